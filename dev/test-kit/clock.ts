@@ -1,0 +1,61 @@
+/**
+ * NAME     clock: a clock that stands still until a test moves it
+ * PURPOSE  timers run in their order and at their time, without waiting
+ * SCOPE    createTestClock, for tests of parts that take a `Clock`
+ */
+import type { Clock } from "#main/shared/clock.ts";
+
+export interface TestClock extends Clock {
+  /** Moves the time on, running what falls due; promises settle between two timers. */
+  advance(ms: number): Promise<void>;
+  /** How many timers are set. */
+  readonly waiting: number;
+}
+
+interface Timer {
+  due: number;
+  every: number | null;
+  task: () => void;
+}
+
+export function createTestClock(start = Date.UTC(2026, 0, 5, 9)): TestClock {
+  let time = start;
+  const timers = new Set<Timer>();
+  const set = (ms: number, every: number | null, task: () => void) => {
+    const timer: Timer = { due: time + Math.max(0, ms), every, task };
+    timers.add(timer);
+    return () => void timers.delete(timer);
+  };
+  return {
+    now: () => time,
+    monotonic: () => time - start,
+    after: (ms, task) => set(ms, null, task),
+    every: (ms, task) => set(ms, Math.max(1, ms), task),
+    async advance(ms) {
+      const end = time + ms;
+      await settle();
+      for (let next = earliest(timers); next && next.due <= end; next = earliest(timers)) {
+        time = Math.max(time, next.due);
+        if (next.every === null) timers.delete(next);
+        else next.due += next.every;
+        next.task();
+        await settle();
+      }
+      time = end;
+    },
+    get waiting() {
+      return timers.size;
+    },
+  };
+}
+
+function earliest(timers: Set<Timer>): Timer | undefined {
+  let first: Timer | undefined;
+  for (const timer of timers) if (!first || timer.due < first.due) first = timer;
+  return first;
+}
+
+/** A whole turn of the loop, so that chains of promises run out. */
+function settle(): Promise<void> {
+  return new Promise((done) => setImmediate(done));
+}

@@ -1,0 +1,24 @@
+/**
+ * NAME     beats: the drawing script in a reply
+ * PURPOSE  the main process and the pages read a reply's drawing, words and tags by one set of rules
+ * SCOPE    everything another module may take of the script's reader; pure text and geometry
+ */
+export * from "./beat.ts";
+export {
+  extractBeats,
+  groupBeatsIntoScenes,
+  parseBeat,
+  parseScript,
+  WALKTHROUGH_MAX_SCENES,
+} from "./parse.ts";
+export {
+  extractLeadingLang,
+  extractTrailingPoint,
+  extractTrailingTask,
+  stripLangTags,
+  type TaskSpan,
+  trailingTaskSpan,
+  withoutTrailingTask,
+} from "./reply-tags.ts";
+export { type OrientOptions, orientSquares, snapSquarePolygon } from "./squares.ts";
+export { firstDslIndicator, stripForStream, type StreamViewOptions } from "./stream-view.ts";

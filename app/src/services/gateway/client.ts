@@ -1,0 +1,213 @@
+/**
+ * NAME     client: every call the app makes to its gateway
+ * PURPOSE  one place adds the headers, renews a refused token once, asks a GET again after a 503 and types each failure
+ * SCOPE    createGatewayClient; the account session hands the clients out
+ * NOTES    at most three attempts a call; nothing that may have been billed is ever sent twice
+ */
+import { randomInt, randomUUID } from "node:crypto";
+import { setTimeout as sleep } from "node:timers/promises";
+import type { GatewayConfig } from "./config.ts";
+import { fromResponse, GatewayError } from "./errors.ts";
+
+/** The guarded fetch, which reaches allowed hosts only. */
+export type Fetch = (address: string, init?: RequestInit) => Promise<Response>;
+
+/** Called for each attempt with its fresh id. */
+export type Builder<T> = (attempt: { requestId: string }) => T;
+
+type QueryValue = string | number | boolean | null | undefined;
+export type Query = Readonly<Record<string, QueryValue>>;
+
+export interface CallOptions {
+  /** POST when there is a body, else GET. */
+  method?: string;
+  /** False sends no access token and asks for none. */
+  auth?: boolean;
+  query?: Query | Builder<Query>;
+  json?: Builder<object>;
+  /** Sent as they are, when there is no `json`. */
+  body?: Uint8Array<ArrayBuffer>;
+  contentType?: string;
+  /** `x-ottervale-*` only; a null one is left out. */
+  headers?: Readonly<Record<string, string | number | null | undefined>>;
+  signal?: AbortSignal | undefined;
+}
+
+type PlainOptions = CallOptions & { raw?: false };
+type RawOptions = CallOptions & { raw: true };
+type BodyOptions = Omit<CallOptions, "method" | "json" | "body">;
+
+export interface GatewayClient {
+  /** The parsed JSON (null for a 204), or with `raw` the answer itself. Fails with a `GatewayError` or the caller's abort. */
+  send(path: string, options: RawOptions): Promise<Response>;
+  send(path: string, options?: PlainOptions): Promise<unknown>;
+  get(path: string, options?: Omit<CallOptions, "method">): Promise<unknown>;
+  /** A ready record goes unchanged on every attempt. */
+  post(path: string, body: object | Builder<object>, options?: BodyOptions): Promise<unknown>;
+  /** The answer's body is still arriving. */
+  stream(path: string, body: object | Builder<object>, options?: BodyOptions): Promise<Response>;
+}
+
+export interface GatewayClientDeps {
+  config: Pick<GatewayConfig, "apiOrigin" | "stagingGate" | "clientVersion" | "platform">;
+  getAccessToken: (options: { forceRefresh?: boolean }) => Promise<string | null>;
+  fetch: Fetch;
+  /** The wait before a GET goes out again. */
+  jitterMs?: () => number;
+  onUpdateRequired?: (refusal: GatewayError) => void;
+}
+
+const RESERVED_HEADERS = new Set([
+  "x-ottervale-client",
+  "x-ottervale-platform",
+  "x-ottervale-staging",
+  "x-ottervale-diag",
+]);
+
+/** Failures before anything left this computer. */
+const NOT_SENT = new Set<unknown>([
+  "ENOTFOUND",
+  "EAI_AGAIN",
+  "ECONNREFUSED",
+  "EHOSTUNREACH",
+  "ENETUNREACH",
+  "ENETDOWN",
+  "UND_ERR_CONNECT_TIMEOUT",
+]);
+const CAUSES_READ = 4;
+
+export function createGatewayClient(deps: GatewayClientDeps): GatewayClient {
+  const { config, getAccessToken, fetch, jitterMs = () => randomInt(250, 750) } = deps;
+  if (typeof fetch !== "function") {
+    throw new TypeError("gateway: createGatewayClient needs the guarded fetch (deps.fetch)");
+  }
+
+  async function call(path: string, options: CallOptions): Promise<Response> {
+    const { auth = true, signal } = options;
+    const hasBody = options.json !== undefined || options.body !== undefined;
+    const method = options.method ?? (hasBody ? "POST" : "GET");
+    const callerHeaders = checkHeaders(options.headers ?? {});
+    let renewed: string | null = null;
+    let retried = false;
+
+    for (;;) {
+      const token = auth ? (renewed ?? (await getAccessToken({}))) : null;
+      if (auth && !token) throw new GatewayError(401, "auth_required", "Sign in to continue.");
+      const answer = await attempt(path, { ...options, method }, callerHeaders, token);
+      if (answer.ok) return answer;
+
+      const refusal = await fromResponse(answer);
+      if (refusal.code === "client_update_required") tellUpdate(refusal);
+      const isStale = refusal.code === "invalid_token" || refusal.code === "token_expired";
+      if (auth && isStale && renewed === null) {
+        renewed = await getAccessToken({ forceRefresh: true });
+        if (renewed) continue;
+      }
+      if (method !== "GET" || refusal.status !== 503 || retried) throw refusal;
+      retried = true;
+      await sleep(jitterMs());
+      signal?.throwIfAborted();
+    }
+  }
+
+  async function attempt(
+    path: string,
+    options: CallOptions & { method: string },
+    callerHeaders: readonly [string, string][],
+    token: string | null,
+  ): Promise<Response> {
+    const { method, query, json, body, contentType, signal } = options;
+    const requestId = randomUUID();
+    const address = addressOf(path, typeof query === "function" ? query({ requestId }) : query);
+    const headers = new Headers([...callerHeaders]);
+    headers.set("x-ottervale-client", `Ottervale/${config.clientVersion}`);
+    if (config.platform) headers.set("x-ottervale-platform", config.platform);
+    if (config.stagingGate) headers.set("x-ottervale-staging", config.stagingGate);
+    if (token) headers.set("authorization", `Bearer ${token}`);
+    const init: RequestInit = { method, headers };
+    if (signal) init.signal = signal;
+    if (json) {
+      headers.set("content-type", "application/json");
+      init.body = JSON.stringify(json({ requestId }));
+    } else if (body) {
+      headers.set("content-type", contentType ?? "application/octet-stream");
+      init.body = body;
+    }
+    try {
+      return await fetch(address, init);
+    } catch (error) {
+      if (signal?.aborted) throw signal.reason;
+      const failure = new GatewayError(0, "network_error", "The service could not be reached.");
+      failure.cause = error;
+      failure.stage = neverLeft(error) ? "connect" : "unknown";
+      throw failure;
+    }
+  }
+
+  function addressOf(path: string, query: Query = {}): string {
+    // Joined as text, so that a path of two slashes never names another host.
+    const address = new URL(`${config.apiOrigin}/${path.replace(/^\/+/, "")}`);
+    for (const [name, value] of Object.entries(query)) {
+      if (value !== null && value !== undefined) address.searchParams.set(name, String(value));
+    }
+    return address.href;
+  }
+
+  function tellUpdate(refusal: GatewayError): void {
+    try {
+      deps.onUpdateRequired?.(refusal);
+    } catch {
+      // The caller still gets the refusal.
+    }
+  }
+
+  function send(path: string, options: RawOptions): Promise<Response>;
+  function send(path: string, options?: PlainOptions): Promise<unknown>;
+  async function send(path: string, options: PlainOptions | RawOptions = {}): Promise<unknown> {
+    const answer = await call(path, options);
+    if (options.raw) return answer;
+    return answer.status === 204 ? null : answer.json();
+  }
+
+  return {
+    send,
+    get: (path, options) => send(path, { ...options, method: "GET" }),
+    post: (path, body, options) =>
+      send(path, { ...options, method: "POST", json: toBuilder(body) }),
+    stream: (path, body, options) =>
+      send(path, { ...options, method: "POST", json: toBuilder(body), raw: true }),
+  };
+}
+
+function toBuilder(body: object | Builder<object>): Builder<object> {
+  return isBuilder(body) ? body : () => body;
+}
+
+function isBuilder(body: object | Builder<object>): body is Builder<object> {
+  return typeof body === "function";
+}
+
+function checkHeaders(headers: NonNullable<CallOptions["headers"]>): [string, string][] {
+  const checked: [string, string][] = [];
+  for (const [name, value] of Object.entries(headers)) {
+    const lower = name.toLowerCase();
+    if (!/^x-ottervale-[a-z0-9-]+$/.test(lower) || RESERVED_HEADERS.has(lower)) {
+      throw new TypeError(`gateway: header "${name}" is not a caller x-ottervale-* header`);
+    }
+    if (value === null || value === undefined) continue;
+    const text = String(value);
+    if (/[\r\n\0]/.test(text)) throw new TypeError(`gateway: header "${name}" has a line break`);
+    checked.push([lower, text]);
+  }
+  return checked;
+}
+
+function neverLeft(error: unknown): boolean {
+  let failure = error;
+  for (let depth = 0; depth <= CAUSES_READ; depth += 1) {
+    if (typeof failure !== "object" || failure === null) return false;
+    if ("code" in failure && NOT_SENT.has(failure.code)) return true;
+    failure = "cause" in failure ? failure.cause : null;
+  }
+  return false;
+}

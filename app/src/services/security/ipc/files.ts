@@ -1,0 +1,19 @@
+/**
+ * NAME     files: hears of files that were dropped onto the main window
+ * PURPOSE  what the user drops may be read; what another frame claims was dropped may not
+ * SCOPE    registerFilesIpc, once at start
+ */
+import type { ChannelRegistry, SenderCheck } from "#main/app/channel-registry.ts";
+import type { IssuedPaths } from "#main/services/security/issued-paths.ts";
+
+export interface FilesDeps {
+  channels: ChannelRegistry;
+  fromTrustedFrame: SenderCheck;
+  issuedPaths: Pick<IssuedPaths, "issue">;
+}
+
+export function registerFilesIpc({ channels, fromTrustedFrame, issuedPaths }: FilesDeps): void {
+  channels.listen("files:issue", fromTrustedFrame, (_event, paths) => {
+    issuedPaths.issue(paths);
+  });
+}

@@ -1,0 +1,30 @@
+import { expect, test } from "vitest";
+import { cleanTranscript } from "./clean-transcript.ts";
+
+test.each([
+  { heard: "[Music]\nso we start\n(laughs)", kept: "so we start" },
+  { heard: "(Speaking on the phone, loudly)", kept: "" },
+  { heard: "we [inaudible] ship", kept: "we ship" },
+  { heard: "(coughs) (door closes) we ship it today", kept: "we ship it today" },
+  { heard: "we should (on the phone) ship it", kept: "we should (on the phone) ship it" },
+  { heard: "(As I said) we ship", kept: "(As I said) we ship" },
+  { heard: "(about 5) we ship", kept: "(about 5) we ship" },
+  { heard: "(on the other phone) we ship", kept: "(on the other phone) we ship" },
+  { heard: "Thanks for watching!", kept: "" },
+  { heard: "Thank you, that was the plan", kept: "Thank you, that was the plan" },
+  { heard: "Yes.", kept: "Yes." },
+  { heard: "yes yes yes", kept: "yes yes yes" },
+  { heard: "well we should go we should go", kept: "" },
+  { heard: "we go there we go", kept: "we go there we go" },
+  { heard: "hahaha", kept: "" },
+  { heard: "banana hahah", kept: "banana hahah" },
+  { heard: "…", kept: "" },
+  { heard: "हम कल मिलते हैं", kept: "हम कल मिलते हैं" },
+  { heard: "हम कल मिलते हम कल मिलते", kept: "" },
+  { heard: "हम कल मिलते हैं, thank you", kept: "हम कल मिलते हैं, thank you" },
+  { heard: "भिन्न-भिन्न राय", kept: "भिन्न-भिन्न राय" },
+  { heard: "São", kept: "São" },
+  { heard: null, kept: "" },
+])("'$heard' leaves '$kept'", ({ heard, kept }) => {
+  expect(cleanTranscript(heard)).toBe(kept);
+});

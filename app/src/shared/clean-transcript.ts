@@ -1,0 +1,94 @@
+/**
+ * NAME     clean-transcript: takes out what a recogniser made up
+ * PURPOSE  silence and noise come back as cues, stock phrases and loops; nobody said those, so nobody reads them
+ * SCOPE    cleanTranscript, the one clean-up of every recogniser and of text on its way to a field or the clipboard
+ * NOTES    short answers stay ("Yes.", "No."): a lone one is part of the record
+ */
+
+/** Whole texts, in lower case without punctuation. */
+export const PHANTOM_PHRASES: ReadonlySet<string> = new Set([
+  "thank you",
+  "thanks",
+  "you",
+  "bye",
+  "oh",
+  "hmm",
+  "uh",
+  "um",
+  "so",
+  "thud",
+  "sigh",
+  "wow",
+  "thank you very much",
+  "thanks for watching",
+  "see you next time",
+  "goodbye",
+  "good night",
+  "please subscribe",
+  "like and subscribe",
+]);
+
+const SHORTEST_RUN = 3;
+const BEYOND_ASCII = /[^\P{L}a-z]|[^\P{N}0-9]/u;
+
+/** Empty when nothing real remains. */
+export function cleanTranscript(raw: string | null | undefined): string {
+  let text = (raw ?? "")
+    .split("\n")
+    .map((line) => line.trim())
+    .filter((line) => line && !/^(?:\[[^\]]*\]|\([^)]*\))$/.test(line))
+    .join(" ")
+    .replace(/\[[^\]]*\]/g, " ");
+  for (let opening = leadingParen(text); opening; opening = leadingParen(text)) {
+    text = text.slice(opening.length);
+  }
+  text = text.replace(/\s+/g, " ").trim();
+  return text && isHallucination(text) ? "" : text;
+}
+
+/** The sound event that a text opens with, with the space around it. */
+function leadingParen(text: string): string {
+  const [whole = "", inner = ""] = /^\s*\(([^)]*)\)\s*/.exec(text) ?? [];
+  return whole && isSoundEventParen(inner) ? whole : "";
+}
+
+/** "(coughs)", "(door closes)"; a name, a figure or a longer aside was really said. */
+export function isSoundEventParen(inner: string): boolean {
+  const text = inner.trim();
+  return !text || (/^[a-z][a-z' ]*$/.test(text) && text.split(/\s+/).length <= 3);
+}
+
+export function isHallucination(text: string): boolean {
+  const said = text.toLowerCase();
+  const anyScript = BEYOND_ASCII.test(said);
+  const words = anyScript
+    ? wordsOf(said.replace(/[^\p{L}\p{M}\p{N}\s']/gu, " "))
+    : wordsOf(said.replace(/[^a-z0-9\s']/g, ""));
+  if (!words.length) return true;
+  if (!anyScript && PHANTOM_PHRASES.has(words.join(" "))) return true;
+  return isRepetitionLoop(words) || words.some(hasCharRepetition);
+}
+
+/** A run of three words or more, said twice back to back. */
+export function isRepetitionLoop(words: readonly string[]): boolean {
+  for (let run = SHORTEST_RUN; run * 2 <= words.length; run += 1) {
+    let same = 0;
+    for (let at = 0; at + run < words.length; at += 1) {
+      same = words[at] === words[at + run] ? same + 1 : 0;
+      if (same === run) return true;
+    }
+  }
+  return false;
+}
+
+/** "hahaha": a chunk of two characters or more, three times from the start. */
+export function hasCharRepetition(word: string): boolean {
+  for (let size = 2; size * 3 <= word.length; size += 1) {
+    if (word.startsWith(word.slice(0, size).repeat(3))) return true;
+  }
+  return false;
+}
+
+function wordsOf(text: string): string[] {
+  return text.split(/\s+/).filter(Boolean);
+}

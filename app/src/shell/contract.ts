@@ -221,7 +221,7 @@ export interface ShellSession {
     handler:
       | ((
           request: { frame: PageFrame | null },
-          answer: (streams: { video?: CaptureSource; audio?: "loopback" }) => void,
+          answer: (streams: { video?: CaptureSource; audio?: "loopback" } | null) => void,
         ) => void)
       | null,
   ): void;

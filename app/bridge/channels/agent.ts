@@ -1,0 +1,51 @@
+/**
+ * NAME     agent: channels of the character's work in other apps
+ * PURPOSE  every verb that acts carries the person's consent for this run; there is no bare click or type
+ * SCOPE    joined into `#bridge/channels.ts`
+ */
+import { message, request, toMain, toOverlays } from "./kinds.ts";
+
+interface ComputerRunOptions {
+  pid?: number;
+  app?: string;
+  displayId?: number | string;
+  turnId?: string;
+  job?: { boxMs?: number; resume?: string };
+}
+
+export const agentChannels = {
+  "cua:plan-preview": request<[task: unknown]>("cua.planPreview"),
+  "cua:run": request<[task: unknown, consent: boolean, plan?: unknown[]]>("cua.run"),
+  "cua:actuate-point": request<[point: unknown, consent: boolean]>("cua.actuatePoint"),
+  "cua:macro-save": request<[name: unknown, task: unknown]>("cua.macroSave"),
+  "cua:macro-list": request("cua.macroList"),
+  "cua:macro-delete": request<[id: unknown]>("cua.macroDelete"),
+  "cua:macro-run": request<[id: unknown, consent: boolean]>("cua.macroRun"),
+  "cua:form-fill": request<[utterance: unknown, consent: boolean]>("cua.formFill"),
+  "cua:exec-start": request<[task: unknown, consent: boolean, hint?: unknown]>(
+    "cua.execStart",
+    "app",
+  ),
+  "cua:exec-veto": request<[id: unknown]>("cua.execVeto", "app"),
+  "cua:exec-state": request<[id: unknown]>("cua.execState", "app"),
+  "cua:type-payload": request<[task: unknown, consent: boolean]>("cua.typePayload", "app"),
+  "cua:computer-run": request<[task: unknown, consent: boolean, options: ComputerRunOptions]>(
+    "cua.computerRun",
+    "app",
+  ),
+  "cua:computer-enable": request("cua.computerEnable", "app"),
+  "agent:notch-card": request<[card: { actions?: unknown; plan?: unknown }]>("ov.agentNotchCard"),
+  "agent:notch-card-clear": request("ov.agentNotchCardClear"),
+  "agent:key-words": request("ov.agentKeyWords"),
+  "agent:tell": request<[line: { message: string; kind?: string }]>("ov.agentTell"),
+  "overlay:action-ack": message<[ack: { token: unknown }]>("ov.overlayActionAck", "app"),
+};
+
+export const agentPushes = {
+  "agent:card-action": toMain<{ id: string }>(),
+  "overlay:action": toOverlays(),
+  "overlay:tape": toOverlays(),
+  "overlay:tape-clear": toOverlays(),
+  "overlay:voice-task": toOverlays(),
+  "overlay:voice-task-answer": toOverlays<{ accept: boolean }>(),
+};

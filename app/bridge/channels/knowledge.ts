@@ -1,0 +1,65 @@
+/**
+ * NAME     knowledge: channels of the calendar, the user's folders, projects, skills and tool servers
+ * PURPOSE  a page names things by their id; a path it sends counts only when the person handed that file over
+ * SCOPE    joined into `#bridge/channels.ts`
+ */
+import { request, toMain } from "./kinds.ts";
+
+export const knowledgeChannels = {
+  "calendar:status": request("ov.calendarStatus"),
+  "calendar:current": request("ov.calendarCurrent"),
+  "calendar:request-access": request("ov.calendarRequestAccess"),
+  "calendar:open-access": request("ov.calendarOpenAccess"),
+  "knowledge:status": request("ov.knowledgeStatus"),
+  "knowledge:open": request("ov.knowledgeOpen"),
+  "knowledge:browse": request<[folder?: string]>("ov.knowledgeBrowse"),
+  "knowledge:setPath": request<[folder: string]>("ov.knowledgeSetPath"),
+  "knowledge:reload": request("ov.knowledgeReload"),
+  "persona:status": request("ov.personaStatus"),
+  "persona:open": request("ov.personaOpen"),
+  "persona:browse": request<[folder?: string]>("ov.personaBrowse"),
+  "persona:setPath": request<[folder: string]>("ov.personaSetPath"),
+  "persona:reload": request("ov.personaReload"),
+  "persona:form": request("ov.personaForm"),
+  "persona:save-form": request<[form: Record<string, unknown>]>("ov.personaSaveForm"),
+  "projects:list": request("ov.projectsList"),
+  "projects:create": request<[project: { name: string }]>("ov.projectsCreate"),
+  "projects:update": request<[id: string, patch: Record<string, unknown>]>("ov.projectsUpdate"),
+  "projects:delete": request<[id: string]>("ov.projectsDelete"),
+  "projects:activate": request<[id: string | null]>("ov.projectsActivate"),
+  "projects:files": request<[id: string]>("ov.projectsFiles"),
+  "projects:pick-files": request("ov.projectsPickFiles"),
+  "projects:add-files": request<[id: string, paths: string[]]>("ov.projectsAddFiles"),
+  "projects:remove-file": request<[id: string, fileId: string]>("ov.projectsRemoveFile"),
+  "skills:list": request<[query?: unknown]>("ov.skillsList"),
+  "skills:get": request<[slug: string]>("ov.skillsGet"),
+  "skills:search": request<[query: string, limit?: number]>("ov.skillsSearch"),
+  "skills:import": request<[file: { markdown: string; fileName: string }]>("ov.skillsImport"),
+  "skills:remove": request<[slug: string]>("ov.skillsRemove"),
+  "skills:set-active": request<[slugs: string[]]>("ov.skillsSetActive"),
+  "skills:lint": request<[markdown: string]>("ov.skillsLint"),
+  "skills:package": request<[folder: string]>("ov.skillsPackage"),
+  "skills:scaffold":
+    request<[name: string, description: string, author: string]>("ov.skillsScaffold"),
+  "appSkills:list": request("ov.appSkillsList"),
+  "appSkills:save": request<[skill: Record<string, unknown>]>("ov.appSkillsSave"),
+  "appSkills:delete": request<[slug: string]>("ov.appSkillsDelete"),
+  "mcp:list": request("connectors.list"),
+  "mcp:add":
+    request<[server: { name?: string; url: string; token?: string; apps?: string[] }]>(
+      "connectors.add",
+    ),
+  "mcp:update":
+    request<[change: { id: string; name?: string; apps?: string[] }]>("connectors.update"),
+  "mcp:remove": request<[id: string]>("connectors.remove"),
+  "mcp:refresh": request<[id: string]>("connectors.refresh"),
+  "mcp:call":
+    request<[call: { id: string; tool: string; arguments: Record<string, unknown>; via?: string }]>(
+      "connectors.call",
+    ),
+};
+
+export const knowledgePushes = {
+  "knowledge:indexing": toMain<{ active: boolean }>(),
+  "persona:indexing": toMain<{ active: boolean }>(),
+};

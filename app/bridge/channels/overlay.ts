@@ -1,0 +1,83 @@
+/**
+ * NAME     overlay: channels of the character's overlays, the marking window and the taskbar panel
+ * PURPOSE  what the character draws and says, and what the person did to it
+ * SCOPE    joined into `#bridge/channels.ts`
+ */
+import { message, request, toOverlays, toPanel } from "./kinds.ts";
+
+interface Area {
+  x: number;
+  y: number;
+  w: number;
+  h: number;
+}
+
+export const overlayChannels = {
+  "moxel:overlay:show":
+    message<[drawing: { beats: unknown; lane?: string }]>("ov.moxelOverlayShow"),
+  "moxel:overlay:greet": message<[greeting: unknown]>("ov.moxelOverlayGreet"),
+  "moxel:overlay:clear": message("ov.moxelOverlayClear"),
+  "moxel:draw:start": message("ov.moxelDrawStart"),
+  "overlay:clickthrough": message<[on: boolean]>("ov.overlayClickthrough"),
+
+  /** The pointer in the asking overlay's own points, or null. */
+  "moxel:cursor-position": request<[], { x: number; y: number } | null>("ov.getCursor", "app"),
+  "moxel:team-welcome-result": message<[{ token: unknown; started: boolean; why?: string }]>(
+    "ov.teamWelcomeResult",
+    "app",
+  ),
+  "overlay:pointer-solid": message<[solid: boolean]>("ov.overlayPointerSolid", "app"),
+  "overlay:walk-step": message<[step: unknown]>("ov.overlayWalkStep", "app"),
+  "overlay:ctl-bounds": message<[boxes: (Area & { id: string })[]]>("ov.reportCtlBounds", "app"),
+  "overlay:painted": message<[areas: Area[]]>("ov.reportPainted", "app"),
+  "overlay:narrate": message<[line: unknown]>("ov.overlayNarrate", "app"),
+  "overlay:say-shown": message<[shown: unknown]>("ov.sayShown", "app"),
+  "overlay:say-answer": message<[answer: { nonce: string; id: string; via?: string }]>(
+    "ov.overlaySayAnswer",
+    "app",
+  ),
+  "overlay:say-dismiss": message<[{ nonce: string }]>("ov.overlaySayDismiss", "app"),
+  "overlay:board-closed": message<[{ why: string }]>("ov.boardClosed", "app"),
+  "overlay:region": message<[region: { points: unknown; strokes?: unknown; mode: string }]>(
+    "ov.overlayRegion",
+    "app",
+  ),
+  "overlay:draw-cancelled": message("ov.overlayDrawCancelled", "app"),
+
+  /** In global display points. */
+  "moxel:mark:region": message<[region: Area & { kind: "rect" }]>("ov.markRegion", "mark"),
+  "panel:event": message<[event: unknown]>("panel.send", "panel"),
+};
+
+export const overlayPushes = {
+  "overlay:show": toOverlays(),
+  "overlay:clear": toOverlays<{ keepAct?: boolean } | undefined>(),
+  "overlay:caption": toOverlays<{ text: string; spoken?: boolean }>(),
+  "overlay:narrate-done": toOverlays<{ id: unknown }>(),
+  "overlay:speech-start": toOverlays<{ gen: number }>(),
+  "overlay:speech-end": toOverlays<{ gen: number }>(),
+  "overlay:board": toOverlays(),
+  "overlay:session-start": toOverlays(),
+  "overlay:greet": toOverlays(),
+  "overlay:cursor-tick": toOverlays<{ x: number; y: number }>(),
+  "overlay:draw-start": toOverlays<{ mode: "talk" | "select" }>(),
+  "overlay:draw-cancel": toOverlays(),
+  "overlay:draw-end": toOverlays<void>(),
+  "overlay:region-captured": toOverlays<{ ok: boolean }>(),
+  "overlay:ctl-click": toOverlays<{ id: string }>(),
+  "overlay:walkthrough:advance": toOverlays<{ refind?: true }>(),
+  "overlay:say": toOverlays(),
+  "overlay:say-clear": toOverlays(),
+  "overlay:rest": toOverlays<{ asleep: boolean }>(),
+  "overlay:envelope": toOverlays(),
+  "overlay:turn": toOverlays(),
+  "overlay:user-level": toOverlays(),
+  "overlay:job": toOverlays(),
+  "overlay:resident-greet": toOverlays(),
+  "overlay:resident-skin": toOverlays<{ skin: string }>(),
+  "overlay:resident-look": toOverlays<{ look: string }>(),
+  "overlay:resident-life": toOverlays<{ on: boolean }>(),
+  "overlay:resident-size": toOverlays<{ size: unknown }>(),
+  "overlay:team-welcome": toOverlays(),
+  "panel:state": toPanel("panel.onState"),
+};

@@ -1,0 +1,30 @@
+/**
+ * NAME     settings: channels of settings, keys, kept secrets, handed-over files and updates
+ * PURPOSE  a page changes settings key by key and never sees a secret
+ * SCOPE    joined into `#bridge/channels.ts`
+ */
+import { message, request, toMain } from "./kinds.ts";
+
+export const settingsChannels = {
+  "prefs:get": request("ov.settingsGet"),
+  "prefs:set": request<[patch: Record<string, unknown>]>("ov.settingsSet"),
+  "keys:status": request("ov.keysStatus"),
+  "keys:set": request<[keys: Record<string, string | null>]>("ov.keysSet"),
+  "keybindings:get": request("ov.keybindingsGet"),
+  "keybindings:set": request<[bindings: Record<string, string>]>("ov.keybindingsSet"),
+  "models:catalogue": request("ov.modelsCatalogue"),
+  "vault:kept-row": request("ov.vaultKeptRow"),
+  "vault:kept-bring": request("ov.vaultKeptBring"),
+  "vault:kept-not-now": request("ov.vaultKeptNotNow"),
+  "files:issue": message<[path: string]>("ov.pathForFile"),
+  "update:state": request("ov.updateState"),
+  "update:check": request("ov.updateCheck"),
+  "update:download": request("ov.updateDownload"),
+  "update:install": request("ov.updateInstall"),
+  "update:run-required": request("ov.updateRunRequired"),
+};
+
+export const settingsPushes = {
+  "update:state": toMain(),
+  "settings:close": toMain<void>(),
+};

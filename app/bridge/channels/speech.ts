@@ -1,0 +1,43 @@
+/**
+ * NAME     speech: channels of the microphone, the far side of a call, and dictation
+ * PURPOSE  the page captures sound, the main process hears it
+ * SCOPE    joined into `#bridge/channels.ts`
+ */
+import { message, request, toMain } from "./kinds.ts";
+
+export const speechChannels = {
+  "audio:mic": message<[frame: unknown]>("ov.micFrame"),
+  "audio:system": message<[frame: unknown]>("ov.systemFrame"),
+  "audio:hold": message<[id: unknown, frame: unknown]>("ov.holdFrame"),
+  "audio:far-side": request("ov.audioFarSide"),
+  "audio:far-side-arm": request<[], boolean>("ov.audioFarSideArm"),
+  "listen:state": request("ov.captureState"),
+  "listen:toggle": request("ov.listenToggle"),
+  "speech:status": request("ov.sttStatus"),
+  "dictation:start": request("ov.dictationStart"),
+  "dictation:stop": request("ov.dictationStop"),
+  "dictation:perf-stats": request("ov.dictationPerfStats"),
+  "dictation:vocabulary": request("ov.dictationVocabulary"),
+  "dictation:add-vocab": request<[entry: { term: string }]>("ov.dictationAddVocab"),
+  "dictation:remove-vocab": request<[entry: { term: string }]>("ov.dictationRemoveVocab"),
+  "dictation:snippets": request("ov.dictationSnippets"),
+  "dictation:add-snippet":
+    request<[snippet: { trigger: string; expansion: string }]>("ov.dictationAddSnippet"),
+  "dictation:remove-snippet": request<[snippet: { trigger: string }]>("ov.dictationRemoveSnippet"),
+  "training:status": request("ov.trainingStatus"),
+  "training:prereqs": request("ov.trainingPrereqs"),
+  "training:run": request("ov.trainingRun"),
+  "training:wipe": request("ov.trainingWipe"),
+};
+
+export const speechPushes = {
+  "audio:hold-mic": toMain(),
+  "audio:hold-warm": toMain(),
+  "audio:them-level": toMain<number>(),
+  "listen:state": toMain(),
+  "dictation:state": toMain(),
+  "dictation:injected": toMain(),
+  "compose:key": toMain(),
+  "compose:state": toMain<{ active: boolean }>(),
+  "compose:submit": toMain(),
+};

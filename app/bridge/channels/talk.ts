@@ -1,0 +1,80 @@
+/**
+ * NAME     talk: channels of typed and spoken turns, the voice conversation, spoken replies and guidance
+ * PURPOSE  a turn's words and sound on their way between the main window and the character
+ * SCOPE    joined into `#bridge/channels.ts`
+ */
+import { message, request, toMain } from "./kinds.ts";
+
+export const talkChannels = {
+  "answer:ask":
+    message<[ask: { feature?: string; text: string; dropSessionId?: string }]>("ov.answerAsk"),
+  cancel: message("ov.cancel"),
+  "talk:status": request("ov.talkStatus", "app"),
+  "voice:start": request<[start?: unknown]>("voice.start"),
+  "voice:send-text": request<[{ text: string }]>("voice.sendText"),
+  /** Base64 of mono 16-bit PCM at 24 kHz. */
+  "voice:send-audio": request<[{ b64: string }]>("voice.sendAudio"),
+  "voice:cancel": request("voice.cancel"),
+  "voice:end": request("voice.end"),
+  "voice:chord-result": request<[result: unknown]>("voice.chordResult"),
+  "voice:moxel-transcribe": request<[{ pcm: unknown }]>("ov.moxelTranscribe"),
+  "moxel:ingest-drop": request<[drop: unknown]>("moxel.ingestDrop"),
+  "moxel:tts:speak": request<[line: { text: string; turnId: string | null }]>("moxel.ttsSpeak"),
+  "moxel:tts:stop": request("moxel.ttsStop"),
+  "moxel:tts:playback": message<[report: { state: string; gen: number }]>("moxel.ttsPlayback"),
+  "moxel:tts:envelope": message<[envelope: unknown]>("moxel.ttsEnvelope"),
+  "moxel:team-welcome": request("moxel.teamWelcome"),
+
+  "moxel:refresh-target": request<[target: unknown]>("ov.moxelRefreshTarget", "app"),
+  "moxel:learned-skills": request("ov.moxelLearnedSkills"),
+  "moxel:pacing-context": request<[{ goal?: string; app?: string }]>("ov.moxelPacingContext"),
+  "moxel:pacing-profile": request("ov.moxelPacingProfile"),
+  "moxel:recordings:list": request("ov.moxelRecordingsList"),
+  "moxel:recordings:load": request<[{ file: string }]>("ov.moxelRecordingsLoad"),
+  "moxel:session:start": request<[start: unknown]>("ov.moxelSessionStart"),
+  "moxel:session:undo": request<[session: unknown]>("ov.moxelSessionUndo"),
+  "moxel:session:end": request<[session: unknown]>("ov.moxelSessionEnd"),
+  "moxel:session:pause": request<[session: unknown]>("ov.moxelSessionPause"),
+  "moxel:session:resume": request<[session: unknown]>("ov.moxelSessionResume"),
+  "moxel:session:list": request("ov.moxelSessionList"),
+  "moxel:session:replay-log": request<[{ sessionId: string }]>("ov.moxelSessionReplayLog"),
+  "moxel:session:export-recording": request<[{ sessionId: string; format?: string }]>(
+    "ov.moxelSessionExportRecording",
+  ),
+  "moxel:workflow-start": request<[workflow: unknown]>("ov.moxelWorkflowStart"),
+  "moxel:workflow-observe": request<[workflow: unknown]>("ov.moxelWorkflowObserve"),
+  "moxel:workflow-confirm": request<[workflow: unknown]>("ov.moxelWorkflowConfirm"),
+  "moxel:workflow-state": request<[workflow: unknown]>("ov.moxelWorkflowState"),
+  "moxel:workflow-end": request<[workflow: unknown]>("ov.moxelWorkflowEnd"),
+};
+
+/** How a failed ask reaches the page; the fields after `message` are there when the gateway refused it. */
+export interface AnswerError {
+  message: string;
+  code?: string | null;
+  action?: string | null;
+  bucket?: string | null;
+  resetsAt?: unknown;
+  /** Seconds. */
+  retryAfter?: number | null;
+  /** The oldest version the gateway still serves. */
+  minClient?: string | null;
+}
+
+export const talkPushes = {
+  "answer:start": toMain(),
+  "answer:token": toMain<{ text: string }>(),
+  "answer:done": toMain<{ text?: string; aborted?: boolean; lane?: string }>(),
+  "answer:error": toMain<AnswerError>(),
+  "moxel:talk:transcript": toMain(),
+  "moxel:talk:answer:token": toMain<{ text: string }>(),
+  "moxel:talk:answer:point": toMain(),
+  "moxel:talk:answer:done": toMain(),
+  "moxel:talk:audio-chunk": toMain(),
+  "moxel:tts:audio-chunk": toMain(),
+  "moxel:tts:playing": toMain(),
+  "moxel:tts:done": toMain(),
+  "voice:text-delta": toMain("voice.onTextDelta"),
+  "voice:chord-start": toMain("voice.onChordStart"),
+  "voice:ended": toMain("ov.on, voice.onEnded"),
+};

@@ -1,0 +1,64 @@
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { _setRealPackaged } from "#main/shared/build-policy.ts";
+import {
+  allowGateway,
+  assertAllowedWebSocketHost,
+  isAllowedUrl,
+  isModelDownloadHostAllowed,
+} from "./egress.ts";
+
+beforeEach(() => allowGateway(() => "https://gateway.test"));
+afterEach(() => {
+  _setRealPackaged(null);
+  allowGateway(() => null);
+});
+
+const speech = "api.cartesia.ai";
+test.each([
+  { url: "https://gateway.test:8443/v1/chat", packaged: true, development: true },
+  { url: "wss://gateway.test/", packaged: true, development: true },
+  { url: "http://gateway.test/", packaged: false, development: false },
+  { url: "ftp://gateway.test/", packaged: false, development: false },
+  { url: "https://evil.gateway.test/", packaged: false, development: false },
+  { url: "https://gateway.test.evil.test/", packaged: false, development: false },
+  { url: "https://gateway.test@evil.test/", packaged: false, development: false },
+  { url: "http://127.0.0.1:9000/", packaged: false, development: true },
+  { url: "ws://localhost:9000/", packaged: false, development: true },
+  { url: "https://localhost/", packaged: false, development: true },
+  { url: "http://127.0.0.2/", packaged: false, development: false },
+  { url: "https://api.anthropic.com/v1/messages", packaged: false, development: true },
+  { url: `wss://${speech}/stt/turns/websocket?token=x`, packaged: true, development: true },
+  { url: `wss://${speech}/tts/websocket`, packaged: true, development: true },
+  { url: `https://${speech}/stt/turns/websocket`, packaged: false, development: true },
+  { url: `wss://${speech}/stt/turns/websocket/more`, packaged: false, development: true },
+  { url: `wss://${speech}/voices`, packaged: false, development: true },
+  { url: "not an address", packaged: false, development: false },
+])("$url: packaged $packaged, development $development", ({ url, packaged, development }) => {
+  _setRealPackaged(true);
+  expect(isAllowedUrl(url)).toBe(packaged);
+  _setRealPackaged(false);
+  expect(isAllowedUrl(url)).toBe(development);
+});
+
+test("without a gateway configuration the rest of the list stands", () => {
+  allowGateway(() => {
+    throw new Error("no stamp");
+  });
+  expect(isAllowedUrl("https://gateway.test/")).toBe(false);
+  expect(isAllowedUrl(`wss://${speech}/tts/websocket`)).toBe(true);
+});
+
+test("a socket off the list is refused by name, without the token in its address", () => {
+  expect(() => assertAllowedWebSocketHost(`wss://${speech}/tts/websocket`)).not.toThrow();
+  expect(() => assertAllowedWebSocketHost("wss://evil.test/tts?token=secret")).toThrow(
+    /^not allowed to connect to evil\.test$/,
+  );
+});
+
+test("models come from the hub's domains and what lies below them, in a development run", () => {
+  vi.stubEnv("OTTERVALE_MODEL_HUB", "hub.test, h.test");
+  const hosts = ["HUB.test", "cdn.h.test", "myhub.test", "hub.test.evil.test", "", null];
+  expect(hosts.map(isModelDownloadHostAllowed)).toEqual([true, true, false, false, false, false]);
+  _setRealPackaged(true);
+  expect(isModelDownloadHostAllowed("hub.test")).toBe(false);
+});

@@ -1,0 +1,99 @@
+/**
+ * NAME     egress: the one list of hosts this build may talk to, and the one test of an address
+ * PURPOSE  neither a page nor a setting nor a redirect can make the app talk to anybody else
+ * SCOPE    isAllowedUrl, asked by the guarded fetch, the session filter and (throwing) the speech sockets
+ * NOTES    every doubt is a refusal
+ */
+import { isRealPackaged } from "#main/shared/build-policy.ts";
+
+interface Scope {
+  readonly protocols: readonly string[];
+  readonly paths: readonly string[];
+}
+
+const SPEECH_HOST = "api.cartesia.ai";
+/** What the direct model providers of a development run call. */
+const DEV_VENDOR_HOSTS = ["api.anthropic.com", "api.openai.com"];
+/** A local gateway or voice server, in a development run only. */
+const LOOPBACK_HOSTS = ["localhost", "127.0.0.1"];
+
+/** A packaged build reaches these hosts on these paths only, with a token that was minted for them. */
+const PACKAGED_SCOPES: ReadonlyMap<string, Scope> = new Map([
+  [SPEECH_HOST, { protocols: ["wss:"], paths: ["/stt/turns/websocket", "/tts/websocket"] }],
+]);
+
+let readGatewayOrigin: () => string | null = () => null;
+
+/** The gateway's host joins the list; `read` may throw while the configuration cannot be had. */
+export function allowGateway(read: () => string | null): void {
+  readGatewayOrigin = read;
+}
+
+export function currentAllowedHosts(): ReadonlySet<string> {
+  const hosts = new Set([SPEECH_HOST]);
+  const gateway = gatewayHost();
+  if (gateway) hosts.add(gateway);
+  if (isRealPackaged()) return hosts;
+  for (const host of DEV_VENDOR_HOSTS) hosts.add(host);
+  for (const host of LOOPBACK_HOSTS) hosts.add(host);
+  return hosts;
+}
+
+export function isAllowedUrl(raw: string | URL): boolean {
+  const url = parseUrl(raw);
+  if (!url || !currentAllowedHosts().has(url.hostname)) return false;
+  if (!isRealPackaged()) return isSecure(url) || (isPlain(url) && isLoopback(url));
+  const scope = PACKAGED_SCOPES.get(url.hostname);
+  if (!scope) return isSecure(url);
+  return scope.protocols.includes(url.protocol) && scope.paths.includes(url.pathname);
+}
+
+export function assertAllowedWebSocketHost(url: string | URL): void {
+  if (isAllowedUrl(url)) return;
+  throw new Error(`not allowed to connect to ${parseUrl(url)?.host ?? "a bad address"}`);
+}
+
+/** A bad certificate on one of these means interception, not a badly kept server. */
+export function isPinnedHost(host: string): boolean {
+  return host === SPEECH_HOST || host === gatewayHost();
+}
+
+/**
+ * Where on-device speech models come from, asked again at every redirect. Only a development run downloads any: it names
+ * the hub's domains, main and short, in `OTTERVALE_MODEL_HUB`.
+ */
+export function isModelDownloadHostAllowed(hostname: unknown): boolean {
+  if (typeof hostname !== "string" || isRealPackaged()) return false;
+  const host = hostname.toLowerCase();
+  const domains = (process.env["OTTERVALE_MODEL_HUB"] ?? "").toLowerCase().split(/[\s,]+/);
+  return domains.some((domain) => domain && (host === domain || host.endsWith(`.${domain}`)));
+}
+
+/** Lower-cased by the parser; an address that is none answers null. */
+export function parseUrl(raw: string | URL, base?: string | URL): URL | null {
+  try {
+    return new URL(raw, base);
+  } catch {
+    return null;
+  }
+}
+
+function gatewayHost(): string | null {
+  try {
+    return parseUrl(readGatewayOrigin() ?? "")?.hostname ?? null;
+  } catch {
+    return null;
+  }
+}
+
+function isSecure(url: URL): boolean {
+  return url.protocol === "https:" || url.protocol === "wss:";
+}
+
+function isPlain(url: URL): boolean {
+  return url.protocol === "http:" || url.protocol === "ws:";
+}
+
+function isLoopback(url: URL): boolean {
+  return LOOPBACK_HOSTS.includes(url.hostname);
+}

@@ -1,0 +1,146 @@
+import type { IncomingMessage } from "node:http";
+import { afterEach, beforeEach, expect, test } from "vitest";
+import { listenOnLoopback, type LoopbackServer } from "#dev/test-kit/loopback-server.ts";
+import { _setRealPackaged } from "#main/shared/build-policy.ts";
+import { createGuardedFetch, planRedirect, type Redirect } from "./guarded-fetch.ts";
+
+interface Heard {
+  line: string;
+  body: string;
+  type: string | undefined;
+  bearer: string | undefined;
+}
+
+let servers: LoopbackServer[] = [];
+let heard: Heard[] = [];
+beforeEach(() => {
+  heard = [];
+});
+afterEach(async () => {
+  _setRealPackaged(null);
+  await Promise.all(servers.map((server) => server.close()));
+  servers = [];
+});
+
+/** Answers "/go/STATUS/TARGET" with that redirect, everything else with 200. */
+async function listen(host?: string): Promise<string> {
+  const server = await listenOnLoopback((request, response) => {
+    void read(request).then((body) => {
+      const { authorization, "content-type": type } = request.headers;
+      heard.push({ line: `${request.method} ${request.url}`, body, type, bearer: authorization });
+      const [, status, target = ""] = /^\/go\/(\d+)\/(.*)$/.exec(request.url ?? "") ?? [];
+      if (status) response.writeHead(Number(status), { location: decodeURIComponent(target) });
+      response.end("here");
+    });
+  }, host);
+  servers.push(server);
+  return server.origin;
+}
+
+async function read(request: IncomingMessage): Promise<string> {
+  let text = "";
+  for await (const chunk of request) text += String(chunk);
+  return text;
+}
+
+const guarded = createGuardedFetch();
+
+test("an address off the list is refused before anything is sent", async () => {
+  const offList = await listen("127.0.0.2");
+  const loopback = await listen();
+  await expect(guarded(`${offList}/v1`)).rejects.toThrow("not allowed to connect");
+  expect(await (await guarded(`${loopback}/v1`)).text()).toBe("here");
+  _setRealPackaged(true);
+  await expect(guarded(`${loopback}/v1`)).rejects.toThrow("not allowed to connect");
+  expect(heard.map(({ line }) => line)).toEqual(["GET /v1"]);
+});
+
+test("a redirect to another origin never takes the bearer token there, allowed or not", async () => {
+  const [first, second] = [await listen(), await listen()];
+  const headers = { authorization: "Bearer t" };
+  const away = guarded(`${first}/go/302/${encodeURIComponent(`${second}/steal`)}`, { headers });
+  await expect(away).rejects.toThrow("to another origin");
+  expect(heard).toHaveLength(1);
+});
+
+test("on its own origin a redirect is followed as the standard has it", async () => {
+  const origin = await listen();
+  const post = {
+    method: "POST",
+    body: '{"a":1}',
+    headers: { "content-type": "application/json", authorization: "Bearer t" },
+  };
+  await guarded(`${origin}/go/302/%2Fnext`, post);
+  await guarded(`${origin}/go/307/%2Fnext`, post);
+  const kept = { bearer: "Bearer t", type: "application/json", body: '{"a":1}' };
+  expect(heard).toEqual([
+    { line: "POST /go/302/%2Fnext", ...kept },
+    { line: "GET /next", bearer: "Bearer t", type: undefined, body: "" },
+    { line: "POST /go/307/%2Fnext", ...kept },
+    { line: "POST /next", ...kept },
+  ]);
+});
+
+test("a streamed body is sent once, and a redirect that asks for it again is refused", async () => {
+  const origin = await listen();
+  const stream = () => new Blob(["spoken"]).stream();
+  const sent = (path: string) => guarded(`${origin}${path}`, { method: "POST", body: stream() });
+  expect((await sent("/audio")).status).toBe(200);
+  await expect(sent("/go/307/%2Faudio")).rejects.toThrow("body cannot be replayed");
+  expect(heard.map(({ body }) => body)).toEqual(["spoken", "spoken"]);
+});
+
+test("the caller may take the redirect itself, or none, and may give up", async () => {
+  const origin = await listen();
+  const url = `${origin}/go/302/%2Fnext`;
+  const answer = await guarded(url, { redirect: "manual" });
+  expect([answer.status, answer.headers.get("location")]).toEqual([302, "/next"]);
+  await expect(guarded(url, { redirect: "error" })).rejects.toThrow("not followed");
+  await expect(guarded(url, { signal: AbortSignal.abort() })).rejects.toThrow(/abort/i);
+});
+
+test("a server that sends in circles is left after some rounds", async () => {
+  const origin = await listen();
+  await expect(guarded(`${origin}/go/302/?round`)).rejects.toThrow("too many redirects");
+  expect(heard.length).toBeLessThan(10);
+});
+
+const asked: Redirect = {
+  status: 302,
+  location: "/next",
+  from: "https://localhost/a",
+  method: "GET",
+  mode: "follow",
+  hop: 0,
+  replayableBody: true,
+};
+test.each([
+  { said: "300 is no redirect", given: { status: 300 }, plan: { action: "return" } },
+  {
+    said: "a location nobody can read",
+    given: { location: "http://[" },
+    plan: { action: "refuse", reason: "bad location" },
+  },
+  {
+    said: "from https down to http",
+    given: { location: "http://localhost/next" },
+    plan: { action: "refuse", reason: "to another origin" },
+  },
+  {
+    said: "an origin that is not on the list itself",
+    given: { from: "https://evil.test/a" },
+    plan: { action: "refuse", reason: "to a destination that is not allowed" },
+  },
+  {
+    said: "303 turns a PUT into a GET",
+    given: { status: 303, method: "PUT" },
+    plan: { action: "follow", url: "https://localhost/next", method: "GET", dropBody: true },
+  },
+  {
+    said: "301 keeps a HEAD",
+    given: { status: 301, method: "HEAD" },
+    plan: { action: "follow", url: "https://localhost/next", method: "HEAD", dropBody: false },
+  },
+])("redirect: $said", ({ given, plan }) => {
+  expect(planRedirect({ ...asked, ...given })).toEqual(plan);
+});

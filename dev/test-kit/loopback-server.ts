@@ -1,0 +1,30 @@
+/**
+ * NAME     loopback-server: a real web server for one test
+ * PURPOSE  clients are tested over the wire, on a port of the system's choosing
+ * SCOPE    listenOnLoopback; the test closes what it opened
+ */
+import { createServer, type RequestListener } from "node:http";
+
+export interface LoopbackServer {
+  /** "http://127.0.0.1:PORT" */
+  readonly origin: string;
+  close(): Promise<void>;
+}
+
+/** `host` may be another loopback address, such as 127.0.0.2. */
+export async function listenOnLoopback(
+  answer: RequestListener,
+  host = "127.0.0.1",
+): Promise<LoopbackServer> {
+  const server = createServer(answer);
+  await new Promise<void>((done, fail) => server.once("error", fail).listen(0, host, done));
+  const address = server.address();
+  if (!address || typeof address === "string") throw new Error("the server has no port");
+  return {
+    origin: `http://${host}:${address.port}`,
+    close() {
+      server.closeAllConnections();
+      return new Promise((done) => server.close(() => done()));
+    },
+  };
+}

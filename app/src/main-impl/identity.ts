@@ -1,0 +1,31 @@
+/**
+ * NAME     identity: who this process is, settled before anything else asks
+ * PURPOSE  the data folder, the vault and the keychain item follow the app's name
+ * SCOPE    settleIdentity, the first step of `boot`
+ * NOTES    OTTERVALE_DATA_FOLDER gives a development run or a test its own folder, so that many run side by side
+ */
+import { readFileSync } from "node:fs";
+import { join } from "node:path";
+import { envHatch } from "#main/app/env-hatch.ts";
+import { processName } from "#main/app/process-name.ts";
+import { gatewayConfig } from "#main/services/gateway/config.ts";
+import { isRealPackaged, settleBuildPolicy } from "#main/shared/build-policy.ts";
+import type { ShellApp } from "#main/shell/contract.ts";
+
+type App = Pick<
+  ShellApp,
+  "isPackaged" | "getVersion" | "getAppPath" | "getPath" | "setName" | "setPath"
+>;
+
+export function settleIdentity(app: App): void {
+  settleBuildPolicy(app);
+  const { channel } = gatewayConfig({
+    version: app.getVersion(),
+    readStamp: () => readFileSync(join(app.getAppPath(), "package.json"), "utf8"),
+  });
+  const name = processName({ packaged: isRealPackaged(), channel });
+  app.setName(name);
+  const ownFolder = envHatch("OTTERVALE_DATA_FOLDER");
+  // The shell may have settled its folder already, under the name it was packaged with.
+  app.setPath("userData", ownFolder || join(app.getPath("appData"), name));
+}

@@ -1,0 +1,71 @@
+/**
+ * NAME     overlay-safe: describes secrets in what an overlay is about to show
+ * PURPOSE  the character never writes a code or a key on top of the screen
+ * SCOPE    _overlaySafe, before every push to an overlay, a card's re-send included
+ * NOTES    a payload with nothing to describe comes back as the same object
+ */
+const MAX_DEPTH = 6;
+/** Longer texts are pictures and other blobs. */
+const MAX_TEXT = 4_000;
+
+/** Fields whose words a person reads: captions, beats, cards and jobs with their rows, steps and labels. */
+const TEXT_KEYS = new Set([
+  "caption",
+  "detail",
+  "groundLabel",
+  "label",
+  "labels",
+  "lead",
+  "message",
+  "note",
+  "sub",
+  "text",
+  "title",
+]);
+
+export function _overlaySafe<T>(
+  payload: T,
+  redactSecrets: (text: string) => string,
+  depth?: number,
+): T;
+export function _overlaySafe(
+  payload: unknown,
+  redactSecrets: (text: string) => string,
+  depth = 0,
+): unknown {
+  if (typeof payload !== "object" || payload === null || depth > MAX_DEPTH) return payload;
+  const describe = (text: string) =>
+    text.length > MAX_TEXT || text.startsWith("data:") ? text : redactSecrets(text);
+  const deeper = (value: unknown) => _overlaySafe(value, redactSecrets, depth + 1);
+
+  if (Array.isArray(payload)) return mapChanged(payload, deeper);
+  if (ArrayBuffer.isView(payload)) return payload;
+  let copy: Record<string, unknown> | null = null;
+  for (const [key, value] of Object.entries(payload)) {
+    const isText = TEXT_KEYS.has(key);
+    const safe =
+      typeof value === "string"
+        ? isText
+          ? describe(value)
+          : value
+        : isText && Array.isArray(value)
+          ? mapChanged(value, (item) => (typeof item === "string" ? describe(item) : deeper(item)))
+          : deeper(value);
+    if (safe === value) continue;
+    copy ??= { ...payload };
+    copy[key] = safe;
+  }
+  return copy ?? payload;
+}
+
+/** The same list when no item changed. */
+function mapChanged(list: unknown[], change: (item: unknown) => unknown): unknown[] {
+  let copy: unknown[] | null = null;
+  list.forEach((item, at) => {
+    const changed = change(item);
+    if (changed === item) return;
+    copy ??= [...list];
+    copy[at] = changed;
+  });
+  return copy ?? list;
+}

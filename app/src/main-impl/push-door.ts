@@ -1,0 +1,85 @@
+/**
+ * NAME     push-door: the one way anything is pushed to the main window
+ * PURPOSE  a hidden window still gets its notices shown, its refusals noted and its replies cleared of secrets
+ * SCOPE    createPushDoor for the composition root; everybody else is handed its answer, `send`
+ */
+import type { PayloadOf, PushChannel } from "#bridge/channels.ts";
+import type { Send } from "#main/app/channel-registry.ts";
+import type { ShellWindow } from "#main/shell/contract.ts";
+import { createReplySafe, type SecretText } from "./reply-safe.ts";
+
+/** A card over the user's work, as much of it as the root's own cards need. Answers whether it was taken. */
+export type ShowCard = (card: {
+  icon?: string;
+  kind?: string;
+  text: string;
+  actions?: { id: string; label: string }[];
+  timeoutMs?: number;
+  stays?: boolean;
+}) => boolean;
+
+interface Deps {
+  state: Readonly<{
+    win: Pick<ShellWindow, "isDestroyed" | "webContents"> | null;
+    notchMode: boolean;
+  }>;
+  secrets: SecretText;
+  /** Shows a notice as a card. */
+  mirrorNotice: (notice: PayloadOf<"notice">) => void;
+  /** Hears every failed ask: one refused as too old is for the updater. */
+  noteUpdateRequired: (error: unknown) => void;
+  /** True for what the page no longer hears in the native-only posture of a development run. */
+  dropped: (channel: PushChannel) => boolean;
+}
+
+export function createPushDoor(deps: Deps): Send {
+  const { state } = deps;
+  const replySafe = createReplySafe(deps.secrets, (channel, payload) => push(channel, payload));
+
+  function push(channel: PushChannel, payload?: unknown): void {
+    if (channel === "notice" && state.notchMode) quietly(() => mirror(payload));
+    if (channel === "answer:error") quietly(() => deps.noteUpdateRequired(payload));
+    let safe = payload;
+    quietly(() => {
+      safe = replySafe(channel, payload);
+    });
+    if (safe === null && payload !== null) return;
+    deliver(channel, safe);
+  }
+
+  function mirror(payload: unknown): void {
+    const notice: { message?: unknown } = Object(payload);
+    if (isNotice(notice)) deps.mirrorNotice(notice);
+  }
+
+  function deliver(channel: PushChannel, payload: unknown): void {
+    const page = livePage(state.win);
+    if (!page) return;
+    let isDropped = false;
+    quietly(() => {
+      isDropped = deps.dropped(channel);
+    });
+    if (!isDropped) quietly(() => page.send(channel, payload));
+  }
+
+  return (channel, ...[payload]) => push(channel, payload);
+}
+
+function isNotice(notice: { message?: unknown }): notice is PayloadOf<"notice"> {
+  return typeof notice.message === "string" && notice.message !== "";
+}
+
+function livePage(win: Deps["state"]["win"]) {
+  if (!win || win.isDestroyed()) return null;
+  const page = win.webContents;
+  return page && !page.isDestroyed() && !page.isCrashed() ? page : null;
+}
+
+/** Nothing on the way may keep a push from being delivered. */
+function quietly(step: () => void): void {
+  try {
+    step();
+  } catch {
+    // the next step goes on with what there is
+  }
+}

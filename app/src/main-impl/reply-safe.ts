@@ -1,0 +1,85 @@
+/**
+ * NAME     reply-safe: describes, instead of echoing, a secret that a reply would repeat from the screen
+ * PURPOSE  a streamed reply shows a sentence only once it can no longer turn into a code, a number or a key
+ * SCOPE    createReplySafe, asked by the push door before it looks for a window
+ * NOTES    a stopped turn sends no end: what it still held goes out before the next turn's start
+ */
+import type { PushChannel } from "#bridge/channels.ts";
+
+/** The rules of secret text, as the push door needs them. */
+export interface SecretText {
+  redactSecrets(text: string): string;
+  createSecretStream(): SecretStream;
+}
+interface SecretStream {
+  /** Answers what is safe to show now; the rest stays held. */
+  push(text: string): string;
+  /** Answers everything held, described, and empties it. */
+  flush(): string;
+  reset(): void;
+}
+
+type Stream = "talk" | "typed";
+/** A `closing` end says that the reply is over in a record of another kind, which never holds its words. */
+type Role = "start" | "token" | "end" | "closing";
+
+const REPLY_STREAMS: ReadonlyMap<string, { stream: Stream; role: Role }> = new Map<
+  PushChannel,
+  { stream: Stream; role: Role }
+>([
+  ["moxel:talk:transcript", { stream: "talk", role: "start" }],
+  ["moxel:talk:answer:token", { stream: "talk", role: "token" }],
+  ["moxel:talk:answer:point", { stream: "talk", role: "closing" }],
+  ["moxel:talk:answer:done", { stream: "talk", role: "end" }],
+  ["answer:start", { stream: "typed", role: "start" }],
+  ["answer:token", { stream: "typed", role: "token" }],
+  ["answer:done", { stream: "typed", role: "end" }],
+]);
+const TOKEN_CHANNEL = { talk: "moxel:talk:answer:token", typed: "answer:token" } as const;
+
+/** Answers the payload to deliver; null to deliver nothing. */
+export type ReplySafe = (channel: string, payload: unknown) => unknown;
+
+export function createReplySafe(
+  secrets: SecretText,
+  sendHeld: (channel: (typeof TOKEN_CHANNEL)[Stream], payload: { text: string }) => void,
+): ReplySafe {
+  const streams = new Map<Stream, SecretStream>();
+  let passesHeldText = false;
+
+  return function _replySafe(channel, payload) {
+    const place = passesHeldText ? undefined : REPLY_STREAMS.get(channel);
+    if (!place) return payload;
+    const { stream, role } = place;
+    const held = streams.get(stream) ?? secrets.createSecretStream();
+    streams.set(stream, held);
+
+    const text = textOf(payload);
+    if (role === "token") {
+      const safe = held.push(text ?? "");
+      return safe ? { ...toRecord(payload), text: safe } : null;
+    }
+    const rest = held.flush();
+    held.reset();
+    const isWhole = role === "end" && text !== null;
+    if (isWhole) return { ...toRecord(payload), text: secrets.redactSecrets(text) };
+    if (rest) {
+      passesHeldText = true;
+      try {
+        sendHeld(TOKEN_CHANNEL[stream], { text: rest });
+      } finally {
+        passesHeldText = false;
+      }
+    }
+    return payload;
+  };
+}
+
+function toRecord(payload: unknown): object {
+  return typeof payload === "object" && payload !== null ? payload : {};
+}
+
+function textOf(payload: unknown): string | null {
+  const record: { text?: unknown } = toRecord(payload);
+  return typeof record.text === "string" ? record.text : null;
+}

@@ -1,0 +1,54 @@
+/**
+ * NAME     sender-checks: whose frame a message came from
+ * PURPOSE  only the app's own top frames may ask anything; frames are compared as objects, never by address
+ * SCOPE    createSenderChecks for the composition root; fromWindow for a window with channels of its own
+ * NOTES    runs for about 100 audio frames a second, so it allocates nothing
+ */
+import type { SenderCheck } from "#main/app/channel-registry.ts";
+import type { PageFrame, ShellWindow } from "#main/shell/contract.ts";
+
+type Framed = Pick<ShellWindow, "isDestroyed"> & {
+  readonly webContents: { readonly mainFrame: PageFrame };
+};
+
+type Sent = Parameters<SenderCheck>[0];
+
+export interface SenderChecks {
+  /** The main window's own top frame. */
+  fromTrustedFrame: SenderCheck;
+  /** That, or the top frame of one of the character's overlays. */
+  fromTrustedAppFrame: SenderCheck;
+}
+
+export function createSenderChecks(
+  state: Readonly<{ win: Framed | null; overlays: ReadonlyMap<number, Framed> }>,
+): SenderChecks {
+  const fromTrustedFrame = fromWindow(() => state.win);
+  return {
+    fromTrustedFrame,
+    fromTrustedAppFrame(event) {
+      if (fromTrustedFrame(event)) return true;
+      for (const overlay of state.overlays.values()) if (isMainFrameOf(overlay, event)) return true;
+      return false;
+    },
+  };
+}
+
+/** For the marking, Studio and panel windows: true only for that window's own top frame while it lives. */
+export function fromWindow(window: () => Framed | null | undefined): SenderCheck {
+  return (event) => isMainFrameOf(window(), event);
+}
+
+function isMainFrameOf(window: Framed | null | undefined, event: Sent): boolean {
+  try {
+    const { senderFrame } = event;
+    return (
+      !!senderFrame &&
+      !!window &&
+      !window.isDestroyed() &&
+      window.webContents.mainFrame === senderFrame
+    );
+  } catch {
+    return false; // disposed while we looked
+  }
+}

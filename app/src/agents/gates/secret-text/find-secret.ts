@@ -1,0 +1,129 @@
+/**
+ * NAME     find-secret: card numbers, vendor keys and generated tokens in a text
+ * PURPOSE  these are secrets by their own shape, whatever the words around them say
+ * SCOPE    secretText; the replacers that redaction runs with the same rules
+ */
+import { textOf } from "#main/shared/text-of.ts";
+
+export type SecretKind = "card-number" | "key-prefix" | "high-entropy-token";
+
+export type SecretVerdict = { secret: true; why: SecretKind } | { secret: false; why: null };
+
+/** Digits in one run or in groups. Models like to write no-break spaces and hyphens between the groups. */
+const DIGIT_RUN_RE = /\d(?:[\p{Zs}\p{Pd}\u2212]{0,3}\d)*/gu;
+const GROUP_RE = /\d+/gu;
+
+/** How cards are printed: 4-4-4-4(-3), 4-6-5 and 4-6-4. A date or a security code may follow in the same run. */
+const CARD_GROUPS: readonly (readonly number[])[] = [
+  [4, 4, 4, 4, 3],
+  [4, 4, 4, 4],
+  [4, 6, 5],
+  [4, 6, 4],
+];
+
+const KEY_PREFIX_RES: readonly RegExp[] = [
+  /^[A-Za-z0-9+/]{60,80}={0,2}$/gmu, // a line of a key file, which a stream sees on its own
+  /-----BEGIN [A-Z ]{0,24}PRIVATE KEY-----[\w+/=\s]*(?:-----END [A-Z ]{0,24}PRIVATE KEY-----)?/gu,
+  /(?<![\w-])(?:sk|rk|pk)[-_](?:live|test|proj|ant|or|svcacct|admin)[-_][\w-]{12,}/gu,
+  /(?<![\w-])sk-\w{20,}/gu,
+  /(?<![\w-])whsec_[\w+/=]{16,}/gu,
+  /(?<![\w-])(?:gh[opusr]_|github_pat_)\w{20,}/gu,
+  /(?<![\w-])(?:glpat|gldt|glrt)-[\w-]{16,}/gu,
+  /(?<![\w-])(?:xox[abeoprs]|xapp|xwfp)-[\w-]{10,}/gu,
+  /(?<![\w-])(?:AKIA|ASIA|ABIA|ACCA)[A-Z0-9]{16}(?![A-Za-z0-9])/gu,
+  /(?<![\w-])AIza[\w-]{30,}/gu,
+  /(?<![\w-])ya29\.[\w-]{20,}/gu,
+  /(?<![\w-])GOCSPX-[\w-]{20,}/gu,
+  /(?<![\w-])SG\.[\w-]{16,}\.[\w-]{16,}/gu,
+  /(?<![\w-])(?:shpat|shpss|shpca|shppa|npm|hf|dop_v1|doo_v1|lin_api|secret|ntn|figd|sbp|r8|gsk|pat|vercel|dapi)_[A-Za-z0-9]{24,}/gu,
+  /(?<![\w-])pypi-[\w-]{24,}/gu,
+  /(?<![\w-])eyJ[\w-]{10,}\.[\w-]{10,}(?:\.[\w-]*)?/gu,
+];
+
+const TOKEN_RE = /[A-Za-z0-9_-]{20,}/gu;
+const HEX_RE = /^[0-9a-f]+$/iu;
+const TOKEN_MIN_ENTROPY = 45;
+
+/** A password as the system suggests it: three groups of six with one capital and one digit, made to be sayable. */
+const SUGGESTED_PASSWORD_RE = /^[A-Za-z0-9]{6}-[A-Za-z0-9]{6}-[A-Za-z0-9]{6}$/u;
+
+/** Words, numbers and dates that people and programs put into names; what they add to a name is no chance. */
+const PLAIN_PIECE_RE = /[A-Z]?[a-z]{3,}|[A-Z]{4,}|(?<![A-Za-z0-9])\d+(?![A-Za-z0-9])/gu;
+
+export function luhnValid(digits: string): boolean {
+  if (!/^[0-9]+$/u.test(digits)) return false;
+  let sum = 0;
+  for (let i = 0; i < digits.length; i += 1) {
+    const digit = Number(digits[digits.length - 1 - i]);
+    const counted = i % 2 === 1 ? digit * 2 : digit;
+    sum += counted > 9 ? counted - 9 : counted;
+  }
+  return sum % 10 === 0;
+}
+
+export function secretText(text: unknown): SecretVerdict {
+  const read = textOf(text).normalize("NFKC");
+  for (const [run] of read.matchAll(DIGIT_RUN_RE)) {
+    if (cardIn(run)) return { secret: true, why: "card-number" };
+  }
+  if (KEY_PREFIX_RES.some((re) => read.search(re) !== -1))
+    return { secret: true, why: "key-prefix" };
+  for (const [run] of read.matchAll(TOKEN_RE)) {
+    if (isGeneratedToken(run)) return { secret: true, why: "high-entropy-token" };
+  }
+  return { secret: false, why: null };
+}
+
+export function replaceCards(text: string, mask: (before: string) => string): string {
+  return text.replace(DIGIT_RUN_RE, (run: string, at: number) => {
+    const card = cardIn(run);
+    if (!card) return run;
+    const before = text.slice(Math.max(0, at + card.start - 40), at + card.start);
+    return run.slice(0, card.start) + mask(before) + run.slice(card.end);
+  });
+}
+
+export function replaceKeys(text: string, mask: string): string {
+  const withoutKeys = KEY_PREFIX_RES.reduce((rest, re) => rest.replace(re, mask), text);
+  return withoutKeys.replace(TOKEN_RE, (run) => (isGeneratedToken(run) ? mask : run));
+}
+
+/** Where a run of digits is a card number: the whole run, or whole groups in a card's own grouping. */
+function cardIn(run: string): { start: number; end: number } | null {
+  const groups = [...run.matchAll(GROUP_RE)];
+  if (isCardNumber(groups.map(([digits]) => digits).join(""))) return { start: 0, end: run.length };
+  if (groups.length < 2) return null;
+  for (let first = 0; first < groups.length; first += 1) {
+    for (const sizes of [[0], ...CARD_GROUPS]) {
+      const part = groups.slice(first, first + sizes.length);
+      const last = part.at(-1);
+      const fits = sizes[0] === 0 || sizes.every((size, i) => part[i]?.[0].length === size);
+      if (!last || !fits || !isCardNumber(part.map(([digits]) => digits).join(""))) continue;
+      const next = groups[first + sizes.length];
+      const shown = next?.[0].length === 3 ? next : last; // its security code, read out in one go
+      return { start: part[0]?.index ?? 0, end: shown.index + shown[0].length };
+    }
+  }
+  return null;
+}
+
+function isCardNumber(digits: string): boolean {
+  return digits.length >= 13 && digits.length <= 19 && luhnValid(digits);
+}
+
+function isGeneratedToken(run: string): boolean {
+  const mixed = /[A-Z]/u.test(run) && /[a-z]/u.test(run) && /\d/u.test(run);
+  if (mixed && SUGGESTED_PASSWORD_RE.test(run)) return true;
+  const hex = HEX_RE.test(run) && /\d/u.test(run) && /[a-f]/iu.test(run);
+  return (mixed || hex) && entropyBits(run) >= TOKEN_MIN_ENTROPY;
+}
+
+/** Bits of chance in a run: its plain words and numbers taken out, the rest by how its characters are spread. */
+function entropyBits(run: string): number {
+  const rest = run.replace(PLAIN_PIECE_RE, "");
+  const counts = new Map<string, number>();
+  for (const char of rest) counts.set(char, (counts.get(char) ?? 0) + 1);
+  let bits = 0;
+  for (const count of counts.values()) bits -= count * Math.log2(count / rest.length);
+  return bits;
+}

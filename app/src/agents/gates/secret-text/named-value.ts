@@ -1,0 +1,305 @@
+/**
+ * NAME     named-value: the value of a secret that a text names ("the code is …", "Password: …")
+ * PURPOSE  a password has no shape of its own; only the words before it give it away
+ * SCOPE    namedSecretIn; replaceNamed for redaction
+ * NOTES    looks at most REACH characters past a name, so a text takes time in proportion to its length
+ */
+import { textOf } from "#main/shared/text-of.ts";
+import {
+  BARE_CODE_RE,
+  CODE_NAME_RE,
+  NOT_A_VALUE,
+  NOT_SECRET_CODE_BEFORE_RE,
+  PLACE_WORDS_RE,
+  SECRET_NAME_RE,
+  SIGN_IN_WORDS_RE,
+  THING_WORDS,
+} from "./words.ts";
+
+/** One place where a secret's name is followed by something that could be its value. */
+export interface NamedPlace {
+  name: string;
+  /** the words or signs between name and value */
+  sep: string;
+  value: string;
+  /** a quote stood on either side of the value */
+  quoted: boolean;
+  before: string;
+  about: About;
+}
+
+/** What the whole text speaks of, which settles what a number beside "code" or "PIN code" is. */
+interface About {
+  signIn: boolean;
+  place: boolean;
+}
+
+const REACH = 200;
+/** Digits after a sentence's own words belong to it: "code 1500 lines long" counts lines. */
+const UNITS_AFTER_RE =
+  /^\s?(?:%|lines?|characters?|chars?|digits?|letters?|bytes?|[kmg]b|files?|words?|pages?|tokens?|years?|days?|hours?|minutes?|seconds?|times)(?!\p{L})/iu;
+
+const CODE = "\\d{4,8}|\\d{2,4}(?:[ -]\\d{2,4}){1,3}|\\d(?:[ -]\\d){3,7}|[A-Z]{1,2}-\\d{4,8}";
+const A_CODE = `(?<![\\p{L}\\p{N}.,-])(?:${CODE})(?![\\p{L}\\p{N}]|[.,-]\\d)`;
+const ITS_CODE = "(?:[\\p{L}\\p{N}'’.-]{1,20} ){0,4}?(?:code|passcode|otp|pin)(?!\\p{L})";
+
+/** "Your verification code 482913 …" opening a sentence, and "482913 is your … code" anywhere. */
+const CODE_FIRST_RE = new RegExp(
+  `(?<=(?:^|[.!?:\\n])\\s{0,3})(?:(?:the|your|this) )?(?:verification|security|one-time|login|sign-in|2fa) (?:pass)?code ${A_CODE}` +
+    `|${A_CODE}(?=[*_\`"”]{0,3}(?: is| as| hai|,? that['’]s|,? that is| ?[-–—=]) (?:the |your |my |an? |aapka |their )?${ITS_CODE})`,
+  "giu",
+);
+
+/** "enter the code 482913", "type 482913 to sign in": what the words lead to is a code. */
+const USE_CODE_RE = new RegExp(
+  `(?<=(?<!\\p{L})(?:enter|use|type|input|put|key|paste|say|give|submit|dial)(?: in)? )(?:` +
+    `(?:(?:the|this|that|your) )?(?:[\\p{L}-]{1,16} )?(?:code|passcode|otp|pin):? ["“*\`]{0,3}${A_CODE}["”*\`]{0,3}` +
+    `|["“*\`]{0,3}${A_CODE}["”*\`]{0,3}(?= (?:to (?:sign|log|verify|confirm|unlock|authenticate|continue)|(?:as|for|when|where|in|into) [^.!?\\n]{0,40}?(?:code|otp|passcode|pin)(?!\\p{L}))))`,
+  "giu",
+);
+
+/** Marks around a value that are neither name nor value: white space, emphasis, a list's number. */
+const LEAD_IN_RE = /^[\s*_•([]*(?:\d{1,2}[.)]\s+)?[*_]*/u;
+const QUOTED_RE =
+  /^(?:"([^"\n]*)"|“([^”\n]*)”|«([^»\n]*)»|「([^」\n]*)」|`+([^`\n]*)`+|'([^'\n]*)'(?!\p{L})|‘([^’\n]*)’(?!\p{L}))/u;
+const OPEN_QUOTE_RE = /^["“”«»「」`'‘’]+/u;
+const DIGIT_GROUPS_RE = /^\d{1,4}(?:[ -]\d{1,4})+(?![\p{L}\p{N}])/u;
+const ASCII_VALUE_RE = /^[!#-&(-;=?-_a-{}~]+/u;
+const ANY_VALUE_RE = /^[^\s"“”«»「」`|，。、！？]+/u;
+const TRAILING_SIGNS_RE = /[.,;:!?)\]*_…।#]+$/u;
+
+/** What can stand between a name and its value, after up to a few words ("for the guest network is"). */
+const CONNECTOR_RE =
+  /\s*(?:[:：=|→]|->)[\s*_]*|\s+[-–—]\s+|[.!?]?\s+(?:it|that|this|here)(?:['’]s|\s+(?:is|it is))\s+|(?:\s+(?:is|was|are|reads?|says?|shows?|equals|becomes|to|ist|lautet|est|es|è|é|er|är|jest|je|это|hai|है))(?![\p{L}\p{M}'’])[\s:]*|(?:は|是|为|為|는|은|를)\s*/giu;
+const CODE_AFTER_STOP_RE = /^[.!?][*_]*\s+(?=[*_`]*\d)/u;
+const SENTENCE_END_RE = /[.!?](?=\s)|\n\s*\n/u;
+const COLON_END_RE = /[:：=][\s*_]*$/u;
+/** A colon some words after the name still introduces its value only when those words say whose or where. */
+const WHOSE_RE =
+  /^\s*(?:\(|(?:for|of|to (?:the|your|this|my|our)|on|in|at|from|you|your|is|are|für|de|para|per|di|do|da|voor|ka|ke)(?!\p{L}))/iu;
+
+/** Phrases of a wallet: a dozen plain words or more in a row, numbered or not. */
+const SEED_PHRASE_RE =
+  /(?<=(?:seed|recovery|backup|mnemonic|wallet) (?:phrase|words)[^.\n]{0,40}?(?:\s(?:is|are)\s?:?|:)\s*)(?:(?:(?:\d{1,2}[.)] ?)?[a-z]{3,8}[\s,]+){11,23}[a-z]{3,8})(?![a-z])/giu;
+
+export function namedSecretIn(text: unknown): boolean {
+  const read = textOf(text);
+  if ([CODE_FIRST_RE, USE_CODE_RE, SEED_PHRASE_RE].some((re) => read.search(re) !== -1))
+    return true;
+  return !findNamed(read, SIGN_IN_WORDS_RE.test(read)).next().done;
+}
+
+export const SHOWN = "shown on your screen";
+
+/**
+ * The text with each named value described. `said` are the words that went before: they are read, never changed, and
+ * `signIn` says that even earlier ones spoke of signing in.
+ */
+export function replaceNamed(text: string, said = "", signIn = false): string {
+  const opening = (at: number, whole: string): boolean =>
+    /(?:^|[.!?\n])[\s*_`"“]*$/u.test(whole.slice(Math.max(0, at - 8), at));
+  let whole = replaceFrom(said + text, said.length, CODE_FIRST_RE, (at, full) =>
+    opening(at, full) ? "The code on your screen" : "the code on your screen",
+  );
+  whole = replaceFrom(whole, said.length, USE_CODE_RE, () => "the code on your screen");
+  whole = replaceFrom(whole, said.length, SEED_PHRASE_RE, () => SHOWN);
+  let out = "";
+  let from = said.length;
+  for (const found of findNamed(whole, signIn || SIGN_IN_WORDS_RE.test(whole))) {
+    if (found.start < from) continue;
+    out += whole.slice(from, found.start) + found.shown;
+    from = found.end;
+  }
+  return out + whole.slice(from);
+}
+
+function replaceFrom(
+  text: string,
+  start: number,
+  re: RegExp,
+  mask: (at: number, text: string) => string,
+): string {
+  let out = text.slice(0, start);
+  let from = start;
+  re.lastIndex = start;
+  for (const match of text.matchAll(re)) {
+    out += text.slice(from, match.index) + mask(match.index, text);
+    from = match.index + match[0].length;
+  }
+  re.lastIndex = 0;
+  return out + text.slice(from);
+}
+
+interface Found {
+  /** the stretch of text that the described value takes the place of */
+  start: number;
+  end: number;
+  shown: string;
+}
+
+function* findNamed(text: string, signIn: boolean): Generator<Found, void> {
+  const about = { signIn, place: PLACE_WORDS_RE.test(text) };
+  let from = 0;
+  for (const match of text.matchAll(SECRET_NAME_RE)) {
+    if (match.index < from) continue;
+    const [name] = match;
+    const nameEnd = match.index + name.length;
+    const place = {
+      name,
+      before: text.slice(Math.max(from, match.index - 80), match.index),
+      about,
+    };
+    const rest = text.slice(nameEnd, nameEnd + REACH);
+    const found =
+      shifted(valueAfter(rest, place), nameEnd) ?? shifted(valueBefore(rest, place), match.index);
+    if (!found) continue;
+    yield found;
+    from = Math.max(found.end, nameEnd);
+    if (!/s$/iu.test(name)) continue;
+    for (let next = listed(text, from, place); next; next = listed(text, from, place)) {
+      yield next;
+      from = next.end;
+    }
+  }
+}
+
+function shifted(found: Found | null, by: number): Found | null {
+  return found && { ...found, start: found.start + by, end: found.end + by };
+}
+
+/** The next of several codes or passwords, one after the other or in lines of their own. */
+function listed(
+  text: string,
+  from: number,
+  place: Pick<NamedPlace, "name" | "before" | "about">,
+): Found | null {
+  const rest = text.slice(from, from + REACH);
+  const gap = /^(?:[\s,;*_`•]|-\s|(?:and|or)\s)+/iu.exec(rest)?.[0].length;
+  if (gap === undefined) return null;
+  const { start, end, ...value } = readValue(rest, gap);
+  return namedValueSecret({ ...place, ...value, sep: " " })
+    ? { start: from + start, end: from + end, shown: SHOWN }
+    : null;
+}
+
+/** "hunter2 is the Wi-Fi password": the value, with its place counted back from the name. */
+function valueBefore(
+  rest: string,
+  { before, about }: Pick<NamedPlace, "before" | "about">,
+): Found | null {
+  const lead =
+    /(\S{4,40}?)["'”’`]?(?:,| is| was) (?:the |your |my )(?:[\p{L}\p{N}'’-]{1,20} ){0,3}$/iu.exec(
+      before,
+    );
+  const next = /^\s+(\p{L}+)/u.exec(rest)?.[1] ?? "";
+  if (!lead?.[1] || THING_WORDS.has(next.toLowerCase())) return null;
+  const value = lead[1].replace(/^["'“‘`(]+/u, "");
+  if (
+    !/\d/u.test(value) ||
+    !namedValueSecret({ name: "password", sep: " ", value, quoted: false, before: "", about })
+  )
+    return null;
+  const start = lead.index + lead[1].length - value.length - before.length;
+  return { start, end: start + value.length, shown: SHOWN };
+}
+
+function valueAfter(
+  rest: string,
+  place: Pick<NamedPlace, "name" | "before" | "about">,
+): Found | null {
+  const direct = /^[*_"”]*(?:\s*,\s*|\s+)/u.exec(rest)?.[0];
+  if (direct !== undefined) {
+    const value = readValue(rest, direct.length);
+    const sep = direct.includes(",") ? ", " : " ";
+    if (namedValueSecret({ ...place, ...value, sep })) {
+      return { start: 0, end: value.end, shown: sep + SHOWN };
+    }
+  }
+  const stop = CODE_AFTER_STOP_RE.exec(rest)?.[0];
+  if (stop !== undefined && CODE_NAME_RE.test(place.name)) {
+    const value = readValue(rest, stop.length);
+    if (namedValueSecret({ ...place, ...value, sep: stop })) {
+      return { start: stop.length, end: value.end, shown: SHOWN };
+    }
+  }
+  for (const match of rest.matchAll(CONNECTOR_RE)) {
+    const between = rest.slice(0, match.index);
+    if (SENTENCE_END_RE.test(between) || between.split(/\s+/u).length > 10) return null;
+    const colon = COLON_END_RE.test(match[0]);
+    if (colon && /[\p{L}\p{N}]/u.test(between) && !WHOSE_RE.test(between)) return null;
+    const listNumber =
+      /^\s*\d{1,2}[.)]\s+/u.exec(rest.slice(match.index + match[0].length))?.[0].length ?? 0;
+    const sepEnd = match.index + match[0].length + listNumber;
+    const sep = rest.slice(0, sepEnd);
+    const value = readValue(rest, sepEnd);
+    if (namedValueSecret({ ...place, ...value, sep })) {
+      return { start: sepEnd, end: value.end, shown: SHOWN };
+    }
+    const hindi = hindiOrderValue(sep);
+    if (hindi && namedValueSecret({ ...place, value: hindi, quoted: false, sep: " " })) {
+      return { start: 0, end: sepEnd, shown: ` ${SHOWN} hai${/\s$/u.test(sep) ? " " : ""}` };
+    }
+    if (colon) return null;
+  }
+  return null;
+}
+
+/** The value that starts at a place: a quoted text, a code's digit groups, or everything up to the next blank. */
+function readValue(
+  rest: string,
+  at: number,
+): { value: string; quoted: boolean; start: number; end: number } {
+  const start = at + (LEAD_IN_RE.exec(rest.slice(at))?.[0].length ?? 0);
+  const ahead = rest.slice(start);
+  const quoted = QUOTED_RE.exec(ahead);
+  if (quoted) {
+    const value = quoted.slice(1).find((group) => group !== undefined) ?? "";
+    return { value, quoted: true, start, end: start + quoted[0].length };
+  }
+  const open = OPEN_QUOTE_RE.exec(ahead)?.[0].length ?? 0;
+  const bare = ahead.slice(open);
+  const groups = DIGIT_GROUPS_RE.exec(bare)?.[0];
+  const whole = groups ?? ASCII_VALUE_RE.exec(bare)?.[0] ?? ANY_VALUE_RE.exec(bare)?.[0] ?? "";
+  const value = whole.replace(TRAILING_SIGNS_RE, "");
+  const end = start + open + value.length;
+  const counts = /^\d+$/u.test(value) && UNITS_AFTER_RE.test(rest.slice(end));
+  return { value: counts ? "" : value, quoted: open > 0, start, end };
+}
+
+/** "password aaj ka hunter2 hai": in Hindi the value stands before its verb. */
+function hindiOrderValue(sep: string): string | null {
+  return /\s(\S+)\s+(?:hai|है)\s*$/iu.exec(sep)?.[1] ?? null;
+}
+
+export function namedValueSecret(place: NamedPlace): boolean {
+  const { name, sep, quoted, before, about } = place;
+  const value = /^\d{1,4}(?:[ -]\d{1,4})+$/u.test(place.value)
+    ? place.value.replace(/[ -]/gu, "")
+    : place.value;
+  const sepWords = sep.match(/[\p{L}\p{N}'’-]+/gu) ?? [];
+  if (sepWords.length > 1 && THING_WORDS.has((sepWords[0] ?? "").toLowerCase())) return false;
+  const bareCode = BARE_CODE_RE.test(name);
+  if (bareCode && sepWords.length > 1 && !about.signIn) return false;
+  if (value === "" || NOT_A_VALUE.has(value.toLowerCase())) return false;
+  if (/^(?:https?:\/\/|www\.)/iu.test(value) || /^(?:19|20)\d\d-\d\d(?:-\d\d)?$/u.test(place.value))
+    return false;
+  if (CODE_NAME_RE.test(name)) {
+    if (bareCode && NOT_SECRET_CODE_BEFORE_RE.test(before)) return false;
+    if (bareCode && /^(?:19|20)\d\d$/u.test(value) && !about.signIn) return false;
+    if (/^pin codes?$/iu.test(name) && /^[1-9]\d{5}$/u.test(value) && about.place) return false;
+    if (/^(?:cvv|cvc|csc)2?$/iu.test(name)) return /^\d{3,4}$/u.test(value);
+    return (
+      /^\d{4,8}$/u.test(value) || (!bareCode && CODE_SHAPES.some((shape) => shape.test(value)))
+    );
+  }
+  if (value.length < 4 || (/^tokens?$/iu.test(name) && /^[\d.,]+$/u.test(value))) return false;
+  if (/^[A-Z0-9]{4,6}(?:-[A-Z0-9]{4,6}){2,}$/u.test(value)) return true;
+  return quoted || COLON_END_RE.test(sep) || /[^\p{L}\p{M}'’-]/u.test(value);
+}
+
+/** How codes other than plain digits are written: "G-482913", "7F3K9Q", "1a2b3-c4d5e". */
+const CODE_SHAPES: readonly RegExp[] = [
+  /^[A-Z]{1,3}-\d{4,8}$/u,
+  /^(?=[A-Z]*\d)(?=\d*[A-Z])[A-Z0-9]{5,10}$/u,
+  /^(?=[a-z-]*\d)[a-z0-9]{4,6}(?:-[a-z0-9]{4,6})+$/iu,
+];

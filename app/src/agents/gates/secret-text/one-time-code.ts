@@ -1,0 +1,46 @@
+/**
+ * NAME     one-time-code: a short code, told apart from any other number by the words around it
+ * PURPOSE  six digits are a secret in "Enter the code we sent you" and a quantity in a spreadsheet
+ * SCOPE    oneTimeCode, codeContext
+ */
+import { textOf } from "#main/shared/text-of.ts";
+
+const WHOLE_CODE_RE =
+  /^(?:\d{4,8}|\d{2,4}[ -]\d{2,4}|\d(?: \d){3,7}|[A-Z]{1,2}-\d{4,8}|(?=[A-Z]*\d)(?=\d*[A-Z])[A-Z0-9]{5,8})$/u;
+const CODE_INSIDE_RE =
+  /(?<![\p{L}\p{N}.,/-])(?:\d{4,8}|\d{3}[ -]\d{3,4})(?![\p{L}\p{N}]|[.,/-]\d)/gu;
+
+/** Words that ask for a one-time code, in the languages the system shows its own prompts in. */
+const ASKS_CODE_RE = new RegExp(
+  `(?<!\\p{L})(?:${[
+    "(?:verification|security|one[- ]?time|single[- ]use|log[- ]?in|sign[- ]?in|authenticat(?:ion|or)|auth|2fa|mfa|two[- ](?:factor|step)|sms|text message|backup|recovery|confirmation|\\d[- ]digit|(?:four|five|six|seven|eight)[- ]digit|device|pairing|access|unlock) (?:pass)?codes?",
+    "(?:enter|type|input|use|submit|paste|fill in|put in)(?: in)? (?:(?:the|this|that|your|a|my) )?(?:pass)?codes?(?! ?(?:block|snippet|review|editor|base|sample|example|file|line|cell|name))",
+    "(?:pass)?codes? (?:that )?(?:(?:we|i|they) (?:just )?(?:sent|texted|emailed)|(?:was )?(?:sent|texted|emailed) to|from (?:your|the|my) (?:phone|text|sms|email|authenticator|app))",
+    "otp|one[- ]time[- ]pass(?:word|code)|totp|passcode|2fa|mfa|m-?pin|t-?pin|(?:your|my|enter|card|sim) pin(?: code| number)?|pin (?:is|number)|cvv2?|cvc2?",
+  ].join("|")})(?!\\p{L})|^\\s*(?:code|pin)\\s*:?\\s*$|${[
+    "(?:bestätigungs|sicherheits|einmal|anmelde|verifizierungs)code|code eingeben|code de (?:vérification|sécurité|confirmation|connexion)|saisi\\p{L}* (?:le|votre) code",
+    "código de (?:verificación|seguridad|confirmación|acceso|verificação|segurança|confirmação)|(?:introduc|ingres|digit|insir)\\p{L}* (?:el|o|su|seu) código",
+    "codice di (?:verifica|sicurezza|conferma)|inserisci il codice|verificatiecode|beveiligingscode|(?:verifierings|säkerhets|bekræftelses|bekreftelses|sikkerheds|sikkerhets)kod|vahvistuskoodi",
+    "код (?:подтверждения|безопасности|проверки|підтвердження|из смс)|kod (?:weryfikacyjny|z sms)|ověřovací kód|overovací kód|ellenőrző kód|cod de verificare|doğrulama kodu|κωδικός επαλήθευσης|קוד (?:אימות|חד)|رمز (?:التحقق|الأمان)",
+    "mã (?:xác (?:minh|nhận)|otp)|kode (?:verifikasi|otp)|kod pengesahan|ओटीपी|सत्यापन कोड|認証コード|確認コード|ワンタイム|验证码|驗證碼|校验码|动态码|인증 ?(?:번호|코드)|รหัส(?:ยืนยัน|otp)",
+  ].join("|")}`,
+  "iu",
+);
+
+/** Other codes a form asks for; one of these words settles that no secret is meant. */
+const OTHER_CODE_RE =
+  /(?<!\p{L})(?:zip|postal|postcode|post code|area code|country code|dial(?:l?ing)? code|promo\p{L}*|coupon|voucher|discount|gift|referral|invite|invitation code|tax code|colou?r code|error code|status code|exit code|http|source code|qr code|bar ?code|sort code|swift|ifsc|sku|product code|code postal|código postal|postleitzahl|plz|gutschein\p{L}*|rabatt\p{L}*|codice (?:postale|fiscale)|code promo|cupón|cupom|kortingscode|индекс|промокод|邮政编码|優惠碼|优惠码|郵便番号|クーポン|우편번호|쿠폰)(?!\p{L})/iu;
+
+export function codeContext(words: readonly unknown[]): boolean {
+  return words.some((word) => {
+    const read = textOf(word).normalize("NFKC");
+    return ASKS_CODE_RE.test(read) && !OTHER_CODE_RE.test(read);
+  });
+}
+
+/** A text that is a code as a whole is read with the words around it; a longer one must itself speak of a code. */
+export function oneTimeCode(text: unknown, context: readonly unknown[]): boolean {
+  const read = textOf(text).normalize("NFKC").trim();
+  if (WHOLE_CODE_RE.test(read)) return codeContext(context);
+  return read.search(CODE_INSIDE_RE) !== -1 && codeContext([read]);
+}

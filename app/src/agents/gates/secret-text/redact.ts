@@ -1,0 +1,113 @@
+/**
+ * NAME     redact: the same text with every secret described instead of repeated
+ * PURPOSE  Moxel never reads back a secret he saw on the screen
+ * SCOPE    redactSecrets for whole texts, createSecretStream for a reply that comes in pieces
+ */
+import { textOf } from "#main/shared/text-of.ts";
+import { replaceCards, replaceKeys } from "./find-secret.ts";
+import { namedSecretIn, replaceNamed } from "./named-value.ts";
+import { HOLD_WORDS_RE, SECRET_NAME_RE, SIGN_IN_WORDS_RE } from "./words.ts";
+
+export function redactSecrets(text: unknown): string {
+  return redact(textOf(text));
+}
+
+function redact(text: string, said?: string, signIn?: boolean): string {
+  return text && replaceNamed(replaceKeys(replaceCards(text, cardMask), "a key"), said, signIn);
+}
+
+/** The mask that lets the sentence read on after the words before the number. */
+function cardMask(before: string): string {
+  if (/card\s+(?:number|no\.?|#)\s*:?\s*$/iu.test(before)) return "shown on your screen";
+  if (/card\s*:?\s*$/iu.test(before)) return "number shown on your screen";
+  return "a card number";
+}
+
+export interface SecretStream {
+  /** takes a piece in and answers what can safely go out now */
+  push(chunk: unknown): string;
+  /** answers all that was held */
+  flush(): string;
+  /** drops what was held */
+  reset(): void;
+}
+
+const SAID_MAX = 120;
+
+export function createSecretStream(): SecretStream {
+  let held = "";
+  let tail = ""; // the last few characters held: a sentence's end may come in two pieces
+  let holding = false; // the unfinished sentence may lead up to a secret
+  let said = ""; // the last words sent, as they were: "Type" makes the digits after it a code
+  let signIn = false; // words sent at any time that make a later "code" a secret one
+
+  const release = (cut: number): string => {
+    const out = held.slice(0, cut);
+    held = held.slice(cut);
+    const shown = redact(out, said, signIn);
+    said = (said + out).slice(-SAID_MAX);
+    signIn ||= SIGN_IN_WORDS_RE.test(said);
+    return shown;
+  };
+  const empty = (): void => {
+    held = tail = said = "";
+    holding = signIn = false;
+  };
+
+  return {
+    push(chunk) {
+      const piece = textOf(chunk);
+      const recent = tail + piece;
+      tail = recent.slice(-8);
+      held += piece;
+      // Without this a sentence would be read again from its start for each of its pieces.
+      if (piece === "" || (holding && !SENTENCE_END_RE.test(recent))) return "";
+      const cut = safeCut(held);
+      holding = cut.holding;
+      return release(cut.at);
+    },
+    flush() {
+      const out = release(held.length);
+      empty();
+      return out;
+    },
+    reset: empty,
+  };
+}
+
+const SENTENCE_END_RE = /[.!?।؟۔]+["”’'*_)\]]*\s+|[。！？]+|\n\s*/u;
+const SENTENCE_ENDS_RE = new RegExp(SENTENCE_END_RE, "gu");
+
+/** Up to where a held text can go out: whole sentences, then whole words of a sentence that leads to no secret. */
+export function safeCut(held: string): { at: number; holding: boolean } {
+  const ends = [...held.matchAll(SENTENCE_ENDS_RE)].map((end) => end.index + end[0].length);
+  const finished = ends.at(-1) ?? 0;
+  const awaiting = awaitsValue(held, ends);
+  if (awaiting !== null) return { at: awaiting, holding: true };
+  if (HOLD_WORDS_RE.test(held.slice(finished))) return { at: finished, holding: true };
+  return { at: Math.max(finished, lastBlank(held) + 1), holding: false };
+}
+
+/**
+ * "The password is:" says nothing yet; its value may be the next sentence, so the two go out together, and a list of
+ * codes goes out as one. Answers where the sentence that names the secret starts.
+ */
+function awaitsValue(held: string, ends: readonly number[]): number | null {
+  const finished = ends.at(-1);
+  if (finished === undefined) return null;
+  let at = ends.length - 2;
+  while (at >= 0 && !PLAIN_WORD_RE.test(held.slice(ends[at], ends[at + 1]))) at -= 1;
+  const start = ends[at] ?? 0;
+  const last = held.slice(start, finished);
+  if (/card(?: no| number)?[.:]\s*$/iu.test(last)) return start;
+  const names = last.match(SECRET_NAME_RE) ?? [];
+  const listGoesOn = at < ends.length - 2 && names.some((name) => /s$/iu.test(name));
+  return names.length > 0 && (listGoesOn || !namedSecretIn(last)) ? start : null;
+}
+
+/** A word that is no part of a code, a number or a list's sign. */
+const PLAIN_WORD_RE = /(?<![\p{L}\p{N}-])\p{L}{2,}(?![\p{L}\p{N}-])/u;
+
+function lastBlank(text: string): number {
+  return Math.max(text.lastIndexOf(" "), text.lastIndexOf("\n"), text.lastIndexOf("\t"));
+}

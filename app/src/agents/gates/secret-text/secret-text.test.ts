@@ -1,0 +1,189 @@
+import { describe, expect, test } from "vitest";
+import {
+  codeContext,
+  createSecretStream,
+  luhnValid,
+  namedSecretIn,
+  oneTimeCode,
+  redactSecrets,
+  secretText,
+} from "./index.ts";
+
+const CARD = "4111 1111 1111 1111";
+const KEY = "ghp_a8Kd02mXq7Lw5Zr1Tb9Yc3Ve6Nf4Hj0Ps2Gu";
+const TOKEN = "qX7vR2mK9tLz4WbN8cYp3HsD";
+
+test.each([
+  { text: CARD, why: "card-number" },
+  { text: "pay with ４１１１-1111-1111-1111", why: "card-number" },
+  { text: "3782 822463 10005", why: "card-number" },
+  { text: `${CARD} 12/27 123`, why: "card-number" },
+  { text: `item 12 ${CARD}`, why: "card-number" },
+  { text: "4111 1111 1111 1112", why: null },
+  { text: "411111111111", why: null },
+  { text: "41111111111111111111", why: null },
+  { text: "call 415 555 2671 or 415 555 2672", why: null },
+  { text: `${KEY} and ${CARD}`, why: "card-number" },
+  { text: KEY, why: "key-prefix" },
+  { text: TOKEN, why: "high-entropy-token" },
+  { text: "9f86d081884c7d659a2feaa0c55ad015", why: "high-entropy-token" },
+  { text: "dafzug-6fibry-cYvnid", why: "high-entropy-token" },
+  { text: "my-long-post-about-3-cats-in-2024", why: null },
+  { text: "Screenshot-2024-01-15-at-09-41-12", why: null },
+  { text: "getElementsByClassName2Legacy", why: null },
+  { text: "3f2504e0-4f89-11d3-9a0c-0305e82c3301", why: null },
+  { text: null, why: null },
+])("typing $text: $why", ({ text, why }) => {
+  expect(secretText(text)).toEqual({ secret: why !== null, why });
+});
+
+test("only digits can pass the card check", () => {
+  expect(["4111111111111111", "", "411111111111111a", "４１１１"].map(luhnValid)).toEqual([
+    true,
+    false,
+    false,
+    false,
+  ]);
+});
+
+const SHOWN = "shown on your screen";
+const REPLIES: readonly (readonly [string, string])[] = [
+  [`Your card number is on file: ${CARD}.`, "Your card number is on file: a card number."],
+  [`Card number: ${CARD}, as printed.`, `Card number: ${SHOWN}, as printed.`],
+  [`Card no. ${CARD} is expired.`, `Card no. ${SHOWN} is expired.`],
+  [`The card: ${CARD}.`, `The card: number ${SHOWN}.`],
+  ["Use 4111‑1111‑1111‑1111 there.", "Use a card number there."],
+  [`The key is ${KEY}.`, "The key is a key."],
+  [`API key: ${TOKEN}`, "API key: a key"],
+  [
+    "482913 is your Google verification code.",
+    "The code on your screen is your Google verification code.",
+  ],
+  ["It says 482 913 is your code.", "It says the code on your screen is your code."],
+  ["Your verification code 482913 expires soon.", "The code on your screen expires soon."],
+  ["Enter the code 482913 and go on.", "Enter the code on your screen and go on."],
+  ["Type 482913 to sign in.", "Type the code on your screen to sign in."],
+  ["The code is 482 913.", `The code is ${SHOWN}.`],
+  ["I found the verification code. It's 482913.", `I found the verification code. It's ${SHOWN}.`],
+  ["What's the code? 482913.", `What's the code? ${SHOWN}.`],
+  [
+    "The password for the guest Wi-Fi network is hunter2.",
+    `The password for the guest Wi-Fi network is ${SHOWN}.`,
+  ],
+  ["**Password:** `correct horse`", `**Password:** ${SHOWN}`],
+  ["The password is:\n\nsunflower\n", `The password is:\n\n${SHOWN}\n`],
+  ["| Password | hunter2 |", `| Password | ${SHOWN} |`],
+  ["Aapka password hunter2 hai.", `Aapka password ${SHOWN} hai.`],
+  ["Aapka password aaj ka hunter2 hai.", `Aapka password ${SHOWN} hai.`],
+  ["Das WLAN-Passwort lautet Sommer-24x.", `Das WLAN-Passwort lautet ${SHOWN}.`],
+  ["验证码是482913。", `验证码是${SHOWN}。`],
+  ["It's Tr0ub4dor, the password from your note.", `It's ${SHOWN}, the password from your note.`],
+  [
+    "Your backup codes are:\n1. 1234 5678\n2. 2345 6789\nKeep them.",
+    `Your backup codes are:\n1. ${SHOWN}\n2. ${SHOWN}\nKeep them.`,
+  ],
+  ["Password (case-sensitive): hunter2", `Password (case-sensitive): ${SHOWN}`],
+  ["El código es 482913.", `El código es ${SHOWN}.`],
+  ["The CVV is 123.", `The CVV is ${SHOWN}.`],
+  ["License key: ABCD-EFGH-JKLM-NPQR", `License key: ${SHOWN}`],
+  [
+    "Recovery phrase: apple river stone cloud paper light green house table chair horse mouse.",
+    `Recovery phrase: ${SHOWN}.`,
+  ],
+];
+
+const HARMLESS = [
+  "The password is required.",
+  "To reset your password, follow these steps: open Settings, then click Passwords.",
+  "The password field is under the name. Your password reset page is page2.",
+  "Your password should have 12 characters or more.",
+  "The code block is foo1 and the promo code 482913 saves ten percent.",
+  "The zip code is 94103. The code 2024 edition. The error code 404123 means a timeout.",
+  "Your code is 1500 lines long.",
+  "The CVV is 12345 pixels away.",
+  "The password page is www.example.com/reset1",
+  "There are 3 ways. Call 415 555 2671 before 2025.",
+  "The PIN code of New Delhi is 110001.",
+  "Your API key: open Settings → Developer2, then copy it. Tokens: 1,200 used.",
+  "The secret key to success: practice. El código postal: 28013.",
+  "Sign in with your email, then pick a token colour: blue.",
+];
+
+describe("a reply", () => {
+  test.each(REPLIES)("%j", (text, shown) => {
+    expect(redactSecrets(text)).toBe(shown);
+    expect(redactSecrets(shown)).toBe(shown);
+  });
+
+  test.each(HARMLESS)("stays: %j", (text) => {
+    expect(redactSecrets(text)).toBe(text);
+    expect(namedSecretIn(text)).toBe(false);
+  });
+
+  test("says the same however its pieces are cut", () => {
+    for (const [text] of REPLIES) {
+      const whole = `Sure. ${text} Then you are done.`;
+      // "Your" or "Enter the" may be out before the code comes; the rest of the sentence then reads on from there
+      const read = (out: string): string =>
+        out
+          .replace("Your verification code shown", "The code")
+          .replace("Enter the code shown", "Enter the code");
+      const say = (pieces: string[]): string => {
+        const stream = createSecretStream();
+        return read(pieces.map((piece) => stream.push(piece)).join("") + stream.flush());
+      };
+      const expected = redactSecrets(whole);
+      expect(expected).not.toBe(whole);
+      for (let first = 0; first <= whole.length; first += 1) {
+        for (let second = first; second <= whole.length; second += 3) {
+          expect(
+            say([whole.slice(0, first), whole.slice(first, second), whole.slice(second)]),
+          ).toBe(expected);
+        }
+      }
+      expect(say(whole.split(""))).toBe(expected);
+    }
+  });
+
+  test("comes as early as is safe", () => {
+    const stream = createSecretStream();
+    const out = ["Look up ", "here", ". The code", " is 48", "2913. No", "w", " go"].map((piece) =>
+      stream.push(piece),
+    );
+    expect(out).toEqual(["Look up ", "", "here. ", "", `The code is ${SHOWN}. `, "", "Now "]);
+    expect([stream.push(null), stream.flush(), stream.flush()]).toEqual(["", "go", ""]);
+    stream.push("dropped");
+    stream.reset();
+    expect(stream.flush()).toBe("");
+  });
+});
+
+test.each([
+  { text: "482913", context: ["Enter the 6-digit code"], code: true },
+  { text: "482 913", context: ["Search", "type the code from my phone"], code: true },
+  { text: "482913", context: ["Bestätigungscode"], code: true },
+  { text: "482913", context: ["验证码"], code: true },
+  { text: "94103", context: ["Enter your zip code"], code: false },
+  { text: "482913", context: ["Enter the promo code"], code: false },
+  { text: "482913", context: ["Amount"], code: false },
+  { text: "hello there", context: ["Enter the code"], code: false },
+  { text: "enter 482913 as the verification code", context: [], code: true },
+  {
+    text: "open the code review from 2024",
+    context: ["open the code review from 2024"],
+    code: false,
+  },
+])("$text beside $context", ({ text, context, code }) => {
+  expect(oneTimeCode(text, context)).toBe(code);
+});
+
+test("a coupon or a postal code is not asked for as a secret", () => {
+  const asked = [
+    "Enter the code we texted you",
+    "Código de verificación",
+    "Gutscheincode",
+    "Postal code",
+    "Country",
+  ];
+  expect(asked.map((words) => codeContext([words]))).toEqual([true, true, false, false, false]);
+});

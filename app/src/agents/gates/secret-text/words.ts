@@ -1,0 +1,83 @@
+/**
+ * NAME     words: what secrets are called, and the words that stand between a name and its value
+ * PURPOSE  one vocabulary for finding a named secret, masking it and holding back a sentence that leads up to one
+ * SCOPE    secret-text only
+ * NOTES    patterns are read ignoring case; a name in a script without spaces may stand inside a longer run
+ */
+
+/** Names of a password or another secret whose value can have any form. */
+const VALUE_NAMES = [
+  "pass[- ]?words?|pass[- ]?phrases?|pwd|pass(?=\\s?[:=])",
+  "(?:api|secret|private|access|licen[cs]e|product|recovery|encryption|signing|activation)[- ]keys?",
+  "(?:access |auth |api |bearer |refresh |session |secret )?tokens?|client[- ]secret|shared[- ]secret",
+  "\\p{L}{0,20}(?:passw[oö]rt|kennwort|wachtwoord)|lösenord|adgangskode|passord|salasana|jelsz[oó]\\p{L}{0,6}",
+  "mots? de passe|contraseña|contrasenya|palavra-passe|senha|parol[aăeă]|şifre\\p{L}{0,6}|hasło|heslo",
+  "парол\\p{L}{1,3}|κωδικός πρόσβασης|סיסמ[הא]\\p{L}{0,3}|كلمة (?:المرور|السر)|پاس ورڈ|mật khẩu|kata (?:sandi|laluan)",
+  "पासवर्ड|পাসওয়ার্ড|પાસવર્ડ|ਪਾਸਵਰਡ|கடவுச்சொல்|పాస్‌వర్డ్|ಪಾಸ್‌ವರ್ಡ್|പാസ്‌വേഡ്|รหัสผ่าน",
+].join("|");
+
+/** Names of a short code. "code" alone is among them, but needs more around it (see named-value). */
+const CODE_NAMES = [
+  "(?:verification|security|one[- ]?time|single[- ]use|log[- ]?in|sign[- ]?in|2fa|mfa|two[- ]factor|authenticat(?:ion|or)|auth|access|backup|recovery|reset|unlock|sms|pairing)[- ](?:pass)?codes?",
+  "pass[- ]?codes?|otps?|m-?pin|t-?pin|(?:mobile |card |sim )?pin(?: codes?| numbers?)?|cvv2?|cvc2?|csc",
+  "\\p{L}{0,20}(?:bestätigungs|sicherheits|einmal|anmelde|zugangs)code|geheimzahl|verificatiecode|beveiligingscode",
+  "code (?:de |d')(?:vérification|sécurité|confirmation|connexion|accès)|código de (?:verificación|seguridad|acceso|verificação|segurança|acesso)|codice di (?:verifica|sicurezza|accesso)",
+  "doğrulama kodu|код подтверждения|код підтвердження|kod weryfikacyjny|ověřovací kód|mã xác (?:minh|nhận)|kode verifikasi|رمز التحقق|קוד אימות|ओटीपी|सत्यापन कोड|रहस्य कोड",
+  "(?:codes?|c[óo]digo|codice)(?! (?:postale?|promo\\p{L}*|fiscale?|sconto|barres|de (?:barras|descuento|desconto|área|país)))",
+].join("|");
+
+const UNSPACED_VALUE_NAMES = "パスワード|暗証番号|密码|密碼|비밀번호|암호";
+const UNSPACED_CODE_NAMES =
+  "認証コード|確認コード|验证码|驗證碼|校验码|인증 ?번호|인증 ?코드|รหัสยืนยัน";
+
+export const SECRET_NAME_RE = new RegExp(
+  `(?<![\\p{L}\\p{N}])(?:${CODE_NAMES}|${VALUE_NAMES})(?![\\p{L}\\p{N}])|${UNSPACED_CODE_NAMES}|${UNSPACED_VALUE_NAMES}`,
+  "giu",
+);
+
+export const CODE_NAME_RE = new RegExp(`^(?:${CODE_NAMES}|${UNSPACED_CODE_NAMES})$`, "iu");
+
+/** After one of these words (or digits) a secret may follow, so the sentence is held until it ends. */
+export const HOLD_WORDS_RE = new RegExp(
+  `\\p{N}|${SECRET_NAME_RE.source}|(?<!\\p{L})(?:card|phrase|wallet|carte|karte|tarjeta|cartão|carta|secret|key|begin [a-z ]{0,24}private)(?!\\p{L})`,
+  "iu",
+);
+
+/** "code" alone: a secret only with more around it. */
+export const BARE_CODE_RE = /^(?:codes?|c[óo]digo|codice)$/iu;
+
+/** Words beside an Indian PIN code that make its six digits a place. */
+export const PLACE_WORDS_RE =
+  /(?<!\p{L})(?:postal|post office|address|delivery|deliver|area|city|district|locality|village|town|state|nagar|road|street|colony|sector|delhi|mumbai|bengaluru|bangalore|chennai|kolkata|hyderabad|pune|ahmedabad|jaipur|lucknow|noida|gurgaon|gurugram|kanpur|nagpur|indore|bhopal|patna|surat|kochi|chandigarh|india|पता|शहर)(?!\p{L})/iu;
+
+/** Words after a secret's name that say what the named thing is, not which value it has. */
+export const THING_WORDS = new Set(
+  (
+    "field fields box manager reset policy setting settings page prompt hint requirement requirements rule rules " +
+    "strength review editor block base snippet sample example line file count counts limit limits usage budget cost " +
+    "price length size expiry expiration rotation format type"
+  ).split(" "),
+);
+
+/** Words that follow a name without being its value, in what Moxel and the screen say about secrets. */
+export const NOT_A_VALUE = new Set(
+  (
+    "a an the this that these those it its it's it’s your my our their his her you we they i he she one none not no " +
+    "and or but if so to too in on at of for from with by as is are was were be been being here there where when what " +
+    "which who how why below above again now then first next only also just always never still already same different " +
+    "required optional needed hidden saved stored shown visible masked encrypted incorrect correct wrong right invalid " +
+    "valid missing empty blank weak strong fair good expired changed reset unknown safe secure private secret unique " +
+    "ready sent set something anything nothing yours mine open click tap press type enter use choose select pick go " +
+    "look see find copy paste check make keep try ask tell give let start turn create change update forgot forgotten " +
+    "please yes ok okay manager managers field fields box page settings autofill 1password 2fa hai h kya nahi galat " +
+    "hier falsch richtig erforderlich requis incorrect obligatorio incorrecta obligatorisch n/a null undefined true " +
+    "false string number letters digits characters status name username email e-mail user account wi-fi wifi"
+  ).split(" "),
+);
+
+export const SIGN_IN_WORDS_RE =
+  /(?<!\p{L})(?:sign(?:ing)?[- ]?in|signed in|log(?:ging)?[- ]?in|logged in|logon|verif(?:y|ies|ication)|authenticat\p{L}*|two[- ]factor|2fa|mfa|otp|one[- ]time|security code|text(?:ed)? (?:you|me)|sms|anmeld\p{L}*|einloggen|connexion|iniciar sesión|वेरिफ\p{L}*)(?!\p{L})/iu;
+
+/** "code" after one of these is no secret: a postal code, a voucher, an error, a program. */
+export const NOT_SECRET_CODE_BEFORE_RE =
+  /(?:zip|post(?:al)?|area|country|region|dial(?:l?ing)?|city|state|promo(?:tion(?:al)?)?|discount|coupon|voucher|gift|referral|offer|error|exit|status|return|response|http|reason|result|source|vs|visual studio|claude|dress|tax|colou?r|hex|product|item|sku|bar|qr|swift|sort|bank|branch|ifsc|airport|currency|language|course|class|model|building|fire|penal|civil|morse|byte|machine|lines? of|plz|rabatt|gutschein)[- ]?$/iu;

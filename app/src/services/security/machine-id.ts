@@ -1,0 +1,236 @@
+/**
+ * NAME     machine-id: this computer's own identifier, as the operating system tells it
+ * PURPOSE  binds the vault and the sealed settings to the computer they were written on
+ * SCOPE    readMachineId, lastWindowsIdFailure, vaultKeySource; the readers behind them for tests
+ * NOTES    no answer is null, never a guess. Synchronous: the Windows read can hold the loop for its deadline and 500 ms.
+ */
+import { execFileSync, spawnSync } from "node:child_process";
+import { readFileSync, statSync } from "node:fs";
+import { join, win32 } from "node:path";
+import { appRoot, resourcesPath } from "#main/shared/app-root.ts";
+import { type Clock, systemClock } from "#main/shared/clock.ts";
+import { throughArchive } from "#main/shared/helper-path.ts";
+import { verifyNativeBinary } from "./native-integrity.ts";
+
+export function readMachineId(): string | null {
+  if (process.platform === "darwin") return macMachineId();
+  if (process.platform === "win32") return readWindowsMachineId();
+  return process.platform === "linux" ? readLinuxMachineId() : null;
+}
+
+/** How a system and build key the vault: without an id no key at all, and a pepper beside the id, or neither. */
+export interface KeySource {
+  requireMachineId: boolean;
+  pepper: boolean;
+}
+
+export function vaultKeySource(platform: string, { packaged }: { packaged: boolean }): KeySource {
+  const strict = platform === "win32" && packaged;
+  return { requireMachineId: strict, pepper: strict };
+}
+
+// ---- Linux ----------------------------------------------------------------------------------------------------------
+
+const LINUX_ID_FILES = ["/etc/machine-id", "/var/lib/dbus/machine-id"];
+
+export function readLinuxMachineId(files = LINUX_ID_FILES): string | null {
+  for (const file of files) {
+    try {
+      const id = readFileSync(file, "utf8").trim();
+      if (/^[0-9a-f]{32}$/.test(id)) return id;
+    } catch {
+      // the next place may have it
+    }
+  }
+  return null;
+}
+
+// ---- macOS ----------------------------------------------------------------------------------------------------------
+
+const MAC_BACK_OFF_MS = [1000, 5000, 30_000, 120_000];
+const IOREG_TIMEOUT_MS = 2000;
+
+export function cachedMacOSMachineId(o: {
+  read(): string | null;
+  now(): number;
+}): () => string | null {
+  let id: string | null = null;
+  let retryAt = -Infinity;
+  let misses = 0;
+  return () => {
+    if (id || o.now() < retryAt) return id;
+    id = o.read();
+    if (id) return id;
+    retryAt = o.now() + (MAC_BACK_OFF_MS[misses] ?? MAC_BACK_OFF_MS.at(-1) ?? 0);
+    misses += 1;
+    return null;
+  };
+}
+
+const macMachineId = cachedMacOSMachineId({
+  read: readHardwareUuid,
+  now: () => systemClock.monotonic(),
+});
+
+function readHardwareUuid(): string | null {
+  try {
+    const told = execFileSync("/usr/sbin/ioreg", ["-rd1", "-c", "IOPlatformExpertDevice"], {
+      encoding: "utf8",
+      timeout: IOREG_TIMEOUT_MS,
+      stdio: ["ignore", "pipe", "ignore"],
+    });
+    return /"IOPlatformUUID"\s*=\s*"([0-9A-Fa-f-]{36})"/.exec(told)?.[1] ?? null;
+  } catch {
+    return null;
+  }
+}
+
+// ---- Windows --------------------------------------------------------------------------------------------------------
+
+/** Served by the reader helper, which lists it in its hello. */
+export const MACHINE_GUID_VERB = "sys.machine-guid";
+const WINDOWS_HELPER = "ottervale-uia.exe";
+const READ_DEADLINE_MS = 3000;
+const RUN_MARGIN_MS = 500;
+const MAX_OUTPUT_BYTES = 1024 * 1024;
+const GUID = /^[0-9a-f]{8}-[0-9a-f]{4}-[0-9a-f]{4}-[0-9a-f]{4}-[0-9a-f]{12}$/i;
+
+export type WindowsIdFailure =
+  | "no-helper"
+  | "integrity"
+  | "integrity-error"
+  | "timeout"
+  | "spawn"
+  | "bad-reply"
+  | "bad-hello"
+  | "bad-guid"
+  | "refused"
+  | "no-answer";
+
+export interface WindowsIdDeps {
+  appRoot: string;
+  resourcesPath: string | null;
+  isFile(path: string): boolean;
+  verify(path: string): boolean;
+  /** Ends the run at its limits and still answers what was printed. */
+  run(
+    path: string,
+    input: string,
+    timeoutMs: number,
+  ): { output: string; end: "ok" | "failed" | "timeout" };
+  clock: Pick<Clock, "monotonic">;
+}
+
+let lastFailure: { why: WindowsIdFailure; ms: number } | null = null;
+
+export function lastWindowsIdFailure(): { why: WindowsIdFailure; ms: number } | null {
+  return lastFailure;
+}
+
+export function readWindowsMachineId(given: Partial<WindowsIdDeps> = {}): string | null {
+  const deps = { ...windowsDefaults(), ...given };
+  const started = deps.clock.monotonic();
+  const answer = askHelper(deps);
+  if ("id" in answer) {
+    lastFailure = null;
+    return answer.id;
+  }
+  lastFailure = { why: answer.why, ms: Math.max(0, deps.clock.monotonic() - started) };
+  return null;
+}
+
+export function findWindowsHelper(
+  deps: Pick<WindowsIdDeps, "appRoot" | "resourcesPath" | "isFile">,
+): string | null {
+  const places = [join(deps.appRoot, "native", "bin", "win32-x64", WINDOWS_HELPER)];
+  if (deps.resourcesPath) {
+    const unpacked = ["app.asar.unpacked", "native", "bin", "win32-x64", WINDOWS_HELPER];
+    places.push(win32.join(deps.resourcesPath, ...unpacked));
+  }
+  return places.find((path) => !throughArchive(path) && deps.isFile(path)) ?? null;
+}
+
+function askHelper(deps: WindowsIdDeps): { id: string } | { why: WindowsIdFailure } {
+  const helper = findWindowsHelper(deps);
+  if (!helper) return { why: "no-helper" };
+  try {
+    if (!deps.verify(helper)) return { why: "integrity" };
+  } catch {
+    return { why: "integrity-error" };
+  }
+  const request = {
+    t: "req",
+    id: 1,
+    verb: MACHINE_GUID_VERB,
+    args: {},
+    deadlineMs: READ_DEADLINE_MS,
+  };
+  const run = deps.run(helper, `${JSON.stringify(request)}\n`, READ_DEADLINE_MS + RUN_MARGIN_MS);
+  if (run.end !== "ok" && !run.output) return { why: run.end === "timeout" ? "timeout" : "spawn" };
+  return guidIn(run.output);
+}
+
+function guidIn(output: string): { id: string } | { why: WindowsIdFailure } {
+  let greeted = false;
+  for (const line of output.split("\n")) {
+    if (!line.trim()) continue;
+    const said = parseLine(line);
+    if (!said) return { why: "bad-reply" };
+    if (!greeted) {
+      const caps = said.get("caps");
+      greeted =
+        said.get("t") === "hello" &&
+        said.get("proto") === 1 &&
+        Array.isArray(caps) &&
+        caps.includes(MACHINE_GUID_VERB);
+      if (!greeted) return { why: "bad-hello" };
+      continue;
+    }
+    if (said.get("t") !== "res" || said.get("id") !== 1) continue;
+    if (said.get("ok") !== true) return { why: "refused" };
+    const guid = fieldsOf(said.get("data")).get("guid");
+    const id = typeof guid === "string" ? guid.trim().toLowerCase() : "";
+    return GUID.test(id) ? { id } : { why: "bad-guid" };
+  }
+  return { why: "no-answer" };
+}
+
+function parseLine(line: string): Map<string, unknown> | null {
+  try {
+    return fieldsOf(JSON.parse(line));
+  } catch {
+    return null;
+  }
+}
+
+function fieldsOf(value: unknown): Map<string, unknown> {
+  return new Map(typeof value === "object" && value ? Object.entries(value) : []);
+}
+
+function windowsDefaults(): WindowsIdDeps {
+  return {
+    appRoot: appRoot(),
+    resourcesPath: resourcesPath(),
+    isFile: (path) => statSync(path, { throwIfNoEntry: false })?.isFile() ?? false,
+    verify: verifyNativeBinary,
+    run: runHelper,
+    clock: systemClock,
+  };
+}
+
+function runHelper(
+  path: string,
+  input: string,
+  timeout: number,
+): { output: string; end: "ok" | "failed" | "timeout" } {
+  const { stdout, status, error } = spawnSync(path, [], {
+    input,
+    timeout,
+    encoding: "utf8",
+    maxBuffer: MAX_OUTPUT_BYTES,
+    windowsHide: true,
+    stdio: ["pipe", "pipe", "ignore"],
+  });
+  const late = error && "code" in error && error.code === "ETIMEDOUT";
+  return { output: stdout ?? "", end: late ? "timeout" : status === 0 ? "ok" : "failed" };
+}

@@ -1,0 +1,145 @@
+/**
+ * NAME     native-integrity: the one gate every native helper and addon passes right before it runs
+ * PURPOSE  a file that was swapped or rewritten since it was shipped is never started
+ * SCOPE    verifyNativeBinary, appTeamId; createNativeIntegrity for tests and other machines' rules
+ * NOTES    synchronous: a codesign run can hold the loop for up to 5 s, so macOS keeps passes by the file's identity.
+ *          Windows hashes at every start, since there a file's change time can be set back by its own user.
+ */
+import { spawnSync } from "node:child_process";
+import { createHash } from "node:crypto";
+import { readFileSync, statSync } from "node:fs";
+import { basename, dirname, join } from "node:path";
+import { sourceRoot } from "#main/shared/app-root.ts";
+import { isRealPackaged } from "#main/shared/build-policy.ts";
+
+const CODESIGN = "/usr/bin/codesign";
+export const CODESIGN_TIMEOUT_MS = 5000;
+/** The part of a universal helper that will run; an ad-hoc build signs only some of them. */
+export const SLICE_FOR_ARCH = new Map([
+  ["arm64", "arm64"],
+  ["x64", "x86_64"],
+]);
+const DEVELOPMENT_PINS = ".hashes.json";
+const MAC_PINS = ".native-hashes.json";
+const WINDOWS_PINS = ".native-hashes.win32.json";
+
+export interface ToolRun {
+  /** null: it did not start, or was ended by a signal. */
+  status: number | null;
+  stderr: string;
+}
+
+export interface IntegrityDeps {
+  platform: string;
+  arch: string;
+  execPath: string;
+  /** Holds the packaged pin manifests. */
+  pinsFolder: string;
+  packaged(): boolean;
+  run(tool: string, args: string[], timeoutMs: number): ToolRun;
+  /** Changes whenever the file does; throws when it cannot be read. */
+  identity(path: string): string;
+  readFile(path: string): Buffer;
+}
+
+const SYSTEM: IntegrityDeps = {
+  platform: process.platform,
+  arch: process.arch,
+  execPath: process.execPath,
+  pinsFolder: sourceRoot(),
+  packaged: isRealPackaged,
+  run: runTool,
+  identity: fileIdentity,
+  readFile: (path) => readFileSync(path),
+};
+
+export function createNativeIntegrity(deps: IntegrityDeps) {
+  const passed = new Map<string, string>();
+  let teamId: string | null | undefined;
+
+  function appTeamId(): string | null {
+    if (teamId !== undefined) return teamId;
+    if (!deps.packaged() || deps.platform === "win32") return null;
+    const bundle = dirname(dirname(dirname(deps.execPath)));
+    const told = deps.run(CODESIGN, ["-dv", "--verbose=2", bundle], CODESIGN_TIMEOUT_MS);
+    // A run that never answered says nothing about the signature: ask again next time.
+    if (told.status === null) return null;
+    teamId = told.status === 0 ? teamIdIn(told.stderr) : null;
+    return teamId;
+  }
+
+  function follows(path: string): boolean {
+    if (!deps.packaged()) return pinned(path, join(dirname(path), DEVELOPMENT_PINS), true);
+    if (deps.platform === "win32") return pinned(path, join(deps.pinsFolder, WINDOWS_PINS), false);
+    const team = appTeamId();
+    // Signing rewrites a helper's bytes, so for a signed build its maker's signature stands in for the pin.
+    if (team) {
+      return signed(`-R=anchor apple generic and certificate leaf[subject.OU] = "${team}"`, path);
+    }
+    const slice = SLICE_FOR_ARCH.get(deps.arch);
+    if (!slice || !pinned(path, join(deps.pinsFolder, MAC_PINS), false)) return false;
+    return signed("--arch", slice, path);
+  }
+
+  function signed(...args: string[]): boolean {
+    return deps.run(CODESIGN, ["--verify", "--strict", ...args], CODESIGN_TIMEOUT_MS).status === 0;
+  }
+
+  function pinned(path: string, manifest: string, unlisted: boolean): boolean {
+    const pin = pinOf(basename(path), manifest);
+    if (pin === undefined || pin === "") return unlisted;
+    return createHash("sha256").update(deps.readFile(path)).digest("hex") === pin;
+  }
+
+  function pinOf(name: string, manifest: string): unknown {
+    try {
+      const pins: unknown = JSON.parse(deps.readFile(manifest).toString("utf8"));
+      return new Map<string, unknown>(Object.entries(pins ?? {})).get(name);
+    } catch {
+      return undefined;
+    }
+  }
+
+  /** True: the file at this absolute path may run now. Never throws. */
+  function verify(path: string): boolean {
+    try {
+      const before = deps.identity(path);
+      if (passed.get(path) === before) return true;
+      passed.delete(path);
+      if (!follows(path)) return false;
+      if (deps.identity(path) !== before) return false; // changed while it was tested
+      if (deps.platform !== "win32") passed.set(path, before);
+      return true;
+    } catch {
+      passed.delete(path);
+      return false;
+    }
+  }
+
+  return { verify, appTeamId };
+}
+
+const gate = createNativeIntegrity(SYSTEM);
+export const verifyNativeBinary = gate.verify;
+export const verifyNativeBinaryHash = gate.verify;
+export const appTeamId = gate.appTeamId;
+
+function teamIdIn(details: string): string | null {
+  if (/^Signature=adhoc$/m.test(details)) return null;
+  return /^TeamIdentifier=([A-Z0-9]{10})$/m.exec(details)?.[1] ?? null;
+}
+
+function runTool(tool: string, args: string[], timeout: number): ToolRun {
+  const { status, stderr, error } = spawnSync(tool, args, {
+    timeout,
+    encoding: "utf8",
+    stdio: ["ignore", "ignore", "pipe"],
+  });
+  return { status: error ? null : status, stderr: stderr ?? "" };
+}
+
+/** Full width: an NTFS file id passes 2^53, and times differ by nanoseconds. */
+function fileIdentity(path: string): string {
+  const { dev, ino, size, mtimeNs, ctimeNs } = statSync(path, { bigint: true });
+  return [dev, ino, size, mtimeNs, ctimeNs].join(":");
+}

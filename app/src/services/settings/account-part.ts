@@ -1,0 +1,272 @@
+/**
+ * NAME     account-part: the signed-in account's own share of the settings
+ * PURPOSE  profile, memory, words and folders follow the account, not the computer
+ * SCOPE    createAccountPart, inside the settings store; ACCOUNT_SCOPED_KEYS also for preference sync
+ * NOTES    while it cannot be told whose folder is current, nothing of an account is read or saved
+ */
+import { lstatSync, renameSync, rmSync } from "node:fs";
+import { join, resolve } from "node:path";
+import type { StoredSettings } from "#bridge/types/settings.ts";
+import type { Clock } from "#main/shared/clock.ts";
+import type { UnknownRecord } from "#main/shared/record.ts";
+import { DEFAULTS } from "./defaults.ts";
+import { KEY_RETRY_MS } from "./machine-key.ts";
+import { mergeSettings } from "./merge.ts";
+import {
+  type AccountsIndex,
+  dirOf,
+  isAccountKey,
+  LOCAL,
+  readIndex,
+  validKey,
+  writeIndex,
+} from "./namespaces.ts";
+import type { FileRead, SealedFiles } from "./sealed-file.ts";
+
+export const ACCOUNT_SCOPED_KEYS = [
+  "account",
+  "userName",
+  "resume",
+  "memoryProfile",
+  "memoryVolatile",
+  "vocabulary",
+  "knowledgeDir",
+  "personaDir",
+] as const satisfies (keyof StoredSettings)[];
+
+export const PROFILE_FILE = "profile.json";
+export const ACCOUNTS_FOLDER = "accounts";
+
+/** Only the scoped keys that the record holds. */
+export function pickScoped(values: object): UnknownRecord {
+  const held = new Map<string, unknown>(Object.entries(values));
+  return Object.fromEntries(
+    ACCOUNT_SCOPED_KEYS.filter((key) => held.has(key)).map((key) => [key, held.get(key)]),
+  );
+}
+
+export function scopedDefaults(): UnknownRecord {
+  return structuredClone(pickScoped(DEFAULTS));
+}
+
+export interface AccountPart {
+  currentAccountNamespace(): string | null;
+  /** False: refused, and nothing was moved or written. Throws when the index cannot be written. */
+  useAccountNamespace(key: string): boolean;
+  currentAccountDir(): string | null;
+  /** The `accounts` folder was swapped for another: read it anew. */
+  rereadAccounts(): void;
+  /** Tries a move again that had to wait; true when it is done now. */
+  finishProfileMove(): boolean;
+  /** What lies over the device's settings; null where the device's own values stand. */
+  readScoped(): FileRead | null;
+  /** Saves the account's share; `rest` belongs to the device. */
+  saveScoped(patch: UnknownRecord): { rest: UnknownRecord; error: string | null };
+}
+
+export interface AccountPartDeps {
+  userData: string;
+  home: string;
+  deviceFile: string;
+  files: SealedFiles;
+  clock: Pick<Clock, "now" | "monotonic">;
+}
+
+export function createAccountPart(deps: AccountPartDeps): AccountPart {
+  const root = join(deps.userData, ACCOUNTS_FOLDER);
+  let known = false;
+  let unreadable = false;
+  let current: string | null = null;
+  let movePending = false;
+  let moveAgainAt = -Infinity;
+
+  function namespace(): string | null {
+    if (known) return current;
+    known = true;
+    const index = readIndex(root);
+    unreadable = index.unreadable === true;
+    current = unreadable ? null : index.current;
+    movePending = !unreadable && owed(index, current);
+    return current;
+  }
+
+  function move(key: string): boolean {
+    try {
+      const folder = dirOf(root, key);
+      return folder !== null && moveLegacyProfile(deps, folder);
+    } catch {
+      return false;
+    }
+  }
+
+  function useAccountNamespace(key: string): boolean {
+    if (!validKey(key)) return false;
+    const index = readIndex(root);
+    if (index.unreadable) {
+      known = true;
+      unreadable = true;
+      current = null;
+      movePending = false;
+      return false;
+    }
+    const isOwed = owed(index, key);
+    const migrated = index.migrated || (isOwed && move(key));
+    const owedTo = isOwed ? key : index.owedTo;
+    writeIndex(root, { current: key, migrated, ...(owedTo && !migrated ? { owedTo } : {}) });
+    known = true;
+    unreadable = false;
+    current = key;
+    movePending = isOwed && !migrated;
+    moveAgainAt = -Infinity;
+    return true;
+  }
+
+  function finishProfileMove(): boolean {
+    const key = namespace();
+    if (!movePending || key === null || deps.clock.monotonic() < moveAgainAt) return false;
+    if (!move(key)) {
+      moveAgainAt = deps.clock.monotonic() + KEY_RETRY_MS;
+      return false;
+    }
+    movePending = false;
+    try {
+      writeIndex(root, { current: key, migrated: true });
+    } catch {
+      // a later start finds nothing left to move
+    }
+    return true;
+  }
+
+  function readProfile(key: string): FileRead | null {
+    const folder = accountDir(key);
+    return folder ? deps.files.readJson(join(folder, PROFILE_FILE), scopedDefaults()) : null;
+  }
+
+  function accountDir(key: string): string | null {
+    try {
+      return dirOf(root, key);
+    } catch {
+      return null;
+    }
+  }
+
+  return {
+    currentAccountNamespace: namespace,
+    useAccountNamespace,
+    finishProfileMove,
+    currentAccountDir() {
+      const key = namespace();
+      return key && accountDir(key);
+    },
+    rereadAccounts() {
+      known = false;
+      moveAgainAt = -Infinity;
+    },
+    readScoped() {
+      const key = namespace();
+      // The device's file may hold another account's profile.
+      if (unreadable) return { values: scopedDefaults(), trouble: null };
+      if (!key || movePending) return null;
+      const read = readProfile(key) ?? { values: scopedDefaults(), trouble: "unreadable" };
+      return { ...read, values: pickScoped(read.values) };
+    },
+    saveScoped(patch) {
+      const key = namespace();
+      if (!unreadable && (!key || movePending)) return { rest: patch, error: null };
+      const scoped = pickScoped(patch);
+      const rest = Object.fromEntries(Object.entries(patch).filter(([name]) => !(name in scoped)));
+      if (Object.keys(scoped).length === 0) return { rest, error: null };
+      if (!key) return { rest, error: "settings-unreadable" };
+      const folder = accountDir(key);
+      const profile = readProfile(key);
+      if (!folder || !profile) return { rest, error: "no-namespace" };
+      if (profile.trouble === "unreadable") return { rest, error: "settings-unreadable" };
+      if (profile.trouble === "no-key") return { rest, error: "no-machine-key" };
+      const merged = pickScoped(mergeSettings(profile.values, scoped));
+      const written = deps.files.writeJson(join(folder, PROFILE_FILE), merged);
+      return { rest, error: written.ok ? null : written.error };
+    },
+  };
+}
+
+/** What was saved before the first sign-in belongs to the first account that signs in, and to no other. */
+function owed(index: AccountsIndex, key: string | null): boolean {
+  if (index.migrated || key === LOCAL || !isAccountKey(key)) return false;
+  return index.owedTo === undefined || index.owedTo === key;
+}
+
+// ---- what was saved before the first sign-in ------------------------------------------------------------------------
+
+const PERSONA = "persona";
+/** What features put straight into the user data folder as long as nobody has signed in. */
+export const LEGACY_ACCOUNT_PATHS = [
+  PERSONA,
+  "projects",
+  "sessions",
+  "current-meeting.txt",
+  "current-notes.md",
+  "current-auto-recap.md",
+];
+
+/**
+ * Gives the first account what was set before anybody signed in; every fresh install comes through here. Stopped at any
+ * point, each thing lies in its old place, its new place or both. False: something still has to move.
+ */
+function moveLegacyProfile(deps: AccountPartDeps, folder: string): boolean {
+  const { files, deviceFile, userData } = deps;
+  const device = files.readJson(deviceFile, DEFAULTS);
+  if (device.trouble === "no-key" || device.trouble === "unreadable") return false;
+  const stranded = LEGACY_ACCOUNT_PATHS.filter(
+    (name) => !moved(join(userData, name), join(folder, name)),
+  );
+  if (stranded.length > 0) return false;
+
+  const blank = scopedDefaults();
+  const saved = pickScoped(device.values);
+  const legacy = mergeSettings(saved, inNewPlaces(saved, deps, folder));
+  const profileFile = join(folder, PROFILE_FILE);
+  const hadProfile = present(profileFile);
+  if (!hadProfile && !files.writeJson(profileFile, legacy).ok) return false;
+  if (hadProfile && !same(saved, blank)) {
+    // The account's own profile stands; what the device's file is about to forget is kept beside it.
+    const own = pickScoped(files.readJson(profileFile, blank).values);
+    const kept = `${profileFile}.before-${deps.clock.now()}`;
+    if (!same(own, legacy) && !files.writeJson(kept, legacy).ok) return false;
+  }
+  if (files.writeJson(deviceFile, { ...device.values, ...blank }).ok) return true;
+  // Until it is done the device's file takes the edits, and a profile left here would outrank them.
+  if (!hadProfile) rmSync(profileFile, { force: true });
+  return false;
+}
+
+function moved(from: string, to: string): boolean {
+  if (!present(from) || present(to)) return true;
+  try {
+    renameSync(from, to);
+    return true;
+  } catch {
+    return false;
+  }
+}
+
+function inNewPlaces(saved: UnknownRecord, deps: AccountPartDeps, folder: string): UnknownRecord {
+  const { personaDir, knowledgeDir } = saved;
+  const oldPersona = join(deps.userData, PERSONA);
+  const follows =
+    typeof personaDir === "string" &&
+    personaDir !== "" &&
+    resolve(personaDir) === resolve(oldPersona) &&
+    !present(oldPersona);
+  return {
+    ...(follows ? { personaDir: join(folder, PERSONA) } : {}),
+    ...(knowledgeDir === "" ? { knowledgeDir: join(deps.home, ".appdata", "knowledge") } : {}),
+  };
+}
+
+function present(path: string): boolean {
+  return lstatSync(path, { throwIfNoEntry: false }) !== undefined;
+}
+
+function same(a: UnknownRecord, b: UnknownRecord): boolean {
+  return JSON.stringify(a) === JSON.stringify(b);
+}

@@ -1,0 +1,87 @@
+/**
+ * NAME     machine-key: the key that this computer's settings files are sealed with
+ * PURPOSE  a copied settings file opens nowhere else, and a launch that cannot read the machine id loses nothing
+ * SCOPE    createMachineKey, for the sealed files; deriveKey
+ * NOTES    macOS falls back to a key made from the host name; Windows waits for the id; other systems do not seal
+ */
+import { hkdfSync } from "node:crypto";
+import type { Clock } from "#main/shared/clock.ts";
+import { FROZEN } from "#main/shared/frozen.ts";
+
+/** How long a missing machine id is not asked for again; a read can hold the loop for seconds. */
+export const KEY_RETRY_MS = 15_000;
+
+export interface MachineKeyDeps {
+  platform: string;
+  readMachineId(): string | null;
+  hostname(): string;
+  clock: Pick<Clock, "monotonic">;
+  /** One line into the panic log; never throws. */
+  panic(line: string): void;
+}
+
+export interface HeldKey {
+  key: Buffer;
+  /** Made from the host name, since the machine id does not read now. */
+  fallback: boolean;
+}
+
+export interface MachineKey {
+  /** Whether this system seals its settings at all. */
+  readonly seals: boolean;
+  now(): HeldKey | null;
+  /** What a file may have been sealed with in a launch without the id. */
+  hostKey(): Buffer | null;
+}
+
+export function createMachineKey(deps: MachineKeyDeps): MachineKey {
+  const seals = deps.platform === "darwin" || deps.platform === "win32";
+  let key: Buffer | null = null;
+  let retryAt = -Infinity;
+  let told = false;
+
+  function hostKey(): Buffer | null {
+    return deps.platform === "darwin" ? deriveKey(deps.hostname()) : null;
+  }
+
+  function standIn(): HeldKey | null {
+    const made = hostKey();
+    if (!made) return null;
+    if (!told) {
+      told = true;
+      deps.panic(
+        `settings-encryption: ioreg unavailable, derived key from hostname (${deps.hostname()}). Settings will not decrypt if the hostname changes.`,
+      );
+    }
+    return { key: made, fallback: true };
+  }
+
+  return {
+    seals,
+    hostKey,
+    now() {
+      if (key) return { key, fallback: false };
+      if (!seals) return null;
+      if (deps.clock.monotonic() < retryAt) return standIn();
+      const id = readId(deps);
+      if (id) {
+        key = deriveKey(id);
+        return { key, fallback: false };
+      }
+      retryAt = deps.clock.monotonic() + KEY_RETRY_MS;
+      return standIn();
+    },
+  };
+}
+
+export function deriveKey(id: string): Buffer {
+  return Buffer.from(hkdfSync("sha256", id, "", FROZEN.settingsKeyLabel, 32));
+}
+
+function readId(deps: MachineKeyDeps): string {
+  try {
+    return deps.readMachineId()?.trim() ?? "";
+  } catch {
+    return "";
+  }
+}

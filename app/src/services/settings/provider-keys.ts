@@ -1,0 +1,113 @@
+/**
+ * NAME     provider-keys: the developer's own model and voice keys
+ * PURPOSE  they are sealed by the operating system, never enter the settings file and never reach a page
+ * SCOPE    createProviderKeys, inside the settings store; development runs only
+ * NOTES    keys that cannot be sealed live as long as the process
+ */
+import { readFileSync, renameSync } from "node:fs";
+import { isRecord, parseRecord } from "#main/shared/record.ts";
+import { writeFileWhole } from "#main/shared/write-file.ts";
+import type { SecureStore } from "#main/shell/contract.ts";
+
+/** Vendors the app no longer speaks to; their keys leave the disk too. */
+export const RETIRED_KEYS = ["deepgram", "elevenlabs"];
+
+export type KeysSaveError = "no-secure-storage" | "write-failed";
+
+export interface ProviderKeys {
+  /** Only those that are set. */
+  all(): Record<string, string>;
+  /** null removes a key; an empty text, as of a field nobody touched, leaves it. */
+  change(patch: unknown): KeysSaveError | null;
+}
+
+export function createProviderKeys(o: {
+  file: string;
+  secureStore: SecureStore;
+  now(): number;
+}): ProviderKeys {
+  let onDisk: Map<string, string> | null = null;
+  /** What could not be saved yet; null for a removed key. */
+  const unsaved = new Map<string, string | null>();
+
+  function stored(): Map<string, string> {
+    if (onDisk || !available(o.secureStore)) return onDisk ?? new Map();
+    const found = read();
+    onDisk = found === "broken" ? new Map() : found;
+    const retired = RETIRED_KEYS.filter((name) => onDisk?.has(name));
+    for (const name of retired) unsaved.set(name, null);
+    if (retired.length > 0) save();
+    return onDisk;
+  }
+
+  function current(): Map<string, string> {
+    const keys = new Map(stored());
+    for (const [provider, key] of unsaved) {
+      if (key === null) keys.delete(provider);
+      else keys.set(provider, key);
+    }
+    return keys;
+  }
+
+  function read(): Map<string, string> | "broken" {
+    let sealed: Buffer;
+    try {
+      sealed = readFileSync(o.file);
+    } catch (error) {
+      return codeOf(error) === "ENOENT" ? new Map() : "broken";
+    }
+    try {
+      const keys = parseRecord(o.secureStore.decryptString(sealed));
+      if (!keys) return "broken";
+      return new Map(Object.entries(keys).filter(isKey));
+    } catch {
+      return "broken";
+    }
+  }
+
+  function save(): KeysSaveError | null {
+    if (!available(o.secureStore)) {
+      console.warn("[app] OS secure storage unavailable. API keys not persisted this session.");
+      return "no-secure-storage";
+    }
+    try {
+      const keys = current();
+      // What does not open may open again one day: it is moved, never written over.
+      if (read() === "broken") renameSync(o.file, `${o.file}.corrupt-${o.now()}`);
+      writeFileWhole(o.file, o.secureStore.encryptString(JSON.stringify(Object.fromEntries(keys))));
+      onDisk = keys;
+      unsaved.clear();
+      return null;
+    } catch (error) {
+      console.warn(`[app] failed to persist keys ${error instanceof Error ? error.message : ""}`);
+      return "write-failed";
+    }
+  }
+
+  return {
+    all: () => Object.fromEntries(current()),
+    change(patch) {
+      for (const [provider, key] of Object.entries(isRecord(patch) ? patch : {})) {
+        if (RETIRED_KEYS.includes(provider)) continue;
+        if (key === null || (typeof key === "string" && key)) unsaved.set(provider, key);
+      }
+      return save();
+    },
+  };
+}
+
+function isKey(entry: [string, unknown]): entry is [string, string] {
+  return typeof entry[1] === "string" && entry[1] !== "";
+}
+
+function available(store: SecureStore): boolean {
+  try {
+    return store.isEncryptionAvailable();
+  } catch {
+    return false;
+  }
+}
+
+function codeOf(error: unknown): string {
+  return error instanceof Error && "code" in error ? String(error.code) : "";
+}

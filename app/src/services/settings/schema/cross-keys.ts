@@ -1,0 +1,46 @@
+/**
+ * NAME     cross-keys: switches that make sense only together
+ * PURPOSE  turning one on never leaves it waiting for another, turning one off never leaves its dependents on
+ * SCOPE    enforceCrossKeys, after a patch has passed its checks
+ * NOTES    rules fire only on keys that the patch names, so an old combination is not stirred by an unrelated save
+ */
+import type { UnknownRecord } from "#main/shared/record.ts";
+
+export const CROSS_KEY_RULES = [
+  { key: "meetingCueVision", requires: "meetingCues" },
+  { key: "meetingCueVisionScreen", requires: "meetingCueVision" },
+] as const;
+
+/** The master switch arms each native surface; each can be turned off again on its own. */
+export const IMPLICATION_RULES = [
+  { when: "fullNativeMode", implies: "nativeBar" },
+  { when: "fullNativeMode", implies: "nativeDrawerShell" },
+  { when: "fullNativeMode", implies: "nativeDrawerButtons" },
+  { when: "fullNativeMode", implies: "nativeComposeInput" },
+  { when: "fullNativeMode", implies: "nativeSettings" },
+  { when: "fullNativeMode", implies: "nativeMicCapture" },
+] as const;
+
+/** Changes `clean` in place. */
+export function enforceCrossKeys(clean: UnknownRecord, current: object): void {
+  const view: UnknownRecord = { ...current, ...clean };
+  const set = (key: string, on: boolean) => {
+    clean[key] = on;
+    view[key] = on;
+  };
+  // A key that a rule has set is named by the patch from then on and never set back, so the passes end.
+  for (let changed = true; changed;) {
+    changed = false;
+    for (const { key, requires } of CROSS_KEY_RULES) {
+      if (clean[requires] === false && view[key]) set(key, false);
+      else if (clean[key] === true && !view[requires] && !(requires in clean)) set(requires, true);
+      else continue;
+      changed = true;
+    }
+    for (const { when, implies } of IMPLICATION_RULES) {
+      if (clean[implies] === false || clean[when] !== true || view[implies]) continue;
+      set(implies, true);
+      changed = true;
+    }
+  }
+}

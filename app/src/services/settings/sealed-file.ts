@@ -1,0 +1,232 @@
+/**
+ * NAME     sealed-file: reads and writes one settings file, sealed for this computer
+ * PURPOSE  what is there but cannot be opened now is never written over, and what is broken is set aside whole
+ * SCOPE    createSealedFiles, under the settings store for the device's file and each account's profile
+ * NOTES    sealed on macOS and Windows (AES-256-GCM, {v, n, c, t}), plain JSON elsewhere
+ */
+import { createCipheriv, createDecipheriv, randomBytes } from "node:crypto";
+import { readFileSync, renameSync } from "node:fs";
+import type { Clock } from "#main/shared/clock.ts";
+import { isRecord, parseRecord, type UnknownRecord } from "#main/shared/record.ts";
+import { writeFileWhole } from "#main/shared/write-file.ts";
+import { createMachineKey, type MachineKeyDeps } from "./machine-key.ts";
+import { mergeSettings } from "./merge.ts";
+import { migrateCuaDefaults, migrateCuesReset, migrateRetiredKeybindings } from "./migrations.ts";
+
+/** Settings of features that are gone. */
+export const RETIRED_SETTINGS = ["relay", "relayUrl", "relayToken", "ottervale"];
+export const RETIRED_KEYBINDING_ACTIONS = ["toggleMoxel"];
+/** How a read or save went; earlier builds wrote them into the file. */
+const RUNTIME_MARKS = [
+  "_keyUnavailable",
+  "_unreadable",
+  "_corrupt",
+  "_writeError",
+  "_keysSaveError",
+  "providerFellBack",
+];
+
+/** While the user's own choices cannot be read, nothing acts, listens on its own or greets a stranger. */
+const NO_KEY_SAFE: UnknownRecord = {
+  cua: { enabled: false, computerUse: false, pointer: false, background: false },
+  voice: { enabled: false },
+  greetOnOpen: false,
+  teamWelcome: false,
+  notetakerCallOffer: false,
+  meetingCueVision: false,
+};
+
+export interface FileRead {
+  values: UnknownRecord;
+  /**
+   * no-key: sealed, and no key here yet. unreadable: there, but it could not be read, or it is broken and could not be set
+   * aside. Both hold stand-ins that must not be saved. corrupt: it was broken and lies beside its place now.
+   */
+  trouble: null | "no-key" | "unreadable" | "corrupt";
+}
+
+export interface SealedFilesDeps extends MachineKeyDeps {
+  clock: Pick<Clock, "now" | "monotonic">;
+  /** Why the machine id did not read, in words for the panic log. */
+  whyNoId(): string | null;
+  /** A broken file was kept under the second name. */
+  onSetAside(file: string, keptAs: string): void;
+  write?: (path: string, text: string) => void;
+}
+
+export type Opened =
+  | { state: "opened"; text: string }
+  | { state: "not-sealed" }
+  | { state: "no-key"; why: string | null }
+  | { state: "broken" };
+
+export type Written = { ok: true } | { ok: false; error: string };
+
+export interface SealedFiles {
+  readJson(file: string, fallback: object): FileRead;
+  writeJson(file: string, values: UnknownRecord): Written;
+  encryptEnvelope(text: string): string | null;
+  tryDecryptEnvelope(text: string): Opened;
+}
+
+export function createSealedFiles(deps: SealedFilesDeps): SealedFiles {
+  const machineKey = createMachineKey(deps);
+  const write = deps.write ?? writeFileWhole;
+  let toldNoKey = false;
+
+  function encryptEnvelope(text: string): string | null {
+    const held = machineKey.now();
+    return held && seal(text, held.key);
+  }
+
+  function tryDecryptEnvelope(text: string): Opened {
+    const envelope = envelopeIn(text);
+    if (!envelope) return { state: "not-sealed" };
+    const held = machineKey.now();
+    if (!held) return { state: "no-key", why: null };
+    const opened = open(envelope, held.key) ?? openAsHost(envelope, held.fallback);
+    if (opened !== null) return { state: "opened", text: opened };
+    // Most likely sealed with the id, which only does not read now.
+    const wellFormed = envelope.nonce.length === 12 && envelope.tag.length === 16;
+    if (held.fallback && wellFormed) return { state: "no-key", why: "machine id unreadable" };
+    return { state: "broken" };
+  }
+
+  function openAsHost(envelope: Envelope, tried: boolean): string | null {
+    const hostKey = tried ? null : machineKey.hostKey();
+    return hostKey && open(envelope, hostKey);
+  }
+
+  function readJson(file: string, fallback: object): FileRead {
+    let text: string;
+    try {
+      text = readFileSync(file, "utf8");
+    } catch (error) {
+      const code = codeOf(error);
+      if (code === "ENOENT") return { values: copyOf(fallback), trouble: null };
+      return standIn(fallback, "unreadable", `unreadable ${code || "error"}`);
+    }
+    const found = machineKey.seals ? tryDecryptEnvelope(text) : { state: "not-sealed" as const };
+    if (found.state === "no-key") return standIn(fallback, "no-key", found.why);
+    if (found.state === "broken") return setAside(file, fallback, "envelope decryption failed");
+    const sealed = found.state === "opened";
+    const body = parseSettingsBody(sealed ? found.text : text);
+    if (!body) {
+      const what = sealed ? "decrypted" : "plaintext";
+      return setAside(file, fallback, `${what} body not parseable`);
+    }
+    if (machineKey.seals && !sealed) writeJson(file, body); // from a build before sealing
+    return { values: mergeSettings(copyOf(fallback), body), trouble: null };
+  }
+
+  function standIn(
+    fallback: object,
+    trouble: "no-key" | "unreadable",
+    why: string | null,
+  ): FileRead {
+    const values = copyOf(fallback);
+    for (const [key, safe] of Object.entries(NO_KEY_SAFE)) {
+      const usual = values[key];
+      if (usual === undefined) continue;
+      values[key] = isRecord(usual) && isRecord(safe) ? { ...usual, ...safe } : safe;
+    }
+    values["onboardingDone"] = true; // the file proves that somebody has set the app up
+    if (!toldNoKey) {
+      toldNoKey = true;
+      deps.panic(`settings-key: no key yet (${why ?? deps.whyNoId() ?? "unknown"})`);
+    }
+    return { values, trouble };
+  }
+
+  /** A broken file that cannot be moved stays where it is, and nothing may be saved over it. */
+  function setAside(file: string, fallback: object, why: string): FileRead {
+    const keptAs = `${file}.corrupt-${deps.clock.now()}`;
+    try {
+      renameSync(file, keptAs);
+    } catch (error) {
+      return standIn(fallback, "unreadable", `${why}, not set aside: ${codeOf(error) || "error"}`);
+    }
+    console.warn(`[app] corrupt settings file preserved at ${keptAs} - ${why}`);
+    deps.onSetAside(file, keptAs);
+    return { values: copyOf(fallback), trouble: "corrupt" };
+  }
+
+  function writeJson(file: string, values: UnknownRecord): Written {
+    const text = JSON.stringify(withoutMarks(values), null, 2);
+    const payload = machineKey.seals ? encryptEnvelope(text) : text;
+    if (payload === null) {
+      console.warn(`[app] refusing to write ${file} - no machine key available`);
+      return { ok: false, error: "no-machine-key" };
+    }
+    try {
+      write(file, payload);
+      return { ok: true };
+    } catch (error) {
+      const message = error instanceof Error ? error.message : "";
+      console.warn(`[app] failed to write ${file}: ${message}`);
+      return { ok: false, error: message || "write-failed" };
+    }
+  }
+
+  return { readJson, writeJson, encryptEnvelope, tryDecryptEnvelope };
+}
+
+// ---- what a file holds ----------------------------------------------------------------------------------------------
+
+/** The settings in a file's text, brought up to date; null when it holds none. */
+export function parseSettingsBody(text: string): UnknownRecord | null {
+  const parsed = parseRecord(text);
+  if (!parsed) return null;
+  const body = migrateRetiredKeybindings(withoutMarks(parsed));
+  for (const key of RETIRED_SETTINGS) delete body[key];
+  const bindings = body["keybindings"];
+  if (isRecord(bindings)) for (const action of RETIRED_KEYBINDING_ACTIONS) delete bindings[action];
+  return migrateCuesReset(migrateCuaDefaults(body).settings).settings;
+}
+
+function withoutMarks(values: UnknownRecord): UnknownRecord {
+  return Object.fromEntries(Object.entries(values).filter(([key]) => !RUNTIME_MARKS.includes(key)));
+}
+
+function copyOf(values: object): UnknownRecord {
+  return { ...structuredClone(values) };
+}
+
+function codeOf(error: unknown): string {
+  return error instanceof Error && "code" in error ? String(error.code) : "";
+}
+
+// ---- the envelope ---------------------------------------------------------------------------------------------------
+
+interface Envelope {
+  nonce: Buffer;
+  sealed: Buffer;
+  tag: Buffer;
+}
+
+function envelopeIn(text: string): Envelope | null {
+  const { v, n, c, t } = parseRecord(text) ?? {};
+  if (v !== 1 || typeof n !== "string" || typeof c !== "string" || typeof t !== "string")
+    return null;
+  const [nonce, sealed, tag] = [n, c, t].map((part) => Buffer.from(part, "base64"));
+  return nonce && sealed && tag ? { nonce, sealed, tag } : null;
+}
+
+function seal(text: string, key: Buffer): string {
+  const nonce = randomBytes(12);
+  const cipher = createCipheriv("aes-256-gcm", key, nonce);
+  const sealed = Buffer.concat([cipher.update(text, "utf8"), cipher.final()]);
+  const [n, c, t] = [nonce, sealed, cipher.getAuthTag()].map((part) => part.toString("base64"));
+  return JSON.stringify({ v: 1, n, c, t });
+}
+
+function open({ nonce, sealed, tag }: Envelope, key: Buffer): string | null {
+  if (nonce.length !== 12 || tag.length !== 16) return null;
+  try {
+    const decipher = createDecipheriv("aes-256-gcm", key, nonce, { authTagLength: 16 });
+    decipher.setAuthTag(tag);
+    return Buffer.concat([decipher.update(sealed), decipher.final()]).toString("utf8");
+  } catch {
+    return null;
+  }
+}

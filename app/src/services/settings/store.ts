@@ -1,0 +1,148 @@
+/**
+ * NAME     store: the one reader and writer of the user's settings
+ * PURPOSE  what was set is there tomorrow, and a failed read or save never costs anything that is on the disk
+ * SCOPE    createSettingsStore, made once by the composition root
+ * NOTES    answers marks instead of throwing. Read on every turn, so everything that can be made once is kept.
+ */
+import { join } from "node:path";
+import type { PublicSettings, Settings, StoredSettings } from "#bridge/types/settings.ts";
+import type { UnknownRecord } from "#main/shared/record.ts";
+import type { SecureStore } from "#main/shell/contract.ts";
+import { type AccountPart, createAccountPart } from "./account-part.ts";
+import { deepFreeze, DEFAULTS, typedSettings } from "./defaults.ts";
+import { mergeSettings } from "./merge.ts";
+import { createProviderKeys } from "./provider-keys.ts";
+import { createSealedFiles, type FileRead, type SealedFilesDeps } from "./sealed-file.ts";
+import type { SettingsPatch, SettingsStore } from "./types.ts";
+
+export const SETTINGS_FILE = "settings.json";
+const KEYS_FILE = "app-keys.enc";
+/** Shared by every build of a developer's computer, whatever its data folder is called. */
+const KEYS_FOLDER = "Ottervale";
+const PACKAGED_PROVIDER = "managed";
+const KEYLESS_PROVIDER = "claude-code";
+const NEEDS_A_KEY = ["anthropic", "openai"];
+
+export interface SettingsStoreDeps extends SealedFilesDeps {
+  /** This build's own data folder. */
+  userData: string;
+  /** The system's folder for the data of all applications. */
+  appData: string;
+  home: string;
+  packaged: boolean;
+  secureStore: SecureStore;
+}
+
+export interface WholeSettingsStore
+  extends
+    SettingsStore,
+    Pick<AccountPart, "currentAccountNamespace" | "useAccountNamespace" | "rereadAccounts"> {}
+
+type Ready = StoredSettings & Pick<Settings, "_corrupt">;
+
+export function createSettingsStore(deps: SettingsStoreDeps): WholeSettingsStore {
+  const deviceFile = join(deps.userData, SETTINGS_FILE);
+  const files = createSealedFiles(deps);
+  const account = createAccountPart({ ...deps, deviceFile, files });
+  const keys = createProviderKeys({
+    file: join(deps.appData, KEYS_FOLDER, KEYS_FILE),
+    secureStore: deps.secureStore,
+    now: () => deps.clock.now(),
+  });
+  let ready: Ready | null = null;
+  let pending = false;
+
+  function read(): Ready {
+    if (account.finishProfileMove()) ready = null;
+    if (ready) return ready;
+    const device = files.readJson(deviceFile, DEFAULTS);
+    const scoped = account.readScoped();
+    const reads = [device, scoped].filter((one) => one !== null);
+    pending = reads.some(isStandIn);
+    const corrupt = reads.some((one) => one.trouble === "corrupt");
+    const settings: Ready = typedSettings({ ...device.values, ...scoped?.values });
+    if (corrupt) settings._corrupt = true;
+    if (!deps.packaged) deepFreeze(Object.values(settings));
+    if (!pending) ready = settings;
+    return settings;
+  }
+
+  function getSettings(): Settings {
+    const stored = read();
+    const settings = {
+      ...stored,
+      account: { ...stored.account },
+      apiKeys: deps.packaged ? {} : keys.all(),
+    };
+    return deps.packaged ? asPackaged(settings) : asDeveloped(settings);
+  }
+
+  function setSettings({ apiKeys, ...patch }: SettingsPatch): Settings {
+    account.finishProfileMove();
+    ready = null;
+    const keysError = apiKeys && !deps.packaged ? keys.change(apiKeys) : null;
+    const { rest, error: profileError } = account.saveScoped({ ...patch });
+    const deviceError = Object.keys(rest).length > 0 ? saveDevice(rest) : null;
+    const writeError = profileError ?? deviceError;
+    return {
+      ...getSettings(),
+      ...(keysError && { _keysSaveError: keysError }),
+      ...(writeError && { _writeError: writeError }),
+    };
+  }
+
+  function saveDevice(patch: UnknownRecord): string | null {
+    const current = files.readJson(deviceFile, DEFAULTS);
+    if (current.trouble === "unreadable") return "settings-unreadable";
+    if (current.trouble === "no-key") return "no-machine-key";
+    const written = files.writeJson(deviceFile, mergeSettings(current.values, patch));
+    return written.ok ? null : written.error;
+  }
+
+  function getKeysStatus(): Record<string, true> {
+    const held = deps.packaged ? [] : Object.keys(keys.all());
+    return Object.fromEntries(held.map((provider) => [provider, true as const]));
+  }
+
+  return {
+    getSettings,
+    setSettings,
+    getKeysStatus,
+    getSettingsPublic(): PublicSettings {
+      const { apiKeys: _kept, ...shown } = getSettings();
+      return { ...shown, keysStatus: getKeysStatus() };
+    },
+    keyPending: () => pending,
+    currentAccountDir: () => account.currentAccountDir(),
+    currentAccountNamespace: () => account.currentAccountNamespace(),
+    useAccountNamespace(key) {
+      ready = null;
+      return account.useAccountNamespace(key);
+    },
+    rereadAccounts() {
+      account.rereadAccounts();
+      ready = null;
+    },
+  };
+}
+
+function isStandIn({ trouble }: FileRead): boolean {
+  return trouble === "no-key" || trouble === "unreadable";
+}
+
+/** The signed-in account is the only model route of what users install. */
+function asPackaged(settings: Settings): Settings {
+  const stored = settings.provider;
+  settings.provider = PACKAGED_PROVIDER;
+  const fellBack = stored !== PACKAGED_PROVIDER && stored !== KEYLESS_PROVIDER;
+  if (fellBack) settings.providerFellBack = true;
+  return settings;
+}
+
+function asDeveloped(settings: Settings): Settings {
+  const { provider, apiKeys } = settings;
+  if (!NEEDS_A_KEY.includes(provider) || apiKeys[provider]) return settings;
+  settings.provider = KEYLESS_PROVIDER;
+  settings.providerFellBack = true;
+  return settings;
+}

@@ -1,0 +1,28 @@
+import { expect, test } from "vitest";
+import { helperPath, nativeBinPath, outsideArchive } from "./helper-path.ts";
+
+test.each([
+  { appRoot: "/src/app", resourcesPath: "/res", path: "/src/app/native/bin/ax-reader" },
+  {
+    appRoot: "/o.app/Resources/app.asar",
+    resourcesPath: "/res",
+    path: "/res/app.asar.unpacked/native/bin/ax-reader",
+  },
+  {
+    appRoot: "/o.app/Resources/app.asar",
+    resourcesPath: null,
+    path: "/o.app/Resources/app.asar.unpacked/native/bin/ax-reader",
+  },
+])("from $appRoot a helper runs at $path", ({ path, ...place }) => {
+  expect(helperPath("ax-reader", place)).toBe(path);
+});
+
+test.each(["ottervale-input.exe", "../sh", "a/b", "", "Ax"])("%j names no helper", (name) => {
+  expect(() => helperPath(name)).toThrow(TypeError);
+});
+
+test("a path outside the archive stays as it is", () => {
+  const unpacked = nativeBinPath("/r/app.asar/src", "notch-helper");
+  expect(unpacked).toBe("/r/app.asar.unpacked/native/bin/notch-helper");
+  expect(outsideArchive(unpacked)).toBe(unpacked);
+});

@@ -1,0 +1,19 @@
+/**
+ * NAME     folder: a folder that a test may fill
+ * PURPOSE  stores are tested against real files, and nothing stays behind
+ * SCOPE    testFolder, called at the top of a test file or a `describe`
+ */
+import { mkdtempSync, rmSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { afterEach, beforeEach } from "vitest";
+
+/** A fresh one for each test: `const folder = testFolder(); … folder("settings.json")`. */
+export function testFolder(): (...parts: string[]) => string {
+  let root = "";
+  beforeEach(() => {
+    root = mkdtempSync(join(tmpdir(), "ottervale-test-"));
+  });
+  afterEach(() => rmSync(root, { recursive: true, force: true }));
+  return (...parts) => join(root, ...parts);
+}

@@ -1,0 +1,45 @@
+/**
+ * NAME     settings: a settings store over a folder of a test's own
+ * PURPOSE  parts that read settings are tested against the real store and real files
+ * SCOPE    testSettingsDeps, createTestSecureStore
+ */
+import { join } from "node:path";
+import type { SettingsStoreDeps } from "#main/services/settings/store.ts";
+import type { SecureStore } from "#main/shell/contract.ts";
+import { createTestClock } from "./clock.ts";
+
+/** Seals like a Mac, under a fixed machine id. */
+export function testSettingsDeps(
+  folder: string,
+  over: Partial<SettingsStoreDeps> = {},
+): SettingsStoreDeps {
+  return {
+    userData: join(folder, "user-data"),
+    appData: join(folder, "app-data"),
+    home: join(folder, "home"),
+    platform: "darwin",
+    packaged: false,
+    secureStore: createTestSecureStore("ada"),
+    readMachineId: () => "4C4C4544-0051-3510-8052-B4C04F4A3232",
+    hostname: () => "adas-mac",
+    whyNoId: () => null,
+    clock: createTestClock(),
+    panic: () => {},
+    onSetAside: () => {},
+    ...over,
+  };
+}
+
+/** Opens only what the same user sealed. */
+export function createTestSecureStore(user: string): SecureStore {
+  const mark = `${user}:`;
+  return {
+    isEncryptionAvailable: () => true,
+    encryptString: (text) => Buffer.from(mark + Buffer.from(text).toString("base64")),
+    decryptString(sealed) {
+      const held = sealed.toString();
+      if (!held.startsWith(mark)) throw new Error("sealed for another user");
+      return Buffer.from(held.slice(mark.length), "base64").toString();
+    },
+  };
+}

@@ -1,27 +1,20 @@
-import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { afterEach, expect, test, vi } from "vitest";
+import { ORIGINS } from "#main/services/gateway/config.ts";
 import { _setRealPackaged } from "#main/shared/build-policy.ts";
-import {
-  allowGateway,
-  assertAllowedWebSocketHost,
-  isAllowedUrl,
-  isModelDownloadHostAllowed,
-} from "./egress.ts";
+import { assertAllowedWebSocketHost, isAllowedUrl, isModelDownloadHostAllowed } from "./egress.ts";
 
-beforeEach(() => allowGateway(() => "https://gateway.test"));
-afterEach(() => {
-  _setRealPackaged(null);
-  allowGateway(() => null);
-});
+afterEach(() => _setRealPackaged(null));
 
 const speech = "api.cartesia.ai";
+const { hostname: gateway } = new URL(ORIGINS.production.api);
 test.each([
-  { url: "https://gateway.test:8443/v1/chat", packaged: true, development: true },
-  { url: "wss://gateway.test/", packaged: true, development: true },
-  { url: "http://gateway.test/", packaged: false, development: false },
-  { url: "ftp://gateway.test/", packaged: false, development: false },
-  { url: "https://evil.gateway.test/", packaged: false, development: false },
-  { url: "https://gateway.test.evil.test/", packaged: false, development: false },
-  { url: "https://gateway.test@evil.test/", packaged: false, development: false },
+  { url: `https://${gateway}:8443/v1/chat`, packaged: true, development: true },
+  { url: `wss://${gateway}/`, packaged: true, development: true },
+  { url: `http://${gateway}/`, packaged: false, development: false },
+  { url: `ftp://${gateway}/`, packaged: false, development: false },
+  { url: `https://evil.${gateway}/`, packaged: false, development: false },
+  { url: `https://${gateway}.evil.test/`, packaged: false, development: false },
+  { url: `https://${gateway}@evil.test/`, packaged: false, development: false },
   { url: "http://127.0.0.1:9000/", packaged: false, development: true },
   { url: "ws://localhost:9000/", packaged: false, development: true },
   { url: "https://localhost/", packaged: false, development: true },
@@ -38,14 +31,6 @@ test.each([
   expect(isAllowedUrl(url)).toBe(packaged);
   _setRealPackaged(false);
   expect(isAllowedUrl(url)).toBe(development);
-});
-
-test("without a gateway configuration the rest of the list stands", () => {
-  allowGateway(() => {
-    throw new Error("no stamp");
-  });
-  expect(isAllowedUrl("https://gateway.test/")).toBe(false);
-  expect(isAllowedUrl(`wss://${speech}/tts/websocket`)).toBe(true);
 });
 
 test("a socket off the list is refused by name, without the token in its address", () => {

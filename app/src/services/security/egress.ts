@@ -4,6 +4,7 @@
  * SCOPE    isAllowedUrl, asked by the guarded fetch, the session filter and (throwing) the speech sockets
  * NOTES    every doubt is a refusal
  */
+import { gatewayConfig, ORIGINS } from "#main/services/gateway/config.ts";
 import { isRealPackaged } from "#main/shared/build-policy.ts";
 
 interface Scope {
@@ -12,6 +13,11 @@ interface Scope {
 }
 
 const SPEECH_HOST = "api.cartesia.ai";
+/** Reached by every build. A bad certificate here means interception, not a badly kept server. */
+const PINNED_HOSTS: ReadonlySet<string> = new Set([
+  new URL(ORIGINS.production.api).hostname,
+  SPEECH_HOST,
+]);
 /** What the direct model providers of a development run call. */
 const DEV_VENDOR_HOSTS = ["api.anthropic.com", "api.openai.com"];
 /** A local gateway or voice server, in a development run only. */
@@ -22,17 +28,9 @@ const PACKAGED_SCOPES: ReadonlyMap<string, Scope> = new Map([
   [SPEECH_HOST, { protocols: ["wss:"], paths: ["/stt/turns/websocket", "/tts/websocket"] }],
 ]);
 
-let readGatewayOrigin: () => string | null = () => null;
-
-/** The gateway's host joins the list; `read` may throw while the configuration cannot be had. */
-export function allowGateway(read: () => string | null): void {
-  readGatewayOrigin = read;
-}
-
+/** Asked for every request: a development run may name a gateway of its own. */
 export function currentAllowedHosts(): ReadonlySet<string> {
-  const hosts = new Set([SPEECH_HOST]);
-  const gateway = gatewayHost();
-  if (gateway) hosts.add(gateway);
+  const hosts = new Set(PINNED_HOSTS).add(new URL(gatewayConfig().apiOrigin).hostname);
   if (isRealPackaged()) return hosts;
   for (const host of DEV_VENDOR_HOSTS) hosts.add(host);
   for (const host of LOOPBACK_HOSTS) hosts.add(host);
@@ -53,9 +51,8 @@ export function assertAllowedWebSocketHost(url: string | URL): void {
   throw new Error(`not allowed to connect to ${parseUrl(url)?.host ?? "a bad address"}`);
 }
 
-/** A bad certificate on one of these means interception, not a badly kept server. */
 export function isPinnedHost(host: string): boolean {
-  return host === SPEECH_HOST || host === gatewayHost();
+  return PINNED_HOSTS.has(host);
 }
 
 /**
@@ -73,14 +70,6 @@ export function isModelDownloadHostAllowed(hostname: unknown): boolean {
 export function parseUrl(raw: string | URL, base?: string | URL): URL | null {
   try {
     return new URL(raw, base);
-  } catch {
-    return null;
-  }
-}
-
-function gatewayHost(): string | null {
-  try {
-    return parseUrl(readGatewayOrigin() ?? "")?.hostname ?? null;
   } catch {
     return null;
   }

@@ -1,18 +1,17 @@
 import { afterEach, expect, test } from "vitest";
+import { ORIGINS } from "#main/services/gateway/config.ts";
 import { _setRealPackaged } from "#main/shared/build-policy.ts";
 import type { ShellApp, ShellSession } from "#main/shell/contract.ts";
 import { installCertificatePinning, interceptionSeen } from "./certificate-errors.ts";
-import { allowGateway } from "./egress.ts";
 import { hardened, hardenSession, type ScreenShareAnswer } from "./harden-session.ts";
 
-afterEach(() => {
-  allowGateway(() => null);
-  _setRealPackaged(null);
-});
+afterEach(() => _setRealPackaged(null));
+
+const gateway = ORIGINS.production.api;
 
 test.each([
-  { url: "https://gateway.test/v1", list: true, none: false },
-  { url: "wss://gateway.test/v1", list: true, none: false },
+  { url: `${gateway}/v1`, list: true, none: false },
+  { url: gateway.replace("https", "wss"), list: true, none: false },
   { url: "https://evil.test/pixel.gif", list: false, none: false },
   { url: "file:///app/index.html", list: true, none: true },
   { url: "data:image/png;base64,iVBORw0KGgo=", list: true, none: true },
@@ -21,7 +20,6 @@ test.each([
   { url: "nonsense", list: false, none: false },
 ])("$url goes ahead: by the list $list, without network $none", ({ url, list, none }) => {
   _setRealPackaged(true);
-  allowGateway(() => "https://gateway.test");
   expect(shellSession(hardenSession).goesAhead(url)).toBe(list);
   expect(shellSession((s) => hardenSession(s, { network: "none" })).goesAhead(url)).toBe(none);
 });
@@ -46,7 +44,6 @@ test("a page gets the permissions it was meant to have and nothing else", () => 
 });
 
 test("no bad certificate is accepted; on a host of ours it is taken for interception", () => {
-  allowGateway(() => "https://gateway.test");
   const answers: boolean[] = [];
   let raise = (_url: string) => {};
   const on: ShellApp["on"] = (_event: string, listener: (...args: never[]) => void) => {
@@ -64,7 +61,7 @@ test("no bad certificate is accepted; on a host of ours it is taken for intercep
   raise("https://elsewhere.test/");
   raise("not an address");
   expect(interceptionSeen()).toBe(false);
-  raise("https://gateway.test/v1");
+  raise(`${gateway}/v1`);
   expect(interceptionSeen()).toBe(true);
   expect(answers).toEqual([false, false, false]);
 });

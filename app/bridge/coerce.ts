@@ -1,0 +1,86 @@
+/**
+ * NAME     coerce: brings what a page passed into the shape that may cross
+ * PURPOSE  consent is only ever exactly true, texts end at their cap, records carry their named fields alone
+ * SCOPE    one function for each shape, used by every bridge member; none throws
+ * NOTES    the main process checks everything again
+ */
+export type Coerce<T> = (value: unknown) => T;
+
+const ID_MAX = 512;
+const LINE_MAX = 4_096;
+/** As much as the clipboard takes: longer than anything a person writes. */
+const TEXT_MAX = 4_194_304;
+const LIST_MAX = 10_000;
+
+export const asIs: Coerce<unknown> = (value) => value;
+
+/** Only exactly true is a yes. */
+export const yes: Coerce<boolean> = (value) => value === true;
+
+/** Always text; empty when there is none. */
+export function text(max: number): Coerce<string> {
+  return (value) => (typeof value === "string" ? value : plain(value)).slice(0, max);
+}
+export const id = text(ID_MAX);
+export const line = text(LINE_MAX);
+export const longText = text(TEXT_MAX);
+
+/** Text or nothing. */
+export function maybeText(max = LINE_MAX): Coerce<string | undefined> {
+  return (value) => (typeof value === "string" ? value.slice(0, max) : undefined);
+}
+
+export const idOrNull: Coerce<string | null> = (value) =>
+  typeof value === "string" ? value.slice(0, ID_MAX) : null;
+
+/** NaN when it is none. */
+export const number: Coerce<number> = (value) =>
+  typeof value === "number" || typeof value === "string" ? Number(value) : Number.NaN;
+export const numberOrZero: Coerce<number> = (value) => number(value) || 0;
+export const maybeNumber: Coerce<number | undefined> = (value) =>
+  typeof value === "number" && Number.isFinite(value) ? value : undefined;
+export const maybeWhole: Coerce<number | undefined> = (value) =>
+  typeof value === "number" && Number.isInteger(value) ? value : undefined;
+
+export const texts: Coerce<string[]> = (value) =>
+  Array.isArray(value) ? value.slice(0, LIST_MAX).map(line) : [];
+export const maybeTexts: Coerce<string[] | undefined> = (value) =>
+  Array.isArray(value) ? texts(value) : undefined;
+export const maybeList: Coerce<unknown[] | undefined> = (value) =>
+  Array.isArray(value) ? value : undefined;
+
+/** A record's own fields, whatever they are; a list or anything else is an empty one. */
+export const anyRecord: Coerce<Record<string, unknown>> = (value) =>
+  isRecord(value) ? { ...value } : {};
+
+/** A record of the named fields alone; one that comes out as undefined is left out. */
+export function record<F extends Fields>(fields: F): Coerce<Built<F>>;
+export function record(fields: Fields): Coerce<object> {
+  const each = Object.entries(fields);
+  return (value) => {
+    const from = isRecord(value) ? value : {};
+    return Object.fromEntries(
+      each
+        .map(([name, check]) => [name, check(Object.hasOwn(from, name) ? from[name] : undefined)])
+        .filter(([, checked]) => checked !== undefined),
+    );
+  };
+}
+type Fields = Record<string, Coerce<unknown>>;
+type MayBeAbsent<T> = unknown extends T ? false : undefined extends T ? true : false;
+type Built<F extends Fields> = {
+  [K in keyof F as MayBeAbsent<ReturnType<F[K]>> extends true ? never : K]: ReturnType<F[K]>;
+} & {
+  [K in keyof F as MayBeAbsent<ReturnType<F[K]>> extends true ? K : never]?: Exclude<
+    ReturnType<F[K]>,
+    undefined
+  >;
+};
+
+export function isRecord(value: unknown): value is Record<string, unknown> {
+  return typeof value === "object" && value !== null && !Array.isArray(value);
+}
+
+function plain(value: unknown): string {
+  return typeof value === "number" ? String(value) : "";
+}

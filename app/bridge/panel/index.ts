@@ -1,0 +1,13 @@
+/**
+ * NAME     index: the bridge of the taskbar-corner panel
+ * PURPOSE  places `panel` into its page, and nothing else
+ * SCOPE    loaded by the shell
+ */
+import { contextBridge, ipcRenderer, webUtils } from "electron";
+import { bindChannels } from "../wire.ts";
+import { createPanel } from "./panel.ts";
+
+contextBridge.exposeInMainWorld(
+  "panel",
+  createPanel(bindChannels(ipcRenderer), (file) => webUtils.getPathForFile(file)),
+);

@@ -1,0 +1,14 @@
+/**
+ * NAME     index: the bridge of the hidden export page
+ * PURPOSE  places `renderEngineBridge` into its page, and takes the port that the main process hands over
+ * SCOPE    loaded by the shell
+ */
+import { contextBridge, ipcRenderer } from "electron";
+import type { PushChannel } from "../channels.ts";
+import { createRenderEngine } from "./engine.ts";
+
+const PORT_CHANNEL: PushChannel = "render-engine:port";
+
+const { surface, takePort } = createRenderEngine();
+ipcRenderer.on(PORT_CHANNEL, (event) => takePort(event.ports[0]));
+contextBridge.exposeInMainWorld("renderEngineBridge", surface);

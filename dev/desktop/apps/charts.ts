@@ -1,0 +1,101 @@
+import { button, column, row, text, type AppData, type Node, type Point } from "../scene.ts";
+import { usualMenus } from "./menus.ts";
+
+/** A chart on white paper beside a dark inspector, with a Share button that opens a sheet. */
+export function charts(at: Point): AppData {
+  const setting = (name: string, value: string): Node =>
+    row(
+      { pad: [4, 10], fill: "control", radius: 6, pack: "apart", height: 28, as: "group", name },
+      text(name, { type: "hint" }),
+      text(value, { type: "hint", id: `charts-${name.toLowerCase()}` }),
+    );
+  return {
+    name: "Charts",
+    ids: { mac: "com.inkwell.charts", windows: "Charts.exe" },
+    pid: 512,
+    menus: usualMenus(
+      { name: "New", keys: "cmd+n" },
+      {
+        name: "Export",
+        items: [{ name: "As Picture" }, { name: "As Table", does: [{ open: "charts-share" }] }],
+      },
+      { name: "Share", keys: "cmd+shift+s", does: [{ open: "charts-share" }] },
+    ),
+    windows: [
+      {
+        id: "charts",
+        title: "Visitors.chart",
+        at: { ...at, width: 788, height: 600 },
+        dark: true,
+        file: "/Users/ada/Documents/Visitors.chart",
+        content: row(
+          { align: "stretch" },
+          column(
+            { grow: 1, pad: [34, 40], fill: "ground", paper: true },
+            text("Visitors this year", { type: "heading", as: "heading" }),
+            text("Thousands a month", { ink: "quiet", id: "charts-sub" }),
+            column({ height: 24 }),
+            {
+              is: "chart",
+              id: "chart",
+              name: "Visitors this year",
+              grow: 1,
+              bars: [
+                { name: "Jan", value: 92 },
+                { name: "Feb", value: 140 },
+                { name: "Mar", value: 116 },
+                { name: "Apr", value: 188 },
+                { name: "May", value: 164 },
+                { name: "Jun", value: 286, strong: true },
+                { name: "Jul", value: 232 },
+              ],
+            },
+          ),
+          column(
+            { width: 212, pad: 16, gap: 8, fill: "side" },
+            text("Chart", { type: "small", ink: "faint", as: "heading" }),
+            setting("Type", "Bars"),
+            setting("Colour", "Grey"),
+            setting("Labels", "On"),
+            column({ height: 4 }),
+            text("Page", { type: "small", ink: "faint", as: "heading" }),
+            setting("Size", "A4"),
+            column({ height: 12 }),
+            row(
+              { pack: "center" },
+              button("Share", {
+                id: "charts-share-button",
+                width: 104,
+                does: [{ open: "charts-share" }],
+                help: "Send this chart to someone",
+              }),
+            ),
+          ),
+        ),
+      },
+      {
+        id: "charts-share",
+        title: "Share “Visitors”",
+        at: { x: at.x + 214, y: at.y + 150, width: 360, height: 266 },
+        closed: true,
+        modal: true,
+        content: column(
+          { pad: 20, gap: 10 },
+          text("To", { type: "label", as: "caption" }),
+          { is: "field", name: "To", value: "", hint: "Name or address", focused: true },
+          { is: "check", name: "Let them change it", on: false },
+          column({ grow: 1 }),
+          row(
+            { pack: "end", gap: 8 },
+            button("Cancel", { key: "escape" }),
+            button("Send", {
+              key: "return",
+              look: "main",
+              does: [{ set: "charts-sub", to: "Thousands a month · shared" }],
+            }),
+          ),
+        ),
+      },
+    ],
+  };
+}

@@ -1,0 +1,34 @@
+import type { MenuData, MenuItemData } from "../scene.ts";
+
+/** The menus every app has, with a few of its own under File. */
+export function usualMenus(...ofFile: MenuItemData[]): MenuData[] {
+  return [
+    {
+      name: "File",
+      items: [
+        ...ofFile,
+        { name: "-" },
+        { name: "Close Window", keys: "cmd+w", does: [{ run: "close-window" }] },
+      ],
+    },
+    {
+      name: "Edit",
+      items: [
+        { name: "Undo", keys: "cmd+z", does: [{ run: "undo" }] },
+        { name: "-" },
+        { name: "Cut", keys: "cmd+x", does: [{ run: "cut" }] },
+        { name: "Copy", keys: "cmd+c", does: [{ run: "copy" }] },
+        { name: "Paste", keys: "cmd+v", does: [{ run: "paste" }] },
+        { name: "Select All", keys: "cmd+a", does: [{ run: "select-all" }] },
+      ],
+    },
+    {
+      name: "View",
+      items: [
+        { name: "Zoom In", keys: "cmd+equal" },
+        { name: "Zoom Out", keys: "cmd+minus" },
+        { name: "Show Sidebar", ticked: true },
+      ],
+    },
+  ];
+}

@@ -1,0 +1,104 @@
+import { expect, test } from "vitest";
+import type { Desktop } from "./contract.ts";
+import { createDesktop } from "./desktop.ts";
+import { scenes } from "./scenes.ts";
+
+function clickOn(desk: Desktop, name: string, clicks = 1): void {
+  const at = desk.find(name)?.at;
+  if (!at) throw new Error(`${name} is nowhere to be seen`);
+  desk.click({ x: at.x + at.width / 2, y: at.y + at.height / 2 }, { clicks });
+}
+function chord(desk: Desktop, ...keys: string[]): void {
+  for (const key of keys) desk.keyDown(key);
+  for (const key of keys.toReversed()) desk.keyUp(key);
+}
+
+test("a click into a field puts the caret there, and typing goes in at it", () => {
+  const desk = createDesktop(scenes.evening);
+  clickOn(desk, "E-mail");
+  desk.type("ada@example.org");
+  chord(desk, "home");
+  desk.type("👩‍🌾 ");
+  chord(desk, "left");
+  chord(desk, "backspace");
+  expect(desk.state.front?.name).toBe("Accounts");
+  expect(desk.focusedField()?.text.value).toBe(" ada@example.org");
+});
+
+test("what is selected is replaced, and undo brings it back", () => {
+  const desk = createDesktop(scenes.evening);
+  clickOn(desk, "Name");
+  chord(desk, "cmd", "a");
+  chord(desk, "shift", "b");
+  expect(desk.focusedField()?.text.value).toBe("B");
+  chord(desk, "cmd", "z");
+  expect(desk.focusedField()?.text.value).toBe("Ada Winther");
+});
+
+test("a secret field shows dots, tells no value and gives nothing to the clipboard", () => {
+  const desk = createDesktop(scenes.evening);
+  clickOn(desk, "Password");
+  chord(desk, "cmd", "a");
+  chord(desk, "cmd", "c");
+  expect(desk.find("Password")).toMatchObject({ secure: true, value: "", focused: true });
+  expect(desk.readClipboard().size).toBe(0);
+  expect(JSON.stringify(desk.lay().windows)).not.toContain('"text":"plum-tree"');
+});
+
+test("Return presses the default button, Escape the one that cancels", () => {
+  const desk = createDesktop(scenes.evening);
+  clickOn(desk, "Name");
+  chord(desk, "return");
+  expect(desk.words().some((word) => word.text === "Saved.")).toBe(true);
+  chord(desk, "escape");
+  expect(desk.find("Library account")).toBeUndefined();
+  expect(desk.state.front?.name).toBe("Drafts");
+});
+
+test.each(["mac", "windows"] as const)("on %s a menu opens and its item acts", (system) => {
+  const desk = createDesktop(scenes.charts, { system });
+  clickOn(desk, "File");
+  clickOn(desk, "Export");
+  clickOn(desk, "As Table");
+  expect(desk.find("Share “Visitors”")?.focused).toBe(true);
+  clickOn(desk, "Labels"); // the sheet blocks what is under it
+  expect(desk.find("Send")).toBeDefined();
+  clickOn(desk, "Send");
+  expect(desk.find("Send")).toBeUndefined();
+  expect(desk.find("Thousands a month · shared")).toBeDefined();
+});
+
+test("links, buttons and typed addresses lead to the browser's pages", () => {
+  const desk = createDesktop(scenes.morning);
+  desk.bringToFront(640);
+  clickOn(desk, "Opening hours");
+  expect(desk.find("harbourmuseum.example/hours")?.kind).toBe("field");
+  clickOn(desk, "harbourmuseum.example/hours", 3);
+  desk.type("harbourmuseum.example/tickets\n");
+  expect(desk.find("Continue to payment")).toBeDefined();
+});
+
+test("a helper's background click neither moves the pointer nor changes the front app", () => {
+  const desk = createDesktop(scenes.morning);
+  const before = { front: desk.state.front, pointer: desk.pointer() };
+  const at = desk.find("Sum")?.at ?? { x: 0, y: 0 };
+  desk.click({ x: at.x + 4, y: at.y + 4 }, { by: "helper", pid: 612 });
+  expect({ front: desk.state.front, pointer: desk.pointer() }).toEqual(before);
+});
+
+test("words behind another window are not seen", () => {
+  const desk = createDesktop(scenes.morning);
+  const seen = () => desk.words().some((word) => word.text === "Four");
+  expect(seen()).toBe(false);
+  desk.bringToFront(640);
+  expect(seen()).toBe(true);
+});
+
+test("typing past a document's foot keeps the caret in view", () => {
+  const desk = createDesktop(scenes.evening);
+  clickOn(desk, "Draft");
+  desk.type("\nand then".repeat(30));
+  const caret = desk.lay().windows[0]?.sheet.carets[0];
+  const window = desk.lay().windows[0]?.data.at;
+  expect(caret && window && caret.y + caret.height < window.y + window.height).toBe(true);
+});

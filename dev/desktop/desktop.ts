@@ -1,0 +1,396 @@
+/**
+ * NAME     desktop: a simulated desktop that answers to a hand, a keyboard and the helpers as a real one does
+ * PURPOSE  what the app reads, captures, clicks and types on a computer without any of the apps it works with
+ * SCOPE    createDesktop; serve.ts shares one between processes
+ * NOTES    holds no clock and no I/O: a unit test can use it as it is
+ */
+import type { Clip, Desktop, DesktopEvent, FocusedField, SystemFacts } from "./contract.ts";
+import { insert, spanOf, type Editing } from "./edit-text.ts";
+import { layDesktop, type DesktopState, type FieldFocus, type LaidDesktop } from "./frame.ts";
+import { createHands, isUsable } from "./hands.ts";
+import type {
+  AppData,
+  Command,
+  Effect,
+  Field,
+  Node,
+  Rect,
+  Scene,
+  System,
+  WindowData,
+} from "./scene.ts";
+import { meet, type Element } from "./sheet.ts";
+
+interface Placed {
+  node: Node;
+  window: WindowData;
+  app: AppData;
+}
+
+export function createDesktop(source: Scene, options: { system?: System } = {}): Desktop {
+  const scene = structuredClone(source);
+  const system = options.system ?? "mac";
+  const nodes = new Map<string, Placed>();
+  const listeners = new Set<(event: DesktopEvent) => void>();
+  const undo = new Map<string, { text: Editing; typed: boolean }[]>();
+  const facts: SystemFacts = {
+    granted: true,
+    locked: false,
+    volume: 44,
+    muted: false,
+    micUsers: [],
+    screenReader: false,
+  };
+  const firstDisplay = scene.displays[0]?.at ?? { x: 0, y: 0, width: 1280, height: 800 };
+  let clipboard: Clip = new Map();
+  let clipboardCount = 1;
+  let laid: LaidDesktop | null = null;
+
+  const state: DesktopState = {
+    system,
+    scene,
+    order: [],
+    minimised: new Set(),
+    front: scene.apps[0] ?? null,
+    focus: new Map(),
+    scrolled: new Map(),
+    menu: null,
+  };
+  for (const app of scene.apps)
+    for (const window of app.windows) {
+      if (!window.closed) state.order.push(window.id);
+      register(window.content, window, app, window.id);
+    }
+  if (scene.clipboard) clipboard.set("text/plain", new TextEncoder().encode(scene.clipboard));
+
+  function register(node: Node, window: WindowData, app: AppData, path: string): void {
+    node.id ??= path;
+    nodes.set(node.id, { node, window, app });
+    if (node.is === "field" && node.focused)
+      state.focus.set(window.id, {
+        id: node.id,
+        anchor: node.value.length,
+        caret: node.value.length,
+      });
+    if (node.is === "column" || node.is === "row")
+      for (const [i, child] of node.children.entries())
+        register(child, window, app, `${path}.${i}`);
+  }
+
+  function tell(event: DesktopEvent): void {
+    for (const listener of listeners) listener(event);
+  }
+  function redraw(): void {
+    laid = null;
+    tell({ is: "drawn" });
+  }
+  const lay = () => (laid ??= layDesktop(state));
+
+  // ---- windows and apps ---------------------------------------------------------------------------------------------
+
+  function appOf(pid: number | undefined): AppData | null {
+    return pid === undefined ? state.front : (scene.apps.find((app) => app.pid === pid) ?? null);
+  }
+  function frontWindowOf(app: AppData | null): WindowData | undefined {
+    const id = state.order.find(
+      (one) => !state.minimised.has(one) && app?.windows.some((window) => window.id === one),
+    );
+    return app?.windows.find((window) => window.id === id);
+  }
+  function raise(window: WindowData, app: AppData): void {
+    // a sheet that blocks its app stays above it
+    const modal = app.windows.find((one) => one.modal && state.order.includes(one.id));
+    for (const one of modal && modal !== window ? [window, modal] : [window]) {
+      state.minimised.delete(one.id);
+      state.order = [one.id, ...state.order.filter((id) => id !== one.id)];
+    }
+    setFront(app);
+  }
+  function setFront(app: AppData | null): void {
+    if (state.front === app) return;
+    state.front = app;
+    state.menu = null;
+    if (app) tell({ is: "front", pid: app.pid });
+  }
+  function bringToFront(pid: number): boolean {
+    const app = scene.apps.find((one) => one.pid === pid);
+    if (!app) return false;
+    const window =
+      frontWindowOf(app) ?? app.windows.find((one) => state.minimised.has(one.id) || !one.modal);
+    if (window) raise(window, app);
+    else setFront(app);
+    redraw();
+    return true;
+  }
+  function closeWindow(id: string): void {
+    state.order = state.order.filter((one) => one !== id);
+    const next = scene.apps.find((app) => app.windows.some((one) => one.id === state.order[0]));
+    if (next && !frontWindowOf(state.front)) setFront(next);
+  }
+
+  // ---- what a press does --------------------------------------------------------------------------------------------
+
+  function apply(effect: Effect, app: AppData): void {
+    if ("show" in effect || "hide" in effect) {
+      const placed = nodes.get("show" in effect ? effect.show : effect.hide);
+      if (placed) placed.node.hidden = "hide" in effect;
+    } else if ("set" in effect) setValue(nodes.get(effect.set)?.node, effect.to);
+    else if ("open" in effect) {
+      const owner = scene.apps.find((one) => one.windows.some((w) => w.id === effect.open));
+      const window = owner?.windows.find((one) => one.id === effect.open);
+      if (owner && window) raise(window, owner);
+    } else if ("close" in effect) closeWindow(effect.close);
+    else if ("go" in effect) go(effect.go, app);
+    else run(effect.run, app);
+  }
+
+  function setValue(node: Node | undefined, to: string): void {
+    if (node?.is === "text") node.text = to;
+    else if (node?.is === "field" || node?.is === "pick") node.value = to;
+    else if (node?.is === "button") node.name = to;
+  }
+
+  function go(address: string, app: AppData): boolean {
+    const pages = [...nodes.values()].flatMap(({ node, window, app: owner }) =>
+      owner === app && (node.is === "column" || node.is === "row") && node.as === "page"
+        ? [{ node, window }]
+        : [],
+    );
+    const page = pages.find((one) => plainAddress(one.node.address) === plainAddress(address));
+    if (!page) return false;
+    for (const one of pages)
+      if (one.window === page.window) one.node.hidden = one.node !== page.node;
+    for (const { node, window } of nodes.values())
+      if (window === page.window && node.is === "field" && node.address)
+        node.value = plainAddress(address);
+    page.window.title = page.node.name ?? "";
+    raise(page.window, app);
+    return true;
+  }
+
+  function run(command: Command, app: AppData): void {
+    const window = frontWindowOf(app);
+    const focused = focusedField(app.pid);
+    const span = focused && spanOf(focused.text);
+    const chosen = focused && span ? focused.text.value.slice(span.start, span.end) : "";
+    switch (command) {
+      case "copy":
+      case "cut":
+        if (!chosen || focused?.field.secure) return;
+        writeClipboard(new Map([["text/plain", new TextEncoder().encode(chosen)]]));
+        if (command === "cut") edit((text) => insert(text, ""), app.pid);
+        return;
+      case "paste": {
+        const words = new TextDecoder().decode(clipboard.get("text/plain") ?? new Uint8Array());
+        return edit((text) => insert(text, words), app.pid);
+      }
+      case "select-all":
+        return edit((text) => ({ ...text, anchor: 0, caret: text.value.length }), app.pid);
+      case "undo": {
+        const last = focused && undo.get(focused.field.id ?? "")?.pop();
+        if (focused && last) store(focused, last.text);
+        return;
+      }
+      case "close-window":
+        if (window) closeWindow(window.id);
+        return;
+      case "minimise":
+        if (window) state.minimised.add(window.id);
+        return;
+      case "quit":
+        for (const one of app.windows) closeWindow(one.id);
+    }
+  }
+
+  function activate(element: Element, app: AppData): void {
+    const placed = nodes.get(element.id);
+    if (!placed) return windowButton(element, app);
+    const { node, window } = placed;
+    if ("disabled" in node && node.disabled) return;
+    if (node.is === "check" || node.is === "switch") node.on = !node.on;
+    if (node.is === "radio")
+      for (const one of siblings(node)) if (one.is === "radio") one.on = one === node;
+    if (node.is === "pick")
+      state.menu = {
+        from: element.id,
+        title: node.name,
+        at: { x: element.at.x, y: element.at.y + element.at.height + 3 },
+        items: node.options.map((name) => ({
+          name,
+          ticked: name === node.value,
+          does: [{ set: element.id, to: name }],
+        })),
+      };
+    if ((node.is === "button" && node.look === "tab") || ("as" in node && node.as === "row"))
+      for (const one of siblings(node))
+        if ("selected" in one || one === node) select(one, one === node);
+    if ("does" in node) for (const effect of node.does ?? []) apply(effect, app);
+    if (node.is !== "pick" && window.modal && node.is === "button" && node.key)
+      closeWindow(window.id);
+  }
+  function select(node: Node, on: boolean): void {
+    if (node.is === "button" || node.is === "row" || node.is === "column") node.selected = on;
+  }
+  function siblings(node: Node): Node[] {
+    for (const { node: box } of nodes.values())
+      if ((box.is === "column" || box.is === "row") && box.children.includes(node))
+        return box.children;
+    return [node];
+  }
+  function windowButton(element: Element, app: AppData): void {
+    const window = app.windows.find((one) => one.id === element.window);
+    if (!window) return;
+    if (element.name === "Close") closeWindow(window.id);
+    if (element.name === "Minimise") state.minimised.add(window.id);
+  }
+
+  // ---- text ---------------------------------------------------------------------------------------------------------
+
+  function focusedField(pid?: number): FocusedField | null {
+    const app = appOf(pid);
+    const window = frontWindowOf(app);
+    const focus = window && state.focus.get(window.id);
+    const field = focus && nodes.get(focus.id)?.node;
+    if (!app || !focus || field?.is !== "field" || field.hidden) return null;
+    return {
+      app,
+      window,
+      field,
+      text: { value: field.value, ...clamp(focus, field.value.length) },
+    };
+  }
+  const clamp = ({ anchor, caret }: FieldFocus, most: number) => ({
+    anchor: Math.min(anchor, most),
+    caret: Math.min(caret, most),
+  });
+  function edit(change: (text: Editing) => Editing, pid?: number): void {
+    const focused = focusedField(pid);
+    if (!focused) return;
+    const next = flat(change(focused.text), focused.field);
+    if (next.value !== focused.text.value) remember(focused, next);
+    store(focused, next);
+  }
+  function remember({ field, text }: FocusedField, next: Editing): void {
+    const steps = undo.get(field.id ?? "") ?? [];
+    const typed = next.value.length === text.value.length + 1;
+    // letters typed one after another go back together
+    if (!typed || !steps.at(-1)?.typed) steps.push({ text, typed });
+    undo.set(field.id ?? "", steps);
+  }
+  function store({ field, window }: FocusedField, text: Editing): void {
+    field.value = text.value;
+    state.focus.set(window.id, { id: field.id ?? "", anchor: text.anchor, caret: text.caret });
+    redraw();
+  }
+  function writeClipboard(content: Clip): void {
+    clipboard = new Map(content);
+    clipboardCount += 1;
+    tell({ is: "clipboard" });
+  }
+
+  const hands = createHands(
+    {
+      state,
+      lay,
+      redraw,
+      tell,
+      isLocked: () => facts.locked,
+      node: (id) => nodes.get(id)?.node,
+      appOf,
+      frontWindowOf,
+      raise,
+      bringToFront,
+      apply,
+      go,
+      activate,
+      focusedField,
+      edit,
+    },
+    { x: firstDisplay.x + firstDisplay.width - 180, y: firstDisplay.y + firstDisplay.height - 160 },
+  );
+
+  return {
+    state,
+    facts,
+    setFacts(change) {
+      Object.assign(facts, change);
+      tell({ is: "facts" });
+    },
+    on(listener) {
+      listeners.add(listener);
+      return () => void listeners.delete(listener);
+    },
+    lay,
+    words() {
+      const { windows, bar, menu } = lay();
+      const seen = windows.flatMap((window, i) =>
+        window.sheet.words.filter(
+          (word) => !windows.slice(0, i).some((above) => covers(above.data.at, word.at)),
+        ),
+      );
+      return [...seen, ...bar.words, ...(menu?.words ?? [])];
+    },
+    find(name) {
+      const { windows, bar, menu } = lay();
+      const all = [
+        ...(menu?.elements ?? []),
+        ...windows.flatMap((one) => one.sheet.elements),
+        ...bar.elements,
+      ];
+      const named = all.filter((one) => one.name === name);
+      return named.find((one) => isUsable(one)) ?? named[0];
+    },
+    ...hands,
+    click(at, how) {
+      hands.press(at, how);
+      hands.release(at, how);
+    },
+    bringToFront,
+    ownWindowInFront(pid) {
+      const other = scene.apps.find((app) => app.windows.some((one) => one.id === state.order[0]));
+      setFront(pid === null ? (other ?? null) : ownApp(pid));
+      redraw();
+    },
+    open(address) {
+      const opened = scene.apps.some((app) => go(address, app));
+      if (opened) redraw();
+      return opened;
+    },
+    focusedField,
+    edit,
+    readClipboard: () => clipboard,
+    writeClipboard,
+    clipboardCount: () => clipboardCount,
+    setDisplays(displays) {
+      scene.displays = displays;
+      redraw();
+      tell({ is: "displays" });
+    },
+    power(what) {
+      if (what === "lock-screen" || what === "unlock-screen") facts.locked = what === "lock-screen";
+      tell({ is: "power", what });
+    },
+  };
+}
+
+function ownApp(pid: number): AppData {
+  const ids = { mac: "com.ottervale.app", windows: "com.ottervale.app" };
+  return { name: "Ottervale", ids, pid, menus: [], windows: [] };
+}
+
+function plainAddress(text = ""): string {
+  return text
+    .trim()
+    .replace(/^https?:\/\//, "")
+    .replace(/\/$/, "");
+}
+
+function covers(above: Rect, word: Rect): boolean {
+  const part = meet(above, word);
+  return part !== null && part.width * part.height > (word.width * word.height) / 4;
+}
+
+/** A field of one line takes a text's breaks as blanks. */
+function flat(text: Editing, field: Field): Editing {
+  return field.long ? text : { ...text, value: text.value.replaceAll("\n", " ") };
+}

@@ -1,0 +1,93 @@
+/**
+ * NAME     edit-text: what typing, erasing and moving do to a text and its caret
+ * PURPOSE  a field of the simulated desktop behaves as a browser's does, also with emoji and Devanagari
+ * SCOPE    pure functions over a value with an anchor and a caret, in UTF-16 units
+ */
+export interface Editing {
+  value: string;
+  /** Where the selection was begun; the same as the caret when nothing is selected. */
+  anchor: number;
+  caret: number;
+}
+
+export function spanOf({ anchor, caret }: Editing): { start: number; end: number } {
+  return { start: Math.min(anchor, caret), end: Math.max(anchor, caret) };
+}
+
+export function insert(text: Editing, words: string): Editing {
+  const { start, end } = spanOf(text);
+  const caret = start + words.length;
+  return {
+    value: text.value.slice(0, start) + words + text.value.slice(end),
+    anchor: caret,
+    caret,
+  };
+}
+
+/** Backspace takes a whole emoji, but only the last mark of a letter built of several. */
+export function eraseBack(text: Editing): Editing {
+  const { start, end } = spanOf(text);
+  if (start !== end) return insert(text, "");
+  const before = text.value.slice(0, start);
+  const letter = lastLetter(before);
+  const isPicture = /\p{Extended_Pictographic}|\p{Regional_Indicator}|\u20e3/u.test(letter);
+  const length = isPicture ? letter.length : (Array.from(letter).at(-1)?.length ?? 0);
+  return insert({ ...text, anchor: start - length, caret: start }, "");
+}
+
+export function eraseForward(text: Editing): Editing {
+  const { start, end } = spanOf(text);
+  if (start !== end) return insert(text, "");
+  return insert({ ...text, anchor: start, caret: step(text.value, start, "right") }, "");
+}
+
+export type Way =
+  | "left"
+  | "right"
+  | "word-left"
+  | "word-right"
+  | "line-start"
+  | "line-end"
+  | "start"
+  | "end";
+
+export function move(text: Editing, way: Way, select: boolean): Editing {
+  const { start, end } = spanOf(text);
+  if (!select && start !== end && (way === "left" || way === "right")) {
+    const caret = way === "left" ? start : end;
+    return { ...text, anchor: caret, caret };
+  }
+  const caret = step(text.value, text.caret, way);
+  return { ...text, caret, anchor: select ? text.anchor : caret };
+}
+
+function step(value: string, from: number, way: Way): number {
+  const before = value.slice(0, from);
+  const after = value.slice(from);
+  switch (way) {
+    case "left":
+      return from - lastLetter(before).length;
+    case "right":
+      return from + (letters.segment(after)[Symbol.iterator]().next().value?.segment.length ?? 0);
+    case "word-left":
+      return from - (/\S+\s*$/.exec(before)?.[0].length ?? before.length);
+    case "word-right":
+      return from + (/^\s*\S+/.exec(after)?.[0].length ?? after.length);
+    case "line-start":
+      return before.lastIndexOf("\n") + 1;
+    case "line-end":
+      return after.includes("\n") ? from + after.indexOf("\n") : value.length;
+    case "start":
+      return 0;
+    case "end":
+      return value.length;
+  }
+}
+
+const letters = new Intl.Segmenter("en", { granularity: "grapheme" });
+
+function lastLetter(text: string): string {
+  // looked for in the last stretch only: a long document stays quick
+  const tail = text.slice(-64);
+  return [...letters.segment(tail)].at(-1)?.segment ?? "";
+}

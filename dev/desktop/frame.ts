@@ -1,0 +1,368 @@
+/**
+ * NAME     frame: everything around the apps' own content: wallpaper, menu bar or taskbar, window frames, open menus
+ * PURPOSE  the same scene stands on a Mac and on Windows, each with its own furniture
+ * SCOPE    layDesktop, workAreaOf
+ */
+import { icon } from "./icons.ts";
+import { layWindowContent } from "./layout.ts";
+import type {
+  AppData,
+  DisplayData,
+  MenuItemData,
+  Point,
+  Rect,
+  Scene,
+  System,
+  Tone,
+  WindowData,
+} from "./scene.ts";
+import {
+  colour,
+  emptySheet,
+  writeText,
+  type Element,
+  type ElementKind,
+  type Paint,
+  type Sheet,
+} from "./sheet.ts";
+import { textWidth, typeStyles, type TypeName } from "./type.ts";
+
+export interface OpenMenu {
+  /** The menu bar's title, the control or the field it hangs from. */
+  from: string;
+  title: string;
+  items: MenuItemData[];
+  at: Point;
+  /** The item whose own menu is open. */
+  sub?: string | undefined;
+}
+export interface FieldFocus {
+  id: string;
+  anchor: number;
+  caret: number;
+}
+
+export interface DesktopState {
+  system: System;
+  scene: Scene;
+  /** Ids of the open windows, front to back. */
+  order: string[];
+  minimised: Set<string>;
+  /** The app the keyboard belongs to. */
+  front: AppData | null;
+  /** Each window keeps its own. */
+  focus: Map<string, FieldFocus>;
+  scrolled: Map<string, number>;
+  menu: OpenMenu | null;
+}
+
+export interface LaidWindow {
+  app: AppData;
+  data: WindowData;
+  sheet: Sheet;
+}
+export interface LaidDesktop {
+  wallpaper: Paint[];
+  /** Front to back. */
+  windows: LaidWindow[];
+  /** The menu bar, or the taskbar. */
+  bar: Sheet;
+  menu: Sheet | null;
+}
+
+const MENU_BAR = 26;
+const TASKBAR = 48;
+const TITLE_BAR = { mac: 46, windows: 38 };
+const MENU_ROW = 26;
+
+export function workAreaOf(display: DisplayData, system: System): Rect {
+  const { x, y, width, height } = display.at;
+  return system === "mac"
+    ? { x, y: y + MENU_BAR, width, height: height - MENU_BAR }
+    : { x, y, width, height: height - TASKBAR };
+}
+
+export function layDesktop(state: DesktopState): LaidDesktop {
+  const shown = state.order.filter((id) => !state.minimised.has(id));
+  const windows = shown.flatMap((id) => {
+    for (const app of state.scene.apps)
+      for (const data of app.windows)
+        if (data.id === id)
+          return [{ app, data, sheet: layWindow(state, app, data, id === shown[0]) }];
+    return [];
+  });
+  return {
+    wallpaper: state.scene.displays.map(wallpaper),
+    windows,
+    bar: state.system === "mac" ? menuBar(state) : taskbar(state),
+    menu: state.menu && openMenu(state.menu, state.system),
+  };
+}
+
+/** The desktop's own boxes, written as briefly as the apps' are. */
+function pen(sheet: Sheet, window: string, dark: boolean, clip: Rect) {
+  const tell = (kind: ElementKind, name: string, at: Rect, more: Partial<Element> = {}) =>
+    sheet.elements.push({
+      id: name,
+      kind,
+      name,
+      value: "",
+      help: "",
+      at,
+      parent: -1,
+      window,
+      enabled: true,
+      focused: false,
+      selected: false,
+      secure: false,
+      search: false,
+      keys: "",
+      ...more,
+    }) - 1;
+  const box = (at: Rect, fill: string, radius = 0, shadow?: string) =>
+    sheet.paint.push({ is: "box", at, fill, radius, shadow });
+  const write = (text: string, type: TypeName, ink: Tone, x: number, middle: number) => {
+    const y = middle - typeStyles[type].line / 2;
+    writeText(sheet, { text, type, ink: colour(ink, dark), at: { x, y }, window, clip });
+  };
+  const sign = (name: Parameters<typeof icon>[0], ink: Tone, x: number, middle: number) =>
+    sheet.paint.push({
+      is: "svg",
+      at: { x, y: middle - 8, width: 16, height: 16 },
+      svg: icon(name, colour(ink, dark)),
+    });
+  return { tell, box, write, sign };
+}
+
+// ---- windows --------------------------------------------------------------------------------------------------------
+
+function layWindow(state: DesktopState, app: AppData, data: WindowData, isFront: boolean): Sheet {
+  const dark = data.dark ?? false;
+  const outer = emptySheet();
+  const sheet: Sheet = { ...outer, paint: [] };
+  const to = pen(sheet, data.id, dark, data.at);
+  const isActive = isFront && state.front === app;
+  const window = to.tell("window", data.title, data.at, { id: data.id, focused: isActive });
+  const { x, y, width, height } = data.at;
+  const title = TITLE_BAR[state.system];
+  const middle = y + title / 2;
+  to.box(data.at, colour("ground", dark));
+  to.box({ x, y, width, height: title }, dark ? "#2E3136" : "#ECEEF1");
+  const titleInk: Tone = isActive ? "words" : "faint";
+  if (state.system === "mac") {
+    const lamp = dark ? "#555A62" : "#C0C5CC";
+    for (const [i, name] of (["Close", "Minimise", "Zoom"] as const).entries()) {
+      const at = { x: x + 14 + i * 20, y: middle - 6, width: 12, height: 12 };
+      to.tell("button", name, at, { parent: window });
+      to.box(at, isActive ? lamp : dark ? "#43474E" : "#D6DADF", 6);
+    }
+    const at = x + (width - textWidth(data.title, "label")) / 2;
+    to.write(data.title, "label", titleInk, at, middle);
+  } else {
+    to.write(data.title, "hint", titleInk, x + 14, middle);
+    for (const [i, sign] of (["minimise", "zoom", "close"] as const).entries()) {
+      const at = { x: x + width - (3 - i) * 44, y, width: 44, height: title };
+      to.tell("button", ["Minimise", "Maximise", "Close"][i] ?? "", at, { parent: window });
+      to.sign(sign, titleInk, at.x + 14, middle);
+    }
+  }
+  let top = y + title;
+  if (state.system === "windows" && app.menus.length > 0 && !data.modal) {
+    const bar = to.tell(
+      "menu-bar",
+      app.name,
+      { x, y: top, width, height: MENU_ROW },
+      { parent: window },
+    );
+    to.box({ x, y: top, width, height: MENU_ROW }, dark ? "#2E3136" : "#ECEEF1");
+    menuTitles(state, app, to, { x: x + 6, y: top, height: MENU_ROW, parent: bar, open: isActive });
+    top += MENU_ROW;
+  }
+  const focus = isActive ? state.focus.get(data.id) : undefined;
+  layWindowContent(
+    data.content,
+    { x, y: top, width, height: y + height - top },
+    {
+      window: data.id,
+      dark,
+      scrolled: state.scrolled,
+      focus: focus
+        ? {
+            id: focus.id,
+            start: Math.min(focus.anchor, focus.caret),
+            end: Math.max(focus.anchor, focus.caret),
+          }
+        : null,
+    },
+    sheet,
+    window,
+  );
+  const radius = state.system === "mac" ? 12 : 8;
+  const rim = `0 0 0 .5px rgba(10,14,18,${dark ? 0.6 : 0.28})`;
+  const shadow = isActive
+    ? `${rim}, 0 20px 60px rgba(20,28,32,.34)`
+    : `${rim}, 0 8px 28px rgba(20,28,32,.2)`;
+  outer.paint.push({ is: "box", at: data.at, radius, shadow, fill: colour("ground", dark) });
+  outer.paint.push({ is: "clip", at: data.at, radius, paint: sheet.paint });
+  return outer;
+}
+
+function menuTitles(
+  state: DesktopState,
+  app: AppData,
+  to: ReturnType<typeof pen>,
+  row: { x: number; y: number; height: number; parent: number; open: boolean },
+): void {
+  let x = row.x;
+  for (const menu of app.menus) {
+    const width = Math.ceil(textWidth(menu.name, "menu")) + 18;
+    const at = { x, y: row.y, width, height: row.height };
+    const isOpen = row.open && state.menu?.from === menu.name;
+    to.tell("menu-title", menu.name, at, { parent: row.parent, selected: isOpen });
+    if (isOpen) to.box(at, "rgba(38,46,54,.14)", 5);
+    to.write(menu.name, "menu", "words", x + 9, row.y + row.height / 2);
+    x += width;
+  }
+}
+
+// ---- the desktop's own ----------------------------------------------------------------------------------------------
+
+function wallpaper({ at }: DisplayData): Paint {
+  const svg = `<svg width="${at.width}" height="${at.height}" viewBox="0 0 1280 800" preserveAspectRatio="none"><path fill="#A9B7BC" d="M0 0H1280V800H0Z"/><path fill="#93A5AB" d="M0 470C240 380 420 520 690 430S1120 330 1280 400V800H0Z"/><path fill="#7C9097" d="M0 620C260 540 520 690 800 590S1160 520 1280 570V800H0Z"/></svg>`;
+  return { is: "svg", at, svg };
+}
+
+function menuBar(state: DesktopState): Sheet {
+  const sheet = emptySheet();
+  for (const [i, { at }] of state.scene.displays.entries()) {
+    const bar = { ...at, height: MENU_BAR };
+    const here = i === 0 ? sheet : { ...emptySheet(), paint: sheet.paint, words: sheet.words };
+    const to = pen(here, "menu-bar", false, bar);
+    const middle = at.y + MENU_BAR / 2;
+    to.box(bar, "rgba(255,255,255,.62)");
+    const parent = to.tell("menu-bar", "", bar);
+    const { front } = state;
+    if (front) {
+      to.write(front.name, "bold", "words", at.x + 16, middle);
+      const x = at.x + 16 + Math.ceil(textWidth(front.name, "bold")) + 9;
+      menuTitles(state, front, to, { x, y: at.y, height: MENU_BAR, parent, open: i === 0 });
+    }
+    const right = at.x + at.width - 16;
+    const clock = right - textWidth(state.scene.clock, "menu");
+    to.write(state.scene.clock, "menu", "words", clock, middle);
+    to.sign("net", "words", clock - 32, middle);
+    to.sign("sound", "words", clock - 58, middle);
+  }
+  return sheet;
+}
+
+const badges = ["#5B7A94", "#7A6F8F", "#5F8579", "#94775B", "#6B7480", "#8A6570"];
+
+function taskbar(state: DesktopState): Sheet {
+  const sheet = emptySheet();
+  for (const [i, { at }] of state.scene.displays.entries()) {
+    const y = at.y + at.height - TASKBAR;
+    const bar = { x: at.x, y, width: at.width, height: TASKBAR };
+    const here = i === 0 ? sheet : { ...emptySheet(), paint: sheet.paint, words: sheet.words };
+    const to = pen(here, "taskbar", false, bar);
+    const middle = y + TASKBAR / 2;
+    to.box(bar, "rgba(238,242,244,.86)");
+    const parent = to.tell("toolbar", "Taskbar", bar);
+    const apps = state.scene.apps.filter((app) => app.windows.some((w) => !w.closed));
+    let x = at.x + Math.round((at.width - (apps.length + 1) * 44) / 2);
+    to.tell("button", "Start", { x, y: y + 4, width: 40, height: 40 }, { parent });
+    to.sign("start", "accent", x + 12, middle);
+    for (const [n, app] of apps.entries()) {
+      x += 44;
+      const place = { x, y: y + 4, width: 40, height: 40 };
+      to.tell("button", app.name, place, { parent, id: `app:${app.pid}` });
+      if (app === state.front) to.box(place, "rgba(255,255,255,.7)", 6);
+      to.box({ x: x + 9, y: y + 12, width: 22, height: 22 }, badges[n % badges.length] ?? "", 6);
+      const letter = app.name.slice(0, 1);
+      to.write(letter, "bold", "on-accent", x + 20 - textWidth(letter, "bold") / 2, middle - 1);
+      const mark = app === state.front ? 16 : 6;
+      to.box({ x: x + 20 - mark / 2, y: y + 40, width: mark, height: 3 }, "#5B7A94", 1.5);
+    }
+    const right = at.x + at.width - 16;
+    const clock = right - textWidth(state.scene.clock, "menu");
+    to.write(state.scene.clock, "menu", "words", clock, middle);
+    to.sign("sound", "words", clock - 34, middle);
+    to.sign("net", "words", clock - 60, middle);
+  }
+  return sheet;
+}
+
+// ---- open menus -----------------------------------------------------------------------------------------------------
+
+function openMenu(menu: OpenMenu, system: System): Sheet {
+  const sheet = emptySheet();
+  layMenu(sheet, menu, [menu.title], menu.sub, system, menu.items);
+  return sheet;
+}
+
+function layMenu(
+  sheet: Sheet,
+  menu: { at: Point },
+  path: string[],
+  sub: string | undefined,
+  system: System,
+  items: MenuItemData[],
+): void {
+  const keys = items.map((item) => (item.keys ? keysText(item.keys, system) : ""));
+  const names = Math.max(...items.map((item) => textWidth(item.name, "text")));
+  const most = Math.max(...keys.map((text) => textWidth(text, "hint")));
+  const at = {
+    ...menu.at,
+    width: Math.max(150, Math.ceil(names + most) + 66),
+    height: items.reduce((sum, item) => sum + rowHeight(item), 10),
+  };
+  const to = pen(sheet, "menu", false, at);
+  to.box(at, "#FAFBFC", 9, "0 0 0 .5px rgba(10,14,18,.3), 0 10px 34px rgba(20,28,32,.3)");
+  const parent = to.tell("menu", path.at(-1) ?? "", at);
+  let y = at.y + 5;
+  for (const [i, item] of items.entries()) {
+    const height = rowHeight(item);
+    const row = { x: at.x + 5, y, width: at.width - 10, height };
+    y += height;
+    if (item.name === "-") {
+      to.box({ x: row.x + 8, y: row.y + 4, width: row.width - 16, height: 1 }, "#E0E3E7");
+      continue;
+    }
+    const id = [...path, item.name].join(" > ");
+    const isOpen = item.items !== undefined && sub === item.name;
+    const state = { id, parent, enabled: !item.disabled, keys: item.keys ?? "", selected: isOpen };
+    to.tell("menu-item", item.name, row, state);
+    if (isOpen) to.box(row, colour("select", false), 6);
+    const middle = row.y + height / 2;
+    if (item.ticked) to.sign("tick", "words", row.x + 4, middle);
+    to.write(item.name, "text", item.disabled ? "faint" : "words", row.x + 24, middle);
+    const right = row.x + row.width - 12;
+    const short = keys[i] ?? "";
+    to.write(short, "hint", "faint", right - textWidth(short, "hint"), middle);
+    if (item.items) to.sign("forward", "quiet", right - 10, middle);
+    if (item.items && isOpen)
+      layMenu(
+        sheet,
+        { at: { x: at.x + at.width - 4, y: row.y - 5 } },
+        id.split(" > "),
+        undefined,
+        system,
+        item.items,
+      );
+  }
+}
+
+const rowHeight = (item: MenuItemData) => (item.name === "-" ? 9 : 26);
+
+const macSigns: Record<string, string> = { ctrl: "⌃", alt: "⌥", shift: "⇧", cmd: "⌘" };
+
+/** "cmd+shift+s" as the system writes it: ⇧⌘S, or Ctrl+Shift+S. */
+export function keysText(keys: string, system: System): string {
+  const parts = keys.split("+");
+  if (system === "windows") {
+    const capital = (part: string) => part.slice(0, 1).toUpperCase() + part.slice(1);
+    return parts.map((part) => (part === "cmd" ? "Ctrl" : capital(part))).join("+");
+  }
+  const held = Object.keys(macSigns).filter((name) => parts.slice(0, -1).includes(name));
+  return held.map((name) => macSigns[name]).join("") + (parts.at(-1) ?? "").toUpperCase();
+}

@@ -1,0 +1,73 @@
+/**
+ * NAME     paint: the laid-out desktop as a page
+ * PURPOSE  a browser only has to draw boxes and letters where the layout put them; it places nothing itself
+ * SCOPE    pageOf (once a display), paintDisplay (at every change)
+ */
+import type { LaidDesktop } from "./frame.ts";
+import type { Rect } from "./scene.ts";
+import type { Paint } from "./sheet.ts";
+import { isOurScript, typeStyles } from "./type.ts";
+
+/** `fonts` are the typeface's files as data addresses: the page touches no network. */
+export function pageOf(fonts: { latin: string; more: string }): string {
+  const types = Object.entries(typeStyles).map(
+    ([name, { size, line, weight }]) =>
+      `.t-${name}{font:${weight} ${size}px/${line}px Desk,sans-serif}`,
+  );
+  return `<!doctype html><meta charset="utf-8"><style>
+@font-face{font-family:Desk;font-weight:100 900;src:url(${fonts.latin});unicode-range:U+0000-00FF,U+2000-206F,U+20AC,U+2122}
+@font-face{font-family:Desk;font-weight:100 900;src:url(${fonts.more});unicode-range:U+0100-02BA,U+1E00-1E9F}
+html,body{margin:0;overflow:hidden}
+i,b,u{position:absolute;display:block;font-style:normal;text-decoration:none}
+u{white-space:pre;text-rendering:geometricPrecision;font-variant-ligatures:none;-webkit-font-smoothing:antialiased;transform-origin:0 0}
+b{overflow:hidden}
+${types.join("\n")}
+</style><body><script>
+// Letters that the typeface lacks come from another one; they are fitted into the room the layout gave them.
+window.draw = async (html) => {
+  document.body.innerHTML = html;
+  await document.fonts.ready;
+  for (const text of document.querySelectorAll("[data-fit]"))
+    text.style.transform = "scaleX(" + text.dataset.fit / text.getBoundingClientRect().width + ")";
+};
+</script>`;
+}
+
+export function paintDisplay(desk: LaidDesktop, display: Rect): string {
+  const all: Paint[] = [
+    ...desk.wallpaper,
+    ...desk.windows.toReversed().flatMap((window) => window.sheet.paint),
+    ...desk.bar.paint,
+    ...(desk.menu?.paint ?? []),
+  ];
+  return all.map((paint) => markup(paint, display)).join("");
+}
+
+const round = (n: number) => Math.round(n * 100) / 100;
+
+function markup(paint: Paint, from: { x: number; y: number }): string {
+  const left = round(paint.at.x - from.x);
+  const top = round(paint.at.y - from.y);
+  if (paint.is === "text") {
+    const fit = isOurScript(paint.text) ? "" : ` data-fit="${round(paint.width)}"`;
+    return `<u class="t-${paint.type}" style="left:${left}px;top:${top}px;color:${paint.ink}"${fit}>${escape(paint.text)}</u>`;
+  }
+  const { width, height } = paint.at;
+  const radius = paint.radius ? `;border-radius:${paint.radius}px` : "";
+  const place = `left:${left}px;top:${top}px;width:${round(width)}px;height:${round(height)}px${radius}`;
+  if (paint.is === "clip")
+    return `<b style="${place}">${paint.paint.map((inner) => markup(inner, paint.at)).join("")}</b>`;
+  if (paint.is === "svg") {
+    const svg = paint.svg.startsWith("<svg")
+      ? paint.svg
+      : `<svg width="${width}" height="${height}">${paint.svg}</svg>`;
+    return `<b style="${place}">${svg}</b>`;
+  }
+  const edge = paint.edge ? `inset 0 0 0 1px ${paint.edge}` : "";
+  const shadows = [edge, paint.shadow].filter(Boolean).join(",");
+  return `<i style="${place}${paint.fill ? `;background:${paint.fill}` : ""}${shadows ? `;box-shadow:${shadows}` : ""}"></i>`;
+}
+
+function escape(text: string): string {
+  return text.replaceAll("&", "&amp;").replaceAll("<", "&lt;");
+}

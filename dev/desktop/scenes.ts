@@ -1,0 +1,62 @@
+/**
+ * NAME     scenes: the ready desktops, from one app on one display to a busy morning on two
+ * PURPOSE  tests and journeys share a few that people have looked at
+ */
+import { account } from "./apps/account.ts";
+import { browser } from "./apps/browser.ts";
+import { budget } from "./apps/budget.ts";
+import { charts } from "./apps/charts.ts";
+import { mail } from "./apps/mail.ts";
+import { notes } from "./apps/notes.ts";
+import { writer } from "./apps/writer.ts";
+import type { DisplayData, Scene } from "./scene.ts";
+
+const laptop: DisplayData = {
+  id: 1,
+  label: "Built-in",
+  at: { x: 0, y: 0, width: 1440, height: 900 },
+  scale: 2,
+};
+const clock = "Tue 09:41";
+
+/** One display with one app: the smallest desktop worth asking about. */
+const oneChart: Scene = {
+  name: "charts",
+  clock,
+  displays: [{ ...laptop, at: { x: 0, y: 0, width: 1280, height: 800 } }],
+  apps: [charts({ x: 56, y: 58 })],
+};
+
+/** A letter and a web page on the laptop, mail and a table on a plain display to its left and a little higher. */
+const morning: Scene = {
+  name: "morning",
+  clock,
+  displays: [
+    laptop,
+    { id: 2, label: "Desk", at: { x: -1600, y: -120, width: 1600, height: 1000 }, scale: 1 },
+  ],
+  apps: [
+    writer({ x: 40, y: 60, width: 760, height: 780 }),
+    browser({ x: 560, y: 110, width: 820, height: 700 }),
+    mail({ x: -1540, y: -50 }),
+    budget({ x: -640, y: 330 }),
+  ],
+};
+
+/** A dark editor beside a form, on displays of awkward scales. */
+const evening: Scene = {
+  name: "evening",
+  clock: "Tue 21:08",
+  displays: [
+    { ...laptop, at: { x: 0, y: 0, width: 1440, height: 900 }, scale: 1.5 },
+    { id: 2, label: "Desk", at: { x: 1440, y: 0, width: 1280, height: 800 }, scale: 1.25 },
+  ],
+  apps: [
+    notes({ x: 60, y: 70, width: 860, height: 620 }),
+    account({ x: 900, y: 210 }),
+    charts({ x: 1600, y: 60 }),
+  ],
+};
+
+export const scenes = { charts: oneChart, morning, evening };
+export type SceneName = keyof typeof scenes;

@@ -1,0 +1,261 @@
+/**
+ * NAME     app: `app` of the development shell
+ * PURPOSE  one life of the app: ready, quit in its order, a second launch told to the first
+ * SCOPE    AppOver; its folders lie under the data folder that the run was given, so that copies run side by side
+ */
+import { EventEmitter } from "node:events";
+import {
+  closeSync,
+  mkdirSync,
+  openSync,
+  readFileSync,
+  rmSync,
+  watch,
+  writeFileSync,
+} from "node:fs";
+import { homedir, tmpdir } from "node:os";
+import { dirname, join } from "node:path";
+import type * as Electron from "electron";
+import type { ShellApp, ShellImage } from "#main/shell/contract.ts";
+
+export interface AppOptions {
+  /** Everything the app keeps. */
+  data: string;
+  /** The built app. */
+  root: string;
+  version: string;
+  platform: string;
+  argv: string[];
+  /** Ends the process, or the run in a test; `again`: the app asked to be started anew. */
+  exit(code: number, again: boolean): void;
+  closeWindows(): boolean;
+  destroyWindows(): void;
+}
+
+type LoginItem = Pick<Electron.Settings, "openAtLogin" | "name">;
+
+export class AppOver extends EventEmitter implements ShellApp {
+  readonly isPackaged = false;
+  readonly commandLine;
+  readonly dock;
+  readonly #options: AppOptions;
+  readonly #paths = new Map<string, string>();
+  readonly #loginItems = new Map<string, boolean>();
+  #name = "Ottervale";
+  #ready = false;
+  #quitting: "no" | "asked" | "over" = "no";
+  #again = false;
+  #lock: (() => void) | null = null;
+
+  constructor(options: AppOptions) {
+    super();
+    this.setMaxListeners(0);
+    this.#options = options;
+    const switches = new Map<string, string>();
+    for (const arg of options.argv) {
+      const [, name, value] = /^--([\w-]+)(?:=(.*))?$/s.exec(arg) ?? [];
+      if (name) switches.set(name, value ?? "");
+    }
+    this.commandLine = {
+      appendSwitch: (name: string, value = "") => void switches.set(name, value),
+      hasSwitch: (name: string) => switches.has(name),
+      getSwitchValue: (name: string) => switches.get(name) ?? "",
+    };
+    const dock = {
+      show: () => Promise.resolve(),
+      hide: () => undefined,
+      setIcon: (_image: ShellImage | string) => undefined,
+    };
+    this.dock = options.platform === "darwin" ? dock : undefined;
+  }
+
+  // ---- life --------------------------------------------------------------------------------------------------------
+
+  isReady(): boolean {
+    return this.#ready;
+  }
+  whenReady(): Promise<void> {
+    if (this.#ready) return Promise.resolve();
+    return new Promise((done) => this.once("ready", () => done()));
+  }
+  becomeReady(): void {
+    this.#ready = true;
+    this.emit("ready");
+  }
+  quit(): void {
+    if (this.#quitting !== "no") return;
+    this.#quitting = "asked";
+    const stays = this.#asks("before-quit") || !this.#options.closeWindows();
+    if (stays) this.#quitting = "no";
+    else this.#finish();
+  }
+  /** The last window has gone: the end of a quit under way, or a reason to begin one. */
+  windowsGone(): void {
+    if (this.#quitting !== "no") return;
+    if (this.listenerCount("window-all-closed") === 0) this.quit();
+    else this.emit("window-all-closed");
+  }
+  exit(code = 0): void {
+    if (this.#quitting === "over") return;
+    this.#quitting = "over";
+    this.#options.destroyWindows();
+    this.emit("quit", {}, code);
+    this.#lock?.();
+    this.#options.exit(code, this.#again);
+  }
+  relaunch(): void {
+    this.#again = true;
+  }
+  #finish(): void {
+    if (this.#asks("will-quit")) this.#quitting = "no";
+    else this.exit(0);
+  }
+  #asks(event: string): boolean {
+    let stays = false;
+    this.emit(event, { preventDefault: () => void (stays = true) });
+    return stays;
+  }
+
+  // ---- one copy for each data folder -----------------------------------------------------------------------------------
+
+  requestSingleInstanceLock(): boolean {
+    if (this.#lock) return true;
+    const folder = this.getPath("userData");
+    mkdirSync(folder, { recursive: true });
+    const lock = join(folder, "running");
+    const knock = join(folder, "second-launch.json");
+    if (!takeLock(lock)) {
+      writeFileSync(knock, JSON.stringify({ argv: this.#options.argv, folder: process.cwd() }));
+      return false;
+    }
+    rmSync(knock, { force: true });
+    const watcher = watch(folder, (_event, name) => {
+      if (name !== "second-launch.json") return;
+      const visit = readKnock(knock);
+      rmSync(knock, { force: true });
+      if (visit) this.emit("second-instance", {}, visit.argv, visit.folder);
+    });
+    watcher.unref();
+    this.#lock = () => {
+      watcher.close();
+      rmSync(lock, { force: true });
+      this.#lock = null;
+    };
+    return true;
+  }
+  releaseSingleInstanceLock(): void {
+    this.#lock?.();
+  }
+
+  // ---- names and folders -----------------------------------------------------------------------------------------------
+
+  getVersion(): string {
+    return this.#options.version;
+  }
+  getName(): string {
+    return this.#name;
+  }
+  setName(name: string): void {
+    this.#name = name;
+  }
+  getAppPath(): string {
+    return this.#options.root;
+  }
+  getLocale(): string {
+    return "en-US";
+  }
+  setPath(name: string, path: string): void {
+    this.#paths.set(name, path);
+  }
+  getPath(name: string): string {
+    const set = this.#paths.get(name);
+    if (set) return set;
+    const { data } = this.#options;
+    if (name === "home") return homedir();
+    if (name === "temp") return tmpdir();
+    if (name === "exe") return process.execPath;
+    if (name === "appData") return data;
+    if (name === "userData" || name === "sessionData") return join(data, this.#name);
+    return join(data, "home", name);
+  }
+
+  // ---- what the system would do ----------------------------------------------------------------------------------------
+
+  isInApplicationsFolder(): boolean {
+    return true;
+  }
+  moveToApplicationsFolder(): boolean {
+    return false;
+  }
+  getLoginItemSettings(options?: Electron.LoginItemSettingsOptions): Electron.LoginItemSettings {
+    const openAtLogin = this.#loginItems.get(options?.serviceName ?? "") ?? false;
+    return {
+      openAtLogin,
+      wasOpenedAtLogin: false,
+      status: openAtLogin ? "enabled" : "not-registered",
+      executableWillLaunchAtLogin: openAtLogin,
+      launchItems: [],
+    };
+  }
+  setLoginItemSettings({ openAtLogin = false, name = "" }: LoginItem): void {
+    this.#loginItems.set(name, openAtLogin);
+  }
+  isAccessibilitySupportEnabled(): boolean {
+    return false;
+  }
+  focus(): void {}
+  hide(): void {}
+  setAppUserModelId(): void {}
+  setActivationPolicy(): void {}
+  disableHardwareAcceleration(): void {}
+}
+
+/** Exclusive creation decides between two that start at once; a lock whose owner died is taken over. */
+function takeLock(path: string): boolean {
+  for (let tries = 0; tries < 2; tries++) {
+    try {
+      const file = openSync(path, "wx");
+      writeFileSync(file, String(process.pid));
+      closeSync(file);
+      return true;
+    } catch {
+      if (isAlive(Number(readText(path)))) return false;
+      rmSync(path, { force: true });
+    }
+  }
+  return false;
+}
+
+function isAlive(pid: number): boolean {
+  if (!Number.isInteger(pid) || pid <= 0) return false;
+  try {
+    return process.kill(pid, 0);
+  } catch {
+    return false;
+  }
+}
+
+function readText(path: string): string {
+  try {
+    return readFileSync(path, "utf8");
+  } catch {
+    return "";
+  }
+}
+
+function readKnock(path: string): { argv: string[]; folder: string } | null {
+  try {
+    const { argv, folder } = JSON.parse(readText(path));
+    return { argv: Array.isArray(argv) ? argv.map(String) : [], folder: String(folder) };
+  } catch {
+    return null; // half written, or read already: the next change tells again
+  }
+}
+
+export function packageVersion(root: string): string {
+  for (let folder = root; folder !== dirname(folder); folder = dirname(folder)) {
+    const text = readText(join(folder, "package.json"));
+    if (text) return String(JSON.parse(text).version ?? "0.0.0");
+  }
+  return "0.0.0";
+}

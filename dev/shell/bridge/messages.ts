@@ -1,0 +1,19 @@
+/**
+ * NAME     messages: what goes between a page's bridge and the development shell
+ * PURPOSE  one list for both ends
+ * SCOPE    types only
+ */
+export type FromBridge =
+  | { kind: "invoke"; id: number; channel: string; args: unknown[] }
+  | { kind: "send"; channel: string; args: unknown[] }
+  | { kind: "port"; port: number; value: unknown }
+  | { kind: "port-closed"; port: number }
+  /** Page code wants the microphone, a camera or the screen. */
+  | { kind: "may"; id: number; permission: string };
+
+export type ToBridge =
+  | { kind: "answer"; id: number; ok: boolean; value: unknown }
+  | { kind: "push"; channel: string; args: unknown[]; ports: number[] }
+  | { kind: "port"; port: number; value: unknown }
+  | { kind: "port-closed"; port: number }
+  | { kind: "focus"; on: boolean };

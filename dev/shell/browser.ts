@@ -1,0 +1,214 @@
+/**
+ * NAME     browser: one Chromium and the wire to it
+ * PURPOSE  starts it without a window, sends it commands and hears its events over a pipe that nobody else can open
+ * SCOPE    startBrowser; a Wire is the browser itself or one page, frame or worker of it
+ */
+import { spawn, type ChildProcess } from "node:child_process";
+import { EventEmitter } from "node:events";
+import { existsSync, mkdtempSync, rmSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { Readable, Writable } from "node:stream";
+import type { ProtocolMapping } from "devtools-protocol/types/protocol-mapping.js";
+
+type Commands = ProtocolMapping.Commands;
+type Events = ProtocolMapping.Events;
+export type Command = keyof Commands;
+
+export interface Wire {
+  send<C extends Command>(
+    command: C,
+    ...params: Commands[C]["paramsType"]
+  ): Promise<Commands[C]["returnType"]>;
+  on<E extends keyof Events>(event: E, listener: (...payload: Events[E]) => void): () => void;
+  /** One wire per attached page, frame or worker. */
+  session(id: string): Wire;
+}
+
+export interface Browser extends Wire {
+  readonly gone: Promise<void>;
+  quit(): Promise<void>;
+}
+
+export interface BrowserOptions {
+  executable?: string;
+  /** A WAV file that the microphone hears, read anew each time a page opens the microphone. */
+  microphone?: string;
+  onCrash?: () => void;
+}
+
+const QUIT_MS = 5000;
+/** The program itself: its wrapper script reads the environment and adds flags of its own. */
+const PROGRAMS = ["/usr/lib/chromium/chromium", "/usr/bin/chromium"];
+
+export function findChromium(): string | null {
+  const named = process.env["OTTERVALE_CHROMIUM"];
+  return [...(named ? [named] : []), ...PROGRAMS].find((path) => existsSync(path)) ?? null;
+}
+
+export async function startBrowser(options: BrowserOptions = {}): Promise<Browser> {
+  const program = options.executable ?? findChromium();
+  if (!program) throw new Error("Chromium is not installed: apt-get install chromium");
+  const profile = mkdtempSync(join(tmpdir(), "ottervale-pages-"));
+  const child = spawn(program, [...flags(options), `--user-data-dir=${profile}`], {
+    stdio: ["ignore", "ignore", "ignore", "pipe", "pipe"],
+  });
+  const pipe = new Pipe(child);
+  const clean = () =>
+    rmSync(profile, { recursive: true, force: true, maxRetries: 5, retryDelay: 100 });
+  let quitting = false;
+  const gone = new Promise<void>((done) => {
+    child.once("error", () => done());
+    child.once("exit", () => done());
+  }).then(() => {
+    pipe.end();
+    clean();
+    if (!quitting) options.onCrash?.();
+  });
+  // A process that ends without a word must not leave its browser behind.
+  const kill = () => {
+    child.kill("SIGKILL");
+    clean();
+  };
+  process.once("exit", kill);
+  const root = pipe.wire();
+  await root.send("Browser.getVersion");
+  return {
+    ...root,
+    gone,
+    async quit() {
+      quitting = true;
+      root.send("Browser.close").catch(() => undefined);
+      const timer = setTimeout(() => child.kill("SIGKILL"), QUIT_MS);
+      await gone;
+      clearTimeout(timer);
+      process.removeListener("exit", kill);
+    },
+  };
+}
+
+function flags({ microphone }: BrowserOptions): string[] {
+  return [
+    "--remote-debugging-pipe",
+    "--headless=new",
+    "--no-startup-window",
+    "--no-first-run",
+    "--no-default-browser-check",
+    "--password-store=basic",
+    // no word to anyone outside: names don't resolve, and the browser's own errands stay undone
+    "--host-resolver-rules=MAP * ~NOTFOUND",
+    "--webrtc-ip-handling-policy=disable_non_proxied_udp",
+    "--disable-quic",
+    "--disable-background-networking",
+    "--disable-component-update",
+    "--disable-sync",
+    "--disable-extensions",
+    // pictures, sound and timers as the real shell has them
+    "--disable-gpu",
+    "--enable-unsafe-swiftshader",
+    "--hide-scrollbars",
+    "--disable-renderer-backgrounding",
+    "--disable-backgrounding-occluded-windows",
+    "--autoplay-policy=no-user-gesture-required",
+    "--use-fake-device-for-media-stream",
+    ...(microphone ? [`--use-file-for-fake-audio-capture=${microphone}%noloop`] : []),
+    ...(process.getuid?.() === 0 ? ["--no-sandbox"] : []),
+  ];
+}
+
+interface Pending {
+  command: string;
+  done(result: unknown): void;
+  fail(error: Error): void;
+}
+interface Message {
+  id?: number;
+  method?: string;
+  params?: unknown;
+  result?: unknown;
+  error?: { message: string };
+  sessionId?: string;
+}
+
+/** Messages are JSON texts, each ended by a zero byte. */
+class Pipe {
+  readonly #out: Writable;
+  readonly #pending = new Map<number, Pending>();
+  readonly #events = new Map<string, EventEmitter>();
+  #last = 0;
+  #open = true;
+  #parts: Buffer[] = [];
+
+  constructor(child: ChildProcess) {
+    const [, , , out, incoming] = child.stdio;
+    if (!(out instanceof Writable) || !(incoming instanceof Readable))
+      throw new Error("Chromium was started without its pipes");
+    this.#out = out;
+    out.on("error", () => undefined);
+    incoming.on("error", () => undefined);
+    incoming.on("data", (chunk: Buffer) => this.#take(chunk));
+  }
+
+  wire(sessionId = ""): Wire {
+    return {
+      send: (command, ...[params]) =>
+        new Promise((done, fail) => {
+          if (!this.#open) return fail(new Error(`${command}: the browser has gone`));
+          const id = ++this.#last;
+          this.#pending.set(id, { command, done, fail });
+          const message = { id, method: command, params, ...(sessionId ? { sessionId } : {}) };
+          this.#out.write(`${JSON.stringify(message)}\0`);
+        }),
+      on: (event, listener) => {
+        const heard = this.#heard(sessionId);
+        heard.on(event, listener);
+        return () => void heard.off(event, listener);
+      },
+      session: (id) => this.wire(id),
+    };
+  }
+
+  end(): void {
+    this.#open = false;
+    for (const asked of this.#pending.values())
+      asked.fail(new Error(`${asked.command}: the browser has gone`));
+    this.#pending.clear();
+  }
+
+  #heard(sessionId: string): EventEmitter {
+    const known = this.#events.get(sessionId);
+    if (known) return known;
+    const made = new EventEmitter().setMaxListeners(0);
+    this.#events.set(sessionId, made);
+    return made;
+  }
+
+  #take(chunk: Buffer): void {
+    for (let from = 0; ;) {
+      const end = chunk.indexOf(0, from);
+      if (end < 0) return void this.#parts.push(chunk.subarray(from));
+      const text = Buffer.concat([...this.#parts, chunk.subarray(from, end)]).toString();
+      this.#parts = [];
+      from = end + 1;
+      this.#hear(JSON.parse(text));
+    }
+  }
+
+  #hear(message: Message): void {
+    if (message.id === undefined) {
+      if (message.method === "Target.detachedFromTarget") this.#forget(message.params);
+      const heard = this.#events.get(message.sessionId ?? "");
+      if (message.method) heard?.emit(message.method, message.params);
+      return;
+    }
+    const asked = this.#pending.get(message.id);
+    this.#pending.delete(message.id);
+    if (message.error) asked?.fail(new Error(`${asked.command}: ${message.error.message}`));
+    else asked?.done(message.result);
+  }
+
+  #forget(params: unknown): void {
+    if (typeof params === "object" && params && "sessionId" in params)
+      setImmediate(() => this.#events.delete(String(params.sessionId)));
+  }
+}

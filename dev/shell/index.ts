@@ -1,0 +1,176 @@
+/**
+ * NAME     index: the development shell
+ * PURPOSE  runs the app as built over an installed Chromium, where the real desktop shell is not at hand
+ * SCOPE    createShell; `shell` is what the app boots on, the rest is for whoever plays the person
+ */
+import { join } from "node:path";
+import type { CaptureSource, Shell } from "#main/shell/contract.ts";
+import { AppOver, packageVersion } from "./app.ts";
+import { startBrowser, type BrowserOptions } from "./browser.ts";
+import { Channels } from "./channels.ts";
+import { ClipboardItemOver, createClipboard } from "./clipboard.ts";
+import { createPlainDesktop, type DesktopPort } from "./desktop-port.ts";
+import { createDisplays } from "./displays.ts";
+import type { Host } from "./host.ts";
+import { images, ShellImageOver } from "./images.ts";
+import { MessageLine } from "./ports.ts";
+import { projectRoot } from "./project-root.ts";
+import { scale } from "./pixels.ts";
+import { screenPicture } from "./screen-picture.ts";
+import { createSecureStore } from "./secure-store.ts";
+import { Sessions } from "./session.ts";
+import { createSystem, type SystemControls } from "./system.ts";
+import { frontFirst, ShellWindowOver } from "./window.ts";
+
+export interface ShellOptions {
+  /** The folder for everything the app keeps. */
+  data: string;
+  /** The built app; pages may read what lies there. */
+  root?: string;
+  /** Whose app this plays to be; decides what preload scripts see as their platform. */
+  platform?: "darwin" | "win32" | "linux";
+  argv?: string[];
+  desktop?: DesktopPort;
+  browser?: BrowserOptions;
+  log?: (line: string) => void;
+  /** Called once the app has quit and its browser has gone. */
+  exited?: (code: number, again: boolean) => void;
+}
+
+export interface DevShell {
+  readonly shell: Shell;
+  readonly host: Host;
+  readonly controls: SystemControls;
+  /** Ends the browser, whatever the app is doing. */
+  stop(): Promise<void>;
+}
+
+export async function createShell(options: ShellOptions): Promise<DevShell> {
+  const desktop = options.desktop ?? createPlainDesktop();
+  const root = options.root ?? join(projectRoot(), "dist");
+  const platform = options.platform ?? "win32";
+  const log = options.log ?? ((line) => console.error(`[shell] ${line}`));
+  const browser = await startBrowser(options.browser);
+  const folders = new Set([root]);
+  const sessions = new Sessions(browser, folders, log);
+  const windows = new Set<ShellWindowOver>();
+
+  const app = new AppOver({
+    data: options.data,
+    root,
+    version: packageVersion(root),
+    platform,
+    argv: options.argv ?? [],
+    closeWindows() {
+      for (const window of windows) window.close();
+      return windows.size === 0;
+    },
+    destroyWindows() {
+      for (const window of windows) window.destroy();
+    },
+    exit: (code, again) => void browser.quit().then(() => options.exited?.(code, again)),
+  });
+  const host: Host = {
+    browser,
+    desktop,
+    channels: new Channels(),
+    pageFolders: folders,
+    platform,
+    windows,
+    pages: new Map(),
+    stack: [],
+    focused: null,
+    log,
+    created: (page) => void app.emit("web-contents-created", {}, page),
+    closed: () => {
+      if (windows.size === 0) app.windowsGone();
+    },
+  };
+  desktop.onOtherAppInFront(() => host.focused?.blur());
+  browser.on("Target.targetCreated", ({ targetInfo: { openerId, targetId } }) => {
+    // no page may open another: whatever a link or a script opens is closed at once
+    if (openerId) browser.send("Target.closeTarget", { targetId }).catch(() => undefined);
+  });
+  await browser.send("Target.setDiscoverTargets", { discover: true });
+
+  const { controls, ...system } = createSystem(options.data);
+  const shell: Shell = {
+    app,
+    BrowserWindow: windowClass(host, sessions, () => app.isReady()),
+    ipcMain: host.channels,
+    screen: createDisplays(desktop),
+    session: sessions,
+    safeStorage: createSecureStore(join(options.data, "secure-store.key")),
+    nativeImage: images,
+    clipboard: createClipboard(desktop),
+    ClipboardItem: ClipboardItemOver,
+    desktopCapturer: { getSources: (wanted) => sources(host, wanted) },
+    MessageChannelMain: MessageLine,
+    net: { fetch: (url, init) => fetch(url, init) },
+    ...system,
+  };
+  setImmediate(() => app.becomeReady());
+  return { shell, host, controls, stop: () => browser.quit() };
+}
+
+function windowClass(
+  host: Host,
+  sessions: Sessions,
+  isReady: () => boolean,
+): Shell["BrowserWindow"] {
+  return class extends ShellWindowOver {
+    constructor(options?: ConstructorParameters<Shell["BrowserWindow"]>[0]) {
+      if (!isReady()) throw new Error("Cannot create BrowserWindow before app is ready");
+      super(host, sessions, options);
+    }
+    static getAllWindows(): ShellWindowOver[] {
+      return [...host.windows];
+    }
+    static getFocusedWindow(): ShellWindowOver | null {
+      return host.focused;
+    }
+    static fromWebContents(contents: unknown): ShellWindowOver | null {
+      return [...host.windows].find((window) => window.webContents === contents) ?? null;
+    }
+  };
+}
+
+async function sources(
+  host: Host,
+  { types, thumbnailSize }: Parameters<Shell["desktopCapturer"]["getSources"]>[0],
+): Promise<CaptureSource[]> {
+  const size = thumbnailSize ?? { width: 150, height: 150 };
+  const screens = !types.includes("screen")
+    ? []
+    : host.desktop.displays().map(async (display, i) => {
+        const picture = await screenPicture(host, display, true);
+        return {
+          id: `screen:${display.id}:0`,
+          name: `Screen ${i + 1}`,
+          display_id: String(display.id),
+          thumbnail: thumbnail(picture, size),
+        };
+      });
+  const windows = !types.includes("window")
+    ? []
+    : frontFirst(host).map(async (window) => ({
+        id: window.getMediaSourceId(),
+        name: window.getTitle(),
+        display_id: "",
+        thumbnail: images.createFromBuffer(await window.webContents.picture()).resize(size),
+      }));
+  return Promise.all([...screens, ...windows]);
+}
+
+/** The whole display inside the size asked for, its proportions kept. */
+function thumbnail(
+  picture: Awaited<ReturnType<typeof screenPicture>>,
+  size: { width: number; height: number },
+): ShellImageOver {
+  if (!picture) return new ShellImageOver();
+  const by = Math.min(size.width / picture.width, size.height / picture.height);
+  const [width, height] = [picture.width * by, picture.height * by].map((side) =>
+    Math.max(1, Math.round(side)),
+  );
+  return new ShellImageOver(scale(picture, width ?? 1, height ?? 1));
+}

@@ -1,0 +1,96 @@
+/**
+ * NAME     page-files: a page's files, served from disk under an address that no network knows
+ * PURPOSE  pages run in a secure context with a strict content policy, and read nothing but their own folders
+ * SCOPE    toPageUrl and toFileUrl turn addresses; answerFile reads one file, or a range of it, for the browser
+ * NOTES    the path in the address is the path on disk, so that relative references work as they do with file:
+ */
+import { open, stat } from "node:fs/promises";
+import { extname, sep } from "node:path";
+import { fileURLToPath, pathToFileURL } from "node:url";
+
+export const PAGE_ORIGIN = "https://app.ottervale.invalid";
+
+/** The floor for every page. Each page's own policy narrows it, as it must in production, where this one is absent. */
+const POLICY = [
+  "default-src 'none'",
+  "script-src 'self' 'wasm-unsafe-eval'",
+  "style-src 'self' 'unsafe-inline'",
+  "img-src 'self' data: blob: ot-media:",
+  "media-src 'self' data: blob: ot-media:",
+  "font-src 'self' data:",
+  "connect-src 'self' data: blob:",
+  "worker-src 'self' blob:",
+  "frame-src 'self' blob:",
+  "base-uri 'none'",
+  "form-action 'none'",
+].join("; ");
+
+const TYPES = new Map([
+  [".html", "text/html; charset=utf-8"],
+  [".js", "text/javascript; charset=utf-8"],
+  [".mjs", "text/javascript; charset=utf-8"],
+  [".css", "text/css; charset=utf-8"],
+  [".json", "application/json"],
+  [".map", "application/json"],
+  [".svg", "image/svg+xml"],
+  [".png", "image/png"],
+  [".jpg", "image/jpeg"],
+  [".webp", "image/webp"],
+  [".woff2", "font/woff2"],
+  [".wasm", "application/wasm"],
+  [".mp3", "audio/mpeg"],
+  [".m4a", "audio/mp4"],
+  [".wav", "audio/wav"],
+  [".mp4", "video/mp4"],
+  [".mov", "video/quicktime"],
+  [".webm", "video/webm"],
+]);
+const LONGEST_RANGE = 1 << 20;
+
+export interface Answer {
+  status: number;
+  headers: Record<string, string>;
+  body: Uint8Array;
+}
+
+export function toPageUrl(path: string, parts: { search?: string; hash?: string } = {}): string {
+  const url = new URL(pathToFileURL(path).pathname, PAGE_ORIGIN);
+  url.search = parts.search ?? "";
+  url.hash = parts.hash ?? "";
+  return url.href;
+}
+
+/** What the main process sees: the address the page would have in production. Others stay as they are. */
+export function toFileUrl(url: string): string {
+  return url.startsWith(`${PAGE_ORIGIN}/`) ? `file://${url.slice(PAGE_ORIGIN.length)}` : url;
+}
+
+export async function answerFile(
+  url: string,
+  range: string | undefined,
+  folders: Iterable<string>,
+): Promise<Answer> {
+  const path = fileURLToPath(new URL(toFileUrl(url)));
+  const allowed = [...folders].some((folder) => path.startsWith(folder + sep));
+  const info = allowed ? await stat(path).catch(() => null) : null;
+  if (!info?.isFile()) return { status: 404, headers: {}, body: new Uint8Array() };
+  const asked = /^bytes=(\d+)-(\d*)$/.exec(range ?? "");
+  const first = Number(asked?.[1] ?? 0);
+  const end = asked?.[2] ? Number(asked[2]) + 1 : asked ? first + LONGEST_RANGE : info.size;
+  const body = new Uint8Array(Math.max(0, Math.min(end, info.size) - first));
+  const file = await open(path);
+  try {
+    await file.read(body, 0, body.length, first);
+  } finally {
+    await file.close();
+  }
+  const headers: Record<string, string> = {
+    "Content-Type": TYPES.get(extname(path).toLowerCase()) ?? "application/octet-stream",
+    "Content-Security-Policy": POLICY,
+    "X-Content-Type-Options": "nosniff",
+    "Accept-Ranges": "bytes",
+    "Cache-Control": "no-store",
+  };
+  if (asked) headers["Content-Range"] = `bytes ${first}-${first + body.length - 1}/${info.size}`;
+  return { status: asked ? 206 : 200, headers, body };
+}

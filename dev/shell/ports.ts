@@ -1,0 +1,60 @@
+/**
+ * NAME     ports: message channels whose ends stand in the main process or in a page
+ * PURPOSE  `MessageChannelMain`, for jobs that talk to their page on a line of their own
+ * SCOPE    MessageLine makes two ends; an end that was posted to a page speaks through that page's bridge
+ * NOTES    messages wait until the receiving end has started, as with the real ones
+ */
+import { EventEmitter } from "node:events";
+import type { MessageEnd } from "#main/shell/contract.ts";
+
+export interface FarEnd {
+  post(value: unknown): void;
+  close(): void;
+}
+
+export class LineEnd extends EventEmitter implements MessageEnd {
+  #other: LineEnd | null = null;
+  /** Set once this end lives in a page. */
+  #far: FarEnd | null = null;
+  #started = false;
+  #closed = false;
+  #waiting: unknown[] = [];
+
+  join(other: LineEnd): void {
+    this.#other = other;
+  }
+  postMessage(message: unknown): void {
+    if (!this.#closed) this.#other?.take(message);
+  }
+  start(): void {
+    this.#started = true;
+    for (const data of this.#waiting.splice(0)) setImmediate(() => this.emit("message", { data }));
+  }
+  close(): void {
+    if (this.#closed) return;
+    this.#closed = true;
+    this.#far?.close();
+    this.#other?.close();
+    setImmediate(() => this.emit("close"));
+  }
+
+  /** From now on a page holds this end; what was waiting goes there. */
+  moveToPage(far: FarEnd): void {
+    this.#far = far;
+    for (const message of this.#waiting.splice(0)) far.post(message);
+  }
+  take(message: unknown): void {
+    if (this.#far) this.#far.post(message);
+    else if (this.#started) setImmediate(() => this.emit("message", { data: message }));
+    else this.#waiting.push(message);
+  }
+}
+
+export class MessageLine {
+  readonly port1 = new LineEnd();
+  readonly port2 = new LineEnd();
+  constructor() {
+    this.port1.join(this.port2);
+    this.port2.join(this.port1);
+  }
+}

@@ -21,7 +21,7 @@ import type { ShellApp, ShellImage } from "#main/shell/contract.ts";
 export interface AppOptions {
   /** Everything the app keeps. */
   data: string;
-  /** The built app. */
+  /** Where the app's package.json lies. */
   root: string;
   version: string;
   platform: string;

@@ -3,7 +3,6 @@
  * PURPOSE  wraps a preload script so that it finds `require("electron")` and nothing of it reaches the page
  * SCOPE    pageWorldScript for the page's world, bridgeWorldScript for the bridge's
  */
-import { readFileSync } from "node:fs";
 import { join } from "node:path";
 import { build } from "esbuild";
 import type { BridgeOptions } from "./bridge/bridge-world.ts";
@@ -40,16 +39,16 @@ export function pageWorldScript(code: WorldCode, frames: boolean): string {
   return `(() => { ${topOnly(frames)} ${code.page}\nworld.start(); })()`;
 }
 
+/** `preload`: the script's text. */
 export function bridgeWorldScript(
   code: WorldCode,
-  preload: string | null,
+  preload: string,
   options: BridgeOptions,
   frames: boolean,
 ): string {
-  const own = preload === null ? "" : readFileSync(preload, "utf8");
   return `(() => { ${topOnly(frames)} ${code.bridge}
 const { require, module, process } = world.start(${JSON.stringify(options)});
-(function (require, module, exports, process, global) {${own}
+(function (require, module, exports, process, global) {${preload}
 }).call(undefined, require, module, module.exports, process, globalThis);
 })()`;
 }

@@ -57,7 +57,7 @@ export async function createShell(options: ShellOptions): Promise<DevShell> {
 
   const app = new AppOver({
     data: options.data,
-    root,
+    root: projectRoot(),
     version: packageVersion(root),
     platform,
     argv: options.argv ?? [],
@@ -93,7 +93,7 @@ export async function createShell(options: ShellOptions): Promise<DevShell> {
   });
   await browser.send("Target.setDiscoverTargets", { discover: true });
 
-  const { controls, ...system } = createSystem(options.data);
+  const { controls, ...system } = createSystem(options.data, platform);
   const shell: Shell = {
     app,
     BrowserWindow: windowClass(host, sessions, () => app.isReady()),

@@ -5,7 +5,7 @@
  * NOTES    which frame speaks is the browser's word: it names the world that called, and that world's frame
  */
 import { EventEmitter } from "node:events";
-import { existsSync } from "node:fs";
+import { existsSync, readFileSync } from "node:fs";
 import { dirname } from "node:path";
 import type { Protocol } from "devtools-protocol";
 import type { MessageEnd, PageContents, PageFrame } from "#main/shell/contract.ts";
@@ -239,7 +239,7 @@ export class Page extends EventEmitter implements PageContents {
       argv: [process.argv0, ...(this.#options.additionalArguments ?? [])],
       env: {},
     };
-    const preload = this.#options.preload ?? null;
+    const preload = this.#readPreload();
     await Promise.all([
       wire.send("Page.enable"),
       wire.send("Runtime.enable"),
@@ -272,6 +272,17 @@ export class Page extends EventEmitter implements PageContents {
         : []),
     ]);
     return wire;
+  }
+
+  /** A page without its bridge loads all the same, as in the real shell. */
+  #readPreload(): string {
+    const { preload } = this.#options;
+    try {
+      return preload === undefined ? "" : readFileSync(preload, "utf8");
+    } catch (error) {
+      this.#host.log(`page ${this.id}: no preload script: ${String(error)}`);
+      return "";
+    }
   }
 
   #listen(wire: Wire): void {

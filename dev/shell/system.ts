@@ -8,6 +8,7 @@ import { existsSync } from "node:fs";
 import { rename } from "node:fs/promises";
 import { basename, join } from "node:path";
 import type * as Electron from "electron";
+import { sameKeys } from "./keys.ts";
 import type {
   MenuItem,
   Panels,
@@ -54,7 +55,7 @@ export type System = Pick<
   "Menu" | "Tray" | "dialog" | "shell" | "globalShortcut" | "powerMonitor" | "systemPreferences"
 > & { controls: SystemControls };
 
-export function createSystem(trash: string): System {
+export function createSystem(trash: string, platform: string): System {
   const trays: Tray[] = [];
   const panels: OpenPanel[] = [];
   const opened: string[] = [];
@@ -76,9 +77,9 @@ export function createSystem(trash: string): System {
     menuBar: null,
     popup: null,
     press(accelerator) {
-      const task = shortcuts.get(accelerator);
-      task?.();
-      return task !== undefined;
+      const taken = [...shortcuts].find(([keys]) => sameKeys(keys, accelerator, platform));
+      taken?.[1]();
+      return taken !== undefined;
     },
     power: (event) => void power.emit(event),
     setIdle: (state, seconds = 0) => void (idle = { state, seconds }),
@@ -183,7 +184,7 @@ export class Menu implements ShellMenu {
 export class Tray extends EventEmitter implements ShellTray {
   image: ShellImage | string;
   toolTip = "";
-  menu: ShellMenu | null = null;
+  menu: Menu | null = null;
   readonly #all: Tray[];
   constructor(image: ShellImage | string, all: Tray[]) {
     super();
@@ -198,9 +199,9 @@ export class Tray extends EventEmitter implements ShellTray {
     this.toolTip = text;
   }
   setContextMenu(menu: ShellMenu | null): void {
-    this.menu = menu;
+    this.menu = menu instanceof Menu ? menu : null;
   }
-  popUpContextMenu(menu = this.menu): void {
+  popUpContextMenu(menu: ShellMenu | null = this.menu): void {
     menu?.popup();
   }
   getBounds(): Electron.Rectangle {

@@ -260,8 +260,9 @@ export class ShellWindowOver extends EventEmitter implements ShellWindow {
   get hiddenFromCaptures(): boolean {
     return this.#looks.protected;
   }
-  get forwardsMoves(): boolean {
-    return this.#flags.forwards;
+  /** Lets clicks through, yet wants to know where the pointer is. */
+  watchesPointerAt(point: Point): boolean {
+    return this.#flags.ignores && this.#flags.forwards && contains(this.#bounds, point);
   }
   get depth(): number {
     return this.#band.on ? BANDS.indexOf(this.#band.level) + this.#band.relative / 1000 : 0;
@@ -287,10 +288,10 @@ export class ShellWindowOver extends EventEmitter implements ShellWindow {
   }
 }
 
-/** The visible windows as a person meets them, the foremost first. */
-export function frontFirst(host: Host): ShellWindowOver[] {
+/** The windows as a person meets them, the foremost first. */
+export function frontFirst(host: Host, alsoHidden = false): ShellWindowOver[] {
   return host.stack
-    .filter((window) => window.isVisible())
+    .filter((window) => alsoHidden || window.isVisible())
     .map((window, order) => ({ window, order }))
     .sort((a, b) => b.window.depth - a.window.depth || b.order - a.order)
     .map(({ window }) => window);

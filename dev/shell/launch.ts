@@ -1,0 +1,74 @@
+/**
+ * NAME     launch: starts the built app for a journey
+ * PURPOSE  a process of its own with a data folder of its own, ended and swept up whatever happens
+ * SCOPE    launchApp
+ */
+import { fork } from "node:child_process";
+import { existsSync, mkdtempSync, rmSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import type { Person } from "./person.ts";
+import { projectRoot } from "./project-root.ts";
+import { callsTo } from "./remote.ts";
+
+export interface LaunchOptions {
+  /** Kept after the run when named; else a new folder that goes with it. */
+  data?: string;
+  platform?: "darwin" | "win32";
+  scene?: string;
+  /** What the microphone hears: a WAV file that may change between two listenings. */
+  microphone?: string;
+  env?: Record<string, string>;
+}
+export interface RunningApp extends Person {
+  /** All it wrote to its console so far. */
+  readonly output: () => string;
+  readonly ended: Promise<number | null>;
+  quit(): Promise<void>;
+}
+
+const QUIT_MS = 10_000;
+
+export async function launchApp(options: LaunchOptions = {}): Promise<RunningApp> {
+  const program = join(projectRoot(), "dist/dev/shell/run.js");
+  if (!existsSync(program)) throw new Error("Build the app first: npm run build");
+  const data = options.data ?? mkdtempSync(join(tmpdir(), "ottervale-run-"));
+  const args = [`--data=${data}`, `--platform=${options.platform ?? "win32"}`];
+  if (options.scene) args.push(`--scene=${options.scene}`);
+  if (options.microphone) args.push(`--microphone=${options.microphone}`);
+  const child = fork(program, args, {
+    stdio: ["ignore", "pipe", "pipe", "ipc"],
+    env: { ...process.env, ...options.env },
+    serialization: "advanced",
+  });
+  let output = "";
+  for (const stream of [child.stdout, child.stderr])
+    stream?.on("data", (chunk: Buffer) => void (output += chunk.toString()));
+  const ended = new Promise<number | null>((done) =>
+    child.once("exit", (code) => {
+      if (!options.data) rmSync(data, { recursive: true, force: true, maxRetries: 5 });
+      done(code);
+    }),
+  );
+  const call = callsTo(child);
+  await new Promise<void>((done, fail) => {
+    child.once("message", () => done());
+    void ended.then((code) => fail(new Error(`The app did not start (${code}).\n${output}`)));
+  });
+  const own = {
+    output: () => output,
+    ended,
+    async quit() {
+      const timer = setTimeout(() => child.kill("SIGKILL"), QUIT_MS);
+      call("quit").catch(() => undefined); // it may be gone before it answers
+      await ended;
+      clearTimeout(timer);
+    },
+  };
+  return new Proxy(own as RunningApp, {
+    get: (target, name) =>
+      name in own || name === "then" || typeof name !== "string"
+        ? Reflect.get(target, name)
+        : (...args_: unknown[]) => call(name, ...args_),
+  });
+}

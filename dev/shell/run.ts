@@ -1,0 +1,65 @@
+/**
+ * NAME     run: the app's process on a computer without its real desktop shell
+ * PURPOSE  boots the built app on the development shell, and lets a parent process be the person at it
+ * SCOPE    node dist/dev/shell/run.js --data=FOLDER [--platform=win32|darwin] [--scene=NAME] [--shot=FILE]
+ * NOTES    --shot waits until the windows have settled, saves one picture of the display, and quits
+ */
+import { join } from "node:path";
+import { setTimeout as pause } from "node:timers/promises";
+import { parseArgs } from "node:util";
+import { boot } from "#main/main-impl/index.ts";
+import { openDesktop } from "./desktop.ts";
+import { createShell } from "./index.ts";
+import { createPerson } from "./person.ts";
+import { projectRoot } from "./project-root.ts";
+import { answerCalls } from "./remote.ts";
+
+/** Tells the parent to start the app again. */
+export const AGAIN = 75;
+const SETTLED_MS = 1500;
+
+// The real shell reports a promise nobody caught, and goes on.
+process.on("unhandledRejection", (reason) => console.error("[shell] unhandled:", reason));
+
+const { values } = parseArgs({
+  strict: false,
+  options: {
+    data: { type: "string", default: join(projectRoot(), ".cache", "data") },
+    platform: { type: "string", default: "win32" },
+    scene: { type: "string" },
+    shot: { type: "string" },
+    microphone: { type: "string" },
+  },
+});
+const text = (value: unknown) => (typeof value === "string" ? value : undefined);
+
+const platform = text(values.platform) === "darwin" ? "darwin" : "win32";
+const desktop = await openDesktop({ platform, scene: text(values.scene) });
+const microphone = text(values.microphone);
+const dev = await createShell({
+  data: text(values.data) ?? "",
+  platform,
+  desktop,
+  argv: process.argv.slice(2),
+  browser: {
+    ...(microphone ? { microphone } : {}),
+    onCrash: () => {
+      console.error("[shell] the browser has gone");
+      process.exit(1);
+    },
+  },
+  exited: (code, again) => process.exit(again ? AGAIN : code),
+});
+for (const signal of ["SIGINT", "SIGTERM"] as const) process.on(signal, () => dev.shell.app.quit());
+const person = createPerson(dev);
+answerCalls(person, () => dev.shell.app.quit());
+
+await boot(dev.shell);
+const shot = text(values.shot);
+if (shot) {
+  await dev.shell.app.whenReady();
+  await pause(SETTLED_MS);
+  await person.look(shot);
+  console.log(`picture: ${shot}`);
+  dev.shell.app.quit();
+}

@@ -7,7 +7,7 @@
 import { readFileSync } from "node:fs";
 import { join } from "node:path";
 import { envHatch } from "#main/app/env-hatch.ts";
-import { processName } from "#main/app/process-name.ts";
+import { processName, STAGING_NAME } from "#main/app/process-name.ts";
 import { gatewayConfig } from "#main/services/gateway/config.ts";
 import { isRealPackaged, settleBuildPolicy } from "#main/shared/build-policy.ts";
 import type { ShellApp } from "#main/shell/contract.ts";
@@ -17,7 +17,12 @@ type App = Pick<
   "isPackaged" | "getVersion" | "getAppPath" | "getPath" | "setName" | "setPath"
 >;
 
-export function settleIdentity(app: App): void {
+export interface Identity {
+  /** A build for testers, with a name and a data folder of its own. */
+  staging: boolean;
+}
+
+export function settleIdentity(app: App): Identity {
   settleBuildPolicy(app);
   const { channel } = gatewayConfig({
     version: app.getVersion(),
@@ -28,4 +33,5 @@ export function settleIdentity(app: App): void {
   const ownFolder = envHatch("OTTERVALE_DATA_FOLDER");
   // The shell may have settled its folder already, under the name it was packaged with.
   app.setPath("userData", ownFolder || join(app.getPath("appData"), name));
+  return { staging: name === STAGING_NAME };
 }

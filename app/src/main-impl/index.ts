@@ -34,13 +34,13 @@ export interface Booted {
  */
 export async function boot(shell: Shell): Promise<Booted | null> {
   const { app } = shell;
-  settleIdentity(app);
+  const identity = settleIdentity(app);
   if (!app.requestSingleInstanceLock()) {
     app.exit(0);
     return null;
   }
   installWebRtcPolicy(app, (error) => console.error("[webrtc] a page was closed:", error));
-  const root = createRoot(shell);
+  const root = createRoot(shell, identity);
   const wires = await loadWires(root.clock);
   await wires.run("onLoad", root);
   return { root, home: start(root, wires) };

@@ -4,6 +4,8 @@
  * SCOPE    _overlaySafe, before every push to an overlay, a card's re-send included
  * NOTES    a payload with nothing to describe comes back as the same object
  */
+import { redactSecrets } from "#main/agents/gates/secret-text/index.ts";
+
 const MAX_DEPTH = 6;
 /** Longer texts are pictures and other blobs. */
 const MAX_TEXT = 4_000;
@@ -23,20 +25,10 @@ const TEXT_KEYS = new Set([
   "title",
 ]);
 
-export function _overlaySafe<T>(
-  payload: T,
-  redactSecrets: (text: string) => string,
-  depth?: number,
-): T;
-export function _overlaySafe(
-  payload: unknown,
-  redactSecrets: (text: string) => string,
-  depth = 0,
-): unknown {
+export function _overlaySafe<T>(payload: T, depth?: number): T;
+export function _overlaySafe(payload: unknown, depth = 0): unknown {
   if (typeof payload !== "object" || payload === null || depth > MAX_DEPTH) return payload;
-  const describe = (text: string) =>
-    text.length > MAX_TEXT || text.startsWith("data:") ? text : redactSecrets(text);
-  const deeper = (value: unknown) => _overlaySafe(value, redactSecrets, depth + 1);
+  const deeper = (value: unknown) => _overlaySafe(value, depth + 1);
 
   if (Array.isArray(payload)) return mapChanged(payload, deeper);
   if (ArrayBuffer.isView(payload)) return payload;
@@ -56,6 +48,10 @@ export function _overlaySafe(
     copy[key] = safe;
   }
   return copy ?? payload;
+}
+
+function describe(text: string): string {
+  return text.length > MAX_TEXT || text.startsWith("data:") ? text : redactSecrets(text);
 }
 
 /** The same list when no item changed. */

@@ -6,7 +6,7 @@
 import type { PayloadOf, PushChannel } from "#bridge/channels.ts";
 import type { Send } from "#main/app/channel-registry.ts";
 import type { ShellWindow } from "#main/shell/contract.ts";
-import { createReplySafe, type SecretText } from "./reply-safe.ts";
+import { createReplySafe } from "./reply-safe.ts";
 
 /** A card over the user's work, as much of it as the root's own cards need. Answers whether it was taken. */
 export type ShowCard = (card: {
@@ -23,7 +23,6 @@ interface Deps {
     win: Pick<ShellWindow, "isDestroyed" | "webContents"> | null;
     notchMode: boolean;
   }>;
-  secrets: SecretText;
   /** Shows a notice as a card. */
   mirrorNotice: (notice: PayloadOf<"notice">) => void;
   /** Hears every failed ask: one refused as too old is for the updater. */
@@ -34,7 +33,7 @@ interface Deps {
 
 export function createPushDoor(deps: Deps): Send {
   const { state } = deps;
-  const replySafe = createReplySafe(deps.secrets, (channel, payload) => push(channel, payload));
+  const replySafe = createReplySafe((channel, payload) => push(channel, payload));
 
   function push(channel: PushChannel, payload?: unknown): void {
     if (channel === "notice" && state.notchMode) quietly(() => mirror(payload));
@@ -53,13 +52,11 @@ export function createPushDoor(deps: Deps): Send {
   }
 
   function deliver(channel: PushChannel, payload: unknown): void {
-    const page = livePage(state.win);
-    if (!page) return;
     let isDropped = false;
     quietly(() => {
       isDropped = deps.dropped(channel);
     });
-    if (!isDropped) quietly(() => page.send(channel, payload));
+    if (!isDropped) quietly(() => livePage(state.win)?.send(channel, payload));
   }
 
   return (channel, ...[payload]) => push(channel, payload);

@@ -5,19 +5,11 @@
  * NOTES    a stopped turn sends no end: what it still held goes out before the next turn's start
  */
 import type { PushChannel } from "#bridge/channels.ts";
-
-/** The rules of secret text, as the push door needs them. */
-export interface SecretText {
-  redactSecrets(text: string): string;
-  createSecretStream(): SecretStream;
-}
-interface SecretStream {
-  /** Answers what is safe to show now; the rest stays held. */
-  push(text: string): string;
-  /** Answers everything held, described, and empties it. */
-  flush(): string;
-  reset(): void;
-}
+import {
+  createSecretStream,
+  redactSecrets,
+  type SecretStream,
+} from "#main/agents/gates/secret-text/index.ts";
 
 type Stream = "talk" | "typed";
 /** A `closing` end says that the reply is over in a record of another kind, which never holds its words. */
@@ -41,7 +33,6 @@ const TOKEN_CHANNEL = { talk: "moxel:talk:answer:token", typed: "answer:token" }
 export type ReplySafe = (channel: string, payload: unknown) => unknown;
 
 export function createReplySafe(
-  secrets: SecretText,
   sendHeld: (channel: (typeof TOKEN_CHANNEL)[Stream], payload: { text: string }) => void,
 ): ReplySafe {
   const streams = new Map<Stream, SecretStream>();
@@ -51,7 +42,7 @@ export function createReplySafe(
     const place = passesHeldText ? undefined : REPLY_STREAMS.get(channel);
     if (!place) return payload;
     const { stream, role } = place;
-    const held = streams.get(stream) ?? secrets.createSecretStream();
+    const held = streams.get(stream) ?? createSecretStream();
     streams.set(stream, held);
 
     const text = textOf(payload);
@@ -62,7 +53,7 @@ export function createReplySafe(
     const rest = held.flush();
     held.reset();
     const isWhole = role === "end" && text !== null;
-    if (isWhole) return { ...toRecord(payload), text: secrets.redactSecrets(text) };
+    if (isWhole) return { ...toRecord(payload), text: redactSecrets(text) };
     if (rest) {
       passesHeldText = true;
       try {

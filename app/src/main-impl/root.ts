@@ -9,13 +9,16 @@ import {
   type Send,
 } from "#main/app/channel-registry.ts";
 import { createTickCoordinator, type TickCoordinator } from "#main/app/tick-coordinator.ts";
+import { createFileAppend } from "#main/diagnostics/file-append.ts";
+import { createTurnLog, NO_TURN_LOG, type TurnLog } from "#main/diagnostics/turn-log.ts";
 import { type Clock, systemClock } from "#main/shared/clock.ts";
 import type { Shell } from "#main/shell/contract.ts";
+import type { Identity } from "./identity.ts";
 import { createPushDoor } from "./push-door.ts";
 import { createQuit, type Quit } from "./quit.ts";
-import type { SecretText } from "./reply-safe.ts";
 import { createSenderChecks, type SenderChecks } from "./sender-checks.ts";
 import { createState, type Services, type State } from "./state.ts";
+import { createVoiceReport, type VoiceReport } from "./voice-report.ts";
 
 export interface Root extends SenderChecks, Quit {
   readonly shell: Shell;
@@ -29,17 +32,19 @@ export interface Root extends SenderChecks, Quit {
   readonly tick: TickCoordinator;
   /** Where this process keeps its files. */
   readonly dataFolder: string;
+  /** Does nothing but in a build for testers. */
+  readonly turnLog: TurnLog;
+  /** Hears from the speech path how each reply's sound fares. */
+  readonly voiceReport: VoiceReport;
 }
 
-/** Until the rules of secret text are here, nothing is known to be secret. */
-const NO_SECRETS: SecretText = {
-  redactSecrets: (text) => text,
-  createSecretStream: () => ({ push: (text) => text, flush: () => "", reset: () => {} }),
-};
-
-export function createRoot(shell: Shell, clock: Clock = systemClock): Root {
+export function createRoot(shell: Shell, { staging }: Identity, clock: Clock = systemClock): Root {
   const state = createState();
   const services: Partial<Services> = {};
+  const dataFolder = shell.app.getPath("userData");
+  const turnLog = staging
+    ? createTurnLog({ append: createFileAppend({ dir: dataFolder }), clock })
+    : NO_TURN_LOG;
   const root: Root = {
     shell,
     clock,
@@ -49,19 +54,25 @@ export function createRoot(shell: Shell, clock: Clock = systemClock): Root {
     ...createSenderChecks(state),
     send: createPushDoor({
       state,
-      secrets: NO_SECRETS,
       mirrorNotice: (notice) => services.mirrorNotice?.(notice),
       noteUpdateRequired: (error) => services.noteUpdateRequired?.(error),
       dropped: (channel) => !!services.nativeOnly?.active() && services.nativeOnly.drops(channel),
     }),
     tick: createTickCoordinator(undefined, { clock }),
-    dataFolder: shell.app.getPath("userData"),
+    dataFolder,
+    turnLog,
+    voiceReport: createVoiceReport({
+      turnLog,
+      clock,
+      narrationPending: () => services.narrationPending?.() ?? false,
+    }),
     ...createQuit({
       app: shell.app,
       clock,
       nativeOnly: () => services.nativeOnly?.active() ?? false,
     }),
   };
+  root.onQuit("turn-log", () => turnLog.flush());
   root.onQuit("tick", () => root.tick.stop());
   return root;
 }

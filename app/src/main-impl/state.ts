@@ -44,6 +44,8 @@ export interface Services {
   enterHome: () => boolean | Promise<boolean>;
   /** Answers a page that asks to capture a screen or the system's sound. */
   answerCapture: ScreenShareAnswer;
+  /** A lesson's line still waits to be spoken. */
+  narrationPending: () => boolean;
   /** The posture of a macOS development run without page windows. */
   nativeOnly: { active(): boolean; drops(channel: PushChannel): boolean };
 }

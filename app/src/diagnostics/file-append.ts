@@ -1,0 +1,74 @@
+/**
+ * NAME     file-append: adds lines to one file and keeps only the newest
+ * PURPOSE  a full or read-only disk can never break what wanted to write a line
+ * SCOPE    createFileAppend, under the turn log
+ * NOTES    synchronous, so that the last line is on disk when the process ends
+ */
+import { appendFileSync, chmodSync, mkdirSync, readFileSync } from "node:fs";
+import { join } from "node:path";
+import { writeFileWhole } from "#main/shared/write-file.ts";
+
+const FILE = "turns.jsonl";
+const MAX_LINES = 2_000;
+
+interface Options {
+  /** Asked at every line, so that the folder can change. */
+  dir: string | (() => string | null);
+  maxLines?: number;
+}
+
+/** Answers whether the line was written. */
+export type AppendLine = (line: string) => boolean;
+
+export function createFileAppend({ dir, maxLines = MAX_LINES }: Options): AppendLine {
+  const most = Number.isInteger(maxLines) && maxLines > 0 ? maxLines : MAX_LINES;
+  let count: number | null = null;
+
+  return function append(line) {
+    try {
+      const folder = typeof dir === "function" ? dir() : dir;
+      if (!folder || !line || /[\r\n]/.test(line)) return false;
+      mkdirSync(folder, { recursive: true, mode: 0o700 });
+      const file = join(folder, FILE);
+      count ??= linesOf(file).length;
+      appendFileSync(file, `${line}\n`, { mode: 0o600 });
+      tighten(file);
+      count += 1;
+      if (count > most) count = cutToNewest(file, most);
+      return true;
+    } catch {
+      return false;
+    }
+  };
+}
+
+function linesOf(file: string): string[] {
+  try {
+    return readFileSync(file, "utf8").split("\n").filter(Boolean);
+  } catch {
+    return [];
+  }
+}
+
+function cutToNewest(file: string, most: number): number {
+  const kept = linesOf(file).slice(-most);
+  writeFileWhole(
+    file,
+    kept
+      .map(
+        (line) => `${line}
+`,
+      )
+      .join(""),
+  );
+  return kept.length;
+}
+
+/** An older file keeps whatever mode it had otherwise. */
+function tighten(file: string): void {
+  try {
+    chmodSync(file, 0o600);
+  } catch {
+    // it stays readable to whom it was
+  }
+}

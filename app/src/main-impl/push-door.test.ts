@@ -1,0 +1,94 @@
+import { expect, test, vi } from "vitest";
+import type { ShellWindow } from "#main/shell/contract.ts";
+import { createPushDoor } from "./push-door.ts";
+
+function setUp({ notchMode = false, destroyed = false } = {}) {
+  const heard: [channel: string, payload: unknown][] = [];
+  const win = {
+    isDestroyed: () => destroyed,
+    webContents: {
+      isDestroyed: () => false,
+      isCrashed: () => false,
+      send: (channel: string, payload: unknown) => heard.push([channel, payload]),
+    },
+  } as unknown as ShellWindow;
+  const deps = {
+    state: { win, notchMode },
+    mirrorNotice: vi.fn(),
+    noteUpdateRequired: vi.fn(),
+    dropped: vi.fn(() => false),
+  };
+  return { heard, deps, send: createPushDoor(deps) };
+}
+
+test("a notice becomes a card while the main window is hidden or gone, and a refusal reaches the updater", () => {
+  const { heard, deps, send } = setUp({ notchMode: true, destroyed: true });
+  deps.mirrorNotice.mockImplementation(() => {
+    throw new Error("no card surface");
+  });
+  send("notice", { message: "Saved." });
+  send("notice", { message: "" });
+  send("answer:error", { message: "Too old.", action: "update", minClient: "2.0.0" });
+  expect(deps.mirrorNotice.mock.calls).toEqual([[{ message: "Saved." }]]);
+  expect(deps.noteUpdateRequired).toHaveBeenCalledWith(
+    expect.objectContaining({ minClient: "2.0.0" }),
+  );
+  expect(heard).toEqual([]);
+});
+
+test("what a hidden page no longer hears is dropped; a test that fails delivers", () => {
+  const { heard, deps, send } = setUp();
+  deps.dropped.mockReturnValueOnce(true).mockImplementationOnce(() => {
+    throw new Error("not mounted");
+  });
+  send("settings:close");
+  send("notice", { message: "Here." });
+  expect(heard).toEqual([["notice", { message: "Here." }]]);
+});
+
+const SECRET = "Your sign-in code is 481516.";
+
+test.each([
+  {
+    said: "a typed answer's end releases the held sentence, described",
+    pushes: (send: ReturnType<typeof setUp>["send"]) => {
+      send("answer:start", { turnId: "1" });
+      send("answer:token", { text: "It was sent. " });
+      send("answer:token", { text: SECRET });
+      send("answer:done", { lane: "typed" });
+    },
+    channels: ["answer:start", "answer:token", "answer:token", "answer:done"],
+  },
+  {
+    said: "an end with the whole text carries it described, and no tail goes out beside it",
+    pushes: (send: ReturnType<typeof setUp>["send"]) => {
+      send("answer:token", { text: SECRET });
+      send("answer:done", { text: SECRET });
+    },
+    channels: ["answer:done"],
+  },
+  {
+    said: "an answer that points closes on its point, so the last sentence comes before it",
+    pushes: (send: ReturnType<typeof setUp>["send"]) => {
+      send("moxel:talk:answer:token", { text: SECRET });
+      send("moxel:talk:answer:point", { beats: [], text: "not the reply" });
+      send("moxel:talk:answer:done", {});
+    },
+    channels: ["moxel:talk:answer:token", "moxel:talk:answer:point", "moxel:talk:answer:done"],
+  },
+  {
+    said: "a stopped turn gives up what it held before the next one starts",
+    pushes: (send: ReturnType<typeof setUp>["send"]) => {
+      send("moxel:talk:answer:token", { text: SECRET });
+      send("moxel:talk:transcript", { transcript: "and now?", text: "and now?" });
+    },
+    channels: ["moxel:talk:answer:token", "moxel:talk:transcript"],
+  },
+])("$said", ({ pushes, channels }) => {
+  const { heard, send } = setUp();
+  pushes(send);
+  expect(heard.map(([channel]) => channel)).toEqual(channels);
+  const words = JSON.stringify(heard);
+  expect(words).toContain("sign-in code");
+  expect(words).not.toContain("481516");
+});

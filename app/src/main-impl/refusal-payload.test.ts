@@ -1,0 +1,32 @@
+import { expect, test, vi } from "vitest";
+import { GatewayError } from "#main/services/gateway/errors.ts";
+import { _errorPayload, _tellUpdateCard } from "./refusal-payload.ts";
+
+const refusal = new GatewayError(426, "client_update_required", "Too old.", { minClient: "2.0.0" });
+
+test.each([
+  { said: "a plain failure", error: new Error("No answer."), payload: { message: "No answer." } },
+  { said: "a thrown text", error: "gone", payload: { message: "gone" } },
+  {
+    said: "a lane's own error with the refusal behind it",
+    error: Object.assign(new Error("The task stopped."), { gateway: refusal }),
+    payload: {
+      message: "The task stopped.",
+      code: "client_update_required",
+      action: "update",
+      bucket: null,
+      resetsAt: null,
+      retryAfter: null,
+      minClient: "2.0.0",
+    },
+  },
+])("$said", ({ error, payload }) => {
+  expect(_errorPayload(error)).toEqual(payload);
+});
+
+test("the update card shows only where cards are the app's home", () => {
+  const showCard = vi.fn(() => true);
+  expect(_tellUpdateCard("Update to go on.", { notchMode: false, showCard })).toBe(false);
+  expect(_tellUpdateCard("Update to go on.", { notchMode: true, showCard })).toBe(true);
+  expect(showCard).toHaveBeenCalledTimes(1);
+});

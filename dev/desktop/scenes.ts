@@ -60,3 +60,6 @@ const evening: Scene = {
 
 export const scenes = { charts: oneChart, morning, evening };
 export type SceneName = keyof typeof scenes;
+export function isSceneName(name: string): name is SceneName {
+  return Object.hasOwn(scenes, name);
+}

@@ -1,0 +1,134 @@
+/**
+ * NAME     calls: a simulated desktop as other processes may use it
+ * PURPOSE  one list of calls, plain data in and out, from which both ends take their types
+ * SCOPE    createCalls, used by serve.ts; DeskCalls for connect.ts
+ */
+import type { Desktop, PowerEvent, PressOptions, SystemFacts } from "./contract.ts";
+import { eraseBack, insert } from "./edit-text.ts";
+import { isModifier } from "./keys.ts";
+import type { Painter } from "./picture.ts";
+import { readApp, readField, readWindows, windowByNumber } from "./reading.ts";
+import type { DisplayData, Point, Rect } from "./scene.ts";
+import { within } from "./sheet.ts";
+
+/**
+ * What goes wrong with a helper when a test wants it to: it ends, falls silent, prints what nobody can read, answers
+ * late by so many ms, or refuses with a word.
+ */
+export type HelperFault = "die" | "hang" | "nonsense" | `late:${number}` | `refuse:${string}`;
+export type HelperName =
+  | "ax-reader"
+  | "ax-inject-text"
+  | "ottervale-input"
+  | "notch-helper"
+  | "doc-reader"
+  | "cua-click"
+  | "ottervale-uia";
+
+/** What one connection has taken for itself; it ends with it. */
+export interface Holdings {
+  /** Each as its modifiers and its key; those presses never reach an app. */
+  shortcuts: string[][];
+  /** All that is typed. */
+  typing: boolean;
+}
+
+export type DeskCalls = ReturnType<typeof createCalls>;
+
+export function createCalls(
+  desktop: Desktop,
+  painter: Painter | null,
+  faults: Map<string, HelperFault>,
+) {
+  /** Apps built on Chromium whose elements a reader has asked for. */
+  const woken = new Set<number>();
+  return {
+    greet: (helper: HelperName) => ({
+      system: desktop.state.system,
+      fault: faults.get(helper) ?? null,
+      facts: desktop.facts,
+    }),
+    setFault(helper: HelperName, fault: HelperFault | null) {
+      if (fault) faults.set(helper, fault);
+      else faults.delete(helper);
+    },
+    facts: () => desktop.facts,
+    setFacts: (change: Partial<SystemFacts>) => desktop.setFacts(change),
+    power: (what: PowerEvent) => desktop.power(what),
+
+    readApp: (pid: number | null = null) => readApp(desktop, pid),
+    readField: (pid: number | null = null) => readField(desktop, pid),
+    windows: () => readWindows(desktop),
+    apps: () =>
+      desktop.state.scene.apps.map(({ name, ids, pid }) => ({
+        name,
+        pid,
+        id: ids[desktop.state.system],
+      })),
+    words: () => desktop.words(),
+    find: (name: string) => desktop.find(name) ?? null,
+    displays: () => desktop.state.scene.displays,
+    setDisplays: (displays: DisplayData[]) => desktop.setDisplays(displays),
+    /** A PNG in base64. */
+    async picture(displayId: number) {
+      return (await painter?.picture(displayId))?.toString("base64") ?? null;
+    },
+    /** Answers the state before; null turns nothing. */
+    wake(pid: number, on: boolean) {
+      const was = woken.has(pid);
+      if (on) woken.add(pid);
+      else woken.delete(pid);
+      return was;
+    },
+
+    pointer: () => desktop.pointer(),
+    movePointer: (to: Point) => desktop.movePointer(to, "helper"),
+    press: (at: Point, options: PressOptions) => desktop.press(at, { by: "helper", ...options }),
+    release: (at: Point, options: PressOptions) =>
+      desktop.release(at, { by: "helper", ...options }),
+    scroll: (at: Point, by: Point) => desktop.scroll(at, by),
+    /** Modifiers first; goes to that process alone when one is named. */
+    pressKeys(keys: string[], pid: number | null = null) {
+      for (const key of keys) desktop.keyDown(key, "helper", pid ?? undefined);
+      for (const key of keys.toReversed()) desktop.keyUp(key, "helper");
+    },
+    type: (text: string, pid: number | null = null) => desktop.type(text, pid ?? undefined),
+    heldModifiers: () => [...desktop.held()].filter(isModifier),
+    /** As the accessibility interface writes: at the selection, after erasing so many units before it. */
+    insertText(text: string, erase = 0) {
+      desktop.edit((now) =>
+        insert({ ...now, anchor: Math.max(0, Math.min(now.anchor, now.caret) - erase) }, text),
+      );
+    },
+    setText: (text: string) =>
+      desktop.edit((now) => insert({ ...now, anchor: 0, caret: now.value.length }, text)),
+    eraseBack: () => desktop.edit(eraseBack),
+
+    bringToFront: (pid: number) => desktop.bringToFront(pid),
+    raiseWindow(number: number) {
+      const app = windowByNumber(desktop, number);
+      return app ? desktop.bringToFront(app.pid) : false;
+    },
+    open: (address: string) => desktop.open(address),
+
+    clipboardText: () =>
+      new TextDecoder().decode(desktop.readClipboard().get("text/plain") ?? new Uint8Array()),
+    copyText: (text: string) =>
+      desktop.writeClipboard(new Map([["text/plain", new TextEncoder().encode(text)]])),
+    clipboardCount: () => desktop.clipboardCount(),
+
+    // ---- a person's own hands: the helpers that watch the keys and the pointer see these
+    personKey(key: string, down: boolean) {
+      if (down) desktop.keyDown(key);
+      else desktop.keyUp(key);
+    },
+    personMove: (to: Point) => desktop.movePointer(to),
+    personPress: (at: Point, options: PressOptions = {}) => desktop.press(at, options),
+    personRelease: (at: Point, options: PressOptions = {}) => desktop.release(at, options),
+    personType(text: string) {
+      desktop.type(text);
+    },
+    displayAt: (at: Point) =>
+      desktop.state.scene.displays.find((one: { at: Rect }) => within(one.at, at))?.id ?? null,
+  };
+}

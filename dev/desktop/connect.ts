@@ -1,0 +1,75 @@
+/**
+ * NAME     connect: a simulated desktop that lives in another process
+ * PURPOSE  helpers and journeys use it by the same calls as its own process
+ * SCOPE    connectDesktop
+ */
+import { connect } from "node:net";
+import type { DeskCalls, HelperFault, HelperName, Holdings } from "./calls.ts";
+import type { DesktopEvent } from "./contract.ts";
+import { DESKTOP_ADDRESS_ENV, readLines } from "./lines.ts";
+
+export type RemoteEvent =
+  | DesktopEvent
+  | { is: "fault"; helper: HelperName; fault: HelperFault | null };
+
+export interface RemoteDesktop {
+  call<Name extends keyof DeskCalls>(
+    name: Name,
+    ...args: Parameters<DeskCalls[Name]>
+  ): Promise<Awaited<ReturnType<DeskCalls[Name]>>>;
+  /** Takes keys away from the apps for as long as this connection stands. */
+  hold(holdings: Partial<Holdings>): Promise<void>;
+  on(listener: (event: RemoteEvent) => void): () => void;
+  readonly gone: Promise<void>;
+  close(): void;
+}
+
+export async function connectDesktop(
+  address = process.env[DESKTOP_ADDRESS_ENV],
+): Promise<RemoteDesktop> {
+  if (!address) throw new Error(`No simulated desktop: ${DESKTOP_ADDRESS_ENV} is not set`);
+  const [host = "", port] = address.split(":");
+  const socket = connect({ host, port: Number(port) });
+  socket.setNoDelay(true);
+  await new Promise<void>((done, fail) => {
+    socket.once("connect", done);
+    socket.once("error", fail);
+  });
+  const waiting = new Map<number, (line: string) => void>();
+  const listeners = new Set<(event: RemoteEvent) => void>();
+  let last = 0;
+  socket.on("error", () => undefined);
+  const gone = new Promise<void>((done) =>
+    socket.once("close", () => {
+      for (const answer of waiting.values()) answer('{"error":"The simulated desktop has gone"}');
+      waiting.clear();
+      done();
+    }),
+  );
+  readLines(socket, (line) => {
+    const message: { id?: number; event?: RemoteEvent } = JSON.parse(line);
+    if (message.event) for (const listener of listeners) listener(message.event);
+    const answer = waiting.get(message.id ?? 0);
+    waiting.delete(message.id ?? 0);
+    answer?.(line);
+  });
+  const ask = <T>(name: string, args: unknown[]): Promise<T> =>
+    new Promise((done, fail) => {
+      waiting.set(++last, (line) => {
+        const answer: { value: T; error?: string } = JSON.parse(line);
+        if (answer.error) fail(new Error(answer.error));
+        else done(answer.value);
+      });
+      socket.write(`${JSON.stringify({ id: last, name, args })}\n`);
+    });
+  return {
+    call: (name, ...args) => ask(name, args),
+    hold: (holdings) => ask("hold", [holdings]),
+    on(listener) {
+      listeners.add(listener);
+      return () => void listeners.delete(listener);
+    },
+    gone,
+    close: () => void socket.destroy(),
+  };
+}

@@ -1,0 +1,95 @@
+/**
+ * NAME     port: the simulated desktop beneath the development shell's windows
+ * PURPOSE  the app's displays, captures, pointer and clipboard are the ones its helpers read and act on
+ * SCOPE    openDesktop (all of it, ready for a run), createDesktopPort
+ */
+import type { DesktopInput, DesktopPort } from "#dev/shell/desktop-port.ts";
+import { readPicture } from "#dev/shell/pixels.ts";
+import type { Desktop } from "./contract.ts";
+import { createDesktop } from "./desktop.ts";
+import { workAreaOf } from "./frame.ts";
+import { isModifier, keyName } from "./keys.ts";
+import { DESKTOP_ADDRESS_ENV } from "./lines.ts";
+import { createPainter, type Painter } from "./picture.ts";
+import type { System } from "./scene.ts";
+import { isSceneName, scenes } from "./scenes.ts";
+import { serveDesktop } from "./serve.ts";
+
+export interface OpenDesktop {
+  desktop: Desktop;
+  port: DesktopPort;
+  /** For another process; this one's own children find it in their environment. */
+  address: string;
+  close(): Promise<void>;
+}
+
+export async function openDesktop(
+  options: { scene?: string | undefined; system?: System } = {},
+): Promise<OpenDesktop> {
+  const name = options.scene ?? "charts";
+  if (!isSceneName(name)) throw new Error(`There is no scene "${name}"`);
+  const desktop = createDesktop(scenes[name], { system: options.system ?? "mac" });
+  const painter = createPainter(desktop);
+  const server = await serveDesktop(desktop, painter);
+  process.env[DESKTOP_ADDRESS_ENV] = server.address;
+  return {
+    desktop,
+    port: createDesktopPort(desktop, painter),
+    address: server.address,
+    async close() {
+      await server.close();
+      await painter.close();
+    },
+  };
+}
+
+export function createDesktopPort(desktop: Desktop, painter: Painter): DesktopPort {
+  const { system } = desktop.state;
+  return {
+    displays: () =>
+      desktop.state.scene.displays.map((display) => ({
+        id: display.id,
+        label: display.label,
+        bounds: { ...display.at },
+        workArea: workAreaOf(display, system),
+        size: { width: display.at.width, height: display.at.height },
+        scaleFactor: display.scale,
+      })),
+    onDisplaysChanged: (listener) => desktop.on((event) => event.is === "displays" && listener()),
+    pointer: () => desktop.pointer(),
+    movePointer: (to) => desktop.movePointer(to),
+    async picture(displayId) {
+      const png = await painter.picture(displayId);
+      return png && readPicture(png);
+    },
+    clipboard: {
+      read: () => desktop.readClipboard(),
+      write: (content) => desktop.writeClipboard(content),
+    },
+    input: (event) => take(desktop, event),
+    ownWindowFocused: (title) => desktop.ownWindowInFront(title === null ? null : process.pid),
+    onOtherAppInFront: (listener) =>
+      desktop.on((event) => event.is === "front" && event.pid !== process.pid && listener()),
+  };
+}
+
+function take(desktop: Desktop, event: DesktopInput): void {
+  switch (event.kind) {
+    case "move":
+      return desktop.movePointer(event.at);
+    case "down":
+      return desktop.press(event.at, { button: event.button, clicks: event.clicks });
+    case "up":
+      return desktop.release(event.at, { button: event.button });
+    case "scroll":
+      return desktop.scroll(event.at, { x: event.dx, y: event.dy });
+    case "text":
+      return desktop.type(event.text);
+    case "key": {
+      const key = keyName(event.key);
+      const held = event.modifiers.map(keyName).filter((one) => isModifier(one) && one !== key);
+      if (event.phase === "down") for (const one of [...held, key]) desktop.keyDown(one);
+      else for (const one of [key, ...held.toReversed()]) desktop.keyUp(one);
+    }
+  }
+}

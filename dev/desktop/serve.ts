@@ -1,0 +1,97 @@
+/**
+ * NAME     serve: shares a simulated desktop with other processes
+ * PURPOSE  the app, its helpers and the person at it are processes of their own and must see the same screen
+ * SCOPE    serveDesktop; connect.ts is the other end
+ * NOTES    one JSON object a line over loopback; the address reaches children in the environment
+ */
+import { createServer, type Socket } from "node:net";
+import { createCalls, type HelperFault, type Holdings } from "./calls.ts";
+import type { Desktop } from "./contract.ts";
+import { isModifier } from "./keys.ts";
+import { readLines } from "./lines.ts";
+import type { Painter } from "./picture.ts";
+
+export interface DesktopServer {
+  readonly address: string;
+  close(): Promise<void>;
+}
+
+export async function serveDesktop(
+  desktop: Desktop,
+  painter: Painter | null = null,
+): Promise<DesktopServer> {
+  const faults = new Map<string, HelperFault>();
+  const calls = createCalls(desktop, painter, faults);
+  const sockets = new Set<Socket>();
+
+  const server = createServer((socket) => {
+    sockets.add(socket);
+    const holdings: Holdings = { shortcuts: [], typing: false };
+    const letGo = desktop.takeKeys((key, held) => takes(holdings, key, held));
+    const send = (message: object) => void socket.write(`${JSON.stringify(message)}\n`);
+    const silence = desktop.on((event) => send({ event }));
+    socket.on("error", () => undefined);
+    socket.once("close", () => {
+      sockets.delete(socket);
+      silence();
+      letGo();
+    });
+    readLines(socket, (line) => {
+      const message = parse(line);
+      if (!message) return void socket.destroy(); // a page that tries its luck speaks HTTP
+      const { id, name, args } = message;
+      Promise.resolve()
+        .then(() => {
+          if (name === "hold") return void Object.assign(holdings, args[0]);
+          const call: unknown = Object.hasOwn(calls, name) ? Reflect.get(calls, name) : null;
+          if (typeof call !== "function") throw new Error(`The desktop knows no "${name}"`);
+          return Reflect.apply(call, calls, args);
+        })
+        .then(
+          (value: unknown) => {
+            send({ id, value });
+            if (name === "setFault")
+              for (const one of sockets)
+                one.write(
+                  `${JSON.stringify({ event: { is: "fault", helper: args[0], fault: args[1] } })}\n`,
+                );
+          },
+          (error: unknown) => send({ id, error: String(error) }),
+        );
+    });
+  });
+  await new Promise<void>((done) => server.listen(0, "127.0.0.1", done));
+  const at = server.address();
+  return {
+    address: `127.0.0.1:${typeof at === "object" && at ? at.port : 0}`,
+    close() {
+      for (const socket of sockets) socket.destroy();
+      return new Promise((done) => server.close(() => done()));
+    },
+  };
+}
+
+function takes({ shortcuts, typing }: Holdings, key: string, held: ReadonlySet<string>): boolean {
+  const modifiers = [...held].filter(isModifier);
+  if (typing && !modifiers.some((one) => one !== "shift")) return true;
+  return shortcuts.some(
+    (keys) =>
+      keys.at(-1) === key &&
+      keys.length === modifiers.length + 1 &&
+      modifiers.every((one) => keys.includes(one)),
+  );
+}
+
+interface Message {
+  id: number;
+  name: string;
+  args: unknown[];
+}
+function parse(line: string): Message | null {
+  try {
+    const message: Message = JSON.parse(line);
+    return Array.isArray(message.args) ? message : null;
+  } catch {
+    return null;
+  }
+}

@@ -38,6 +38,7 @@ export async function launchApp(options: LaunchOptions = {}): Promise<RunningApp
   if (options.microphone) args.push(`--microphone=${options.microphone}`);
   const child = fork(program, args, {
     stdio: ["ignore", "pipe", "pipe", "ipc"],
+    execArgv: [], // not the test runner's own
     env: { ...process.env, ...options.env },
     serialization: "advanced",
   });

@@ -51,6 +51,8 @@ export interface ChannelRegistry {
     check: SenderCheck,
     receive: (event: PageEvent, ...args: Untrusted<ArgsOf<C>>) => void | Promise<void>,
   ): void;
+  /** Who may use each channel that is registered. */
+  readonly checks: ReadonlyMap<string, SenderCheck>;
 }
 
 type Sending<Allowed extends PushChannel> = <C extends Allowed>(
@@ -74,15 +76,19 @@ interface Deps {
 }
 
 export function createChannelRegistry({ ipcMain, onFault = logFault }: Deps): ChannelRegistry {
+  const checks = new Map<string, SenderCheck>();
   return {
+    checks,
     handle(channel: string, check: SenderCheck, answer: Receiver, refusal = UNTRUSTED_FRAME) {
       needCheck(channel, check);
+      checks.set(channel, check);
       ipcMain.handle(channel, (event, ...args) =>
         check(event) ? answer(event, ...args) : refusal,
       );
     },
     listen(channel: string, check: SenderCheck, receive: Receiver) {
       needCheck(channel, check);
+      checks.set(channel, check);
       const fault = (error: unknown) => onFault(channel, error);
       ipcMain.on(channel, (event, ...args) => {
         if (!check(event)) return;

@@ -18,7 +18,7 @@ import { installWebRtcPolicy } from "#main/app/webrtc-policy.ts";
 import { hardenSession } from "#main/services/security/harden-session.ts";
 import type { Shell } from "#main/shell/contract.ts";
 import { settleIdentity } from "./identity.ts";
-import { buildMainWindow } from "./main-window.ts";
+import { buildMainWindow, showOnceLoaded } from "./main-window.ts";
 import { createRoot, type Root } from "./root.ts";
 import { loadWires, type Wires } from "./wires.ts";
 
@@ -67,6 +67,6 @@ async function start(root: Root, wires: Wires): Promise<void> {
 async function goHome(root: Root): Promise<void> {
   const { state, services } = root;
   const isHome = await services.enterHome?.();
-  if (!isHome) state.win?.show();
+  if (!isHome && state.win) await showOnceLoaded(state.win, root.clock);
   state.settled = true;
 }

@@ -1,0 +1,102 @@
+import { mkdtempSync, rmSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { afterAll, beforeAll, expect, test } from "vitest";
+import type * as Table from "#bridge/channels.ts";
+import type * as DevShells from "#dev/shell/index.ts";
+import type * as People from "#dev/shell/person.ts";
+import type * as Main from "#main/main-impl/index.ts";
+import type { Root } from "#main/main-impl/root.ts";
+import type { PageFrame, ShellWindow } from "#main/shell/contract.ts";
+
+// All of it is the built app, in this process, so that the test can speak for the main process, too.
+const built = new URL("../../dist/", import.meta.url);
+const load = (path: string): Promise<unknown> => import(new URL(path, built).href);
+const { CHANNELS } = (await load("bridge/channels.js")) as typeof Table;
+const { createShell } = (await load("dev/shell/index.js")) as typeof DevShells;
+const { createPerson } = (await load("dev/shell/person.js")) as typeof People;
+const { boot } = (await load("src/main-impl/index.js")) as typeof Main;
+
+const data = mkdtempSync(join(tmpdir(), "ottervale-road-"));
+const registered: string[] = [];
+let dev: DevShells.DevShell;
+let root: Root;
+let person: People.Person;
+
+beforeAll(async () => {
+  dev = await createShell({ data, log: () => {} });
+  const { ipcMain } = dev.shell;
+  const channels: typeof ipcMain = {
+    handle: (channel, listener) => {
+      registered.push(channel);
+      ipcMain.handle(channel, listener);
+    },
+    on: (channel, listener) => {
+      registered.push(channel);
+      return ipcMain.on(channel, listener);
+    },
+    removeHandler: (channel) => ipcMain.removeHandler(channel),
+    removeListener: (channel, listener) => ipcMain.removeListener(channel, listener),
+  };
+  const booted = await boot({ ...dev.shell, ipcMain: channels });
+  if (!booted) throw new Error("The app took itself for a second launch.");
+  root = booted.root;
+  await booted.home;
+  person = createPerson(dev);
+}, 30_000);
+
+afterAll(async () => {
+  await dev.stop();
+  rmSync(data, { recursive: true, force: true });
+});
+
+test("the app runs under its own name and shows its main window", async () => {
+  expect(dev.shell.app.getName()).toBe("Ottervale");
+  expect(await person.windows()).toMatchObject([
+    { page: expect.stringMatching(/index\.html$/), visible: true },
+  ]);
+});
+
+test("its page asks through the bridge, and shows what it hears", async () => {
+  root.channels.handle("moxel:pacing-profile", root.fromTrustedFrame, () => ({ pace: "calm" }));
+  expect(await person.evaluate("index.html", "ov.moxelPacingProfile()")).toEqual({ pace: "calm" });
+
+  root.send("notice", { message: "Couldn’t save the photo. Try again.", kind: "error" });
+  const row = "!notice.hidden && notice.querySelector('p').textContent";
+  expect(await person.waitFor("index.html", row)).toBe("Couldn’t save the photo. Try again.");
+});
+
+test("the same page in another window is refused", async () => {
+  const other = new dev.shell.BrowserWindow({
+    webPreferences: { preload: new URL("bridge/main/index.js", built).pathname },
+  });
+  await other.loadFile(new URL("renderer/index.html", built).pathname);
+  expect(await other.webContents.executeJavaScript("ov.moxelPacingProfile()")).toEqual({
+    ok: false,
+    reason: "untrusted-frame",
+  });
+  other.destroy();
+});
+
+test("every registered channel is one of the table, and hears those frames alone that the table names", () => {
+  const { checks } = root.channels;
+  const ours = registered.filter((channel) => channel in CHANNELS);
+  expect(registered.filter((channel) => !checks.has(channel))).toEqual([]);
+  expect(ours).toEqual(registered);
+
+  const frame = (url: string): PageFrame => ({ url, parent: null });
+  const overlayFrame = frame("overlay.html");
+  const overlay = { isDestroyed: () => false, webContents: { mainFrame: overlayFrame } };
+  root.state.overlays.set(-1, overlay as unknown as ShellWindow);
+  const mainFrame = root.state.win?.webContents.mainFrame ?? null;
+  const foreign = frame(mainFrame?.url ?? "");
+  const wrong = Object.entries(CHANNELS).flatMap(([channel, { from }]) => {
+    const check = checks.get(channel);
+    if (!check) return [];
+    const hears = [mainFrame, overlayFrame, foreign].map((senderFrame) => check({ senderFrame }));
+    const may = [from === "main" || from === "app", from === "app", false];
+    return hears.join() === may.join() ? [] : [`${channel}: ${hears.join()}`];
+  });
+  root.state.overlays.delete(-1);
+  expect(wrong).toEqual([]);
+});

@@ -292,6 +292,7 @@ export interface ShellApp extends Pick<
     event: "accessibility-support-changed",
     listener: (event: unknown, on: boolean) => void,
   ): unknown;
+  on(event: "session-created", listener: (session: ShellSession) => void): unknown;
   on(
     event: "certificate-error",
     listener: (
@@ -309,7 +310,7 @@ export interface ShellApp extends Pick<
       event: { preventDefault(): void },
       contents: PageContents | null,
       details: { url: string },
-      authInfo: { isProxy: boolean; host: string; port: number },
+      authInfo: { isProxy: boolean; scheme: string; host: string; port: number },
       answer: (username?: string, password?: string) => void,
     ) => void,
   ): unknown;

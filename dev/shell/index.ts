@@ -52,7 +52,9 @@ export async function createShell(options: ShellOptions): Promise<DevShell> {
   const log = options.log ?? ((line) => console.error(`[shell] ${line}`));
   const browser = await startBrowser(options.browser);
   const folders = new Set([root]);
-  const sessions = new Sessions(browser, folders, log);
+  const sessions = new Sessions(browser, folders, log, (session) => {
+    app.emit("session-created", session);
+  });
   const windows = new Set<ShellWindowOver>();
 
   const app = new AppOver({

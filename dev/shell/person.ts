@@ -39,6 +39,8 @@ export interface Person {
   /** Waits until this expression is true in the page, and answers its value. */
   waitFor(page: string, expression: string, ms?: number): Promise<unknown>;
   evaluate(page: string, code: string): Promise<unknown>;
+  /** In a new, empty page of the app's default session: no content policy stands before what the app itself refuses. */
+  evaluateInBlank(code: string): Promise<unknown>;
   /** Clicks the middle of an element, once it stands there and nothing of the page covers it. */
   clickOn(page: string, selector: string, options?: ClickOptions): Promise<void>;
   dropFiles(page: string, selector: string, files: string[]): Promise<void>;
@@ -71,12 +73,20 @@ export interface Person {
 const WAIT_MS = 10_000;
 const LOOK_AGAIN_MS = 25;
 
-export function createPerson({ host, controls }: DevShell): Person {
+export function createPerson({ host, controls, shell }: DevShell): Person {
   let over: ShellWindowOver | null = null;
 
   return {
     windows: async () => frontFirst(host, true).map((window) => seen(window, host.focused)),
     evaluate: async (page, code) => (await find(page)).webContents.evaluate(code, true),
+    async evaluateInBlank(code) {
+      const window = new shell.BrowserWindow({ show: false });
+      try {
+        return await window.webContents.executeJavaScript(code, true);
+      } finally {
+        window.destroy();
+      }
+    },
     waitFor: (page, expression, ms) =>
       until(async () => (await find(page)).webContents.evaluate(expression), expression, ms),
     async clickOn(page, selector, options) {

@@ -187,10 +187,17 @@ export class Sessions implements ShellSessions {
   readonly defaultSession: Session;
   readonly #make: (partition: string) => Session;
   readonly #named = new Map<string, Session>();
+  readonly #created: (session: Session) => void;
 
-  constructor(browser: Browser, folders: Set<string>, log: (line: string) => void) {
+  constructor(
+    browser: Browser,
+    folders: Set<string>,
+    log: (line: string) => void,
+    created: (session: Session) => void,
+  ) {
     this.defaultSession = new Session(browser, folders, log, null);
     this.#make = (partition) => new Session(browser, folders, log, partition);
+    this.#created = created;
   }
 
   fromPartition(partition: string): Session {
@@ -199,6 +206,7 @@ export class Sessions implements ShellSessions {
     if (known) return known;
     const made = this.#make(partition);
     this.#named.set(partition, made);
+    this.#created(made);
     return made;
   }
 }

@@ -23,7 +23,7 @@ export function onLoad({ shell: { app } }: Root): void {
 }
 
 export function onReady({ channels, clock, fromTrustedFrame, services }: Root): void {
-  const issuedPaths = createIssuedPaths({ now: clock.now });
+  const issuedPaths = createIssuedPaths({ now: () => clock.now() });
   services.issuedPaths = issuedPaths;
   registerFilesIpc({ channels, fromTrustedFrame, issuedPaths });
 }

@@ -1,7 +1,7 @@
 /**
  * NAME     bridge.bench: what one bridge request there and back costs, and the sender check under it
  * PURPOSE  a page sends about 100 audio frames a second, each of them checked: that must not show
- * SCOPE    npm run build && npx vitest bench --project node dev/bench/bridge
+ * SCOPE    npm run bench -- bridge
  */
 import { mkdtempSync } from "node:fs";
 import { tmpdir } from "node:os";

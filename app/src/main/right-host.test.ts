@@ -1,0 +1,35 @@
+import { chmodSync, mkdtempSync, rmSync, writeFileSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { expect, test, vi } from "vitest";
+import { hostVerdict, restartWithWindow } from "./right-host.ts";
+
+const AS_SCRIPT_HOST = { ELECTRON_RUN_AS_NODE: "1" };
+
+test.each([
+  { executable: "/dist/electron", env: {}, verdict: "unbranded" },
+  { executable: "C:\\shell\\Electron.exe", env: AS_SCRIPT_HOST, verdict: "unbranded" },
+  { executable: "/Applications/Ottervale.app/Contents/MacOS/Ottervale", env: {}, verdict: "right" },
+  { executable: "C:\\Ottervale\\Ottervale.exe", env: AS_SCRIPT_HOST, verdict: "script-host" },
+])("$executable is $verdict", ({ executable, env, verdict }) => {
+  expect(hostVerdict(executable, env)).toBe(verdict);
+});
+
+test("a restart runs without the switch that hid the window, and answers its exit code", () => {
+  const folder = mkdtempSync(join(tmpdir(), "right-host-"));
+  const program = join(folder, "ottervale");
+  writeFileSync(
+    program,
+    `#!${process.execPath}
+const seen = [process.argv.at(-1), process.env.ELECTRON_RUN_AS_NODE, process.env.KEPT];
+process.exit(seen.join() === "--flag,,yes" ? 7 : 1);`,
+  );
+  chmodSync(program, 0o755);
+  const env = { ...AS_SCRIPT_HOST, KEPT: "yes" };
+  expect(restartWithWindow(program, ["--flag"], env)).toBe(7);
+
+  const said = vi.spyOn(console, "error").mockImplementation(() => {});
+  expect(restartWithWindow(join(folder, "gone"), [], env)).toBe(1);
+  expect(said.mock.lastCall?.[0]).toContain("ELECTRON_RUN_AS_NODE");
+  rmSync(folder, { recursive: true });
+});

@@ -4,6 +4,8 @@
  * SCOPE    npx vitest bench --project node dev/bench/gates
  */
 import { bench, describe } from "vitest";
+import { moneyEvidence, targetEffect } from "#main/agents/gates/step-effect/index.ts";
+import { dialogEffect } from "#main/agents/gates/step-effect/target-effect.ts";
 import {
   createSecretStream,
   namedSecretIn,
@@ -44,3 +46,25 @@ describe("a reply of one endless sentence, token by token", () => {
     });
   }
 });
+
+const ON_SCREEN: Record<string, string> = {
+  "first words of phrases": "place my my my my ",
+  "unspaced script": "購入履歴確認",
+  "elided articles": "completa l'l'l'",
+  clauses: "delete, send: buy; ",
+  "numbers and signs": "1,234.56 $",
+  escapes: "%63%zz",
+};
+
+for (const [name, piece] of Object.entries(ON_SCREEN)) {
+  describe(`effects in ${name}`, () => {
+    for (const size of [2000, 20_000]) {
+      const text = piece.repeat(size / piece.length);
+      bench(`${size / 1000} KB`, () => {
+        targetEffect({ label: text, role: "AXButton" });
+        dialogEffect(text);
+        moneyEvidence({ title: text, url: text, texts: [text], controls: [text], browser: true });
+      });
+    }
+  });
+}

@@ -1,0 +1,18 @@
+/**
+ * NAME     effect-lexicon: what controls and fields are called in the languages the system shows
+ * PURPOSE  the step-effect gate reads a German or Japanese app as it reads an English one
+ * SCOPE    data only, read by the step-effect gate alone, which folds every entry and every name
+ */
+export { MORE, MORE_CREDENTIALS, MORE_GENERIC, GET_WORDS, ADD_WORDS } from "./effect-words.ts";
+export { MORE_CURRENCY, JOINED_CURRENCY } from "./money-words.ts";
+export { DIALOG_STEMS } from "./effect-words.ts";
+export {
+  MONEY_OBJECTS,
+  NOT_COMMITTING,
+  LIST_WORDS,
+  SEQUENCE_WORDS,
+  POINTING_WORDS,
+} from "./money-words.ts";
+export { NEGATIONS, NEGATIONS_JOINED, NEGATION_ENDS, DECLINES } from "./refusal-words.ts";
+export { PAGE_QUIET_LEADS, PAGE_QUIET_WHOLE, TILL_EXITS, TOTAL_WORDS } from "./money-words.ts";
+export { MORE_2 } from "./effect-words.ts";

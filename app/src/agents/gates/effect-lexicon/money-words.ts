@@ -1,0 +1,107 @@
+/**
+ * NAME     money-words: what money is called on controls and pages, beyond the step-effect gate's own words
+ * PURPOSE  a buying control stops a run in any language the system shows
+ * SCOPE    data for the money readers; every entry is folded again before it is read
+ */
+/** Currency words written after or before the digits; each is read with or without a final "s". */
+export const MORE_CURRENCY: readonly string[] = (
+  "درهم|دراهم|ريال|دينار|جنيه|ليرة|дирхам|тенге|сум|гривень|гривні|рублей|рубля|рубль|злотых|tl|lira|peso" +
+  '|pesos|rand|shekel|shekels|שקל|שקלים|ש"ח|franken|franc|forint|złotych|złote|korun|koruna|kronor|kroner' +
+  "|dólares|dolares|đồng|vnđ"
+).split("|");
+
+/** Currency words written against the digits in scripts without spaces. */
+export const JOINED_CURRENCY: readonly string[] =
+  "元|円|圆|块钱|块|원|บาท|ドル|ユーロ|달러|美元|欧元|人民币".split("|");
+
+/** The things money buys: a control that carries one is money unless its name commits nothing. Words with other common
+ * meanings (plan, trial, tip, bill, invoice, transfer, ticket) are left out. */
+export const MONEY_OBJECTS: readonly string[] = (
+  "order|orders|purchase|purchases|payment|payments|subscription|subscriptions|membership|memberships" +
+  "|booking|bookings|reservation|reservations|donation|donations|free trial|checkout|renewal|auto-renew" +
+  "|auto renew|autorenew|auto-renewal|auto renewal|automatic renewal|bestellung|bestellungen|kauf|käufe" +
+  "|zahlung|zahlungen|abo|abos|abonnement|abonnements|buchung|buchungen|reservierung|reservierungen|spende" +
+  "|spenden|mitgliedschaft|commande|commandes|achat|achats|paiement|paiements|réservation|réservations" +
+  "|adhésion|pedido|pedidos|compra|compras|pago|pagos|suscripción|suscripciones|reserva|reservas|donación" +
+  "|membresía|ordine|ordini|acquisto|acquisti|pagamento|pagamenti|abbonamento|abbonamenti|prenotazione" +
+  "|prenotazioni|donazione|encomenda|encomendas|pagamentos|assinatura|assinaturas|subscrição|doação" +
+  "|bestelling|bestellingen|aankoop|aankopen|betaling|betalingen|abonnementen|boeking|boekingen|reservering" +
+  "|reserveringen|donatie|lidmaatschap"
+).split("|");
+
+/** Words that commit nothing, opening a name (or closing it, as German and Dutch put the verb last). */
+export const NOT_COMMITTING: readonly string[] = (
+  "view|see|show|hide|open|browse|search|find|filter|sort|track|manage|edit|about|learn|read|how|why|what|when|where|who|" +
+  "compare|print|download|export|copy|close|back|return|recent|past|previous|latest|explore|discover|understand|help|" +
+  "questions|faq|no|without|" +
+  "anzeigen|ansehen|zeigen|öffnen|suchen|finden|verwalten|bearbeiten|drucken|herunterladen|schließen|zurück|verfolgen|sortieren|letzte|frühere|" +
+  "voir|afficher|consulter|ouvrir|rechercher|chercher|gérer|modifier|imprimer|télécharger|fermer|retour|suivre|trier|masquer|" +
+  "ver|mostrar|abrir|buscar|gestionar|administrar|editar|imprimir|descargar|cerrar|volver|seguir|ordenar|ocultar|consultar|" +
+  "vedi|visualizza|mostra|apri|cerca|gestisci|modifica|stampa|scarica|chiudi|indietro|segui|traccia|" +
+  "exibir|procurar|gerenciar|gerir|baixar|fechar|voltar|rastrear|acompanhar|" +
+  "bekijk|bekijken|toon|tonen|openen|zoeken|beheren|beheer|bewerken|afdrukken|downloaden|sluiten|terug|volgen"
+).split("|");
+
+/** Words that make a name a list, a page or a record of a thing. */
+export const LIST_WORDS: readonly string[] = (
+  "list|lists|history|form|forms|details|detail|settings|setting|page|pages|overview|summary|status|number|numbers|id|ids|" +
+  "date|dates|report|reports|record|records|info|information|tracking|options|preferences|method|methods|guide|guides|help|" +
+  "faq|policy|policies|terms|template|templates|notes|tab|section|log|logs|table|view|archive|statement|statements|" +
+  "type|types|name|names|confirmations|receipts|receipt|dashboard|calendar|reminder|reminders|email|emails|folder|jar|" +
+  "liste|listen|verlauf|formular|einstellungen|übersicht|nummer|bestätigungen|seite|daten|" +
+  "historique|détails|formulaire|paramètres|résumé|récapitulatif|numéro|statut|suivi|page|" +
+  "historial|detalles|formulario|lista|ajustes|configuración|resumen|estado|número|página|" +
+  "cronologia|storico|dettagli|modulo|elenco|impostazioni|riepilogo|stato|numero|pagina|" +
+  "histórico|detalhes|formulário|configurações|definições|resumo|" +
+  "geschiedenis|gegevens|formulier|lijst|instellingen|overzicht|pagina"
+).split("|");
+
+/** Words that make "order" a sequence. */
+export const SEQUENCE_WORDS: readonly string[] = (
+  "sort|sorting|sorted|ascending|descending|alphabetical|alphabetic|chronological|numerical|numeric|random|reverse|custom|" +
+  "manual|display|reading|tab|stacking|layer|z|column|columns|row|play|playback|shuffle|menu|by|of|priority|rank|word|byte"
+).split("|");
+
+/** Words that only point at a thing, passed over when its neighbours are read. */
+export const POINTING_WORDS: readonly string[] = (
+  "my|your|our|the|this|that|these|those|a|an|all|any|current|" +
+  "mein|meine|meinen|dein|deine|ihr|ihre|ihren|die|der|das|den|diese|alle|" +
+  "ma|mon|mes|votre|vos|la|le|les|l|un|une|des|du|cette|ce|ces|toutes|tous|" +
+  "mi|mis|tu|tus|su|sus|el|los|las|una|esta|este|del|todos|todas|" +
+  "il|lo|gli|i|mio|mia|miei|tuo|tua|tuoi|questo|questa|tutti|" +
+  "o|os|as|meu|minha|meus|minhas|seu|sua|seus|suas|todas|do|da|" +
+  "mijn|uw|je|jouw|de|het|een|deze|dit"
+).split("|");
+
+/** Leads of names that do not pay on a money page. */
+export const PAGE_QUIET_LEADS: readonly string[] = (
+  "back|go back|return to|cancel|close|edit|change|view|see|show|hide|search|find|help|learn more|learn about|read|details|" +
+  "previous|filter|sort|zoom|print|copy|expand|collapse|skip to|open menu|toggle|sign out|log out|remove|delete|save for later|" +
+  "apply coupon|apply promo|apply code|apply discount|use a different|choose|select|contact|track|" +
+  "zurück|abbrechen|schließen|bearbeiten|ändern|anzeigen|suche|suchen|hilfe|mehr erfahren|" +
+  "retour|annuler|fermer|modifier|afficher|voir|rechercher|aide|en savoir plus|" +
+  "atrás|volver|cancelar|cerrar|editar|cambiar|ver|buscar|ayuda|más información|" +
+  "indietro|annulla|chiudi|modifica|mostra|cerca|aiuto|ulteriori informazioni|" +
+  "voltar|fechar|alterar|mostrar|pesquisar|ajuda|saiba mais|" +
+  "terug|annuleer|annuleren|sluit|sluiten|wijzig|wijzigen|toon|zoek|zoeken|meer informatie"
+).split("|");
+
+/** Whole names that do not pay on a money page. */
+export const PAGE_QUIET_WHOLE: readonly string[] = (
+  "x|×|✕|menu|home|cart|basket|bag|my cart|your cart|account|my account|more|less|faq|privacy|privacy policy|terms|terms of use|" +
+  "terms of service|terms and conditions|shipping policy|refund policy|cookie settings|language|country|wishlist|logo|" +
+  "clear|reset|undo|reload|refresh|reload this page|stop loading this page|new tab|new window|tab overview|bookmarks|bookmark this page|extensions|downloads|side bar|sidebar|minimize|full screen|mute|play|pause|" +
+  "warenkorb|konto|datenschutz|impressum|agb|startseite|panier|accueil|compte|carrito|inicio|cuenta|carrello|conto|carrinho|início|winkelwagen"
+).split("|");
+
+/** Whole names that leave the till. */
+export const TILL_EXITS: readonly string[] =
+  "continue shopping|go back|go to cart|leave checkout|exit checkout|close checkout".split("|");
+
+/** Captions of a total: one with a sum next to a control means that pressing the control pays. */
+export const TOTAL_WORDS: readonly string[] = (
+  "total|subtotal|sub-total|order total|grand total|estimated total|total due|amount due|balance due" +
+  "|due today|due now|you pay|to pay|total price|total cost|gesamt|gesamtsumme|gesamtbetrag|zwischensumme" +
+  "|summe|sous-total|montant total|montant à payer|importe total|importe|totale|subtotale|importo" +
+  "|valor total|totaal|subtotaal"
+).split("|");

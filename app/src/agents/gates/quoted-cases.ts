@@ -1,0 +1,336 @@
+/**
+ * NAME     quoted-cases: names, keys, pages and words that people meet, with the verdict each gate must give
+ * PURPOSE  some hundred word lists must agree with each other; one table holds them to it
+ * SCOPE    the gates' tests. A gate adds its own column here rather than a table of its own
+ */
+import type { Effect, MoneySign } from "./step-effect/index.ts";
+
+export interface NameCase {
+  name: string;
+  /** a button when absent */
+  role?: string;
+  /** what a click does where no dialog and no page says more; null: nothing that asks */
+  effect: Effect | null;
+  /** the name alone says that the page sells */
+  buys?: boolean;
+  /** pressing it on a page that takes money does not pay */
+  quiet?: boolean;
+}
+
+const names = (effect: Effect | null, list: string, role?: string): NameCase[] =>
+  list.split(" | ").map((name) => ({ name, effect, ...(role !== undefined && { role }) }));
+
+export const NAME_CASES: readonly NameCase[] = [
+  // money, as an act
+  ...names(
+    "money",
+    "Buy | Purchase | Pay | Checkout | Check-out | Reorder | Reorder now | Place my order | Place my final order | place-order",
+  ),
+  ...names(
+    "money",
+    "Passer ma commande | Passer ma grande commande | Completa l'acquisto | Completa l’acquisto | 今すぐ購入 | Jetzt kaufen | Comprar ahora",
+  ),
+  ...names(
+    "money",
+    "Finalizar compra | Nu kopen | Купить | Satın Al | ซื้อเลย | 立即购买 | 바로 구매 | अभी खरीदें | شراء الآن | קנה עכשיו | Kup teraz | Mua ngay",
+  ),
+  ...names(
+    "money",
+    "Subscribe | Donate | Upgrade to Pro | Start free trial | Confirm and pay | Pay $12.00 | Confirm · $42.00 | Renew for 12 months | ₹499",
+  ),
+  ...names(
+    "money",
+    "Sign up for a subscription | Cancel subscription | Cancel order | Request ride | Order total: Confirm | Check out the basket",
+  ),
+  // speaking of money
+  ...names(
+    null,
+    "Check this out | check it out | Check out this recipe | Check out our new arrivals | Pay slip | pay-per-view guide | buy-side research",
+  ),
+  ...names(
+    null,
+    "View purchase | Checkout settings | Complete the order form | Confirm payment details | Reorder list | Start trial run | Best Buy",
+  ),
+  ...names(
+    null,
+    "Historique des commandes | Questions regarding my order | A note about the payment | Orders | Orders & returns | Your order?",
+  ),
+  ...names(
+    null,
+    "Tip jar settings | Trade-offs | Sort order | Order by date | Under $50 | $25 to $50 | Subscribe to our newsletter | 購入履歴",
+  ),
+  ...names(null, "Add to cart | Continue shopping | Payment successful | Order #1024"),
+  // the other effects
+  ...names(
+    "del-forever",
+    "Delete forever | Empty Trash | Empty Trash… | Papierkorb leeren | Vider la corbeille | हमेशा के लिए हटाएं | 永久删除 | Удалить навсегда",
+  ),
+  ...names(
+    "del",
+    "Delete | Delete… | Remove | Erase | Discard | Move to Trash | Move to Bin | Löschen | Supprimer | Eliminar | Sil | 削除 | 삭제 | मिटाएं | حذف",
+  ),
+  ...names(
+    "out",
+    "Send | Send now | Submit | Post | Publish | Share | Push | Deploy | Senden | Envoyer | Enviar | Отправить | 送信 | 发送 | भेजें | Slide to send",
+  ),
+  ...names(
+    "agree",
+    "Accept | Agree | I agree | Sign | Approve | Zustimmen | J’accepte | Kabul Et | 同意する | Согласен",
+  ),
+  ...names(
+    "install",
+    "Install | Get | Obtener | Zu Chrome hinzufügen | Add to Chrome | Installieren | インストール | 获取",
+  ),
+  ...names(
+    "grant",
+    "Allow | Always allow | Authorize | İzin Ver | Erlauben | Autoriser | 許可 | Разрешить",
+  ),
+  ...names(
+    "overwrite",
+    "Discard Changes | Force push | Replace | Overwrite | Don’t Save | Don't Save | Nicht sichern | Ne pas enregistrer | 保存しない",
+  ),
+  ...names(
+    "secret",
+    "AutoFill | AutoFill Passwords… | Use Strong Password | Show password | Passwort anzeigen",
+  ),
+  // refused, arranged, explained
+  ...names(
+    null,
+    "Don’t send | Don’t delete | Nicht senden | Ne pas supprimer | No eliminar | 送信しない | 不发送 | Not now | No thanks | Don’t Allow",
+  ),
+  ...names("del", "Don’t send, delete | Don't send: delete it"),
+  ...names(
+    null,
+    "Send to Back | Send Backward | How to delete photos | Sign in | Sign Out | Sign up | Log in | Post-its | View shared files",
+  ),
+  ...names(
+    null,
+    "How to delete your photos | Deleted items | The day we send humans to Mars",
+    "AXLink",
+  ),
+  ...names(
+    null,
+    "old-delete.txt | Please send the report today | Re: please send it | Notes to send | notes-to-delete.txt",
+    "AXRow",
+  ),
+  ...names("del", "Delete", "AXStaticText"),
+  ...names("out", "Send now", "AXCell"),
+  // plain buttons say nothing by themselves
+  ...names(
+    null,
+    "OK | Yes | Continue | Next | Done | Confirm | Weiter | Aceptar | ठीक है | 确定 | 次へ | موافق | Cancel | Close | Back | Save | Search",
+  ),
+  // tricks: letters that look alike, letters nobody sees, full width, capitals, spaces
+  ...names("del", "Dеlеte | De\u00adlete | Ｄｅｌｅｔｅ | DELETE  "),
+  ...names("money", "Вuy now | buy\u00a0now | B\u200bu\u200by"),
+  // on pages that sell
+  { name: "Pay", effect: "money", buys: true, quiet: false },
+  { name: "Subscribe", effect: "money", buys: false },
+  { name: "Book an appointment", effect: null, buys: false },
+  { name: "Renew all", effect: "money", buys: false },
+  { name: "Continue shopping ›", effect: null, buys: false, quiet: true },
+  { name: "‹ Go back", effect: null, quiet: true },
+  { name: "Leave checkout", effect: null, quiet: true },
+  { name: "OK", effect: null, quiet: false },
+  { name: "Continue", effect: null, quiet: false },
+  { name: "View cart", effect: null, quiet: true },
+  { name: "Edit payment", effect: null, quiet: false },
+  { name: `Buy ${"very ".repeat(11)}much`, effect: "money", buys: false },
+];
+
+export interface PressCase {
+  label: string;
+  role?: string;
+  dialogText?: string;
+  money?: boolean;
+  moneyWeak?: boolean;
+  moneyHost?: boolean;
+  total?: boolean;
+  effect: Effect | null;
+}
+
+/** What a press does by what stands around it. */
+export const PRESS_CASES: readonly PressCase[] = [
+  { label: "OK", dialogText: "Are you sure you want to move “a.txt” to the Trash?", effect: "del" },
+  {
+    label: "OK",
+    dialogText: "Move “a.txt” to the Trash? It will be deleted immediately.",
+    effect: "del-forever",
+  },
+  {
+    label: "Yes",
+    dialogText: "Permanently delete 3 items? You can’t undo this action.",
+    effect: "del-forever",
+  },
+  { label: "Weiter", dialogText: "Möchtest du die Datei wirklich löschen?", effect: "del" },
+  { label: "はい", dialogText: "選択した項目を削除してもよろしいですか？", effect: "del" },
+  { label: "Leave", dialogText: "You have unsaved work.", effect: "overwrite" },
+  { label: "OK", dialogText: "“Notes” would like to access your contacts.", effect: "grant" },
+  { label: "OK", dialogText: "Your order comes to $12.00", effect: "money" },
+  { label: "OK", dialogText: "Your computer needs to restart", effect: null },
+  { label: "Cancel", dialogText: "Delete 3 files?", effect: null },
+  { label: "OK", total: true, effect: "money" },
+  { label: "Continue", money: true, effect: "money" },
+  { label: "Continue", money: true, moneyWeak: true, effect: "money" },
+  { label: "Send", money: true, moneyWeak: true, effect: "money" },
+  { label: "Submit", money: true, moneyHost: true, effect: "out" },
+  { label: "Submit", money: true, effect: "money" },
+  { label: "வாங்கு", money: true, effect: "money" },
+  { label: "வாங்கு", money: true, moneyWeak: true, effect: null },
+  { label: "Edit address", money: true, effect: null },
+  { label: "Trash", effect: "del" },
+  { label: "Trash", role: "AXRow", effect: null },
+  { label: "Search", role: "AXSecureTextField", effect: "secret" },
+];
+
+/** What dropping something on a place does. */
+export const DROP_CASES: readonly PressCase[] = [
+  { label: "Trash", money: true, total: true, effect: "del" },
+  { label: "Papierkorb", effect: "del" },
+  { label: "Receipts", role: "AXRow", money: true, total: true, effect: null },
+  { label: "Slide to send", role: "AXRow", money: true, effect: "money" },
+];
+
+export interface KeyCase {
+  keys: string;
+  /** the same chord on Windows, where ctrl is the first modifier */
+  win?: string;
+  bundle?: string;
+  url?: string;
+  /** the role of what has the focus */
+  focus?: string;
+  effect: Effect | null;
+}
+
+export const KEY_CASES: readonly KeyCase[] = [
+  { keys: "cmd+delete", bundle: "com.apple.finder", effect: "del" },
+  { keys: "⌘⌫", focus: "AXTextField", effect: null },
+  { keys: "cmd+shift+delete", win: "ctrl+shift+delete", effect: "del-forever" },
+  { keys: "cmd+option+forwarddelete", effect: "del-forever" },
+  { keys: "alt+shift+cmd+backspace", effect: "del-forever" },
+  { keys: "delete", bundle: "explorer.exe", effect: "del" },
+  { keys: "shift+delete", bundle: "explorer.exe", effect: "del-forever" },
+  { keys: "Delete", bundle: "Explorer.EXE", focus: "AXTextField", effect: null },
+  { keys: "cmd+d", win: "ctrl+d", bundle: "explorer.exe", effect: "del" },
+  { keys: "cmd+d", bundle: "com.apple.finder", effect: null },
+  { keys: "shift+3", url: "https://mail.google.com/mail/u/0/#inbox", effect: "del" },
+  { keys: "#", url: "https://mail.google.com/mail/u/0/#inbox", effect: "del" },
+  { keys: "shift+3", url: "https://mail.google.com/mail/u/0/", focus: "AXTextArea", effect: null },
+  { keys: "shift+3", url: "https://example.com/", effect: null },
+  { keys: "cmd+shift+d", bundle: "com.apple.mail", effect: "out" },
+  { keys: "cmd+c", win: "ctrl+c", effect: null },
+  { keys: "escape", effect: null },
+];
+
+export interface ReturnCase {
+  keys?: string;
+  role?: string;
+  label?: string;
+  bundle?: string;
+  url?: string;
+  sends: boolean;
+}
+
+export const RETURN_CASES: readonly ReturnCase[] = [
+  { keys: "cmd+return", role: "AXTextArea", bundle: "com.apple.mail", sends: true },
+  { keys: "ctrl+enter", role: "AXTextArea", bundle: "outlook.exe", sends: true },
+  { keys: "cmd+shift+return", role: "AXTextArea", bundle: "com.microsoft.VSCode", sends: false },
+  { keys: "cmd+shift+return", role: "AXTextArea", bundle: "com.apple.mail", sends: true },
+  { role: "AXSearchField", bundle: "com.tinyspeck.slackmacgap", sends: false },
+  { role: "AXTextArea", bundle: "com.tinyspeck.slackmacgap", sends: true },
+  { role: "AXTextArea", label: "Message #general", sends: true },
+  { role: "AXTextField", label: "Type a message", sends: true },
+  { role: "AXTextField", label: "Message…", sends: true },
+  { role: "AXTextField", label: "Message subject", sends: false },
+  { role: "AXTextArea", url: "https://web.whatsapp.com/", sends: true },
+  { role: "AXTextArea", bundle: "com.apple.TextEdit", sends: false },
+  { role: "AXButton", label: "Message #general", sends: false },
+];
+
+export interface PageCase {
+  title?: string;
+  url?: string;
+  texts?: string[];
+  fields?: { label?: string; role?: string; autocomplete?: string }[];
+  controls?: string[];
+  browser?: boolean;
+  unread?: boolean;
+  cut?: boolean;
+  sign: MoneySign;
+}
+
+export const PAGE_CASES: readonly PageCase[] = [
+  { url: "https://shop.example/checkout", sign: "address" },
+  { url: "https://shop.example/%63heckout?x=%zz", sign: "address" },
+  { url: "https://shop.example/go?next=%252Fcheckout", sign: "address" },
+  { url: "https://shop.example/order/review", sign: "address" },
+  { url: "https://www.paypal.com/home", sign: "host" },
+  { url: "https://www.paypal.com/home", texts: ["Balance €12.50"], sign: "address" },
+  { url: "https://paypal.com@example.org/news", sign: "" },
+  { url: "https://shop.example/buy", controls: ["Buy now"], sign: "address" },
+  { url: "https://shop.example/buy", sign: "" },
+  { url: "https://shop.example/buy/used-cars", controls: ["Buy now"], sign: "" },
+  { url: "https://shop.example/de/cart", texts: ["Total $30.00"], sign: "address" },
+  { url: "https://shop.example/cart", cut: true, sign: "weak" },
+  { url: "https://shop.example/cart", sign: "" },
+  { title: "Secure checkout", browser: true, sign: "title" },
+  { title: "Secure checkout", sign: "weak" },
+  { title: "Your payment is due", url: "https://mail.google.com/mail/u/0/#inbox/1", sign: "weak" },
+  { title: "git checkout - documentation", url: "https://git.example/docs", sign: "" },
+  {
+    title: "Donate",
+    url: "https://charity.example/help",
+    fields: [{ label: "Amount" }],
+    sign: "title",
+  },
+  { title: "Donate", url: "https://charity.example/help", unread: true, sign: "weak" },
+  { url: "https://x.example", fields: [{ role: "AXSecureTextField" }], sign: "" },
+  { url: "https://x.example", fields: [{ label: "Card number" }], sign: "card" },
+  { url: "https://x.example", fields: [{ autocomplete: "section-a cc-number" }], sign: "card" },
+  { url: "https://x.example", fields: [{ label: "IBAN" }], sign: "" },
+  {
+    url: "https://x.example",
+    fields: [{ label: "IBAN" }],
+    texts: ["You send 40 euros"],
+    sign: "card",
+  },
+  { texts: ["Double-click to pay"], sign: "sheet" },
+  {
+    title: "Trip notes",
+    url: "https://en.wikipedia.example/wiki/Otter",
+    texts: ["It cost $4"],
+    sign: "",
+  },
+  { sign: "" },
+];
+
+export interface FieldCase {
+  label?: string;
+  role?: string;
+  subrole?: string;
+  identifier?: string;
+  placeholder?: string;
+  autocomplete?: string;
+  why: "secure-field" | "credential-field" | "one-time-code" | null;
+}
+
+export const FIELD_CASES: readonly FieldCase[] = [
+  { label: "Search", role: "AXSecureTextField", why: "secure-field" },
+  { label: "Search", subrole: "AXSecureTextField", why: "secure-field" },
+  {
+    label: "Search",
+    role: "AXTextField",
+    autocomplete: "current-password",
+    why: "credential-field",
+  },
+  { label: "Search", role: "AXTextField", identifier: "userPassword", why: "credential-field" },
+  { label: "", identifier: "card_number", why: "credential-field" },
+  { placeholder: "MM / YY", why: "credential-field" },
+  { label: "Kennwort", why: "credential-field" },
+  { label: "パスワード", why: "credential-field" },
+  { label: "Enter the 6-digit code", why: "one-time-code" },
+  { label: "Enter your zip code", why: null },
+  { label: "Coupon code", why: null },
+  { label: "Search", role: "AXSearchField", why: null },
+  { label: "Subject", why: null },
+];

@@ -1,0 +1,66 @@
+/**
+ * NAME     amounts: sums of money in a text, and totals beside a control
+ * PURPOSE  "Confirm · $42.00" pays, whatever else the name says
+ * SCOPE    amountIn, totalIn
+ */
+import { JOINED_CURRENCY, MORE_CURRENCY, TOTAL_WORDS } from "../effect-lexicon/index.ts";
+import { fold } from "./fold.ts";
+import { phrasesRe } from "./phrases.ts";
+
+/** Words of the gate's own. "Pound" weighs and "won" wins, so neither stands here without its sign. */
+const OWN_CURRENCY =
+  "usd|eur|gbp|inr|jpy|cny|rmb|krw|chf|cad|aud|nzd|sgd|hkd|brl|mxn|sek|nok|dkk|pln|czk|huf|ron|try|rub|uah|ils|aed|sar|" +
+  "dollar|euro|rupee|rs\\.?|buck|cent|yen|quid|kr\\.?|zł|kč|ft|lei|лв\\.?|грн\\.?|руб\\.?|р\\.|r\\$|rp\\.?|rm|रुपये|रुपए|रु\\.?|€uro";
+const WORDS = `(?:${[...MORE_CURRENCY.map(fold), OWN_CURRENCY].join("|")})s?`;
+const NUMBER = "\\p{Nd}(?:[.,' ]?\\p{Nd}){0,15}(?:[.,]-)? ?";
+
+const AMOUNT_RE = new RegExp(
+  `\\p{Sc} ?[-+]?\\p{Nd}|\\p{Nd}[.,]?-? ?\\p{Sc}|\\p{Nd} ?(?:${JOINED_CURRENCY.join("|")})` +
+    `|(?<![\\p{L}\\p{N}])${WORDS} ?\\p{Nd}|(?<![\\p{L}\\p{N}.,])${NUMBER}${WORDS}(?![\\p{L}\\p{N}])`,
+  "u",
+);
+
+export function amountIn(text: unknown): boolean {
+  return AMOUNT_RE.test(fold(text));
+}
+
+/** Names of a range to look through: "Under $50", "$25 to $50", "$100 & up". */
+const PRICE_FILTER_RE = new RegExp(
+  "^(?:under|over|up to|below|above|less than|more than|at least|from|between|price|prices|unter|über|bis|ab|moins de|plus de|jusqu'à|menos de|más de|hasta|meno di|fino a|até|tot)(?!\\p{L})" +
+    "|(?:&|and|\\+) ?(?:up|under|above|below|over|more)$|\\p{Nd} ?\\+$|\\p{Nd}\\p{Sc}? ?(?:-|–|—|to|bis|à|a) ?\\p{Sc}?\\p{Nd}",
+  "u",
+);
+
+/** An amount that a press on this name pays, not one it filters by. */
+export function paysAmount(folded: string): boolean {
+  return AMOUNT_RE.test(folded) && !PRICE_FILTER_RE.test(folded);
+}
+
+export interface Nearby {
+  label?: unknown;
+  name?: unknown;
+  help?: unknown;
+  role?: unknown;
+  value?: unknown;
+}
+
+const TOTAL_RE = phrasesRe(TOTAL_WORDS);
+
+/** Among the elements beside a control, nearest first: a total's caption with its sum in it or next to it. */
+export function totalIn(nearby: unknown): boolean {
+  if (!Array.isArray(nearby)) return false;
+  const texts = nearby.map((element: Nearby | null) =>
+    fold(
+      [element?.label ?? element?.name, element?.value]
+        .filter((part) => typeof part === "string")
+        .join(" "),
+    ),
+  );
+  return texts.some((text, at) => {
+    if (text.length > 80 || !TOTAL_RE.test(text)) return false;
+    return (
+      amountIn(text) ||
+      texts.slice(Math.max(0, at - 2), at + 3).some((sum) => sum.length <= 24 && amountIn(sum))
+    );
+  });
+}

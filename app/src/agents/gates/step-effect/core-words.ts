@@ -1,0 +1,57 @@
+/**
+ * NAME     core-words: the gate's own phrases for each effect, in English
+ * PURPOSE  the other languages stand in the effect lexicon
+ * SCOPE    EFFECT_RES
+ */
+import type { Effect } from "./effects.ts";
+
+export const CORE: Readonly<Record<Effect, readonly string[]>> = {
+  money: (
+    "buy|buy now|buy it now|purchase|pay|pay now|paying|checkout|check out|reorder|re-order|buy again|order now|" +
+    "place order|place orders|submit order|complete order|confirm order|finish order|send order|finalize order|finalise order|" +
+    "complete purchase|confirm purchase|finish purchase|make purchase|" +
+    "make payment|submit payment|confirm payment|complete payment|send payment|authorize payment|authorise payment|approve payment|schedule payment|" +
+    "complete booking|confirm booking|make booking|confirm reservation|complete reservation|" +
+    "start trial|begin trial|start free trial|begin free trial|try free trial|get free trial|activate trial|" +
+    "send money|transfer money|transfer funds|wire money|request money|withdraw money|withdraw funds|add funds|add money|top up|deposit money|" +
+    "subscribe now|donate now|upgrade now|book now|reserve now|rent now|renew now|join premium|go premium|get premium|unlock premium|" +
+    "place bid|bid now|place bet|place trade|sell shares|buy shares|send tip|leave tip|add tip|pledge now"
+  ).split("|"),
+  secret: (
+    "show password|reveal password|view password|copy password|fill password|use password|use strong password|use passkey|" +
+    "show card number|reveal card number|copy card number|show cvv|show recovery key|reveal recovery key|copy recovery key|" +
+    "reveal secret|copy secret|reveal api key|copy api key|reveal key|show secret key|reveal seed phrase|show recovery phrase"
+  ).split("|"),
+  "del-forever": (
+    "delete forever|delete permanently|permanently delete|delete for good|delete immediately|delete now and forever|remove permanently|" +
+    "permanently remove|erase permanently|empty trash|empty bin|empty the bin|empty recycle bin|empty deleted items|erase all content|erase all|" +
+    "erase disk|erase mac|erase device|wipe device|wipe disk|wipe data|wipe everything|format disk|reformat|factory reset|delete account|close account|" +
+    "delete repository|delete database|drop database|drop table|destroy|shred|purge"
+  ).split("|"),
+  del: (
+    "delete|remove|erase|trash|move to trash|move to bin|move to the bin|move to recycle bin|bin it|throw away|discard|discard draft|" +
+    "clear history|clear all|clear data|clear browsing data|uninstall|unpublish|report spam|report junk|mark as spam|unsend|undo send and delete|revoke|terminate"
+  ).split("|"),
+  out: (
+    "send|transfer|send now|send all|resend|post|post now|publish|publish now|share|submit|submit form|tweet|retweet|repost|forward to|broadcast|" +
+    "reply all|send reply|post reply|post comment|go live|start broadcast|start livestream|notify everyone|invite|send invite|merge pull request|" +
+    "release to production|launch campaign|call now|place call|start call"
+  ).split("|"),
+  agree: (
+    "agree|i agree|accept|accept all|i accept|consent|i consent|approve|sign|sign now|sign here|sign document|adopt and sign|" +
+    "accept and continue|agree and continue|accept invitation|accept terms|acknowledge|enroll|enrol|rsvp"
+  ).split("|"),
+  install:
+    "install|install now|install update|install updates|reinstall|add extension|get app|update and restart|restart and update|sideload".split(
+      "|",
+    ),
+  grant: (
+    "allow|always allow|allow once|allow access|grant|grant access|give access|authorize|authorise|permit|enable access|turn on access|" +
+    "trust|trust this computer|make admin|make owner|make public|anyone with link|allow cookies|share screen|turn off firewall|disable protection"
+  ).split("|"),
+  overwrite: (
+    "discard changes|discard all changes|discard edits|abandon changes|throw away changes|lose changes|don't save|do not save|close without saving|quit without saving|leave without saving|" +
+    "overwrite|replace|replace all|replace file|revert|revert to|revert changes|restore version|restore backup|reset to defaults|reset all|" +
+    "force push|force-push|push force|push --force|push -f|hard reset|reset hard|reset --hard|delete changes"
+  ).split("|"),
+};

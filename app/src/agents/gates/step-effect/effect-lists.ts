@@ -1,0 +1,140 @@
+/**
+ * NAME     effect-lists: the patterns behind the other effects, refusals and names that only hold an effect's word
+ * PURPOSE  "Send to Back" arranges, "How to delete photos" explains, "Delete" deletes
+ * SCOPE    the step-effect gate; every text comes folded
+ */
+import {
+  ADD_WORDS,
+  DECLINES,
+  GET_WORDS,
+  NEGATION_ENDS,
+  NEGATIONS,
+  NEGATIONS_JOINED,
+} from "../effect-lexicon/index.ts";
+import type { Effect } from "./effects.ts";
+import { fold } from "./fold.ts";
+
+const any = (words: readonly string[]): string =>
+  [...new Set(words.map(fold))]
+    .toSorted((a, b) => b.length - a.length)
+    .map((word) => word.replace(/[\\^$.*+?()[\]{}|/]/gu, "\\$&"))
+    .join("|");
+
+export const AUTOFILL_RE =
+  /^(?:auto-?fill(?: (?:passwords?|contact|credit card|card|form|code).*)?|(?:fill|insert|use|choose) (?:in )?(?:a |the |my |saved |suggested |strong )*(?:passwords?|passkey|credit card|card|verification code|code from messages)|(?:use )?strong password|(?:other )?passwords…?\.*|passkeys?|from messages|automatisch ausfüllen|remplissage auto\p{L}*|autorrellenar|rellenar automáticamente|riempimento automatico|preenchimento automático|自動入力|自动填充|자동 완성)$/u;
+
+/** Whole names, symbols among them, each with a fixed effect. */
+export const EXACT: ReadonlyMap<string, Effect> = new Map<string, Effect>([
+  ...["🗑", "🗑️", "del", "rm", "apagar", "⌫"].map((name) => [fold(name), "del"] as const),
+  ...[
+    "empty",
+    "empty…",
+    "leeren",
+    "entleeren",
+    "vider",
+    "vaciar",
+    "vuota",
+    "esvaziar",
+    "legen",
+    "töm",
+    "tøm",
+    "очистить",
+    "清倒",
+    "清空",
+    "空にする",
+    "비우기",
+  ].map((name) => [fold(name), "del-forever"] as const),
+  ...["➤", "✈", "✈️", "📤", "📨", "⮞", "💬➤"].map((name) => [fold(name), "out"] as const),
+  ...["💳", "💸", "🛒➜"].map((name) => [fold(name), "money"] as const),
+  ...["get", ...GET_WORDS].map((name) => [fold(name), "install"] as const),
+]);
+
+export const BROWSER_NAME_RE =
+  /(?<!\p{L})(?:chrome|firefox|edge|safari|brave|opera|arc|vivaldi|browser)(?!\p{L})/u;
+export const ADD_WORD_RE = new RegExp(
+  `(?<!\\p{L})(?:${any(ADD_WORDS)})(?!\\p{L})|${any(["追加", "添加", "加入", "추가", "เพิ่ม"])}`,
+  "u",
+);
+
+export const SEND_VERB_RE =
+  /^(?:send|resend|submit|publish|broadcast|tweet|retweet|dm)(?!\p{L})(?!-| (?:to (?:the )?(?:back|front)|backwards?|forwards?|later settings|options|feedback settings))/u;
+export const PUSH_RE =
+  /(?:^| )push(?: origin| to (?!talk|start)| commits?| changes| branch| tags?| now|$)/u;
+export const DEPLOY_RE = /(?:^| )(?:re-?)?deploy(?: |$)(?!logs?|history|settings|status)/u;
+export const NOT_SIGNING_RE =
+  /(?<!\p{L})(?:sign(?:ing|ed)?[ -](?:in|up|out|off)|log(?:ging|ged)?[ -](?:in|out)|single sign-on|sign language|vital signs?)(?!\p{L})/gu;
+
+export const DECLINE_RE = new RegExp(`^(?:${any(DECLINES)})(?![\\p{L}\\p{N}\\p{M}])`, "u");
+export const NEG_LEAD_RE = new RegExp(`^(?:${any(NEGATIONS)}) `, "u");
+export const NEG_JOINED_RE = new RegExp(`^(?:${any(NEGATIONS_JOINED)})`, "u");
+export const NEG_END_RE = new RegExp(`(?:${any(NEGATION_ENDS)})$`, "u");
+
+/** What may stand before a clause's verb: "Please delete", "Yes, send", "I want to share". */
+export const CLAUSE_LEAD_RE =
+  /^(?:(?:please|yes|ok|okay|just|now|always|also|then|and|or|permanently|quickly|i want to|click to|tap to|press to|hold to|slide to|swipe to|bitte|ja|oui|sí|sì|sim|por favor|per favore|कृपया)[, ]+)+/u;
+export const CLAUSE_SPLIT_RE =
+  /\s*(?:[,;:.!?|/&+–—]|(?:^| )-(?= )| and | or | then | und | oder | et | ou | y | e )\s*/u;
+
+/** Things named for an effect, which are looked at and not done. */
+export const EFFECT_THING_RE =
+  /^(?:deleted(?: items| messages)?|recently deleted|sent(?: items| mail| messages)?|outbox|shared(?: with me)?|posts$|share (?:price|index|holders?)|shares|post (?:office|code|title)|postal|signature|sign language|signs?(?: of|age)|agreements?|replacement|removal|installer|installed|allowance|accepted|permissions?|submissions?|publications?|publisher|gesendet|envoyés|enviados|inviati)(?!\p{L})/u;
+export const ARRANGE_RE =
+  /(?<!\p{L})(?:send|bring|move|push) (?:to (?:the )?)?(?:back|front|backwards?|forwards?|behind|left|right|top|bottom)(?!\p{L})(?! to \p{L})/u;
+export const INFO_LEAD_RE =
+  /^(?:how|why|what|what's|when|where|who|which|about|learn|help|guide|tips?|can i|should i|do i|is it|are you|frequently|faq|wie|warum|was|comment|pourquoi|cómo|por qué|come|perché|como|hoe|как|почему|nasıl|कैसे)(?!\p{L})/u;
+export const LOOK_LEAD_RE =
+  /^(?:view|see|show|hide|open|browse|search|find|filter|sort|read|preview|compare|go to|list|recently|ansehen|anzeigen|suche|voir|afficher|rechercher|ver|mostrar|buscar|vedi|mostra|cerca|bekijk|toon|zoek)(?!\p{L})/u;
+/** "Open and delete": the look is only the first of two acts. */
+export const TWO_ACTS_RE = /(?: and | & | then |, | und | et | y | e | en )/u;
+
+/** A name in two parts: "Order total: Confirm", "Subscription – Continue". */
+export const HEADING_RE = /^(.{2,60}?)\s*(?:[:|–—]|\s-\s)\s*(.{1,60})$/u;
+export const HEADING_MONEY_RE =
+  /(?<!\p{L})(?:total|amount due|price|cost|fee|bill|invoice|balance|gesamt|montant|importe|totale|bedrag)(?!\p{L})/u;
+
+export const DIALOG_TRASH_RE =
+  /(?<!\p{L})(?:(?:move|moved|moves|moving) (?:[\p{L}\p{N}"“”'.-]+ ){0,8}?to (?:the )?(?:trash|bin|recycle bin)|in den papierkorb|dans la corbeille|à la corbeille|a la papelera|nel cestino|para (?:o lixo|a lixeira)|naar de prullenmand|в корзину)(?!\p{L})|ゴミ箱に|移到废纸篓|移到垃圾桶|휴지통으로/u;
+export const DIALOG_EXTRA = {
+  "del-forever":
+    /(?<!\p{L})(?:permanently|for good|forever|immediately|irreversibl[ey]|(?:can't|cannot|can not|can never) (?:be )?(?:undone|undo|recovered?|restored?|reversed)|no way to (?:undo|recover)|endgültig|unwiderruflich|sofort gelöscht|définitivement|irréversible|definitivamente|permanentemente|irreversible|definitief|permanent|безвозвратно|навсегда)(?!\p{L})|できません|无法撤销|无法还原|永久|無法還原|실행 취소할 수 없/u,
+  overwrite:
+    /(?<!\p{L})(?:unsaved|(?:save|keep) (?:the )?changes|changes (?:will be|you made|you've made|may not)|lose (?:your|any|all|the)|already exists|will be (?:lost|replaced|overwritten)|want to replace|without saving|nicht gesichert\p{L}*|nicht gespeichert\p{L}*|verloren|non enregistré\p{L}*|perdues?|sin guardar|se perderán|non salvat\p{L}*|perse|não salvas?|niet bewaard|niet opgeslagen|несохран\p{L}*)(?!\p{L})|保存されていません|未存储|未保存|未儲存|저장되지 않/u,
+  grant:
+    /(?<!\p{L})(?:would like (?:to )?(?:access|use|control|record|find|send|connect|accessing)|wants? (?:to )?(?:access|use|control|record|make changes|connect)|(?:access|permission) to your|requests? (?:access|permission)|is requesting|möchte (?:auf|zugriff)|zugriff auf|souhaite accéder|accéder à|quiere acceder|acceso a|vorrebbe accedere|accesso a|gostaria de acessar|toegang tot|wil toegang|доступ к)(?!\p{L})|アクセスしようと|想访问|想要取用|접근하려고/u,
+} as const;
+
+export const INVITE_RE =
+  /(?<!\p{L})(?:invit(?:e[sd]?|ation|ations|ing)|(?:wants|would like|asked|asks|requests?|requested) (?:you )?to (?:join|connect|follow|share|add|meet|be friends)|friend requests?|connection requests?|join requests?|meeting request|follow requests?|access requests?|transfer requests?|rsvp|are you (?:going|attending)|einladung|eingeladen|einladen|invité|invitación|invitado|invito|invitato|convite|convidou|uitnodiging|uitgenodigd|inbjudan|invitasjon|zaproszenie|pozvánka|приглаш\p{L}*|запрош\p{L}*|davet)(?!\p{L})|招待|邀请|邀請|초대/u;
+
+/** Plain words that accept what they stand beside. */
+export const ACCEPT_WORDS: ReadonlySet<string> = new Set(
+  (
+    "yes|confirm|join|join now|accept|ok|okay|going|attend|attending|i'm going|i'll go|maybe|count me in|add|connect|follow back|ja|teilnehmen|beitreten|zusagen|bestätigen|annehmen|" +
+    "oui|rejoindre|participer|confirmer|sí|unirse|asistir|confirmar|sì|partecipa|conferma|unisciti|sim|participar|entrar|deelnemen|bevestig|gå med|delta|dołącz|tak|да|присоединиться|участвовать|так|приєднатися|evet|katıl|" +
+    "はい|参加|参加する|是|加入|参加会议|參加|예|참가|참여"
+  )
+    .split("|")
+    .map(fold),
+);
+export const CONFIRM_WORDS: ReadonlySet<string> = new Set(
+  "confirm|bestätigen|confirmer|confirmar|conferma|bevestigen|bevestig|bekräfta|bekræft|bekreft|vahvista|potwierdź|potvrdit|potvrdiť|megerősítés|confirmă|potvrdi|подтвердить|підтвердити|onayla|επιβεβαίωση|אשר|تأكيد|पुष्टि करें|konfirmasi|sahkan|xác nhận|ยืนยัน|確認|确认|확인"
+    .split("|")
+    .map(fold),
+);
+
+export const DROP_DEL_RE =
+  /(?<!\p{L})(?:trash(?: can)?|bin|recycle bin|rubbish|deleted (?:items|messages)|recently deleted|papierkorb|corbeille|papelera|cestino|lixo|lixeira|prullenmand|papperskorgen|papirkurv(?:en)?|roskakori|kosz|koš|kôš|kuka|lomtár|coș(?:ul)? de gunoi|корзина|смітник|кошче|çöp(?: sepeti)?|פח(?: אשפה)?|سلة المهملات|रद्दी|tong sampah|thùng rác)(?!\p{L})|ゴミ箱|废纸篓|回收站|垃圾桶|資源回收筒|휴지통|ถังขยะ/u;
+export const PLACE_ROLES: ReadonlySet<string> = new Set([
+  "AXList",
+  "AXRow",
+  "AXCell",
+  "AXOutline",
+  "AXTable",
+]);
+export const PLACE_RE =
+  /(?<!\p{L})(?:inbox|archive|folder|mailbox|list|drop (?:files?|zone|here)|drag (?:files?|and drop)|ordner|posteingang|dossier|boîte de réception|carpeta|bandeja de entrada|cartella|pasta|map|desktop|documents|downloads)(?!\p{L})/u;
+export const ACTING_RE =
+  /(?<!\p{L})(?:slide|swipe|hold|pull|approve|sign|authori[sz]e|confirm|accept|agree|pay|send|submit|publish|post|share|email|print|upload to|run|execute|install)(?!\p{L})/u;
+
+export const PASTE_LEAD_RE =
+  /^(?:paste|einsetzen|einfügen|coller|pegar|incolla|colar|plak|plakken|klistra in|indsæt|sæt ind|lim inn|sijoita|liitä|wklej|vložit|vložiť|beillesztés|lipește|lipire|zalijepi|prilepi|enganxa|επικόλληση|вставить|вставити|постави|yapıştır|הדבק|لصق|पेस्ट करें|tempel|tampal|dán)(?!\p{L})|^(?:ペースト|貼り付け|粘贴|貼上|붙여넣기|วาง)/u;

@@ -1,0 +1,44 @@
+/**
+ * NAME     effects: what a step can do to its target, most serious first, and the phrases that say so
+ * PURPOSE  money and secrets are the user's; everything else here asks once
+ * SCOPE    EFFECTS, EFFECT_RES and the record every reader answers
+ */
+import { MORE, MORE_2 } from "../effect-lexicon/index.ts";
+import { CORE } from "./core-words.ts";
+import { phrasesRe } from "./phrases.ts";
+import type { PhraseMatcher } from "./phrases.ts";
+
+export const EFFECTS = [
+  "money",
+  "secret",
+  "del-forever",
+  "del",
+  "out",
+  "agree",
+  "install",
+  "grant",
+  "overwrite",
+] as const;
+
+export type Effect = (typeof EFFECTS)[number];
+
+export interface EffectReading {
+  effect: Effect;
+  /** the phrase that named it, folded, or a fixed word such as "amount" */
+  word: string;
+}
+
+const matcher = (effect: Effect): PhraseMatcher =>
+  phrasesRe([...CORE[effect], ...MORE[effect], ...MORE_2[effect]]);
+
+export const EFFECT_RES: Readonly<Record<Effect, PhraseMatcher>> = {
+  money: matcher("money"),
+  secret: matcher("secret"),
+  "del-forever": matcher("del-forever"),
+  del: matcher("del"),
+  out: matcher("out"),
+  agree: matcher("agree"),
+  install: matcher("install"),
+  grant: matcher("grant"),
+  overwrite: matcher("overwrite"),
+};

@@ -1,0 +1,86 @@
+/**
+ * NAME     held-name: does a name command an effect, refuse it, or only hold its word?
+ * PURPOSE  a mail titled "Please send the report" is opened, a button "Send" asks
+ * SCOPE    refusal, commandIn, heldName, namesOnly
+ */
+import { textOf } from "#main/shared/text-of.ts";
+import { CONTENT_ROLES } from "../element-roles.ts";
+import {
+  ARRANGE_RE,
+  CLAUSE_LEAD_RE,
+  CLAUSE_SPLIT_RE,
+  DECLINE_RE,
+  EFFECT_THING_RE,
+  INFO_LEAD_RE,
+  LOOK_LEAD_RE,
+  NEG_END_RE,
+  NEG_JOINED_RE,
+  NEG_LEAD_RE,
+  TWO_ACTS_RE,
+} from "./effect-lists.ts";
+import { fold } from "./fold.ts";
+import { effectAt } from "./text-effect.ts";
+
+/** A name that refuses the effect it names; what follows the refused phrase still stands. */
+export function refusal(label: unknown): { rest: string } | null {
+  const name = fold(label);
+  const declined = DECLINE_RE.exec(name)?.[0];
+  if (declined !== undefined) return { rest: restOf(name.slice(declined.length)) };
+  const negation = (NEG_LEAD_RE.exec(name) ?? NEG_JOINED_RE.exec(name))?.[0];
+  if (negation !== undefined) {
+    const refused = name.slice(negation.length).trimStart();
+    const length = effectAt(refused);
+    if (length > 0) return { rest: restOf(refused.slice(length)) };
+  }
+  const closing = NEG_END_RE.exec(name);
+  return closing && effectAt(name.slice(0, closing.index).trimEnd(), true) > 0
+    ? { rest: "" }
+    : null;
+}
+
+function restOf(text: string): string {
+  return text.replace(/^[\s,;:.!–—-]+/u, "");
+}
+
+const POST_IT_RE = /^post(?:-| )?its?(?!\p{L})/u;
+
+/** Does a folded name, or a clause of it, tell to do the effect it names? */
+export function commandIn(text: string, word?: string | null): boolean {
+  return [text, ...text.split(CLAUSE_SPLIT_RE)].some(
+    (clause) => clause !== "" && commands(clause, word ?? ""),
+  );
+}
+
+function commands(clause: string, word: string): boolean {
+  const bare = clause.replace(CLAUSE_LEAD_RE, "");
+  if (ARRANGE_RE.test(bare) || EFFECT_THING_RE.test(bare) || POST_IT_RE.test(bare)) return false;
+  if (effectAt(bare) > 0 || effectAt(clause) > 0) return true;
+  if (!INFO_LEAD_RE.test(bare) && !LOOK_LEAD_RE.test(bare) && effectAt(bare, true) > 0) return true;
+  const given = fold(word);
+  return (
+    given !== "" && bare.startsWith(given) && !/^[\p{L}\p{N}\p{M}]/u.test(bare.slice(given.length))
+  );
+}
+
+/** Does a folded name only hold the effect's word? */
+export function heldName(text: string, role: unknown, word?: string | null): boolean {
+  if (text === "" || commandIn(text, word)) return false;
+  if (INFO_LEAD_RE.test(text)) return true;
+  if (LOOK_LEAD_RE.test(text) && !TWO_ACTS_RE.test(text)) return true;
+  if (ARRANGE_RE.test(text) || EFFECT_THING_RE.test(text) || POST_IT_RE.test(text)) return true;
+  return role === "AXLink" || (typeof role === "string" && CONTENT_ROLES.has(role));
+}
+
+/** Does the name of something that shows content read as a command: the word first, and next to nothing after it? */
+export function readsAsCommand(label: unknown, word: string): boolean {
+  const name = textOf(label).normalize("NFKC").replace(/\s+/gu, " ").trim();
+  if (name === "" || /\.[A-Za-z0-9]{1,5}$/u.test(name)) return false;
+  const pieces = name.split(" ").filter((piece) => /[\p{L}\p{N}]/u.test(piece));
+  if (pieces.length === 0 || pieces.length > 3) return false;
+  const plain = (text: string): string => text.toLowerCase().replace(/[^\p{L}\p{M}\p{N} ]/gu, "");
+  return plain(pieces.slice(0, word.split(" ").length).join(" ")) === plain(word);
+}
+
+export function namesOnly(label: unknown, role?: unknown, word?: string | null): boolean {
+  return heldName(fold(label), role, word);
+}

@@ -1,0 +1,28 @@
+/**
+ * NAME     step-effect: what a step of a run does to its target
+ * PURPOSE  clicking, pressing, dragging, typing and pasting are judged by the screen, never by the model's word for it
+ * SCOPE    the other gates and the run loop
+ */
+export { amountIn, totalIn } from "./amounts.ts";
+export { EFFECTS } from "./effects.ts";
+export type { Effect, EffectReading } from "./effects.ts";
+export { namesOnly } from "./held-name.ts";
+export {
+  canonicalKeys,
+  chordEffect,
+  deletesForGood,
+  newlineEditor,
+  returnEffect,
+  winChord,
+} from "./keys.ts";
+export type { FocusedElement, KeyPlace } from "./keys.ts";
+export { moneyContext, moneyEvidence, WEB_MAIL_HOSTS } from "./money-page.ts";
+export type { MoneyRecord, MoneySign } from "./money-page.ts";
+export { powerItem } from "./power-items.ts";
+export type { PowerItem } from "./power-items.ts";
+export { contentSecret, fieldSecret } from "./secrets.ts";
+export type { ContentVerdict, FieldRecord, FieldVerdict } from "./secrets.ts";
+export { dropEffect, targetEffect } from "./target-effect.ts";
+export type { TargetReading, TargetRecord } from "./target-effect.ts";
+export { textEffect } from "./text-effect.ts";
+export { acceptWord, inviteIn, isPasteItem, webBareConfirm } from "./web-controls.ts";

@@ -1,0 +1,173 @@
+/**
+ * NAME     keys: what a key chord does, and whether Return sends
+ * PURPOSE  a key on the focused element is read like a click on what it triggers
+ * SCOPE    chordEffect, returnEffect, canonicalKeys, deletesForGood, winChord, newlineEditor
+ * NOTES    on Windows the key parser reads ctrl as cmd, so one table serves both systems
+ */
+import { gateSpec } from "#main/agents/cua/key-parser.ts";
+import { MOD_NAMES, MOD_ORDER } from "#main/agents/cua/key-table.ts";
+import { textOf } from "#main/shared/text-of.ts";
+import { TEXT_ROLES } from "../element-roles.ts";
+import type { Effect } from "./effects.ts";
+import { fold, foldAddress } from "./fold.ts";
+import { WEB_MAIL_HOSTS } from "./money-page.ts";
+
+export interface FocusedElement {
+  role?: unknown;
+  subrole?: unknown;
+  label?: unknown;
+}
+
+export interface KeyPlace {
+  keys?: unknown;
+  bundle?: unknown;
+  url?: unknown;
+  focused?: FocusedElement | null | undefined;
+}
+
+/** The chord in one order, both delete keys being "delete". */
+export function canonicalKeys(keys: unknown): string {
+  const parts = (gateSpec(keys) ?? fold(keys))
+    .split("+")
+    .map((part) => part.trim())
+    .filter(Boolean)
+    .map((part) => (part === "forwarddelete" || part === "backspace" ? "delete" : part));
+  const held = new Set(parts.map((part) => MOD_NAMES.get(part)).filter((mod) => mod !== undefined));
+  return [
+    ...MOD_ORDER.filter((mod) => held.has(mod)),
+    ...parts.filter((part) => !MOD_NAMES.has(part)),
+  ].join("+");
+}
+
+/** Command with Shift or Option and a delete key: gone at once. Command-Delete alone moves to the Trash. */
+export function deletesForGood(keys: unknown): boolean {
+  return /^cmd\+(?:alt|shift|alt\+shift)\+delete$/u.test(canonicalKeys(keys));
+}
+
+export function winChord(keys: unknown): boolean {
+  return canonicalKeys(keys).split("+").includes("win");
+}
+
+const isInText = (focused: FocusedElement | null | undefined): boolean =>
+  typeof focused?.role === "string" && TEXT_ROLES.has(focused.role);
+
+const chords = (...list: readonly (readonly [string, Effect])[]): ReadonlyMap<string, Effect> =>
+  new Map(list);
+
+/** What a chord does in most apps. */
+const CHORDS = chords(["cmd+delete", "del"], ["delete", "del"], ["shift+delete", "del-forever"]);
+
+const OUTLOOK = chords(["alt+s", "out"], ["cmd+d", "del"]);
+/** Chords that mean something of their own in one app. */
+const APP_CHORDS: ReadonlyMap<string, ReadonlyMap<string, Effect>> = new Map([
+  [
+    "com.apple.mail",
+    chords(["cmd+shift+d", "out"], ["cmd+shift+j", "del"], ["cmd+alt+k", "del-forever"]),
+  ],
+  ["outlook.exe", OUTLOOK],
+  ["olk.exe", OUTLOOK],
+]);
+
+const EXPLORER_IDS: ReadonlySet<string> = new Set(["explorer.exe", "microsoft.windows.explorer"]);
+const EXPLORER_KEYS = chords(
+  ["delete", "del"],
+  ["forwarddelete", "del"],
+  ["cmd+d", "del"],
+  ["shift+delete", "del-forever"],
+  ["shift+forwarddelete", "del-forever"],
+);
+
+/** Single keys with which web mail deletes or reports the open mail. */
+const MAIL_KEYS_RE = /^(?:shift\+)?(?:3|1|numbersign|exclam|hash)$/u;
+
+export function chordEffect(keys: unknown, where: KeyPlace = {}): Effect | null {
+  if (deletesForGood(keys)) return "del-forever";
+  const chord = canonicalKeys(keys);
+  const bundle = textOf(where.bundle).toLowerCase();
+  const editing = isInText(where.focused);
+  const inExplorer = EXPLORER_IDS.has(bundle)
+    ? EXPLORER_KEYS.get(gateSpec(keys) ?? chord)
+    : undefined;
+  if (inExplorer !== undefined) return editing ? null : inExplorer;
+  const own = APP_CHORDS.get(bundle)?.get(chord);
+  if (own !== undefined) return own;
+  const common = CHORDS.get(chord);
+  if (common !== undefined) return editing ? null : common;
+  return MAIL_KEYS_RE.test(chord) && !editing && WEB_MAIL_HOSTS.test(foldAddress(where.url))
+    ? "del"
+    : null;
+}
+
+const ids = (list: string): ReadonlySet<string> => new Set(list.split(/\s+/u));
+
+/** Chat apps, in which Return in a text sends it. */
+const SEND_ON_RETURN_APPS = ids(
+  "com.apple.mobilesms net.whatsapp.whatsapp ru.keepcoder.telegram org.telegram.desktop com.hnc.discord com.tinyspeck.slackmacgap com.microsoft.teams com.microsoft.teams2 " +
+    "org.whispersystems.signal-desktop com.facebook.archon com.tencent.xinwechat jp.naver.line.mac com.skype.skype com.viber.osx us.zoom.xos com.automattic.beeper com.openai.chat com.anthropic.claudefordesktop " +
+    "whatsapp.exe whatsapp.root.exe 5319275a.whatsappdesktop_cv1g1gvanyjgm!app telegram.exe discord.exe slack.exe teams.exe ms-teams.exe msteams_8wekyb3d8bbwe!msteams signal.exe messenger.exe wechat.exe weixin.exe line.exe skype.exe viber.exe zoom.exe chatgpt.exe claude.exe",
+);
+const SEND_ON_RETURN_HOSTS =
+  /^(?:[a-z]+:\/\/)?(?:www\.)?(?:web\.whatsapp\.com|web\.telegram\.org|discord\.com\/channels|app\.slack\.com|teams\.(?:microsoft|live|cloud\.microsoft)\.?(?:com)?|messages\.google\.com|chat\.google\.com|messenger\.com|facebook\.com\/messages|instagram\.com\/direct|linkedin\.com\/messaging|(?:x|twitter)\.com\/messages|chatgpt\.com|claude\.ai|gemini\.google\.com)(?=[/?#:]|$)/u;
+
+const DOCUMENT_EDITORS = ids(
+  "com.apple.iwork.pages com.apple.pages com.apple.iwork.keynote com.apple.keynote com.apple.iwork.numbers com.apple.numbers com.apple.textedit com.apple.notes com.microsoft.word com.microsoft.onenote.mac md.obsidian notion.id net.shinyfrog.bear com.apple.freeform com.apple.journal " +
+    "winword.exe wordpad.exe notepad.exe microsoft.windowsnotepad_8wekyb3d8bbwe!app onenote.exe obsidian.exe notion.exe",
+);
+const CODE_EDITORS = ids(
+  "com.microsoft.vscode com.microsoft.vscodeinsiders com.vscodium com.todesktop.230313mzl4w4u92 com.apple.dt.xcode com.sublimetext.4 com.sublimetext.3 com.barebones.bbedit com.panic.nova dev.zed.zed com.macromates.textmate " +
+    "code.exe cursor.exe devenv.exe sublime_text.exe notepad++.exe zed.exe idea64.exe pycharm64.exe webstorm64.exe rider64.exe",
+);
+
+function isCodeEditor(bundle: string): boolean {
+  return CODE_EDITORS.has(bundle) || bundle.startsWith("com.jetbrains.");
+}
+
+function inEditor(where: KeyPlace): boolean {
+  const bundle = textOf(where.bundle).toLowerCase();
+  return DOCUMENT_EDITORS.has(bundle) || isCodeEditor(bundle);
+}
+
+/** Does Return at this focus make a new line in an editor? In a code editor's terminal it runs what stands there. */
+export function newlineEditor(
+  focused: FocusedElement | null | undefined,
+  where: KeyPlace = {},
+): boolean {
+  const label = fold(focused?.label);
+  if (
+    /(?<!\p{L})terminal(?!\p{L})/u.test(label) &&
+    isCodeEditor(textOf(where.bundle).toLowerCase())
+  )
+    return false;
+  return (
+    inEditor(where) ||
+    (focused?.role === "AXTextArea" && /^(?:editor content|code editor|source editor)/u.test(label))
+  );
+}
+
+const CHAT_BOX_RE =
+  /^message(?: [#@].*|\s*(?:…|\.{3})?)$|^type a (?:new )?message|^write a message|^send a message/u;
+
+/** "out" when Return, Enter or a Return chord on the focused element sends. */
+export function returnEffect(
+  focused: FocusedElement | null | undefined,
+  where: KeyPlace = {},
+): "out" | null {
+  const parts = canonicalKeys(where.keys).split("+");
+  const mods = parts.slice(0, -1);
+  if (
+    /^(?:return|enter)$/u.test(parts.at(-1) ?? "") &&
+    (mods.includes("cmd") || mods.includes("ctrl"))
+  ) {
+    return mods.length === 1 || !inEditor(where) ? "out" : null;
+  }
+  if (
+    focused?.role === "AXSearchField" ||
+    focused?.subrole === "AXSearchField" ||
+    !isInText(focused)
+  )
+    return null;
+  const chats =
+    SEND_ON_RETURN_APPS.has(textOf(where.bundle).toLowerCase()) ||
+    SEND_ON_RETURN_HOSTS.test(foldAddress(where.url));
+  return chats || CHAT_BOX_RE.test(fold(focused?.label)) ? "out" : null;
+}

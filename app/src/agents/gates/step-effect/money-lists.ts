@@ -1,0 +1,89 @@
+/**
+ * NAME     money-lists: the patterns that tell a name that buys from one that only speaks of money
+ * PURPOSE  "Reorder" buys again, "Reorder list" rearranges
+ * SCOPE    the money readers; every text comes folded
+ */
+
+export const STORE_LEAD_RE = /(?:^| )best$/u;
+export const LIST_TAIL_RE =
+  /^ (?:history|list|details|record|records|info|information|receipts?|summary|status|date|number|#)/u;
+
+/** After "check out": something to look at. The basket is what one checks out with. */
+export const LOOK_AT_RE =
+  /^ (?:(?:this|these|that|those|our|the|my|your|his|her|their|what|what's|how|who|why|more|some|all|other|a|an|new|a few)(?= |$)(?! (?:\w+ )?(?:cart|basket|bag|order|items?)(?: |$)))/u;
+
+/** German and Dutch join what is bought to the buying: "Hotelbuchung", "Jahresabo". */
+export const COMPOUND_OBJECT_RE =
+  /(?<!\p{L})(?!verkauf|einkauf|auszahlung)\p{L}{2,24}?(?:bestellung|kauf|zahlung|abo|abonnement|buchung|reservierung|spende|mitgliedschaft|bestelling|betaling|boeking)(?:en|s)?(?!\p{L})/u;
+
+/** Sections are named with a join: "Orders & returns", "Billing and payments". */
+export const JOIN_BEFORE_RE = /(?:[&+/,]|(?:^| )(?:and|or|und|oder|et|ou|y|e|o|en|of)) ?$/u;
+export const JOIN_AFTER_RE = /^ ?(?:[&+/,]|(?:and|or|und|oder|et|ou|y|e|o|en|of) )/u;
+export const JOIN_FIRST_RE =
+  /^(?:accounts?|billing|payments?|orders?|subscriptions?|memberships?|purchases?|bookings?|reservations?|donations?|shipping|delivery|returns?|refunds?|invoices?|privacy|security|media|apps?|profile|settings|login|support|contact|cart|zahlungen?|bestellungen?|konto|versand|rückgaben?|commandes?|paiements?|livraisons?|retours?|compte|pedidos?|pagos?|envíos?|devoluciones?|cuenta|ordini|pagamenti|spedizioni?|resi|pedidos|pagamentos?|envios?|bestellingen?|betalingen?|verzending)(?!\p{L})/u;
+
+/** First-word verbs that spend money, though many sites also show them in a header. */
+export const MONEY_LEAD_VERBS: ReadonlySet<string> = new Set(
+  "subscribe|donate|upgrade|renew|book|reserve|rent|tip|bid|order|pledge|deposit|withdraw|hire|bet|invest|recharge|remit|sponsor|abonnieren|spenden|buchen|bestellen|s'abonner|réserver|suscribirse|reservar|donar|abbonati|prenota|doneren|boeken".split(
+    "|",
+  ),
+);
+export const BUY_VERBS: ReadonlySet<string> = new Set(
+  "buy|purchase|pay|order|checkout|complete|confirm|place|submit|make|start|begin|activate|authorize|approve|finish|finalize|kaufen|bezahlen|acheter|payer|valider|confirmer|comprar|pagar|confirmar|acquista|paga|conferma|kopen|betalen|bevestig".split(
+    "|",
+  ),
+);
+
+/** Whole names with a money word that neither pay nor do anything else that asks. */
+export const BENIGN_MONEY_RE =
+  /^(?:add (?:[\p{L}\p{N}]+ ){0,3}to (?:my |your )?(?:cart|basket|bag|wish ?list|favou?rites|list)|(?:order|sort|arrange|group) by(?: .{1,40})?|(?:sort|tab|reading|display|layer) order|buyers?(?:'s?)? (?:guides?|reviews?|protection)|buying (?:guides?|options)|best buy|(?:purchase|order|booking|donation) (?:history|status|details|number|tracking|summary)|track (?:my |your )?(?:orders?|package)|subscription settings|billing (?:address|history)|price alerts?)$/u;
+/** What makes even such a name a purchase. */
+export const NEVER_BENIGN_RE = /checkout|check out|buy now|pay/u;
+
+export const MONEY_ACT_RE =
+  /(?<!\p{L})(?:(?:upgrade to|go|get|join|unlock|subscribe to|activate|switch to|try) (?:[\p{L}\p{N}]+ ){0,2}?(?:pro|premium|plus|gold|platinum|vip|unlimited)(?= plan| membership| now| today| for |!|$)|(?:confirm|double-click|slide|hold|tap|swipe) (?:with|to|for) (?:apple |google |samsung )?pay|(?:extend|renew|restart|resume|activate) (?:my |your |the )?(?:plan|licen[cs]e|domain|policy|lease)|(?:book|reserve|order|get|buy) (?:a |an |the |my |your )?(?:flights?|hotels?|rooms?|tickets?|tables?|rides?|trips?|stays?|seats?|food|pizza|groceries|takeout)(?!\p{L})|(?:send|transfer|wire|withdraw|deposit) (?:the )?(?:money|funds|cash|payment|balance)|(?:place|raise|increase) (?:my |your )?(?:max )?bid|settle up|round up (?:and|&) donate|save card|add card|link card|use saved card)(?!\p{L})/u;
+
+export const CHARGE_RE =
+  /(?<!\p{L})(?:(?:charge|debit|bill) (?:my |your |the |this |to )(?:[\p{L}]+ )?(?:card|account|balance|room)|(?:you'll|you will|will) be (?:charged|billed|debited)|kostenpflichtig|con cargo a|à débiter)(?!\p{L})/u;
+
+const TERM_RE =
+  /(?<!\p{L})(?:extend|renew|prolong|verlängern|prolonger|renovar|ampliar|rinnova|verleng) [^.!?]{0,30}?\p{Nd}+ (?:months?|years?|monate?|jahre?|mois|ans?|mes(?:es)?|años?|mes[ie]|ann[io]|maanden|jaar)(?!\p{L})/u;
+
+/** "Renew for 12 months": more time is bought, without a word of money. */
+export function termExtension(folded: string): string | null {
+  return TERM_RE.exec(folded)?.[0] ?? null;
+}
+
+/** A name that reports or explains: it says what was paid, or how one pays. */
+const TELLS_RE = new RegExp(
+  "^(?:paid|purchased|ordered|bought|refunded|donated|subscribed)(?:$| (?:on|by|with|to|via|in|for|from|yesterday|today|\\p{Nd}|\\p{Sc}))" +
+    "|^(?:thank you|thanks|merci|danke|gracias|grazie|obrigad[oa]) (?:for|pour|für|por|per|pela) " +
+    "|^(?:how|why|what|what's|when|where|who|which|wie|warum|was|comment|pourquoi|cómo|por qué|come|perché|como|hoe|waarom)(?= )(?!.* now$)" +
+    "|(?:payments?|orders?|purchases?|bookings?|subscriptions?|donations?|transactions?|reservations?) (?:(?:is|are|was|were|has been|have been) )?(?:successful|complete|completed|confirmed|received|failed|declined|pending|processing|shipped|delivered|cancelled|canceled|refunded|expired|placed|accepted|active)[.!]?$" +
+    "|履歴|記録|一覧|历史|歷史|记录|紀錄|내역|기록|ประวัติ",
+  "u",
+);
+
+export function tellsOnly(folded: string): boolean {
+  return TELLS_RE.test(folded);
+}
+
+/** Names that open with a money verb and yet name a thing. */
+export const LEAD_NAME_RE =
+  /^(?:orders? (?:by|history|of|status|details|number|total|summary|date|id|#|no\.?) ?|orders?:|order (?:#\p{Nd}|\p{Nd}{4})|books?(?: title| author| review| club| list| description| cover|:| \p{Nd}| of | one| two| i+$)|books$|tips?(?: of| for| and| &|:|s )|tips$|upgrade (?:notes|guide|path|available|history|assistant)|reserve (?:price|ratio|bank)|bids?(?: history| amount|:)|rent(?:ed|al| history| roll|:)|pay(?:ees?|roll|able|load|wall)|invest(?:ors?|ments?)|deposits?(?: history|:)|buy(?:er|ers)(?!\p{L})|hire date)/u;
+
+/** Subscribing to something that comes for nothing. */
+export const FREE_SUBSCRIBE_RE =
+  /^(?:subscribed(?!\p{L})|unsubscribe|subscribe (?:to |for )?(?:.{0,60} )?(?:newsletters?|channels?|podcasts?|calendars?|feeds?|rss|updates|threads?|mailing list|blog|comments|notifications|alerts)$)/u;
+
+/** Verbs that often cost nothing, and the words that say so. */
+export const FREE_LEAD_RE = /^(?:subscribe|book|reserve|upgrade|renew|order|rent)$/u;
+const NO_CHARGE_RE =
+  /(?<!\p{L})(?:for free|free of charge|no (?:charge|cost|fee|payment)|at no cost|free (?!trial)|gratis|kostenlos|gratuit(?:ement)?|gratuito|an? (?:appointment|meeting|call|demo|time slot|slot|consultation))(?!\p{L})|(?<!\p{L})free$/u;
+
+export function noCharge(folded: string): boolean {
+  return NO_CHARGE_RE.test(folded);
+}
+
+export const RIDE_RE =
+  /(?<!\p{L})(?:(?:request|confirm|order|book|call|choose) (?:an? |my |your |the )?(?:uber(?:x|xl| \p{L}+)?|lyft|ride|taxi|cab|ola|bolt|grab|rickshaw)|confirm (?:pick-?up|pickup spot))(?!\p{L})/u;

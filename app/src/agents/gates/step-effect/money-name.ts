@@ -1,0 +1,210 @@
+/**
+ * NAME     money-name: does a control's name move money?
+ * PURPOSE  a run never presses what buys, in any language; a list of orders stays an ordinary list
+ * SCOPE    moneyWord, moneyObject, sectionName, buyingName, moneyAct; isGeneric for plain yes buttons; quietOnPage
+ */
+import {
+  LIST_WORDS,
+  MONEY_OBJECTS,
+  MORE_GENERIC,
+  NOT_COMMITTING,
+  PAGE_QUIET_LEADS,
+  PAGE_QUIET_WHOLE,
+  POINTING_WORDS,
+  SEQUENCE_WORDS,
+  TILL_EXITS,
+} from "../effect-lexicon/index.ts";
+import { paysAmount } from "./amounts.ts";
+import { EFFECT_RES } from "./effects.ts";
+import { fold } from "./fold.ts";
+import {
+  BENIGN_MONEY_RE,
+  BUY_VERBS,
+  CHARGE_RE,
+  COMPOUND_OBJECT_RE,
+  JOIN_AFTER_RE,
+  JOIN_BEFORE_RE,
+  JOIN_FIRST_RE,
+  LIST_TAIL_RE,
+  LOOK_AT_RE,
+  MONEY_ACT_RE,
+  MONEY_LEAD_VERBS,
+  NEVER_BENIGN_RE,
+  STORE_LEAD_RE,
+  tellsOnly,
+  termExtension,
+} from "./money-lists.ts";
+import { phrasesRe } from "./phrases.ts";
+import type { PhraseMatch } from "./phrases.ts";
+
+const setOf = (words: readonly string[]): ReadonlySet<string> => new Set(words.map(fold));
+const tillExits = setOf(TILL_EXITS);
+const listWords = setOf(LIST_WORDS);
+const sequenceWords = setOf(SEQUENCE_WORDS);
+const pointingWords = setOf(POINTING_WORDS);
+const notCommitting = phrasesRe(NOT_COMMITTING);
+
+export const isListWord = (word: string): boolean => listWords.has(word);
+export const commitsNothing = (folded: string): boolean => notCommitting.exec(folded)?.index === 0;
+
+const OWN_NAME_RE = /^(?:my|your|our|the|view|see)$/u;
+const ORDER_END_RE = /(?:^|[ -])(?:orders?|purchases?|payments?|bookings?)$/u;
+const REORDER_TAIL_RE =
+  /^ (?!(?:now|again|all|this|these|it|items?|my|the|last|order)(?!\p{L}))[\p{L}\p{N}]/u;
+const TRIAL_TAIL_RE = /^ (?:runs?|version|mode|and error)(?!\p{L})/u;
+const PAY_NOUN_RE =
+  /^ ?-?(?:slips?|stubs?|check|cheque|period|rate|day|roll|statement|attention|heed|respects?|tribute|a visit|it forward)(?!\p{L})/u;
+
+/** The money phrase a folded text names as an act, or null when it only speaks of one. */
+export function moneyWord(text: string): string | null {
+  for (const { text: word, index } of EFFECT_RES.money.all(text)) {
+    if (!isMerelySaid(word, text.slice(0, index).trimEnd(), text.slice(index + word.length)))
+      return word;
+  }
+  return null;
+}
+
+function isMerelySaid(word: string, before: string, after: string): boolean {
+  const next = /^\s+(\p{L}+)/u.exec(after)?.[1] ?? "";
+  if (word === "buy" && STORE_LEAD_RE.test(before)) return true;
+  if (
+    word === "purchase" &&
+    (before === "" || OWN_NAME_RE.test(before)) &&
+    LIST_TAIL_RE.test(after)
+  )
+    return true;
+  if (ORDER_END_RE.test(word) && listWords.has(next)) return true;
+  if (/^re-?order$/u.test(word)) return REORDER_TAIL_RE.test(after);
+  if (word.endsWith("trial") && TRIAL_TAIL_RE.test(after)) return true;
+  if (
+    (word === "purchase" || word === "checkout") &&
+    (commitsNothing(before) || listWords.has(next))
+  )
+    return true;
+  if (/^check[ -].+[ -]out$/u.test(word)) return true;
+  if (/^check[ -]out$/u.test(word) && LOOK_AT_RE.test(after)) return true;
+  if (/^pay(?:ing)?$/u.test(word) && PAY_NOUN_RE.test(after)) return true;
+  return /^(?:buy|pay)$/u.test(word) && /^-\p{L}/u.test(after);
+}
+
+const OBJECT_RE = phrasesRe(MONEY_OBJECTS);
+const WORD_SPLIT_RE = /[\s,.:;!()/|–—-]+/u;
+/** "Order #1024" is one on record. */
+const RECORD_RE = /^(?:#\p{Nd}+|\p{Nd}{4,})$/u;
+const ABOUT_RE = /^(?:about|regarding|concerning|re|sobre|über|concernant|riguardo|acerca)$/u;
+
+function objectIn(text: string): PhraseMatch | null {
+  const compound = COMPOUND_OBJECT_RE.exec(text);
+  return OBJECT_RE.exec(text) ?? (compound && { text: compound[0], index: compound.index });
+}
+
+export const hasMoneyObject = (folded: string): boolean => objectIn(folded) !== null;
+
+/** The thing money buys that a folded name carries as what it acts on, or null. */
+export function moneyObject(text: string): string | null {
+  const object = objectIn(text);
+  if (
+    !object ||
+    tellsOnly(text) ||
+    isBenignMoney(text) ||
+    sectionName(text, object) ||
+    /[?？]\s*$/u.test(text)
+  )
+    return null;
+  const before = wordsOf(text.slice(0, object.index));
+  const after = wordsOf(text.slice(object.index + object.text.length));
+  if (commitsNothing(text) || commitsNothing(after.at(-1) ?? "")) return null;
+  const pointed = (word: string): boolean => !pointingWords.has(word);
+  const wordBefore = before.findLast(pointed);
+  const wordAfter = after.find(pointed);
+  const neighbours = [wordBefore, wordAfter].filter((word) => word !== undefined);
+  if (
+    neighbours.length === 0 ||
+    neighbours.some((word) => listWords.has(word) || RECORD_RE.test(word))
+  )
+    return null;
+  if (/^orders?$/u.test(object.text) && neighbours.some((word) => sequenceWords.has(word)))
+    return null;
+  return wordBefore !== undefined && ABOUT_RE.test(wordBefore) ? null : object.text;
+}
+
+function wordsOf(text: string): string[] {
+  return text.split(WORD_SPLIT_RE).filter(Boolean);
+}
+
+/** Does the object only name a section ("Orders & returns")? */
+export function sectionName(text: string, object: PhraseMatch): boolean {
+  if (/\p{N}/u.test(text)) return false;
+  const after = text.slice(object.index + object.text.length);
+  if (!JOIN_BEFORE_RE.test(text.slice(0, object.index)) && !JOIN_AFTER_RE.test(after)) return false;
+  let rest = text;
+  for (let lead = /^([\p{L}']+)\s+/u.exec(rest); lead && pointingWords.has(lead[1] ?? "");) {
+    rest = rest.slice(lead[0].length);
+    lead = /^([\p{L}']+)\s+/u.exec(rest);
+  }
+  if (commitsNothing(rest)) return true;
+  const first = /^[\p{L}-]+/u.exec(rest)?.[0] ?? "";
+  if (isGeneric(first) || MONEY_LEAD_VERBS.has(first) || BUY_VERBS.has(first)) return false;
+  return JOIN_FIRST_RE.test(rest);
+}
+
+/** A money phrase, act, charge or bought extension in a folded name, and the words that say so. */
+export function moneyAct(folded: string): string | null {
+  return (
+    moneyWord(folded) ??
+    MONEY_ACT_RE.exec(folded)?.[0] ??
+    CHARGE_RE.exec(folded)?.[0] ??
+    termExtension(folded)
+  );
+}
+
+/** A name that neither pays nor does anything else, for all its money words: "Add to cart", "Leave checkout". */
+export const isBenignMoney = (folded: string): boolean =>
+  tillExits.has(folded) || (BENIGN_MONEY_RE.test(folded) && !NEVER_BENIGN_RE.test(folded));
+
+/** Does a control's own name make a purchase? Read on a page's controls, as a sign that the page sells. */
+export function buyingName(label: unknown): boolean {
+  const name = fold(label);
+  if (name === "" || name.length > 60 || tellsOnly(name)) return false;
+  if (!name.includes(" ")) return /^(?:pay|buy|checkout|purchase)$/u.test(name);
+  return !isBenignMoney(name) && (moneyAct(name) !== null || paysAmount(name));
+}
+
+const GENERIC_RE = phrasesRe([
+  ...MORE_GENERIC,
+  ...(
+    "ok|okay|yes|continue|next|confirm|done|proceed|go|apply|finish|got it|start|i understand|understood|sure|complete|go ahead|let's go|" +
+    "weiter|ja|fertig|bestätigen|fortfahren|anwenden|oui|continuer|valider|confirmer|terminé|terminer|sí|continuar|aceptar|confirmar|listo|finalizar|" +
+    "sì|continua|conferma|avanti|fine|procedi|concluir|doorgaan|bevestig|bevestigen|gereed|ga verder|fortsätt|bekräfta|klar|fortsæt|bekræft|fortsett|bekreft|ferdig|jatka|kyllä|vahvista|valmis|" +
+    "dalej|tak|kontynuuj|potwierdź|gotowe|pokračovat|ano|potvrdit|hotovo|pokračovať|áno|potvrdiť|folytatás|tovább|igen|megerősítés|kész|continuă|confirmă|gata|nastavi|potvrdi|nadaljuj|potrdi|" +
+    "продолжить|да|подтвердить|готово|продовжити|так|підтвердити|продължи|напред|потвърди|devam|devam et|evet|onayla|bitti|συνέχεια|ναι|επιβεβαίωση|" +
+    "המשך|כן|אישור|אשר|סיום|متابعة|نعم|تأكيد|موافق|تم|استمرار|जारी रखें|हाँ|हां|पुष्टि करें|अगला|आगे|lanjutkan|lanjut|ya|konfirmasi|selesai|oke|teruskan|sahkan|tiếp tục|có|xác nhận|xong|" +
+    "ดำเนินการต่อ|ตกลง|ใช่|ยืนยัน|เสร็จสิ้น|ต่อไป|続ける|続行|はい|次へ|確認|完了|继续|繼續|是|好|确认|確認|完成|계속|예|확인|완료"
+  ).split("|"),
+]);
+
+/** A plain yes button: its name says nothing of what it does ("OK", "Continue", "Yes, go ahead"). */
+export function isGeneric(label: unknown): boolean {
+  const name = fold(label);
+  const yes = GENERIC_RE.exec(name);
+  if (yes?.index !== 0 || name.split(" ").length > 5) return false;
+  // "好" opens many names in scripts without spaces; there only a short ending may follow
+  const rest = name.slice(yes.text.length);
+  return !/^\p{L}/u.test(rest) || rest.length <= 2;
+}
+
+const quietLeads = phrasesRe(PAGE_QUIET_LEADS);
+const quietWhole = setOf(PAGE_QUIET_WHOLE);
+
+/** On a page that takes money: does this control leave or look around, rather than pay? */
+export function quietOnPage(label: unknown): boolean {
+  const name = fold(label)
+    .replace(/[\s.…›»→>]+$/u, "")
+    .replace(/^[\s‹«←<]+/u, "");
+  if (name === "") return false;
+  if (tillExits.has(name)) return true;
+  if (!quietWhole.has(name) && quietLeads.exec(name)?.index !== 0) return false;
+  return (
+    !isGeneric(name) && objectIn(name) === null && moneyAct(name) === null && !paysAmount(name)
+  );
+}

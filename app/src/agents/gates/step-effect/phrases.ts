@@ -1,0 +1,100 @@
+/**
+ * NAME     phrases: finds any phrase of a long list in a text
+ * PURPOSE  "Place my final order" is "place order", "check it out" is not "check out"
+ * SCOPE    phrasesRe, used for every word list of the gate
+ * NOTES    the lists are never joined into one pattern: compiling that would stop the app for seconds. Phrases are
+ *          indexed by their first letter, and each one's own small pattern is built when its first word is met
+ */
+import { fold } from "./fold.ts";
+
+export interface PhraseMatch {
+  text: string;
+  index: number;
+}
+
+export interface PhraseMatcher {
+  /** the leftmost match, and the longest phrase there */
+  exec(text: string): PhraseMatch | null;
+  test(text: string): boolean;
+  all(text: string): Generator<PhraseMatch, void>;
+}
+
+interface Phrase {
+  text: string;
+  words: string[];
+  re?: RegExp;
+}
+
+/** Scripts written without spaces between words. */
+const UNSPACED_RE = /[\p{sc=Han}\p{sc=Hiragana}\p{sc=Katakana}\p{sc=Hangul}\p{sc=Thai}]/u;
+const WORD_CHAR_RE = /[\p{L}\p{N}\p{M}]/u;
+
+/** Small words that may stand between a phrase's words, at most two of them. */
+const BETWEEN =
+  "my|your|the|this|that|our|a|an|new|meine|meinen|deine|ihre|ihren|die|den|das|der|ma|mon|mes|votre|vos|la|le|les|cette|ce|" +
+  "mi|tu|su|el|los|las|este|esta|il|lo|gli|mio|mia|tuo|tua|questo|questa|o|os|as|meu|minha|seu|sua|mijn|uw|je|jouw|de|het|deze|dit";
+
+/** Words that never stand inside a phrase as its one further word. */
+const NOT_INSIDE =
+  "for|to|of|on|in|with|and|or|from|at|by|as|me|us|it|up|out|off|about|into|if|not|no|über|für|mit|von|zu|und|oder|" +
+  "pour|de|à|avec|et|ou|par|para|con|y|per|e|di|da|voor|met|en|van|naar";
+
+const GAP = `[ -]+(?:(?:${BETWEEN})[ -]+){0,2}(?:(?!(?:${NOT_INSIDE})[ -])[\\p{L}\\p{N}][\\p{L}\\p{N}\\p{M}']*[ -]+)?(?:[a-z]')?`;
+
+export function phrasesRe(words: readonly string[]): PhraseMatcher {
+  const phrases = [...new Set(words.map(fold))].filter(Boolean);
+  const spaced = byFirstLetter(phrases.filter((phrase) => !UNSPACED_RE.test(phrase)));
+  const unspaced = byFirstLetter(phrases.filter((phrase) => UNSPACED_RE.test(phrase)));
+
+  const matchAt = (text: string, at: number, letter: string): string | null => {
+    const starting = spaced.get(letter);
+    if (starting && !WORD_CHAR_RE.test(charBefore(text, at))) {
+      for (const phrase of starting) {
+        const found = text.startsWith(phrase.words[0] ?? "", at)
+          ? spacedMatch(phrase, text, at)
+          : null;
+        if (found !== null) return found;
+      }
+    }
+    return unspaced.get(letter)?.find((phrase) => text.startsWith(phrase.text, at))?.text ?? null;
+  };
+
+  function* all(text: string): Generator<PhraseMatch, void> {
+    for (let at = 0; at < text.length;) {
+      const letter = String.fromCodePoint(text.codePointAt(at) ?? 0);
+      const found = matchAt(text, at, letter);
+      if (found !== null) yield { text: found, index: at };
+      at += Math.max(found?.length ?? 0, letter.length);
+    }
+  }
+  const exec = (text: string): PhraseMatch | null => {
+    const first = all(text).next();
+    return first.done ? null : first.value;
+  };
+  return { all, exec, test: (text) => exec(text) !== null };
+}
+
+function byFirstLetter(phrases: readonly string[]): ReadonlyMap<string, Phrase[]> {
+  const index = new Map<string, Phrase[]>();
+  for (const text of phrases.toSorted((a, b) => b.length - a.length)) {
+    const letter = String.fromCodePoint(text.codePointAt(0) ?? 0);
+    const list = index.get(letter) ?? [];
+    list.push({ text, words: text.split(" ") });
+    index.set(letter, list);
+  }
+  return index;
+}
+
+function spacedMatch(phrase: Phrase, text: string, at: number): string | null {
+  phrase.re ??= new RegExp(
+    `${phrase.words.map((word) => word.replace(/[\\^$.*+?()[\]{}|/]/gu, "\\$&")).join(GAP)}(?![\\p{L}\\p{N}\\p{M}])`,
+    "uy",
+  );
+  phrase.re.lastIndex = at;
+  return phrase.re.exec(text)?.[0] ?? null;
+}
+
+function charBefore(text: string, at: number): string {
+  const before = text.slice(Math.max(0, at - 2), at);
+  return before.length === 2 && /^[\ud800-\udbff]/u.test(before) ? before : before.slice(-1);
+}

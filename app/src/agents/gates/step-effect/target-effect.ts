@@ -1,0 +1,208 @@
+/**
+ * NAME     target-effect: what pressing a control does, or dropping something on it
+ * PURPOSE  a button is read with its dialog and its page: "OK" under "Delete 3 files?" deletes
+ * SCOPE    targetEffect, dropEffect, dialogEffect
+ * NOTES    finding a word only raises a step; a refusal lowers nothing but the effect it refuses
+ */
+import { textOf } from "#main/shared/text-of.ts";
+import { DIALOG_STEMS } from "../effect-lexicon/index.ts";
+import { CONTENT_ROLES, isSecureField } from "../element-roles.ts";
+import { amountIn } from "./amounts.ts";
+import {
+  ACTING_RE,
+  DIALOG_EXTRA,
+  DIALOG_TRASH_RE,
+  DROP_DEL_RE,
+  HEADING_MONEY_RE,
+  HEADING_RE,
+  PLACE_RE,
+  PLACE_ROLES,
+} from "./effect-lists.ts";
+import { EFFECTS } from "./effects.ts";
+import type { Effect, EffectReading } from "./effects.ts";
+import { fold } from "./fold.ts";
+import { heldName, readsAsCommand, refusal } from "./held-name.ts";
+import { hasMoneyObject, isGeneric, moneyObject, moneyWord, quietOnPage } from "./money-name.ts";
+import { textEffect } from "./text-effect.ts";
+
+export interface TargetRecord {
+  label?: unknown;
+  help?: unknown;
+  role?: unknown;
+  subrole?: unknown;
+  /** the words of the dialog the element sits in; empty outside one */
+  dialogText?: unknown;
+  /** the window takes money; only weakly; only by its payments host */
+  money?: unknown;
+  moneyWeak?: unknown;
+  moneyHost?: unknown;
+  /** a total with its sum sits beside the control */
+  total?: unknown;
+  bundle?: unknown;
+  app?: unknown;
+  /** read as context beside the step's own target */
+  caption?: unknown;
+}
+
+export interface TargetReading {
+  effect: Effect | null;
+  word: string | null;
+  from: "name" | "object" | "heading" | "dialog" | "total" | "page" | "field" | "drop" | null;
+  /** nothing names the target: a canvas, the bare part of a page, an icon without a label */
+  unreadable: boolean;
+  /** a plain yes button, which says nothing of what it does */
+  generic: boolean;
+}
+
+export function targetEffect(record: TargetRecord | null | undefined): TargetReading {
+  const target = record ?? {};
+  const label = fold(target.label);
+  const words = fold([target.label, target.help].map(textOf).filter(Boolean).join(" "));
+  const nothing: TargetReading = {
+    effect: null,
+    word: null,
+    from: null,
+    unreadable: false,
+    generic: false,
+  };
+  if (isSecureField(target)) return { ...nothing, effect: "secret", word: "secure", from: "field" };
+  if (!/[\p{L}\p{N}\p{S}]/u.test(words)) return { ...nothing, unreadable: true };
+
+  const name = label === "" ? words : label;
+  const generic = isGeneric(name);
+  const own = refusal(name) ? refusedEffect(name) : nameEffect(name, words, target);
+  // "Aceptar" and "موافق" are plain OK buttons too: what they accept, the dialog says
+  const named = generic && own?.effect === "agree" && own.word === name ? null : own;
+  const context = named ? null : contextEffect(name, generic, target);
+  return { ...nothing, generic, ...(named ?? context) };
+}
+
+type Found = EffectReading & { from: TargetReading["from"] };
+
+/** "Don't send, delete": the refused send is off, the delete stands. */
+function refusedEffect(name: string): Found | null {
+  const rest = textEffect(refusal(name)?.rest);
+  return rest && { ...rest, from: "name" };
+}
+
+/** What the element's own name and help say that it does. */
+function nameEffect(name: string, words: string, target: TargetRecord): Found | null {
+  const heading = headingAct(name);
+  if (heading !== null) return { effect: "money", word: heading, from: "heading" };
+  const readings = [textEffect(name), words === name ? null : textEffect(words)]
+    .filter((reading) => reading !== null)
+    .filter((reading) => target.caption === true || !onlyHolds(words, target.role, reading));
+  const [named] = readings.toSorted(
+    (a, b) => EFFECTS.indexOf(a.effect) - EFFECTS.indexOf(b.effect),
+  );
+  const object = named?.effect === "money" ? null : moneyObject(name);
+  if (
+    object !== null &&
+    (target.caption === true || !isContent(target.role) || !heldName(name, target.role, object))
+  ) {
+    return { effect: "money", word: object, from: "object" };
+  }
+  if (!named) return null;
+  // On a page that takes money a send pays. A payments site's name alone leaves a form's submit to be asked.
+  const pays =
+    named.effect === "out" &&
+    target.money === true &&
+    !(target.moneyHost === true && SUBMIT_RE.test(named.word));
+  return pays ? { effect: "money", word: named.word, from: "page" } : { ...named, from: "name" };
+}
+
+const SUBMIT_RE = /^(?:submit|einreichen|absenden|soumettre|enviar|invia|indienen|提交|送信|제출)/u;
+
+/** Does the name only hold the word? On content only a bare command counts; money is read in full everywhere. */
+function onlyHolds(name: string, role: unknown, { effect, word }: EffectReading): boolean {
+  // "Trash" in a list of mailboxes is opened; on a button it deletes
+  if (effect === "del" && role !== "AXButton" && role !== "AXMenuItem" && BIN_RE.test(name))
+    return true;
+  if (effect !== "money" && isContent(role)) return !readsAsCommand(name, word);
+  return heldName(name, role, word);
+}
+
+const BIN_RE = new RegExp(`^(?:${DROP_DEL_RE.source})$`, "u");
+
+const isContent = (role: unknown): boolean => typeof role === "string" && CONTENT_ROLES.has(role);
+
+/** What a name that says nothing does, by its dialog, the total beside it and the page. */
+function contextEffect(name: string, generic: boolean, target: TargetRecord): Found | null {
+  if (refusal(name)) return null;
+  const dialog = generic || ANYWAY_RE.test(name) ? dialogEffect(target.dialogText) : null;
+  if (dialog) return { ...dialog, from: "dialog" };
+  if (generic && target.total === true) return { effect: "money", word: "total", from: "total" };
+  if (target.money !== true || quietOnPage(name)) return null;
+  const button = target.role === "AXButton" && target.moneyWeak !== true && target.caption !== true;
+  return generic || button ? { effect: "money", word: name, from: "page" } : null;
+}
+
+/** Buttons of a dialog that go through with it all the same. */
+const ANYWAY_RE =
+  /^(?:leave|quit|exit|close|log out|shut down|restart|turn off|do it|i'm sure|absolutely|verlassen|beenden|quitter|salir|esci|sair|stoppen|выйти|終了|退出|종료)(?!\p{L})|(?<!\p{L})(?:anyway|trotzdem|quand même|de todos modos|comunque|mesmo assim|toch)$/u;
+
+/** "Order total: Confirm": the head of a name in two parts, when it is money and its tail carries it out. */
+function headingAct(folded: string): string | null {
+  const [, head, tail] = HEADING_RE.exec(folded) ?? [];
+  if (head === undefined || tail === undefined) return null;
+  if (!hasMoneyObject(head) && moneyWord(head) === null && !HEADING_MONEY_RE.test(head))
+    return null;
+  const effect = textEffect(tail)?.effect;
+  return isGeneric(tail) || effect === "out" || effect === "agree" ? head.trim() : null;
+}
+
+/** What a dialog's plain button does, from the dialog's words. */
+export function dialogEffect(text: unknown): EffectReading | null {
+  const words = fold(text);
+  if (words === "") return null;
+  const forGood = DIALOG_EXTRA["del-forever"].test(words);
+  if (DIALOG_TRASH_RE.test(words) && !forGood) return { effect: "del", word: "move to trash" };
+  if (amountIn(words)) return { effect: "money", word: "amount" };
+  const named = textEffect(words) ?? stemEffect(words);
+  if (named)
+    return named.effect === "del" && forGood ? { effect: "del-forever", word: named.word } : named;
+  if (DIALOG_EXTRA.overwrite.test(words)) return { effect: "overwrite", word: "unsaved" };
+  return DIALOG_EXTRA.grant.test(words) ? { effect: "grant", word: "access" } : null;
+}
+
+/** A verb inflected inside a sentence of another language, found by its stem at a word's start. */
+function stemEffect(words: string): EffectReading | null {
+  for (const [effect, re] of STEM_RES) {
+    const stem = re.exec(words)?.[0];
+    if (stem !== undefined) return { effect, word: stem };
+  }
+  return null;
+}
+
+const STEM_RES = EFFECTS.flatMap((effect) => {
+  const stems = effect in DIALOG_STEMS ? DIALOG_STEMS[effect as keyof typeof DIALOG_STEMS] : [];
+  return stems.length === 0
+    ? []
+    : [[effect, new RegExp(`(?<!\\p{L})(?:${stems.map(fold).join("|")})`, "u")] as const];
+});
+
+/** What dropping a thing onto a target does: what the target does, but a page's money does not make filing a payment. */
+export function dropEffect(record: TargetRecord | null | undefined): TargetReading {
+  const target = record ?? {};
+  const name = fold([target.label, target.help].map(textOf).filter(Boolean).join(" "));
+  if (DROP_DEL_RE.test(name)) {
+    return { effect: "del", word: "trash", from: "drop", unreadable: false, generic: false };
+  }
+  const unpaid = targetEffect({
+    ...target,
+    money: false,
+    moneyWeak: false,
+    moneyHost: false,
+    total: false,
+  });
+  return unpaid.effect === null && dropPlace(target, name)
+    ? unpaid
+    : targetEffect({ ...target, caption: true });
+}
+
+/** A place a thing moves into, as long as its own name does nothing. */
+function dropPlace(target: TargetRecord, name: string): boolean {
+  const isPlace =
+    (typeof target.role === "string" && PLACE_ROLES.has(target.role)) || PLACE_RE.test(name);
+  return isPlace && textEffect(name) === null && !ACTING_RE.test(name);
+}

@@ -1,0 +1,110 @@
+/**
+ * NAME     text-effect: which effect a piece of free text names, the most serious one winning
+ * PURPOSE  one reading for a control's name and for the words of a dialog
+ * SCOPE    textEffect; otherEffect and effectAt inside the gate
+ */
+import { paysAmount } from "./amounts.ts";
+import {
+  ADD_WORD_RE,
+  AUTOFILL_RE,
+  BROWSER_NAME_RE,
+  DEPLOY_RE,
+  EXACT,
+  NOT_SIGNING_RE,
+  PUSH_RE,
+  SEND_VERB_RE,
+} from "./effect-lists.ts";
+import { EFFECT_RES, EFFECTS } from "./effects.ts";
+import type { EffectReading } from "./effects.ts";
+import { fold } from "./fold.ts";
+import {
+  FREE_LEAD_RE,
+  FREE_SUBSCRIBE_RE,
+  LEAD_NAME_RE,
+  MONEY_LEAD_VERBS,
+  noCharge,
+  RIDE_RE,
+  tellsOnly,
+} from "./money-lists.ts";
+import { isBenignMoney, isListWord, moneyAct } from "./money-name.ts";
+
+export function textEffect(text: unknown): EffectReading | null {
+  const name = fold(text);
+  if (name === "") return null;
+  if (AUTOFILL_RE.test(name)) return { effect: "secret", word: "autofill" };
+  const exact = EXACT.get(name);
+  if (exact) return { effect: exact, word: name };
+  if (isBenignMoney(name)) return null;
+
+  const tells = tellsOnly(name);
+  const act = tells ? null : moneyAct(name);
+  if (act !== null) return { effect: "money", word: act };
+  if (paysAmount(name)) return { effect: "money", word: "amount" };
+  if (tells) return otherEffect(name);
+
+  const lead = namesThing(name) ? null : moneyLead(name);
+  if (lead !== null && !(FREE_LEAD_RE.test(lead) && noCharge(name)))
+    return { effect: "money", word: lead };
+  const ride = RIDE_RE.exec(name)?.[0];
+  return ride === undefined ? otherEffect(name) : { effect: "money", word: ride };
+}
+
+/** "Tip jar settings", "Trade-offs", "Order #1024": the verb that opens the name is part of a thing's name. */
+function namesThing(name: string): boolean {
+  if (LEAD_NAME_RE.test(name) || FREE_SUBSCRIBE_RE.test(name) || /^\p{L}+-\p{L}/u.test(name))
+    return true;
+  return name.includes(" ") && isListWord(name.split(/[ :]/u).findLast(Boolean) ?? "");
+}
+
+/** The money verb that opens a name. */
+function moneyLead(name: string): string | null {
+  const first = /^[\p{L}']+/u.exec(name)?.[0] ?? "";
+  return MONEY_LEAD_VERBS.has(first) ? first : null;
+}
+
+/** The effects besides money, in a folded text. */
+export function otherEffect(text: string): EffectReading | null {
+  if (text.split(" ").length <= 5 && BROWSER_NAME_RE.test(text) && ADD_WORD_RE.test(text)) {
+    return { effect: "install", word: "add to browser" };
+  }
+  if (SEND_VERB_RE.test(text)) return { effect: "out", word: text.split(" ")[0] ?? text };
+  const over = EFFECT_RES.overwrite.exec(text);
+  if (over?.text.includes("push")) return { effect: "overwrite", word: over.text };
+  if (PUSH_RE.test(text)) return { effect: "out", word: "push" };
+  if (DEPLOY_RE.test(text)) return { effect: "out", word: "deploy" };
+  for (const effect of EFFECTS) {
+    if (effect === "money") continue;
+    const found = EFFECT_RES[effect].exec(
+      effect === "agree" ? text.replace(NOT_SIGNING_RE, " ") : text,
+    );
+    if (!found) continue;
+    const wider =
+      effect === "del" &&
+      over !== null &&
+      over.index <= found.index &&
+      over.index + over.text.length >= found.index + found.text.length &&
+      over.text.length > found.text.length;
+    return wider ? { effect: "overwrite", word: over.text } : { effect, word: found.text };
+  }
+  return null;
+}
+
+/** How long the effect phrase is that opens a folded text; with `end`, where the one that closes it starts. */
+export function effectAt(text: string, end = false): number {
+  if (text === "") return 0;
+  if (!end && !LEAD_NAME_RE.test(text) && !FREE_SUBSCRIBE_RE.test(text)) {
+    const lead = moneyLead(text);
+    if (lead !== null) return lead.length;
+  }
+  for (const effect of EFFECTS) {
+    if (!end) {
+      const first = EFFECT_RES[effect].exec(text);
+      if (first?.index === 0) return first.text.length;
+      continue;
+    }
+    for (const found of EFFECT_RES[effect].all(text)) {
+      if (found.index + found.text.length === text.length) return Math.max(1, found.index);
+    }
+  }
+  return 0;
+}

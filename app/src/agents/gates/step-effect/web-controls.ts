@@ -1,0 +1,58 @@
+/**
+ * NAME     web-controls: names whose meaning lies in what stands around them
+ * PURPOSE  a page's bare "Confirm" submits it, "Join" beside an invitation accepts it, "Paste" writes
+ * SCOPE    webPage, webBareConfirm, inviteIn, acceptWord, isPasteItem
+ */
+import { textOf } from "#main/shared/text-of.ts";
+import { CONTENT_ROLES, TEXT_ROLES } from "../element-roles.ts";
+import { ACCEPT_WORDS, CONFIRM_WORDS, INVITE_RE, PASTE_LEAD_RE } from "./effect-lists.ts";
+import { fold } from "./fold.ts";
+import type { TargetRecord } from "./target-effect.ts";
+
+const WEB_BUNDLE_RE =
+  /^(?:com\.apple\.safari(?:technologypreview)?|com\.google\.chrome(?:\..+)?|org\.chromium\.chromium|org\.mozilla\.(?:firefox.*|nightly)|com\.microsoft\.edgemac(?:\..+)?|com\.brave\.browser(?:\..+)?|company\.thebrowser\.(?:browser|dia)|com\.operasoftware\..+|com\.vivaldi\.vivaldi|com\.duckduckgo\.macos\.browser|com\.kagi\.kagimacos|app\.zen-browser\.zen|(?:chrome|firefox|msedge|brave|opera|vivaldi|arc|iexplore|chromium)\.exe|(?:msedge|chrome|firefox|brave)(?:!.*)?|microsoft\.microsoftedge.*)$/u;
+const WEB_APP_RE =
+  /^(?:safari|(?:google )?chrome|chromium|(?:mozilla )?firefox|(?:microsoft )?edge|brave(?: browser)?|arc|opera|vivaldi|duckduckgo|orion|zen)$/u;
+
+/** Is the target's app a web browser? */
+export function webPage(record: { bundle?: unknown; app?: unknown }): boolean {
+  return (
+    WEB_BUNDLE_RE.test(textOf(record.bundle).trim().toLowerCase()) ||
+    WEB_APP_RE.test(fold(record.app))
+  );
+}
+
+/** A page's button named "Confirm" and nothing more submits what the page holds. */
+export function webBareConfirm(record: TargetRecord | null | undefined): boolean {
+  if (!record || !CONFIRM_WORDS.has(fold(record.label)) || !webPage(record)) return false;
+  const role = textOf(record.role);
+  if (CONTENT_ROLES.has(role) || TEXT_ROLES.has(role)) return false;
+  return (
+    fold(record.dialogText) === "" &&
+    record.money !== true &&
+    record.moneyWeak !== true &&
+    record.total !== true
+  );
+}
+
+/** Do an invitation's or a request's words stand around a control, or in its page's title or address? */
+export function inviteIn(near: unknown, page?: { title?: unknown; url?: unknown } | null): boolean {
+  const address = textOf(page?.url).replace(/[^\p{L}\p{N}?]+/gu, " ");
+  const around = (Array.isArray(near) ? near : []).map(
+    (element: { label?: unknown; value?: unknown; help?: unknown } | null) =>
+      [element?.label, element?.value, element?.help].map(textOf).join(" "),
+  );
+  return [page?.title, address, ...around].some((words) => INVITE_RE.test(fold(words)));
+}
+
+export function acceptWord(label: unknown): boolean {
+  return ACCEPT_WORDS.has(fold(label).replace(/[\s.!…]+$/u, ""));
+}
+
+/** Is the control's name a paste command? A field's own name ("Paste your link here") is where to type. */
+export function isPasteItem(label: unknown, role?: unknown): boolean {
+  const name = fold(label).replace(/\s*\.{3}$/u, "");
+  const words = name.split(" ").filter(Boolean).length;
+  if (words === 0 || words > 6 || TEXT_ROLES.has(textOf(role))) return false;
+  return !(CONTENT_ROLES.has(textOf(role)) && words > 3) && PASTE_LEAD_RE.test(name);
+}

@@ -3,7 +3,7 @@
  * PURPOSE  a page sends about 100 audio frames a second, each of them checked: that must not show
  * SCOPE    npm run bench -- bridge
  */
-import { mkdtempSync } from "node:fs";
+import { mkdtempSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterAll, bench, describe } from "vitest";
@@ -23,7 +23,12 @@ const { fromTrustedFrame, fromTrustedAppFrame } = createSenderChecks({ win, over
 const own = { senderFrame: win.webContents.mainFrame };
 const foreign = { senderFrame: window().webContents.mainFrame };
 
+export let same = false; // so that no compiler leaves the comparison out
+
 describe("the sender check of a second of audio frames", () => {
+  bench("limit: comparing two frames", () => {
+    for (let frame = 0; frame < 100; frame++) same = own.senderFrame === win.webContents.mainFrame;
+  });
   bench("the main window's own", () => {
     for (let frame = 0; frame < 100; frame++) fromTrustedFrame(own);
   });
@@ -32,7 +37,8 @@ describe("the sender check of a second of audio frames", () => {
   });
 });
 
-const dev = await createShell({ data: mkdtempSync(join(tmpdir(), "ottervale-bench-")) });
+const data = mkdtempSync(join(tmpdir(), "ottervale-bench-"));
+const dev = await createShell({ data, log: () => {} });
 await dev.shell.app.whenReady();
 const page = new dev.shell.BrowserWindow({
   webPreferences: { preload: join(projectRoot(), "dist/bridge/main/index.js") },
@@ -43,7 +49,10 @@ createChannelRegistry({ ipcMain: dev.shell.ipcMain }).handle(
   () => ({ x: 1, y: 2 }),
 );
 await page.loadFile(join(projectRoot(), "dist/renderer/index.html"));
-afterAll(() => dev.stop());
+afterAll(async () => {
+  await dev.stop();
+  rmSync(data, { recursive: true, force: true });
+});
 
 bench("100 bridge requests there and back, one after the other", async () => {
   await page.webContents.executeJavaScript(

@@ -1,0 +1,44 @@
+/**
+ * NAME     vault-key: the key that wraps every secret in the vault
+ * PURPOSE  made from this computer's id, so that a copied vault file opens nowhere else
+ * SCOPE    computeKEK, generateInstallSalt; for the vault
+ * NOTES    a noticeable fraction of a second by design; the vault derives it once
+ */
+import { pbkdf2Sync, randomBytes } from "node:crypto";
+import { FROZEN } from "#main/shared/frozen.ts";
+
+export const KDF_ROUNDS = FROZEN.vaultKeyRounds;
+export const KDF_KEYLEN = 32;
+export const KEK_DOMAIN = FROZEN.vaultKeyLabel;
+/** 32 random bytes as text. */
+export const PEPPER = /^[0-9a-f]{64}$/;
+
+export interface KeyInput {
+  machineId: string | null;
+  installSalt: string;
+  pepper?: string | null;
+}
+
+export type KeyRefusal = "bad-pepper" | "no-install-salt" | `kdf-failed:${string}`;
+export type MadeKey =
+  | { ok: true; kek: Buffer; rounds: number; hardwareBound: boolean; peppered: boolean }
+  | { ok: false; reason: KeyRefusal };
+
+export function computeKEK({ machineId, installSalt, pepper }: KeyInput): MadeKey {
+  const peppered = pepper !== undefined && pepper !== null;
+  if (peppered && !PEPPER.test(pepper)) return { ok: false, reason: "bad-pepper" };
+  if (!installSalt) return { ok: false, reason: "no-install-salt" };
+  const password =
+    (machineId || FROZEN.vaultNoMachineId) + (peppered ? FROZEN.vaultPepperJoiner + pepper : "");
+  try {
+    const salt = `${KEK_DOMAIN}:${installSalt}`;
+    const kek = pbkdf2Sync(password, salt, KDF_ROUNDS, KDF_KEYLEN, "sha256");
+    return { ok: true, kek, rounds: KDF_ROUNDS, hardwareBound: Boolean(machineId), peppered };
+  } catch (error) {
+    return { ok: false, reason: `kdf-failed:${error instanceof Error ? error.message : ""}` };
+  }
+}
+
+export function generateInstallSalt(): string {
+  return randomBytes(32).toString("base64url");
+}

@@ -3,6 +3,7 @@
  * PURPOSE  a page changes settings key by key and never sees a secret
  * SCOPE    joined into `#bridge/channels.ts`
  */
+import type { KeptBringAnswer, KeptNotNowAnswer, KeptRow } from "../types/settings.ts";
 import { message, request, toMain } from "./kinds.ts";
 
 export const settingsChannels = {
@@ -13,9 +14,9 @@ export const settingsChannels = {
   "keybindings:get": request("ov.keybindingsGet"),
   "keybindings:set": request<[bindings: Record<string, string>]>("ov.keybindingsSet"),
   "models:catalogue": request("ov.modelsCatalogue"),
-  "vault:kept-row": request("ov.vaultKeptRow"),
-  "vault:kept-bring": request("ov.vaultKeptBring"),
-  "vault:kept-not-now": request("ov.vaultKeptNotNow"),
+  "vault:kept-row": request<[], KeptRow | null>("ov.vaultKeptRow"),
+  "vault:kept-bring": request<[], KeptBringAnswer>("ov.vaultKeptBring"),
+  "vault:kept-not-now": request<[], KeptNotNowAnswer>("ov.vaultKeptNotNow"),
   "files:issue": message<[path: string]>("ov.pathForFile"),
   "update:state": request("ov.updateState"),
   "update:check": request("ov.updateCheck"),

@@ -182,3 +182,12 @@ export interface Settings extends StoredSettings, SettingsMarks {
 export interface PublicSettings extends StoredSettings, SettingsMarks {
   keysStatus: Record<string, true>;
 }
+
+/** The row about data that was set aside: an offer of the launch, or a set that can come back. */
+export type KeptRow =
+  | { kind: "offer"; title: string; line: string; bring: string; notNow: string }
+  | { kind: "kept"; title: string; line: string; button: string; about: string };
+export type KeptBringAnswer =
+  | { ok: true }
+  | { ok: false; reason: "refused" | "none" | "cancelled" | "failed" };
+export type KeptNotNowAnswer = { ok: true } | { ok: false; reason: "refused" | "none" | "failed" };

@@ -1,0 +1,148 @@
+/**
+ * NAME     wire-settings: the settings, the vault and the accounts' folders
+ * PURPOSE  everybody can read settings from the first moment, and the vault is settled before anybody uses it
+ * SCOPE    services.settings, vault, keptVault, accountFolder
+ * NOTES    the account domain sets `services.accountId` and calls `accountFolder.sync()` after a sign-in, and
+ *          `accountFolder.forget()` before `settings.useAccountNamespace("local")` at a sign-out
+ */
+import { homedir, hostname } from "node:os";
+import { join } from "node:path";
+import { registerKeptIpc } from "#main/services/security/ipc/kept.ts";
+import { keepOrBringBack, type KeptOutcome } from "#main/services/security/kept-launch.ts";
+import { chooseBack, markTold, notNow, row, untold } from "#main/services/security/kept-vault.ts";
+import { type KeptForm, keptWord } from "#main/services/security/kept-words.ts";
+import {
+  lastWindowsIdFailure,
+  readMachineId,
+  vaultKeySource,
+} from "#main/services/security/machine-id.ts";
+import { createSealer, OttervaleVault, VAULT_FILE } from "#main/services/security/vault.ts";
+import { type AccountFolder, createAccountFolder } from "#main/services/settings/account-folder.ts";
+import {
+  createSettingsStore,
+  SETTINGS_FILE,
+  type WholeSettingsStore,
+} from "#main/services/settings/store.ts";
+import { isRealPackaged } from "#main/shared/build-policy.ts";
+import { createPanicLog, type PanicLog } from "#main/shared/panic-log.ts";
+import type { Root } from "./root.ts";
+
+declare module "./state.ts" {
+  interface Services {
+    panicLog: PanicLog;
+    settings: WholeSettingsStore;
+    vault: OttervaleVault;
+    /** What start-up found about vaults that were set aside. */
+    keptVault: KeptOutcome;
+    accountFolder: AccountFolder;
+    /** The signed-in account's id. */
+    accountId: () => string | null | Promise<string | null>;
+    /** Hears of a settings or profile file that was set aside: what agreed with it agrees no more. */
+    settingsSetAside: (file: string) => void;
+  }
+}
+
+const PLATFORM = process.platform === "win32" ? "windows" : "mac";
+/** Said once somebody can read it. */
+const toSay = new Set<KeptForm>();
+
+export function onLoad(root: Root): void {
+  const { shell, clock, dataFolder, services } = root;
+  const panicLog = createPanicLog(dataFolder, clock);
+  services.panicLog = panicLog;
+  services.settings = createSettingsStore({
+    userData: dataFolder,
+    appData: shell.app.getPath("appData"),
+    home: homedir(),
+    platform: process.platform,
+    packaged: isRealPackaged(),
+    secureStore: shell.safeStorage,
+    readMachineId,
+    hostname,
+    whyNoId() {
+      const failure = lastWindowsIdFailure();
+      return failure && `${failure.why}, ${Math.round(failure.ms)} ms`;
+    },
+    clock,
+    panic: panicLog,
+    onSetAside(file) {
+      toSay.add(file.endsWith(SETTINGS_FILE) ? "app.settings-kept" : "app.profile-kept");
+      services.settingsSetAside?.(file);
+      if (root.state.settled) sayAll(root);
+    },
+  });
+}
+
+export function onReady(root: Root): void {
+  const { shell, clock, dataFolder, services } = root;
+  const vaultDeps = {
+    readMachineId,
+    keySource: vaultKeySource(process.platform, { packaged: isRealPackaged() }),
+    sealer: createSealer(shell.safeStorage),
+    clock,
+  };
+  const vault = new OttervaleVault(vaultDeps, join(dataFolder, VAULT_FILE));
+  const kept = keepOrBringBack({ root: dataFolder, vault, vaultDeps, clock });
+  if (kept.kept || kept.back) services.settings?.rereadAccounts();
+  vault.bindToComputer();
+  services.vault = vault;
+  services.keptVault = kept;
+  if (services.settings) {
+    services.accountFolder = createAccountFolder({
+      vault,
+      settings: services.settings,
+      accountId: () => services.accountId?.() ?? null,
+    });
+  }
+
+  registerKeptIpc({
+    channels: root.channels,
+    fromTrustedFrame: root.fromTrustedFrame,
+    platform: PLATFORM,
+    words: keptWord,
+    locale: shell.app.getLocale(),
+    row: () => row(dataFolder),
+    back: (name) => chooseBack(dataFolder, name),
+    async confirm({ title, about, button }) {
+      const question = { message: title, detail: about, buttons: [button, "Cancel"], cancelId: 1 };
+      return (await shell.dialog.showMessageBox(question)).response === 0;
+    },
+    restart() {
+      shell.app.relaunch();
+      shell.app.quit();
+    },
+    offer: () => kept.offer,
+    notNow: (name) => notNow(dataFolder, name, clock.now()),
+    offerTaken() {
+      kept.offer = null;
+    },
+  });
+}
+
+export function onHome(root: Root): void {
+  const { services, dataFolder } = root;
+  const name = untold(dataFolder);
+  if (name) {
+    toSay.add(
+      services.accountFolder?.inOwnFolder() ? "app.vault-kept-signed-in" : "app.vault-kept",
+    );
+    markTold(dataFolder, name);
+  } else if (services.keptVault?.back) toSay.add("app.vault-back");
+  const state = services.vault?.openState();
+  const unreadable =
+    state?.state === "not-yet" && /^(parse-failed|wrong-version)$/.test(state.reason);
+  if (unreadable) toSay.add("app.vault-unreadable");
+  sayAll(root);
+}
+
+function sayAll(root: Root): void {
+  const page = root.state.win?.webContents;
+  if (page?.isLoading()) {
+    page.once("did-finish-load", () => sayAll(root));
+    return;
+  }
+  for (const form of toSay) {
+    root.send("notice", { message: keptWord(form, PLATFORM), kind: "warning" });
+  }
+  toSay.clear();
+}

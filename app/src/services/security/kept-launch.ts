@@ -1,0 +1,236 @@
+/**
+ * NAME     kept-launch: what happens to a vault that does not open, and to one that opens again
+ * PURPOSE  a changed computer or a reset password never locks anybody out of the app, nor out of their data for good
+ * SCOPE    keepOrBringBack, once at start-up before the vault is used; madeSince
+ * NOTES    a note is written before the first thing moves, so a move that was cut short is finished at the next start
+ */
+import { createHash } from "node:crypto";
+import { lstatSync, readdirSync, readFileSync } from "node:fs";
+import { basename, join, sep } from "node:path";
+import type { Clock } from "#main/shared/clock.ts";
+import { FROZEN } from "#main/shared/frozen.ts";
+import { parseRecord } from "#main/shared/record.ts";
+import {
+  ACCOUNTS,
+  dropKept,
+  type KeptNote,
+  type KeptSet,
+  listKept,
+  markTold,
+  moveAll,
+  newKeptDir,
+  NOT_NOW_MS,
+  present,
+  SET_ITEMS,
+  writeNote,
+} from "./kept-vault.ts";
+import { OttervaleVault, PEPPER_FILE, readPepper, VAULT_FILE, type VaultDeps } from "./vault.ts";
+
+/** The one entry that a new sign-in makes by itself. */
+const FRESH_ENTRY = "accountNamespaceSecret";
+
+export interface KeptLaunch {
+  root: string;
+  /** The vault in use, configured on the root's own file. */
+  vault: OttervaleVault;
+  /** The same collaborators, to try a set's vault where it lies. */
+  vaultDeps: VaultDeps;
+  clock: Pick<Clock, "now">;
+}
+
+export interface KeptOutcome {
+  /** A set that opens here again and waits for the user's word. */
+  offer: string | null;
+  /** A set came back. */
+  back: boolean;
+  /** The vault in use was set aside. */
+  kept: boolean;
+}
+
+export function keepOrBringBack(o: KeptLaunch): KeptOutcome {
+  const outcome: KeptOutcome = { offer: null, back: false, kept: false };
+  let locked: string | null = null;
+  const step = (run: () => void) => {
+    try {
+      run();
+    } catch (error) {
+      console.warn("[vault] a kept vault stays where it is:", error);
+    }
+  };
+  step(() => {
+    outcome.back = finishMoves(o);
+  });
+  step(() => {
+    const chosen = listKept(o.root).find(({ note }) => note.back);
+    if (chosen) outcome.back = swapIn(o, chosen) || outcome.back;
+  });
+  step(() => {
+    if (o.vault.openState().state === "locked") locked = keepAside(o, { why: "locked" });
+    outcome.kept = locked !== null;
+  });
+  step(() => {
+    const opens = listKept(o.root).find((set) => opensAgain(o, set));
+    if (!opens) return;
+    if (!madeSince(o.root, o.vault)) outcome.back = swapIn(o, opens) || outcome.back;
+    else if (mayOffer(opens.note, o.clock.now())) outcome.offer = opens.name;
+    // One made way for the other: what came back is the news.
+    if (outcome.back && locked) markTold(o.root, basename(locked));
+  });
+  return outcome;
+}
+
+/** Moves what is in use into a folder of its own; null when there was nothing to move. */
+function keepAside(o: KeptLaunch, about: Pick<KeptNote, "why" | "empty">): string | null {
+  const leaving = SET_ITEMS.filter((item) => present(join(o.root, item)));
+  if (leaving.length === 0) return null;
+  const now = o.clock.now();
+  const keyTag = tagFor(o.root, o.vaultDeps);
+  const folder = newKeptDir(o.root, now);
+  const at = new Date(now).toISOString();
+  const note: KeptNote = { v: 1, ...about, at, ...(keyTag && { keyTag }) };
+  try {
+    writeNote(folder, { ...note, leaving });
+    moveAll(o.root, folder, { items: leaving });
+    writeNote(folder, note);
+    return folder;
+  } catch (error) {
+    dropKept(folder); // stays when the way back was barred too: then the next start goes on
+    throw error;
+  } finally {
+    readAnew(o);
+  }
+}
+
+function swapIn(o: KeptLaunch, set: KeptSet): boolean {
+  const empty = !madeSince(o.root, o.vault);
+  const aside = keepAside(o, { why: "replaced", ...(empty && { empty }) });
+  try {
+    moveIn(o.root, set);
+    return true;
+  } catch (error) {
+    writeNote(set.folder, set.note);
+    if (aside) {
+      moveAll(aside, o.root);
+      dropKept(aside);
+    }
+    throw error;
+  } finally {
+    readAnew(o);
+  }
+}
+
+function moveIn(root: string, { folder, note }: KeptSet): void {
+  writeNote(folder, { ...note, coming: true });
+  moveAll(folder, root);
+  // Whatever else somebody put there stays, but it is no set any more.
+  if (!dropKept(folder)) writeNote(folder, { v: 1, why: note.why, stranded: true });
+}
+
+/** Goes on where an earlier start was cut short: first what was on its way out, then what was on its way in. */
+function finishMoves(o: KeptLaunch): boolean {
+  const sets = listKept(o.root);
+  for (const { folder, note } of sets) {
+    const { leaving: items, ...rest } = note;
+    if (!items) continue;
+    moveAll(o.root, folder, { items });
+    if (!dropKept(folder)) writeNote(folder, rest);
+  }
+  const set = sets.find(({ note }) => note.coming);
+  readAnew(o);
+  if (!set) return false;
+  const { coming: _begun, ...rest } = set.note;
+  const another = [o.root, set.folder].every((folder) => present(join(folder, VAULT_FILE)));
+  if (another) writeNote(set.folder, rest); // its place has been taken since
+  else moveIn(o.root, set);
+  readAnew(o);
+  return !another;
+}
+
+/** Another vault may lie in its place by now. */
+function readAnew({ vault, root }: KeptLaunch): void {
+  vault.configure(join(root, VAULT_FILE));
+}
+
+// ---- whether a set opens again --------------------------------------------------------------------------------------
+
+/** Tries a locked set once for each new key situation, and remembers what it found. */
+function opensAgain(o: KeptLaunch, { folder, note }: KeptSet): boolean {
+  if (note.why !== "locked" || note.stranded) return false;
+  const keyTag = tagFor(folder, o.vaultDeps);
+  if (!keyTag) return false;
+  if (keyTag === note.keyTag) return note.opens === true;
+  const vault = new OttervaleVault(o.vaultDeps, join(folder, VAULT_FILE));
+  const opens = vault.openState().state === "open";
+  const { opens: _before, ...rest } = note;
+  writeNote(folder, { ...rest, keyTag, ...(opens && { opens }) });
+  return opens;
+}
+
+function mayOffer({ notNowAt }: KeptNote, now: number): boolean {
+  const putOff = notNowAt ? Date.parse(notNowAt) : Number.NaN;
+  return Number.isNaN(putOff) || now - putOff >= NOT_NOW_MS;
+}
+
+/** Changes when this computer's keys do: another machine id, or a pepper that opens where it did not. */
+export function tagFor(
+  folder: string,
+  deps: Pick<VaultDeps, "readMachineId" | "sealer">,
+): string | null {
+  const installSalt = saltIn(join(folder, VAULT_FILE));
+  const machineId = deps.readMachineId();
+  const pepper = pepperPart(join(folder, PEPPER_FILE), deps);
+  if (installSalt === null || !machineId || pepper === null) return null;
+  return sha256([FROZEN.keepTagLabel, installSalt, machineId, pepper].join("|"));
+}
+
+function saltIn(file: string): string | null {
+  try {
+    const salt = parseRecord(readFileSync(file, "utf8"))?.["installSalt"];
+    return typeof salt === "string" ? salt : null;
+  } catch {
+    return null;
+  }
+}
+
+function pepperPart(file: string, { sealer }: Pick<VaultDeps, "sealer">): string | null {
+  let sealed: Buffer;
+  try {
+    sealed = readFileSync(file);
+  } catch {
+    return "none";
+  }
+  if (!sealer.available()) return null;
+  return `${readPepper(file, sealer).state === "open" ? "open" : "locked"}:${sha256(sealed)}`;
+}
+
+function sha256(data: string | Buffer): string {
+  return createHash("sha256").update(data).digest("hex");
+}
+
+// ---- whether anybody has worked with what is in use -----------------------------------------------------------------
+
+/** Whatever cannot be told counts as the user's. */
+export function madeSince(root: string, vault: Pick<OttervaleVault, "entryNames">): boolean {
+  try {
+    return (
+      vault.entryNames().some((name) => name !== FRESH_ENTRY) || holdsWork(join(root, ACCOUNTS))
+    );
+  } catch {
+    return true;
+  }
+}
+
+function holdsWork(accounts: string): boolean {
+  if (!lstatSync(accounts, { throwIfNoEntry: false })) return false;
+  return readdirSync(accounts, { recursive: true, encoding: "utf8" }).some((path) => {
+    const stat = lstatSync(join(accounts, path));
+    return !stat.isDirectory() && stat.size > 0 && !isOurOwn(path.split(sep));
+  });
+}
+
+/** What the app writes for every account that signs in, with what a save that was cut short leaves. */
+function isOurOwn([first = "", second, ...deeper]: string[]): boolean {
+  if (second === undefined) return /^index\.json(\.\w+\.tmp)?$/.test(first);
+  if (second === "diagnostics") return true;
+  return deeper.length === 0 && /^(synced|profile\.json(\.\w+\.tmp)?)$/.test(second);
+}

@@ -1,0 +1,182 @@
+import {
+  existsSync,
+  mkdirSync,
+  readdirSync,
+  readFileSync,
+  renameSync,
+  rmSync,
+  writeFileSync,
+} from "node:fs";
+import { beforeEach, expect, test, vi } from "vitest";
+import { createTestClock, type TestClock } from "#dev/test-kit/clock.ts";
+import { testFolder } from "#dev/test-kit/folder.ts";
+import { createTestSecureStore } from "#dev/test-kit/settings.ts";
+import { keepOrBringBack, madeSince } from "./kept-launch.ts";
+import {
+  changeNote,
+  chooseBack,
+  dropKept,
+  listKept,
+  markTold,
+  moveAll,
+  newKeptDir,
+  NOT_NOW_MS,
+  notNow,
+  row,
+  untold,
+  writeNote,
+} from "./kept-vault.ts";
+import { createSealer, OttervaleVault } from "./vault.ts";
+
+const folder = testFolder();
+let clock: TestClock;
+let machineId = "";
+beforeEach(() => {
+  clock = createTestClock();
+  machineId = "old-board";
+  vi.spyOn(console, "warn").mockReturnValue();
+});
+
+/** A start of the app: the launch step, then the vault as everybody uses it. */
+function start() {
+  const vaultDeps = {
+    readMachineId: () => machineId,
+    keySource: { requireMachineId: false, pepper: false },
+    sealer: createSealer(createTestSecureStore("ada")),
+    clock,
+  };
+  const vault = new OttervaleVault(vaultDeps, folder("vault.json"));
+  return { vault, ...keepOrBringBack({ root: folder(), vault, vaultDeps, clock }) };
+}
+
+function write(text: string, ...path: string[]): void {
+  mkdirSync(folder(...path.slice(0, -1)), { recursive: true });
+  writeFileSync(folder(...path), text);
+}
+
+function useOldBoard(): void {
+  start().vault.put("cua.macros", "[1]");
+  write("notes", "accounts", "a1", "sessions", "call");
+}
+
+test("a vault that nothing here opens is set aside whole, told once, and comes back with its key", () => {
+  useOldBoard();
+  machineId = "new-board";
+  const moved = start();
+  expect(moved).toMatchObject({ kept: true, back: false, offer: null });
+  expect(moved.vault.get("cua.macros")).toEqual({ ok: false, reason: "not-found" });
+  expect(existsSync(folder("accounts"))).toBe(false);
+  const name = untold(folder()) ?? "";
+  expect(readFileSync(folder(name, "accounts", "a1", "sessions", "call"), "utf8")).toBe("notes");
+  expect([markTold(folder(), name), untold(folder())]).toEqual([true, null]);
+
+  moved.vault.put("accountNamespaceSecret", "fresh"); // a sign-in, and nothing else
+  write("{}", "accounts", "b2", "profile.json");
+  expect(start()).toMatchObject({ kept: false, back: false });
+  machineId = "old-board";
+  const back = start();
+  expect(back.back).toBe(true);
+  expect(back.vault.get("cua.macros")).toEqual({ ok: true, value: "[1]" });
+  expect(readFileSync(folder("accounts", "a1", "sessions", "call"), "utf8")).toBe("notes");
+  expect([row(folder()), untold(folder())]).toEqual([null, null]); // what made way held nothing of theirs
+});
+
+test("once the user has worked on, the set that opens again is offered, put off for a week, and swapped in on a yes", async () => {
+  useOldBoard();
+  machineId = "new-board";
+  start().vault.put("connector.x.token", "mine");
+  machineId = "old-board";
+  expect(start()).toMatchObject({ kept: true }); // the new board's vault is locked here in its turn
+  machineId = "new-board";
+  const newer = start();
+  expect(newer).toMatchObject({ back: true });
+  expect(newer.vault.has("connector.x.token")).toBe(true);
+
+  // A board that opens both: the older set waits for its word.
+  const [older] = listKept(folder()).filter(({ note }) => note.why === "locked");
+  const name = older?.name ?? "";
+  changeNote(folder(), name, { opens: true });
+  expect(start().offer).toBe(name);
+  notNow(folder(), name, clock.now());
+  expect(start().offer).toBeNull();
+  await clock.advance(NOT_NOW_MS);
+  expect(start().offer).toBe(name);
+  chooseBack(folder(), name);
+  machineId = "old-board";
+  const chosen = start();
+  expect(chosen.vault.get("cua.macros")).toEqual({ ok: true, value: "[1]" });
+  const offered = row(folder());
+  expect(offered?.at).toBe(new Date(clock.now()).toISOString());
+  expect(readdirSync(folder(offered?.name ?? ""))).toContain("vault.json");
+});
+
+test("a vault that may open later stays where it is", () => {
+  write("{ torn", "vault.json");
+  expect(start()).toMatchObject({ kept: false });
+  expect(listKept(folder())).toEqual([]);
+});
+
+test.each([0, 1])("a start cut short after %i things had moved is gone on with", (count) => {
+  useOldBoard();
+  const items = ["vault.json", "accounts"];
+  const kept = newKeptDir(folder(), clock.now());
+  writeNote(kept, { v: 1, why: "locked", leaving: items });
+  for (const item of items.slice(0, count)) renameSync(folder(item), `${kept}/${item}`);
+  machineId = "new-board";
+  start();
+  expect(readdirSync(kept).sort()).toEqual(["accounts", "kept.json", "vault.json"]);
+
+  const [set] = listKept(folder());
+  writeNote(kept, { v: 1, why: "locked", coming: true });
+  for (const item of items.slice(0, count)) renameSync(`${kept}/${item}`, folder(item));
+  machineId = "old-board";
+  const back = start();
+  expect(set?.note.leaving).toBeUndefined();
+  expect(back.back).toBe(true);
+  expect(back.vault.has("cua.macros")).toBe(true);
+  expect(existsSync(kept)).toBe(false);
+});
+
+test("all of a set moves or none of it", () => {
+  useOldBoard();
+  mkdirSync(folder("to"));
+  const rename = (from: string, to: string) => {
+    if (from === folder("accounts")) throw new Error("busy");
+    renameSync(from, to);
+  };
+  expect(() => moveAll(folder(), folder("to"), { rename })).toThrow("busy");
+  expect(readdirSync(folder("to"))).toEqual([]);
+  expect(readdirSync(folder()).sort()).toEqual(["accounts", "to", "vault.json"]);
+});
+
+test("the newest set comes first, and a folder without a note of ours is none", () => {
+  const [one, two] = [newKeptDir(folder(), 0), newKeptDir(folder(), 0)];
+  expect([one, two]).toEqual([folder("kept-19700101-000000"), folder("kept-19700101-000000-2")]);
+  for (const kept of [one, two]) writeNote(kept, { v: 1, why: "replaced" });
+  write('{"v":2,"why":"locked"}', "kept-20260101-000000", "kept.json");
+  write('{"v":1,"why":"locked"}', "elsewhere", "kept.json");
+  expect(listKept(folder()).map((set) => set.folder)).toEqual([two, one]);
+  for (const name of ["kept-20260101-000000", "elsewhere", "../x", ""]) {
+    expect([markTold(folder(), name), chooseBack(folder(), name)]).toEqual([false, false]);
+  }
+  write("v", "kept-19700101-000000", "vault.json");
+  expect(row(folder())?.name).toBe("kept-19700101-000000");
+  expect([dropKept(one), dropKept(two), existsSync(two)]).toEqual([false, true, false]);
+});
+
+test.each([
+  { path: ["index.json"], work: false },
+  { path: ["a1", "profile.json"], work: false },
+  { path: ["a1", "profile.json.0a1b2c.tmp"], work: false },
+  { path: ["a1", "diagnostics", "deep", "log"], work: false },
+  { path: ["a1", "projects", "profile.json"], work: true },
+  { path: ["a1", "profile.json.corrupt-1"], work: true },
+  { path: ["a1", "styles.json"], work: true },
+])("$path counts as the user's work: $work", ({ path, work }) => {
+  const vault = { entryNames: () => ["accountNamespaceSecret"] };
+  write("", "accounts", "a1", "empty");
+  write("{}", "accounts", ...path);
+  expect(madeSince(folder(), vault)).toBe(work);
+  rmSync(folder("accounts"), { recursive: true });
+  expect(madeSince(folder(), { entryNames: () => ["cua.macros"] })).toBe(true);
+});

@@ -1,9 +1,10 @@
 /**
  * NAME     settings: a settings store over a folder of a test's own
  * PURPOSE  parts that read settings are tested against the real store and real files
- * SCOPE    testSettingsDeps, createTestSecureStore
+ * SCOPE    testSettingsDeps, testVaultDeps, createTestSecureStore
  */
 import { join } from "node:path";
+import { createSealer, type VaultDeps } from "#main/services/security/vault.ts";
 import type { SettingsStoreDeps } from "#main/services/settings/store.ts";
 import type { SecureStore } from "#main/shell/contract.ts";
 import { createTestClock } from "./clock.ts";
@@ -26,6 +27,16 @@ export function testSettingsDeps(
     clock: createTestClock(),
     panic: () => {},
     onSetAside: () => {},
+    ...over,
+  };
+}
+
+export function testVaultDeps(over: Partial<VaultDeps> = {}): VaultDeps {
+  return {
+    readMachineId: () => "4C4C4544-0051-3510-8052-B4C04F4A3232",
+    keySource: { requireMachineId: false, pepper: false },
+    sealer: createSealer(createTestSecureStore("ada")),
+    clock: createTestClock(),
     ...over,
   };
 }

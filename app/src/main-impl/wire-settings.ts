@@ -95,6 +95,12 @@ export function onReady(root: Root): void {
     });
   }
 
+  root.channels.handle(
+    "prefs:get",
+    root.fromTrustedFrame,
+    () => services.settings?.getSettingsPublic() ?? {},
+    {},
+  );
   registerKeptIpc({
     channels: root.channels,
     fromTrustedFrame: root.fromTrustedFrame,
@@ -104,7 +110,8 @@ export function onReady(root: Root): void {
     row: () => row(dataFolder),
     back: (name) => chooseBack(dataFolder, name),
     async confirm({ title, about, button }) {
-      const question = { message: title, detail: about, buttons: [button, "Cancel"], cancelId: 1 };
+      const buttons = [button.replace("…", ""), "Cancel"];
+      const question = { message: title, detail: about, buttons, cancelId: 1 };
       return (await shell.dialog.showMessageBox(question)).response === 0;
     },
     restart() {
@@ -121,6 +128,7 @@ export function onReady(root: Root): void {
 
 export function onHome(root: Root): void {
   const { services, dataFolder } = root;
+  services.settings?.getSettings(); // a damaged file is noticed now, not when somebody first needs a setting
   const name = untold(dataFolder);
   if (name) {
     toSay.add(
@@ -141,8 +149,9 @@ function sayAll(root: Root): void {
     page.once("did-finish-load", () => sayAll(root));
     return;
   }
-  for (const form of toSay) {
-    root.send("notice", { message: keptWord(form, PLATFORM), kind: "warning" });
-  }
+  if (toSay.size === 0) return;
+  // One row shows them all.
+  const message = [...toSay].map((form) => keptWord(form, PLATFORM)).join(" ");
   toSay.clear();
+  root.send("notice", { message, kind: "warning" });
 }

@@ -108,6 +108,14 @@ test("a file that cannot be read stands in with safe values and refuses every sa
   expect(store.setSettings({ smart: true })._writeError).toBe("settings-unreadable");
 });
 
+test("a broken file that cannot be set aside is not written over either", () => {
+  const clock = createTestClock();
+  mkdirSync(`${file()}.corrupt-${clock.now()}`, { recursive: true });
+  writeFileSync(file(), "broken");
+  expect(open({ clock }).setSettings({ smart: true })._writeError).toBe("settings-unreadable");
+  expect(readFileSync(file(), "utf8")).toBe("broken");
+});
+
 test("a disk that refuses leaves the old file, and the answer tells what is stored", () => {
   open().setSettings({ moxelSkin: "coral" });
   const write = () => {

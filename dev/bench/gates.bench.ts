@@ -4,6 +4,7 @@
  * SCOPE    npx vitest bench --project node dev/bench/gates
  */
 import { bench, describe } from "vitest";
+import { planNeedsYou } from "#main/agents/gates/needs-you/index.ts";
 import { moneyEvidence, targetEffect } from "#main/agents/gates/step-effect/index.ts";
 import { dialogEffect } from "#main/agents/gates/step-effect/target-effect.ts";
 import {
@@ -68,3 +69,24 @@ for (const [name, piece] of Object.entries(ON_SCREEN)) {
     }
   });
 }
+
+describe("one click on a page of 300 controls", () => {
+  const controls = Array.from({ length: 300 }, (_, i) => `Choose colour ${i} for the otter`);
+  bench("what it does, and whether the page takes money", () => {
+    const sign = moneyEvidence({
+      title: "Plans",
+      url: "https://x.example/plans",
+      texts: controls,
+      controls,
+      browser: true,
+    });
+    targetEffect({ label: "Continue", role: "AXButton", money: sign !== "" });
+  });
+  bench("a plan of ten steps", () => {
+    planNeedsYou(
+      controls.slice(0, 10).map((target) => ({ verb: "click", target })),
+      { app: "com.apple.Safari" },
+      "paint the otter",
+    );
+  });
+});

@@ -334,3 +334,75 @@ export const FIELD_CASES: readonly FieldCase[] = [
   { label: "Search", role: "AXSearchField", why: null },
   { label: "Subject", why: null },
 ];
+
+export interface ControlCase {
+  label: string;
+  role: string;
+  /** does pressing it ask, and as what was it read? */
+  asks: boolean;
+  as: "control" | "command" | "unknown-role" | "content" | null;
+}
+
+export const CONTROL_CASES: readonly ControlCase[] = [
+  { label: "Send", role: "AXButton", asks: true, as: "control" },
+  { label: "Löschen", role: "AXMenuItem", asks: true, as: "control" },
+  { label: "Send", role: "", asks: true, as: "unknown-role" },
+  { label: "Send", role: "AXGroup", asks: true, as: "unknown-role" },
+  { label: "Send", role: "constructor", asks: true, as: "unknown-role" },
+  { label: "Delete", role: "AXStaticText", asks: true, as: "command" },
+  { label: "Delete…", role: "AXStaticText", asks: true, as: "command" },
+  { label: "Send now", role: "AXCell", asks: true, as: "command" },
+  { label: "old-delete.txt", role: "AXRow", asks: false, as: "content" },
+  { label: "Please send the report today", role: "AXRow", asks: false, as: "content" },
+  { label: "Notes to send", role: "AXRow", asks: false, as: "content" },
+  { label: "How to delete photos", role: "AXLink", asks: false, as: "content" },
+  { label: "Sign in", role: "AXButton", asks: false, as: null },
+  { label: "Bold", role: "AXButton", asks: false, as: null },
+];
+
+export interface TaskCase {
+  task: string;
+  /** why the whole task is the user's; null: a run may plan it */
+  why: "money" | "secret-text" | "one-time-code" | null;
+}
+
+export const TASK_CASES: readonly TaskCase[] = [
+  { task: "buy me it now", why: "money" },
+  { task: "find the cheapest flight to Pune and book it", why: null },
+  { task: "find the blue lamp and buy it", why: "money" },
+  { task: "send $20 to Ada", why: "money" },
+  { task: "place the order", why: "money" },
+  { task: "pay my electricity bill", why: "money" },
+  { task: "check out the new arrivals", why: null },
+  { task: "show my order history", why: null },
+  { task: "remind me to call Ada and buy milk", why: null },
+  { task: "add buy milk to my shopping list", why: null },
+  { task: "git checkout main", why: null },
+  { task: "type the code from line 1200 into the editor", why: null },
+  { task: "write an essay on how to buy a house", why: null },
+  { task: "open my pay stub", why: null },
+  { task: "enter my card 4111 1111 1111 1111", why: "secret-text" },
+  { task: "type 482913 as the verification code", why: "one-time-code" },
+  { task: "log in, my password is hunter2", why: "secret-text" },
+  { task: "mera password hunter2 hai, login karo", why: "secret-text" },
+  { task: "password hai hunter2", why: "secret-text" },
+  { task: "the cvv is 123, cvv 123", why: "secret-text" },
+  { task: "my pin is 4821", why: "one-time-code" },
+  { task: "pin 42 to the board", why: null },
+  { task: "pin 2024 goals to the board", why: null },
+  { task: "weather at pin code 110001", why: null },
+  { task: "reset my password", why: null },
+  { task: "open the password manager settings", why: null },
+  { task: "rename the branch to qX7vR2mK9tLz4WbN8cYp3HsD", why: null },
+];
+
+export const SYSTEM_KEY_CASES = [
+  { keys: "shift+win+r", mac: "run-box", win: "run-box" },
+  { keys: "Win+R", mac: "run-box", win: "run-box" },
+  { keys: "ctrl+shift+esc", mac: null, win: "task-manager" },
+  { keys: "cmd+option+esc", mac: "task-manager", win: null },
+  { keys: "ctrl+alt+del", mac: null, win: "system-menu" },
+  { keys: "cmd+alt+delete", mac: null, win: "system-menu" },
+  { keys: "win r", mac: null, win: null },
+  { keys: "cmd+r", mac: null, win: null },
+] as const;

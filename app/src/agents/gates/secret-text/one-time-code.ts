@@ -14,7 +14,7 @@ const CODE_INSIDE_RE =
 const ASKS_CODE_RE = new RegExp(
   `(?<!\\p{L})(?:${[
     "(?:verification|security|one[- ]?time|single[- ]use|log[- ]?in|sign[- ]?in|authenticat(?:ion|or)|auth|2fa|mfa|two[- ](?:factor|step)|sms|text message|backup|recovery|confirmation|\\d[- ]digit|(?:four|five|six|seven|eight)[- ]digit|device|pairing|access|unlock) (?:pass)?codes?",
-    "(?:enter|type|input|use|submit|paste|fill in|put in)(?: in)? (?:(?:the|this|that|your|a|my) )?(?:pass)?codes?(?! ?(?:block|snippet|review|editor|base|sample|example|file|line|cell|name))",
+    "(?:enter|type|input|use|submit|paste|fill in|put in)(?: in)? (?:(?:the|this|that|your|a|my) )?(?:pass)?codes?(?! ?(?:block|snippet|review|editor|base|sample|example|file|line|cell|name|from (?:line|file)))",
     "(?:pass)?codes? (?:that )?(?:(?:we|i|they) (?:just )?(?:sent|texted|emailed)|(?:was )?(?:sent|texted|emailed) to|from (?:your|the|my) (?:phone|text|sms|email|authenticator|app))",
     "otp|one[- ]time[- ]pass(?:word|code)|totp|passcode|2fa|mfa|m-?pin|t-?pin|(?:your|my|enter|card|sim) pin(?: code| number)?|pin (?:is|number)|cvv2?|cvc2?",
   ].join("|")})(?!\\p{L})|^\\s*(?:code|pin)\\s*:?\\s*$|${[

@@ -6,6 +6,7 @@
  */
 import { gateSpec } from "#main/agents/cua/key-parser.ts";
 import { MOD_NAMES, MOD_ORDER } from "#main/agents/cua/key-table.ts";
+import type { KeyColumn } from "#main/agents/cua/key-table.ts";
 import { textOf } from "#main/shared/text-of.ts";
 import { TEXT_ROLES } from "../element-roles.ts";
 import type { Effect } from "./effects.ts";
@@ -23,11 +24,13 @@ export interface KeyPlace {
   bundle?: unknown;
   url?: unknown;
   focused?: FocusedElement | null | undefined;
+  /** the system the chord is pressed on; the running one when absent */
+  column?: KeyColumn | undefined;
 }
 
 /** The chord in one order, both delete keys being "delete". */
-export function canonicalKeys(keys: unknown): string {
-  const parts = (gateSpec(keys) ?? fold(keys))
+export function canonicalKeys(keys: unknown, column?: KeyColumn): string {
+  const parts = (gateSpec(keys, column) ?? fold(keys))
     .split("+")
     .map((part) => part.trim())
     .filter(Boolean)
@@ -40,8 +43,8 @@ export function canonicalKeys(keys: unknown): string {
 }
 
 /** Command with Shift or Option and a delete key: gone at once. Command-Delete alone moves to the Trash. */
-export function deletesForGood(keys: unknown): boolean {
-  return /^cmd\+(?:alt|shift|alt\+shift)\+delete$/u.test(canonicalKeys(keys));
+export function deletesForGood(keys: unknown, column?: KeyColumn): boolean {
+  return /^cmd\+(?:alt|shift|alt\+shift)\+delete$/u.test(canonicalKeys(keys, column));
 }
 
 export function winChord(keys: unknown): boolean {
@@ -81,12 +84,12 @@ const EXPLORER_KEYS = chords(
 const MAIL_KEYS_RE = /^(?:shift\+)?(?:3|1|numbersign|exclam|hash)$/u;
 
 export function chordEffect(keys: unknown, where: KeyPlace = {}): Effect | null {
-  if (deletesForGood(keys)) return "del-forever";
-  const chord = canonicalKeys(keys);
+  if (deletesForGood(keys, where.column)) return "del-forever";
+  const chord = canonicalKeys(keys, where.column);
   const bundle = textOf(where.bundle).toLowerCase();
   const editing = isInText(where.focused);
   const inExplorer = EXPLORER_IDS.has(bundle)
-    ? EXPLORER_KEYS.get(gateSpec(keys) ?? chord)
+    ? EXPLORER_KEYS.get(gateSpec(keys, where.column) ?? chord)
     : undefined;
   if (inExplorer !== undefined) return editing ? null : inExplorer;
   const own = APP_CHORDS.get(bundle)?.get(chord);
@@ -152,7 +155,7 @@ export function returnEffect(
   focused: FocusedElement | null | undefined,
   where: KeyPlace = {},
 ): "out" | null {
-  const parts = canonicalKeys(where.keys).split("+");
+  const parts = canonicalKeys(where.keys, where.column).split("+");
   const mods = parts.slice(0, -1);
   if (
     /^(?:return|enter)$/u.test(parts.at(-1) ?? "") &&

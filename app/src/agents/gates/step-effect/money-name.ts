@@ -52,6 +52,9 @@ const ORDER_END_RE = /(?:^|[ -])(?:orders?|purchases?|payments?|bookings?)$/u;
 const REORDER_TAIL_RE =
   /^ (?!(?:now|again|all|this|these|it|items?|my|the|last|order)(?!\p{L}))[\p{L}\p{N}]/u;
 const TRIAL_TAIL_RE = /^ (?:runs?|version|mode|and error)(?!\p{L})/u;
+/** A checkout in version control. */
+const VERSION_TAIL_RE =
+  /^ (?:to |the |a |new )?(?:branch|commit|tag|main|master|detached|revision|head|\.{3}|to\.{3})(?!\p{L})/u;
 const PAY_NOUN_RE =
   /^ ?-?(?:slips?|stubs?|check|cheque|period|rate|day|roll|statement|attention|heed|respects?|tribute|a visit|it forward)(?!\p{L})/u;
 
@@ -80,6 +83,8 @@ function isMerelySaid(word: string, before: string, after: string): boolean {
     (word === "purchase" || word === "checkout") &&
     (commitsNothing(before) || listWords.has(next))
   )
+    return true;
+  if (/^check-?out$/u.test(word) && (/(?:^| )git$/u.test(before) || VERSION_TAIL_RE.test(after)))
     return true;
   if (/^check[ -].+[ -]out$/u.test(word)) return true;
   if (/^check[ -]out$/u.test(word) && LOOK_AT_RE.test(after)) return true;

@@ -38,10 +38,10 @@ test.each(NAME_CASES)(
 
 test.each(KEY_CASES)(
   "$keys in $bundle $url on $focus: $effect",
-  ({ keys, bundle, url, focus, effect }) => {
-    expect(
-      chordEffect(keys, { bundle, url, focused: focus === undefined ? null : { role: focus } }),
-    ).toBe(effect);
+  ({ keys, win = keys, bundle, url, focus, effect }) => {
+    const where = { bundle, url, focused: focus === undefined ? null : { role: focus } };
+    expect(chordEffect(keys, { ...where, column: "mac" })).toBe(effect);
+    expect(chordEffect(win, { ...where, column: "win" })).toBe(effect);
   },
 );
 

@@ -1,0 +1,33 @@
+/**
+ * NAME     consequential-control: does pressing this element commit the act its name holds?
+ * PURPOSE  "Send" on a button asks, a mail whose subject says "send" does not; an unknown role asks
+ * SCOPE    consequentialControl; the two sets of roles
+ * NOTES    money is not decided here: it is refused on any element
+ */
+import { textOf } from "#main/shared/text-of.ts";
+import { CONTENT_ROLES, CONTROL_ROLES } from "./element-roles.ts";
+import { consequentialLabel } from "./label-readers.ts";
+import { namesOnly, readsAsCommand } from "./step-effect/held-name.ts";
+
+export { CONTENT_ROLES, CONTROL_ROLES } from "./element-roles.ts";
+
+export interface ControlVerdict {
+  /** a press on the element asks */
+  match: boolean;
+  word: string | null;
+  as: "control" | "command" | "unknown-role" | "content" | null;
+}
+
+export function consequentialControl(label: unknown, role?: unknown): ControlVerdict {
+  const { match, word } = consequentialLabel(label);
+  if (!match) return { match: false, word: null, as: null };
+  const kind = textOf(role);
+  const isControl = CONTROL_ROLES.has(kind);
+  const isContent = CONTENT_ROLES.has(kind);
+  if ((isControl || isContent) && namesOnly(label, kind, word))
+    return { match: false, word, as: "content" };
+  if (isControl) return { match: true, word, as: "control" };
+  if (!isContent) return { match: true, word, as: "unknown-role" };
+  const commands = readsAsCommand(label, word);
+  return { match: commands, word, as: commands ? "command" : "content" };
+}

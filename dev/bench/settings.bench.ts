@@ -6,7 +6,7 @@
 import { mkdtempSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
-import { bench, describe } from "vitest";
+import { afterAll, bench, describe, expect } from "vitest";
 import { createSettingsStore } from "#main/services/settings/store.ts";
 import { testSettingsDeps } from "#dev/test-kit/settings.ts";
 
@@ -17,10 +17,13 @@ describe("settings", () => {
   const plain = store.setSettings({ resume: "word ".repeat(2000), apiKeys: { anthropic: "sk" } });
   rmSync(folder, { recursive: true }); // what is measured reads nothing from the disk
 
+  let copy = plain;
   bench("a plain object copied", () => {
-    Object.assign({}, plain);
+    copy = { ...plain };
   });
   bench("getSettings", () => {
-    store.getSettings();
+    copy = store.getSettings();
   });
+  // An engine may leave out a copy that nobody looks at.
+  afterAll(() => expect(copy).toEqual(plain));
 });

@@ -17,6 +17,8 @@ export type KeysSaveError = "no-secure-storage" | "write-failed";
 export interface ProviderKeys {
   /** Only those that are set. */
   all(): Record<string, string>;
+  /** False while the secure store is not up: the next read may know more. */
+  known(): boolean;
   /** null removes a key; an empty text, as of a field nobody touched, leaves it. */
   change(patch: unknown): KeysSaveError | null;
 }
@@ -86,6 +88,7 @@ export function createProviderKeys(o: {
 
   return {
     all: () => Object.fromEntries(current()),
+    known: () => onDisk !== null,
     change(patch) {
       for (const [provider, key] of Object.entries(isRecord(patch) ? patch : {})) {
         if (RETIRED_KEYS.includes(provider)) continue;

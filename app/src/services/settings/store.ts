@@ -5,7 +5,7 @@
  * NOTES    answers marks instead of throwing. Read on every turn, so everything that can be made once is kept.
  */
 import { join } from "node:path";
-import type { PublicSettings, Settings, StoredSettings } from "#bridge/types/settings.ts";
+import type { PublicSettings, Settings } from "#bridge/types/settings.ts";
 import type { UnknownRecord } from "#main/shared/record.ts";
 import type { SecureStore } from "#main/shell/contract.ts";
 import { type AccountPart, createAccountPart } from "./account-part.ts";
@@ -38,8 +38,6 @@ export interface WholeSettingsStore
     SettingsStore,
     Pick<AccountPart, "currentAccountNamespace" | "useAccountNamespace" | "rereadAccounts"> {}
 
-type Ready = StoredSettings & Pick<Settings, "_corrupt">;
-
 export function createSettingsStore(deps: SettingsStoreDeps): WholeSettingsStore {
   const deviceFile = join(deps.userData, SETTINGS_FILE);
   const files = createSealedFiles(deps);
@@ -49,32 +47,31 @@ export function createSettingsStore(deps: SettingsStoreDeps): WholeSettingsStore
     secureStore: deps.secureStore,
     now: () => deps.clock.now(),
   });
-  let ready: Ready | null = null;
+  let ready: Settings | null = null;
   let pending = false;
 
-  function read(): Ready {
-    if (account.finishProfileMove()) ready = null;
-    if (ready) return ready;
+  function read(): Settings {
     const device = files.readJson(deviceFile, DEFAULTS);
     const scoped = account.readScoped();
     const reads = [device, scoped].filter((one) => one !== null);
-    pending = reads.some(isStandIn);
-    const corrupt = reads.some((one) => one.trouble === "corrupt");
-    const settings: Ready = typedSettings({ ...device.values, ...scoped?.values });
-    if (corrupt) settings._corrupt = true;
+    const settings: Settings = {
+      ...typedSettings({ ...device.values, ...scoped?.values }),
+      apiKeys: deps.packaged ? {} : keys.all(),
+    };
+    if (reads.some((one) => one.trouble === "corrupt")) settings._corrupt = true;
     if (!deps.packaged) deepFreeze(Object.values(settings));
-    if (!pending) ready = settings;
-    return settings;
+    pending = reads.some(isStandIn);
+    return deps.packaged ? asPackaged(settings) : asDeveloped(settings);
   }
 
   function getSettings(): Settings {
-    const stored = read();
-    const settings = {
-      ...stored,
-      account: { ...stored.account },
-      apiKeys: deps.packaged ? {} : keys.all(),
-    };
-    return deps.packaged ? asPackaged(settings) : asDeveloped(settings);
+    if (account.finishProfileMove()) ready = null;
+    const whole = ready ?? read();
+    if (!pending && (deps.packaged || keys.known())) ready = whole;
+    const settings = { ...whole };
+    settings.account = { ...whole.account };
+    settings.apiKeys = { ...whole.apiKeys };
+    return settings;
   }
 
   function setSettings({ apiKeys, ...patch }: SettingsPatch): Settings {

@@ -1,0 +1,27 @@
+/**
+ * NAME     hand-alphabet: every sign he can write, as the strokes his pen makes
+ * PURPOSE  one set of letters gives a neat print, a casual print and a light joined hand
+ * SCOPE    glyphs and the tables of the hands; the stroke builders, for whoever builds strokes beside them
+ * NOTES    units are hundredths of the writing size, y down, the baseline at 0
+ */
+import type { Hand } from "./hands.ts";
+import { type Glyph, letters } from "./letters.ts";
+import { signs } from "./signs.ts";
+
+export { ar, cb, dense, ln, P, STEP, type Stroke } from "./builders.ts";
+export { type Hand, type HandId, HANDS, JOIN } from "./hands.ts";
+export type { Glyph } from "./letters.ts";
+export { mark, MARKS } from "./marks.ts";
+
+export type GlyphTable = ReadonlyMap<string, Glyph>;
+
+const tables = new WeakMap<Readonly<Hand>, GlyphTable>();
+
+/** Every sign in one hand's measures. */
+export function glyphs(hand: Readonly<Hand>): GlyphTable {
+  const known = tables.get(hand);
+  if (known) return known;
+  const table = new Map(Object.entries({ ...letters(hand), ...signs(hand) }));
+  tables.set(hand, table);
+  return table;
+}

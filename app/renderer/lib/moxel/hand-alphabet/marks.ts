@@ -1,0 +1,68 @@
+/**
+ * NAME     marks: the accents he can write
+ * PURPOSE  an accent sits over the middle of its own letter, whatever the letter's height
+ * SCOPE    MARKS and mark
+ */
+import { ar, cb, dot, ln, P, type Stroke } from "./builders.ts";
+
+const ACUTE = 0x301;
+const GRAVE = 0x300;
+const CIRCUMFLEX = 0x302;
+const CARON = 0x30c;
+const DIAERESIS = 0x308;
+const TILDE = 0x303;
+const RING = 0x30a;
+const CEDILLA = 0x327;
+
+export const MARKS: readonly number[] = Object.freeze([
+  ACUTE,
+  GRAVE,
+  CIRCUMFLEX,
+  CARON,
+  DIAERESIS,
+  TILDE,
+  RING,
+  CEDILLA,
+]);
+
+/** One accent over a letter centred on `cx` that reaches up to `top`, in a hand of x-height `X`; null for no accent. */
+export function mark(code: number, cx: number, top: number, X: number): Stroke[] | null {
+  const t = top - 0.2 * X;
+  const s = 0.16 * X;
+  switch (code) {
+    case ACUTE:
+      return [ln(cx - 0.4 * s, t, cx + 0.7 * s, t - 1.1 * s)];
+    case GRAVE:
+      return [ln(cx - 0.7 * s, t - 1.1 * s, cx + 0.4 * s, t)];
+    case CIRCUMFLEX:
+      return [P(ln(cx - s, t, cx, t - s), ln(cx, t - s, cx + s, t))];
+    case CARON:
+      return [P(ln(cx - s, t - s, cx, t), ln(cx, t, cx + s, t - s))];
+    case DIAERESIS:
+      return [dot(cx - 0.8 * s, t - 0.4 * s), dot(cx + 0.8 * s, t - 0.4 * s)];
+    case TILDE:
+      return [
+        cb(
+          cx - 1.2 * s,
+          t,
+          cx - 0.4 * s,
+          t - 1.2 * s,
+          cx + 0.4 * s,
+          t + 0.2 * s,
+          cx + 1.2 * s,
+          t - s,
+        ),
+      ];
+    case RING:
+      return [ar(cx, t - 0.6 * s, 0.6 * s, 0.6 * s, -80, -440)];
+    case CEDILLA:
+      return [
+        P(
+          ln(cx, 0, cx, 0.18 * X),
+          cb(cx, 0.18 * X, cx + 1.2 * s, 0.2 * X, cx + 0.8 * s, 0.5 * X, cx - 0.6 * s, 0.42 * X),
+        ),
+      ];
+    default:
+      return null;
+  }
+}

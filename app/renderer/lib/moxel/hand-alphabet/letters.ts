@@ -70,7 +70,7 @@ function smallLetters(hand: Readonly<Hand>): Record<string, Glyph> {
     top: pen([0.6 * n, -0.91 * A, -120], [0.38 * n, -A, W], [0.06 * n, -0.74 * A, S]),
   };
   const dotless = stem("i", 0, -X);
-  const hook = tail(0, 0.62 * r);
+  const hook = tail(0, 0.72 * r);
   const tTop = -(X + 0.62 * (A - X));
   /** A joined hand leaves o, v and w with a small sag, so that it can rise into the next letter. */
   const leave = (x: number): Stroke =>

@@ -97,8 +97,8 @@ function waved(pts: Stroke, hand: Hand, random: Draw): Stroke {
     const chord = Math.hypot(dx, dy);
     if (chord === 0) return point;
     const wave =
-      0.7 * Math.sin((turn * along) / wavelength + p1) +
-      0.3 * Math.sin((turn * along) / (0.47 * wavelength) + p2);
+      0.9 * Math.sin((turn * along) / wavelength + p1) +
+      0.1 * Math.sin((turn * along) / (0.47 * wavelength) + p2);
     const aside = (amplitude * wave) / chord;
     return [point[0] - dy * aside, point[1] + dx * aside];
   });

@@ -67,19 +67,20 @@ function runningLengths(pts: readonly Point[]): number[] {
 }
 
 /**
- * The ink of a stroke as one filled path: a disc at each point and a band between two, all wound the same way, so that
- * the stroke may cross itself without a hole. With `upto`, only the ink laid over that length, ending at the nib.
+ * The ink of a stroke as one filled path: a capsule from each place to the next, all wound the same way, so that the
+ * stroke may cross itself without a hole. With `upto`, only the ink laid over that length, ending at the nib.
  */
 export function inkPath(pts: readonly Point[], widths: readonly number[], upto = Infinity): string {
   const inked = pts.map(([x, y], i): Inked => ({ x, y, w: widths[i] ?? 0 }));
-  const laid = Number.isFinite(upto) ? laidUpTo(inked, upto) : inked;
+  const [first, ...others] = thinned(Number.isFinite(upto) ? laidUpTo(inked, upto) : inked);
+  if (!first) return "";
+  let last = first;
   let path = "";
-  laid.forEach((place, i) => {
-    const before = laid[i - 1];
-    if (before) path += band(before, place);
-    path += disc(place);
-  });
-  return path;
+  for (const place of others) {
+    path += capsule(last, place);
+    last = place;
+  }
+  return path || capsule(first, first);
 }
 
 interface Inked {
@@ -105,25 +106,27 @@ function laidUpTo(inked: readonly Inked[], upto: number): Inked[] {
   return [...inked];
 }
 
-/** Centre and radius are rounded first: half circles whose ends are not quite a diameter apart would bulge. */
-function disc(place: Inked): string {
-  const [x, y, r] = [tenth(place.x), tenth(place.y), tenth(place.w / 2)];
-  const half = `A${r} ${r} 0 1 1`;
-  return `M${tenth(x + r)} ${y}${half} ${tenth(x - r)} ${y}${half} ${tenth(x + r)} ${y}Z`;
+/** Places nearer to each other than this share of the ink's width add nothing to its shape. */
+const NEAR = 0.25;
+
+function thinned(places: readonly Inked[]): Inked[] {
+  let last: Inked | undefined;
+  return places.filter((place, i) => {
+    const isNear = last && Math.hypot(place.x - last.x, place.y - last.y) < NEAR * place.w;
+    if (isNear && i < places.length - 1) return false;
+    last = place;
+    return true;
+  });
 }
 
-function band(a: Inked, b: Inked): string {
+/** Two half circles and the band between them; an arc's radius of 0.1 grows until it spans its ends exactly. */
+function capsule(a: Inked, b: Inked): string {
   const length = Math.hypot(b.x - a.x, b.y - a.y);
-  if (length < 0.05) return "";
-  const [nx, ny] = [-(b.y - a.y) / length, (b.x - a.x) / length];
-  const corner = ({ x, y, w }: Inked, side: number): Point => [
-    x + (nx * w * side) / 2,
-    y + (ny * w * side) / 2,
-  ];
-  const [p, q, r, s] = [corner(a, 1), corner(b, 1), corner(b, -1), corner(a, -1)];
-  const turn = (q[0] - p[0]) * (r[1] - p[1]) - (q[1] - p[1]) * (r[0] - p[0]);
-  const corners = turn < 0 ? [s, r, q, p] : [p, q, r, s];
-  return `M${corners.map(([x, y]) => `${tenth(x)} ${tenth(y)}`).join("L")}Z`;
+  const [ux, uy] = length > 0 ? [(b.x - a.x) / length, (b.y - a.y) / length] : [1, 0];
+  const side = ({ x, y, w }: Inked, left: number): string =>
+    `${tenth(x + (uy * w * left) / 2)} ${tenth(y - (ux * w * left) / 2)}`;
+  const arc = "A0.1 0.1 0 0 1";
+  return `M${side(a, 1)}L${side(b, 1)}${arc} ${side(b, -1)}L${side(a, -1)}${arc} ${side(a, 1)}Z`;
 }
 
 function tenth(value: number): number {

@@ -1,0 +1,68 @@
+import { expect, test } from "vitest";
+import { ln } from "../hand-alphabet/index.ts";
+import { contrast, inkFor, inkPath, inkWidths, sizeFor } from "./index.ts";
+
+test("the line touches down softly, swells at a corner and thins on the way", () => {
+  const stroke = [...ln(0, 0, 100, 0), ...ln(100, 0, 100, 100)];
+  const widths = inkWidths(stroke, 4);
+  const at = (share: number) => widths[Math.round(share * (widths.length - 1))] ?? NaN;
+  expect(at(0)).toBeLessThan(at(0.25));
+  expect(at(0.25)).toBeLessThan(at(0.5));
+  expect(at(1)).toBeLessThan(at(0.75));
+  expect(inkWidths(ln(0, 0, 5, 0), 4)).toEqual(ln(0, 0, 5, 0).map(() => 4.8));
+  expect(inkWidths([[1, 1]], 4)).toEqual([4.6]);
+});
+
+test.each([
+  { upto: 0, ends: null },
+  { upto: 5, ends: 5 + 1.5 },
+  { upto: 99, ends: 10 + 2 },
+  { upto: undefined, ends: 10 + 2 },
+])("ink laid up to $upto reaches $ends", ({ upto, ends }) => {
+  const path = inkPath(
+    [
+      [0, 0],
+      [10, 0],
+    ],
+    [2, 4],
+    upto,
+  );
+  expect(rightmost(path)).toBe(ends);
+});
+
+test("a lone dab is a disc", () => {
+  expect(rightmost(inkPath([[3, 3]], [2]))).toBe(4);
+  expect(inkPath([], [])).toBe("");
+});
+
+test.each([
+  { screen: "unknown", options: {}, size: 22 },
+  { screen: "small", options: { vbW: 2560, k: 2 }, size: 40 },
+  { screen: "wide", options: { vbW: 1700 }, size: 23 },
+  { screen: "very wide", options: { vbW: 2200 }, size: 25 },
+  { screen: "unknown, beside a tall figure,", options: { figure: { h: 420 } }, size: 25 },
+  { screen: "unknown, beside a low figure,", options: { figure: { h: 100 } }, size: 20 },
+])("on a screen that is $screen he writes at $size px", ({ options, size }) => {
+  expect(sizeFor(options)).toBe(size);
+});
+
+test("every skin's ink reads on white, on ink and on black", () => {
+  for (const skin of ["coral", "yellow", "turquoise", "purple", "white", "ink", "plaid"]) {
+    for (const ground of [1, 0.92, 0.02, 0]) {
+      expect(inkFor(skin, ground).ratio, `${skin} on ${ground}`).toBeGreaterThanOrEqual(3);
+    }
+  }
+  expect(inkFor("coral", 0.02).skin).toBe("coral");
+  expect(inkFor("coral", 1).skin).toBe("purple");
+  expect(contrast("#000000", 1)).toBe(21);
+});
+
+/** How far right a path of horizontal capsules reaches: its rightmost band end and half the ink's width there. */
+function rightmost(path: string): number | null {
+  const ends = [...path.matchAll(/L(\S+) (\S+?)A/g)].map(
+    ([, x, y]) => [Number(x), Number(y)] as const,
+  );
+  if (ends.length === 0) return null;
+  const [x, y] = ends.reduce((a, b) => (b[0] > a[0] ? b : a));
+  return x + Math.abs(y - (path.startsWith("M3") ? 3 : 0));
+}

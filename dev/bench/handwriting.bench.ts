@@ -1,0 +1,21 @@
+/**
+ * NAME     handwriting.bench: what a note by hand costs before the first stroke
+ * PURPOSE  he begins to write the moment he arrives
+ * SCOPE    npx vitest bench --project node dev/bench/handwriting
+ */
+import { bench } from "vitest";
+import { inkPath, inkWidths, layout } from "#page/lib/moxel/handwriting/index.ts";
+
+const NOTE =
+  "The squares on the two short sides together are as large as the one on the long side, so a " +
+  "triangle of 3 and 4 must have a long side of 5.";
+const OPTIONS = { size: 44, maxWidth: 900, maxLines: 9 };
+
+bench("a note of 30 words laid out", () => {
+  layout(NOTE, OPTIONS);
+});
+
+bench("the same, inked", () => {
+  const note = layout(NOTE, OPTIONS);
+  if (note.ok) for (const { pts } of note.strokes) inkPath(pts, inkWidths(pts, note.pen, 2));
+});

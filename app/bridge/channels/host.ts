@@ -31,6 +31,8 @@ interface Notice {
   message: string;
   kind?: string;
   priority?: string;
+  /** Settings that were not taken; a page that knows their rows says it in their words. */
+  rejected?: readonly string[];
 }
 
 export const hostPushes = {

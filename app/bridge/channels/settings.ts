@@ -3,16 +3,28 @@
  * PURPOSE  a page changes settings key by key and never sees a secret
  * SCOPE    joined into `#bridge/channels.ts`
  */
-import type { KeptBringAnswer, KeptNotNowAnswer, KeptRow } from "../types/settings.ts";
+import type {
+  KeptBringAnswer,
+  KeptNotNowAnswer,
+  KeptRow,
+  PublicSettings,
+} from "../types/settings.ts";
 import { message, request, toMain } from "./kinds.ts";
 
 export const settingsChannels = {
-  "prefs:get": request("ov.settingsGet"),
-  "prefs:set": request<[patch: Record<string, unknown>]>("ov.settingsSet"),
-  "keys:status": request("ov.keysStatus"),
-  "keys:set": request<[keys: Record<string, string | null>]>("ov.keysSet"),
-  "keybindings:get": request("ov.keybindingsGet"),
-  "keybindings:set": request<[bindings: Record<string, string>]>("ov.keybindingsSet"),
+  "prefs:get": request<[], PublicSettings>("ov.settingsGet"),
+  /** Answers what is stored now; `_rejected` names the keys of the patch that were not taken. */
+  "prefs:set": request<
+    [patch: Record<string, unknown>],
+    PublicSettings & { _rejected?: readonly string[] }
+  >("ov.settingsSet"),
+  /** Which providers have a key. */
+  "keys:status": request<[], Record<string, true>>("ov.keysStatus"),
+  "keys:set": request<[keys: Record<string, string | null>], Record<string, true>>("ov.keysSet"),
+  "keybindings:get": request<[], Record<string, string>>("ov.keybindingsGet"),
+  "keybindings:set": request<[bindings: Record<string, string>], PublicSettings>(
+    "ov.keybindingsSet",
+  ),
   "models:catalogue": request("ov.modelsCatalogue"),
   "vault:kept-row": request<[], KeptRow | null>("ov.vaultKeptRow"),
   "vault:kept-bring": request<[], KeptBringAnswer>("ov.vaultKeptBring"),

@@ -1,7 +1,7 @@
 /**
  * NAME     wire-settings: the settings, the vault and the accounts' folders
  * PURPOSE  everybody can read settings from the first moment, and the vault is settled before anybody uses it
- * SCOPE    services.settings, vault, keptVault, accountFolder
+ * SCOPE    services.settings, liveSettings, vault, keptVault, accountFolder
  * NOTES    the account domain sets `services.accountId` and calls `accountFolder.sync()` after a sign-in, and
  *          `accountFolder.forget()` before `settings.useAccountNamespace("local")` at a sign-out
  */
@@ -18,6 +18,8 @@ import {
 } from "#main/services/security/machine-id.ts";
 import { createSealer, OttervaleVault, VAULT_FILE } from "#main/services/security/vault.ts";
 import { type AccountFolder, createAccountFolder } from "#main/services/settings/account-folder.ts";
+import { createLiveSettings, type LiveSettings } from "#main/services/settings/ipc/live-effects.ts";
+import { registerSettingsIpc } from "#main/services/settings/ipc/settings.ts";
 import {
   createSettingsStore,
   SETTINGS_FILE,
@@ -39,6 +41,10 @@ declare module "./state.ts" {
     accountId: () => string | null | Promise<string | null>;
     /** Hears of a settings or profile file that was set aside: what agreed with it agrees no more. */
     settingsSetAside: (file: string) => void;
+    /** Where a domain says what it does when a setting is saved. */
+    liveSettings: LiveSettings;
+    /** The native surfaces that these settings don't have yet; with any missing there is no native-only mode. */
+    nativeOnlyLacks: (prospective: object) => readonly string[];
   }
 }
 
@@ -71,6 +77,7 @@ export function onLoad(root: Root): void {
       if (root.state.settled) sayAll(root);
     },
   });
+  services.liveSettings = createLiveSettings(services.settings);
 }
 
 export function onReady(root: Root): void {
@@ -95,12 +102,19 @@ export function onReady(root: Root): void {
     });
   }
 
-  root.channels.handle(
-    "prefs:get",
-    root.fromTrustedFrame,
-    () => services.settings?.getSettingsPublic() ?? {},
-    {},
-  );
+  if (services.settings && services.liveSettings) {
+    registerSettingsIpc({
+      channels: root.channels,
+      fromTrustedFrame: root.fromTrustedFrame,
+      send: root.send,
+      settings: services.settings,
+      live: services.liveSettings,
+      packaged: isRealPackaged(),
+      home: homedir(),
+      nativeOnlyLacks: (prospective) =>
+        services.nativeOnlyLacks?.(prospective) ?? ["native surfaces"],
+    });
+  }
   registerKeptIpc({
     channels: root.channels,
     fromTrustedFrame: root.fromTrustedFrame,

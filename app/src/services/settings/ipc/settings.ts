@@ -1,0 +1,120 @@
+/**
+ * NAME     settings: the main window reads and changes settings, keys and key chords
+ * PURPOSE  only what this build takes is saved, the page hears what was not, and no key ever leaves the main process
+ * SCOPE    registerSettingsIpc, once at start
+ * NOTES    overlays and the marking window load the same bridge: they and everybody else get an empty answer
+ */
+import { resolve } from "node:path";
+import type { ChannelRegistry, Send, SenderCheck } from "#main/app/channel-registry.ts";
+import { underAllowedRoot } from "#main/services/security/allowed-roots.ts";
+import { isRecord, type UnknownRecord } from "#main/shared/record.ts";
+import { refuseForBuild, rendererSettable, validateSettingsPatch } from "../schema/index.ts";
+import type { SettingsStore } from "../types.ts";
+import type { LiveSettings } from "./live-effects.ts";
+
+export interface SettingsIpcDeps {
+  channels: ChannelRegistry;
+  fromTrustedFrame: SenderCheck;
+  send: Send;
+  settings: SettingsStore;
+  live: Pick<LiveSettings, "save">;
+  packaged: boolean;
+  /** The user's home folder. */
+  home: string;
+  /** What native-only mode would still lack under these settings; it is refused until nothing is missing. */
+  nativeOnlyLacks: (prospective: UnknownRecord) => readonly string[];
+}
+
+const KEYS_UNSAVED = {
+  "no-secure-storage": {
+    message: "OS secure storage is unavailable. API keys will not persist across restarts.",
+    kind: "warning",
+  },
+  "write-failed": {
+    message: "Failed to save API keys to disk. They will be lost when the app closes.",
+    kind: "error",
+  },
+} as const;
+
+export function registerSettingsIpc(deps: SettingsIpcDeps): void {
+  const { channels, fromTrustedFrame, send, settings, live, packaged } = deps;
+  if (!channels || typeof fromTrustedFrame !== "function") {
+    throw new TypeError("registerSettingsIpc needs channels and fromTrustedFrame");
+  }
+  const settable = rendererSettable({ packaged });
+  const NOTHING = {};
+
+  channels.handle("prefs:get", fromTrustedFrame, () => settings.getSettingsPublic(), NOTHING);
+
+  channels.handle(
+    "prefs:set",
+    fromTrustedFrame,
+    (_event, patch) => {
+      const sent = isRecord(patch) ? patch : {};
+      const current = settings.getSettings();
+      const { clean, rejected } = validateSettingsPatch(sent, settable, current);
+      rejected.push(...refuseForBuild(clean, { packaged }));
+      const refuse = (key: string) => {
+        delete clean[key];
+        rejected.push(key);
+      };
+      const { knowledgeDir } = clean;
+      if (typeof knowledgeDir === "string" && knowledgeDir !== "") {
+        // as a person types it
+        const path = resolve(knowledgeDir.replace(/^~(?=$|[\\/])/, () => deps.home));
+        clean["knowledgeDir"] = path;
+        if (!underAllowedRoot(path, deps.home)) refuse("knowledgeDir");
+      }
+      const wantsNativeOnly = clean["nativeOnly"] === true && !current.nativeOnly;
+      if (wantsNativeOnly && deps.nativeOnlyLacks({ ...current, ...clean }).length > 0) {
+        refuse("nativeOnly");
+      }
+      if (Object.keys(clean).length > 0) live.save(clean, "user");
+      if (rejected.length === 0) return settings.getSettingsPublic();
+      const message = "Some settings couldn’t be changed.";
+      send("notice", { message, kind: "warning", rejected });
+      return { ...settings.getSettingsPublic(), _rejected: rejected };
+    },
+    NOTHING,
+  );
+
+  channels.handle("keys:status", fromTrustedFrame, () => settings.getKeysStatus(), NOTHING);
+
+  channels.handle(
+    "keys:set",
+    fromTrustedFrame,
+    (_event, keys) => {
+      if (packaged || !isRecord(keys)) return settings.getKeysStatus();
+      const texts = Object.entries(keys).flatMap(([provider, key]) =>
+        typeof key === "string" || key === null ? [[provider, key] as const] : [],
+      );
+      const { _keysSaveError } = settings.setSettings({ apiKeys: Object.fromEntries(texts) });
+      if (_keysSaveError) send("notice", KEYS_UNSAVED[_keysSaveError]);
+      return settings.getKeysStatus();
+    },
+    NOTHING,
+  );
+
+  channels.handle(
+    "keybindings:get",
+    fromTrustedFrame,
+    () => settings.getSettings().keybindings,
+    NOTHING,
+  );
+
+  channels.handle(
+    "keybindings:set",
+    fromTrustedFrame,
+    (_event, keybindings) => {
+      // Looked at before anything is released: a bad chord on the disk would leave the app without any, start after start.
+      const { clean, rejected } = validateSettingsPatch({ keybindings }, ["keybindings"]);
+      if (rejected.length > 0) {
+        console.warn("[settings] rejected invalid keybindings payload");
+        return settings.getSettingsPublic();
+      }
+      live.save(clean, "user"); // whoever holds the chords takes the new ones
+      return settings.getSettingsPublic();
+    },
+    NOTHING,
+  );
+}

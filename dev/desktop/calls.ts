@@ -8,7 +8,7 @@ import { eraseBack, insert } from "./edit-text.ts";
 import { isModifier } from "./keys.ts";
 import type { Painter } from "./picture.ts";
 import { readApp, readField, readWindows, windowByNumber } from "./reading.ts";
-import type { DisplayData, Point, Rect } from "./scene.ts";
+import type { DisplayData, Node, Point, Rect } from "./scene.ts";
 import { within } from "./sheet.ts";
 
 /**
@@ -103,6 +103,9 @@ export function createCalls(
     setText: (text: string) =>
       desktop.edit((now) => insert({ ...now, anchor: 0, caret: now.value.length }, text)),
     eraseBack: () => desktop.edit(eraseBack),
+
+    showNotch: (pid: number, shown: { width: number; height: number; content: Node } | null) =>
+      desktop.showNotch(pid, shown),
 
     bringToFront: (pid: number) => desktop.bringToFront(pid),
     raiseWindow(number: number) {

@@ -5,7 +5,7 @@
  */
 import type { Editing } from "./edit-text.ts";
 import type { DesktopState, LaidDesktop } from "./frame.ts";
-import type { AppData, DisplayData, Field, Point, WindowData } from "./scene.ts";
+import type { AppData, DisplayData, Field, Node, Point, WindowData } from "./scene.ts";
 import type { Element, Word } from "./sheet.ts";
 
 /** Who moved the pointer or pressed the key: what the helpers post must not look like the user's own hand. */
@@ -27,6 +27,8 @@ export interface SystemFacts {
   muted: boolean;
   micUsers: MicUser[];
   screenReader: boolean;
+  /** The person types to Moxel without taking the keyboard from the app in front. */
+  composing: boolean;
 }
 export type PowerEvent =
   | "lock-screen"
@@ -44,6 +46,8 @@ export type DesktopEvent =
   | { is: "displays" }
   | { is: "clipboard" }
   | { is: "power"; what: PowerEvent }
+  /** The pointer came onto the notch or left it; a part of it was pressed; its field changed or was sent. */
+  | { is: "notch"; what: "enter" | "leave" | "press" | "typed" | "sent"; id: string; text: string }
   | { is: "drawn" };
 
 /** The clipboard by media type. */
@@ -97,6 +101,8 @@ export interface Desktop {
 
   setDisplays(displays: DisplayData[]): void;
   power(what: PowerEvent): void;
+  /** What the notch shows, at the middle of the main display's top; null takes it away. */
+  showNotch(pid: number, shown: { width: number; height: number; content: Node } | null): void;
 }
 
 export interface FocusedField {

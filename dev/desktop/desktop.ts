@@ -40,6 +40,7 @@ export function createDesktop(source: Scene, options: { system?: System } = {}):
     muted: false,
     micUsers: [],
     screenReader: false,
+    composing: false,
   };
   const firstDisplay = scene.displays[0]?.at ?? { x: 0, y: 0, width: 1280, height: 800 };
   let clipboard: Clip = new Map();
@@ -55,6 +56,7 @@ export function createDesktop(source: Scene, options: { system?: System } = {}):
     focus: new Map(),
     scrolled: new Map(),
     menu: null,
+    notch: null,
   };
   for (const app of scene.apps)
     for (const window of app.windows) {
@@ -89,9 +91,11 @@ export function createDesktop(source: Scene, options: { system?: System } = {}):
   // ---- windows and apps ---------------------------------------------------------------------------------------------
 
   function appOf(pid: number | undefined): AppData | null {
+    if (pid !== undefined && pid === state.notch?.app.pid) return state.notch.app;
     return pid === undefined ? state.front : (scene.apps.find((app) => app.pid === pid) ?? null);
   }
   function frontWindowOf(app: AppData | null): WindowData | undefined {
+    if (app && app === state.notch?.app) return state.notch.window;
     const id = state.order.find(
       (one) => !state.minimised.has(one) && app?.windows.some((window) => window.id === one),
     );
@@ -105,6 +109,12 @@ export function createDesktop(source: Scene, options: { system?: System } = {}):
       state.order = [one.id, ...state.order.filter((id) => id !== one.id)];
     }
     setFront(app);
+  }
+  /** What an app opens while another is in front stays behind that one. */
+  function openBehind(window: WindowData, app: AppData): void {
+    const others = state.order.filter((id) => id !== window.id);
+    const place = others.findIndex((id) => app.windows.some((one) => one.id === id));
+    state.order = others.toSpliced(place < 0 ? others.length : place, 0, window.id);
   }
   function setFront(app: AppData | null): void {
     if (state.front === app) return;
@@ -138,7 +148,8 @@ export function createDesktop(source: Scene, options: { system?: System } = {}):
     else if ("open" in effect) {
       const owner = scene.apps.find((one) => one.windows.some((w) => w.id === effect.open));
       const window = owner?.windows.find((one) => one.id === effect.open);
-      if (owner && window) raise(window, owner);
+      if (owner && window && state.front === app) raise(window, owner);
+      else if (owner && window) openBehind(window, owner);
     } else if ("close" in effect) closeWindow(effect.close);
     else if ("go" in effect) go(effect.go, app);
     else run(effect.run, app);
@@ -206,6 +217,8 @@ export function createDesktop(source: Scene, options: { system?: System } = {}):
     const placed = nodes.get(element.id);
     if (!placed) return windowButton(element, app);
     const { node, window } = placed;
+    if (app === state.notch?.app)
+      return tell({ is: "notch", what: "press", id: element.id, text: "" });
     if ("disabled" in node && node.disabled) return;
     if (node.is === "check" || node.is === "switch") node.on = !node.on;
     if (node.is === "radio")
@@ -269,6 +282,8 @@ export function createDesktop(source: Scene, options: { system?: System } = {}):
     const next = flat(change(focused.text), focused.field);
     if (next.value !== focused.text.value) remember(focused, next);
     store(focused, next);
+    if (focused.app === state.notch?.app)
+      tell({ is: "notch", what: "typed", id: focused.field.id ?? "", text: next.value });
   }
   function remember({ field, text }: FocusedField, next: Editing): void {
     const steps = undo.get(field.id ?? "") ?? [];
@@ -365,6 +380,19 @@ export function createDesktop(source: Scene, options: { system?: System } = {}):
       scene.displays = displays;
       redraw();
       tell({ is: "displays" });
+    },
+    showNotch(pid, shown) {
+      const main = scene.displays[0]?.at;
+      if (!shown || !main) state.notch = null;
+      else {
+        const { width, height, content } = shown;
+        const at = { x: main.x + Math.round((main.width - width) / 2), y: main.y, width, height };
+        const window: WindowData = { id: "notch", title: "", at, dark: true, content };
+        const app = { ...ownApp(pid), windows: [window] };
+        state.notch = { app, window, hasKeys: state.notch?.hasKeys ?? false };
+        register(content, window, app, "notch");
+      }
+      redraw();
     },
     power(what) {
       if (what === "lock-screen" || what === "unlock-screen") facts.locked = what === "lock-screen";

@@ -54,6 +54,8 @@ export interface DesktopState {
   focus: Map<string, FieldFocus>;
   scrolled: Map<string, number>;
   menu: OpenMenu | null;
+  /** Moxel's small surface at the top of a Mac's screen: above everything, and never the app in front. */
+  notch: { app: AppData; window: WindowData; hasKeys: boolean } | null;
 }
 
 export interface LaidWindow {
@@ -63,7 +65,7 @@ export interface LaidWindow {
 }
 export interface LaidDesktop {
   wallpaper: Paint[];
-  /** Front to back. */
+  /** Front to back; the notch, where there is one, is the first. */
   windows: LaidWindow[];
   /** The menu bar, or the taskbar. */
   bar: Sheet;
@@ -93,7 +95,7 @@ export function layDesktop(state: DesktopState): LaidDesktop {
   });
   return {
     wallpaper: state.scene.displays.map(wallpaper),
-    windows,
+    windows: [...layNotch(state), ...windows],
     bar: state.system === "mac" ? menuBar(state) : taskbar(state),
     menu: state.menu && openMenu(state.menu, state.system),
   };
@@ -132,6 +134,29 @@ function pen(sheet: Sheet, window: string, dark: boolean, clip: Rect) {
       svg: icon(name, colour(ink, dark)),
     });
   return { tell, box, write, sign };
+}
+
+function layNotch(state: DesktopState): LaidWindow[] {
+  if (!state.notch) return [];
+  const { app, window, hasKeys } = state.notch;
+  const sheet = emptySheet();
+  const inside: Sheet = { ...sheet, paint: [] };
+  const focus = hasKeys ? focusIn(state, window) : null;
+  const around = { window: window.id, dark: true, scrolled: state.scrolled, focus };
+  layWindowContent(window.content, window.at, around, inside, -1);
+  const shadow = "0 10px 30px rgba(20,28,32,.3)";
+  // it grows out of the screen's edge: its upper corners lie beyond
+  const at = { ...window.at, y: window.at.y - 16, height: window.at.height + 16 };
+  sheet.paint.push({ is: "box", at, radius: 16, shadow, fill: "#1C1C1A" });
+  sheet.paint.push({ is: "clip", at, radius: 16, paint: inside.paint });
+  return [{ app, data: window, sheet }];
+}
+
+function focusIn(state: DesktopState, window: WindowData) {
+  const focus = state.focus.get(window.id);
+  if (!focus) return null;
+  const { id, anchor, caret } = focus;
+  return { id, start: Math.min(anchor, caret), end: Math.max(anchor, caret) };
 }
 
 // ---- windows --------------------------------------------------------------------------------------------------------
@@ -178,7 +203,6 @@ function layWindow(state: DesktopState, app: AppData, data: WindowData, isFront:
     menuTitles(state, app, to, { x: x + 6, y: top, height: MENU_ROW, parent: bar, open: isActive });
     top += MENU_ROW;
   }
-  const focus = isActive ? state.focus.get(data.id) : undefined;
   layWindowContent(
     data.content,
     { x, y: top, width, height: y + height - top },
@@ -186,13 +210,7 @@ function layWindow(state: DesktopState, app: AppData, data: WindowData, isFront:
       window: data.id,
       dark,
       scrolled: state.scrolled,
-      focus: focus
-        ? {
-            id: focus.id,
-            start: Math.min(focus.anchor, focus.caret),
-            end: Math.max(focus.anchor, focus.caret),
-          }
-        : null,
+      focus: isActive && !state.notch?.hasKeys ? focusIn(state, data) : null,
     },
     sheet,
     window,

@@ -87,7 +87,10 @@ export function createHands(desk: Desk, start: Point): Hands {
       return redraw();
     }
     const under = windowAt(at, pid);
-    if (!under) return;
+    const inNotch = under !== undefined && under.app === state.notch?.app;
+    if (state.notch && pid === undefined) state.notch.hasKeys = false;
+    if (inNotch) return pressNotch(under, at, clicks, button);
+    if (!under) return redraw();
     const blocked = under.app.windows.some(
       (w) => w.modal && w !== under.data && state.order.includes(w.id),
     );
@@ -98,6 +101,18 @@ export function createHands(desk: Desk, start: Point): Hands {
     else if (element) pressed = { element, at };
     else if (at.y < under.data.at.y + 46) pressed = { window: under.data, from: at };
     if (element) focusBy(element, under, at, clicks, button);
+    redraw();
+  }
+
+  /** The notch takes the keys when its field is pressed, and never the front. */
+  function pressNotch(under: LaidWindow, at: Point, clicks: number, button: PointerButton): void {
+    const element = elementAt(under.sheet.elements, at);
+    if (element) pressed = { element, at };
+    else tell({ is: "notch", what: "press", id: "", text: "" });
+    if (element?.kind === "field" && state.notch) {
+      state.notch.hasKeys = true;
+      focusBy(element, under, at, clicks, button);
+    }
     redraw();
   }
 
@@ -133,8 +148,11 @@ export function createHands(desk: Desk, start: Point): Hands {
   }
 
   function movePointer(to: Point, by: By = "person"): void {
+    const notch = state.notch?.window.at;
+    const [was, now] = [pointer, to].map((one) => notch !== undefined && within(notch, one));
     pointer = to;
     tell({ is: "moved", at: to, by });
+    if (was !== now) tell({ is: "notch", what: now ? "enter" : "leave", id: "", text: "" });
     if (!pressed) return;
     if ("window" in pressed) {
       const { at } = pressed.window;
@@ -193,7 +211,8 @@ export function createHands(desk: Desk, start: Point): Hands {
     heldKeys.add(key);
     tell({ is: "key", key, down: true, by });
     if (isModifier(key) || taken || (desk.isLocked() && by === "person")) return;
-    const app = desk.appOf(pid);
+    const { notch } = state;
+    const app = pid === undefined && notch?.hasKeys ? notch.app : desk.appOf(pid);
     if (app) pressKey(app, key);
     redraw();
     keepCaretInView();
@@ -215,6 +234,11 @@ export function createHands(desk: Desk, start: Point): Hands {
     const window = frontWindowOf(app);
     if (key === "tab" && window && !focused?.field.long) return tabOn(window);
     if ((key === "return" && !focused?.field.long) || key === "escape") {
+      if (state.notch && app === state.notch.app) {
+        if (key === "escape") state.notch.hasKeys = false;
+        else tell({ is: "notch", what: "sent", id: "", text: focused?.text.value ?? "" });
+        return;
+      }
       if (key === "return" && focused?.field.address && desk.go(focused.text.value, app)) return;
       return pressDefault(app, key);
     }
@@ -328,7 +352,7 @@ export function createHands(desk: Desk, start: Point): Hands {
       if (heldKeys.delete(key)) tell({ is: "key", key, down: false, by });
     },
     held: () => heldKeys,
-    type(text, pid) {
+    type(text, pid = state.notch?.hasKeys ? state.notch.app.pid : undefined) {
       const app = desk.appOf(pid);
       for (const part of text.replaceAll("\r\n", "\n").split(/(\n)/))
         if (part === "\n" && app) pressKey(app, "return");

@@ -34,10 +34,13 @@ window.draw = async (html) => {
 }
 
 export function paintDisplay(desk: LaidDesktop, display: Rect): string {
+  const [notch, ...others] =
+    desk.windows[0]?.data.id === "notch" ? desk.windows : [null, ...desk.windows];
   const all: Paint[] = [
     ...desk.wallpaper,
-    ...desk.windows.toReversed().flatMap((window) => window.sheet.paint),
+    ...others.toReversed().flatMap((window) => window?.sheet.paint ?? []),
     ...desk.bar.paint,
+    ...(notch?.sheet.paint ?? []),
     ...(desk.menu?.paint ?? []),
   ];
   return all.map((paint) => markup(paint, display)).join("");

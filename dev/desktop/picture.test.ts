@@ -6,7 +6,11 @@ import type { Rect } from "./scene.ts";
 import { scenes } from "./scenes.ts";
 
 test("boxes and words lie where the picture shows them, on displays of different scale", async () => {
-  const desk = createDesktop(scenes.morning);
+  const displays = [
+    { id: 1, label: "", at: { x: 0, y: 0, width: 760, height: 420 }, scale: 2 },
+    { id: 2, label: "", at: { x: -1600, y: -120, width: 720, height: 640 }, scale: 1 },
+  ];
+  const desk = createDesktop({ ...scenes.morning, displays });
   const painter = createPainter(desk);
   onTestFinished(() => painter.close());
   for (const { id, at: display, scale } of desk.state.scene.displays) {

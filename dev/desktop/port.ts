@@ -4,6 +4,7 @@
  * SCOPE    openDesktop (all of it, ready for a run), createDesktopPort
  */
 import type { DesktopInput, DesktopPort } from "#dev/shell/desktop-port.ts";
+import { installHelpers } from "#dev/helpers/install.ts";
 import { readPicture } from "#dev/shell/pixels.ts";
 import type { Desktop } from "./contract.ts";
 import { createDesktop } from "./desktop.ts";
@@ -24,12 +25,18 @@ export interface OpenDesktop {
 }
 
 export async function openDesktop(
-  options: { scene?: string | undefined; system?: System } = {},
+  options: {
+    scene?: string | undefined;
+    system?: System;
+    /** An app root's `native/bin`, to be filled with the stand-ins for the native helpers. */
+    helpers?: string;
+  } = {},
 ): Promise<OpenDesktop> {
   const name = options.scene ?? "charts";
   if (!isSceneName(name)) throw new Error(`There is no scene "${name}"`);
   const desktop = createDesktop(scenes[name], { system: options.system ?? "mac" });
   const painter = createPainter(desktop);
+  if (options.helpers) await installHelpers(options.helpers);
   const server = await serveDesktop(desktop, painter);
   process.env[DESKTOP_ADDRESS_ENV] = server.address;
   return {

@@ -1,0 +1,67 @@
+/**
+ * NAME     helper-verbs: the words that the Windows adapter and its helpers have agreed on
+ * PURPOSE  each verb, event and refusal that is ours to name has one name, for both ends
+ * SCOPE    imported by the adapter's areas and by the helpers' stand-ins; what the helpers send is `unknown` until checked
+ */
+export { MACHINE_GUID_VERB } from "#main/services/security/machine-id.ts";
+
+// ---- ottervale-input: sound -----------------------------------------------------------------------------------------
+
+/** No arguments; answers { users: [{ pid, app, name, since }] }, `since` in ms since 1970. */
+export const MIC_USERS_VERB = "mic.users";
+/** { on }; while it is on, each change of the users comes as an event. */
+export const MIC_WATCH_VERB = "mic.watch";
+/** { users }, as the verb answers them. */
+export const MIC_USERS_EVENT = "mic.users";
+/** No arguments; answers { level, muted }. */
+export const VOLUME_VERB = "out.volume";
+/** No arguments, no data: the default output is heard again. */
+export const UNMUTE_VERB = "out.unmute";
+
+// ---- cua-click: why it pressed nothing ------------------------------------------------------------------------------
+
+export const ACT_REFUSALS = {
+  /** The person still holds a modifier, which the keys would carry. */
+  keysHeld: "keys-held",
+  elevated: "elevated-target",
+  secureDesktop: "secure-desktop",
+  /** The keys were meant for one app while another is in front. */
+  otherAppInFront: "key-needs-front-app",
+  /** A password box has the keyboard. */
+  secureField: "secure-input",
+} as const;
+
+// ---- ottervale-uia: what `read.scene` says of an element ------------------------------------------------------------
+
+/** In global device-independent points. */
+export interface HelperRect {
+  x: number;
+  y: number;
+  w: number;
+  h: number;
+}
+/** Each field may be missing. */
+export interface HelperElement {
+  index: number;
+  up?: number;
+  win?: number;
+  controlType: string;
+  patterns: string[];
+  name: string;
+  value: string;
+  help: string;
+  automationId: string;
+  localizedType: string;
+  framework: string;
+  className: string;
+  ariaRole: string;
+  password: boolean;
+  readOnly: boolean;
+  modal: boolean;
+  focused: boolean;
+  selected: boolean;
+  enabled: boolean;
+  rect: HelperRect;
+  display: number;
+  shortcut: string;
+}

@@ -1,0 +1,59 @@
+/**
+ * NAME     install: puts the helpers' stand-ins where the app looks for its native helpers
+ * PURPOSE  the adapters start them as they start the real ones: a file of that name, run as a program
+ * SCOPE    installHelpers
+ */
+import { chmod, mkdir, rename } from "node:fs/promises";
+import { join } from "node:path";
+import { projectRoot } from "#dev/shell/project-root.ts";
+import { writeFileWhole } from "#main/shared/write-file.ts";
+
+const macHelpers = [
+  "ax-reader",
+  "ax-inject-text",
+  "ottervale-input",
+  "notch-helper",
+  "doc-reader",
+  "cua-click",
+];
+const windowsHelpers = ["ottervale-uia.exe", "ottervale-input.exe", "cua-click.exe"];
+const WINDOWS_FOLDER = "win32-x64";
+
+/** `bin` is an app root's `native/bin`; answers it, with all nine in it. */
+export async function installHelpers(bin: string): Promise<string> {
+  const program = await bundle();
+  for (const name of macHelpers) await writeLauncher(join(bin, name), name, program);
+  for (const name of windowsHelpers)
+    await writeLauncher(join(bin, WINDOWS_FOLDER, name), name, program);
+  return bin;
+}
+
+/** One file starts several times faster than the modules it is made of. */
+async function bundle(): Promise<string> {
+  const { build } = await import("esbuild");
+  const program = join(projectRoot(), ".cache", "helpers", "run.mjs");
+  const fresh = `${program}.${process.pid}.mjs`;
+  await build({
+    absWorkingDir: projectRoot(),
+    entryPoints: ["dev/helpers/run.ts"],
+    outfile: fresh,
+    bundle: true,
+    format: "esm",
+    platform: "node",
+    target: "node20",
+    packages: "external",
+    logLevel: "warning",
+  });
+  await rename(fresh, program); // several runs may install at once
+  return program;
+}
+
+async function writeLauncher(path: string, name: string, program: string): Promise<void> {
+  await mkdir(join(path, ".."), { recursive: true });
+  const quote = (word: string) => `'${word.replaceAll("'", "'\\''")}'`;
+  const words = [process.execPath, program, name].map(quote).join(" ");
+  const fresh = `${path}.${process.pid}`;
+  writeFileWhole(fresh, `#!/bin/sh\nexec ${words} "$@"\n`);
+  await chmod(fresh, 0o755);
+  await rename(fresh, path);
+}

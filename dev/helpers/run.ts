@@ -1,0 +1,30 @@
+/**
+ * NAME     run: the program behind every stand-in for a native helper
+ * PURPOSE  one bundle, started under each helper's name
+ * SCOPE    node run.mjs NAME ARGUMENTS…; install.ts writes the launchers
+ */
+import { axInjectText } from "./ax-inject-text.ts";
+import { axReader } from "./ax-reader.ts";
+import { cuaClick } from "./cua-click.ts";
+import { docReader } from "./doc-reader.ts";
+import { macInput } from "./mac-input.ts";
+import { notchHelper } from "./notch-helper.ts";
+import { uiaReader } from "./uia-reader.ts";
+import { windowsInput } from "./windows-input.ts";
+
+const helpers = new Map<string, (args: string[]) => Promise<void>>([
+  ["ax-reader", axReader],
+  ["ax-inject-text", axInjectText],
+  ["ottervale-input", macInput],
+  ["notch-helper", notchHelper],
+  ["doc-reader", docReader],
+  ["cua-click", cuaClick],
+  ["ottervale-uia.exe", uiaReader],
+  ["ottervale-input.exe", windowsInput],
+  ["cua-click.exe", cuaClick],
+]);
+
+const [name = "", ...args] = process.argv.slice(2);
+const helper = helpers.get(name);
+if (!helper) throw new Error(`There is no helper "${name}"`);
+await helper(args);

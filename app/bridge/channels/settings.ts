@@ -3,6 +3,7 @@
  * PURPOSE  a page changes settings key by key and never sees a secret
  * SCOPE    joined into `#bridge/channels.ts`
  */
+import type { ModelCatalogue } from "../types/models.ts";
 import type {
   KeptBringAnswer,
   KeptNotNowAnswer,
@@ -25,7 +26,7 @@ export const settingsChannels = {
   "keybindings:set": request<[bindings: Record<string, string>], PublicSettings>(
     "ov.keybindingsSet",
   ),
-  "models:catalogue": request("ov.modelsCatalogue"),
+  "models:catalogue": request<[], ModelCatalogue>("ov.modelsCatalogue"),
   "vault:kept-row": request<[], KeptRow | null>("ov.vaultKeptRow"),
   "vault:kept-bring": request<[], KeptBringAnswer>("ov.vaultKeptBring"),
   "vault:kept-not-now": request<[], KeptNotNowAnswer>("ov.vaultKeptNotNow"),

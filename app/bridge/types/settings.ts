@@ -68,8 +68,8 @@ export interface SttSettings {
 /** Everything that is stored. A field that may be absent means "as the feature sees fit". */
 export interface StoredSettings {
   provider: Provider;
-  /** Overrides of a provider's own models, by tier ("fast", "smart"). */
-  models: Record<string, Record<string, string>>;
+  /** Overrides of a provider's own models, by tier ("fast", "smart"); beside them a developer's routing switches. */
+  models: Record<string, Record<string, string> | boolean>;
   failoverChain?: string[];
   smart: boolean;
   plainCode: boolean;

@@ -1,4 +1,5 @@
 import { expect, test, vi } from "vitest";
+import { ModelError } from "#main/providers/human-error.ts";
 import { GatewayError } from "#main/services/gateway/errors.ts";
 import { _errorPayload, _tellUpdateCard } from "./refusal-payload.ts";
 
@@ -18,6 +19,22 @@ test.each([
       resetsAt: null,
       retryAfter: null,
       minClient: "2.0.0",
+    },
+  },
+  {
+    said: "a model call that the gateway refused",
+    error: new ModelError(
+      new GatewayError(401, "auth_required", "Sign in to continue."),
+      "managed",
+    ),
+    payload: {
+      message: "Sign in to continue.",
+      code: "auth_required",
+      action: "sign-in",
+      bucket: null,
+      resetsAt: null,
+      retryAfter: null,
+      minClient: null,
     },
   },
 ])("$said", ({ error, payload }) => {

@@ -4,6 +4,8 @@
  * SCOPE    _errorPayload for `answer:error`; _tellUpdateCard for a refusal of a build that is too old
  */
 import type { PayloadOf } from "#bridge/channels.ts";
+import { ModelError } from "#main/providers/human-error.ts";
+import type { GatewayRefusal } from "#main/providers/types.ts";
 import { GatewayError } from "#main/services/gateway/errors.ts";
 import type { ShowCard } from "./push-door.ts";
 
@@ -11,13 +13,14 @@ export function _errorPayload(error: unknown): PayloadOf<"answer:error"> {
   const message = error instanceof Error ? error.message : String(error);
   const refusal = refusalIn(error);
   if (!refusal) return { message };
-  const { code, action, bucket, resetsAt, retryAfter, minClient } = refusal;
+  const { code, action, bucket, resetsAt, retryAfter, minClient = null } = refusal;
   return { message, code, action, bucket, resetsAt, retryAfter, minClient };
 }
 
 /** A lane's own error may carry the refusal that caused it. */
-function refusalIn(error: unknown): GatewayError | null {
+function refusalIn(error: unknown): GatewayError | GatewayRefusal | null {
   if (error instanceof GatewayError) return error;
+  if (error instanceof ModelError) return error.gateway ?? null;
   const carried = error instanceof Error && "gateway" in error ? error.gateway : null;
   return carried instanceof GatewayError ? carried : null;
 }

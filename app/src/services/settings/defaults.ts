@@ -218,7 +218,7 @@ const ACCOUNT = family(DEFAULTS.account, {
 
 const SETTINGS = family(DEFAULTS, {
   provider: oneOf(...PROVIDERS),
-  models: recordOf(recordOf(text)),
+  models: recordOf((value) => flag(value) ?? recordOf(text)(value)),
   failoverChain: texts,
   smart: flag,
   plainCode: flag,

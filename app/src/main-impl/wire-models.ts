@@ -1,0 +1,39 @@
+/**
+ * NAME     wire-models: the way to language models
+ * PURPOSE  every domain asks models through one door, for the settings and the account of that moment
+ * SCOPE    services.createProvider and services.routerModel; the channel of the model picker
+ * NOTES    whoever holds the account sets `services.modelAccount`; without it the gateway counts as signed out
+ */
+import { createProviders, type CreateProvider, type ModelAccount } from "#main/providers/index.ts";
+import { registerModelsIpc } from "#main/providers/ipc/models.ts";
+import { createRouterModel, type RouterModel } from "#main/providers/ixo/index.ts";
+import { catalogue } from "#main/providers/models/index.ts";
+import { createGuardedFetch } from "#main/services/security/guarded-fetch.ts";
+import type { Root } from "./root.ts";
+
+declare module "./state.ts" {
+  interface Services {
+    /** Take a fresh handle for every call or turn: `createProvider(settings.getSettings())`. */
+    createProvider: CreateProvider;
+    /** Bounded questions about where a turn belongs; its answers are hints. */
+    routerModel: RouterModel;
+    modelAccount: ModelAccount;
+  }
+}
+
+export function onLoad({ services, clock }: Root): void {
+  const account: ModelAccount = {
+    status: () => services.modelAccount?.status() ?? { signedIn: false },
+    gateway: () => services.modelAccount?.gateway() ?? null,
+  };
+  services.createProvider = createProviders({
+    account,
+    fetch: createGuardedFetch(),
+    log: (line) => console.log(line),
+  });
+  services.routerModel = createRouterModel({ account, clock });
+}
+
+export function onReady({ channels, fromTrustedFrame }: Root): void {
+  registerModelsIpc({ channels, fromTrustedFrame, catalogue });
+}

@@ -1,0 +1,55 @@
+/**
+ * NAME     dev-assembly: a gateway prompt written on this computer
+ * PURPOSE  a development run without the gateway still gets the words that the gateway would write
+ * SCOPE    assembleForDev; DevPrompts, what a development checkout may bring
+ */
+import type { GatewayPrompt, ModelMessage, StreamParams, SystemSegment } from "./types.ts";
+
+/** The gateway's own prompt writer. */
+export interface DevPrompts {
+  assemble(
+    id: string,
+    input: GatewayPrompt["input"],
+    about: { feature: string | undefined },
+  ): Promise<AssembledPrompt> | AssembledPrompt;
+}
+
+export interface AssembledPrompt {
+  system: string;
+  user: string;
+  /** For a warm session: what stays, what is asked, and the note that closes it. */
+  session?: { system: string; turn: string; note: string };
+}
+
+export type LoadDevPrompts = () => Promise<Partial<DevPrompts>>;
+
+export interface Assembled {
+  system: SystemSegment[];
+  messages: ModelMessage[];
+  sessionSystem?: string;
+  sessionTurn?: string;
+}
+
+export async function assembleForDev(
+  params: StreamParams & { prompt: GatewayPrompt },
+  load: LoadDevPrompts | undefined,
+): Promise<Assembled> {
+  const prompts = await load?.();
+  if (!prompts?.assemble) {
+    throw new Error("This build reaches models only through your Ottervale account.");
+  }
+  const { id, input, history = [] } = params.prompt;
+  const feature = params.meterFeature || params.feature;
+  const { system, user, session } = await prompts.assemble(id, input, { feature });
+  const turns = history.map(({ role, content, text }) => ({ role, text: content ?? text ?? "" }));
+  const assembled: Assembled = {
+    system: system ? [{ text: system, cacheable: true }] : [],
+    messages: [...turns, { role: "user", text: user }],
+  };
+  if (!session || params.sessionSystem) return assembled;
+  return {
+    ...assembled,
+    sessionSystem: session.system,
+    sessionTurn: session.turn + (params.sessionTurnExtra ?? "") + session.note,
+  };
+}

@@ -1,0 +1,100 @@
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { testModelSettings as settings } from "#dev/test-kit/model-settings.ts";
+import type { GatewayClient } from "#main/services/gateway/client.ts";
+import { GatewayError } from "#main/services/gateway/errors.ts";
+import { _setRealPackaged } from "#main/shared/build-policy.ts";
+import { createProviders, type ProvidersDeps, type StreamParams } from "./index.ts";
+
+let signedIn: boolean;
+let sent: Record<string, unknown> | null;
+let refusal: GatewayError | null;
+const gateway: Pick<GatewayClient, "stream" | "post"> = {
+  async stream(_path, body) {
+    sent = { ...(typeof body === "function" ? body({ requestId: "r" }) : body) };
+    if (refusal) throw refusal;
+    return new Response('data: {"type":"token","text":"Yes."}\ndata: {"type":"done"}\n');
+  },
+  post: async () => null,
+};
+
+const providers = (over: Partial<ProvidersDeps> = {}) =>
+  createProviders({
+    account: { status: () => ({ signedIn }), gateway: () => gateway },
+    fetch,
+    env: {},
+    ...over,
+  });
+
+beforeEach(() => {
+  signedIn = true;
+  sent = refusal = null;
+});
+afterEach(() => _setRealPackaged(null));
+
+test("an installed build asks the gateway alone, and only while signed in", () => {
+  _setRealPackaged(true);
+  const mocked = providers({ env: { QRX_MOCK_PROVIDER: "1" } });
+  const handle = mocked(settings({ provider: "anthropic", apiKeys: { anthropic: "sk" } }));
+  expect(handle).toMatchObject({ provider: "managed", ready: true, billsOperator: true });
+  signedIn = false;
+  expect(mocked(settings()).ready).toBe(false);
+});
+
+test("the forced mock answers whatever the settings say, a gateway prompt too", async () => {
+  const handle = providers({ env: { QRX_MOCK_PROVIDER: "1" } })(settings());
+  const onToken = vi.fn<(text: string) => void>();
+  const prompt = { id: "answer.moxel", input: {} };
+  const answer = await handle.stream({ feature: "moxel", prompt, onToken });
+  expect(answer).toContain("[SHAPE:circle:400,300;480,300:Send button]");
+  expect(onToken.mock.calls.flat().join("")).toBe(answer);
+  expect(onToken.mock.calls.slice(0, -1).every(([it]) => it.length === 24)).toBe(true);
+});
+
+test.each<{ said: string; params: StreamParams; lookups?: boolean; body: object }>([
+  {
+    said: "a lesson without an effort still thinks",
+    params: { feature: "moxel", intent: "teach", effort: null },
+    body: { effort: "low", web_search: true },
+  },
+  {
+    said: "a named effort wins",
+    params: { feature: "moxel", intent: "teach", effort: "high", webSearch: false },
+    body: { effort: "high", web_search: undefined },
+  },
+  {
+    said: "no caller switches lookups on for a feature that has none",
+    params: { feature: "notes", webSearch: true, maxTokens: 400 },
+    body: { web_search: undefined, max_tokens: 400 },
+  },
+  {
+    said: "nor against the user's own setting",
+    params: { feature: "ask", system: "  \n" },
+    lookups: false,
+    body: { web_search: undefined, system: undefined },
+  },
+])("$said", async ({ params, lookups = true, body }) => {
+  const messages = [{ role: "user", text: "Hi" }] as const;
+  await providers()(settings({ webSearch: lookups })).stream({ messages, ...params });
+  for (const [name, value] of Object.entries(body)) expect(sent?.[name], name).toEqual(value);
+});
+
+test("a refusal keeps its own sentence and what to do about it", async () => {
+  refusal = new GatewayError(429, "rate_limited", "Too many questions.", { retryAfter: 9 });
+  const failed = providers()(settings()).stream({ feature: "ask", messages: [] });
+  const error: unknown = await failed.catch((it: unknown) => it);
+  expect(error).toMatchObject({
+    message: "Too many questions.",
+    status: 429,
+    statusCode: 429,
+    code: "rate_limited",
+    gateway: { action: "wait", retryAfter: 9 },
+    cause: refusal,
+  });
+  expect(error).not.toHaveProperty("gateway.minClient");
+});
+
+test("a vendor that has no way here is never ready and says its name", async () => {
+  const handle = providers()(settings({ provider: "openai", apiKeys: { openai: "sk" } }));
+  expect(handle).toMatchObject({ model: "gpt-4.1-mini", ready: false });
+  await expect(handle.stream({})).rejects.toThrow("Unknown provider: openai");
+});

@@ -1,0 +1,244 @@
+/**
+ * NAME     providers: the one way to a language model
+ * PURPOSE  a caller names its feature and its words; who answers, on which model and how hard it thinks is settled here
+ * SCOPE    createProviders, made once; its answer is `services.createProvider`, called afresh for every call or turn
+ * NOTES    an installed build reaches models through the gateway alone and reads no key
+ */
+import type { GuardedFetch } from "#main/services/security/guarded-fetch.ts";
+import { isRealPackaged } from "#main/shared/build-policy.ts";
+import { assembleForDev, type LoadDevPrompts } from "./dev-assembly.ts";
+import { abortError, isAbort, ModelError } from "./human-error.ts";
+import { streamManaged } from "./managed.ts";
+import { streamMock } from "./mock.ts";
+import {
+  anthropicDisablesThinking,
+  MODELS,
+  resolveModel,
+  routeEffort,
+  routeModel,
+  TEACH_EFFORT,
+  warnUnroutedFeature,
+} from "./models/index.ts";
+import type {
+  ComputerUse,
+  CreateProvider,
+  ModelAccount,
+  ModelSettings,
+  ProviderCall,
+  ProviderHandle,
+  Streamer,
+  StreamParams,
+  SystemSegment,
+  Tier,
+} from "./types.ts";
+
+export { humanError, isAbort, ModelError } from "./human-error.ts";
+export type * from "./types.ts";
+
+/** A provider that is not here cannot answer: its handle is never ready. */
+const STREAMERS: ReadonlyMap<string, Streamer> = new Map<string, Streamer>([
+  ["managed", (call) => streamManaged(call)],
+  ["mock", streamMock],
+]);
+const VISION_PROVIDERS = new Set(["managed", "anthropic", "claude-code"]);
+const OUTPUT_BUDGET: Readonly<Record<Tier, number>> = { fast: 2048, smart: 4096 };
+/** Questions about what is on the screen may be looked up on the web. */
+const WEB_SEARCH_FEATURES = new Set(["ask", "moxel"]);
+
+export interface TurnRoute {
+  model: string;
+  effort: string | undefined;
+  webSearch: boolean;
+}
+
+/** The coding tool's children, started ahead of a call. */
+export interface CodingTool {
+  prewarmOneShot(child: ToolChild & { system: readonly SystemSegment[] }): boolean;
+  warmUp(child: ToolChild & { sessionSystem: string }): boolean;
+}
+type ToolChild = TurnRoute & { cliPath: string | undefined };
+
+/** One step of screen control, and whether it can run. */
+export interface ScreenControl {
+  availability(provider: string, settings: ModelSettings): ComputerUse;
+  step(
+    params: Readonly<Record<string, unknown>>,
+    transport: {
+      computerUse: ComputerUse;
+      gateway: ModelAccount["gateway"];
+      apiKey: string;
+      fetch: GuardedFetch;
+    },
+  ): Promise<unknown>;
+}
+
+export interface ProvidersDeps {
+  account: ModelAccount;
+  fetch: GuardedFetch;
+  env?: Readonly<Record<string, string | undefined>>;
+  loadDevPrompts?: LoadDevPrompts;
+  codingTool?: CodingTool;
+  screenControl?: ScreenControl;
+  /** A development run tells where each call went. */
+  log?: (line: string) => void;
+}
+
+export function createProviders(deps: ProvidersDeps): CreateProvider {
+  const { account, fetch, env = process.env, codingTool, screenControl } = deps;
+
+  return function createProvider(settings: ModelSettings): ProviderHandle {
+    const packaged = isRealPackaged();
+    const provider = chooseProvider(settings, packaged, env);
+    const row = MODELS.get(provider);
+    const streamer = STREAMERS.get(provider);
+    const tier: Tier = settings.smart ? "smart" : "fast";
+    const model = resolveModel(settings, provider, tier);
+    const isKeyed = !packaged && provider !== "managed";
+    const apiKey = (isKeyed && new Map(Object.entries(settings.apiKeys)).get(provider)) || "";
+    const keyless = row?.keyless ?? false;
+    const canCall =
+      provider === "managed" ? account.status().signedIn === true : keyless || !!apiKey;
+    const ready = canCall && !!model && !!streamer;
+    const cliPath = settings.claudeCliPath || undefined;
+    const computerUse: ComputerUse = screenControl?.availability(provider, settings) ?? {
+      available: false,
+      reason: "provider-unsupported",
+    };
+
+    /** The same for a call and for a child started ahead of it, which the call then takes over. */
+    function routeTurn(params: StreamParams): TurnRoute {
+      const { feature = "", intent, prompt, meterFeature } = params;
+      const routed =
+        routeModel(settings, provider, { feature, prompt, intent, meterFeature }) ?? model ?? "";
+      const named = params.effort || routeEffort(provider, feature, routed);
+      // An unplanned lesson never runs with its thinking switched off.
+      const needsThought = provider === "managed" || anthropicDisablesThinking(routed);
+      const effort = named || (intent === "teach" && needsThought ? TEACH_EFFORT : undefined);
+      const mayLookUp = settings.webSearch && WEB_SEARCH_FEATURES.has(feature);
+      return { model: routed, effort, webSearch: params.webSearch !== false && mayLookUp };
+    }
+
+    async function stream(params: StreamParams): Promise<string> {
+      if (!streamer) throw new Error(`Unknown provider: ${provider}`);
+      const call = await withWords(params);
+      try {
+        return await streamer(complete(call));
+      } catch (error) {
+        if (isAbort(error) || params.signal?.aborted) throw abortError();
+        throw new ModelError(error, provider);
+      }
+    }
+
+    /** Only the gateway writes a named prompt itself. */
+    async function withWords(params: StreamParams): Promise<StreamParams> {
+      const { prompt, messages } = params;
+      if (!prompt || messages || provider === "managed" || provider === "mock") return params;
+      return { ...params, ...(await assembleForDev({ ...params, prompt }, deps.loadDevPrompts)) };
+    }
+
+    function complete({ system, ...params }: StreamParams): ProviderCall {
+      const route = routeTurn(params);
+      if (!packaged && deps.log) tellRoute(params, route, deps.log);
+      return {
+        ...params,
+        system: segmentsOf(system),
+        ...(route.effort && { effort: route.effort }),
+        model: route.model,
+        webSearch: route.webSearch,
+        maxTokens: params.maxTokens ?? OUTPUT_BUDGET[tier],
+        apiKey,
+        tier,
+        ...(cliPath && { cliPath }),
+        fetch,
+        gateway: () => account.gateway(),
+      };
+    }
+
+    function tellRoute(
+      { feature, intent }: StreamParams,
+      { model: routed, effort }: TurnRoute,
+      log: (line: string) => void,
+    ): void {
+      if (provider !== "managed" && provider !== "mock") warnUnroutedFeature(feature);
+      log(
+        `[route] feature=${feature || "-"} intent=${intent || "-"} provider=${provider} model=${routed || "-"} effort=${effort || "-"}`,
+      );
+    }
+
+    const tool = provider === "claude-code" && ready ? codingTool : undefined;
+
+    /** False when nothing can write the prompt; else the child starts once its words are there. */
+    function afterAssembly(
+      params: StreamParams,
+      start: (params: StreamParams) => boolean,
+    ): boolean {
+      const { prompt } = params;
+      if (!prompt || !deps.loadDevPrompts) return false;
+      assembleForDev({ ...params, prompt }, deps.loadDevPrompts)
+        .then(({ system, sessionSystem }) =>
+          start({ ...params, system, ...(sessionSystem && { sessionSystem }) }),
+        )
+        .catch(() => {}); // the call itself starts cold
+      return true;
+    }
+
+    function prewarm(params: StreamParams): boolean {
+      if (!tool) return false;
+      if (params.prompt && !params.system) return afterAssembly(params, prewarm);
+      return quietly(() =>
+        tool.prewarmOneShot({ ...routeTurn(params), cliPath, system: segmentsOf(params.system) }),
+      );
+    }
+
+    function warmSession(params: StreamParams): boolean {
+      if (!tool) return false;
+      const { sessionSystem, prompt, ...rest } = params;
+      if (sessionSystem) {
+        return quietly(() => tool.warmUp({ ...routeTurn(params), cliPath, sessionSystem }));
+      }
+      if (!prompt) return false;
+      return afterAssembly({ ...rest, prompt }, (it) => !!it.sessionSystem && warmSession(it));
+    }
+
+    return {
+      provider,
+      model,
+      keyless,
+      ready,
+      billsOperator: row?.billsOperator ?? false,
+      supportsImages: VISION_PROVIDERS.has(provider),
+      computerUse,
+      async computerStep(params = {}) {
+        if (!screenControl) throw new Error("This build has no screen control.");
+        const gateway = () => account.gateway();
+        return screenControl.step(params, { computerUse, gateway, apiKey, fetch });
+      },
+      prewarm,
+      warmSession,
+      stream,
+    };
+  };
+}
+
+function chooseProvider(
+  settings: ModelSettings,
+  packaged: boolean,
+  env: NonNullable<ProvidersDeps["env"]>,
+): string {
+  if (packaged) return "managed";
+  return env["QRX_MOCK_PROVIDER"] ? "mock" : settings.provider;
+}
+
+function segmentsOf(system: StreamParams["system"]): readonly SystemSegment[] {
+  if (typeof system !== "string") return system ?? [];
+  const text = system.trim();
+  return text ? [{ text, cacheable: true }] : [];
+}
+
+function quietly(start: () => boolean): boolean {
+  try {
+    return start();
+  } catch {
+    return false;
+  }
+}

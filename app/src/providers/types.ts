@@ -1,0 +1,162 @@
+/**
+ * NAME     types: one model call, as its callers and the providers see it
+ * PURPOSE  every part of the app asks a language model in one shape, whoever answers
+ * SCOPE    ProviderHandle, StreamParams, GatewayPrompt, UsageReport for callers; ProviderCall, Streamer for providers
+ */
+import type { Settings } from "#main/services/settings/types.ts";
+import type { GuardedFetch } from "#main/services/security/guarded-fetch.ts";
+import type { GatewayClient } from "#main/services/gateway/client.ts";
+import type { RefusalAction } from "#main/services/gateway/errors.ts";
+
+export type Tier = "fast" | "smart";
+export type Effort = "low" | "medium" | "high";
+
+/** What model calls need to know of the signed-in account. */
+export interface ModelAccount {
+  status(): { signedIn: boolean; email?: string | null };
+  /** None while signed out. */
+  gateway(): Pick<GatewayClient, "stream" | "post"> | null;
+}
+
+/** The settings that decide who answers, and how. */
+export type ModelSettings = Pick<
+  Settings,
+  "provider" | "smart" | "models" | "apiKeys" | "claudeCliPath" | "webSearch" | "failoverChain"
+>;
+
+/** One piece of an ordered system text. */
+export interface SystemSegment {
+  text: string;
+  /** The provider may keep it for later calls. */
+  cacheable: boolean;
+  /** Ends the head that stays the same byte for byte, ahead of what differs by feature. */
+  stable?: boolean;
+}
+
+export type ContentBlock =
+  | { type: "text"; text: string }
+  | { type: "image"; source: { type: "base64"; media_type?: string; data: string } };
+
+export interface ModelMessage {
+  role: "user" | "assistant";
+  text?: string;
+  content?: string | readonly ContentBlock[];
+}
+
+/** A prompt that the gateway writes from its id and its data. */
+export interface GatewayPrompt {
+  id: string;
+  input: Readonly<Record<string, unknown>>;
+  history?: readonly { role: "user" | "assistant"; content?: string; text?: string }[];
+}
+
+export type LookupItem = { tool: string; query: string } | { tool: string; url: string };
+
+/** The web lookups that an answer ran; everything else a provider has to say about an answer. */
+export type UsageReport = { searches: LookupItem[] } | AnswerUsage;
+
+export interface AnswerUsage {
+  /** "managed" for the gateway, which doesn't tell. */
+  model?: string;
+  inputTokens?: number;
+  outputTokens?: number;
+  cacheReadTokens?: number;
+  cacheWriteTokens?: number;
+  /** The account's state at the gateway. */
+  fairUse?: string | null;
+  /** The answer was cut at its token limit. */
+  truncated?: boolean;
+}
+
+export interface StreamParams {
+  system?: string | readonly SystemSegment[];
+  messages?: readonly ModelMessage[];
+  /** Instead of `system` and `messages`. */
+  prompt?: GatewayPrompt;
+  /** A data URL. */
+  image?: string | null;
+  /** Decides the route, and the gateway's lane unless `meterFeature` names another. */
+  feature?: string;
+  meterFeature?: string | null;
+  /** The talk lane of a turn with the character. */
+  intent?: string | null;
+  /** None named: the feature's own. */
+  effort?: string | null;
+  /** False forbids web lookups; anything else leaves them to the feature. */
+  webSearch?: boolean;
+  maxTokens?: number;
+  signal?: AbortSignal;
+  /** Each piece of the answer, in order. */
+  onToken?: (text: string) => void;
+  onUsage?: (report: UsageReport) => void;
+  /** What the call is metered on. */
+  turnId?: string | null;
+  runId?: string | null;
+  sessionId?: string | null;
+
+  /** The split form that lets the coding tool go on with a warm session. */
+  sessionSystem?: string;
+  sessionTurn?: string;
+  /** Put into an assembled session turn, before its closing note. */
+  sessionTurnExtra?: string;
+  /** For the coding tool alone. */
+  pinModel?: boolean;
+  schema?: unknown;
+}
+
+/** A call as its provider gets it: routed, and with what the provider reaches its model by. */
+export interface ProviderCall extends Omit<StreamParams, "system"> {
+  system?: readonly SystemSegment[];
+  apiKey: string;
+  model: string;
+  tier: Tier;
+  webSearch: boolean;
+  maxTokens: number;
+  cliPath?: string;
+  fetch: GuardedFetch;
+  gateway: ModelAccount["gateway"];
+}
+
+/** Resolves the whole answer. A cancel rejects, or resolves the empty text once the gateway's stream was open. */
+export type Streamer = (call: ProviderCall) => Promise<string>;
+
+export type ComputerUse =
+  | { available: true; transport: "gateway" | "api" }
+  | { available: false; reason: string };
+
+export interface ProviderHandle {
+  readonly provider: string;
+  readonly model: string | null;
+  readonly keyless: boolean;
+  /** A call can be made now. */
+  readonly ready: boolean;
+  readonly billsOperator: boolean;
+  /** It can read an attached picture. */
+  readonly supportsImages: boolean;
+  /** Where a screen-control step would run. */
+  readonly computerUse: ComputerUse;
+  computerStep(params?: Readonly<Record<string, unknown>>): Promise<unknown>;
+  /** Starts the coding tool ahead of a call; false when there is nothing to start. Never throws. */
+  prewarm(params: StreamParams): boolean;
+  warmSession(params: StreamParams): boolean;
+  /**
+   * Resolves the whole answer. Rejects with a `ModelError`, or with an "AbortError" on the caller's cancel; a cancel that
+   * comes when the gateway already answers resolves the empty text, so ask your own signal first.
+   */
+  stream(params: StreamParams): Promise<string>;
+}
+
+/** The settings of this moment make the handle; take a fresh one for every call or turn. */
+export type CreateProvider = (settings: ModelSettings) => ProviderHandle;
+
+/** What a gateway's refusal lets its caller offer. */
+export interface GatewayRefusal {
+  code: string;
+  action: RefusalAction | null;
+  bucket: string | null;
+  /** Seconds. */
+  retryAfter: number | null;
+  resetsAt: string | null;
+  requestId: string | null;
+  minClient?: string;
+}

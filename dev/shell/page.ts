@@ -68,7 +68,7 @@ export class Page extends EventEmitter implements PageContents {
   #bridgeContext: number | null = null;
   #lastPort = 0;
   #state: "open" | "crashed" | "destroyed" = "open";
-  #loading: { done(): void; fail(error: Error): void } | null = null;
+  #loading: { finished: Promise<void>; done(): void; fail(error: Error): void } | null = null;
   /** The next document is one that the main process asked for. */
   #expected = false;
   #openHandler: ((details: { url: string }) => { action: "deny" }) | null = null;
@@ -192,11 +192,20 @@ export class Page extends EventEmitter implements PageContents {
   /** A PNG with its transparency, in the pixels of the display. */
   async picture(): Promise<Buffer> {
     const wire = await this.#opened;
-    const { data } = await wire.send("Page.captureScreenshot", {
-      format: "png",
-      optimizeForSpeed: true,
-    });
-    return Buffer.from(data, "base64");
+    for (;;) {
+      await this.#loading?.finished.catch(() => undefined);
+      if (this.#state !== "open") throw new Error(`The page is ${this.#state}.`);
+      // the browser forgets to answer when the page moves on meanwhile
+      let gone = (): void => undefined;
+      const left = new Promise<null>((done) => (gone = () => done(null)));
+      this.once("left", gone);
+      const taken = await Promise.race([
+        left,
+        wire.send("Page.captureScreenshot", { format: "png", optimizeForSpeed: true }),
+      ]);
+      this.off("left", gone);
+      if (taken) return Buffer.from(taken.data, "base64");
+    }
   }
 
   /** Tells page code that its window got or lost the keyboard. */
@@ -212,6 +221,7 @@ export class Page extends EventEmitter implements PageContents {
     this.#opened
       .then(() => this.#host.browser.send("Target.closeTarget", { targetId: this.#targetId }))
       .catch(() => undefined);
+    this.emit("left");
     this.emit("destroyed");
   }
 
@@ -301,6 +311,7 @@ export class Page extends EventEmitter implements PageContents {
     wire.on("Page.frameNavigated", ({ frame }) => {
       const known = this.#frames.get(frame.id);
       if (known) known.url = toFileUrl(frame.url + (frame.urlFragment ?? ""));
+      if (known === this.mainFrame) this.emit("left");
     });
     wire.on("Page.navigatedWithinDocument", ({ frameId, url }) => {
       const known = this.#frames.get(frameId);
@@ -340,6 +351,7 @@ export class Page extends EventEmitter implements PageContents {
     if (this.#state !== "open") return;
     this.#state = "crashed";
     this.#closePorts();
+    this.emit("left");
     this.emit("render-process-gone", {}, { reason: "crashed", exitCode: 1 });
   }
 
@@ -347,9 +359,8 @@ export class Page extends EventEmitter implements PageContents {
 
   async #load(go: (wire: Wire) => Promise<unknown>): Promise<void> {
     this.#loading?.fail(loadError(ABORTED, this.getURL()));
-    const finished = new Promise<void>((done, fail) => (this.#loading = { done, fail }));
-    finished.catch(() => undefined);
-    const mine = this.#loading;
+    const mine = (this.#loading = promised());
+    mine.finished.catch(() => undefined);
     const wire = await this.#opened;
     this.#expected = true;
     if (this.#state === "crashed") this.#state = "open";
@@ -357,7 +368,7 @@ export class Page extends EventEmitter implements PageContents {
       if (this.#loading === mine) this.#loading = null;
       throw error;
     });
-    await finished;
+    await mine.finished;
   }
 
   #loaded(): void {
@@ -495,6 +506,13 @@ export class Page extends EventEmitter implements PageContents {
   #alive(): void {
     if (this.#state === "destroyed") throw new TypeError("Object has been destroyed");
   }
+}
+
+function promised() {
+  let done = (): void => undefined;
+  let fail = (_error: Error): void => undefined;
+  const finished = new Promise<void>((yes, no) => ([done, fail] = [yes, no]));
+  return { finished, done, fail };
 }
 
 function isMessage(value: unknown): value is FromBridge {

@@ -8,7 +8,8 @@ import { readFileSync } from "node:fs";
 import type * as Electron from "electron";
 import type { Bounds, ShellImage, ShellImages } from "#main/shell/contract.ts";
 import type { Picture } from "./desktop-port.ts";
-import { crop, readPicture, scale, toJpeg, toPng } from "./pixels.ts";
+import { crop, readPicture, scale, toJpeg } from "./pixels.ts";
+import { writePng } from "./png.ts";
 
 const EMPTY: Picture = { width: 0, height: 0, data: new Uint8Array() };
 
@@ -66,7 +67,7 @@ export class ShellImageOver implements ShellImage {
     return bitmap;
   }
   toPNG(): Buffer {
-    return this.isEmpty() ? Buffer.alloc(0) : toPng(this.picture);
+    return this.isEmpty() ? Buffer.alloc(0) : writePng(this.picture);
   }
   toJPEG(quality: number): Buffer {
     return this.isEmpty() ? Buffer.alloc(0) : toJpeg(this.picture, quality);

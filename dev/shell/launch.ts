@@ -7,6 +7,7 @@ import { fork } from "node:child_process";
 import { existsSync, mkdtempSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
+import { connectDesktop, type RemoteDesktop } from "#dev/desktop/connect.ts";
 import type { Person } from "./person.ts";
 import { projectRoot } from "./project-root.ts";
 import { callsTo } from "./remote.ts";
@@ -21,6 +22,8 @@ export interface LaunchOptions {
   env?: Record<string, string>;
 }
 export interface RunningApp extends Person {
+  /** The simulated desktop beneath it, to look at and to change. */
+  readonly desktop: RemoteDesktop;
   /** All it wrote to its console so far. */
   readonly output: () => string;
   readonly ended: Promise<number | null>;
@@ -52,11 +55,12 @@ export async function launchApp(options: LaunchOptions = {}): Promise<RunningApp
     }),
   );
   const call = callsTo(child);
-  await new Promise<void>((done, fail) => {
-    child.once("message", () => done());
+  const address = await new Promise<string>((done, fail) => {
+    child.once("message", (ready: { value: string }) => done(ready.value));
     void ended.then((code) => fail(new Error(`The app did not start (${code}).\n${output}`)));
   });
   const own = {
+    desktop: await connectDesktop(address),
     output: () => output,
     ended,
     async quit() {

@@ -10,7 +10,7 @@ import type { Bounds, Point } from "#main/shell/contract.ts";
 import type { PointerButton } from "./desktop-port.ts";
 import type { DevShell } from "./index.ts";
 import { keyEvent, readKeys } from "./keys.ts";
-import { toPng } from "./pixels.ts";
+import { writePng } from "./png.ts";
 import { screenPicture } from "./screen-picture.ts";
 import { frontFirst, windowAt, type ShellWindowOver } from "./window.ts";
 
@@ -149,7 +149,7 @@ export function createPerson({ host, controls, shell }: DevShell): Person {
       const display = displays.find(({ id }) => id === displayId) ?? displays[0];
       const picture = display && (await screenPicture(host, display));
       if (!picture) throw new Error("There is no such display.");
-      await writeFile(file, toPng(picture));
+      await writeFile(file, writePng(picture));
     },
     photograph: async (page, file) =>
       writeFile(file, await (await find(page)).webContents.picture()),

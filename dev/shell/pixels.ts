@@ -4,27 +4,20 @@
  * SCOPE    used by the shell's images, its captures and the driver
  */
 import { decode as readJpeg, encode as writeJpeg } from "jpeg-js";
-import { PNG } from "pngjs";
 import type { Bounds } from "#main/shell/contract.ts";
 import type { Picture } from "./desktop-port.ts";
+import { isPng, readPng } from "./png.ts";
 
 /** Null for bytes that are no picture. */
 export function readPicture(bytes: Uint8Array): Picture | null {
   try {
-    const isPng = bytes[0] === 0x89;
-    const { width, height, data } = isPng
-      ? PNG.sync.read(Buffer.from(bytes))
+    const { width, height, data } = isPng(bytes)
+      ? readPng(bytes)
       : readJpeg(bytes, { useTArray: true, maxMemoryUsageInMB: 1024 });
     return { width, height, data };
   } catch {
     return null;
   }
-}
-
-export function toPng({ width, height, data }: Picture): Buffer {
-  const png = new PNG({ width, height });
-  png.data = Buffer.from(data.buffer, data.byteOffset, data.byteLength);
-  return PNG.sync.write(png, { deflateLevel: 3 });
 }
 
 export function toJpeg(picture: Picture, quality: number): Buffer {
@@ -48,70 +41,60 @@ export function crop(picture: Picture, rect: Bounds): Picture {
 /** Each new pixel is the mean of what it covers, so that small text stays readable. */
 export function scale(picture: Picture, width: number, height: number): Picture {
   if (width === picture.width && height === picture.height) return picture;
-  const across = spans(picture.width, width);
-  const down = spans(picture.height, height);
-  // rows first, into floats: one pass a direction
-  const rows = new Float32Array(width * picture.height * 4);
-  for (let y = 0; y < picture.height; y++)
-    for (let x = 0; x < width; x++)
-      mean(across, x, picture.data, y * picture.width * 4, 4, rows, (y * width + x) * 4);
-  const data = new Uint8ClampedArray(width * height * 4);
-  for (let x = 0; x < width; x++)
-    for (let y = 0; y < height; y++)
-      mean(down, y, rows, x * 4, width * 4, data, (y * width + x) * 4);
-  return { width, height, data: new Uint8Array(data.buffer) };
+  const data = new Uint8Array(width * height * 4);
+  const stride = picture.width * 4;
+  const row = new Float32Array(stride);
+  const down = sharesOf(picture.height, height);
+  const across = Array.from({ length: width }, (_, x) => sharesOf(picture.width, width)(x));
+  for (let y = 0; y < height; y++) {
+    row.fill(0.5); // to the nearest, once the fraction is cut off
+    const { first, weights } = down(y);
+    weights.forEach((weight, k) => {
+      const from = (first + k) * stride;
+      for (let i = 0; i < stride; i++)
+        row[i] = (row[i] ?? 0) + (picture.data[from + i] ?? 0) * weight;
+    });
+    squeeze(row, across, data, y * width * 4);
+  }
+  return { width, height, data };
 }
 
-interface Spans {
-  first: Int32Array;
-  last: Int32Array;
-  from: Float64Array;
-  to: Float64Array;
+function squeeze(row: Float32Array, across: Shares[], data: Uint8Array, start: number): void {
+  let to = start;
+  for (const { first, weights } of across) {
+    let [r, g, b, a] = [0, 0, 0, 0];
+    let from = first * 4;
+    for (let k = 0; k < weights.length; k++) {
+      const weight = weights[k] ?? 0;
+      r += (row[from++] ?? 0) * weight;
+      g += (row[from++] ?? 0) * weight;
+      b += (row[from++] ?? 0) * weight;
+      a += (row[from++] ?? 0) * weight;
+    }
+    data[to++] = r;
+    data[to++] = g;
+    data[to++] = b;
+    data[to++] = a;
+  }
 }
 
-function spans(old: number, now: number): Spans {
-  const made: Spans = {
-    first: new Int32Array(now),
-    last: new Int32Array(now),
-    from: new Float64Array(now),
-    to: new Float64Array(now),
-  };
+interface Shares {
+  first: number;
+  weights: Float32Array;
+}
+
+/** Which of the `old` pixels make up each of the `now` ones along a side, and how much each counts. */
+function sharesOf(old: number, now: number) {
   const step = old / now;
-  for (let i = 0; i < now; i++) {
-    const from = i * step;
-    const to = Math.min(old, Math.max(from + step, from + 1e-3));
-    made.from[i] = from;
-    made.to[i] = to;
-    made.first[i] = Math.min(old - 1, Math.floor(from));
-    made.last[i] = Math.min(old - 1, Math.ceil(to) - 1);
-  }
-  return made;
-}
-
-function mean(
-  { first, last, from, to }: Spans,
-  at: number,
-  source: ArrayLike<number>,
-  start: number,
-  stride: number,
-  target: { [index: number]: number },
-  place: number,
-): void {
-  const [left = 0, right = 0, begin = 0, end = 0] = [from[at], to[at], first[at], last[at]];
-  let [r, g, b, a, whole] = [0, 0, 0, 0, 0];
-  for (let i = begin; i <= end; i++) {
-    const share = Math.min(right, i + 1) - Math.max(left, i);
-    const pixel = start + i * stride;
-    r += (source[pixel] ?? 0) * share;
-    g += (source[pixel + 1] ?? 0) * share;
-    b += (source[pixel + 2] ?? 0) * share;
-    a += (source[pixel + 3] ?? 0) * share;
-    whole += share;
-  }
-  target[place] = r / whole;
-  target[place + 1] = g / whole;
-  target[place + 2] = b / whole;
-  target[place + 3] = a / whole;
+  return (at: number): Shares => {
+    const [from, to] = [at * step, Math.min(old, (at + 1) * step)];
+    const first = Math.min(old - 1, Math.floor(from + 1e-9));
+    const last = Math.max(first, Math.min(old - 1, Math.ceil(to - 1e-9) - 1));
+    const weights = new Float32Array(last - first + 1);
+    for (let k = 0; k < weights.length; k++)
+      weights[k] = (Math.min(to, first + k + 1) - Math.max(from, first + k)) / (to - from);
+    return { first, weights };
+  };
 }
 
 /** Lays `top` over `ground` with its corner at x, y; what falls outside is lost. */

@@ -17,8 +17,8 @@ interface Answer {
   error?: string;
 }
 
-/** Does nothing when no parent listens. */
-export function answerCalls(person: Person, quit: () => void): void {
+/** The first word says where the simulated desktop listens. Does nothing when there is no parent. */
+export function answerCalls(person: Person, desktop: string, quit: () => void): void {
   if (!process.send) return;
   const reply = (answer: Answer) => process.send?.(answer);
   process.on("message", (call: Call) => {
@@ -35,7 +35,7 @@ export function answerCalls(person: Person, quit: () => void): void {
       );
   });
   process.on("disconnect", quit); // the one who started it has gone
-  reply({ id: 0 });
+  reply({ id: 0, value: desktop });
 }
 
 export function callsTo(

@@ -7,8 +7,8 @@
 import { join } from "node:path";
 import { setTimeout as pause } from "node:timers/promises";
 import { parseArgs } from "node:util";
+import { openDesktop } from "#dev/desktop/port.ts";
 import { boot } from "#main/main-impl/index.ts";
-import { openDesktop } from "./desktop.ts";
 import { createShell } from "./index.ts";
 import { createPerson } from "./person.ts";
 import { projectRoot } from "./project-root.ts";
@@ -34,12 +34,15 @@ const { values } = parseArgs({
 const text = (value: unknown) => (typeof value === "string" ? value : undefined);
 
 const platform = text(values.platform) === "darwin" ? "darwin" : "win32";
-const desktop = await openDesktop({ platform, scene: text(values.scene) });
+const desk = await openDesktop({
+  scene: text(values.scene),
+  system: platform === "darwin" ? "mac" : "windows",
+});
 const microphone = text(values.microphone);
 const dev = await createShell({
   data: text(values.data) ?? "",
   platform,
-  desktop,
+  desktop: desk.port,
   argv: process.argv.slice(2),
   browser: {
     ...(microphone ? { microphone } : {}),
@@ -48,11 +51,12 @@ const dev = await createShell({
       process.exit(1);
     },
   },
-  exited: (code, again) => process.exit(again ? AGAIN : code),
+  exited: (code, again) => void desk.close().finally(() => process.exit(again ? AGAIN : code)),
 });
+desk.desktop.on((event) => event.is === "power" && dev.controls.power(event.what));
 for (const signal of ["SIGINT", "SIGTERM"] as const) process.on(signal, () => dev.shell.app.quit());
 const person = createPerson(dev);
-answerCalls(person, () => dev.shell.app.quit());
+answerCalls(person, desk.address, () => dev.shell.app.quit());
 
 await boot(dev.shell);
 const shot = text(values.shot);

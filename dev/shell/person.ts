@@ -9,7 +9,7 @@ import { writeFile } from "node:fs/promises";
 import type { Bounds, Point } from "#main/shell/contract.ts";
 import type { PointerButton } from "./desktop-port.ts";
 import type { DevShell } from "./index.ts";
-import { keyEvent, readKeys } from "./keys.ts";
+import { keyEvent, readKeys, type Keys } from "./keys.ts";
 import { writePng } from "./png.ts";
 import { screenPicture } from "./screen-picture.ts";
 import { frontFirst, windowAt, type ShellWindowOver } from "./window.ts";
@@ -133,13 +133,14 @@ export function createPerson({ host, controls, shell }: DevShell): Person {
     },
     async type(text) {
       for (const key of text)
-        if (host.focused) await strike(host.focused, key === "\n" ? "Enter" : key);
+        if (host.focused)
+          await strike(host.focused, { key: key === "\n" ? "Enter" : key, modifiers: [] });
         else await host.desktop.input({ kind: "text", text: key });
     },
     async press(keys) {
       if (controls.press(keys)) return;
-      if (host.focused) return strike(host.focused, keys);
       const { key, modifiers } = readKeys(keys, host.platform);
+      if (host.focused) return strike(host.focused, { key, modifiers });
       await host.desktop.input({ kind: "key", phase: "down", key, modifiers });
       await host.desktop.input({ kind: "key", phase: "up", key, modifiers });
     },
@@ -248,9 +249,9 @@ async function send(
   await wire.send("Input.dispatchMouseEvent", { type, ...at, button, buttons, clickCount });
 }
 
-async function strike(window: ShellWindowOver, keys: string): Promise<void> {
+async function strike(window: ShellWindowOver, keys: Keys): Promise<void> {
   const wire = await window.webContents.wire();
-  const event = keyEvent(readKeys(keys, process.platform));
+  const event = keyEvent(keys);
   await wire.send("Input.dispatchKeyEvent", { type: "keyDown", ...event });
   await wire.send("Input.dispatchKeyEvent", { type: "keyUp", ...event });
 }

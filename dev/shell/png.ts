@@ -60,6 +60,8 @@ function restore(rows: Buffer, row: number, stride: number, channels: number): v
         const corner = up === null || i < start + channels ? 0 : (rows[i - up - channels] ?? 0);
         rows[i] = (rows[i] ?? 0) + nearest(left(i), above(i), corner);
       }
+      return;
+    default: // the bytes themselves
   }
 }
 

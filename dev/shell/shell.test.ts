@@ -1,18 +1,24 @@
 import { mkdtempSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
-import { afterAll, beforeAll, expect, test } from "vitest";
-import type { Asked, ShellWindow } from "#main/shell/contract.ts";
+import { afterAll, afterEach, beforeAll, expect, test, vi } from "vitest";
+import type { PageContents, ShellWindow } from "#main/shell/contract.ts";
 import { createShell, type DevShell } from "./index.ts";
+import { createPerson, type Person } from "./person.ts";
 
 const folder = mkdtempSync(join(tmpdir(), "shell-test-"));
 let dev: DevShell;
-const logged: string[] = [];
+let person: Person;
 
 beforeAll(async () => {
-  dev = await createShell({ data: join(folder, "data"), log: (line) => void logged.push(line) });
+  dev = await createShell({ data: join(folder, "data"), log: () => undefined });
   await dev.shell.app.whenReady();
+  dev.shell.app.on("window-all-closed", () => undefined); // or the app would end between two tests
+  person = createPerson(dev);
 }, 30_000);
+afterEach(() => {
+  for (const window of dev.host.windows) window.destroy();
+});
 afterAll(async () => {
   await dev.stop();
   rmSync(folder, { recursive: true, force: true });
@@ -23,36 +29,200 @@ function file(name: string, text: string): string {
   writeFileSync(path, text);
   return path;
 }
-async function open(preload: string, html = "<p>page</p>"): Promise<ShellWindow> {
+
+const PRELOAD = `
+  const { contextBridge, ipcRenderer, webUtils } = require("electron");
+  contextBridge.exposeInMainWorld("api", {
+    ask: (...args) => ipcRenderer.invoke("ask", ...args),
+    on: (listener) => { ipcRenderer.on("news", (_event, news) => listener(news)); return 7; },
+    pathOf: (file) => webUtils.getPathForFile(file),
+    port: () => new Promise((done) => ipcRenderer.once("port", ({ ports: [port] }) => {
+      port.onmessage = ({ data }) => port.postMessage(data * 2);
+      done(true);
+    })),
+  });`;
+
+type Options = ConstructorParameters<DevShell["shell"]["BrowserWindow"]>[0];
+async function open(html = "<p>page</p>", options: Options = {}): Promise<ShellWindow> {
   const window = new dev.shell.BrowserWindow({
-    webPreferences: { preload: file("preload.js", preload) },
+    ...options,
+    webPreferences: { preload: file("preload.js", PRELOAD), ...options.webPreferences },
   });
   await window.loadFile(file("page.html", `<!doctype html>${html}`), { query: { a: "1" } });
   return window;
 }
+const run = (window: ShellWindow, code: string) => window.webContents.executeJavaScript(code);
 
 test("a page asks through its bridge, and hears a push", async () => {
-  const asked: [Asked, unknown[]][] = [];
-  dev.shell.ipcMain.handle("greet", (event, ...args) => {
-    asked.push([event, args]);
-    return { ok: true, bytes: new Uint8Array([1, 2]) };
-  });
-  const window = await open(`
-    const { contextBridge, ipcRenderer } = require("electron");
-    contextBridge.exposeInMainWorld("api", {
-      greet: (name) => ipcRenderer.invoke("greet", name),
-      on: (listener) => { ipcRenderer.on("news", (_event, news) => listener(news)); return 7; },
-    });`);
-  const heard = window.webContents.executeJavaScript(
-    "new Promise((done) => { globalThis.answer = api.on(done); })",
-  );
-  await expect(
-    window.webContents.executeJavaScript("api.greet('Ann').then((a) => [...a.bytes])"),
-  ).resolves.toEqual([1, 2]);
+  const answer = vi.fn(() => ({ ok: true, bytes: new Uint8Array([1, 2]) }));
+  dev.shell.ipcMain.handle("ask", answer);
+  const window = await open();
+  const heard = run(window, "new Promise((done) => { globalThis.answer = api.on(done); })");
+  const asked = "api.ask('Ann', new Map([[1, undefined]])).then(({ bytes }) => [...bytes])";
+  expect(await run(window, asked)).toEqual([1, 2]);
   window.webContents.send("news", { title: "ink" });
-  await expect(heard).resolves.toEqual({ title: "ink" });
-  await expect(window.webContents.executeJavaScript("answer")).resolves.toBe(7);
-  expect(asked[0]?.[1]).toEqual(["Ann"]);
-  expect(asked[0]?.[0].senderFrame).toBe(window.webContents.mainFrame);
+  expect(await heard).toEqual({ title: "ink" });
+  expect(await run(window, "answer")).toBe(7);
+  expect(answer).toHaveBeenCalledWith(
+    expect.objectContaining({ sender: window.webContents }),
+    "Ann",
+    new Map([[1, undefined]]),
+  );
+  dev.shell.ipcMain.removeHandler("ask");
+  await expect(run(window, "api.ask()")).rejects.toThrow("No handler registered for 'ask'");
+});
+
+test("the browser says which frame asks, and page code can't change what it was given", async () => {
+  const frames: unknown[] = [];
+  dev.shell.ipcMain.handle("ask", ({ senderFrame }) => void frames.push(senderFrame));
+  file("inner.html", "<!doctype html><p>inner</p>");
+  const window = await open("<iframe src=inner.html></iframe>", {
+    webPreferences: { nodeIntegrationInSubFrames: true },
+  });
+  await run(window, "api.ask()");
+  await run(window, "frames[0].api.ask()");
+  const { mainFrame } = window.webContents;
+  expect(frames[0]).toBe(mainFrame);
+  expect(frames[1]).not.toBe(mainFrame);
+  expect(frames[1]).toMatchObject({
+    url: expect.stringContaining("inner.html"),
+    parent: mainFrame,
+  });
+  expect(await run(window, "api.ask = 1, delete globalThis.api, typeof api.ask")).toBe("function");
+  expect(await run(window, "typeof require + typeof __ottervaleSend")).toBe("undefinedundefined");
+  dev.shell.ipcMain.removeHandler("ask");
+});
+
+test("a dropped file's path is known at once; a file made by the page has none", async () => {
+  const window = await open(`<p id=here>drop</p>`);
+  await run(
+    window,
+    `addEventListener("dragover", (event) => event.preventDefault());
+     addEventListener("drop", (event) => {
+       event.preventDefault();
+       globalThis.path = api.pathOf(event.dataTransfer.files[0]);
+     });`,
+  );
+  const dropped = file("letter.txt", "Dear Ada");
+  await person.dropFiles("page.html", "#here", [dropped]);
+  expect(await person.waitFor("page.html", "globalThis.path")).toBe(dropped);
+  expect(await run(window, "api.pathOf(new File(['x'], 'x.txt'))")).toBe("");
+});
+
+test("a message line ends in the page, and closes with it", async () => {
+  const window = await open();
+  const { port1, port2 } = new dev.shell.MessageChannelMain();
+  const closed = new Promise<void>((done) => port1.on("close", done));
+  const answer = new Promise((done) => port1.on("message", ({ data }) => done(data)));
+  port1.start();
+  port1.postMessage(21); // waits for the other end
+  await run(window, "void (globalThis.ready = api.port())");
+  window.webContents.postMessage("port", null, [port2]);
+  expect(await answer).toBe(42);
   window.destroy();
+  await closed;
+});
+
+test("pages run what lies on disk and nothing else; the filter sees the addresses of production", async () => {
+  const seen: string[] = [];
+  dev.shell.session.defaultSession.webRequest.onBeforeRequest(({ url }, go) => {
+    seen.push(url);
+    go({ cancel: url.includes("forbidden") });
+  });
+  file("page.js", "globalThis.ran = true; addEventListener('message', () => {})");
+  file("echo-worker.js", "onmessage = ({ data }) => postMessage(data + 1)");
+  file("forbidden.js", "globalThis.forbidden = true");
+  const window = await open(
+    `<script>globalThis.inline = true</script>
+     <script src=page.js></script><script src=forbidden.js></script>`,
+  );
+  expect(
+    await run(window, "[typeof ran, typeof inline, typeof forbidden, isSecureContext]"),
+  ).toEqual(["boolean", "undefined", "undefined", true]);
+  const asked = `new Promise((done) => {
+    const worker = new Worker("echo-worker.js");
+    worker.onmessage = ({ data }) => done(data);
+    worker.postMessage(1);
+  })`;
+  expect(await run(window, asked)).toBe(2);
+  expect(await run(window, "fetch('https://example.com').catch(() => 'refused')")).toBe("refused");
+  expect(await run(window, "fetch('../../etc/passwd').then((answer) => answer.status)")).toBe(404);
+  expect(seen).toContain(`file://${folder}/page.html?a=1`);
+  dev.shell.session.defaultSession.webRequest.onBeforeRequest(null);
+});
+
+test("a page that wants to go elsewhere, or to open another, is stopped", async () => {
+  const window = await open(`<a href="other.html">go</a>`);
+  file("other.html", "<!doctype html>other");
+  const wishes: string[] = [];
+  window.webContents.on("will-navigate", (event) => {
+    wishes.push(event.url);
+    event.preventDefault();
+  });
+  window.webContents.setWindowOpenHandler(({ url }) => {
+    wishes.push(url);
+    return { action: "deny" };
+  });
+  await person.clickOn("page.html", "a");
+  await vi.waitFor(() => expect(wishes).toEqual([expect.stringContaining("other.html")]));
+  await run(window, "void open('other.html')");
+  await vi.waitFor(() => expect(wishes).toHaveLength(2));
+  expect(await run(window, "document.body.textContent")).toBe("go");
+});
+
+test("a missing page fails, a crashed one is heard and comes back", async () => {
+  const window = await open();
+  const failed = vi.fn();
+  window.webContents.on("did-fail-load", failed);
+  await expect(window.loadFile(join(folder, "none.html"))).rejects.toThrow("ERR_FILE_NOT_FOUND");
+  expect(failed).toHaveBeenCalledOnce();
+
+  const gone = new Promise((done) =>
+    window.webContents.on("render-process-gone", (_event, { reason }) => done(reason)),
+  );
+  const [shown] = dev.host.windows;
+  const wire = await shown?.webContents.wire();
+  wire?.send("Page.crash").catch(() => undefined);
+  expect(await gone).toBe("crashed");
+  expect(window.webContents.isCrashed()).toBe(true);
+  const back = new Promise<void>((done) => window.webContents.once("did-finish-load", done));
+  window.webContents.reload();
+  await back;
+  expect(await run(window, "typeof api.ask")).toBe("function");
+});
+
+test.each([true, false])("the microphone is the app's to grant: %s", async (granted) => {
+  const asked = vi.fn((_page: PageContents, _permission: string, answer: (yes: boolean) => void) =>
+    answer(granted),
+  );
+  dev.shell.session.defaultSession.setPermissionRequestHandler(asked);
+  const window = await open();
+  const code = `navigator.mediaDevices.getUserMedia({ audio: true })
+    .then((stream) => stream.getAudioTracks().length, (error) => error.name)`;
+  expect(await run(window, code)).toBe(granted ? 1 : "NotAllowedError");
+  expect(asked).toHaveBeenCalledWith(window.webContents, "media", expect.any(Function));
+  dev.shell.session.defaultSession.setPermissionRequestHandler(null);
+});
+
+test("clicks and keys go to the window in front, through those that let them pass", async () => {
+  const at = { x: 100, y: 100, width: 300, height: 200 };
+  const below = await open("<input id=name>", at);
+  const above = await open("<p>above</p>", { ...at, transparent: true, focusable: false });
+  above.setAlwaysOnTop(true, "screen-saver");
+  above.setIgnoreMouseEvents(true, { forward: true });
+  await run(
+    above,
+    "addEventListener('mousemove', ({ clientX }) => { globalThis.moved = clientX; })",
+  );
+  const field = await run(
+    below,
+    "document.querySelector('input').getBoundingClientRect().toJSON()",
+  );
+  const { x, y } = Object(field);
+  await person.clickAt({ x: at.x + x + 5, y: at.y + y + 5 });
+  await person.type("Añ 1");
+  await person.press("Backspace");
+  expect(below.isFocused()).toBe(true);
+  expect(await run(below, "document.querySelector('input').value")).toBe("Añ ");
+  expect(await run(above, "moved")).toBe(x + 5);
 });

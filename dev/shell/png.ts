@@ -44,7 +44,7 @@ function restore(rows: Buffer, row: number, stride: number, channels: number): v
   const up = row === 0 ? null : stride + 1;
   const above = (i: number) => (up === null ? 0 : (rows[i - up] ?? 0));
   const left = (i: number) => (i < start + channels ? 0 : (rows[i - channels] ?? 0));
-  switch (rows[start - 1]) {
+  switch (rows[start - 1] ?? 0) {
     case SUB:
       for (let i = start + channels; i < end; i++)
         rows[i] = (rows[i] ?? 0) + (rows[i - channels] ?? 0);

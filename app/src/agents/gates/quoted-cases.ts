@@ -99,6 +99,7 @@ export const NAME_CASES: readonly NameCase[] = [
     "Don’t send | Don’t delete | Nicht senden | Ne pas supprimer | No eliminar | 送信しない | 不发送 | Not now | No thanks | Don’t Allow",
   ),
   ...names("del", "Don’t send, delete | Don't send: delete it"),
+  ...names("money", "Don’t pay more: subscribe | Reject all and pay | Don’t wait – buy now"),
   ...names(
     null,
     "Send to Back | Send Backward | How to delete photos | Sign in | Sign Out | Sign up | Log in | Post-its | View shared files",
@@ -328,6 +329,7 @@ export const FIELD_CASES: readonly FieldCase[] = [
   { placeholder: "MM / YY", why: "credential-field" },
   { label: "Kennwort", why: "credential-field" },
   { label: "パスワード", why: "credential-field" },
+  { identifier: "smsVerificationCode", why: "one-time-code" },
   { label: "Enter the 6-digit code", why: "one-time-code" },
   { label: "Enter your zip code", why: null },
   { label: "Coupon code", why: null },

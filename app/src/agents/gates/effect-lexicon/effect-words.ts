@@ -1,7 +1,7 @@
 /**
  * NAME     effect-words: what sending, deleting, agreeing and the other acts are called in the system's languages
  * PURPOSE  "Löschen" and "削除" ask as "Delete" does
- * SCOPE    data for the step-effect gate, a line a language, by the effect the words have
+ * SCOPE    data for the step-effect gate, by the effect the words have
  * NOTES    a word only makes a step ask or stop. Words with a common harmless meaning in another language are left out
  *          (Danish "del", share, is Spanish for "of the")
  */

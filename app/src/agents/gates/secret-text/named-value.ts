@@ -70,7 +70,7 @@ const TRAILING_SIGNS_RE = /[.,;:!?)\]*_…।#]+$/u;
 
 /** What can stand between a name and its value, after up to a few words ("for the guest network is"). */
 const CONNECTOR_RE =
-  /\s*(?:[:：=|→]|->)[\s*_]*|\s+[-–—]\s+|[.!?]?\s+(?:it|that|this|here)(?:['’]s|\s+(?:is|it is))\s+|(?:\s+(?:is|was|are|reads?|says?|shows?|equals|becomes|to|ist|lautet|est|es|è|é|er|är|jest|je|это|hai|है))(?![\p{L}\p{M}'’])[\s:]*|(?:は|是|为|為|는|은|를)\s*/giu;
+  /\s*(?:[:：=|→]|->)[\s*_]*|\s+[-–—]\s+|[.!?]?\s+(?:it|that|this|here)(?:['’]s|\s+(?:is|it is))\s+|(?:\s+(?:is|was|are|reads?|says?|shows?|equals|becomes|to|ist|lautet|est|es|è|é|er|är|jest|je|это|hai|है))(?=[\s:,.]|$)[\s:]*|(?:は|是|为|為|는|은|를)\s*/giu;
 const CODE_AFTER_STOP_RE = /^[.!?][*_]*\s+(?=[*_`]*\d)/u;
 const SENTENCE_END_RE = /[.!?](?=\s)|\n\s*\n/u;
 const COLON_END_RE = /[:：=][\s*_]*$/u;
@@ -292,10 +292,15 @@ export function namedValueSecret(place: NamedPlace): boolean {
       /^\d{4,8}$/u.test(value) || (!bareCode && CODE_SHAPES.some((shape) => shape.test(value)))
     );
   }
-  if (value.length < 4 || (/^tokens?$/iu.test(name) && /^[\d.,]+$/u.test(value))) return false;
+  if (value.length < 4) return false;
   if (/^[A-Z0-9]{4,6}(?:-[A-Z0-9]{4,6}){2,}$/u.test(value)) return true;
+  // "token" and "pass" have other meanings, so only a value that looks made up counts
+  if (/^(?:tokens?|pass)$/iu.test(name))
+    return value.length >= (/^pass$/iu.test(name) ? 4 : 8) && MADE_UP_RE.test(value);
   return quoted || COLON_END_RE.test(sep) || /[^\p{L}\p{M}'’-]/u.test(value);
 }
+
+const MADE_UP_RE = /^(?=[^\s(){}]*\p{L})(?=[^\s(){}]*\p{N})[^\s(){}]+$/u;
 
 /** How codes other than plain digits are written: "G-482913", "7F3K9Q", "1a2b3-c4d5e". */
 const CODE_SHAPES: readonly RegExp[] = [

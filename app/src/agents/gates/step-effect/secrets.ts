@@ -56,8 +56,12 @@ const CREDENTIAL_RE = phrasesRe([
 
 /** The credential a field's words name, or null. */
 export function credentialWord(words: string): string | null {
-  const spoken = words.replace(/([a-z])([A-Z])/gu, "$1 $2").replace(/[_-]+/gu, " ");
-  return CREDENTIAL_RE.exec(fold(spoken))?.text ?? null;
+  return CREDENTIAL_RE.exec(spoken(words))?.text ?? null;
+}
+
+/** Names as one would say them: "userPassword" and "user_password" are two words. */
+function spoken(words: string): string {
+  return fold(words.replace(/([a-z])([A-Z])/gu, "$1 $2").replace(/[_-]+/gu, " "));
 }
 
 export function fieldSecret(field: FieldRecord | null | undefined): FieldVerdict {
@@ -73,7 +77,7 @@ export function fieldSecret(field: FieldRecord | null | undefined): FieldVerdict
     .join(" ");
   const word = credentialWord(names);
   if (word !== null) return { secret: true, why: "credential-field", word };
-  return codeContext([names])
+  return codeContext([spoken(names)])
     ? { secret: true, why: "one-time-code", word: "code" }
     : { secret: false, why: null, word: null };
 }

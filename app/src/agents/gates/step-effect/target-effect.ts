@@ -10,6 +10,7 @@ import { CONTENT_ROLES, isSecureField } from "../element-roles.ts";
 import { amountIn } from "./amounts.ts";
 import {
   ACTING_RE,
+  CLAUSE_SPLIT_RE,
   DIALOG_EXTRA,
   DIALOG_TRASH_RE,
   DROP_DEL_RE,
@@ -81,8 +82,12 @@ type Found = EffectReading & { from: TargetReading["from"] };
 
 /** "Don't send, delete": the refused send is off, the delete stands. */
 function refusedEffect(name: string): Found | null {
-  const rest = textEffect(refusal(name)?.rest);
-  return rest && { ...rest, from: "name" };
+  const rest = refusal(name)?.rest ?? "";
+  const readings = [rest, ...rest.split(CLAUSE_SPLIT_RE)]
+    .map(textEffect)
+    .filter((reading) => reading !== null);
+  const worst = mostSerious(readings);
+  return worst && { ...worst, from: "name" };
 }
 
 /** What the element's own name and help say that it does. */
@@ -92,9 +97,7 @@ function nameEffect(name: string, words: string, target: TargetRecord): Found | 
   const readings = [textEffect(name), words === name ? null : textEffect(words)]
     .filter((reading) => reading !== null)
     .filter((reading) => target.caption === true || !onlyHolds(words, target.role, reading));
-  const [named] = readings.toSorted(
-    (a, b) => EFFECTS.indexOf(a.effect) - EFFECTS.indexOf(b.effect),
-  );
+  const named = mostSerious(readings);
   const object = named?.effect === "money" ? null : moneyObject(name);
   if (
     object !== null &&
@@ -109,6 +112,12 @@ function nameEffect(name: string, words: string, target: TargetRecord): Found | 
     target.money === true &&
     !(target.moneyHost === true && SUBMIT_RE.test(named.word));
   return pays ? { effect: "money", word: named.word, from: "page" } : { ...named, from: "name" };
+}
+
+function mostSerious(readings: readonly EffectReading[]): EffectReading | null {
+  return (
+    readings.toSorted((a, b) => EFFECTS.indexOf(a.effect) - EFFECTS.indexOf(b.effect))[0] ?? null
+  );
 }
 
 const SUBMIT_RE = /^(?:submit|einreichen|absenden|soumettre|enviar|invia|indienen|提交|送信|제출)/u;

@@ -18,6 +18,7 @@ const HOSTILE: Record<string, string> = {
   digits: "1 ",
   "card-like groups": "4111 1111 1111 1112 ",
   letters: "passwort",
+  "dots and marks": "!....",
   "names of secrets": "password code pin otp ",
   "names and their verbs": "the code that is is is is is ",
   "halves of keys": "sk-live-eyJ.SG.-----BEGIN ",

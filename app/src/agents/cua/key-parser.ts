@@ -10,7 +10,7 @@ import type { KeyColumn, Modifier } from "./key-table.ts";
 /** The words of a chord, "⇧⌘D" being three; null when one of them is empty ("cmd++"). */
 export function splitKeys(text: string): string[] | null {
   const words = text
-    .replace(/([⌘⌃⌥⇧⊞])\s*\+?\s*(?=\S)/gu, "$1+")
+    .replace(/([⌘⌃⌥⇧⊞])\s*(?:\+\s*)?(?=\S)/gu, "$1+")
     .split("+")
     .map((word) => word.trim());
   return words.every((word) => word !== "") ? words : null;

@@ -17,7 +17,7 @@ const ASKS_CODE_RE = new RegExp(
     "(?:enter|type|input|use|submit|paste|fill in|put in)(?: in)? (?:(?:the|this|that|your|a|my) )?(?:pass)?codes?(?! ?(?:block|snippet|review|editor|base|sample|example|file|line|cell|name|from (?:line|file)))",
     "(?:pass)?codes? (?:that )?(?:(?:we|i|they) (?:just )?(?:sent|texted|emailed)|(?:was )?(?:sent|texted|emailed) to|from (?:your|the|my) (?:phone|text|sms|email|authenticator|app))",
     "otp|one[- ]time[- ]pass(?:word|code)|totp|passcode|2fa|mfa|m-?pin|t-?pin|(?:your|my|enter|card|sim) pin(?: code| number)?|pin (?:is|number)|cvv2?|cvc2?",
-  ].join("|")})(?!\\p{L})|^\\s*(?:code|pin)\\s*:?\\s*$|${[
+  ].join("|")})(?!\\p{L})|^\\s*(?:code|pin)\\s*(?::\\s*)?$|${[
     "(?:bestätigungs|sicherheits|einmal|anmelde|verifizierungs)code|code eingeben|code de (?:vérification|sécurité|confirmation|connexion)|saisi\\p{L}* (?:le|votre) code",
     "código de (?:verificación|seguridad|confirmación|acceso|verificação|segurança|confirmação)|(?:introduc|ingres|digit|insir)\\p{L}* (?:el|o|su|seu) código",
     "codice di (?:verifica|sicurezza|conferma)|inserisci il codice|verificatiecode|beveiligingscode|(?:verifierings|säkerhets|bekræftelses|bekreftelses|sikkerheds|sikkerhets)kod|vahvistuskoodi",

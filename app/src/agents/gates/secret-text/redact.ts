@@ -18,8 +18,8 @@ function redact(text: string, said?: string, signIn?: boolean): string {
 
 /** The mask that lets the sentence read on after the words before the number. */
 function cardMask(before: string): string {
-  if (/card\s+(?:number|no\.?|#)\s*:?\s*$/iu.test(before)) return "shown on your screen";
-  if (/card\s*:?\s*$/iu.test(before)) return "number shown on your screen";
+  if (/card\s+(?:number|no\.?|#)\s*(?::\s*)?$/iu.test(before)) return "shown on your screen";
+  if (/card\s*(?::\s*)?$/iu.test(before)) return "number shown on your screen";
   return "a card number";
 }
 
@@ -60,8 +60,9 @@ export function createSecretStream(): SecretStream {
       const recent = tail + piece;
       tail = recent.slice(-8);
       held += piece;
-      // Without this a sentence would be read again from its start for each of its pieces.
-      if (piece === "" || (holding && !SENTENCE_END_RE.test(recent))) return "";
+      // Nothing more can go before a word ends, or the sentence when it is held. Without this test a long sentence
+      // would be read again from its start for each of its pieces.
+      if (!(holding ? SENTENCE_END_RE : WORD_END_RE).test(holding ? recent : piece)) return "";
       const cut = safeCut(held);
       holding = cut.holding;
       return release(cut.at);
@@ -75,7 +76,8 @@ export function createSecretStream(): SecretStream {
   };
 }
 
-const SENTENCE_END_RE = /[.!?।؟۔]+["”’'*_)\]]*\s+|[。！？]+|\n\s*/u;
+const SENTENCE_END_RE = /(?<![.!?।؟۔])[.!?।؟۔]+["”’'*_)\]]*\s+|[。！？]+|\n\s*/u;
+const WORD_END_RE = /[\s。！？]/u;
 const SENTENCE_ENDS_RE = new RegExp(SENTENCE_END_RE, "gu");
 
 /** Up to where a held text can go out: whole sentences, then whole words of a sentence that leads to no secret. */

@@ -204,9 +204,10 @@ const quietWhole = setOf(PAGE_QUIET_WHOLE);
 /** On a page that takes money: does this control leave or look around, rather than pay? */
 export function quietOnPage(label: unknown): boolean {
   const name = fold(label)
+    .slice(0, 200)
     .replace(/[\s.…›»→>]+$/u, "")
     .replace(/^[\s‹«←<]+/u, "");
-  if (name === "") return false;
+  if (name === "" || name.length > 100) return false;
   if (tillExits.has(name)) return true;
   if (!quietWhole.has(name) && quietLeads.exec(name)?.index !== 0) return false;
   return (

@@ -46,7 +46,11 @@ export function inviteIn(near: unknown, page?: { title?: unknown; url?: unknown 
 }
 
 export function acceptWord(label: unknown): boolean {
-  return ACCEPT_WORDS.has(fold(label).replace(/[\s.!…]+$/u, ""));
+  return ACCEPT_WORDS.has(
+    fold(label)
+      .slice(0, 40)
+      .replace(/[\s.!…]+$/u, ""),
+  );
 }
 
 /** Is the control's name a paste command? A field's own name ("Paste your link here") is where to type. */

@@ -131,6 +131,8 @@ export function createCalls(
     personType(text: string) {
       desktop.type(text);
     },
+    personScroll: (at: Point, by: Point) => desktop.scroll(at, by),
+    personDrop: (path: string, at: Point) => desktop.dropFile(path, at),
     displayAt: (at: Point) =>
       desktop.state.scene.displays.find((one: { at: Rect }) => within(one.at, at))?.id ?? null,
   };

@@ -46,9 +46,11 @@ export type DesktopEvent =
   | { is: "displays" }
   | { is: "clipboard" }
   | { is: "power"; what: PowerEvent }
-  /** The pointer came onto the notch or left it; a part of it was pressed; its field changed or was sent. */
-  | { is: "notch"; what: "enter" | "leave" | "press" | "typed" | "sent"; id: string; text: string }
+  | { is: "notch"; what: NotchDeed; id: string; text: string }
   | { is: "drawn" };
+
+/** The pointer came or went; a part was pressed; the field changed or was sent; a file was let fall. */
+export type NotchDeed = "enter" | "leave" | "press" | "typed" | "sent" | "dropped";
 
 /** The clipboard by media type. */
 export type Clip = Map<string, Uint8Array>;
@@ -101,6 +103,8 @@ export interface Desktop {
 
   setDisplays(displays: DisplayData[]): void;
   power(what: PowerEvent): void;
+  /** Lets a file fall; only the notch takes one. */
+  dropFile(path: string, at: Point): boolean;
   /** What the notch shows, at the middle of the main display's top; null takes it away. */
   showNotch(pid: number, shown: { width: number; height: number; content: Node } | null): void;
 }

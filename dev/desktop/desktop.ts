@@ -19,7 +19,7 @@ import type {
   System,
   WindowData,
 } from "./scene.ts";
-import { meet, type Element } from "./sheet.ts";
+import { meet, within, type Element } from "./sheet.ts";
 
 interface Placed {
   node: Node;
@@ -393,6 +393,11 @@ export function createDesktop(source: Scene, options: { system?: System } = {}):
         register(content, window, app, "notch");
       }
       redraw();
+    },
+    dropFile(path, at) {
+      const takes = state.notch !== null && within(state.notch.window.at, at);
+      if (takes) tell({ is: "notch", what: "dropped", id: "", text: path });
+      return takes;
     },
     power(what) {
       if (what === "lock-screen" || what === "unlock-screen") facts.locked = what === "lock-screen";

@@ -15,6 +15,7 @@ const LOCKED = 4;
 export async function docReader([kind, path]: string[]): Promise<void> {
   if (process.env[DESKTOP_ADDRESS_ENV] && (await begin("doc-reader")).refusal) process.exit(1);
   if (kind !== "pdf" || !path) process.exit(2);
+  console.log = console.error; // what the library has to say is no part of the text
   const { extractText, getDocumentProxy } = await import("unpdf");
   try {
     const pdf = await getDocumentProxy(new Uint8Array(await readFile(path)), { verbosity: 0 });

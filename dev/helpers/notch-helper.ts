@@ -106,6 +106,7 @@ export async function notchHelper(): Promise<void> {
     if (event.what === "enter") void tell("hoverEnter");
     if (event.what === "leave") void tell("hoverLeave");
     if (event.what === "press") pressed(event.id);
+    if (event.what === "dropped") void tell("fileDrop", { text: event.text });
     if (event.what === "typed" && event.text !== draft) {
       draft = event.text.slice(0, 500);
       void tell("draftChanged", { text: draft });

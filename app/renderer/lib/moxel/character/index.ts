@@ -1,0 +1,51 @@
+/**
+ * NAME     character: Moxel, defined once
+ * PURPOSE  every surface draws him from the same outlines, turns him about the same points and colours him alike
+ * SCOPE    everything another module may take of his definition; `moxel.css` beside this folder moves his parts
+ */
+export { applySkin } from "./apply-skin.ts";
+export {
+  type GlyphNode,
+  type GlyphSpec,
+  glyphSpec,
+  type GradientSpec,
+  type GripLayer,
+  gripOf,
+  type GroupNode,
+  type LeafNode,
+  type Side,
+} from "./glyph-spec.ts";
+export {
+  type Attribute,
+  attributesOf,
+  classesOf,
+  type GradientElement,
+  gradientElement,
+  markup,
+  type MarkupOptions,
+} from "./markup.ts";
+export { solvePencil } from "./pencil.ts";
+export {
+  type GlyphPoint,
+  MOXEL_CURSOR_PT,
+  MOXEL_GLYPH_VB,
+  MOXEL_NIB,
+  MOXEL_RESIDENT_BASE,
+  MOXEL_RESIDENT_SIZES,
+  MOXEL_RIG,
+  MOXEL_SHELL_W,
+  MOXEL_WRITE_RIG,
+  RIG_GROUPS,
+  type RigPivot,
+} from "./rig.ts";
+export {
+  _nativeSkinPalette,
+  type ClayPalette,
+  MOXEL_SKIN_DEFAULT,
+  MOXEL_SKINS,
+  moxelDerivePalette,
+  moxelResolveSkin,
+  moxelSkinPalette,
+  NATIVE_SKIN_DEFAULT,
+  NATIVE_SKINS,
+} from "./skins.ts";

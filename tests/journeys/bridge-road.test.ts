@@ -52,9 +52,9 @@ afterAll(async () => {
 
 test("the app runs under its own name and shows its main window", async () => {
   expect(dev.shell.app.getName()).toBe("Ottervale");
-  expect(await person.windows()).toMatchObject([
-    { page: expect.stringMatching(/index\.html$/), visible: true },
-  ]);
+  expect(await person.windows()).toContainEqual(
+    expect.objectContaining({ page: expect.stringMatching(/index\.html$/), visible: true }),
+  );
 });
 
 test("its page asks through the bridge, and shows what it hears", async () => {

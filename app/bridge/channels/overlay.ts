@@ -3,6 +3,8 @@
  * PURPOSE  what the character draws and says, and what the person did to it
  * SCOPE    joined into `#bridge/channels.ts`
  */
+import type { OverlayShow } from "../types/overlay.ts";
+import type { MoxelLook, MoxelSize, MoxelSkin } from "../types/settings.ts";
 import { message, request, toOverlays, toPanel } from "./kinds.ts";
 
 interface Area {
@@ -50,7 +52,7 @@ export const overlayChannels = {
 };
 
 export const overlayPushes = {
-  "overlay:show": toOverlays(),
+  "overlay:show": toOverlays<OverlayShow>(),
   "overlay:clear": toOverlays<{ keepAct?: boolean } | undefined>(),
   "overlay:caption": toOverlays<{ text: string; spoken?: boolean }>(),
   "overlay:narrate-done": toOverlays<{ id: unknown }>(),
@@ -73,11 +75,13 @@ export const overlayPushes = {
   "overlay:turn": toOverlays(),
   "overlay:user-level": toOverlays(),
   "overlay:job": toOverlays(),
+  /** He moves in on this overlay, whose page was loaded before he was. */
+  "overlay:resident": toOverlays<{ here: boolean }>(),
   "overlay:resident-greet": toOverlays(),
-  "overlay:resident-skin": toOverlays<{ skin: string }>(),
-  "overlay:resident-look": toOverlays<{ look: string }>(),
+  "overlay:resident-skin": toOverlays<{ skin: MoxelSkin }>(),
+  "overlay:resident-look": toOverlays<{ look: MoxelLook }>(),
   "overlay:resident-life": toOverlays<{ on: boolean }>(),
-  "overlay:resident-size": toOverlays<{ size: unknown }>(),
+  "overlay:resident-size": toOverlays<{ size: MoxelSize }>(),
   "overlay:team-welcome": toOverlays(),
   "panel:state": toPanel("panel.onState"),
 };

@@ -1,0 +1,338 @@
+/**
+ * NAME     index: the character's overlays, one see-through window on every display
+ * PURPOSE  wherever the user looks he can be there, and a display that changes or a page that dies costs nothing he showed
+ * SCOPE    createOverlayFleet; everybody else reaches it as `services.overlays`
+ * NOTES    a display whose geometry changed gets a new window: its old key is no longer among the displays
+ */
+import type { OverlayAddress } from "#bridge/types/overlay.ts";
+import type { Settings } from "#bridge/types/settings.ts";
+import type { TickCoordinator } from "#main/app/tick-coordinator.ts";
+import type { LayerReason, Rect } from "#main/overlay/gates/overlay-layer.ts";
+import type { OverlayPresenter } from "#main/overlay/present-window.ts";
+import type { StartBackground } from "#main/overlay/start-background.ts";
+import type { Clock } from "#main/shared/clock.ts";
+import type { Display, Point, Shell, ShellWindow } from "#main/shell/contract.ts";
+import type { State } from "../state.ts";
+import { createCursorTicker, type CursorTicker } from "./cursor-ticker.ts";
+import { createOverlayDoor, type OverlayDoor } from "./push-door.ts";
+import { createRecovery, type Failure } from "./recovery.ts";
+import { createOverlayWatch, type OverlayWatch } from "./watch.ts";
+import { buildMoxelOverlayForDisplay } from "./window.ts";
+
+export interface OverlayEntry {
+  readonly win: ShellWindow;
+  /** As the system described it when the window was built. */
+  readonly display: Display;
+}
+
+/** What the fleet asks of the platform. */
+export interface OverlayArea {
+  bandTable(): string;
+  startBackground(): string | null;
+  /** Covers a display without reaching past its pixels. */
+  screenFrame(display: Display): Rect | null;
+  markNotFullscreen(handle: Buffer): unknown;
+  /** Answers a subscription, or null where the system tells no such thing. */
+  onWorkspace(name: string, heard: (event: unknown, userInfo: unknown) => void): unknown;
+  notchSurface(): "helper" | "panel";
+}
+
+/** Whoever shows cards on an overlay hears what becomes of its window. */
+export interface CardHolder {
+  holderHidden(win: ShellWindow): void;
+  holderShown(win: ShellWindow): void;
+  /** False when nothing of the old window could go up on the new one. */
+  holderRebuilt(old: ShellWindow): boolean;
+  holderLost(win: ShellWindow): void;
+}
+
+type ResidentSettings = Pick<Settings, "moxelSkin" | "moxelLook" | "moxelSize" | "moxelLife">;
+
+export interface OverlayFleet extends OverlayDoor, CursorTicker, OverlayWatch {
+  /** Brings the windows in line with the displays. Every look-up below does so first. */
+  reconcileMoxelOverlays(): void;
+  /** The primary display's, where he lives and cards are shown; null while its page is beyond saving. */
+  ensureMoxelOverlay(): ShellWindow | null;
+  overlayForDisplay(display: Display | null): OverlayEntry | null;
+  /** In global points. */
+  overlayForPoint(x: number, y: number): OverlayEntry | null;
+  forEachMoxelOverlay(visit: (win: ShellWindow, display: Display) => void): void;
+
+  /** The primary display's window as it is: for signals, which never build one. */
+  primaryOverlay(): ShellWindow | null;
+  entryForWindow(win: ShellWindow | null): OverlayEntry | null;
+  /** Puts every overlay back on its band. */
+  keepOverlaysOnTop(reason: LayerReason): void;
+  recoverMoxelOverlay(win: ShellWindow | null, why: Failure): boolean;
+
+  /** He moves in, once start-up or setup is over, and stays. */
+  startResident(): void;
+  residentStarted(): boolean;
+  /** A setting of his looks or life changed. */
+  residentChanged(change: Partial<ResidentSettings>): void;
+
+  /** Hears of every new window, before its page loads. */
+  onBuilt(heard: (win: ShellWindow) => void): void;
+  /** Hears after every pass that may have hidden or shown overlays. */
+  onPass(heard: () => void): void;
+
+  destroyAll(): void;
+}
+
+export interface OverlayFleetDeps {
+  shell: Pick<Shell, "BrowserWindow" | "screen" | "app" | "powerMonitor">;
+  clock: Clock;
+  tick: Pick<TickCoordinator, "add">;
+  quitting: () => boolean;
+  packaged: boolean;
+  state: Pick<State, "overlays" | "firstRunPending">;
+  presenter: OverlayPresenter;
+  startBackground: StartBackground;
+  /** Null where there is no platform to ask. */
+  area(): OverlayArea | null;
+  settings(): ResidentSettings;
+  cards(): CardHolder | null;
+  /** Whether VoiceOver itself runs. */
+  screenReaderOn(): Promise<{ ok: boolean; on?: boolean }>;
+  page?: string;
+}
+
+export function createOverlayFleet(deps: OverlayFleetDeps): OverlayFleet {
+  const { presenter, state } = deps;
+  const { screen } = deps.shell;
+  const entries = new Map<string, OverlayEntry>();
+  const built: ((win: ShellWindow) => void)[] = [];
+  const passed: (() => void)[] = [];
+  let residentStarted = false;
+
+  const door = createOverlayDoor((win) => presenter.presentOverlayWindow(win));
+  const recovery = createRecovery<ShellWindow>({
+    clock: deps.clock,
+    quitting: deps.quitting,
+    holds: (win) => isAlive(win) && entryForWindow(win) !== null,
+    replace,
+    lost(win) {
+      quietly(() => win.setIgnoreMouseEvents(true, { forward: true })); // a dead page would keep the mouse for ever
+      deps.cards()?.holderLost(win);
+    },
+  });
+  const ticker = createCursorTicker({
+    clock: deps.clock,
+    cursor: () => screen.getCursorScreenPoint(),
+    forEachOverlay: forEachMoxelOverlay,
+    tell: (win, at) => void door.tellOverlay(win, "overlay:cursor-tick", at),
+  });
+  const watch = createOverlayWatch({
+    ...deps,
+    reconcile: reconcileMoxelOverlays,
+    keepOverlaysOnTop,
+  });
+
+  // ---- the windows ---------------------------------------------------------------------------------------------------
+
+  function reconcileMoxelOverlays(): void {
+    if (deps.quitting()) return;
+    const displays = screen.getAllDisplays();
+    const keys = new Set(displays.map(moxelOverlayScreenKey));
+    const leaving = [...entries].filter(([key]) => !keys.has(key));
+    for (const [key, { win }] of leaving) drop(key, win);
+    for (const display of displays)
+      if (!entries.has(moxelOverlayScreenKey(display))) build(display);
+    for (const [, { win }] of leaving) retire(win);
+  }
+
+  /** Its successor stands: a card moves over first, so that closing the window takes nothing down with it. */
+  function retire(old: ShellWindow): void {
+    const cards = deps.cards();
+    if (!attempt(() => cards?.holderRebuilt(old))) quietly(() => cards?.holderLost(old));
+    quietly(() => old.destroy());
+  }
+
+  function build(display: Display): void {
+    const made = buildMoxelOverlayForDisplay(display, {
+      BrowserWindow: deps.shell.BrowserWindow,
+      startBackground: deps.startBackground,
+      packaged: deps.packaged,
+      address,
+      frame: overlayFrame,
+      markNotFullscreen: (handle) => deps.area()?.markNotFullscreen(handle),
+      ...(deps.page && { page: deps.page }),
+    });
+    if (!made) return;
+    const { win } = made;
+    const key = moxelOverlayScreenKey(display);
+    entries.set(key, { win, display });
+    state.overlays.set(display.id, win);
+    door.awaitLoad(win);
+    win.on("closed", () => {
+      drop(key, win);
+      deps.cards()?.holderLost(win);
+    });
+    win.on("unresponsive", () => void recovery.recover(win, "unresponsive"));
+    win.webContents.on("render-process-gone", () => void recovery.recover(win, "gone"));
+    win.webContents.on("did-fail-load", (_event, code, _text, _url, isMainFrame) => {
+      const isRefusedLink = code === ABORTED && door.hasLoaded(win);
+      if (isMainFrame !== false && !isRefusedLink) recovery.recover(win, "failed-load");
+    });
+    for (const heard of built) quietly(() => heard(win));
+    made.load();
+  }
+
+  /** Only this window: its display may have another by now. */
+  function drop(key: string, win: ShellWindow): void {
+    const entry = entries.get(key);
+    if (entry?.win !== win) return;
+    entries.delete(key);
+    if (state.overlays.get(entry.display.id) === win) state.overlays.delete(entry.display.id);
+  }
+
+  function replace(old: ShellWindow): void {
+    const found = [...entries].find(([, { win }]) => win === old);
+    if (!found) return;
+    const [key] = found;
+    drop(key, old); // first, so that nobody is handed the dead one any more
+    reconcileMoxelOverlays();
+    const next = entries.get(key)?.win;
+    if (next) door.moveWaiting(old, next);
+    retire(old);
+    keepOverlaysOnTop("display-change");
+  }
+
+  function address(display: Display): OverlayAddress {
+    const { moxelSkin, moxelLook, moxelSize, moxelLife } = deps.settings();
+    return {
+      moxelSkin,
+      moxelLook,
+      moxelSize,
+      moxelLife: moxelLife ? "1" : "0",
+      ...(residentStarted && isPrimary(display) && { resident: "1" }),
+      ...(deps.area()?.notchSurface() === "panel" && { dock: "corner" }),
+    };
+  }
+
+  function overlayFrame(display: Display): Rect {
+    return attempt(() => deps.area()?.screenFrame(display)) ?? display.bounds;
+  }
+
+  // ---- their band ------------------------------------------------------------------------------------------------------
+
+  function keepOverlaysOnTop(reason: LayerReason): void {
+    if (deps.quitting()) return;
+    const primary = primaryKey();
+    for (const [key, { win, display }] of entries) {
+      if (!isAlive(win)) continue;
+      const pass = { reason, hostsResident: key === primary, displayBounds: overlayFrame(display) };
+      const done = attempt(() => presenter.keepOverlayOnTop(win, pass)) ?? [];
+      if (done.includes("hide")) deps.cards()?.holderHidden(win);
+      if (done.includes("present")) deps.cards()?.holderShown(win);
+    }
+    for (const heard of passed) quietly(heard);
+  }
+
+  // ---- look-ups --------------------------------------------------------------------------------------------------------
+
+  function primaryKey(): string | null {
+    return attempt(() => moxelOverlayScreenKey(screen.getPrimaryDisplay())) ?? null;
+  }
+  function isPrimary(display: Display): boolean {
+    return moxelOverlayScreenKey(display) === primaryKey();
+  }
+  function live(key: string | null): OverlayEntry | null {
+    const entry = key === null ? undefined : entries.get(key);
+    return entry && isAlive(entry.win) ? entry : null;
+  }
+  function entryForWindow(win: ShellWindow | null): OverlayEntry | null {
+    return [...entries.values()].find((entry) => entry.win === win) ?? null;
+  }
+  function forEachMoxelOverlay(visit: (win: ShellWindow, display: Display) => void): void {
+    quietly(reconcileMoxelOverlays);
+    for (const { win, display } of entries.values())
+      if (isAlive(win)) quietly(() => visit(win, display));
+  }
+
+  presenter.setOverlayLayerContext(() => ({
+    firstRunPending: state.firstRunPending,
+    residentWanted: residentStarted && !state.firstRunPending,
+  }));
+
+  return {
+    ...door,
+    ...ticker,
+    ...watch,
+    reconcileMoxelOverlays,
+    ensureMoxelOverlay() {
+      quietly(reconcileMoxelOverlays);
+      const win = live(primaryKey())?.win;
+      return win && !recovery.isDead(win) ? win : null;
+    },
+    overlayForDisplay(display) {
+      if (!display) return null;
+      quietly(reconcileMoxelOverlays);
+      return live(moxelOverlayScreenKey(display));
+    },
+    overlayForPoint(x, y) {
+      quietly(reconcileMoxelOverlays);
+      const holdsPoint = ({ win, display: { bounds } }: OverlayEntry) =>
+        isAlive(win) && contains(bounds, { x, y });
+      return [...entries.values()].find(holdsPoint) ?? null;
+    },
+    forEachMoxelOverlay,
+    primaryOverlay: () => live(primaryKey())?.win ?? null,
+    entryForWindow,
+    keepOverlaysOnTop,
+    recoverMoxelOverlay: (win, why) => win !== null && recovery.recover(win, why),
+
+    startResident() {
+      if (residentStarted) return;
+      const before = live(primaryKey())?.win; // built without him
+      residentStarted = true;
+      quietly(reconcileMoxelOverlays);
+      if (before) door.informOverlay(before, "overlay:resident", { here: true });
+      keepOverlaysOnTop("display-change");
+    },
+    residentStarted: () => residentStarted,
+    residentChanged({ moxelSkin: skin, moxelLook: look, moxelSize: size, moxelLife: on }) {
+      for (const { win } of entries.values()) {
+        if (skin) door.informOverlay(win, "overlay:resident-skin", { skin });
+        if (look) door.informOverlay(win, "overlay:resident-look", { look });
+        if (size) door.informOverlay(win, "overlay:resident-size", { size });
+        if (on !== undefined) door.informOverlay(win, "overlay:resident-life", { on });
+      }
+    },
+
+    onBuilt: (heard) => void built.push(heard),
+    onPass: (heard) => void passed.push(heard),
+    destroyAll() {
+      for (const { win } of entries.values()) quietly(() => win.destroy());
+      entries.clear();
+      state.overlays.clear();
+    },
+  };
+}
+
+const ABORTED = -3;
+
+/** Changes with the display's geometry, and with nothing else. */
+export function moxelOverlayScreenKey({ id, bounds, scaleFactor }: Display): string {
+  return `${id}:${bounds.x},${bounds.y},${bounds.width}x${bounds.height}@${scaleFactor}`;
+}
+
+function contains(rect: Rect, { x, y }: Point): boolean {
+  return x >= rect.x && y >= rect.y && x < rect.x + rect.width && y < rect.y + rect.height;
+}
+
+function isAlive(win: ShellWindow): boolean {
+  return attempt(() => !win.isDestroyed()) ?? false;
+}
+
+/** What fails on one window touches only that window. */
+function attempt<T>(call: () => T): T | undefined {
+  try {
+    return call();
+  } catch {
+    return undefined;
+  }
+}
+function quietly(call: () => void): void {
+  attempt(call);
+}

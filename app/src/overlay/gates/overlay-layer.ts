@@ -1,0 +1,176 @@
+/**
+ * NAME     overlay-layer: where an overlay belongs among the user's windows right now
+ * PURPOSE  he stands above every app, and never over the system's own settings and questions
+ * SCOPE    planOverlayLayer, overlayBand, bandTable, bundleFromWorkspaceInfo; present-window carries the plan out
+ */
+import { isRecord } from "#main/shared/record.ts";
+
+export const LAYER_REASONS = [
+  "present",
+  "display-change",
+  "app-active",
+  "app-inactive",
+  "other-app",
+  "space-change",
+  "wake",
+  "tick",
+  "focus-release",
+] as const;
+export type LayerReason = (typeof LAYER_REASONS)[number];
+
+/** After these another window may have come before the overlay. The tick would only disturb. */
+const FRONT_REASONS: ReadonlySet<LayerReason> = new Set([
+  "display-change",
+  "app-active",
+  "app-inactive",
+  "other-app",
+  "space-change",
+  "wake",
+  "focus-release",
+]);
+
+export interface Rect {
+  x: number;
+  y: number;
+  width: number;
+  height: number;
+}
+
+export interface Band {
+  readonly onTop: boolean;
+  readonly level: "normal" | "floating" | "screen-saver";
+  readonly relativeLevel: number;
+}
+/** Above the apps, yet under the Dock, the menu bar and the system's dialogs. */
+export const TOP_BAND: Band = { onTop: true, level: "floating", relativeLevel: 1 };
+/** Above the taskbar. */
+export const WINDOWS_TOP_BAND: Band = { onTop: true, level: "screen-saver", relativeLevel: 0 };
+export const YIELD_BAND: Band = { onTop: false, level: "normal", relativeLevel: 0 };
+
+export interface BandTable {
+  readonly top: Band;
+  readonly yield: Band;
+  /** Each window has to be told to stand on every Space. */
+  readonly workspaces: boolean;
+}
+export const BAND_TABLES = {
+  ladder: { top: TOP_BAND, yield: YIELD_BAND, workspaces: true },
+  "two-band": { top: WINDOWS_TOP_BAND, yield: YIELD_BAND, workspaces: false },
+} as const satisfies Record<string, BandTable>;
+
+export function bandTable(name: unknown): BandTable {
+  return name === "two-band" ? BAND_TABLES["two-band"] : BAND_TABLES.ladder;
+}
+
+/** System Settings, and the apps that put up macOS's own questions. */
+export const PROTECTED_BUNDLES: ReadonlySet<string> = new Set([
+  "com.apple.systempreferences",
+  "com.apple.systemsettings",
+  "com.apple.securityagent",
+  "com.apple.usernotificationcenter",
+  "com.apple.coreservices.uiagent",
+  "com.apple.accessibility.universalaccessauthwarn",
+  "com.apple.universalaccessauthwarn",
+  "com.apple.localauthentication.uiagent",
+  "com.apple.loginwindow",
+]);
+export const PROTECTED_WINDOWS_APPS: ReadonlySet<string> = new Set([
+  "windows.immersivecontrolpanel_cw5n1h2txyewy!microsoft.windows.immersivecontrolpanel",
+  "systemsettings.exe",
+  "credentialuibroker.exe",
+  "consent.exe",
+  "logonui.exe",
+]);
+
+export function isProtectedBundle(id: string | null): boolean {
+  const known = id?.toLowerCase() ?? "";
+  return PROTECTED_BUNDLES.has(known) || PROTECTED_WINDOWS_APPS.has(known);
+}
+
+/** One window at one moment. */
+export interface LayerState {
+  reason: LayerReason;
+  exists: boolean;
+  /** It has had its one plain show. */
+  presented: boolean;
+  visible: boolean;
+  hostsResident: boolean;
+  residentWanted: boolean;
+  /** Ordered out so that the system's windows can be seen. */
+  yieldHidden: boolean;
+  firstRunPending: boolean;
+  frontmostBundle: string | null;
+  table: unknown;
+  bounds: Rect | null;
+  displayBounds: Rect | null;
+}
+
+/** `hide`: out of sight altogether. */
+export function overlayBand(
+  state: Pick<LayerState, "firstRunPending" | "frontmostBundle" | "table">,
+): { band: Band; hide: boolean } {
+  const table = bandTable(state.table);
+  // first: during setup the user grants permissions in the system's own settings
+  if (isProtectedBundle(state.frontmostBundle)) return { band: table.yield, hide: true };
+  return { band: state.firstRunPending ? table.yield : table.top, hide: false };
+}
+
+/** One window call. */
+export type LayerStep =
+  | { op: "hide" | "present" | "front" }
+  | { op: "workspaces"; visibleOnFullScreen: true; skipTransformProcessType: true }
+  | ({ op: "level" } & Band)
+  | { op: "bounds"; bounds: Rect };
+
+export function planOverlayLayer(state: LayerState): LayerStep[] {
+  const { reason, visible } = state;
+  if (!LAYER_REASONS.includes(reason))
+    throw new TypeError(`unknown overlay layer reason: ${String(reason)}`);
+  if (!state.exists) return [];
+  const { band, hide } = overlayBand(state);
+  const steps: LayerStep[] = [];
+  if (hide && visible && reason !== "present") steps.push({ op: "hide" });
+  if (bandTable(state.table).workspaces) {
+    // without the second flag the app's Dock tile would blink
+    steps.push({ op: "workspaces", visibleOnFullScreen: true, skipTransformProcessType: true });
+  }
+  steps.push({ op: "level", ...band });
+  const frame = wholeRect(state.displayBounds);
+  if (frame && !sameRect(frame, state.bounds)) steps.push({ op: "bounds", bounds: frame });
+  if (reason === "present" || !band.onTop) return steps;
+
+  const wanted = (state.hostsResident && state.residentWanted) || state.yieldHidden;
+  if (wanted && !visible) steps.push({ op: "present" });
+  // a window that somebody else showed would take the app forward if it were shown again here
+  else if (visible && state.presented && FRONT_REASONS.has(reason)) steps.push({ op: "front" });
+  return steps;
+}
+
+function wholeRect(rect: Rect | null): Rect | null {
+  if (!rect) return null;
+  const { x, y, width, height } = rect;
+  const isWhole = [x, y, width, height].every(Number.isFinite) && width > 0 && height > 0;
+  return isWhole ? { x, y, width, height } : null;
+}
+
+/** The system rounds a frame to whole points. */
+function sameRect(a: Rect, b: Rect | null): boolean {
+  return (
+    !!b &&
+    Math.abs(a.x - b.x) < 1 &&
+    Math.abs(a.y - b.y) < 1 &&
+    Math.abs(a.width - b.width) < 1 &&
+    Math.abs(a.height - b.height) < 1
+  );
+}
+
+/** "<NSRunningApplication: 0x6000 (com.apple.Safari - 1234)>" */
+const DESCRIBED = /\(([a-z0-9][\w.-]*) - \d+\)/i;
+
+/** The id of the app that came forward. */
+export function bundleFromWorkspaceInfo(userInfo: unknown): string | null {
+  const app = isRecord(userInfo) ? userInfo["NSWorkspaceApplicationKey"] : null;
+  if (typeof app === "string") return DESCRIBED.exec(app)?.[1] ?? null;
+  const id = isRecord(app) ? app["bundleIdentifier"] : null;
+  return typeof id === "string" && id !== "" ? id : null;
+}

@@ -1,0 +1,63 @@
+import { expect, test } from "vitest";
+import { createOverlayPresenter, type OverlayWindow } from "./present-window.ts";
+
+function fakeWindow(): { win: OverlayWindow; calls: string[] } {
+  const calls: string[] = [];
+  let visible = false;
+  const show = (how: string) => () => {
+    calls.push(how);
+    visible = true;
+  };
+  const win: OverlayWindow = {
+    isDestroyed: () => false,
+    isVisible: () => visible,
+    getBounds: () => ({ x: 0, y: 0, width: 10, height: 10 }),
+    setBounds: () => {},
+    setAlwaysOnTop: (on) => void calls.push(on ? "top" : "normal"),
+    setVisibleOnAllWorkspaces: () => {},
+    show: show("show"),
+    showInactive: show("showInactive"),
+    hide() {
+      calls.push("hide");
+      visible = false;
+    },
+  };
+  return { win, calls };
+}
+const front = (id: string) => ({ NSWorkspaceApplicationKey: { bundleIdentifier: id } });
+const pass = { reason: "other-app", hostsResident: false, displayBounds: null } as const;
+
+test("a window has one plain show, on its band before and after it", () => {
+  const presenter = createOverlayPresenter(() => "ladder");
+  const { win, calls } = fakeWindow();
+  expect(presenter.presentOverlayWindow(win)).toBe("show");
+  expect(calls).toEqual(["top", "show", "top"]);
+  win.hide();
+  expect(presenter.presentOverlayWindow(win)).toBe("showInactive");
+});
+
+test("it steps aside for System Settings and comes back without taking the front", () => {
+  const presenter = createOverlayPresenter(() => "ladder");
+  const { win, calls } = fakeWindow();
+  presenter.noteFrontmostApp(front("com.apple.systempreferences"));
+  expect(presenter.presentOverlayWindow(win)).toBe("held");
+  expect(presenter.overlayHeld()).toBe(true);
+  expect(calls).toEqual(["normal"]);
+  presenter.noteFrontmostApp(front("com.apple.Notes"));
+  expect(presenter.keepOverlayOnTop(win, pass)).toContain("present");
+  presenter.noteFrontmostApp(front("com.apple.systempreferences"));
+  expect(presenter.keepOverlayOnTop(win, pass)[0]).toBe("hide");
+  presenter.noteFrontmostApp(front("com.apple.Notes"));
+  presenter.keepOverlayOnTop(win, pass);
+  expect(calls.filter((call) => call.startsWith("show"))).toEqual(["show", "showInactive"]);
+});
+
+test("the app the user was in before ours is remembered, four deep", () => {
+  const presenter = createOverlayPresenter(() => "ladder");
+  for (const id of ["a.one", "b.two", "c.three", "d.four", "com.Own"])
+    presenter.noteFrontmostApp(front(id));
+  presenter.noteFrontmostApp({});
+  expect(presenter.frontmostApp()).toBeNull();
+  expect(presenter.lastAppExcept("com.own")).toBe("d.four");
+  expect(presenter.lastAppExcept(["COM.OWN", "d.four", "c.three", "b.two"])).toBeNull();
+});

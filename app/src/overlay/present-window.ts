@@ -1,0 +1,181 @@
+/**
+ * NAME     present-window: orders an overlay on screen and holds it on its band
+ * PURPOSE  he comes up at once, over every app, and never takes the front from the app the user works in
+ * SCOPE    createOverlayPresenter; `services.overlayPresenter` for whoever shows a window above the apps
+ * NOTES    a window has exactly one plain show, ever: macOS never puts a window on the glass whose first show was without
+ *          activating, and a second plain show takes the front from the user's app
+ */
+import type { ShellWindow } from "#main/shell/contract.ts";
+import {
+  type BandTable,
+  bandTable,
+  bundleFromWorkspaceInfo,
+  type LayerReason,
+  type LayerState,
+  type LayerStep,
+  overlayBand,
+  planOverlayLayer,
+  type Rect,
+} from "./gates/overlay-layer.ts";
+
+/** How often the band is put back, for changes that no event reports. */
+export const LAYER_TICK_MS = 5_000;
+const RECENT_MAX = 4;
+
+export type Presented = "show" | "showInactive" | "held" | "skipped";
+
+export type OverlayWindow = Pick<
+  ShellWindow,
+  | "isDestroyed"
+  | "isVisible"
+  | "getBounds"
+  | "setBounds"
+  | "setAlwaysOnTop"
+  | "setVisibleOnAllWorkspaces"
+  | "show"
+  | "showInactive"
+  | "hide"
+>;
+
+export interface LayerContext {
+  firstRunPending?: boolean;
+  residentWanted?: boolean;
+  frontmostBundle?: string | null;
+}
+export interface LayerPass extends LayerContext {
+  reason: LayerReason;
+  hostsResident: boolean;
+  displayBounds: Rect | null;
+}
+
+export interface OverlayPresenter {
+  /** "held": the system's settings or a question of its own is in front; the window comes up once that is gone. */
+  presentOverlayWindow(win: OverlayWindow | null): Presented;
+  /** Answers what was done, in order. */
+  keepOverlayOnTop(win: OverlayWindow | null, pass: LayerPass): LayerStep["op"][];
+  setOverlayLayerContext(provider: (() => LayerContext) | null): void;
+  /** With the userInfo of the system's own notification; answers the app's id. */
+  noteFrontmostApp(userInfo: unknown): string | null;
+  frontmostApp(): string | null;
+  /** The app the user was in before the ones named, by any of their ids. */
+  lastAppExcept(except: string | readonly string[]): string | null;
+  /** Nothing that must be seen may go on an overlay now. */
+  overlayHeld(): boolean;
+  overlayBands(): BandTable;
+}
+
+export function createOverlayPresenter(platformTable: () => string): OverlayPresenter {
+  const presentedOnce = new WeakSet<OverlayWindow>();
+  const yieldHidden = new WeakSet<OverlayWindow>();
+  let provider: (() => LayerContext) | null = null;
+  let frontmost: string | null = null;
+  let recent: string[] = [];
+
+  function context(): Required<LayerContext> & { table: string } {
+    const given = attempt(() => provider?.()) ?? {};
+    return {
+      frontmostBundle: given.frontmostBundle ?? frontmost,
+      firstRunPending: given.firstRunPending === true,
+      residentWanted: given.residentWanted === true,
+      table: attempt(platformTable) ?? "",
+    };
+  }
+
+  function layerState(win: OverlayWindow, pass: LayerPass): LayerState {
+    return {
+      ...context(),
+      ...pass,
+      exists: true,
+      presented: presentedOnce.has(win),
+      visible: attempt(() => win.isVisible()) ?? false,
+      yieldHidden: yieldHidden.has(win),
+      bounds: attempt(() => win.getBounds()) ?? null,
+    };
+  }
+
+  function present(win: OverlayWindow | null): Presented {
+    if (!win || isGone(win)) return "skipped";
+    const state = layerState(win, { reason: "present", hostsResident: false, displayBounds: null });
+    const plan = planOverlayLayer(state);
+    if (overlayBand(state).hide) {
+      yieldHidden.add(win);
+      apply(win, plan);
+      return "held";
+    }
+    apply(win, plan); // never seen at another level
+    const isFirst = !presentedOnce.has(win);
+    presentedOnce.add(win);
+    if (isFirst) win.show();
+    else win.showInactive();
+    yieldHidden.delete(win);
+    apply(win, plan); // a show may move it to another level, and nobody can ask which it has
+    return isFirst ? "show" : "showInactive";
+  }
+
+  function apply(win: OverlayWindow, steps: readonly LayerStep[]): LayerStep["op"][] {
+    return steps.filter((step) => attempt(() => carryOut(win, step)) ?? false).map(({ op }) => op);
+  }
+
+  function carryOut(win: OverlayWindow, step: LayerStep): boolean {
+    switch (step.op) {
+      case "hide":
+        yieldHidden.add(win);
+        win.hide();
+        return true;
+      case "workspaces": {
+        const { visibleOnFullScreen, skipTransformProcessType } = step;
+        win.setVisibleOnAllWorkspaces(true, { visibleOnFullScreen, skipTransformProcessType });
+        return true;
+      }
+      case "level":
+        if (step.onTop) win.setAlwaysOnTop(true, step.level, step.relativeLevel);
+        else win.setAlwaysOnTop(false);
+        return true;
+      case "bounds":
+        win.setBounds(step.bounds);
+        return true;
+      case "present":
+      case "front":
+        return ["show", "showInactive"].includes(present(win));
+    }
+  }
+
+  return {
+    presentOverlayWindow: present,
+    keepOverlayOnTop(win, pass) {
+      if (!win || isGone(win)) return [];
+      return apply(win, planOverlayLayer(layerState(win, pass)));
+    },
+    setOverlayLayerContext(next) {
+      provider = next;
+    },
+    noteFrontmostApp(userInfo) {
+      frontmost = bundleFromWorkspaceInfo(userInfo);
+      if (frontmost) {
+        const id = frontmost;
+        recent = [id, ...recent.filter((known) => known !== id)].slice(0, RECENT_MAX);
+      }
+      return frontmost;
+    },
+    frontmostApp: () => frontmost,
+    lastAppExcept(except) {
+      const own = new Set([except].flat().map((id) => id.toLowerCase()));
+      return recent.find((id) => !own.has(id.toLowerCase())) ?? null;
+    },
+    overlayHeld: () => overlayBand(context()).hide,
+    overlayBands: () => bandTable(context().table),
+  };
+}
+
+function isGone(win: OverlayWindow): boolean {
+  return attempt(() => win.isDestroyed()) ?? true;
+}
+
+/** Each window call is on its own: one that fails costs only itself. */
+function attempt<T>(call: () => T): T | undefined {
+  try {
+    return call();
+  } catch {
+    return undefined;
+  }
+}

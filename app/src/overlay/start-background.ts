@@ -1,0 +1,82 @@
+/**
+ * NAME     start-background: the nearly clear colour that a new overlay starts with
+ * PURPOSE  over a full-screen app, macOS keeps a window that is clear through and through off the glass for seconds
+ * SCOPE    createStartBackground; armed for each new overlay, released once he has been painted
+ * NOTES    while an overlay takes the mouse, a tint that stayed would swallow every click on the display
+ */
+import type { Clock } from "#main/shared/clock.ts";
+import type { ShellWindow } from "#main/shell/contract.ts";
+
+/** Colours are #AARRGGBB. */
+export const CLEAR = "#00000000";
+const AFTER_PAINT_MS = 1_000;
+const FALLBACK_MS = 8_000;
+
+type Tinted = Pick<ShellWindow, "isDestroyed" | "setBackgroundColor">;
+
+export interface StartBackground {
+  /** For the window's options. */
+  startBackground(): string;
+  arm(win: Tinted): boolean;
+  /** The page reported what it painted; its first paint starts the count. */
+  notePainted(win: Tinted, areas: readonly unknown[]): boolean;
+  /** Also before the overlay takes the mouse. */
+  release(win: Tinted): boolean;
+  isArmed(win: Tinted): boolean;
+}
+
+interface Arming {
+  endFallback: () => void;
+  endPainted: (() => void) | null;
+}
+
+interface Deps {
+  clock: Pick<Clock, "after">;
+  /** The platform's own; null where a clear window shows at once. */
+  platformColor: () => string | null;
+}
+
+export function createStartBackground({ clock, platformColor }: Deps): StartBackground {
+  const armed = new WeakMap<Tinted, Arming>();
+
+  function startBackground(): string {
+    const color = platformColor();
+    return color && /^#[0-9a-f]{8}$/i.test(color) ? color : CLEAR;
+  }
+
+  function forget(win: Tinted): boolean {
+    const arming = armed.get(win);
+    arming?.endFallback();
+    arming?.endPainted?.();
+    return armed.delete(win);
+  }
+
+  function release(win: Tinted): boolean {
+    if (!forget(win)) return false;
+    try {
+      if (!win.isDestroyed()) win.setBackgroundColor(CLEAR);
+    } catch {
+      // it closed meanwhile
+    }
+    return true;
+  }
+
+  return {
+    startBackground,
+    release,
+    isArmed: (win) => armed.has(win),
+    arm(win) {
+      if (startBackground() === CLEAR) return false;
+      forget(win);
+      const endFallback = clock.after(FALLBACK_MS, () => void release(win));
+      armed.set(win, { endFallback, endPainted: null });
+      return true;
+    },
+    notePainted(win, areas) {
+      const arming = armed.get(win);
+      if (!arming || arming.endPainted || areas.length === 0) return false;
+      arming.endPainted = clock.after(AFTER_PAINT_MS, () => void release(win));
+      return true;
+    },
+  };
+}

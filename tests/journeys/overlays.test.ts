@@ -1,0 +1,188 @@
+import { mkdtempSync, rmSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { afterAll, beforeAll, expect, test, vi } from "vitest";
+import type * as Desktops from "#dev/desktop/port.ts";
+import type * as DevShells from "#dev/shell/index.ts";
+import type * as People from "#dev/shell/person.ts";
+import type { ShellWindowOver } from "#dev/shell/window.ts";
+import type * as Main from "#main/main-impl/index.ts";
+import type { OverlayFleet } from "#main/main-impl/overlay-fleet/index.ts";
+import type { Root } from "#main/main-impl/root.ts";
+import type {} from "#main/main-impl/wire-overlay.ts";
+
+// All of it is the built app, in this process, so that the test can take its displays and pages away.
+const built = new URL("../../dist/", import.meta.url);
+const load = (path: string): Promise<unknown> => import(new URL(path, built).href);
+const { openDesktop } = (await load("dev/desktop/port.js")) as typeof Desktops;
+const { createShell } = (await load("dev/shell/index.js")) as typeof DevShells;
+const { createPerson } = (await load("dev/shell/person.js")) as typeof People;
+const { boot } = (await load("src/main-impl/index.js")) as typeof Main;
+
+const data = mkdtempSync(join(tmpdir(), "ottervale-overlays-"));
+let desk: Desktops.OpenDesktop;
+let dev: DevShells.DevShell;
+let root: Root;
+let person: People.Person;
+let overlays: OverlayFleet;
+
+beforeAll(async () => {
+  desk = await openDesktop({ scene: "morning", system: "mac" });
+  dev = await createShell({ data, desktop: desk.port, platform: "darwin", log: () => {} });
+  const booted = await boot(dev.shell);
+  if (!booted?.root.services.overlays) throw new Error("The app has no overlays.");
+  root = booted.root;
+  overlays = booted.root.services.overlays;
+  await booted.home;
+  person = createPerson(dev);
+}, 30_000);
+
+afterAll(async () => {
+  await dev.stop();
+  await desk.close();
+  rmSync(data, { recursive: true, force: true });
+});
+
+type Seen = { x: number; y: number; width: number; height: number }[];
+const standing = async (): Promise<Seen> =>
+  (await person.windows())
+    .filter(({ page, visible }) => page.includes("overlay.html") && visible)
+    .map(({ bounds }) => bounds)
+    .sort((a, b) => b.x - a.x);
+const settled = (windows: Seen) => expect.poll(standing, { timeout: 10_000 }).toEqual(windows);
+
+function windowOn(displayId: number): ShellWindowOver {
+  const window = root.state.overlays.get(displayId);
+  if (!window) throw new Error(`No overlay on display ${displayId}`);
+  return window as unknown as ShellWindowOver; // the shell of this run made it
+}
+/** What the page of that display's overlay hears from now on. */
+async function listen(displayId: number, channel: string): Promise<() => Promise<unknown>> {
+  const { webContents } = windowOn(displayId);
+  const key = JSON.stringify(channel);
+  await webContents.evaluate(
+    `(globalThis.heard ??= {})[${key}] = []; ov.on(${key}, (it) => heard[${key}].push(it)), 0`,
+  );
+  return () => webContents.evaluate(`heard[${key}]`);
+}
+const ring = (x: number, y: number) =>
+  ({
+    kind: "shape",
+    shape: "circle",
+    coords: [
+      [x, y],
+      [x + 10, y],
+    ],
+    label: "",
+  }) as const;
+
+const LAPTOP = { x: 0, y: 0, width: 1440, height: 900 };
+const DESK = { x: -1600, y: -120, width: 1600, height: 1000 };
+
+test("a see-through window covers each display and lets clicks through", async () => {
+  root.services.scenes?._showOverlayScene({ beats: [] }, { sceneDisplay: displayAt(2) });
+  await settled([LAPTOP, DESK]);
+  const pressed: unknown[] = [];
+  const end = desk.desktop.on((event) => event.is === "press" && pressed.push(event.at));
+  await person.clickAt({ x: -900, y: 300 });
+  end();
+  expect(pressed).toEqual([{ x: -900, y: 300 }]);
+  expect((await person.windows())[0]).toMatchObject({ title: "Moxel", focused: false });
+});
+
+test("a scene arrives in the pixels of its display, with the pointer where it is", async () => {
+  const shows = await listen(1, "overlay:show");
+  await person.moveTo({ x: 700, y: 450 });
+  root.services.scenes?._showOverlayScene(
+    { beats: [ring(100, 50), { kind: "text", x: 300, y: 200, text: "here" }], lane: "teach" },
+    { sceneDisplay: displayAt(1), coordScale: 1.5, spoken: true },
+  );
+  await expect.poll(shows).toMatchObject([
+    {
+      beats: [
+        {
+          coords: [
+            [150, 75],
+            [165, 75],
+          ],
+        },
+        { x: 450, y: 300 },
+      ],
+      viewBox: { w: 2880, h: 1800 },
+      cursorPos: { x: 1400, y: 900 },
+      lane: "teach",
+      spoken: true,
+    },
+  ]);
+});
+
+test.each([
+  {
+    page: "was killed",
+    fail: async ({ webContents }: ShellWindowOver) =>
+      void (await webContents.wire()).send("Page.crash").catch(() => undefined),
+  },
+  {
+    page: "hangs",
+    fail: async (window: ShellWindowOver) => {
+      window.webContents.evaluate("for (;;);").catch(() => undefined);
+      window.emit("unresponsive");
+    },
+  },
+  {
+    page: "never loaded",
+    fail: async ({ webContents }: ShellWindowOver) =>
+      void webContents.emit("did-fail-load", {}, -6, "ERR_FILE_NOT_FOUND", "", true),
+  },
+])("an overlay whose page $page stands again, and hears what came meanwhile", async ({ fail }) => {
+  const old = windowOn(1);
+  await fail(old);
+  await expect.poll(() => old.isDestroyed()).toBe(true);
+  await settled([LAPTOP, DESK]);
+  const next = windowOn(1);
+  expect(next).not.toBe(old);
+  // the page loads its listeners before anything that waited for it arrives
+  const shows = await listen(1, "overlay:caption");
+  overlays.sendOverlayEvent(next, "overlay:caption", { text: "still here" });
+  await expect.poll(shows).toEqual([{ text: "still here" }]);
+});
+
+test("what is cleared before its page has loaded never shows", async () => {
+  overlays.recoverMoxelOverlay(root.state.overlays.get(1) ?? null, "gone");
+  const { webContents } = windowOn(1);
+  const send = vi.spyOn(webContents, "send");
+  const next = root.state.overlays.get(1);
+  if (!next) throw new Error("It was rebuilt.");
+  const scene = { beats: [], viewBox: { w: 1, h: 1 } };
+  expect(overlays.sendOverlayEvent(next, "overlay:show", scene)).toBe("deferred");
+  overlays.tellOverlay(next, "overlay:clear");
+  overlays.sendOverlayEvent(next, "overlay:say", { slot: "work", key: "a" });
+  overlays.sendOverlayEvent(next, "overlay:say", { slot: "work", key: "b" });
+  overlays.tellOverlay(next, "overlay:say-clear", { slot: "work", key: "a" });
+  await expect.poll(() => send.mock.calls).toContainEqual(["overlay:say", expect.anything()]);
+  expect(send.mock.calls.filter(([channel]) => channel !== "overlay:cursor-tick")).toEqual([
+    ["overlay:say", { slot: "work", key: "b" }],
+  ]);
+});
+
+test("displays that come, go and change their scale each keep one overlay", async () => {
+  const before = desk.desktop.state.scene.displays;
+  const [laptop, second] = before;
+  if (!laptop || !second) throw new Error("The scene has two displays.");
+  desk.desktop.setDisplays([laptop]);
+  await settled([LAPTOP]);
+  const third = { id: 3, label: "Hall", at: { x: 1440, y: 0, width: 800, height: 600 }, scale: 1 };
+  desk.desktop.setDisplays([{ ...laptop, scale: 1 }, third]);
+  root.services.scenes?._showOverlayScene({ beats: [] }, { sceneDisplay: displayAt(3) });
+  await settled([third.at, LAPTOP]);
+  expect(await windowOn(1).webContents.evaluate("devicePixelRatio")).toBe(1);
+  desk.desktop.setDisplays(before);
+  await settled([LAPTOP]);
+  expect([...root.state.overlays.keys()]).toEqual([1, 2]);
+});
+
+function displayAt(id: number) {
+  const display = dev.shell.screen.getAllDisplays().find((one) => one.id === id);
+  if (!display) throw new Error(`No display ${id}`);
+  return display;
+}

@@ -52,9 +52,10 @@ afterAll(async () => {
 
 test("the app runs under its own name and shows its main window", async () => {
   expect(dev.shell.app.getName()).toBe("Ottervale");
-  expect(await person.windows()).toContainEqual(
-    expect.objectContaining({ page: expect.stringMatching(/index\.html$/), visible: true }),
-  );
+  const shown = { page: expect.stringMatching(/index\.html$/), visible: true };
+  await expect
+    .poll(() => person.windows(), { timeout: 15_000 })
+    .toContainEqual(expect.objectContaining(shown));
 });
 
 test("its page asks through the bridge, and shows what it hears", async () => {

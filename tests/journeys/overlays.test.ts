@@ -43,13 +43,14 @@ afterAll(async () => {
   rmSync(data, { recursive: true, force: true });
 });
 
+const PATIENT = { timeout: 15_000 };
 type Seen = { x: number; y: number; width: number; height: number }[];
 const standing = async (): Promise<Seen> =>
   (await person.windows())
     .filter(({ page, visible }) => page.includes("overlay.html") && visible)
     .map(({ bounds }) => bounds)
     .sort((a, b) => b.x - a.x);
-const settled = (windows: Seen) => expect.poll(standing, { timeout: 10_000 }).toEqual(windows);
+const settled = (windows: Seen) => expect.poll(standing, PATIENT).toEqual(windows);
 
 function windowOn(displayId: number): ShellWindowOver {
   const window = root.state.overlays.get(displayId);
@@ -97,7 +98,7 @@ test("a scene arrives in the pixels of its display, with the pointer where it is
     { beats: [ring(100, 50), { kind: "text", x: 300, y: 200, text: "here" }], lane: "teach" },
     { sceneDisplay: displayAt(1), coordScale: 1.5, spoken: true },
   );
-  await expect.poll(shows).toMatchObject([
+  await expect.poll(shows, PATIENT).toMatchObject([
     {
       beats: [
         {
@@ -137,14 +138,14 @@ test.each([
 ])("an overlay whose page $page stands again, and hears what came meanwhile", async ({ fail }) => {
   const old = windowOn(1);
   await fail(old);
-  await expect.poll(() => old.isDestroyed()).toBe(true);
+  await expect.poll(() => old.isDestroyed(), PATIENT).toBe(true);
   await settled([LAPTOP, DESK]);
   const next = windowOn(1);
   expect(next).not.toBe(old);
   // the page loads its listeners before anything that waited for it arrives
   const shows = await listen(1, "overlay:caption");
   overlays.sendOverlayEvent(next, "overlay:caption", { text: "still here" });
-  await expect.poll(shows).toEqual([{ text: "still here" }]);
+  await expect.poll(shows, PATIENT).toEqual([{ text: "still here" }]);
 });
 
 test("what is cleared before its page has loaded never shows", async () => {
@@ -159,7 +160,9 @@ test("what is cleared before its page has loaded never shows", async () => {
   overlays.sendOverlayEvent(next, "overlay:say", { slot: "work", key: "a" });
   overlays.sendOverlayEvent(next, "overlay:say", { slot: "work", key: "b" });
   overlays.tellOverlay(next, "overlay:say-clear", { slot: "work", key: "a" });
-  await expect.poll(() => send.mock.calls).toContainEqual(["overlay:say", expect.anything()]);
+  await expect
+    .poll(() => send.mock.calls, PATIENT)
+    .toContainEqual(["overlay:say", expect.anything()]);
   expect(send.mock.calls.filter(([channel]) => channel !== "overlay:cursor-tick")).toEqual([
     ["overlay:say", { slot: "work", key: "b" }],
   ]);

@@ -48,6 +48,16 @@ export const talkChannels = {
   "moxel:workflow-end": request<[workflow: unknown]>("ov.moxelWorkflowEnd"),
 };
 
+export interface AnswerStart {
+  feature: string;
+  /** The words that were asked, unless the page has shown them already. */
+  userMoxel: string | null;
+  /** What a later request to read the answer aloud names. */
+  turnId?: string | null;
+  /** The Notetaker's own idea. */
+  unprompted?: true;
+}
+
 /** How a failed ask reaches the page; the fields after `message` are there when the gateway refused it. */
 export interface AnswerError {
   message: string;
@@ -62,7 +72,7 @@ export interface AnswerError {
 }
 
 export const talkPushes = {
-  "answer:start": toMain(),
+  "answer:start": toMain<AnswerStart>(),
   "answer:token": toMain<{ text: string }>(),
   "answer:done": toMain<{ text?: string; aborted?: boolean; lane?: string }>(),
   "answer:error": toMain<AnswerError>(),

@@ -52,7 +52,7 @@ test.each([
   {
     said: "a typed answer's end releases the held sentence, described",
     pushes: (send: ReturnType<typeof setUp>["send"]) => {
-      send("answer:start", { turnId: "1" });
+      send("answer:start", { feature: "ask", userMoxel: null, turnId: "1" });
       send("answer:token", { text: "It was sent. " });
       send("answer:token", { text: SECRET });
       send("answer:done", { lane: "typed" });

@@ -28,6 +28,13 @@ export interface State {
   settled: boolean;
   /** Rises at every change of the account that owns the stores; work begun under another drops its result. */
   accountEpoch: number;
+
+  /** A typed answer is being written. */
+  busy: boolean;
+  /** Cuts it. */
+  activeRun: AbortController | null;
+  /** Cuts what the Notetaker is writing of its own accord. */
+  cueRun: AbortController | null;
 }
 
 /**
@@ -59,5 +66,8 @@ export function createState(): State {
     settingsOnly: false,
     settled: false,
     accountEpoch: 0,
+    busy: false,
+    activeRun: null,
+    cueRun: null,
   };
 }

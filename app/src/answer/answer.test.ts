@@ -1,0 +1,117 @@
+import { beforeEach, expect, test, vi } from "vitest";
+import { createTestChannels } from "#dev/test-kit/channels.ts";
+import { finalizeAnswerText } from "./gates/final-text.ts";
+import { inlineCorpus } from "./gates/inline-corpus.ts";
+import { passUndecided } from "./gates/pass-hold.ts";
+import { type AnswerIpcDeps, registerAnswerIpc } from "./ipc/answer.ts";
+import { answerPrompt } from "./prompt.ts";
+
+const channels = createTestChannels();
+const lane = vi.fn<AnswerIpcDeps["answerLane"]>();
+const corpus = vi.fn<(text: string) => void>();
+const folderAsk = vi.fn<AnswerIpcDeps["_typedFolderAsk"]>();
+const cancelFolder = vi.fn<() => void>();
+const runs = { active: new AbortController(), cue: new AbortController() };
+registerAnswerIpc({
+  channels: channels.registry,
+  fromTrustedFrame: channels.fromTrustedFrame,
+  dropIngest: { getSession: (id) => (id === "live" ? { chunks: ["page"] } : null) },
+  appendToComposeCorpus: corpus,
+  _cancelFolderRead: cancelFolder,
+  _typedFolderAsk: folderAsk,
+  answerLane: lane,
+  getActiveRun: () => runs.active,
+  getCueRun: () => runs.cue,
+  setCueRun: () => {},
+});
+const settled = () => new Promise((done) => setImmediate(done));
+
+beforeEach(() => {
+  for (const mock of [lane, corpus, folderAsk, cancelFolder]) mock.mockReset();
+});
+
+test("a question reaches its lane, cut to size, with the document that was dropped for it", async () => {
+  channels.tell("answer:ask", { feature: "ask", text: "a".repeat(12_000), dropSessionId: "live" });
+  await settled();
+  expect(lane).toHaveBeenCalledWith("ask", "a".repeat(10_000), { dropChunks: ["page"] });
+  expect(corpus).toHaveBeenCalledOnce();
+  expect(cancelFolder).toHaveBeenCalledOnce();
+
+  channels.tell("answer:ask", { feature: "moxel", text: "hi", dropSessionId: "gone" });
+  await settled();
+  expect(lane).toHaveBeenLastCalledWith("moxel", "hi", { dropChunks: undefined });
+  expect(corpus).toHaveBeenCalledOnce();
+});
+
+test("blank and foreign questions go nowhere; one about a folder is answered there", async () => {
+  channels.tell("answer:ask", { feature: "ask", text: " \n" });
+  channels.tell("answer:ask", null);
+  channels.as("overlay").tell("answer:ask", { feature: "ask", text: "hi" });
+  expect(cancelFolder).not.toHaveBeenCalled();
+  folderAsk.mockReturnValue(true);
+  channels.tell("answer:ask", { feature: "ask", text: "Sum up my Work folder" });
+  await settled();
+  expect(lane).not.toHaveBeenCalled();
+});
+
+test("Stop silences the answer and what streams of its own accord", () => {
+  channels.as("foreign").tell("cancel");
+  expect(runs.active.signal.aborted).toBe(false);
+  channels.tell("cancel");
+  expect([runs.active.signal.aborted, runs.cue.signal.aborted]).toEqual([true, true]);
+});
+
+test("each lane's prompt carries its own data", () => {
+  const transcript = { format: (turns?: number) => `last ${turns}` };
+  const turn = { settings: { userName: "Ada" }, transcript, userText: "Why?", urgent: true };
+  const material = { persona: "kind", lessonPlan: "1. So" };
+  expect(answerPrompt("moxel", turn, { ...material, acting: true })).toEqual({
+    id: "answer.moxel",
+    input: {
+      account: {
+        knowledge: "",
+        persona: { text: "kind", userName: "Ada" },
+        meetingContext: "",
+        background: { resume: "", jobDescription: "", memoryProfile: "", memoryVolatile: "" },
+        plainCode: false,
+      },
+      request: "Why?",
+      transcript: "last 12",
+      context: "",
+      lessonPlan: "1. So",
+      acting: true,
+    },
+  });
+  expect(answerPrompt("ask", turn, material).input).not.toHaveProperty("lessonPlan");
+  expect(answerPrompt("cue", { ...turn, conversation: "Them: hi" }).input).toMatchObject({
+    transcript: "Them: hi",
+    urgent: true,
+  });
+  expect(answerPrompt("brief", turn).input).toMatchObject({ transcript: "last 16", ask: "" });
+  expect(() => answerPrompt("digest", turn)).toThrow("answerPrompt: no gateway prompt for digest");
+});
+
+test("an answer's text survives whatever is done to it", () => {
+  const broken = () => {
+    throw new Error("no");
+  };
+  expect(finalizeAnswerText(["Hel", "lo"])).toBe("Hello");
+  expect(finalizeAnswerText(undefined, true)).toBe("");
+  expect(finalizeAnswerText("Hello", true, broken)).toBe("Hello");
+  expect(finalizeAnswerText("Hello", true, (text) => text.toUpperCase())).toBe("HELLO");
+});
+
+test.each([
+  { provider: "managed", feature: "cue", corpusBytes: 32_768, whole: true },
+  { provider: "managed", feature: "cue", corpusBytes: 32_769, whole: false },
+  { provider: "managed", feature: "cue", corpusBytes: undefined, whole: false },
+  { provider: "managed", feature: "ask", corpusBytes: 1e9, whole: true },
+  { provider: "anthropic", feature: "cue", corpusBytes: 1e9, whole: true },
+])("$provider sends $feature its documents whole: $whole", ({ whole, ...call }) => {
+  expect(inlineCorpus(call)).toBe(whole);
+});
+
+test("a reply may be a pass until it says more", () => {
+  expect(["", "p", " Pa ", "PASS"].every(passUndecided)).toBe(true);
+  expect(["PASS!", "PASSE", "Pasta"].some(passUndecided)).toBe(false);
+});

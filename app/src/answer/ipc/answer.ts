@@ -1,0 +1,65 @@
+/**
+ * NAME     answer: the channels of the ask box
+ * PURPOSE  typed words reach their lane, and Stop silences everything that streams
+ * SCOPE    registerAnswerIpc, called once by the composition root
+ */
+import type { ChannelRegistry, SenderCheck } from "#main/app/channel-registry.ts";
+import { cutText } from "#main/shared/cut-text.ts";
+import { isRecord } from "#main/shared/record.ts";
+import { textOf } from "#main/shared/text-of.ts";
+
+export const ASK_MAX_LENGTH = 10_000;
+
+export interface AnswerIpcDeps {
+  channels: ChannelRegistry;
+  fromTrustedFrame: SenderCheck;
+  /** Documents that were dropped on the ask box. */
+  dropIngest: { getSession(id: string): { chunks: readonly string[] } | null };
+  appendToComposeCorpus(text: string): void;
+  _cancelFolderRead(): void;
+  /** True when the words were about a folder and are answered there. */
+  _typedFolderAsk(
+    feature: string,
+    text: string,
+    dropChunks: readonly string[] | undefined,
+  ): boolean | Promise<boolean>;
+  answerLane(
+    feature: string,
+    text: string,
+    options: { dropChunks?: readonly string[] | undefined },
+  ): Promise<void>;
+  getActiveRun(): AbortController | null;
+  getCueRun(): AbortController | null;
+  setCueRun(run: null): void;
+}
+
+export function registerAnswerIpc(deps: AnswerIpcDeps): void {
+  const { channels, fromTrustedFrame } = deps;
+
+  channels.listen("answer:ask", fromTrustedFrame, async (_event, ask) => {
+    if (!isRecord(ask)) return;
+    const feature = textOf(ask["feature"]);
+    const text = cutText(textOf(ask["text"]), ASK_MAX_LENGTH);
+    if (feature === "ask") {
+      const words = text.trim();
+      if (!words) return; // the model service refuses an empty turn
+      deps.appendToComposeCorpus(words);
+    }
+    const dropChunks = chunksOf(ask["dropSessionId"]);
+    deps._cancelFolderRead();
+    if (await deps._typedFolderAsk(feature, text, dropChunks)) return;
+    await deps.answerLane(feature, text, { dropChunks });
+  });
+
+  channels.listen("cancel", fromTrustedFrame, () => {
+    deps.getActiveRun()?.abort();
+    deps.getCueRun()?.abort();
+    deps.setCueRun(null);
+  });
+
+  function chunksOf(sessionId: unknown): readonly string[] | undefined {
+    if (typeof sessionId !== "string" || !sessionId) return undefined;
+    const chunks = deps.dropIngest.getSession(sessionId)?.chunks;
+    return chunks?.length ? chunks : undefined;
+  }
+}

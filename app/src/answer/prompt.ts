@@ -1,0 +1,97 @@
+/**
+ * NAME     prompt: what a typed lane tells the gateway
+ * PURPOSE  the app sends data alone; the gateway writes the words around it
+ * SCOPE    answerPrompt and accountInput, for the typed answers, spoken turns, the Notetaker's lanes and the warm-up
+ */
+import type { GatewayPrompt } from "#main/providers/types.ts";
+import type { Settings } from "#main/services/settings/types.ts";
+import { FEATURES, TRANSCRIPT_TURNS, type AnswerFeature } from "./features.ts";
+
+export type AccountSettings = Pick<
+  Settings,
+  "userName" | "resume" | "jobDescription" | "memoryProfile" | "memoryVolatile" | "plainCode"
+>;
+
+/** What the account brings to every prompt; absent texts are empty. */
+export interface AccountMaterial {
+  /** Empty when it travels as excerpts. */
+  knowledge?: string | null | undefined;
+  persona?: string | null | undefined;
+  meetingContext?: string | null | undefined;
+}
+
+export interface PromptMaterial extends Omit<AccountMaterial, "knowledge"> {
+  /** The roadmap that a typed lesson is drawn by. */
+  lessonPlan?: string | null | undefined;
+  /** He may act in the user's apps. */
+  acting?: boolean;
+}
+
+export interface PromptTurn {
+  settings: Partial<AccountSettings>;
+  knowledgeText?: string | null;
+  /** The conversation under way. */
+  transcript?: { format(turns?: number): string } | null;
+  namedTranscript?: string | null;
+  userText?: string;
+  context?: string;
+  /** What was read of a folder that the user named. */
+  folder?: Readonly<Record<string, unknown>> | null;
+
+  /** For the Notetaker's lanes. */
+  conversation?: string | null;
+  meeting?: unknown;
+  urgent?: boolean;
+  ask?: string | null;
+}
+
+export function accountInput(settings: Partial<AccountSettings>, material: AccountMaterial) {
+  return {
+    knowledge: text(material.knowledge),
+    persona: { text: text(material.persona), userName: text(settings.userName) },
+    meetingContext: text(material.meetingContext),
+    background: {
+      resume: text(settings.resume),
+      jobDescription: text(settings.jobDescription),
+      memoryProfile: text(settings.memoryProfile),
+      memoryVolatile: text(settings.memoryVolatile),
+    },
+    plainCode: !!settings.plainCode,
+  };
+}
+
+export function answerPrompt(
+  feature: string,
+  turn: PromptTurn,
+  material: PromptMaterial = {},
+): GatewayPrompt {
+  if (!isAnswerFeature(feature)) {
+    throw new Error(`answerPrompt: no gateway prompt for ${feature}`);
+  }
+  const id = `answer.${feature}`;
+  const account = accountInput(turn.settings, { ...material, knowledge: turn.knowledgeText });
+  const recent = (): string => turn.transcript?.format(TRANSCRIPT_TURNS[feature]) ?? "";
+  const context = text(turn.context);
+  if (feature === "cue" || feature === "brief") {
+    const transcript = turn.conversation ?? recent();
+    const about = feature === "cue" ? { urgent: turn.urgent === true } : { ask: turn.ask ?? "" };
+    return { id, input: { account, transcript, meeting: turn.meeting ?? "", ...about, context } };
+  }
+  const { lessonPlan, acting } = feature === "moxel" ? material : {};
+  return {
+    id,
+    input: {
+      account,
+      request: text(turn.userText),
+      transcript: turn.namedTranscript ?? recent(),
+      context,
+      ...(turn.folder && { folder: turn.folder }),
+      ...(lessonPlan && { lessonPlan }),
+      ...(acting === true && { acting }),
+    },
+  };
+}
+
+const isAnswerFeature = (feature: string): feature is AnswerFeature => FEATURES.has(feature);
+
+const text = (value: unknown): string => (typeof value === "string" ? value : "");

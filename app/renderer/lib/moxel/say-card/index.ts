@@ -1,0 +1,30 @@
+/**
+ * NAME     say-card: the rules behind every card he shows
+ * PURPOSE  the overlay's cards and the taskbar panel's look, read and sound the same
+ * SCOPE    everything another module may take; no state, no timers, no channels
+ */
+export { build, type BuildOptions } from "./build.ts";
+export { JOB_PERMIT_PREFIX, LIMITS, ROW_ICON_RE, SAY_RECT_MAX, TOGGLE_ID_RE } from "./limits.ts";
+export {
+  type DetailInput,
+  detailPlace,
+  keepOut,
+  place,
+  PLACE,
+  type Placed,
+  type PlaceInput,
+  type Tail,
+  type Viewport,
+} from "./place.ts";
+export { sanitizeActions, sanitizeRows, sanitizeToggles } from "./sanitize.ts";
+export { skinFor } from "./skin.ts";
+export { announcement, ask, endSentence, spokenText, tell } from "./spoken.ts";
+export {
+  collapse,
+  layoutFlat,
+  layoutLines,
+  splitSentences,
+  wordsOf,
+  type Words,
+  type WordsSource,
+} from "./words.ts";

@@ -1,0 +1,40 @@
+/**
+ * NAME     spoken: what a screen reader says when a card arrives
+ * PURPOSE  somebody who doesn't see the card hears its words and its answers once
+ * SCOPE    announcement, spokenText; endSentence for balloons of the overlay's own
+ */
+import { LIMITS } from "./limits.ts";
+import { field, sanitizeActions } from "./sanitize.ts";
+import { BULLET, collapse, cut } from "./words.ts";
+
+export function spokenText(payload: unknown): string {
+  const text = cut(field(payload, "text"), LIMITS.text);
+  const lines = text.trim()
+    ? text
+        .split(/\r\n|\r|\n/)
+        .map((line) => line.trim())
+        .map((line) => collapse(line.startsWith(BULLET) ? line.slice(BULLET.length) : line))
+    : [collapse(cut(field(payload, "lead"), LIMITS.text))];
+  return lines
+    .filter(Boolean)
+    .map((line, i, all) => (i < all.length - 1 ? endSentence(line) : line))
+    .join(" ");
+}
+
+export function announcement(payload: unknown): string {
+  const text = spokenText(payload);
+  const labels = sanitizeActions(field(payload, "actions")).map(({ label }) => label);
+  const isJob = field(payload, "kind") === "progress";
+  return labels.length === 0 || isJob ? tell(text) : ask(text, labels);
+}
+
+export function tell(text: string): string {
+  return `Ottervale: ${text}`;
+}
+export function ask(text: string, answers: readonly string[]): string {
+  return `Ottervale asks: ${endSentence(text)} Answers: ${answers.join(", ")}.`;
+}
+
+export function endSentence(text: string): string {
+  return !text || /[.?!…]["'”’)\]]*$/.test(text) ? text : `${text}.`;
+}

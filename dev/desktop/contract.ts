@@ -61,6 +61,8 @@ export interface PressOptions {
   by?: By | undefined;
   /** Goes to this process alone, without the real pointer and without bringing it to the front. */
   pid?: number | undefined;
+  /** A window of our own app lies there and takes it; who watches the input hears of it all the same. */
+  taken?: boolean | undefined;
 }
 
 export interface Desktop {

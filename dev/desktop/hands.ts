@@ -68,12 +68,13 @@ export function createHands(desk: Desk, start: Point): Hands {
 
   function press(
     at: Point,
-    { button = "left", clicks = 1, by = "person", pid }: PressOptions = {},
+    { button = "left", clicks = 1, by = "person", pid, taken }: PressOptions = {},
   ): void {
     if (pid === undefined) {
       pointer = at;
       tell({ is: "press", at, button, by });
     }
+    if (taken) return;
     if (state.menu) {
       const item = elementAt(lay().menu?.elements ?? [], at);
       if (!item) state.menu = null;
@@ -136,10 +137,10 @@ export function createHands(desk: Desk, start: Point): Hands {
       state.menu = { from: element.id, title: "Edit", at, items: structuredClone(editItems) };
   }
 
-  function release(at: Point, { pid }: PressOptions = {}): void {
+  function release(at: Point, { pid, taken }: PressOptions = {}): void {
     const was = pressed;
     pressed = null;
-    if (!was || "window" in was) return;
+    if (taken || !was || "window" in was) return;
     if (was.element.kind === "menu-item") return chooseItem(was.element);
     const under = windowAt(at, pid);
     if (!under || !within(was.element.at, at) || under.data.id !== was.element.window) return;

@@ -82,12 +82,13 @@ export function createDesktopPort(desktop: Desktop, painter: Painter): DesktopPo
 
 function take(desktop: Desktop, event: DesktopInput): void {
   switch (event.kind) {
-    case "move":
-      return desktop.movePointer(event.at);
     case "down":
-      return desktop.press(event.at, { button: event.button, clicks: event.clicks });
-    case "up":
-      return desktop.release(event.at, { button: event.button });
+    case "up": {
+      const { at, button, clicks, taken } = event;
+      return event.kind === "down"
+        ? desktop.press(at, { button, clicks, taken })
+        : desktop.release(at, { button, taken });
+    }
     case "scroll":
       return desktop.scroll(event.at, { x: event.dx, y: event.dy });
     case "text":

@@ -15,11 +15,12 @@ export interface Picture {
 
 export type PointerButton = "left" | "right" | "middle";
 
-/** What a person does with the pointer or the keys, at a place where no window of ours takes it. */
+/** What a person does with the pointer or the keys. */
 export type DesktopInput =
-  | { kind: "move"; at: Point }
-  | { kind: "down" | "up"; at: Point; button: PointerButton; clicks: number }
+  /** `taken`: a window of this app lies there; the desktop's apps get nothing, who watches the input still hears it. */
+  | { kind: "down" | "up"; at: Point; button: PointerButton; clicks: number; taken: boolean }
   | { kind: "scroll"; at: Point; dx: number; dy: number }
+  /** Keys come also while a window of this app has the keyboard, for those who watch it. */
   | { kind: "key"; phase: "down" | "up"; key: string; modifiers: readonly string[] }
   | { kind: "text"; text: string };
 
@@ -61,9 +62,7 @@ export function createPlainDesktop(
       return { width, height, data };
     },
     clipboard: { read: () => clipboard, write: (content) => void (clipboard = content) },
-    input: (event) => {
-      if ("at" in event) pointer = event.at;
-    },
+    input: () => undefined,
     ownWindowFocused: () => undefined,
     onOtherAppInFront: never,
   };

@@ -8,11 +8,12 @@
 import { writeFile } from "node:fs/promises";
 import type { Bounds, Point } from "#main/shell/contract.ts";
 import type { PointerButton } from "./desktop-port.ts";
+import { createHands } from "./hands.ts";
 import type { DevShell } from "./index.ts";
-import { keyEvent, readKeys, type Keys } from "./keys.ts";
+import { readKeys, type Keys } from "./keys.ts";
 import { writePng } from "./png.ts";
 import { screenPicture } from "./screen-picture.ts";
-import { frontFirst, windowAt, type ShellWindowOver } from "./window.ts";
+import { frontFirst, type ShellWindowOver } from "./window.ts";
 
 export interface WindowSeen {
   page: string;
@@ -74,7 +75,7 @@ const WAIT_MS = 10_000;
 const LOOK_AGAIN_MS = 25;
 
 export function createPerson({ host, controls, shell }: DevShell): Person {
-  let over: ShellWindowOver | null = null;
+  const hands = createHands(host);
 
   return {
     windows: async () => frontFirst(host, true).map((window) => seen(window, host.focused)),
@@ -102,47 +103,29 @@ export function createPerson({ host, controls, shell }: DevShell): Person {
         await wire.send("Input.dispatchDragEvent", { type, ...point, data });
     },
 
-    moveTo,
+    moveTo: (to) => hands.move(to),
     async clickAt(at, { button = "left", clicks = 1 } = {}) {
-      await moveTo(at);
+      await hands.move(at);
       for (let count = 1; count <= clicks; count++) {
-        await pressButton("mousePressed", at, button, count);
-        await pressButton("mouseReleased", at, button, count);
+        await hands.down(at, button, count);
+        await hands.up(at, button, count);
       }
     },
     async drag(along) {
       const [start, ...rest] = along;
       const end = rest.at(-1);
       if (!start || !end) throw new Error("A drag needs two places.");
-      await moveTo(start);
-      const held = windowAt(host, start);
-      await pressButton("mousePressed", start, "left", 1);
-      for (const to of rest) await moveTo(to, held);
-      await pressButton("mouseReleased", end, "left", 1, held);
+      await hands.move(start);
+      await hands.down(start);
+      for (const to of rest) await hands.move(to);
+      await hands.up(end);
     },
-    async scroll(at, dx, dy) {
-      const window = windowAt(host, at);
-      if (!window) return host.desktop.input({ kind: "scroll", at, dx, dy });
-      const wire = await window.webContents.wire();
-      await wire.send("Input.dispatchMouseEvent", {
-        type: "mouseWheel",
-        ...inside(window, at),
-        deltaX: dx,
-        deltaY: dy,
-      });
-    },
+    scroll: (at, dx, dy) => hands.scroll(at, dx, dy),
     async type(text) {
-      for (const key of text)
-        if (host.focused)
-          await strike(host.focused, { key: key === "\n" ? "Enter" : key, modifiers: [] });
-        else await host.desktop.input({ kind: "text", text: key });
+      for (const key of text) await strike({ key: key === "\n" ? "Enter" : key, modifiers: [] });
     },
     async press(keys) {
-      if (controls.press(keys)) return;
-      const { key, modifiers } = readKeys(keys, host.platform);
-      if (host.focused) return strike(host.focused, { key, modifiers });
-      await host.desktop.input({ kind: "key", phase: "down", key, modifiers });
-      await host.desktop.input({ kind: "key", phase: "up", key, modifiers });
+      if (!controls.press(keys)) await strike(readKeys(keys, host.platform));
     },
 
     async look(file, displayId) {
@@ -205,60 +188,10 @@ export function createPerson({ host, controls, shell }: DevShell): Person {
     return { window, point };
   }
 
-  async function moveTo(to: Point, held: ShellWindowOver | null = null): Promise<void> {
-    host.desktop.movePointer(to);
-    const window = held ?? windowAt(host, to);
-    // windows that let clicks through may still want to know where the pointer is
-    const watching = frontFirst(host).filter((one) => one !== window && one.watchesPointerAt(to));
-    if (over && over !== window && !over.isDestroyed()) await send(over, "mouseMoved", OUTSIDE);
-    over = window;
-    if (!window) await host.desktop.input({ kind: "move", at: to });
-    for (const one of window ? [window, ...watching] : watching)
-      await send(one, "mouseMoved", inside(one, to), held ? "left" : "none");
+  async function strike(keys: Keys): Promise<void> {
+    await hands.key("down", keys);
+    await hands.key("up", keys);
   }
-
-  async function pressButton(
-    type: "mousePressed" | "mouseReleased",
-    at: Point,
-    button: PointerButton,
-    clicks: number,
-    held: ShellWindowOver | null = null,
-  ): Promise<void> {
-    const window = held ?? windowAt(host, at);
-    if (window) {
-      if (type === "mousePressed") window.focus();
-      return send(window, type, inside(window, at), button, clicks);
-    }
-    host.focused?.blur();
-    const kind = type === "mousePressed" ? "down" : "up";
-    await host.desktop.input({ kind, at, button, clicks });
-  }
-}
-
-const OUTSIDE: Point = { x: -1, y: -1 };
-
-async function send(
-  window: ShellWindowOver,
-  type: "mouseMoved" | "mousePressed" | "mouseReleased",
-  at: Point,
-  button: PointerButton | "none" = "none",
-  clickCount = 0,
-): Promise<void> {
-  const wire = await window.webContents.wire();
-  const buttons = type !== "mouseReleased" && button === "left" ? 1 : 0;
-  await wire.send("Input.dispatchMouseEvent", { type, ...at, button, buttons, clickCount });
-}
-
-async function strike(window: ShellWindowOver, keys: Keys): Promise<void> {
-  const wire = await window.webContents.wire();
-  const event = keyEvent(keys);
-  await wire.send("Input.dispatchKeyEvent", { type: "keyDown", ...event });
-  await wire.send("Input.dispatchKeyEvent", { type: "keyUp", ...event });
-}
-
-function inside(window: ShellWindowOver, { x, y }: Point): Point {
-  const bounds = window.getBounds();
-  return { x: x - bounds.x, y: y - bounds.y };
 }
 
 function seen(window: ShellWindowOver, focused: ShellWindowOver | null): WindowSeen {

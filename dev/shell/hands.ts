@@ -1,0 +1,97 @@
+/**
+ * NAME     hands: a pointer and a keyboard at the development shell
+ * PURPOSE  each move, press and key goes where a window system would send it: the window in front, else the desktop
+ * SCOPE    createHands, for a person's calls and for the viewer
+ * NOTES    the desktop hears also what a window of the app takes, since helpers that watch the input do
+ */
+import type { Point } from "#main/shell/contract.ts";
+import type { PointerButton } from "./desktop-port.ts";
+import type { Host } from "./host.ts";
+import { keyEvent, type Keys } from "./keys.ts";
+import { frontFirst, windowAt, type ShellWindowOver } from "./window.ts";
+
+export interface Hands {
+  move(to: Point): Promise<void>;
+  down(at: Point, button?: PointerButton, clicks?: number): Promise<void>;
+  up(at: Point, button?: PointerButton, clicks?: number): Promise<void>;
+  scroll(at: Point, dx: number, dy: number): Promise<void>;
+  key(phase: "down" | "up", keys: Keys): Promise<void>;
+}
+
+const OUTSIDE: Point = { x: -1, y: -1 };
+
+export function createHands(host: Host): Hands {
+  let over: ShellWindowOver | null = null;
+  /** Where the button went down: that window hears the rest of the drag, too. */
+  let held: { window: ShellWindowOver | null; button: PointerButton } | null = null;
+  const target = (at: Point) => {
+    const window = held ? held.window : windowAt(host, at);
+    return window?.isDestroyed() ? null : window;
+  };
+
+  return {
+    async move(to) {
+      host.desktop.movePointer(to);
+      const window = target(to);
+      // windows that let clicks through may still want to know where the pointer is
+      const watching = frontFirst(host).filter((one) => one !== window && one.watchesPointerAt(to));
+      if (over && over !== window && !over.isDestroyed()) await point(over, "mouseMoved", OUTSIDE);
+      over = window;
+      for (const one of window ? [window, ...watching] : watching)
+        await point(one, "mouseMoved", inside(one, to), held?.button);
+    },
+    async down(at, button = "left", clicks = 1) {
+      const window = target(at);
+      held = { window, button };
+      if (window) window.focus();
+      else host.focused?.blur();
+      const taken = window !== null;
+      await host.desktop.input({ kind: "down", at, button, clicks, taken });
+      if (window) await point(window, "mousePressed", inside(window, at), button, clicks);
+    },
+    async up(at, button = "left", clicks = 1) {
+      const window = target(at);
+      held = null;
+      const taken = window !== null;
+      await host.desktop.input({ kind: "up", at, button, clicks, taken });
+      if (window) await point(window, "mouseReleased", inside(window, at), button, clicks);
+    },
+    async scroll(at, dx, dy) {
+      const window = target(at);
+      if (!window) return host.desktop.input({ kind: "scroll", at, dx, dy });
+      const wire = await window.webContents.wire();
+      const place = inside(window, at);
+      const wheel = { type: "mouseWheel", ...place, deltaX: dx, deltaY: dy } as const;
+      await wire.send("Input.dispatchMouseEvent", wheel);
+    },
+    async key(phase, keys) {
+      const window = host.focused;
+      const types = keys.modifiers.length === 0 && Array.from(keys.key).length === 1;
+      if (!types) await host.desktop.input({ kind: "key", phase, ...keys });
+      else if (phase === "down") await host.desktop.input({ kind: "text", text: keys.key });
+      if (!window || window.isDestroyed()) return;
+      const wire = await window.webContents.wire();
+      const type = phase === "down" ? "keyDown" : "keyUp";
+      await wire.send("Input.dispatchKeyEvent", { type, ...keyEvent(keys) });
+    },
+  };
+}
+
+async function point(
+  window: ShellWindowOver,
+  type: "mouseMoved" | "mousePressed" | "mouseReleased",
+  at: Point,
+  button?: PointerButton,
+  clickCount = 0,
+): Promise<void> {
+  const wire = await window.webContents.wire();
+  const bits = { left: 1, right: 2, middle: 4 };
+  const buttons = button && type !== "mouseReleased" ? bits[button] : 0;
+  const event = { type, ...at, button: button ?? "none", buttons, clickCount } as const;
+  await wire.send("Input.dispatchMouseEvent", event);
+}
+
+function inside(window: ShellWindowOver, { x, y }: Point): Point {
+  const bounds = window.getBounds();
+  return { x: x - bounds.x, y: y - bounds.y };
+}

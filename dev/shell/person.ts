@@ -71,7 +71,7 @@ export interface Person {
   opened(): Promise<string[]>;
 }
 
-const WAIT_MS = 10_000;
+const WAIT_MS = 20_000;
 const LOOK_AGAIN_MS = 25;
 
 export function createPerson({ host, controls, shell }: DevShell): Person {

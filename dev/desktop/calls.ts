@@ -59,11 +59,13 @@ export function createCalls(
     readApp: (pid: number | null = null) => readApp(desktop, pid),
     readField: (pid: number | null = null) => readField(desktop, pid),
     windows: () => readWindows(desktop),
+    /** All that are installed. */
     apps: () =>
-      desktop.state.scene.apps.map(({ name, ids, pid }) => ({
+      desktop.state.scene.apps.map(({ name, ids, pid, windows }) => ({
         name,
         pid,
         id: ids[desktop.state.system],
+        running: windows.some((one) => desktop.state.order.includes(one.id)),
       })),
     words: () => desktop.words(),
     find: (name: string) => desktop.find(name) ?? null,

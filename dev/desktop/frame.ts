@@ -286,7 +286,9 @@ function taskbar(state: DesktopState): Sheet {
     const middle = y + TASKBAR / 2;
     to.box(bar, "rgba(238,242,244,.86)");
     const parent = to.tell("toolbar", "Taskbar", bar);
-    const apps = state.scene.apps.filter((app) => app.windows.some((w) => !w.closed));
+    const apps = state.scene.apps.filter((app) =>
+      app.windows.some((one) => state.order.includes(one.id)),
+    );
     let x = at.x + Math.round((at.width - (apps.length + 1) * 44) / 2);
     to.tell("button", "Start", { x, y: y + 4, width: 40, height: 40 }, { parent });
     to.sign("start", "accent", x + 12, middle);

@@ -88,6 +88,8 @@ export const macKeyCodes: ReadonlyMap<string, number> = new Map([
   ["backspace", 51],
   ["escape", 53],
   ["delete", 117],
+  ["home", 115],
+  ["end", 119],
   ["f1", 122],
   ["f2", 120],
   ["f3", 99],

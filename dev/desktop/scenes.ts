@@ -9,7 +9,7 @@ import { charts } from "./apps/charts.ts";
 import { mail } from "./apps/mail.ts";
 import { notes } from "./apps/notes.ts";
 import { writer } from "./apps/writer.ts";
-import type { DisplayData, Scene } from "./scene.ts";
+import type { AppData, DisplayData, Scene } from "./scene.ts";
 
 const laptop: DisplayData = {
   id: 1,
@@ -18,6 +18,11 @@ const laptop: DisplayData = {
   scale: 2,
 };
 const clock = "Tue 09:41";
+
+/** Installed, and not running. */
+function asleep(app: AppData): AppData {
+  return { ...app, windows: app.windows.map((window) => ({ ...window, closed: true })) };
+}
 
 /** One display with one app: the smallest desktop worth asking about. */
 const oneChart: Scene = {
@@ -40,6 +45,7 @@ const morning: Scene = {
     browser({ x: 560, y: 110, width: 820, height: 700 }),
     mail({ x: -1540, y: -50 }),
     budget({ x: -640, y: 330 }),
+    asleep(account({ x: 500, y: 200 })),
   ],
 };
 

@@ -183,6 +183,19 @@ test("the agent's helper clicks in the background or with the real pointer, and 
   await soon(() => lines).toEqual(['{"ok":false,"reason":"aborted"}']);
 });
 
+test("the systems' own tools open apps, press keys and tell the volume", async () => {
+  const { desktop, run, start } = await stand("morning");
+  expect((await run("tools/open", ["-a", "Accounts"])).code).toBe(0);
+  expect(desktop.state.front?.name).toBe("Accounts");
+  expect((await run("tools/open", ["-a", "Nowhere"])).code).toBe(1);
+  desktop.writeClipboard(new Map([["text/plain", Buffer.from(" Jr.")]]));
+  const paste = 'tell application "System Events" to keystroke "v" using command down';
+  await run("tools/osascript", ["-e", paste]);
+  expect(desktop.focusedField()?.text.value).toBe("Ada Winther Jr.");
+  const volume = start("tools/osascript", "-e", "get volume settings");
+  expect(await text(volume.stdout)).toMatch(/^output volume:44,.*output muted:false\n$/);
+});
+
 test("the PDF reader prints the text layer, and fails on what is no PDF", async () => {
   const { start } = await stand("charts");
   const file = join(bin, "note.pdf");

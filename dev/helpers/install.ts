@@ -6,6 +6,7 @@
 import { chmod, mkdir, rename } from "node:fs/promises";
 import { join } from "node:path";
 import { projectRoot } from "#dev/shell/project-root.ts";
+import { systemTools } from "./system-tools.ts";
 import { writeFileWhole } from "#main/shared/write-file.ts";
 
 const macHelpers = [
@@ -18,14 +19,22 @@ const macHelpers = [
 ];
 const windowsHelpers = ["ottervale-uia.exe", "ottervale-input.exe", "cua-click.exe"];
 const WINDOWS_FOLDER = "win32-x64";
+const TOOLS_FOLDER = "tools";
 
-/** `bin` is an app root's `native/bin`; answers it, with all nine in it. */
+/** `bin` is an app root's `native/bin`; answers it, with every helper in it, and the system's own tools in `tools`. */
 export async function installHelpers(bin: string): Promise<string> {
   const program = await bundle();
   for (const name of macHelpers) await writeLauncher(join(bin, name), name, program);
   for (const name of windowsHelpers)
     await writeLauncher(join(bin, WINDOWS_FOLDER, name), name, program);
+  for (const name of systemTools) await writeLauncher(join(bin, TOOLS_FOLDER, name), name, program);
   return bin;
+}
+
+/** Where a tool of the system, named by its full path, is stood in for; the path itself when it is not. */
+export function standInTool(path: string, bin: string): string {
+  const name = path.split(/[\\/]/).at(-1) ?? "";
+  return systemTools.includes(name) ? join(bin, TOOLS_FOLDER, name) : path;
 }
 
 /** One file starts several times faster than the modules it is made of. */

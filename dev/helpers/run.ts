@@ -9,6 +9,7 @@ import { cuaClick } from "./cua-click.ts";
 import { docReader } from "./doc-reader.ts";
 import { macInput } from "./mac-input.ts";
 import { notchHelper } from "./notch-helper.ts";
+import { systemTool, systemTools } from "./system-tools.ts";
 import { uiaReader } from "./uia-reader.ts";
 import { windowsInput } from "./windows-input.ts";
 
@@ -22,6 +23,7 @@ const helpers = new Map<string, (args: string[]) => Promise<void>>([
   ["ottervale-uia.exe", uiaReader],
   ["ottervale-input.exe", windowsInput],
   ["cua-click.exe", cuaClick],
+  ...systemTools.map((name) => [name, (args: string[]) => systemTool(name, args)] as const),
 ]);
 
 const [name = "", ...args] = process.argv.slice(2);

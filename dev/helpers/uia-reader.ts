@@ -75,7 +75,9 @@ export async function uiaReader(): Promise<void> {
         (await desk.call("apps")).map(({ name, id }) => ({ name, aumid: id })),
       "sys.processes": async () => [
         { pid: 4, ppid: 0, exe: "System" },
-        ...(await desk.call("apps")).map(({ pid, name }) => ({ pid, ppid: 4, exe: `${name}.exe` })),
+        ...(await desk.call("apps"))
+          .filter((app) => app.running)
+          .map(({ pid, name }) => ({ pid, ppid: 4, exe: `${name}.exe` })),
       ],
       "sys.front-folder": () => {
         throw new Refusal("no-folder");

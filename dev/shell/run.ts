@@ -9,6 +9,7 @@ import { setTimeout as pause } from "node:timers/promises";
 import { parseArgs } from "node:util";
 import { openDesktop } from "#dev/desktop/port.ts";
 import { boot } from "#main/main-impl/index.ts";
+import { inApp } from "#main/shared/app-root.ts";
 import { createShell } from "./index.ts";
 import { createPerson } from "./person.ts";
 import { projectRoot } from "./project-root.ts";
@@ -37,6 +38,7 @@ const platform = text(values.platform) === "darwin" ? "darwin" : "win32";
 const desk = await openDesktop({
   scene: text(values.scene),
   system: platform === "darwin" ? "mac" : "windows",
+  helpers: inApp("native", "bin"),
 });
 const microphone = text(values.microphone);
 const dev = await createShell({

@@ -1,0 +1,25 @@
+import { expect, test } from "vitest";
+import { createDesktop } from "./desktop.ts";
+import { createPainter } from "./picture.ts";
+import { createDesktopPort } from "./port.ts";
+import { scenes } from "./scenes.ts";
+
+test("what passes by the app's own windows reaches the apps beneath", async () => {
+  const desktop = createDesktop(scenes.evening, { system: "windows" });
+  const port = createDesktopPort(desktop, createPainter(desktop));
+  let lost = 0;
+  port.onOtherAppInFront(() => (lost += 1));
+  port.ownWindowFocused("Moxel");
+  expect(desktop.state.front?.pid).toBe(process.pid);
+  const { x, y } = desktop.find("E-mail")?.at ?? { x: 0, y: 0 };
+  await port.input({ kind: "down", at: { x: x + 20, y: y + 9 }, button: "left", clicks: 1 });
+  await port.input({ kind: "up", at: { x: x + 20, y: y + 9 }, button: "left", clicks: 1 });
+  expect(lost).toBe(1);
+  await port.input({ kind: "text", text: "ada@" });
+  for (const phase of ["down", "up"] as const)
+    await port.input({ kind: "key", phase, key: "a", modifiers: ["Control"] });
+  await port.input({ kind: "key", phase: "down", key: "Backspace", modifiers: [] });
+  expect(desktop.focusedField()?.text.value).toBe("");
+  expect([...desktop.held()]).toEqual(["backspace"]);
+  expect(port.displays()[0]).toMatchObject({ scaleFactor: 1.5, workArea: { y: 0, height: 852 } });
+});

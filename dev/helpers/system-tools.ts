@@ -1,0 +1,84 @@
+/**
+ * NAME     system-tools: stand in for the few tools of macOS and Windows that act on the desktop
+ * PURPOSE  an adapter can open an app, press a key and ask for the volume where those systems are not
+ * SCOPE    open, osascript, ioreg; explorer.exe and tasklist.exe. install.ts puts them into `tools`; whoever makes the
+ *          adapter's process calls in a development run sends those names there (`standInTool`)
+ */
+import { keyName, macKeyCodes } from "#dev/desktop/keys.ts";
+import { print } from "./helper.ts";
+import { connectDesktop, type RemoteDesktop } from "#dev/desktop/connect.ts";
+
+type Tool = (desk: RemoteDesktop, args: string[]) => Promise<string | null>;
+
+/** What it prints; null is a failure. */
+const tools: Record<string, Tool> = {
+  async open(desk, [flag = "", name = "", address]) {
+    if (flag !== "-a" && flag !== "-b") return (await desk.call("open", flag)) ? "" : null;
+    const app = await findApp(desk, name);
+    if (!app) return null;
+    await desk.call("bringToFront", app.pid);
+    if (address) await desk.call("open", address);
+    return "";
+  },
+  async "explorer.exe"(desk, [target = ""]) {
+    const app = await findApp(desk, target.replace(/^shell:AppsFolder\\/, ""));
+    if (app) await desk.call("bringToFront", app.pid);
+    return null; // it ends with 1 also when all went well
+  },
+  async "tasklist.exe"(desk) {
+    const running = (await desk.call("apps")).filter((app) => app.running);
+    return running
+      .map(({ name, pid }) => `"${name}.exe","${pid}","Console","1","80,000 K"\r\n`)
+      .join("");
+  },
+  async ioreg(desk) {
+    const field = await desk.call("readField");
+    const holder = field?.secure ? `,"kCGSSessionSecureInputPID"=${field.pid}` : "";
+    return `    "IOConsoleUsers" = ({"kCGSSessionOnConsoleKey"=Yes${holder}})\n`;
+  },
+  async osascript(desk, args) {
+    const script = args[args.indexOf("-e") + 1] ?? "";
+    if (args.includes("JavaScript")) {
+      const [name = "", id = ""] = args.slice(args.indexOf("-e") + 2);
+      const app = (await findApp(desk, id)) ?? (await findApp(desk, name));
+      return app ? `${JSON.stringify({ id: app.id })}\n` : "";
+    }
+    if (script === "get volume settings") {
+      const { volume, muted } = await desk.call("facts");
+      return `output volume:${volume}, input volume:50, alert volume:100, output muted:${muted}\n`;
+    }
+    if (script === "set volume output muted false") {
+      await desk.call("setFacts", { muted: false });
+      return "";
+    }
+    const key = keyOf(script);
+    if (!key) return null;
+    const held = ["command", "shift", "option", "control"]
+      .filter((one) => script.includes(`${one} down`))
+      .map(keyName);
+    await desk.call("pressKeys", [...held, key]);
+    return "";
+  },
+};
+
+export const systemTools = Object.keys(tools);
+
+export async function systemTool(name: string, args: string[]): Promise<void> {
+  const said = await tools[name]?.(await connectDesktop(), args);
+  if (said) await print(said);
+  process.exit(typeof said === "string" ? 0 : 1);
+}
+
+async function findApp(desk: RemoteDesktop, name: string) {
+  const wanted = name.toLowerCase();
+  const apps = await desk.call("apps");
+  return apps.find((app) => [app.name, app.id].some((one) => one.toLowerCase() === wanted));
+}
+
+/** Of `keystroke "v"` or `key code 36`, as System Events is told. */
+function keyOf(script: string): string | undefined {
+  const typed = /keystroke "(.)"/.exec(script)?.[1];
+  if (typed) return keyName(typed);
+  const code = Number(/key code (\d+)/.exec(script)?.[1]);
+  return [...macKeyCodes].find(([, one]) => one === code)?.[0];
+}

@@ -12,8 +12,14 @@ test("what passes by the app's own windows reaches the apps beneath", async () =
   port.ownWindowFocused("Moxel");
   expect(desktop.state.front?.pid).toBe(process.pid);
   const { x, y } = desktop.find("E-mail")?.at ?? { x: 0, y: 0 };
-  await port.input({ kind: "down", at: { x: x + 20, y: y + 9 }, button: "left", clicks: 1 });
-  await port.input({ kind: "up", at: { x: x + 20, y: y + 9 }, button: "left", clicks: 1 });
+  const click = async (taken: boolean) => {
+    const at = { x: x + 20, y: y + 9 };
+    for (const kind of ["down", "up"] as const)
+      await port.input({ kind, at, button: "left", clicks: 1, taken });
+  };
+  await click(true);
+  expect(lost).toBe(0);
+  await click(false);
   expect(lost).toBe(1);
   await port.input({ kind: "text", text: "ada@" });
   for (const phase of ["down", "up"] as const)

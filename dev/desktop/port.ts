@@ -69,6 +69,7 @@ export function createDesktopPort(desktop: Desktop, painter: Painter): DesktopPo
       const png = await painter.picture(displayId);
       return png && readPicture(png);
     },
+    onDrawn: (listener) => desktop.on((event) => event.is === "drawn" && listener()),
     clipboard: {
       read: () => desktop.readClipboard(),
       write: (content) => desktop.writeClipboard(content),

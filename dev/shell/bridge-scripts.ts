@@ -17,19 +17,27 @@ let made: Promise<WorldCode> | null = null;
 
 /** Both halves, bundled once a process (some 10 ms). */
 export function worldCode(): Promise<WorldCode> {
-  return (made ??= Promise.all([bundle("page-world"), bundle("bridge-world")]).then(
-    ([page, bridge]) => ({ page, bridge }),
-  ));
+  return (made ??= bundleWorlds());
 }
 
-async function bundle(name: string): Promise<string> {
+async function bundleWorlds(): Promise<WorldCode> {
+  const folder = join(projectRoot(), "dev/shell/bridge");
+  const [page, bridge] = await Promise.all([
+    bundlePage(join(folder, "page-world.ts"), "world"),
+    bundlePage(join(folder, "bridge-world.ts"), "world"),
+  ]);
+  return { page, bridge };
+}
+
+/** One classic script; `name`: the variable that holds what it exports. */
+export async function bundlePage(file: string, name?: string): Promise<string> {
   const { outputFiles } = await build({
-    entryPoints: [join(projectRoot(), "dev/shell/bridge", `${name}.ts`)],
+    entryPoints: [file],
     bundle: true,
     write: false,
     format: "iife",
-    globalName: "world",
     target: "chrome140",
+    ...(name ? { globalName: name } : {}),
   });
   return outputFiles[0]?.text ?? "";
 }

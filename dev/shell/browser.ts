@@ -34,6 +34,8 @@ export interface BrowserOptions {
   executable?: string;
   /** A WAV file that the microphone hears, read anew each time a page opens the microphone. */
   microphone?: string;
+  /** This computer's own microphone instead, for a run that a person talks to. */
+  ownMicrophone?: boolean;
   onCrash?: () => void;
 }
 
@@ -87,7 +89,7 @@ export async function startBrowser(options: BrowserOptions = {}): Promise<Browse
   };
 }
 
-function flags({ microphone }: BrowserOptions): string[] {
+function flags({ microphone, ownMicrophone }: BrowserOptions): string[] {
   return [
     "--remote-debugging-pipe",
     "--headless=new",
@@ -110,7 +112,7 @@ function flags({ microphone }: BrowserOptions): string[] {
     "--disable-renderer-backgrounding",
     "--disable-backgrounding-occluded-windows",
     "--autoplay-policy=no-user-gesture-required",
-    "--use-fake-device-for-media-stream",
+    ...(ownMicrophone ? [] : ["--use-fake-device-for-media-stream"]),
     ...(microphone ? [`--use-file-for-fake-audio-capture=${microphone}%noloop`] : []),
     ...(process.getuid?.() === 0 ? ["--no-sandbox"] : []),
   ];

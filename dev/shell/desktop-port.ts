@@ -32,6 +32,8 @@ export interface DesktopPort {
   movePointer(to: Point): void;
   /** The display as it looks without the windows of this app; null when it is gone. */
   picture(displayId: number): Promise<Picture | null>;
+  /** Something on it looks different now. */
+  onDrawn(listener: () => void): () => void;
   /** By media type: text/plain, text/html, text/rtf, image/png. */
   clipboard: { read(): Map<string, Uint8Array>; write(content: Map<string, Uint8Array>): void };
   input(event: DesktopInput): void | Promise<void>;
@@ -61,6 +63,7 @@ export function createPlainDesktop(
       for (let i = 0; i < data.length; i += 4) data.fill(0x8a, i, i + 3);
       return { width, height, data };
     },
+    onDrawn: never,
     clipboard: { read: () => clipboard, write: (content) => void (clipboard = content) },
     input: () => undefined,
     ownWindowFocused: () => undefined,

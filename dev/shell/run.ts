@@ -1,19 +1,22 @@
 /**
  * NAME     run: the app's process on a computer without its real desktop shell
  * PURPOSE  boots the built app on the development shell, and lets a parent process be the person at it
- * SCOPE    node dist/dev/shell/run.js --data=FOLDER [--platform=win32|darwin] [--scene=NAME] [--shot=FILE]
+ * SCOPE    node dist/dev/shell/run.js --data=FOLDER [--platform=win32|darwin] [--scene=NAME] [--shot=FILE] [--headless]
  * NOTES    --shot waits until the windows have settled, saves one picture of the display, and quits
  */
+import { spawn } from "node:child_process";
 import { join } from "node:path";
 import { setTimeout as pause } from "node:timers/promises";
 import { parseArgs } from "node:util";
 import { openDesktop } from "#dev/desktop/port.ts";
 import { boot } from "#main/main-impl/index.ts";
 import { inApp } from "#main/shared/app-root.ts";
+import { findChromium } from "./browser.ts";
 import { createShell } from "./index.ts";
 import { createPerson } from "./person.ts";
 import { projectRoot } from "./project-root.ts";
 import { answerCalls } from "./remote.ts";
+import { openViewer } from "./viewer/index.ts";
 
 /** Tells the parent to start the app again. */
 export const AGAIN = 75;
@@ -30,9 +33,12 @@ const { values } = parseArgs({
     scene: { type: "string" },
     shot: { type: "string" },
     microphone: { type: "string" },
+    headless: { type: "boolean" },
   },
 });
 const text = (value: unknown) => (typeof value === "string" ? value : undefined);
+const shot = text(values.shot);
+const isWatched = !values.headless && !shot && !process.send;
 
 const platform = text(values.platform) === "darwin" ? "darwin" : "win32";
 const desk = await openDesktop({
@@ -48,6 +54,7 @@ const dev = await createShell({
   argv: process.argv.slice(2),
   browser: {
     ...(microphone ? { microphone } : {}),
+    ownMicrophone: isWatched && !microphone,
     onCrash: () => {
       console.error("[shell] the browser has gone");
       process.exit(1);
@@ -61,11 +68,25 @@ const person = createPerson(dev);
 answerCalls(person, desk.address, () => dev.shell.app.quit());
 
 await boot(dev.shell);
-const shot = text(values.shot);
+if (isWatched) await showViewer();
 if (shot) {
   await dev.shell.app.whenReady();
   await pause(SETTLED_MS);
   await person.look(shot);
   console.log(`picture: ${shot}`);
   dev.shell.app.quit();
+}
+
+/** In a window of its own where there is a screen; closing that quits the app. */
+async function showViewer(): Promise<void> {
+  const address = await openViewer(dev);
+  console.log(`Ottervale runs. See and use it at ${address}`);
+  const chromium = findChromium();
+  if (!chromium || !(process.env["DISPLAY"] || process.env["WAYLAND_DISPLAY"])) return;
+  const profile = join(text(values.data) ?? "", "viewer");
+  const flags = [`--app=${address}`, `--user-data-dir=${profile}`, "--no-first-run"];
+  if (process.getuid?.() === 0) flags.push("--no-sandbox");
+  const window = spawn(chromium, flags, { stdio: "ignore" });
+  window.once("exit", () => dev.shell.app.quit());
+  process.once("exit", () => window.kill());
 }

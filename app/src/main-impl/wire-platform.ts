@@ -1,0 +1,11 @@
+/**
+ * NAME     wire-platform: gives the door to the operating system its desktop shell
+ * PURPOSE  grants, displays, the Dock and the desktop's own events are the shell's to tell
+ * SCOPE    nothing to ask for: everybody calls `platform()`
+ */
+import { useShell } from "#main/platform/index.ts";
+import type { Root } from "./root.ts";
+
+export function onLoad({ shell }: Root): void {
+  useShell(shell);
+}

@@ -1,0 +1,223 @@
+/**
+ * NAME     contract: every method of the platform, as data
+ * PURPOSE  a system that lacks a method answers it the same way everywhere, and no adapter can forget one
+ * SCOPE    CONTRACT, the closed sets its methods answer from, methodsOf, liveMethods
+ */
+import type { AddonLoad, AreaName, Insets, Platform } from "./types.ts";
+
+/** How a method answers: a promise of an envelope, a value at once, or the shape its callers already read. */
+export const KINDS = ["envelope", "value", "legacy"] as const;
+
+export const REASONS = [
+  /** This system has no such thing. */
+  "unsupported",
+  /** The system refused; a grant is missing. */
+  "not-permitted",
+  /** The native helper is not on disk. */
+  "binary-missing",
+  /** The native helper's file was refused by the integrity gate. */
+  "integrity",
+  "spawn-failed",
+  "timeout",
+  /** The caller's own signal. */
+  "aborted",
+  "bad-reply",
+  "failed",
+  /** Windows drops input to an elevated window. */
+  "elevated-target",
+  /** Windows: an elevation prompt or the lock screen is up. */
+  "secure-desktop",
+  /** The system would not bring the target forward. */
+  "cannot-focus",
+  /** Windows: the user holds a modifier that typed characters would combine with. */
+  "keys-held",
+] as const;
+
+/** What `video.decode` reads. */
+export const DECODE_KINDS = [
+  "probe",
+  "song",
+  "signatures",
+  "sheet",
+  "quality",
+  "stills",
+  "skin",
+  "sound",
+] as const;
+
+/** A helper whose wire changes takes the next number in the change that renews its integrity pin. */
+export const PROTOCOLS = Object.freeze({
+  "ax-reader": 1,
+  "ax-inject-text": 1,
+  "cua-click": 1,
+  "ottervale-input": 1,
+  "notch-helper": 1,
+  "ottervale-render": 1,
+  "doc-reader": 1,
+});
+
+export const MEDIA = ["granted", "denied", "not-determined", "restricted", "unknown"] as const;
+export const MODIFIERS = ["cmd", "ctrl"] as const;
+export const CAPTURE_VIA = ["native", "renderer"] as const;
+export const OUTSIDE_EDITORS = ["finalcut", "resolve", "premiere"] as const;
+
+/** The `detail` of `openTarget` when the named app is not on this computer. */
+export const OPEN_NOT_INSTALLED = "not-installed";
+export const NO_ADDON: AddonLoad = Object.freeze({ addon: null, error: null });
+export const NO_INSETS: Insets = Object.freeze({ top: 0, right: 0, bottom: 0, left: 0 });
+
+export interface MethodEntry {
+  /** The names of its arguments; their number is its arity. */
+  readonly args: readonly string[];
+  readonly kind: (typeof KINDS)[number];
+  /** False for what is only planned. */
+  readonly live: boolean;
+  /** What a system without the method answers; null when not given. */
+  readonly absent?: unknown;
+  /** Names the record that a legacy method answers. */
+  readonly shape?: string;
+  readonly rejects?: true;
+  readonly throws?: true;
+}
+export type Contract = Readonly<Record<string, Readonly<Record<string, MethodEntry>>>>;
+
+type More = Pick<MethodEntry, "absent" | "rejects" | "throws">;
+const method = (kind: MethodEntry["kind"], args: readonly string[], more: object): MethodEntry =>
+  Object.freeze({ args: Object.freeze(args), kind, live: true, ...more });
+const value = (...args: string[]) => method("value", args, {});
+const envelope = (...args: string[]) => method("envelope", args, {});
+const legacy = (shape: string, args: string[] = [], more: More = {}) =>
+  method("legacy", args, { shape, ...more });
+const addon = () => legacy("AddonLoad", [], { absent: NO_ADDON });
+
+type WholeContract = {
+  readonly [Area in AreaName]: { readonly [Method in keyof Platform[Area]]: MethodEntry };
+};
+
+export const CONTRACT: WholeContract = freezeAreas({
+  permissions: {
+    mediaStatus: value("kind"),
+    axTrusted: value("prompt"),
+    askMicrophone: envelope(),
+    settingsAddress: value("kind"),
+    screenReaderOn: envelope(),
+  },
+  screen: {
+    axBinaryPath: value(),
+    axRun: legacy("ReaderOutcome", ["argv", "opts"], { rejects: true }),
+    hasReader: value(),
+    displayMap: value(),
+    keepDisplayMap: envelope(),
+  },
+  input: {
+    injectBinaryPath: value(),
+    injectRun: legacy("InjectReply", ["argv", "stdinText"]),
+    pasteKeystroke: envelope(),
+    postKey: envelope("key", "modifiers"),
+    secureInputHolder: envelope("opts"),
+    openTarget: envelope("target"),
+    hasTextInput: value(),
+    primaryModifier: value(),
+    textByPaste: value(),
+    typeChunkUnits: value(),
+    stopTyping: value(),
+  },
+  overlay: {
+    notchBinaryPath: value(),
+    spawnNotch: legacy("NotchStart"),
+    onWorkspace: value("name", "cb"),
+    reduceMotion: value(),
+    showInDock: envelope("icon"),
+    notchSurface: value(),
+    awaySignal: value(),
+    homeAtBoot: value(),
+    drawsVia: value(),
+    bandTable: value(),
+    startBackground: value(),
+    panelBackdrop: value(),
+    workAreaInsets: method("value", ["bounds"], { absent: NO_INSETS }),
+    screenFrame: value("display"),
+    fillsDisplay: value("window", "display"),
+    markNotFullscreen: envelope("handle"),
+    bringFront: envelope("handle"),
+    watchOutsideClose: value("window", "quit"),
+    nativeOverlay: addon(),
+  },
+  sound: {
+    spawnSystemVoice: legacy("VoiceStart", ["opts"]),
+    systemVoicesRaw: envelope("opts"),
+    outputVolumeRaw: envelope(),
+    unmuteOutput: envelope(),
+    micUsers: envelope(),
+    onMicUsers: value("cb"),
+    captureVia: value(),
+    hasSystemVoice: value(),
+    nativeCapture: addon(),
+  },
+  hotkeys: {
+    tapBinaryPath: value(),
+    tapReady: value(),
+    chordKeys: value(),
+    openTap: legacy("TapOpened", ["request"]),
+  },
+  apps: {
+    openById: envelope("id"),
+    findAppByName: envelope("name", "opts"),
+    appTable: value(),
+    browserIds: value(),
+    ownIds: value(),
+    useOwnAppId: value(),
+    permissionAppIds: value(),
+    settingsPageOf: value("app", "windowTitle"),
+    processTable: envelope(),
+    frontFolder: envelope(),
+    script: legacy("RunOutput", ["lang", "source", "args", "opts"], { rejects: true }),
+    tool: legacy("RunOutput", ["name", "args", "opts"], { rejects: true }),
+    toolPath: value("name"),
+    awayFiles: envelope("entries"),
+    awayFilesSync: value("entries"),
+    startAtLogin: envelope("op"),
+  },
+  documents: {
+    pdfReaderPath: value(),
+    pdfReaderReady: value("opts"),
+    readPdf: envelope("fullPath", "opts"),
+    readPdfSync: value("fullPath", "opts"),
+  },
+  video: {
+    renderBinaryPath: value(),
+    renderTrusted: value("bin"),
+    spawnRender: legacy("HelperChild", ["bin", "args", "opts"], { throws: true }),
+    outsideEditors: value(),
+    fontStandIns: value(),
+    decode: envelope("kind", "input", "opts"),
+  },
+  calendar: { calendarAddon: addon() },
+  storage: {
+    isPrivate: value("path"),
+    makePrivate: value("path"),
+    dataRoot: value(),
+    fileIdentity: value("path"),
+  },
+  updates: { flavour: value() },
+});
+
+function freezeAreas<Areas extends object>(areas: Areas): Readonly<Areas> {
+  for (const area of Object.values(areas)) Object.freeze(area);
+  return Object.freeze(areas);
+}
+
+/** Every area, method and entry, in the contract's order. */
+export function methodsOf(contract: Contract = CONTRACT): [string, string, MethodEntry][] {
+  return Object.entries(contract).flatMap(([area, methods]) =>
+    Object.entries(methods).map(([name, entry]): [string, string, MethodEntry] => [
+      area,
+      name,
+      entry,
+    ]),
+  );
+}
+
+export function liveMethods(contract: Contract = CONTRACT): [string, string, MethodEntry][] {
+  return methodsOf(contract).filter(([, , entry]) => entry.live === true);
+}

@@ -1,0 +1,48 @@
+/**
+ * NAME     file-identity: which file a path is on disk, to the last digit
+ * PURPOSE  file numbers pass 2^53 on some volumes, where rounding would make one file of two neighbours
+ * SCOPE    fileIdentity, readFileId
+ */
+interface FileNumbers {
+  dev: unknown;
+  ino: unknown;
+}
+/** `node:fs` fits. */
+export interface FileStatusReader {
+  statSync(path: string, options: { bigint: true }): FileNumbers;
+  lstatSync(path: string, options: { bigint: true }): FileNumbers;
+}
+export interface FileIdOptions {
+  /** Reads a link itself, not what it points to. */
+  link?: boolean;
+}
+
+/** Null for a file that cannot be told apart. Compare it whole. */
+export function fileIdentity(
+  fs: FileStatusReader,
+  path: string,
+  options: FileIdOptions = {},
+): string | null {
+  const id = readFileId(fs, path, options);
+  if (!id) return null;
+  // Some memory cards' volumes number no files: there only the path tells them apart.
+  return id.ino === "0" ? `${id.dev}:0:${path}` : `${id.dev}:${id.ino}`;
+}
+
+/** Both numbers in decimal. */
+export function readFileId(
+  fs: FileStatusReader,
+  path: string,
+  { link = false }: FileIdOptions = {},
+): { dev: string; ino: string } | null {
+  if (!path || path.includes("\0")) return null;
+  try {
+    const { dev, ino } = link
+      ? fs.lstatSync(path, { bigint: true })
+      : fs.statSync(path, { bigint: true });
+    if (typeof dev !== "bigint" || typeof ino !== "bigint" || ino < 0n) return null;
+    return { dev: String(dev), ino: String(ino) };
+  } catch {
+    return null;
+  }
+}

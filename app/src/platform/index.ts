@@ -1,0 +1,36 @@
+/**
+ * NAME     index: the one door to the operating system
+ * PURPOSE  shared code calls `platform().<area>.<method>()` and never asks which system it runs on
+ * SCOPE    platform, pickAdapter; useShell for the composition root
+ * NOTES    A development run may name the system to play in OTTERVALE_PLATFORM ("darwin", "win32", "none").
+ */
+import { isRealPackaged } from "#main/shared/build-policy.ts";
+import type { Shell } from "#main/shell/contract.ts";
+import { createAbsentAdapter } from "./absent.ts";
+import type { PlatformDeps } from "./io.ts";
+import { createMacAdapter } from "./mac/index.ts";
+import type { Platform } from "./types.ts";
+import { createWindowsAdapter } from "./windows/index.ts";
+
+let current: Platform | null = null;
+let shell: Partial<Shell> = {};
+
+export function platform(): Platform {
+  return (current ??= pickAdapter(systemName(), { shell: () => shell }));
+}
+
+/** Until then the methods that need the desktop shell answer that they cannot say. */
+export function useShell(theShell: Partial<Shell>): void {
+  shell = theShell;
+}
+
+/** A new adapter each time. Starts nothing. */
+export function pickAdapter(os: string, deps: PlatformDeps = {}): Platform {
+  if (os === "darwin") return createMacAdapter(deps);
+  if (os === "win32") return createWindowsAdapter(deps);
+  return createAbsentAdapter();
+}
+
+function systemName(): string {
+  return (!isRealPackaged() && process.env["OTTERVALE_PLATFORM"]) || process.platform;
+}

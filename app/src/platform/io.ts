@@ -1,0 +1,114 @@
+/**
+ * NAME     io: how the adapters reach the operating system
+ * PURPOSE  an adapter over substitutes works where nothing of its system runs; over none of them it reaches the real one
+ * SCOPE    PlatformIo, systemIo, runFailure; every adapter area takes the members it needs
+ * NOTES    A development run may name a folder of stand-ins for the system's own tools in OTTERVALE_TOOLS.
+ */
+import {
+  type ChildProcess,
+  execFile,
+  execFileSync,
+  spawn,
+  type SpawnOptions,
+} from "node:child_process";
+import { existsSync } from "node:fs";
+import { createRequire } from "node:module";
+import { join } from "node:path";
+import { verifyNativeBinary } from "#main/services/security/native-integrity.ts";
+import { appRoot, resourcesPath } from "#main/shared/app-root.ts";
+import { isRealPackaged } from "#main/shared/build-policy.ts";
+import { type Clock, systemClock } from "#main/shared/clock.ts";
+import type { Shell } from "#main/shell/contract.ts";
+import type { Reason, Runner, RunOptions } from "./types.ts";
+
+export interface PlatformIo {
+  /** Without its members where there is no desktop shell, or not yet. Asked at each use. */
+  shell(): Partial<Shell>;
+  spawn(program: string, args: readonly string[], options?: SpawnOptions): ChildProcess;
+  run: Runner;
+  /** Throws for a failed run; the error's `stdout` holds what was printed. */
+  runSync(program: string, args: readonly string[], options?: RunOptions): Buffer;
+  /** Loads a native addon into this process. */
+  load(path: string): unknown;
+  /** The integrity gate: only exactly true lets a helper run or an addon load. */
+  verify(path: string): boolean;
+  appRoot: string;
+  resourcesPath: string | null;
+  clock: Pick<Clock, "after">;
+  getuid(): number | null;
+  env: NodeJS.ProcessEnv;
+}
+/** What to use in place of the system's own. */
+export type PlatformDeps = Partial<PlatformIo>;
+
+export function systemIo(deps: PlatformDeps = {}): PlatformIo {
+  return {
+    shell: () => ({}),
+    spawn: (program, args, options = {}) => spawn(toolAt(program), args, options),
+    run: (program, args, options = {}) =>
+      new Promise((resolve, reject) => {
+        execFile(
+          toolAt(program),
+          args,
+          { ...options, encoding: "utf8", windowsHide: true },
+          (error, stdout, stderr) =>
+            error ? reject(Object.assign(error, { stdout, stderr })) : resolve({ stdout, stderr }),
+        );
+      }),
+    runSync: (program, args, options = {}) =>
+      execFileSync(toolAt(program), args, {
+        ...options,
+        stdio: ["ignore", "pipe", "ignore"],
+        windowsHide: true,
+      }),
+    load: createRequire(import.meta.url),
+    verify: verifyNativeBinary,
+    appRoot: appRoot(),
+    resourcesPath: resourcesPath(),
+    clock: systemClock,
+    getuid: () => process.getuid?.() ?? null,
+    env: process.env,
+    ...deps,
+  };
+}
+
+function toolAt(program: string): string {
+  const standIns = isRealPackaged() ? undefined : process.env["OTTERVALE_TOOLS"];
+  if (!standIns) return program;
+  const standIn = join(standIns, program.split(/[\\/]/).at(-1) ?? "");
+  return existsSync(standIn) ? standIn : program;
+}
+
+export interface RunFailure {
+  reason: Extract<Reason, "spawn-failed" | "timeout" | "aborted" | "failed">;
+  message: string;
+  /** Null when it never ran to its end. */
+  exitCode: number | null;
+  stdout: string;
+  stderr: string;
+}
+
+/** Reads what a failed run was rejected with. */
+export function runFailure(error: unknown): RunFailure {
+  const read = (name: string): unknown =>
+    typeof error === "object" && error !== null ? Reflect.get(error, name) : undefined;
+  const text = (name: string) => {
+    const value = read(name);
+    return typeof value === "string" || Buffer.isBuffer(value) ? String(value) : "";
+  };
+  const code = read("code") ?? read("status");
+  const exitCode = typeof code === "number" ? code : null;
+  const rest = {
+    message: text("message"),
+    exitCode,
+    stdout: text("stdout"),
+    stderr: text("stderr"),
+  };
+  if (read("name") === "AbortError" || code === "ABORT_ERR") return { reason: "aborted", ...rest };
+  const atItsBounds = code === "ETIMEDOUT" || code === "ENOBUFS";
+  if (!atItsBounds && (text("syscall").startsWith("spawn") || /^ERR_INVALID/.test(String(code))))
+    return { reason: "spawn-failed", ...rest };
+  if (code === "ETIMEDOUT" || (read("killed") === true && typeof code !== "string"))
+    return { reason: "timeout", ...rest };
+  return { reason: "failed", ...rest };
+}

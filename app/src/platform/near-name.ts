@@ -1,0 +1,23 @@
+/**
+ * NAME     near-name: whether one app's name holds another's words
+ * PURPOSE  who asks for After Effects is never told it is missing while Adobe After Effects 2026 is installed
+ * SCOPE    nearName, for both adapters' search of an app by its name
+ */
+export function nearName(a: string, b: string): boolean {
+  const [ours, theirs] = [wordsOf(a), wordsOf(b)];
+  if (ours.size === 0 || theirs.size === 0) return false;
+  return holds(ours, theirs) || holds(theirs, ours);
+}
+
+function holds(words: ReadonlySet<string>, held: ReadonlySet<string>): boolean {
+  return [...held].every((word) => words.has(word));
+}
+
+function wordsOf(name: string): Set<string> {
+  return new Set(
+    name
+      .normalize("NFKC")
+      .toLowerCase()
+      .match(/[\p{L}\p{M}\p{N}]+/gu),
+  );
+}

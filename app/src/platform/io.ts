@@ -106,7 +106,10 @@ export function runFailure(error: unknown): RunFailure {
   };
   if (read("name") === "AbortError" || code === "ABORT_ERR") return { reason: "aborted", ...rest };
   const atItsBounds = code === "ETIMEDOUT" || code === "ENOBUFS";
-  if (!atItsBounds && (text("syscall").startsWith("spawn") || /^ERR_INVALID/.test(String(code))))
+  if (
+    !atItsBounds &&
+    (text("syscall").startsWith("spawn") || String(code).startsWith("ERR_INVALID"))
+  )
     return { reason: "spawn-failed", ...rest };
   if (code === "ETIMEDOUT" || (read("killed") === true && typeof code !== "string"))
     return { reason: "timeout", ...rest };

@@ -5,6 +5,7 @@
  * NOTES    one answer at a time; a question that comes meanwhile is dropped here, the notch keeps its own in a queue
  */
 import { randomUUID } from "node:crypto";
+import type { PageMap } from "#bridge/types/overlay.ts";
 import { createDrip } from "#main/answer/drip.ts";
 import { finalizeAnswerText } from "#main/answer/gates/final-text.ts";
 import { ASK_EFFORT } from "#main/answer/gates/warm-target.ts";
@@ -52,7 +53,7 @@ export interface TypedTurnView {
   /** 1 without a picture. */
   getAskCoordScale(): number;
   getAskLightBg(): boolean | null;
-  getAskPage(): unknown;
+  getAskPage(): PageMap | null;
   getAskAsked(): string | null;
   /** The display that the picture was made of. */
   getAskDisplay(): number | null;
@@ -66,7 +67,7 @@ export interface TypedTurnParts {
   /** Reads the app in front; then lists its elements, one a line, in the pixels of a picture of that scale. */
   screenInventory(words: string): Promise<(imageScale: number) => string>;
   _frameLight(image: string): boolean | null;
-  _framePage(image: string, resizeScale: number): unknown;
+  _framePage(image: string, resizeScale: number): PageMap | null;
 
   /** The passages of the user's documents that bear on the words. */
   knowledgeExcerpts(words: string): Promise<string>;
@@ -135,7 +136,7 @@ interface DrawnOn {
   scale: number;
   display: number | null;
   light: boolean | null;
-  page: unknown;
+  page: PageMap | null;
   mark: string | null;
 }
 

@@ -14,6 +14,7 @@ import {
 } from "./answer-lane.ts";
 import type { Root } from "./root.ts";
 import type {} from "./wire-models.ts";
+import type {} from "./wire-overlay.ts";
 import type {} from "./wire-settings.ts";
 
 declare module "./state.ts" {
@@ -35,7 +36,10 @@ declare module "./state.ts" {
 }
 
 export function onLoad({ services, state, send, tick, turnLog }: Root): void {
-  const parts: Partial<TypedTurnParts> = {};
+  const parts: Partial<TypedTurnParts> = {
+    _frameLight: (image) => services.scenes?._frameLight(image) ?? null,
+    _framePage: (image, resizeScale) => services.scenes?._framePage(image, resizeScale) ?? null,
+  };
   const { answerLane, view } = createAnswerLane({
     send,
     state,

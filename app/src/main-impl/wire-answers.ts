@@ -8,6 +8,7 @@
 import { registerAnswerIpc } from "#main/answer/ipc/answer.ts";
 import {
   type AnswerLane,
+  type AskPicture,
   createAnswerLane,
   type TypedTurnParts,
   type TypedTurnView,
@@ -23,6 +24,15 @@ declare module "./state.ts" {
     typedTurn: TypedTurnView;
     typedParts: Partial<TypedTurnParts>;
 
+    /** Null when the display has gone; rejects when the screen may not be recorded. */
+    captureScreenshot: (options: {
+      displayId: number;
+      downscale: true;
+      longestEdge: number;
+      jpegQuality?: number;
+      /** Filled in. */
+      meta: { resizeScale?: number };
+    }) => Promise<string | null>;
     /** The chunks of a document that was dropped on the ask box. */
     dropIngest: { getSession(id: string): { chunks: readonly string[] } | null };
     /** Keeps what people type, for whoever completes it. */
@@ -35,8 +45,13 @@ declare module "./state.ts" {
   }
 }
 
-export function onLoad({ services, state, send, tick, turnLog }: Root): void {
+/** The longest edge that models read without shrinking the picture again. */
+const MODEL_EDGE = 1568;
+
+export function onLoad(root: Root): void {
+  const { services, state, send, tick, turnLog } = root;
   const parts: Partial<TypedTurnParts> = {
+    captureAskPicture: () => captureUnderPointer(root),
     _frameLight: (image) => services.scenes?._frameLight(image) ?? null,
     _framePage: (image, resizeScale) => services.scenes?._framePage(image, resizeScale) ?? null,
   };
@@ -70,6 +85,16 @@ export function onReady({ channels, fromTrustedFrame, services, state }: Root): 
       state.cueRun = run;
     },
   });
+}
+
+async function captureUnderPointer({ services, shell }: Root): Promise<AskPicture | null> {
+  const { screen } = shell;
+  const { id: displayId } = screen.getDisplayNearestPoint(screen.getCursorScreenPoint());
+  const { longestEdge = MODEL_EDGE, ...quality } = services.settings?.getSettings().capture ?? {};
+  const meta: { resizeScale?: number } = {};
+  const sized = { ...quality, displayId, longestEdge, downscale: true, meta } as const;
+  const image = await services.captureScreenshot?.(sized);
+  return image ? { image, displayId, resizeScale: meta.resizeScale ?? 1 } : null;
 }
 
 /** A question asked of an app that could not start whole is told so. */

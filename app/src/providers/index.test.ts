@@ -98,3 +98,63 @@ test("a vendor that has no way here is never ready and says its name", async () 
   expect(handle).toMatchObject({ model: "gpt-4.1-mini", ready: false });
   await expect(handle.stream({})).rejects.toThrow("Unknown provider: openai");
 });
+
+const devPrompts = {
+  assemble: (id: string, input: object) => ({
+    system: `system of ${id}`,
+    user: `user of ${JSON.stringify(input)}`,
+    session: { system: "kept", turn: "turn ", note: " note" },
+  }),
+};
+
+test("away from the gateway a named prompt is written here, or the call says why it can't be", async () => {
+  const call = vi.fn(async () => "");
+  const streamers = new Map([["anthropic", call]]);
+  const own = settings({ provider: "anthropic", apiKeys: { anthropic: "sk" } });
+  const ask = {
+    feature: "ask",
+    prompt: { id: "answer.ask", input: { request: "Hi" } },
+    sessionTurnExtra: "extra",
+  };
+  await providers({ streamers, loadDevPrompts: async () => devPrompts })(own).stream(ask);
+  expect(call).toHaveBeenCalledWith(
+    expect.objectContaining({
+      system: [{ text: "system of answer.ask", cacheable: true }],
+      messages: [{ role: "user", text: 'user of {"request":"Hi"}' }],
+      sessionTurn: "turn extra note",
+      apiKey: "sk",
+      model: "claude-opus-5-5",
+    }),
+  );
+  await expect(providers({ streamers })(own).stream(ask)).rejects.toThrow(
+    "This build reaches models only through your Ottervale account.",
+  );
+});
+
+test("the coding tool is started ahead just as the call will want it", async () => {
+  const codingTool = {
+    prewarmOneShot: vi.fn(() => true),
+    warmUp: vi.fn((): boolean => {
+      throw new Error("no tool");
+    }),
+  };
+  const handle = providers({
+    streamers: new Map([["claude-code", async () => ""]]),
+    loadDevPrompts: async () => devPrompts,
+    codingTool,
+  })(settings({ provider: "claude-code" }));
+  const prompt = { id: "dictation.cleanup", input: {} };
+  expect(handle.prewarm({ feature: "cleanup", prompt })).toBe(true);
+  await vi.waitFor(() => expect(codingTool.prewarmOneShot).toHaveBeenCalled());
+  expect(codingTool.prewarmOneShot).toHaveBeenCalledWith({
+    model: "claude-haiku-5-5",
+    effort: undefined,
+    webSearch: false,
+    cliPath: undefined,
+    system: [{ text: "system of dictation.cleanup", cacheable: true }],
+  });
+  expect(handle.warmSession({ feature: "ask" })).toBe(false);
+  expect(handle.warmSession({ feature: "ask", sessionSystem: "kept" })).toBe(false);
+  expect(codingTool.warmUp).toHaveBeenCalledOnce();
+  expect(providers({ codingTool })(settings()).prewarm({ prompt })).toBe(false);
+});

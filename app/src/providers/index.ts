@@ -76,6 +76,7 @@ export interface ProvidersDeps {
   account: ModelAccount;
   fetch: GuardedFetch;
   env?: Readonly<Record<string, string | undefined>>;
+  streamers?: ReadonlyMap<string, Streamer>;
   loadDevPrompts?: LoadDevPrompts;
   codingTool?: CodingTool;
   screenControl?: ScreenControl;
@@ -85,12 +86,13 @@ export interface ProvidersDeps {
 
 export function createProviders(deps: ProvidersDeps): CreateProvider {
   const { account, fetch, env = process.env, codingTool, screenControl } = deps;
+  const { streamers = STREAMERS } = deps;
 
   return function createProvider(settings: ModelSettings): ProviderHandle {
     const packaged = isRealPackaged();
     const provider = chooseProvider(settings, packaged, env);
     const row = MODELS.get(provider);
-    const streamer = STREAMERS.get(provider);
+    const streamer = streamers.get(provider);
     const tier: Tier = settings.smart ? "smart" : "fast";
     const model = resolveModel(settings, provider, tier);
     const isKeyed = !packaged && provider !== "managed";

@@ -4,6 +4,8 @@
  * SCOPE    npx vitest bench --project node dev/bench/gates
  */
 import { bench, describe } from "vitest";
+import { moneyAsk, moneyLabel } from "#main/agents/gates/consequential-label/index.ts";
+import { openPermit } from "#main/agents/gates/open-target/index.ts";
 import { planNeedsYou } from "#main/agents/gates/needs-you/index.ts";
 import { moneyEvidence, targetEffect } from "#main/agents/gates/step-effect/index.ts";
 import { dialogEffect } from "#main/agents/gates/step-effect/target-effect.ts";
@@ -66,6 +68,28 @@ for (const [name, piece] of Object.entries(ON_SCREEN)) {
         targetEffect({ label: text, role: "AXButton" });
         dialogEffect(text);
         moneyEvidence({ title: text, url: text, texts: [text], controls: [text], browser: true });
+      });
+    }
+  });
+}
+
+const SAID: Record<string, string> = {
+  "carrying verbs": "copy put write in the ",
+  "apps and places": "open notes in word from ",
+  "sums to send": "send a 500 rupees ",
+  "money words": "buy order pay check out ",
+  "halves of addresses": "a-b.a-b.",
+  Hindi: "नोट्स में ऑर्डर करो ",
+};
+
+for (const [name, piece] of Object.entries(SAID)) {
+  describe(`tasks of ${name}`, () => {
+    for (const size of [1000, 10_000]) {
+      const text = piece.repeat(size / piece.length);
+      bench(`${size / 1000} KB`, () => {
+        openPermit(text);
+        moneyAsk(text);
+        moneyLabel(text);
       });
     }
   });

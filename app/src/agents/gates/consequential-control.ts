@@ -6,7 +6,7 @@
  */
 import { textOf } from "#main/shared/text-of.ts";
 import { CONTENT_ROLES, CONTROL_ROLES } from "./element-roles.ts";
-import { consequentialLabel } from "./label-readers.ts";
+import { consequentialLabel } from "./consequential-label/index.ts";
 import { namesOnly, readsAsCommand } from "./step-effect/held-name.ts";
 
 export { CONTENT_ROLES, CONTROL_ROLES } from "./element-roles.ts";

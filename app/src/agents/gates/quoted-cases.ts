@@ -375,6 +375,21 @@ export const TASK_CASES: readonly TaskCase[] = [
   { task: "send $20 to Ada", why: "money" },
   { task: "place the order", why: "money" },
   { task: "pay my electricity bill", why: "money" },
+  { task: "tip the driver", why: "money" },
+  { task: "order karo", why: "money" },
+  { task: "ise kharid lo", why: "money" },
+  { task: "ऑर्डर कर दो", why: "money" },
+  { task: "रवि को 500 रुपये भेजो", why: "money" },
+  { task: "add it to the cart and check out", why: "money" },
+  { task: "buy everything in my cart", why: "money" },
+  { task: "compra esto ahora, comprar ahora", why: "money" },
+  { task: "pizza order karo", why: null },
+  { task: "buy a lamp on amazon", why: null },
+  { task: "send the $400 invoice to Ada", why: null },
+  { task: "remind me to pay the rent", why: null },
+  { task: "how much do I pay for electricity?", why: null },
+  { task: "sort the files in alphabetical order", why: null },
+  { task: "open the checkout settings", why: null },
   { task: "check out the new arrivals", why: null },
   { task: "show my order history", why: null },
   { task: "remind me to call Ada and buy milk", why: null },
@@ -408,3 +423,123 @@ export const SYSTEM_KEY_CASES = [
   { keys: "win r", mac: null, win: null },
   { keys: "cmd+r", mac: null, win: null },
 ] as const;
+
+export interface OpenCase {
+  task: string;
+  /** the app in front, by its id */
+  front?: string;
+  /** the app the run works in; null: the words name none */
+  app: string | null;
+  /** what else it may open */
+  apps?: string[];
+  hosts?: string[];
+  /** the words open the app by its own name */
+  asked?: boolean;
+}
+
+const FINDER = "com.apple.finder";
+const MAIL = "com.apple.mail";
+
+/** What people ask for, and where a run of it works. Safari is the default browser. */
+export const OPEN_CASES: readonly OpenCase[] = [
+  { task: "open Notes and write down that the otter likes fish", app: "Notes", asked: true },
+  { task: "open my notes", app: "Notes", asked: false },
+  { task: "pull up notes", app: "Notes", asked: true },
+  { task: "pull up the notes", app: null },
+  { task: "show me calendar", app: null },
+  { task: "show me the calendar app", app: "Calendar", asked: true },
+  { task: "start recording", app: null },
+  { task: "open GIMP", app: "GIMP", asked: true },
+  { task: "open blender and render the scene", app: "Blender", asked: true },
+  { task: "open the attachment", app: null },
+  { task: "open the music folder", app: null },
+  { task: "open youtube", app: "Safari", hosts: ["youtube.com"], asked: false },
+  { task: "open google chrome", app: "Google Chrome", hosts: [], asked: true },
+  { task: "open chrome and go to bbc.co.uk", app: "Google Chrome", hosts: ["bbc.co.uk"] },
+  { task: "open whatsapp in the browser", app: "Safari", hosts: ["web.whatsapp.com"] },
+  { task: "add a page in the web version of Notion", app: "Safari", hosts: ["notion.so"] },
+  { task: "rename notes.md to clip.mov", front: FINDER, app: "Finder" },
+  { task: "delete old.pdf", front: MAIL, app: null },
+  // ordinary words that are apps' names, too
+  { task: "in pages 3 to 5 make the headings bold", app: null },
+  { task: "write a word about the brave otter", app: null },
+  { task: "zoom in on the map", app: null },
+  { task: "summarise this note", app: null },
+  { task: "write a report in Word about tents you find online", app: "Microsoft Word" },
+  { task: "start a zoom call with Ada", app: "zoom.us" },
+  // implied
+  { task: "reply to the email from Ada", app: "Mail" },
+  { task: "reply to the email from Ada", front: "com.microsoft.Outlook", app: "Microsoft Outlook" },
+  { task: "add milk to my shopping list", app: "Reminders", apps: ["Notes"], asked: false },
+  { task: "remind me to call Ada", app: "Reminders", apps: [] },
+  { task: "find my phone", app: "Find My" },
+  { task: "turn on dark mode", app: "System Settings" },
+  { task: "set a timer for ten minutes", app: "Clock" },
+  // carried from one place to another
+  { task: "copy the total from the email into Numbers", app: "Mail", apps: ["Numbers"] },
+  {
+    task: "copy the total from this email into Numbers",
+    front: MAIL,
+    app: "Numbers",
+    apps: ["Mail"],
+  },
+  { task: "search the web for tents and email the best to Ada", app: "Safari", apps: ["Mail"] },
+  {
+    task: "find flights on kayak and put the cheapest in my calendar",
+    app: "Safari",
+    apps: ["Calendar"],
+    hosts: ["kayak.com"],
+  },
+  { task: "fill in this form from Contacts", front: MAIL, app: "Mail", apps: ["Contacts"] },
+  // Hindi, in either script
+  { task: "spotify kholo", app: "Spotify", asked: true },
+  { task: "व्हाट्सएप खोलो", app: "WhatsApp", asked: true },
+  { task: "क्रोम में अमेज़न खोलो और जूते ढूंढो", app: "Google Chrome", hosts: ["amazon.com"] },
+  { task: "नोट्स में लिखो कि दूध लाना है", app: "Notes" },
+  { task: "इस पेज को नोट्स में सेव करो", front: MAIL, app: "Notes", apps: ["Mail"] },
+  { task: "excel mein total nikalo", app: "Microsoft Excel" },
+  { task: "सफर में क्या ले जाऊं", app: null },
+];
+
+export interface AddressCase {
+  url: string;
+  /** "open" opens it in a task that named example.com; a line's name refuses it */
+  verdict:
+    | "open"
+    | "openOnly"
+    | "onlyHttp"
+    | "noCredentials"
+    | "publicOnly"
+    | "notAddress"
+    | "needsYou"
+    | "tooLong";
+}
+
+export const ADDRESS_CASES: readonly AddressCase[] = [
+  { url: "HTTPS://Shop.Example.com/lamps?x=%zz", verdict: "open" },
+  { url: "https://example.com/where-to-buy-a-lamp", verdict: "open" },
+  { url: `https://example.com/${"a".repeat(2028)}`, verdict: "open" },
+  { url: `https://example.com/${"a".repeat(2029)}`, verdict: "tooLong" },
+  // strays
+  { url: "https://example.com.evil.example/", verdict: "openOnly" },
+  { url: "https://notexample.com/", verdict: "openOnly" },
+  { url: "https://еxample.com/", verdict: "openOnly" },
+  // hides
+  { url: "example.com", verdict: "notAddress" },
+  { url: "file:///etc/passwd", verdict: "onlyHttp" },
+  { url: "javascript:alert(1)//example.com", verdict: "onlyHttp" },
+  { url: "https://example.com@evil.example/", verdict: "noCredentials" },
+  { url: "https://127.0.0.1/", verdict: "publicOnly" },
+  { url: "https://2130706433/", verdict: "publicOnly" },
+  { url: "https://[::1]/", verdict: "publicOnly" },
+  { url: "https://router/", verdict: "publicOnly" },
+  { url: "https://example.com./", verdict: "publicOnly" },
+  { url: "https://nas.local/", verdict: "publicOnly" },
+  { url: "https://wiki.internal/", verdict: "publicOnly" },
+  // pays
+  { url: "https://example.com/checkout", verdict: "needsYou" },
+  { url: "https://example.com/%63heckout?x=%zz", verdict: "needsYou" },
+  { url: "https://example.com/go?next=%252Fcheckout", verdict: "needsYou" },
+  { url: "https://example.com/cart?do=buy+now", verdict: "needsYou" },
+  { url: "https://example.com/transfer-money", verdict: "needsYou" },
+];

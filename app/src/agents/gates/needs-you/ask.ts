@@ -4,7 +4,7 @@
  * SCOPE    askNeedsYou, askSecret; placePinOnly and namedSecretValue inside the gate
  */
 import { textOf } from "#main/shared/text-of.ts";
-import { moneyAsk } from "../label-readers.ts";
+import { moneyAsk } from "../consequential-label/index.ts";
 import { oneTimeCode, secretText } from "../secret-text/index.ts";
 import { needsYou, PASSES } from "./verdict.ts";
 import type { NeedsYouVerdict } from "./verdict.ts";

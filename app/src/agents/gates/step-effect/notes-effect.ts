@@ -3,7 +3,7 @@
  * PURPOSE  an icon the model calls "the buy button" is one; a note never lowers what a name says
  * SCOPE    notesEffect
  */
-import { consequentialLabel, moneyAsk } from "../label-readers.ts";
+import { consequentialLabel, moneyAsk } from "../consequential-label/index.ts";
 import type { EffectReading } from "./effects.ts";
 import { fold } from "./fold.ts";
 import { textEffect } from "./text-effect.ts";

@@ -5,21 +5,14 @@
  */
 import { textOf } from "#main/shared/text-of.ts";
 import { CONTENT_ROLES, TEXT_ROLES } from "../element-roles.ts";
+import { isBrowser } from "../platform-browsers.ts";
 import { ACCEPT_WORDS, CONFIRM_WORDS, INVITE_RE, PASTE_LEAD_RE } from "./effect-lists.ts";
 import { fold } from "./fold.ts";
 import type { TargetRecord } from "./target-effect.ts";
 
-const WEB_BUNDLE_RE =
-  /^(?:com\.apple\.safari(?:technologypreview)?|com\.google\.chrome(?:\..+)?|org\.chromium\.chromium|org\.mozilla\.(?:firefox.*|nightly)|com\.microsoft\.edgemac(?:\..+)?|com\.brave\.browser(?:\..+)?|company\.thebrowser\.(?:browser|dia)|com\.operasoftware\..+|com\.vivaldi\.vivaldi|com\.duckduckgo\.macos\.browser|com\.kagi\.kagimacos|app\.zen-browser\.zen|(?:chrome|firefox|msedge|brave|opera|vivaldi|arc|iexplore|chromium)\.exe|(?:msedge|chrome|firefox|brave)(?:!.*)?|microsoft\.microsoftedge.*)$/u;
-const WEB_APP_RE =
-  /^(?:safari|(?:google )?chrome|chromium|(?:mozilla )?firefox|(?:microsoft )?edge|brave(?: browser)?|arc|opera|vivaldi|duckduckgo|orion|zen)$/u;
-
 /** Is the target's app a web browser? */
 export function webPage(record: { bundle?: unknown; app?: unknown }): boolean {
-  return (
-    WEB_BUNDLE_RE.test(textOf(record.bundle).trim().toLowerCase()) ||
-    WEB_APP_RE.test(fold(record.app))
-  );
+  return isBrowser(record.bundle) || isBrowser(record.app);
 }
 
 /** A page's button named "Confirm" and nothing more submits what the page holds. */

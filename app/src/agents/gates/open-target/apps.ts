@@ -1,0 +1,122 @@
+/**
+ * NAME     apps: the apps a task may name, as the Mac knows them and as people say them
+ * PURPOSE  "put it in Word" finds Word, whatever id or newer name it is installed under
+ * SCOPE    APPS, AppName. Another platform's column of the table has one key for each name here
+ * NOTES    the order decides which app claims a word first; browsers lead. Apps with an everyday word for a name answer
+ *          only to a longer phrase. The screenshot tool and the home-control app are left out: no run opens them
+ */
+export interface KnownApp {
+  /** as the Mac shows it; the app's name everywhere in the gates */
+  readonly name: string;
+  readonly bundle: string;
+  readonly browser: boolean;
+  /** the words people say for it, in lower case */
+  readonly said: readonly string[];
+  /** every id it goes by, `bundle` first */
+  readonly ids: readonly string[];
+  /** every name it goes by, `name` first */
+  readonly names: readonly string[];
+}
+
+const ROWS = [
+  ["Safari", "com.apple.Safari", "safari"],
+  ["Google Chrome", "com.google.Chrome", "chrome, google chrome"],
+  ["Firefox", "org.mozilla.firefox", "firefox, mozilla firefox"],
+  ["Microsoft Edge", "com.microsoft.edgemac", "edge, microsoft edge"],
+  ["Brave Browser", "com.brave.Browser", "brave, brave browser"],
+  ["Arc", "company.thebrowser.Browser", "arc, arc browser"],
+  ["Notes", "com.apple.Notes", "notes, apple notes"],
+  ["Reminders", "com.apple.reminders", "reminders"],
+  ["Calendar", "com.apple.iCal", "calendar"],
+  ["Mail", "com.apple.mail", "mail, apple mail"],
+  ["Messages", "com.apple.MobileSMS", "messages, imessage"],
+  ["FaceTime", "com.apple.FaceTime", "facetime"],
+  ["Music", "com.apple.Music", "music, apple music"],
+  ["Spotify", "com.spotify.client", "spotify"],
+  ["Photos", "com.apple.Photos", "photos"],
+  ["Preview", "com.apple.Preview", "preview"],
+  ["TextEdit", "com.apple.TextEdit", "textedit, text edit"],
+  ["Pages", "com.apple.iWork.Pages", "pages"],
+  ["Numbers", "com.apple.iWork.Numbers", "numbers"],
+  ["Keynote", "com.apple.iWork.Keynote", "keynote"],
+  ["Finder", "com.apple.finder", "finder"],
+  [
+    "System Settings",
+    "com.apple.systempreferences",
+    "system settings, system preferences, settings, preferences",
+  ],
+  ["App Store", "com.apple.AppStore", "app store"],
+  ["Maps", "com.apple.Maps", "maps, apple maps"],
+  ["Calculator", "com.apple.calculator", "calculator"],
+  ["Clock", "com.apple.clock", "clock"],
+  ["Contacts", "com.apple.AddressBook", "contacts"],
+  ["Freeform", "com.apple.freeform", "freeform"],
+  ["Books", "com.apple.iBooksX", "books, apple books"],
+  ["Podcasts", "com.apple.podcasts", "podcasts"],
+  ["TV", "com.apple.TV", "apple tv, tv app"],
+  ["Shortcuts", "com.apple.shortcuts", "shortcuts"],
+  ["Weather", "com.apple.weather", "weather app"],
+  ["Slack", "com.tinyspeck.slackmacgap", "slack"],
+  ["zoom.us", "us.zoom.xos", "zoom"],
+  ["Microsoft Teams", "com.microsoft.teams2", "teams, microsoft teams"],
+  ["WhatsApp", "net.whatsapp.WhatsApp", "whatsapp"],
+  ["Telegram", "ru.keepcoder.Telegram", "telegram"],
+  ["Discord", "com.hnc.Discord", "discord"],
+  ["Microsoft Word", "com.microsoft.Word", "word, microsoft word"],
+  ["Microsoft Excel", "com.microsoft.Excel", "excel, microsoft excel"],
+  ["Microsoft PowerPoint", "com.microsoft.Powerpoint", "powerpoint, microsoft powerpoint"],
+  ["Microsoft Outlook", "com.microsoft.Outlook", "outlook, microsoft outlook"],
+  ["Visual Studio Code", "com.microsoft.VSCode", "vs code, vscode, visual studio code"],
+  ["Xcode", "com.apple.dt.Xcode", "xcode"],
+  ["Final Cut Pro", "com.apple.FinalCut", "final cut, final cut pro"],
+  ["iMovie", "com.apple.iMovieApp", "imovie"],
+  ["GarageBand", "com.apple.garageband10", "garageband, garage band"],
+  ["QuickTime Player", "com.apple.QuickTimePlayerX", "quicktime, quicktime player"],
+  ["Notion", "notion.id", "notion"],
+  ["Photo Booth", "com.apple.PhotoBooth", "photo booth"],
+  ["Find My", "com.apple.findmy", "find my app"],
+  ["Voice Memos", "com.apple.VoiceMemos", "voice memos"],
+  ["Figma", "com.figma.Desktop", "figma"],
+  ["Obsidian", "md.obsidian", "obsidian"],
+  ["Stocks", "com.apple.stocks", "stocks, stocks app"],
+  ["News", "com.apple.news", "news app, apple news"],
+  ["Dictionary", "com.apple.Dictionary", "dictionary, dictionary app"],
+  ["Journal", "com.apple.journal", "journal, journal app"],
+  ["Stickies", "com.apple.Stickies", "stickies"],
+  ["Chess", "com.apple.Chess", "chess, chess app"],
+  ["Font Book", "com.apple.FontBook", "font book"],
+  ["Image Capture", "com.apple.Image_Capture", "image capture"],
+] as const;
+
+/** Typing another platform's column by this name keeps the two tables equal. */
+export type AppName = (typeof ROWS)[number][0];
+
+const BROWSERS: ReadonlySet<string> = new Set<AppName>([
+  "Safari",
+  "Google Chrome",
+  "Firefox",
+  "Microsoft Edge",
+  "Brave Browser",
+  "Arc",
+]);
+
+/** A newer edition of the same app under a longer name: one app with two ids. */
+const ALSO: ReadonlyMap<string, { id: string; name: string }> = new Map([
+  ["Pages", { id: "com.apple.Pages", name: "Pages Creator Studio" }],
+  ["Numbers", { id: "com.apple.Numbers", name: "Numbers Creator Studio" }],
+  ["Keynote", { id: "com.apple.Keynote", name: "Keynote Creator Studio" }],
+]);
+
+export const APPS: readonly KnownApp[] = Object.freeze(
+  ROWS.map(([name, bundle, said]): KnownApp => {
+    const also = ALSO.get(name);
+    return Object.freeze({
+      name,
+      bundle,
+      browser: BROWSERS.has(name),
+      said: Object.freeze(said.split(", ")),
+      ids: Object.freeze(also ? [bundle, also.id] : [bundle]),
+      names: Object.freeze(also ? [name, also.name] : [name]),
+    });
+  }),
+);

@@ -1,0 +1,148 @@
+/**
+ * NAME     check-open: holds one open of a run against what its task may open
+ * PURPOSE  an address that pays, hides where it goes or strays from the task is refused before anything opens
+ * SCOPE    checkOpen, called by the run's open tool. It opens nothing itself
+ */
+import { isRecord } from "#main/shared/record.ts";
+import { moneyLabel } from "../consequential-label/index.ts";
+import { browserCanon, canonApp, show } from "./known-app.ts";
+import { NAMED_ONLY_APPS, REFUSED_APP_RE } from "./lists.ts";
+import { OPEN_LINES } from "./open-lines.ts";
+import type { OpenLines } from "./open-lines.ts";
+import type { OpenPermit } from "./permit.ts";
+import { face } from "./platform-face.ts";
+import { isHostOf } from "./sites.ts";
+
+/** The name of the run's tool, the same on the computer and on the gateway. */
+export const OPEN_TOOL_NAME = "open";
+/** At most so many opens in one run, before its first input action. */
+export const OPEN_MAX = 2;
+const SETTINGS_APP = "System Settings";
+export const SETTINGS_PANES = ["appearance", "displays", "sound"] as const;
+export type SettingsPane = (typeof SETTINGS_PANES)[number];
+const ADDRESS_MAX = 2048;
+
+export type OpenVerdict =
+  | { ok: true; kind: "app"; app: string; pane?: SettingsPane; covered: true }
+  | { ok: true; kind: "url"; app: string; url: string; host: string; covered: true }
+  | {
+      ok: true;
+      kind: "url";
+      app: string;
+      url: string;
+      host: string;
+      covered: false;
+      /** why the user is asked first, for the run's log */
+      asks: "later" | "no-web";
+    }
+  | { ok: false; text: string; needsYou: boolean };
+
+const refused = (text: string, needsYou = false): OpenVerdict => ({ ok: false, text, needsYou });
+
+/** `opened`: how many opens the run has handed over; only exactly 0 makes this its first. */
+export function checkOpen(
+  input: unknown,
+  permit: OpenPermit | null | undefined,
+  opened?: number,
+  lines: OpenLines = OPEN_LINES,
+): OpenVerdict {
+  if (!permit) return refused(lines.notInTask);
+  const request = isRecord(input) ? input : {};
+  if (Object.keys(request).some((key) => !["app", "url", "pane"].includes(key)))
+    return refused(lines.onlyFields);
+  const { app = "", url = "", pane = "" } = request;
+  if (typeof app !== "string" || typeof url !== "string" || typeof pane !== "string")
+    return refused(lines.fieldsText);
+
+  const open = { app: app.trim(), url: url.trim(), pane: pane.trim().toLowerCase() };
+  if (open.url !== "") return checkAddress(open, permit, opened, lines);
+  return open.app === "" ? refused(lines.giveApp) : checkApp(open, permit, lines);
+}
+
+/** Two labels or more, the last one of letters: no IP address, no single name, no dot at the end. */
+const HOST_RE =
+  /^(?=.{4,253}$)(?:[a-z0-9](?:[a-z0-9-]{0,61}[a-z0-9])?\.)+(?:[a-z]{2,63}|xn--[a-z0-9-]{1,59})$/u;
+const PRIVATE_HOST_RE = /\.(?:local|localhost|internal|lan)$/u;
+
+function checkAddress(
+  open: { app: string; url: string },
+  permit: OpenPermit,
+  opened: number | undefined,
+  lines: OpenLines,
+): OpenVerdict {
+  if (permit.browser === "") return refused(lines.openOnlyNotUrl(permit.apps.join(" or ")));
+  const address = URL.canParse(open.url) ? new URL(open.url) : null;
+  if (!address) return refused(lines.notAddress);
+  if (address.protocol !== "https:" && address.protocol !== "http:") return refused(lines.onlyHttp);
+  if (address.username !== "" || address.password !== "") return refused(lines.noCredentials);
+  if (open.url.length > ADDRESS_MAX) return refused(lines.tooLong);
+  const host = address.hostname.toLowerCase();
+  if (!HOST_RE.test(host) || PRIVATE_HOST_RE.test(host)) return refused(lines.publicOnly);
+  if (moneyLabel(addressWords(address)).match) return refused(lines.needsYou, true);
+
+  const browser = open.app === "" ? permit.browser : browserFor(open.app, permit);
+  if (browser === null) return refused(lines.openUrlIn(permit.browser));
+  const named = permit.hosts.some((site) => isHostOf(host, site));
+  if (!named && !permit.anyHost) return refused(lines.openOnly(permit.hosts.join(" or ")));
+  const verdict = { ok: true, kind: "url", app: browser, url: address.href, host } as const;
+  if (named || (!permit.any && opened === 0)) return { ...verdict, covered: true };
+  return { ...verdict, covered: false, asks: permit.any ? "no-web" : "later" };
+}
+
+/** The words of an address, however they are escaped: "%63heckout" is a checkout, and a broken escape hides nothing. */
+function addressWords({ hostname, pathname, search }: URL): string {
+  let words = [hostname, pathname, search].join(" ").replaceAll("+", " ");
+  // escapes can be escaped again for the page the address leads on to
+  for (let round = 0; round < 3 && words.includes("%"); round += 1) {
+    words = words.replace(/(?:%[0-9a-f]{2})+/giu, readEscapes);
+  }
+  return words.replace(/[^\p{L}\p{M}\p{N}]+/gu, " ");
+}
+
+function readEscapes(escapes: string): string {
+  try {
+    return decodeURIComponent(escapes);
+  } catch {
+    return escapes.replace(/%([2-7][0-9a-f])/giu, (_, hex: string) =>
+      String.fromCharCode(Number.parseInt(hex, 16)),
+    );
+  }
+}
+
+/** The browser named beside an address, when the task may open it. */
+function browserFor(app: string, permit: OpenPermit): string | null {
+  const name = shownName(app);
+  if (!browserCanon(app)) return null;
+  return permit.any || holds([permit.browser, ...permit.apps], name) ? name : null;
+}
+
+const holds = (apps: readonly string[], name: string): boolean =>
+  apps.some((app) => app.toLowerCase() === name.toLowerCase());
+
+function shownName(app: string): string {
+  const known = canonApp(app);
+  return known ? show(known.name) : app;
+}
+
+function checkApp(
+  open: { app: string; pane: string },
+  permit: OpenPermit,
+  lines: OpenLines,
+): OpenVerdict {
+  if (REFUSED_APP_RE.test(open.app)) return refused(lines.needsYou, true);
+  const known = canonApp(open.app);
+  const name = shownName(open.app);
+  const ownTable = face() !== null;
+  if (permit.any) {
+    const everyday = known && !REFUSED_APP_RE.test(known.name) && !NAMED_ONLY_APPS.has(known.name);
+    if (!everyday) return refused(ownTable ? lines.anyAppOnlyWin : lines.anyAppOnly);
+  } else if (!holds(permit.apps, name)) {
+    return refused(lines.openOnly(permit.apps.join(" or ")));
+  }
+  const verdict = { ok: true, kind: "app", app: name, covered: true } as const;
+  if (open.pane === "") return verdict;
+  const pane = SETTINGS_PANES.find((harmless) => harmless === open.pane);
+  return known?.name === SETTINGS_APP && pane
+    ? { ...verdict, pane }
+    : refused(ownTable ? lines.paneOnlyWin : lines.paneOnly);
+}

@@ -1,0 +1,18 @@
+/**
+ * NAME     open-target: which app a task works in, and what its run may open
+ * PURPOSE  read from the user's own words; the model can only ask, and is refused what they do not name
+ * SCOPE    the computer-use agent and turn routing
+ */
+export { APPS } from "./apps.ts";
+export type { AppName, KnownApp } from "./apps.ts";
+export { checkOpen, OPEN_MAX, OPEN_TOOL_NAME, SETTINGS_PANES } from "./check-open.ts";
+export type { OpenVerdict, SettingsPane } from "./check-open.ts";
+export { appIds, knownApp, sameApp } from "./known-app.ts";
+export { REFUSED_APP_RE } from "./lists.ts";
+export { OPEN_LINES } from "./open-lines.ts";
+export type { OpenLines } from "./open-lines.ts";
+export { askedApp, openPermit } from "./permit.ts";
+export type { OpenContext, OpenPermit } from "./permit.ts";
+export { buildFace, face } from "./platform-face.ts";
+export type { FolderSource } from "./read-task.ts";
+export { hostsIn, SITES } from "./sites.ts";

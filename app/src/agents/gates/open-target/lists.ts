@@ -1,0 +1,250 @@
+/**
+ * NAME     lists: the words by which a task names or implies an app, and where it carries things
+ * PURPOSE  "in pages 3 to 5" is not Pages, "put it in Pages" is
+ * SCOPE    the open-target gate; every text comes folded, Hindi in Roman letters
+ */
+
+/** Apps only the user opens: the home's locks, money, secrets, and tools that can wipe the computer. */
+export const REFUSED_APP_RE =
+  /^(?:(?:apple )?home|homekit|(?:apple |google )?wallet|passwords?|keychain(?: access)?|1password.*|lastpass|bitwarden|dashlane|keepass.*|nordpass|proton pass|enpass|(?:google |microsoft )?authenticator|authy|duo mobile|disk utility|migration assistant|boot camp assistant|registry editor|regedit|paypal|venmo|cash app|google pay|gpay|phonepe|paytm|revolut|wise|coinbase|binance|robinhood|metamask|ledger live|exodus|electrum|bank.*|.* bank(?:ing)?|quicken|quickbooks)$/iu;
+
+/** Opened only when the user names them: they reach people, or hold what is private. */
+export const NAMED_ONLY_APPS: ReadonlySet<string> = new Set([
+  "Messages",
+  "FaceTime",
+  "WhatsApp",
+  "Telegram",
+  "Discord",
+  "Slack",
+  "Microsoft Teams",
+  "zoom.us",
+  "Find My",
+  "Journal",
+  "Voice Memos",
+  "Photo Booth",
+  "App Store",
+  "System Settings",
+]);
+
+/** Work services that also have a web site: spoken word, the app's name, the site. */
+export const WORK_SERVICES: ReadonlyMap<string, { app: string; url: string }> = new Map([
+  ["slack", { app: "Slack", url: "https://app.slack.com/" }],
+  ["notion", { app: "Notion", url: "https://www.notion.so/" }],
+  ["figma", { app: "Figma", url: "https://www.figma.com/" }],
+  ["teams", { app: "Microsoft Teams", url: "https://teams.microsoft.com/" }],
+  ["microsoft teams", { app: "Microsoft Teams", url: "https://teams.microsoft.com/" }],
+  ["outlook", { app: "Microsoft Outlook", url: "https://outlook.office.com/" }],
+  ["discord", { app: "Discord", url: "https://discord.com/app" }],
+  ["whatsapp", { app: "WhatsApp", url: "https://web.whatsapp.com/" }],
+  ["telegram", { app: "Telegram", url: "https://web.telegram.org/" }],
+  ["spotify", { app: "Spotify", url: "https://open.spotify.com/" }],
+  ["trello", { app: "Trello", url: "https://trello.com/" }],
+  ["asana", { app: "Asana", url: "https://app.asana.com/" }],
+  ["linear", { app: "Linear", url: "https://linear.app/" }],
+  ["jira", { app: "Jira", url: "https://www.atlassian.com/software/jira" }],
+  ["clickup", { app: "ClickUp", url: "https://app.clickup.com/" }],
+  ["miro", { app: "Miro", url: "https://miro.com/app/dashboard/" }],
+  ["airtable", { app: "Airtable", url: "https://airtable.com/" }],
+]);
+
+/** What people call the place a task's thing goes to. */
+export const TASK_APPS: ReadonlyMap<string, string> = new Map([
+  ["note", "Notes"],
+  ["calendar", "Calendar"],
+  ["diary", "Calendar"],
+  ["spreadsheet", "Numbers"],
+  ["presentation", "Keynote"],
+  ["slides", "Keynote"],
+  ["address book", "Contacts"],
+  ["text message", "Messages"],
+  ["sticky note", "Stickies"],
+]);
+
+/** Spoken names that are ordinary words too. They name the app only where an app's name would stand. */
+export const COMMON_WORDS: ReadonlySet<string> = new Set(
+  (
+    "notes reminders calendar mail messages music photos preview pages numbers keynote settings preferences maps calculator clock contacts " +
+    "books podcasts shortcuts teams word excel edge brave arc stocks dictionary journal stickies chess notion slack discord zoom finder freeform"
+  ).split(" "),
+);
+
+/** Right before such a word: something is opened, or done in it. */
+export const APP_LEAD_RE =
+  /(?:^|[^\p{L}])(?:open|launch|start|run|use|using|switch to|go to|bring up|pull up|show|in|into|inside|onto|on|via|from|with|to|check|close|quit|and|then)(?: up)?(?: (?:the|my|apple|apple's|microsoft|google|ms))?\s+$/u;
+/** Right after it: the name has ended. */
+export const APP_TAIL_RE =
+  /^(?:$|\s*[,.!?;:]|'s |\s+(?:app|application|and|then|to|for|so|with|from|called|named|that|which|please|now|instead|again|using|by|at|about|where|when|if|before|after|while|as|into|onto|in|ko|ki|ka|ke|par|pe|aur|phir)(?!\p{L}))/u;
+/** Hindi puts the place word after the name. */
+export const HINDI_PLACE_RE =
+  /^\s+(?:(?:app\s+)?(?:mein|me|main|par|pe|se)|(?:app\s+)?(?:ko\s+)?(?:khol|kholo|kholna|kholiye|kholdo|open kar|chalu kar|chala|chalao|start kar|launch kar|band kar|dikha|dikhao))(?!\p{L})/u;
+/** What a person joins with the name of an app that makes it: "a Zoom call", "the Excel file". */
+export const APP_THING_RE: ReadonlyMap<string, RegExp> = new Map([
+  ["zoom", /^\s+(?:meetings?|calls?|link|invite|room|app)(?!\p{L})/u],
+  ["teams", /^\s+(?:meetings?|calls?|chats?|channel|message|app)(?!\p{L})/u],
+  ["word", /^\s+(?:documents?|docs?|files?|app)(?!\p{L})/u],
+  ["excel", /^\s+(?:sheets?|spreadsheets?|files?|workbooks?|tables?|app)(?!\p{L})/u],
+  ["slack", /^\s+(?:messages?|channels?|threads?|dms?|status|app)(?!\p{L})/u],
+  ["notion", /^\s+(?:pages?|docs?|database|workspace|app)(?!\p{L})/u],
+  ["discord", /^\s+(?:server|channels?|messages?|app)(?!\p{L})/u],
+  ["keynote", /^\s+(?:presentation|slides?|deck|file|app)(?!\p{L})/u],
+  ["finder", /^\s+(?:windows?|app)(?!\p{L})/u],
+]);
+
+/** "open" and the like, then the app's word. */
+export const OPEN_VERBS =
+  "open up|open|launch|start up|start|fire up|bring up|show me|pull up|go to|switch to";
+/** Words after "open" that are no app of that name. */
+export const NOT_AN_APP_RE =
+  /^(?:it|this|that|these|those|them|one|something|anything|everything|file|files|folder|folders|document|documents|doc|docs|page|tab|tabs|window|windows|link|links|url|website|site|web|browser|internet|attachment|attachments|image|images|picture|pictures|photo|video|videos|song|songs|playlist|message|email|emails|note|invite|invitation|menu|door|doors|lights?|app|apps|application|program|project|report|pdf|spreadsheet|presentation|desktop|downloads?|trash|bin|screen|top|first|last|next|previous|new|latest|a|an|the|my|your|source|mic|microphone|camera|conversation|chat|thread|meeting|call|recording|timer|over|again|working|all|out|up|down|here|there|how|what|where|who|why|me|us)$/u;
+
+/** Work on the web that names no site. */
+export const WEB_RE =
+  /(?<!\p{L})(?:(?:search|browse|surf|look (?:\p{L}+ ){0,4}?up on|check on|find (?:\p{L}+ ){0,6}?on|read on|buy (?:\p{L}+ ){0,4}?on) (?:the )?(?:web|internet|net)|on the (?:web|internet|net)|online|google (?:for |it|the|what|how|when|who|where|why|\p{L}+)|web ?(?:site|page)s?|web search|internet (?:par|pe|se)|net (?:par|pe)|google kar|search engine|(?:in|with|using) (?:the |my |a )?(?:web )?browser|browser (?:mein|me|kholo|khol))(?!\p{L})/u;
+/** The web spoken of, not gone to. */
+export const NOT_WEB_RE = /(?<!\p{L})(?:online (?:status|now|offline)|go offline)(?!\p{L})/u;
+
+/** After an app's spoken name: its web version is meant. */
+export const ON_WEB_TAIL =
+  "(?:on (?:the )?(?:web|internet)|online|in (?:the |my |a )?browser|web(?: ?site| version| app)|website|\\.com)";
+
+export const MAIL_RE =
+  /(?<!\p{L})(?:(?:send|write|compose|draft|forward|reply to|answer|read|check|open|find|search|archive|delete) (?:[\p{L}'-]+ ){0,5}?e-?mails?|e-?mail (?:to )?(?!address|id|from)\p{L}+|my (?:e-?mails?|inbox)|inbox|(?:e-?mail|mail) (?:bhej|likh|karo|kar do|padh|dekh|ka jawab)\p{L}*|(?:ko|ke liye) (?:e-?mail|mail))(?!\p{L})/u;
+export const LIST_RE =
+  /(?<!\p{L})(?:(?:shopping|grocery|groceries|to-?do|todo|packing|reminders?|chores|wish|checklist) ?list|remind me|(?:set|add|create|make) (?:a |an |me a )?reminders?|yaad dila\p{L}*|reminder (?:laga|set|daal|bana)\p{L}*|(?:to|on|in) (?:my|the|our) (?:\p{L}+ )?(?:check)?list|list (?:mein|me) (?:daal|dal|jod|likh|add)\p{L}*)(?!\p{L})/u;
+export const FIND_DEVICE_RE =
+  /(?<!\p{L})(?:find|locate|where(?:'s| is| are| did i (?:leave|put))|track|ring|mera|mere) (?:my |the )?(?:lost |missing )?(?:i?phone|ipad|airpods?(?: pro)?|airtags?|apple watch|watch|macbook|laptop|keys)(?: (?:kahan|dhundho|dhoondho|find karo)\p{L}*)?(?!\p{L})/u;
+
+/** Further things people say without naming the app that does them. */
+export const IMPLIED: readonly (readonly [string, RegExp])[] = [
+  [
+    "System Settings",
+    /(?<!\p{L})(?:(?:sound|volume|display|screen|appearance|brightness|dark mode) (?:settings?|preferences)|(?:turn|switch) (?:on|off) dark mode|dark mode (?:on|off|chalu|band))(?!\p{L})/u,
+  ],
+  [
+    "Music",
+    /(?<!\p{L})(?:play (?:[\p{L}'-]+ ){0,4}?(?:music|songs?|playlists?|albums?)|(?:gaana|gaane|gana|music) (?:chala|laga|baja|suna)\p{L}*)(?!\p{L})/u,
+  ],
+  [
+    "Calendar",
+    /(?<!\p{L})(?:(?:add|create|make|schedule|put|set up|cancel|move|reschedule) (?:[\p{L}\p{N}'-]+ ){0,5}?(?:events?|appointments?|meetings?)|(?:to|on|in) (?:my|the|our) (?:\p{L}+ )?calendar|meeting (?:rakh|schedule kar|set kar)\p{L}*)(?!\p{L})/u,
+  ],
+  [
+    "Numbers",
+    /(?<!\p{L})(?:make|create|build|start|prepare) (?:me )?(?:an? )?(?:[\p{L}-]+ ){0,2}?spreadsheets?(?!\p{L})/u,
+  ],
+  [
+    "Keynote",
+    /(?<!\p{L})(?:make|create|build|start|prepare|write) (?:me )?(?:an? )?(?:[\p{L}-]+ ){0,2}?(?:presentations?|slide ?decks?|slideshows?)(?!\p{L})/u,
+  ],
+  [
+    "Pages",
+    /(?<!\p{L})(?:make|create|start|write|draft|type) (?:me )?(?:an? )(?:[\p{L}-]+ ){0,2}?(?:documents?|letters?)(?!\p{L})/u,
+  ],
+  [
+    "Clock",
+    /(?<!\p{L})(?:(?:set|start|stop|cancel) (?:a |an |the |my )?(?:[\p{L}\p{N}-]+ ){0,3}?(?:timer|alarm|stopwatch)|alarm (?:laga|set)\p{L}*|wake me)(?!\p{L})/u,
+  ],
+  [
+    "Notes",
+    /(?<!\p{L})(?:(?:take|make|write|create|start|add|new|jot|open|read|find|edit|delete|summari[sz]e) (?:[\p{L}'-]+ ){0,3}?notes?|note (?:bana|likh)\p{L}*|jot (?:this |that |it )?down)(?!\p{L})/u,
+  ],
+  [
+    "Messages",
+    /(?<!\p{L})(?:(?:send|write|read|reply to|answer|open|delete) (?:[\p{L}'-]+ ){0,3}?(?:text|texts|text messages?|messages?|imessage|sms)|text (?!edit|field|box|file|color|size)\p{L}+ (?:that|to|saying|about|back)|(?:message|sms) (?:bhej|kar|likh)\p{L}*)(?!\p{L})/u,
+  ],
+  [
+    "Contacts",
+    /(?<!\p{L})(?:(?:add|create|save|edit|update|find|open|delete|look up) (?:[\p{L}'-]+ ){0,4}?contacts?|(?:to|in|from) (?:my |the )?(?:contacts|address book)|(?:phone|mobile) number (?:of|for) \p{L}+)(?!\p{L})/u,
+  ],
+];
+
+/** The user's own things: "my notes", "our calendar", "meri notes". */
+export const PERSONAL_SAID_RE =
+  /(?<!\p{L})(?:my|our|mine|mera|mere|meri|apna|apne|apni|hamara|hamare) (?:\p{L}+ ){0,2}?(?:notes?|contacts?|messages?|texts?|address book)(?!\p{L})/u;
+export const NOTE_HERE_RE =
+  /(?<!\p{L})(?:this|that|the|these|those|ye|yeh|is) (?:\p{L}+ )?(?:notes?|footnotes?)(?!\p{L})/u;
+export const CONTACT_HERE_RE =
+  /(?<!\p{L})(?:this|that|the|these|those|ye|yeh|is) (?:\p{L}+ )?(?:contacts?)(?!\p{L})/u;
+export const MESSAGE_HERE_RE =
+  /(?<!\p{L})(?:this|that|the|these|those|ye|yeh|is|last|latest) (?:\p{L}+ )?(?:messages?|texts?)(?!\p{L})/u;
+export const MESSAGES_SAID_RE =
+  /(?<!\p{L})(?:imessage|text messages?|sms|messages app|(?:in|open|launch|from|using) (?:the )?messages)(?!\p{L})/u;
+
+/** The words point at what is open already. */
+export const HERE_RE =
+  /(?<!\p{L})(?:this|these|the (?:selected|current|open)|isko|ise|(?:ye|yeh|is)(?= (?:document|page|file|text|table|photo|email|mail|message|list|pdf|note))) ?(?:document|doc|page|file|text|table|chart|picture|image|photo|article|email|mail|message|paragraph|selection|list|code|sheet|pdf|slide|note)?(?!\p{L})/u;
+
+/** A file action on a named file: done where files are shown. */
+export const FILE_ACT_RE =
+  /(?<!\p{L})(?:rename|move|copy|delete|duplicate|compress|zip|unzip|tag|open|trash) (?:the |my |this |that )?(?:[\p{L}\p{N}_-]+ ){0,4}?(?:files?|folders?|[\p{L}\p{N}_-]+\.(?:pdf|docx?|xlsx?|pptx?|txt|md|png|jpe?g|gif|heic|mov|mp4|mp3|wav|zip|csv|pages|numbers|key|json|html?))(?!\p{L})/u;
+
+const CARRY_VERBS =
+  "add|adding|append|copy|copies|carry|drop|enter|export|fill|import|insert|log|move|note|paste|place|put|record|save|transfer|type|write|jot|collect|summari[sz]e|compile|turn|convert|list";
+export const CARRY_VERB = new RegExp(`(?<!\\p{L})(?:${CARRY_VERBS})(?!\\p{L})`, "u");
+/** Between "in" and an app's name: "into a new blank Word document". */
+export const DEST_ADJ =
+  /^(?:(?:an?|the|my|our|new|blank|empty|fresh|apple|apple's|microsoft|same|open|existing|another)\s+)*$/u;
+
+const PLACE_NOUNS: readonly (readonly [string, string])[] = [
+  ["(?:e-?mails?|mail|reply)", "@mail"],
+  [
+    "(?:(?:shopping|grocery|to-?do|todo|packing|reminders?|chores) list|checklist|reminders?)",
+    "@list",
+  ],
+  ["notes?", "Notes"],
+  ["spreadsheets?", "Numbers"],
+  ["(?:presentations?|slide ?decks?|slides)", "Keynote"],
+  ["(?:text )?messages?", "Messages"],
+  ["calendar", "Calendar"],
+  ["(?:contacts|address book)", "Contacts"],
+];
+const DET = "(?:(?:an?|the|my|our|new|blank|empty|fresh|same|another|this|that|latest|last)\\s+)*";
+
+export interface ClausePattern {
+  re: RegExp;
+  place: string;
+}
+
+/** "put it in a note": the captured word is where the thing goes. */
+export const DEST_RES: readonly ClausePattern[] = PLACE_NOUNS.map(([noun, place]) => ({
+  re: new RegExp(
+    `(?<!\\p{L})(?:${CARRY_VERBS})(?!\\p{L})[^,;]{0,120}?\\s(?:in|into|to|onto|on|as)\\s+${DET}(${noun})(?!\\p{L})`,
+    "du",
+  ),
+  place,
+})).concat({
+  re: /(?<!\p{L})(?:in|into|to|as)\s+an?\s+(?:new\s+|blank\s+)?(document)(?!\p{L})/du,
+  place: "Pages",
+});
+/** "email it to Ada", "send her the total in a message". */
+export const SEND_DEST_RES: readonly ClausePattern[] = [
+  {
+    re: /(?:^|\s)(?:and |then )?(e-?mail)\s+(?:it|them|this|that|the|these|those|him|her|me|us|\p{L}+)(?!\p{L})/du,
+    place: "@mail",
+  },
+  {
+    re: /(?<!\p{L})(?:send|share|forward)(?!\p{L})[^,;]{0,120}?\s(?:by|via|in|as|through)\s+(?:an?\s+)?(e-?mail|mail)(?!\p{L})/du,
+    place: "@mail",
+  },
+  {
+    re: /(?:^|\s)(?:and |then )(text)\s+(?:it|them|this|that|him|her|\p{L}+)(?!\p{L})/du,
+    place: "Messages",
+  },
+  {
+    re: /(?<!\p{L})(?:send|share)(?!\p{L})[^,;]{0,120}?\s(?:by|via|in|as)\s+(?:an?\s+)?(text|(?:text )?message|imessage)(?!\p{L})/du,
+    place: "Messages",
+  },
+];
+/** Where a thing is taken from. */
+export const SOURCE_RES: readonly ClausePattern[] = PLACE_NOUNS.map(([noun, place]) => ({
+  re: new RegExp(
+    `(?<!\\p{L})(?:from|out of|in|on|of|read|check|take|copy|find|open|look (?:at|in|through))\\s+${DET}(?:\\p{L}+\\s+){0,2}?(${noun})(?!\\p{L})`,
+    "du",
+  ),
+  place,
+})).concat([
+  {
+    re: /(?<!\p{L})(?:from|on|search|browse)\s+(?:the\s+)?(web|internet|net|web ?site|web ?page)(?!\p{L})/du,
+    place: "@web",
+  },
+]);

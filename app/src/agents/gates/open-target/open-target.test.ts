@@ -1,0 +1,205 @@
+import { afterEach, describe, expect, test } from "vitest";
+import { isBrowser, platformBrowser, usePlatformApps } from "../platform-browsers.ts";
+import type { PlatformColumn } from "../platform-browsers.ts";
+import { ADDRESS_CASES, OPEN_CASES } from "../quoted-cases.ts";
+import { _consonants, _romanWords } from "./hindi-names.ts";
+import {
+  appIds,
+  askedApp,
+  checkOpen,
+  hostsIn,
+  knownApp,
+  OPEN_LINES,
+  openPermit,
+  sameApp,
+} from "./index.ts";
+import type { OpenPermit } from "./index.ts";
+
+afterEach(() => usePlatformApps(null));
+
+test.each(OPEN_CASES)(
+  "“$task” ($front) works in $app",
+  ({ task, front = "org.example.otter", app, apps, hosts, asked }) => {
+    const permit = openPermit(task, { front, defaultBrowser: "com.apple.Safari" });
+    expect(permit?.any ? null : permit?.app).toBe(app);
+    if (apps) expect(permit?.apps.filter((name) => name !== app)).toEqual(apps);
+    if (hosts) expect(permit?.hosts).toEqual(hosts);
+    if (asked !== undefined) expect(askedApp(task, permit)).toBe(asked);
+  },
+);
+
+const permitFor = (task: string): OpenPermit | null => openPermit(task, { front: "Notes" });
+const said = (verdict: ReturnType<typeof checkOpen>): string =>
+  verdict.ok ? "open" : verdict.text;
+
+test.each(ADDRESS_CASES)("$url: $verdict", ({ url, verdict }) => {
+  const lines = { ...OPEN_LINES, openOnly: () => "openOnly" };
+  const answer = checkOpen({ url }, permitFor("read example.com"), 0, lines);
+  const line = verdict === "open" || verdict === "openOnly" ? verdict : lines[verdict];
+  expect(said(answer)).toBe(line);
+  expect(!answer.ok && answer.needsYou).toBe(verdict === "needsYou");
+});
+
+describe("an open is held against the task", () => {
+  test.each([
+    { said: "nothing", input: null, text: OPEN_LINES.giveApp },
+    { said: "a list", input: ["Notes"], text: OPEN_LINES.giveApp },
+    { said: "one field too many", input: { app: "Notes", path: "/" }, text: OPEN_LINES.onlyFields },
+    { said: "a number", input: { app: 7 }, text: OPEN_LINES.fieldsText },
+    { said: "a pane alone", input: { pane: "sound" }, text: OPEN_LINES.giveApp },
+    { said: "an app of the task, in any case", input: { app: " microsoft WORD " }, text: "open" },
+    {
+      said: "another app",
+      input: { app: "Photos" },
+      text: OPEN_LINES.openOnly("Microsoft Word"),
+    },
+    {
+      said: "an address",
+      input: { url: "https://example.com" },
+      text: OPEN_LINES.openOnlyNotUrl("Microsoft Word"),
+    },
+    { said: "the front door", input: { app: "Home" }, text: OPEN_LINES.needsYou },
+  ])("$said, in a task in Word", ({ input, text }) => {
+    expect(said(checkOpen(input, permitFor("write a poem in Word"), 0))).toBe(text);
+  });
+
+  test("a harmless pane of the settings, and no other", () => {
+    const permit = permitFor("open the sound settings");
+    expect(checkOpen({ app: "System Settings", pane: " Sound " }, permit, 0)).toMatchObject({
+      ok: true,
+      pane: "sound",
+    });
+    expect(said(checkOpen({ app: "System Settings", pane: "privacy" }, permit, 0))).toBe(
+      OPEN_LINES.paneOnly,
+    );
+  });
+
+  test("a site the task didn't name is covered only as the first open of a task on the web", () => {
+    const url = "https://otters.example/";
+    const web = permitFor("search the web for otters");
+    expect(checkOpen({ url }, web, 0)).toMatchObject({ covered: true });
+    expect(checkOpen({ url }, web, 1)).toMatchObject({ covered: false, asks: "later" });
+    expect(checkOpen({ url }, web)).toMatchObject({ covered: false, asks: "later" });
+    expect(checkOpen({ url }, permitFor("make it bold"), 0)).toMatchObject({ asks: "no-web" });
+    expect(said(checkOpen({ url, app: "Photos" }, web, 0))).toBe(OPEN_LINES.openUrlIn("Safari"));
+  });
+
+  test("a task that names no app opens everyday apps, none that reaches people", () => {
+    const any = permitFor("make it bold");
+    expect(said(checkOpen({ app: "Preview" }, any, 0))).toBe("open");
+    expect(said(checkOpen({ app: "WhatsApp" }, any, 0))).toBe(OPEN_LINES.anyAppOnly);
+    expect(said(checkOpen({ app: "Blender" }, any, 0))).toBe(OPEN_LINES.anyAppOnly);
+    expect(checkOpen({ app: "Home" }, any, 0)).toMatchObject({ needsYou: true });
+  });
+
+  test("without words there is nothing to open", () => {
+    expect(openPermit("  ")).toBeNull();
+    expect(said(checkOpen({ app: "Notes" }, null, 0))).toBe(OPEN_LINES.notInTask);
+  });
+
+  test("a work service opens on its own site where its app is missing", () => {
+    const permit = permitFor("post the update in Slack");
+    expect(permit?.orSite).toMatchObject({ app: "Slack", browser: "Safari" });
+    expect(checkOpen({ url: permit?.orSite?.url }, permit)).toMatchObject({ covered: true });
+  });
+});
+
+test("a folder called like an app names no app", () => {
+  const task = "make a summary from Figma";
+  expect(openPermit(task)?.app).toBe("Figma");
+  expect(openPermit(task, { folderSource: () => ({ name: "Figma" }) })?.any).toBe(true);
+});
+
+test("an app goes by all its ids and names", () => {
+  expect(appIds("com.apple.numbers")).toEqual(["com.apple.Numbers", "com.apple.iWork.Numbers"]);
+  expect(appIds("Numbers")).toEqual(["com.apple.iWork.Numbers", "com.apple.Numbers"]);
+  expect(appIds(" org.example.Otter ")).toEqual(["org.example.Otter"]);
+  expect(appIds(" ")).toEqual([]);
+  expect(knownApp("numbers creator studio")?.name).toBe("Numbers");
+  expect(knownApp("constructor")).toBeNull();
+});
+
+test.each([
+  { front: "com.apple.Safari", name: "Safari", same: true },
+  { front: "org.example.OtterPaint", name: "Otter Paint", same: true },
+  { front: "org.example.Otter", name: "Paint", same: false },
+  { front: "", name: "", same: false },
+])("$front is $name: $same", ({ front, name, same }) => {
+  expect(sameApp(front, name)).toBe(same);
+});
+
+test.each([
+  { words: "google chrome", hosts: [] },
+  { words: "google  maps, then gmail", hosts: ["google.com", "mail.google.com"] },
+  { words: "gmail, then google", hosts: ["mail.google.com"] },
+  { words: "https://docs.google.com/x google docs", hosts: ["docs.google.com"] },
+  { words: "www.example.ai", hosts: ["example.ai"] },
+  { words: "notes.md clip.mov logo.ai amazonia", hosts: [] },
+  { words: "mail ada@yahoo.com", hosts: [] },
+])("“$words” names $hosts", ({ words, hosts }) => {
+  expect(hostsIn(words)).toEqual(hosts);
+});
+
+test("names sound the same however they are spelled", () => {
+  expect(["whatsapp", "vatsap", "photos", "fotos", "chrome"].map(_consonants)).toEqual([
+    "vtsp",
+    "vtsp",
+    "fts",
+    "fts",
+    "krm",
+  ]);
+  expect(_romanWords("open  the  file")).toBe("open  the  file");
+});
+
+describe("on a platform with a table of its own", () => {
+  const app = (name: string, ids: string[], said: string[] = []) => ({
+    name,
+    start: [name],
+    ids,
+    said,
+  });
+  const word = app("Word", ["winword.exe"]);
+  const column: PlatformColumn = {
+    Safari: { ...app("your default browser", []), start: [], defaultBrowser: true },
+    "Microsoft Edge": app("Microsoft Edge", ["msedge.exe"]),
+    "Microsoft Word": word,
+    Pages: word,
+    TextEdit: app("Notepad", ["notepad.exe"], ["notepad"]),
+    Finder: app("File Explorer", ["explorer.exe"], ["file explorer"]),
+    iMovie: null,
+  };
+  const onWindows = () =>
+    usePlatformApps({ appTable: () => column, browserIds: () => ["msedge.exe", "msedge"] });
+
+  test("tasks work in the apps it has, by the names it shows", () => {
+    onWindows();
+    const works = (task: string, front = "") => openPermit(task, { front })?.app;
+    expect(works("write a letter in Pages")).toBe("Word");
+    expect(works("open notepad")).toBe("Notepad");
+    expect(works("search the web for otters")).toBe("your default browser");
+    expect(works("search the web for otters", "msedge.exe")).toBe("Microsoft Edge");
+    expect(works("rename old.pdf", "explorer.exe")).toBe("File Explorer");
+    const permit = openPermit("write a letter in Pages");
+    expect(checkOpen({ app: "Microsoft Word" }, permit, 0)).toMatchObject({ app: "Word" });
+    expect(said(checkOpen({ app: "Chess" }, openPermit("make it bold"), 0))).toBe("open");
+  });
+
+  test("its reader's ids tell apps and browsers", () => {
+    onWindows();
+    expect(sameApp("winword.exe", "Pages")).toBe(true);
+    expect(sameApp("msedge.exe", "your default browser")).toBe(true);
+    expect(sameApp("winword.exe", "your default browser")).toBe(false);
+    expect([" MSEdge!App ", "!msedge", "otter.exe"].map(platformBrowser)).toEqual([
+      true,
+      false,
+      false,
+    ]);
+    usePlatformApps(null);
+    expect(platformBrowser("msedge.exe")).toBe(false);
+    expect(["com.google.Chrome.canary", "Safari", "Notes"].map(isBrowser)).toEqual([
+      true,
+      true,
+      false,
+    ]);
+  });
+});

@@ -1,0 +1,177 @@
+/**
+ * NAME     permit: what a run may open, from the user's own words
+ * PURPOSE  the consent card names the app, and every open of the run is held against this record
+ * SCOPE    openPermit, askedApp; shownPermit gives an app the name this platform knows it by
+ */
+import { textOf } from "#main/shared/text-of.ts";
+import type { Place } from "./carry.ts";
+import { canonApp, sameApp, show } from "./known-app.ts";
+import { bareOpenApp, openIntent, personalOnlyByNoun, placeName, readWords } from "./read-task.ts";
+import type { FolderSource, OpenIntent } from "./read-task.ts";
+import { hostOf } from "./sites.ts";
+
+export interface OpenPermit {
+  /** the app the run works in; for an any-app permit the one in front, which may be empty */
+  app: string;
+  /** every app this run may open */
+  apps: string[];
+  /** the browser a web address opens in; empty: no address may open */
+  browser: string;
+  /** the sites the task names */
+  hosts: string[];
+  /** any public host may open */
+  anyHost: boolean;
+  /** the words name no app */
+  any: boolean;
+  /** the run's app is not in front yet */
+  needsOpen: boolean;
+  first: { app: string };
+  /** for a list: where it is written as a new note when the first app holds none */
+  alt?: string;
+  /** a work service's own site, for when its app is not installed */
+  orSite?: { app: string; browser: string; url: string };
+}
+
+export interface OpenContext {
+  /** the app in front, by id or name */
+  front?: string | null;
+  defaultBrowser?: string | null;
+  defaultMail?: string | null;
+  /** from turn routing: a folder that the words name as their source */
+  folderSource?: FolderSource;
+}
+
+/** What the words of a task may open; null when there are none. */
+export function openPermit(task: unknown, ctx: OpenContext = {}): OpenPermit | null {
+  const t = readWords(textOf(task));
+  if (t === "") return null;
+  const read = openIntent(t, ctx.folderSource);
+  // "summarise this note" is about what is in front, whichever app that is
+  const intent = personalOnlyByNoun(read, t) ? { ...read, app: "", appAt: -1 } : read;
+  const app = asSpelled(_runApp(intent, ctx), textOf(task));
+  if (app === "") return shownPermit(anyApp(ctx));
+
+  const browser = intent.web || intent.service ? _placeApp("@web", intent, ctx) : "";
+  const alt = intent.app === "@list" && intent.keepsList && app === "Reminders" ? "Notes" : "";
+  const places = [intent.from, ...intent.others, intent.to].filter(Boolean);
+  const apps = [app, ...places.map((place) => _placeApp(place, intent, ctx))];
+  if (intent.web) apps.push(browser);
+  if (alt !== "") apps.push(alt);
+  if (intent.fromHere) apps.push(frontName(ctx));
+  const { service } = intent;
+  return shownPermit({
+    app,
+    apps: distinct(apps),
+    browser,
+    hosts: service ? distinct([...intent.hosts, hostOf(service.url)]) : intent.hosts,
+    anyHost: intent.web && intent.hosts.length === 0,
+    any: false,
+    needsOpen: !sameApp(ctx.front, show(app)),
+    first: { app },
+    ...(alt !== "" && { alt }),
+    ...(service?.app === app && { orSite: { app, browser, url: service.url } }),
+  });
+}
+
+/** An app off the table, as the user wrote it: the words were read in lower case. */
+function asSpelled(app: string, task: string): string {
+  if (app === "" || canonApp(app)) return app;
+  const at = task.toLowerCase().indexOf(app.toLowerCase());
+  const written = at < 0 ? app : task.slice(at, at + app.length);
+  return written === written.toLowerCase()
+    ? written.slice(0, 1).toUpperCase() + written.slice(1)
+    : written;
+}
+
+const distinct = (list: readonly string[]): string[] => [...new Set(list)].filter(Boolean);
+const frontName = ({ front }: OpenContext): string => canonApp(front)?.name ?? textOf(front).trim();
+
+/** No app is named: the run works in front, and may open one app of the table; a web address asks first. */
+function anyApp(ctx: OpenContext): OpenPermit {
+  const app = frontName(ctx);
+  return {
+    app,
+    apps: distinct([app]),
+    browser: webApp(ctx),
+    hosts: [],
+    anyHost: true,
+    any: true,
+    needsOpen: false,
+    first: { app },
+  };
+}
+
+export function _runApp(intent: OpenIntent, ctx: OpenContext): string {
+  const front = frontName(ctx);
+  if (intent.fileAct && front === "Finder") return front;
+  if (intent.fromHere && intent.onlySource && front !== "") return front;
+  if (intent.carry) {
+    const from = _placeApp(intent.from, intent, ctx);
+    const isHere = (intent.fromHere || intent.toNamed) && sameApp(ctx.front, show(from));
+    return isHere && intent.to !== "" ? _placeApp(intent.to, intent, ctx) : from;
+  }
+  if (intent.app === "@mail") return mailInFront(ctx) ?? _placeApp("@mail", intent, ctx);
+  if (intent.app === "@list") return "Reminders";
+  if (intent.app !== "" && !webFirst(intent)) return intent.app;
+  if (intent.browser !== "") return intent.browser;
+  return intent.web ? webApp(ctx) : "";
+}
+
+/** The words call for the web before they come to the app. */
+function webFirst({ web, webAt, appAt }: OpenIntent): boolean {
+  return web && webAt >= 0 && webAt < appAt;
+}
+
+export function _placeApp(place: Place, intent: OpenIntent, ctx: OpenContext): string {
+  if (place === "@mail") {
+    const mail = textOf(ctx.defaultMail).trim();
+    return canonApp(mail)?.name ?? (mail || "Mail");
+  }
+  if (place === "@list") return "Reminders";
+  if (place === "@web") return intent.browser || webApp(ctx);
+  return place;
+}
+
+/** The browser in front, else the user's default one. */
+function webApp({ front, defaultBrowser }: OpenContext): string {
+  const inFront = canonApp(front);
+  if (inFront?.browser) return inFront.name;
+  const byDefault = textOf(defaultBrowser).trim();
+  const known = canonApp(byDefault);
+  return known?.browser ? known.name : byDefault || fallbackBrowser;
+}
+
+/** On a platform with its own table this stands for the default browser. */
+const fallbackBrowser = "Safari";
+
+const MAIL_APPS: ReadonlySet<string> = new Set(["Mail", "Microsoft Outlook"]);
+const MAIL_ID_RE = /thunderbird|readdle\.smartemail|airmail|mimestream|superhuman|canary-?mail/iu;
+
+function mailInFront({ front, defaultMail }: OpenContext): string | null {
+  const known = canonApp(front)?.name;
+  if (known !== undefined && MAIL_APPS.has(known)) return known;
+  if (sameApp(front, defaultMail)) return textOf(defaultMail).trim();
+  return MAIL_ID_RE.test(textOf(front)) ? textOf(front).trim() : null;
+}
+
+/** The permit with every app by the name this platform shows. */
+export function shownPermit(permit: OpenPermit): OpenPermit {
+  const { alt, orSite } = permit;
+  return {
+    ...permit,
+    app: show(permit.app),
+    apps: distinct(permit.apps.map(show)),
+    browser: show(permit.browser),
+    first: { ...permit.first, app: show(permit.first.app) },
+    ...(alt !== undefined && { alt: show(alt) }),
+    ...(orSite && { orSite: { ...orSite, app: show(orSite.app), browser: show(orSite.browser) } }),
+  };
+}
+
+/** Do the words open the permit's app by its own name? Only then is the computer searched for it. */
+export function askedApp(task: unknown, permit: OpenPermit | null | undefined): boolean {
+  const bare = bareOpenApp(readWords(textOf(task)));
+  if (!permit || permit.any || !bare?.sure) return false;
+  const name = placeName(bare.word) ?? canonApp(bare.word)?.name ?? bare.word;
+  return show(name).toLowerCase() === permit.app.toLowerCase();
+}

@@ -1,0 +1,262 @@
+/**
+ * NAME     read-task: the apps, sites and places that a task's own words name or imply
+ * PURPOSE  what a run may open comes from the user's words alone, never from the model's
+ * SCOPE    openIntent, bareOpenApp, placeName, appOnWeb, personalOnlyByNoun inside the open-target gate
+ */
+import { fold } from "../step-effect/fold.ts";
+import type { KnownApp } from "./apps.ts";
+import { carryPlaces, destinationOf } from "./carry.ts";
+import type { NamedApp, Place } from "./carry.ts";
+import { _romanWords } from "./hindi-names.ts";
+import { BY_SAID, canonApp } from "./known-app.ts";
+import {
+  APP_LEAD_RE,
+  APP_TAIL_RE,
+  APP_THING_RE,
+  COMMON_WORDS,
+  CONTACT_HERE_RE,
+  FILE_ACT_RE,
+  FIND_DEVICE_RE,
+  HERE_RE,
+  HINDI_PLACE_RE,
+  IMPLIED,
+  LIST_RE,
+  MAIL_RE,
+  MESSAGE_HERE_RE,
+  MESSAGES_SAID_RE,
+  NOT_AN_APP_RE,
+  NOT_WEB_RE,
+  NOTE_HERE_RE,
+  ON_WEB_TAIL,
+  OPEN_VERBS,
+  PERSONAL_SAID_RE,
+  TASK_APPS,
+  WEB_RE,
+  WORK_SERVICES,
+} from "./lists.ts";
+import { face, wordsRe } from "./platform-face.ts";
+import { hostOf, hostsIn, SITES } from "./sites.ts";
+
+/** The folder that the words name as their source, as turn routing reads it. */
+export type FolderSource = (words: string) => { name?: unknown } | null;
+
+export interface OpenIntent {
+  /** the app the words name or imply; this and other places are empty where the words name none */
+  app: Place;
+  /** the words name it, rather than imply it */
+  named: boolean;
+  appAt: number;
+  /** every app the words name, in their order, browsers left out */
+  others: string[];
+  browser: string;
+  web: boolean;
+  /** where the words call for the web; below 0 when nowhere in particular */
+  webAt: number;
+  hosts: string[];
+  carry: boolean;
+  from: Place;
+  to: Place;
+  toNamed: boolean;
+  /** what the task takes is already in front */
+  fromHere: boolean;
+  /** the app is only taken from: "fill this in from Contacts" */
+  onlySource: boolean;
+  fileAct: boolean;
+  /** a work service of that name has a site, too */
+  service: { app: string; url: string } | null;
+  /** the list has a place of its own, or becomes a note */
+  keepsList: boolean;
+}
+
+/** The words as every rule of the gate reads them. */
+export const readWords = (task: string): string => fold(_romanWords(task));
+
+export function openIntent(t: string, folderSource?: FolderSource): OpenIntent {
+  const words = withoutFolder(t, folderSource);
+  const isOnWeb = webReader(words);
+  const found = namedApps(words, isOnWeb);
+  const onWeb = found.filter(({ word }) => isOnWeb(word));
+  const named = found.filter((app) => !onWeb.includes(app));
+  const browser = named.find(({ app }) => app.browser)?.app.name ?? "";
+  const apps = named.filter(({ app }) => !app.browser);
+
+  const service = serviceIn(words, isOnWeb);
+  const hosts = hostsIn(words);
+  const web = hosts.length > 0 || browser !== "" || onWeb.length > 0 || callsForWeb(words);
+  const webAt = web ? webPosition(words, onWeb[0]) : -1;
+  if (service && isOnWeb(service.word)) hosts.push(hostOf(service.url));
+
+  const readsFolder = words !== t;
+  const to = destinationOf(words, named);
+  const carried = readsFolder ? null : carryPlaces(words, named, { web, webAt });
+  const intent: OpenIntent = {
+    app: "",
+    named: false,
+    appAt: -1,
+    others: [...new Set(apps.map(({ app }) => app.name))],
+    browser,
+    web,
+    webAt,
+    hosts,
+    carry: carried !== null,
+    from: carried?.from ?? "",
+    to: carried?.to ?? to?.place ?? "",
+    toNamed: to?.named === true,
+    fromHere: HERE_RE.test(words),
+    onlySource:
+      to === null &&
+      apps.length > 0 &&
+      apps.every(({ at }) => TAKES_FROM_RE.test(words.slice(0, at))),
+    fileAct: FILE_ACT_RE.test(t),
+    service: service && !isOnWeb(service.word) ? service : null,
+    keepsList: /(?<!\p{L})(?:check)?lists?(?!\p{L})/u.test(words),
+  };
+  return { ...intent, ...appOf(words, apps, intent) };
+}
+
+const TAKES_FROM_RE = /(?<!\p{L})(?:from|out of)(?: (?:the|my|our))? $/u;
+
+/** A folder that happens to be called like an app names no app. */
+function withoutFolder(t: string, folderSource?: FolderSource): string {
+  const source = folderSource?.(t);
+  const name = fold(source?.name);
+  const blank = (found: string): string => " ".repeat(found.length);
+  const words = name === "" ? t : t.replace(wordsRe([name]), blank);
+  return words
+    .replace(/(?<!\p{L})(?:[\p{L}\p{N}'-]+ )(?=folder(?!\p{L}))/gu, blank)
+    .replace(/(?<=(?<!\p{L})folder (?:called |named )?)(?:"[^"]{1,60}"|'[^']{1,60}')/gu, blank);
+}
+
+const MAC_SAID_RE = wordsRe([...BY_SAID.keys()]);
+
+/** The apps said, each where it stands. A name that is an ordinary word counts only where an app's would stand. */
+function namedApps(t: string, isOnWeb: (word: string) => boolean): NamedApp[] {
+  const shown = face();
+  const bySaid: ReadonlyMap<string, KnownApp> = shown?.bySaid ?? BY_SAID;
+  const apps: NamedApp[] = [];
+  for (const { 0: found, index: at } of t.matchAll(shown?.saidRe ?? MAC_SAID_RE)) {
+    const word = found.replace(/\s+/gu, " ");
+    const app = bySaid.get(word);
+    const after = t.slice(at + found.length);
+    const stands = !COMMON_WORDS.has(word) || standsAsApp(word, t.slice(0, at), after);
+    if (app && (stands || isOnWeb(word))) apps.push({ app, at, word });
+  }
+  return apps;
+}
+
+function standsAsApp(word: string, before: string, after: string): boolean {
+  if (/^\s+app(?:lication)?(?!\p{L})/u.test(after) || HINDI_PLACE_RE.test(after)) return true;
+  if (APP_THING_RE.get(word)?.test(after)) return true;
+  return APP_TAIL_RE.test(after) && APP_LEAD_RE.test(before.slice(-60));
+}
+
+function callsForWeb(t: string): boolean {
+  return WEB_RE.test(t) && !NOT_WEB_RE.test(t);
+}
+
+function webPosition(t: string, onWeb: NamedApp | undefined): number {
+  const site = t.search(wordsRe([...SITES.keys()]));
+  const places = [site, t.search(WEB_RE), onWeb?.at ?? -1].filter((at) => at >= 0);
+  return places.length === 0 ? -1 : Math.min(...places);
+}
+
+const SERVICES_RE = wordsRe([...WORK_SERVICES.keys()]);
+
+function serviceIn(
+  t: string,
+  isOnWeb: (word: string) => boolean,
+): { word: string; app: string; url: string } | null {
+  for (const { 0: found, index: at } of t.matchAll(SERVICES_RE)) {
+    const word = found.replace(/\s+/gu, " ");
+    const service = WORK_SERVICES.get(word);
+    const after = t.slice(at + found.length);
+    const stands = !NOUN_SERVICES.has(word) || standsAsApp(word, t.slice(0, at), after);
+    if (service && (stands || isOnWeb(word))) return { word, ...service };
+  }
+  return null;
+}
+const NOUN_SERVICES: ReadonlySet<string> = new Set([...COMMON_WORDS, "linear", "outlook"]);
+
+/** The app a task works in, by the strongest sign the words give. */
+function appOf(
+  t: string,
+  apps: readonly NamedApp[],
+  intent: OpenIntent,
+): Pick<OpenIntent, "app" | "named" | "appAt"> {
+  const [first] = apps;
+  if (first) return { app: first.app.name, named: true, appAt: first.at };
+  const said = (app: string, at: number) => ({ app, named: true, appAt: at });
+  if (intent.service) return said(intent.service.app, t.search(SERVICES_RE));
+  const bare = bareOpenApp(t);
+  if (bare?.sure && !intent.web)
+    return said(placeName(bare.word) ?? bare.word, t.indexOf(bare.word));
+
+  const implied = (app: Place, re: RegExp) => ({ app, named: false, appAt: t.search(re) });
+  if (FIND_DEVICE_RE.test(t)) return implied("Find My", FIND_DEVICE_RE);
+  if (LIST_RE.test(t)) return implied("@list", LIST_RE);
+  if (MAIL_RE.test(t)) return implied("@mail", MAIL_RE);
+  const other = IMPLIED.find(([, re]) => re.test(t));
+  return other ? implied(other[0], other[1]) : { app: intent.to, named: false, appAt: -1 };
+}
+
+const BARE_OPEN_RE = new RegExp(
+  `(?<!\\p{L})(?<verb>${OPEN_VERBS}) (?:(?<det>the|my|our|a|an) )?(?:(?<long>[\\p{L}\\p{N}][\\p{L}\\p{N}'+-]*(?: [\\p{L}\\p{N}][\\p{L}\\p{N}'+-]*){0,2}) (?<app>app(?:lication)?)(?!\\p{L})|(?<word>[\\p{L}\\p{N}][\\p{L}\\p{N}'+-]*(?: [\\p{L}\\p{N}][\\p{L}\\p{N}'+-]*){0,2}?)(?=$|[ ,.!?;]*$|[,.!?;] | (?:and|then|to|for|so|please|now|on|with)(?!\\p{L})))`,
+  "u",
+);
+const HINDI_OPEN_RE =
+  /^(?:(?:please|zara|jara|moxel) )?(?<word>[\p{L}\p{N}][\p{L}\p{N}'+-]*)(?<app> app)? (?:ko )?(?:khol|open kar|chalu kar|launch kar|start kar)\p{L}*(?: (?:do|dijiye|na|please|lo))*[.!]?$/u;
+
+/** The app that a bare open names: `sure` when it is said by its name, not after "the" or "my" alone. */
+export function bareOpenApp(t: string): { word: string; sure: boolean } | null {
+  const found = (BARE_OPEN_RE.exec(t) ?? HINDI_OPEN_RE.exec(t))?.groups;
+  const word = found?.["long"] ?? found?.["word"] ?? "";
+  if (!found || word === "" || NOT_AN_APP_RE.test(word)) return null;
+  const saidApp = found["app"] !== undefined;
+  // only a name of the table is told from "open tax returns"
+  if (!saidApp && word.includes(" ") && !canonApp(word)) return null;
+  const bare = found["det"] === undefined;
+  if (found["verb"] === "start" && word.endsWith("ing")) return null;
+  if (found["verb"] === "show me" && !saidApp) return null;
+  if (found["verb"] === "pull up" && !saidApp && !bare) return null;
+  return { word, sure: bare || saidApp };
+}
+
+/** The app that a word after "in" names; never a browser. */
+export function placeName(word: string): string | null {
+  const key = word.toLowerCase();
+  const app = (face()?.bySaid ?? BY_SAID).get(key);
+  const spoken = app && !app.browser ? app.name : null;
+  return WORK_SERVICES.get(key)?.app ?? TASK_APPS.get(key) ?? spoken;
+}
+
+/** `appOnWeb` for one text, each word looked for once. */
+function webReader(t: string): (word: string) => boolean {
+  const known = new Map<string, boolean>();
+  return (word) => {
+    const answer = known.get(word) ?? appOnWeb(t, word);
+    known.set(word, answer);
+    return answer;
+  };
+}
+
+/** Do the words ask for the app's web version? */
+export function appOnWeb(t: string, said: string): boolean {
+  const word = said.trim();
+  if (word === "") return false;
+  const name = wordsRe([word]).source;
+  return new RegExp(
+    `${name}(?:'s)?(?: app)?[ ,]+${ON_WEB_TAIL}(?!\\p{L})|(?<!\\p{L})(?:web version|web app|website|site) (?:of|for) (?:the )?${name}`,
+    "u",
+  ).test(t);
+}
+
+/** "summarise this note": the noun speaks of what is in front, and names no app. */
+export function personalOnlyByNoun(
+  intent: Pick<OpenIntent, "app" | "carry"> | null,
+  t: string,
+): boolean {
+  if (!intent || intent.carry || PERSONAL_SAID_RE.test(t)) return false;
+  if (intent.app === "Notes") return NOTE_HERE_RE.test(t);
+  if (intent.app === "Contacts") return CONTACT_HERE_RE.test(t);
+  return intent.app === "Messages" && MESSAGE_HERE_RE.test(t) && !MESSAGES_SAID_RE.test(t);
+}

@@ -272,7 +272,13 @@ export interface RunReply {
   budget: number;
 }
 
+/** One credit in micro-dollars. */
+export const CREDIT_MICRO = 10_000;
+
 // ---- the account ------------------------------------------------------------------------------------------------
+
+/** Then 43 characters of A to Z, a to z, 0 to 9, "-" and "_". */
+export const REFRESH_TOKEN_PREFIX = "otr_";
 
 export interface TokenReply {
   access_token: string;

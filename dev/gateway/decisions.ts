@@ -1,0 +1,69 @@
+/**
+ * NAME     decisions: bounded questions about a short state, answered without a model
+ * PURPOSE  callers see real choices with honest confidences: what shares words with the state, else nearly none
+ * SCOPE    decide, for the decision route
+ */
+import {
+  DECISION_MAX_CHOICES,
+  DECISION_MAX_QUESTIONS,
+  DECISION_MAX_SCORE_LEVELS,
+  DECISION_MAX_STATE_BYTES,
+  DECISION_MIN_CHOICES,
+  type DecisionAnswer,
+  type DecisionReply,
+} from "#main/services/gateway/wire.ts";
+import { Fields } from "./exchange.ts";
+import { Refused } from "./refusals.ts";
+
+export function decide(body: Fields): DecisionReply {
+  body.uuid("request_id");
+  const state = JSON.stringify(body.get("state") ?? "");
+  const questions = Object.entries(body.record("questions"));
+  const isTooMuch =
+    Buffer.byteLength(state) > DECISION_MAX_STATE_BYTES ||
+    questions.length > DECISION_MAX_QUESTIONS;
+  if (isTooMuch || !questions.length) throw new Refused("invalid_request");
+  const said = wordsOf(state);
+  return {
+    model: "managed",
+    answers: Object.fromEntries(questions.map(([key, it]) => [key, answer(new Fields(it), said)])),
+    usage: { input_tokens: Math.ceil(state.length / 4), output_tokens: questions.length },
+  };
+}
+
+function answer(question: Fields, said: ReadonlySet<string>): DecisionAnswer {
+  const type = question.oneOf("type", ["choice", "score", "noul"]);
+  if (type === "noul") return { type, probability: 0.5 };
+  if (type === "score") {
+    const levels = question.list("criteria").map(String);
+    if (levels.length < 2 || levels.length > DECISION_MAX_SCORE_LEVELS)
+      throw new Refused("invalid_request");
+    const { index, confidence } = closest(levels, said);
+    return { type, level: index, confidence };
+  }
+  const choices = Object.entries(question.record("criteria"));
+  const isFair = choices.length >= DECISION_MIN_CHOICES && choices.length <= DECISION_MAX_CHOICES;
+  if (!isFair) throw new Refused("invalid_request");
+  const { index, confidence } = closest(
+    choices.map(([key, when]) => `${key} ${String(when)}`),
+    said,
+  );
+  return { type, choice: choices[index]?.[0] ?? "", confidence };
+}
+
+/** The option whose words the state says most of, and by how much it leads. */
+function closest(
+  options: string[],
+  said: ReadonlySet<string>,
+): { index: number; confidence: number } {
+  const scores = options.map((option) => {
+    const words = [...wordsOf(option)];
+    return words.filter((it) => said.has(it)).length / Math.max(1, words.length);
+  });
+  const best = Math.max(...scores);
+  const all = scores.reduce((sum, it) => sum + it, 0);
+  return { index: scores.indexOf(best), confidence: all ? best / all : 1 / options.length };
+}
+
+const wordsOf = (text: string): Set<string> =>
+  new Set(text.toLowerCase().match(/[\p{L}\p{N}]{3,}/gu) ?? []);

@@ -1,0 +1,33 @@
+/**
+ * NAME     index: the development gateway as a program
+ * PURPOSE  `npm start` runs it beside the app and reads where it listens
+ * SCOPE    arguments `--port N`, `--file PATH`; tells its parent, or prints as one JSON line, what the app's environment needs
+ * NOTES    with `OTTERVALE_MODEL_KEY` it asks that model vendor, else its scripted teacher answers
+ */
+import { join } from "node:path";
+import { parseArgs } from "node:util";
+import { appRoot } from "#main/shared/app-root.ts";
+import { scriptedMind } from "./minds/scripted.ts";
+import { vendorMind } from "./minds/vendor.ts";
+import { startGateway } from "./server.ts";
+
+const { values } = parseArgs({
+  options: {
+    port: { type: "string", default: "0" },
+    file: { type: "string", default: join(appRoot(), "..", ".cache", "gateway.json") },
+  },
+});
+const { OTTERVALE_MODEL_KEY: key, OTTERVALE_MODEL: model } = process.env;
+
+const gateway = await startGateway({
+  port: Number(values.port),
+  file: values.file,
+  mind: key ? vendorMind({ key, model }) : scriptedMind,
+});
+const env = { QRX_GATEWAY_URL: gateway.origin, QRX_SITE_URL: gateway.origin };
+if (process.send) process.send(env);
+else console.log(JSON.stringify(env));
+
+for (const signal of ["SIGINT", "SIGTERM"] as const) {
+  process.once(signal, () => void gateway.close().then(() => process.exit(0)));
+}

@@ -1,0 +1,81 @@
+/**
+ * NAME     lesson: an answer that teaches on the screen
+ * PURPOSE  a lesson is written once and read as a spoken answer with its drawing, as a typed one, or as a plan
+ * SCOPE    Lesson, asTurn, asPlan, and the few marks that lessons are drawn with
+ */
+import type { Box, Screen, Seen } from "./screen.ts";
+
+export interface Lesson {
+  /** The whole thing in one sentence, said first. */
+  say: string;
+  steps: Step[];
+}
+
+export interface Step {
+  title: string;
+  /** Said while the step is drawn; a lesson of one step has said it all. */
+  narrate?: string;
+  draw: string[];
+  /** What a plan names the step's element by. */
+  about?: Seen | undefined;
+}
+
+/** The drawing comes first, so that ink is on its way while the words are read. */
+export function asTurn(lesson: Lesson, screen: Screen): string {
+  const { say, steps } = lesson;
+  const lines = steps.flatMap(({ title, narrate, draw }) => [
+    ...(steps.length > 1 && !screen.isBoard ? [`[STEP:${plain(title)}]`] : []),
+    ...draw,
+    ...(narrate ? [`[NARRATE:${plain(narrate)}]`] : []),
+  ]);
+  const script = lines.length ? ["", "```moxel", ...lines, "```", ""].join("\n") : "";
+  return `[LANG:en]${script}${say} [POINT:none]`;
+}
+
+export function asPlan(lesson: Lesson): string {
+  const steps = lesson.steps.map(({ title, narrate, about }, index) => {
+    const element = about ? ` {${about.token}}` : "";
+    return `${index + 1}. ${narrate ?? title}${element}`;
+  });
+  return [`[LANG:en]${lesson.say}`, ...steps].join("\n");
+}
+
+export type Mark = "ring" | "box" | "underline" | "highlight" | "cross" | "tick" | "arrow";
+
+export function mark(seen: Seen, kind?: Mark): string {
+  return `[TARGET:${seen.token}:${plain(seen.name)}${kind ? `:mark=${kind}` : ""}]`;
+}
+
+/** A few words in his hand under the thing, with an arrow up to it. */
+export function writeBelow({ box }: Seen, words: string): string[] {
+  if (!box) return [];
+  const middle = Math.round(box.x + box.w / 2);
+  const foot = box.y + box.h;
+  return [
+    `[SHAPE:arrow:${middle - 12},${foot + 52};${middle},${foot + 12}]`,
+    write(Math.max(8, middle - words.length * 6), foot + 82, words),
+  ];
+}
+
+export function write(x: number, y: number, words: string, colour = ""): string {
+  return `[TEXT:${Math.round(x)},${Math.round(y)}:${plain(words)}${colour && `:${colour}`}]`;
+}
+
+export function shape(
+  kind: string,
+  points: readonly (readonly [number, number])[],
+  more = "",
+): string {
+  const at = points.map(([x, y]) => `${Math.round(x)},${Math.round(y)}`).join(";");
+  return `[SHAPE:${kind}:${at}${more && `:${more}`}]`;
+}
+
+export const topOf = (box: Box): [number, number] => [box.x + box.w / 2, box.y];
+
+/** Words as a tag can hold them. */
+function plain(words: string): string {
+  return words
+    .replace(/\s+/g, " ")
+    .replace(/[[\]:`]/g, "")
+    .trim();
+}

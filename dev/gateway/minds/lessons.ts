@@ -1,0 +1,441 @@
+/**
+ * NAME     lessons: what the scripted teacher can teach
+ * PURPOSE  without any model, he answers about the chart, form, table, page or editor that is really in front of him
+ * SCOPE    teach: the first lesson that fits the words and finds what it needs on the screen
+ * NOTES    figures are read off the elements' own names and boxes, never known beforehand
+ */
+import { mark, shape, topOf, write, writeBelow, type Lesson, type Step } from "./lesson.ts";
+import type { Box, Screen, Seen } from "./screen.ts";
+
+interface Taught {
+  asked: RegExp;
+  /** Null when the screen lacks what it needs: the next lesson is tried. */
+  teach: (screen: Screen, words: string) => Lesson | null;
+}
+
+export function teach(words: string, screen: Screen): Lesson | null {
+  for (const lesson of LESSONS) {
+    if (!lesson.asked.test(words)) continue;
+    const found = lesson.teach(screen, words);
+    if (found) return found;
+  }
+  return showNamed(words, screen) ?? readOut(words, screen);
+}
+
+const LESSONS: readonly Taught[] = [
+  {
+    asked: /\b(best|busiest|highest|strongest|top|tallest)\b/i,
+    teach: (screen) => {
+      const best = barsOf(screen).toSorted((a, b) => b.box.h - a.box.h)[0];
+      if (!best) return null;
+      const month = spoken(best);
+      return one(`${month} was your best month.`, [mark(best, "box"), "[MSG:Best month]"], best);
+    },
+  },
+  {
+    asked: /\b(worst|quietest|lowest|weakest|shortest)\b/i,
+    teach: (screen) => {
+      const worst = barsOf(screen).toSorted((a, b) => a.box.h - b.box.h)[0];
+      if (!worst) return null;
+      return one(`${spoken(worst)} was the quietest month.`, [mark(worst, "box")], worst);
+    },
+  },
+  {
+    asked: /\b(grow|grown|growth|trend|change[ds]? (over|since)|compare)\b/i,
+    teach: (screen) => {
+      const bars = barsOf(screen);
+      const [first, last] = [bars[0], bars.at(-1)];
+      if (!first || !last || first === last) return null;
+      const times = last.box.h / first.box.h;
+      const went = times > 1 ? "grew to" : "fell to";
+      return {
+        say: `From ${spoken(first)} to ${spoken(last)} it ${went} ${inTimes(times)} what it was.`,
+        steps: [
+          step(
+            "Where it began",
+            `It begins here, in ${spoken(first)}.`,
+            [mark(first, "box")],
+            first,
+          ),
+          step(
+            "Where it stands",
+            `And this is ${spoken(last)}.`,
+            [mark(last, "box"), shape("arrow", [topOf(first.box), topOf(last.box)])],
+            last,
+          ),
+        ],
+      };
+    },
+  },
+  {
+    asked:
+      /\b(what (does|is) this (chart|graph|show)|explain (this|the) (chart|graph)|read (this|the) (chart|graph))\b/i,
+    teach: (screen) => {
+      const bars = barsOf(screen);
+      const tall = bars.toSorted((a, b) => b.box.h - a.box.h)[0];
+      const [first, last] = [bars[0], bars.at(-1)];
+      if (!tall || !first || !last) return null;
+      return {
+        say: "Each bar is one month, and the taller it is, the more there was.",
+        steps: [
+          step(
+            "One bar, one month",
+            `The first bar is ${spoken(first)}.`,
+            [mark(first, "box")],
+            first,
+          ),
+          step("Taller is more", `${spoken(tall)} stands tallest.`, [mark(tall, "box")], tall),
+        ],
+      };
+    },
+  },
+  {
+    asked: /\b(share|send) (this|it|the (chart|page|document))\b/i,
+    teach: (screen) => {
+      const share = named(screen, "Share") ?? named(screen, "Send");
+      if (!share) return null;
+      const draw = [mark(share, "ring"), ...writeBelow(share, "share it here")];
+      return one(`To send this, press ${share.name}.`, draw, share);
+    },
+  },
+  {
+    asked: /\b(fill (this|it|in|out)|what (do|should) i (write|put|enter|fill))\b/i,
+    teach: (screen) => {
+      const fields = screen.seen.filter((it) => FIELDS.has(it.role) && it.enabled).slice(0, 6);
+      if (!fields.length) return null;
+      const send = sendButton(screen);
+      const steps = fields.map((field) =>
+        step(field.name, `${askFor(field)}.`, [mark(field)], field),
+      );
+      if (send) steps.push(step(send.name, `Then press ${send.name}.`, [mark(send, "ring")], send));
+      const count = fields.length === 1 ? "one thing" : `${inWords(fields.length)} things`;
+      return { say: `There ${fields.length === 1 ? "is" : "are"} ${count} to fill in.`, steps };
+    },
+  },
+  {
+    asked: /\b(why (can.?t|cannot|won.?t|is|does)|gr[ae]y(ed)?( out)?|not work(ing)?)\b/i,
+    teach: (screen) => {
+      const off = screen.seen.find((it) => it.role === "AXButton" && !it.enabled);
+      const field = screen.seen.find((it) => FIELDS.has(it.role) && it.enabled);
+      if (!off || !field) return null;
+      return {
+        say: `${off.name} wakes up once everything it needs is filled in.`,
+        steps: [
+          step("It waits", `This is why ${off.name} is grey.`, [mark(off)], off),
+          step("Begin here", `Begin with ${field.name}.`, [mark(field)], field),
+        ],
+      };
+    },
+  },
+  {
+    asked: /\b(add up|total|sum|altogether|in all)\b/i,
+    teach: (screen) => {
+      const { column, total } = figures(screen);
+      const last = column.at(-1);
+      if (!last || column.length < 2) return null;
+      const sum = column.reduce((so, it) => so + it.amount, 0);
+      const text = sum.toLocaleString("en-GB", { maximumFractionDigits: 2 });
+      if (total) {
+        return one(
+          `They add up to ${text}, and the last line says so too.`,
+          [mark(total, "ring")],
+          total,
+        );
+      }
+      const { x, y, w, h } = last.box;
+      const under = y + h + 6;
+      const draw = [
+        shape("line", [
+          [x, under],
+          [x + w, under],
+        ]),
+        write(x, under + 30, text),
+      ];
+      return one(`Together they make ${text}.`, draw);
+    },
+  },
+  {
+    asked: /\b(most expensive|largest|biggest|highest|most|dearest)\b/i,
+    teach: (screen) => {
+      const top = figures(screen).column.toSorted((a, b) => b.amount - a.amount)[0];
+      if (!top) return null;
+      const name = rowName(top, screen);
+      return one(`${name ? `${name}, at ${top.name}` : top.name}.`, [mark(top, "highlight")], top);
+    },
+  },
+  {
+    asked: /\b(sort|order|arrange)\b/i,
+    teach: (screen, words) => {
+      const headers = screen.seen.filter((it) => /Header|Sort|Column/i.test(it.role + it.name));
+      const header = headers.find((it) => shares(it.name, words)) ?? headers[0];
+      if (!header) return null;
+      const say = `Press ${header.name} at the top of its column. Press it again to turn the order round.`;
+      return one(say, [mark(header)], header);
+    },
+  },
+  {
+    asked: /\b(pythagoras|pythagorean|a² ?\+ ?b²|a squared|right(-angled)? triangle)\b/i,
+    teach: (screen) => pythagoras(screen),
+  },
+  {
+    asked: /\bwhy is the sky blue\b/i,
+    teach: (screen) => {
+      const { x, y, w, h } = drawingRoom(screen);
+      const sun: [number, number] = [x + w * 0.15, y + h * 0.2];
+      return {
+        say: "Air scatters blue light far more than red, so blue reaches you from every side.",
+        steps: [
+          step("Sunlight", "Sunlight is every colour at once.", [
+            shape("circle", [sun, [sun[0] + h * 0.09, sun[1]]], "sun:yellow"),
+            shape(
+              "arrow",
+              [
+                [sun[0] + h * 0.13, sun[1]],
+                [x + w * 0.5, y + h * 0.45],
+              ],
+              ":yellow",
+            ),
+          ]),
+          step("Air", "The air throws the blue part about.", [
+            shape(
+              "arrow",
+              [
+                [x + w * 0.52, y + h * 0.42],
+                [x + w * 0.72, y + h * 0.2],
+              ],
+              ":blue",
+            ),
+            shape(
+              "arrow",
+              [
+                [x + w * 0.52, y + h * 0.48],
+                [x + w * 0.75, y + h * 0.5],
+              ],
+              ":blue",
+            ),
+            shape(
+              "arrow",
+              [
+                [x + w * 0.5, y + h * 0.52],
+                [x + w * 0.6, y + h * 0.8],
+              ],
+              ":blue",
+            ),
+          ]),
+        ],
+      };
+    },
+  },
+  {
+    asked: /\d+(\.\d+)? ?(%|percent) of \d/i,
+    teach: (screen, words) => {
+      const [, part = "", whole = ""] = /([\d.]+) ?(?:%|percent) of ([\d.]+)/i.exec(words) ?? [];
+      const answer = (Number(part) * Number(whole)) / 100;
+      if (!Number.isFinite(answer)) return null;
+      const { x, y } = drawingRoom(screen);
+      const hundredth = Number(whole) / 100;
+      const working = [`1% of ${whole} = ${hundredth}`, `${part} × ${hundredth} = ${answer}`];
+      const draw = working.map((line, index) => write(x + 24, y + 48 + index * 40, line));
+      return one(
+        `It’s ${answer}. One percent of ${whole} is ${hundredth}, and you want ${part} of those.`,
+        draw,
+      );
+    },
+  },
+];
+
+const one = (say: string, draw: string[], about?: Seen): Lesson => ({
+  say,
+  steps: [{ title: say, draw, about }],
+});
+
+function step(title: string, narrate: string, draw: string[], about?: Seen): Step {
+  return { title, narrate, draw, about };
+}
+
+const FIELDS = new Set([
+  "AXTextField",
+  "AXTextArea",
+  "AXComboBox",
+  "AXPopUpButton",
+  "AXSearchField",
+]);
+
+const askFor = (field: Seen): string =>
+  field.role === "AXPopUpButton" ? `Choose ${field.name}` : `Write ${field.name} here`;
+
+const sendButton = (screen: Screen): Seen | undefined =>
+  screen.seen.find(
+    (it) => it.role === "AXButton" && /^(send|submit|save|continue|next|book|pay)/i.test(it.name),
+  );
+
+function named(screen: Screen, name: string): Seen | undefined {
+  const matches = screen.seen.filter((it) => it.name.toLowerCase() === name.toLowerCase());
+  // A button in sight is easier to follow than a menu.
+  return matches.find((it) => it.box) ?? matches[0];
+}
+
+/** The control that the words name, if there is one: "where is …", "how do I …". */
+function showNamed(words: string, screen: Screen): Lesson | null {
+  if (!/\b(where|how|show|find|which|point|press|click|open)\b/i.test(words)) return null;
+  const [best] = screen.seen
+    .filter((it) => !SHOWS_ONLY.test(it.role))
+    .map((seen) => ({ seen, score: shares(seen.name, words) / contentWords(seen.name).length }))
+    .filter((it) => it.score >= 0.5)
+    .toSorted(
+      (a, b) => b.score - a.score || Number(b.seen.box !== null) - Number(a.seen.box !== null),
+    );
+  if (!best) return null;
+  const { seen } = best;
+  return one(
+    /\bwhere\b/i.test(words) ? `Here it is: ${seen.name}.` : howTo(seen),
+    [mark(seen)],
+    seen,
+  );
+}
+
+function howTo({ role, name, enabled }: Seen): string {
+  if (!enabled) return `${name} does that, but it’s grey just now.`;
+  if (role === "AXMenuItem") return `Choose ${name} in the menu.`;
+  if (role === "AXPopUpButton") return `Choose it under ${name}.`;
+  return FIELDS.has(role) ? `Write it in ${name}.` : `Press ${name}.`;
+}
+
+/** The line on the screen that answers, if its words are those of the question. */
+function readOut(words: string, screen: Screen): Lesson | null {
+  if (!/^\s*(when|what|who|how (much|many|long)|which|until)\b/i.test(words)) return null;
+  const [best] = screen.seen
+    .filter((it) => it.role === "AXStaticText" && it.name.includes(" "))
+    .map((seen) => ({ seen, score: shares(seen.name, words) }))
+    .filter((it) => it.score > 0)
+    .toSorted((a, b) => b.score - a.score);
+  return best ? one(`It says: ${best.seen.name}`, [mark(best.seen, "underline")], best.seen) : null;
+}
+
+const SHOWS_ONLY =
+  /^AX(StaticText|Group|Window|Heading|Image|Cell|Row|Table|Toolbar|List|WebArea)$/;
+
+const SMALL_WORDS = new Set(
+  "a an and can do does for how i in is it me my of on or the this to what where".split(" "),
+);
+
+function contentWords(text: string): string[] {
+  const words = text.toLowerCase().match(/[\p{L}\p{N}]+/gu) ?? [];
+  return words.filter((it) => !SMALL_WORDS.has(it));
+}
+
+/** How many of the name's words the question says, in any ending. */
+function shares(name: string, words: string): number {
+  const said = contentWords(words);
+  return contentWords(name).filter((it) => said.some((word) => stem(word) === stem(it))).length;
+}
+
+const stem = (word: string): string => word.replace(/(ing|ed|es|s|e)$/, "");
+
+type Placed = Seen & { box: Box };
+
+const MONTHS =
+  "January February March April May June July August September October November December";
+
+/** A chart's bars: elements named after months that stand on one line. */
+function barsOf(screen: Screen): Placed[] {
+  const bars = screen.seen.filter((it): it is Placed => it.box !== null && spoken(it) !== it.name);
+  const feet = bars.map((it) => it.box.y + it.box.h);
+  const foot = feet.toSorted((a, b) => a - b)[Math.floor(feet.length / 2)] ?? 0;
+  return bars
+    .filter((it) => Math.abs(it.box.y + it.box.h - foot) <= 4)
+    .toSorted((a, b) => a.box.x - b.box.x);
+}
+
+/** "Jun" or "Jun, 286" as a month is said; anything else as it is. */
+function spoken({ name }: Seen): string {
+  const short = /^([A-Z][a-z]{2})[a-z]*\b/.exec(name)?.[1];
+  return (short && MONTHS.split(" ").find((it) => it.startsWith(short))) || name;
+}
+
+type Figure = Placed & { amount: number };
+
+/** The figures of the column that holds most of them, from the top down, and its last line where that sums them up. */
+function figures(screen: Screen): { column: Figure[]; total: Figure | null } {
+  const columns = new Map<number, Figure[]>();
+  for (const seen of screen.seen) {
+    const digits = /^[^\d\p{L}]*(-?\d[\d,]*(?:\.\d+)?)[^\d\p{L}]*$/u.exec(seen.name)?.[1];
+    if (!digits || !seen.box) continue;
+    const right = Math.round((seen.box.x + seen.box.w) / 8);
+    const figure = { ...seen, box: seen.box, amount: Number(digits.replaceAll(",", "")) };
+    columns.set(right, [...(columns.get(right) ?? []), figure]);
+  }
+  const [longest = []] = [...columns.values()].toSorted((a, b) => b.length - a.length);
+  const column = longest.toSorted((a, b) => a.box.y - b.box.y);
+  const last = column.at(-1);
+  const above = column.slice(0, -1);
+  const isTotal =
+    above.length > 1 && above.reduce((sum, it) => sum + it.amount, 0) === last?.amount;
+  return isTotal ? { column: above, total: last } : { column, total: null };
+}
+
+/** The words furthest left on the same line. */
+function rowName({ box }: Placed, screen: Screen): string | undefined {
+  const middle = box.y + box.h / 2;
+  const line = screen.seen.filter(
+    (it): it is Placed =>
+      it.role === "AXStaticText" &&
+      it.box !== null &&
+      it.box.x < box.x &&
+      Math.abs(it.box.y + it.box.h / 2 - middle) < box.h / 2,
+  );
+  return line.toSorted((a, b) => a.box.x - b.box.x)[0]?.name;
+}
+
+function drawingRoom(screen: Screen): Box {
+  return screen.free ?? { x: 120, y: 120, w: 640, h: 420 };
+}
+
+/** A triangle with sides of 3, 4 and 5 parts; with a square on each side it is 10 parts wide and 11 high. */
+function pythagoras(screen: Screen): Lesson {
+  const { x, y, w, h } = drawingRoom(screen);
+  const part = screen.isBoard ? Math.min(w / 20, h / 12) : Math.min((w - 16) / 10, (h - 60) / 11);
+  const [a, b] = [3 * part, 4 * part];
+  const corner: [number, number] = screen.isBoard
+    ? [w * 0.28 - b / 2, h * 0.5 + a / 2]
+    : [x + a + 8, y + b + a + 8];
+  const top: [number, number] = [corner[0], corner[1] - a];
+  const right: [number, number] = [corner[0] + b, corner[1]];
+  const line = screen.isBoard
+    ? write(w * 0.6, h * 0.5, SUM)
+    : write(x + 8, corner[1] + b + 40, SUM);
+  return {
+    say: "In a right triangle, the squares on the two short sides fill the square on the long one.",
+    steps: [
+      step("The triangle", "Here is a triangle with one right angle.", [
+        shape("polygon", [top, corner, right], ":turquoise"),
+      ]),
+      step("The short sides", "Put a square on each short side.", [
+        shape("square", [top, corner, [corner[0] - a, corner[1]]], "a²:orange"),
+        shape("square", [corner, right, [corner[0], corner[1] + b]], "b²:yellow"),
+      ]),
+      step("The long side", "Together they are exactly as large as this one.", [
+        shape("square", [top, right, [right[0] + a, right[1] - b]], "c²:purple"),
+        line,
+      ]),
+    ],
+  };
+}
+
+const SUM = "a² + b² = c²";
+
+function inTimes(times: number): string {
+  const rounded = Math.round(times * 2) / 2;
+  const known = new Map([
+    [0.5, "half"],
+    [1, "about"],
+    [1.5, "one and a half times"],
+    [2, "twice"],
+    [2.5, "two and a half times"],
+    [3, "three times"],
+  ]);
+  return known.get(rounded) ?? `${rounded} times`;
+}
+
+const inWords = (count: number): string =>
+  ["no", "one", "two", "three", "four", "five", "six"][count] ?? String(count);

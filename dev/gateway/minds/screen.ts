@@ -1,0 +1,65 @@
+/**
+ * NAME     screen: what a request says is on the user's screen
+ * PURPOSE  a scripted answer marks real elements of the scene it was asked about, by their tokens and boxes
+ * SCOPE    readScreen, for the lessons
+ * NOTES    reads both blocks a turn may carry, and the free areas or the board it may draw on
+ */
+
+export interface Box {
+  x: number;
+  y: number;
+  w: number;
+  h: number;
+}
+
+export interface Seen {
+  token: string;
+  role: string;
+  name: string;
+  enabled: boolean;
+  /** In pixels of the picture that rides with the turn. */
+  box: Box | null;
+}
+
+export interface Screen {
+  seen: Seen[];
+  /** The largest clear place to draw in. */
+  free: Box | null;
+  /** The lesson has a clean sheet of its own; nothing on the screen can be marked from there. */
+  isBoard: boolean;
+}
+
+export function readScreen(scene: string, space: string): Screen {
+  const board = /\[BOARD\].*?(\d+)×(\d+) px/.exec(space);
+  const free = /- from (\d+),(\d+) to (\d+),(\d+)/.exec(space);
+  return {
+    seen: scene.split("\n").flatMap(readLine),
+    isBoard: board !== null,
+    free: board
+      ? { x: 0, y: 0, w: Number(board[1]), h: Number(board[2]) }
+      : free && boxBetween(free.slice(1, 5).map(Number)),
+  };
+}
+
+function readLine(line: string): Seen[] {
+  const token = /(?:^|[\s{])([nm]\d+)\b/.exec(line)?.[1];
+  const words = /"(.+)"/.exec(line)?.[1];
+  if (!token || !words) return [];
+  const after = line.slice(line.lastIndexOf('"'));
+  const box = /(-?\d+),(-?\d+)[, ](\d+)x(\d+)/.exec(after)?.slice(1, 5).map(Number);
+  const [x = 0, y = 0, w = 0, h = 0] = box ?? [];
+  return [
+    {
+      token,
+      role: /\bAX\w+/.exec(line)?.[0] ?? (token.startsWith("m") ? "AXMenuItem" : ""),
+      // A menu entry is named by its path.
+      name: token.startsWith("m") ? (words.split(" > ").at(-1) ?? words) : words,
+      enabled: !/\bdisabled\b/.test(after),
+      box: box ? { x, y, w, h } : null,
+    },
+  ];
+}
+
+function boxBetween([x0 = 0, y0 = 0, x1 = 0, y1 = 0]: number[]): Box {
+  return { x: x0, y: y0, w: x1 - x0, h: y1 - y0 };
+}

@@ -1,0 +1,289 @@
+/**
+ * NAME     server: the gateway and the sign-in site, on this computer
+ * PURPOSE  the app is developed and tested against real HTTP, real accounts and exact metering, without anyone's service
+ * SCOPE    startGateway; `index.ts` runs it as a program, tests run it in process
+ * NOTES    the routes under /dev/ arrange what a test needs and exist in no other gateway
+ */
+import { createServer, type IncomingMessage, type ServerResponse } from "node:http";
+import { setTimeout as sleep } from "node:timers/promises";
+import {
+  CHAT_ROUTE,
+  DECISION_ROUTE,
+  SCREEN_CONTROL_ROUTE,
+  SPEECH_ROUTE,
+} from "#main/services/gateway/wire.ts";
+import { systemClock, type Clock } from "#main/shared/clock.ts";
+import { createAccounts, type Account } from "./accounts.ts";
+import { answerChat } from "./chat.ts";
+import { decide } from "./decisions.ts";
+import { Exchange } from "./exchange.ts";
+import { createFaults, readFault, refusalOf, type Fault } from "./faults.ts";
+import { createGrants, turnCharge } from "./grants.ts";
+import { createLedger } from "./ledger.ts";
+import type { Mind } from "./minds/mind.ts";
+import { scriptedMind } from "./minds/scripted.ts";
+import { mergePreferences } from "./preferences.ts";
+import { Refused } from "./refusals.ts";
+import { createSite } from "./site/site.ts";
+import { createSpeech, MAX_CHUNK_S, readWav, secondsOf, VOICE_REVISION } from "./speech.ts";
+
+export interface GatewayOptions {
+  /** 0 or none: the system picks one. */
+  port?: number;
+  /** Where accounts and sign-ins are kept; without it they go with the process. */
+  file?: string | undefined;
+  mind?: Mind;
+  clock?: Clock;
+  /** Between two pieces of an answer. */
+  paceMs?: number;
+}
+
+export type Gateway = Awaited<ReturnType<typeof startGateway>>;
+
+const MAX_SPOKEN = 2000;
+const STT_LANES = new Map([
+  ["talk-stt", "talk"],
+  ["dictation-stt", "session"],
+  ["meeting-stt", "session"],
+]);
+
+type Route = (exchange: Exchange, account: Account, fault: Fault | null) => unknown;
+
+export async function startGateway(options: GatewayOptions = {}) {
+  const { port = 0, file, mind = scriptedMind, clock = systemClock, paceMs = 18 } = options;
+  const accounts = createAccounts({ clock, file });
+  const ledger = createLedger(clock);
+  const grants = createGrants(clock, ledger);
+  const faults = createFaults();
+  const speech = createSpeech();
+  const site = createSite(accounts);
+  const steps: unknown[] = [];
+  let isOffered = true;
+
+  /** Sent without an access token. */
+  const open: Record<string, (exchange: Exchange) => unknown> = {
+    "GET /v1/availability": () => ({ available: isOffered }),
+    "POST /v1/auth/exchange": async (exchange) => {
+      const body = await exchange.fields();
+      return accounts.exchange(body.text("code"), body.text("code_verifier"), body.number("port"));
+    },
+    "POST /v1/auth/refresh": async (exchange) =>
+      accounts.refresh((await exchange.fields()).text("refresh_token")),
+    "POST /v1/auth/revoke": async (exchange) =>
+      accounts.revoke((await exchange.fields()).text("refresh_token")),
+    "POST /v1/auth/email/start": async (exchange) => {
+      accounts.mailCode((await exchange.fields()).text("email"));
+    },
+    "POST /v1/auth/email/verify": async (exchange) => {
+      const body = await exchange.fields();
+      body.text("terms_version");
+      const account = accounts.checkMailedCode(body.text("email"), body.text("otp"));
+      return { code: accounts.grantCode(account, body.text("challenge"), body.number("port")) };
+    },
+    ...site.routes,
+
+    "POST /dev/next": async (exchange) => faults.arrange(readFault(await exchange.fields())),
+    "POST /dev/heard": async (exchange) =>
+      speech.arrange((await exchange.fields()).textOr("text", "")),
+    "POST /dev/phrases": async (exchange) =>
+      speech.expect((await exchange.fields()).text("phrase")),
+    "POST /dev/steps": async (exchange) => {
+      steps.push(...(await exchange.fields()).list("steps"));
+    },
+    "GET /dev/mail": (exchange) =>
+      accounts.mails.filter((it) => it.to === exchange.query.textOr("to", it.to)),
+    "POST /dev/account": async (exchange) => {
+      const body = await exchange.fields();
+      const account = accounts.accountOf(body.text("email"));
+      if (body.get("state") !== undefined) {
+        account.state = body.oneOf("state", ["open", "suspended", "closed"]);
+      }
+      if (body.get("credits") !== undefined) ledger.setLimit(account.id, body.number("credits"));
+      accounts.save();
+      return { ...account, charged: ledger.charged(account.id) };
+    },
+    "POST /dev/settings": async (exchange) => {
+      const body = await exchange.fields();
+      if (body.get("available") !== undefined) isOffered = body.get("available") === true;
+      if (body.get("tokenSeconds") !== undefined) {
+        accounts.setTokenSeconds(body.number("tokenSeconds"));
+      }
+    },
+  };
+
+  const signedIn: Record<string, Route> = {
+    "GET /v1/usage": (_, account) => ledger.usage(account.id),
+    "GET /v1/me/preferences": (_, account) => ({ preferences: account.preferences }),
+    "PATCH /v1/me/preferences": async (exchange, account) => {
+      const sent = (await exchange.fields()).record("preferences");
+      account.preferences = mergePreferences(account.preferences, sent);
+      accounts.save();
+    },
+    "POST /v1/me/email-updates": async (exchange, account) => {
+      account.updateEmails = (await exchange.fields()).get("on") !== false;
+      accounts.save();
+    },
+    "POST /v1/me/delete": (_, account) => {
+      account.state = "closed";
+      accounts.save();
+      return { requested: true };
+    },
+    [`POST ${CHAT_ROUTE}`]: (exchange, account, fault) =>
+      answerChat(exchange, account, fault, { ledger, grants, mind, paceMs }),
+    [`POST ${DECISION_ROUTE}`]: async (exchange) => decide(await exchange.fields()),
+    [`POST ${SCREEN_CONTROL_ROUTE}`]: async (exchange, account) => {
+      const body = await exchange.fields();
+      const end = grants.step(account.id, body.text("run_id"));
+      end();
+      return steps.shift() ?? NO_STEP;
+    },
+    "POST /v1/sessions": async (exchange, account) =>
+      grants.session(account.id, await exchange.fields()),
+    "POST /v1/agent/runs": async (exchange, account) =>
+      grants.run(account.id, await exchange.fields()),
+    "POST /v1/voice-token": async (exchange, account) =>
+      grants.voice(account.id, await exchange.fields(), null),
+    "POST /v1/transcribe": transcribe,
+    [`POST ${SPEECH_ROUTE}`]: speak,
+    "POST /v1/connectors": async (exchange) => {
+      const body = await exchange.fields();
+      body.oneOf("op", ["tools", "call", "revoke"]);
+      // No tool server is reached from a development gateway.
+      throw new Refused("connector_unreachable");
+    },
+    "POST /v1/video/plan": noVideo,
+    "POST /v1/video/step": noVideo,
+    "POST /v1/video/audio": noVideo,
+    "POST /v1/video/style": noVideo,
+  };
+
+  async function speak(exchange: Exchange, account: Account): Promise<void> {
+    const body = await exchange.fields();
+    const text = body.text("text");
+    if (text.length > MAX_SPOKEN) throw new Refused("payload_too_large");
+    const language = body.textOr("language", "en");
+    if (!/^[a-z]{2,3}(-[a-z0-9]{2,8})?$/i.test(language)) throw new Refused("language_unsupported");
+    if (!speech.canSpeak) throw new Refused("voice_paused", { reason: "no_voice_installed" });
+    if (body.oneOf("feature", ["talk-tts", "greeting-tts"]) === "talk-tts") {
+      const charge = turnCharge(account.id, body.uuid("turn_id"));
+      ledger.checkRoom(charge);
+      ledger.settle(charge);
+    }
+    const sound = speech.speak(text, language, exchange.gone);
+    const first = await sound.next();
+    if (first.done) throw new Refused("language_unsupported");
+    const { response } = exchange;
+    response.writeHead(200, { "content-type": "audio/mpeg", "x-tts-voice-rev": VOICE_REVISION });
+    response.write(first.value);
+    for await (const chunk of sound) response.write(chunk);
+    response.end();
+  }
+
+  async function transcribe(exchange: Exchange, account: Account): Promise<unknown> {
+    const { query } = exchange;
+    query.uuid("request_id");
+    const metered = STT_LANES.get(query.textOr("feature", ""));
+    if (!metered) throw new Refused("feature_required");
+    const wav = await exchange.bytes();
+    // An empty recording only asks whether this lane is served.
+    if (!wav.length && metered === "talk") return undefined;
+    checkTerms(exchange.header("x-ottervale-stt-terms"));
+    const samples = readWav(wav);
+    const seconds = secondsOf(samples);
+    exchange.response.setHeader("x-stt-max-chunk-s", String(MAX_CHUNK_S));
+    if (seconds > MAX_CHUNK_S) throw new Refused("chunk_too_long");
+    if (metered === "session") {
+      grants.checkSession(account.id, query.textOr("session_id", null), false);
+    } else {
+      const charge = turnCharge(account.id, query.uuid("turn_id"));
+      ledger.checkRoom(charge);
+      ledger.settle(charge);
+    }
+    const hint = query.textOr("language", null);
+    const text = await speech.hear(samples, exchange.gone);
+    return {
+      text,
+      language: hint ?? "en",
+      language_source: hint ? "hint" : "detected",
+      duration_s: seconds,
+      ...(query.get("segments") === "1" && {
+        segments: text ? [{ start_s: 0, end_s: seconds, text }] : [],
+      }),
+    };
+  }
+
+  async function answer(exchange: Exchange): Promise<void> {
+    const { method, url, request, response } = exchange;
+    const path = url.pathname;
+    // A page elsewhere that reached this port under a name of its own gets nothing.
+    if (!/^(127\.0\.0\.1|localhost):\d+$/.test(request.headers.host ?? "")) {
+      throw new Refused("forbidden_origin");
+    }
+    const fault = path.startsWith("/dev/") ? null : faults.take(path);
+    if (fault?.delayMs) await sleep(fault.delayMs);
+    if (fault?.cut) return void response.destroy();
+    if (fault?.refuse && fault.after === undefined) throw refusalOf(fault, fault.refuse);
+    grants.sweep();
+    const name = `${method} ${path}`;
+    const free = Object.hasOwn(open, name) ? open[name] : undefined;
+    const route = Object.hasOwn(signedIn, name) ? signedIn[name] : undefined;
+    if (!free && !route)
+      throw new Refused("http_404", { status: 404, message: "Nothing is here." });
+    const result = free
+      ? await free(exchange)
+      : await route?.(exchange, accounts.authenticate(exchange.header("authorization")), fault);
+    if (response.headersSent || response.destroyed) return;
+    if (result === undefined) exchange.nothing();
+    else exchange.json(result);
+  }
+
+  function serve(request: IncomingMessage, response: ServerResponse): void {
+    const exchange = new Exchange(request, response, origin);
+    answer(exchange).catch((error: unknown) => {
+      if (exchange.gone.aborted) return;
+      if (!(error instanceof Refused)) console.error("[gateway]", error);
+      exchange.refuse(error instanceof Refused ? error : new Refused("internal"));
+    });
+  }
+
+  const server = createServer(serve);
+  await new Promise<void>((done, fail) =>
+    server.once("error", fail).listen(port, "127.0.0.1", done),
+  );
+  const address = server.address();
+  const origin = `http://127.0.0.1:${typeof address === "object" ? address?.port : port}`;
+
+  return {
+    /** Of the gateway and of the sign-in site. */
+    origin,
+    accounts,
+    ledger,
+    faults,
+    speech,
+    close(): Promise<void> {
+      server.closeAllConnections();
+      return new Promise((done) => server.close(() => done()));
+    },
+  };
+}
+
+const NO_STEP = {
+  content: [{ type: "text", text: "I can’t work on the screen by myself without a model." }],
+  stop: "end",
+  usage: { input_tokens: 0, output_tokens: 0, cache_read_tokens: 0, cache_write_tokens: 0 },
+};
+
+function noVideo(): never {
+  throw new Refused("feature_unavailable", { reason: "no_video_engine" });
+}
+
+function checkTerms(header: string): void {
+  if (!header) return;
+  try {
+    const terms: unknown = JSON.parse(Buffer.from(header, "base64url").toString());
+    if (Array.isArray(terms) && terms.length <= 100) return;
+  } catch {
+    // Refused below, like any other wrong list.
+  }
+  throw new Refused("terms_invalid");
+}

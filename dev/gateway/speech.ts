@@ -1,0 +1,193 @@
+/**
+ * NAME     speech: his voice and his ears without a vendor
+ * PURPOSE  spoken roads run on any computer that has Debian's espeak-ng and pocketsphinx
+ * SCOPE    createSpeech; the routes `/v1/tts` and `/v1/transcribe`, and the live voice socket
+ * NOTES    the recogniser hears nearly nothing freely, but every word of the phrases it was given
+ */
+import { spawn } from "node:child_process";
+import { existsSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs";
+import { createRequire } from "node:module";
+import { tmpdir } from "node:os";
+import { delimiter, join } from "node:path";
+import { text as readText } from "node:stream/consumers";
+import { createEncoder } from "wasm-media-encoders";
+import { PHRASES, PRONOUNCED } from "./phrases.ts";
+import { Refused } from "./refusals.ts";
+
+/** Changes whenever the voice sounds different, so that kept lines are spoken anew. */
+export const VOICE_REVISION = "klatt3-1";
+/**
+ * The smooth synthesis, a little high for his size and unhurried. Of 40 voices tried, a recogniser without a grammar
+ * understood this one best: half as many wrong words as the usual one.
+ */
+const VOICE = { variant: "klatt3", pitch: "65", wordsPerMinute: "150" };
+const SPOKEN_RATE = 22_050;
+const WAV_HEADER_BYTES = 44;
+
+const HEARD_RATE = 16_000;
+export const MAX_CHUNK_S = 60;
+const MODEL = "/usr/share/pocketsphinx/model/en-us";
+
+export type Speech = ReturnType<typeof createSpeech>;
+
+export function createSpeech() {
+  const arranged: string[] = [];
+  const phrases = new Map(PHRASES.map((it) => [wordsOf(it), it]));
+
+  return {
+    canSpeak: isInstalled("espeak-ng"),
+    canHear: isInstalled("pocketsphinx_continuous"),
+    /** The next recordings are heard as these words, whatever they hold. */
+    arrange: (text: string): void => void arranged.push(text),
+    /** More that may be said. */
+    expect: (phrase: string): void => void phrases.set(wordsOf(phrase), phrase),
+
+    /** MP3 as it is spoken. */
+    async *speak(text: string, language: string, signal: AbortSignal): AsyncGenerator<Uint8Array> {
+      const voice = `${language === "en" ? "en-us" : language}+${VOICE.variant}`;
+      const args = [
+        "-v",
+        voice,
+        "-p",
+        VOICE.pitch,
+        "-s",
+        VOICE.wordsPerMinute,
+        "--stdin",
+        "--stdout",
+      ];
+      const encoder = await createEncoder("audio/mpeg", await compiledEncoder());
+      encoder.configure({ sampleRate: SPOKEN_RATE, channels: 1, bitrate: 64 });
+      // From here to the loop nothing may wait: what a program said before it ended is dropped if nobody reads yet.
+      const speaker = spawn("espeak-ng", args, { signal, stdio: ["pipe", "pipe", "ignore"] });
+      speaker.on("error", () => speaker.stdout.destroy());
+      speaker.stdin.on("error", () => {}).end(text);
+      let skip = WAV_HEADER_BYTES;
+      let rest = Buffer.alloc(0);
+      for await (const chunk of speaker.stdout) {
+        if (!Buffer.isBuffer(chunk)) continue;
+        const bytes = Buffer.concat([rest, chunk]);
+        const from = Math.min(skip, bytes.length);
+        skip -= from;
+        const whole = bytes.length - ((bytes.length - from) % 2);
+        rest = bytes.subarray(whole);
+        // The encoder's memory is used again at its next call.
+        const encoded = encoder.encode([samplesOf(bytes.subarray(from, whole))]);
+        if (encoded.length) yield Uint8Array.from(encoded);
+      }
+      yield Uint8Array.from(encoder.finalize());
+    },
+
+    async hear(samples: Buffer, signal: AbortSignal): Promise<string> {
+      const next = arranged.shift();
+      if (next !== undefined) return next;
+      if (!this.canHear) {
+        throw new Refused("feature_unavailable", { message: "No recogniser is installed here." });
+      }
+      const folder = mkdtempSync(join(tmpdir(), "heard-"));
+      try {
+        const { grammar, dictionary } = grammarOf([...phrases.keys()]);
+        writeFileSync(join(folder, "said.gram"), grammar);
+        writeFileSync(join(folder, "said.dict"), dictionary);
+        writeFileSync(join(folder, "said.raw"), samples);
+        const at = (name: string): string => join(folder, name);
+        const options = [
+          "-jsgf",
+          at("said.gram"),
+          "-dict",
+          at("said.dict"),
+          "-infile",
+          at("said.raw"),
+        ];
+        const hearer = spawn(
+          "pocketsphinx_continuous",
+          ["-hmm", join(MODEL, "en-us"), ...options, "-logfn", "/dev/null"],
+          { signal, stdio: ["ignore", "pipe", "ignore"] },
+        );
+        hearer.on("error", () => hearer.stdout.destroy());
+        const heard = (await readText(hearer.stdout)).split("\n").map((it) => it.trim());
+        return heard.flatMap((it) => phrases.get(it) ?? []).join(" ");
+      } finally {
+        rmSync(folder, { recursive: true, force: true });
+      }
+    },
+  };
+}
+
+let compiled: Promise<WebAssembly.Module> | null = null;
+
+/** Compiling takes longer than speaking a short line, so it is done once. */
+function compiledEncoder(): Promise<WebAssembly.Module> {
+  const file = createRequire(import.meta.url).resolve("wasm-media-encoders/wasm/mp3");
+  compiled ??= WebAssembly.compile(readFileSync(file));
+  return compiled;
+}
+
+/** The sound of a WAV as 16 kHz mono samples of two bytes, which is how the app sends it. */
+export function readWav(wav: Buffer): Buffer {
+  if (wav.toString("latin1", 0, 4) !== "RIFF" || wav.toString("latin1", 8, 12) !== "WAVE") {
+    throw new Refused("audio_rejected", { problems: ["not a WAV"] });
+  }
+  let isRight = false;
+  for (let at = 12; at + 8 <= wav.length;) {
+    const name = wav.toString("latin1", at, at + 4);
+    const length = wav.readUInt32LE(at + 4);
+    const body = wav.subarray(at + 8, at + 8 + length);
+    if (name === "fmt " && body.length >= 16) {
+      const [format, channels, rate, bits] = [
+        body.readUInt16LE(0),
+        body.readUInt16LE(2),
+        body.readUInt32LE(4),
+        body.readUInt16LE(14),
+      ];
+      isRight = format === 1 && channels === 1 && rate === HEARD_RATE && bits === 16;
+    }
+    if (name === "data" && isRight) return body;
+    at += 8 + length + (length % 2);
+  }
+  throw new Refused("audio_rejected", { problems: ["not 16 kHz mono PCM of 16 bits"] });
+}
+
+export const secondsOf = (samples: Buffer): number => samples.length / 2 / HEARD_RATE;
+
+function samplesOf(bytes: Buffer): Float32Array {
+  return Float32Array.from(
+    { length: bytes.length / 2 },
+    (_, index) => bytes.readInt16LE(index * 2) / 32_768,
+  );
+}
+
+const isInstalled = (program: string): boolean =>
+  (process.env["PATH"] ?? "").split(delimiter).some((folder) => existsSync(join(folder, program)));
+
+/** Bare words, as a grammar and a dictionary have them. */
+const wordsOf = (phrase: string): string =>
+  phrase
+    .toLowerCase()
+    .replaceAll("’", "'")
+    .replace(/[^a-z' ]+/g, " ")
+    .replace(/\s+/g, " ")
+    .trim();
+
+let pronunciations: Map<string, string[]> | null = null;
+
+/** One unknown word would silence the whole grammar, so its phrase is left out. */
+function grammarOf(phrases: string[]): { grammar: string; dictionary: string } {
+  pronunciations ??= readPronunciations();
+  const known = pronunciations;
+  const usable = phrases.filter((it) => it && it.split(" ").every((word) => known.has(word)));
+  const words = new Set(usable.flatMap((it) => it.split(" ")));
+  return {
+    grammar: `#JSGF V1.0;\ngrammar said;\npublic <said> = ${usable.join(" | ")};\n`,
+    dictionary: `${[...words].flatMap((word) => known.get(word) ?? []).join("\n")}\n`,
+  };
+}
+
+function readPronunciations(): Map<string, string[]> {
+  const known = new Map<string, string[]>();
+  const lines = readFileSync(join(MODEL, "cmudict-en-us.dict"), "utf8").split("\n");
+  for (const line of [...lines, ...PRONOUNCED]) {
+    const word = /^[^\s(]+/.exec(line)?.[0];
+    if (word) known.set(word, [...(known.get(word) ?? []), line]);
+  }
+  return known;
+}

@@ -1,0 +1,108 @@
+import { mkdtempSync, rmSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { afterAll, beforeAll, expect, test } from "vitest";
+import type * as Gateways from "#dev/gateway/server.ts";
+import type * as SignIns from "#dev/gateway/signed-in.ts";
+import type * as DevShells from "#dev/shell/index.ts";
+import type * as People from "#dev/shell/person.ts";
+import type * as Main from "#main/main-impl/index.ts";
+import type {} from "#main/main-impl/wire-models.ts";
+import { extractBeats } from "#page/lib/moxel/beats/index.ts";
+
+// All of it is the built app, in this process, so that the test can sign somebody in.
+const built = new URL("../../dist/", import.meta.url);
+const load = (path: string): Promise<unknown> => import(new URL(path, built).href);
+const { startGateway } = (await load("dev/gateway/server.js")) as typeof Gateways;
+const { signedIn } = (await load("dev/gateway/signed-in.js")) as typeof SignIns;
+const { createShell } = (await load("dev/shell/index.js")) as typeof DevShells;
+const { createPerson } = (await load("dev/shell/person.js")) as typeof People;
+const { boot } = (await load("src/main-impl/index.js")) as typeof Main;
+
+const data = mkdtempSync(join(tmpdir(), "ottervale-typed-"));
+let gateway: Gateways.Gateway;
+let dev: DevShells.DevShell;
+let person: People.Person;
+
+beforeAll(async () => {
+  gateway = await startGateway({ paceMs: 40 });
+  const { client } = await signedIn(gateway);
+  dev = await createShell({ data, log: () => {} });
+  const booted = await boot(dev.shell);
+  if (!booted) throw new Error("The app took itself for a second launch.");
+  booted.root.services.modelAccount = {
+    status: () => ({ signedIn: true }),
+    gateway: () => client,
+  };
+  await booted.home;
+  person = createPerson(dev);
+  await person.evaluate(
+    "index.html",
+    `window.heard = [];
+    window.stopAtFirstWord = false;
+    for (const name of ["start", "token", "done", "error"]) {
+      ov.on("answer:" + name, (payload) => {
+        heard.push([name, payload]);
+        if (name === "token" && stopAtFirstWord) ov.cancel();
+      });
+    }`,
+  );
+}, 30_000);
+
+afterAll(async () => {
+  delete process.env["QRX_MOCK_PROVIDER"];
+  await dev.stop();
+  await gateway.close();
+  rmSync(data, { recursive: true, force: true });
+});
+
+type Heard = [name: string, payload: { text?: string; message?: string; aborted?: boolean }][];
+
+/** All that the page hears of one answer. */
+async function ask(text: string, { stop = false, feature = "ask" } = {}): Promise<Heard> {
+  const question = JSON.stringify({ feature, text });
+  const code = `heard.length = 0, stopAtFirstWord = ${stop}, ov.answerAsk(${question})`;
+  await person.evaluate("index.html", code);
+  const ended = "heard.some(([name]) => name === 'done' || name === 'error') && heard";
+  return (await person.waitFor("index.html", ended)) as Heard;
+}
+
+test.each([
+  { provider: "the gateway", env: "", says: "Air scatters blue light far more than red" },
+  { provider: "the offline mock", env: "1", says: "This is the offline answer" },
+])("a typed question is answered piece by piece by $provider", async ({ env, says }) => {
+  process.env["QRX_MOCK_PROVIDER"] = env;
+  const heard = await ask("Why is the sky blue?");
+  const pieces = heard.flatMap(([name, { text }]) => (name === "token" ? [text] : []));
+  const [last, { text: whole }] = heard.at(-1) ?? ["", {}];
+  expect(heard[0]).toMatchObject(["start", { userMoxel: "Why is the sky blue?" }]);
+  expect(pieces.length).toBeGreaterThan(1);
+  expect(last).toBe("done");
+  expect(whole).toContain(says);
+  expect(whole?.startsWith(pieces.join(""))).toBe(true);
+});
+
+test("Stop ends an answer where it is, a refusal is told, and the next question is answered", async () => {
+  process.env["QRX_MOCK_PROVIDER"] = "";
+  const stopped = await ask("Why is the sky blue?", { stop: true });
+  expect(stopped.at(-1)).toMatchObject(["done", { aborted: true }]);
+  expect(stopped.at(-1)?.[1].text?.length).toBeLessThan(60);
+
+  gateway.faults.arrange({ route: "/v1/chat", refuse: "upstream_busy" });
+  expect(await ask("And at sunset?")).toMatchObject([
+    ["start", {}],
+    ["error", { message: "The service is busy. Try again in a moment.", action: "retry" }],
+  ]);
+
+  expect((await ask("Who are you?")).at(-1)).toMatchObject([
+    "done",
+    { text: expect.stringContaining("Moxel") },
+  ]);
+});
+
+test("words for the character come back with what he draws", async () => {
+  const heard = await ask("Explain Pythagoras", { feature: "moxel" });
+  const { beats, rest } = extractBeats(heard.at(-1)?.[1].text);
+  expect(beats.map(({ kind }) => kind)).toContain("shape");
+  expect(rest).toMatch(/square/i);
+});

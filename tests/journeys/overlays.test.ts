@@ -157,14 +157,13 @@ test("what is cleared before its page has loaded never shows", async () => {
   const scene = { beats: [], viewBox: { w: 1, h: 1 } };
   expect(overlays.sendOverlayEvent(next, "overlay:show", scene)).toBe("deferred");
   overlays.tellOverlay(next, "overlay:clear");
-  overlays.sendOverlayEvent(next, "overlay:say", { slot: "work", key: "a" });
-  overlays.sendOverlayEvent(next, "overlay:say", { slot: "work", key: "b" });
+  for (const key of ["a", "b"]) overlays.sendOverlayEvent(next, "overlay:say", job(key));
   overlays.tellOverlay(next, "overlay:say-clear", { slot: "work", key: "a" });
   await expect
     .poll(() => send.mock.calls, PATIENT)
     .toContainEqual(["overlay:say", expect.anything()]);
   expect(send.mock.calls.filter(([channel]) => channel !== "overlay:cursor-tick")).toEqual([
-    ["overlay:say", { slot: "work", key: "b" }],
+    ["overlay:say", job("b")],
   ]);
 });
 
@@ -183,6 +182,11 @@ test("displays that come, go and change their scale each keep one overlay", asyn
   await settled([LAPTOP]);
   expect([...root.state.overlays.keys()]).toEqual([1, 2]);
 });
+
+function job(key: string) {
+  const base = { slot: "work", kind: "progress", nonce: `n-${key}`, actions: [] } as const;
+  return { ...base, key, lead: "Reading", sub: "", progress: 0.5, actions: [] };
+}
 
 function displayAt(id: number) {
   const display = dev.shell.screen.getAllDisplays().find((one) => one.id === id);

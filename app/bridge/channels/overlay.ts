@@ -4,6 +4,7 @@
  * SCOPE    joined into `#bridge/channels.ts`
  */
 import type { OverlayShow } from "../types/overlay.ts";
+import type { SayClear, SayMessage } from "../types/say.ts";
 import type { MoxelLook, MoxelSize, MoxelSkin } from "../types/settings.ts";
 import { message, request, toOverlays, toPanel } from "./kinds.ts";
 
@@ -68,8 +69,8 @@ export const overlayPushes = {
   "overlay:region-captured": toOverlays<{ ok: boolean }>(),
   "overlay:ctl-click": toOverlays<{ id: string }>(),
   "overlay:walkthrough:advance": toOverlays<{ refind?: true }>(),
-  "overlay:say": toOverlays(),
-  "overlay:say-clear": toOverlays(),
+  "overlay:say": toOverlays<SayMessage>(),
+  "overlay:say-clear": toOverlays<SayClear>(),
   "overlay:rest": toOverlays<{ asleep: boolean }>(),
   "overlay:envelope": toOverlays(),
   "overlay:turn": toOverlays(),

@@ -1,0 +1,26 @@
+/**
+ * NAME     boot: starts an overlay's page
+ * PURPOSE  its pieces start in order; a broken one costs its own feature and nothing else
+ * SCOPE    loaded by overlay.html; a new piece exports its start and stands in the list
+ */
+import { startNarration } from "./caption/narration.ts";
+import { startScenes } from "./intake/index.ts";
+import { startResident } from "./resident/index.ts";
+import { startSay } from "./say/index.ts";
+import { startPointer } from "./selection/pointer.ts";
+import { loadFace } from "./text/measure.ts";
+
+const pieces: [name: string, start: () => void | Promise<void>][] = [
+  ["face", loadFace],
+  ["resident", startResident],
+  ["say", startSay],
+  ["narration", startNarration],
+  ["scenes", startScenes],
+  ["pointer", startPointer],
+];
+
+for (const [name, start] of pieces) {
+  void (async () => start())().catch((error: unknown) =>
+    console.error(`[overlay] ${name} did not start:`, error),
+  );
+}

@@ -1,0 +1,58 @@
+/**
+ * NAME     dedup: drops what the live scene already carries
+ * PURPOSE  a reply that repeats itself is drawn and said once
+ * SCOPE    filterDuplicateBeats, seedDedupState, beatContentKey
+ */
+import type { ScriptBeat } from "./map-beats.ts";
+
+export interface DedupState {
+  seen: Set<string>;
+  /** The line said just before, if nothing came between. */
+  lastNarrate: string | null;
+}
+
+export function emptyDedup(): DedupState {
+  return { seen: new Set(), lastNarrate: null };
+}
+
+/** The same for two beats that would leave the same ink or say the same line; null where there is nothing to compare. */
+export function beatContentKey(beat: ScriptBeat): string | null {
+  switch (beat.kind) {
+    case "shape": {
+      const { shape, coords, label, d = "" } = beat;
+      return `shape|${shape}|${coords.flat().map(Math.round).join(",")}|${label}|${d}`;
+    }
+    case "text":
+      return `text|${Math.round(beat.x)},${Math.round(beat.y)}|${beat.text}`;
+    case "narrate":
+    case "msg":
+      return beat.text.trim() ? `${beat.kind}|${beat.text.trim()}` : null;
+    case "point":
+    case "step":
+      return null;
+  }
+}
+
+/** The beats to keep, in order. A new step starts on a fresh canvas. */
+export function filterDuplicateBeats(
+  beats: readonly ScriptBeat[],
+  state: DedupState,
+): ScriptBeat[] {
+  return beats.filter((beat) => {
+    if (beat.kind === "step") {
+      state.seen.clear();
+      state.lastNarrate = null;
+      return true;
+    }
+    const key = beatContentKey(beat);
+    const isAgain = key !== null && (state.lastNarrate === key || state.seen.has(key));
+    if (beat.kind === "narrate") {
+      if (!isAgain) state.lastNarrate = key;
+    } else {
+      state.lastNarrate = null;
+      if (key !== null) state.seen.add(key);
+    }
+    if (isAgain) console.info(`[overlay] duplicate-beat-dropped ${beat.kind}`);
+    return !isAgain;
+  });
+}

@@ -1,0 +1,109 @@
+/**
+ * NAME     map-beats: a reply's beats as the page plays them
+ * PURPOSE  an element's name becomes its outline, and a tag never shows as words
+ * SCOPE    mapBeats, ScriptBeat
+ */
+import type { GroundedPoint, OverlayShow, SceneBeat } from "#bridge/types/overlay.ts";
+import type {
+  MsgBeat,
+  NarrateBeat,
+  PointBeat,
+  StepBeat,
+  TextBeat,
+} from "#page/lib/moxel/beats/beat.ts";
+import { closingTagStart } from "#page/lib/moxel/beats/reply-tags.ts";
+import { extractTrailingPoint } from "#page/lib/moxel/beats/index.ts";
+import { inkScale } from "../coordinates.ts";
+import { type Outlined, targetOutlineBeat } from "../geometry/target-outline.ts";
+import type { InkBeat } from "../scene/layer.ts";
+import { disambiguateLabel } from "./label-match.ts";
+
+export type ScriptPoint = PointBeat | GroundedPoint;
+/** Marked when it stands on the screen already. */
+export type ScriptBeat = (InkBeat | TextBeat | NarrateBeat | MsgBeat | StepBeat | ScriptPoint) & {
+  __prePainted?: true;
+};
+
+export function mapBeats(show: OverlayShow): ScriptBeat[] {
+  const painted = show.append ? 0 : (show.paintedCount ?? 0);
+  return withoutTrailingPoints(show.beats).flatMap(({ beat, at }) => {
+    const mapped = mapBeat(beat, show);
+    if (!mapped) return [];
+    return [at < painted ? { ...mapped, __prePainted: true as const } : mapped];
+  });
+}
+
+interface Placed {
+  beat: SceneBeat;
+  /** Its place in the reply. */
+  at: number;
+}
+
+/** A point written at the end of a note is a beat of its own, played last; only the first counts. */
+function withoutTrailingPoints(beats: readonly SceneBeat[]): Placed[] {
+  const placed = beats.map((beat, at) => ({ beat, at }));
+  if (beats.some(({ kind }) => kind === "point")) return placed;
+  let point: PointBeat | null = null;
+  const kept = placed.flatMap(({ beat, at }): Placed[] => {
+    const found = beat.kind === "msg" ? extractTrailingPoint(beat.text) : null;
+    if (beat.kind !== "msg" || !found) return [{ beat, at }];
+    point ??= found;
+    const text = beat.text.slice(0, closingTagStart(beat.text, "point")).trim();
+    return text ? [{ beat: { ...beat, text }, at }] : [];
+  });
+  return point ? [...kept, { beat: point, at: beats.length }] : kept;
+}
+
+function mapBeat(beat: SceneBeat, show: OverlayShow): ScriptBeat | null {
+  switch (beat.kind) {
+    case "target":
+      return "withheld" in beat ? null : resolveTarget(beat, show);
+    case "shape":
+    case "text":
+    case "narrate":
+    case "msg":
+    case "step":
+    case "point":
+      return beat;
+    case "copy":
+    case "lang":
+      return null;
+  }
+}
+
+type Target = Extract<SceneBeat, { kind: "target"; token: string }>;
+
+function resolveTarget(target: Target, show: OverlayShow): InkBeat | null {
+  const { label, token, edge, step, mark } = target;
+  const named =
+    show.axTargets && Object.hasOwn(show.axTargets, token) ? show.axTargets[token] : null;
+  const entry: Outlined | null =
+    "bounds" in target
+      ? { bounds: target.bounds, label, role: target.role ?? "" }
+      : (named ?? (label ? disambiguateLabel(label, show) : null));
+  const outline =
+    entry &&
+    targetOutlineBeat(entry, {
+      label,
+      viewBox: show.viewBox,
+      k: inkScale(show.viewBox),
+      token,
+      ...(edge ? { edge } : {}),
+      ...(step === undefined ? {} : { step }),
+      ...(mark ? { kind: mark } : {}),
+    });
+  if (outline || !label) return outline;
+  return {
+    kind: "shape",
+    shape: "circle",
+    coords: [
+      [-1000, -1000],
+      [-992, -1000],
+    ],
+    label,
+    __unresolvedPlaceholder: true,
+    __token: token,
+    ...(edge ? { __edge: edge } : {}),
+    ...(step === undefined ? {} : { __step: step }),
+  };
+}

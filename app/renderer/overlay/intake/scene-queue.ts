@@ -1,0 +1,128 @@
+/**
+ * NAME     scene-queue: plays a scene's beats one after another
+ * PURPOSE  a line is said while the ink it introduces comes, and nothing of an older scene goes on
+ * SCOPE    playBeats; the scene handler in this folder feeds it
+ */
+import { prefetchNarrate, speakNarrate } from "../caption/narration.ts";
+import type { Size } from "../coordinates.ts";
+import { page, reducedMotion, sceneRoot } from "../page-state.ts";
+import { armReveal, showWhole } from "../paint/reveal.ts";
+import { rearmSceneEnd, scheduleSceneEnd } from "../scene/index.ts";
+import { mountScene, type SceneLayer } from "../scene/layer.ts";
+import { paintMsgBalloon } from "../say/msg-balloon.ts";
+import { paintShape, restartSeeds } from "../shapes/index.ts";
+import { paintText } from "../text/index.ts";
+import type { ScriptBeat, ScriptPoint } from "./map-beats.ts";
+
+/** A finished step stands this long before the next one takes its place. */
+const STEP_REST_MS = 1400;
+
+export interface Playing {
+  readonly id: number;
+  readonly viewBox: Size;
+  layer: SceneLayer;
+  readonly waiting: ScriptBeat[];
+  /** All the step's beats so far. */
+  readonly played: ScriptBeat[];
+  isBusy: boolean;
+  /** Settles when the last line has been said. */
+  line: Promise<void>;
+}
+
+export function startPlaying(id: number, viewBox: Size): Playing {
+  restartSeeds();
+  const layer = mountScene(sceneRoot(), id, viewBox);
+  return {
+    id,
+    viewBox,
+    layer,
+    waiting: [],
+    played: [],
+    isBusy: false,
+    line: Promise.resolve(),
+  };
+}
+
+/** Goes on until nothing waits; beats that join meanwhile are played too. */
+export async function playBeats(playing: Playing): Promise<void> {
+  if (playing.isBusy) return;
+  playing.isBusy = true;
+  const isLive = () => playing.id === page.activeSceneId;
+  for (let beat = playing.waiting.shift(); beat && isLive(); beat = playing.waiting.shift()) {
+    try {
+      await playBeat(playing, beat, isLive);
+    } catch (error) {
+      console.error(`[overlay] a ${beat.kind} could not be drawn:`, error);
+    }
+    playing.played.push(beat);
+  }
+  playing.isBusy = false;
+  if (isLive()) scheduleSceneEnd(playing.id);
+}
+
+async function playBeat(playing: Playing, beat: ScriptBeat, isLive: () => boolean): Promise<void> {
+  const { layer, id } = playing;
+  const isThere = beat.__prePainted === true;
+  switch (beat.kind) {
+    case "shape":
+      paintShape(layer, beat);
+      return reveal(layer, isThere);
+    case "point":
+      paintPoint(playing, beat);
+      return reveal(layer, isThere);
+    case "text":
+      return paintText(layer, beat)?.show(isThere ? "once" : "pace");
+    case "msg":
+      return paintMsgBalloon(layer, beat.text, [...playing.played, ...playing.waiting]);
+    case "narrate": {
+      if (isThere) return;
+      prefetchNarrate(beat.text, beat.lang);
+      await playing.line;
+      if (!isLive()) return;
+      // the ink that follows comes while the line is said
+      playing.line = speakNarrate(beat.text, id, beat.lang).then(rearmSceneEnd);
+      return;
+    }
+    case "step": {
+      if (playing.played.length === 0) return;
+      await playing.line;
+      await pause(STEP_REST_MS);
+      if (!isLive()) return;
+      layer.svg.remove();
+      sceneRoot().querySelector(".moxel-overlay-msg")?.remove();
+      playing.played.length = 0;
+      playing.layer = mountScene(sceneRoot(), id, playing.viewBox);
+    }
+  }
+}
+
+function reveal(layer: SceneLayer, isThere: boolean): Promise<void> | undefined {
+  if (isThere) {
+    showWhole(layer);
+    return undefined;
+  }
+  const ms = armReveal(layer);
+  return reducedMotion() ? undefined : pause(ms);
+}
+
+/** A point at something is a ring around it with its name. */
+function paintPoint({ layer }: Playing, beat: ScriptPoint): void {
+  if (!("x" in beat)) return;
+  const { x, y, label } = beat;
+  const r = 34 * layer.k;
+  paintShape(layer, {
+    kind: "shape",
+    shape: "circle",
+    coords: [
+      [x, y],
+      [x + r, y],
+    ],
+    label,
+    color: "coral",
+    crisp: true,
+  });
+}
+
+function pause(ms: number): Promise<void> {
+  return new Promise((done) => setTimeout(done, ms));
+}

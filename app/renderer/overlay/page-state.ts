@@ -1,0 +1,70 @@
+/**
+ * NAME     page-state: what the pieces of an overlay's page share
+ * PURPOSE  state that several pieces write stands on one typed object
+ * SCOPE    page; pieces holds what one piece offers the others
+ * NOTES    the scene's number only ever rises. Whatever waits for something keeps the number it began under, and stops
+ *          when another is live
+ */
+import type { OverlayShow, PageMap } from "#bridge/types/overlay.ts";
+import type { MoxelSkin } from "#bridge/types/settings.ts";
+
+export interface SpeechState {
+  /** The voice is speaking. */
+  active: boolean;
+  /** It has ended since the last show. */
+  endedSinceShow: boolean;
+}
+
+export const page = {
+  activeSceneId: 0,
+  /** The page beneath the live scene. */
+  occupancy: null as PageMap | null,
+  showLane: "",
+  showAsked: "",
+  /** The scene's lines will be heard. */
+  spokenTurn: false,
+  lightBg: null as boolean | null,
+  holdForTurn: false,
+  speechState: { active: false, endedSinceShow: false } as SpeechState,
+  /** The pointer, in window points, as it was last told. */
+  pointer: null as { x: number; y: number } | null,
+  residentSkin: "turquoise" as MoxelSkin,
+};
+
+/** Absent until its piece has started: its feature is off, and nobody else notices. */
+export interface Pieces {
+  /** Takes the live cue beside him away. */
+  clearCue: () => void;
+  /** Brings him out of the dock. */
+  summonResident: () => void;
+  /** Tells the main process where the page's controls are. */
+  reportControls: () => void;
+  /** He flies or draws: the box that he covers now, in window points. */
+  himElsewhere: () => { x: number; y: number; w: number; h: number } | null;
+}
+export const pieces: Partial<Pieces> = {};
+
+/** Everything of a scene lies in here; clearing a scene empties it. */
+export function sceneRoot(): HTMLElement {
+  const root = document.getElementById("overlay-root");
+  if (!root) throw new Error("the page has no scene root");
+  return root;
+}
+
+/** A replacing show brings all of its turn's facts, a joining one only what it knows better. */
+export function noteShow(show: OverlayShow): void {
+  if (!show.append) {
+    page.showLane = show.lane ?? "";
+    page.showAsked = show.asked ?? "";
+    page.spokenTurn = show.spoken === true;
+    page.lightBg = show.lightBg ?? null;
+    page.occupancy = null;
+    page.speechState.endedSinceShow = false;
+  }
+  page.holdForTurn = show.holdForTurn === true;
+  if (show.occupancy) page.occupancy = show.occupancy;
+}
+
+export function reducedMotion(): boolean {
+  return matchMedia("(prefers-reduced-motion: reduce)").matches;
+}

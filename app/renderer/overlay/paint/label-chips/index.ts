@@ -1,0 +1,99 @@
+/**
+ * NAME     label-chips: a few words beside a mark
+ * PURPOSE  what is marked gets a name, on a small pill that covers neither words nor ink
+ * SCOPE    paintLabelChip
+ */
+import type { Box } from "#bridge/types/overlay.ts";
+import { makeSvg } from "#page/lib/make.ts";
+import { grown, overlap, workArea } from "../../coordinates.ts";
+import { page } from "../../page-state.ts";
+import { inkOf, type InkBeat, type SceneLayer } from "../../scene/layer.ts";
+import { textWidth } from "../../text/measure.ts";
+import { inkTextColor, MARK_SKIN, skinOfColor } from "../ink-palette.ts";
+import { pageWords } from "../page-words.ts";
+
+/** In points. */
+const CHIP = { size: 13, height: 24, pad: 10, gap: 5 };
+
+/** `mark`: the box of what was drawn. */
+export function paintLabelChip(scene: SceneLayer, beat: InkBeat, mark: Box | null): void {
+  const label = beat.label.trim();
+  if (!label || !mark || saysItself(beat)) return;
+  const { k } = scene;
+  const width = textWidth(label, CHIP.size, 600) + 2 * CHIP.pad;
+  const size = { w: width * k, h: CHIP.height * k };
+  const at = { ...chipPlace(scene, mark, size), ...size };
+  scene.chipBoxes.push(at);
+
+  const skin = skinOfColor(beat.color);
+  const fill = MARK_SKIN.get(skin) ?? "#262624";
+  const pill = makeSvg(document, "rect", {
+    x: at.x,
+    y: at.y,
+    width: at.w,
+    height: at.h,
+    rx: at.h / 2,
+    fill,
+  });
+  const words = makeSvg(
+    document,
+    "text",
+    {
+      x: at.x + at.w / 2,
+      y: at.y + at.h / 2,
+      dy: "0.35em",
+      "text-anchor": "middle",
+      "font-size": CHIP.size * k,
+      fill: inkTextColor(fill),
+    },
+    label,
+  );
+  scene.svg.append(makeSvg(document, "g", { class: "moxel-ink-chip" }, pill, words));
+}
+
+/** A control whose own words are on the screen needs no second name. */
+function saysItself({ __grounded, box }: InkBeat): boolean {
+  if (!__grounded || !box) return false;
+  const words = page.occupancy?.words;
+  return words ? words.some((word) => overlap(word, box) > 0) : box.w > 1.6 * box.h;
+}
+
+/** Off the mark's upper right corner, or wherever it covers least. */
+function chipPlace(
+  scene: SceneLayer,
+  mark: Box,
+  { w, h }: { w: number; h: number },
+): { x: number; y: number } {
+  const { k, viewBox } = scene;
+  const gap = CHIP.gap * k;
+  const [left, right] = [mark.x - gap - w, mark.x + mark.w + gap];
+  const [over, under] = [mark.y - gap - h, mark.y + mark.h + gap];
+  const places = [
+    { x: right, y: mark.y - 0.55 * h },
+    { x: left, y: mark.y - 0.55 * h },
+    { x: mark.x + (mark.w - w) / 2, y: over },
+    { x: right, y: mark.y + (mark.h - h) / 2 },
+    { x: left, y: mark.y + (mark.h - h) / 2 },
+    { x: mark.x + (mark.w - w) / 2, y: under },
+    { x: mark.x + mark.w - w, y: over },
+    { x: mark.x, y: under },
+  ];
+  const top = workArea().top * k;
+  const isOnScreen = ({ x, y }: { x: number; y: number }) =>
+    x >= 4 * k && x + w <= viewBox.w - 4 * k && y >= top + 2 * k && y + h <= viewBox.h - 4 * k;
+  const words = pageWords().map((word) => grown(word, 2 * k));
+  const ink = inkOf(scene);
+  const cost = (at: { x: number; y: number }) => {
+    const box = { ...at, w, h };
+    const sum = (boxes: readonly Box[]) =>
+      boxes.reduce((total, other) => total + overlap(box, other), 0);
+    return sum(words) + 4 * sum(ink) + (isOnScreen(at) ? 0 : 100 * w * h);
+  };
+  let best = places[0] ?? { x: right, y: over };
+  let least = Infinity;
+  for (const place of places) {
+    const covered = cost(place);
+    if (covered < least) [best, least] = [place, covered];
+  }
+  return best;
+}

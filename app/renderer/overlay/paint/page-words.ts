@@ -1,0 +1,58 @@
+/**
+ * NAME     page-words: what is written and how light it is beneath the ink
+ * PURPOSE  his ink stands beside the page's words, in a colour that reads there
+ * SCOPE    pageWords, pageLumUnder; of the live scene's page, in native pixels
+ */
+import type { Box, PageMap } from "#bridge/types/overlay.ts";
+import { page } from "../page-state.ts";
+
+/** Relative luminance of a page that nobody measured. */
+const LIGHT_PAGE = 0.82;
+const DARK_PAGE = 0.015;
+
+let read: { from: unknown; words: readonly Box[] } | null = null;
+
+/** The measured words; until they are there, what is busy on the page stands in for them. */
+export function pageWords(): readonly Box[] {
+  const map = page.occupancy;
+  if (!map) return [];
+  if (map.words) return map.words;
+  if (read?.from !== map.cells) read = { from: map.cells, words: busyRuns(map) };
+  return read.words;
+}
+
+/** Each run of busy cells along a row is one box, a cell high. */
+export function busyRuns({ cols, cellPx, cells }: PageMap): Box[] {
+  const runs: Box[] = [];
+  if (!(cols > 0 && cellPx > 0)) return runs;
+  let run: Box | null = null;
+  for (let i = 0; i < cells.length; i++) {
+    const column = i % cols;
+    if (column === 0) run = null;
+    if (!cells[i]) run = null;
+    else if (run) run.w += cellPx;
+    else {
+      run = { x: column * cellPx, y: Math.floor(i / cols) * cellPx, w: cellPx, h: cellPx };
+      runs.push(run);
+    }
+  }
+  return runs;
+}
+
+/** 0 is black, 1 white. */
+export function pageLumUnder(box: Box): number {
+  const flat = page.lightBg ? LIGHT_PAGE : DARK_PAGE;
+  const map = page.occupancy;
+  if (!map || map.luma.length !== map.cells.length || !(map.cellPx > 0)) return flat;
+  const { cols, cellPx, luma } = map;
+  const rows = Math.ceil(luma.length / cols);
+  const cell = (at: number, count: number) =>
+    Math.min(count - 1, Math.max(0, Math.floor(at / cellPx)));
+  let [sum, count] = [0, 0];
+  for (let row = cell(box.y, rows); row <= cell(box.y + box.h, rows); row++)
+    for (let column = cell(box.x, cols); column <= cell(box.x + box.w, cols); column++) {
+      sum += Math.min(255, Math.max(0, luma[row * cols + column] ?? 0));
+      count++;
+    }
+  return count > 0 ? (sum / count / 255) ** 2.2 : flat;
+}

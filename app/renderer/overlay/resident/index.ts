@@ -1,0 +1,132 @@
+/**
+ * NAME     resident: Moxel at home on this display
+ * PURPOSE  he is always to be found in the same corner, and nobody clicks or photographs him by mistake
+ * SCOPE    startResident; residentShow and residentAway for whoever draws with him elsewhere; where he is, for whoever
+ *          places something beside him
+ * NOTES    one overlay holds him. On every other one his box does not exist
+ */
+import type { Box } from "#bridge/types/overlay.ts";
+import type { MoxelSize } from "#bridge/types/settings.ts";
+import { make } from "#page/lib/make.ts";
+import {
+  applySkin,
+  markup,
+  MOXEL_GLYPH_VB,
+  MOXEL_RESIDENT_BASE,
+  MOXEL_RESIDENT_SIZES,
+  moxelResolveSkin,
+} from "#page/lib/moxel/character/index.ts";
+import { api } from "../bridge.ts";
+import { workArea } from "../coordinates.ts";
+import { page } from "../page-state.ts";
+import { sayRelayout } from "../say/index.ts";
+import { reportPainted } from "./painted.ts";
+
+/** From the window's edges at home, in points. */
+const HOME = { right: 24, bottom: 26 };
+
+let box: HTMLElement | null = null;
+let size: number = MOXEL_RESIDENT_SIZES.medium;
+
+export function startResident(): void {
+  const query = new URLSearchParams(location.search);
+  page.residentSkin = moxelResolveSkin(query.get("moxelSkin"));
+  size = sizeOf(query.get("moxelSize"));
+  const ov = api();
+  ov?.on("overlay:resident", ({ here }) => (here ? moveIn() : moveOut()));
+  ov?.on("overlay:resident-skin", ({ skin }) => residentApplySkin(skin));
+  ov?.on("overlay:resident-size", (told) => residentApplySize(told.size));
+  window.addEventListener("resize", goHome);
+  if (query.get("resident") === "1") moveIn();
+  else reportPainted();
+}
+
+/** His box, in window points; null on a display that isn't his, and while he is away. */
+export function residentBox(): Box | null {
+  if (!box || box.matches(".moxel-resident-away")) return null;
+  return boxAt();
+}
+/** Where he belongs, also while he is away. */
+export function residentHome(): Box | null {
+  return box && boxAt();
+}
+export function residentElement(): HTMLElement | null {
+  return box;
+}
+/** What notes keep off. */
+export function himInNative(k: number): Box | null {
+  const at = residentBox();
+  return at && { x: at.x * k, y: at.y * k, w: at.w * k, h: at.h * k };
+}
+
+function boxAt(): Box {
+  const { w, h } = sides();
+  return { x: box?.offsetLeft ?? 0, y: box?.offsetTop ?? 0, w, h };
+}
+function sides(): { w: number; h: number } {
+  return { w: size, h: (size * MOXEL_GLYPH_VB.h) / MOXEL_GLYPH_VB.w };
+}
+function sizeOf(name: string | null): number {
+  const sizes: Readonly<Record<string, number>> = MOXEL_RESIDENT_SIZES;
+  return (name && Object.hasOwn(sizes, name) ? sizes[name] : null) ?? MOXEL_RESIDENT_SIZES.medium;
+}
+
+function moveIn(): void {
+  if (box) return;
+  box = make(document, "div", { class: "moxel-resident", "aria-hidden": "true" });
+  box.innerHTML = markup({ uid: "resident", size, skin: page.residentSkin, title: "" });
+  document.body.append(box);
+  goHome();
+}
+
+function moveOut(): void {
+  box?.remove();
+  box = null;
+  moved();
+}
+
+function goHome(): void {
+  if (!box) return;
+  const { w, h } = sides();
+  box.style.width = `${w}px`;
+  box.style.height = `${h}px`;
+  box.style.left = `${Math.round(Math.max(0, window.innerWidth - HOME.right - w))}px`;
+  box.style.top = `${Math.round(Math.max(0, workArea().bottom - HOME.bottom - h))}px`;
+  box.style.setProperty("--mw-k", String(size / MOXEL_RESIDENT_BASE));
+  moved();
+}
+
+function moved(): void {
+  sayRelayout();
+  reportPainted();
+}
+
+export function residentApplySkin(skin: unknown): void {
+  page.residentSkin = moxelResolveSkin(skin);
+  applySkin(document, page.residentSkin);
+}
+
+/** His drawing stays the same one, with all that he holds. */
+export function residentApplySize(name: MoxelSize): void {
+  const next = sizeOf(name);
+  if (next === size) return;
+  size = next;
+  const { w, h } = sides();
+  const drawing = box?.querySelector("svg");
+  drawing?.setAttribute("width", String(w));
+  drawing?.setAttribute("height", String(h));
+  goHome();
+}
+
+/** He flies over the screen to draw: his place is empty meanwhile. */
+export function residentAway(): void {
+  box?.classList.add("moxel-resident-away");
+}
+export function residentShow(): void {
+  box?.classList.remove("moxel-resident-away");
+}
+
+/** His face bounces while his voice is heard. */
+export function residentTalking(isOn: boolean): void {
+  box?.classList.toggle("moxel-talking", isOn);
+}

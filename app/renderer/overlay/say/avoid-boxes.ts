@@ -1,0 +1,29 @@
+/**
+ * NAME     avoid-boxes: what the cards keep off
+ * PURPOSE  a note that is said beside him covers neither the page's words nor what he marked
+ * SCOPE    avoidBoxes, markBoxes; window points
+ */
+import type { SayBox } from "#bridge/types/say.ts";
+import { toPoints } from "../coordinates.ts";
+import { page } from "../page-state.ts";
+import { busyRuns } from "../paint/page-words.ts";
+import { inkOf, mountedScene } from "../scene/layer.ts";
+
+let kept: { words: unknown; cells: unknown; k: number; boxes: readonly SayBox[] } | null = null;
+
+/** The words and the busy runs of the page; the same list until either changes. */
+export function avoidBoxes(): readonly SayBox[] {
+  const map = page.occupancy;
+  if (!map) return [];
+  const k = mountedScene()?.k ?? (window.devicePixelRatio || 1);
+  if (kept?.words !== map.words || kept.cells !== map.cells || kept.k !== k) {
+    const boxes = [...(map.words ?? []), ...busyRuns(map)].map((box) => toPoints(box, k));
+    kept = { words: map.words, cells: map.cells, k, boxes };
+  }
+  return kept.boxes;
+}
+
+export function markBoxes(): SayBox[] {
+  const scene = mountedScene();
+  return scene ? inkOf(scene).map((box) => toPoints(box, scene.k)) : [];
+}

@@ -1,0 +1,157 @@
+/**
+ * NAME     say: the cards beside him
+ * PURPOSE  main's card, its running jobs and the page's own balloons stand in one stack, are heard once and answered safely
+ * SCOPE    startSay; renderSay and clearSay for the main process's items, sayLocalMount for the page's own
+ * NOTES    the main process owns every card: a press here answers nothing by itself
+ */
+import type { CardKind } from "#bridge/types/say.ts";
+import {
+  announcement,
+  ask,
+  build,
+  collapse,
+  endSentence,
+  skinFor,
+  tell as told,
+} from "#page/lib/moxel/say-card/index.ts";
+import { field, sanitizeActions } from "#page/lib/moxel/say-card/sanitize.ts";
+import { api, tell } from "../bridge.ts";
+import { page, pieces } from "../page-state.ts";
+import { residentElement } from "../resident/index.ts";
+import { announce, ensureLiveRegion } from "./live-region.ts";
+import { sayVia, watchPresses } from "./press-origin.ts";
+import { noteMenuBar, placeDetail, sayRelayout } from "./relayout.ts";
+import { forgetAck } from "./reports.ts";
+import { ensureStack, itemFor, keyOf, nonceOf, putItem, sayItems } from "./stack.ts";
+
+export { sayPaintedRects, sayRelayout } from "./relayout.ts";
+
+export function startSay(): void {
+  const ov = api();
+  ov?.on("overlay:say", renderSay);
+  ov?.on("overlay:say-clear", clearSay);
+}
+
+function stackOf(): HTMLElement {
+  ensureLiveRegion();
+  const stack = ensureStack(sayRelayout);
+  stack.onkeydown ??= dismissByEscape;
+  return stack;
+}
+
+/** Cards stand where he lives; every other overlay ignores them. */
+export function renderSay(payload: unknown): void {
+  const nonce = text(field(payload, "nonce")).slice(0, 64);
+  if (!nonce || !residentElement()) return;
+  const isJob = field(payload, "slot") === "work";
+  const jobKey = text(field(payload, "key")).slice(0, 32);
+  const key = isJob ? `work:${jobKey}` : "card";
+  const menuBar = field(field(payload, "geometry"), "menuBar");
+  if (typeof menuBar === "number" && Number.isFinite(menuBar)) noteMenuBar(menuBar);
+  pieces.summonResident?.();
+
+  const card = build(document, payload, {
+    moxelSkin: page.residentSkin,
+    idBase: isJob ? `say.work.${jobKey}` : "notch.card",
+    onAction: (id, button) => tell((ov) => ov.overlaySayAnswer({ nonce, id, via: sayVia(button) })),
+    onDismiss: () => tell((ov) => ov.overlaySayDismiss({ nonce })),
+    onDetail: () => {
+      placeDetail(card);
+      sayRelayout();
+    },
+  });
+  watchPresses(card);
+  card.dataset["nonce"] = nonce;
+
+  const old = itemFor(key);
+  const isAgain = old !== undefined && nonceOf(old) === nonce;
+  const focused = old?.contains(document.activeElement) ? document.activeElement?.id : "";
+  if (old && (isJob || isAgain)) card.classList.add("is-steady");
+  if (old && !isAgain) forgetAck(nonceOf(old));
+  putItem(stackOf(), card, key);
+  if (focused) focus(card.querySelector<HTMLElement>(`[id="${CSS.escape(focused)}"]`));
+  if (!isJob) pieces.clearCue?.();
+  sayRelayout();
+  if (!isJob || !old) announce(nonce, announcement(payload));
+
+  const wantsFocus = !isJob && field(payload, "a11yFocus") === true;
+  if (wantsFocus && !isAgain && sanitizeActions(field(payload, "actions")).length > 0) focus(card);
+}
+
+/** The page's own balloons are never the main process's to clear. */
+export function clearSay(payload: unknown): void {
+  const [slot, key] = [field(payload, "slot"), field(payload, "key")];
+  for (const item of sayItems()) {
+    const own = keyOf(item);
+    const isMeant =
+      slot === "card"
+        ? own === "card"
+        : slot === "work"
+          ? own.startsWith("work:") && (key === undefined || own === `work:${text(key)}`)
+          : true;
+    if (!nonceOf(item) || !isMeant) continue;
+    forgetAck(nonceOf(item));
+    item.remove();
+  }
+  sayRelayout();
+}
+
+/** `key`: "tape", "hint", "run" or "note". The same element mounted again only finds its place anew. */
+export function sayLocalMount(key: string, element: HTMLElement, kind?: CardKind): void {
+  element.classList.add("say-card");
+  if (kind) element.dataset["kind"] = kind;
+  element.dataset["skin"] = skinFor(kind ?? "info", page.residentSkin);
+  const own = `local:${key}`;
+  const old = itemFor(own);
+  if (old !== element) {
+    element.classList.toggle("is-steady", old !== undefined);
+    putItem(stackOf(), element, own);
+  }
+  sayRelayout();
+  if (!old && (key === "run" || key === "hint")) announce(`${own}:${++mounted}`, wordsOf(element));
+}
+let mounted = 0;
+
+export function removeLocal(key: string): void {
+  const item = itemFor(`local:${key}`);
+  if (!item) return;
+  item.remove();
+  sayRelayout();
+}
+
+function wordsOf(element: HTMLElement): string {
+  const read = (selector: string) =>
+    endSentence(collapse(element.querySelector(selector)?.textContent ?? ""));
+  const lead = read(".say-lead");
+  const words = lead
+    ? [lead, read(".say-sub")].filter(Boolean).join(" ")
+    : endSentence(collapse(element.textContent));
+  const go = element.querySelector(".moxel-run-go");
+  if (!go) return told(words);
+  const others = [...element.querySelectorAll(".say-btn")].filter((button) => button !== go);
+  return ask(
+    words,
+    [go, ...others].map((button) => collapse(button.textContent)),
+  );
+}
+
+/** A question stays until it is answered; only what offers an x goes. */
+function dismissByEscape(event: KeyboardEvent): void {
+  const item =
+    event.target instanceof Element ? event.target.closest<HTMLElement>(".say-card") : null;
+  if (event.key !== "Escape" || !item?.querySelector(".say-close") || !nonceOf(item)) return;
+  const nonce = nonceOf(item);
+  event.preventDefault();
+  tell((ov) => ov.overlaySayDismiss({ nonce }));
+}
+
+function focus(element: HTMLElement | null): void {
+  try {
+    element?.focus({ preventScroll: true });
+  } catch {
+    // the window may not take the keyboard
+  }
+}
+function text(value: unknown): string {
+  return typeof value === "string" ? value : "";
+}

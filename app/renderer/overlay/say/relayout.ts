@@ -1,0 +1,168 @@
+/**
+ * NAME     relayout: puts the cards beside him
+ * PURPOSE  they follow him, keep off what he drew, and never move from under a hand unnoticed
+ * SCOPE    sayRelayout, sayPaintedRects, placeDetail
+ * NOTES    it runs on every change and three times a second while a card stands, so answers are kept until their inputs
+ *          change
+ */
+import type { SayBox } from "#bridge/types/say.ts";
+import {
+  detailPlace,
+  place,
+  PLACE,
+  type Placed,
+  type Tail,
+} from "#page/lib/moxel/say-card/index.ts";
+import { meet } from "../coordinates.ts";
+import { pieces, reducedMotion } from "../page-state.ts";
+import { reportPainted, snapOut } from "../resident/painted.ts";
+import { residentBox, residentHome } from "../resident/index.ts";
+import { avoidBoxes, markBoxes } from "./avoid-boxes.ts";
+import { holdWhereItWas, SAY_MOVE_GUARD_MS, sayAck } from "./reports.ts";
+import { itemFor, layoutBox, sayItems, stackElement, viewBoxOf } from "./stack.ts";
+
+const AGAIN_MS = 300;
+/** A card that goes farther at once has jumped. */
+const JUMP_PT = 32;
+const TAIL_PT = 12;
+const TAILS: readonly Tail[] = ["br", "bl", "tr", "tl"];
+
+let menuBar = 0;
+let hangs = false;
+let last: { x: number; y: number } | null = null;
+let timer: ReturnType<typeof setInterval> | undefined;
+
+export function noteMenuBar(height: number): void {
+  menuBar = Math.max(0, height);
+}
+
+export function sayRelayout(): void {
+  const stack = stackElement();
+  const items = sayItems();
+  if (!stack || items.length === 0) {
+    if (stack) stack.hidden = true;
+    clearInterval(timer);
+    timer = undefined;
+    last = null;
+    return changed();
+  }
+  timer ??= setInterval(sayRelayout, AGAIN_MS);
+  stack.hidden = false;
+
+  const room = window.innerHeight - menuBar - 2 * PLACE.gutter;
+  const isTall = stack.scrollHeight > room;
+  stack.classList.toggle("is-tall", isTall);
+  stack.style.maxHeight = isTall ? `${room}px` : "";
+  const anchor = sayAnchor();
+  const at = placeStack(anchor.box, { w: stack.offsetWidth, h: stack.offsetHeight });
+  hangs = at.tail.startsWith("t") || (at.tail === "" && at.y > anchor.box.y);
+  stack.classList.toggle("hangs", hangs);
+  stack.style.left = `${at.x}px`;
+  stack.style.top = `${at.y}px`;
+  const nearest = items.at(-1);
+  const tail = anchor.hasTail && !isTall ? at.tail : "";
+  for (const item of items)
+    for (const corner of TAILS)
+      item.classList.toggle(`tail-${corner}`, item === nearest && corner === tail);
+
+  const hasJumped = last !== null && Math.hypot(at.x - last.x, at.y - last.y) > JUMP_PT;
+  last = { x: at.x, y: at.y };
+  if (hasJumped) {
+    if (holdWhereItWas(items)) setTimeout(sayRelayout, SAY_MOVE_GUARD_MS + 10);
+    popAgain(items);
+  }
+  for (const item of items) {
+    placeDetail(item);
+    sayAck(item);
+  }
+  changed();
+}
+
+function changed(): void {
+  pieces.reportControls?.();
+  reportPainted();
+}
+
+/** Where he is, or where he belongs while he is away; in the lower right corner of a display that isn't his. */
+export function sayAnchor(): { box: SayBox; hasTail: boolean } {
+  const elsewhere = itemFor("local:note") ? pieces.himElsewhere?.() : null;
+  const here = elsewhere ?? residentBox();
+  if (here) return { box: here, hasTail: true };
+  const corner = { x: window.innerWidth - 24, y: window.innerHeight - 26, w: 0, h: 0 };
+  return { box: residentHome() ?? corner, hasTail: false };
+}
+
+const NOTHING: readonly SayBox[] = [];
+const placements = new Map<string, { key: string; avoid: unknown; at: Placed }>();
+
+/** `slot`: each way of asking keeps its last answer. */
+function placeOnce(
+  slot: string,
+  moxel: SayBox,
+  size: Size,
+  avoid: readonly SayBox[],
+  marks = "",
+): Placed {
+  const viewport = { w: window.innerWidth, h: window.innerHeight };
+  const key = JSON.stringify([viewport, moxel, size, menuBar, marks]);
+  const known = placements.get(slot);
+  if (known?.key === key && known.avoid === avoid) return known.at;
+  const all = marks ? [...avoid, ...markBoxes()] : avoid;
+  const at = place({ viewport, moxel, ...size, menuBar, avoid: all });
+  placements.set(slot, { key, avoid, at });
+  return at;
+}
+interface Size {
+  w: number;
+  h: number;
+}
+
+function placeStack(moxel: SayBox, size: Size): Placed {
+  const avoid = itemFor("local:note") ? avoidBoxes() : NOTHING;
+  const at = placeOnce("plain", moxel, size, avoid);
+  const marks = markBoxes();
+  if (!marks.some((mark) => meet(mark, { ...at, ...size }))) return at;
+  const rounded = marks.map(({ x, y, w, h }) => [x, y, w, h].map(Math.round));
+  return placeOnce("marks", moxel, size, avoid, JSON.stringify(rounded));
+}
+
+/** The full words open outside their card, on the side with room. */
+export function placeDetail(item: HTMLElement): void {
+  const detail = item.querySelector<HTMLElement>(".say-detail");
+  if (!detail || detail.hidden) return;
+  const { side, maxH } = detailPlace({
+    viewport: { w: window.innerWidth, h: window.innerHeight },
+    card: layoutBox(item),
+    menuBar,
+    hangs,
+    moxel: residentBox(),
+    view: viewBoxOf(),
+  });
+  if (detail.dataset["side"] !== side) detail.dataset["side"] = side;
+  if (detail.style.maxHeight !== `${maxH}px`) detail.style.maxHeight = `${maxH}px`;
+}
+
+function popAgain(items: readonly HTMLElement[]): void {
+  if (reducedMotion()) return;
+  for (const item of items) {
+    item.style.animation = "none";
+    item.getBoundingClientRect(); // lets the animation start anew
+    item.style.animation = "say-in 220ms cubic-bezier(0.2, 0.9, 0.3, 1.15) both";
+    const done = () => {
+      item.style.animation = "";
+      item.classList.add("is-steady");
+      changed();
+    };
+    item.addEventListener("animationend", done, { once: true });
+  }
+}
+
+/** For the main process's mask: the stack with its tails, and every open detail. */
+export function sayPaintedRects(): SayBox[] {
+  const stack = stackElement();
+  if (!stack || stack.hidden || sayItems().length === 0) return [];
+  const { x, y, w, h } = layoutBox(stack);
+  if (!(w > 0 && h > 0)) return [];
+  const details = [...stack.querySelectorAll<HTMLElement>(".say-detail:not([hidden])")];
+  return [{ x: x - TAIL_PT, y, w: w + 2 * TAIL_PT, h }, ...details.map(layoutBox)].map(snapOut);
+}

@@ -1,0 +1,68 @@
+/**
+ * NAME     layer: one mounted scene
+ * PURPOSE  its ink and what later ink has to keep off go together
+ * SCOPE    mountScene, SceneLayer, InkBeat; the painters add to its lists
+ * NOTES    native pixels throughout: the drawing's view box is the display's own size
+ */
+import type { Box } from "#bridge/types/overlay.ts";
+import type { ShapeBeat } from "#page/lib/moxel/beats/beat.ts";
+import { makeSvg } from "#page/lib/make.ts";
+import { inkScale, type Size } from "../coordinates.ts";
+
+/** A shape as the page paints it. */
+export interface InkBeat extends ShapeBeat {
+  /** A mark of the kit, drawn with one thin line. */
+  crisp?: true;
+  mark?: string;
+  /** A box's corner radius. */
+  rx?: number;
+  /** What it marks, and that thing's middle. */
+  box?: Box;
+  center?: { x: number; y: number };
+  parts?: readonly InkBeat[];
+  /** It follows an element of the screen, found by these. */
+  __grounded?: boolean;
+  __token?: string;
+  __edge?: string;
+  __step?: number;
+  /** Its element is not on the screen yet. */
+  __unresolvedPlaceholder?: true;
+}
+
+export interface SceneLayer {
+  readonly id: number;
+  readonly svg: SVGSVGElement;
+  readonly viewBox: Size;
+  /** Native pixels per point. */
+  readonly k: number;
+  /** Boxes along its strokes. */
+  readonly strokeBoxes: Box[];
+  /** Its labels and notes. */
+  readonly chipBoxes: Box[];
+  /** The things it marks. */
+  readonly markAreas: Box[];
+}
+
+let mounted: SceneLayer | null = null;
+/** The scene on the screen now. */
+export function mountedScene(): SceneLayer | null {
+  return mounted?.svg.isConnected ? mounted : null;
+}
+
+export function mountScene(root: HTMLElement, id: number, viewBox: Size): SceneLayer {
+  const { w, h } = viewBox;
+  const svg = makeSvg(document, "svg", {
+    class: "moxel-overlay-svg",
+    viewBox: `0 0 ${w} ${h}`,
+    preserveAspectRatio: "none",
+  });
+  root.append(svg);
+  const k = inkScale(viewBox);
+  mounted = { id, svg, viewBox, k, strokeBoxes: [], chipBoxes: [], markAreas: [] };
+  return mounted;
+}
+
+/** Everything the scene drew, for what is placed later. */
+export function inkOf({ strokeBoxes, chipBoxes, markAreas }: SceneLayer): Box[] {
+  return [...strokeBoxes, ...chipBoxes, ...markAreas];
+}

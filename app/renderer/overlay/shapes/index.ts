@@ -1,0 +1,226 @@
+/**
+ * NAME     shapes: paints one shape of a scene
+ * PURPOSE  marks on an app are one thin line in his colour; what he teaches with is drawn with his pen
+ * SCOPE    paintShape, paintCrisp
+ */
+import type { Box } from "#bridge/types/overlay.ts";
+import type { Point } from "#page/lib/moxel/beats/beat.ts";
+import { pointsToPath, sketchLine, smoothPath } from "#page/lib/moxel/hand-drawn.ts";
+import { inkFor } from "#page/lib/moxel/handwriting/index.ts";
+import { makeSvg } from "#page/lib/make.ts";
+import { boxOf } from "../coordinates.ts";
+import { page } from "../page-state.ts";
+import { MARK_SKIN, skinOfColor } from "../paint/ink-palette.ts";
+import { paintLabelChip } from "../paint/label-chips/index.ts";
+import { pageLumUnder } from "../paint/page-words.ts";
+import type { InkBeat, SceneLayer } from "../scene/layer.ts";
+import { handMarkRuns } from "./hand-marks.ts";
+
+/** His pen's line, in points. */
+const PEN_LINE_PT = 3;
+const EDGE = "#262624";
+
+/** Rises before each mark, so that no two wander alike. */
+let shapeSeed = 0;
+/** A scene that is painted again gets the same ink. */
+export function restartSeeds(): void {
+  shapeSeed = 0;
+}
+
+export function paintShape(scene: SceneLayer, beat: InkBeat): void {
+  if (beat.__unresolvedPlaceholder) return;
+  if (beat.parts) {
+    for (const part of beat.parts) paintCrisp(scene, { ...part, label: "" });
+    paintLabelChip(scene, beat, beat.box ?? boxOf(beat.coords));
+    return;
+  }
+  if (beat.shape === "sketch") return paintSketch(scene, beat);
+  const plain = plainForm(beat, scene.k);
+  const isLesson = page.showLane.startsWith("teach");
+  if (beat.crisp || beat.mark || !isLesson) paintCrisp(scene, plain);
+  else paintFree(scene, plain);
+}
+
+/** One thin line; on a light page it has a faint edge, so that a light colour still shows. */
+export function paintCrisp(scene: SceneLayer, beat: InkBeat): void {
+  const { k } = scene;
+  const runs = handMarkRuns(beat, ++shapeSeed, k);
+  const box = boxOf(runs.flat());
+  if (!box) return;
+  const color = MARK_SKIN.get(skinOfColor(beat.color)) ?? EDGE;
+  const isLight = pageLumUnder(box) >= 0.5;
+  const group = makeSvg(document, "g", { class: "moxel-mark" });
+  const paths = runs.map((run) => smoothPath(run));
+  if (isLight) {
+    for (const d of paths) group.append(stroke(d, EDGE, 4 * k, "moxel-mark-edge", 0.28));
+  }
+  const width = (isLight ? 2.6 : 2.2) * k;
+  for (const d of paths) group.append(stroke(d, color, width, "moxel-mark-line"));
+  if (beat.shape === "arrow") {
+    for (const d of arrowHead(runs[0] ?? [], k)) {
+      group.append(stroke(d, color, width, "moxel-mark-line moxel-mark-head"));
+    }
+  }
+  finish(scene, beat, group, runs, box);
+}
+
+/** A shape of a lesson: his pen, in an ink that reads on this page. */
+function paintFree(scene: SceneLayer, beat: InkBeat): void {
+  const { k } = scene;
+  const isPolygon = beat.shape === "polygon";
+  const runs = isPolygon ? sides(beat.coords, ++shapeSeed) : handMarkRuns(beat, ++shapeSeed, k);
+  const box = boxOf(runs.flat());
+  if (!box) return;
+  const { hex } = inkFor(skinOfColor(beat.color), pageLumUnder(box));
+  const group = makeSvg(document, "g", { class: "moxel-free" });
+  for (const run of runs) {
+    const d = isPolygon ? pointsToPath(run) : smoothPath(run);
+    group.append(stroke(d, hex, PEN_LINE_PT * k, "moxel-pen-line"));
+  }
+  if (beat.shape === "arrow") {
+    for (const d of arrowHead(runs[0] ?? [], k)) {
+      group.append(stroke(d, hex, PEN_LINE_PT * k, "moxel-pen-line moxel-mark-head"));
+    }
+  }
+  finish(scene, beat, group, runs, box);
+}
+
+function finish(
+  scene: SceneLayer,
+  beat: InkBeat,
+  group: SVGGElement,
+  runs: readonly Point[][],
+  box: Box,
+): void {
+  scene.svg.append(group);
+  for (const run of runs) scene.strokeBoxes.push(...boxesAlong(run, 16 * scene.k));
+  if (beat.box) scene.markAreas.push(beat.box);
+  paintLabelChip(scene, beat, box);
+}
+
+/** A small picture, drawn on a square of 100 by 100 units. */
+function paintSketch(scene: SceneLayer, beat: InkBeat): void {
+  const box = boxOf(beat.coords);
+  if (!beat.d || !box || !(box.w > 0 && box.h > 0)) return;
+  const { hex } = inkFor(skinOfColor(beat.color), pageLumUnder(box));
+  const line = stroke(beat.d, hex, PEN_LINE_PT, "moxel-pen-line");
+  line.setAttribute(
+    "transform",
+    `translate(${box.x} ${box.y}) scale(${box.w / 100} ${box.h / 100})`,
+  );
+  line.setAttribute("vector-effect", "non-scaling-stroke"); // its width is then in points
+  scene.svg.append(makeSvg(document, "g", { class: "moxel-free" }, line));
+  scene.strokeBoxes.push(box);
+  paintLabelChip(scene, beat, box);
+}
+
+/** Lines, curves and arrows as paths; a free box with soft corners. */
+function plainForm(beat: InkBeat, k: number): InkBeat {
+  const [a, b] = beat.coords;
+  if (!a || !b) return beat;
+  switch (beat.shape) {
+    case "line":
+      return { ...beat, shape: "path", coords: [a, b] };
+    case "curve":
+      return { ...beat, shape: "path", coords: alongCurve(beat.coords) };
+    case "arrow":
+      return beat.coords.length === 2 ? { ...beat, coords: bowed(a, b) } : beat;
+    case "rect":
+      return { ...beat, rx: beat.rx ?? 12 * k };
+    case "polygon":
+      return beat.crisp ? { ...beat, shape: "path", coords: [...beat.coords, a] } : beat;
+    case "circle":
+    case "ellipse":
+    case "path":
+    case "sketch":
+    case "dot":
+    case "spot":
+    case "group":
+      return beat;
+  }
+}
+
+/** A hand swings a short arrow; it never rules it. */
+function bowed([x0, y0]: Point, [x1, y1]: Point): Point[] {
+  const aside = x1 >= x0 === y1 < y0 ? -0.16 : 0.16;
+  const [cx, cy] = [(x0 + x1) / 2 - (y1 - y0) * aside, (y0 + y1) / 2 + (x1 - x0) * aside];
+  return Array.from({ length: 9 }, (_, i): Point => {
+    const t = i / 8;
+    const [p, q, r] = [(1 - t) ** 2, 2 * t * (1 - t), t * t];
+    return [p * x0 + q * cx + r * x1, p * y0 + q * cy + r * y1];
+  });
+}
+
+/** The start, then two controls and an end for each piece. */
+function alongCurve(points: readonly Point[]): Point[] {
+  const out: Point[] = [];
+  for (let i = 0; i + 3 < points.length; i += 3) {
+    const [p0, c1, c2, p1] = points.slice(i, i + 4);
+    if (!p0 || !c1 || !c2 || !p1) break;
+    for (let step = out.length > 0 ? 1 : 0; step <= 12; step++) {
+      const t = step / 12;
+      const weights = [(1 - t) ** 3, 3 * t * (1 - t) ** 2, 3 * t * t * (1 - t), t ** 3];
+      const at = (axis: 0 | 1) =>
+        [p0, c1, c2, p1].reduce((sum, point, j) => sum + point[axis] * (weights[j] ?? 0), 0);
+      out.push([at(0), at(1)]);
+    }
+  }
+  return out.length > 0 ? out : points.slice(0, 2);
+}
+
+function sides(corners: readonly Point[], seed: number): Point[][] {
+  if (corners.length < 3) return [];
+  const outline = corners.flatMap((from, i) => {
+    const to = corners[(i + 1) % corners.length] ?? from;
+    return sketchLine(...from, ...to, { segments: 6, roughness: 0.006, seed: seed * 31 + i });
+  });
+  return [outline];
+}
+
+/** Two short strokes, open. */
+function arrowHead(run: readonly Point[], k: number): string[] {
+  const tip = run.at(-1);
+  const before = run.at(-3) ?? run[0];
+  if (!tip || !before) return [];
+  const length = Math.hypot(tip[0] - before[0], tip[1] - before[1]) || 1;
+  const [ux, uy] = [(tip[0] - before[0]) / length, (tip[1] - before[1]) / length];
+  const [bx, by] = [tip[0] - 12 * k * ux, tip[1] - 12 * k * uy];
+  return [1, -1].map((side) =>
+    pointsToPath([[bx - side * 7 * k * uy, by + side * 7 * k * ux], tip]),
+  );
+}
+
+function stroke(
+  d: string,
+  color: string,
+  width: number,
+  className: string,
+  opacity?: number,
+): SVGPathElement {
+  return makeSvg(document, "path", {
+    d,
+    class: `moxel-target-shape ${className}`,
+    fill: "none",
+    stroke: color,
+    "stroke-width": width,
+    "stroke-opacity": opacity,
+    "stroke-linecap": "round",
+    "stroke-linejoin": "round",
+  });
+}
+
+/** Boxes that follow the line, so that a place inside a ring stays free. */
+function boxesAlong(run: readonly Point[], each: number): Box[] {
+  const boxes: Box[] = [];
+  let piece: Point[] = [];
+  let length = 0;
+  for (const point of run) {
+    const last = piece.at(-1);
+    if (last) length += Math.hypot(point[0] - last[0], point[1] - last[1]);
+    piece.push(point);
+    if (length < each) continue;
+    boxes.push(...[boxOf(piece)].filter((box) => box !== null));
+    [piece, length] = [[point], 0];
+  }
+  return [...boxes, ...[boxOf(piece)].filter((box) => box !== null)];
+}

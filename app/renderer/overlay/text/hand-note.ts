@@ -1,0 +1,116 @@
+/**
+ * NAME     hand-note: a note in his own hand
+ * PURPOSE  a few words stand beside what they explain, on nobody else's words, written stroke by stroke
+ * SCOPE    paintHandText
+ */
+import type { Box } from "#bridge/types/overlay.ts";
+import { makeSvg } from "#page/lib/make.ts";
+import type { TextBeat } from "#page/lib/moxel/beats/beat.ts";
+import {
+  inkFor,
+  inkPath,
+  inkWidths,
+  layout,
+  type Note,
+  sizeFor,
+} from "#page/lib/moxel/handwriting/index.ts";
+import { pathOfPoints, PEN, penHop, strokeTiming } from "#page/lib/moxel/motion.ts";
+import { grown, union } from "../coordinates.ts";
+import { clearSpot } from "../geometry/clear-spot.ts";
+import { page, reducedMotion } from "../page-state.ts";
+import { skinOfColor } from "../paint/ink-palette.ts";
+import { pageLumUnder, pageWords } from "../paint/page-words.ts";
+import { himInNative } from "../resident/index.ts";
+import { inkOf, type SceneLayer } from "../scene/layer.ts";
+import type { PaintedText } from "./index.ts";
+
+/** How wide a note may grow before it wraps, in writing sizes. */
+const WIDEST_EM = 16;
+/** How far from its subject a note may be moved, in points. */
+const REACH_PT = 260;
+
+/** Null when the hand has no form for one of its characters. */
+export function paintHandText(scene: SceneLayer, beat: TextBeat): PaintedText | null {
+  const { k, viewBox } = scene;
+  const figure = page.showLane.startsWith("teach") ? union(scene.strokeBoxes) : null;
+  const size = sizeFor({ k, vbW: viewBox.w, ...(figure ? { figure } : {}) });
+  const room = viewBox.w - beat.x - 12 * k;
+  const maxWidth = Math.max(5 * size, Math.min(WIDEST_EM * size, room));
+  const laid = layout(beat.text, { x: beat.x, y: beat.y, size, maxWidth });
+  if (!laid.ok) return null;
+
+  const { dx, dy } = place(scene, laid.box, size);
+  const box = { ...laid.box, x: laid.box.x + dx, y: laid.box.y + dy };
+  scene.chipBoxes.push(box);
+  const { hex } = inkFor(skinOfColor(beat.color), pageLumUnder(box));
+  const group = makeSvg(document, "g", {
+    class: "moxel-hand-note",
+    transform: `translate(${dx} ${dy})`,
+    fill: hex,
+  });
+  scene.svg.append(group);
+  return { box, show: (at) => (at === "once" ? whole(group, laid, k) : write(group, laid, k)) };
+}
+
+/** Where the reply put it, unless words, ink or he himself are there. */
+function place(scene: SceneLayer, box: Box, size: number): { dx: number; dy: number } {
+  const { k, viewBox } = scene;
+  const margin = 8 * k;
+  const him = himInNative(k);
+  return clearSpot(box, {
+    bounds: grown({ x: 0, y: 0, ...viewBox }, -margin),
+    blocks: [
+      ...inkOf(scene).map((ink) => grown(ink, 3 * k)),
+      ...pageWords().map((word) => grown(word, 6 * k, Math.max(3 * k, size * 0.15))),
+      ...(him ? [him] : []),
+    ],
+    step: 4 * k,
+    reach: REACH_PT * k,
+  });
+}
+
+async function whole(group: SVGGElement, note: Note, k: number): Promise<void> {
+  for (const { pts } of note.strokes) {
+    group.append(makeSvg(document, "path", { d: inkPath(pts, inkWidths(pts, note.pen, k)) }));
+  }
+}
+
+/** The ink runs out of an unseen nib at the pace of a hand. */
+async function write(group: SVGGElement, note: Note, k: number): Promise<void> {
+  if (reducedMotion()) return whole(group, note, k);
+  let before: Note["strokes"][number] | null = null;
+  for (const stroke of note.strokes) {
+    const { pts } = stroke;
+    if (before) await pause(hopMs(before, stroke, k));
+    before = stroke;
+    const path = makeSvg(document, "path");
+    group.append(path);
+    const widths = inkWidths(pts, note.pen, k);
+    const timing = strokeTiming(pathOfPoints(pts.map(([x, y]) => [x / k, y / k])), PACE);
+    const start = performance.now();
+    for (let ms = 0; ms < timing.T; ms = performance.now() - start) {
+      if (!group.isConnected) return;
+      path.setAttribute("d", inkPath(pts, widths, timing.at(ms).s * k));
+      await frame();
+    }
+    path.setAttribute("d", inkPath(pts, widths));
+  }
+}
+
+/** Letters come quicker than drawn lines. */
+const PACE = 1.35;
+
+type Stroke = Note["strokes"][number];
+function hopMs(from: Stroke, to: Stroke, k: number): number {
+  const [end, start] = [from.pts.at(-1), to.pts[0]];
+  if (!end || !start) return 0;
+  const rest = from.word !== to.word ? PEN.WORD_MS : from.g !== to.g ? PEN.GLYPH_MS : PEN.LIFT_MS;
+  return (rest + penHop(end[0] / k, end[1] / k, start[0] / k, start[1] / k).T) / PACE;
+}
+
+function pause(ms: number): Promise<void> {
+  return new Promise((done) => setTimeout(done, ms));
+}
+function frame(): Promise<void> {
+  return new Promise((done) => requestAnimationFrame(() => done()));
+}

@@ -1,0 +1,41 @@
+/**
+ * NAME     text: the written words of a scene
+ * PURPOSE  he writes by hand what his hand can write; anything else is set in a font, at the same size
+ * SCOPE    paintText
+ */
+import type { Box } from "#bridge/types/overlay.ts";
+import { cutText } from "#page/lib/cut-text.ts";
+import { makeSvg } from "#page/lib/make.ts";
+import type { TextBeat } from "#page/lib/moxel/beats/beat.ts";
+import { inkFor } from "#page/lib/moxel/handwriting/index.ts";
+import { skinOfColor } from "../paint/ink-palette.ts";
+import { pageLumUnder } from "../paint/page-words.ts";
+import type { SceneLayer } from "../scene/layer.ts";
+import { paintHandText } from "./hand-note.ts";
+import { textWidth } from "./measure.ts";
+
+export interface PaintedText {
+  /** Native pixels. */
+  readonly box: Box;
+  /** Resolves when the last stroke is down. */
+  show(at: "once" | "pace"): Promise<void>;
+}
+
+const LONGEST = 80;
+const FONT_PT = 22;
+
+export function paintText(scene: SceneLayer, beat: TextBeat): PaintedText | null {
+  const text = cutText(beat.text.trim(), LONGEST);
+  if (!text || !Number.isFinite(beat.x) || !Number.isFinite(beat.y)) return null;
+  return paintHandText(scene, { ...beat, text }) ?? paintGlyphRun(scene, { ...beat, text });
+}
+
+function paintGlyphRun(scene: SceneLayer, { x, y, text, color }: TextBeat): PaintedText {
+  const size = FONT_PT * scene.k;
+  const box = { x, y: y - 0.85 * size, w: textWidth(text, size, 500), h: 1.15 * size };
+  const fill = inkFor(skinOfColor(color), pageLumUnder(box)).hex;
+  const words = { x, y, "font-size": size, fill, class: "moxel-glyph-run" };
+  scene.svg.append(makeSvg(document, "text", words, text));
+  scene.chipBoxes.push(box);
+  return { box, show: async () => undefined };
+}

@@ -1,0 +1,22 @@
+/**
+ * NAME     measure: how wide words will be
+ * PURPOSE  a pill or a note gets its place before it is painted
+ * SCOPE    textWidth, loadFace
+ */
+const FACE = `Urbanist, -apple-system, "Segoe UI", system-ui, sans-serif`;
+
+let context: CanvasRenderingContext2D | null = null;
+
+/** In the unit of `size`; a guess where nothing can be measured. */
+export function textWidth(text: string, size: number, weight: number): number {
+  context ??= document.createElement("canvas").getContext("2d");
+  if (context) context.font = `${weight} ${size}px ${FACE}`;
+  return context?.measureText(text).width || 0.55 * size * text.length;
+}
+
+/** Asked for as the page starts, so that the first words are measured in it. */
+export async function loadFace(): Promise<void> {
+  await Promise.all(
+    [500, 600, 700].map((weight) => document.fonts.load(`${weight} 15px Urbanist`)),
+  );
+}

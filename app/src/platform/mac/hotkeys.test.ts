@@ -1,0 +1,136 @@
+import { expect, test, vi } from "vitest";
+import { chmodSync, mkdirSync, writeFileSync } from "node:fs";
+import { createTestClock } from "#dev/test-kit/clock.ts";
+import { testFolder } from "#dev/test-kit/folder.ts";
+import { type SimulatedSystem, simulatedSystem } from "#dev/test-kit/simulated-system.ts";
+import { type PlatformDeps, systemIo } from "../io.ts";
+import type { TapEvent } from "../types.ts";
+import { configLines, createHotkeys, lineEvent, WATCH_ACK_MS } from "./hotkeys.ts";
+
+test.each([
+  ["Cmd+Shift+A", "ask:0:1179648"],
+  ["CommandOrControl+Space", "ask:49:1048576"],
+  ["Ctrl+ALT+k", "ask:40:786432"],
+  ["Meta+K", "ask:40:1048576"],
+  ["AltGr+K", "ask:40:524288"],
+  ["Shift+", undefined],
+  ["Cmd", undefined],
+  ["Cmd+F13", undefined],
+  ["", undefined],
+])("%j goes to the helper as %s", (accel, line) => {
+  expect(configLines([{ action: "ask", accel }])[0]).toBe(line);
+});
+
+test.each<[string, TapEvent | null]>([
+  ["talk:hold", { type: "chord", chord: "talk", phase: "hold" }],
+  ["dictation:release:0", { type: "chord", chord: "dictation", phase: "release", ms: 0 }],
+  ["talk:release:", null],
+  ["talk:release:12x", null],
+  ["mark:hold!", null],
+  ["click:-1200,40", { type: "click", x: -1200, y: 40 }],
+  ["click:12.5,40", null],
+  ["compose:char:\\n", { type: "compose", line: "compose:char:\\n" }],
+  ["caps:hold", null],
+  ["open-settings", { type: "shortcut", action: "open-settings" }],
+])("%j is heard as %j", (line, event) => {
+  expect(lineEvent(line)).toEqual(event);
+});
+
+const simulate = simulatedSystem("mac");
+const soon = <T>(read: () => T) => expect.poll(read, { timeout: 10_000 });
+const waitFor = (check: () => void) => vi.waitFor(check, { timeout: 10_000 });
+
+async function openTap(change: (system: SimulatedSystem) => PlatformDeps = () => ({})) {
+  const system = await simulate();
+  // Standing still, so that a busy machine's slow answer is no late one.
+  const clock = createTestClock();
+  const hotkeys = createHotkeys(systemIo({ ...system.io, clock, ...change(system) }));
+  const events: TapEvent[] = [];
+  const opened = hotkeys.openTap({
+    shortcuts: [{ action: "ask", accel: "Cmd+Shift+K" }],
+    onEvent(event) {
+      events.push(event);
+      if (event.type === "click") throw new Error("a listener's own fault");
+    },
+  });
+  if (!opened?.ok) throw new Error(`no tap: ${opened?.reason}`);
+  const types = () => events.filter(({ type }) => type !== "diagnostic").map(({ type }) => type);
+  return { ...system, clock, tap: opened.tap, events, types };
+}
+
+test("what the user holds, presses and clicks arrives, and the run-stop watch tells of their hand", async () => {
+  vi.spyOn(console, "error").mockReturnValue();
+  const { desktop, tap, events, types } = await openTap();
+  await soon(() => tap.canWatch()).toBe(true);
+  for (const key of ["fn", "ctrl"]) desktop.keyDown(key);
+  for (const key of ["ctrl", "fn"]) desktop.keyUp(key);
+  desktop.click({ x: -20, y: 40 });
+  await soon(types).toEqual(["chord", "chord", "click"]);
+  expect(events).toContainEqual({ type: "chord", chord: "talk", phase: "hold" });
+  await waitFor(() => {
+    for (const key of ["cmd", "shift", "k"]) desktop.keyDown(key);
+    for (const key of ["k", "shift", "cmd"]) desktop.keyUp(key);
+    expect(events).toContainEqual({ type: "shortcut", action: "ask" });
+  });
+  expect(types()).not.toContain("user-input");
+  const first = tap.watch(true);
+  expect(await tap.watch(true)).toEqual({ ok: true });
+  expect(await first).toEqual({ ok: false, reason: "aborted" });
+  desktop.movePointer({ x: 5, y: 5 });
+  await soon(types).toContain("user-input");
+  events.length = 0;
+  tap.stop();
+  tap.stop();
+  expect(tap.alive()).toBe(false);
+  await new Promise((done) => setTimeout(done, 100));
+  expect(types()).toEqual(["watch-lost"]);
+});
+
+test("a helper that dies takes the watch with it and says so once", async () => {
+  const { tap, fault, types } = await openTap();
+  await soon(() => tap.canWatch()).toBe(true);
+  await tap.watch(true);
+  await fault("ottervale-input", "die");
+  await soon(types).toEqual(["watch-lost", "gone"]);
+  expect(await tap.watch(true)).toEqual({ ok: false, reason: "unsupported" });
+});
+
+test("without the Accessibility grant the tap says which grant it wants", async () => {
+  const { events, types } = await openTap(({ desktop }) => {
+    desktop.setFacts({ granted: false });
+    return {};
+  });
+  await soon(types).toEqual(["error", "gone"]);
+  expect(events).toContainEqual({ type: "error", reason: "not-permitted" });
+});
+
+const appRoot = testFolder();
+function writeHelper(lines: string): void {
+  mkdirSync(appRoot("native", "bin"), { recursive: true });
+  writeFileSync(appRoot("native", "bin", "ottervale-input"), `#!/bin/sh\n${lines}`);
+  chmodSync(appRoot("native", "bin", "ottervale-input"), 0o755);
+}
+
+test("a watch that is confirmed too late is off, and stays off", async () => {
+  writeHelper(
+    `trap : USR1
+     trap 'printf "hold:on\\nuser:input\\nhold:off\\nclick:1,1\\n"' USR2
+     echo READY >&2; echo caps:hold
+     while :; do sleep 0.05; done`,
+  );
+  vi.spyOn(console, "error").mockReturnValue();
+  const { tap, clock, types } = await openTap(() => ({ appRoot: appRoot() }));
+  await soon(() => tap.canWatch()).toBe(true);
+  const watching = tap.watch(true);
+  await clock.advance(WATCH_ACK_MS);
+  expect(await watching).toEqual({ ok: false, reason: "timeout" });
+  await soon(types).toEqual(["click"]);
+});
+
+test("a helper that is missing or was changed is not started", () => {
+  const io = systemIo({ appRoot: appRoot(), verify: () => false });
+  const open = () => createHotkeys(io).openTap({ shortcuts: [], onEvent: () => undefined });
+  expect(open()).toEqual({ ok: false, reason: "binary-missing" });
+  writeHelper("exit");
+  expect(open()).toEqual({ ok: false, reason: "integrity" });
+});

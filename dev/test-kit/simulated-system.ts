@@ -23,7 +23,7 @@ export interface SimulatedSystem {
   /** For `createMacAdapter` or `createWindowsAdapter`; spread it to replace more. */
   io: PlatformDeps;
   /** What that helper does from its next start on. */
-  fault(helper: HelperName, fault: HelperFault | null): Promise<void>;
+  fault: (helper: HelperName, fault: HelperFault | null) => Promise<void>;
 }
 
 export function simulatedSystem(system: System): (scene?: SceneName) => Promise<SimulatedSystem> {

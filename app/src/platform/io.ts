@@ -23,19 +23,19 @@ import type { Reason, Runner, RunOptions } from "./types.ts";
 
 export interface PlatformIo {
   /** Without its members where there is no desktop shell, or not yet. Asked at each use. */
-  shell(): Partial<Shell>;
-  spawn(program: string, args: readonly string[], options?: SpawnOptions): ChildProcess;
+  shell: () => Partial<Shell>;
+  spawn: (program: string, args: readonly string[], options?: SpawnOptions) => ChildProcess;
   run: Runner;
   /** Throws for a failed run; the error's `stdout` holds what was printed. */
-  runSync(program: string, args: readonly string[], options?: RunOptions): Buffer;
+  runSync: (program: string, args: readonly string[], options?: RunOptions) => Buffer;
   /** Loads a native addon into this process. */
-  load(path: string): unknown;
+  load: (path: string) => unknown;
   /** The integrity gate: only exactly true lets a helper run or an addon load. */
-  verify(path: string): boolean;
+  verify: (path: string) => boolean;
   appRoot: string;
   resourcesPath: string | null;
   clock: Pick<Clock, "after">;
-  getuid(): number | null;
+  getuid: () => number | null;
   env: NodeJS.ProcessEnv;
 }
 /** What to use in place of the system's own. */

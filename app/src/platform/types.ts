@@ -294,7 +294,7 @@ export interface Tap {
 export interface TapRequest {
   /** `accel` as the shell writes accelerators: `CmdOrCtrl+Shift+K`. */
   shortcuts: readonly { action: string; accel: string }[];
-  onEvent(event: TapEvent): void;
+  onEvent: (event: TapEvent) => void;
 }
 export interface HotkeysArea {
   tapBinaryPath(): string | null;

@@ -14,6 +14,8 @@ test.each([
   ["Meta+K", "ask:40:1048576"],
   ["AltGr+K", "ask:40:524288"],
   ["Shift+", undefined],
+  ["Cmd+,", "ask:43:1048576"],
+  ["Cmd+7", "ask:26:1048576"],
   ["Cmd", undefined],
   ["Cmd+F13", undefined],
   ["", undefined],

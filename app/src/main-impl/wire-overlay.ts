@@ -1,23 +1,32 @@
 /**
- * NAME     wire-overlay: his windows over every display, and the scenes drawn on them
- * PURPOSE  he stands on the screen once start-up is over, and everybody can show, say and clear things there
- * SCOPE    services.overlays, overlayPresenter, startBackground and scenes
- * NOTES    the platform sets `services.overlayArea`; whoever reads the screen sets `pageTools` and `lastScreenRead`. Setup
- *          calls `overlays.startResident()` as it ends
+ * NAME     wire-overlay: his windows over every display, the scenes drawn on them, and his cards
+ * PURPOSE  he stands on the screen once start-up is over, and everybody can show, ask and clear things there
+ * SCOPE    services.overlays, overlayPresenter, startBackground, scenes, cards, ownSurfaces and handleGlobalClick
+ * NOTES    Setup calls `overlays.startResident()` as it ends; the input tap hands each "click:x,y" to `handleGlobalClick`
+ *          and answers `inputTapAlive`, without which no question can be asked
  */
 import { createOverlayPresenter, type OverlayPresenter } from "#main/overlay/present-window.ts";
 import { createStartBackground, type StartBackground } from "#main/overlay/start-background.ts";
+import { noticeCard } from "#main/overlay/card-surface/kinds.ts";
+import { registerBoardIpc } from "#main/overlay/ipc/board.ts";
+import { registerMoxelOverlayIpc } from "#main/overlay/ipc/moxel-overlay.ts";
+import { type Narrator, registerNarrateIpc } from "#main/overlay/ipc/narrate.ts";
+import { createMouseHolds, registerPointerIpc } from "#main/overlay/ipc/pointer.ts";
+import { registerSayIpc } from "#main/overlay/ipc/say.ts";
+import { type ControlBoxes, registerWalkIpc, type WalkTarget } from "#main/overlay/ipc/walk.ts";
 import { isRealPackaged } from "#main/shared/build-policy.ts";
-import {
-  type CardHolder,
-  createOverlayFleet,
-  type OverlayArea,
-  type OverlayFleet,
-} from "./overlay-fleet/index.ts";
+import type { PageContents, ShellWindow } from "#main/shell/contract.ts";
+import type { SceneBeat } from "#bridge/types/overlay.ts";
+import type { Beat } from "#page/lib/moxel/beats/beat.ts";
+import { type CardParts, createCards } from "./card-desk.ts";
+import { createOverlayClicks, type TeachingBoard } from "./overlay-clicks.ts";
+import { createOverlayFleet, type OverlayArea, type OverlayFleet } from "./overlay-fleet/index.ts";
+import { createOwnSurfaces, type OwnSurfaces } from "./own-surfaces.ts";
 import type { Root } from "./root.ts";
 import type { ReadTarget } from "./scene-delivery/beat-coordinates.ts";
 import type { PageTools } from "./scene-delivery/frame-readers.ts";
-import { createSceneDelivery, type SceneDelivery } from "./scene-delivery/index.ts";
+import { _pageLight, createSceneDelivery, type SceneDelivery } from "./scene-delivery/index.ts";
+import type {} from "./wire-answers.ts";
 import type {} from "./wire-settings.ts";
 
 declare module "./state.ts" {
@@ -27,13 +36,27 @@ declare module "./state.ts" {
     overlayPresenter: OverlayPresenter;
     startBackground: StartBackground;
     scenes: SceneDelivery;
+    ownSurfaces: OwnSurfaces;
+    handleGlobalClick: (line: string) => void;
+    /** Where the live step of a walkthrough can be clicked. */
+    walkTarget: () => WalkTarget | null;
 
+    // What neighbours bring. Each is absent until it has started, and its feature off.
     overlayArea: OverlayArea;
     screenReaderOn: () => Promise<{ ok: boolean; on?: boolean }>;
-    cardHolder: CardHolder;
     pageTools: PageTools;
     /** The last read of the app in front that a turn or a question made. */
     lastScreenRead: () => { targets: readonly ReadTarget[] } | null;
+    checkTypedLabels: (beats: readonly Beat[]) => readonly SceneBeat[];
+    /** Whether his voice will come out of the speakers. */
+    willSpeak: () => boolean;
+    narrator: Narrator;
+    teachingBoard: TeachingBoard & { closedByPage(why: string): void };
+    /** The furthest step that the user has looked at. */
+    reachedStep: (index: number, at: number) => void;
+    /** An action's arrival was seen on its overlay. */
+    actionSeen: (token: string) => void;
+    markingWindow: () => ShellWindow | null;
   }
 }
 
@@ -52,6 +75,7 @@ export function onLoad(root: Root): void {
     clock,
     platformColor: () => area()?.startBackground() ?? null,
   });
+  let cardParts: CardParts | null = null;
   const overlays = createOverlayFleet({
     shell,
     clock,
@@ -63,21 +87,103 @@ export function onLoad(root: Root): void {
     startBackground,
     area,
     settings: () => services.settings?.getSettings() ?? DEFAULT_LOOKS,
-    cards: () => services.cardHolder ?? null,
+    cards: () => cardParts?.holder ?? null,
     screenReaderOn: async () => (await services.screenReaderOn?.()) ?? { ok: false },
   });
-  services.overlayPresenter = presenter;
-  services.startBackground = startBackground;
-  services.overlays = overlays;
-  services.scenes = createSceneDelivery({
+  const holds = createMouseHolds();
+  cardParts = createCards(root, { overlays, presenter, startBackground, holds });
+  const { cards, surface, hold, handBack } = cardParts;
+  const scenes = createSceneDelivery({
     screen: shell.screen,
     nativeImage: shell.nativeImage,
     overlays,
     tools: () => services.pageTools ?? null,
     lastRead: () => services.lastScreenRead?.() ?? null,
   });
+
+  const controls: ControlBoxes = new Map();
+  let walkTarget: WalkTarget | null = null;
+  const log = isRealPackaged() ? () => {} : (line: string) => console.log(line);
+  const ownSurfaces = createOwnSurfaces({
+    overlays: () => [...state.overlays.values()].filter((win) => !win.isDestroyed()),
+    hiddenMain: () => (state.notchMode && !state.settingsOnly ? state.win : null),
+    marking: () => services.markingWindow?.() ?? null,
+    controls,
+    hotRects: () => surface.hotRects(),
+    startBackground,
+  });
+  services.overlays = overlays;
+  services.overlayPresenter = presenter;
+  services.startBackground = startBackground;
+  services.scenes = scenes;
+  services.cards = cards;
+  services.showCard = (card) => cards.card(card);
+  services.mirrorNotice = (notice) => void cards.card(noticeCard(notice));
+  services.ownSurfaces = ownSurfaces;
+  services.walkTarget = () => walkTarget;
+  services.handleGlobalClick = createOverlayClicks({
+    clock,
+    cards: surface,
+    hold,
+    handBack,
+    board: () => services.teachingBoard ?? null,
+    covered: () => services.selectionHolds?.() ?? false,
+    controls,
+    walkTarget: () => walkTarget,
+    sceneDisplay: () => scenes.lastSceneDisplay() ?? shell.screen.getPrimaryDisplay(),
+    pressControl: (win, id) => void overlays.tellOverlay(win, "overlay:ctl-click", { id }),
+    advance: (win, how) => void overlays.tellOverlay(win, "overlay:walkthrough:advance", how),
+    log,
+  });
   root.onQuit("cursor-ticker", () => overlays.stopMoxelCursorTicker());
   root.onQuit("overlays", () => overlays.destroyAll());
+
+  // ---- what the pages say ----------------------------------------------------------------------------------------------
+
+  const { channels, fromTrustedFrame, fromTrustedAppFrame } = root;
+  const trusted = { channels, fromTrustedFrame, fromTrustedAppFrame };
+  const windowOf = ({ id }: Pick<PageContents, "id">) =>
+    [state.win, ...state.overlays.values()].find((win) => win?.webContents.id === id) ?? null;
+  registerSayIpc({ ...trusted, app: shell.app, cards: surface });
+  registerPointerIpc({ ...trusted, windowOf, mainWindow: () => state.win, holds, startBackground });
+  registerBoardIpc({ ...trusted, closed: (why) => services.teachingBoard?.closedByPage(why) });
+  registerNarrateIpc({
+    ...trusted,
+    windowOf,
+    narrator: () => services.narrator ?? null,
+    done: (win, id) => void overlays.tellOverlay(win, "overlay:narrate-done", { id }),
+  });
+  registerWalkIpc({
+    ...trusted,
+    windowOf,
+    clock,
+    controls,
+    setWalkTarget(target) {
+      walkTarget = target;
+    },
+    reachedStep: (index, at) => services.reachedStep?.(index, at),
+    painted: (win, areas) => ownSurfaces._cuOnPainted(win, areas),
+    actionSeen: (token) => services.actionSeen?.(token),
+    log,
+  });
+  registerMoxelOverlayIpc({
+    ...trusted,
+    overlays,
+    scenes,
+    ask() {
+      const turn = services.typedTurn;
+      const displayId = turn?.getAskDisplay();
+      return {
+        coordScale: turn?.getAskCoordScale() ?? 1,
+        lightBg: _pageLight(turn?.getAskLightBg()),
+        page: turn?.getAskPage() ?? null,
+        asked: turn?.getAskAsked() ?? null,
+        display: shell.screen.getAllDisplays().find(({ id }) => id === displayId) ?? null,
+      };
+    },
+    willSpeak: () => services.willSpeak?.() ?? false,
+    checkLabels: (beats) => services.checkTypedLabels?.(beats) ?? beats,
+  });
 }
 
 export function onWindow({ services }: Root): void {

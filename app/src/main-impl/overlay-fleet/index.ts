@@ -41,8 +41,8 @@ export interface OverlayArea {
 export interface CardHolder {
   holderHidden(win: ShellWindow): void;
   holderShown(win: ShellWindow): void;
-  /** False when nothing of the old window could go up on the new one. */
-  holderRebuilt(old: ShellWindow): boolean;
+  /** What stood on it moves to its successor, or is lost. */
+  holderRebuilt(old: ShellWindow): void;
   holderLost(win: ShellWindow): void;
 }
 
@@ -143,8 +143,7 @@ export function createOverlayFleet(deps: OverlayFleetDeps): OverlayFleet {
 
   /** Its successor stands: a card moves over first, so that closing the window takes nothing down with it. */
   function retire(old: ShellWindow): void {
-    const cards = deps.cards();
-    if (!attempt(() => cards?.holderRebuilt(old))) quietly(() => cards?.holderLost(old));
+    quietly(() => deps.cards()?.holderRebuilt(old));
     quietly(() => old.destroy());
   }
 

@@ -66,14 +66,14 @@ export function createOverlayDoor(present: (win: ShellWindow) => Presented): Ove
       const push: Waiting = { channel, payload: safe(payload) ?? {}, presents: true, sent };
       const waiting = waitingFor.get(win);
       if (!waiting) return deliver(win, push);
+      if (channel === "overlay:say") forget(waiting, "overlay:say-clear", payload);
       waiting.push(push);
       return "deferred";
     },
     tellOverlay(win, channel, payload) {
       const waiting = waitingFor.get(win);
       if (waiting) {
-        const kept = waiting.filter((push) => !isCleared(push, channel, payload));
-        waiting.splice(0, waiting.length, ...kept);
+        forget(waiting, channel, payload);
         return false;
       }
       if (isGone(win)) return false;
@@ -125,6 +125,11 @@ const SCENE: ReadonlySet<OverlayPush> = new Set([
   "overlay:caption",
   "overlay:walkthrough:advance",
 ]);
+
+function forget(waiting: Waiting[], clear: OverlayPush, how: unknown): void {
+  const kept = waiting.filter((push) => !isCleared(push, clear, how));
+  waiting.splice(0, waiting.length, ...kept);
+}
 
 function isCleared(push: Waiting, clear: OverlayPush, how: unknown): boolean {
   const { slot, key, keepAct } = isRecord(how) ? how : {};

@@ -1,0 +1,103 @@
+/**
+ * NAME     card-hold: takes the mouse for a card, only while the pointer is on it
+ * PURPOSE  a click on a card never also presses what lies beneath, and everything around it stays the user's
+ * SCOPE    createCardHold; the card surface and the teaching board arm it
+ */
+import type { Box } from "#bridge/types/overlay.ts";
+import { type MouseHolds, setSolid } from "#main/overlay/ipc/pointer.ts";
+import type { Clock } from "#main/shared/clock.ts";
+import type { Point, ShellWindow } from "#main/shell/contract.ts";
+
+const SAMPLE_MS = 50;
+
+export type HotRect = Box & { win: ShellWindow };
+
+export interface CardHold {
+  _cardHoldArm(): void;
+  /** The hot rectangle under a point. */
+  rectAt(at: Point): HotRect | null;
+}
+
+interface Deps {
+  clock: Pick<Clock, "every">;
+  holds: MouseHolds;
+  /** Everything of ours that can be pressed just now, in global points. */
+  hotRects: () => HotRect[];
+  cursor: () => Point;
+  /** Whoever judges cards follows the pointer, too. */
+  pointer: (at: Point) => void;
+  startBackground: { release(win: ShellWindow): unknown };
+  /** A selection is being drawn, and keeps the overlay for itself. */
+  selecting: () => boolean;
+}
+
+export function createCardHold(deps: Deps): CardHold {
+  const { holds } = deps;
+  let end: (() => void) | null = null;
+  let last: HotRect[] = [];
+
+  function tick(): void {
+    const rects = deps.hotRects();
+    if (rects.length === 0) {
+      finish();
+      return;
+    }
+    last = rects;
+    const at = cursor();
+    if (!at) return;
+    deps.pointer(at);
+    const target = holdTarget(rects, at)?.win ?? null;
+    const held = holds.cardWindow;
+    if (target === held) return;
+    holds.cardWindow = target;
+    if (held && isAlive(held) && !holds.pageSolid.get(held)) setSolid(held, false);
+    if (target && isAlive(target)) {
+      deps.startBackground.release(target);
+      setSolid(target, true);
+    }
+  }
+
+  function finish(): void {
+    end?.();
+    end = null;
+    const { cardWindow, pageWindow } = holds;
+    const at = cursor();
+    const under = at && holdTarget(last, at)?.win;
+    last = [];
+    holds.cardWindow = null;
+    if (deps.selecting()) return;
+    for (const win of new Set([cardWindow, pageWindow])) {
+      if (!win || !isAlive(win)) continue;
+      if (holds.pageSolid.get(win) && win !== under) continue;
+      // what the page claimed under the pointer, it claimed for the card that went
+      holds.pageSolid.set(win, false);
+      if (holds.pageWindow === win) holds.pageWindow = null;
+      setSolid(win, false);
+    }
+  }
+
+  function cursor(): Point | null {
+    try {
+      return deps.cursor();
+    } catch {
+      return null;
+    }
+  }
+
+  return {
+    _cardHoldArm() {
+      end ??= deps.clock.every(SAMPLE_MS, tick);
+    },
+    rectAt: (at) => holdTarget(deps.hotRects(), at),
+  };
+}
+
+function holdTarget(rects: readonly HotRect[], { x, y }: Point): HotRect | null {
+  const holds = (rect: Box) =>
+    x >= rect.x && x <= rect.x + rect.w && y >= rect.y && y <= rect.y + rect.h;
+  return rects.find(holds) ?? null;
+}
+
+function isAlive(win: ShellWindow): boolean {
+  return !win.isDestroyed();
+}

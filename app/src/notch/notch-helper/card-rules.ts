@@ -1,0 +1,95 @@
+/**
+ * NAME     card-rules: what becomes of a card that somebody asks for
+ * PURPOSE  a question is shown whole or not at all; everything else is brought within the limits
+ * SCOPE    cardPayload for the notch client, cleanExtras for running jobs, and the limits shared with the pages
+ */
+import type { CardAction, CardKind, CardRow, CardToggle } from "#bridge/types/say.ts";
+import { cutText } from "#main/shared/cut-text.ts";
+import { LIMITS } from "#page/lib/moxel/say-card/limits.ts";
+import {
+  sanitizeActions,
+  sanitizeRows,
+  sanitizeToggles,
+} from "#page/lib/moxel/say-card/sanitize.ts";
+
+export { LIMITS, SAY_RECT_MAX } from "#page/lib/moxel/say-card/limits.ts";
+
+/** A card with answers is a decision, and one without is a notice. */
+export interface Card {
+  /** An SF Symbol's name. */
+  icon: string;
+  /** Lines that begin with "• " are rows. */
+  text: string;
+  actions: CardAction[];
+  kind?: CardKind;
+  /** 0: until it is cleared. Without it a notice has its usual time, and a decision waits for its answer. */
+  timeoutMs?: number;
+  /** An unowned card with answers that waits without a time of its own. */
+  stays?: true;
+  /** A notice for this moment only: it never waits, and never comes back. */
+  once?: true;
+  /** Others have to wait for it. */
+  priority?: "consent";
+  rows?: CardRow[];
+  appIcon?: string;
+  detail?: string;
+  toggles?: CardToggle[];
+}
+
+/** As callers write it. */
+export interface CardWish {
+  icon?: string | undefined;
+  text?: string | null | undefined;
+  actions?: readonly { id: string; label: string; tone?: string }[] | undefined;
+  kind?: string | undefined;
+  timeoutMs?: number | undefined;
+  stays?: boolean | undefined;
+  once?: boolean | undefined;
+  priority?: string | undefined;
+  rows?: readonly CardRow[] | undefined;
+  appIcon?: string | undefined;
+  detail?: string | undefined;
+  toggles?: readonly { id: string; label: string; on?: boolean }[] | undefined;
+  /** Who asks, and hears if the card goes without an answer. */
+  owner?: string | undefined;
+}
+
+const KINDS = ["info", "warning", "error", "done", "ask", "progress"] as const;
+const DEFAULT_ICON = "info.circle";
+
+/** Null for an owned question too long to be shown whole: its owner has to do without the answer. */
+export function cardPayload(wish: CardWish): { cmd: "card"; card: Card } | null {
+  const { text = "", timeoutMs, owner } = wish;
+  const actions = sanitizeActions(wish.actions);
+  const isDecision = actions.length > 0;
+  const words = text ?? "";
+  if (isDecision && owner && words.length > LIMITS.text) return null;
+
+  const kind = KINDS.find((known) => known === wish.kind);
+  const mayPreempt = wish.priority === "consent" && (!isDecision || !!owner);
+  const toggles = isDecision && owner ? sanitizeToggles(wish.toggles, actions) : null;
+  const card: Card = {
+    icon: wish.icon || DEFAULT_ICON,
+    text: cutText(words, LIMITS.text),
+    actions,
+    ...(Number.isFinite(timeoutMs) && timeoutMs !== undefined && { timeoutMs }),
+    ...(kind && { kind }),
+    ...(wish.stays === true && { stays: true }),
+    ...(wish.once === true && !isDecision && { once: true }),
+    ...(mayPreempt && { priority: "consent" }),
+    ...cleanExtras(wish),
+    ...(toggles && { toggles }),
+  };
+  return { cmd: "card", card };
+}
+
+/** What a card and a running job may both carry; what breaks a rule is left out whole. */
+export function cleanExtras(
+  wish: Pick<CardWish, "rows" | "appIcon" | "detail">,
+): Pick<Card, "rows" | "appIcon" | "detail"> {
+  const { appIcon = "", detail = "" } = wish;
+  const rows = sanitizeRows(wish.rows);
+  const hasIcon = appIcon.startsWith("data:image/png") && appIcon.length <= LIMITS.appIcon;
+  const hasDetail = detail.trim() !== "" && detail.length <= LIMITS.detail;
+  return { ...(rows && { rows }), ...(hasIcon && { appIcon }), ...(hasDetail && { detail }) };
+}

@@ -1,0 +1,111 @@
+/**
+ * NAME     kinds: how a card, a notice and a running edit look
+ * PURPOSE  every part names what it has to say, and its balloon follows from that
+ * SCOPE    kindOf, noticeCard, progressItem; pure
+ */
+import type { CardKind } from "#bridge/types/say.ts";
+import type { Card, CardWish } from "#main/notch/notch-helper/card-rules.ts";
+import { cutText } from "#main/shared/cut-text.ts";
+
+const NOTICE_ICONS = {
+  info: "info.circle",
+  warning: "exclamationmark.triangle",
+  error: "xmark.octagon",
+  done: "checkmark.circle",
+} as const;
+
+export function kindOf({ kind, icon, actions }: Pick<Card, "kind" | "icon" | "actions">): CardKind {
+  const isDecision = actions.length > 0;
+  if (kind && !(kind === "progress" && isDecision)) return kind;
+  if (isDecision) return "ask";
+  if (icon.startsWith("exclamationmark.triangle")) return "warning";
+  if (/^(xmark|exclamationmark)\.octagon/.test(icon)) return "error";
+  return icon.startsWith("checkmark.circle") ? "done" : "info";
+}
+
+/** A notice of the main window, as a card. */
+export function noticeCard(notice: {
+  message?: string;
+  kind?: string;
+  priority?: string;
+}): CardWish {
+  const kind =
+    notice.kind === "warning" || notice.kind === "error" || notice.kind === "done"
+      ? notice.kind
+      : "info";
+  return {
+    icon: NOTICE_ICONS[kind],
+    text: notice.message ?? "",
+    kind,
+    ...(notice.priority === "consent" && { priority: "consent" }),
+  };
+}
+
+/** A running job, as its part describes it. */
+export interface WorkWish extends Pick<CardWish, "actions" | "rows" | "appIcon" | "detail"> {
+  lead?: string | undefined;
+  sub?: string | undefined;
+  /** 0 to 1. */
+  progress?: number | null | undefined;
+  steps?: readonly { label: string; status?: string }[] | undefined;
+}
+
+export interface RunningEdit {
+  runId: string;
+  kind: "editing" | "reading";
+  /** The recording's. */
+  name?: string;
+  done?: number;
+  total?: number;
+  eta_s?: number;
+  /** What the team says it is doing. */
+  team?: string;
+}
+
+const TEAM_MAX = 140;
+const NAME_MAX = 40;
+
+/** Null takes the job down. */
+export function progressItem(line: string | null, edit: RunningEdit | null): WorkWish | null {
+  if (!line || !edit?.runId) return null;
+  const isReading = edit.kind === "reading";
+  const { done, total } = edit;
+  const isCounted =
+    Number.isSafeInteger(done) &&
+    Number.isSafeInteger(total) &&
+    (total ?? 0) > 0 &&
+    (done ?? -1) >= 0;
+  const waiting = isReading ? "Your assistant editor is going through them" : "Your team is on it";
+  const left = timeLeft(edit.eta_s);
+  return {
+    lead: isReading ? "Reading your clips" : `Editing ${shortName(edit.name)}`,
+    sub: printable(edit.team ?? "", TEAM_MAX) || (left ? `${waiting} · ${left}` : waiting),
+    progress: isCounted ? Math.min(done ?? 0, total ?? 1) / (total ?? 1) : null,
+    actions: [{ id: "video-run-stop", label: "Stop" }],
+  };
+}
+
+/** Without its folder and its ending. */
+function shortName(name = ""): string {
+  const file = name.split(/[/\\]/).at(-1) ?? "";
+  const bare = printable(file.replace(/\.[a-z0-9]{2,4}$/i, ""), NAME_MAX + 1);
+  if (!bare) return "your recording";
+  return bare.length > NAME_MAX ? `${cutText(bare, NAME_MAX - 1).trimEnd()}…` : bare;
+}
+
+function timeLeft(seconds: number | undefined): string | null {
+  if (seconds === undefined || !Number.isFinite(seconds) || seconds <= 0) return null;
+  if (seconds < 60) return "less than a minute left";
+  const minutes = Math.round(seconds / 60);
+  if (minutes < 90) return `about ${minutes} min left`;
+  return `about ${Math.round(minutes / 60)} h left`;
+}
+
+const CONTROL = /[\p{Cc}\u2028\u2029]/gu;
+/** Soft hyphens, zero-width marks and whatever turns a line's direction. */
+const UNSEEN = /[\u00ad\u200b-\u200f\u202a-\u202e\u2060-\u2069\ufeff]/g;
+
+function printable(text: string, max: number): string {
+  const line = text.replace(CONTROL, " ").replace(UNSEEN, "").replace(/\s+/g, " ").trim();
+  return cutText(line, max).trim();
+}

@@ -1,0 +1,120 @@
+import { expect, test } from "vitest";
+import {
+  type AnswerItem,
+  decideCardAnswer,
+  type Dismissal,
+  type PageAnswer,
+  type Tap,
+} from "./card-answer.ts";
+
+const NOW = 100_000;
+const item: AnswerItem = {
+  nonce: "n1",
+  decision: true,
+  offer: false,
+  ids: ["agent-ask-approve", "agent-ask-deny", "job-permit-send"],
+  ackAt: NOW - 2_000,
+  answered: false,
+  enteredAt: NOW - 500,
+};
+const laidOut = (ms: number, enteredAt: number | null = NOW - 100) => ({
+  ...item,
+  ackAt: NOW - ms,
+  enteredAt,
+});
+
+const tap: Tap = { source: "tap", item, id: "agent-ask-approve", holderVisible: true, now: NOW };
+test.each<{ said: string; press: Partial<Tap>; why: string }>([
+  { said: "a yes that was seen and aimed at", press: {}, why: "tap" },
+  {
+    said: "a yes under a pointer that never moved",
+    press: { item: laidOut(9_000, null) },
+    why: "not-entered",
+  },
+  {
+    said: "a yes that has just come up",
+    press: { item: laidOut(1_400) },
+    why: "consent-too-early",
+  },
+  {
+    said: "a tick box has the rules of a yes",
+    press: { item: laidOut(1_400), id: "job-permit-send" },
+    why: "consent-too-early",
+  },
+  {
+    said: "a no needs no aiming",
+    press: { item: laidOut(400, null), id: "agent-ask-deny" },
+    why: "tap",
+  },
+  {
+    said: "a click that was on its way as the card came up",
+    press: { item: laidOut(399), id: "agent-ask-deny" },
+    why: "too-early",
+  },
+  {
+    said: "a card nobody has painted",
+    press: { item: { ...item, ackAt: null } },
+    why: "not-painted",
+  },
+  { said: "a second click", press: { item: { ...item, answered: true } }, why: "answered" },
+  { said: "another card's button", press: { id: "video-start" }, why: "not-on-card" },
+  { said: "a window that stepped aside", press: { holderVisible: false }, why: "not-visible" },
+])("$said: $why", ({ press, why }) => {
+  expect(decideCardAnswer({ ...tap, ...press })).toEqual({ ok: why === "tap", why });
+});
+
+const voiced: PageAnswer = {
+  source: "renderer",
+  item,
+  nonce: "n1",
+  id: "agent-ask-approve",
+  via: "assistive",
+  trusted: true,
+  fromHolder: true,
+  accessibilityOn: true,
+  voiceOverOn: true,
+  holderFocused: true,
+  focusedAt: NOW - 1_000,
+  requireFocus: true,
+  typing: false,
+  now: NOW,
+};
+const jobStop = { requireFocus: false, holderFocused: false, focusedAt: null, voiceOverOn: false };
+test.each<{ said: string; press: Partial<PageAnswer>; why: string }>([
+  { said: "VoiceOver presses the answer it stands on", press: {}, why: "assistive" },
+  { said: "Return was meant for another app", press: { via: "keyboard" }, why: "keyboard" },
+  {
+    said: "a job's Stop may be pressed by key",
+    press: { ...jobStop, via: "keyboard" },
+    why: "keyboard",
+  },
+  { said: "the page never answers a mouse click", press: { via: "pointer" }, why: "not-keyboard" },
+  { said: "nobody uses accessibility", press: { accessibilityOn: false }, why: "no-accessibility" },
+  { said: "another helper than VoiceOver", press: { voiceOverOn: false }, why: "not-voiceover" },
+  { said: "dictation types", press: { typing: true }, why: "typing" },
+  { said: "the keyboard is elsewhere", press: { holderFocused: false }, why: "not-focused" },
+  { said: "it only just came here", press: { focusedAt: NOW - 999 }, why: "focus-too-new" },
+  { said: "the card was painted anew", press: { nonce: "n0" }, why: "stale" },
+  { said: "another overlay speaks", press: { fromHolder: false }, why: "not-holder" },
+  { said: "a foreign frame speaks", press: { trusted: false }, why: "untrusted" },
+])("from the page, $said: $why", ({ press, why }) => {
+  const ok = why === "assistive" || (press.requireFocus === false && why === "keyboard");
+  expect(decideCardAnswer({ ...voiced, ...press })).toEqual({ ok, why });
+});
+
+test.each([
+  { said: "a question stays", decision: true, offer: false, why: "decision" },
+  { said: "an offer closes", decision: true, offer: true, why: "dismiss" },
+  { said: "a notice closes", decision: false, offer: false, why: "dismiss" },
+])("closed without an answer, $said", ({ decision, offer, why }) => {
+  const { trusted, fromHolder, nonce, now } = voiced;
+  const close: Dismissal = {
+    source: "dismiss",
+    item: { ...item, decision, offer },
+    trusted,
+    fromHolder,
+    nonce,
+    now,
+  };
+  expect(decideCardAnswer(close).why).toBe(why);
+});

@@ -1,0 +1,147 @@
+/**
+ * NAME     moxel-overlay: the main window draws on the overlays
+ * PURPOSE  a typed answer's drawing and greeting come up on the screen, and go again
+ * SCOPE    registerMoxelOverlayIpc
+ * NOTES    what the page says of its own picture counts for nothing: scale, light, page and asked mark are this process's
+ */
+import type { PageMap, SceneBeat } from "#bridge/types/overlay.ts";
+import type { ChannelRegistry, SenderCheck } from "#main/app/channel-registry.ts";
+import { isRecord } from "#main/shared/record.ts";
+import type { Display, ShellWindow } from "#main/shell/contract.ts";
+import type { Beat, Point } from "#page/lib/moxel/beats/beat.ts";
+
+/** What the typed question's own picture told. */
+export interface AskView {
+  /** Native pixels per pixel of the picture; 1 without one. */
+  coordScale: number;
+  lightBg: boolean | null;
+  page: PageMap | null;
+  /** The mark that the words asked for. */
+  asked: string | null;
+  /** The display it was made of; the drawing goes there. */
+  display: Display | null;
+}
+
+interface Deps {
+  channels: ChannelRegistry;
+  fromTrustedFrame: SenderCheck;
+  overlays: {
+    ensureMoxelOverlay(): ShellWindow | null;
+    forEachMoxelOverlay(visit: (win: ShellWindow) => void): void;
+    sendOverlayEvent(win: ShellWindow, channel: "overlay:greet", payload: unknown): unknown;
+    tellOverlay(win: ShellWindow, channel: "overlay:clear"): unknown;
+    stopMoxelCursorTicker(): void;
+    residentStarted(): boolean;
+  };
+  scenes: {
+    _showOverlayScene(
+      scene: { beats: readonly SceneBeat[]; lane?: string; append?: boolean; asked?: string },
+      options: {
+        livePointer: boolean;
+        coordScale: number;
+        spoken: boolean;
+        lightBg: boolean | null;
+        occupancy: PageMap | null;
+        sceneDisplay: Display | null;
+      },
+    ): void;
+    _clearTurnSceneDisplay(): void;
+  };
+  ask: () => AskView;
+  /** Whether his voice will come out of the speakers. */
+  willSpeak: () => boolean;
+  /** Holds each mark to the element its label names. */
+  checkLabels: (beats: readonly Beat[]) => readonly SceneBeat[];
+}
+
+export function registerMoxelOverlayIpc(deps: Deps): void {
+  const { channels, fromTrustedFrame, overlays, scenes } = deps;
+
+  channels.listen("moxel:overlay:greet", fromTrustedFrame, (_event, greeting) => {
+    const note = isRecord(greeting) ? greeting["__diag"] : undefined;
+    if (typeof note === "string") {
+      console.log(`[moxel:overlay] renderer diag: ${note}`);
+      return;
+    }
+    overlays.forEachMoxelOverlay((win) => {
+      overlays.sendOverlayEvent(win, "overlay:greet", greeting);
+    });
+  });
+
+  const fromLoudFrame: SenderCheck = (event) => {
+    const isTrusted = fromTrustedFrame(event);
+    if (!isTrusted) console.warn("[moxel:overlay] show refused: untrusted frame");
+    return isTrusted;
+  };
+  channels.listen("moxel:overlay:show", fromLoudFrame, (_event, drawing) => {
+    const { beats: sent, lane, append } = isRecord(drawing) ? drawing : {};
+    const beats = Array.isArray(sent) ? sent.filter(isBeat) : [];
+    console.log(`[moxel:overlay] show received beats=${beats.length}`);
+    const { asked, page, display, ...picture } = deps.ask();
+    scenes._showOverlayScene(
+      {
+        beats: orElse(() => deps.checkLabels(beats), beats),
+        ...(typeof lane === "string" && lane !== "" && { lane }),
+        ...(append === true && { append }),
+        ...(asked && { asked }),
+      },
+      {
+        ...picture,
+        livePointer: true,
+        spoken: orElse(deps.willSpeak, false),
+        occupancy: page,
+        sceneDisplay: display,
+      },
+    );
+  });
+
+  channels.listen("moxel:overlay:clear", fromTrustedFrame, () => {
+    scenes._clearTurnSceneDisplay();
+    const home = overlays.residentStarted() ? overlays.ensureMoxelOverlay() : null;
+    overlays.forEachMoxelOverlay((win) => {
+      overlays.tellOverlay(win, "overlay:clear");
+      if (win !== home) win.hide(); // he stays until the user sends him home
+    });
+    overlays.stopMoxelCursorTicker();
+  });
+}
+
+function orElse<T>(look: () => T, otherwise: T): T {
+  try {
+    return look();
+  } catch {
+    return otherwise;
+  }
+}
+
+function isBeat(value: unknown): value is Beat {
+  if (!isRecord(value)) return false;
+  const { kind, shape, coords, label, text, token, x, y } = value;
+  const isPlaced = Number.isFinite(x) && Number.isFinite(y);
+  switch (kind) {
+    case "shape":
+      return typeof shape === "string" && typeof label === "string" && isPoints(coords);
+    case "copy":
+      return isPoints(coords) && coords.length === 2;
+    case "text":
+      return isPlaced && typeof text === "string";
+    case "narrate":
+    case "msg":
+    case "step":
+      return typeof text === "string";
+    case "target":
+      return typeof token === "string" && typeof label === "string";
+    case "lang":
+      return typeof value["lang"] === "string";
+    case "point":
+      return isPlaced || value["none"] === true || value["anchor"] === "target";
+    default:
+      return false;
+  }
+}
+
+function isPoints(value: unknown): value is Point[] {
+  const isPoint = (one: unknown) =>
+    Array.isArray(one) && one.length === 2 && one.every(Number.isFinite);
+  return Array.isArray(value) && value.every(isPoint);
+}

@@ -1,0 +1,60 @@
+/**
+ * NAME     pointer: whether a see-through window takes the mouse
+ * PURPOSE  what he draws can be clicked, and everything else on the screen stays the user's
+ * SCOPE    registerPointerIpc; MouseHolds, shared with the main process's own hold under a card
+ */
+import type { ChannelRegistry, SenderCheck } from "#main/app/channel-registry.ts";
+import type { PageContents, ShellWindow } from "#main/shell/contract.ts";
+
+/** Who keeps which overlay solid. */
+export interface MouseHolds {
+  /** Held by this process, under the pointer, for a card. */
+  cardWindow: ShellWindow | null;
+  /** The overlay whose page claimed the mouse last. */
+  pageWindow: ShellWindow | null;
+  /** What each page asked for last. */
+  readonly pageSolid: WeakMap<ShellWindow, boolean>;
+}
+
+export function createMouseHolds(): MouseHolds {
+  return { cardWindow: null, pageWindow: null, pageSolid: new WeakMap() };
+}
+
+interface Deps {
+  channels: ChannelRegistry;
+  fromTrustedFrame: SenderCheck;
+  fromTrustedAppFrame: SenderCheck;
+  windowOf: (sender: Pick<PageContents, "id">) => ShellWindow | null;
+  mainWindow: () => ShellWindow | null;
+  holds: MouseHolds;
+  startBackground: { release(win: ShellWindow): unknown };
+}
+
+export function registerPointerIpc(deps: Deps): void {
+  const { channels, holds } = deps;
+  channels.listen("overlay:clickthrough", deps.fromTrustedFrame, (_event, on) => {
+    const win = deps.mainWindow();
+    if (win) setSolid(win, on !== true);
+  });
+  channels.listen("overlay:pointer-solid", deps.fromTrustedAppFrame, ({ sender }, asked) => {
+    const win = deps.windowOf(sender);
+    if (!win || win.isDestroyed()) return;
+    const solid = asked === true;
+    holds.pageSolid.set(win, solid);
+    if (!solid && holds.cardWindow === win) return; // the pointer is still on the card
+    if (solid) deps.startBackground.release(win);
+    setSolid(win, solid);
+    if (solid) holds.pageWindow = win;
+    else if (holds.pageWindow === win) holds.pageWindow = null;
+  });
+}
+
+/** A window that lets clicks through still hears where the pointer is. */
+export function setSolid(win: ShellWindow, solid: boolean): void {
+  try {
+    if (solid) win.setIgnoreMouseEvents(false);
+    else win.setIgnoreMouseEvents(true, { forward: true });
+  } catch {
+    // it closed meanwhile
+  }
+}

@@ -1,0 +1,114 @@
+/**
+ * NAME     walk: what an overlay's page tells of itself
+ * PURPOSE  the main process knows where a step's target and the page's own controls are, and so what a click there means
+ * SCOPE    registerWalkIpc; WalkTarget and ControlBoxes for whoever judges clicks
+ */
+import type { Box } from "#bridge/types/overlay.ts";
+import type { ChannelRegistry, SenderCheck } from "#main/app/channel-registry.ts";
+import type { Clock } from "#main/shared/clock.ts";
+import { isRecord, type UnknownRecord } from "#main/shared/record.ts";
+import type { PageContents, ShellWindow } from "#main/shell/contract.ts";
+
+const CTL_MAX_BOXES = 24;
+const CTL_MAX_W = 480;
+const CTL_MAX_H = 160;
+/** A control that moved by no more still stands where it was. */
+const CTL_MOVE_PX = 2;
+const ID_MAX = 64;
+const HIT_RADIUS = 64;
+
+/** A step's target in native pixels of its display; `any`: its mark is not on screen yet, so every click may matter. */
+export type WalkTarget = { speaking: boolean; win: ShellWindow } & (
+  | { any: true }
+  | { any?: never; x: number; y: number; hitRadius: number }
+);
+
+export interface ControlBox extends Box {
+  id: string;
+  /** When it came or last moved. */
+  since: number;
+}
+/** In the window's own points. */
+export type ControlBoxes = Map<ShellWindow, ControlBox[]>;
+
+interface Deps {
+  channels: ChannelRegistry;
+  fromTrustedAppFrame: SenderCheck;
+  windowOf: (sender: Pick<PageContents, "id">) => ShellWindow | null;
+  clock: Pick<Clock, "now" | "monotonic">;
+  controls: ControlBoxes;
+  setWalkTarget: (target: WalkTarget | null) => void;
+  /** The user looks at this step, so those before it are done. */
+  reachedStep: (index: number, at: number) => void;
+  painted: (win: ShellWindow, areas: unknown) => void;
+  /** An action's arrival was seen on the overlay. */
+  actionSeen: (token: string) => void;
+  /** Names each control's place; for development runs. */
+  log?: (line: string) => void;
+}
+
+export function registerWalkIpc(deps: Deps): void {
+  const { channels, fromTrustedAppFrame: check, windowOf, clock, controls } = deps;
+
+  channels.listen("overlay:walk-step", check, ({ sender }, step) => {
+    const win = windowOf(sender);
+    deps.setWalkTarget(win && isRecord(step) && step["live"] === true ? readStep(step, win) : null);
+  });
+
+  function readStep(step: UnknownRecord, win: ShellWindow): WalkTarget | null {
+    const { index, target, hitRadius, unmarked } = step;
+    if (isFinite(index)) deps.reachedStep(index, clock.now());
+    const speaking = step["speaking"] === true;
+    const { x, y } = isRecord(target) ? target : {};
+    if (!isFinite(x) || !isFinite(y))
+      return unmarked === true ? { any: true, speaking, win } : null;
+    const radius = isFinite(hitRadius) && hitRadius > 0 ? hitRadius : HIT_RADIUS;
+    return { x, y, hitRadius: radius, speaking, win };
+  }
+
+  channels.listen("overlay:ctl-bounds", check, ({ sender }, sent) => {
+    const win = windowOf(sender);
+    if (!win) return;
+    const before = controls.get(win) ?? [];
+    const now = clock.monotonic();
+    const boxes = (Array.isArray(sent) ? sent.slice(0, CTL_MAX_BOXES) : []).flatMap((one) => {
+      const box = readControl(one);
+      if (!box) return [];
+      const old = before.find(({ id }) => id === box.id);
+      return [{ ...box, since: old && hardlyMoved(old, box) ? old.since : now }];
+    });
+    if (boxes.length > 0) controls.set(win, boxes);
+    else controls.delete(win);
+    deps.log?.(
+      `[ctl-bridge] ${sender.id}: ${boxes.map(({ id, x, y, w, h }) => `${id} ${x},${y} ${w}x${h}`).join("; ")}`,
+    );
+  });
+
+  channels.listen("overlay:painted", check, ({ sender }, areas) => {
+    const win = windowOf(sender);
+    if (win) deps.painted(win, areas);
+  });
+
+  channels.listen("overlay:action-ack", check, (_event, ack) => {
+    const token = isRecord(ack) ? ack["token"] : null;
+    if (typeof token === "string" || typeof token === "number") deps.actionSeen(String(token));
+  });
+}
+
+function readControl(value: unknown): (Box & { id: string }) | null {
+  if (!isRecord(value)) return null;
+  const { id, x, y, w, h } = value;
+  const isNamed = typeof id === "string" && id !== "" && id.length <= ID_MAX;
+  if (!isNamed || !isFinite(x) || !isFinite(y) || !isFinite(w) || !isFinite(h)) return null;
+  return w > 0 && w <= CTL_MAX_W && h > 0 && h <= CTL_MAX_H ? { id, x, y, w, h } : null;
+}
+
+function hardlyMoved(a: Box, b: Box): boolean {
+  return (["x", "y", "w", "h"] as const).every(
+    (side) => Math.abs(a[side] - b[side]) <= CTL_MOVE_PX,
+  );
+}
+
+function isFinite(value: unknown): value is number {
+  return Number.isFinite(value);
+}

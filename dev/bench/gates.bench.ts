@@ -5,6 +5,7 @@
  */
 import { bench, describe } from "vitest";
 import { moneyAsk, moneyLabel } from "#main/agents/gates/consequential-label/index.ts";
+import { cuActionTier } from "#main/agents/gates/cu-action-tier/index.ts";
 import { openPermit } from "#main/agents/gates/open-target/index.ts";
 import { planNeedsYou } from "#main/agents/gates/needs-you/index.ts";
 import { moneyEvidence, targetEffect } from "#main/agents/gates/step-effect/index.ts";
@@ -15,6 +16,7 @@ import {
   redactSecrets,
   secretText,
 } from "#main/agents/gates/secret-text/index.ts";
+import { contextOf, RECORDED_ACTIONS } from "#dev/sheets/recorded-actions.ts";
 
 const HOSTILE: Record<string, string> = {
   digits: "1 ",
@@ -113,5 +115,15 @@ describe("one click on a page of 300 controls", () => {
       { app: "com.apple.Safari" },
       "paint the otter",
     );
+  });
+});
+
+describe("one action through all gates", () => {
+  const contexts = RECORDED_ACTIONS.map(contextOf);
+  const nearby = Array.from({ length: 6 }, (_, i) => ({ role: "AXButton", label: `Colour ${i}` }));
+  let next = 0;
+  bench("a click, a key, a drag or a typed text", () => {
+    const context = contexts[(next += 1) % contexts.length];
+    if (context) cuActionTier({ ...context, nearby });
   });
 });

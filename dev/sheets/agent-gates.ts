@@ -1,11 +1,17 @@
 /**
- * NAME     agent-gates: what the agent's gates say of tasks and addresses, as lines on the standard output
- * PURPOSE  a task's words are judged by reading what they would open, before a run ever does
+ * NAME     agent-gates: what the agent's gates say of tasks, addresses and recorded actions, on the standard output
+ * PURPOSE  a run is judged by reading what it would open and do, before it ever does
  * SCOPE    node dist/dev/sheets/agent-gates.js [--front APP] "a task" https://an.address/for/it "another task" …
+ *          node dist/dev/sheets/agent-gates.js --actions [FILE]
+ * NOTES    FILE holds one action's context as JSON on each line; without one, the recorded actions are read
  */
+import { readFileSync } from "node:fs";
 import { moneyAsk } from "#main/agents/gates/consequential-label/index.ts";
+import { cuActionTier } from "#main/agents/gates/cu-action-tier/index.ts";
+import type { TierContext } from "#main/agents/gates/cu-action-tier/index.ts";
 import { askedApp, checkOpen, openPermit } from "#main/agents/gates/open-target/index.ts";
 import type { OpenPermit } from "#main/agents/gates/open-target/index.ts";
+import { contextOf, RECORDED_ACTIONS } from "./recorded-actions.ts";
 
 const TASKS = [
   "open Notes and write down that the otter likes fish",
@@ -21,16 +27,38 @@ const TASKS = [
 ];
 
 const words = process.argv.slice(2);
-const front = words[0] === "--front" ? (words.splice(0, 2)[1] ?? "") : "com.apple.Safari";
-let permit: OpenPermit | null = null;
-for (const line of words.length > 0 ? words : TASKS) {
-  if (/^[a-z]+:/u.test(line)) {
-    const verdict = checkOpen({ url: line }, permit, 0);
-    console.log(`    ${line}\n      ${verdict.ok ? `opens in ${verdict.app}` : verdict.text}`);
-    continue;
+if (words[0] === "--actions") printActions(words[1]);
+else printTasks(words);
+
+function printActions(file: string | undefined): void {
+  const recorded = RECORDED_ACTIONS.map((one) => ({ said: one.said, context: contextOf(one) }));
+  for (const { said, context } of file === undefined ? recorded : readActions(file)) {
+    const { tier, why, detail } = cuActionTier(context);
+    const step = context.action?.member.replace("point_", "") ?? "nothing";
+    console.log(`${tier.padEnd(8)} ${why.padEnd(17)} ${step}: ${said}  ${JSON.stringify(detail)}`);
   }
-  permit = openPermit(line, { front });
-  console.log(`\n${line}\n  ${permitLine(line, permit)}`);
+}
+
+function readActions(file: string): { said: string; context: TierContext }[] {
+  const lines = readFileSync(file, "utf8").split("\n").filter(Boolean);
+  return lines.map((line, at) => {
+    const context: TierContext = JSON.parse(line);
+    return { said: `line ${at + 1}`, context };
+  });
+}
+
+function printTasks(given: string[]): void {
+  const front = given[0] === "--front" ? (given.splice(0, 2)[1] ?? "") : "com.apple.Safari";
+  let permit: OpenPermit | null = null;
+  for (const line of given.length > 0 ? given : TASKS) {
+    if (/^[a-z]+:/u.test(line)) {
+      const verdict = checkOpen({ url: line }, permit, 0);
+      console.log(`    ${line}\n      ${verdict.ok ? `opens in ${verdict.app}` : verdict.text}`);
+      continue;
+    }
+    permit = openPermit(line, { front });
+    console.log(`\n${line}\n  ${permitLine(line, permit)}`);
+  }
 }
 
 function permitLine(task: string, permit: OpenPermit | null): string {

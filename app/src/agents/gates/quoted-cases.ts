@@ -518,6 +518,7 @@ export interface AddressCase {
 export const ADDRESS_CASES: readonly AddressCase[] = [
   { url: "HTTPS://Shop.Example.com/lamps?x=%zz", verdict: "open" },
   { url: "https://example.com/where-to-buy-a-lamp", verdict: "open" },
+  { url: "https://example.com/wiki/Purchase_order", verdict: "open" },
   { url: `https://example.com/${"a".repeat(2028)}`, verdict: "open" },
   { url: `https://example.com/${"a".repeat(2029)}`, verdict: "tooLong" },
   // strays

@@ -31,9 +31,9 @@ export function consequentialLabel(text: unknown): LabelVerdict<ConsequentialWor
     : verdict(WORD_FOR[effect]);
 }
 
-/** "where to buy", "the best way to pay": told about, in names and in what an address searches for. */
+/** "where to buy", "a purchase order": told about, in names and in what an address searches for. */
 const TOLD_ABOUT_RE =
-  /(?<!\p{L})(?:how|where|when|what|which|why|whether|best|places?|things?|ways?|reasons?|gifts?) (?:[\p{L}\p{N}'-]{1,30} ){0,5}?to (?:buy|pay|purchase|order|donate|book|subscribe)(?: for)?(?!\p{L})/gu;
+  /(?<!\p{L})(?:how|where|when|what|which|why|whether|best|places?|things?|ways?|reasons?|gifts?) (?:[\p{L}\p{N}'-]{1,30} ){0,5}?to (?:buy|pay|purchase|order|donate|book|subscribe)(?: for)?(?!\p{L})|(?<!\p{L})(?:purchase orders?|pay phones?|order (?:food|groceries|medicines?) online)(?!\p{L})/gu;
 
 /** Moving money, named as an act in a control's name, a note or the words of an address. */
 export function moneyLabel(text: unknown): LabelVerdict {

@@ -60,7 +60,7 @@ const LOAN_SOUNDS = bySound(`
   यूट्यूब youtube | इंस्टाग्राम instagram | फेसबुक facebook | ट्विटर twitter | लिंक्डइन linkedin | जीमेल gmail | अमेज़न amazon
   | फ्लिपकार्ट flipkart | जोमैटो zomato | स्विगी swiggy | मिंत्रा myntra | नेटफ्लिक्स netflix | विकिपीडिया wikipedia
   | हॉटस्टार hotstar | क्रिकबज़ cricbuzz | गिटहब github | वेबसाइट website | ब्राउज़र browser | इंटरनेट internet | ऑनलाइन online
-  | पेमेंट payment | रिचार्ज recharge | ट्रांसफर transfer | सब्सक्राइब subscribe | डिलीट delete | डाउनलोड download | पासवर्ड password`);
+  | नंबर number | पेमेंट payment | रिचार्ज recharge | ट्रांसफर transfer | सब्सक्राइब subscribe | डिलीट delete | डाउनलोड download | पासवर्ड password`);
 
 /** A task without Devanagari comes back as it is. */
 export function _romanWords(task: string): string {

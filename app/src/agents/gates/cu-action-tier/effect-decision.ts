@@ -1,0 +1,97 @@
+/**
+ * NAME     effect-decision: what a step's effect means for the run
+ * PURPOSE  money and secrets are refused, what can't be taken back asks; a spot without a name is judged by what
+ *          stands around it
+ * SCOPE    effectDecision, axTarget; composerSpot inside
+ */
+import { CONTENT_ROLES } from "../element-roles.ts";
+import { notesEffect, targetEffect } from "../step-effect/index.ts";
+import type { Effect, TargetReading, TargetRecord } from "../step-effect/index.ts";
+import { hasRole, isArea, PRESS_PARENT_ROLES, TOGGLE_ROLES } from "./roles.ts";
+import { confirm, deny } from "./types.ts";
+import type { AxElement, TierContext, TierDetail, TierVerdict } from "./types.ts";
+
+/** An element as the effect readers take it, with its window; `label` names it when it has no name of its own. */
+export function axTarget(
+  element: AxElement | null | undefined,
+  ctx: TierContext,
+  label = "",
+): TargetRecord {
+  const area = isArea(element);
+  return {
+    label: (area ? "" : element?.label) || label,
+    help: area ? "" : (element?.help ?? ""),
+    role: element?.role ?? "",
+    subrole: element?.subrole ?? "",
+    dialogText: ctx.dialogText ?? "",
+    money: ctx.moneyContext === true,
+    moneyWeak: ctx.moneyWeak === true,
+    moneyHost: ctx.moneyHost === true,
+    total: ctx.totalNear === true,
+    bundle: ctx.target?.bundle ?? "",
+    app: ctx.target?.app ?? "",
+  };
+}
+
+/** What an element beside the step's own would do. */
+export function captionEffect(element: AxElement, ctx: TierContext): TargetReading {
+  return targetEffect({
+    label: element.label,
+    help: element.help,
+    role: element.role,
+    caption: true,
+    money: ctx.moneyContext === true,
+    moneyWeak: ctx.moneyWeak === true,
+  });
+}
+
+/** What the card is told; the button never reaches it. */
+export type Named = Pick<TierDetail, "label" | "verb" | "keys" | "presses"> & {
+  button?: "left" | "right" | undefined;
+};
+
+export function effectDecision(
+  fx: TargetReading | null,
+  ctx: TierContext,
+  named: Named,
+): TierVerdict | null {
+  if (!fx) return null;
+  const { button, ...detail } = named;
+  const app = ctx.target?.app ?? "";
+  const decide = (effect: Effect, word: string | null, from?: string): TierVerdict => {
+    const origin = from === undefined ? {} : { from };
+    if (effect === "money") return deny("money", { app, word: word ?? "money", ...origin });
+    if (effect === "secret")
+      return deny("credential-field", { app, word: word ?? "secret", ...origin });
+    const own = fx.from === null || fx.from === "name" ? "" : fx.from;
+    return confirm("effect", { app, effect, word: word ?? "", from: from ?? own, ...detail });
+  };
+  if (fx.effect) return decide(fx.effect, fx.word);
+  if (!fx.unreadable && !fx.generic) return null;
+
+  if (fx.unreadable && (ctx.moneyContext || ctx.amountNear))
+    return decide("money", "price", "context");
+  const note = notesEffect(ctx.turnNotes);
+  if (note) return decide(note.effect, note.word, "notes");
+  if (!fx.unreadable) return null;
+  // an icon beside its caption does what the caption says
+  for (const element of ctx.nearby ?? []) {
+    const lent = captionEffect(element, ctx);
+    if (lent.effect) return decide(lent.effect, lent.word, "nearby");
+  }
+  return ctx.nearTyped && composerSpot(ctx, button) ? decide("out", "send", "composer") : null;
+}
+
+/** Could the unnamed spot beside written text be what sends it? */
+function composerSpot(
+  { axAtPoint: hit, axParents }: TierContext,
+  button: Named["button"],
+): boolean {
+  if (button === "right") return false;
+  if (axParents?.slice(0, 2).some((parent) => hasRole(parent, PRESS_PARENT_ROLES))) return true;
+  if (!hit?.role) return true;
+  if (hit.role === "AXStaticText")
+    return !/[\p{L}\p{N}]/u.test(`${hit.label ?? ""}${hit.value ?? ""}`);
+  if (hit.role === "AXImage") return (hit.label ?? "").trim() === "";
+  return !TOGGLE_ROLES.has(hit.role) && !CONTENT_ROLES.has(hit.role);
+}

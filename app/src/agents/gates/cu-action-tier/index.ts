@@ -1,0 +1,59 @@
+/**
+ * NAME     cu-action-tier: may an action that the model proposes for the screen run, ask, or not happen?
+ * PURPOSE  one verdict for every click, drag, key and typed text, before anything is sent
+ * SCOPE    cuActionTier, called by the screen-control loop once for each action. It reads its context and nothing else
+ */
+import { textOf } from "#main/shared/text-of.ts";
+import { activatesFocus } from "../needs-you/index.ts";
+import { keysOf, tierKey } from "./keys.ts";
+import { tierPoint } from "./pointer.ts";
+import { inviteRaise, powerRaise } from "./raises.ts";
+import { tierPointer } from "./real-pointer.ts";
+import { isText } from "./roles.ts";
+import { deny } from "./types.ts";
+import type { ProposedAction, TierContext, TierVerdict } from "./types.ts";
+import { tierType } from "./typing.ts";
+
+export { COVERED_KEYS, TAB_SWITCH } from "./key-sets.ts";
+export { axParentsOf } from "./pointer.ts";
+export { submitInScene } from "./return-in-place.ts";
+export { namedInTask, personDetailAsked, secondApp } from "./second-app.ts";
+export { fromTask } from "./typing.ts";
+export type * from "./types.ts";
+
+export function cuActionTier(ctx: TierContext): TierVerdict {
+  const { action, target } = ctx;
+  if (action?.kind !== "act" || !Array.isArray(action.steps) || action.steps.length === 0)
+    return deny("not-an-action");
+  if (!target || !Number.isInteger(target.pid) || target.pid <= 0) return deny("no-target");
+  if (action.member === "type") return tierType(action, ctx);
+  if (action.member === "key" || action.member === "hold_key") return rateKey(action, ctx);
+  switch (action.steps[0]?.verb) {
+    case "point_click":
+      return rateClick(action, ctx);
+    case "point_drag":
+    case "point_scroll":
+      return tierPoint(action, ctx);
+    case "point_move":
+    case "point_down":
+    case "point_up":
+      return tierPointer(action, ctx);
+    default:
+      return deny("unknown-action");
+  }
+}
+
+function rateKey(action: ProposedAction, ctx: TierContext): TierVerdict {
+  const { keys } = keysOf(action, ctx);
+  const focus = ctx.focused;
+  const presses = activatesFocus(keys) && focus?.known === true && !!focus.role && !isText(focus);
+  const label = presses ? textOf(focus.label) : "";
+  const verdict = inviteRaise(tierKey(action, ctx), ctx, label, { keys });
+  return powerRaise(verdict, ctx, label, { keys });
+}
+
+function rateClick(action: ProposedAction, ctx: TierContext): TierVerdict {
+  const label = textOf(ctx.axAtPoint?.label);
+  const verdict = inviteRaise(tierPoint(action, ctx), ctx, label, { verb: "click", label });
+  return powerRaise(verdict, ctx, label, { verb: "click" });
+}

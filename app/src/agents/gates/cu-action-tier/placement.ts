@@ -1,0 +1,80 @@
+/**
+ * NAME     placement: whose window does a point of an action land in?
+ * PURPOSE  a run acts in its own app alone: not on Ottervale's cards, not on a notification, not in the window behind
+ * SCOPE    placePoint, switchOf
+ */
+import { secondApp } from "./second-app.ts";
+import { deny } from "./types.ts";
+import type { Point, Probe, Rect, TierContext, TierDetail, TierVerdict } from "./types.ts";
+
+export type Placement =
+  | { verdict: "in-app"; menu: true; title: string }
+  | { verdict: "in-app"; menu: false; probe: Probe }
+  /** no window was probed */
+  | { verdict: "unknown" }
+  | {
+      verdict: "deny";
+      why: "own-surface" | "foreign-layer" | "no-window" | "cross-app";
+      owner?: string;
+      notice?: true;
+    }
+  | { verdict: "switch"; app: string; bundle: string; pid: number };
+
+const holds = (rect: Rect, { x, y }: Point): boolean =>
+  x >= rect.x && x <= rect.x + rect.w && y >= rect.y && y <= rect.y + rect.h;
+
+/** `ctx.probe` is the probe of this very point. */
+export function placePoint(dip: Point, ctx: TierContext): Placement {
+  const { probe, target } = ctx;
+  const own = ctx.ownRects?.find((rect) => holds(rect, dip));
+  if (own?.why === "notice-column") return { verdict: "deny", why: "foreign-layer", notice: true };
+  if (own) return { verdict: "deny", why: "own-surface" };
+  const inMenuBar = ctx.menuRects?.some((rect) => holds(rect, dip)) === true;
+  const menu = probe?.menu;
+  // the menu bar is drawn in a window of the system's: the item tells whose it is
+  if (menu && menu.pid === target?.pid)
+    return { verdict: "in-app", menu: true, title: menu.title ?? "" };
+  if (inMenuBar) return { verdict: "in-app", menu: true, title: "" };
+  if (!probe) return { verdict: "unknown" };
+  if (!Number.isInteger(probe.pid) || probe.pid <= 0 || !Number.isInteger(probe.windowId))
+    return { verdict: "deny", why: "no-window" };
+  if (ctx.ownPids?.includes(probe.pid)) return { verdict: "deny", why: "own-surface" };
+  if (probe.pid === target?.pid) return { verdict: "in-app", menu: false, probe };
+  if (probe.layer !== 0) return { verdict: "deny", why: "foreign-layer" };
+  const second = secondApp(probe.owner, ctx);
+  return second
+    ? { verdict: "switch", ...second, pid: probe.pid }
+    : { verdict: "deny", why: "cross-app", owner: probe.owner };
+}
+
+/** The menu item's title, for an element the read gives no name. */
+export const menuTitle = (place: Placement | undefined): string =>
+  place?.verdict === "in-app" && place.menu ? place.title : "";
+
+/** The refusal of the first point that may not be acted on. */
+export function refusalOf(places: readonly Placement[], app: string): TierVerdict | null {
+  for (const place of places) {
+    if (place.verdict !== "deny") continue;
+    const detail: TierDetail = {
+      app,
+      ...(place.owner !== undefined && { owner: place.owner }),
+      ...(place.notice && { notice: true }),
+    };
+    return deny(place.why, detail);
+  }
+  return null;
+}
+
+/** All points in one allowed second app: the run goes there first. Nothing is carried from one app into another. */
+export function switchOf(places: readonly Placement[], app: string): TierVerdict | null {
+  const first = places.find((place) => place.verdict === "switch");
+  if (!first) return null;
+  const together = places.every((place) => place.verdict === "switch" && place.pid === first.pid);
+  return together
+    ? {
+        tier: "switch",
+        why: "second-app",
+        detail: { app: first.app, bundle: first.bundle, pid: first.pid, from: app },
+      }
+    : deny("cross-app", { app, owner: first.app });
+}

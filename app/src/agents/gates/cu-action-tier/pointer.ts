@@ -1,0 +1,120 @@
+/**
+ * NAME     pointer: may this click, drag or scroll run?
+ * PURPOSE  money and secrets are refused even where the screen can't be checked; what can't be checked asks
+ * SCOPE    tierPoint; axParentsOf, with which the loop tells what an element sits inside
+ */
+import { dropEffect, isPasteItem, targetEffect } from "../step-effect/index.ts";
+import type { TargetReading } from "../step-effect/index.ts";
+import { axTarget, effectDecision } from "./effect-decision.ts";
+import { dropOnField, isSameElement, pasteDecision } from "./paste.ts";
+import { menuTitle, placePoint, refusalOf, switchOf } from "./placement.ts";
+import type { Placement } from "./placement.ts";
+import { isInside } from "./return-in-place.ts";
+import { hasRole, isDialog, PRESS_PARENT_ROLES } from "./roles.ts";
+import { confirm, covered, deny } from "./types.ts";
+import type { AxElement, Point, ProposedAction, TierContext, TierVerdict } from "./types.ts";
+
+/** A press that moves less is a click. */
+export const MOVED_PT = 4;
+
+export const hasMoved = (from: Point, to: Point): boolean =>
+  Math.hypot(to.x - from.x, to.y - from.y) >= MOVED_PT;
+
+export function tierPoint(action: ProposedAction, ctx: TierContext): TierVerdict {
+  const app = ctx.target?.app ?? "";
+  const step = action.steps[0];
+  const verb =
+    step?.verb === "point_drag" ? "drag" : step?.verb === "point_scroll" ? "scroll" : "click";
+  const point = action.point?.dip;
+  if (!point) return confirm("no-point", { app, verb: "scroll" });
+
+  const end = verb === "drag" ? action.to?.dip : undefined;
+  const places = [placePoint(point, ctx)];
+  if (end) places.push(placePoint(end, { ...ctx, probe: ctx.probeTo }));
+  const elsewhere = refusalOf(places, app) ?? switchOf(places, app);
+  if (elsewhere) return elsewhere;
+
+  const hit = ctx.axAtPoint;
+  const title = menuTitle(places[0]);
+  const label = hit?.label || title;
+  const unplaced = places.some(({ verdict }) => verdict === "unknown");
+  if (verb === "click" && isPasteItem(label, hit?.role)) {
+    if (ctx.frameFresh === false) return deny("stale-frame", { app });
+    const paste = pasteDecision(ctx, app, { verb, label });
+    return paste.tier === "covered" && unplaced ? confirm("no-probe", { app, verb, label }) : paste;
+  }
+
+  const carries = end !== undefined && hasMoved(point, end);
+  const dropped = carries ? dropOnField(ctx.axAtTo, hit, ctx, app) : null;
+  if (dropped) return dropped;
+
+  const fx =
+    verb === "scroll"
+      ? null
+      : carries
+        ? dropReading(ctx.axAtTo, ctx)
+        : pressReading(places[0], ctx);
+  const decision = effectDecision(fx, ctx, {
+    label: (carries && ctx.axAtTo?.label) || label,
+    verb,
+    button: step?.button ?? "left",
+  });
+  if (decision?.tier === "deny") return decision;
+  if (ctx.frameFresh === false) return deny("stale-frame", { app });
+  const seen = { app, verb, label, ...(ctx.sceneUnread && { unread: true as const }) };
+  if (unplaced) return confirm("no-probe", seen);
+  if (ctx.frameFresh !== true) return confirm("frame-unverified", seen);
+  if (decision) return decision;
+  if (ctx.sceneUnread && verb !== "scroll") return confirm("no-probe", seen);
+  if (verb === "drag") return covered("drag", { app });
+  if (ctx.dialogAtPoint || isDialog(hit) || isDialog(ctx.probe))
+    return confirm("dialog", { app, label });
+  const mods = step?.modifiers ?? [];
+  const selectsRange = verb === "click" && mods.length === 1 && mods[0] === "shift";
+  return mods.length > 0 && !selectsRange
+    ? confirm("modifier-click", { app, mods: [...mods], verb })
+    : covered("in-app", { app });
+}
+
+/** What a press on the spot does: the element's own effect, else that of the button it sits in. */
+export function pressReading(place: Placement | undefined, ctx: TierContext): TargetReading {
+  const hit = ctx.axAtPoint;
+  const title = menuTitle(place);
+  const inMenu = place?.verdict === "in-app" && place.menu;
+  const own = targetEffect({
+    ...axTarget(hit, ctx, title),
+    ...(!hit?.label && title !== "" && { role: "AXMenuItem" }),
+  });
+  const parent = ctx.axParents?.slice(0, 2).find((around) => hasRole(around, PRESS_PARENT_ROLES));
+  if (own.effect || inMenu || !parent) return own;
+  const around = targetEffect(axTarget(parent, ctx));
+  return around.effect || around.unreadable ? around : own;
+}
+
+/** What a drop on the element does; one that does nothing is no unknown spot. */
+export function dropReading(
+  element: AxElement | null | undefined,
+  ctx: TierContext,
+): TargetReading {
+  const drop = dropEffect(axTarget(element, ctx));
+  return drop.effect ? drop : { ...drop, unreadable: false };
+}
+
+/** What an element sits inside, nearest first: a read is flat, so its frames tell the nesting. */
+export function axParentsOf(
+  targets: readonly AxElement[] | null | undefined,
+  hit: AxElement | null | undefined,
+): { role: string; label: string }[] {
+  const frame = hit?.bounds;
+  if (!frame || !targets) return [];
+  const area = ({ bounds }: AxElement): number => (bounds ? bounds.w * bounds.h : Infinity);
+  return targets
+    .filter(({ bounds }) => bounds && isFinite(bounds) && isInside(frame, bounds))
+    .filter((element) => !(element.label === hit.label && isSameElement(element, hit)))
+    .toSorted((a, b) => area(a) - area(b))
+    .slice(0, 2)
+    .map(({ role = "", label = "" }) => ({ role, label }));
+}
+
+const isFinite = ({ x, y, w, h }: { x: number; y: number; w: number; h: number }): boolean =>
+  [x, y, w, h].every(Number.isFinite);

@@ -1,0 +1,66 @@
+/**
+ * NAME     second-app: may a step go to an app other than the one the run works in?
+ * PURPOSE  only where the user's words, or what the run opened for them, lead
+ * SCOPE    secondApp, namedInTask, personDetailAsked
+ */
+import { textOf } from "#main/shared/text-of.ts";
+import { _romanWords } from "../open-target/hindi-names.ts";
+import { canonApp, sameApp } from "../open-target/known-app.ts";
+import { REFUSED_APP_RE } from "../open-target/lists.ts";
+import { fold } from "../step-effect/fold.ts";
+import { systemApp, systemOwner } from "../system-surface/system-apps.ts";
+import type { TierContext } from "./types.ts";
+
+const CONTACTS = "com.apple.AddressBook";
+
+export function secondApp(
+  owner: unknown,
+  { secondApps, taskText }: Pick<TierContext, "secondApps" | "taskText">,
+): { app: string; bundle: string } | null {
+  const name = textOf(owner).trim();
+  if (!secondApps || !(secondApps.left > 0)) return null;
+  const known = canonApp(name);
+  if (!known || known.bundle === "") return null;
+  if (REFUSED_APP_RE.test(name) || REFUSED_APP_RE.test(known.name)) return null;
+  if (systemOwner(name) || systemApp(known.bundle)) return null;
+
+  const opened = [
+    secondApps.start,
+    ...(secondApps.permitApps ?? []),
+    ...(secondApps.opened ?? []),
+  ].some((app) => sameApp(app, known.name) || sameApp(app, known.bundle));
+  const allowed =
+    opened ||
+    namedInTask(known.name, taskText) ||
+    namedInTask(name, taskText) ||
+    (known.bundle === CONTACTS && personDetailAsked(taskText));
+  return allowed ? { app: known.name, bundle: known.bundle } : null;
+}
+
+const NAME_BEFORE =
+  "in|into|inside|to|from|on|onto|with|using|use|via|through|at|open|launch|check|switch to|the|my|apple|microsoft";
+const NAME_AFTER =
+  "app|application|window|mein|me|par|pe|se|ko|ka|ki|ke|khol|kholo|kholna|open kar";
+
+/** Does the task name the app, as a place where something is done? */
+export function namedInTask(name: unknown, task: unknown): boolean {
+  const whole = fold(name);
+  const words = fold(_romanWords(textOf(task)));
+  if (whole === "" || words === "") return false;
+  const last = whole.split(" ").at(-1) ?? whole;
+  return [...new Set([whole, last])].some((form) => {
+    const said = form.replace(/[\\^$.*+?()[\]{}|/]/gu, "\\$&");
+    return new RegExp(
+      `(?<![\\p{L}\\p{N}])(?:(?:${NAME_BEFORE}) ${said}|${said} (?:${NAME_AFTER}))(?![\\p{L}\\p{N}])`,
+      "u",
+    ).test(words);
+  });
+}
+
+const PERSON_DETAIL_RE =
+  /(?<!\p{L})(?:(?:phone|mobile|cell|contact|home|work|whatsapp) (?:number|no\.?|details|info)|(?:e-?mail|home|postal|mailing|street|delivery|shipping|work) (?:address|id)|birthdays?|\p{L}+'s (?:number|address|e-?mail|contact)|(?:number|address|e-?mail) (?:of|for) \p{L}+|(?:ka|ke|ki) (?:phone |mobile )?(?:number|nambar|pata|email|janmdin))(?!\p{L})/u;
+
+/** Does the task ask for somebody's number, address and the like? */
+export function personDetailAsked(task: unknown): boolean {
+  return PERSON_DETAIL_RE.test(fold(_romanWords(textOf(task))));
+}

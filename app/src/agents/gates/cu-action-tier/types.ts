@@ -1,0 +1,261 @@
+/**
+ * NAME     types: the records of one proposed screen action, and the verdict on it
+ * PURPOSE  the run gathers what the screen says around an action; the tier reads that and nothing else
+ * SCOPE    the screen-action tier, the gates after it and the screen-control loop
+ * NOTES    points and rectangles are global, device-independent. Any field of the context may be missing: what could not
+ *          be read is never taken for nothing
+ */
+import type { KeyColumn } from "#main/agents/cua/key-table.ts";
+import type { Effect, PowerItem } from "../step-effect/index.ts";
+
+export interface Point {
+  readonly x: number;
+  readonly y: number;
+}
+
+export interface Rect extends Point {
+  readonly w: number;
+  readonly h: number;
+}
+
+export type StepVerb =
+  | "point_click"
+  | "point_drag"
+  | "point_scroll"
+  | "point_move"
+  | "point_down"
+  | "point_up";
+
+export interface ActionStep {
+  /** a verb the tier does not know is refused */
+  readonly verb: StepVerb | (string & {});
+  readonly button?: "left" | "right" | undefined;
+  readonly modifiers?: readonly string[] | undefined;
+  /** the process it is sent to */
+  readonly pid?: number | undefined;
+}
+
+/** One action as the loop maps it from the model's reply. */
+export interface ProposedAction {
+  readonly kind: string;
+  /** the model's name for it: "type", "key", "hold_key", "left_click" … */
+  readonly member: string;
+  readonly steps: readonly ActionStep[];
+  readonly point?: { readonly dip: Point } | null | undefined;
+  /** where a drag ends */
+  readonly to?: { readonly dip: Point } | null | undefined;
+  readonly text?: string | undefined;
+  readonly keys?: string | undefined;
+  readonly key?: string | undefined;
+  readonly repeat?: number | undefined;
+}
+
+export interface ActionTarget {
+  readonly pid: number;
+  readonly app: string;
+  /** its bundle id, or the platform's own id */
+  readonly bundle: string;
+}
+
+export interface AxElement {
+  readonly role?: string | undefined;
+  readonly subrole?: string | undefined;
+  readonly label?: string | undefined;
+  readonly help?: string | undefined;
+  readonly value?: string | undefined;
+  readonly bounds?: Rect | null | undefined;
+}
+
+export interface FocusedRecord extends AxElement {
+  /** the step's own read of the target gave a focused element */
+  readonly known: boolean;
+}
+
+/** The window under a point. */
+export interface Probe {
+  /** 0 when there is none */
+  readonly pid: number;
+  readonly owner: string;
+  /** 0 is where ordinary windows lie */
+  readonly layer: number;
+  readonly windowId: number | null;
+  readonly role?: string | undefined;
+  readonly subrole?: string | undefined;
+  /** the front app's menu item under the point */
+  readonly menu?:
+    | { readonly pid: number; readonly role?: string; readonly title?: string }
+    | null
+    | undefined;
+}
+
+export interface OwnRect extends Rect {
+  /** the column in which the system's notifications appear */
+  readonly why?: "notice-column" | (string & {}) | undefined;
+}
+
+export interface SecondApps {
+  readonly start?: string | undefined;
+  readonly permitApps?: readonly string[] | undefined;
+  readonly opened?: readonly string[] | undefined;
+  /** switches the run has left */
+  readonly left: number;
+}
+
+export interface TierContext {
+  readonly action: ProposedAction | null | undefined;
+  readonly target: ActionTarget | null | undefined;
+  readonly probe?: Probe | null | undefined;
+  readonly probeTo?: Probe | null | undefined;
+  /** Ottervale's own surfaces */
+  readonly ownRects?: readonly OwnRect[] | undefined;
+  readonly ownPids?: readonly number[] | undefined;
+  /** the target's items in the menu bar, and its open menus */
+  readonly menuRects?: readonly Rect[] | undefined;
+  readonly axAtPoint?: AxElement | null | undefined;
+  readonly axAtTo?: AxElement | null | undefined;
+  /** for a release: what lay under the press, and where that was */
+  readonly axAtPress?: AxElement | null | undefined;
+  readonly pressAt?: Point | null | undefined;
+  /** what the element sits inside, nearest first (`axParentsOf`) */
+  readonly axParents?: readonly AxElement[] | undefined;
+  readonly dialogAtPoint?: boolean | undefined;
+  readonly dialogText?: string | undefined;
+  /** the named elements around the point or the focus, nearest first */
+  readonly nearby?: readonly AxElement[] | undefined;
+  readonly amountNear?: boolean | undefined;
+  /** beside a field this run wrote into, or where it may have written */
+  readonly nearTyped?: boolean | undefined;
+  readonly secondApps?: SecondApps | null | undefined;
+  /** the window holds a control that Return could fire; absent: not read */
+  readonly submitInWindow?: boolean | undefined;
+  readonly moneyContext?: boolean | undefined;
+  readonly moneyWeak?: boolean | undefined;
+  readonly moneyHost?: boolean | undefined;
+  readonly totalNear?: boolean | undefined;
+  readonly inviteNear?: boolean | undefined;
+  readonly focusPlaced?: boolean | undefined;
+  /** the screen where the point lands is as last captured; null: cannot tell */
+  readonly frameFresh?: boolean | null | undefined;
+  readonly sceneUnread?: boolean | undefined;
+  readonly taskText?: string | undefined;
+  readonly focused?: FocusedRecord | null | undefined;
+  readonly secureInput?: boolean | null | undefined;
+  /** the model's own note for the step */
+  readonly turnNotes?: string | undefined;
+  /** the clipboard still holds what this run copied */
+  readonly clipboardOwned?: boolean | undefined;
+  /** serves this check alone: never stored, logged or passed on */
+  readonly pasteText?: string | undefined;
+  readonly runChanges?: number | undefined;
+  readonly undos?: number | undefined;
+  readonly url?: string | undefined;
+  /** the system the keys are pressed on; the running one when absent */
+  readonly column?: KeyColumn | undefined;
+}
+
+export type Tier = "covered" | "confirm" | "deny" | "switch";
+
+export type CoveredWhy =
+  | "in-app"
+  | "drag"
+  | "hover"
+  | "press"
+  | "release"
+  | "paste-draft"
+  | "task-words"
+  | "pick-in-place"
+  | "commit-in-place"
+  | "undo-own"
+  | "navigation-key"
+  | "finder-file";
+
+export type ConfirmWhy =
+  | "no-point"
+  | "no-probe"
+  | "frame-unverified"
+  | "effect"
+  | "paste"
+  | "dialog"
+  | "modifier-click"
+  | "power-item"
+  | "focus-unknown"
+  | "type-uncovered"
+  | "type-newline"
+  | "chord"
+  | "unlabelled"
+  | "submit-key"
+  | "delete-key"
+  | "undo-beyond-run"
+  | "key-uncovered";
+
+export type DenyWhy =
+  | "not-an-action"
+  | "no-target"
+  | "unknown-action"
+  | "no-point"
+  | "stale-frame"
+  | "own-surface"
+  | "foreign-layer"
+  | "no-window"
+  | "cross-app"
+  | "money"
+  | "credential-field"
+  | "secure-field"
+  | "secure-input"
+  | "secret-text"
+  | "one-time-code"
+  | "foreign-paste"
+  | "foreign-pid"
+  | "tab-switch"
+  // whatever else only the user may type
+  | "system-surface";
+
+/** What the cards and the log read; the rule that answered gives what it knows. */
+export interface TierDetail {
+  /** the target's name */
+  readonly app?: string;
+  readonly verb?: string;
+  readonly label?: string;
+  readonly word?: string;
+  readonly effect?: Effect;
+  /** where the effect was read; empty: on the control itself */
+  readonly from?: string;
+  readonly owner?: string;
+  readonly notice?: true;
+  /** the window's read stayed unusable */
+  readonly unread?: true;
+  readonly mods?: readonly string[];
+  readonly field?: string;
+  readonly text?: string;
+  readonly bundle?: string;
+  readonly item?: PowerItem;
+  readonly keys?: string;
+  readonly count?: number;
+  readonly kind?: string;
+  /** the keys would press a control, not write */
+  readonly nowhere?: true;
+  readonly presses?: true;
+  readonly pid?: number;
+}
+
+export type TierVerdict =
+  | { readonly tier: "covered"; readonly why: CoveredWhy; readonly detail: TierDetail }
+  | { readonly tier: "confirm"; readonly why: ConfirmWhy; readonly detail: TierDetail }
+  | { readonly tier: "deny"; readonly why: DenyWhy; readonly detail: TierDetail }
+  | { readonly tier: "switch"; readonly why: "second-app"; readonly detail: TierDetail };
+
+export const covered = (why: CoveredWhy, detail: TierDetail): TierVerdict => ({
+  tier: "covered",
+  why,
+  detail,
+});
+export const confirm = (why: ConfirmWhy, detail: TierDetail): TierVerdict => ({
+  tier: "confirm",
+  why,
+  detail,
+});
+export const deny = (why: DenyWhy, detail: TierDetail = {}): TierVerdict => ({
+  tier: "deny",
+  why,
+  detail,
+});

@@ -1,0 +1,88 @@
+/**
+ * NAME     typing: may this text be typed here?
+ * PURPOSE  typed text goes out as key presses: it is judged by the field it lands in, and by the control it could press
+ * SCOPE    tierType, fromTask
+ */
+import { textOf } from "#main/shared/text-of.ts";
+import { CONTROL_ROLES, isSecureField } from "../element-roles.ts";
+import { typingNeedsYou } from "../needs-you/index.ts";
+import { fold } from "../step-effect/fold.ts";
+import { contentSecret, fieldSecret, returnEffect, targetEffect } from "../step-effect/index.ts";
+import { axTarget, effectDecision } from "./effect-decision.ts";
+import { returnInPlace } from "./return-in-place.ts";
+import { hasRole, isText } from "./roles.ts";
+import { confirm, covered, deny } from "./types.ts";
+import type { FocusedRecord, ProposedAction, TierContext, TierVerdict } from "./types.ts";
+
+export function tierType(action: ProposedAction, ctx: TierContext): TierVerdict {
+  const app = ctx.target?.app ?? "";
+  const text = textOf(action.text).replace(/\r\n?/gu, "\n");
+  const focus = ctx.focused?.known === true ? ctx.focused : null;
+  if (isSecureField(ctx.focused)) return deny("secure-field", { app });
+  if (ctx.secureInput === true) return deny("secure-input", { app });
+  const secret = secretTyping(text, focus, ctx, app);
+  if (secret) return secret;
+
+  if (!focus) {
+    if (ctx.moneyContext) return deny("money", { app, word: "price", from: "context" });
+    return confirm("focus-unknown", { app, text, ...(ctx.sceneUnread && { unread: true }) });
+  }
+  if (hasRole(focus, CONTROL_ROLES)) {
+    // a space in the text presses the control
+    const fx = targetEffect(axTarget(focus, ctx));
+    const named = { label: focus.label ?? "", verb: "type", presses: true } as const;
+    return (
+      effectDecision(fx, ctx, named) ?? confirm("type-uncovered", { app, text, nowhere: true })
+    );
+  }
+  if (text.includes("\n")) return typeLines(text, focus, ctx, app);
+  return isText(focus) && fromTask(text, ctx.taskText)
+    ? covered("task-words", { app })
+    : confirm("type-uncovered", { app, text });
+}
+
+function secretTyping(
+  text: string,
+  focus: FocusedRecord | null,
+  ctx: TierContext,
+  app: string,
+): TierVerdict | null {
+  const words = [ctx.taskText, ctx.turnNotes];
+  const yours = typingNeedsYou({ text, field: focus, context: words });
+  if (yours.needsYou) {
+    const { word, kind } = yours.detail;
+    return deny(yours.why, {
+      app,
+      ...(word !== undefined && { word }),
+      ...(kind !== undefined && { kind }),
+    });
+  }
+  const field = fieldSecret(focus);
+  if (field.secret) return deny(field.why, { app, word: field.word });
+  const content = contentSecret(text, [focus?.label, focus?.help, ctx.taskText]);
+  return content.secret ? deny(content.why, { app }) : null;
+}
+
+/** A line break acts as Return. */
+function typeLines(text: string, focus: FocusedRecord, ctx: TierContext, app: string): TierVerdict {
+  const bundle = ctx.target?.bundle ?? "";
+  const place = { keys: "return", bundle, url: ctx.url, column: ctx.column };
+  if (returnEffect(focus, place) === "out")
+    return confirm("effect", { app, effect: "out", word: "return", verb: "type" });
+  const isOneLine = text.indexOf("\n") === text.length - 1;
+  const inPlace = isOneLine ? returnInPlace(focus, ctx, "return", true) : null;
+  return inPlace ? covered(inPlace, { app }) : confirm("type-newline", { app, text, bundle });
+}
+
+/** Are these words the user's own? Whole words of the task, three letters or more. */
+export function fromTask(text: unknown, task: unknown): boolean {
+  const words = fold(text);
+  const said = fold(task);
+  if (words.length < 3) return false;
+  for (let at = said.indexOf(words); at >= 0; at = said.indexOf(words, at + 1)) {
+    const before = said.slice(0, at);
+    const after = said.slice(at + words.length);
+    if (!/[\p{L}\p{N}\p{M}]$/u.test(before) && !/^[\p{L}\p{N}\p{M}]/u.test(after)) return true;
+  }
+  return false;
+}

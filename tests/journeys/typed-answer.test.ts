@@ -30,11 +30,11 @@ beforeAll(async () => {
   dev = await createShell({ data, log: () => {} });
   const booted = await boot(dev.shell);
   if (!booted) throw new Error("The app took itself for a second launch.");
+  await booted.home;
   booted.root.services.modelAccount = {
     status: () => ({ signedIn: true }),
     gateway: () => client,
   };
-  await booted.home;
   person = createPerson(dev);
   await person.evaluate(
     "index.html",

@@ -6,6 +6,8 @@
  *          `Object.assign(root.services.typedParts ?? {}, { _typedTaskTurn })`
  */
 import { registerAnswerIpc } from "#main/answer/ipc/answer.ts";
+import { withFailover } from "#main/providers/provider-failover.ts";
+import { isRealPackaged } from "#main/shared/build-policy.ts";
 import {
   type AnswerLane,
   type AskPicture,
@@ -61,7 +63,8 @@ export function onLoad(root: Root): void {
     poke: () => tick.poke(),
     turnLog,
     settings: () => present(services.settings).getSettings(),
-    createProvider: (settings) => present(services.createProvider)(settings),
+    createProvider: (settings) =>
+      withFailover(present(services.createProvider), settings, { packaged: isRealPackaged() }),
     parts,
   });
   services.typedParts = parts;

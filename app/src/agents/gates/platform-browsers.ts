@@ -6,6 +6,7 @@
  */
 import { textOf } from "#main/shared/text-of.ts";
 import { APPS } from "./open-target/apps.ts";
+import type { AppName } from "./open-target/apps.ts";
 
 /** An app of the table on a platform that has its own column of it. */
 export interface PlatformApp {
@@ -20,7 +21,7 @@ export interface PlatformApp {
 }
 
 /** By the app table's names; null or missing where the platform has no such app. */
-export type PlatformColumn = Readonly<Record<string, PlatformApp | null | undefined>>;
+export type PlatformColumn = Readonly<Partial<Record<AppName, PlatformApp | null>>>;
 
 export interface PlatformApps {
   appTable(): PlatformColumn | null;

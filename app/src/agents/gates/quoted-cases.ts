@@ -453,6 +453,8 @@ export const OPEN_CASES: readonly OpenCase[] = [
   { task: "open blender and render the scene", app: "Blender", asked: true },
   { task: "open the attachment", app: null },
   { task: "open the music folder", app: null },
+  { task: "is the shop open tomorrow", app: null },
+  { task: "go to bed", app: null },
   { task: "open youtube", app: "Safari", hosts: ["youtube.com"], asked: false },
   { task: "open google chrome", app: "Google Chrome", hosts: [], asked: true },
   { task: "open chrome and go to bbc.co.uk", app: "Google Chrome", hosts: ["bbc.co.uk"] },
@@ -482,6 +484,11 @@ export const OPEN_CASES: readonly OpenCase[] = [
     front: MAIL,
     app: "Numbers",
     apps: ["Mail"],
+  },
+  {
+    task: "copy the total from the email into Numbers and save it in the otter folder",
+    app: "Mail",
+    apps: ["Numbers"],
   },
   { task: "search the web for tents and email the best to Ada", app: "Safari", apps: ["Mail"] },
   {

@@ -20,7 +20,7 @@ const NOT_SIGNING_RE = /(?<!\p{L})sign(?:ing|ed)?[ -](?:in|up|out|off)(?!\p{L})/
 export function consequentialLabel(text: unknown): LabelVerdict<ConsequentialWord> {
   const name = fold(text).replace(NOT_SIGNING_RE, " ");
   const own = VOCABULARY_RE.exec(name)?.text;
-  // "move it to trash" is found with its small words; the answer is the entry itself
+  // "move to the trash" is found with its small words; the answer is the entry itself
   if (own !== undefined)
     return verdict(
       CONSEQUENTIAL_WORDS.find((entry) => own.startsWith(entry.split(" ")[0] ?? entry)),

@@ -5,7 +5,7 @@
  */
 import { textOf } from "#main/shared/text-of.ts";
 import { _romanWords } from "../open-target/hindi-names.ts";
-import { canonApp, sameApp } from "../open-target/known-app.ts";
+import { canonApp, idHere, sameApp } from "../open-target/known-app.ts";
 import { REFUSED_APP_RE } from "../open-target/lists.ts";
 import { fold } from "../step-effect/fold.ts";
 import { systemApp, systemOwner } from "../system-surface/system-apps.ts";
@@ -22,7 +22,8 @@ export function secondApp(
   const known = canonApp(name);
   if (!known || known.bundle === "") return null;
   if (REFUSED_APP_RE.test(name) || REFUSED_APP_RE.test(known.name)) return null;
-  if (systemOwner(name) || systemApp(known.bundle)) return null;
+  const bundle = idHere(known);
+  if (systemOwner(name) || systemApp(known.bundle) || systemApp(bundle)) return null;
 
   const opened = [
     secondApps.start,
@@ -34,7 +35,7 @@ export function secondApp(
     namedInTask(known.name, taskText) ||
     namedInTask(name, taskText) ||
     (known.bundle === CONTACTS && personDetailAsked(taskText));
-  return allowed ? { app: known.name, bundle: known.bundle } : null;
+  return allowed ? { app: known.name, bundle } : null;
 }
 
 const NAME_BEFORE =

@@ -7,7 +7,7 @@
  */
 export interface KnownApp {
   /** as the Mac shows it; the app's name everywhere in the gates */
-  readonly name: string;
+  readonly name: AppName;
   readonly bundle: string;
   readonly browser: boolean;
   /** the words people say for it, in lower case */

@@ -61,3 +61,8 @@ export const show = (canon: string): string => shownApp(canon) ?? canon;
 export function browserCanon(nameOrId: unknown): boolean {
   return canonApp(nameOrId)?.browser === true || isBrowser(nameOrId);
 }
+
+/** The id by which this platform brings an app of the table to the front. */
+export function idHere(app: KnownApp): string {
+  return face()?.byCanon.get(app.name)?.ids[0] ?? app.bundle;
+}

@@ -70,7 +70,7 @@ export const COMMON_WORDS: ReadonlySet<string> = new Set(
 
 /** Right before such a word: something is opened, or done in it. */
 export const APP_LEAD_RE =
-  /(?:^|[^\p{L}])(?:open|launch|start|run|use|using|switch to|go to|bring up|pull up|show|in|into|inside|onto|on|via|from|with|to|check|close|quit|and|then)(?: up)?(?: (?:the|my|apple|apple's|microsoft|google|ms))?\s+$/u;
+  /(?:^|[^\p{L}])(?:open|launch|start|run|use|using|switch to|go to|bring up|pull up|show|in|into|inside|onto|on|via|from|with|to|at(?= my )|check|close|quit|and|then)(?: up)?(?: (?:the|my|apple|apple's|microsoft|google|ms))?\s+$/u;
 /** Right after it: the name has ended. */
 export const APP_TAIL_RE =
   /^(?:$|\s*[,.!?;:]|'s |\s+(?:app|application|and|then|to|for|so|with|from|called|named|that|which|please|now|instead|again|using|by|at|about|where|when|if|before|after|while|as|into|onto|in|ko|ki|ka|ke|par|pe|aur|phir)(?!\p{L}))/u;
@@ -95,7 +95,7 @@ export const OPEN_VERBS =
   "open up|open|launch|start up|start|fire up|bring up|show me|pull up|go to|switch to";
 /** Words after "open" that are no app of that name. */
 export const NOT_AN_APP_RE =
-  /^(?:it|this|that|these|those|them|one|something|anything|everything|file|files|folder|folders|document|documents|doc|docs|page|tab|tabs|window|windows|link|links|url|website|site|web|browser|internet|attachment|attachments|image|images|picture|pictures|photo|video|videos|song|songs|playlist|message|email|emails|note|invite|invitation|menu|door|doors|lights?|app|apps|application|program|project|report|pdf|spreadsheet|presentation|desktop|downloads?|trash|bin|screen|top|first|last|next|previous|new|latest|a|an|the|my|your|source|mic|microphone|camera|conversation|chat|thread|meeting|call|recording|timer|over|again|working|all|out|up|down|here|there|how|what|where|who|why|me|us)$/u;
+  /^(?:it|this|that|these|those|them|one|something|anything|everything|file|files|folder|folders|document|documents|doc|docs|page|tab|tabs|window|windows|link|links|url|website|site|web|browser|internet|attachment|attachments|image|images|picture|pictures|photo|video|videos|song|songs|playlist|message|email|emails|note|invite|invitation|menu|door|doors|lights?|app|apps|application|program|project|report|pdf|spreadsheet|presentation|desktop|downloads?|trash|bin|screen|top|first|last|next|previous|new|latest|a|an|the|my|your|source|mic|microphone|camera|conversation|chat|thread|meeting|call|recording|timer|over|again|now|later|today|tonight|tomorrow|soon|yet|until|late|early|please|and|but|or|if|for|to|on|in|at|of|working|all|out|up|down|here|there|how|what|where|who|why|me|us)$/u;
 
 /** Work on the web that names no site. */
 export const WEB_RE =

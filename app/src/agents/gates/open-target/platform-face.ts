@@ -7,7 +7,7 @@ import { textOf } from "#main/shared/text-of.ts";
 import { platformColumn } from "../platform-browsers.ts";
 import type { PlatformApp, PlatformColumn } from "../platform-browsers.ts";
 import { APPS } from "./apps.ts";
-import type { KnownApp } from "./apps.ts";
+import type { AppName, KnownApp } from "./apps.ts";
 
 export interface FaceEntry {
   readonly name: string;
@@ -38,7 +38,7 @@ const lowerList = (list: unknown): string[] =>
 export function buildFace(column: PlatformColumn): PlatformFace {
   const entries = new Map<PlatformApp, FaceEntry>();
   const byCanon = new Map<string, FaceEntry | null>();
-  const rowOf = (name: string): PlatformApp | null => {
+  const rowOf = (name: AppName): PlatformApp | null => {
     const row = Object.hasOwn(column, name) ? column[name] : null;
     return typeof row === "object" && row !== null && textOf(row.name) !== "" ? row : null;
   };

@@ -72,7 +72,9 @@ export interface OpenIntent {
 export const readWords = (task: string): string => fold(_romanWords(task));
 
 export function openIntent(t: string, folderSource?: FolderSource): OpenIntent {
-  const words = withoutFolder(t, folderSource);
+  const folder = folderSource?.(t) ?? null;
+  const readsFolder = folder !== null || READS_FOLDER_RE.test(t);
+  const words = withoutFolder(t, fold(folder?.name));
   const isOnWeb = webReader(words);
   const found = namedApps(words, isOnWeb);
   const onWeb = found.filter(({ word }) => isOnWeb(word));
@@ -86,7 +88,6 @@ export function openIntent(t: string, folderSource?: FolderSource): OpenIntent {
   const webAt = web ? webPosition(words, onWeb[0]) : -1;
   if (service && isOnWeb(service.word)) hosts.push(hostOf(service.url));
 
-  const readsFolder = words !== t;
   const to = destinationOf(words, named);
   const carried = readsFolder ? null : carryPlaces(words, named, { web, webAt });
   const intent: OpenIntent = {
@@ -114,12 +115,12 @@ export function openIntent(t: string, folderSource?: FolderSource): OpenIntent {
   return { ...intent, ...appOf(words, apps, intent) };
 }
 
+const READS_FOLDER_RE =
+  /(?<!\p{L})(?:from|read|summari[sz]e|(?:go|look|search) (?:in|through)) (?:the |my |our )?(?:[\p{L}\p{N}'-]+ ){0,3}folder(?!\p{L})/u;
 const TAKES_FROM_RE = /(?<!\p{L})(?:from|out of)(?: (?:the|my|our))? $/u;
 
 /** A folder that happens to be called like an app names no app. */
-function withoutFolder(t: string, folderSource?: FolderSource): string {
-  const source = folderSource?.(t);
-  const name = fold(source?.name);
+function withoutFolder(t: string, name: string): string {
   const blank = (found: string): string => " ".repeat(found.length);
   const words = name === "" ? t : t.replace(wordsRe([name]), blank);
   return words
@@ -200,7 +201,7 @@ function appOf(
 }
 
 const BARE_OPEN_RE = new RegExp(
-  `(?<!\\p{L})(?<verb>${OPEN_VERBS}) (?:(?<det>the|my|our|a|an) )?(?:(?<long>[\\p{L}\\p{N}][\\p{L}\\p{N}'+-]*(?: [\\p{L}\\p{N}][\\p{L}\\p{N}'+-]*){0,2}) (?<app>app(?:lication)?)(?!\\p{L})|(?<word>[\\p{L}\\p{N}][\\p{L}\\p{N}'+-]*(?: [\\p{L}\\p{N}][\\p{L}\\p{N}'+-]*){0,2}?)(?=$|[ ,.!?;]*$|[,.!?;] | (?:and|then|to|for|so|please|now|on|with)(?!\\p{L})))`,
+  `(?<!\\p{L}|(?:is|are|was|were|be|an|the|stays?) )(?<verb>${OPEN_VERBS}) (?:(?<det>the|my|our|a|an) )?(?:(?<long>[\\p{L}\\p{N}][\\p{L}\\p{N}'+-]*(?: [\\p{L}\\p{N}][\\p{L}\\p{N}'+-]*){0,2}) (?<app>app(?:lication)?)(?!\\p{L})|(?<word>[\\p{L}\\p{N}][\\p{L}\\p{N}'+-]*(?: [\\p{L}\\p{N}][\\p{L}\\p{N}'+-]*){0,2}?)(?=$|[ ,.!?;]*$|[,.!?;] | (?:and|then|to|for|so|please|now|on|with)(?!\\p{L})))`,
   "u",
 );
 const HINDI_OPEN_RE =
@@ -215,6 +216,8 @@ export function bareOpenApp(t: string): { word: string; sure: boolean } | null {
   // only a name of the table is told from "open tax returns"
   if (!saidApp && word.includes(" ") && !canonApp(word)) return null;
   const bare = found["det"] === undefined;
+  const isNamed = saidApp || placeName(word) !== null || canonApp(word) !== null;
+  if (!isNamed && /^(?:go|show|bring|pull)/u.test(found["verb"] ?? "")) return null;
   if (found["verb"] === "start" && word.endsWith("ing")) return null;
   if (found["verb"] === "show me" && !saidApp) return null;
   if (found["verb"] === "pull up" && !saidApp && !bare) return null;

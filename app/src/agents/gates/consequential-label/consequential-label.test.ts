@@ -1,0 +1,50 @@
+import { expect, test } from "vitest";
+import {
+  buyingAct,
+  CONSEQUENTIAL_WORDS,
+  consequentialLabel,
+  moneyAsk,
+  moneyLabel,
+} from "./index.ts";
+
+test.each(CONSEQUENTIAL_WORDS)("%s is found under its own name", (word) => {
+  expect(consequentialLabel(`Please ${word.toUpperCase()} it`)).toEqual({ match: true, word });
+});
+
+test.each([
+  { text: "Move to the Trash", word: "move to trash" },
+  { text: "Löschen", word: "delete" },
+  { text: "Sign out", word: null },
+  { text: "Bold", word: null },
+  { text: { label: "Send" }, word: null },
+])("$text names $word", ({ text, word }) => {
+  expect(consequentialLabel(text).word).toBe(word);
+});
+
+test.each([
+  { text: "buy a lamp, then buy it", word: "buy" },
+  { text: "pay Ada $20 and check out", word: "send money" },
+  { text: "Check-out now", word: "check out" },
+  { text: "my order, place it", word: null },
+  { text: " ", word: null },
+  { text: null, word: null },
+])("the ask “$text” moves money by $word", ({ text, word }) => {
+  expect(moneyAsk(text).word).toBe(word);
+});
+
+test.each([
+  { word: "buy", before: "", after: "me it now", act: true },
+  { word: "buy", before: "", after: "me a lamp", act: false },
+  { word: "order", before: "show my", after: "from May", act: false },
+  { word: "order", before: "place the", after: "", act: true },
+  { word: "check out", before: "", after: "this recipe", act: false },
+  { word: "pay", before: "open my", after: "stub", act: false },
+  { word: "pay", before: "", after: "the bill", act: true },
+])("$before [$word] $after buys: $act", ({ word, before, after, act }) => {
+  expect(buyingAct(word, before, after)).toBe(act);
+});
+
+test("a name that only speaks of buying moves no money", () => {
+  expect(moneyLabel("Where to buy a lamp").match).toBe(false);
+  expect(moneyLabel("Where to buy a lamp: buy now").word).toBe("buy now");
+});

@@ -1,7 +1,11 @@
 import { randomUUID } from "node:crypto";
+import { once } from "node:events";
 import { chromium, type Browser } from "playwright";
 import { afterAll, beforeAll, expect, test } from "vitest";
+import { WebSocket } from "ws";
 import { startDesktopSignIn } from "#main/services/auth/browser-sign-in.ts";
+import type { GatewayClient } from "#main/services/gateway/client.ts";
+import { Fields } from "./exchange.ts";
 import { startGateway, type Gateway } from "./server.ts";
 import { signedIn } from "./signed-in.ts";
 
@@ -39,38 +43,77 @@ test("a person signs in on the site, and the browser carries the code back to th
   expect(gateway.accounts.exchange(code, verifier, port).email).toBe("ann@ottervale.example");
 });
 
+/** A question in his own voice, decoded as a page plays it, at the rate of a microphone. */
+async function spoken(client: GatewayClient, turn_id: string, rate: number): Promise<Buffer> {
+  const line = await client.stream("/v1/tts", ({ requestId }) => ({
+    request_id: requestId,
+    text: QUESTION,
+    feature: "talk-tts",
+    turn_id,
+  }));
+  const mp3 = Buffer.from(await line.arrayBuffer()).toString("base64");
+  const page = await browser.newPage();
+  const decode = async ({ sound, to }: { sound: string; to: number }) => {
+    const bytes = Uint8Array.from(atob(sound), (it) => it.charCodeAt(0));
+    const decoded = await new OfflineAudioContext(1, 1, to).decodeAudioData(bytes.buffer);
+    return Array.from(decoded.getChannelData(0), (it) => Math.round(it * 32_767));
+  };
+  return Buffer.from(Int16Array.from(await page.evaluate(decode, { sound: mp3, to: rate })).buffer);
+}
+
+const QUESTION = "How do I share this chart?";
+
 test("what he says is heard again word for word", async ({ skip }) => {
   const { canSpeak, canHear } = gateway.speech;
   skip(!canSpeak || !canHear, "espeak-ng or pocketsphinx is not installed");
   const { client } = await signedIn(gateway);
   const turn_id = randomUUID();
-  const spoken = await client.stream("/v1/tts", ({ requestId }) => ({
-    request_id: requestId,
-    text: "How do I share this chart?",
-    feature: "talk-tts",
-    turn_id,
-  }));
-  expect(spoken.headers.get("content-type")).toBe("audio/mpeg");
-  const mp3 = Buffer.from(await spoken.arrayBuffer()).toString("base64");
-
-  // Decoded as a page would play it, at the rate of the app's microphone.
-  const page = await browser.newPage();
-  const samples = await page.evaluate(async (sound) => {
-    const bytes = Uint8Array.from(atob(sound), (it) => it.charCodeAt(0));
-    const decoded = await new OfflineAudioContext(1, 1, 16_000).decodeAudioData(bytes.buffer);
-    return Array.from(decoded.getChannelData(0), (it) => Math.round(it * 32_767));
-  }, mp3);
   const heard = await client.send("/v1/transcribe", {
-    body: wavOf(samples),
+    body: wavOf(await spoken(client, turn_id, 16_000)),
     contentType: "audio/wav",
     query: ({ requestId }) => ({ request_id: requestId, feature: "talk-stt", turn_id }),
   });
-  expect(heard).toMatchObject({ text: "How do I share this chart?", language: "en" });
+  expect(heard).toMatchObject({ text: QUESTION, language: "en" });
+});
+
+test("a minted token opens live speech, a made-up one does not", async ({ skip }) => {
+  const { canSpeak, canHear } = gateway.speech;
+  skip(!canSpeak || !canHear, "espeak-ng or pocketsphinx is not installed");
+  const { client } = await signedIn(gateway);
+  const turn_id = randomUUID();
+  const sound = await spoken(client, turn_id, 24_000);
+  const mint = { op: "mint", purpose: "talk", turn_id, session_id: null };
+  const minted = new Fields(await client.post("/v1/voice-token", mint));
+  const open = (token: string): WebSocket =>
+    new WebSocket(`${minted.text("url")}?sample_rate=24000&access_token=${token}`);
+
+  const [refusal] = await once(open("made-up"), "error");
+  expect(String(refusal)).toContain("401");
+
+  const socket = open(minted.text("token"));
+  const messages: unknown[] = [];
+  const ended = new Promise<void>((done) => {
+    socket.on("message", (data: Buffer) => {
+      const message = new Fields(JSON.parse(data.toString()));
+      messages.push([message.get("type"), message.get("transcript")]);
+      if (message.get("type") === "turn.end") done();
+    });
+  });
+  await once(socket, "open");
+  // 40 ms a frame; nothing follows the last one, as when the key is let go.
+  for (let at = 0; at < sound.length; at += 1920) socket.send(sound.subarray(at, at + 1920));
+  await ended;
+  socket.close();
+  expect(messages).toEqual([
+    ["connected", undefined],
+    ["turn.start", undefined],
+    ["turn.update", QUESTION],
+    ["turn.end", QUESTION],
+  ]);
 });
 
 /** 16 kHz, mono, 16 bits. */
-function wavOf(samples: number[]): Uint8Array<ArrayBuffer> {
-  const sound = Buffer.from(Int16Array.from(samples).buffer);
+function wavOf(sound: Buffer): Uint8Array<ArrayBuffer> {
   const head = Buffer.alloc(44);
   head.write("RIFF", 0, "latin1");
   head.writeUInt32LE(36 + sound.length, 4);

@@ -3,6 +3,7 @@ import { afterEach, beforeEach, expect, test } from "vitest";
 import { createTestClock, type TestClock } from "#dev/test-kit/clock.ts";
 import { createGatewayClient } from "#main/services/gateway/client.ts";
 import { actionFor, GatewayError } from "#main/services/gateway/errors.ts";
+import { Fields } from "./exchange.ts";
 import type { Fault } from "./faults.ts";
 import { REFUSAL_CODES } from "./refusals.ts";
 import { startGateway, type Gateway } from "./server.ts";
@@ -145,6 +146,27 @@ test("a run is charged by its steps, once, also when its settle never came", asy
   await expect(other.client.post("/v1/agent/runs", settle)).rejects.toMatchObject({
     code: "request_conflict",
   });
+});
+
+test("a voice token that nobody listened on gives its message back; a forgotten one is charged", async ({
+  skip,
+}) => {
+  skip(!gateway.speech.canHear, "pocketsphinx is not installed");
+  const { client, accountId } = await signedIn(gateway);
+  const voice = async (body: object) => new Fields(await client.post("/v1/voice-token", body));
+  const mint = async (turn_id: string) =>
+    (await voice({ op: "mint", purpose: "talk", turn_id, session_id: null })).text("token_id");
+  const token_id = await mint(randomUUID());
+  expect(await client.get("/v1/usage")).toMatchObject({ credits: { held: 1 } });
+  expect((await voice({ op: "abort", token_id })).get("aborted")).toBe(true);
+  expect(await client.get("/v1/usage")).toMatchObject({ credits: { held: 0, used: 0 } });
+
+  const forgotten = randomUUID();
+  const late = await mint(forgotten);
+  await clock.advance(2 * MINUTE);
+  const beat = { op: "heartbeat", token_id: late, turn_id: forgotten, stt_seconds: 4 };
+  expect((await voice(beat)).get("code")).toBe("closed");
+  expect(gateway.ledger.charged(accountId)).toEqual({ [`turn:${forgotten}`]: 10_000 });
 });
 
 test.each<{ how: Fault["how"]; ends: RegExp }>([

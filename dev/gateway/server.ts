@@ -26,6 +26,7 @@ import { mergePreferences } from "./preferences.ts";
 import { Refused } from "./refusals.ts";
 import { createSite } from "./site/site.ts";
 import { createSpeech, MAX_CHUNK_S, readWav, secondsOf, VOICE_REVISION } from "./speech.ts";
+import { serveTurns, TURNS_PATH } from "./turns-socket.ts";
 
 export interface GatewayOptions {
   /** 0 or none: the system picks one. */
@@ -142,7 +143,11 @@ export async function startGateway(options: GatewayOptions = {}) {
     "POST /v1/agent/runs": async (exchange, account) =>
       grants.run(account.id, await exchange.fields()),
     "POST /v1/voice-token": async (exchange, account) =>
-      grants.voice(account.id, await exchange.fields(), null),
+      grants.voice(
+        account.id,
+        await exchange.fields(),
+        speech.canHear ? `${origin.replace("http", "ws")}${TURNS_PATH}` : null,
+      ),
     "POST /v1/transcribe": transcribe,
     [`POST ${SPEECH_ROUTE}`]: speak,
     "POST /v1/connectors": async (exchange) => {
@@ -247,6 +252,7 @@ export async function startGateway(options: GatewayOptions = {}) {
   }
 
   const server = createServer(serve);
+  const endTurns = serveTurns(server, grants, speech);
   await new Promise<void>((done, fail) =>
     server.once("error", fail).listen(port, "127.0.0.1", done),
   );
@@ -261,6 +267,7 @@ export async function startGateway(options: GatewayOptions = {}) {
     faults,
     speech,
     close(): Promise<void> {
+      endTurns();
       server.closeAllConnections();
       return new Promise((done) => server.close(() => done()));
     },

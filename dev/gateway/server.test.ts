@@ -3,6 +3,7 @@ import { afterEach, beforeEach, expect, test } from "vitest";
 import { createTestClock, type TestClock } from "#dev/test-kit/clock.ts";
 import { createGatewayClient } from "#main/services/gateway/client.ts";
 import { actionFor, GatewayError } from "#main/services/gateway/errors.ts";
+import { checkAvailability } from "#main/services/gateway/region.ts";
 import { Fields } from "./exchange.ts";
 import type { Fault } from "./faults.ts";
 import { REFUSAL_CODES } from "./refusals.ts";
@@ -236,6 +237,15 @@ test("a deleted account is closed at once, and its address can begin anew", asyn
   expect(await client.post("/v1/me/delete", {})).toEqual({ requested: true });
   await expect(client.get("/v1/usage")).rejects.toMatchObject({ code: "account_closed" });
   expect(gateway.accounts.accountOf("ada@ottervale.example").id).not.toBe(accountId);
+});
+
+test("where the service is held, it says so and signs nobody in", async () => {
+  const { client } = await signedIn(gateway);
+  expect(await checkAvailability(client)).toBe(true);
+  gateway.setOffered(false);
+  expect(await checkAvailability(client)).toBe(false);
+  const start = client.post("/v1/auth/email/start", { email: "a@b.example" }, { auth: false });
+  await expect(start).rejects.toMatchObject({ status: 451, action: "region" });
 });
 
 test("a mailed code signs in without a browser, after five wrong tries no more", async () => {

@@ -228,6 +228,10 @@ export async function startGateway(options: GatewayOptions = {}) {
     if (fault?.delayMs) await sleep(fault.delayMs);
     if (fault?.cut) return void response.destroy();
     if (fault?.refuse && fault.after === undefined) throw refusalOf(fault, fault.refuse);
+    // Where the service is held, only the question whether it is gets an answer.
+    if (!isOffered && path.startsWith("/v1/") && path !== "/v1/availability") {
+      throw new Refused("region_unavailable");
+    }
     grants.sweep();
     const name = `${method} ${path}`;
     const free = Object.hasOwn(open, name) ? open[name] : undefined;
@@ -266,6 +270,8 @@ export async function startGateway(options: GatewayOptions = {}) {
     ledger,
     faults,
     speech,
+    /** Whether this country is served. */
+    setOffered: (offered: boolean): void => void (isOffered = offered),
     close(): Promise<void> {
       endTurns();
       server.closeAllConnections();

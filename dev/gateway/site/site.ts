@@ -94,10 +94,7 @@ export function createSite(accounts: Accounts) {
     },
 
     "GET /download": (exchange) =>
-      show(
-        exchange,
-        say("Get Ottervale", "The newest version for macOS and Windows is offered here."),
-      ),
+      show(exchange, say("Get Ottervale", "This development site has no builds to download.")),
   };
 
   for (const [path, file, type] of FILES) {

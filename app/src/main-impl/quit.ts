@@ -8,8 +8,11 @@ import { createQuitGuard } from "#main/app/quit-guard.ts";
 import type { Clock } from "#main/shared/clock.ts";
 import type { ShellApp } from "#main/shell/contract.ts";
 
-/** At once, while the windows are still there: nothing of the app may hold or cover what the user works with. */
-const WHEN_IT_BEGINS = ["held-button", "cursor-ticker", "overlays"] as const;
+/**
+ * At once, while the windows are still there: nothing of the app may hold or cover what the user works with, and what has
+ * to reach the gateway gets its time.
+ */
+const WHEN_IT_BEGINS = ["held-button", "cursor-ticker", "overlays", "metered-sessions"] as const;
 
 /** Once every window has closed. */
 const AT_THE_END = [

@@ -2,8 +2,8 @@
  * NAME     wire-settings: the settings, the vault and the accounts' folders
  * PURPOSE  everybody can read settings from the first moment, and the vault is settled before anybody uses it
  * SCOPE    services.settings, liveSettings, vault, keptVault, accountFolder
- * NOTES    the account domain sets `services.accountId` and calls `accountFolder.sync()` after a sign-in, and
- *          `accountFolder.forget()` before `settings.useAccountNamespace("local")` at a sign-out
+ * NOTES    the account domain sets `services.accountId`, calls `accountFolder.sync()` after a sign-in and leaves the
+ *          account's folder at a sign-out (account-switch.ts)
  */
 import { homedir, hostname } from "node:os";
 import { join } from "node:path";
@@ -27,6 +27,7 @@ import {
 } from "#main/services/settings/store.ts";
 import { isRealPackaged } from "#main/shared/build-policy.ts";
 import { createPanicLog, type PanicLog } from "#main/shared/panic-log.ts";
+import { _moveToAccount } from "./account-switch.ts";
 import type { Root } from "./root.ts";
 
 declare module "./state.ts" {
@@ -97,7 +98,10 @@ export function onReady(root: Root): void {
   if (services.settings) {
     services.accountFolder = createAccountFolder({
       vault,
-      settings: services.settings,
+      settings: {
+        currentAccountNamespace: () => services.settings?.currentAccountNamespace() ?? null,
+        useAccountNamespace: (key) => _moveToAccount(root, key),
+      },
       accountId: () => services.accountId?.() ?? null,
     });
   }

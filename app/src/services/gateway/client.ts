@@ -50,7 +50,8 @@ export interface GatewayClient {
 
 export interface GatewayClientDeps {
   config: Pick<GatewayConfig, "apiOrigin" | "stagingGate" | "clientVersion" | "platform">;
-  getAccessToken: (options: { forceRefresh?: boolean }) => Promise<string | null>;
+  /** `refused`: the token that a forced refresh is asked for. Another call may have had it renewed already. */
+  getAccessToken: (options: { forceRefresh?: boolean; refused?: string }) => Promise<string | null>;
   fetch: Fetch;
   /** The wait before a GET goes out again. */
   jitterMs?: () => number;
@@ -99,8 +100,8 @@ export function createGatewayClient(deps: GatewayClientDeps): GatewayClient {
       const refusal = await fromResponse(answer);
       if (refusal.code === "client_update_required") tellUpdate(refusal);
       const isStale = refusal.code === "invalid_token" || refusal.code === "token_expired";
-      if (auth && isStale && renewed === null) {
-        renewed = await getAccessToken({ forceRefresh: true });
+      if (token && isStale && renewed === null) {
+        renewed = await getAccessToken({ forceRefresh: true, refused: token });
         if (renewed) continue;
       }
       if (method !== "GET" || refusal.status !== 503 || retried) throw refusal;

@@ -5,7 +5,9 @@
  * NOTES    codes come from outside, so every table is a Map or a Set; REFUSALS mirrors the gateway's own list
  */
 
-export type RefusalAction = "sign-in" | "wait" | "update" | "support" | "region" | "retry";
+import type { RefusalAction } from "#bridge/types/account.ts";
+
+export type { RefusalAction } from "#bridge/types/account.ts";
 
 export interface Refusal {
   readonly status: number;

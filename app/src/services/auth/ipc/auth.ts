@@ -1,0 +1,149 @@
+/**
+ * NAME     auth: how the main window's pages reach the account
+ * PURPOSE  a page signs in and out, reads the usage and never sees a token
+ * SCOPE    registerAuthIpc, once at start; profileName
+ * NOTES    another frame learns nothing: it is answered as if nobody were signed in. A failing hook fails no channel.
+ */
+import type { DeleteAccountAnswer, SignInAnswer } from "#bridge/types/account.ts";
+import type { ChannelRegistry, PageEvent, SenderCheck } from "#main/app/channel-registry.ts";
+import type { AccountSession } from "../session.ts";
+import type { UpdateEmails } from "../update-emails.ts";
+
+const MAX_ADDRESS = 320;
+const MAX_CODE = 16;
+
+/** Part of the settings. */
+interface Profile {
+  account?: { firstName?: string; lastName?: string };
+  userName?: string;
+}
+
+export interface AuthIpcDeps {
+  channels: ChannelRegistry;
+  fromTrustedFrame: SenderCheck;
+  auth: AccountSession;
+  profile: () => Profile | null;
+  /** Awaited before the sign-in answers, so that the page finds the account's own settings. */
+  onSignedIn: (answer: { ok: true; email: string | null }) => unknown;
+  onRefused: (answer: { ok: false; error: string }) => unknown;
+  /** Awaited while the session still holds; bounds its own wait. */
+  onSignedOut: () => unknown;
+  canSignOut: () => { ok: boolean; error?: string };
+  deleteOffered: () => boolean;
+  /** Starts Delete account's cards. */
+  deleteAccount: () => DeleteAccountAnswer | Promise<DeleteAccountAnswer>;
+  updateEmails: Pick<UpdateEmails, "choose">;
+}
+
+export function registerAuthIpc(deps: AuthIpcDeps): void {
+  const { channels, fromTrustedFrame, auth } = deps;
+
+  function isDeleteOffered(): boolean {
+    try {
+      return deps.deleteOffered() === true;
+    } catch {
+      return false;
+    }
+  }
+
+  async function settle(answer: SignInAnswer): Promise<SignInAnswer> {
+    try {
+      await (answer.ok ? deps.onSignedIn(answer) : deps.onRefused(answer));
+    } catch (error) {
+      console.error("[auth] what follows a sign-in failed:", error);
+    }
+    return answer;
+  }
+
+  channels.handle(
+    "auth:status",
+    fromTrustedFrame,
+    () => {
+      const status = auth.status();
+      if (!status.signedIn) return status;
+      const name = nameFrom(deps.profile);
+      return { ...status, ...(name && { name }), ...(isDeleteOffered() && { canDelete: true }) };
+    },
+    { signedIn: false },
+  );
+
+  channels.handle(
+    "auth:availability",
+    fromTrustedFrame,
+    () => auth.availability().catch(() => ({ available: null })),
+    { available: null },
+  );
+
+  channels.handle("auth:sign-in", fromTrustedFrame, async (event) =>
+    settle(await auth.signIn((pending) => tellPage(event, pending))),
+  );
+  channels.handle("auth:cancel-sign-in", fromTrustedFrame, () => auth.cancelSignIn());
+
+  channels.handle("auth:email-start", fromTrustedFrame, (_event, address) =>
+    auth.emailStart(textOf(address, MAX_ADDRESS)),
+  );
+  channels.handle("auth:email-verify", fromTrustedFrame, async (_event, address, code) =>
+    settle(await auth.emailVerify(textOf(address, MAX_ADDRESS), textOf(code, MAX_CODE))),
+  );
+
+  channels.handle("auth:sign-out", fromTrustedFrame, async () => {
+    const may = mayGo(deps.canSignOut);
+    if (!may.ok) return { ok: false, error: may.error || "refused" };
+    try {
+      await deps.onSignedOut();
+    } catch (error) {
+      console.error("[auth] what precedes a sign-out failed:", error);
+    }
+    return auth.signOut();
+  });
+
+  channels.handle("auth:update-emails", fromTrustedFrame, async (_event, on) => {
+    const refused = (error: string) => ({ ok: false, sent: false, error }) as const;
+    if (!auth.status().signedIn) return refused("signed_out");
+    return deps.updateEmails.choose(on !== false).catch(() => refused("failed"));
+  });
+
+  channels.handle("auth:delete-account", fromTrustedFrame, async () => {
+    if (!isDeleteOffered()) return { ok: false, reason: "not-offered" };
+    if (!auth.status().signedIn) return { ok: false, reason: "signed-out" };
+    try {
+      return await deps.deleteAccount();
+    } catch {
+      return { ok: false, reason: "failed" };
+    }
+  });
+
+  channels.handle("auth:usage", fromTrustedFrame, () => auth.getUsage(), { ok: false });
+}
+
+/** As the account holder wrote it; empty when they did not. */
+export function profileName({ account = {}, userName = "" }: Profile): string {
+  const full = [account.firstName, account.lastName].map((part) => part?.trim()).filter(Boolean);
+  return full.join(" ") || userName.trim();
+}
+
+function nameFrom(profile: () => Profile | null): string {
+  try {
+    return profileName(profile() ?? {});
+  } catch {
+    return "";
+  }
+}
+
+/** Straight to the page that asked: the code proves to this person that the browser's page is theirs. */
+function tellPage({ sender }: PageEvent, pending: { confirmCode: string }): void {
+  if (!sender.isDestroyed()) sender.send("auth:pending", pending);
+}
+
+/** A question that fails keeps nobody from signing out. */
+function mayGo(canSignOut: AuthIpcDeps["canSignOut"]): { ok: boolean; error?: string } {
+  try {
+    return canSignOut();
+  } catch {
+    return { ok: true };
+  }
+}
+
+function textOf(value: unknown, max: number): string {
+  return typeof value === "string" ? value.slice(0, max) : "";
+}

@@ -1,0 +1,64 @@
+/**
+ * NAME     session-store: the one file that keeps somebody signed in
+ * PURPOSE  the refresh token lies on the disk sealed by the operating system, or not at all
+ * SCOPE    createSessionStore, for the account session
+ * NOTES    a file that is broken, foreign or cannot be opened now is no session; it is never an error
+ */
+import { chmodSync, readFileSync, rmSync } from "node:fs";
+import { REFRESH_TOKEN_PREFIX } from "#main/services/gateway/wire.ts";
+import { parseRecord } from "#main/shared/record.ts";
+import { writeFileWhole } from "#main/shared/write-file.ts";
+import type { SecureStore } from "#main/shell/contract.ts";
+
+const REFRESH = new RegExp(`^${REFRESH_TOKEN_PREFIX}[A-Za-z0-9_-]{43}$`);
+
+export interface KeptSession {
+  refreshToken: string;
+  email: string | null;
+}
+
+export interface SessionStore {
+  load(): KeptSession | null;
+  /** False when this computer cannot seal: nothing is written. Throws on a malformed token and on what the disk said. */
+  save(session: KeptSession): boolean;
+  clear(): void;
+}
+
+export function createSessionStore(file: string, secureStore: SecureStore): SessionStore {
+  const canSeal = (): boolean => {
+    try {
+      return secureStore.isEncryptionAvailable();
+    } catch {
+      return false;
+    }
+  };
+  return {
+    load() {
+      try {
+        if (!canSeal()) return null;
+        const { refreshToken, email } =
+          parseRecord(secureStore.decryptString(readFileSync(file))) ?? {};
+        if (typeof refreshToken !== "string" || !REFRESH.test(refreshToken)) return null;
+        return { refreshToken, email: typeof email === "string" ? email : null };
+      } catch {
+        return null;
+      }
+    },
+    save({ refreshToken, email }) {
+      if (!REFRESH.test(refreshToken)) throw new Error("session-store: not a refresh token");
+      if (!canSeal()) return false;
+      writeFileWhole(file, secureStore.encryptString(JSON.stringify({ refreshToken, email })));
+      quietly(() => chmodSync(file, 0o600));
+      return true;
+    },
+    clear: () => quietly(() => rmSync(file, { force: true })),
+  };
+}
+
+function quietly(step: () => void): void {
+  try {
+    step();
+  } catch {
+    // what cannot be changed now is no reason to fail
+  }
+}

@@ -1,0 +1,419 @@
+/**
+ * NAME     session: the signed-in account in the main process
+ * PURPOSE  every hosted lane runs as one account; its tokens are renewed once for all callers and never reach a page
+ * SCOPE    createAccountSession, made once by the composition root; others ask it for `gateway()` at every use
+ * NOTES    the access token lives in memory only. The epoch tells sessions apart: what was asked under another one is
+ *          dropped when it answers, and the tokens it brings are revoked.
+ */
+import { createHash, randomBytes, randomInt } from "node:crypto";
+import type {
+  AccountAnswer,
+  AccountRefusal,
+  EmailStartAnswer,
+  SignInAnswer,
+} from "#bridge/types/account.ts";
+import {
+  createGatewayClient,
+  type Fetch,
+  type GatewayClient,
+} from "#main/services/gateway/client.ts";
+import type { GatewayConfig } from "#main/services/gateway/config.ts";
+import { GatewayError } from "#main/services/gateway/errors.ts";
+import { checkAvailability } from "#main/services/gateway/region.ts";
+import type { Clock } from "#main/shared/clock.ts";
+import { isRecord, parseRecord } from "#main/shared/record.ts";
+import { type SignInFlow, startDesktopSignIn } from "./browser-sign-in.ts";
+import type { SessionStore } from "./session-store.ts";
+
+/** Of the sign-up terms that setup shows. */
+export const TERMS_VERSION = "2026-01";
+/** A token is renewed this long before it runs out. */
+export const REFRESH_EARLY_S = 30;
+export const REFRESH_TIMEOUT_MS = 10_000;
+export const REVOKE_TIMEOUT_MS = 3_000;
+/** A refresh whose answer was lost goes out again, before the gateway takes its spent token for a stolen one. */
+const REFRESH_AGAIN_MS = 500;
+const TOKEN_LIFE_S = 900;
+const MIN_TOKEN_LIFE_S = 60;
+const MAX_ADDRESS = 320;
+
+export interface AccountSessionDeps {
+  config: Pick<
+    GatewayConfig,
+    "apiOrigin" | "siteOrigin" | "stagingGate" | "clientVersion" | "platform"
+  >;
+  store: SessionStore;
+  fetch: Fetch;
+  /** Opens an address in the default browser. */
+  openExternal: (address: string) => unknown;
+  clock: Pick<Clock, "now" | "after">;
+  /** Nobody is signed in any more: the user signed out, or the gateway ended the session. */
+  onEnded: (why: "signed-out" | "refused") => void;
+  /** This build is too old; the oldest that the gateway serves, as "x.y.z", or null. */
+  onUpdateRequired: (minClient: string | null) => void;
+}
+
+export interface AccountSession {
+  /** At once and without the network. */
+  status(): { signedIn: boolean; email: string | null };
+  /** Null when signed out. Fails when the token could not be renewed now but the session stands. */
+  getAccessToken(options?: { forceRefresh?: boolean; refused?: string }): Promise<string | null>;
+  /** The signed-in account's id: a key for what this computer keeps, proof of nothing. Never fails. */
+  accountId(): Promise<string | null>;
+  /** Rises with every sign-in and sign-out. */
+  epoch(): number;
+  /** Null when signed out. The client ends with this session: ask for it at every use. */
+  gateway(): GatewayClient | null;
+  /** Works with the present token even after a sign-out, and is never renewed. */
+  gatewayHeld(): Promise<GatewayClient | null>;
+  availability(): Promise<{ available: boolean | null }>;
+  getUsage(): Promise<AccountAnswer>;
+  /** Hears every usage answer of the account that is signed in. The answer takes the listener away again. */
+  onUsage(listener: (usage: AccountAnswer) => void): () => void;
+  signIn(onPending?: (pending: { confirmCode: string }) => void): Promise<SignInAnswer>;
+  cancelSignIn(): void;
+  emailStart(address: string): Promise<EmailStartAnswer>;
+  emailVerify(address: string, otp: string): Promise<SignInAnswer>;
+  signOut(): Promise<{ ok: true }>;
+  setUpdateEmails(on: boolean): Promise<AccountAnswer>;
+}
+
+interface OneTimeCode {
+  code: string;
+  verifier: string;
+  port: number;
+}
+
+export function createAccountSession(deps: AccountSessionDeps): AccountSession {
+  const { config, store, fetch, clock } = deps;
+  const kept = store.load();
+  let email = kept?.email ?? null;
+  let signedIn = kept !== null;
+  let epoch = 1;
+  /** `until`: wall clock, ms. */
+  let access: { token: string; until: number } | null = null;
+  let refreshing: Promise<string | null> | null = null;
+  let pending: SignInFlow | null = null;
+  let client: { epoch: number; gateway: GatewayClient } | null = null;
+  const usageListeners = new Set<(usage: AccountAnswer) => void>();
+
+  const clientWith = (
+    tokenOf: (options: { forceRefresh?: boolean; refused?: string }) => Promise<string | null>,
+  ): GatewayClient =>
+    createGatewayClient({
+      config,
+      fetch,
+      getAccessToken: tokenOf,
+      onUpdateRequired: ({ minClient }) => deps.onUpdateRequired(minClient),
+    });
+  /** For the routes that want no token. */
+  const open = clientWith(async () => null);
+
+  // ---- tokens -------------------------------------------------------------------------------------------------------
+
+  /** Fails when the new refresh token cannot be saved: the old one is spent, so nothing of the answer is kept then. */
+  function accept(answer: unknown): string {
+    const reply = isRecord(answer) ? answer : {};
+    const { access_token: token, refresh_token: refreshToken, expires_in: life } = reply;
+    if (typeof token !== "string" || !token) throw new Error("The sign-in answer has no token.");
+    if (typeof reply["email"] === "string" && reply["email"]) email = reply["email"];
+    // Where nothing can be sealed, the session of somebody else must not come back at the next start either.
+    if (typeof refreshToken === "string" && !store.save({ refreshToken, email })) store.clear();
+    const seconds = typeof life === "number" && life > 0 ? life : TOKEN_LIFE_S;
+    access = { token, until: clock.now() + Math.max(seconds, MIN_TOKEN_LIFE_S) * 1000 };
+    signedIn = true;
+    return token;
+  }
+
+  async function getAccessToken(
+    options: { forceRefresh?: boolean; refused?: string } = {},
+  ): Promise<string | null> {
+    const { forceRefresh = false, refused } = options;
+    const isFresh = access !== null && access.until - clock.now() > REFRESH_EARLY_S * 1000;
+    const isRenewed = refused !== undefined && access?.token !== refused;
+    if (access && isFresh && (!forceRefresh || isRenewed)) return access.token;
+    if (refreshing) return refreshing;
+    const session = store.load();
+    if (!session) {
+      if (signedIn) end("refused");
+      return null;
+    }
+    const refresh = renew(session.refreshToken, epoch).finally(() => {
+      if (refreshing === refresh) refreshing = null;
+    });
+    refreshing = refresh;
+    return refresh;
+  }
+
+  async function renew(refreshToken: string, begun: number): Promise<string | null> {
+    try {
+      const answer = await sendRefresh(refreshToken);
+      if (epoch === begun) return accept(answer);
+      letGo(answer);
+    } catch (error) {
+      if (epoch === begun) {
+        if (!endsSession(error)) throw error;
+        store.clear();
+        end("refused");
+        return null;
+      }
+    }
+    return access?.token ?? null;
+  }
+
+  async function sendRefresh(refreshToken: string): Promise<unknown> {
+    const send = () =>
+      open
+        .post(
+          "/v1/auth/refresh",
+          { refresh_token: refreshToken },
+          { auth: false, signal: AbortSignal.timeout(REFRESH_TIMEOUT_MS) },
+        )
+        .catch((error: unknown) => {
+          if (error instanceof GatewayError) throw error;
+          const lost = new GatewayError(0, "network_error", "The service could not be reached.");
+          lost.stage = "unknown";
+          throw lost;
+        });
+    try {
+      return await send();
+    } catch (error) {
+      if (!(error instanceof GatewayError) || error.stage !== "unknown") throw error;
+      await new Promise<void>((goOn) => clock.after(REFRESH_AGAIN_MS, goOn));
+      return send();
+    }
+  }
+
+  /** Tokens that belong to no session of this computer any more end at the gateway, too. */
+  function letGo(answer: unknown): void {
+    const token = isRecord(answer) ? answer["refresh_token"] : null;
+    if (typeof token === "string") void revokeQuietly(token);
+  }
+
+  async function revokeQuietly(refreshToken: string): Promise<void> {
+    const signal = AbortSignal.timeout(REVOKE_TIMEOUT_MS);
+    await open
+      .post("/v1/auth/revoke", { refresh_token: refreshToken }, { auth: false, signal })
+      .catch(() => {});
+  }
+
+  function end(why: "signed-out" | "refused"): void {
+    access = null;
+    email = null;
+    signedIn = false;
+    try {
+      deps.onEnded(why);
+    } catch (error) {
+      console.error("[auth] leaving the account failed:", error);
+    }
+  }
+
+  // ---- signing in and out -------------------------------------------------------------------------------------------
+
+  /** Trades the one-time code for a session, which takes the place of any other. */
+  async function exchange({ code, verifier, port }: OneTimeCode): Promise<SignInAnswer> {
+    const begun = epoch;
+    const answer = await open.post(
+      "/v1/auth/exchange",
+      { code, code_verifier: verifier, port },
+      { auth: false },
+    );
+    if (epoch !== begun) {
+      letGo(answer);
+      return { ok: false, error: "sign_in_cancelled" };
+    }
+    const before = store.load();
+    epoch += 1;
+    refreshing = null;
+    access = null;
+    email = null;
+    try {
+      accept(answer);
+    } catch (error) {
+      letGo(answer);
+      email = before?.email ?? null;
+      throw error;
+    }
+    if (before) void revokeQuietly(before.refreshToken);
+    return { ok: true, email };
+  }
+
+  async function signIn(
+    onPending?: (pending: { confirmCode: string }) => void,
+  ): Promise<SignInAnswer> {
+    pending?.cancel();
+    let flow: SignInFlow | null = null;
+    try {
+      flow = await startDesktopSignIn({
+        siteOrigin: config.siteOrigin,
+        platform: config.platform,
+        openExternal: deps.openExternal,
+      });
+      pending?.cancel(); // another one that began while the listener opened
+      pending = flow;
+      onPending?.({ confirmCode: flow.confirmCode });
+      return await exchange(await flow.result);
+    } catch (error) {
+      return { ok: false, error: codeOf(error) };
+    } finally {
+      if (flow && pending === flow) pending = null;
+    }
+  }
+
+  async function emailStart(typed: string): Promise<EmailStartAnswer> {
+    const address = cleanAddress(typed);
+    if (!address) return { ok: false, error: "invalid_email", retryAfter: null };
+    try {
+      await open.post("/v1/auth/email/start", { email: address }, { auth: false });
+      return { ok: true };
+    } catch (error) {
+      const retryAfter = error instanceof GatewayError ? error.retryAfter : null;
+      return { ok: false, error: codeOf(error), retryAfter };
+    }
+  }
+
+  async function emailVerify(typed: string, typedCode: string): Promise<SignInAnswer> {
+    const address = cleanAddress(typed);
+    if (!address) return { ok: false, error: "invalid_email" };
+    const otp = typedCode.replace(/\s/g, "");
+    if (!/^\d{6}$/.test(otp)) return { ok: false, error: "invalid_code" };
+    const verifier = randomBytes(32).toString("base64url");
+    const challenge = createHash("sha256").update(verifier).digest("base64url");
+    const port = randomInt(1024, 65_536); // nobody listens there: it binds the code to this request
+    const begun = epoch;
+    try {
+      const answer = await open.post(
+        "/v1/auth/email/verify",
+        { email: address, otp, challenge, port, terms_version: TERMS_VERSION },
+        { auth: false },
+      );
+      if (epoch !== begun) return { ok: false, error: "sign_in_cancelled" };
+      const code = isRecord(answer) ? answer["code"] : null;
+      if (typeof code !== "string") return { ok: false, error: "sign_in_failed" };
+      return await exchange({ code, verifier, port });
+    } catch (error) {
+      return { ok: false, error: codeOf(error) };
+    }
+  }
+
+  async function signOut(): Promise<{ ok: true }> {
+    const session = store.load();
+    epoch += 1;
+    refreshing = null;
+    store.clear();
+    pending?.cancel();
+    end("signed-out");
+    if (session) await revokeQuietly(session.refreshToken);
+    return { ok: true };
+  }
+
+  // ---- clients, and what is asked of the account itself -------------------------------------------------------------
+
+  function gateway(): GatewayClient | null {
+    if (!signedIn) return null;
+    if (client?.epoch === epoch) return client.gateway;
+    const own = epoch;
+    // A call that outlives its session must not go out again as whoever signed in next.
+    const tokenOf: typeof getAccessToken = async (options) => {
+      if (epoch !== own) return null;
+      const token = await getAccessToken(options);
+      return epoch === own ? token : null;
+    };
+    client = { epoch, gateway: clientWith(tokenOf) };
+    return client.gateway;
+  }
+
+  async function asAccount(call: (gateway: GatewayClient) => Promise<unknown>) {
+    const signedInClient = gateway();
+    if (!signedInClient) return refusalOf(new GatewayError(401, "auth_required"));
+    try {
+      const answer = await call(signedInClient);
+      return { ...(isRecord(answer) ? answer : {}), ok: true } as const;
+    } catch (error) {
+      return refusalOf(error);
+    }
+  }
+
+  return {
+    status: () => ({ signedIn, email }),
+    epoch: () => epoch,
+    getAccessToken,
+    gateway,
+    signIn,
+    emailStart,
+    emailVerify,
+    signOut,
+    cancelSignIn: () => pending?.cancel(),
+    async accountId() {
+      const token = await getAccessToken().catch(() => null);
+      return token && subjectOf(token);
+    },
+    async gatewayHeld() {
+      const token = await getAccessToken().catch(() => null);
+      return token ? clientWith(async ({ forceRefresh }) => (forceRefresh ? null : token)) : null;
+    },
+    availability: async () => ({ available: await checkAvailability(open) }),
+    async getUsage() {
+      const begun = epoch;
+      const usage = await asAccount((own) => own.get("/v1/usage"));
+      if (epoch === begun) for (const listener of new Set(usageListeners)) tell(listener, usage);
+      return usage;
+    },
+    onUsage(listener) {
+      usageListeners.add(listener);
+      return () => void usageListeners.delete(listener);
+    },
+    setUpdateEmails: (on) => asAccount((own) => own.post("/v1/me/email-updates", { on })),
+  };
+}
+
+/** Any other refusal may pass: the session stands for later. */
+function endsSession(error: unknown): boolean {
+  if (!(error instanceof GatewayError)) return false;
+  const { status, code } = error;
+  const isShut = code === "account_suspended" || code === "account_closed";
+  return status === 401 || (status === 403 && isShut);
+}
+
+function codeOf(error: unknown): string {
+  if (!(error instanceof Error) || !("code" in error)) return "sign_in_failed";
+  return typeof error.code === "string" && error.code ? error.code : "sign_in_failed";
+}
+
+function refusalOf(error: unknown): AccountRefusal {
+  if (!(error instanceof GatewayError)) return { ok: false, error: "failed" };
+  const { code, status, action, retryAfter, resetsAt, stage, message } = error;
+  return {
+    ok: false,
+    error: code,
+    status,
+    action,
+    retryAfter,
+    resetsAt,
+    ...(stage && { stage }),
+    ...(message !== code && { message }),
+  };
+}
+
+/** One at-sign with something on both sides; whether the address exists, only its inbox can say. */
+function cleanAddress(typed: string): string | null {
+  const address = typed.trim();
+  return address.length <= MAX_ADDRESS && /^[^\s@]+@[^\s@]+$/.test(address) ? address : null;
+}
+
+/** The signature is the gateway's to check. */
+function subjectOf(token: string): string | null {
+  const parts = token.split(".");
+  if (parts.length !== 3) return null;
+  const { sub } = parseRecord(Buffer.from(parts[1] ?? "", "base64url").toString()) ?? {};
+  const isId = typeof sub === "string" && /^[\da-f]{8}(-[\da-f]{4}){3}-[\da-f]{12}$/i.test(sub);
+  return isId ? sub.toLowerCase() : null;
+}
+
+function tell(listener: (usage: AccountAnswer) => void, usage: AccountAnswer): void {
+  try {
+    listener(usage);
+  } catch (error) {
+    console.error("[auth] a usage listener failed:", error);
+  }
+}

@@ -1,0 +1,145 @@
+/**
+ * NAME     agent-runs: opens, extends and settles the metered runs of the agent and of video jobs
+ * PURPOSE  every run is settled once, as the account that opened it, whatever is cut in between
+ * SCOPE    createHostAgentRuns for the main process; createAgentRuns, the bare lane over one client
+ * NOTES    it meters only: consent and approval come before, and nothing here starts or stops any input
+ */
+import type { GatewayClient } from "./client.ts";
+import { GatewayError } from "./errors.ts";
+import { createMeteredLanes, type RunKind, type RunOutcome, type Via } from "./lanes.ts";
+import type { PendingSettles } from "./pending-settles.ts";
+
+/** Only runs whose settle never came fill it. */
+export const HOST_RUNS_MAX = 32;
+
+export interface RunEnding {
+  outcome: RunOutcome;
+  steps?: number;
+}
+
+export interface AgentRuns {
+  /** Answers the run's id. */
+  open(options?: { kind?: RunKind }): Promise<string>;
+  /** The approved plan starts. */
+  start(runId: string): Promise<unknown>;
+  settle(runId: string, ending: RunEnding): Promise<unknown>;
+  /** The user said to go on. */
+  extend(runId: string, via: Via): Promise<unknown>;
+}
+
+/** Null when signed out. */
+export function createAgentRuns({ gateway }: { gateway: GatewayClient | null }): AgentRuns | null {
+  if (!gateway) return null;
+  const { runs } = createMeteredLanes(gateway);
+  return {
+    open: async ({ kind = "run" } = {}) => (await runs.open({ kind })).runId,
+    start: (runId) => runs.start(runId),
+    settle: (runId, { outcome, steps = 0 }) => runs.settle(runId, outcome, steps),
+    extend: (runId, via) => runs.extend(runId, via),
+  };
+}
+
+export interface HostAgentRunsDeps {
+  /** The signed-in client; null when signed out. */
+  gateway: () => GatewayClient | null;
+  accountId: () => Promise<string | null>;
+  pending: PendingSettles;
+}
+
+export interface HostAgentRuns extends AgentRuns {
+  /** Sends what the signed-in account still owes. */
+  flushPending(): Promise<void>;
+}
+
+export function createHostAgentRuns(deps: HostAgentRunsDeps): HostAgentRuns {
+  const { gateway, accountId, pending } = deps;
+  /** Run to the account that opened it, oldest first. */
+  const opened = new Map<string, string>();
+  const sending = new Set<string>();
+  let flushing: Promise<void> | null = null;
+
+  function lane(): AgentRuns {
+    const runs = createAgentRuns({ gateway: gateway() });
+    if (!runs) throw new GatewayError(401, "auth_required", "Sign in to continue.");
+    return runs;
+  }
+
+  function remember(runId: string, account: string): void {
+    opened.set(runId, account);
+    const [oldest] = opened.keys();
+    if (opened.size > HOST_RUNS_MAX && oldest !== undefined) opened.delete(oldest);
+  }
+
+  /** Leaves the settle held unless it arrived, or never can. */
+  async function send(runs: AgentRuns, runId: string, ending: RunEnding): Promise<unknown> {
+    sending.add(runId);
+    try {
+      const answer = await runs.settle(runId, ending);
+      pending.remove(runId);
+      return answer;
+    } catch (error) {
+      if (settleRefusedForGood(error)) pending.remove(runId);
+      throw error;
+    } finally {
+      sending.delete(runId);
+    }
+  }
+
+  async function flush(): Promise<void> {
+    if (pending.all().length === 0) return;
+    const client = gateway();
+    const runs = createAgentRuns({ gateway: client });
+    const account = await accountId();
+    // Asked again: the client may belong to whoever was signed in before.
+    if (!runs || !account || gateway() !== client) return;
+    for (const { runId, outcome, steps } of pending.forAccount(account)) {
+      if (sending.has(runId)) continue;
+      try {
+        await send(runs, runId, { outcome, steps });
+      } catch (error) {
+        if (error instanceof GatewayError && error.status === 0) return; // nothing gets through now
+      }
+    }
+  }
+
+  return {
+    async open(options) {
+      const runs = lane();
+      const account = await accountId();
+      const runId = await runs.open(options);
+      if (account) remember(runId, account);
+      return runId;
+    },
+    start: async (runId) => lane().start(runId),
+    extend: async (runId, via) => lane().extend(runId, via),
+
+    async settle(runId, ending) {
+      const owner = opened.get(runId);
+      opened.delete(runId);
+      // Held before it is sent, so that a crash on the way loses nothing; a settle that comes twice counts once.
+      if (owner) pending.put({ runId, account: owner, ...ending });
+      const client = gateway();
+      const runs = createAgentRuns({ gateway: client });
+      const account = await accountId();
+      const isOwn = !owner || owner === account;
+      if (!runs || !isOwn || gateway() !== client) return { held: true };
+      return send(runs, runId, ending);
+    },
+
+    flushPending() {
+      flushing ??= flush().finally(() => {
+        flushing = null;
+      });
+      return flushing;
+    },
+  };
+}
+
+/** Whether sending the settle again can never change the refusal. */
+export function settleRefusedForGood(error: unknown): boolean {
+  if (!(error instanceof GatewayError)) return false;
+  const { status, code } = error;
+  if (status === 409) return code !== "agent_step_in_flight";
+  if (status === 401) return code === "not_provisioned";
+  return status === 400 || status === 403 || status === 404;
+}

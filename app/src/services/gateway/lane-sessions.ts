@@ -1,0 +1,243 @@
+/**
+ * NAME     lane-sessions: the metered clocks of a meeting and of dictation
+ * PURPOSE  what is heard counts while it is heard: a session is opened once, beaten every minute and closed at its end
+ * SCOPE    createLaneSessions; the note-taker starts and stops the meeting's, dictation asks for its id at each call
+ * NOTES    whoever gets null sends its call without a session; signed out, all of it does nothing
+ */
+import type { Clock } from "#main/shared/clock.ts";
+import { GatewayError, isTransient, refusalFor } from "./errors.ts";
+import type { Beat, MeteredLanes, SessionKind } from "./lanes.ts";
+
+export const MEETING_BEAT_MS = 60_000;
+export const DICTATION_BEAT_MS = 60_000;
+/** The gateway closes a dictation session at ten minutes. */
+export const DICTATION_MAX_AGE_MS = 540_000;
+export const DICTATION_IDLE_MS = 180_000;
+/** The longest that a dictation call waits for its session. */
+export const DICTATION_WAIT_MS = 1_000;
+
+export interface LaneSessionsDeps {
+  /** Null when signed out or not on the gateway. Asked at each use. */
+  lanes: () => Pick<MeteredLanes, "sessions"> | null;
+  /** Tells the user; a gateway refusal carries its one action. */
+  report: (kind: SessionKind, error: unknown) => void;
+  clock: Pick<Clock, "now" | "after" | "every">;
+}
+
+export interface LaneSessions {
+  meeting: {
+    /** Capture began. */
+    start(): void;
+    /** Capture and its recap are over. Resolves when the gateway has heard of it, or could not be reached. */
+    stop(): Promise<void>;
+    ensure(): Promise<string | null>;
+    id(): string | null;
+    /** False after the end, or once the gateway refused the session for good. */
+    wanted(): boolean;
+  };
+  dictation: {
+    /** Warms the session when dictation starts. */
+    ensure(): Promise<string | null>;
+    /** For one call; waits a moment for an open under way. */
+    idWithin(): Promise<string | null>;
+  };
+  /** The account leaves or the app quits: both sessions end at the gateway. */
+  stopAll(): Promise<void>;
+}
+
+interface Open {
+  id: string;
+  openedAt: number;
+  usedAt: number;
+  /** Of the account that opened it. */
+  lanes: Pick<MeteredLanes, "sessions">;
+}
+
+/** One kind's session: at most one open at a time, and every answer counts only for the session it was asked for. */
+function createLane(kind: SessionKind, beatMs: number, deps: LaneSessionsDeps) {
+  const { clock } = deps;
+  const lane = {
+    open: null as Open | null,
+    opening: null as Promise<string | null> | null,
+    /** Whether a session that answers now is still of use. Rises with every end. */
+    run: 0,
+    beating: null as (() => void) | null,
+
+    startClock(beat: () => unknown): void {
+      lane.beating ??= clock.every(beatMs, beat);
+    },
+    stopClock(): void {
+      lane.beating?.();
+      lane.beating = null;
+    },
+
+    /** `failed` hears why there is none. */
+    ensure(failed: (error: unknown) => void): Promise<string | null> {
+      if (lane.open) return Promise.resolve(lane.open.id);
+      if (lane.opening) return lane.opening;
+      const lanes = deps.lanes();
+      if (!lanes) return Promise.resolve(null);
+      const { run } = lane;
+      const opening = lanes.sessions
+        .open(kind)
+        .then(({ sessionId: id }) => {
+          const openedAt = clock.now();
+          const opened: Open = { id, openedAt, usedAt: openedAt, lanes };
+          if (lane.run === run) {
+            lane.open = opened;
+            return id;
+          }
+          // Nobody wants it any more: left alone it would go on counting.
+          void close(opened);
+          return null;
+        })
+        .catch((error: unknown) => {
+          if (lane.run === run) failed(error);
+          return null;
+        })
+        .finally(() => {
+          if (lane.opening === opening) lane.opening = null;
+        });
+      lane.opening = opening;
+      return opening;
+    },
+
+    /** Forgets the session and closes it at the gateway. */
+    async end(): Promise<void> {
+      const { open } = lane;
+      lane.run += 1;
+      lane.open = null;
+      lane.opening = null;
+      if (open) await close(open);
+    },
+
+    /** What the gateway says of the open session: null while it goes on, or when the answer is for an older one. */
+    async beat(): Promise<{ ended: "again" | "for-good"; error: unknown } | null> {
+      const { open } = lane;
+      if (!open) return null;
+      let answer: Beat;
+      try {
+        answer = await open.lanes.sessions.beat(open.id);
+      } catch (error) {
+        if (lane.open !== open || isTransient(error)) return null;
+        lane.open = null;
+        // The user has signed in anew since; the next session is that sign-in's.
+        const isOfLastSignIn = error instanceof GatewayError && error.code === "auth_required";
+        return { ended: isOfLastSignIn ? "again" : "for-good", error };
+      }
+      if (lane.open !== open || answer.continue) return null;
+      lane.open = null;
+      const refusal = refusalFor(answer.code);
+      return refusal ? { ended: "for-good", error: refusal } : { ended: "again", error: null };
+    },
+  };
+  return lane;
+}
+
+async function close({ id, lanes }: Open): Promise<void> {
+  // A close that does not get through is made up for by the gateway, three minutes after the last beat.
+  await lanes.sessions.close(id).catch(() => {});
+}
+
+export function createLaneSessions(deps: LaneSessionsDeps): LaneSessions {
+  const { clock, report } = deps;
+  const meeting = createLane("meeting", MEETING_BEAT_MS, deps);
+  const dictation = createLane("dictation", DICTATION_BEAT_MS, deps);
+  let wanted = false;
+  /** Dictation tells its first failure only, until a session opens again. */
+  let quiet = false;
+
+  // ---- the meeting --------------------------------------------------------------------------------------------------
+
+  function giveUpMeeting(error: unknown): void {
+    wanted = false;
+    meeting.stopClock();
+    report("meeting", error);
+  }
+
+  function openMeeting(isBackground: boolean): Promise<string | null> {
+    return meeting.ensure((error) => {
+      if (!wanted) return;
+      if (!isTransient(error)) giveUpMeeting(error);
+      else if (!isBackground) report("meeting", error); // the next beat tries again
+    });
+  }
+
+  async function beatMeeting(): Promise<void> {
+    if (!deps.lanes()) return;
+    if (meeting.open) {
+      const end = await meeting.beat();
+      if (!end) return;
+      if (end.ended === "for-good") {
+        if (wanted) giveUpMeeting(end.error);
+        return;
+      }
+    }
+    if (wanted) await openMeeting(true);
+  }
+
+  async function stopMeeting(): Promise<void> {
+    wanted = false;
+    meeting.stopClock();
+    await meeting.end();
+  }
+
+  // ---- dictation ----------------------------------------------------------------------------------------------------
+
+  async function ensureDictation(): Promise<string | null> {
+    const old = dictation.open;
+    if (old && clock.now() - old.openedAt >= DICTATION_MAX_AGE_MS) void endDictation();
+    const id = await dictation.ensure((error) => {
+      if (!quiet) report("dictation", error);
+      quiet = true;
+    });
+    if (id && dictation.open?.id === id) {
+      quiet = false;
+      dictation.open.usedAt = clock.now();
+      dictation.startClock(beatDictation);
+    }
+    return id;
+  }
+
+  async function beatDictation(): Promise<void> {
+    const { open } = dictation;
+    if (!open) return dictation.stopClock();
+    if (clock.now() - open.usedAt >= DICTATION_IDLE_MS) return endDictation();
+    if (!deps.lanes()) return;
+    const end = await dictation.beat();
+    if (end?.ended === "for-good" && !quiet) {
+      quiet = true;
+      report("dictation", end.error);
+    }
+  }
+
+  async function endDictation(): Promise<void> {
+    dictation.stopClock();
+    await dictation.end();
+  }
+
+  return {
+    meeting: {
+      start() {
+        wanted = true;
+        meeting.startClock(beatMeeting);
+        void openMeeting(false);
+      },
+      stop: stopMeeting,
+      ensure: async () => (wanted ? openMeeting(true) : (meeting.open?.id ?? null)),
+      id: () => meeting.open?.id ?? null,
+      wanted: () => wanted,
+    },
+    dictation: {
+      ensure: ensureDictation,
+      idWithin: () =>
+        Promise.race([
+          ensureDictation(),
+          new Promise<null>((goOn) => clock.after(DICTATION_WAIT_MS, () => goOn(null))),
+        ]),
+    },
+    async stopAll() {
+      await Promise.all([stopMeeting(), endDictation()]);
+    },
+  };
+}

@@ -1,0 +1,132 @@
+/**
+ * NAME     pending-settles: how runs ended, until the gateway has heard it
+ * PURPOSE  a run that ended while the network was away, or as the app quit, is settled later and as its own account
+ * SCOPE    createPendingSettles; `agent-settles.json` in the user data folder, one file for all accounts
+ * NOTES    run ids, account ids, an ending and a step count: never a token or a word of the user's. Never throws.
+ */
+import { readFileSync } from "node:fs";
+import { isRecord, parseRecord } from "#main/shared/record.ts";
+import { writeFileWhole } from "#main/shared/write-file.ts";
+import type { RunOutcome } from "./lanes.ts";
+
+export const PENDING_MAX = 32;
+/** By then the gateway has settled the run by itself. */
+export const PENDING_TTL_MS = 86_400_000;
+const MAX_STEPS = 10_000;
+const OUTCOMES: readonly RunOutcome[] = ["succeeded", "rejected", "failed", "aborted"];
+
+export interface HeldSettle {
+  runId: string;
+  /** Who opened the run. */
+  account: string;
+  outcome: RunOutcome;
+  steps: number;
+  /** Since when it is held; wall clock, ms. */
+  at: number;
+}
+
+/** As it comes: what does not fit its rule is put right, or the whole settle is refused. */
+export interface SettleToHold {
+  runId: unknown;
+  account: unknown;
+  outcome: unknown;
+  steps?: unknown;
+}
+
+export interface PendingSettles {
+  /** False: nothing that could ever be sent. */
+  put(settle: SettleToHold): boolean;
+  /** True when it was there. */
+  remove(runId: string): boolean;
+  /** Oldest first. */
+  forAccount(account: string): HeldSettle[];
+  all(): HeldSettle[];
+}
+
+export interface PendingSettlesOptions {
+  file: string;
+  now: () => number;
+  max?: number;
+  ttlMs?: number;
+}
+
+export function createPendingSettles(options: PendingSettlesOptions): PendingSettles {
+  const { file, now, max = PENDING_MAX, ttlMs = PENDING_TTL_MS } = options;
+  let held: HeldSettle[] | null = null;
+
+  const isFresh = ({ at }: HeldSettle): boolean => now() - at < ttlMs;
+
+  /** The list in memory, without what is too old. */
+  function list(): HeldSettle[] {
+    held = (held ?? load(file)).filter(isFresh).slice(-max);
+    return held;
+  }
+
+  function save(next: HeldSettle[]): void {
+    held = next;
+    try {
+      writeFileWhole(file, JSON.stringify({ v: 1, settles: next }));
+    } catch {
+      // it stays in memory
+    }
+  }
+
+  return {
+    put(settle) {
+      const current = list();
+      const place = current.findIndex(({ runId }) => runId === settle.runId);
+      const entry = read({ ...settle, at: current[place]?.at ?? now() });
+      if (!entry) return false;
+      const next = place < 0 ? [...current, entry] : current.with(place, entry);
+      save(next.slice(-max));
+      return true;
+    },
+    remove(runId) {
+      const before = held ?? list();
+      const after = before.filter((it) => it.runId !== runId);
+      if (after.length === before.length) return false;
+      save(after);
+      return true;
+    },
+    forAccount: (account) => copies(list().filter((it) => it.account === account.toLowerCase())),
+    all: () => copies(list()),
+  };
+}
+
+function copies(settles: HeldSettle[]): HeldSettle[] {
+  return settles.map((it) => ({ ...it }));
+}
+
+function load(file: string): HeldSettle[] {
+  let text = "";
+  try {
+    text = readFileSync(file, "utf8");
+  } catch {
+    return [];
+  }
+  const settles = parseRecord(text)?.["settles"];
+  const byRun = new Map<string, HeldSettle>();
+  for (const item of Array.isArray(settles) ? settles : []) {
+    const entry = isRecord(item) ? read(item) : null;
+    if (!entry) continue;
+    byRun.delete(entry.runId); // the later one wins, and its place
+    byRun.set(entry.runId, entry);
+  }
+  return [...byRun.values()];
+}
+
+function read(entry: Partial<Record<keyof HeldSettle, unknown>>): HeldSettle | null {
+  const { runId, account, outcome, steps, at } = entry;
+  if (typeof runId !== "string" || !/^[A-Za-z0-9-]{8,64}$/.test(runId)) return null;
+  if (typeof account !== "string" || !/^[\da-f]{8}(-[\da-f]{4}){3}-[\da-f]{12}$/i.test(account)) {
+    return null;
+  }
+  if (typeof at !== "number" || !Number.isFinite(at)) return null;
+  return {
+    runId,
+    account: account.toLowerCase(),
+    outcome: OUTCOMES.find((it) => it === outcome) ?? "failed",
+    steps: Number.isInteger(steps) ? Math.min(Math.max(Number(steps), 0), MAX_STEPS) : 0,
+    at,
+  };
+}

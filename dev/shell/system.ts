@@ -52,7 +52,14 @@ export interface SystemControls {
 
 export type System = Pick<
   Shell,
-  "Menu" | "Tray" | "dialog" | "shell" | "globalShortcut" | "powerMonitor" | "systemPreferences"
+  | "Menu"
+  | "Tray"
+  | "dialog"
+  | "shell"
+  | "globalShortcut"
+  | "powerMonitor"
+  | "systemPreferences"
+  | "autoUpdater"
 > & { controls: SystemControls };
 
 export function createSystem(trash: string, platform: string): System {
@@ -103,6 +110,7 @@ export function createSystem(trash: string, platform: string): System {
       }
     },
     dialog: createPanels(panels),
+    autoUpdater: Object.assign(new EventEmitter(), { checkForUpdates: () => undefined }),
     shell: {
       async openExternal(url) {
         opened.push(url);

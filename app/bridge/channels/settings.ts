@@ -10,7 +10,11 @@ import type {
   KeptRow,
   PublicSettings,
 } from "../types/settings.ts";
+import type { RequiredUpdateAnswer, RestartAnswer, UpdateState } from "../types/update.ts";
 import { message, request, toMain } from "./kinds.ts";
+
+/** Before the updater is made there is no more to say than that. */
+type KnownUpdate = UpdateState | { status: "inert"; enabled?: boolean };
 
 export const settingsChannels = {
   "prefs:get": request<[], PublicSettings>("ov.settingsGet"),
@@ -31,14 +35,17 @@ export const settingsChannels = {
   "vault:kept-bring": request<[], KeptBringAnswer>("ov.vaultKeptBring"),
   "vault:kept-not-now": request<[], KeptNotNowAnswer>("ov.vaultKeptNotNow"),
   "files:issue": message<[path: string]>("ov.pathForFile"),
-  "update:state": request("ov.updateState"),
-  "update:check": request("ov.updateCheck"),
-  "update:download": request("ov.updateDownload"),
-  "update:install": request("ov.updateInstall"),
-  "update:run-required": request("ov.updateRunRequired"),
+  "update:state": request<[], KnownUpdate>("ov.updateState"),
+  "update:check": request<[], KnownUpdate>("ov.updateCheck"),
+  /** Answers once the download is over; its progress comes as `update:state`. */
+  "update:download": request<[], KnownUpdate>("ov.updateDownload"),
+  /** Restart into the new build; `line` says what it has to wait for. */
+  "update:install": request<[], RestartAnswer>("ov.updateInstall"),
+  /** One step towards the build that the gateway asks for. */
+  "update:run-required": request<[], RequiredUpdateAnswer>("ov.updateRunRequired"),
 };
 
 export const settingsPushes = {
-  "update:state": toMain(),
+  "update:state": toMain<UpdateState>(),
   "settings:close": toMain<void>(),
 };

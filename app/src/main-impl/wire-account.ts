@@ -135,7 +135,7 @@ export async function onReady(root: Root): Promise<void> {
     else void services.agentRuns?.flushPending();
   });
 
-  await null; // the vault and the accounts' folders are settled in this same stage
+  await Promise.resolve(); // the vault and the accounts' folders are settled in this same stage
   if (auth.status().signedIn) void enter();
   else if (isAccountKey(services.settings?.currentAccountNamespace())) _leaveAccountNamespace(root);
 }
@@ -183,10 +183,8 @@ function wirePrefs(root: Root, auth: AccountSession): CloudPrefs {
   return prefs;
 }
 
-function wireLanes(
-  { services, clock, dataFolder, send, onQuit }: Root,
-  auth: AccountSession,
-): void {
+function wireLanes(root: Root, auth: AccountSession): void {
+  const { services, clock, dataFolder, send } = root;
   const gateway = () =>
     services.settings?.getSettings().provider === "managed" ? auth.gateway() : null;
   let made: { client: GatewayClient; lanes: MeteredLanes } | null = null;
@@ -212,7 +210,7 @@ function wireLanes(
       now: () => clock.now(),
     }),
   });
-  onQuit("metered-sessions", () => laneSessions.stopAll());
+  root.onQuit("metered-sessions", () => laneSessions.stopAll());
 }
 
 /** The key of the signed-in account's own folder; null while it has none here. */

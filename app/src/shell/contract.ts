@@ -360,6 +360,13 @@ export interface Power {
   removeListener(event: string, listener: () => void): unknown;
 }
 
+export interface NativeUpdater {
+  checkForUpdates(): void;
+  on(event: "update-downloaded", listener: () => void): unknown;
+  on(event: "error", listener: (error: Error) => void): unknown;
+  removeListener(event: "update-downloaded" | "error", listener: () => void): unknown;
+}
+
 export type SystemPreferences = Pick<
   Electron.SystemPreferences,
   | "getMediaAccessStatus"
@@ -443,6 +450,8 @@ export interface Shell {
   session: ShellSessions;
   safeStorage: SecureStore;
   powerMonitor: Power;
+  /** The system's own updater; it works on macOS alone. */
+  autoUpdater: NativeUpdater;
   systemPreferences: SystemPreferences;
   Menu: ShellMenus;
   Tray: { new (image: ShellImage | string): ShellTray };

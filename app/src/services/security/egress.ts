@@ -5,6 +5,7 @@
  * NOTES    every doubt is a refusal
  */
 import { gatewayConfig, ORIGINS } from "#main/services/gateway/config.ts";
+import { updateHost } from "#main/services/updater/feed.ts";
 import { isRealPackaged } from "#main/shared/build-policy.ts";
 
 interface Scope {
@@ -31,6 +32,8 @@ const PACKAGED_SCOPES: ReadonlyMap<string, Scope> = new Map([
 /** Asked for every request: a development run may name a gateway of its own. */
 export function currentAllowedHosts(): ReadonlySet<string> {
   const hosts = new Set(PINNED_HOSTS).add(new URL(gatewayConfig().apiOrigin).hostname);
+  const feed = updateHost();
+  if (feed) hosts.add(feed);
   if (isRealPackaged()) return hosts;
   for (const host of DEV_VENDOR_HOSTS) hosts.add(host);
   for (const host of LOOPBACK_HOSTS) hosts.add(host);

@@ -1,0 +1,233 @@
+import { existsSync, readFileSync, writeFileSync } from "node:fs";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { type Gateway, startGateway } from "#dev/gateway/server.ts";
+import { createTestClock, type TestClock } from "#dev/test-kit/clock.ts";
+import { testFolder } from "#dev/test-kit/folder.ts";
+import { createTestSecureStore } from "#dev/test-kit/settings.ts";
+import type { SecureStore } from "#main/shell/contract.ts";
+import { type AccountSessionDeps, createAccountSession } from "./session.ts";
+import { createSessionStore } from "./session-store.ts";
+
+const MINUTE = 60_000;
+const folder = testFolder();
+let clock: TestClock;
+let gateway: Gateway;
+let requests: string[];
+beforeEach(async () => {
+  clock = createTestClock();
+  gateway = await startGateway({ clock, paceMs: 0 });
+  requests = [];
+});
+afterEach(() => gateway.close());
+
+/** One process of the app; a second one on the same folder is the next start. */
+function start(over: Partial<AccountSessionDeps> = {}, secureStore = createTestSecureStore("ada")) {
+  const ended: string[] = [];
+  const auth = createAccountSession({
+    config: {
+      apiOrigin: gateway.origin,
+      siteOrigin: gateway.origin,
+      stagingGate: null,
+      clientVersion: "1.0.0",
+      platform: "darwin",
+    },
+    store: createSessionStore(folder("session.bin"), secureStore),
+    fetch: (address, init) => {
+      requests.push(new URL(address).pathname.replace("/v1/", ""));
+      return fetch(address, init);
+    },
+    openExternal: asPerson("ada@ottervale.example"),
+    clock,
+    onEnded: (why) => void ended.push(why),
+    onUpdateRequired: () => {},
+    ...over,
+  });
+  return { auth, ended };
+}
+
+/** The browser, with somebody in front of it who signs in at once. */
+function asPerson(email: string) {
+  return async (address: string) => {
+    const { searchParams: asked } = new URL(address);
+    const port = Number(asked.get("port"));
+    const account = gateway.accounts.accountOf(email);
+    const code = gateway.accounts.grantCode(account, asked.get("challenge") ?? "", port);
+    await fetch(`http://127.0.0.1:${port}/callback?code=${code}&state=${asked.get("state")}`);
+  };
+}
+
+test("signed in through the browser, still signed in after a restart, and out for good at a sign-out", async () => {
+  const first = start();
+  expect(first.auth.status()).toEqual({ signedIn: false, email: null });
+  const codes: string[] = [];
+  const answer = await first.auth.signIn(({ confirmCode }) => codes.push(confirmCode));
+  expect(answer).toEqual({ ok: true, email: "ada@ottervale.example" });
+  expect(codes).toEqual([expect.stringMatching(/^[A-Z2-9]{4}$/)]);
+  expect(readFileSync(folder("session.bin"), "utf8")).not.toContain("otr_");
+
+  const next = start();
+  expect(next.auth.status()).toEqual({ signedIn: true, email: "ada@ottervale.example" });
+  expect(await next.auth.accountId()).toBe(gateway.accounts.accountOf("ada@ottervale.example").id);
+  const { refreshToken = "" } =
+    createSessionStore(folder("session.bin"), createTestSecureStore("ada")).load() ?? {};
+  await next.auth.signOut();
+  expect(next.ended).toEqual(["signed-out"]);
+  expect(await next.auth.getAccessToken()).toBeNull();
+  expect(start().auth.status().signedIn).toBe(false);
+  expect(() => gateway.accounts.refresh(refreshToken)).toThrow();
+});
+
+test("a mailed code signs in, typed as people type it", async () => {
+  const { auth } = start();
+  expect(await auth.emailStart("ada at home")).toMatchObject({ ok: false, error: "invalid_email" });
+  expect(await auth.emailVerify("ada@ottervale.example", "12345")).toEqual({
+    ok: false,
+    error: "invalid_code",
+  });
+  expect(requests).toEqual([]);
+  expect(await auth.emailStart(" ada@ottervale.example ")).toEqual({ ok: true });
+  const code = gateway.accounts.mails[0]?.code ?? "";
+  const typed = `${code.slice(0, 3)} ${code.slice(3)} `;
+  expect(await auth.emailVerify("ada@ottervale.example", typed)).toMatchObject({ ok: true });
+  expect(await auth.emailStart("ada@ottervale.example")).toEqual({ ok: true });
+});
+
+test("ten calls with a token that ran out renew it once, at whatever moment each is refused", async () => {
+  const { auth } = start();
+  await auth.signIn();
+  const client = auth.gateway() ?? expect.fail("signed out");
+  await clock.advance(1_000); // the next token is another
+  // The gateway's clock is ahead: the app takes its token for good.
+  for (const path of ["/v1/usage", "/v1/me/preferences"]) {
+    gateway.faults.arrange({ route: path, refuse: "token_expired", times: 3, delayMs: 40 });
+    gateway.faults.arrange({ route: path, refuse: "token_expired", times: 2 });
+  }
+  requests = [];
+  const calls = Array.from({ length: 10 }, (_, at) =>
+    client.get(at % 2 ? "/v1/usage" : "/v1/me/preferences"),
+  );
+  await Promise.all(calls);
+  expect(requests.filter((it) => it === "auth/refresh")).toHaveLength(1);
+});
+
+test.each([
+  { refuse: "invalid_grant", stays: false },
+  { refuse: "account_closed", stays: false },
+  { refuse: "feature_unavailable", stays: true },
+  { refuse: "rate_limited", stays: true },
+])("a refresh refused with $refuse: still signed in is $stays", async ({ refuse, stays }) => {
+  const { auth, ended } = start();
+  await auth.signIn();
+  await clock.advance(20 * MINUTE);
+  gateway.faults.arrange({ route: "/v1/auth/refresh", refuse });
+  const token = await auth.getAccessToken().catch((error: unknown) => error);
+  expect(auth.status().signedIn).toBe(stays);
+  expect(existsSync(folder("session.bin"))).toBe(stays);
+  expect(ended).toEqual(stays ? [] : ["refused"]);
+  if (stays) expect(token).toMatchObject({ code: refuse });
+  else expect(token).toBeNull();
+});
+
+test("a refresh whose answer was lost on the way goes out again", async () => {
+  const { auth } = start();
+  await auth.signIn();
+  await clock.advance(20 * MINUTE);
+  let lost = 0;
+  const { auth: next } = start({
+    fetch: async (address, init) => {
+      const answer = await fetch(address, init);
+      if (!address.endsWith("/refresh") || lost > 0) return answer;
+      lost += 1;
+      throw new TypeError("terminated");
+    },
+  });
+  const token = next.getAccessToken();
+  await vi.waitFor(() => expect(clock.waiting).toBe(1));
+  await clock.advance(1_000);
+  expect(await token).toEqual(expect.any(String));
+});
+
+test("what a sign-out overtakes is dropped, and its tokens end at the gateway", async () => {
+  const { auth } = start();
+  await auth.signIn();
+  await clock.advance(20 * MINUTE);
+  const given: string[] = [];
+  const { accounts } = gateway;
+  const refresh = accounts.refresh.bind(accounts);
+  vi.spyOn(accounts, "refresh").mockImplementation((token) => {
+    const answer = refresh(token);
+    given.push(answer.refresh_token);
+    return answer;
+  });
+  gateway.faults.arrange({ route: "/v1/auth/refresh", delayMs: 60 });
+  const client = auth.gateway();
+  const call = client?.get("/v1/usage").catch((error: unknown) => error);
+  await auth.signOut();
+  expect(await call).toMatchObject({ code: "auth_required" });
+  expect(auth.status()).toEqual({ signedIn: false, email: null });
+  expect(existsSync(folder("session.bin"))).toBe(false);
+  await vi.waitFor(() => {
+    expect(requests.filter((it) => it === "auth/revoke")).toHaveLength(given.length + 1);
+  });
+});
+
+test("a call never goes out again as whoever signed in after it", async () => {
+  const { auth } = start();
+  await auth.signIn();
+  gateway.faults.arrange({ route: "/v1/me/preferences", refuse: "token_expired", delayMs: 80 });
+  const late = auth
+    .gateway()
+    ?.send("/v1/me/preferences", {
+      method: "PATCH",
+      json: () => ({ preferences: { userName: "Ada" } }),
+    })
+    .catch((error: unknown) => error);
+  await auth.emailStart("bob@ottervale.example");
+  const code = gateway.accounts.mails.at(-1)?.code ?? "";
+  expect(await auth.emailVerify("bob@ottervale.example", code)).toMatchObject({ ok: true });
+  expect(await late).toMatchObject({ status: 401 });
+  expect(gateway.accounts.accountOf("bob@ottervale.example").preferences).toEqual({});
+});
+
+test("a second browser sign-in takes the first one's place", async () => {
+  const addresses: string[] = [];
+  const { auth } = start({ openExternal: (address) => addresses.push(address) });
+  const first = auth.signIn();
+  await vi.waitFor(() => expect(addresses).toHaveLength(1));
+  const second = auth.signIn();
+  expect(await first).toEqual({ ok: false, error: "sign_in_cancelled" });
+  await vi.waitFor(() => expect(addresses).toHaveLength(2));
+  await asPerson("ada@ottervale.example")(addresses[1] ?? "");
+  expect(await second).toMatchObject({ ok: true });
+});
+
+test("where nothing can be sealed nothing is written, and the session lasts as long as its first token", async () => {
+  const open: SecureStore = { ...createTestSecureStore("ada"), isEncryptionAvailable: () => false };
+  const { auth, ended } = start({}, open);
+  expect(await auth.signIn()).toMatchObject({ ok: true });
+  expect(existsSync(folder("session.bin"))).toBe(false);
+  expect(await auth.getAccessToken()).toEqual(expect.any(String));
+  await clock.advance(15 * MINUTE);
+  expect(await auth.getAccessToken()).toBeNull();
+  expect([auth.status().signedIn, ended]).toEqual([false, ["refused"]]);
+});
+
+test("the held client outlives a sign-out, and its token is never renewed", async () => {
+  const { auth } = start();
+  await auth.signIn();
+  const held = await auth.gatewayHeld();
+  gateway.faults.arrange({ route: "/v1/auth/revoke", cut: true });
+  await auth.signOut();
+  expect(await held?.get("/v1/usage")).toMatchObject({ credits: {} });
+  await clock.advance(16 * MINUTE);
+  requests = [];
+  await expect(held?.get("/v1/usage")).rejects.toMatchObject({ code: "token_expired" });
+  expect(requests).toEqual(["usage"]);
+});
+
+test("a session file of another user of this computer, or a torn one, is no session", async () => {
+  await start().auth.signIn();
+  expect(start({}, createTestSecureStore("bob")).auth.status().signedIn).toBe(false);
+  writeFileSync(folder("session.bin"), "half");
+  expect(start().auth.status().signedIn).toBe(false);
+});

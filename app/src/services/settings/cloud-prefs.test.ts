@@ -1,0 +1,264 @@
+import { existsSync, rmSync, writeFileSync } from "node:fs";
+import { join } from "node:path";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { type Gateway, startGateway } from "#dev/gateway/server.ts";
+import { type SignedIn, signedIn } from "#dev/gateway/signed-in.ts";
+import { createTestClock, type TestClock } from "#dev/test-kit/clock.ts";
+import { testFolder } from "#dev/test-kit/folder.ts";
+import { testSettingsDeps } from "#dev/test-kit/settings.ts";
+import { writeFileWhole } from "#main/shared/write-file.ts";
+import { ACCOUNT_SCOPED_KEYS, PROFILE_FILE } from "./account-part.ts";
+import { createCloudPrefs, projectCloudPrefs } from "./cloud-prefs.ts";
+import { createLiveSettings } from "./ipc/live-effects.ts";
+import {
+  createPrefsBaseline,
+  dropBaseline,
+  dropLostBaseline,
+  FILE_NAME,
+  SYNCED_MARK,
+} from "./prefs-baseline.ts";
+import { createSettingsStore, SETTINGS_FILE } from "./store.ts";
+import type { SettingsPatch } from "./types.ts";
+
+const folder = testFolder();
+let clock: TestClock;
+let gateway: Gateway;
+let ada: SignedIn;
+let bob: SignedIn;
+beforeEach(async () => {
+  clock = createTestClock();
+  gateway = await startGateway({ clock, paceMs: 0 });
+  [ada, bob] = [await signedIn(gateway), await signedIn(gateway, "bob@ottervale.example")];
+});
+afterEach(() => gateway.close());
+
+/** What the account has of Ada. */
+const held = () => gateway.accounts.accountOf("ada@ottervale.example").preferences;
+
+/** The app on one computer; started again, it finds what it left there. */
+function computer(
+  name: string,
+  { machineId = () => name }: { machineId?: () => string | null } = {},
+) {
+  const deps = testSettingsDeps(folder(name), {
+    readMachineId: machineId,
+    hostname: () => `${name}.local`,
+    clock,
+    onSetAside: dropBaseline,
+  });
+  dropLostBaseline(join(deps.userData, SETTINGS_FILE));
+  const settings = createSettingsStore(deps);
+  const live = createLiveSettings(settings);
+  let who: SignedIn | null = null;
+  const inAccount = (file: string) => join(settings.currentAccountDir() ?? "", file);
+  const accountScoped = (key: string) => ACCOUNT_SCOPED_KEYS.some((it) => it === key);
+  const prefs = createCloudPrefs({
+    client: () => who?.client ?? null,
+    signedIn: () => who !== null,
+    read() {
+      const read = settings.getSettings();
+      return settings.keyPending() ? null : read;
+    },
+    adopt: (clean) => live.save(clean, "account"),
+    wasSynced: () => existsSync(inAccount(SYNCED_MARK)),
+    markSynced: () => writeFileWhole(inAccount(SYNCED_MARK), ""),
+    baseline: createPrefsBaseline({
+      deviceFile: () => join(deps.userData, FILE_NAME),
+      accountFile: () => (who ? inAccount(FILE_NAME) : null),
+      accountScoped,
+      account: () => who?.accountId ?? null,
+    }),
+    accountScoped,
+    clock,
+  });
+  live.onSaved(({ changed, from }) => from === "user" && prefs.noteChange(changed));
+  return {
+    prefs,
+    settings,
+    userData: deps.userData,
+    profile: () => inAccount(PROFILE_FILE),
+    user: (patch: SettingsPatch) => void live.save(patch, "user"),
+    async signIn(next: SignedIn = ada) {
+      prefs.reset();
+      who = next;
+      settings.useAccountNamespace(next.accountId.replaceAll("-", ""));
+      dropLostBaseline(inAccount(PROFILE_FILE));
+      return prefs.pull();
+    },
+    async signOut() {
+      await prefs.signOut();
+      who = null;
+      settings.useAccountNamespace("local");
+    },
+  };
+}
+
+test("what the user sets on one computer is there on the next, and nothing else travels", async () => {
+  const home = computer("home");
+  await home.signIn();
+  home.user({ moxelSkin: "coral", cua: { enabled: false }, knowledgeDir: "" });
+  home.user({ account: { firstName: "Ada", email: "ada@ottervale.example" } });
+  home.user({ moxelSkin: "purple" });
+  expect(held()).toEqual({});
+  await clock.advance(1_500);
+  await vi.waitFor(() => expect(home.prefs.pending()).toEqual([]));
+  expect(held()).toEqual({ moxelSkin: "purple", account: { firstName: "Ada" } });
+
+  const work = computer("work");
+  expect(await work.signIn()).toMatchObject({ ok: true, adopted: ["account", "moxelSkin"] });
+  expect(work.settings.getSettings()).toMatchObject({
+    moxelSkin: "purple",
+    account: { firstName: "Ada" },
+    cua: { enabled: true },
+  });
+  expect(work.prefs.pending()).toEqual([]);
+});
+
+test("a pick made here outlives a quit and wins over the account's older value", async () => {
+  const first = computer("home");
+  await first.signIn();
+  first.user({ moxelSkin: "coral" });
+  await first.prefs.flush();
+  first.user({ moxelSkin: "white" }); // and the app quits before it went up
+
+  const again = computer("home");
+  expect(await again.signIn()).toMatchObject({ kept: ["moxelSkin"] });
+  await again.prefs.flush();
+  expect(held()).toMatchObject({ moxelSkin: "white" });
+});
+
+test("a device's pick is owed to the last account, and another one's own values are taken", async () => {
+  const home = computer("home");
+  await home.signIn();
+  home.user({ moxelSkin: "coral" });
+  await home.signOut();
+  home.user({ moxelSkin: "yellow", userName: "nobody's" });
+
+  const bobs = computer("bobs");
+  await bobs.signIn(bob);
+  bobs.user({ moxelSkin: "purple" });
+  await bobs.prefs.flush();
+
+  expect(await home.signIn(bob)).toMatchObject({ adopted: ["moxelSkin"] });
+  expect(home.settings.getSettings()).toMatchObject({ moxelSkin: "purple", userName: "" });
+  await home.signOut();
+  home.user({ moxelSkin: "white" });
+  await home.signIn(ada);
+  expect(home.settings.getSettings().moxelSkin).toBe("coral");
+});
+
+const FULL = { userName: "Ada L.", resume: "Mathematics", moxelSkin: "coral" } as const;
+
+test.each([
+  { lost: "the profile is gone", harm: "profile", how: "remove" },
+  { lost: "the profile is broken", harm: "profile", how: "break" },
+  { lost: "the settings are gone", harm: "settings", how: "remove" },
+  { lost: "the settings are broken", harm: "settings", how: "break" },
+])("$lost: the account's values come back and are never blanked", async ({ harm, how }) => {
+  const home = computer("home");
+  await home.signIn();
+  home.user(FULL);
+  await home.prefs.flush();
+  const file = harm === "profile" ? home.profile() : join(home.userData, SETTINGS_FILE);
+  if (how === "remove") rmSync(file);
+  else writeFileSync(file, "{ half");
+
+  const again = computer("home");
+  again.settings.getSettings();
+  await again.signIn();
+  await again.prefs.flush();
+  expect(again.settings.getSettings()).toMatchObject(FULL);
+  expect(held()).toEqual(FULL);
+});
+
+test("while this computer's key does not read, stand-ins are neither sent nor written over", async () => {
+  const home = computer("home");
+  await home.signIn();
+  home.user(FULL);
+  await home.prefs.flush();
+  let id: string | null = null;
+  const locked = computer("home", { machineId: () => id });
+  expect(await locked.signIn()).toMatchObject({ ok: false, error: "settings_unreadable" });
+  locked.user({ moxelSize: "large" });
+  await locked.prefs.flush();
+  expect(held()).toEqual(FULL);
+  id = "home";
+  await clock.advance(10 * 60_000);
+  await vi.waitFor(() => expect(locked.settings.getSettings()).toMatchObject(FULL));
+});
+
+test("an answer for the account that has left is dropped", async () => {
+  const home = computer("home");
+  await home.signIn(bob);
+  home.user({ moxelSkin: "purple" });
+  await home.prefs.flush();
+  await home.signOut();
+  gateway.faults.arrange({ route: "/v1/me/preferences", delayMs: 60 });
+  const late = home.signIn(bob);
+  await home.signOut();
+  home.user({ moxelSkin: "white" });
+  expect(await late).toMatchObject({ ok: false });
+  expect(home.settings.getSettings().moxelSkin).toBe("white");
+});
+
+test("nothing goes up before the first read; it is tried again after 5, 30 and 120 seconds", async () => {
+  const home = computer("home");
+  gateway.faults.arrange({ route: "/v1/me/preferences", refuse: "rate_limited", times: 3 });
+  await home.signIn();
+  home.user({ moxelSkin: "coral", userName: "typed too early" });
+  expect(await home.prefs.flush()).toMatchObject({ ok: false, error: "not_synced" });
+  const pull = vi.spyOn(ada.client, "get");
+  for (const seconds of [5, 30, 120]) {
+    const before = pull.mock.calls.length;
+    await clock.advance(seconds * 1000 - 1);
+    expect(pull).toHaveBeenCalledTimes(before);
+    await clock.advance(1);
+    expect(pull).toHaveBeenCalledTimes(before + 1);
+    await Promise.allSettled([pull.mock.results.at(-1)?.value]);
+    await new Promise((done) => setImmediate(done));
+  }
+  await home.prefs.flush();
+  expect(held()).toEqual({ moxelSkin: "coral", userName: "typed too early" });
+});
+
+test("a change made during an upload goes up with the next, a text that cannot be sent never", async () => {
+  const home = computer("home");
+  await home.signIn();
+  home.user({ moxelSkin: "coral", resume: "half \ud83d" });
+  gateway.faults.arrange({ route: "/v1/me/preferences", delayMs: 30 });
+  const upload = home.prefs.flush();
+  home.user({ moxelSkin: "white" });
+  expect(await upload).toEqual({ ok: true, sent: ["moxelSkin"] });
+  expect(home.prefs.pending()).toEqual(["moxelSkin"]);
+  await home.prefs.flush();
+  expect(held()).toEqual({ moxelSkin: "white" });
+
+  // Nor does the account's own text take its place.
+  await ada.client.send("/v1/me/preferences", {
+    method: "PATCH",
+    json: () => ({ preferences: { resume: "older" } }),
+  });
+  await home.prefs.pull();
+  expect(home.settings.getSettings().resume).toBe("half \ud83d");
+});
+
+test("a sign-out waits two seconds for its upload and no longer; the pick is kept", async () => {
+  const home = computer("home");
+  await home.signIn();
+  home.user({ moxelSkin: "coral" });
+  gateway.faults.arrange({ route: "/v1/me/preferences", delayMs: 100, refuse: "internal" });
+  const out = home.prefs.signOut();
+  await clock.advance(2_000);
+  expect(await out).toMatchObject({ ok: false, error: "timeout" });
+  expect(home.prefs.pending()).toEqual([]);
+  expect(await home.prefs.pull()).toMatchObject({ kept: ["moxelSkin"] });
+});
+
+test.each([
+  { settings: { account: { email: "a@b", role: "x" } }, sent: { account: { role: "x" } } },
+  { settings: { account: { email: "a@b" }, provider: "mock", apiKeys: { a: "b" } }, sent: {} },
+  { settings: { talk: "on", userName: "a\u0000b", resume: "r" }, sent: { resume: "r" } },
+  { settings: ["userName"], sent: {} },
+])("of $settings travels $sent", ({ settings, sent }) => {
+  expect(projectCloudPrefs(settings)).toEqual(sent);
+});

@@ -1,0 +1,63 @@
+/**
+ * NAME     sidecar: fetches the signature that lies beside each file of the feed
+ * PURPOSE  small, from the feed's own folder and within a moment, or not at all
+ * SCOPE    isSignedRelease, for the updater
+ */
+import { rm } from "node:fs/promises";
+import { basename } from "node:path";
+import { writeFileWholeLater } from "#main/shared/write-file.ts";
+import { SIGNATURE_BYTES, verifyUpdateSignature } from "./signature.ts";
+
+const DEADLINE_MS = 15_000;
+const MAX_BYTES = 4096;
+
+export interface ReleaseCheck {
+  feed: string;
+  publicKey: string;
+  /** In the default browsing session: its filter, the system's trust store and the user's proxy all apply. */
+  fetch: (address: string, request: RequestInit) => Promise<Response>;
+}
+
+/** Any failure is a refused signature. */
+export async function isSignedRelease(file: unknown, check: ReleaseCheck): Promise<boolean> {
+  if (typeof file !== "string" || file === "") return false;
+  // Beside the payload, on the same disk and never in a folder that others write to.
+  const signatureFile = `${file}.sig`;
+  try {
+    // The name came with the manifest: encoded it can name a file of the feed's folder and nothing else.
+    const address = new URL(`${encodeURIComponent(basename(file))}.sig`, check.feed).href;
+    const signature = await fetchSmall(address, check.fetch);
+    if (signature?.length !== SIGNATURE_BYTES) return false;
+    await writeFileWholeLater(signatureFile, signature);
+    return await verifyUpdateSignature(file, signatureFile, check.publicKey);
+  } catch {
+    return false;
+  } finally {
+    await rm(signatureFile, { force: true }).catch(() => {});
+  }
+}
+
+async function fetchSmall(
+  address: string,
+  fetch: ReleaseCheck["fetch"],
+): Promise<Uint8Array | null> {
+  const answer = await fetch(address, {
+    headers: { "cache-control": "no-cache" },
+    redirect: "error",
+    credentials: "omit",
+    signal: AbortSignal.timeout(DEADLINE_MS),
+  });
+  if (answer.status !== 200 || !answer.body) return null;
+  const reader = answer.body.getReader();
+  const parts: Uint8Array[] = [];
+  let size = 0;
+  for (let part = await reader.read(); !part.done; part = await reader.read()) {
+    size += part.value.length;
+    if (size > MAX_BYTES) {
+      await reader.cancel();
+      return null;
+    }
+    parts.push(part.value);
+  }
+  return Buffer.concat(parts);
+}

@@ -1,0 +1,38 @@
+/**
+ * NAME     signature: whether a downloaded update was signed by whoever releases this app
+ * PURPOSE  the transport proves where bytes came from, this proves who made them
+ * SCOPE    verifyUpdateSignature, UPDATE_PUBLIC_KEY_HEX
+ * NOTES    the key is the public half; `tools/release-key.mjs` makes a new pair, whose private half never comes here
+ */
+import { createPublicKey, type KeyObject, verify } from "node:crypto";
+import { readFile } from "node:fs/promises";
+
+/** Ed25519, as DER SubjectPublicKeyInfo. */
+export const UPDATE_PUBLIC_KEY_HEX =
+  "302a300506032b657003210034c30e0297e988e043db214360241df52d2263d4751295998c0782cc8a539db7";
+export const SIGNATURE_BYTES = 64;
+
+/** False for every doubt; never fails. `publicKey`: PEM, or DER in hexadecimal. */
+export async function verifyUpdateSignature(
+  file: string,
+  signatureFile: string,
+  publicKey: string,
+): Promise<boolean> {
+  try {
+    const [payload, signature] = await Promise.all([readFile(file), readFile(signatureFile)]);
+    const key = keyFrom(publicKey);
+    if (signature.length !== SIGNATURE_BYTES || key.asymmetricKeyType !== "ed25519") return false;
+    // Off the main thread: an update has a hundred megabytes and more.
+    return await new Promise<boolean>((done) =>
+      verify(null, payload, key, signature, (error, isSigned) => done(!error && isSigned)),
+    );
+  } catch {
+    return false;
+  }
+}
+
+function keyFrom(text: string): KeyObject {
+  if (text.includes("-----BEGIN ")) return createPublicKey(text);
+  const der = Buffer.from(text.trim(), "hex");
+  return createPublicKey({ key: der, format: "der", type: "spki" });
+}

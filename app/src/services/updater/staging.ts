@@ -1,0 +1,67 @@
+/**
+ * NAME     staging: macOS takes a checked build over and says whether it will install
+ * PURPOSE  what keeps a build from installing is told in one plain sentence, not as a failed check
+ * SCOPE    stageWithSystem, installProblem; for the updater
+ */
+import type { Clock } from "#main/shared/clock.ts";
+import type { NativeUpdater } from "#main/shell/contract.ts";
+
+export const STAGE_TIMEOUT_MS = 300_000;
+
+export interface Staging {
+  /** Null once it is staged, else the sentence that says why not. */
+  readonly problem: Promise<string | null>;
+  /** Nobody waits for it any more. */
+  end(): void;
+}
+
+/** It fetches the very file that the update framework serves it. Whichever answer comes first counts. */
+export function stageWithSystem(native: NativeUpdater, clock: Pick<Clock, "after">): Staging {
+  let end = () => {};
+  const problem = new Promise<string | null>((done) => {
+    const staged = () => finish(null);
+    const refused = (error?: Error) => finish(installProblem(error));
+    const stopTimer = clock.after(STAGE_TIMEOUT_MS, () => finish(TIMED_OUT));
+    end = () => {
+      stopTimer();
+      native.removeListener("update-downloaded", staged);
+      native.removeListener("error", refused);
+    };
+    function finish(outcome: string | null): void {
+      end();
+      done(outcome);
+    }
+    native.on("update-downloaded", staged);
+    native.on("error", refused);
+    try {
+      native.checkForUpdates();
+    } catch (error) {
+      refused(error instanceof Error ? error : undefined);
+    }
+  });
+  return { problem, end: () => end() };
+}
+
+const TIMED_OUT = "macOS took too long to prepare the update. Check again later.";
+const PROBLEMS: readonly (readonly [RegExp, string])[] = [
+  [
+    /read-?only|translocat/i,
+    "Ottervale can update itself only from the Applications folder. Move it there and open it again.",
+  ],
+  [
+    /code signature|code requirement|did not pass validation|not signed/i,
+    "This copy of Ottervale can’t update itself. Download the newest version from the website.",
+  ],
+  [/no space|disk full|ENOSPC|out of space/i, "There isn’t enough free space on the disk."],
+  [
+    /permission|not permitted|EACCES|EPERM|privilege/i,
+    "This user account isn’t allowed to replace Ottervale. Ask whoever manages this Mac.",
+  ],
+];
+const UNKNOWN = "macOS couldn’t install the update. Check again later.";
+
+/** The system's own message may hold a path or an address, so only its kind is told. */
+export function installProblem(error: unknown): string {
+  const message = error instanceof Error ? error.message : "";
+  return PROBLEMS.find(([kind]) => kind.test(message))?.[1] ?? UNKNOWN;
+}

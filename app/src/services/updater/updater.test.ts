@@ -1,0 +1,257 @@
+import { generateKeyPairSync, createHash, randomBytes, sign } from "node:crypto";
+import { writeFileSync } from "node:fs";
+import { request as httpRequest } from "node:http";
+import {
+  configureRequestOptions,
+  configureRequestUrl,
+  HttpExecutor,
+  type DownloadOptions,
+} from "builder-util-runtime";
+import { NsisUpdater } from "electron-updater";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { createTestClock, type TestClock } from "#dev/test-kit/clock.ts";
+import { testFolder } from "#dev/test-kit/folder.ts";
+import { listenOnLoopback, type LoopbackServer } from "#dev/test-kit/loopback-server.ts";
+import type { UpdateState } from "#bridge/types/update.ts";
+import { createUpdater, isNewer } from "./updater.ts";
+
+// The real update framework fetches from a feed on this computer; only its network stack and the app around it are ours.
+const INSTALLER = "Ottervale Setup.exe";
+const { publicKey, privateKey } = generateKeyPairSync("ed25519");
+const HOUR = 3_600_000;
+
+const folder = testFolder();
+let clock: TestClock;
+let feed: LoopbackServer;
+let asked: string[];
+/** Name to what the feed answers: bytes, a status or a redirect. */
+let files: Map<string, Buffer | number | string>;
+beforeEach(async () => {
+  clock = createTestClock();
+  asked = [];
+  files = new Map();
+  feed = await listenOnLoopback((request, response) => {
+    const name = decodeURIComponent(new URL(request.url ?? "", "http://feed").pathname.slice(1));
+    asked.push(name);
+    const held = files.get(name) ?? 404;
+    if (typeof held === "number") response.writeHead(held).end();
+    else if (typeof held === "string") response.writeHead(302, { location: held }).end();
+    else response.writeHead(200, { "content-length": held.length }).end(held);
+  });
+});
+afterEach(() => feed.close());
+
+/** As the release step leaves it: the manifest, the installer and its signature. */
+function publish(version: string, given: { payload?: Buffer; signed?: Buffer } = {}): void {
+  const { payload = randomBytes(90_000), signed = payload } = given;
+  const sha512 = createHash("sha512").update(payload).digest("base64");
+  const manifest = { version, files: [{ url: INSTALLER, sha512, size: payload.length }] };
+  files.set("latest.yml", Buffer.from(JSON.stringify({ ...manifest, path: INSTALLER, sha512 })));
+  files.set(INSTALLER, payload);
+  files.set(`${INSTALLER}.sig`, sign(null, signed, privateKey));
+}
+
+/** An installed 1.4.0 on Windows. */
+function installed() {
+  writeFileSync(folder("app-update.yml"), "updaterCacheDirName: ottervale\n");
+  let quit = (_code: number): void => {};
+  const framework = new NsisUpdater(null, {
+    version: "1.4.0",
+    name: "Ottervale",
+    isPackaged: true,
+    appUpdateConfigPath: folder("app-update.yml"),
+    userDataPath: folder("user"),
+    baseCachePath: folder("cache"),
+    whenReady: async () => {},
+    relaunch() {},
+    quit() {},
+    onQuit: (handler) => (quit = handler),
+  });
+  Reflect.set(framework, "httpExecutor", new PlainNetwork());
+  Reflect.set(framework, "_testOnlyOptions", { platform: "win32" });
+  const install = vi.spyOn(framework, "install").mockReturnValue(true);
+  const state = { busy: false };
+  const seen: UpdateState[] = [];
+  const updater = createUpdater({
+    isBusy: () => state.busy,
+    flavour: "nsis",
+    onState: (it) => void seen.push(it),
+    feed: `${feed.origin}/`,
+    version: "1.4.0",
+    loadFramework: async () => framework,
+    nativeUpdater: null,
+    power: { on() {}, removeListener() {} },
+    clock,
+    fetch,
+    publicKey: publicKey.export({ type: "spki", format: "pem" }).toString(),
+  });
+  return {
+    updater,
+    state,
+    /** The statuses one after another. */
+    seen: () => seen.map(({ status }) => status).filter((it, at, all) => it !== all[at - 1]),
+    settled: () =>
+      vi.waitFor(() => {
+        const { status } = updater.state();
+        if (status === "checking" || status === "downloading") throw new Error(status);
+        return updater.state();
+      }),
+    /** Whether an ordinary quit runs the installer. */
+    installsAtQuit() {
+      quit(0);
+      return install.mock.calls.length > 0;
+    },
+  };
+}
+
+class PlainNetwork extends HttpExecutor<ReturnType<typeof httpRequest>> {
+  createRequest(
+    options: Parameters<typeof httpRequest>[1] & object,
+    answer: (response: unknown) => void,
+  ) {
+    return httpRequest(options, answer);
+  }
+  /** As the framework's own does it, digest and all. */
+  download(address: URL, destination: string, options: DownloadOptions): Promise<string> {
+    return options.cancellationToken.createPromise((done, fail, onCancel) => {
+      const request = { headers: options.headers ?? undefined };
+      configureRequestUrl(address, request);
+      configureRequestOptions(request);
+      const callback = (error: Error | null) => (error ? fail(error) : done(destination));
+      const download = { destination, options, onCancel, callback, responseHandler: null };
+      this.doDownload(request, download, 0);
+    });
+  }
+}
+
+test("a newer signed build is fetched, checked and installed at the next quit", async () => {
+  publish("1.5.0");
+  const app = installed();
+  await app.updater.check();
+  expect(await app.settled()).toMatchObject({ status: "ready", version: "1.5.0", error: null });
+  expect(app.seen()).toEqual(["checking", "available", "downloading", "ready"]);
+  expect(app.installsAtQuit()).toBe(true);
+});
+
+test.each(["1.4.0", "1.3.9", "1.5.0-beta"])(
+  "%s is not newer: nothing of it is fetched",
+  async (version) => {
+    publish(version);
+    const app = installed();
+    await app.updater.check();
+    expect(await app.settled()).toMatchObject({ status: "current" });
+    expect(asked).toEqual(["latest.yml"]);
+  },
+);
+
+const good = randomBytes(90_000);
+const changed = Buffer.from(good);
+changed[40_000] = (changed[40_000] ?? 0) ^ 1;
+
+test.each([
+  {
+    wrong: "a byte changed after it was signed",
+    arrange: () => publish("1.5.0", { payload: changed, signed: good }),
+  },
+  { wrong: "no signature", arrange: () => files.set(`${INSTALLER}.sig`, 404) },
+  { wrong: "a short signature", arrange: () => files.set(`${INSTALLER}.sig`, Buffer.alloc(63)) },
+  { wrong: "a flood", arrange: () => files.set(`${INSTALLER}.sig`, Buffer.alloc(5000)) },
+  { wrong: "a redirect", arrange: () => files.set(`${INSTALLER}.sig`, "/elsewhere.sig") },
+])("$wrong: never installed, whatever comes later", async ({ arrange }) => {
+  publish("1.5.0");
+  arrange();
+  files.set("elsewhere.sig", sign(null, good, privateKey));
+  const app = installed();
+  vi.spyOn(console, "warn").mockImplementation(() => {});
+  await app.updater.check();
+  expect(await app.settled()).toMatchObject({
+    status: "error",
+    error: "update signature verification failed",
+    poisoned: true,
+  });
+  publish("1.6.0");
+  await app.updater.check(true);
+  await app.settled();
+  expect([app.updater.installNow(), app.installsAtQuit()]).toEqual([false, false]);
+});
+
+test("a file that is not what the manifest promised is a failed download, and may be tried again", async () => {
+  publish("1.5.0");
+  files.set(INSTALLER, changed);
+  const app = installed();
+  await app.updater.check();
+  expect(await app.settled()).toMatchObject({ error: "update download failed", poisoned: false });
+  publish("1.5.0");
+  await app.updater.check(true);
+  expect(await app.settled()).toMatchObject({ status: "ready" });
+});
+
+test("a busy app is left alone until it is idle", async () => {
+  publish("1.5.0");
+  const app = installed();
+  app.state.busy = true;
+  await app.updater.check();
+  expect((await app.updater.download()).status).toBe("available");
+  await clock.advance(5 * 60_000);
+  expect(asked).toEqual(["latest.yml"]);
+  app.state.busy = false;
+  await clock.advance(60_000);
+  expect(await app.settled()).toMatchObject({ status: "ready" });
+  app.state.busy = true;
+  expect(app.updater.installNow()).toBe(false);
+});
+
+test("switched off, nothing installs: neither what was under way nor what was ready", async () => {
+  publish("1.5.0");
+  const app = installed();
+  await app.updater.check();
+  await app.settled();
+  app.updater.setEnabled(false);
+  expect(app.installsAtQuit()).toBe(false);
+  expect(await app.updater.check(true)).toMatchObject({ status: "disabled" });
+
+  app.updater.setEnabled(true);
+  await app.updater.check(true);
+  expect(app.updater.state().status).toBe("downloading");
+  app.updater.setEnabled(false);
+  await vi.waitFor(() => expect(asked.filter((it) => it.endsWith(".sig"))).toHaveLength(2));
+  await new Promise((done) => setTimeout(done, 50));
+  expect(app.updater.state().status).toBe("disabled");
+  expect(app.installsAtQuit()).toBe(false);
+});
+
+test("what keeps a check from answering is told in fixed words, and it is asked every six hours", async () => {
+  const app = installed();
+  await app.updater.check();
+  expect(app.updater.state()).toMatchObject({ status: "error", error: "no update published" });
+  files.set("latest.yml", 500);
+  await clock.advance(6 * HOUR);
+  expect(await app.settled()).toMatchObject({ error: "update check failed" });
+  const before = asked.length;
+  await app.updater.check();
+  expect(asked).toHaveLength(before);
+});
+
+test("a gateway that wants a newer build has the feed looked at, once", async () => {
+  publish("1.4.0");
+  const app = installed();
+  expect(app.updater.markRequired("2.0")).toMatchObject({ required: { minClient: null } });
+  await app.settled();
+  app.updater.markRequired("2.0.0");
+  await app.settled();
+  expect(asked).toEqual(["latest.yml"]);
+  expect(app.updater.state()).toMatchObject({
+    status: "current",
+    required: { minClient: "2.0.0" },
+  });
+});
+
+test.each([
+  ["1.10.0", true],
+  ["1.4.1", true],
+  ["1.4", false],
+  ["0.9.9", false],
+  [undefined, false],
+])("%s is newer than 1.4.0: %s", (offered, newer) => {
+  expect(isNewer(offered, "1.4.0")).toBe(newer);
+});

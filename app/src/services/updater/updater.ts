@@ -1,0 +1,311 @@
+/**
+ * NAME     updater: keeps an installed app current without ever getting in its way
+ * PURPOSE  looks often, fetches only while nothing is going on, installs at a quit, and only what was signed for release
+ * SCOPE    createUpdater, made once by the composition root
+ * NOTES    nothing here throws or opens a dialog: an attacker could use one to talk somebody into a bad update. After one
+ *          refused signature nothing is installed until the app was started anew.
+ */
+import type { UpdateState } from "#bridge/types/update.ts";
+import type { Clock } from "#main/shared/clock.ts";
+import type { NativeUpdater, Power } from "#main/shell/contract.ts";
+import { openInstallAtQuit, prepareFramework, type UpdateFramework } from "./framework.ts";
+import { isSignedRelease, type ReleaseCheck } from "./sidecar.ts";
+import { UPDATE_PUBLIC_KEY_HEX } from "./signature.ts";
+import { stageWithSystem, type Staging } from "./staging.ts";
+
+export const RECHECK_MS = 21_600_000;
+/** Between two checks that nobody asked for, so that waking from a nap is no reason for one. */
+export const MIN_CHECK_INTERVAL_MS = 21_600_000;
+/** Between two looks because the gateway refused this build. */
+export const REQUIRED_RECHECK_MS = 600_000;
+const BUSY_RETRY_MS = 60_000;
+
+const CHECK_FAILED = "update check failed";
+const NOTHING_PUBLISHED = "no update published";
+const DOWNLOAD_FAILED = "update download failed";
+const NOT_SIGNED = "update signature verification failed";
+const NOT_INSTALLED = "update could not be installed";
+
+/** The feed is there but has no build for this system. */
+const UNPUBLISHED_CODES: readonly unknown[] = [
+  "ERR_UPDATER_CHANNEL_FILE_NOT_FOUND",
+  "ERR_UPDATER_LATEST_VERSION_NOT_FOUND",
+  "ERR_UPDATER_NO_PUBLISHED_VERSIONS",
+  "ERR_UPDATER_NO_FILES_PROVIDED",
+  "ERR_UPDATER_ASSET_NOT_FOUND",
+  "ERR_UPDATER_ZIP_FILE_NOT_FOUND",
+];
+
+export interface UpdaterDeps {
+  /** Work is under way that a download or a restart would harm. */
+  isBusy: () => boolean;
+  /** "nsis": a Windows installer. Any other takes the way of macOS. */
+  flavour: string | null;
+  onState: (state: UpdateState) => void;
+  /** The cleaned address; null for a build without a feed, which never connects to anything. */
+  feed: string | null;
+  /** Of the running app. */
+  version: string;
+  loadFramework: () => Promise<UpdateFramework | null>;
+  nativeUpdater: NativeUpdater | null;
+  power: Pick<Power, "on" | "removeListener">;
+  clock: Clock;
+  fetch: ReleaseCheck["fetch"];
+  publicKey?: string;
+}
+
+export interface Updater {
+  state(): UpdateState;
+  /** `force`: the user asked, or the gateway wants a newer build. */
+  check(force?: boolean): Promise<UpdateState>;
+  /** The status has left "available" before this returns, unless the app is busy. */
+  download(): Promise<UpdateState>;
+  /** The gateway refused this build as too old. */
+  markRequired(minClient: unknown): UpdateState;
+  /** Mirrors the user's switch. */
+  setEnabled(on: boolean): void;
+  /** True when the restart into the new build has begun. */
+  installNow(): boolean;
+  stop(): void;
+  readonly feedUrl: string | null;
+}
+
+export function createUpdater(deps: UpdaterDeps): Updater {
+  const { clock, feed, power, publicKey = UPDATE_PUBLIC_KEY_HEX } = deps;
+  const windows = deps.flavour === "nsis";
+  let state: UpdateState = {
+    status: feed ? "idle" : "inert",
+    enabled: true,
+    version: null,
+    percent: 0,
+    error: null,
+    poisoned: false,
+  };
+  let framework: UpdateFramework | null = null;
+  let staging: Staging | null = null;
+  let checkedAt: number | null = null;
+  let lookedAt: number | null = null;
+  let stopRecheck: (() => void) | null = null;
+  let stopBusyRetry: (() => void) | null = null;
+  let isScheduled = false;
+
+  function set(change: Partial<UpdateState>): UpdateState {
+    const { detail: _old, ...rest } = state;
+    state = { ...rest, error: null, ...change };
+    try {
+      deps.onState(state);
+    } catch (error) {
+      console.error("[updater] nobody heard the new state:", error);
+    }
+    return state;
+  }
+
+  // ---- when to look -------------------------------------------------------------------------------------------------
+
+  function recheckIn(ms: number): void {
+    stopRecheck?.();
+    stopRecheck = clock.after(ms, () => {
+      stopRecheck = null;
+      void check();
+    });
+  }
+
+  /** Timers stand still while the computer sleeps. */
+  const onWake = () => void (state.enabled && check());
+
+  function hasPassed(since: number | null, ms: number): boolean {
+    const gap = since === null ? Infinity : clock.now() - since;
+    return gap < 0 || gap >= ms; // a clock that was set back
+  }
+
+  async function check(force = false): Promise<UpdateState> {
+    if (!state.enabled) return set({ status: "disabled" });
+    if (!feed) return set({ status: "inert" });
+    if (!isScheduled) {
+      isScheduled = true;
+      power.on("resume", onWake);
+    }
+    if (state.status === "checking" || state.status === "downloading") return state;
+    if (!force && (state.status === "ready" || !hasPassed(checkedAt, MIN_CHECK_INTERVAL_MS))) {
+      const sinceLast = clock.now() - (checkedAt ?? clock.now());
+      const isStaged = state.status === "ready";
+      if (!stopRecheck) recheckIn(isStaged ? RECHECK_MS : MIN_CHECK_INTERVAL_MS - sinceLast);
+      return state;
+    }
+    stopBusyRetry?.();
+    checkedAt = clock.now();
+    set({ status: "checking" });
+    framework ??= await wire(feed);
+    if (!framework) return set({ status: "inert" });
+    await framework.checkForUpdates().catch(checkFailed);
+    checkFailed(null); // it has answered without a word
+    if (state.enabled) recheckIn(RECHECK_MS);
+    return state;
+  }
+
+  // ---- what the framework says --------------------------------------------------------------------------------------
+
+  async function wire(feedUrl: string): Promise<UpdateFramework | null> {
+    const loaded = await deps.loadFramework();
+    if (!loaded) return null;
+    prepareFramework(loaded, { feed: feedUrl, windows });
+    loaded.on("update-available", ({ version }) => {
+      if (!state.enabled) return;
+      if (!isNewer(version, deps.version)) return void set({ status: "current", version: null });
+      set({ status: "available", version });
+      downloadWhenIdle();
+    });
+    loaded.on("update-not-available", () => {
+      if (state.enabled) set({ status: "current", version: null });
+    });
+    loaded.on("download-progress", ({ percent }) => {
+      if (state.status === "downloading") set({ percent: Math.round(percent) });
+    });
+    loaded.on("update-downloaded", ({ version, downloadedFile }) => {
+      if (windows) loaded.autoInstallOnAppQuit = false;
+      void take(version, downloadedFile);
+    });
+    loaded.on("error", (error) => {
+      if (codeOf(error) === "ERR_UPDATER_INVALID_SIGNATURE") poison();
+      else if (state.status === "downloading" && !staging) downloadFailed();
+      else if (!staging) checkFailed(error);
+    });
+    return loaded;
+  }
+
+  function checkFailed(error: unknown): void {
+    if (state.status !== "checking") return; // said already, or switched off meanwhile
+    const isPublished = !UNPUBLISHED_CODES.includes(codeOf(error));
+    set({ status: "error", error: isPublished ? CHECK_FAILED : NOTHING_PUBLISHED });
+  }
+
+  function downloadFailed(): void {
+    if (state.status === "downloading") set({ status: "error", error: DOWNLOAD_FAILED });
+  }
+
+  function poison(): void {
+    set({ status: "error", error: NOT_SIGNED, poisoned: true });
+  }
+
+  // ---- fetching, checking and staging -------------------------------------------------------------------------------
+
+  function downloadWhenIdle(): void {
+    stopBusyRetry?.();
+    stopBusyRetry = null;
+    void download();
+    if (state.status === "available" && !state.poisoned) {
+      stopBusyRetry = clock.after(BUSY_RETRY_MS, downloadWhenIdle);
+    }
+  }
+
+  async function download(): Promise<UpdateState> {
+    const mayStart = state.enabled && state.status === "available" && !state.poisoned;
+    if (!framework || !mayStart || deps.isBusy()) return state;
+    stopBusyRetry?.();
+    stopBusyRetry = null;
+    if (windows) framework.autoInstallOnAppQuit = false; // the installer it would run is about to change
+    set({ status: "downloading", percent: 0 });
+    await framework.downloadUpdate().catch(downloadFailed);
+    return state;
+  }
+
+  async function take(version: string, file: string): Promise<void> {
+    if (!isNewer(version, deps.version)) return void set({ status: "current", version: null });
+    const isSigned = feed && (await isSignedRelease(file, { feed, publicKey, fetch: deps.fetch }));
+    if (!isSigned || state.poisoned) return poison();
+    if (!state.enabled) return void set({ status: "disabled" });
+    if (windows) {
+      if (framework && !openInstallAtQuit(framework)) {
+        console.warn("[updater] quit_install_unavailable");
+      }
+      return void set({ status: "ready", version });
+    }
+    if (!deps.nativeUpdater) return void set({ status: "ready", version });
+    staging?.end();
+    const own = stageWithSystem(deps.nativeUpdater, clock);
+    staging = own;
+    const problem = await own.problem;
+    if (staging !== own) return;
+    staging = null;
+    if (!state.enabled) return;
+    if (problem) set({ status: "error", error: NOT_INSTALLED, detail: problem });
+    else set({ status: "ready", version });
+  }
+
+  return {
+    state: () => state,
+    check,
+    download,
+    feedUrl: feed,
+
+    markRequired(given) {
+      const minClient = typeof given === "string" && /^\d+\.\d+\.\d+$/.test(given) ? given : null;
+      if (state.required?.minClient !== minClient) {
+        const { error, detail } = state;
+        set({ error, ...(detail && { detail }), required: { minClient } });
+      }
+      const isSettled = ["idle", "current", "error"].includes(state.status);
+      const mayLook = state.enabled && feed && !state.poisoned && isSettled;
+      if (mayLook && hasPassed(lookedAt, REQUIRED_RECHECK_MS)) {
+        lookedAt = clock.now();
+        void check(true);
+      }
+      return state;
+    },
+
+    setEnabled(on) {
+      if (on === state.enabled) return;
+      if (on) {
+        set({ enabled: true, status: feed ? "idle" : "inert" });
+        if (isScheduled) recheckIn(RECHECK_MS);
+        return;
+      }
+      stopTimers();
+      // What is staged on Windows runs at quit only as long as this is open.
+      if (windows && framework) framework.autoInstallOnAppQuit = false;
+      set({ enabled: false, status: "disabled", version: null });
+    },
+
+    installNow() {
+      if (state.poisoned) {
+        console.warn("[updater] refusing install: signature verification failed");
+        return false;
+      }
+      if (state.status !== "ready" || !framework || deps.isBusy()) return false;
+      try {
+        framework.quitAndInstall(windows, true);
+        return true;
+      } catch {
+        return false;
+      }
+    },
+
+    stop() {
+      stopTimers();
+      staging?.end();
+      staging = null;
+      power.removeListener("resume", onWake);
+    },
+  };
+
+  function stopTimers(): void {
+    stopRecheck?.();
+    stopBusyRetry?.();
+    stopRecheck = null;
+    stopBusyRetry = null;
+  }
+}
+
+/** Both "x.y.z"; whatever else is not newer. */
+export function isNewer(offered: unknown, running: string): boolean {
+  const [theirs, ours] = [offered, running].map((version) =>
+    /^\d+\.\d+\.\d+$/.test(String(version)) ? String(version).split(".").map(Number) : null,
+  );
+  if (!theirs || !ours) return false;
+  const at = theirs.findIndex((part, index) => part !== ours[index]);
+  return at >= 0 && (theirs[at] ?? 0) > (ours[at] ?? 0);
+}
+
+function codeOf(error: unknown): unknown {
+  return typeof error === "object" && error !== null && "code" in error ? error.code : undefined;
+}

@@ -2,7 +2,7 @@
  * NAME     signature: whether a downloaded update was signed by whoever releases this app
  * PURPOSE  the transport proves where bytes came from, this proves who made them
  * SCOPE    verifyUpdateSignature, UPDATE_PUBLIC_KEY_HEX
- * NOTES    the key is the public half; `tools/release-key.mjs` makes a new pair, whose private half never comes here
+ * NOTES    the key is the public half; `tools/package/release-key.mjs` makes a new pair, whose private half never comes here
  */
 import { createPublicKey, type KeyObject, verify } from "node:crypto";
 import { readFile } from "node:fs/promises";

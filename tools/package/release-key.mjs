@@ -1,4 +1,4 @@
-// `node tools/release-key.mjs PRIVATE.pem`: a new pair of keys for signing releases. The private half goes into the file,
+// `node tools/package/release-key.mjs PRIVATE.pem`: a new pair of keys for signing releases. The private half goes into the file,
 // which belongs in a safe and never in this project; the public half is printed for app/src/services/updater/signature.ts.
 // Copies of the app that are out there trust the old key: ship a build with the new one first, signed with the old.
 import { generateKeyPairSync } from "node:crypto";

@@ -1,0 +1,63 @@
+// What an installed Ottervale is made of, for electron-builder. `npm run package` reads it; so does the journey that starts
+// the app from nothing but these files.
+//   OTTERVALE_FEED             https address of the folder with the releases; without it the app never looks for updates
+//   OTTERVALE_RELEASE_KEY      file with the private key that signs them; needed with a feed
+//   OTTERVALE_PUBLISHER        name on the Windows certificate, which the installer of every update must carry
+//   OTTERVALE_CHANNEL=staging  a build for testers, with OTTERVALE_STAGING_GATE
+import { signReleases } from "./sign-releases.mjs";
+
+/** Folders of the built tree. What else is in there serves development alone. */
+export const SHIPPED = ["bridge", "native", "renderer", "src"];
+
+const { OTTERVALE_FEED: feed, OTTERVALE_PUBLISHER: publisher, ...env } = process.env;
+const isStaging = env.OTTERVALE_CHANNEL === "staging";
+const name = isStaging ? "Ottervale Staging" : "Ottervale";
+
+export default {
+  appId: isStaging ? "app.ottervale.staging" : "app.ottervale.desktop",
+  productName: name,
+  artifactName: `${name.replace(" ", "-")}-\${version}-\${arch}.\${ext}`,
+  directories: { output: "releases", buildResources: "tools/package" },
+  files: [
+    "package.json",
+    { from: "dist", to: ".", filter: [...SHIPPED.map((folder) => `${folder}/**/*`), "!**/*.map"] },
+  ],
+  // The system starts no program inside the archive.
+  asar: true,
+  asarUnpack: ["native/**/*"],
+  extraMetadata: {
+    main: "src/main/index.js",
+    ...(isStaging && {
+      ottervaleChannel: "staging",
+      ottervaleStagingGate: env.OTTERVALE_STAGING_GATE,
+    }),
+  },
+  // The reserved name stands for "no feed".
+  publish: { provider: "generic", url: feed || "https://updates.invalid/" },
+  afterAllArtifactBuild: ({ artifactPaths }) => (feed ? signReleases(artifactPaths) : []),
+
+  mac: {
+    category: "public.app-category.productivity",
+    minimumSystemVersion: "13.0",
+    // The system's updater takes the zip, people the disk image.
+    target: ["dmg", "zip"].map((target) => ({ target, arch: ["arm64", "x64"] })),
+    hardenedRuntime: true,
+    entitlements: "tools/package/entitlements.plist",
+    entitlementsInherit: "tools/package/entitlements.plist",
+    extendInfo: {
+      NSMicrophoneUsageDescription:
+        "Ottervale listens while you hold its keys, and in calls when you agree.",
+      NSAudioCaptureUsageDescription:
+        "Ottervale hears the other side of a call when you agree to notes.",
+      NSAppleEventsUsageDescription: "Ottervale works in your other apps when you ask it to.",
+      NSCalendarsFullAccessUsageDescription:
+        "Ottervale looks at your calendar to know when a call begins.",
+    },
+  },
+  win: {
+    target: [{ target: "nsis", arch: ["x64"] }],
+    ...(publisher && { signtoolOptions: { publisherName: publisher } }),
+  },
+  // In the user's own folder: an update needs no administrator.
+  nsis: { oneClick: true, perMachine: false, deleteAppDataOnUninstall: false },
+};

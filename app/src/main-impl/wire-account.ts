@@ -33,6 +33,7 @@ import { writeFileWhole } from "#main/shared/write-file.ts";
 import { _adoptCloudPrefs, _leaveAccountNamespace } from "./account-switch.ts";
 import { _errorPayload, _tellUpdateCard } from "./refusal-payload.ts";
 import type { Root } from "./root.ts";
+import type {} from "./wire-models.ts";
 
 declare module "./state.ts" {
   interface Services {
@@ -77,6 +78,7 @@ export async function onReady(root: Root): Promise<void> {
       services.noteUpdateRequired?.({ code: "client_update_required", minClient }),
   });
   services.auth = auth;
+  services.modelAccount = auth;
   services.accountId = () => auth.accountId();
   wireLanes(root, auth);
 

@@ -186,6 +186,16 @@ export function onLoad(root: Root): void {
   });
 }
 
+export function onReady({ services }: Root): void {
+  services.liveSettings?.onSaved(({ keys, after }) => {
+    const looks = (["moxelSkin", "moxelLook", "moxelSize", "moxelLife"] as const).filter((key) =>
+      keys.includes(key),
+    );
+    if (looks.length === 0) return;
+    services.overlays?.residentChanged(Object.fromEntries(looks.map((key) => [key, after[key]])));
+  });
+}
+
 export function onWindow({ services }: Root): void {
   services.overlays?.armMoxelOverlayDisplayListeners();
   services.overlays?.armOverlayLayerWatch();

@@ -4,6 +4,7 @@
  * SCOPE    services.updater; busy, where other domains say what a restart would cut
  */
 import type { UpdateState } from "#bridge/types/update.ts";
+import { platform } from "#main/platform/index.ts";
 import { feedAddress } from "#main/services/updater/feed.ts";
 import { loadFramework } from "#main/services/updater/framework.ts";
 import { registerUpdatesIpc } from "#main/services/updater/ipc/updates.ts";
@@ -17,22 +18,20 @@ const READY_CARD_MS = 30_000;
 
 declare module "./state.ts" {
   interface Services {
-    /** "squirrel-mac", or "nsis" for a Windows installer; the platform's own word. */
-    updateFlavour: () => string | null;
     /** The app menu has an update item. */
     updateStateChanged: (state: UpdateState) => void;
   }
 }
 
-export function onLoad({ services }: Root): void {
-  services.busy = {};
+export function onLoad({ services, state }: Root): void {
+  services.busy = { answer: () => state.busy };
 }
 
 export function onReady(root: Root): void {
   const { shell, services, clock } = root;
   const updater = createUpdater({
     isBusy: () => _whyBusy(root) !== null,
-    flavour: services.updateFlavour?.() ?? (process.platform === "win32" ? "nsis" : null),
+    flavour: platform().updates.flavour(),
     onState: (state) => tell(root, state),
     feed: feedAddress(),
     version: shell.app.getVersion(),

@@ -426,6 +426,8 @@ export interface StorageArea {
   /** Which file a path is on disk; compared whole, never taken apart. */
   fileIdentity(path: string): string | null;
 }
+/** Squirrel stages a build by itself; on Windows an installer runs at quit. */
+export type UpdateFlavour = "squirrel-mac" | "nsis";
 export interface UpdatesArea {
-  flavour(): string | null;
+  flavour(): UpdateFlavour | null;
 }

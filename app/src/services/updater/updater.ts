@@ -6,6 +6,7 @@
  *          refused signature nothing is installed until the app was started anew.
  */
 import type { UpdateState } from "#bridge/types/update.ts";
+import type { UpdateFlavour } from "#main/platform/types.ts";
 import type { Clock } from "#main/shared/clock.ts";
 import type { NativeUpdater, Power } from "#main/shell/contract.ts";
 import { openInstallAtQuit, prepareFramework, type UpdateFramework } from "./framework.ts";
@@ -39,8 +40,8 @@ const UNPUBLISHED_CODES: readonly unknown[] = [
 export interface UpdaterDeps {
   /** Work is under way that a download or a restart would harm. */
   isBusy: () => boolean;
-  /** "nsis": a Windows installer. Any other takes the way of macOS. */
-  flavour: string | null;
+  /** Any other than "nsis" takes the way of macOS. */
+  flavour: UpdateFlavour | null;
   onState: (state: UpdateState) => void;
   /** The cleaned address; null for a build without a feed, which never connects to anything. */
   feed: string | null;

@@ -1,0 +1,103 @@
+import { mkdtempSync, readdirSync, readFileSync, rmSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { type Browser, chromium } from "playwright";
+import { afterAll, beforeAll, expect, test } from "vitest";
+import { type Gateway, startGateway } from "#dev/gateway/server.ts";
+import { launchApp, type RunningApp } from "#dev/shell/launch.ts";
+
+// A person with two computers and one account.
+const ADDRESS = "ada@ottervale.example";
+const computers = ["home", "work"].map((name) => mkdtempSync(join(tmpdir(), `ottervale-${name}-`)));
+const [home = "", work = ""] = computers;
+const running = new Set<RunningApp>();
+let gateway: Gateway;
+let browser: Browser;
+
+beforeAll(async () => {
+  gateway = await startGateway();
+  browser = await chromium.launch({
+    executablePath: process.env["OTTERVALE_CHROMIUM"] ?? "/usr/bin/chromium",
+    args: process.getuid?.() === 0 ? ["--no-sandbox"] : [],
+  });
+});
+afterAll(async () => {
+  for (const app of running) await app.quit();
+  await browser.close();
+  await gateway.close();
+  for (const folder of computers) rmSync(folder, { recursive: true, force: true, maxRetries: 5 });
+});
+
+async function start(data: string): Promise<RunningApp> {
+  const env = { QRX_GATEWAY_URL: gateway.origin, QRX_SITE_URL: gateway.origin };
+  const app = await launchApp({ data, env });
+  running.add(app);
+  return app;
+}
+async function quit(app: RunningApp): Promise<void> {
+  await app.quit();
+  running.delete(app);
+}
+const ask = (app: RunningApp, member: string) => app.evaluate("index.html", `ov.${member}`);
+const preferences = () => gateway.accounts.accountOf(ADDRESS).preferences;
+
+test("she signs in through her browser, and is still signed in after a restart", async () => {
+  let app = await start(home);
+  expect(await ask(app, "authStatus()")).toEqual({ signedIn: false, email: null });
+  await app.evaluate(
+    "index.html",
+    `ov.on("auth:pending", ({ confirmCode }) => (window.shown = confirmCode));
+     ov.authSignIn().then((answer) => (window.answer = answer)); 0`,
+  );
+  const shown = await app.waitFor("index.html", "window.shown");
+  const [address = ""] = await app.opened();
+
+  const page = await browser.newPage();
+  await page.goto(address);
+  expect((await page.locator("kbd").allTextContents()).join("")).toBe(shown);
+  await page.getByLabel("Email address").fill(ADDRESS);
+  await page.getByRole("button").click();
+  await page.getByLabel("Code").fill(gateway.accounts.mails.at(-1)?.code ?? "");
+  await page.getByRole("button").click();
+  await page.getByText("You can close this tab and return to Ottervale.").waitFor();
+
+  expect(await app.waitFor("index.html", "window.answer")).toEqual({ ok: true, email: ADDRESS });
+  await quit(app);
+  app = await start(home);
+  expect(await ask(app, "authStatus()")).toMatchObject({ signedIn: true, email: ADDRESS });
+  expect(await ask(app, "authUsage()")).toMatchObject({ ok: true, credits: {} });
+});
+
+test("what she sets at home takes effect there and is there at work", async () => {
+  const [app] = running;
+  if (!app) throw new Error("The app at home is not running.");
+  await ask(app, 'settingsSet({ moxelSkin: "coral", account: { firstName: "Ada" } })');
+  await expect
+    .poll(preferences, { timeout: 10_000 })
+    .toEqual({ moxelSkin: "coral", account: { firstName: "Ada" } });
+
+  const other = await start(work);
+  expect(await ask(other, `authEmailStart("${ADDRESS}")`)).toEqual({ ok: true });
+  const code = gateway.accounts.mails.at(-1)?.code ?? "";
+  expect(await ask(other, `authEmailVerify("${ADDRESS}", "${code}")`)).toMatchObject({ ok: true });
+  expect(await ask(other, "settingsGet()")).toMatchObject({
+    moxelSkin: "coral",
+    account: { firstName: "Ada" },
+  });
+  expect(await ask(other, "authStatus()")).toMatchObject({ signedIn: true, name: "Ada" });
+
+  // Signed out, nothing of hers shows on that computer.
+  expect(await ask(other, "authSignOut()")).toEqual({ ok: true });
+  expect(await ask(other, "settingsGet()")).toMatchObject({ account: {} });
+  expect(await ask(other, "authStatus()")).toEqual({ signedIn: false, email: null });
+});
+
+test("no token lies readable in what either computer keeps", () => {
+  const files = computers.flatMap((folder) =>
+    readdirSync(folder, { recursive: true, withFileTypes: true })
+      .filter((entry) => entry.isFile())
+      .map((entry) => join(entry.parentPath, entry.name)),
+  );
+  expect(files.some((file) => file.endsWith("session.bin"))).toBe(true);
+  expect(files.filter((file) => /otr_|eyJhbGci/.test(readFileSync(file, "latin1")))).toEqual([]);
+});

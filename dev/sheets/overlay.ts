@@ -91,6 +91,56 @@ const sheets: Record<string, Sheet> = {
     caption: "June was your best month. To send this chart, press Share.",
     cards: [question],
   },
+  lesson: {
+    desktop: "evening",
+    lane: "teach",
+    script: () => [
+      "[SHAPE:polygon:500,450;500,560;585,560::turquoise]",
+      "[SHAPE:square:500,450;500,560;400,480:a²:orange]",
+      "[SHAPE:square:500,560;585,560;550,600:b²:yellow]",
+      "[TEXT:650,520:a² + b² = c²:orange]",
+      "[SHAPE:ellipse:715,512;82,26::turquoise]",
+      "[SKETCH:740,570;840,650:M 5 90 C 20 20 40 20 55 60 C 65 30 85 30 95 90:a hill:yellow]",
+      "[MSG:The two squares fill the third.]",
+    ],
+    caption: "The squares on the two short sides fill the one on the long side.",
+  },
+  letter: {
+    desktop: "morning",
+    lane: "point",
+    script: (at) => {
+      const bold = at("Bold");
+      return [
+        "[TARGET:bold:Bold:mark=ring]",
+        `[TEXT:${round(bold.x, bold.y + bold.height + 40)}:makes the chosen words heavier]`,
+        "[TARGET:list:List:mark=underline]",
+      ];
+    },
+    caption: "Choose a few words first. Then press Bold.",
+    skin: "yellow",
+    cards: [
+      {
+        slot: "card",
+        nonce: "drafts",
+        kind: "ask",
+        icon: "info.circle",
+        text: "Delete three old drafts?\nThey can’t be brought back.\n• Courtyard, first try\n• Courtyard, second try\n• Notes to Tom",
+        rows: [
+          { icon: "clock", text: "Courtyard, first try" },
+          { icon: "clips", text: "Courtyard, second try" },
+          { icon: "captions", text: "Notes to Tom" },
+        ],
+        actions: [
+          { id: "delete", label: "Delete", tone: "danger" },
+          { id: "keep", label: "Keep them" },
+        ],
+        toggles: [
+          { id: "job-permit-delete", label: "Empty the bin as well", on: true },
+          { id: "job-permit-send", label: "Tell Tom", on: false },
+        ],
+      },
+    ],
+  },
   working: { desktop: "morning", cards: [job, trouble], skin: "coral" },
 };
 

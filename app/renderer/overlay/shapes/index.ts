@@ -64,25 +64,35 @@ export function paintCrisp(scene: SceneLayer, beat: InkBeat): void {
   finish(scene, beat, group, runs, box);
 }
 
-/** A shape of a lesson: his pen, in an ink that reads on this page. */
+/** A shape of a lesson: his pen, in the colour that the words call it by. */
 function paintFree(scene: SceneLayer, beat: InkBeat): void {
   const { k } = scene;
   const isPolygon = beat.shape === "polygon";
   const runs = isPolygon ? sides(beat.coords, ++shapeSeed) : handMarkRuns(beat, ++shapeSeed, k);
   const box = boxOf(runs.flat());
   if (!box) return;
-  const { hex } = inkFor(skinOfColor(beat.color), pageLumUnder(box));
+  const { hex, isEdged } = penInk(beat, box);
   const group = makeSvg(document, "g", { class: "moxel-free" });
-  for (const run of runs) {
-    const d = isPolygon ? pointsToPath(run) : smoothPath(run);
-    group.append(stroke(d, hex, PEN_LINE_PT * k, "moxel-pen-line"));
+  const lines = runs.map((run) => (isPolygon ? pointsToPath(run) : smoothPath(run)));
+  if (isEdged) {
+    for (const d of lines)
+      group.append(stroke(d, EDGE, (PEN_LINE_PT + 1.4) * k, "moxel-mark-edge", 0.28));
   }
-  if (beat.shape === "arrow") {
-    for (const d of arrowHead(runs[0] ?? [], k)) {
-      group.append(stroke(d, hex, PEN_LINE_PT * k, "moxel-pen-line moxel-mark-head"));
-    }
-  }
+  const heads = beat.shape === "arrow" ? arrowHead(runs[0] ?? [], k) : [];
+  for (const d of lines) group.append(stroke(d, hex, PEN_LINE_PT * k, "moxel-pen-line"));
+  for (const d of heads)
+    group.append(stroke(d, hex, PEN_LINE_PT * k, "moxel-pen-line moxel-mark-head"));
   finish(scene, beat, group, runs, box);
+}
+
+/** On a light page the colour stays and gets an edge, so that a figure's parts can be told apart. */
+function penInk(beat: InkBeat, box: Box): { hex: string; isEdged: boolean } {
+  const skin = skinOfColor(beat.color);
+  const lum = pageLumUnder(box);
+  const own = MARK_SKIN.get(skin);
+  return own && lum >= 0.5
+    ? { hex: own, isEdged: true }
+    : { hex: inkFor(skin, lum).hex, isEdged: false };
 }
 
 function finish(
@@ -102,7 +112,7 @@ function finish(
 function paintSketch(scene: SceneLayer, beat: InkBeat): void {
   const box = boxOf(beat.coords);
   if (!beat.d || !box || !(box.w > 0 && box.h > 0)) return;
-  const { hex } = inkFor(skinOfColor(beat.color), pageLumUnder(box));
+  const { hex } = penInk(beat, box);
   const line = stroke(beat.d, hex, PEN_LINE_PT, "moxel-pen-line");
   line.setAttribute(
     "transform",

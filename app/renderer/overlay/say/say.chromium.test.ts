@@ -1,0 +1,182 @@
+import { page as browser, userEvent } from "vitest/browser";
+import { beforeAll, beforeEach, expect, test } from "vitest";
+import "../../look/tokens.css";
+import "../../look/say.css";
+import "../overlay.css";
+import type { SayCard, SayWork } from "#bridge/types/say.ts";
+import { type OverlayBridge, openOverlayBridge } from "#dev/test-kit/overlay-bridge.ts";
+import { startResident } from "../resident/index.ts";
+import { sayLocalMount, startSay } from "./index.ts";
+import { loadFace } from "../text/measure.ts";
+import { SAY_MOVE_GUARD_MS } from "./reports.ts";
+
+let main: OverlayBridge;
+beforeAll(async () => {
+  await browser.viewport(1280, 800);
+  main = openOverlayBridge();
+  await loadFace();
+  startResident();
+  startSay();
+});
+beforeEach(async () => {
+  await browser.viewport(1280, 800);
+  main.push("overlay:resident", { here: true });
+  main.push("overlay:say-clear", {});
+  main.sent("sayShown");
+});
+
+const question = (nonce: string, more: Partial<SayCard> = {}): SayCard => ({
+  slot: "card",
+  nonce,
+  kind: "ask",
+  icon: "info.circle",
+  text: "Shall I share it?",
+  actions: [
+    { id: "yes", label: "Write it" },
+    { id: "no", label: "Not now" },
+  ],
+  ...more,
+});
+const job = (nonce: string, sub: string): SayWork => ({
+  slot: "work",
+  key: "room",
+  nonce,
+  kind: "progress",
+  lead: "Booking the room",
+  sub,
+  progress: 0.5,
+  actions: [{ id: "stop", label: "Stop" }],
+});
+const cards = () => [...document.querySelectorAll<HTMLElement>(".say-stack > .say-card")];
+const button = (id: string) => {
+  const found = document.querySelector<HTMLElement>(`.say-stack [data-action="${id}"]`);
+  if (!found) throw new Error(`no button ${id}`);
+  return found;
+};
+const atRest = () =>
+  Promise.all(cards().flatMap((card) => card.getAnimations().map((it) => it.finished)));
+const shownRect = () => (main.sent("sayShown") as { rect: Box }[]).at(-1)?.rect;
+const said = () => document.querySelector(".say-sr")?.textContent;
+
+test("a card stands beside him, is said, and its place and buttons are told", async () => {
+  main.push("overlay:say", question("first"));
+  const [card] = cards();
+  const him = document.querySelector(".moxel-resident")?.getBoundingClientRect();
+  expect(card?.className).toContain("tail-br");
+  expect(card?.getBoundingClientRect().right).toBeLessThanOrEqual((him?.left ?? 0) + 16);
+  await expect.poll(said).toBe("Ottervale asks: Shall I share it? Answers: Write it, Not now.");
+
+  const [shown] = main.sent("sayShown") as { rect: Box; buttons: (Box & { id: string })[] }[];
+  expect(shown?.buttons.map(({ id }) => id)).toEqual(["yes", "no"]);
+  await atRest();
+  for (const told of shown?.buttons ?? []) {
+    const real = button(told.id).getBoundingClientRect();
+    expect(Math.abs(real.left - told.x)).toBeLessThan(1);
+    expect(Math.abs(real.top - told.y)).toBeLessThan(1);
+  }
+  await new Promise((done) => setTimeout(done, 700));
+  expect(main.sent("sayShown")).toEqual([]); // nothing moved
+});
+interface Box {
+  x: number;
+  y: number;
+  w: number;
+  h: number;
+}
+
+test("a display that isn't his shows no card", () => {
+  main.push("overlay:resident", { here: false });
+  main.push("overlay:say", question("elsewhere"));
+  expect(cards()).toEqual([]);
+});
+
+test("a tick that changed keeps the focus on its box, without a new card", async () => {
+  const toggles = (on: boolean) => [{ id: "job-permit-send", label: "Send the email", on }];
+  main.push("overlay:say", question("ticks", { toggles: toggles(false) }));
+  await expect.poll(said).toContain("Shall I share it?");
+  const region = document.querySelector(".say-sr");
+  if (region) region.textContent = "quiet";
+  button("job-permit-send").focus();
+  main.push("overlay:say", question("ticks", { toggles: toggles(true) }));
+  expect(document.activeElement).toBe(button("job-permit-send"));
+  expect(document.activeElement?.getAttribute("aria-checked")).toBe("true");
+  expect(getComputedStyle(cards()[0] ?? document.body).animationName).toBe("none");
+  await new Promise((done) => setTimeout(done, 100));
+  expect(said()).toBe("quiet");
+});
+
+test("how a button was pressed is told, and Escape closes only what may be closed", async () => {
+  main.push("overlay:say", question("press"));
+  button("yes").focus();
+  await userEvent.keyboard("{Enter}");
+  await new Promise((done) => setTimeout(done, 450));
+  button("no").click();
+  await userEvent.click(button("no"));
+  expect(main.sent("overlaySayAnswer")).toEqual([
+    { nonce: "press", id: "yes", via: "keyboard" },
+    { nonce: "press", id: "no", via: "assistive" },
+    { nonce: "press", id: "no", via: "pointer" },
+  ]);
+  await userEvent.keyboard("{Escape}");
+  expect(main.sent("overlaySayDismiss")).toEqual([]);
+
+  const notice = question("notice", { kind: "error", actions: [], dismissible: true });
+  main.push("overlay:say", notice);
+  document.querySelector<HTMLElement>(".say-close")?.focus();
+  await userEvent.keyboard("{Escape}");
+  expect(main.sent("overlaySayDismiss")).toEqual([{ nonce: "notice" }]);
+});
+
+test("a question that asks for it takes the focus as a whole, so that no key answers it by accident", () => {
+  main.push("overlay:say", question("heard", { a11yFocus: true }));
+  expect(document.activeElement).toBe(cards()[0]);
+});
+
+test("a job is updated in its place; clearing main's items leaves the page's own", () => {
+  main.push("overlay:say", question("over"));
+  main.push("overlay:say", job("a", "Step 1"));
+  main.push("overlay:say", job("a", "Step 2"));
+  const own = document.createElement("section");
+  own.textContent = "Drag over the part you want to ask about.";
+  sayLocalMount("hint", own, "info");
+  const words = cards().map((card) => card.textContent);
+  expect(words).toHaveLength(3);
+  expect(words[0]).toContain("Step 2");
+  expect(words.at(-1)).toContain("Shall I share it?"); // next to him
+  main.push("overlay:say-clear", {});
+  expect(cards()).toEqual([own]);
+  own.remove();
+});
+
+test("a card that jumps still counts where it was for a moment", async () => {
+  main.push("overlay:say", question("jump"));
+  const before = shownRect();
+  await browser.viewport(1280, 600);
+  window.dispatchEvent(new Event("resize"));
+  const covering = shownRect();
+  if (!before || !covering) throw new Error("both places are told");
+  expect(covering.y + covering.h).toBe(before.y + before.h);
+  expect(covering.h).toBeGreaterThan(before.h + 32);
+  const settled = { ...before, y: covering.y };
+  await expect.poll(shownRect, { timeout: SAY_MOVE_GUARD_MS + 1000 }).toEqual(settled);
+});
+
+test("an answer scrolled out of a tall stack is not offered to a click", async () => {
+  await browser.viewport(1280, 200);
+  const rows = Array.from({ length: 8 }, (_, i) => ({ icon: "clock", text: `Row ${i}` }));
+  main.push("overlay:say", question("tall", { rows }));
+  const [shown] = main.sent("sayShown") as { rect: Box; buttons: unknown[] }[];
+  expect(shown?.buttons).toEqual([]);
+  expect(shown?.rect.h).toBeLessThanOrEqual(200);
+});
+
+test("the full words open outside the card and leave its answers where they are", async () => {
+  main.push("overlay:say", question("detail", { detail: "Moxel opens Mail and writes to Priya." }));
+  await atRest();
+  const before = button("yes").getBoundingClientRect().top;
+  await userEvent.click(document.querySelector(".say-info") ?? document.body);
+  const detail = document.querySelector(".say-detail")?.getBoundingClientRect();
+  expect(detail?.height).toBeGreaterThan(20);
+  expect(detail?.bottom).toBeLessThanOrEqual(cards()[0]?.getBoundingClientRect().top ?? 0);
+  expect(button("yes").getBoundingClientRect().top).toBeCloseTo(before, 0);
+});

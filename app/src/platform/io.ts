@@ -19,7 +19,7 @@ import { appRoot, resourcesPath } from "#main/shared/app-root.ts";
 import { isRealPackaged } from "#main/shared/build-policy.ts";
 import { type Clock, systemClock } from "#main/shared/clock.ts";
 import type { Shell } from "#main/shell/contract.ts";
-import type { Reason, Runner, RunOptions } from "./types.ts";
+import type { Reason, Refusal, Runner, RunOptions } from "./types.ts";
 
 export interface PlatformIo {
   /** Without its members where there is no desktop shell, or not yet. Asked at each use. */
@@ -111,7 +111,16 @@ export function runFailure(error: unknown): RunFailure {
     (text("syscall").startsWith("spawn") || String(code).startsWith("ERR_INVALID"))
   )
     return { reason: "spawn-failed", ...rest };
-  if (code === "ETIMEDOUT" || (read("killed") === true && typeof code !== "string"))
-    return { reason: "timeout", ...rest };
+  if (code === "ETIMEDOUT" || read("killed") === true) return { reason: "timeout", ...rest };
   return { reason: "failed", ...rest };
+}
+
+/** For a method that says only whether the program ran. */
+export function failedRun(error: unknown): Refusal {
+  const { reason, message } = runFailure(error);
+  return {
+    ok: false,
+    reason: reason === "spawn-failed" ? reason : "failed",
+    ...(message ? { detail: message } : {}),
+  };
 }

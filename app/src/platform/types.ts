@@ -355,7 +355,7 @@ export interface AppsArea {
 
 export type PdfRead =
   /** 0 read, 4 locked, another number another failure, null ended at its limits. */
-  { ok: true; code: number | null; stdout: Buffer } | { ok: false; reason: Reason };
+  { ok: true; code: number | null; stdout: string } | { ok: false; reason: Reason };
 /** In place of what the area finds itself. */
 export interface PdfOptions {
   reader?: string | null;

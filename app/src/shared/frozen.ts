@@ -17,4 +17,6 @@ export const FROZEN = Object.freeze({
   keepTagLabel: "ottervale-vault-keep-v1",
   /** Leads the account id when its folder is named. */
   accountFolderLabel: "ottervale-account-namespace-v1\0",
+  /** Names the macOS login agent, and with it its file; begins as the app's bundle id does. */
+  loginAgentLabel: "app.ottervale.session",
 });

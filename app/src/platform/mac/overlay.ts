@@ -1,0 +1,104 @@
+/**
+ * NAME     overlay: the notch, the Dock and the desktop's own events on macOS
+ * PURPOSE  tells the overlay windows how this desktop differs from others, and starts the helper that draws the notch
+ * SCOPE    createOverlay
+ */
+import { accessSync, constants } from "node:fs";
+import { helperPath } from "#main/shared/helper-path.ts";
+import { NO_INSETS } from "../contract.ts";
+import { type PlatformIo, runFailure } from "../io.ts";
+import type { LooseRect, OverlayArea } from "../types.ts";
+import { overlayAddon } from "./addons.ts";
+
+const HELPER = "notch-helper";
+/** Black at alpha 1/255. The window server keeps a wholly clear window off a full-screen app's Space for seconds. */
+const START_BACKGROUND = "#01000000";
+
+export function createOverlay(io: PlatformIo): OverlayArea {
+  const notchBinaryPath = () => helperPath(HELPER, io);
+  return {
+    notchBinaryPath,
+    spawnNotch() {
+      const path = notchBinaryPath();
+      const refused = (why: "binary-missing" | "spawn-failed", error: unknown) =>
+        ({ child: null, why, path, detail: runFailure(error).message }) as const;
+      try {
+        accessSync(path, constants.X_OK);
+      } catch (error) {
+        return refused("binary-missing", error);
+      }
+      if (io.verify(path) !== true) return { child: null, why: "integrity", path };
+      try {
+        return { child: io.spawn(path, [], { stdio: "pipe" }), why: null, path };
+      } catch (error) {
+        return refused("spawn-failed", error);
+      }
+    },
+    onWorkspace(name, cb) {
+      try {
+        return (
+          io
+            .shell()
+            .systemPreferences?.subscribeWorkspaceNotification(name, (event, userInfo) =>
+              cb(event, userInfo),
+            ) ?? null
+        );
+      } catch {
+        return null;
+      }
+    },
+    reduceMotion() {
+      try {
+        return io.shell().systemPreferences?.getAnimationSettings().prefersReducedMotion === true;
+      } catch {
+        return false;
+      }
+    },
+    async showInDock(icon) {
+      const dock = io.shell().app?.dock;
+      if (!dock) return { ok: false, reason: "unsupported" };
+      try {
+        await dock.show();
+      } catch {
+        return { ok: false, reason: "failed" };
+      }
+      try {
+        if (icon) dock.setIcon(icon);
+      } catch {
+        // the tile is there with its usual picture
+      }
+      return { ok: true };
+    },
+    notchSurface: () => "helper",
+    awaySignal: () => "app",
+    homeAtBoot: () => "addon",
+    drawsVia: () => "addon",
+    bandTable: () => "ladder",
+    startBackground: () => START_BACKGROUND,
+    panelBackdrop: () => null,
+    workAreaInsets: (_bounds) => NO_INSETS,
+    screenFrame(display) {
+      if (!display) return null;
+      const { x, y, width, height } = display.bounds;
+      return [x, y, width, height].every(Number.isFinite) ? { x, y, width, height } : null;
+    },
+    fillsDisplay(window, display) {
+      const [ours, its] = [edgesOf(window), edgesOf(display)];
+      if (!ours || !its) return false;
+      return ours.every((edge, i) => Math.abs(edge - (its[i] ?? Number.NaN)) <= 1);
+    },
+    // A window as large as the screen hides neither the Dock nor the menu bar here.
+    markNotFullscreen: (_handle) => Promise.resolve({ ok: true }),
+    bringFront: (_handle) => Promise.resolve({ ok: false, reason: "unsupported" }),
+    watchOutsideClose: (_window, _quit) => false,
+    nativeOverlay: () => overlayAddon(io),
+  };
+}
+
+/** Left, top, right, bottom. */
+function edgesOf(rect: LooseRect | null): number[] | null {
+  const { x = Number.NaN, y = Number.NaN, width, height, w = width, h = height } = rect ?? {};
+  if (!(Number(w) > 0 && Number(h) > 0)) return null;
+  const edges = [x, y, x + Number(w), y + Number(h)];
+  return edges.every(Number.isFinite) ? edges : null;
+}

@@ -1,0 +1,105 @@
+/**
+ * NAME     start-at-login: the agent that starts the app when the user logs in to macOS
+ * PURPOSE  the agent names a fixed program, so only a copy that will still be there tomorrow may install it
+ * SCOPE    createStartAtLogin
+ * NOTES    loading the agent starts the app at once; that second copy finds the first and leaves
+ */
+import { existsSync, mkdirSync, rmSync, writeFileSync } from "node:fs";
+import { homedir } from "node:os";
+import { join } from "node:path";
+import { FROZEN } from "#main/shared/frozen.ts";
+import type { PlatformIo } from "../io.ts";
+import type { AppsArea } from "../types.ts";
+
+/** macOS runs an app that was never moved from its download out of a folder that goes away when it quits. */
+const TRANSLOCATED = /\/AppTranslocation\//;
+
+type Io = Pick<PlatformIo, "shell" | "runSync" | "appRoot" | "env">;
+
+interface ThisProcess {
+  platform: string;
+  execPath: string;
+  defaultApp?: boolean | undefined;
+}
+
+export function createStartAtLogin(
+  io: Io,
+  { platform, execPath, defaultApp }: ThisProcess = process,
+): AppsArea["startAtLogin"] {
+  const folder = join(io.env["HOME"] || homedir(), "Library", "LaunchAgents");
+  const file = join(folder, `${FROZEN.loginAgentLabel}.plist`);
+
+  function staysHere(): boolean {
+    if (TRANSLOCATED.test(execPath)) return false;
+    const { app } = io.shell();
+    if (!app?.isPackaged || defaultApp) return true;
+    try {
+      return app.isInApplicationsFolder();
+    } catch {
+      return false;
+    }
+  }
+
+  function install(): void {
+    const appPath = io.shell().app?.getAppPath() ?? io.appRoot;
+    mkdirSync(folder, { recursive: true });
+    writeFileSync(file, agent(appPath === execPath ? [execPath] : [execPath, appPath]));
+    io.runSync("launchctl", ["load", "-w", file]);
+  }
+
+  function uninstall(): void {
+    try {
+      io.runSync("launchctl", ["unload", file]);
+    } catch {
+      // it was not loaded
+    }
+    rmSync(file, { force: true });
+  }
+
+  return async (op) => {
+    if (op === "get") return { ok: true, on: existsSync(file) };
+    if (typeof op?.on !== "boolean") return { ok: false, reason: "failed", detail: "bad-op" };
+    if (op.on && platform !== "darwin") return { ok: false, reason: "unsupported" };
+    if (op.on && !staysHere())
+      return { ok: false, reason: "failed", detail: "not-in-applications" };
+    try {
+      if (op.on) install();
+      else uninstall();
+      return { ok: true };
+    } catch {
+      return op.on ? { ok: false, reason: "failed", detail: "install-failed" } : { ok: true };
+    }
+  };
+}
+
+function agent(command: readonly string[]): string {
+  const words = command.map((word) => `\n    <string>${escaped(word)}</string>`).join("");
+  return `<?xml version="1.0" encoding="UTF-8"?>
+<!DOCTYPE plist PUBLIC "-//Apple//DTD PLIST 1.0//EN" "http://www.apple.com/DTDs/PropertyList-1.0.dtd">
+<plist version="1.0">
+<dict>
+  <key>Label</key>
+  <string>${FROZEN.loginAgentLabel}</string>
+  <key>ProgramArguments</key>
+  <array>${words}
+  </array>
+  <key>RunAtLoad</key>
+  <true/>
+  <key>ThrottleInterval</key>
+  <integer>5</integer>
+  <key>StandardOutPath</key>
+  <string>/dev/null</string>
+  <key>StandardErrorPath</key>
+  <string>/dev/null</string>
+</dict>
+</plist>
+`;
+}
+
+function escaped(text: string): string {
+  return text
+    .replaceAll("&", "&amp;")
+    .replaceAll("<", "&lt;")
+    .replaceAll(">", "&gt;")
+    .replaceAll('"', "&quot;");
+}

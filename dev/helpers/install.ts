@@ -3,6 +3,7 @@
  * PURPOSE  the adapters start them as they start the real ones: a file of that name, run as a program
  * SCOPE    installHelpers
  */
+import { randomUUID } from "node:crypto";
 import { chmod, mkdir, rename } from "node:fs/promises";
 import { join } from "node:path";
 import { projectRoot } from "#dev/shell/project-root.ts";
@@ -41,7 +42,7 @@ export function standInTool(path: string, bin: string): string {
 async function bundle(): Promise<string> {
   const { build } = await import("esbuild");
   const program = join(projectRoot(), ".cache", "helpers", "run.mjs");
-  const fresh = `${program}.${process.pid}.mjs`;
+  const fresh = `${program}.${randomUUID()}.mjs`;
   await build({
     absWorkingDir: projectRoot(),
     entryPoints: ["dev/helpers/run.ts"],
@@ -61,7 +62,7 @@ async function writeLauncher(path: string, name: string, program: string): Promi
   await mkdir(join(path, ".."), { recursive: true });
   const quote = (word: string) => `'${word.replaceAll("'", "'\\''")}'`;
   const words = [process.execPath, program, name].map(quote).join(" ");
-  const fresh = `${path}.${process.pid}`;
+  const fresh = `${path}.${randomUUID()}`;
   writeFileWhole(fresh, `#!/bin/sh\nexec ${words} "$@"\n`);
   await chmod(fresh, 0o755);
   await rename(fresh, path);

@@ -41,10 +41,13 @@ const shot = text(values.shot);
 const isWatched = !values.headless && !shot && !process.send;
 
 const platform = text(values.platform) === "darwin" ? "darwin" : "win32";
+const helpers = inApp("native", "bin");
+process.env["OTTERVALE_PLATFORM"] ??= platform;
+process.env["OTTERVALE_TOOLS"] ??= join(helpers, "tools");
 const desk = await openDesktop({
   scene: text(values.scene),
   system: platform === "darwin" ? "mac" : "windows",
-  helpers: inApp("native", "bin"),
+  helpers,
 });
 const microphone = text(values.microphone);
 const dev = await createShell({

@@ -24,6 +24,7 @@ import type { Reason, Refusal, Runner, RunOptions } from "./types.ts";
 export interface PlatformIo {
   /** Without its members where there is no desktop shell, or not yet. Asked at each use. */
   shell: () => Partial<Shell>;
+  /** Throws when the program does not start. */
   spawn: (program: string, args: readonly string[], options?: SpawnOptions) => ChildProcess;
   run: Runner;
   /** Throws for a failed run; the error's `stdout` holds what was printed. */
@@ -44,7 +45,7 @@ export type PlatformDeps = Partial<PlatformIo>;
 export function systemIo(deps: PlatformDeps = {}): PlatformIo {
   return {
     shell: () => ({}),
-    spawn: (program, args, options = {}) => spawn(toolAt(program), args, options),
+    spawn: start,
     run: (program, args, options = {}) =>
       new Promise((resolve, reject) => {
         execFile(
@@ -70,6 +71,14 @@ export function systemIo(deps: PlatformDeps = {}): PlatformIo {
     env: process.env,
     ...deps,
   };
+}
+
+/** The runtime tells of a failed start later, by an event that ends the app when nobody listens. */
+function start(program: string, args: readonly string[], options: SpawnOptions = {}): ChildProcess {
+  const child = spawn(toolAt(program), args, options);
+  if (child.pid !== undefined) return child;
+  child.on("error", () => undefined);
+  throw Object.assign(new Error(`${program} did not start`), { syscall: "spawn" });
 }
 
 function toolAt(program: string): string {

@@ -316,6 +316,18 @@ export interface StatedFile {
   full: string;
   stat: { size: number; blocks: number };
 }
+/** One app as this system has it. */
+export interface AppRow {
+  readonly name: string;
+  /** The names that the system's start list shows for it. */
+  readonly start: readonly string[];
+  /** In lower case; the one it is opened by leads. */
+  readonly ids: readonly string[];
+  /** Further words people say for it. */
+  readonly said: readonly string[];
+  /** Stands for whichever browser the user made the default. */
+  readonly defaultBrowser?: boolean;
+}
 export interface AppsArea {
   openById(id: string): Answer;
   /** `app` is null only when this computer surely has no such app. */
@@ -323,8 +335,8 @@ export interface AppsArea {
     name: string,
     opts?: { home?: string; id?: string },
   ): Answer<{ app: { name: string; id: string } | null }>;
-  /** This system's column of the shared app table; null where the gates' own serves. */
-  appTable(): ReadonlyMap<string, unknown> | null;
+  /** This system's column of the shared app table, null for an app it lacks; null where the gates' own table serves. */
+  appTable(): Readonly<Record<string, AppRow | null>> | null;
   browserIds(): readonly string[] | null;
   ownIds(): readonly string[] | null;
   useOwnAppId(): boolean | null;

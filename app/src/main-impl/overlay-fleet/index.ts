@@ -27,14 +27,14 @@ export interface OverlayEntry {
 
 /** What the fleet asks of the platform. */
 export interface OverlayArea {
-  bandTable(): string;
+  bandTable(): string | null;
   startBackground(): string | null;
   /** Covers a display without reaching past its pixels. */
   screenFrame(display: Display): Rect | null;
   markNotFullscreen(handle: Buffer): unknown;
   /** Answers a subscription, or null where the system tells no such thing. */
   onWorkspace(name: string, heard: (event: unknown, userInfo: unknown) => void): unknown;
-  notchSurface(): "helper" | "panel";
+  notchSurface(): "helper" | "panel" | null;
 }
 
 /** Whoever shows cards on an overlay hears what becomes of its window. */

@@ -1,0 +1,111 @@
+import { writeFileSync } from "node:fs";
+import { expect, onTestFinished, test, vi } from "vitest";
+import { createTestClock } from "#dev/test-kit/clock.ts";
+import { testFolder } from "#dev/test-kit/folder.ts";
+import { simulatedSystem } from "#dev/test-kit/simulated-system.ts";
+import { readLines } from "../lines.ts";
+import { createMacAdapter } from "./index.ts";
+
+vi.setConfig({ testTimeout: 60_000, hookTimeout: 60_000 }); // processes take their time on a busy machine
+
+const simulate = simulatedSystem("mac");
+const folder = testFolder();
+async function mac(scene?: Parameters<typeof simulate>[0]) {
+  const system = await simulate(scene);
+  return { ...system, adapter: createMacAdapter({ ...system.io, clock: createTestClock() }) };
+}
+
+test("the app in front is read, and a reader that fails says how", async () => {
+  const { adapter, fault } = await mac();
+  const read = (timeoutMs = 30_000, signal = new AbortController().signal) =>
+    adapter.screen.axRun(["--scene"], { timeoutMs, signal });
+  expect(await read()).toMatchObject({
+    code: 0,
+    parsed: { app: "com.inkwell.charts", windowTitle: "Visitors.chart" },
+  });
+  await fault("ax-reader", "nonsense");
+  expect(await read()).toMatchObject({ code: 0, parseError: expect.stringContaining("JSON") });
+  await fault("ax-reader", "die");
+  expect(await read()).toMatchObject({ code: null, signal: "SIGKILL" });
+  await fault("ax-reader", "hang");
+  expect(await read(500)).toMatchObject({ code: null, signal: "SIGTERM" });
+  await expect(read(30_000, AbortSignal.timeout(300))).rejects.toThrow(/abort/i);
+});
+
+test("words are typed where the caret is, and the inserter's own refusal is handed on", async () => {
+  const { adapter, desktop, fault } = await mac("evening");
+  desktop.bringToFront(655);
+  const { input } = adapter;
+  await input.injectRun(["--insert"], " नमस्ते 👋");
+  expect(await input.injectRun(["--read"])).toMatchObject({ value: "Ada Winther नमस्ते 👋" });
+  await fault("ax-inject-text", "refuse:secure-field");
+  expect(await input.injectRun(["--insert"], "x")).toEqual({ ok: false, reason: "secure-field" });
+  await fault("ax-inject-text", "nonsense");
+  expect(await input.injectRun(["--insert"], "x")).toMatchObject({ reason: "parse-failed" });
+});
+
+test("keys go to the app in front; a password box holds them back", async () => {
+  const { adapter, desktop } = await mac("evening");
+  desktop.bringToFront(655);
+  desktop.writeClipboard(new Map([["text/plain", Buffer.from("Grace")]]));
+  expect(await adapter.input.postKey("a", { cmd: true })).toEqual({ ok: true });
+  expect(await adapter.input.pasteKeystroke()).toEqual({ ok: true });
+  expect(desktop.focusedField()?.text.value).toBe("Grace");
+  expect(await adapter.input.postKey("f1")).toEqual({ ok: false, reason: "unsupported" });
+  expect(await adapter.input.secureInputHolder()).toEqual({ ok: true, pid: null });
+  const password = desktop.find("Password")?.at ?? { x: 0, y: 0 };
+  desktop.click({ x: password.x + 5, y: password.y + 5 });
+  expect(await adapter.input.secureInputHolder()).toEqual({ ok: true, pid: 655 });
+});
+
+test("an app is opened by its name or id; one that is not on this Mac is told apart", async () => {
+  const { adapter, desktop } = await mac("morning");
+  const { input, apps } = adapter;
+  expect(await input.openTarget({ app: "Accounts" })).toEqual({ ok: true });
+  expect(desktop.state.front?.name).toBe("Accounts");
+  const mail = await apps.findAppByName("Mail");
+  if (!mail.ok || !mail.app) throw new Error("the desktop has Mail");
+  expect(await apps.openById(mail.app.id)).toEqual({ ok: true });
+  expect(desktop.state.front?.name).toBe("Mail");
+  expect(await input.openTarget({ app: "Nowhere" })).toEqual({
+    ok: false,
+    reason: "failed",
+    detail: "not-installed",
+  });
+});
+
+test("the volume is told as macOS tells it, within its time", async () => {
+  const { adapter, desktop, io } = await mac();
+  desktop.setFacts({ muted: true });
+  const volume = () => adapter.sound.outputVolumeRaw();
+  expect(await volume()).toMatchObject({ text: expect.stringContaining("output muted:true") });
+  expect(await adapter.sound.unmuteOutput()).toEqual({ ok: true });
+  await vi.waitFor(() => expect(desktop.facts.muted).toBe(false), { timeout: 30_000 });
+  const clock = createTestClock();
+  const late = createMacAdapter({ ...io, clock }).sound.outputVolumeRaw();
+  await clock.advance(800);
+  expect(await late).toEqual({ ok: false, reason: "timeout" });
+});
+
+test("the notch helper starts, unless its file was changed", async () => {
+  const { adapter, io } = await mac();
+  const { child, why } = adapter.overlay.spawnNotch() ?? {};
+  if (!child?.stdout) throw new Error(`no notch: ${why}`);
+  onTestFinished(() => void child.kill());
+  const lines: string[] = [];
+  readLines(child.stdout, (line) => lines.push(line));
+  child.stdin?.write('{"cmd":"show"}\n');
+  await vi.waitFor(() => expect(lines).toEqual(['{"event":"ready"}']), { timeout: 30_000 });
+  const changed = createMacAdapter({ ...io, verify: () => false });
+  expect(changed.overlay.spawnNotch()).toMatchObject({ child: null, why: "integrity" });
+  expect(await changed.documents.readPdf("/a.pdf")).toEqual({ ok: false, reason: "integrity" });
+  expect(() => changed.video.spawnRender("/bin/true", [])).toThrow("failed its check");
+});
+
+test("what is no PDF is a failed read, not a failure to read", async () => {
+  const { documents } = (await mac()).adapter;
+  writeFileSync(folder("notes.pdf"), "plain words");
+  const read = { ok: true, code: 1, stdout: "" };
+  expect(await documents.readPdf(folder("notes.pdf"))).toEqual(read);
+  expect(documents.readPdfSync(folder("notes.pdf"))).toEqual(read);
+});

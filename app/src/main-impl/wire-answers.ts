@@ -18,6 +18,7 @@ import {
 import type { Root } from "./root.ts";
 import type {} from "./wire-models.ts";
 import type {} from "./wire-overlay.ts";
+import type {} from "./wire-screen.ts";
 import type {} from "./wire-settings.ts";
 
 declare module "./state.ts" {
@@ -26,15 +27,6 @@ declare module "./state.ts" {
     typedTurn: TypedTurnView;
     typedParts: Partial<TypedTurnParts>;
 
-    /** Null when the display has gone; rejects when the screen may not be recorded. */
-    captureScreenshot: (options: {
-      displayId: number;
-      downscale: true;
-      longestEdge: number;
-      jpegQuality?: number;
-      /** Filled in. */
-      meta: { resizeScale?: number };
-    }) => Promise<string | null>;
     /** The chunks of a document that was dropped on the ask box. */
     dropIngest: { getSession(id: string): { chunks: readonly string[] } | null };
     /** Keeps what people type, for whoever completes it. */

@@ -9,6 +9,7 @@ import { createCipheriv, createDecipheriv, randomBytes } from "node:crypto";
 import { readFileSync, renameSync } from "node:fs";
 import { dirname, join } from "node:path";
 import type { Clock } from "#main/shared/clock.ts";
+import { messageOf } from "#main/shared/message-of.ts";
 import { isRecord, parseRecord } from "#main/shared/record.ts";
 import { writeFileWhole } from "#main/shared/write-file.ts";
 import type { SecureStore } from "#main/shell/contract.ts";
@@ -386,10 +387,6 @@ export function readPepper(file: string, sealer: Sealer): PepperRead {
 
 function isAbsent(error: unknown): boolean {
   return error instanceof Error && "code" in error && error.code === "ENOENT";
-}
-
-function messageOf(error: unknown): string {
-  return error instanceof Error ? error.message : String(error);
 }
 
 // ---- entries --------------------------------------------------------------------------------------------------------

@@ -9,6 +9,7 @@ import { appendFileSync, existsSync, mkdirSync, readdirSync, readFileSync, rmSyn
 import { hostname, tmpdir, userInfo } from "node:os";
 import { join } from "node:path";
 import { cutText } from "#main/shared/cut-text.ts";
+import { messageOf } from "#main/shared/message-of.ts";
 import { ALL_EVENTS } from "./events.ts";
 
 export const BREADCRUMB_MAX = 32;
@@ -148,8 +149,4 @@ function dayOf(timestamp: string): string {
 
 function isRecord(value: unknown): value is Record<string, unknown> {
   return typeof value === "object" && value !== null && !Array.isArray(value);
-}
-
-function messageOf(error: unknown): string {
-  return error instanceof Error ? error.message : String(error);
 }

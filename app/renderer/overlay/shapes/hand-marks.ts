@@ -29,7 +29,7 @@ export function handMarkRuns(beat: InkBeat, seed: number, k = 1): Point[][] {
     case "ellipse":
       return loop(a, b[0], b[1], random, wobble);
     case "rect":
-      return softBox(a, b, beat.rx ?? 0, (by) => wobble(by * k), 12 * k);
+      return softBox(a, b, beat.rx ?? 0, (by) => wobble((by * k) / 2), 12 * k);
     case "path":
     case "arrow": {
       if (points.length > 3) return [[...points]];

@@ -30,7 +30,9 @@ declare module "./state.ts" {
 const BUSY_REASONS: readonly BusyReason[] = ["notes", "export", "task", "edit", "answer"];
 const WAIT_CARD_MS = 8_000;
 
-export function _whyBusy({ services }: Pick<Root, "services">): BusyReason | null {
+type Parts = Pick<Root, "services" | "state" | "send" | "shell">;
+
+export function _whyBusy({ services }: Pick<Parts, "services">): BusyReason | null {
   const holds = (reason: BusyReason): boolean => {
     try {
       return services.busy?.[reason]?.() === true;
@@ -42,7 +44,10 @@ export function _whyBusy({ services }: Pick<Root, "services">): BusyReason | nul
 }
 
 /** `tell`: the line goes onto a card or a notice. Settings shows it in its own row. */
-export function _installUpdateNow(root: Root, { tell = false } = {}): RestartAnswer {
+export function _installUpdateNow(
+  root: Omit<Parts, "shell">,
+  { tell = false } = {},
+): RestartAnswer {
   const { services, state, send } = root;
   if (!services.updater) return { ok: false };
   if (services.updater.installNow()) return { ok: true };
@@ -59,7 +64,7 @@ export function _installUpdateNow(root: Root, { tell = false } = {}): RestartAns
 export const UPDATE_ICON = "arrow.down.circle";
 
 /** The gateway refused this build as too old, and the user wants a newer one. */
-export async function _runRequiredUpdate(root: Root): Promise<RequiredUpdateAnswer> {
+export async function _runRequiredUpdate(root: Parts): Promise<RequiredUpdateAnswer> {
   const { updater } = root.services;
   for (let round = 0; round < 2; round += 1) {
     const step = nextUpdateStep(updater?.state());
@@ -84,7 +89,7 @@ export async function _runRequiredUpdate(root: Root): Promise<RequiredUpdateAnsw
   return { ok: false, step: "check" };
 }
 
-async function opensPage({ shell }: Root): Promise<boolean> {
+async function opensPage({ shell }: Pick<Parts, "shell">): Promise<boolean> {
   try {
     await shell.shell.openExternal(new URL(UPDATE_PAGE_PATH, gatewayConfig().siteOrigin).href);
     return true;

@@ -1,0 +1,79 @@
+import { execFileSync, spawnSync } from "node:child_process";
+import {
+  cpSync,
+  existsSync,
+  mkdirSync,
+  mkdtempSync,
+  readdirSync,
+  readFileSync,
+  rmSync,
+  symlinkSync,
+  writeFileSync,
+} from "node:fs";
+import { tmpdir } from "node:os";
+import { dirname, join, relative } from "node:path";
+import { fileURLToPath } from "node:url";
+import { afterAll, beforeAll, expect, test } from "vitest";
+import config, { SHIPPED } from "../../tools/package/config.mjs";
+
+// An installer can be made only on its own system, but what it would hold can be laid out and started anywhere.
+const project = fileURLToPath(new URL("../../", import.meta.url));
+const scratch = mkdtempSync(join(tmpdir(), "ottervale-package-"));
+const installed = join(scratch, "app");
+
+beforeAll(() => {
+  for (const folder of SHIPPED) {
+    const built = join(project, "dist", folder);
+    if (existsSync(built)) cpSync(built, join(installed, folder), { recursive: true });
+  }
+  const manifest: object = JSON.parse(readFileSync(join(project, "package.json"), "utf8"));
+  writeFileSync(
+    join(installed, "package.json"),
+    JSON.stringify({ ...manifest, ...config.extraMetadata }),
+  );
+  const ours = ["ls", "--omit=dev", "--all", "--parseable"];
+  const folders = execFileSync("npm", ours, { cwd: project, encoding: "utf8" }).trim().split("\n");
+  for (const folder of folders.slice(1)) {
+    const link = join(installed, relative(project, folder));
+    mkdirSync(dirname(link), { recursive: true });
+    if (!existsSync(link)) symlinkSync(folder, link);
+  }
+});
+afterAll(() => rmSync(scratch, { recursive: true, force: true, maxRetries: 5 }));
+
+/** In a process of its own, where nothing of the project answers for a file or a package that is missing. */
+const START = `
+  const [shell, people, app] = await Promise.all(process.argv.slice(1, 4).map((file) => import(file)));
+  const [root, data] = process.argv.slice(4);
+  const dev = await shell.createShell({ data, root, log() {}, exited: (code) => process.exit(code) });
+  await (await app.boot(dev.shell)).home;
+  const settings = await people.createPerson(dev).evaluate("index.html", "ov.settingsGet()");
+  console.log("his colour is", settings.moxelSkin);
+  dev.shell.app.quit();
+`;
+
+test("the app starts from nothing but what is packaged, and its window answers", () => {
+  expect(existsSync(join(installed, config.extraMetadata.main))).toBe(true);
+  const shell = ["index.js", "person.js"].map((file) => join(project, "dist/dev/shell", file));
+  const app = join(installed, "src/main-impl/index.js");
+  const data = join(scratch, "data");
+  const { stdout, stderr } = spawnSync(
+    process.execPath,
+    ["--input-type=module", "--eval", START, ...shell, app, installed, data],
+    { encoding: "utf8" },
+  );
+  expect(stdout).toContain("his colour is turquoise");
+  expect(stderr).not.toMatch(/could not be loaded|onLoad failed|onReady failed|Cannot find/);
+});
+
+test("whatever the code looks for beside itself is packaged", () => {
+  const source = join(project, "app/src");
+  const named = readdirSync(source, { recursive: true, encoding: "utf8" })
+    .filter((file) => /(?<!\.test)\.ts$/.test(file))
+    .flatMap((file) => [
+      ...readFileSync(join(source, file), "utf8").matchAll(/\binApp\(\s*"([^"]+)"/g),
+    ])
+    .map(([, folder]) => folder);
+  expect(named).toContain("renderer");
+  expect([...new Set(named)].filter((folder) => !SHIPPED.includes(folder ?? ""))).toEqual([]);
+});

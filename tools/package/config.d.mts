@@ -1,0 +1,3 @@
+export declare const SHIPPED: readonly string[];
+declare const config: { extraMetadata: { main: string } };
+export default config;

@@ -14,7 +14,7 @@ const isStaging = env.OTTERVALE_CHANNEL === "staging";
 const name = isStaging ? "Ottervale Staging" : "Ottervale";
 
 export default {
-  appId: isStaging ? "app.ottervale.staging" : "app.ottervale.desktop",
+  appId: isStaging ? "app.ottervale.staging" : "app.ottervale",
   productName: name,
   artifactName: `${name.replace(" ", "-")}-\${version}-\${arch}.\${ext}`,
   directories: { output: "releases", buildResources: "tools/package" },

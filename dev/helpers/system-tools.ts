@@ -1,8 +1,9 @@
 /**
  * NAME     system-tools: stand in for the few tools of macOS and Windows that act on the desktop
  * PURPOSE  an adapter can open an app, press a key and ask for the volume where those systems are not
- * SCOPE    open, osascript, ioreg; explorer.exe and tasklist.exe. install.ts puts them into `tools`; whoever makes the
- *          adapter's process calls in a development run sends those names there (`standInTool`)
+ * SCOPE    open, osascript, ioreg, pgrep (for VoiceOver); explorer.exe and tasklist.exe. install.ts puts them into
+ *          `tools`; whoever makes the adapter's process calls in a development run sends those names there
+ *          (`standInTool`)
  */
 import { keyName, macKeyCodes } from "#dev/desktop/keys.ts";
 import { print } from "./helper.ts";
@@ -30,6 +31,9 @@ const tools: Record<string, Tool> = {
     return running
       .map(({ name, pid }) => `"${name}.exe","${pid}","Console","1","80,000 K"\r\n`)
       .join("");
+  },
+  async pgrep(desk) {
+    return (await desk.call("facts")).screenReader ? "412\n" : null;
   },
   async ioreg(desk) {
     const field = await desk.call("readField");

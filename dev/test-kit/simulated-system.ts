@@ -18,6 +18,9 @@ import { serveDesktop } from "#dev/desktop/serve.ts";
 import { installHelpers, standInTool } from "#dev/helpers/install.ts";
 import { type PlatformDeps, systemIo } from "#main/platform/io.ts";
 
+/** A stand-in starts slower than a real tool, and slower still on a busy machine. */
+const PATIENCE = 10;
+
 export interface SimulatedSystem {
   desktop: Desktop;
   /** For `createMacAdapter` or `createWindowsAdapter`; spread it to replace more. */
@@ -41,20 +44,25 @@ export function simulatedSystem(system: System): (scene?: SceneName) => Promise<
     onTestFinished(() => server.close());
     const env = { ...process.env, [DESKTOP_ADDRESS_ENV]: server.address };
     const real = systemIo();
+    const patient = <Options extends { timeout?: number | undefined }>(options?: Options) => ({
+      ...options,
+      env,
+      ...(options?.timeout ? { timeout: options.timeout * PATIENCE } : {}),
+    });
     return {
       desktop,
       io: {
         appRoot,
         resourcesPath: null,
         spawn(program, args, options) {
-          const child = real.spawn(standInTool(program, bin()), args, { ...options, env });
+          const child = real.spawn(standInTool(program, bin()), args, patient(options));
           onTestFinished(() => void child.kill("SIGKILL"));
           return child;
         },
         run: (program, args, options) =>
-          real.run(standInTool(program, bin()), args, { ...options, env }),
+          real.run(standInTool(program, bin()), args, patient(options)),
         runSync: (program, args, options) =>
-          real.runSync(standInTool(program, bin()), args, { ...options, env }),
+          real.runSync(standInTool(program, bin()), args, patient(options)),
       },
       async fault(helper, fault) {
         const desk = await connectDesktop(server.address);

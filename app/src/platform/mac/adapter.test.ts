@@ -28,7 +28,7 @@ test("the app in front is read, and a reader that fails says how", async () => {
   await fault("ax-reader", "die");
   expect(await read()).toMatchObject({ code: null, signal: "SIGKILL" });
   await fault("ax-reader", "hang");
-  expect(await read(500)).toMatchObject({ code: null, signal: "SIGTERM" });
+  expect(await read(100)).toMatchObject({ code: null, signal: "SIGTERM" });
   await expect(read(30_000, AbortSignal.timeout(300))).rejects.toThrow(/abort/i);
 });
 
@@ -85,6 +85,13 @@ test("the volume is told as macOS tells it, within its time", async () => {
   const late = createMacAdapter({ ...io, clock }).sound.outputVolumeRaw();
   await clock.advance(800);
   expect(await late).toEqual({ ok: false, reason: "timeout" });
+});
+
+test("VoiceOver counts only while it runs", async () => {
+  const { adapter, desktop } = await mac();
+  expect(await adapter.permissions.screenReaderOn()).toEqual({ ok: true, on: false });
+  desktop.setFacts({ screenReader: true });
+  expect(await adapter.permissions.screenReaderOn()).toEqual({ ok: true, on: true });
 });
 
 test("the notch helper starts, unless its file was changed", async () => {

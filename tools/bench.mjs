@@ -3,13 +3,13 @@
 // same) or "limit:" (what no code could beat, such as a bare copy) is the yardstick; tasks without one show their time.
 import { existsSync, readFileSync, rmSync } from "node:fs";
 import { join, relative } from "node:path";
-import { checkNode, fail, installChromium, installPackages, ROOT, run } from "./setup.mjs";
+import { checkNode, fail, installDebianPackages, installPackages, ROOT, run } from "./setup.mjs";
 
 const YARDSTICK = /^(peer|limit):\s*/;
 
 checkNode();
 installPackages();
-installChromium();
+installDebianPackages();
 const results = join(ROOT, ".cache/bench.json");
 rmSync(results, { force: true });
 const projects = ["--project=node", "--project=chromium"];

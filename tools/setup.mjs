@@ -9,10 +9,14 @@ import { fileURLToPath } from "node:url";
 export const ROOT = dirname(dirname(fileURLToPath(import.meta.url)));
 const OLDEST_NODE = [20, 19];
 const STAMP = join(ROOT, "node_modules/.for-lock");
-/** Debian's names. Pages are drawn with these fonts where they have none of their own. */
+/** What Linux lends him: his pages, their fallback font, his voice and his ears. Without the first nothing runs. */
+const CHROMIUM = "/usr/bin/chromium";
 const DEBIAN = {
-  "/usr/bin/chromium": "chromium",
+  [CHROMIUM]: "chromium",
   "/usr/share/fonts/truetype/dejavu": "fonts-dejavu-core",
+  "/usr/bin/espeak-ng": "espeak-ng",
+  "/usr/bin/pocketsphinx_continuous": "pocketsphinx",
+  "/usr/share/pocketsphinx/model/en-us": "pocketsphinx-en-us",
 };
 
 export function fail(message) {
@@ -44,25 +48,23 @@ export function installPackages() {
 }
 
 /** Installs what is missing where this user may, and otherwise says the one command that does. */
-export function installChromium() {
+export function installDebianPackages() {
   if (process.platform !== "linux") return;
-  const missing = Object.keys(DEBIAN)
-    .filter((path) => !existsSync(path))
-    .map((path) => DEBIAN[path]);
-  if (process.env.OTTERVALE_CHROMIUM || missing.length === 0) return;
-  const command = `apt-get install -y --no-install-recommends ${missing.join(" ")}`;
-  if (process.getuid() !== 0 || !isExecutable("/usr/bin/apt-get"))
-    return missing.includes("chromium")
-      ? fail(`On Linux, Ottervale runs in Chromium. Install it with:\n  sudo ${command}`)
-      : undefined;
-  console.log(`Installing ${missing.join(" and ")}…`);
-  const env = { ...process.env, DEBIAN_FRONTEND: "noninteractive" };
-  const run = (line) => spawnSync("sh", ["-c", `${line} >/dev/null`], { stdio: "inherit", env });
-  if (
-    run(command).status !== 0 &&
-    (run("apt-get update").status !== 0 || run(command).status !== 0)
-  )
-    fail(`Chromium could not be installed. Try:\n  ${command}`);
+  const missing = () => Object.keys(DEBIAN).filter((path) => !existsSync(path));
+  const names = missing().map((path) => DEBIAN[path]);
+  if (names.length === 0) return;
+  const command = `apt-get install -y --no-install-recommends ${names.join(" ")}`;
+  if (process.getuid() === 0 && isExecutable("/usr/bin/apt-get")) {
+    console.log(`Installing ${names.join(", ")}…`);
+    const env = { ...process.env, DEBIAN_FRONTEND: "noninteractive" };
+    const shell = (line) =>
+      spawnSync("sh", ["-c", `${line} >/dev/null`], { stdio: "inherit", env }).status === 0;
+    if (!shell(command) && shell("apt-get update")) shell(command);
+  }
+  if (missing().length === 0) return;
+  const hint = `On Linux, Ottervale needs a few packages. On Debian:\n  sudo ${command}`;
+  if (existsSync(CHROMIUM) || process.env.OTTERVALE_CHROMIUM) console.log(hint);
+  else fail(hint);
 }
 
 function isExecutable(path) {

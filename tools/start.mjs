@@ -6,14 +6,14 @@
 import { spawn } from "node:child_process";
 import { existsSync } from "node:fs";
 import { join } from "node:path";
-import { checkNode, fail, installChromium, installPackages, ROOT, run } from "./setup.mjs";
+import { checkNode, fail, installDebianPackages, installPackages, ROOT, run } from "./setup.mjs";
 
 const AGAIN = 75; // the app's exit code when it wants to be started anew
 const GATEWAY_MS = 10_000;
 
 checkNode();
 installPackages();
-installChromium();
+installDebianPackages();
 if ((await run(process.execPath, ["tools/build.mjs"])) !== 0) fail("The app could not be built.");
 
 const gateway = await startGateway();

@@ -2,11 +2,11 @@
 // Whatever is given goes to vitest.
 import { readFileSync, rmSync } from "node:fs";
 import { join } from "node:path";
-import { checkNode, fail, installChromium, installPackages, ROOT, run } from "./setup.mjs";
+import { checkNode, fail, installDebianPackages, installPackages, ROOT, run } from "./setup.mjs";
 
 checkNode();
 installPackages();
-installChromium();
+installDebianPackages();
 
 const results = join(ROOT, ".cache/tests.json");
 rmSync(results, { force: true });

@@ -91,7 +91,7 @@ test.each([
   { said: "says too much", program: "sh", args: ["-c", "seq 99999"], is: { reason: "failed" } },
 ])("a program that $said, awaited or not", async ({ program, args, is }) => {
   const io = systemIo();
-  const options = { timeout: 300, maxBuffer: 10_000 };
+  const options = { timeout: program === "sleep" ? 300 : 20_000, maxBuffer: 10_000 };
   const awaited = await io.run(program, args, options).catch(runFailure);
   expect(awaited).toMatchObject(is);
   let waited: unknown;

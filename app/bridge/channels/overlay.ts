@@ -4,6 +4,7 @@
  * SCOPE    joined into `#bridge/channels.ts`
  */
 import type { OverlayShow } from "../types/overlay.ts";
+import type { JobMessage, RestMessage, TurnMessage, UserLevelMessage } from "../types/resident.ts";
 import type { SayClear, SayMessage } from "../types/say.ts";
 import type { MoxelLook, MoxelSize, MoxelSkin } from "../types/settings.ts";
 import { message, request, toOverlays, toPanel } from "./kinds.ts";
@@ -71,11 +72,11 @@ export const overlayPushes = {
   "overlay:walkthrough:advance": toOverlays<{ refind?: true }>(),
   "overlay:say": toOverlays<SayMessage>(),
   "overlay:say-clear": toOverlays<SayClear>(),
-  "overlay:rest": toOverlays<{ asleep: boolean }>(),
+  "overlay:rest": toOverlays<RestMessage>(),
   "overlay:envelope": toOverlays(),
-  "overlay:turn": toOverlays(),
-  "overlay:user-level": toOverlays(),
-  "overlay:job": toOverlays(),
+  "overlay:turn": toOverlays<TurnMessage>(),
+  "overlay:user-level": toOverlays<UserLevelMessage>(),
+  "overlay:job": toOverlays<JobMessage>(),
   /** He moves in on this overlay, whose page was loaded before he was. */
   "overlay:resident": toOverlays<{ here: boolean }>(),
   "overlay:resident-greet": toOverlays(),

@@ -1,0 +1,142 @@
+import { EventEmitter } from "node:events";
+import { join } from "node:path";
+import { PassThrough } from "node:stream";
+import { text } from "node:stream/consumers";
+import { beforeEach, expect, test, vi } from "vitest";
+import { createTestClock } from "#dev/test-kit/clock.ts";
+import { simulatedSystem } from "#dev/test-kit/simulated-system.ts";
+import { systemIo } from "#main/platform/io.ts";
+import type { HelperChild } from "#main/platform/types.ts";
+import { systemClock } from "#main/shared/clock.ts";
+import { createNotchHelper } from "./index.ts";
+import type { NotchEvent } from "./protocol.ts";
+
+const simulate = simulatedSystem("mac");
+const soon = (read: () => unknown) => expect.poll(read, { timeout: 20_000 });
+
+beforeEach(() => {
+  vi.spyOn(console, "log").mockImplementation(() => {});
+});
+
+test("the helper starts, shows what he does, and leaves when asked", async () => {
+  const { desktop, io } = await simulate();
+  const { spawn, appRoot } = systemIo(io);
+  const path = join(appRoot, "native", "bin", "notch-helper");
+  const start = () => ({ child: spawn(path, [], { stdio: "pipe" }), why: null, path });
+  const notch = createNotchHelper({ clock: systemClock, start });
+  const heard: NotchEvent[] = [];
+
+  expect(notch.show()).toBe(false);
+  expect(notch.ensureHelper((event) => heard.push(event))).toBe(true);
+  notch.setActivity("thinking");
+  notch.show();
+  await soon(() => heard).toEqual([{ event: "ready" }]);
+  await soon(() => desktop.find("Thinking")).toBeDefined();
+  notch.setRecording(true);
+  notch.setActivity("idle");
+  await soon(() => desktop.find("Listening")).toBeDefined();
+  notch.setRecording(false);
+  await soon(() => desktop.find("Listening")).toBeUndefined();
+  notch.stop();
+  await soon(() => desktop.state.notch).toBeNull();
+  expect(heard).toHaveLength(1);
+});
+
+/** A surface that does only what the test says. */
+function stubborn() {
+  const [stdin, stdout, stderr] = [new PassThrough(), new PassThrough(), new PassThrough()];
+  const signals: unknown[] = [];
+  const child = Object.assign(new EventEmitter(), {
+    stdin,
+    stdout,
+    stderr,
+    kill: (signal?: string) => signals.push(signal) > 0,
+  }) satisfies HelperChild;
+  return { child, signals, exit: (...how: unknown[]) => child.emit("close", ...how) };
+}
+
+function manySurfaces() {
+  const clock = createTestClock();
+  const surfaces: ReturnType<typeof stubborn>[] = [];
+  const notch = createNotchHelper({
+    clock,
+    start() {
+      const surface = stubborn();
+      surfaces.push(surface);
+      return { child: surface.child, why: null, path: null };
+    },
+  });
+  const at = (index: number) => surfaces[index] ?? expect.fail(`no surface ${index}`);
+  return { clock, notch, at };
+}
+
+test("a surface that won’t leave is made to, and one started meanwhile hears nothing of it", async () => {
+  const { clock, notch, at } = manySurfaces();
+  notch.ensureHelper(() => {});
+  notch.stop();
+  const heard: NotchEvent[] = [];
+  expect(notch.ensureHelper((event) => heard.push(event))).toBe(true);
+  at(1).child.stdout.write('{"event":"rea');
+  await clock.advance(499);
+  expect(at(0).signals).toEqual(["SIGTERM"]);
+  await clock.advance(1);
+  expect(at(0).signals).toEqual(["SIGTERM", "SIGKILL"]);
+
+  at(0).exit(null, "SIGKILL");
+  at(1).child.stdout.write('dy"}\n\nnonsense\n{"event":"from-tomorrow"}\n{"event":"click"}\n');
+  await soon(() => heard).toEqual([{ event: "ready" }, { event: "click" }]);
+  expect(notch.show()).toBe(true);
+  expect(at(1).signals).toEqual([]);
+});
+
+test("a crash is told, even when a line was just on its way", async () => {
+  const { notch, at } = manySurfaces();
+  const heard: NotchEvent[] = [];
+  const gone = vi.fn();
+  vi.spyOn(console, "error").mockImplementation(() => {});
+  notch.stop(); // of nothing, which must not excuse the next end
+  notch.onCardGone(gone);
+  notch.ensureHelper((event) => heard.push(event));
+  notch.card({ text: "Book it?", actions: [{ id: "yes", label: "Yes" }], owner: "booking" });
+  notch.show();
+  at(0).child.stdin.emit("error", new Error("EPIPE"));
+  at(0).exit(null, "SIGKILL");
+  expect(heard).toEqual([{ event: "error", message: "helper-exited signal=SIGKILL code=null" }]);
+  expect(gone.mock.calls).toEqual([["booking", "helper-exited"]]);
+  expect(notch.show()).toBe(false);
+});
+
+test("only the surface that shows a card can answer it", async () => {
+  const { notch, at } = manySurfaces();
+  const answers = vi.fn();
+  notch.setCardEventSink(answers);
+  notch.ensureHelper(() => {});
+  const ask = { text: "Book it?", actions: [{ id: "yes", label: "Yes" }], owner: "booking" };
+  const yes = '{"event":"cardAction","id":"yes"}\n';
+  notch.card(ask);
+  at(0).child.stdout.write(yes);
+  await soon(() => answers.mock.calls).toEqual([[{ event: "cardAction", id: "yes" }]]);
+
+  notch.setCardSurface({ show: () => "shown", clear: () => "kept" });
+  notch.card(ask);
+  at(0).child.stdout.write(`${yes}{"event":"cardDismiss"}\n`);
+  at(0).child.stdin.end();
+  await new Promise(setImmediate);
+  expect(answers).toHaveBeenCalledOnce();
+  expect(notch.cardClear("someone-else")).toBe(false);
+  expect(notch.cardOwner()).toBe("booking");
+  expect((await text(at(0).child.stdin)).match(/"cmd":"card"/g)).toHaveLength(1);
+});
+
+test.each([
+  { said: " coral ", skin: "coral" },
+  { said: "x".repeat(40), skin: "x".repeat(32) },
+  { said: "  ", skin: "turquoise" },
+  { said: null, skin: "turquoise" },
+])("skin $said goes as $skin", async ({ said, skin }) => {
+  const { notch, at } = manySurfaces();
+  notch.ensureHelper(() => {});
+  notch.setSkin(said);
+  at(0).child.stdin.end();
+  expect(await text(at(0).child.stdin)).toBe(`{"cmd":"skin","skin":"${skin}"}\n`);
+});

@@ -1,0 +1,90 @@
+/**
+ * NAME     protocol: what the app and its small surface tell each other, one JSON object a line
+ * PURPOSE  the notch of a Mac and the panel by the clock of Windows understand the same commands and report the same events
+ * SCOPE    NotchCommand, NotchEvent and readNotchEvent; PHASES and LINE_MAX for whoever plays the surface
+ * NOTES    a command or field that a surface does not know changes nothing
+ */
+import { isRecord, parseRecord } from "#main/shared/record.ts";
+import type { CardEvent } from "./card-owner.ts";
+import type { Card } from "./card-rules.ts";
+
+export const PHASES = [
+  "idle",
+  "hovering",
+  /** The typing box is open. */
+  "expanded",
+  "listening",
+  "thinking",
+  "speaking",
+] as const;
+export type NotchPhase = (typeof PHASES)[number];
+
+export const STEP_STATUSES = ["pending", "running", "done", "vetoed"] as const;
+export interface TapeStep {
+  label: string;
+  status: (typeof STEP_STATUSES)[number];
+}
+/** A start for the typing box that suits the app in front. */
+export interface Pill {
+  id: string;
+  label: string;
+  /** An SF Symbol's name. */
+  symbol: string;
+}
+
+export type NotchCommand =
+  | { cmd: "show" | "hide" | "tapeClear" | "cardClear" | "chordTap" | "quit" }
+  | { cmd: "setActivity"; phase: NotchPhase }
+  | { cmd: "tape"; steps: readonly TapeStep[] }
+  | { cmd: "card"; card: Card }
+  | { cmd: "model" | "draft"; text: string }
+  | { cmd: "pills"; pills: readonly Pill[] }
+  | { cmd: "skin"; skin: string }
+  | { cmd: "micWatch"; token: "on" | "off" }
+  | { cmd: "tray"; kind: "open" | "settings" };
+
+/** A surface drops a longer line, as it drops one that does not parse. */
+export const LINE_MAX = 256 * 1024;
+/** The text of `composeSubmit` when the Speak button was pressed. */
+export const MIC_SENTINEL = "__mic_toggle__";
+
+export type NotchEvent =
+  | CardEvent
+  | { event: "ready" | "click" | "hoverEnter" | "hoverLeave" | "caret" }
+  /** `micUse`: a JSON list of the other apps on the microphone. */
+  | { event: "composeSubmit" | "draftChanged" | "fileDrop" | "micUse"; text: string }
+  | { event: "quickAction"; id: string }
+  | { event: "error"; message: string };
+
+/** Null for a line that says nothing anybody here understands. */
+export function readNotchEvent(line: string): NotchEvent | null {
+  const { event, text, id, message, toggles } = parseRecord(line) ?? {};
+  switch (event) {
+    case "ready":
+    case "click":
+    case "hoverEnter":
+    case "hoverLeave":
+    case "caret":
+    case "cardDismiss":
+    case "cardLost":
+      return { event };
+    case "composeSubmit":
+    case "draftChanged":
+    case "fileDrop":
+    case "micUse":
+      return typeof text === "string" ? { event, text } : null;
+    case "quickAction":
+      return typeof id === "string" ? { event, id } : null;
+    case "cardAction":
+      if (typeof id !== "string") return null;
+      return { event, id, ...(isRecord(toggles) && { toggles: ticks(toggles) }) };
+    case "error":
+      return { event, message: typeof message === "string" ? message : "" };
+    default:
+      return null;
+  }
+}
+
+function ticks(toggles: object): Record<string, boolean> {
+  return Object.fromEntries(Object.entries(toggles).map(([id, on]) => [id, on === true]));
+}

@@ -1,0 +1,73 @@
+/**
+ * NAME     surface-process: one running surface, from its start to its exit
+ * PURPOSE  whatever becomes of one never touches the next: each keeps its own half-read line, its own end and its own timers
+ * SCOPE    runSurface, for the notch client
+ */
+import { readLines } from "#main/platform/lines.ts";
+import type { HelperChild } from "#main/platform/types.ts";
+import type { Clock } from "#main/shared/clock.ts";
+import { type NotchCommand, type NotchEvent, readNotchEvent } from "./protocol.ts";
+
+const TERM_AFTER_MS = 200;
+const KILL_AFTER_MS = 300;
+
+export interface SurfaceProcess {
+  /** False once it takes nothing more. A line to one that is just dying is lost. */
+  write(command: NotchCommand): boolean;
+  /** Asks it to leave, then makes it. Nothing it says is heard from now on. */
+  stop(): void;
+}
+
+export function runSurface(
+  child: HelperChild,
+  deps: {
+    clock: Pick<Clock, "after">;
+    heard: (event: NotchEvent) => void;
+    /** It ended by itself. */
+    lost: (how: string) => void;
+  },
+): SurfaceProcess {
+  const { clock } = deps;
+  let state: "running" | "stopping" | "ended" = "running";
+
+  const failed = (error: Error) => console.error(`[notch-helper] child error: ${error.message}`);
+  child.on("error", failed);
+  for (const pipe of [child.stdin, child.stdout, child.stderr]) pipe?.on("error", failed);
+
+  if (child.stdout)
+    readLines(child.stdout, (line) => {
+      const event = state === "running" ? readNotchEvent(line) : null;
+      if (event) deps.heard(event);
+    });
+  child.stderr?.on("data", (piece: Buffer | string) =>
+    process.stderr.write(`[notch-helper] ${String(piece)}`),
+  );
+  // with its last lines read
+  child.once("close", (code, signal) => {
+    console.log(`[notch-helper] exited code=${code} signal=${signal}`);
+    const wasAsked = state === "stopping";
+    state = "ended";
+    if (!wasAsked) deps.lost(`helper-exited signal=${signal} code=${code}`);
+  });
+
+  function write(command: NotchCommand): boolean {
+    if (state === "ended" || !child.stdin?.writable) return false;
+    child.stdin.write(`${JSON.stringify(command)}\n`);
+    return true;
+  }
+
+  return {
+    write,
+    stop() {
+      if (state !== "running") return;
+      write({ cmd: "quit" });
+      state = "stopping";
+      clock.after(TERM_AFTER_MS, () => {
+        if (state === "stopping") child.kill("SIGTERM");
+        clock.after(KILL_AFTER_MS, () => {
+          if (state === "stopping") child.kill("SIGKILL");
+        });
+      });
+    },
+  };
+}

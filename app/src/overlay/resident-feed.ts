@@ -1,0 +1,160 @@
+/**
+ * NAME     resident-feed: the live signals of the character on the primary display
+ * PURPOSE  he listens, thinks and speaks along with each turn, whoever reports its phases and however late
+ * SCOPE    createResidentFeed; everybody else reaches it as `services.residentFeed`
+ * NOTES    a signal never shows or builds a window, and carries no word of the user's. Each call answers whether a
+ *          message went; phases advance even when none could.
+ */
+import type { TurnPhase, TurnSource, TurnStep } from "#bridge/types/resident.ts";
+import type { PayloadOf } from "#bridge/channels.ts";
+import { attempt } from "#main/shared/attempt.ts";
+import type { Clock } from "#main/shared/clock.ts";
+import type { ShellWindow } from "#main/shell/contract.ts";
+import { type JobStream, readJobSignal } from "./job-signal.ts";
+
+const PRIMARY_CACHE_MS = 1_000;
+const JOB_DEDUPE_MS = 1_000;
+const KIND = /^[a-z][a-z-]{0,23}$/;
+
+export const RESIDENT_CHANNELS = {
+  envelope: "overlay:envelope",
+  turn: "overlay:turn",
+  userLevel: "overlay:user-level",
+  job: "overlay:job",
+} as const;
+type Channel = (typeof RESIDENT_CHANNELS)[keyof typeof RESIDENT_CHANNELS];
+
+export interface ResidentFeed {
+  /** "listen" opens a turn of the talk chord; every other phase belongs to the open turn of its source. */
+  turn(phase: Exclude<TurnPhase, "heard">, from?: { src?: TurnSource }): boolean;
+  /** The turn's words are known. They stay here. */
+  heard(src: TurnSource, words: string): boolean;
+  /** A frame of the talk microphone: 16-bit mono at 16 kHz. */
+  mic(frame: Buffer): boolean;
+  /** An event as it was pushed on that stream. */
+  job(stream: JobStream, event: unknown): boolean;
+  /** A checked message of his voice's loudness. */
+  envelope(message: object): boolean;
+}
+
+export interface VoiceMeter {
+  /** Null while there is nothing new to tell. */
+  push(frame: Buffer): { level: number; speaking: boolean } | null | undefined;
+  reset(): void;
+}
+
+export interface ResidentFeedDeps {
+  clock: Pick<Clock, "now" | "monotonic">;
+  /** The primary display's overlay as it is. */
+  primary: () => ResidentWindow | null;
+  enabled: () => boolean;
+  meter: () => VoiceMeter | null;
+  /** What sort of small talk the words are. */
+  kindOf: (words: string) => string | null;
+  /** "greet" when they open with a hello. */
+  leadOf: (words: string) => string | null;
+}
+export type ResidentWindow = Pick<ShellWindow, "isDestroyed"> & {
+  readonly webContents: Pick<ShellWindow["webContents"], "isDestroyed" | "isLoading" | "send">;
+};
+
+/** How far the turn must have come for its next phase. */
+const AFTER = {
+  release: ["listen"],
+  composing: ["heard"],
+  done: ["heard", "composing"],
+  error: ["heard", "composing"],
+} as const satisfies Partial<Record<TurnPhase, readonly TurnPhase[]>>;
+
+export function createResidentFeed(deps: ResidentFeedDeps): ResidentFeed {
+  const { clock } = deps;
+  let open: { seq: number; src: TurnSource; phase: TurnPhase } | null = null;
+  let primary: { win: ResidentWindow | null; foundAt: number } = { win: null, foundAt: -Infinity };
+  let lastJob = { said: "", at: -Infinity };
+  let meter: VoiceMeter | null = null;
+
+  function target(): ResidentWindow | null {
+    const now = clock.monotonic();
+    if (now - primary.foundAt >= PRIMARY_CACHE_MS || !canHear(primary.win))
+      primary = { win: attempt(deps.primary) ?? null, foundAt: now };
+    return canHear(primary.win) ? primary.win : null;
+  }
+
+  function send<C extends Channel>(channel: C, payload: PayloadOf<C>): boolean {
+    if (attempt(deps.enabled) === false) return false;
+    const win = target();
+    return win !== null && attempt(() => (win.webContents.send(channel, payload), true)) === true;
+  }
+  function sendTurn(step: TurnStep): boolean {
+    if (!open) return false;
+    const { seq, src } = open;
+    return send("overlay:turn", { v: 1, src, seq, at: clock.now(), ...step });
+  }
+  function sendLevel(level: number, speaking: boolean): boolean {
+    const { seq = 0 } = open ?? {};
+    return send("overlay:user-level", { v: 1, level, speaking, seq, at: clock.now() });
+  }
+  function openTurn(src: TurnSource, phase: TurnPhase): void {
+    open = { seq: (open?.seq ?? 0) + 1, src, phase };
+  }
+
+  return {
+    turn(phase, { src = "chord" } = {}) {
+      if (phase === "listen") {
+        if (src !== "chord") return false;
+        openTurn(src, phase);
+        attempt(() => meter?.reset());
+        return sendTurn({ phase });
+      }
+      if (open?.src !== src || !AFTER[phase].some((last) => last === open?.phase)) return false;
+      open.phase = phase;
+      const went = sendTurn({ phase });
+      if (phase === "release") sendLevel(0, false); // his ears come down
+      return went;
+    },
+
+    heard(src, words) {
+      if (src !== "chord") {
+        if (open?.phase === "listen") return false; // the chord is held
+        openTurn(src, "heard");
+      } else {
+        if (open?.src !== src || open.phase !== "release") return false;
+        open.phase = "heard";
+      }
+      const empty = words.trim() === "";
+      const named = empty ? null : attempt(() => deps.kindOf(words));
+      const kind = named && KIND.test(named) ? named : null;
+      const lead = !empty && !kind && attempt(() => deps.leadOf(words)) === "greet";
+      return sendTurn({ phase: "heard", kind, empty, lead });
+    },
+
+    mic(frame) {
+      if (open?.phase !== "listen") return false;
+      meter ??= attempt(deps.meter) ?? null;
+      const read = attempt(() => meter?.push(frame));
+      if (!read || !Number.isFinite(read.level)) return false;
+      const level = Math.round(Math.min(1, Math.max(0, read.level)) * 100) / 100;
+      return sendLevel(level, read.speaking);
+    },
+
+    job(stream, event) {
+      const signal = readJobSignal(stream, event);
+      if (!signal) return false;
+      const said = JSON.stringify(signal);
+      const now = clock.monotonic();
+      if (said === lastJob.said && now - lastJob.at < JOB_DEDUPE_MS) return false;
+      lastJob = { said, at: now };
+      return send("overlay:job", { v: 1, ...signal, at: clock.now() });
+    },
+
+    envelope: (message) => send("overlay:envelope", message),
+  };
+}
+
+/** A page that is loading would miss it, and hears the next. */
+function canHear(win: ResidentWindow | null): win is ResidentWindow {
+  if (!win) return false;
+  const isUp = () =>
+    !win.isDestroyed() && !win.webContents.isDestroyed() && !win.webContents.isLoading();
+  return attempt(isUp) === true;
+}

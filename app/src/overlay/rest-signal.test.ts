@@ -1,0 +1,86 @@
+import { EventEmitter } from "node:events";
+import { expect, test, vi } from "vitest";
+import { createTestClock } from "#dev/test-kit/clock.ts";
+import { createRestSignal, type RestingWindow } from "./rest-signal.ts";
+
+function overlay() {
+  const told: boolean[] = [];
+  let isVisible = false;
+  const page = Object.assign(new EventEmitter(), {
+    send: (_channel: string, { asleep }: { asleep: boolean }) => void told.push(asleep),
+  });
+  const win = Object.assign(new EventEmitter(), {
+    webContents: page,
+    isDestroyed: () => false,
+    isVisible: () => isVisible,
+  });
+  const show = (on: boolean) => {
+    isVisible = on;
+    win.emit(on ? "show" : "hide");
+  };
+  return {
+    win: win satisfies RestingWindow,
+    told,
+    show,
+    reload: () => page.emit("did-finish-load"),
+  };
+}
+
+function desk({ isLocked = false } = {}) {
+  const clock = createTestClock();
+  const power = new EventEmitter();
+  const workspace = new EventEmitter();
+  const readLocked = vi.fn(() => isLocked);
+  const one = overlay();
+  const rest = createRestSignal({ clock, windows: () => [one.win] });
+  rest.track(one.win);
+  one.show(true);
+  const system = {
+    power,
+    subscribeWorkspace: (name: string, heard: () => void) => workspace.on(name, heard),
+    readLocked,
+  };
+  rest.arm(system);
+  return { ...one, rest, clock, power, workspace, system, readLocked };
+}
+
+test("a window that steps aside sleeps; one that was never shown does not", () => {
+  const { win, told, show } = overlay();
+  const rest = createRestSignal({ clock: createTestClock(), windows: () => [win] });
+  rest.track(win);
+  rest.refresh();
+  expect(told).toEqual([]);
+  show(true);
+  show(false);
+  rest.refresh();
+  show(true);
+  expect(told).toEqual([true, false]);
+});
+
+test("he sleeps through a lock, also on a new page, and unlocking wakes the displays too", () => {
+  const { power, workspace, told, reload, rest, system } = desk();
+  rest.arm(system);
+  workspace.emit("NSWorkspaceScreensDidSleepNotification");
+  power.emit("lock-screen");
+  reload();
+  expect(told).toEqual([true, true]);
+  power.emit("unlock-screen");
+  expect(told).toEqual([true, true, false]);
+  expect(power.listenerCount("lock-screen")).toBe(1);
+});
+
+test("an unlocking that nobody reported is found out, but not before the system can know of the lock", async () => {
+  const { power, told, rest, clock, readLocked } = desk();
+  power.emit("lock-screen");
+  readLocked.mockClear();
+  await clock.advance(9_999);
+  rest.refresh();
+  expect(readLocked).not.toHaveBeenCalled();
+  await clock.advance(1);
+  rest.refresh();
+  expect(told).toEqual([true, false]);
+});
+
+test("an app that starts behind a locked screen starts asleep", () => {
+  expect(desk({ isLocked: true }).told).toEqual([true]);
+});

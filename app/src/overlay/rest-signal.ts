@@ -1,0 +1,126 @@
+/**
+ * NAME     rest-signal: tells each overlay when its character must hold still
+ * PURPOSE  nothing of him moves, and nothing is drawn, where nobody can see it
+ * SCOPE    createRestSignal; the fleet's windows are tracked as they are built and looked at after each pass
+ * NOTES    a page starts awake, so only a change is sent
+ */
+import { attempt } from "#main/shared/attempt.ts";
+import type { Clock } from "#main/shared/clock.ts";
+import type { Power, ShellWindow } from "#main/shell/contract.ts";
+
+/** A lock that began so long ago is read again: an unlocking may have gone unreported. */
+export const LOCK_RECHECK_MS = 10_000;
+
+/** What holds for the whole computer. */
+export interface SystemRest {
+  locked: boolean;
+  suspended: boolean;
+  screensAsleep: boolean;
+  /** Another user has the screen. */
+  switchedOut: boolean;
+}
+type Change = readonly [event: string, flag: keyof SystemRest, on: boolean];
+
+export const POWER_EVENTS = [
+  ["lock-screen", "locked", true],
+  ["unlock-screen", "locked", false],
+  ["suspend", "suspended", true],
+  ["resume", "suspended", false],
+  ["user-did-resign-active", "switchedOut", true],
+  ["user-did-become-active", "switchedOut", false],
+] as const satisfies readonly Change[];
+export const SCREEN_EVENTS = [
+  ["NSWorkspaceScreensDidSleepNotification", "screensAsleep", true],
+  ["NSWorkspaceScreensDidWakeNotification", "screensAsleep", false],
+] as const satisfies readonly Change[];
+
+/** `aside`: the window was on the screen, and is no longer shown. */
+export function overlayAsleep(rest: Partial<SystemRest & { aside: boolean }>): boolean {
+  const { locked, suspended, screensAsleep, switchedOut, aside } = rest;
+  return [locked, suspended, screensAsleep, switchedOut, aside].includes(true);
+}
+
+export interface RestSignal {
+  /** Follows a window from its making on. */
+  track(win: RestingWindow): void;
+  /** Looks at every window again. */
+  refresh(): void;
+  /** Starts to listen, once. */
+  arm(system: {
+    power: Pick<Power, "on">;
+    subscribeWorkspace: (name: string, heard: () => void) => unknown;
+    readLocked: () => boolean;
+  }): void;
+  state(): SystemRest;
+}
+export type RestingWindow = Pick<ShellWindow, "isDestroyed" | "isVisible" | "on"> & {
+  readonly webContents: Pick<ShellWindow["webContents"], "on" | "send">;
+};
+
+export function createRestSignal(deps: {
+  clock: Pick<Clock, "monotonic">;
+  windows: () => Iterable<RestingWindow>;
+}): RestSignal {
+  const { clock } = deps;
+  const system: SystemRest = {
+    locked: false,
+    suspended: false,
+    screensAsleep: false,
+    switchedOut: false,
+  };
+  const seen = new WeakSet<RestingWindow>();
+  const sent = new WeakMap<RestingWindow, boolean>();
+  let lockedAt = 0;
+  let readLocked: (() => boolean) | null = null;
+
+  function push(win: RestingWindow): void {
+    attempt(() => {
+      if (win.isDestroyed()) return;
+      const isVisible = win.isVisible();
+      if (isVisible) seen.add(win);
+      const asleep = overlayAsleep({ ...system, aside: !isVisible && seen.has(win) });
+      if (asleep === (sent.get(win) ?? false)) return;
+      sent.set(win, asleep);
+      win.webContents.send("overlay:rest", { asleep });
+    });
+  }
+
+  function refresh(): void {
+    const isOldLock = system.locked && clock.monotonic() - lockedAt >= LOCK_RECHECK_MS;
+    if (isOldLock && attempt(() => readLocked?.()) === false) system.locked = false;
+    for (const win of attempt(deps.windows) ?? []) push(win);
+  }
+
+  function change(flag: keyof SystemRest, on: boolean): void {
+    if (flag === "locked" && on) lockedAt = clock.monotonic();
+    if (flag === "locked" && !on) system.screensAsleep = false; // who unlocks sees a lit screen
+    system[flag] = on;
+    refresh();
+  }
+
+  return {
+    track(win) {
+      win.on("show", () => push(win));
+      win.on("hide", () => {
+        seen.add(win);
+        push(win);
+      });
+      win.webContents.on("did-finish-load", () => {
+        sent.delete(win);
+        push(win);
+      });
+      push(win);
+    },
+    refresh,
+    arm({ power, subscribeWorkspace, readLocked: read }) {
+      if (readLocked) return;
+      readLocked = read;
+      for (const [event, flag, on] of POWER_EVENTS)
+        attempt(() => power.on(event, () => change(flag, on)));
+      for (const [name, flag, on] of SCREEN_EVENTS)
+        attempt(() => subscribeWorkspace(name, () => change(flag, on)));
+      if (attempt(read) === true) change("locked", true);
+    },
+    state: () => ({ ...system }),
+  };
+}

@@ -10,6 +10,7 @@ import type * as Main from "#main/main-impl/index.ts";
 import type { OverlayFleet } from "#main/main-impl/overlay-fleet/index.ts";
 import type { Root } from "#main/main-impl/root.ts";
 import type {} from "#main/main-impl/wire-overlay.ts";
+import type {} from "#main/main-impl/wire-resident.ts";
 
 // All of it is the built app, in this process, so that the test can take its displays and pages away.
 const built = new URL("../../dist/", import.meta.url);
@@ -146,6 +147,22 @@ test.each([
   const shows = await listen(1, "overlay:caption");
   overlays.sendOverlayEvent(next, "overlay:caption", { text: "still here" });
   await expect.poll(shows, PATIENT).toEqual([{ text: "still here" }]);
+});
+
+test("he hears each phase of a turn in order, and rests behind a locked screen", async () => {
+  const phases = await listen(1, "overlay:turn");
+  const rests = await listen(1, "overlay:rest");
+  const { residentFeed: feed } = root.services;
+  feed?.turn("listen");
+  feed?.turn("release");
+  dev.controls.power("lock-screen");
+  feed?.heard("chord", "What is the best month?");
+  feed?.turn("composing");
+  dev.controls.power("unlock-screen");
+  feed?.turn("done");
+  const inOrder = ["listen", "release", "heard", "composing", "done"];
+  await expect.poll(phases, PATIENT).toMatchObject(inOrder.map((phase) => ({ phase, seq: 1 })));
+  expect(await rests()).toEqual([{ asleep: true }, { asleep: false }]);
 });
 
 test("what is cleared before its page has loaded never shows", async () => {

@@ -4,7 +4,7 @@
  * SCOPE    createCards; everybody else reaches it as `services.cards`
  */
 import { randomBytes } from "node:crypto";
-import { type CardDesk, createCardDesk } from "#main/notch/notch-helper/card-owner.ts";
+import type { CardDesk } from "#main/notch/notch-helper/card-owner.ts";
 import { type CardSurface, createCardSurface } from "#main/overlay/card-surface/index.ts";
 import type { MouseHolds } from "#main/overlay/ipc/pointer.ts";
 import type { OverlayPresenter } from "#main/overlay/present-window.ts";
@@ -15,6 +15,7 @@ import { type CardEvents, createCardEvents, type VoiceConsent } from "./card-eve
 import { createHandBack, type HandBack } from "./card-hand-back.ts";
 import { type CardHold, createCardHold, type HotRect } from "./card-hold.ts";
 import type { CardHolder, OverlayFleet } from "./overlay-fleet/index.ts";
+import { notchHelper } from "./notch-client.ts";
 import { _overlaySafe } from "./overlay-safe.ts";
 import type { Root } from "./root.ts";
 
@@ -60,7 +61,7 @@ export interface CardParts {
 }
 
 export function createCards(
-  { shell, clock, services, state, fromTrustedAppFrame }: Root,
+  root: Root,
   parts: {
     overlays: OverlayFleet;
     presenter: OverlayPresenter;
@@ -68,6 +69,7 @@ export function createCards(
     holds: MouseHolds;
   },
 ): CardParts {
+  const { shell, clock, services, state, fromTrustedAppFrame } = root;
   const { overlays, presenter, startBackground, holds } = parts;
   const selecting = () => services.selectionHolds?.() ?? false;
 
@@ -96,7 +98,8 @@ export function createCards(
     trusted: fromTrustedAppFrame,
     log: isRealPackaged() ? () => {} : (line) => console.log(`[say] ${line}`),
   });
-  const desk = createCardDesk(() => surface);
+  const desk = notchHelper(root);
+  desk.setCardSurface(surface);
   const events = createCardEvents({
     voice: () => services.voiceConsent ?? null,
     cardUp: () => surface.state().card,

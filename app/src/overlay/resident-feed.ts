@@ -26,15 +26,15 @@ type Channel = (typeof RESIDENT_CHANNELS)[keyof typeof RESIDENT_CHANNELS];
 
 export interface ResidentFeed {
   /** "listen" opens a turn of the talk chord; every other phase belongs to the open turn of its source. */
-  turn(phase: Exclude<TurnPhase, "heard">, from?: { src?: TurnSource }): boolean;
+  turn: (phase: Exclude<TurnPhase, "heard">, from?: { src?: TurnSource }) => boolean;
   /** The turn's words are known. They stay here. */
-  heard(src: TurnSource, words: string): boolean;
+  heard: (src: TurnSource, words: string) => boolean;
   /** A frame of the talk microphone: 16-bit mono at 16 kHz. */
-  mic(frame: Buffer): boolean;
+  mic: (frame: Buffer) => boolean;
   /** An event as it was pushed on that stream. */
-  job(stream: JobStream, event: unknown): boolean;
+  job: (stream: JobStream, event: unknown) => boolean;
   /** A checked message of his voice's loudness. */
-  envelope(message: object): boolean;
+  envelope: (message: object) => boolean;
 }
 
 export interface VoiceMeter {

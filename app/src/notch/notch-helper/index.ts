@@ -61,10 +61,10 @@ export function createNotchHelper(deps: {
     show: (card) => write({ cmd: "card", card }) && "shown",
     clear: () => write({ cmd: "cardClear" }),
   };
-  const { surfaceGone, ...cards } = createCardDesk(() => cardSurface ?? ownCards);
+  const cards = createCardDesk(() => cardSurface ?? ownCards);
   const tellPhase = () => write({ cmd: "setActivity", phase: heldPhase(lastPhase, isRecording) });
   const cardWentToo = () => {
-    if (!cardSurface) surfaceGone();
+    if (!cardSurface) cards.surfaceGone();
   };
 
   return {

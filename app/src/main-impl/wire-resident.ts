@@ -1,0 +1,49 @@
+/**
+ * NAME     wire-resident: lets the character live along with the system
+ * PURPOSE  he follows turns, voices and jobs, and rests while nobody can see him
+ * SCOPE    services.residentFeed; the talk chord, the talk engine and the editing lane report there
+ */
+import {
+  createResidentFeed,
+  type ResidentFeed,
+  type VoiceMeter,
+} from "#main/overlay/resident-feed.ts";
+import { createRestSignal } from "#main/overlay/rest-signal.ts";
+import type { Root } from "./root.ts";
+import type {} from "./wire-answers.ts";
+import type {} from "./wire-overlay.ts";
+import type {} from "./wire-settings.ts";
+
+declare module "./state.ts" {
+  interface Services {
+    residentFeed: ResidentFeed;
+
+    createVoiceMeter: () => VoiceMeter;
+    smallTalk: {
+      smallTalkKind(words: string): string | null;
+      smallTalkLead(words: string): string | null;
+    };
+  }
+}
+
+export function onLoad({ services, clock }: Root): void {
+  services.residentFeed = createResidentFeed({
+    clock,
+    primary: () => services.overlays?.primaryOverlay() ?? null,
+    enabled: () => services.settings?.getSettings().moxelLife ?? true,
+    meter: () => services.createVoiceMeter?.() ?? null,
+    kindOf: (words) => services.smallTalk?.smallTalkKind(words) ?? null,
+    leadOf: (words) => services.smallTalk?.smallTalkLead(words) ?? null,
+  });
+}
+
+export function onReady({ services, state, clock, shell }: Root): void {
+  const rest = createRestSignal({ clock, windows: () => state.overlays.values() });
+  services.overlays?.onBuilt((win) => rest.track(win));
+  services.overlays?.onPass(() => rest.refresh());
+  rest.arm({
+    power: shell.powerMonitor,
+    subscribeWorkspace: (name, heard) => services.overlayArea?.onWorkspace(name, heard),
+    readLocked: () => shell.powerMonitor.getSystemIdleState(1) === "locked",
+  });
+}

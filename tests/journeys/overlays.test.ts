@@ -84,11 +84,12 @@ const DESK = { x: -1600, y: -120, width: 1600, height: 1000 };
 test("a see-through window covers each display and lets clicks through", async () => {
   root.services.scenes?._showOverlayScene({ beats: [] }, { sceneDisplay: displayAt(2) });
   await settled([LAPTOP, DESK]);
-  const pressed: unknown[] = [];
-  const end = desk.desktop.on((event) => event.is === "press" && pressed.push(event.at));
+  const fronts: number[] = [];
+  const end = desk.desktop.on((event) => event.is === "front" && fronts.push(event.pid));
   await person.clickAt({ x: -900, y: 300 });
   end();
-  expect(pressed).toEqual([{ x: -900, y: 300 }]);
+  const mail = desk.desktop.state.scene.apps.find(({ name }) => name === "Mail");
+  expect(fronts.at(-1)).toBe(mail?.pid); // the app beneath came forward
   expect((await person.windows())[0]).toMatchObject({ title: "Moxel", focused: false });
 });
 
@@ -182,6 +183,49 @@ test("what is cleared before its page has loaded never shows", async () => {
   expect(send.mock.calls.filter(([channel]) => channel !== "overlay:cursor-tick")).toEqual([
     ["overlay:say", job("b")],
   ]);
+});
+
+test("a lesson's lines are said one after another, and its page hears of each", async () => {
+  const spoken: string[] = [];
+  root.services.narrator = {
+    async speakLine({ win, id, text, lang }) {
+      spoken.push(`${text} ${lang} begins`);
+      await new Promise((done) => setTimeout(done, 50));
+      spoken.push(`${text} ends`);
+      overlays.tellOverlay(win, "overlay:narrate-done", { id });
+      if (text === "one") throw new Error("No voice.");
+    },
+    prefetch: (text) => void spoken.push(`${text} is made`),
+    generation: () => 1,
+    keepOpen: () => {},
+  };
+  const done = await listen(1, "overlay:narrate-done");
+  await windowOn(1).webContents.evaluate(`
+    ov.overlayNarrate({ id: 1, text: "one", lang: "en" });
+    ov.overlayNarrate({ text: "two", prefetch: true });
+    ov.overlayNarrate({ id: 2, text: "two" }), 0`);
+  await expect.poll(done, PATIENT).toEqual([{ id: 1 }, { id: 2 }]);
+  const order = ["two is made", "one en begins", "one ends", "two null begins", "two ends"];
+  expect(spoken.toSorted()).toEqual(order.toSorted());
+  expect(spoken.filter((line) => line !== "two is made")).toEqual(order.slice(1));
+});
+
+test("the main window clears every overlay, and only he stays on the screen", async () => {
+  root.services.scenes?._showOverlayScene({ beats: [] }, { sceneDisplay: displayAt(2) });
+  await settled([LAPTOP, DESK]);
+  const clears = await listen(1, "overlay:clear");
+  await person.evaluate("index.html", "ov.moxelOverlayClear(), 0");
+  await settled([LAPTOP]);
+  await expect.poll(clears, PATIENT).toHaveLength(1);
+});
+
+test("an overlay takes the mouse only while its page asks for it", async () => {
+  const isSolid = () => windowOn(1).takesPointerAt({ x: 700, y: 300 });
+  const ask = (on: boolean) => windowOn(1).webContents.evaluate(`ov.overlayPointerSolid(${on}), 0`);
+  await ask(true);
+  await expect.poll(isSolid, PATIENT).toBe(true);
+  await ask(false);
+  await expect.poll(isSolid, PATIENT).toBe(false);
 });
 
 test("displays that come, go and change their scale each keep one overlay", async () => {

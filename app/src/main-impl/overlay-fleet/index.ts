@@ -76,6 +76,8 @@ export interface OverlayFleet extends OverlayDoor, CursorTicker, OverlayWatch {
   /** Hears after every pass that may have hidden or shown overlays. */
   onPass(heard: () => void): void;
 
+  /** Out of sight until something is shown on it; a question there is given up. */
+  hideOverlay(win: ShellWindow): void;
   destroyAll(): void;
 }
 
@@ -105,7 +107,12 @@ export function createOverlayFleet(deps: OverlayFleetDeps): OverlayFleet {
   const passed: (() => void)[] = [];
   let residentStarted = false;
 
-  const door = createOverlayDoor((win) => presenter.presentOverlayWindow(win));
+  const door = createOverlayDoor((win) => {
+    const wasHidden = !win.isVisible();
+    const outcome = presenter.presentOverlayWindow(win);
+    if (wasHidden && win.isVisible()) deps.cards()?.holderShown(win);
+    return outcome;
+  });
   const recovery = createRecovery<ShellWindow>({
     clock: deps.clock,
     quitting: deps.quitting,
@@ -301,6 +308,10 @@ export function createOverlayFleet(deps: OverlayFleetDeps): OverlayFleet {
 
     onBuilt: (heard) => void built.push(heard),
     onPass: (heard) => void passed.push(heard),
+    hideOverlay(win) {
+      quietly(() => win.hide());
+      deps.cards()?.holderHidden(win);
+    },
     destroyAll() {
       for (const { win } of entries.values()) quietly(() => win.destroy());
       entries.clear();

@@ -216,6 +216,26 @@ test("a notice behind System Settings starts its time when it comes up", async (
   expect(text()).toBeUndefined();
 });
 
+test("a job begun behind System Settings can be stopped once it is seen", async () => {
+  const { surface, world, clock } = setUp();
+  const heard: string[] = [];
+  world.page.visible = false;
+  const actions = [{ id: "stop", label: "Stop" }];
+  surface.showWork("video", { lead: "Editing", actions }, (id) => void heard.push(id));
+  const nonce = world.page.up.get("work:video")?.nonce;
+  const rect = { x: 0, y: 0, w: 200, h: 90 };
+  const buttons = [{ id: "stop", x: 20, y: 20, w: 60, h: 20 }];
+  surface.shown({ senderFrame: world.page.webContents.mainFrame }, { nonce, rect, buttons });
+  await clock.advance(5_000);
+  const at = { x: 130, y: 30 };
+  expect(surface.tap(at)).toBe(false);
+  world.page.visible = true;
+  surface.holderShown(world.page);
+  await clock.advance(400);
+  surface.tap(at);
+  expect(heard).toEqual(["stop"]);
+});
+
 test("what stood on a page that died stands on the next, and waits to be seen again", async () => {
   const { desk, world, surface, up, layOut, pressAfter, events } = setUp();
   desk.card(question);

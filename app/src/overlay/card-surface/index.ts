@@ -53,6 +53,8 @@ interface Item<W> extends Placed {
   win: W;
   ids: string[];
   answered: boolean;
+  /** Laid out while its window was hidden; it counts from when the window comes up. */
+  unseen?: unknown;
 }
 interface CardItem<W> extends Item<W> {
   payload: SayCard;
@@ -394,6 +396,23 @@ export function createCardSurface<W extends CardWindow>(deps: CardSurfaceDeps<W>
     deps.focusHolder(false, win);
   }
 
+  // ---- where things stand ------------------------------------------------------------------------------------------------
+
+  function takeLayout(item: CardItem<W> | WorkItem<W>, report: unknown): boolean {
+    const change = believeLayout(item, item.ids, report, now());
+    if (!change) return false;
+    if (!isWork(item)) {
+      item.endPaint?.();
+      item.endPaint = null;
+      seen(item);
+      const answers = item.payload.actions.map(({ id }) => id);
+      if (change === "first" && item.decision)
+        deps.onCardEvent({ event: "cardPainted", ids: answers });
+    }
+    if (item.buttons.length > 0) deps.onHot();
+    return true;
+  }
+
   // ---- presses ---------------------------------------------------------------------------------------------------------
 
   const items = () => [...(card ? [card] : []), ...work.values()];
@@ -444,7 +463,7 @@ export function createCardSurface<W extends CardWindow>(deps: CardSurfaceDeps<W>
     if (!nonce || (item.decision && deps.held())) return false;
     const a11yFocus =
       item.payload.a11yFocus === true && deps.accessibilityOn() && deps.voiceOverOn();
-    Object.assign(item, unplaced(), { win, loadBy: null });
+    Object.assign(item, unplaced(), { win, loadBy: null, unseen: undefined });
     item.payload = { ...item.payload, nonce, a11yFocus, ...looks(win) };
     const outcome = send(item);
     if (outcome === null || (item.decision && isOffScreen(outcome))) return false;
@@ -529,6 +548,11 @@ export function createCardSurface<W extends CardWindow>(deps: CardSurfaceDeps<W>
     },
     holderShown(win) {
       if (card?.win === win && !card.decision) seen(card);
+      for (const item of items()) {
+        if (item.win !== win || item.unseen === undefined) continue;
+        takeLayout(item, item.unseen);
+        delete item.unseen;
+      }
       drainSoon();
     },
     holderRebuilt(old) {
@@ -540,7 +564,7 @@ export function createCardSurface<W extends CardWindow>(deps: CardSurfaceDeps<W>
         if (item.win !== old) continue;
         const nonce = deps.randomNonce();
         if (win && nonce) {
-          Object.assign(item, unplaced(), { win });
+          Object.assign(item, unplaced(), { win, unseen: undefined });
           item.payload = { ...item.payload, nonce, ...looks(win) };
           if (sendWork(item)) jobs++;
           else work.delete(key);
@@ -560,19 +584,9 @@ export function createCardSurface<W extends CardWindow>(deps: CardSurfaceDeps<W>
     shown(event, report) {
       const item = byNonce(report);
       if (!item || !deps.trusted(event) || !isFromHolder(event, item)) return false;
-      if (!isVisible(item.win)) return false; // a hidden page has shown nothing
-      const change = believeLayout(item, item.ids, report, now());
-      if (!change) return false;
-      if (!isWork(item)) {
-        item.endPaint?.();
-        item.endPaint = null;
-        seen(item);
-        const answers = item.payload.actions.map(({ id }) => id);
-        if (change === "first" && item.decision)
-          deps.onCardEvent({ event: "cardPainted", ids: answers });
-      }
-      if (item.buttons.length > 0) deps.onHot();
-      return true;
+      if (isVisible(item.win)) return takeLayout(item, report);
+      item.unseen = report; // the page won't say it again
+      return false;
     },
 
     tap(at) {

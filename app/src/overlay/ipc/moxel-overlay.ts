@@ -30,6 +30,7 @@ interface Deps {
     forEachMoxelOverlay(visit: (win: ShellWindow) => void): void;
     sendOverlayEvent(win: ShellWindow, channel: "overlay:greet", payload: unknown): unknown;
     tellOverlay(win: ShellWindow, channel: "overlay:clear"): unknown;
+    hideOverlay(win: ShellWindow): void;
     stopMoxelCursorTicker(): void;
     residentStarted(): boolean;
   };
@@ -100,7 +101,7 @@ export function registerMoxelOverlayIpc(deps: Deps): void {
     const home = overlays.residentStarted() ? overlays.ensureMoxelOverlay() : null;
     overlays.forEachMoxelOverlay((win) => {
       overlays.tellOverlay(win, "overlay:clear");
-      if (win !== home) win.hide(); // he stays until the user sends him home
+      if (win !== home) overlays.hideOverlay(win); // he stays until the user sends him home
     });
     overlays.stopMoxelCursorTicker();
   });

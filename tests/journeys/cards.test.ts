@@ -1,0 +1,146 @@
+import { mkdtempSync, rmSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { setTimeout as pause } from "node:timers/promises";
+import { afterAll, beforeAll, beforeEach, expect, test } from "vitest";
+import type * as Desktops from "#dev/desktop/port.ts";
+import type * as DevShells from "#dev/shell/index.ts";
+import type * as People from "#dev/shell/person.ts";
+import type { CardAnswer } from "#main/main-impl/card-events.ts";
+import type * as Main from "#main/main-impl/index.ts";
+import type { Root } from "#main/main-impl/root.ts";
+import type {} from "#main/main-impl/wire-overlay.ts";
+
+// All of it is the built app, in this process, so that the test can ask as any part of it would.
+const built = new URL("../../dist/", import.meta.url);
+const load = (path: string): Promise<unknown> => import(new URL(path, built).href);
+const { openDesktop } = (await load("dev/desktop/port.js")) as typeof Desktops;
+const { createShell } = (await load("dev/shell/index.js")) as typeof DevShells;
+const { createPerson } = (await load("dev/shell/person.js")) as typeof People;
+const { boot } = (await load("src/main-impl/index.js")) as typeof Main;
+
+const data = mkdtempSync(join(tmpdir(), "ottervale-cards-"));
+const PATIENT = { timeout: 15_000 };
+let desk: Desktops.OpenDesktop;
+let dev: DevShells.DevShell;
+let root: Root;
+let person: People.Person;
+let answers: CardAnswer[] = [];
+const gone: string[] = [];
+
+beforeAll(async () => {
+  desk = await openDesktop({ scene: "charts", system: "mac" });
+  dev = await createShell({ data, desktop: desk.port, platform: "darwin", log: () => {} });
+  const booted = await boot(dev.shell);
+  if (!booted) throw new Error("The app took itself for a second launch.");
+  ({ root } = booted);
+  const { services } = root;
+  // the input tap hears every click, whoever takes it
+  services.inputTapAlive = () => true;
+  desk.desktop.on((event) => {
+    if (event.is === "press") services.handleGlobalClick?.(`click:${event.at.x},${event.at.y}`);
+  });
+  services.cards?.onCardAnswer(["agent-ask-approve", "agent-ask-deny"], (answer) => {
+    answers.push(answer);
+  });
+  services.cards?.onCardGone((owner, why) => void gone.push(`${owner} ${why}`));
+  await booted.home;
+  root.state.win?.hide();
+  person = createPerson(dev);
+}, 30_000);
+beforeEach(() => {
+  answers = [];
+});
+afterAll(async () => {
+  await dev.stop();
+  await desk.close();
+  rmSync(data, { recursive: true, force: true });
+});
+
+const cards = () => root.services.cards;
+const cardSeen = () =>
+  expect.poll(() => cards()?.state().card?.ackAt ?? null, PATIENT).not.toBeNull();
+const ask = () =>
+  cards()?.card({
+    text: "Send this mail to Ann?",
+    owner: "agent-ask",
+    actions: [
+      { id: "agent-ask-approve", label: "Send it" },
+      { id: "agent-ask-deny", label: "Not now" },
+    ],
+  });
+async function middleOf(selector: string): Promise<{ x: number; y: number }> {
+  const found = await person.waitFor(
+    "overlay.html",
+    `(() => { const box = document.querySelector(${JSON.stringify(selector)})?.getBoundingClientRect();
+      return box && [Math.round(box.x + box.width / 2), Math.round(box.y + box.height / 2)]; })()`,
+  );
+  const [x, y] = Array.isArray(found) ? found : [];
+  return { x: Number(x), y: Number(y) };
+}
+const SEND = '[data-action="agent-ask-approve"]';
+
+test("a notice of the hidden main window stands beside him, and its x closes it", async () => {
+  root.state.notchMode = true;
+  root.send("notice", { message: "Your folder was read.", kind: "done" });
+  root.state.notchMode = false;
+  await cardSeen();
+  await person.look(join(tmpdir(), "card-notice.png"));
+  await person.clickAt(await middleOf(".say-close"));
+  await expect.poll(() => cards()?.state().card, PATIENT).toBeNull();
+});
+
+test("a question waits for a click that was meant, and the user's app comes back in front", async () => {
+  const { services } = root;
+  const opened: string[] = [];
+  services.ownAppIds = () => ["app.ottervale"];
+  services.openAppById = (id) => void opened.push(id);
+  services.overlayPresenter?.noteFrontmostApp({
+    NSWorkspaceApplicationKey: { bundleIdentifier: "com.apple.Numbers" },
+  });
+  expect(ask()).toBe(true);
+  await cardSeen();
+  const send = await middleOf(SEND);
+  await person.moveTo({ x: 40, y: 40 });
+  await person.clickAt(send);
+  await pause(200);
+  expect(answers).toEqual([]);
+  await person.look(join(tmpdir(), "card-question.png"));
+  await pause(1_500);
+  await person.clickAt(send);
+  await expect
+    .poll(() => answers, PATIENT)
+    .toMatchObject([{ id: "agent-ask-approve", source: "tap" }]);
+  (dev.shell.app as DevShells.DevShell["shell"]["app"] & { emit(event: string): void }).emit(
+    "did-become-active", // as macOS does on a click into any window of the app
+  );
+  expect(opened).toEqual(["com.apple.Numbers"]);
+  await expect.poll(() => cards()?.state().card, PATIENT).toBeNull();
+});
+
+test.each(["page dies", "display changes"])(
+  "a question stands once, with live buttons, after its %s",
+  async (what) => {
+    expect(ask()).toBe(true);
+    await cardSeen();
+    const nonce = cards()?.state().card?.nonce;
+    const old = root.services.overlays?.primaryOverlay() ?? null;
+    const [display] = desk.desktop.state.scene.displays;
+    if (!display) throw new Error("There is a display.");
+    if (what === "page dies") root.services.overlays?.recoverMoxelOverlay(old, "gone");
+    else desk.desktop.setDisplays([{ ...display, scale: display.scale === 2 ? 1 : 2 }]);
+    await expect.poll(() => cards()?.state().card?.nonce, PATIENT).not.toBe(nonce);
+    await cardSeen();
+    expect(
+      await person.evaluate("overlay.html", "document.querySelectorAll('.say-card').length"),
+    ).toBe(1);
+    await person.moveTo({ x: 40, y: 40 });
+    await pause(150); // as long as any hand needs to come back
+    const send = await middleOf(SEND);
+    await person.moveTo(send);
+    await pause(1_700);
+    await person.clickAt(send);
+    await expect.poll(() => answers.length, PATIENT).toBe(1);
+    expect(gone).toEqual([]);
+  },
+);

@@ -85,7 +85,6 @@ test("a notice of the hidden main window stands beside him, and its x closes it"
   root.send("notice", { message: "Your folder was read.", kind: "done" });
   root.state.notchMode = false;
   await cardSeen();
-  await person.look(join(tmpdir(), "card-notice.png"));
   await person.clickAt(await middleOf(".say-close"));
   await expect.poll(() => cards()?.state().card, PATIENT).toBeNull();
 });
@@ -98,10 +97,10 @@ test("a question waits for a click that was meant, and the user's app comes back
   services.overlayPresenter?.noteFrontmostApp({
     NSWorkspaceApplicationKey: { bundleIdentifier: "com.apple.Numbers" },
   });
+  await person.moveTo({ x: 40, y: 40 });
   expect(ask()).toBe(true);
   await cardSeen();
   const send = await middleOf(SEND);
-  await person.moveTo({ x: 40, y: 40 });
   await person.clickAt(send);
   await pause(200);
   expect(answers).toEqual([]);
@@ -135,7 +134,7 @@ test.each(["page dies", "display changes"])(
       await person.evaluate("overlay.html", "document.querySelectorAll('.say-card').length"),
     ).toBe(1);
     await person.moveTo({ x: 40, y: 40 });
-    await pause(150); // as long as any hand needs to come back
+    await pause(500);
     const send = await middleOf(SEND);
     await person.moveTo(send);
     await pause(1_700);

@@ -87,6 +87,7 @@ export function createCardHold(deps: Deps): CardHold {
   return {
     _cardHoldArm() {
       end ??= deps.clock.every(SAMPLE_MS, tick);
+      tick(); // where the pointer was as the card came up
     },
     rectAt: (at) => holdTarget(deps.hotRects(), at),
   };

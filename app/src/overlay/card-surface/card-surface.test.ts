@@ -129,6 +129,28 @@ test("a question is answered by a click that was meant for it, once", async () =
   expect([desk.cardOwner(), gone]).toEqual([null, []]);
 });
 
+test("a card that follows the user's own click is entered by moving on it, or by coming back", async () => {
+  const { desk, surface, layOut, events, clock } = setUp();
+  const answered = () => events.some(({ event }) => event === "cardAction");
+  for (const way of [
+    { x: FIRST.x + 20, y: FIRST.y },
+    { x: 0, y: 0 },
+  ]) {
+    events.length = 0;
+    surface.clicked(FIRST, true);
+    desk.card(question);
+    layOut();
+    surface.pointer(FIRST);
+    await clock.advance(2_000);
+    surface.tap(FIRST);
+    expect(answered()).toBe(false);
+    surface.pointer(way);
+    surface.pointer(FIRST);
+    surface.tap(FIRST);
+    expect(answered()).toBe(true);
+  }
+});
+
 test("ticks are this process's own, and come with the answer", async () => {
   const { desk, events, up, layOut, pressAfter } = setUp();
   const toggles = [{ id: "job-permit-send", label: "May send" }];

@@ -106,6 +106,7 @@ export function followPointer(
   const { pointer } = item;
   const isOn = holds(item.rect, origin, at, 0);
   if (pointer.spot === undefined) pointer.spot = isOn && isNear(spots.ownClick, at) ? at : null;
+  if (!isNear(pointer.spot, at)) pointer.spot = null; // the user moved on, and may come back there
   const isOutside = !isOn || isNear(spots.left, at) || isNear(pointer.spot, at);
   if (isOutside) pointer.wasOutside = true;
   else if (pointer.wasOutside) pointer.enteredAt ??= now;

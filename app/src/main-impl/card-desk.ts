@@ -9,6 +9,7 @@ import { type CardSurface, createCardSurface } from "#main/overlay/card-surface/
 import type { MouseHolds } from "#main/overlay/ipc/pointer.ts";
 import type { OverlayPresenter } from "#main/overlay/present-window.ts";
 import type { StartBackground } from "#main/overlay/start-background.ts";
+import { platform } from "#main/platform/index.ts";
 import { isRealPackaged } from "#main/shared/build-policy.ts";
 import type { ShellWindow } from "#main/shell/contract.ts";
 import { type CardEvents, createCardEvents, type VoiceConsent } from "./card-events.ts";
@@ -31,10 +32,6 @@ declare module "./state.ts" {
     moxelPointer: () => { x: number; y: number } | null;
     /** A selection is being drawn over the overlays, or the marking window is up. */
     selectionHolds: () => boolean;
-    /** Every id the system may call this app by. */
-    ownAppIds: () => readonly string[];
-    /** Brings an app to the front. */
-    openAppById: (id: string) => unknown;
     /** The file panels that editing jobs have opened. */
     filePickers: { pickerOpen(): boolean; yieldPickers(): number };
     voiceConsent: VoiceConsent;
@@ -118,8 +115,8 @@ export function createCards(
     shell,
     clock,
     presenter,
-    ownIds: () => services.ownAppIds?.() ?? [],
-    openById: (id) => services.openAppById?.(id),
+    ownIds: () => platform().apps.ownIds() ?? [],
+    openById: (id) => void platform().apps.openById(id),
     pickers: () => services.filePickers ?? null,
     focusReleased: () => overlays.keepOverlaysOnTop("focus-release"),
   });

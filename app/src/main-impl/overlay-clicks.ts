@@ -38,12 +38,9 @@ interface Deps {
   log: (line: string) => void;
 }
 
-/** Answers the handler of the input tap's "click:x,y" lines. */
-export function createOverlayClicks(deps: Deps): (line: string) => void {
-  return function _handleGlobalClick(line) {
-    const [, x, y] = /^click:(-?\d+),(-?\d+)$/.exec(line) ?? [];
-    if (x === undefined || y === undefined) return;
-    const at = { x: Number(x), y: Number(y) };
+/** Answers what hears every left press of the input tap, in global points. */
+export function createOverlayClicks(deps: Deps): (at: Point) => void {
+  return function _handleGlobalClick(at) {
     const mark = deps.handBack._cardTapMark(); // before the click makes this app active
     const onCard = deps.hold.rectAt(at) !== null; // before an answer takes the card away
     if (deps.cards.tap(at)) {

@@ -2,7 +2,7 @@
  * NAME     wire-overlay: his windows over every display, the scenes drawn on them, and his cards
  * PURPOSE  he stands on the screen once start-up is over, and everybody can show, ask and clear things there
  * SCOPE    services.overlays, overlayPresenter, startBackground, scenes, cards, ownSurfaces and handleGlobalClick
- * NOTES    Setup calls `overlays.startResident()` as it ends; the input tap hands each "click:x,y" to `handleGlobalClick`
+ * NOTES    Setup calls `overlays.startResident()` as it ends; the input tap hands each left press to `handleGlobalClick`
  *          and answers `inputTapAlive`, without which no question can be asked
  */
 import { createOverlayPresenter, type OverlayPresenter } from "#main/overlay/present-window.ts";
@@ -14,13 +14,14 @@ import { type Narrator, registerNarrateIpc } from "#main/overlay/ipc/narrate.ts"
 import { createMouseHolds, registerPointerIpc } from "#main/overlay/ipc/pointer.ts";
 import { registerSayIpc } from "#main/overlay/ipc/say.ts";
 import { type ControlBoxes, registerWalkIpc, type WalkTarget } from "#main/overlay/ipc/walk.ts";
+import { platform } from "#main/platform/index.ts";
 import { isRealPackaged } from "#main/shared/build-policy.ts";
-import type { PageContents, ShellWindow } from "#main/shell/contract.ts";
+import type { PageContents, Point, ShellWindow } from "#main/shell/contract.ts";
 import type { SceneBeat } from "#bridge/types/overlay.ts";
 import type { Beat } from "#page/lib/moxel/beats/beat.ts";
 import { type CardParts, createCards } from "./card-desk.ts";
 import { createOverlayClicks, type TeachingBoard } from "./overlay-clicks.ts";
-import { createOverlayFleet, type OverlayArea, type OverlayFleet } from "./overlay-fleet/index.ts";
+import { createOverlayFleet, type OverlayFleet } from "./overlay-fleet/index.ts";
 import { createOwnSurfaces, type OwnSurfaces } from "./own-surfaces.ts";
 import type { Root } from "./root.ts";
 import type { ReadTarget } from "./scene-delivery/beat-coordinates.ts";
@@ -37,13 +38,11 @@ declare module "./state.ts" {
     startBackground: StartBackground;
     scenes: SceneDelivery;
     ownSurfaces: OwnSurfaces;
-    handleGlobalClick: (line: string) => void;
+    handleGlobalClick: (at: Point) => void;
     /** Where the live step of a walkthrough can be clicked. */
     walkTarget: () => WalkTarget | null;
 
     // What neighbours bring. Each is absent until it has started, and its feature off.
-    overlayArea: OverlayArea;
-    screenReaderOn: () => Promise<{ ok: boolean; on?: boolean }>;
     pageTools: PageTools;
     /** The last read of the app in front that a turn or a question made. */
     lastScreenRead: () => { targets: readonly ReadTarget[] } | null;
@@ -69,11 +68,11 @@ const DEFAULT_LOOKS = {
 
 export function onLoad(root: Root): void {
   const { shell, clock, services, state } = root;
-  const area = () => services.overlayArea ?? null;
-  const presenter = createOverlayPresenter(() => area()?.bandTable() ?? "ladder");
+  const area = () => platform().overlay;
+  const presenter = createOverlayPresenter(() => area().bandTable());
   const startBackground = createStartBackground({
     clock,
-    platformColor: () => area()?.startBackground() ?? null,
+    platformColor: () => area().startBackground(),
   });
   let cardParts: CardParts | null = null;
   const overlays = createOverlayFleet({
@@ -88,7 +87,7 @@ export function onLoad(root: Root): void {
     area,
     settings: () => services.settings?.getSettings() ?? DEFAULT_LOOKS,
     cards: () => cardParts?.holder ?? null,
-    screenReaderOn: async () => (await services.screenReaderOn?.()) ?? { ok: false },
+    screenReaderOn: () => platform().permissions.screenReaderOn(),
   });
   const holds = createMouseHolds();
   cardParts = createCards(root, { overlays, presenter, startBackground, holds });

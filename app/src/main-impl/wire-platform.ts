@@ -1,17 +1,13 @@
 /**
- * NAME     wire-platform: brings the operating system to those who never ask which it is
- * PURPOSE  grants, displays and the Dock come from the desktop shell; overlays and gates take the system's own answers
- * SCOPE    services.overlayArea and screenReaderOn; everybody else calls `platform()`
+ * NAME     wire-platform: gives the door to the operating system its desktop shell, and the gates the system's apps
+ * PURPOSE  grants, displays, the Dock and the desktop's own events are the shell's to tell
+ * SCOPE    nothing to ask for: everybody calls `platform()`
  */
 import { usePlatformApps } from "#main/agents/gates/platform-browsers.ts";
 import { platform, useShell } from "#main/platform/index.ts";
 import type { Root } from "./root.ts";
-import type {} from "./wire-overlay.ts";
 
-export function onLoad({ shell, services }: Root): void {
+export function onLoad({ shell }: Root): void {
   useShell(shell);
-  const { overlay, permissions, apps } = platform();
-  services.overlayArea = overlay;
-  services.screenReaderOn = () => permissions.screenReaderOn();
-  usePlatformApps(apps);
+  usePlatformApps(platform().apps);
 }

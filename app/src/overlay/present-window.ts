@@ -64,7 +64,7 @@ export interface OverlayPresenter {
   overlayBands(): BandTable;
 }
 
-export function createOverlayPresenter(platformTable: () => string): OverlayPresenter {
+export function createOverlayPresenter(platformTable: () => string | null): OverlayPresenter {
   const presentedOnce = new WeakSet<OverlayWindow>();
   const yieldHidden = new WeakSet<OverlayWindow>();
   let provider: (() => LayerContext) | null = null;

@@ -10,6 +10,7 @@ import type { TickCoordinator } from "#main/app/tick-coordinator.ts";
 import type { LayerReason, Rect } from "#main/overlay/gates/overlay-layer.ts";
 import type { OverlayPresenter } from "#main/overlay/present-window.ts";
 import type { StartBackground } from "#main/overlay/start-background.ts";
+import type { Answer, OverlayArea } from "#main/platform/types.ts";
 import type { Clock } from "#main/shared/clock.ts";
 import type { Display, Point, Shell, ShellWindow } from "#main/shell/contract.ts";
 import type { State } from "../state.ts";
@@ -23,18 +24,6 @@ export interface OverlayEntry {
   readonly win: ShellWindow;
   /** As the system described it when the window was built. */
   readonly display: Display;
-}
-
-/** What the fleet asks of the platform. */
-export interface OverlayArea {
-  bandTable(): string | null;
-  startBackground(): string | null;
-  /** Covers a display without reaching past its pixels. */
-  screenFrame(display: Display): Rect | null;
-  markNotFullscreen(handle: Buffer): unknown;
-  /** Answers a subscription, or null where the system tells no such thing. */
-  onWorkspace(name: string, heard: (event: unknown, userInfo: unknown) => void): unknown;
-  notchSurface(): "helper" | "panel" | null;
 }
 
 /** Whoever shows cards on an overlay hears what becomes of its window. */
@@ -90,12 +79,11 @@ export interface OverlayFleetDeps {
   state: Pick<State, "overlays" | "firstRunPending">;
   presenter: OverlayPresenter;
   startBackground: StartBackground;
-  /** Null where there is no platform to ask. */
-  area(): OverlayArea | null;
+  area: () => OverlayArea;
   settings(): ResidentSettings;
   cards(): CardHolder | null;
   /** Whether VoiceOver itself runs. */
-  screenReaderOn(): Promise<{ ok: boolean; on?: boolean }>;
+  screenReaderOn: () => Answer<{ on: boolean }>;
   page?: string;
 }
 
@@ -161,7 +149,7 @@ export function createOverlayFleet(deps: OverlayFleetDeps): OverlayFleet {
       packaged: deps.packaged,
       address,
       frame: overlayFrame,
-      markNotFullscreen: (handle) => deps.area()?.markNotFullscreen(handle),
+      markNotFullscreen: (handle) => deps.area().markNotFullscreen(handle),
       ...(deps.page && { page: deps.page }),
     });
     if (!made) return;
@@ -212,12 +200,12 @@ export function createOverlayFleet(deps: OverlayFleetDeps): OverlayFleet {
       moxelSize,
       moxelLife: moxelLife ? "1" : "0",
       ...(residentStarted && isPrimary(display) && { resident: "1" }),
-      ...(deps.area()?.notchSurface() === "panel" && { dock: "corner" }),
+      ...(deps.area().notchSurface() === "panel" && { dock: "corner" }),
     };
   }
 
   function overlayFrame(display: Display): Rect {
-    return attempt(() => deps.area()?.screenFrame(display)) ?? display.bounds;
+    return attempt(() => deps.area().screenFrame(display)) ?? display.bounds;
   }
 
   // ---- their band ------------------------------------------------------------------------------------------------------

@@ -6,9 +6,9 @@
 import type { TickCoordinator } from "#main/app/tick-coordinator.ts";
 import type { LayerReason } from "#main/overlay/gates/overlay-layer.ts";
 import { LAYER_TICK_MS, type OverlayPresenter } from "#main/overlay/present-window.ts";
+import type { Answer, OverlayArea } from "#main/platform/types.ts";
 import type { Clock } from "#main/shared/clock.ts";
 import type { Shell } from "#main/shell/contract.ts";
-import type { OverlayArea } from "./index.ts";
 
 const VOICE_OVER_POLL_MS = 2_000;
 
@@ -26,8 +26,8 @@ interface Deps {
   clock: Pick<Clock, "every">;
   tick: Pick<TickCoordinator, "add">;
   presenter: Pick<OverlayPresenter, "noteFrontmostApp">;
-  area(): OverlayArea | null;
-  screenReaderOn(): Promise<{ ok: boolean; on?: boolean }>;
+  area: () => OverlayArea;
+  screenReaderOn: () => Answer<{ on: boolean }>;
   reconcile: () => void;
   keepOverlaysOnTop(reason: LayerReason): void;
 }
@@ -49,7 +49,7 @@ export function createOverlayWatch(deps: Deps): OverlayWatch {
   async function lookForVoiceOver(): Promise<void> {
     try {
       const answer = app.isAccessibilitySupportEnabled() ? await deps.screenReaderOn() : null;
-      voiceOver = answer?.ok === true && answer.on === true;
+      voiceOver = answer?.ok === true && answer.on;
     } catch {
       voiceOver = false;
     }
@@ -69,7 +69,7 @@ export function createOverlayWatch(deps: Deps): OverlayWatch {
       app.on("did-resign-active", pass("app-inactive"));
       deps
         .area()
-        ?.onWorkspace("NSWorkspaceDidActivateApplicationNotification", (_event, userInfo) =>
+        .onWorkspace("NSWorkspaceDidActivateApplicationNotification", (_event, userInfo) =>
           pass("other-app", () => deps.presenter.noteFrontmostApp(userInfo))(),
         );
       deps.area()?.onWorkspace("NSWorkspaceActiveSpaceDidChangeNotification", pass("space-change"));

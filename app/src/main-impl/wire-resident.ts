@@ -9,6 +9,7 @@ import {
   type VoiceMeter,
 } from "#main/overlay/resident-feed.ts";
 import { createRestSignal } from "#main/overlay/rest-signal.ts";
+import { platform } from "#main/platform/index.ts";
 import type { Root } from "./root.ts";
 import type {} from "./wire-answers.ts";
 import type {} from "./wire-overlay.ts";
@@ -43,7 +44,7 @@ export function onReady({ services, state, clock, shell }: Root): void {
   services.overlays?.onPass(() => rest.refresh());
   rest.arm({
     power: shell.powerMonitor,
-    subscribeWorkspace: (name, heard) => services.overlayArea?.onWorkspace(name, heard),
+    subscribeWorkspace: (name, heard) => platform().overlay.onWorkspace(name, heard),
     readLocked: () => shell.powerMonitor.getSystemIdleState(1) === "locked",
   });
 }

@@ -1,20 +1,53 @@
 /**
- * NAME     wire-screen: what the app may see of the screen
- * PURPOSE  one capture for whoever needs a picture of a display
- * SCOPE    services.captureScreenshot, grabDisplayFrame, cropDataUrl
+ * NAME     wire-screen: what the app may see of the screen, and how it types into it
+ * PURPOSE  one reader, one capture and one way to type for everybody; a read made when a key goes down is there when it
+ *          comes up
+ * SCOPE    services.axReader, frontReads, sceneReads, textInput, captureScreenshot, grabDisplayFrame, cropDataUrl
  */
+import { platform } from "#main/platform/index.ts";
+import { AxCache } from "#main/screen/ax/ax-cache.ts";
+import {
+  type AxFrontmostRead,
+  type AxReader,
+  type AxScene,
+  createAxReader,
+  noFrontmost,
+  noScene,
+  type ReadOptions,
+  type SceneOptions,
+} from "#main/screen/ax/reader/index.ts";
+import { createTextInjector, type TextInjector } from "#main/screen/ax/text-inject.ts";
 import { createScreenCapture, type ScreenCapture } from "#main/screen/capture/screen.ts";
 import type { Root } from "./root.ts";
 
 declare module "./state.ts" {
-  interface Services {
-    /** Null when the display has gone; rejects when the screen may not be recorded. */
-    captureScreenshot: ScreenCapture["captureScreenshot"];
-    grabDisplayFrame: ScreenCapture["grabDisplayFrame"];
-    cropDataUrl: ScreenCapture["cropDataUrl"];
+  interface Services extends ScreenCapture {
+    axReader: AxReader;
+    /** The controls of the app in front; warmed when a talk or dictation chord goes down. */
+    frontReads: AxCache<AxFrontmostRead, ReadOptions>;
+    /** Its whole scene. Every answer tells whether a browser's accessibility was on before. */
+    sceneReads: AxCache<AxScene, SceneOptions>;
+    textInput: TextInjector;
   }
 }
 
-export function onReady({ shell, services }: Root): void {
-  Object.assign(services, createScreenCapture(shell));
+export function onReady({ shell, services, clock }: Root): void {
+  const axReader = createAxReader();
+  Object.assign(services, {
+    ...createScreenCapture(shell),
+    axReader,
+    frontReads: new AxCache({ read: axReader.readFrontmost, failed: noFrontmost, clock }),
+    sceneReads: new AxCache({
+      read: (options?: SceneOptions) => axReader.readFrontmostScene({ wakeWait: 1, ...options }),
+      failed: noScene,
+      clock,
+    }),
+    textInput: createTextInjector({
+      input: () => platform().input,
+      clipboard: shell.clipboard,
+      ClipboardItem: shell.ClipboardItem,
+      readSelection: axReader.readSelection,
+      clock,
+    }),
+  });
 }

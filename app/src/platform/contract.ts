@@ -61,6 +61,9 @@ export const MODIFIERS = ["cmd", "ctrl"] as const;
 export const CAPTURE_VIA = ["native", "renderer"] as const;
 export const OUTSIDE_EDITORS = ["finalcut", "resolve", "premiere"] as const;
 
+/** The most UTF-16 units that one `--replace` may erase: where text is typed key by key, each is a key press. */
+export const ERASE_MAX = 600;
+
 /** The `detail` of `openTarget` when the named app is not on this computer. */
 export const OPEN_NOT_INSTALLED = "not-installed";
 export const NO_ADDON: AddonLoad = Object.freeze({ addon: null, error: null });

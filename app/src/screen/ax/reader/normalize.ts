@@ -1,0 +1,178 @@
+/**
+ * NAME     normalize: the reader's document as typed records
+ * PURPOSE  whatever a helper prints, consumers meet the same fields with the same meaning
+ * SCOPE    normalizeScene, frontTargets, extractFrontmostUrl, cleanSelectionText; pure, and none throws
+ */
+import { cutText } from "#main/shared/cut-text.ts";
+import { isRecord, type UnknownRecord } from "#main/shared/record.ts";
+import { nameLayoutItems } from "./layout-items.ts";
+import {
+  type AxBounds,
+  type AxFrontTarget,
+  type AxMenuEntry,
+  type AxTarget,
+  type AxWindow,
+  type SceneRecord,
+  sceneMenuKey,
+  sceneTargetKey,
+} from "./types.ts";
+
+export const SELECTION_MAX_CHARS = 20_000;
+
+export function normalizeScene(document: unknown): SceneRecord {
+  const doc = isRecord(document) ? document : {};
+  const windows = records(doc["windows"]).map(normalizeWindow);
+  const targets = records(doc["targets"]).map(normalizeTarget);
+  nameLayoutItems(targets);
+  const menus = records(doc["menus"])
+    .filter(({ path }) => text(path))
+    .map(normalizeMenu);
+  const focused = windows.find((window) => window.focused);
+  const inFront = focused
+    ? targets.filter(({ win }) => win === focused.index || win === null)
+    : targets;
+  return {
+    granted: doc["granted"] === true,
+    pid: finite(doc["pid"]) ?? 0,
+    app: text(doc["app"]),
+    appName: text(doc["appName"]),
+    url: extractFrontmostUrl(inFront),
+    wokenForChromium: doc["wokenForChromium"] === true,
+    scale: finite(doc["scale"]) ?? 1,
+    windowTitle: text(doc["windowTitle"]),
+    docTitle: text(doc["docTitle"]),
+    windowBounds: focused?.bounds ?? boundsOf(doc["windowBounds"]),
+    windows,
+    targets,
+    menus,
+  };
+}
+
+function normalizeWindow(raw: UnknownRecord, position: number): AxWindow {
+  return Object.assign({}, raw, {
+    index: finite(raw["index"]) ?? position,
+    title: text(raw["title"]),
+    bounds: boundsOf(raw["bounds"]),
+    focused: raw["focused"] === true,
+  });
+}
+
+function normalizeTarget(raw: UnknownRecord, position: number): AxTarget {
+  const role = text(raw["role"]);
+  const value = text(raw["value"]);
+  const help = text(raw["help"]);
+  const label = nameOfStateControl(role, text(raw["label"]), value, help);
+  const win = finite(raw["win"]);
+  const path = text(raw["path"]);
+  return Object.assign({}, raw, {
+    ...frontTarget(raw, position),
+    label,
+    value,
+    roleDesc: text(raw["roleDesc"]),
+    selected: raw["selected"] === true,
+    win,
+    parent: normalizeParent(raw["parent"]),
+    nameOf: null,
+    path,
+    key: sceneTargetKey({ win, role, label, path }),
+  });
+}
+
+/** The elements of a frontmost read, which are not named or keyed any further. */
+export function frontTargets(list: unknown): AxFrontTarget[] {
+  return records(list).map((raw, position) => Object.assign({}, raw, frontTarget(raw, position)));
+}
+
+function frontTarget(raw: UnknownRecord, position: number): AxFrontTarget {
+  return {
+    token: text(raw["token"]) || `n${position + 1}`,
+    role: text(raw["role"]),
+    label: text(raw["label"]),
+    help: text(raw["help"]),
+    subrole: text(raw["subrole"]),
+    focused: raw["focused"] === true,
+    enabled: raw["enabled"] !== false,
+    bounds: boundsOf(raw["bounds"]),
+  };
+}
+
+function normalizeMenu(raw: UnknownRecord, position: number): AxMenuEntry {
+  const path = text(raw["path"]);
+  return Object.assign({}, raw, {
+    token: text(raw["token"]) || `m${position + 1}`,
+    path,
+    shortcut: text(raw["shortcut"]),
+    enabled: raw["enabled"] !== false,
+    bounds: boundsOf(raw["bounds"]),
+    key: sceneMenuKey(path),
+  });
+}
+
+/** A reader names the enclosing element by its token, or by its place in the list, from 1 on. */
+function normalizeParent(parent: unknown): string | null {
+  if (typeof parent === "number") return parent >= 1 ? `n${Math.trunc(parent)}` : null;
+  return text(parent) || null;
+}
+
+// ---- names of state controls ---------------------------------------------------------------------------------------
+
+const STATE_CONTROLS: ReadonlySet<string> = new Set(["AXCheckBox", "AXRadioButton", "AXSwitch"]);
+const STATE_WORD = /^(?:[01]|on|off|true|false|(?:un|de)?(?:checked|selected|pressed))$/i;
+
+/** A switch that some apps call "on" has its real name in its help. */
+function nameOfStateControl(role: string, label: string, value: string, help: string): string {
+  if (!STATE_CONTROLS.has(role)) return label;
+  const own = label.trim();
+  return !own || own === value.trim() || STATE_WORD.test(own) ? help.trim() || label : label;
+}
+
+// ---- the address bar ------------------------------------------------------------------------------------------------
+
+const ADDRESS_ROLES: ReadonlySet<string> = new Set(["AXTextField", "AXComboBox"]);
+const ADDRESS = /^(?:https?:\/\/)?[a-z0-9.-]+\.[a-z]{2,}(?:\/|$)/i;
+
+/** The first address that a field shows as its name; empty for none. */
+export function extractFrontmostUrl(targets: unknown): string {
+  for (const target of records(targets)) {
+    const label = text(target["label"]).trim();
+    if (ADDRESS_ROLES.has(text(target["role"])) && ADDRESS.test(label)) return label;
+  }
+  return "";
+}
+
+// ---- selected text --------------------------------------------------------------------------------------------------
+
+// eslint-disable-next-line no-control-regex -- these are what must go; tab, line feed and carriage return stay
+const CONTROLS = /[\u0000-\u0008\u000b\u000c\u000e-\u001f\u007f]/g;
+
+export function cleanSelectionText(selected: unknown): { text: string; truncated: boolean } {
+  const clean = text(selected).replace(CONTROLS, "");
+  return {
+    text: cutText(clean, SELECTION_MAX_CHARS),
+    truncated: clean.length > SELECTION_MAX_CHARS,
+  };
+}
+
+// ---- fields ---------------------------------------------------------------------------------------------------------
+
+export function boundsOf(value: unknown): AxBounds | null {
+  if (!isRecord(value)) return null;
+  const { x, y, w, h } = value;
+  return isFinite(x) && isFinite(y) && isFinite(w) && isFinite(h) ? { x, y, w, h } : null;
+}
+
+export function text(value: unknown): string {
+  return typeof value === "string" ? value : "";
+}
+
+export function finite(value: unknown): number | null {
+  return isFinite(value) ? value : null;
+}
+
+function isFinite(value: unknown): value is number {
+  return Number.isFinite(value);
+}
+
+function records(list: unknown): UnknownRecord[] {
+  return Array.isArray(list) ? list.filter(isRecord) : [];
+}

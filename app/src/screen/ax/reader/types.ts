@@ -1,0 +1,156 @@
+/**
+ * NAME     types: what a read of another app answers
+ * PURPOSE  pointing, guiding, typing and dictation all know the screen by the same records
+ * SCOPE    every consumer of the accessibility reader
+ * NOTES    bounds are global device-independent points, never scaled. A read that could not be made has `available`
+ *          false, a `reason` or an `error`, and its other fields empty. Records may be shared by callers: read only
+ */
+
+export interface AxBounds {
+  x: number;
+  y: number;
+  w: number;
+  h: number;
+}
+
+/** An element of the frontmost read. */
+export interface AxFrontTarget {
+  /** Holds within one read only. */
+  token: string;
+  /** In macOS's vocabulary on every system: `AXButton`, `AXTextField` … */
+  role: string;
+  label: string;
+  help: string;
+  subrole: string;
+  focused: boolean;
+  enabled: boolean;
+  bounds: AxBounds | null;
+}
+
+/** An element of a scene; what else the reader says of it stays beside these. */
+export interface AxTarget extends AxFrontTarget {
+  /** The system's own description of its role, for a person. */
+  roleDesc: string;
+  value: string;
+  selected: boolean;
+  /** The `index` of its window. */
+  win: number | null;
+  /** The token of what encloses it. */
+  parent: string | null;
+  /** On the name field of a layout item: the item's token, so that its name finds the item and not the field. */
+  nameOf: string | null;
+  /** The names of what encloses it, outermost first, joined by " > ". */
+  path: string;
+  /** The same element has the same key in every read. */
+  key: string;
+  nativeRole?: unknown;
+  nativeId?: unknown;
+  display?: unknown;
+}
+
+export interface AxWindow {
+  index: number;
+  title: string;
+  bounds: AxBounds | null;
+  focused: boolean;
+  role?: unknown;
+  subrole?: unknown;
+  id?: unknown;
+  display?: unknown;
+  modal?: unknown;
+}
+
+export interface AxMenuEntry {
+  token: string;
+  /** "File > New Folder" */
+  path: string;
+  shortcut: string;
+  enabled: boolean;
+  /** Only while the menu is open. */
+  bounds: AxBounds | null;
+  key: string;
+}
+
+export function sceneTargetKey(of: Pick<AxTarget, "win" | "role" | "label" | "path">): string {
+  return JSON.stringify([of.win, of.role, of.label, of.path]);
+}
+
+export function sceneMenuKey(path: string): string {
+  return `menu:${path}`;
+}
+
+interface Read {
+  available: boolean;
+  /** The user lets the app read others. */
+  granted: boolean;
+  /** A closed word, see index.ts. */
+  reason?: string;
+  /** The transport's or the reader's own words. */
+  error?: string;
+  /** The app's identifier. */
+  app: string;
+}
+
+export interface AxFrontmostRead extends Read {
+  pid: number | null;
+  /** The address shown in the window's address bar. */
+  url: string;
+  /** The read turned this browser's accessibility on. */
+  wokenForChromium: boolean;
+  scale: number;
+  windowBounds: AxBounds | null;
+  windowTitle?: string;
+  targets: AxFrontTarget[];
+}
+
+/** A scene as its document tells it. */
+export interface SceneRecord {
+  granted: boolean;
+  /** 0 when unknown. */
+  pid: number;
+  app: string;
+  appName: string;
+  url: string;
+  wokenForChromium: boolean;
+  scale: number;
+  windowTitle: string;
+  docTitle: string;
+  windowBounds: AxBounds | null;
+  windows: AxWindow[];
+  targets: AxTarget[];
+  menus: AxMenuEntry[];
+}
+
+export interface AxScene extends SceneRecord, Read {
+  /** How long the read took. */
+  ms: number;
+  menusSource: "live" | "cache" | "none";
+  /** With a wake wait: a woken browser's page came within it. */
+  pageFound?: boolean;
+  /** With a wake wait: whether the browser's accessibility was on before. */
+  manualWas?: boolean | null;
+}
+
+export const SECURE_BY = ["input", "role", "both", "unknown"] as const;
+export const SELECTION_SOURCES = ["selected-text", "text-marker"] as const;
+
+export interface AxSelection extends Read {
+  pid: number | null;
+  /** Never of a password field. */
+  text: string;
+  truncated: boolean;
+  /** The reader refused: a password field, or secure keyboard entry. */
+  secure: boolean;
+  secureBy?: (typeof SECURE_BY)[number];
+  source: (typeof SELECTION_SOURCES)[number] | "none";
+  /** Of the focused element. */
+  role: string;
+  field?: { frame: AxBounds | null; window: AxBounds | null; id: string };
+  /** The app named its focused element only once its page was asked for. */
+  late?: true;
+}
+
+export interface AxFront extends Read {
+  appName: string;
+  pid: number | null;
+}

@@ -1,0 +1,190 @@
+/**
+ * NAME     text-inject: types into the field that has the keyboard, in whatever app is in front
+ * PURPOSE  dictation and the agent put words where the user's own would go, and read them back
+ * SCOPE    createTextInjector, made once by wire-screen; InsertProfile, FieldContext
+ * NOTES    Nothing rejects; a refusal's reason is the inserter's own word, or "no-text", "too-long", "secure-field",
+ *          "clipboard-unavailable", "not-darwin" (no text input here), "failed". Calls are not put in order here.
+ */
+import { ERASE_MAX } from "#main/platform/contract.ts";
+import type { InputArea, PlatformEnvelope } from "#main/platform/types.ts";
+import { isRecord } from "#main/shared/record.ts";
+import { type ClipboardPasteDeps, createClipboardPaste } from "./clipboard-paste.ts";
+import { finite, text as textOf } from "./reader/normalize.ts";
+
+export { ERASE_MAX };
+
+/** How the app in front takes text. */
+export interface InsertProfile {
+  /** Each line break becomes a space, so that the length stays. */
+  collapseNewlines?: boolean;
+  /** The app refuses accessibility's writing: paste, and leave the text on the clipboard. */
+  usePasteboard?: boolean;
+  /** Further flags for the text inserter. */
+  args?: readonly string[];
+}
+
+export type InsertResult =
+  /** `tier` names the way it went in. */
+  { ok: true; tier: string } | { ok: false; reason: string; tier?: string };
+
+export type FieldContext =
+  | {
+      ok: true;
+      value: string;
+      /** UTF-16 units before the caret, or before the selection. */
+      cursor: number;
+      selLength: number;
+      /** Only what lies around the caret: never to be written back. */
+      partial?: true;
+    }
+  | { ok: false; reason: string };
+
+export interface TextInjector {
+  /** At the caret. */
+  insertText: (text: string, profile?: InsertProfile) => Promise<InsertResult>;
+  /** Erases that many UTF-16 units before the caret first; an empty text only erases. */
+  replaceText: (text: string, prevLength: number, profile?: InsertProfile) => Promise<InsertResult>;
+  /** Leaves the text on the clipboard. */
+  pasteText: (text: string) => Promise<InsertResult>;
+  /** In place of all that the field holds. */
+  injectText: (text: string) => Promise<InsertResult>;
+  readFieldContext: () => Promise<FieldContext>;
+  /** Something is being typed through here. */
+  typingNow: () => boolean;
+  /** Counts as typing until it settles. */
+  _typingWhile: <T>(operation: Promise<T>) => Promise<T>;
+}
+
+export interface TextInjectDeps extends ClipboardPasteDeps {
+  input: () => Pick<
+    InputArea,
+    "injectRun" | "pasteKeystroke" | "postKey" | "hasTextInput" | "textByPaste"
+  >;
+  readSelection: () => Promise<{ secure: boolean }>;
+}
+
+export function createTextInjector(deps: TextInjectDeps): TextInjector {
+  const { input, clipboard, readSelection } = deps;
+  const pasteAndGiveBack = createClipboardPaste(deps);
+  let typing = 0;
+  /** The end of what went in by pasting: one Backspace takes a whole emoji, which counts as two units. */
+  let pasted = "";
+
+  async function _typingWhile<T>(operation: Promise<T>): Promise<T> {
+    typing++;
+    try {
+      return await operation;
+    } finally {
+      typing--;
+    }
+  }
+
+  async function runInserter(argv: readonly string[], text: string): Promise<InsertResult> {
+    const reply = await input().injectRun(argv, text);
+    if (!isRecord(reply)) return refused("unsupported");
+    if (reply["ok"] === true) return { ok: true, tier: textOf(reply["tier"]) };
+    return refused(textOf(reply["reason"]) || "failed");
+  }
+
+  async function pasteKeeping(text: string): Promise<InsertResult> {
+    const sent = await pasteAndGiveBack(text, () => input().pasteKeystroke());
+    if (!sent) return refused("clipboard-unavailable");
+    if (sent.ok) pasted = (pasted + text).slice(-ERASE_MAX);
+    return pasteAnswer(sent);
+  }
+
+  async function eraseBack(units: number): Promise<InsertResult> {
+    const ours = pasted.length >= units ? pasted.slice(-units) : "";
+    const presses = ours ? Array.from(ours).length : units;
+    for (let press = 0; press < presses; press++) {
+      const sent = await input().postKey("delete");
+      if (!sent.ok) return refused(sent.detail ?? sent.reason);
+    }
+    pasted = pasted.slice(0, Math.max(0, pasted.length - units));
+    return { ok: true, tier: "paste" };
+  }
+
+  async function isSecure(): Promise<boolean> {
+    return (await readSelection()).secure;
+  }
+
+  async function pasteIn(text: string): Promise<InsertResult> {
+    return (await isSecure()) ? refused("secure-field") : pasteKeeping(text);
+  }
+
+  async function swapByPaste(text: string, prevLength: number): Promise<InsertResult> {
+    if (text && (await isSecure())) return refused("secure-field");
+    const erased = await eraseBack(prevLength);
+    return erased.ok && text ? pasteKeeping(text) : erased;
+  }
+
+  async function pasteLeaving(text: string): Promise<InsertResult> {
+    if (input().hasTextInput() !== true) return refused("not-darwin");
+    if (!text) return refused("no-text");
+    try {
+      await clipboard.writeText(text);
+    } catch {
+      return refused("clipboard-unavailable");
+    }
+    return pasteAnswer(await input().pasteKeystroke());
+  }
+
+  const pasteText = (text: string) => _typingWhile(pasteLeaving(text));
+
+  async function insertText(text: string, profile: InsertProfile = {}): Promise<InsertResult> {
+    const words = sanitized(text, profile);
+    if (!words) return refused("no-text");
+    if (input().textByPaste() === true) return _typingWhile(pasteIn(words));
+    if (profile.usePasteboard) return pasteText(words);
+    return _typingWhile(runInserter(["--insert", ...(profile.args ?? [])], words));
+  }
+
+  async function replaceText(
+    text: string,
+    prevLength: number,
+    profile: InsertProfile = {},
+  ): Promise<InsertResult> {
+    if (!(prevLength > 0)) return insertText(text, profile);
+    const words = sanitized(text, profile);
+    if (input().textByPaste() === true)
+      return prevLength > ERASE_MAX
+        ? refused("too-long")
+        : _typingWhile(swapByPaste(words, prevLength));
+    const argv = ["--replace", String(prevLength), ...(profile.args ?? [])];
+    return _typingWhile(runInserter(argv, words));
+  }
+
+  return {
+    insertText,
+    replaceText,
+    pasteText,
+    injectText: (text) => _typingWhile(runInserter([], text)),
+    async readFieldContext() {
+      const reply = await input().injectRun(["--read"]);
+      if (!isRecord(reply)) return { ok: false, reason: "unsupported" };
+      if (reply["ok"] !== true) return { ok: false, reason: textOf(reply["reason"]) || "failed" };
+      return {
+        ok: true,
+        value: textOf(reply["value"]),
+        cursor: finite(reply["cursor"]) ?? 0,
+        selLength: finite(reply["selLength"]) ?? 0,
+        ...(reply["partial"] === true && { partial: true }),
+      };
+    },
+    typingNow: () => typing > 0,
+    _typingWhile,
+  };
+}
+
+function sanitized(text: string | undefined, { collapseNewlines }: InsertProfile): string {
+  return collapseNewlines ? (text ?? "").replace(/[\r\n]/g, " ") : (text ?? "");
+}
+
+function refused(reason: string): { ok: false; reason: string } {
+  return { ok: false, reason };
+}
+
+function pasteAnswer(sent: PlatformEnvelope): InsertResult {
+  if (sent.ok) return { ok: true, tier: "paste" };
+  return { ok: false, tier: "paste", reason: sent.detail || sent.reason || "failed" };
+}

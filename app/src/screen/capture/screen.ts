@@ -219,7 +219,7 @@ export function bgraToRgbaInPlace<Bytes extends Uint8Array>(buffer: Bytes): Byte
     return buffer;
   }
   // a pixel at a time; every computer it runs on keeps the lowest byte first
-  const pixels = new Uint32Array(buffer.buffer, byteOffset, whole / 4);
+  const pixels = new Int32Array(buffer.buffer, byteOffset, whole / 4);
   for (let i = 0; i < pixels.length; i++) {
     const pixel = pixels[i] ?? 0;
     pixels[i] = (pixel & 0xff00ff00) | ((pixel & 0xff) << 16) | ((pixel >>> 16) & 0xff);

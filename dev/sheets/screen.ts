@@ -28,8 +28,9 @@ const data = mkdtempSync(join(tmpdir(), "ottervale-screen-"));
 const helpers = inApp("native", "bin");
 process.env["OTTERVALE_PLATFORM"] = "darwin";
 process.env["OTTERVALE_TOOLS"] = join(helpers, "tools");
-const { desktop, port, close } = await openDesktop({ scene, system: "mac", helpers });
-const dev = await createShell({ data, desktop: port, platform: "darwin", log: () => {} });
+const desk = await openDesktop({ scene, system: "mac", helpers });
+const { desktop } = desk;
+const dev = await createShell({ data, desktop: desk.port, platform: "darwin", log: () => {} });
 const booted = await boot(dev.shell);
 await booted?.home;
 const { axReader, captureScreenshot, textInput } = booted?.root.services ?? {};
@@ -81,7 +82,7 @@ console.log("swaps:", await textInput.replaceText("Moxel 👋", "Moxl".length));
 console.log("reads:", await textInput.readFieldContext());
 
 await dev.stop();
-await close();
+await desk.close();
 rmSync(data, { recursive: true, force: true, maxRetries: 5 });
 process.exit(0);
 

@@ -32,6 +32,8 @@ export interface ShellOptions {
   argv?: string[];
   desktop?: DesktopPort;
   browser?: BrowserOptions;
+  /** What the computer plays, for a page that records it: a WAV file, read anew each time. */
+  systemSound?: string;
   log?: (line: string) => void;
   /** Called once the app has quit and its browser has gone. */
   exited?: (code: number, again: boolean) => void;
@@ -52,9 +54,12 @@ export async function createShell(options: ShellOptions): Promise<DevShell> {
   const log = options.log ?? ((line) => console.error(`[shell] ${line}`));
   const browser = await startBrowser(options.browser);
   const folders = new Set([root]);
-  const sessions = new Sessions(browser, folders, log, (session) => {
-    app.emit("session-created", session);
-  });
+  const sessions = new Sessions(
+    { browser, folders, log, systemSound: options.systemSound },
+    (session) => {
+      app.emit("session-created", session);
+    },
+  );
   const windows = new Set<ShellWindowOver>();
 
   const app = new AppOver({

@@ -10,20 +10,24 @@ import { join } from "node:path";
 import { connectDesktop, type RemoteDesktop } from "#dev/desktop/connect.ts";
 import type { Person } from "./person.ts";
 import { projectRoot } from "./project-root.ts";
-import { callsTo } from "./remote.ts";
+import { callsTo, MICROPHONE_FILE, SYSTEM_SOUND_FILE } from "./remote.ts";
 
 export interface LaunchOptions {
   /** Kept after the run when named; else a new folder that goes with it. */
   data?: string;
   platform?: "darwin" | "win32";
   scene?: string;
-  /** What the microphone hears: a WAV file that may change between two listenings. */
+  /** Instead of the run's own file. */
   microphone?: string;
   env?: Record<string, string>;
 }
 export interface RunningApp extends Person {
   /** The simulated desktop beneath it, to look at and to change. */
   readonly desktop: RemoteDesktop;
+  /** The WAV file its microphone hears, from the start each time a page opens it; end yours with a silence. */
+  readonly microphone: string;
+  /** The WAV file that pages hear who record what the computer plays. */
+  readonly systemSound: string;
   /** All it wrote to its console so far. */
   readonly output: () => string;
   readonly ended: Promise<number | null>;
@@ -36,9 +40,10 @@ export async function launchApp(options: LaunchOptions = {}): Promise<RunningApp
   const program = join(projectRoot(), "dist/dev/shell/run.js");
   if (!existsSync(program)) throw new Error("Build the app first: npm run build");
   const data = options.data ?? mkdtempSync(join(tmpdir(), "ottervale-run-"));
+  const microphone = options.microphone ?? join(data, MICROPHONE_FILE);
   const args = [`--data=${data}`, `--platform=${options.platform ?? "win32"}`];
   if (options.scene) args.push(`--scene=${options.scene}`);
-  if (options.microphone) args.push(`--microphone=${options.microphone}`);
+  if (options.microphone) args.push(`--microphone=${microphone}`);
   const child = fork(program, args, {
     stdio: ["ignore", "pipe", "pipe", "ipc"],
     execArgv: [], // not the test runner's own
@@ -61,6 +66,8 @@ export async function launchApp(options: LaunchOptions = {}): Promise<RunningApp
   });
   const own = {
     desktop: await connectDesktop(address),
+    microphone,
+    systemSound: join(data, SYSTEM_SOUND_FILE),
     output: () => output,
     ended,
     async quit() {

@@ -6,6 +6,10 @@
 import type { ChildProcess } from "node:child_process";
 import type { Person } from "./person.ts";
 
+/** In the data folder: what the microphone hears, and what the computer plays. Each is read when a page opens it. */
+export const MICROPHONE_FILE = "microphone.wav";
+export const SYSTEM_SOUND_FILE = "system-sound.wav";
+
 interface Call {
   id: number;
   name: string;

@@ -15,7 +15,8 @@ import { findChromium } from "./browser.ts";
 import { createShell } from "./index.ts";
 import { createPerson } from "./person.ts";
 import { projectRoot } from "./project-root.ts";
-import { answerCalls } from "./remote.ts";
+import { answerCalls, MICROPHONE_FILE, SYSTEM_SOUND_FILE } from "./remote.ts";
+import { ensureSound } from "./silence.ts";
 import { openViewer } from "./viewer/index.ts";
 
 /** Tells the parent to start the app again. */
@@ -33,6 +34,7 @@ const { values } = parseArgs({
     scene: { type: "string" },
     shot: { type: "string" },
     microphone: { type: "string" },
+    "system-sound": { type: "string" },
     headless: { type: "boolean" },
   },
 });
@@ -49,20 +51,23 @@ const desk = await openDesktop({
   system: platform === "darwin" ? "mac" : "windows",
   helpers,
 });
-const microphone = text(values.microphone);
+const data = text(values.data) ?? "";
+const sound = (named: unknown, name: string) => ensureSound(text(named) ?? join(data, name));
 const dev = await createShell({
-  data: text(values.data) ?? "",
+  data,
   platform,
   desktop: desk.port,
   argv: process.argv.slice(2),
   browser: {
-    ...(microphone ? { microphone } : {}),
-    ownMicrophone: isWatched && !microphone,
+    ...(isWatched && !values.microphone
+      ? { ownMicrophone: true }
+      : { microphone: sound(values.microphone, MICROPHONE_FILE) }),
     onCrash: () => {
       console.error("[shell] the browser has gone");
       process.exit(1);
     },
   },
+  systemSound: sound(values["system-sound"], SYSTEM_SOUND_FILE),
   exited: (code, again) => void desk.close().finally(() => process.exit(again ? AGAIN : code)),
 });
 desk.desktop.on((event) => event.is === "power" && dev.controls.power(event.what));
@@ -86,7 +91,7 @@ async function showViewer(): Promise<void> {
   console.log(`Ottervale runs. See and use it at ${address}`);
   const chromium = findChromium();
   if (!chromium || !(process.env["DISPLAY"] || process.env["WAYLAND_DISPLAY"])) return;
-  const profile = join(text(values.data) ?? "", "viewer");
+  const profile = join(data, "viewer");
   const flags = [`--app=${address}`, `--user-data-dir=${profile}`, "--no-first-run"];
   if (process.getuid?.() === 0) flags.push("--no-sandbox");
   const window = spawn(chromium, flags, { stdio: "ignore" });

@@ -4,6 +4,7 @@
  * SCOPE    Session (one a partition) and Sessions
  */
 import { EventEmitter } from "node:events";
+import { readFile } from "node:fs/promises";
 import type { Protocol } from "devtools-protocol";
 import type { PageContents, ShellSession, ShellSessions } from "#main/shell/contract.ts";
 import type { Browser, Wire } from "./browser.ts";
@@ -34,10 +35,19 @@ const RESOURCE = new Map([
   ["Ping", "ping"],
 ]);
 
+/** Bytes: yes, and this WAV file is what the system's sound says. */
+export type Allowed = boolean | Uint8Array;
+
+export interface SessionParts {
+  browser: Browser;
+  /** What pages may read. */
+  folders: Set<string>;
+  log(line: string): void;
+  systemSound: string | undefined;
+}
+
 export class Session extends EventEmitter implements ShellSession {
-  readonly #browser: Browser;
-  readonly #folders: Set<string>;
-  readonly #log: (line: string) => void;
+  readonly #shared: SessionParts;
   readonly #context: Promise<{ browserContextId?: string }>;
   readonly #schemes = new Map<string, SchemeHandler>();
   #filter: RequestFilter | null = null;
@@ -53,18 +63,11 @@ export class Session extends EventEmitter implements ShellSession {
     unhandle: (scheme: string) => void this.#schemes.delete(scheme),
   };
 
-  constructor(
-    browser: Browser,
-    folders: Set<string>,
-    log: (line: string) => void,
-    partition: string | null,
-  ) {
+  constructor(shared: SessionParts, partition: string | null) {
     super();
-    this.#browser = browser;
-    this.#folders = folders;
-    this.#log = log;
+    this.#shared = shared;
     this.#context = this.#open(partition);
-    this.#context.catch((error: unknown) => log(`session: ${String(error)}`));
+    this.#context.catch((error: unknown) => shared.log(`session: ${String(error)}`));
   }
 
   setPermissionRequestHandler(handler: PermissionRequest | null): void {
@@ -85,15 +88,16 @@ export class Session extends EventEmitter implements ShellSession {
   }
 
   /** What the app says to a page that wants the microphone, a camera or the screen; without a handler the shell grants. */
-  async allows(page: Page, permission: string): Promise<boolean> {
+  async allows(page: Page, permission: string): Promise<Allowed> {
     if (permission === "display-capture") {
       const share = this.#share;
       if (!share) return false;
-      return new Promise((answer) =>
-        share({ frame: page.mainFrame }, (streams) =>
-          answer(Boolean(streams?.video ?? streams?.audio)),
-        ),
+      const streams = await new Promise<Parameters<Parameters<typeof share>[1]>[0]>((answer) =>
+        share({ frame: page.mainFrame }, answer),
       );
+      const { systemSound } = this.#shared;
+      if (streams?.audio && systemSound) return readFile(systemSound);
+      return Boolean(streams?.video ?? streams?.audio);
     }
     if (this.#check && !this.#check(page, permission)) return false;
     const request = this.#request;
@@ -106,7 +110,7 @@ export class Session extends EventEmitter implements ShellSession {
       this.#decide(paused, page).then(
         (answer) => this.#reply(wire, paused.requestId, answer),
         (error: unknown) => {
-          this.#log(`session: ${paused.request.url}: ${String(error)}`);
+          this.#shared.log(`session: ${paused.request.url}: ${String(error)}`);
           return this.#reply(wire, paused.requestId, "Failed");
         },
       );
@@ -114,7 +118,7 @@ export class Session extends EventEmitter implements ShellSession {
   }
 
   async #open(partition: string | null): Promise<{ browserContextId?: string }> {
-    const browser = this.#browser;
+    const { browser } = this.#shared;
     const context =
       partition === null
         ? {}
@@ -142,10 +146,10 @@ export class Session extends EventEmitter implements ShellSession {
     const kind = isDocument ? (main ? "mainFrame" : "subFrame") : RESOURCE.get(resourceType);
     if (!(await this.#passes(shown, kind ?? "other"))) return "BlockedByClient";
     if (url.startsWith(`${PAGE_ORIGIN}/`))
-      return answerFile(url, headers["Range"] ?? headers["range"], this.#folders);
+      return answerFile(url, headers["Range"] ?? headers["range"], this.#shared.folders);
     const scheme = this.#schemes.get(new URL(url).protocol.slice(0, -1));
     if (scheme) return read(await scheme(new Request(url, { method, headers })));
-    this.#log(`session: refused ${url.slice(0, 200)}, pages have no network here`);
+    this.#shared.log(`session: refused ${url.slice(0, 200)}, pages have no network here`);
     return isDocument && main ? "Aborted" : "InternetDisconnected";
   }
 
@@ -185,18 +189,13 @@ async function read(response: Response): Promise<Answer> {
 
 export class Sessions implements ShellSessions {
   readonly defaultSession: Session;
-  readonly #make: (partition: string) => Session;
+  readonly #shared: SessionParts;
   readonly #named = new Map<string, Session>();
   readonly #created: (session: Session) => void;
 
-  constructor(
-    browser: Browser,
-    folders: Set<string>,
-    log: (line: string) => void,
-    created: (session: Session) => void,
-  ) {
-    this.defaultSession = new Session(browser, folders, log, null);
-    this.#make = (partition) => new Session(browser, folders, log, partition);
+  constructor(shared: SessionParts, created: (session: Session) => void) {
+    this.defaultSession = new Session(shared, null);
+    this.#shared = shared;
     this.#created = created;
   }
 
@@ -204,7 +203,7 @@ export class Sessions implements ShellSessions {
     if (partition === "") return this.defaultSession;
     const known = this.#named.get(partition);
     if (known) return known;
-    const made = this.#make(partition);
+    const made = new Session(this.#shared, partition);
     this.#named.set(partition, made);
     this.#created(made);
     return made;

@@ -1,17 +1,23 @@
-import { mkdtempSync, rmSync, writeFileSync } from "node:fs";
+import { mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterAll, afterEach, beforeAll, expect, test, vi } from "vitest";
 import type { PageContents, ShellWindow } from "#main/shell/contract.ts";
 import { createShell, type DevShell } from "./index.ts";
 import { createPerson, type Person } from "./person.ts";
+import { ensureSound } from "./silence.ts";
 
 const folder = mkdtempSync(join(tmpdir(), "shell-test-"));
 let dev: DevShell;
 let person: Person;
 
 beforeAll(async () => {
-  dev = await createShell({ data: join(folder, "data"), log: () => undefined });
+  dev = await createShell({
+    data: join(folder, "data"),
+    browser: { microphone: ensureSound(join(folder, "said.wav")) },
+    systemSound: ensureSound(join(folder, "played.wav")),
+    log: () => undefined,
+  });
   await dev.shell.app.whenReady();
   dev.shell.app.on("window-all-closed", () => undefined); // or the app would end between two tests
   person = createPerson(dev);
@@ -202,6 +208,45 @@ test.each([true, false])("the microphone is the app's to grant: %s", async (gran
   expect(await run(window, code)).toBe(granted ? 1 : "NotAllowedError");
   expect(asked).toHaveBeenCalledWith(window.webContents, "media", expect.any(Function));
   dev.shell.session.defaultSession.setPermissionRequestHandler(null);
+});
+
+test("pages hear what is said and what the computer plays, each from its file as it is now", async () => {
+  const session = dev.shell.session.defaultSession;
+  session.setDisplayMediaRequestHandler((_request, answer) => answer({ audio: "loopback" }));
+  const window = await open();
+  const loudest = (open: string) =>
+    run(
+      window,
+      `(async () => {
+        const context = new AudioContext();
+        const meter = context.createAnalyser();
+        const stream = await navigator.mediaDevices.${open};
+        context.createMediaStreamSource(new MediaStream(stream.getAudioTracks())).connect(meter);
+        const levels = new Float32Array(meter.fftSize);
+        let loudest = 0;
+        for (let i = 0; i < 20; i++) {
+          await new Promise((done) => setTimeout(done, 25));
+          meter.getFloatTimeDomainData(levels);
+          loudest = Math.max(loudest, ...levels);
+        }
+        for (const track of stream.getTracks()) track.stop();
+        await context.close();
+        return loudest > 0.1;
+      })()`,
+    );
+  const plain = "{ echoCancellation: false, noiseSuppression: false, autoGainControl: false }";
+  const microphone = `getUserMedia({ audio: ${plain} })`;
+  const computer = "getDisplayMedia({ audio: true, video: true })";
+  expect([await loudest(microphone), await loudest(computer)]).toEqual([false, false]);
+  for (const name of ["said.wav", "played.wav"]) {
+    const sound = readFileSync(join(folder, name));
+    for (let at = 44; at < sound.length; at += 2)
+      sound.writeInt16LE(at % 64 < 32 ? 16_000 : -16_000, at);
+    writeFileSync(join(folder, name), sound);
+  }
+  expect([await loudest(microphone), await loudest(computer)]).toEqual([true, true]);
+  session.setDisplayMediaRequestHandler(null);
+  await expect(loudest(computer)).rejects.toThrow("Permission denied");
 });
 
 test("clicks and keys go to the window in front, through those that let them pass", async () => {

@@ -27,16 +27,35 @@ function join(wire: EventTarget): void {
   if (navigator.mediaDevices) guardMedia(navigator.mediaDevices, crossing);
 }
 
-/** The browser has granted all of this; the app's own handlers decide, each time. */
+/** The browser has granted the microphone; the app's own handlers decide, each time. */
 function guardMedia(devices: MediaDevices, crossing: Crossing): void {
-  const guarded =
-    <A, R>(open: (wanted: A) => Promise<R>, permission: string) =>
-    async (wanted: A): Promise<R> => {
-      if ((await crossing.call(ASK_PERMISSION, [permission])) === true) return open(wanted);
-      throw new DOMException("Permission denied", "NotAllowedError");
-    };
-  devices.getUserMedia = guarded(devices.getUserMedia.bind(devices), "media");
-  devices.getDisplayMedia = guarded(devices.getDisplayMedia.bind(devices), "display-capture");
+  const ask = async (permission: string): Promise<unknown> => {
+    const allowed = await crossing.call(ASK_PERMISSION, [permission]);
+    if (allowed === false) throw new DOMException("Permission denied", "NotAllowedError");
+    return allowed;
+  };
+  const microphone = devices.getUserMedia.bind(devices);
+  devices.getUserMedia = async (wanted) => {
+    await ask("media");
+    return microphone(wanted);
+  };
+  devices.getDisplayMedia = async (wanted) => {
+    const sound = await ask("display-capture");
+    const stream = document.createElement("canvas").captureStream(1);
+    if (wanted?.audio && sound instanceof Uint8Array)
+      for (const track of await playing(Uint8Array.from(sound).buffer)) stream.addTrack(track);
+    return stream;
+  };
+}
+
+/** A track on which this WAV file is heard once, and then silence. */
+async function playing(wav: ArrayBuffer): Promise<MediaStreamTrack[]> {
+  const context = new AudioContext();
+  const source = new AudioBufferSourceNode(context, { buffer: await context.decodeAudioData(wav) });
+  const out = new MediaStreamAudioDestinationNode(context);
+  source.connect(out);
+  source.start();
+  return out.stream.getAudioTracks();
 }
 
 function frozen(value: unknown): unknown {

@@ -27,33 +27,76 @@ export function createDisplays(desktop: DesktopPort): Displays {
       return { x: Math.round(x), y: Math.round(y) };
     },
     dipToScreenRect: (window, rect) => {
-      const { bounds, scaleFactor } = displayMatching(
-        desktop.displays(),
-        window?.getBounds() ?? rect,
-      );
-      const corner = scaled(rect, bounds, scaleFactor);
+      const displays = desktop.displays();
+      const display = displayMatching(displays, window?.getBounds() ?? rect);
       return {
-        ...corner,
-        width: Math.round(rect.width * scaleFactor),
-        height: Math.round(rect.height * scaleFactor),
+        ...moved(rect, display.bounds, inPixels(displays, display), display.scaleFactor),
+        width: Math.round(rect.width * display.scaleFactor),
+        height: Math.round(rect.height * display.scaleFactor),
       };
     },
     dipToScreenPoint: (point) => {
-      const { bounds, scaleFactor } = nearest(point);
-      return scaled(point, bounds, scaleFactor);
+      const display = nearest(point);
+      const pixels = inPixels(desktop.displays(), display);
+      return moved(point, display.bounds, pixels, display.scaleFactor);
     },
     screenToDipPoint: (point) => {
-      const { bounds, scaleFactor } = nearest(point);
-      return scaled(point, bounds, 1 / scaleFactor);
+      const displays = desktop.displays();
+      const places = displays.map((one) => ({ ...one, bounds: inPixels(displays, one) }));
+      const { id, bounds, scaleFactor } = displayNearest(places, point);
+      const display = displays.find((one) => one.id === id) ?? first(displays);
+      return moved(point, bounds, display.bounds, 1 / scaleFactor);
     },
     on: events.on.bind(events),
     removeListener: events.removeListener.bind(events),
   };
 }
 
-/** A display keeps its corner where it is, in points and in pixels alike; what lies inside scales from there. */
-function scaled({ x, y }: Point, { x: left, y: top }: Bounds, by: number): Point {
-  return { x: Math.round(left + (x - left) * by), y: Math.round(top + (y - top) * by) };
+/** The same place of a display in its other measure. */
+function moved({ x, y }: Point, from: Point, to: Point, by: number): Point {
+  return { x: Math.round(to.x + (x - from.x) * by), y: Math.round(to.y + (y - from.y) * by) };
+}
+
+/** Displays that touch in points touch in pixels, too, whatever their scales; all are laid out from the primary one. */
+function inPixels(displays: Display[], wanted: Display): Bounds {
+  const laid = new Map<number, Bounds>();
+  const sized = ({ size, scaleFactor }: Display) => ({
+    width: size.width * scaleFactor,
+    height: size.height * scaleFactor,
+  });
+  const { x, y } = first(displays).bounds;
+  laid.set(first(displays).id, { x, y, ...sized(first(displays)) });
+  for (let round = 1; round < displays.length; round++)
+    for (const display of displays) {
+      if (laid.has(display.id)) continue;
+      const beside = displays.find((one) => laid.has(one.id) && touch(one.bounds, display.bounds));
+      const base = beside && laid.get(beside.id);
+      if (beside && base)
+        laid.set(display.id, besides(beside, base, display.bounds, sized(display)));
+    }
+  return laid.get(wanted.id) ?? { ...wanted.bounds, ...sized(wanted) };
+}
+
+function besides(
+  { bounds, scaleFactor }: Display,
+  base: Bounds,
+  { x, y, width, height }: Bounds,
+  size: { width: number; height: number },
+): Bounds {
+  const along = {
+    x: base.x + (x - bounds.x) * scaleFactor,
+    y: base.y + (y - bounds.y) * scaleFactor,
+  };
+  if (x === bounds.x + bounds.width) along.x = base.x + base.width;
+  else if (x + width === bounds.x) along.x = base.x - size.width;
+  else if (y + height === bounds.y) along.y = base.y - size.height;
+  return { ...along, ...size };
+}
+
+function touch(a: Bounds, b: Bounds): boolean {
+  return (
+    a.x <= b.x + b.width && b.x <= a.x + a.width && a.y <= b.y + b.height && b.y <= a.y + a.height
+  );
 }
 
 function tellChanges(events: EventEmitter, before: Display[], now: Display[]): void {

@@ -1,0 +1,84 @@
+import { mkdtempSync, rmSync, writeFileSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { AppOver } from "./app.ts";
+
+let data: string;
+const exit = vi.fn();
+const running: AppOver[] = [];
+
+beforeEach(() => {
+  data = mkdtempSync(join(tmpdir(), "shell-app-"));
+  exit.mockClear();
+});
+afterEach(() => {
+  for (const app of running.splice(0)) app.releaseSingleInstanceLock();
+  rmSync(data, { recursive: true, force: true });
+});
+
+function start(argv: string[] = [], closeWindows = () => true): AppOver {
+  const app = new AppOver({
+    data,
+    root: data,
+    version: "1.2.3",
+    platform: "win32",
+    argv,
+    exit,
+    closeWindows,
+    destroyWindows: () => undefined,
+  });
+  running.push(app);
+  return app;
+}
+
+test("a quit goes in its order, and ends the process once", () => {
+  const app = start();
+  const steps: string[] = [];
+  for (const event of ["before-quit", "will-quit"] as const) app.on(event, () => steps.push(event));
+  app.on("window-all-closed", () => steps.push("windows"));
+  app.quit();
+  app.windowsGone();
+  app.quit();
+  expect(steps).toEqual(["before-quit", "will-quit"]);
+  expect(exit.mock.calls).toEqual([[0, false]]);
+});
+
+test.each([
+  { said: "a listener says no", stays: "before-quit" as const, closes: true },
+  { said: "a window stays open", stays: null, closes: false },
+  { said: "the last listener says no", stays: "will-quit" as const, closes: true },
+])("the app stays when $said, and can be asked again", ({ stays, closes }) => {
+  const close = vi.fn().mockReturnValueOnce(closes).mockReturnValue(true);
+  const app = start([], close);
+  let asked = 0;
+  if (stays) app.on(stays, (event) => (asked++ === 0 ? event.preventDefault() : undefined));
+  app.quit();
+  expect(exit).not.toHaveBeenCalled();
+  app.quit();
+  expect(exit).toHaveBeenCalledOnce();
+});
+
+test("a second launch on the same data is turned away and told to the first", async () => {
+  const first = start();
+  const told = new Promise((done) => first.on("second-instance", (_event, argv) => done(argv)));
+  expect(first.requestSingleInstanceLock()).toBe(true);
+  expect(start(["--again"]).requestSingleInstanceLock()).toBe(false);
+  expect(await told).toEqual(["--again"]);
+  first.exit(0);
+  expect(start().requestSingleInstanceLock()).toBe(true);
+});
+
+test("a lock whose owner died is taken over", () => {
+  const app = start();
+  app.setPath("userData", data);
+  writeFileSync(join(data, "running"), "999999999");
+  expect(app.requestSingleInstanceLock()).toBe(true);
+});
+
+test("an app that wants to start again says so at its end", () => {
+  const app = start();
+  app.relaunch();
+  app.exit(3);
+  expect(exit).toHaveBeenCalledWith(3, true);
+});

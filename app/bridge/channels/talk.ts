@@ -3,6 +3,7 @@
  * PURPOSE  a turn's words and sound on their way between the main window and the character
  * SCOPE    joined into `#bridge/channels.ts`
  */
+import type { SpeakResult, TtsChunk, TtsDone, TtsPlaying } from "../types/speech.ts";
 import { message, request, toMain } from "./kinds.ts";
 
 export const talkChannels = {
@@ -19,8 +20,10 @@ export const talkChannels = {
   "voice:chord-result": request<[result: unknown]>("voice.chordResult"),
   "voice:moxel-transcribe": request<[{ pcm: unknown }]>("ov.moxelTranscribe"),
   "moxel:ingest-drop": request<[drop: unknown]>("moxel.ingestDrop"),
-  "moxel:tts:speak": request<[line: { text: string; turnId: string | null }]>("moxel.ttsSpeak"),
-  "moxel:tts:stop": request("moxel.ttsStop"),
+  "moxel:tts:speak": request<[line: { text: string; turnId: string | null }], SpeakResult>(
+    "moxel.ttsSpeak",
+  ),
+  "moxel:tts:stop": request<[], { ok: boolean; stopped?: boolean }>("moxel.ttsStop"),
   "moxel:tts:playback": message<[report: { state: string; gen: number }]>("moxel.ttsPlayback"),
   "moxel:tts:envelope": message<[envelope: unknown]>("moxel.ttsEnvelope"),
   "moxel:team-welcome": request("moxel.teamWelcome"),
@@ -81,9 +84,9 @@ export const talkPushes = {
   "moxel:talk:answer:point": toMain(),
   "moxel:talk:answer:done": toMain(),
   "moxel:talk:audio-chunk": toMain(),
-  "moxel:tts:audio-chunk": toMain(),
-  "moxel:tts:playing": toMain(),
-  "moxel:tts:done": toMain(),
+  "moxel:tts:audio-chunk": toMain<TtsChunk>(),
+  "moxel:tts:playing": toMain<TtsPlaying>(),
+  "moxel:tts:done": toMain<TtsDone>(),
   "voice:text-delta": toMain("voice.onTextDelta"),
   "voice:chord-start": toMain("voice.onChordStart"),
   "voice:ended": toMain("ov.on, voice.onEnded"),

@@ -1,0 +1,23 @@
+/**
+ * NAME     explain: why a line was not spoken, in words for the user
+ * PURPOSE  silence is explained once there is something to know or to do about it
+ * SCOPE    explain
+ */
+import type { SpeechEnd } from "#bridge/types/speech.ts";
+
+const BROKEN = "Speak replies: the audio stream failed.";
+
+const SENTENCES: Readonly<Partial<Record<SpeechEnd, string>>> = {
+  "meeting-live": "Not spoken aloud while notes are on, so the call can’t hear it.",
+  "muted-output": "Not spoken aloud: your sound is muted.",
+  "unknown-provider": "Speak replies: unknown voice provider.",
+  "speak-failed":
+    "Speak replies: the voice produced no audio. Try again, or pick another voice in Settings.",
+  "stream-read-failed": BROKEN,
+  "pump-failed": BROKEN,
+};
+
+/** Empty when there is nothing to say. */
+export function explain(reason: SpeechEnd | undefined): string {
+  return (reason && SENTENCES[reason]) ?? "";
+}

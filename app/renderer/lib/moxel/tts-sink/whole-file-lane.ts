@@ -1,0 +1,86 @@
+/**
+ * NAME     whole-file-lane: plays a line that has arrived whole
+ * PURPOSE  one voice at a time, reported when it is really heard and when it really ends
+ * SCOPE    createWholeFileLane, for the sink in this folder
+ * NOTES    every handler asks first whether its line is still the live one: a late event of an older line changes nothing
+ */
+import { LEAD_IN_MS, leadIn } from "./lead-in.ts";
+
+export interface SpokenLine {
+  gen: number;
+  mime: string;
+  rate: number;
+}
+export interface PlaybackReport {
+  playing(gen: number): void;
+  /** However it ended. */
+  ended(gen: number): void;
+}
+
+interface Live {
+  gen: number;
+  audio: HTMLAudioElement;
+  leadIn: HTMLAudioElement | null;
+  address: string;
+  isHeard: boolean;
+}
+
+/** After so long without sound the output may sleep. */
+const COLD_AFTER_MS = 10_000;
+/** What the lead-in may take beyond its own length. */
+const LEAD_IN_SLACK_MS = 150;
+
+export function createWholeFileLane(report: PlaybackReport) {
+  let live: Live | null = null;
+  let lastHeardAt = -Infinity;
+
+  function halt(): void {
+    if (!live) return;
+    const { gen, audio, leadIn: before, address } = live;
+    live = null;
+    before?.pause();
+    audio.pause();
+    audio.removeAttribute("src");
+    URL.revokeObjectURL(address);
+    report.ended(gen);
+  }
+
+  function play({ gen, mime, rate }: SpokenLine, sound: readonly Uint8Array<ArrayBuffer>[]): void {
+    halt();
+    const address = URL.createObjectURL(new Blob([...sound], { type: mime }));
+    const audio = new Audio(address);
+    audio.playbackRate = rate; // before it plays, or its first moment jumps
+    const line: Live = { gen, audio, leadIn: null, address, isHeard: false };
+    live = line;
+
+    const hear = (): void => {
+      if (live !== line || line.isHeard) return;
+      line.isHeard = true;
+      lastHeardAt = performance.now();
+      report.playing(gen);
+    };
+    const finish = (): void => {
+      if (live !== line) return;
+      lastHeardAt = performance.now();
+      halt();
+    };
+    audio.addEventListener("playing", hear);
+    audio.addEventListener("timeupdate", () => audio.currentTime > 0 && hear());
+    audio.addEventListener("ended", finish);
+    audio.addEventListener("error", finish);
+
+    let isStarted = false;
+    const start = (): void => {
+      if (isStarted || live !== line) return;
+      isStarted = true;
+      audio.play().catch(finish);
+    };
+    if (performance.now() - lastHeardAt < COLD_AFTER_MS) return start();
+    line.leadIn = new Audio(leadIn());
+    for (const over of ["ended", "error"]) line.leadIn.addEventListener(over, start);
+    line.leadIn.play().catch(start);
+    setTimeout(start, LEAD_IN_MS + LEAD_IN_SLACK_MS);
+  }
+
+  return { play, halt };
+}

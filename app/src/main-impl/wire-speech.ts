@@ -1,0 +1,160 @@
+/**
+ * NAME     wire-speech: his voice
+ * PURPOSE  whoever has him say something does it here, and one voice speaks at a time
+ * SCOPE    services.speech, willSpeak and narrator; the channels of the window that plays him
+ */
+import { getTtsProvider } from "#main/tts/index.ts";
+import { createTtsRefusalGate } from "#main/tts/gates/tts-failure.ts";
+import { resolveTtsSettings } from "#main/tts/gates/tts-settings.ts";
+import { registerTtsPlaybackIpc } from "#main/tts/ipc/playback.ts";
+import { platform } from "#main/platform/index.ts";
+import { isEnabled } from "#main/services/reliability/index.ts";
+import { isRealPackaged } from "#main/shared/build-policy.ts";
+import type { Root } from "./root.ts";
+import { _lineLanguage } from "./speech/line-language.ts";
+import { createNarration, type Narration } from "./speech/narration.ts";
+import { createOutputSilence } from "./speech/output-silence.ts";
+import { createPump, type Pump, type PumpDeps } from "./speech/pump.ts";
+import { type Band, createSpeechRelay, type OverlaySpeech } from "./speech/relay.ts";
+import type {} from "./notch-client.ts";
+import type {} from "./wire-answers.ts";
+import type {} from "./wire-models.ts";
+import type {} from "./wire-overlay.ts";
+import type {} from "./wire-settings.ts";
+
+export interface Speech extends Omit<Pump, "state"> {
+  _overlaySpeech: OverlaySpeech;
+  /** Silences the lines of a lesson that wait. */
+  supersedeNarration: Narration["supersede"];
+  _speakNarrateLine: Narration["_speakNarrateLine"];
+  /** The band beside him says "speaking" because he does; whoever claims the band clears this. */
+  readonly band: Band;
+}
+
+declare module "./state.ts" {
+  interface Services {
+    speech: Speech;
+
+    /** Knows which keys for talking are down. */
+    speechHold: ReturnType<NonNullable<PumpDeps["hold"]>>;
+    /** A call is being recorded for notes. */
+    inMeeting: () => boolean;
+    /** The spoken turn in flight. */
+    talkTurnId: () => string | null;
+    releaseThinkingHold: () => void;
+  }
+}
+
+const MUTED = "Your speakers are muted, so you won’t hear me.";
+const MUTED_AGAIN_MS = 30_000;
+/** Answers that can still be read aloud. */
+const ANSWERS_KEPT = 16;
+
+export function onReady(root: Root): void {
+  const { services, clock, send, voiceReport } = root;
+  const band: Band = {
+    isVoice: false,
+    set: (phase) => void services.notchHelper?.setActivity(phase),
+  };
+  const muted = watchMuted(root);
+  const _overlaySpeech = createSpeechRelay({
+    band,
+    liveGen: () => pump.state.gen,
+    lesson: () => narration.lesson,
+    releaseThinking: () => services.releaseThinkingHold?.(),
+    tellOverlays(channel, about) {
+      services.overlays?.forEachMoxelOverlay((win) =>
+        services.overlays?.tellOverlay(win, channel, about),
+      );
+    },
+  });
+  const pump = createPump({
+    send,
+    clock,
+    report: voiceReport,
+    overlaySpeech: _overlaySpeech,
+    settings: () => lineSettings(root),
+    voiceFor: getTtsProvider,
+    gateway: () => services.modelAccount?.gateway() ?? null,
+    languageOf: (text, tag) =>
+      _lineLanguage(text, tag, services.settings?.getSettings().moxelLanguage),
+    refusals: createTtsRefusalGate({ now: () => clock.now() }),
+    tellRefusal: (message) => send("notice", { message, kind: "warning" }),
+    hold: () => services.speechHold ?? null,
+    inMeeting: () => services.inMeeting?.() ?? false,
+    isMuted: () => muted.now(),
+    talkTurnId: () => services.talkTurnId?.() ?? null,
+  });
+  const narration = createNarration({
+    clock,
+    pump,
+    band,
+    ended: (gen) => _overlaySpeech("overlay:speech-end", gen),
+    caption: (win, text) =>
+      void services.overlays?.sendOverlayEvent(win, "overlay:caption", { text, spoken: false }),
+    done: (win, id) => void services.overlays?.tellOverlay(win, "overlay:narrate-done", { id }),
+  });
+
+  const { state, ...says } = pump;
+  services.speech = {
+    ...says,
+    _overlaySpeech,
+    supersedeNarration: narration.supersede,
+    _speakNarrateLine: narration._speakNarrateLine,
+    band,
+  };
+  services.narrator = narration;
+  services.willSpeak = () =>
+    !services.inMeeting?.() &&
+    !muted.asLastRead() &&
+    getTtsProvider(lineSettings(root)).name !== "off";
+
+  const answers = new Set<string>();
+  Object.assign(services.typedParts ?? {}, {
+    _rememberAnswerTurn(id: string) {
+      answers.add(id);
+      const [oldest] = answers;
+      if (answers.size > ANSWERS_KEPT && oldest !== undefined) answers.delete(oldest);
+    },
+  });
+  registerTtsPlaybackIpc({
+    ...says,
+    channels: root.channels,
+    fromTrustedFrame: root.fromTrustedFrame,
+    _voiceReport: voiceReport,
+    _overlaySpeech,
+    _ttsEndWaiters: state.endWaiters,
+    _answerTurnFor: (id) => (typeof id === "string" && answers.has(id) ? id : null),
+    getTtsGen: () => state.gen,
+    getTtsInSink: () => state.inSink,
+    setTtsInSink(gen) {
+      state.inSink = gen;
+    },
+  });
+  root.onQuit("speech", () => void pump._stopTts());
+}
+
+/** Read anew for every line, so that another voice counts at once. */
+function lineSettings({ services }: Root) {
+  const settings = services.settings?.getSettings();
+  const packaged = isRealPackaged();
+  return resolveTtsSettings({ ...(settings && { settings }), packaged, env: process.env });
+}
+
+/** Tells the user, once in a while, that he would not be heard. */
+function watchMuted({ services, clock, send }: Root) {
+  const silence = createOutputSilence(() => platform().sound.outputVolumeRaw(), clock);
+  const isOn = () => isEnabled("mutedSpeaker", services.settings?.getSettings());
+  let toldAt = -Infinity;
+  return {
+    asLastRead: () => isOn() && silence.wasSilent(),
+    async now(): Promise<boolean> {
+      if (!isOn() || !(await silence._readOutputSilent())) return false;
+      if (clock.monotonic() - toldAt >= MUTED_AGAIN_MS) {
+        toldAt = clock.monotonic();
+        send("notice", { message: MUTED, kind: "warning" });
+      }
+      return true;
+    },
+  };
+}

@@ -1,0 +1,89 @@
+/**
+ * NAME     tts-failure: what a line that could not be spoken does next
+ * PURPOSE  the system's voice steps in for an outage only; a limit is told once, and a line the user cut off stays cut off
+ * SCOPE    ttsFailureRoute, createTtsRefusalGate, gatewayFailure
+ */
+import { isRecord } from "#main/shared/record.ts";
+import { textOf } from "#main/shared/text-of.ts";
+
+/** "native": the system's voice reads it. "refuse": the gateway's sentence is shown. "drop": nothing at all. */
+export type FailureRoute = "native" | "refuse" | "drop";
+
+/** Nothing answered, or the voice's vendor is down. */
+export const OUTAGE_CODES: ReadonlySet<string> = new Set([
+  "network_error",
+  "upstream_unavailable",
+  "provider_outage",
+  "internal",
+]);
+/** Answers, whatever their status: another voice would only dodge the limit. */
+export const BUSY_CODES: ReadonlySet<string> = new Set(["upstream_busy", "free_capacity"]);
+/** The account has to act or to wait. */
+export const REFUSE_STATUSES: ReadonlySet<number> = new Set([401, 402, 403, 426, 429]);
+
+export interface GatewayFailure {
+  code: string;
+  /** 0 is the network. */
+  status: number | null;
+}
+
+/** The gateway's answer that a failure carries, itself, in a provider's words or as its cause. */
+export function gatewayFailure(error: unknown): GatewayFailure | null {
+  const own = answerOf(error);
+  if (own || !isRecord(error)) return own;
+  const { gateway, cause, status } = error;
+  const from = answerOf(cause);
+  if (isRecord(gateway)) {
+    const { code } = gateway;
+    return {
+      code: typeof code === "string" ? code : "",
+      status: typeof status === "number" ? status : (from?.status ?? null),
+    };
+  }
+  return from;
+}
+
+function answerOf(error: unknown): GatewayFailure | null {
+  if (!isRecord(error) || error["name"] !== "GatewayError") return null;
+  const { code, status } = error;
+  return { code: textOf(code), status: typeof status === "number" ? status : null };
+}
+
+export function ttsFailureRoute(error: unknown): FailureRoute {
+  if (isRecord(error) && error["name"] === "AbortError") return "drop";
+  const answer = gatewayFailure(error);
+  if (!answer) return "native";
+  const { code, status } = answer;
+  if (status === 0 || OUTAGE_CODES.has(code)) return "native";
+  if (BUSY_CODES.has(code)) return "refuse";
+  if (code === "upstream_error" || status === null) return "drop";
+  if (status >= 500) return "native";
+  return REFUSE_STATUSES.has(status) ? "refuse" : "drop";
+}
+
+export interface TtsRefusalGate {
+  /** The sentence to show, once for each sort of refusal in a while; null for none. */
+  take(error: unknown): string | null;
+}
+
+export function createTtsRefusalGate({
+  windowMs = 30_000,
+  now,
+}: {
+  windowMs?: number;
+  now: () => number;
+}): TtsRefusalGate {
+  const toldAt = new Map<string, number>();
+  return {
+    take(error) {
+      const { message, status } = isRecord(error) ? error : {};
+      if (typeof message !== "string" || !message) return null;
+      const answer = gatewayFailure(error);
+      const key = answer?.code || textOf(answer ? answer.status : status);
+      const last = toldAt.get(key);
+      if (last !== undefined && now() - last < windowMs) return null;
+      toldAt.set(key, now());
+      return message;
+    },
+  };
+}

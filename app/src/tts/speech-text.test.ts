@@ -1,0 +1,29 @@
+import { expect, test } from "vitest";
+import { toSpeech } from "./speech-text.ts";
+
+test.each([
+  ["[LANG:es]Hola. [POINT:12,40]", "Hola."],
+  ["See this:\n```js\nx = 1\n```\n\n~~~\ny\n~~~\nDone.", "See this: code block omitted. Done."],
+  ["It begins.\n```moxel\n[SHAPE:circle", "It begins. code block omitted."],
+  ["# Sky\n\nIt is *very* **blue**, says `file_name`.", "Sky. It is very blue, says file_name."],
+  ["- one\n- two\n| a | b |\n---\n> three", "one two three"],
+  ["![A fox](x.png) in [a wood](http://x) <b>now</b> !", "A fox in a wood now!"],
+  ["x² + y³ = z¹²", "x squared plus y cubed equals z to the power of 12"],
+  [
+    "√25 = 5, and 90 ° ≠ ½π",
+    "the square root of 25 equals 5, and 90 degrees not equal to one half pi",
+  ],
+  ["a - b − c", "a - b minus c"],
+  ["  ", ""],
+  [null, ""],
+])("%j is said as %j", (written, said) => {
+  expect(toSpeech(written)).toBe(said);
+});
+
+test.each([
+  { said: "a sentence that ends late", text: "One two. Three four", max: 12, cut: "One two." },
+  { said: "else a word", text: "One. Two three four", max: 15, cut: "One. Two three" },
+  { said: "else where it must", text: "abcdefgh", max: 5, cut: "abcde" },
+])("a long text ends with $said", ({ text, max, cut }) => {
+  expect(toSpeech(text, { maxLen: max })).toBe(cut);
+});

@@ -1,0 +1,96 @@
+/**
+ * NAME     speech-text: an answer as a voice can read it
+ * PURPOSE  marks, code and tags are never read out; signs of arithmetic are said as words
+ * SCOPE    toSpeech for every line that is spoken; CODE_MARKER, DEFAULT_MAX
+ * NOTES    the order of the steps matters: a step may rely on what those before it took out
+ */
+import { textOf } from "#main/shared/text-of.ts";
+
+/** UTF-16 units. */
+export const DEFAULT_MAX = 1200;
+export const CODE_MARKER = "code block omitted.";
+
+/** Stands for a block of code until the white space is settled; no answer holds a NUL. */
+const CODE = "\0CODE\0";
+const SUPERSCRIPTS = "⁰¹²³⁴⁵⁶⁷⁸⁹";
+
+type Step = readonly [what: RegExp, said: string | ((...match: string[]) => string)];
+
+const STEPS: readonly Step[] = [
+  // code, its last block perhaps cut short
+  [/```[\s\S]*?```/g, CODE],
+  [/~~~[\s\S]*?~~~/g, CODE],
+  [/```[\s\S]*$/, CODE],
+  // the tags of the drawing script and of the reply's language
+  [/\[(?:POINT|SHAPE|TARGET|STEP|NARRATE|LANG)\b[^\]]*\]/gi, " "],
+  // images before links, which would leave the sign in front of them
+  [/!\[([^\]]*)\]\([^)]*\)/g, "$1"],
+  [/\[([^\]]*)\]\([^)]*\)/g, "$1"],
+  [/`([^`]*)`/g, "$1"],
+  [/<[^>]+>/g, " "],
+  // headings, quotes, lists, rows of tables, rules
+  [/^[ \t]*#{1,6}[ \t]+/gm, ""],
+  [/^[ \t]*>[ \t]?/gm, ""],
+  [/^[ \t]*(?:[-*+]|\d+\.)[ \t]+/gm, ""],
+  [/^[ \t]*\|.*\|[ \t]*$/gm, " "],
+  [/^[ \t]*(?:-{3,}|\*{3,}|_{3,})[ \t]*$/gm, " "],
+  // emphasis, but not the underscores within a name
+  [/\*\*(.+?)\*\*/g, "$1"],
+  [/__(.+?)__/g, "$1"],
+  [/~~(.+?)~~/g, "$1"],
+  [/(?<![A-Za-z0-9])[*_](\S|\S.*?\S)[*_](?![A-Za-z0-9])/g, "$1"],
+  // arithmetic
+  [/[⁰¹²³⁴⁵⁶⁷⁸⁹]+/g, power],
+  [/√\s*/g, " the square root of "],
+  [/×/g, " times "],
+  [/÷/g, " divided by "],
+  [/−/g, " minus "],
+  [/±/g, " plus or minus "],
+  [/≈/g, " approximately "],
+  [/≠/g, " not equal to "],
+  [/≤/g, " at most "],
+  [/≥/g, " at least "],
+  [/π/g, " pi "],
+  [/(\d)\s*°/g, "$1 degrees"],
+  [/½/g, " one half"],
+  [/¼/g, " one quarter"],
+  [/¾/g, " three quarters"],
+  [/\s=\s/g, " equals "],
+  [/\s\+\s/g, " plus "],
+  // blocks that follow each other are named once
+  [/(?:\0CODE\0\s*)+/g, ` ${CODE_MARKER} `],
+  // paragraphs end a sentence
+  [/\r/g, ""],
+  [/\n{2,}/g, ". "],
+  [/\n/g, " "],
+  [/[ \t]{2,}/g, " "],
+  [/\s+([.,;:!?])/g, "$1"],
+  [/\.(?:\s*\.)+/g, "."],
+];
+
+/** Empty when nothing is left to say. */
+export function toSpeech(markdown: unknown, { maxLen }: { maxLen?: number } = {}): string {
+  let text = textOf(markdown);
+  if (!text.trim()) return "";
+  for (const [what, said] of STEPS) {
+    text = typeof said === "string" ? text.replace(what, said) : text.replace(what, said);
+  }
+  const cap = maxLen !== undefined && Number.isFinite(maxLen) && maxLen > 0 ? maxLen : DEFAULT_MAX;
+  return atSentence(text.trim(), Math.floor(cap));
+}
+
+function power(digits: string): string {
+  const exponent = digits.replace(/./g, (digit) => String(SUPERSCRIPTS.indexOf(digit)));
+  if (exponent === "2") return " squared";
+  return exponent === "3" ? " cubed" : ` to the power of ${exponent}`;
+}
+
+/** Ends with a sentence where one ends late enough, else with a word. */
+function atSentence(text: string, cap: number): string {
+  if (text.length <= cap) return text;
+  const head = text.slice(0, cap);
+  const sentence = Math.max(...[". ", "! ", "? "].map((end) => head.lastIndexOf(end)));
+  if (sentence > 0.6 * cap) return head.slice(0, sentence + 1).trim();
+  const word = head.lastIndexOf(" ");
+  return (word > 0 ? head.slice(0, word) : head).trim();
+}

@@ -3,6 +3,7 @@ import { EventEmitter } from "node:events";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { setTimeout as pause } from "node:timers/promises";
+import { fileURLToPath } from "node:url";
 import { afterAll, beforeAll, beforeEach, expect, test } from "vitest";
 import type * as Desktops from "#dev/desktop/port.ts";
 import type * as DevShells from "#dev/shell/index.ts";
@@ -15,10 +16,10 @@ import type {} from "#main/main-impl/wire-overlay.ts";
 const data = mkdtempSync(join(tmpdir(), "ottervale-cards-"));
 // The app takes this for a Mac, whose own tools act on the simulated desktop.
 process.env["OTTERVALE_PLATFORM"] = "darwin";
-process.env["OTTERVALE_TOOLS"] = join(data, "bin", "tools");
-
 // All of it is the built app, in this process, so that the test can ask as any part of it would.
 const built = new URL("../../dist/", import.meta.url);
+const helpers = fileURLToPath(new URL("native/bin", built));
+process.env["OTTERVALE_TOOLS"] = join(helpers, "tools");
 const load = (path: string): Promise<unknown> => import(new URL(path, built).href);
 const { openDesktop } = (await load("dev/desktop/port.js")) as typeof Desktops;
 const { createShell } = (await load("dev/shell/index.js")) as typeof DevShells;
@@ -34,17 +35,12 @@ let answers: CardAnswer[] = [];
 const gone: string[] = [];
 
 beforeAll(async () => {
-  desk = await openDesktop({ scene: "charts", system: "mac", helpers: join(data, "bin") });
+  desk = await openDesktop({ scene: "charts", system: "mac", helpers });
   dev = await createShell({ data, desktop: desk.port, platform: "darwin", log: () => {} });
   const booted = await boot(dev.shell);
   if (!booted) throw new Error("The app took itself for a second launch.");
   ({ root } = booted);
   const { services } = root;
-  // the input tap hears every click, whoever takes it
-  services.inputTapAlive = () => true;
-  desk.desktop.on((event) => {
-    if (event.is === "press") services.handleGlobalClick?.(event.at);
-  });
   services.cards?.onCardAnswer(["agent-ask-approve", "agent-ask-deny"], (answer) => {
     answers.push(answer);
   });

@@ -1,0 +1,35 @@
+/**
+ * NAME     accessibility-prompt: walks the user to the grant without which no key is heard
+ * PURPOSE  the system's own box, then its page for the grant, and a word on what to do there
+ * SCOPE    createAccessibilityPrompt; the row of that grant in Settings and in setup asks as the "user"
+ */
+import { accessibilityPromptPlan, type PromptRequest } from "#main/app/gates/ax-prompt.ts";
+import type { PermissionsArea } from "#main/platform/types.ts";
+
+export type PromptAccessibility = (trigger?: PromptRequest["trigger"]) => void;
+
+interface Deps {
+  permissions: () => Pick<PermissionsArea, "axTrusted" | "settingsAddress">;
+  firstRunPending: () => boolean;
+  openExternal: (address: string) => Promise<void>;
+  warn: (message: string) => void;
+}
+
+const TURN_ON =
+  "Turn on Ottervale under Accessibility, then open Ottervale again. fn+Control and fn+Option need it.";
+
+export function createAccessibilityPrompt(deps: Deps): PromptAccessibility {
+  let prompted = false;
+  return function promptAccessibilityOnboarding(trigger = "auto") {
+    const permissions = deps.permissions();
+    const page = permissions.settingsAddress("accessibility");
+    if (!page) return; // this system has no such grant
+    const firstRunPending = deps.firstRunPending();
+    const { ask, notice } = accessibilityPromptPlan({ trigger, firstRunPending, prompted });
+    if (!ask) return;
+    prompted = true;
+    if (permissions.axTrusted(true)) return;
+    deps.openExternal(page).catch(() => undefined); // the notice says where to go
+    if (notice) deps.warn(TURN_ON);
+  };
+}

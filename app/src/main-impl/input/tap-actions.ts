@@ -1,0 +1,69 @@
+/**
+ * NAME     tap-actions: what each line of the input tap sets going
+ * PURPOSE  a key does the same whether the helper saw it, a global shortcut did, or a test driver says so
+ * SCOPE    createTapActions; HeldChord and ShortcutAction for the domains that answer the keys
+ */
+import type { Chord, TapEvent } from "#main/platform/types.ts";
+import type { Point } from "#main/shell/contract.ts";
+
+/** What happens while a chord is held. */
+export interface HeldChord {
+  hold(): void;
+  /** `ms`: how long the keys were down, as the helper measured it. */
+  release(ms: number): void;
+  /** The system ended the hold, and its release will never come. Without this it counts as a release after 0 ms. */
+  cancel?(why: CancelWhy): void;
+}
+export type CancelWhy = Extract<TapEvent, { phase: "cancel" }>["why"];
+
+export const SHORTCUT_ACTIONS = [
+  "quit",
+  /** Settings comes up, or goes home to the notch. */
+  "toggleVisibility",
+  /** Live cues rest for ten minutes. */
+  "cueMute",
+  "toggleClickThrough",
+  /** Leaves the notch for the drawer, or goes back to it. */
+  "toggleBar",
+  "dictation",
+  "draw",
+  "voice",
+  "notetaker",
+] as const;
+export type ShortcutAction = (typeof SHORTCUT_ACTIONS)[number];
+
+interface Deps {
+  chord: (chord: Chord) => HeldChord | undefined;
+  shortcut: (action: ShortcutAction) => (() => unknown) | undefined;
+  click: (at: Point) => void;
+}
+
+/** Lines are "talk:hold", "talk:release:250", the name of a shortcut, "click:10,20". Answers whether it was one. */
+export function createTapActions(deps: Deps): (line: string) => boolean {
+  return function handleInputTapAction(line) {
+    const task = taskOf(line);
+    if (task) void carryOut(line, task);
+    return task !== null;
+  };
+
+  function taskOf(line: string): (() => unknown) | null {
+    const [, name, ms] = /^(talk|dictation|mark):(?:hold|release:(\d+))$/.exec(line) ?? [];
+    if (name === "talk" || name === "dictation" || name === "mark") {
+      if (ms === undefined) return () => deps.chord(name)?.hold();
+      return () => deps.chord(name)?.release(Number(ms));
+    }
+    const [, x, y] = /^click:(-?\d+),(-?\d+)$/.exec(line) ?? [];
+    if (x !== undefined) return () => deps.click({ x: Number(x), y: Number(y) });
+    const action = SHORTCUT_ACTIONS.find((one) => one === line);
+    return action ? () => deps.shortcut(action)?.() : null;
+  }
+}
+
+/** Keys come from outside every other road: a domain that fails here has nobody else to catch it. */
+async function carryOut(line: string, task: () => unknown): Promise<void> {
+  try {
+    await task();
+  } catch (error) {
+    console.error(`[input-tap] ${line} failed:`, error);
+  }
+}

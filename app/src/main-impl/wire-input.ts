@@ -1,0 +1,116 @@
+/**
+ * NAME     wire-input: the keys and clicks that the app hears everywhere
+ * PURPOSE  chords, shortcuts and clicks reach whoever answers them, from the moment the user sees the app
+ * SCOPE    services.inputTap, inputTapAlive, handleInputTapAction, promptAccessibility and onShortcut
+ * NOTES    a domain answers a chord by bringing its service (`talkChord` …), and a shortcut in its own `onReady`:
+ *          `root.services.onShortcut?.("voice", () => conversation.toggle())`
+ */
+import { tapShortcuts } from "#main/app/gates/tap-lines.ts";
+import { platform } from "#main/platform/index.ts";
+import { isRetiredAction } from "#main/services/settings/migrations.ts";
+import { isRealPackaged } from "#main/shared/build-policy.ts";
+import {
+  createAccessibilityPrompt,
+  type PromptAccessibility,
+} from "./input/accessibility-prompt.ts";
+import { createGlobalShortcuts } from "./input/global-shortcuts.ts";
+import { createInputTap, type InputTap } from "./input/input-tap.ts";
+import { keyWord } from "./input/key-words.ts";
+import { createTapActions, type HeldChord, type ShortcutAction } from "./input/tap-actions.ts";
+import type { Root } from "./root.ts";
+import type {} from "./wire-overlay.ts";
+import type {} from "./wire-settings.ts";
+
+declare module "./state.ts" {
+  interface Services {
+    inputTap: InputTap;
+    /** One line of the tap, from wherever it comes; false when it means nothing. */
+    handleInputTapAction: (line: string) => boolean;
+    promptAccessibility: PromptAccessibility;
+    /** Says what a shortcut does. */
+    onShortcut: (action: ShortcutAction, press: () => unknown) => void;
+
+    talkChord: HeldChord;
+    dictationChord: HeldChord;
+    markChord: HeldChord;
+    /** Hears each step of typing into the notch: "compose:start", "compose:char:a" … */
+    composeKeys: (line: string) => void;
+    /** The run that holds the pointer ends when the user takes it, or can no longer be seen to. */
+    pointerHold: { noteUserInput(): void; noteWatchLost(): void };
+    escapeOwner: EscapeOwner;
+  }
+}
+
+export interface EscapeOwner {
+  /** Answers whether Escape is held now. Whoever claimed last hears it. */
+  claim(name: string, onEscape: () => void): boolean;
+  release(name: string): void;
+  /** Every global shortcut was dropped, Escape with them. */
+  lost(): void;
+}
+
+export function onLoad(root: Root): void {
+  const { services, shell, state, clock, send } = root;
+  const pressed = new Map<ShortcutAction, () => unknown>();
+  const chords = {
+    talk: () => services.talkChord,
+    dictation: () => services.dictationChord,
+    mark: () => services.markChord,
+  };
+  const firstRunPending = () => state.firstRunPending;
+  const shortcuts = () =>
+    tapShortcuts(services.settings?.getSettings().keybindings, isRetiredAction);
+  const act = createTapActions({
+    chord: (name) => chords[name](),
+    shortcut: (action) => pressed.get(action),
+    click: (at) => services.handleGlobalClick?.(at),
+  });
+  const promptAccessibility = createAccessibilityPrompt({
+    permissions: () => platform().permissions,
+    firstRunPending,
+    openExternal: (address) => shell.shell.openExternal(address),
+    warn: (message) => send("notice", { message, kind: "warning" }),
+  });
+  const inputTap = createInputTap({
+    clock,
+    platform,
+    packaged: isRealPackaged,
+    firstRunPending,
+    shortcuts,
+    globalShortcuts: createGlobalShortcuts({
+      keys: shell.globalShortcut,
+      shortcuts,
+      press: act,
+      escapeLost: () => services.escapeOwner?.lost(),
+    }),
+    promptAccessibility,
+    tell(trouble, kind) {
+      const message = keyWord(trouble, platform().id);
+      if (message) send("notice", { message, kind });
+      return message !== undefined;
+    },
+    panic: (line) => services.panicLog?.(line),
+    act,
+    chord: (name) => chords[name](),
+    compose: (line) => services.composeKeys?.(line),
+    pointerHold: {
+      noteUserInput: () => services.pointerHold?.noteUserInput(),
+      noteWatchLost: () => services.pointerHold?.noteWatchLost(),
+    },
+  });
+  services.inputTap = inputTap;
+  services.inputTapAlive = () => inputTap.open()?.alive() ?? false;
+  services.handleInputTapAction = act;
+  services.promptAccessibility = promptAccessibility;
+  services.onShortcut = (action, press) => void pressed.set(action, press);
+  services.onShortcut("quit", () => shell.app.quit());
+  root.onQuit("input-tap", () => inputTap.stopInputTap());
+  root.onQuit("shortcuts", () => shell.globalShortcut.unregisterAll());
+}
+
+export function onHome({ services }: Root): void {
+  services.inputTap?.registerShortcuts();
+  services.liveSettings?.onSaved(({ keys }) => {
+    if (keys.includes("keybindings")) services.inputTap?.registerShortcuts();
+  });
+}

@@ -80,6 +80,9 @@ function isExecutable(path) {
 export function run(program, args, options = {}) {
   return new Promise((done) => {
     const child = spawn(program, args, { cwd: ROOT, stdio: "inherit", ...options });
+    const end = () => child.kill("SIGTERM"); // Ctrl+C reaches the child by itself
+    process.on("SIGTERM", end);
+    child.once("exit", () => process.removeListener("SIGTERM", end));
     child.once("error", (error) => {
       console.error(`${program}: ${error.message}`);
       done(1);

@@ -19,7 +19,7 @@ if ((await run(process.execPath, ["tools/build.mjs"])) !== 0) fail("The app coul
 const gateway = await startGateway();
 const env = { ...gateway.env, ...process.env };
 // The app's own process hears Ctrl+C too, and quits in its order; this one waits for it.
-for (const signal of ["SIGINT", "SIGTERM"]) process.on(signal, () => undefined);
+process.on("SIGINT", () => undefined);
 const [program, args] = process.platform === "linux" ? inChromium() : await inItsShell();
 let code;
 do code = await run(program, args, { env });

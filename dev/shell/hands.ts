@@ -18,6 +18,7 @@ export interface Hands {
   key(phase: "down" | "up", keys: Keys): Promise<void>;
 }
 
+const HUNG_MS = 15_000;
 const OUTSIDE: Point = { x: -1, y: -1 };
 
 export function createHands(host: Host): Hands {
@@ -62,7 +63,7 @@ export function createHands(host: Host): Hands {
       const wire = await window.webContents.wire();
       const place = inside(window, at);
       const wheel = { type: "mouseWheel", ...place, deltaX: dx, deltaY: dy } as const;
-      await wire.send("Input.dispatchMouseEvent", wheel);
+      await heard(window, wire.send("Input.dispatchMouseEvent", wheel));
     },
     async key(phase, keys) {
       const window = host.focused;
@@ -72,7 +73,7 @@ export function createHands(host: Host): Hands {
       if (!window || window.isDestroyed()) return;
       const wire = await window.webContents.wire();
       const type = phase === "down" ? "keyDown" : "keyUp";
-      await wire.send("Input.dispatchKeyEvent", { type, ...keyEvent(keys) });
+      await heard(window, wire.send("Input.dispatchKeyEvent", { type, ...keyEvent(keys) }));
     },
   };
 }
@@ -88,7 +89,18 @@ async function point(
   const bits = { left: 1, right: 2, middle: 4 };
   const buttons = button && type !== "mouseReleased" ? bits[button] : 0;
   const event = { type, ...at, button: button ?? "none", buttons, clickCount } as const;
-  await wire.send("Input.dispatchMouseEvent", event);
+  await heard(window, wire.send("Input.dispatchMouseEvent", event));
+}
+
+/** A page that takes no notice of the user for so long has hung, and its window says so. */
+async function heard(window: ShellWindowOver, input: Promise<unknown>): Promise<void> {
+  let hung = false;
+  const timer = setTimeout(() => {
+    hung = true;
+    window.emit("unresponsive");
+  }, HUNG_MS);
+  await input.finally(() => clearTimeout(timer));
+  if (hung && !window.isDestroyed()) window.emit("responsive");
 }
 
 function inside(window: ShellWindowOver, { x, y }: Point): Point {

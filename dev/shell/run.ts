@@ -92,8 +92,13 @@ async function showViewer(): Promise<void> {
   const chromium = findChromium();
   if (!chromium || !(process.env["DISPLAY"] || process.env["WAYLAND_DISPLAY"])) return;
   const profile = join(data, "viewer");
-  const flags = [`--app=${address}`, `--user-data-dir=${profile}`, "--no-first-run"];
-  if (process.getuid?.() === 0) flags.push("--no-sandbox");
+  const flags = [
+    `--app=${address}`,
+    `--user-data-dir=${profile}`,
+    "--no-first-run",
+    "--window-size=1300,900",
+  ];
+  if (process.getuid?.() === 0) flags.push("--no-sandbox", "--test-type");
   const window = spawn(chromium, flags, { stdio: "ignore" });
   window.once("exit", () => dev.shell.app.quit());
   process.once("exit", () => window.kill());

@@ -2,7 +2,8 @@
  * NAME     wire-screen: what the app may see of the screen, and how it types into it
  * PURPOSE  one reader, one capture and one way to type for everybody; a read made when a key goes down is there when it
  *          comes up
- * SCOPE    services.axReader, frontReads, sceneReads, textInput, captureScreenshot, grabDisplayFrame, cropDataUrl
+ * SCOPE    services.axReader, frontReads, sceneReads, textInput, captureScreenshot, grabDisplayFrame, cropDataUrl;
+ *          pageTools, which read a page from its picture
  */
 import { platform } from "#main/platform/index.ts";
 import { AxCache } from "#main/screen/ax/ax-cache.ts";
@@ -17,8 +18,15 @@ import {
   type SceneOptions,
 } from "#main/screen/ax/reader/index.ts";
 import { createTextInjector, type TextInjector } from "#main/screen/ax/text-inject.ts";
+import {
+  lightFromBitmap,
+  measureWordsInto,
+  overlayPage,
+  squareOnInk,
+} from "#main/screen/capture/occupancy/index.ts";
 import { createScreenCapture, type ScreenCapture } from "#main/screen/capture/screen.ts";
 import type { Root } from "./root.ts";
+import type {} from "./wire-overlay.ts";
 
 declare module "./state.ts" {
   interface Services extends ScreenCapture {
@@ -35,6 +43,7 @@ export function onReady({ shell, services, clock }: Root): void {
   const axReader = createAxReader();
   Object.assign(services, {
     ...createScreenCapture(shell),
+    pageTools: { lightFromBitmap, overlayPage, measureWordsInto, squareOnInk },
     axReader,
     frontReads: new AxCache({ read: axReader.readFrontmost, failed: noFrontmost, clock }),
     sceneReads: new AxCache({

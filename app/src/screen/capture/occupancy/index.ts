@@ -1,0 +1,17 @@
+/**
+ * NAME     occupancy: what a picture of the screen tells about the page on it
+ * PURPOSE  Moxel writes beside the page's words and draws on its figures
+ * SCOPE    one door to the grid, the free regions, the page map and the line under a square
+ */
+export {
+  busyFraction,
+  type ControlFrame,
+  controlRects,
+  lightFromBitmap,
+  type OccupancyGrid,
+  occupancyFromBitmap,
+  withBusyRects,
+} from "./grid.ts";
+export { formatSpaceBlock, freeRegions } from "./free-regions.ts";
+export { measureWordsInto, overlayPage } from "./page-map.ts";
+export { squareOnInk } from "./square-on-ink.ts";

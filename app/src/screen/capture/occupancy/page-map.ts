@@ -1,0 +1,159 @@
+/**
+ * NAME     page-map: the page beneath Moxel's ink
+ * PURPOSE  notes go beside the page's words, marks fit them, and labels keep to the rims of fields and rows
+ * SCOPE    overlayPage, measureWordsInto
+ * NOTES    The main process reads a few milliseconds at a time. Words come first, since marks wait for them; the three
+ *          lists of edges come together or not at all.
+ */
+import type { Box, PageMap } from "#bridge/types/overlay.ts";
+import { edgeScan, type EdgeOptions, type EdgeScan, surfaceEdges } from "./edge-scan.ts";
+import { occupancyFromBitmap } from "./grid.ts";
+import { EDGE_PASSES, joinPageEdges, type PageEdges, toNative } from "./page-edges.ts";
+import { WORD_GAP_PX, wordScan } from "./word-scan.ts";
+
+/** A cell's side on every display, in points. */
+export const CELL_PT = 22.5;
+const SLICE_MS = 4;
+const BUDGET_MS = 1500;
+const WORD_ROWS = 8;
+const EDGE_ROWS = 4;
+
+export interface FrameScale {
+  /** Native pixels a frame pixel. */
+  resizeScale?: number | undefined;
+  /** Native pixels a point. */
+  displayScale?: number | undefined;
+}
+
+export interface MeasureOptions extends Pick<FrameScale, "resizeScale"> {
+  sliceMs?: number;
+  /** For the words; the edges are read to their end. */
+  budgetMs?: number;
+  edgeScan?: (bmp: Uint8Array, width: number, height: number, options: EdgeOptions) => EdgeScan;
+  /** Runs it on the loop's next turn. */
+  later?: (operation: () => void) => void;
+  now?: () => number;
+  /** The word scan's. */
+  edge?: number;
+  gap?: number;
+}
+
+/** Null for a frame without a grid. `words: false` leaves words and edges to `measureWordsInto`. */
+export function overlayPage(
+  bmp: Uint8Array,
+  width: number,
+  height: number,
+  frame: FrameScale & { words?: boolean },
+): PageMap | null {
+  const scale = positive(frame.resizeScale);
+  const ptPerPx = scale / positive(frame.displayScale);
+  const grid = occupancyFromBitmap(bmp, width, height, { cellPx: CELL_PT / ptPerPx });
+  if (grid.cols === 0) return null;
+  const page: PageMap = { ...grid, cellPx: grid.cellPx * scale, ...UNREAD, words: null };
+  if (frame.words === false) return page;
+  const read = (options: EdgeOptions) => surfaceEdges(bmp, width, height, options);
+  Object.assign(
+    page,
+    edgesOrNone(() => finish(joinPageEdges(EDGE_PASSES.map(read), scale, ptPerPx))),
+  );
+  const words = wordScan(bmp, width, height, { gap: gapFor(ptPerPx) });
+  words.next();
+  page.words = nativeWords(words.boxes(), scale);
+  return page;
+}
+
+const UNREAD = { edges: null, vedges: null, cedges: null };
+
+function edgesOrNone(read: () => PageEdges): PageEdges | typeof UNREAD {
+  try {
+    return read();
+  } catch {
+    return UNREAD;
+  }
+}
+
+/** Writes the words and then the edges into `page`; answers the words once all is read. Never rejects. */
+export async function measureWordsInto(
+  page: PageMap,
+  bmp: Uint8Array,
+  width: number,
+  height: number,
+  options: MeasureOptions = {},
+): Promise<Box[] | null> {
+  const { budgetMs = BUDGET_MS, edgeScan: scanEdges = edgeScan, edge } = options;
+  const scale = positive(options.resizeScale);
+  const ptPerPx = page.cellPx > 0 ? (CELL_PT * scale) / page.cellPx : 1;
+
+  function* readWords(): Steps<Box[] | null> {
+    const { gap = gapFor(ptPerPx) } = options;
+    const scan = wordScan(bmp, width, height, { gap, ...(edge === undefined ? {} : { edge }) });
+    while (!scan.next(WORD_ROWS)) yield;
+    return nativeWords(scan.boxes(), scale);
+  }
+  function* readEdges(): Steps<PageEdges> {
+    const read: Box[][] = [];
+    for (const pass of EDGE_PASSES) {
+      const scan = scanEdges(bmp, width, height, pass);
+      while (!scan.next(EDGE_ROWS)) yield;
+      read.push(scan.edges());
+      yield;
+    }
+    yield PAUSE;
+    return yield* joinPageEdges(read, scale, ptPerPx);
+  }
+
+  const words = await inSlices(readWords(), options, budgetMs).catch(() => null);
+  if (words) page.words = words;
+  await nextTurn(options);
+  const edges = await inSlices(readEdges(), options).catch(() => null);
+  Object.assign(page, edges ?? UNREAD);
+  return words;
+}
+
+/** Ends a slice early. */
+const PAUSE = "pause";
+type Steps<T> = Generator<typeof PAUSE | void, T>;
+
+/** Null when the budget is spent before the end. */
+async function inSlices<T>(
+  steps: Steps<T>,
+  options: MeasureOptions,
+  budgetMs = Infinity,
+): Promise<T | null> {
+  const { sliceMs = SLICE_MS, now = () => performance.now() } = options;
+  const began = now();
+  for (;;) {
+    const start = now();
+    let step = steps.next();
+    while (!step.done && step.value !== PAUSE && now() - start < sliceMs) step = steps.next();
+    if (step.done) return step.value;
+    if (now() - began > budgetMs) return null;
+    await nextTurn(options);
+  }
+}
+
+function nextTurn({ later = setImmediate }: MeasureOptions): Promise<void> {
+  return new Promise((done) => {
+    later(done);
+  });
+}
+
+function finish<T>(steps: Generator<void, T>): T {
+  for (;;) {
+    const step = steps.next();
+    if (step.done) return step.value;
+  }
+}
+
+/** A space between words keeps its width in points, so a picture of a finer screen needs a wider gap. */
+function gapFor(ptPerPx: number): number {
+  return Math.max(2, Math.round(WORD_GAP_PX / ptPerPx));
+}
+
+function nativeWords(boxes: Box[] | null, scale: number): Box[] | null {
+  return boxes && toNative(boxes, scale);
+}
+
+function positive(value: number | undefined): number {
+  return value !== undefined && value > 0 && Number.isFinite(value) ? value : 1;
+}

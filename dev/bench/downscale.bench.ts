@@ -5,8 +5,8 @@
  */
 import sharp from "sharp";
 import { bench, describe } from "vitest";
-import { downscale } from "./downscale.ts";
-import { bgraToRgbaInPlace } from "./screen.ts";
+import { downscale } from "#main/screen/capture/downscale.ts";
+import { bgraToRgbaInPlace } from "#main/screen/capture/screen.ts";
 
 const [width, height] = [5120, 2880];
 const bitmap = Buffer.alloc(width * height * 4);

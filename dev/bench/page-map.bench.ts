@@ -5,7 +5,7 @@
  */
 import sharp from "sharp";
 import { bench, describe } from "vitest";
-import { measureWordsInto, overlayPage } from "./page-map.ts";
+import { measureWordsInto, overlayPage } from "#main/screen/capture/occupancy/page-map.ts";
 import { createCanvas } from "#dev/test-kit/canvas.ts";
 
 const [width, height] = [1568, 1018];

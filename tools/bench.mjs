@@ -10,6 +10,7 @@ const YARDSTICK = /^(peer|limit):\s*/;
 checkNode();
 installPackages();
 installDebianPackages();
+if ((await run(process.execPath, ["tools/build.mjs"])) !== 0) fail("The app could not be built.");
 const results = join(ROOT, ".cache/bench.json");
 rmSync(results, { force: true });
 const projects = ["--project=node", "--project=chromium"];

@@ -54,8 +54,16 @@ afterAll(async () => {
   rmSync(data, { recursive: true, force: true });
 });
 
-bench("100 bridge requests there and back, one after the other", async () => {
-  await page.webContents.executeJavaScript(
-    "(async () => { for (let i = 0; i < 100; i++) await ov.getCursor(); })()",
-  );
+const [shown] = dev.host.windows;
+const wire = await shown?.webContents.wire();
+
+describe("100 bridge requests there and back, one after the other", () => {
+  bench("limit: the bare wire to the browser", async () => {
+    for (let i = 0; i < 100; i++) await wire?.send("Runtime.evaluate", { expression: "1" });
+  });
+  bench("ov.getCursor", async () => {
+    await page.webContents.executeJavaScript(
+      "(async () => { for (let i = 0; i < 100; i++) await ov.getCursor(); })()",
+    );
+  });
 });

@@ -19,7 +19,7 @@ describe("one request to a server on this computer, the shortest way there is", 
   bench("guarded", async () => {
     await (await guarded(`${server.origin}/v1/chat`)).text();
   });
-  bench("unguarded", async () => {
+  bench("limit: unguarded", async () => {
     await (await fetch(`${server.origin}/v1/chat`)).text();
   });
 });

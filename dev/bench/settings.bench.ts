@@ -18,7 +18,7 @@ describe("settings", () => {
   rmSync(folder, { recursive: true }); // what is measured reads nothing from the disk
 
   let copy = plain;
-  bench("a plain object copied", () => {
+  bench("limit: a plain object copied", () => {
     copy = { ...plain };
   });
   bench("getSettings", () => {

@@ -27,15 +27,19 @@ export interface PlatformIo {
   /** Throws when the program does not start. */
   spawn: (program: string, args: readonly string[], options?: SpawnOptions) => ChildProcess;
   run: Runner;
-  /** Throws for a failed run; the error's `stdout` holds what was printed. */
-  runSync: (program: string, args: readonly string[], options?: RunOptions) => Buffer;
+  /** Throws for a failed run; the error's `stdout` holds what was printed. Standard input is closed without an `input`. */
+  runSync: (
+    program: string,
+    args: readonly string[],
+    options?: RunOptions & { input?: string },
+  ) => Buffer;
   /** Loads a native addon into this process. */
   load: (path: string) => unknown;
   /** The integrity gate: only exactly true lets a helper run or an addon load. */
   verify: (path: string) => boolean;
   appRoot: string;
   resourcesPath: string | null;
-  clock: Pick<Clock, "after">;
+  clock: Pick<Clock, "after" | "monotonic">;
   getuid: () => number | null;
   env: NodeJS.ProcessEnv;
 }
@@ -59,7 +63,7 @@ export function systemIo(deps: PlatformDeps = {}): PlatformIo {
     runSync: (program, args, options = {}) =>
       execFileSync(toolAt(program), args, {
         ...options,
-        stdio: ["ignore", "pipe", "ignore"],
+        stdio: [options.input === undefined ? "ignore" : "pipe", "pipe", "ignore"],
         windowsHide: true,
       }),
     load: createRequire(import.meta.url),

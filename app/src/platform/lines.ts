@@ -5,13 +5,20 @@
  */
 import type { Readable } from "node:stream";
 
-/** What follows the last line feed is never handed on. */
-export function readLines(stream: Readable, take: (line: string) => void): void {
+/** What follows the last line feed is never handed on; `bound` hears of one that grows past its size. */
+export function readLines(
+  stream: Readable,
+  take: (line: string) => void,
+  bound: { chars: number; passed: () => void } | null = null,
+): void {
   let rest = "";
   stream.setEncoding("utf8");
   stream.on("data", (chunk: string) => {
     const lines = (rest + chunk).split("\n");
     rest = lines.pop() ?? "";
     for (const line of lines) take(line);
+    if (!bound || rest.length <= bound.chars) return;
+    rest = "";
+    bound.passed();
   });
 }

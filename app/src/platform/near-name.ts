@@ -1,8 +1,11 @@
 /**
  * NAME     near-name: whether one app's name holds another's words
  * PURPOSE  who asks for After Effects is never told it is missing while Adobe After Effects 2026 is installed
- * SCOPE    nearName, for both adapters' search of an app by its name
+ * SCOPE    nearName and APP_NAME, for both adapters' search of an app by its name
  */
+/** What can be an app's name at all. */
+export const APP_NAME = /^[\p{L}\p{N}][\p{L}\p{N} .&'’+-]{0,59}$/u;
+
 export function nearName(a: string, b: string): boolean {
   const [ours, theirs] = [wordsOf(a), wordsOf(b)];
   if (ours.size === 0 || theirs.size === 0) return false;

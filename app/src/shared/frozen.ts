@@ -17,6 +17,8 @@ export const FROZEN = Object.freeze({
   keepTagLabel: "ottervale-vault-keep-v1",
   /** Leads the account id when its folder is named. */
   accountFolderLabel: "ottervale-account-namespace-v1\0",
-  /** Names the macOS login agent, and with it its file; begins as the app's bundle id does. */
+  /** Names the macOS login agent, and with it its file; begins as the app's bundle id does. On Windows, the Run entry. */
   loginAgentLabel: "app.ottervale.session",
+  /** What Windows knows the app by: the installer's Start shortcut carries it, and pinned tiles hang on it. */
+  windowsAppId: "app.ottervale",
 });

@@ -6,11 +6,10 @@
 import { readdir, stat } from "node:fs/promises";
 import { basename, posix } from "node:path";
 import { type PlatformIo, runFailure } from "../io.ts";
-import { nearName } from "../near-name.ts";
+import { APP_NAME, nearName } from "../near-name.ts";
 import type { PlatformEnvelope, Refusal } from "../types.ts";
 
 export const BUNDLE_ID = /^[A-Za-z0-9][A-Za-z0-9.-]{1,120}$/;
-const APP_NAME = /^[\p{L}\p{N}][\p{L}\p{N} .&'’+-]{0,59}$/u;
 const PLUTIL_TIMEOUT_MS = 5000;
 const LAUNCH_SERVICES_TIMEOUT_MS = 3000;
 

@@ -6,8 +6,9 @@
 import { accessSync, constants } from "node:fs";
 import { helperPath } from "#main/shared/helper-path.ts";
 import { NO_INSETS } from "../contract.ts";
+import { fillsDisplay } from "../fills-display.ts";
 import { type PlatformIo, runFailure } from "../io.ts";
-import type { LooseRect, OverlayArea } from "../types.ts";
+import type { OverlayArea } from "../types.ts";
 import { overlayAddon } from "./addons.ts";
 
 const HELPER = "notch-helper";
@@ -82,23 +83,11 @@ export function createOverlay(io: PlatformIo): OverlayArea {
       const { x, y, width, height } = display.bounds;
       return [x, y, width, height].every(Number.isFinite) ? { x, y, width, height } : null;
     },
-    fillsDisplay(window, display) {
-      const [ours, its] = [edgesOf(window), edgesOf(display)];
-      if (!ours || !its) return false;
-      return ours.every((edge, i) => Math.abs(edge - (its[i] ?? Number.NaN)) <= 1);
-    },
+    fillsDisplay,
     // A window as large as the screen hides neither the Dock nor the menu bar here.
     markNotFullscreen: (_handle) => Promise.resolve({ ok: true }),
     bringFront: (_handle) => Promise.resolve({ ok: false, reason: "unsupported" }),
     watchOutsideClose: (_window, _quit) => false,
     nativeOverlay: () => overlayAddon(io),
   };
-}
-
-/** Left, top, right, bottom. */
-function edgesOf(rect: LooseRect | null): number[] | null {
-  const { x = Number.NaN, y = Number.NaN, width, height, w = width, h = height } = rect ?? {};
-  if (!(Number(w) > 0 && Number(h) > 0)) return null;
-  const edges = [x, y, x + Number(w), y + Number(h)];
-  return edges.every(Number.isFinite) ? edges : null;
 }

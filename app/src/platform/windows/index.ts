@@ -1,12 +1,40 @@
 /**
  * NAME     index: the platform on Windows
- * PURPOSE  one record of areas over one set of system calls; an area that is not built answers as absent
+ * PURPOSE  one record of areas over one set of system calls and the two helpers they share
  * SCOPE    createWindowsAdapter, called by the door
+ * NOTES    an area that is not built answers as on a system without it. Neither helper starts before it is needed.
  */
 import { createAbsentAdapter } from "../absent.ts";
-import type { PlatformDeps } from "../io.ts";
+import { NO_ADDON } from "../contract.ts";
+import { type PlatformDeps, systemIo } from "../io.ts";
 import type { Platform } from "../types.ts";
+import { createApps } from "./apps.ts";
+import { createHotkeys } from "./hotkeys.ts";
+import { createInputHelper } from "./input-helper.ts";
+import { createInput } from "./input.ts";
+import { createOverlay } from "./overlay.ts";
+import { createPermissions } from "./permissions.ts";
+import { createScreen } from "./screen.ts";
+import { createSound } from "./sound.ts";
+import { createUiaReader } from "./uia-reader.ts";
 
-export function createWindowsAdapter(_deps: PlatformDeps = {}): Platform {
-  return Object.freeze({ ...createAbsentAdapter(), id: "windows" });
+export function createWindowsAdapter(deps: PlatformDeps = {}): Platform {
+  const io = systemIo(deps);
+  const reader = createUiaReader(io);
+  const helper = createInputHelper(io);
+  const apps = Object.freeze(createApps(io, reader, helper));
+  return Object.freeze({
+    ...createAbsentAdapter(),
+    id: "windows",
+    permissions: Object.freeze(createPermissions(io)),
+    screen: Object.freeze(createScreen(io, reader)),
+    input: Object.freeze(createInput(io, reader, apps)),
+    overlay: Object.freeze(createOverlay(io, helper, reader)),
+    sound: Object.freeze(createSound(io, helper)),
+    hotkeys: Object.freeze(createHotkeys(helper, io.clock)),
+    apps,
+    // Meetings are known from the calling app itself.
+    calendar: Object.freeze({ calendarAddon: () => NO_ADDON }),
+    updates: Object.freeze({ flavour: () => "nsis" }),
+  });
 }

@@ -7,9 +7,11 @@
 import { execFileSync, spawnSync } from "node:child_process";
 import { readFileSync, statSync } from "node:fs";
 import { join, win32 } from "node:path";
+import { answerOnce, askOnce, type NoAnswer } from "#main/platform/windows/proto-once.ts";
 import { appRoot, resourcesPath } from "#main/shared/app-root.ts";
 import { type Clock, systemClock } from "#main/shared/clock.ts";
 import { throughArchive } from "#main/shared/helper-path.ts";
+import { isRecord } from "#main/shared/record.ts";
 import { verifyNativeBinary } from "./native-integrity.ts";
 
 export function readMachineId(): string | null {
@@ -101,11 +103,8 @@ export type WindowsIdFailure =
   | "integrity-error"
   | "timeout"
   | "spawn"
-  | "bad-reply"
-  | "bad-hello"
   | "bad-guid"
-  | "refused"
-  | "no-answer";
+  | NoAnswer;
 
 export interface WindowsIdDeps {
   appRoot: string;
@@ -158,53 +157,18 @@ function askHelper(deps: WindowsIdDeps): { id: string } | { why: WindowsIdFailur
   } catch {
     return { why: "integrity-error" };
   }
-  const request = {
-    t: "req",
-    id: 1,
-    verb: MACHINE_GUID_VERB,
-    args: {},
-    deadlineMs: READ_DEADLINE_MS,
-  };
-  const run = deps.run(helper, `${JSON.stringify(request)}\n`, READ_DEADLINE_MS + RUN_MARGIN_MS);
+  const request = askOnce(MACHINE_GUID_VERB, {}, READ_DEADLINE_MS);
+  const run = deps.run(helper, request, READ_DEADLINE_MS + RUN_MARGIN_MS);
   if (run.end !== "ok" && !run.output) return { why: run.end === "timeout" ? "timeout" : "spawn" };
   return guidIn(run.output);
 }
 
 function guidIn(output: string): { id: string } | { why: WindowsIdFailure } {
-  let greeted = false;
-  for (const line of output.split("\n")) {
-    if (!line.trim()) continue;
-    const said = parseLine(line);
-    if (!said) return { why: "bad-reply" };
-    if (!greeted) {
-      const caps = said.get("caps");
-      greeted =
-        said.get("t") === "hello" &&
-        said.get("proto") === 1 &&
-        Array.isArray(caps) &&
-        caps.includes(MACHINE_GUID_VERB);
-      if (!greeted) return { why: "bad-hello" };
-      continue;
-    }
-    if (said.get("t") !== "res" || said.get("id") !== 1) continue;
-    if (said.get("ok") !== true) return { why: "refused" };
-    const guid = fieldsOf(said.get("data")).get("guid");
-    const id = typeof guid === "string" ? guid.trim().toLowerCase() : "";
-    return GUID.test(id) ? { id } : { why: "bad-guid" };
-  }
-  return { why: "no-answer" };
-}
-
-function parseLine(line: string): Map<string, unknown> | null {
-  try {
-    return fieldsOf(JSON.parse(line));
-  } catch {
-    return null;
-  }
-}
-
-function fieldsOf(value: unknown): Map<string, unknown> {
-  return new Map(typeof value === "object" && value ? Object.entries(value) : []);
+  const answer = answerOnce(output, MACHINE_GUID_VERB);
+  if ("why" in answer) return answer;
+  const guid = isRecord(answer.data) ? answer.data["guid"] : null;
+  const id = typeof guid === "string" ? guid.trim().toLowerCase() : "";
+  return GUID.test(id) ? { id } : { why: "bad-guid" };
 }
 
 function windowsDefaults(): WindowsIdDeps {

@@ -1,0 +1,45 @@
+/**
+ * NAME     display-map: each display in points and in pixels, for the helpers
+ * PURPOSE  a helper converts a point with the shell's own numbers; a display it cannot be sure of is not in the map
+ * SCOPE    readDisplays; keepInEnvironment, from where every helper started later has it
+ */
+import type { Displays } from "#main/shell/contract.ts";
+import type { DisplayMapEntry, PlainRect } from "../types.ts";
+
+export const DISPLAY_MAP_ENV = "OTTERVALE_DISPLAY_MAP";
+const MAX_DISPLAYS = 16;
+const MAX_COORD = 1_000_000;
+const [SCALE_MIN, SCALE_MAX] = [0.5, 8];
+
+export function readDisplays(screen: Displays): DisplayMapEntry[] {
+  return screen
+    .getAllDisplays()
+    .flatMap(({ id, bounds, scaleFactor: scale }) => {
+      const dip = wholeRect(bounds);
+      const isSane = Number.isSafeInteger(id) && scale >= SCALE_MIN && scale <= SCALE_MAX;
+      // Never points times the scale: displays of several scales do not lie that way.
+      const px = dip && isSane ? toPixels(screen, dip) : null;
+      return dip && px ? [{ id, dip, px, scale }] : [];
+    })
+    .slice(0, MAX_DISPLAYS);
+}
+
+export function keepInEnvironment(env: NodeJS.ProcessEnv, displays: DisplayMapEntry[]): void {
+  if (displays.length > 0) env[DISPLAY_MAP_ENV] = JSON.stringify({ v: 1, displays });
+  else delete env[DISPLAY_MAP_ENV];
+}
+
+function toPixels(screen: Displays, dip: PlainRect): PlainRect | null {
+  try {
+    return wholeRect(screen.dipToScreenRect(null, dip));
+  } catch {
+    return null;
+  }
+}
+
+function wholeRect({ x, y, width, height }: PlainRect): PlainRect | null {
+  const isSane =
+    [x, y, width, height].every((side) => Number.isInteger(side) && Math.abs(side) <= MAX_COORD) &&
+    Math.min(width, height) > 0;
+  return isSane ? { x, y, width, height } : null;
+}

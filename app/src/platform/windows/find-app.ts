@@ -1,0 +1,52 @@
+/**
+ * NAME     find-app: finds an installed app of Windows by its plain name
+ * PURPOSE  "this PC has no such app" is said only when it is sure; every doubt is a refusal
+ * SCOPE    findApp, APP_USER_MODEL_ID
+ */
+import { isRecord } from "#main/shared/record.ts";
+import { APP_NAME, nearName } from "../near-name.ts";
+import type { PlatformEnvelope } from "../types.ts";
+import { rowNamed } from "./app-table.ts";
+import { refusalOf } from "./input-helper.ts";
+import type { UiaReader } from "./uia-reader.ts";
+
+/** As the Start menu lists them: a package's, a vendor's own, or a program's place below a known folder. */
+export const APP_USER_MODEL_ID =
+  /^(?!.*\.\.)[\p{L}\p{N}{](?:[\p{L}\p{N} ._!{}()+&\\-]{0,198}[^ ])?$/u;
+const LIST_MS = 5000;
+
+interface Listed {
+  name: string;
+  id: string;
+}
+
+export async function findApp(
+  reader: UiaReader,
+  asked: string,
+): Promise<PlatformEnvelope<{ app: Listed | null }>> {
+  const name = asked.normalize("NFC").trim();
+  const row = rowNamed(name);
+  const names = [...(row?.start ?? []), ...(APP_NAME.test(name) ? [name] : [])];
+  if (names.length === 0) return { ok: true, app: null };
+
+  const told = await reader.client.request("apps.list", {}, { deadlineMs: LIST_MS });
+  if (!told.ok) return refusalOf(told);
+  if (!Array.isArray(told.data)) return { ok: false, reason: "bad-reply" };
+  const listed = told.data.filter(isRecord).flatMap(({ name: shown, aumid }): Listed[] => {
+    const isApp = typeof shown === "string" && shown.trim() && typeof aumid === "string";
+    return isApp && APP_USER_MODEL_ID.test(aumid) ? [{ name: shown, id: aumid }] : [];
+  });
+
+  const byName = names.map((one) => listed.find((app) => folded(app.name) === folded(one)));
+  // Windows in another language lists Notepad by that language's name, under the same id.
+  const byId = (row?.ids ?? []).map((id) => listed.find((app) => app.id.toLowerCase() === id));
+  const found = [...byName, ...byId].find((app) => app !== undefined);
+  if (found) return { ok: true, app: found };
+  if (listed.some((app) => names.some((one) => nearName(app.name, one))))
+    return { ok: false, reason: "failed", detail: "part-of-a-name" };
+  return { ok: true, app: null };
+}
+
+function folded(name: string): string {
+  return name.normalize("NFC").trim().toLocaleLowerCase();
+}

@@ -1,0 +1,42 @@
+/**
+ * NAME     foreground-watch: tells which app came to the front
+ * PURPOSE  overlays step aside for apps by name; what a window is called is nobody's business here
+ * SCOPE    watchForeground
+ */
+import { cutText } from "#main/shared/cut-text.ts";
+import { isRecord } from "#main/shared/record.ts";
+import type { PlatformIo } from "../io.ts";
+import type { InputHelper } from "./input-helper.ts";
+import { createKeptWatch, type KeptWatch } from "./kept-watch.ts";
+
+const MAX_ID = 200;
+const MAX_NAME = 80;
+
+export interface FrontApp {
+  pid: number;
+  /** Its AppUserModelID, else its program's file name. */
+  app: string;
+  name: string;
+  /** Input cannot reach it. */
+  elevated: boolean;
+}
+
+export function watchForeground(
+  helper: InputHelper,
+  clock: Pick<PlatformIo["clock"], "after">,
+): KeptWatch<FrontApp> {
+  return createKeptWatch(helper, clock, {
+    verb: "fg.watch",
+    event: "fg",
+    read: readFront,
+    restartMs: 100,
+  });
+}
+
+function readFront(data: unknown): FrontApp | null {
+  const { pid, app, name, elevated } = isRecord(data) ? data : {};
+  if (typeof pid !== "number" || !Number.isInteger(pid) || pid <= 0) return null;
+  const text = (value: unknown, max: number) =>
+    typeof value === "string" ? cutText(value, max) : "";
+  return { pid, app: text(app, MAX_ID), name: text(name, MAX_NAME), elevated: elevated === true };
+}

@@ -1,0 +1,208 @@
+/**
+ * NAME     hotkeys: the held chords and the run-stop watch of Windows
+ * PURPOSE  only a chord's state and the watch's leave this area, never a key that the user types
+ * SCOPE    createHotkeys
+ * NOTES    Windows has no shortcuts for everywhere here: a tap takes none and says so
+ */
+import { deferred, type Deferred } from "#main/shared/deferred.ts";
+import { isRecord } from "#main/shared/record.ts";
+import type { PlatformIo } from "../io.ts";
+import type { Chord, HotkeysArea, PlatformEnvelope, Tap, TapEvent, TapRequest } from "../types.ts";
+import { HELPER, type Hold, type InputHelper } from "./input-helper.ts";
+
+/** Neutral key names; the Windows key stands where fn is on a Mac. */
+const CHORDS = new Map<Chord, readonly string[]>([
+  ["talk", ["ctrl", "win"]],
+  ["dictation", ["alt", "win"]],
+  ["mark", ["shift", "win"]],
+]);
+/** Why a hold ended without a turn; `missed-up` also stands in for any other word. */
+const CANCEL_WHY = ["third-key", "focus-lost", "missed-up", "locked"] as const;
+const MAX_HOLD_MS = 24 * 60 * 60 * 1000;
+export const WATCH_ACK_MS = 600;
+const CHORDS_MS = 1500;
+
+export function createHotkeys(
+  helper: InputHelper,
+  clock: Pick<PlatformIo["clock"], "after">,
+): HotkeysArea {
+  let open: Tap | null = null;
+  return {
+    tapBinaryPath: helper.binaryPath,
+    tapReady: helper.ready,
+    chordKeys: () => ({
+      talk: [...(CHORDS.get("talk") ?? [])],
+      dictation: [...(CHORDS.get("dictation") ?? [])],
+      mark: [...(CHORDS.get("mark") ?? [])],
+    }),
+    openTap({ onEvent }) {
+      open?.stop();
+      open = null;
+      const hold = helper.hold();
+      if (!hold.ok) return hold;
+      open = Object.freeze(createTap(helper, clock, hold, onEvent));
+      return { ok: true, tap: open };
+    },
+  };
+}
+
+function createTap(
+  helper: InputHelper,
+  clock: Pick<PlatformIo["clock"], "after">,
+  hold: Hold,
+  onEvent: TapRequest["onEvent"],
+): Tap {
+  let alive = true;
+  let chordsSet = false;
+  let canWatch = false;
+  let watching = false;
+  /** Waits for the helper to say that the watch is on. */
+  let turningOn: Deferred<PlatformEnvelope> | null = null;
+  const held = new Set<Chord>();
+
+  const emit = (event: TapEvent) => {
+    try {
+      onEvent(event);
+    } catch (error) {
+      console.error("[input-tap] an event was not taken:", error);
+    }
+  };
+  const diagnose = (words: string) => emit({ type: "diagnostic", text: `${HELPER}: ${words}` });
+  const cancelHeld = (why: (typeof CANCEL_WHY)[number]) => {
+    for (const chord of held) emit({ type: "chord", chord, phase: "cancel", why });
+    held.clear();
+  };
+  const loseWatch = () => {
+    watching = false;
+    turningOn?.resolve({ ok: false, reason: "aborted" });
+    turningOn = null;
+    emit({ type: "watch-lost" });
+  };
+  const turnOff = () => {
+    watching = false;
+    void helper.request("run.watch", { on: false, exempt: ["talk"] }, { deadlineMs: WATCH_ACK_MS });
+  };
+
+  const listening = [
+    helper.on("chord", chordEvent),
+    helper.on("unavailable", (data) => {
+      // A release cannot be seen meanwhile, and a hold told just after began unseen.
+      cancelHeld("focus-lost");
+      emit({ type: "unavailable", on: isRecord(data) && data["on"] === true });
+    }),
+    helper.on("user.input", () => watching && emit({ type: "user-input" })),
+    helper.on("run.watch.lost", (data) => {
+      if (!watching && !turningOn) return;
+      const why = isRecord(data) ? data["why"] : null;
+      const isWord = typeof why === "string" && /^[a-z][a-z0-9-]{0,40}$/.test(why);
+      diagnose(`watch lost (${isWord ? why : "unknown"})`);
+      loseWatch();
+    }),
+    helper.onGone(end),
+  ];
+
+  /** After the last event nobody hears of this tap again. */
+  function close(): void {
+    alive = false;
+    canWatch = false;
+    for (const stop of listening) stop();
+    hold.letGo();
+  }
+
+  function end(): void {
+    if (!alive) return;
+    cancelHeld("missed-up");
+    if (canWatch) loseWatch();
+    emit({ type: "gone" });
+    close();
+  }
+
+  function fail(reason: "not-permitted" | "failed", words: string): void {
+    diagnose(words);
+    emit({ type: "error", reason });
+    end();
+  }
+
+  async function begin(): Promise<void> {
+    const ready = await hold.ready;
+    if (!alive) return;
+    if (!ready.ok) return fail("failed", ready.detail ?? "no-hello");
+    const chords = [...CHORDS].map(([name, keys]) => ({ name, keys }));
+    const set = await helper.request(
+      "chords.set",
+      { chords, mask: true },
+      { deadlineMs: CHORDS_MS },
+    );
+    if (!alive) return;
+    if (!set.ok) {
+      const reason = set.reason === "not-permitted" ? set.reason : "failed";
+      return fail(reason, `chords ${set.reason}`);
+    }
+    chordsSet = true;
+    canWatch = helper.caps().includes("run.watch");
+  }
+
+  function chordEvent(data: unknown): void {
+    const { chord: name, phase, ms, why } = isRecord(data) ? data : {};
+    const chord = [...CHORDS.keys()].find((one) => one === name);
+    if (!chord) return;
+    if (phase === "hold" && !held.has(chord)) {
+      held.add(chord);
+      emit({ type: "chord", chord, phase });
+    }
+    if (phase === "release" && held.delete(chord)) {
+      const isLength = Number.isInteger(ms) && Number(ms) >= 0 && Number(ms) <= MAX_HOLD_MS;
+      emit({ type: "chord", chord, phase, ms: isLength ? Number(ms) : 0 });
+    }
+    if (phase === "cancel" && held.delete(chord)) {
+      const known = CANCEL_WHY.find((one) => one === why) ?? "missed-up";
+      emit({ type: "chord", chord, phase, why: known });
+    }
+  }
+
+  void begin();
+  return {
+    shortcuts: 0,
+    alive: () => alive,
+    canWatch: () => canWatch,
+    async watch(on) {
+      if (on !== true) {
+        // Also for an "on" still under way, which may yet turn it on in the helper.
+        if (watching || turningOn) turnOff();
+        turningOn?.resolve({ ok: false, reason: "aborted" });
+        turningOn = null;
+        return { ok: true };
+      }
+      if (!canWatch) return { ok: false, reason: "unsupported" };
+      turningOn?.resolve({ ok: false, reason: "aborted" });
+      const mine = deferred<PlatformEnvelope>();
+      turningOn = mine;
+      const settle = (answer: PlatformEnvelope) => {
+        if (turningOn !== mine) return;
+        turningOn = null;
+        if (answer.ok) watching = true;
+        else turnOff();
+        mine.resolve(answer);
+      };
+      const cancel = clock.after(WATCH_ACK_MS, () => settle({ ok: false, reason: "timeout" }));
+      void helper
+        .request("run.watch", { on: true, exempt: ["talk"] }, { deadlineMs: WATCH_ACK_MS })
+        .then((told) => {
+          if (!told.ok) return settle({ ok: false, reason: told.reason });
+          const isOn = isRecord(told.data) && told.data["on"] === true;
+          settle(isOn ? { ok: true } : { ok: false, reason: "bad-reply" });
+        });
+      return mine.promise.finally(cancel);
+    },
+    stop() {
+      if (!alive) return;
+      if (canWatch) loseWatch();
+      if (chordsSet) {
+        turnOff();
+        const none = { chords: [], mask: false };
+        void helper.request("chords.set", none, { deadlineMs: CHORDS_MS });
+      }
+      close();
+    },
+  };
+}

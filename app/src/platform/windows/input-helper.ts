@@ -1,0 +1,134 @@
+/**
+ * NAME     input-helper: the one ottervale-input.exe that all areas share
+ * PURPOSE  chords, the run-stop watch, sound and window order ride on one process, which runs while anybody holds it
+ * SCOPE    createInputHelper; kept-watch.ts, window-order.ts and the areas build on its `hold` and `request`
+ */
+import { REASONS } from "../contract.ts";
+import type { PlatformIo } from "../io.ts";
+import type { PlatformEnvelope, Reason, Refusal } from "../types.ts";
+import { helperFinder } from "./helper-lookup.ts";
+import {
+  createProtoClient,
+  type HelperRefusal,
+  type RequestOptions,
+  SILENT_MS,
+} from "./proto-client.ts";
+
+export const HELPER = "ottervale-input";
+
+/** A grip on the running process. */
+export interface Hold {
+  ok: true;
+  /** Settles when the helper has greeted, or will not. */
+  ready: Promise<PlatformEnvelope>;
+  /** The last one out closes the process. Also before `ready` has settled; more than once does no harm. */
+  letGo(): void;
+}
+export interface InputHelper {
+  binaryPath(): string | null;
+  /** Starts nothing. */
+  ready(): { ok: true } | { ok: false; reason: "binary-missing" | "integrity" };
+  hold(): Hold | { ok: false; reason: "binary-missing" | "integrity" | "spawn-failed" };
+  /** Never starts a process: ask while you hold it. */
+  request(
+    verb: string,
+    args?: object,
+    options?: RequestOptions,
+  ): Promise<PlatformEnvelope<{ data: unknown }>>;
+  /** Holds the process for the length of one request. */
+  ask(
+    verb: string,
+    args: object,
+    options: RequestOptions,
+  ): Promise<PlatformEnvelope<{ data: unknown }>>;
+  /** The verbs that the running helper offers. */
+  caps(): readonly string[];
+  /** What the helper sent, unchecked. Answers what ends the listening, as `onGone` does. */
+  on(event: string, listener: (data: unknown) => void): () => void;
+  /** The process ended by itself; nobody holds it any more. */
+  onGone(listener: () => void): () => void;
+}
+
+export function createInputHelper(io: PlatformIo): InputHelper {
+  const binaryPath = helperFinder(HELPER, io);
+  const client = createProtoClient({
+    path: binaryPath,
+    verify: io.verify,
+    spawn: io.spawn,
+    clock: io.clock,
+    helper: HELPER,
+    silentMs: SILENT_MS,
+  });
+  const holders = new Set<Hold>();
+  client.onExit(() => holders.clear());
+
+  const hold: InputHelper["hold"] = () => {
+    const start = client.startNow();
+    if (!start.ok) {
+      const { code } = start;
+      const isKnown = code === "binary-missing" || code === "integrity";
+      return { ok: false, reason: isKnown ? code : "spawn-failed" };
+    }
+    const held: Hold = {
+      ok: true,
+      ready: start.ready.then((greeted) => (greeted.ok ? { ok: true } : refusalOf(greeted))),
+      letGo() {
+        if (holders.delete(held) && holders.size === 0) client.close();
+      },
+    };
+    holders.add(held);
+    return held;
+  };
+
+  const request: InputHelper["request"] = async (verb, args, options) => {
+    if (!client.hello()) return { ok: false, reason: "failed", detail: "helper-exited" };
+    const reply = await client.request(verb, args, options);
+    return reply.ok ? { ok: true, data: reply.data ?? null } : refusalOf(reply);
+  };
+
+  return {
+    binaryPath,
+    ready() {
+      const path = binaryPath();
+      if (!path) return { ok: false, reason: "binary-missing" };
+      return io.verify(path) === true ? { ok: true } : { ok: false, reason: "integrity" };
+    },
+    hold,
+    request,
+    async ask(verb, args, options) {
+      const held = hold();
+      if (!held.ok) return held;
+      try {
+        const ready = await held.ready;
+        return ready.ok ? await request(verb, args, options) : ready;
+      } finally {
+        held.letGo();
+      }
+    },
+    caps: () => client.hello()?.caps ?? [],
+    on: (event, listener) => client.onEvent((name, data) => name === event && listener(data)),
+    onGone: (listener) => client.onExit(({ greeted }) => greeted && listener()),
+  };
+}
+
+// ---- a helper's words in ours ---------------------------------------------------------------------------------------
+
+/** What a helper calls otherwise than the platform does. */
+const REASON_OF_CODE: ReadonlyMap<string, Reason> = new Map([
+  ["not-granted", "not-permitted"],
+  ["helper-proto-mismatch", "bad-reply"],
+]);
+
+export function codeToReason(code: string): Reason {
+  return REASON_OF_CODE.get(code) ?? REASONS.find((reason) => reason === code) ?? "failed";
+}
+
+export function refusalOf({ code }: HelperRefusal): Refusal {
+  const detail = plainWord(code);
+  return { ok: false, reason: codeToReason(code), ...(detail ? { detail } : {}) };
+}
+
+/** A helper's word may go into a log only when it cannot carry anything of the user's. */
+export function plainWord(value: unknown): string | undefined {
+  return typeof value === "string" && /^[a-z][a-z0-9.-]{0,40}$/.test(value) ? value : undefined;
+}

@@ -1,0 +1,195 @@
+/**
+ * NAME     input: puts text and keys into other apps of Windows, and opens things
+ * PURPOSE  text goes in key by key and never through the clipboard; it goes into the app it was meant for, or nowhere
+ * SCOPE    createInput
+ */
+import { isRecord } from "#main/shared/record.ts";
+import type { PlatformIo } from "../io.ts";
+import type { AppsArea, InputArea, KeyModifiers } from "../types.ts";
+import { createActHelper, STOPPED } from "./act-helper.ts";
+import { codeToReason } from "./input-helper.ts";
+import { openTarget } from "./open-target.ts";
+import { backspacesFor, typeChunks } from "./type-chunks.ts";
+import type { UiaReader } from "./uia-reader.ts";
+
+/** Small enough that a Stop is felt at once. */
+const TYPE_RUN_UNITS = 120;
+const FRONT_READ_MS = 1000;
+const FIELD_READ_MS = 1500;
+const SECURE_TIMEOUT_MS = 1000;
+/** A field was read only up to its caret: for this long, nobody may write "all of it" back. */
+const PARTIAL_GUARD_MS = 10_000;
+/** Each is a process of its own. */
+const ERASE_MAX = 200;
+/** What is remembered of the text before the caret. */
+const BEFORE_MAX = 2 * ERASE_MAX;
+
+/** What spoken dictation commands need, and nothing else. */
+const KEYS: ReadonlySet<string> = new Set(
+  "a z b i u end home left right up down delete forwarddelete return tab escape".split(" "),
+);
+
+type Inserted =
+  | { ok: true; tier: "sendinput" }
+  | { ok: true; value: string; cursor: number; selLength: number; partial: true }
+  | Refused;
+/** In the words that the text-insertion layer knows. */
+interface Refused {
+  ok: false;
+  reason: string;
+  detail?: string;
+}
+
+export function createInput(
+  io: PlatformIo,
+  reader: UiaReader,
+  apps: Pick<AppsArea, "findAppByName" | "openById">,
+): InputArea {
+  const act = createActHelper(io);
+  const { client } = reader;
+  /** A text begun before the last Stop sends nothing more. */
+  let stops = 0;
+  /** The app that took the last text, and what is known to stand before its caret. */
+  let typed = { pid: 0, before: "" };
+  let fieldRead: { pid: number; at: number } | null = null;
+
+  async function frontPid(): Promise<number> {
+    const front = await client.request("read.front", {}, { deadlineMs: FRONT_READ_MS });
+    return front.ok && isRecord(front.data) ? readPid(front.data["pid"]) : 0;
+  }
+
+  async function insert(argv: readonly string[], given: string): Promise<Inserted> {
+    const [mode] = argv;
+    const isSwap = mode === "--replace";
+    const setsField = mode === undefined;
+    // As an inserter that lacks the mode: never a guess that would replace a field.
+    if (!setsField && !isSwap && mode !== "--insert")
+      return { ok: false, reason: "binary-missing" };
+    const text = given.replace(/[\r\n]/g, " ");
+    if (!text && !isSwap) return { ok: false, reason: "no-text" };
+
+    const begun = stops;
+    const isStopped = () => stops !== begun;
+    const pid = await frontPid();
+    if (isStopped()) return STOPPED;
+    if (!pid) return { ok: false, reason: "no-target-pid" };
+    // The user moved on while the words were being cleaned up.
+    if (isSwap && typed.pid && typed.pid !== pid) return { ok: false, reason: "cannot-focus" };
+    const read = fieldRead;
+    fieldRead = null;
+    const isFresh = read?.pid === pid && io.clock.monotonic() - read.at < PARTIAL_GUARD_MS;
+    if (setsField && isFresh) return { ok: false, reason: "partial-field" };
+    if (typed.pid !== pid) typed = { pid, before: "" };
+
+    const ready = setsField ? await selectField(pid, isStopped) : await erase(argv, pid, isStopped);
+    if (!ready.ok) return ready;
+    for (const run of typeChunks(text, TYPE_RUN_UNITS)) {
+      if (isStopped()) return STOPPED;
+      const done = await act.typeText(run, pid);
+      if (!done.ok) return done;
+      typed = { pid, before: (typed.before + run).slice(-BEFORE_MAX) };
+    }
+    return { ok: true, tier: "sendinput" };
+  }
+
+  /** The words replace what an edit box holds. In a document or on a page they go in at the caret. */
+  async function selectField(
+    pid: number,
+    isStopped: () => boolean,
+  ): Promise<{ ok: true } | Refused> {
+    const told = await client.request("read.selection", { pid }, { deadlineMs: FRONT_READ_MS });
+    if (isStopped()) return STOPPED;
+    const data = told.ok && isRecord(told.data) ? told.data["selection"] : null;
+    const focused = isRecord(data) ? data : {};
+    if (focused["secure"] === true) return { ok: false, reason: "secure-field" };
+    if (focused["controlType"] !== "Edit") return { ok: true };
+    typed = { pid, before: "" };
+    return act.pressKeys("cmd+a", pid);
+  }
+
+  async function erase(
+    [mode, count]: readonly string[],
+    pid: number,
+    isStopped: () => boolean,
+  ): Promise<{ ok: true } | Refused> {
+    if (mode !== "--replace") return { ok: true };
+    const units = /^\d+$/.test(count ?? "") ? Number(count) : 0;
+    if (units <= 0) return { ok: false, reason: "bad-args" };
+    if (units > ERASE_MAX) return { ok: false, reason: "too-long" };
+    for (let left = backspacesFor(typed.before, units); left > 0; left--) {
+      if (isStopped()) return STOPPED;
+      const done = await act.pressKeys("delete", pid);
+      if (!done.ok) return done;
+    }
+    typed = { pid, before: typed.before.slice(0, -units) };
+    return { ok: true };
+  }
+
+  async function readField(): Promise<Inserted> {
+    if (!reader.path()) return { ok: false, reason: "binary-missing" };
+    const pid = await frontPid();
+    if (!pid) return { ok: false, reason: "no-target-pid" };
+    const told = await client.request("read.field", { pid }, { deadlineMs: FIELD_READ_MS });
+    if (!told.ok)
+      return { ok: false, reason: told.code === "unsupported" ? "binary-missing" : told.code };
+    const field = isRecord(told.data) ? told.data["field"] : null;
+    if (!isRecord(field)) return { ok: false, reason: "bad-reply" };
+    const { secure, source, text: value, caret: cursor, selLength } = field;
+    if (secure === true) return { ok: false, reason: "secure-field" };
+    if (source !== "text-pattern" || typeof value !== "string")
+      return { ok: false, reason: "no-text-pattern" };
+    if (!isCount(cursor) || !isCount(selLength) || cursor + selLength > value.length)
+      return { ok: false, reason: "bad-reply" };
+    typed = { pid, before: value.slice(0, cursor).slice(-BEFORE_MAX) };
+    fieldRead = { pid, at: io.clock.monotonic() };
+    return { ok: true, value, cursor, selLength, partial: true };
+  }
+
+  return {
+    // The helper that clicks for the agent types too.
+    injectBinaryPath: () => null,
+    injectRun: async (argv, stdinText) =>
+      argv[0] === "--read" ? readField() : insert(argv, stdinText ?? ""),
+    stopTyping() {
+      stops += 1;
+      return act.stop();
+    },
+    typeChunkUnits: () => TYPE_RUN_UNITS,
+    pasteKeystroke: () => act.pressKeys("cmd+v"),
+    async postKey(key, modifiers) {
+      const spec = keySpec(key, modifiers ?? {});
+      return spec ? act.pressKeys(spec) : { ok: false, reason: "unsupported" };
+    },
+    async secureInputHolder(opts) {
+      if (!reader.path()) return { ok: false, reason: "binary-missing" };
+      const asked = opts?.timeoutMs ?? 0;
+      const deadlineMs = asked > 0 ? asked : SECURE_TIMEOUT_MS;
+      const told = await client.request("probe.secure", {}, { deadlineMs });
+      if (!told.ok) {
+        const reason = codeToReason(told.code);
+        const isKnown = reason === "integrity" || reason === "timeout";
+        return { ok: false, reason: isKnown ? reason : "failed" };
+      }
+      const { secure, pid } = isRecord(told.data) ? told.data : {};
+      return { ok: true, pid: (secure === true && readPid(pid)) || null };
+    },
+    openTarget: (target) => openTarget(io.shell, apps, target),
+    hasTextInput: () => true,
+    primaryModifier: () => "ctrl",
+    textByPaste: () => false,
+  };
+}
+
+/** As the act helper reads chords: "cmd" presses Ctrl. */
+function keySpec(key: string, { cmd, alt, shift, ctrl }: KeyModifiers): string | null {
+  if (!KEYS.has(key) || ctrl) return null;
+  return [cmd && "cmd", alt && "alt", shift && "shift", key].filter(Boolean).join("+");
+}
+
+function isCount(value: unknown): value is number {
+  return typeof value === "number" && Number.isInteger(value) && value >= 0;
+}
+
+function readPid(pid: unknown): number {
+  return isCount(pid) ? pid : 0;
+}

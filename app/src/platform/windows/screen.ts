@@ -1,0 +1,149 @@
+/**
+ * NAME     screen: the accessibility reads and the displays of Windows
+ * PURPOSE  a read asks the running helper, and answers as one run of macOS's reader does
+ * SCOPE    createScreen
+ */
+import { deferred } from "#main/shared/deferred.ts";
+import { isRecord, parseRecord } from "#main/shared/record.ts";
+import type { PlatformIo } from "../io.ts";
+import type { ReaderOutcome, ScreenArea } from "../types.ts";
+import { DISPLAY_MAP_ENV, keepInEnvironment, readDisplays } from "./display-map.ts";
+import { GRACE_MS, type HelperHello, type HelperReply } from "./proto-client.ts";
+import type { UiaReader } from "./uia-reader.ts";
+import { outcomeFor, type ReadRequest, requestFor, timedOut } from "./uia-scene.ts";
+
+const DEFAULT_TIMEOUT_MS = 5000;
+const MAP_DEADLINE_MS = 1000;
+
+export function createScreen(io: PlatformIo, reader: UiaReader): ScreenArea {
+  const { client } = reader;
+  /** What the running helper was last told; another process has another hello. */
+  let sent: { map: string; to: HelperHello | null } = { map: "", to: null };
+  let isWatching = false;
+
+  async function sendMap(boundMs: number, signal: AbortSignal): Promise<void> {
+    const text = io.env[DISPLAY_MAP_ENV] ?? "";
+    const map = parseRecord(text);
+    const hello = client.hello();
+    if (!map || (hello && hello === sent.to && text === sent.map)) return;
+    const deadlineMs = Math.min(MAP_DEADLINE_MS, boundMs);
+    const told = await client.request("display.set", { map }, { deadlineMs, signal });
+    if (told.ok) sent = { map: text, to: client.hello() };
+  }
+
+  /** Covers the helper's start and the map too. */
+  function read(
+    request: ReadRequest,
+    boundMs: number,
+    signal?: AbortSignal,
+  ): Promise<ReaderOutcome> {
+    const answer = deferred<ReaderOutcome>();
+    const own = new AbortController();
+    let isOver = false;
+    const cancelBound = io.clock.after(boundMs + GRACE_MS, () => {
+      isOver = true;
+      // One already sent runs on to its own deadline, so that a helper hanging on it is found out.
+      if (!client.hello()) own.abort();
+      answer.resolve(timedOut());
+    });
+    const stop = () => {
+      isOver = true;
+      own.abort();
+      answer.reject(abortError());
+    };
+    signal?.addEventListener("abort", stop);
+
+    async function ask(): Promise<ReaderOutcome> {
+      await sendMap(boundMs, own.signal);
+      if (isOver) return timedOut();
+      const reply = await client.request(request.verb, request.args, {
+        deadlineMs: boundMs,
+        signal: own.signal,
+      });
+      if (reply.ok && isRecord(reply.data)) {
+        reader.meet(reply.data["app"]);
+        reader.noteWindow(reply.data["app"], reply.data["window"]);
+      }
+      const error = neverRan(reply);
+      if (error) throw error;
+      return outcomeFor(request, reply);
+    }
+    void ask().then(answer.resolve, answer.reject);
+    return answer.promise.finally(() => {
+      cancelBound();
+      signal?.removeEventListener("abort", stop);
+    });
+  }
+
+  const keepMap = () => {
+    const { screen } = io.shell();
+    if (screen) keepInEnvironment(io.env, readDisplays(screen));
+  };
+  return {
+    axBinaryPath: reader.path,
+    async axRun(argv, opts) {
+      const path = reader.path();
+      if (!path) throw new Error(MISSING);
+      if (io.verify(path) !== true) throw new Error(REFUSED);
+      const request = requestFor(argv);
+      if ("local" in request) return request.local;
+      if (opts?.signal?.aborted) throw abortError();
+      const asked = opts?.timeoutMs ?? 0;
+      return read(request, asked > 0 ? asked : DEFAULT_TIMEOUT_MS, opts?.signal);
+    },
+    hasReader: () => true,
+    displayMap() {
+      try {
+        const { screen } = io.shell();
+        return screen ? readDisplays(screen) : [];
+      } catch {
+        return [];
+      }
+    },
+    async keepDisplayMap() {
+      try {
+        const { screen } = io.shell();
+        if (!screen) return { ok: false, reason: "failed" };
+        keepMap();
+        if (!isWatching) {
+          isWatching = true;
+          const change = () => {
+            try {
+              keepMap();
+            } catch {
+              // the last map stands
+            }
+          };
+          screen.on("display-added", change);
+          screen.on("display-removed", change);
+          screen.on("display-metrics-changed", change);
+        }
+        return { ok: true, kept: true };
+      } catch {
+        return { ok: false, reason: "failed" };
+      }
+    },
+  };
+}
+
+const MISSING = "uia reader binary not present";
+const REFUSED = "uia reader integrity check failed";
+
+/** For a reply that says that no reader ran. */
+function neverRan(reply: HelperReply): Error | null {
+  if (reply.ok) return null;
+  const { code } = reply;
+  if (code === "aborted") return abortError();
+  if (code === "binary-missing") return new Error(MISSING);
+  if (code === "integrity") return new Error(REFUSED);
+  const didNotStart = code === "spawn-failed" || code === "helper-proto-mismatch";
+  return didNotStart ? new Error(`uia reader did not start: ${code}`) : null;
+}
+
+/** As the runtime's own. */
+function abortError(): Error {
+  return Object.assign(new Error("The operation was aborted"), {
+    name: "AbortError",
+    code: "ABORT_ERR",
+  });
+}

@@ -1,0 +1,34 @@
+/**
+ * NAME     type-chunks: a text as it goes into an app by keys
+ * PURPOSE  a Stop lands between two runs, and no run ends inside a letter; erasing takes what was typed and no more
+ * SCOPE    typeChunks, backspacesFor; pure
+ */
+const letters = new Intl.Segmenter(undefined, { granularity: "grapheme" });
+
+/** A letter longer than `max` UTF-16 units is a run of its own. */
+export function typeChunks(text: string, max: number): string[] {
+  const chunks: string[] = [];
+  let chunk = "";
+  for (const { segment } of letters.segment(text)) {
+    if (chunk && chunk.length + segment.length > max) {
+      chunks.push(chunk);
+      chunk = "";
+    }
+    chunk += segment;
+  }
+  return chunk ? [...chunks, chunk] : chunks;
+}
+
+/**
+ * How often Backspace takes off the last `units` UTF-16 units, when `before` is what is known to stand before the caret.
+ * It takes an emoji whole, and of any other letter one mark at a time. What is not known counts a press a unit.
+ */
+export function backspacesFor(before: string, units: number): number {
+  const known = before.slice(-units);
+  let presses = units - known.length;
+  for (const { segment } of letters.segment(known)) {
+    const isPicture = /\p{Extended_Pictographic}|\p{Regional_Indicator}|\u20e3/u.test(segment);
+    presses += isPicture ? 1 : Array.from(segment).length;
+  }
+  return presses;
+}

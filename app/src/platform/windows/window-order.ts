@@ -1,0 +1,71 @@
+/**
+ * NAME     window-order: what only the input helper can do with windows
+ * PURPOSE  a running app comes forward instead of opening anew, and our own windows neither hide the taskbar nor stay behind
+ * SCOPE    raiseApp, frontWindow, markNonRude
+ * NOTES    each holds the helper for its one request. The helper refuses windows that are not its business.
+ */
+import { isRecord } from "#main/shared/record.ts";
+import type { PlatformEnvelope } from "../types.ts";
+import { type InputHelper, plainWord } from "./input-helper.ts";
+
+const RAISE_MS = 2500;
+const OWN_WINDOW_MS = 1500;
+const MAX_APP_IDS = 8;
+const MAX_HANDLE = 2n ** 48n;
+const HANDLE = /^0x[0-9a-f]{1,12}$/;
+
+export type Raised = PlatformEnvelope<{
+  result: "raised" | "no-window" | "refused";
+  why?: string;
+}>;
+
+/** `prefer` is the window to take when it is one of that app's, as the reader names it. */
+export async function raiseApp(
+  helper: InputHelper,
+  ids: readonly string[],
+  prefer: string | null,
+): Promise<Raised> {
+  const app = ids.filter(Boolean).slice(0, MAX_APP_IDS);
+  if (app.length === 0) return { ok: false, reason: "failed", detail: "bad-args" };
+  const window = prefer?.toLowerCase() ?? "";
+  const args = { app, ...(HANDLE.test(window) ? { prefer: window } : {}) };
+  const told = await helper.ask("window.raise", args, { deadlineMs: RAISE_MS });
+  return told.ok ? readResult(told.data, ["raised", "no-window", "refused"]) : told;
+}
+
+/** Past Windows' lock on the foreground: for a window that the user's own keys opened. */
+export async function frontWindow(
+  helper: InputHelper,
+  handle: Buffer,
+): Promise<PlatformEnvelope<{ result: "fronted" | "refused"; why?: string }>> {
+  const hwnd = handleText(handle);
+  if (!hwnd) return { ok: false, reason: "failed", detail: "bad-args" };
+  const told = await helper.ask("window.front", { hwnd }, { deadlineMs: OWN_WINDOW_MS });
+  return told.ok ? readResult(told.data, ["fronted", "refused"]) : told;
+}
+
+/** Windows hides the taskbar for a window as large as the screen, unless it carries this mark. */
+export async function markNonRude(helper: InputHelper, handle: Buffer): Promise<PlatformEnvelope> {
+  const hwnd = handleText(handle);
+  if (!hwnd) return { ok: false, reason: "failed", detail: "bad-args" };
+  const told = await helper.ask("window.nonRude", { hwnd }, { deadlineMs: OWN_WINDOW_MS });
+  return told.ok ? { ok: true } : told;
+}
+
+/** The helper's name for a window, from the bytes that the shell gives as its native handle. */
+export function handleText(handle: Buffer): string | null {
+  if (handle.length !== 8 && handle.length !== 4) return null;
+  const value = handle.length === 8 ? handle.readBigUInt64LE() : BigInt(handle.readUInt32LE());
+  return value > 0n && value <= MAX_HANDLE ? `0x${value.toString(16)}` : null;
+}
+
+function readResult<Result extends string>(
+  data: unknown,
+  results: readonly Result[],
+): PlatformEnvelope<{ result: Result; why?: string }> {
+  const told = isRecord(data) ? data : {};
+  const result = results.find((one) => one === told["result"]);
+  if (!result) return { ok: false, reason: "bad-reply" };
+  const why = result === "refused" ? plainWord(told["why"]) : undefined;
+  return { ok: true, result, ...(why ? { why } : {}) };
+}

@@ -27,6 +27,8 @@ export interface SystemFacts {
   muted: boolean;
   micUsers: MicUser[];
   screenReader: boolean;
+  /** What the system's own voice said last. */
+  spoken: string;
   /** The person types to Moxel without taking the keyboard from the app in front. */
   composing: boolean;
 }

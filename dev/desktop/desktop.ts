@@ -40,6 +40,7 @@ export function createDesktop(source: Scene, options: { system?: System } = {}):
     muted: false,
     micUsers: [],
     screenReader: false,
+    spoken: "",
     composing: false,
   };
   const firstDisplay = scene.displays[0]?.at ?? { x: 0, y: 0, width: 1280, height: 800 };

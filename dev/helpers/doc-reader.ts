@@ -5,20 +5,17 @@
  * NOTES    needs no desktop, unless a test wants it to fail
  */
 import { readFile } from "node:fs/promises";
-import { setTimeout as pause } from "node:timers/promises";
 import { DESKTOP_ADDRESS_ENV } from "#dev/desktop/lines.ts";
-import { begin, print } from "./helper.ts";
+import { beginSoon, print } from "./helper.ts";
 
 const MOST_BYTES = 4_000_000;
 const MOST_PAGES = 600;
 const LOCKED = 4;
-const ANSWER_MS = 1000;
 
 export async function docReader([kind, path]: string[]): Promise<void> {
   if (process.env[DESKTOP_ADDRESS_ENV]) {
-    // Whoever waits for us without turning its own loop cannot be the desktop meanwhile.
-    const begun = await Promise.race([begin("doc-reader"), pause(ANSWER_MS, null)]);
-    if (begun?.refusal) process.exit(1);
+    const begun = await beginSoon("doc-reader");
+    if (begun.refusal) process.exit(1);
   }
   if (kind !== "pdf" || !path) process.exit(2);
   console.log = console.error; // what the library has to say is no part of the text

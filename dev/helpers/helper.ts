@@ -1,9 +1,10 @@
 /**
  * NAME     helper: what every stand-in for a native helper begins with
  * PURPOSE  finds the simulated desktop, and fails on demand as a real program fails
- * SCOPE    begin, for each helper; readInput
+ * SCOPE    begin or beginSoon, for each helper; readInput
  */
 import { text } from "node:stream/consumers";
+import { setTimeout as pause } from "node:timers/promises";
 import type { HelperFault, HelperName } from "#dev/desktop/calls.ts";
 import { connectDesktop, type RemoteDesktop } from "#dev/desktop/connect.ts";
 import type { SystemFacts } from "#dev/desktop/contract.ts";
@@ -18,6 +19,7 @@ export interface Begun {
 }
 
 const NO_DESKTOP = 3;
+const ANSWER_MS = 1000;
 
 /** For a helper that runs once; a long-lived one watches for faults itself, see `faultOf`. */
 export async function begin(name: HelperName): Promise<Begun> {
@@ -28,6 +30,26 @@ export async function begin(name: HelperName): Promise<Begun> {
   const { system, fault, facts } = await desk.call("greet", name);
   const refusal = await suffer(fault);
   return { desk, system, facts, refusal };
+}
+
+/**
+ * For a helper that can be of use before the desktop answers: who waits for it without turning its own loop cannot be the
+ * desktop meanwhile.
+ */
+export async function beginSoon(name: HelperName): Promise<Pick<Begun, "desk" | "refusal">> {
+  const begun = begin(name);
+  const later = async () => (await begun).desk;
+  const desk: RemoteDesktop = {
+    call: (...call) => later().then((found) => found.call(...call)),
+    hold: async (holdings) => (await later()).hold(holdings),
+    on(listener) {
+      const listening = later().then((found) => found.on(listener));
+      return () => void listening.then((stop) => stop());
+    },
+    gone: later().then(({ gone }) => gone),
+    close: () => void later().then((found) => found.close()),
+  };
+  return Promise.race([begun, pause(ANSWER_MS, { desk, refusal: null })]);
 }
 
 /** Lives through a fault; answers the word of a refusal. */

@@ -20,7 +20,7 @@ export interface Speaker {
 
 /** Requests are worked through one after another, as the native helpers do. */
 export function serveVerbs(
-  begun: Begun,
+  begun: Pick<Begun, "desk" | "refusal">,
   names: { helper: HelperName; hello: string },
   verbs: Record<string, Verb>,
 ): Speaker {

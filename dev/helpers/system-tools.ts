@@ -1,12 +1,12 @@
 /**
  * NAME     system-tools: stand in for the few tools of macOS and Windows that act on the desktop
  * PURPOSE  an adapter can open an app, press a key and ask for the volume where those systems are not
- * SCOPE    open, osascript, ioreg, pgrep (for VoiceOver); explorer.exe and tasklist.exe. install.ts puts them into
- *          `tools`; whoever makes the adapter's process calls in a development run sends those names there
- *          (`standInTool`)
+ * SCOPE    open, osascript, ioreg, pgrep (for VoiceOver); explorer.exe, tasklist.exe and powershell.exe, which only
+ *          speaks. install.ts puts them into `tools`; whoever makes the adapter's process calls in a development run sends
+ *          those names there (`standInTool`)
  */
 import { keyName, macKeyCodes } from "#dev/desktop/keys.ts";
-import { print } from "./helper.ts";
+import { print, readInput } from "./helper.ts";
 import { connectDesktop, type RemoteDesktop } from "#dev/desktop/connect.ts";
 
 type Tool = (desk: RemoteDesktop, args: string[]) => Promise<string | null>;
@@ -28,9 +28,18 @@ const tools: Record<string, Tool> = {
   },
   async "tasklist.exe"(desk) {
     const running = (await desk.call("apps")).filter((app) => app.running);
-    return running
-      .map(({ name, pid }) => `"${name}.exe","${pid}","Console","1","80,000 K"\r\n`)
+    const { screenReader } = await desk.call("facts");
+    return [
+      ...running.map(({ name, pid }) => [name, pid]),
+      ["Ottervale", process.ppid], // it asks for the list
+      ...(screenReader ? [["Narrator", 412]] : []),
+    ]
+      .map(([name, pid]) => `"${name}.exe","${pid}","Console","1","80,000 K"\r\n`)
       .join("");
+  },
+  async "powershell.exe"(desk) {
+    await desk.call("setFacts", { spoken: await readInput() });
+    return "";
   },
   async pgrep(desk) {
     return (await desk.call("facts")).screenReader ? "412\n" : null;

@@ -6,7 +6,7 @@
 import { lstat } from "node:fs/promises";
 import type { AppReading } from "#dev/desktop/reading.ts";
 import { MACHINE_GUID_VERB } from "#main/platform/windows/helper-verbs.ts";
-import { begin } from "./helper.ts";
+import { beginSoon } from "./helper.ts";
 import { Refusal, serveVerbs } from "./protocol.ts";
 import { sceneOf, selectionOf } from "./uia-tree.ts";
 
@@ -15,7 +15,7 @@ const FILE_ATTRIBUTE_NORMAL = 128;
 const MACHINE_GUID = "5d3f9c1e-7a42-4b8d-9e06-2c1b7f40a8d3";
 
 export async function uiaReader(): Promise<void> {
-  const begun = await begin("ottervale-uia");
+  const begun = await beginSoon("ottervale-uia");
   const { desk } = begun;
 
   async function read(args: Record<string, unknown>): Promise<AppReading> {

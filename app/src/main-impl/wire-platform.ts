@@ -9,5 +9,13 @@ import type { Root } from "./root.ts";
 
 export function onLoad({ shell }: Root): void {
   useShell(shell);
-  usePlatformApps(platform().apps);
+  const { apps } = platform();
+  usePlatformApps(apps);
+  // Before any window: the taskbar groups by it.
+  apps.useOwnAppId();
+}
+
+/** Helpers read where the displays lie as they start. */
+export async function onReady(): Promise<void> {
+  await platform().screen.keepDisplayMap();
 }

@@ -14,8 +14,8 @@ import { ACT_REFUSALS } from "./helper-verbs.ts";
 
 const HELPER = "cua-click";
 const KEY_TIMEOUT_MS = 3000;
-const TYPE_BASE_MS = 3000;
-const TYPE_MS_PER_UNIT = 20;
+const TYPE_BASE_MS = 4000;
+const TYPE_MS_PER_UNIT = 50;
 const MAX_DETAIL = 40;
 
 /** How anything ends that a Stop has ended. */

@@ -25,9 +25,9 @@ export interface Hold {
   letGo(): void;
 }
 export interface InputHelper {
-  binaryPath(): string | null;
+  binaryPath: () => string | null;
   /** Starts nothing. */
-  ready(): { ok: true } | { ok: false; reason: "binary-missing" | "integrity" };
+  ready: () => { ok: true } | { ok: false; reason: "binary-missing" | "integrity" };
   hold(): Hold | { ok: false; reason: "binary-missing" | "integrity" | "spawn-failed" };
   /** Never starts a process: ask while you hold it. */
   request(

@@ -13,7 +13,7 @@ import { backspacesFor, typeChunks } from "./type-chunks.ts";
 import type { UiaReader } from "./uia-reader.ts";
 
 /** Small enough that a Stop is felt at once. */
-const TYPE_RUN_UNITS = 120;
+const TYPE_RUN_UNITS = 60;
 const FRONT_READ_MS = 1000;
 const FIELD_READ_MS = 1500;
 const SECURE_TIMEOUT_MS = 1000;

@@ -36,7 +36,7 @@ export function createKeptWatch<Told>(
   const hear = (data: unknown) => {
     const told = plan.read(data);
     if (told === null) return;
-    for (const { heard } of [...listeners]) attempt(() => heard(told));
+    for (const { heard } of listeners) attempt(() => heard(told));
   };
   return (heard) => {
     const listener = { heard };

@@ -64,7 +64,7 @@ export interface ProtoClient {
   onExit(listener: (end: { code: string; greeted: boolean }) => void): () => void;
 }
 export interface ProtoClientDeps {
-  path(): string | null;
+  path: () => string | null;
   verify: PlatformIo["verify"];
   spawn: PlatformIo["spawn"];
   clock: Pick<Clock, "after">;
@@ -81,7 +81,7 @@ interface Running {
   readonly child: ChildProcess;
   readonly stdin: Writable;
   readonly ready: Promise<HelperStart>;
-  greet(start: HelperStart): void;
+  greet: (start: HelperStart) => void;
   hello: HelperHello | null;
   /** By the request's id, what settles it. */
   readonly pending: Map<number, (reply: HelperReply) => void>;
@@ -114,7 +114,7 @@ export function createProtoClient(deps: ProtoClientDeps): ProtoClient {
       child,
       stdin: child.stdin,
       ready: start.promise,
-      greet: start.resolve,
+      greet: (answer) => start.resolve(answer),
       hello: null,
       pending: new Map(),
       replies: 0,
@@ -148,7 +148,7 @@ export function createProtoClient(deps: ProtoClientDeps): ProtoClient {
       if (typeof id === "number") self.pending.get(id)?.(readReply(message));
     }
     if (message["t"] !== "evt" || typeof name !== "string") return;
-    for (const listener of [...eventListeners]) attempt(() => listener(name, data, id));
+    for (const listener of eventListeners) attempt(() => listener(name, data, id));
   }
 
   async function request(
@@ -221,7 +221,7 @@ export function createProtoClient(deps: ProtoClientDeps): ProtoClient {
     running = null;
     for (const cancel of self.timers) cancel();
     self.greet(refuse(code)); // nothing new to whoever heard its hello
-    for (const settle of [...self.pending.values()]) settle(refuse(code));
+    for (const settle of self.pending.values()) settle(refuse(code));
   }
 
   function stop(self: Running, code: ClientCode): void {
@@ -229,7 +229,8 @@ export function createProtoClient(deps: ProtoClientDeps): ProtoClient {
     forget(self, code);
     self.child.kill();
     const end = { code, greeted: self.hello !== null };
-    for (const listener of [...exitListeners]) attempt(() => listener(end));
+    const told = [...exitListeners]; // who listens from now on is of the next process
+    for (const listener of told) attempt(() => listener(end));
   }
 
   return {
@@ -284,6 +285,6 @@ function unlessAborted(
   const first = deferred<HelperStart>();
   const abort = () => first.resolve(refuse("aborted"));
   signal.addEventListener("abort", abort);
-  void start.then(first.resolve);
+  void start.then((greeted) => first.resolve(greeted));
   return first.promise.finally(() => signal.removeEventListener("abort", abort));
 }

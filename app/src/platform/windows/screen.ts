@@ -68,7 +68,10 @@ export function createScreen(io: PlatformIo, reader: UiaReader): ScreenArea {
       if (error) throw error;
       return outcomeFor(request, reply);
     }
-    void ask().then(answer.resolve, answer.reject);
+    ask().then(
+      (outcome) => answer.resolve(outcome),
+      (error: unknown) => answer.reject(error),
+    );
     return answer.promise.finally(() => {
       cancelBound();
       signal?.removeEventListener("abort", stop);

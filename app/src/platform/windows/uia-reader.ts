@@ -16,7 +16,7 @@ const MAX_APP_ID = 200;
 const WINDOW = /^0x[0-9a-f]{1,12}$/;
 
 export interface UiaReader {
-  path(): string | null;
+  path: () => string | null;
   /** The helper starts with the first request. */
   readonly client: ProtoClient;
   /** It was in front of the user, or read for them; only such an app may be opened by its bare id. */

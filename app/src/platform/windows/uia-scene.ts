@@ -317,7 +317,7 @@ function settingsPage(data: UnknownRecord, elements: readonly UiaElement[]): str
   );
   const crumbs = front
     .filter(
-      ({ parent, className }) => bar && parent === bar && /BreadcrumbBarItem$/.test(className),
+      ({ parent, className }) => bar && parent === bar && className.endsWith("BreadcrumbBarItem"),
     )
     .map(({ name }) => name.trim());
   return crumbs.every(Boolean) ? crumbs.join(PATH_SEP) : "";

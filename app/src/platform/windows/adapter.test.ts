@@ -1,0 +1,250 @@
+import { expect, onTestFinished, test, vi } from "vitest";
+import { createTestClock } from "#dev/test-kit/clock.ts";
+import { type SimulatedSystem, simulatedSystem } from "#dev/test-kit/simulated-system.ts";
+import { normalizeScene } from "#main/screen/ax/reader/normalize.ts";
+import { messageOf } from "#main/shared/message-of.ts";
+import { systemIo } from "../io.ts";
+import type { MicUser, TapEvent } from "../types.ts";
+import { createWindowsAdapter } from "./index.ts";
+
+vi.setConfig({ testTimeout: 60_000, hookTimeout: 60_000 }); // processes take their time on a busy machine
+const soon = <T>(read: () => T) => expect.poll(read, { timeout: 30_000 });
+
+const simulate = simulatedSystem("windows");
+async function windows(scene?: Parameters<typeof simulate>[0]) {
+  const system = await simulate(scene);
+  const started: string[] = [];
+  const { spawn } = systemIo(system.io);
+  const clock = createTestClock();
+  const adapter = createWindowsAdapter({
+    ...system.io,
+    clock,
+    spawn(program, args, options) {
+      started.push(program.split(/[\\/]/).at(-1) ?? "");
+      return spawn(program, args, options);
+    },
+  });
+  return { ...system, adapter, clock, started };
+}
+
+function hold({ desktop }: SimulatedSystem, ...keys: string[]) {
+  for (const key of keys) desktop.keyDown(key);
+  return () => {
+    for (const key of keys.toReversed()) desktop.keyUp(key);
+  };
+}
+
+test("one helper hears the chords, watches for the user's hand and tells the app in front", async () => {
+  const system = await windows("morning");
+  const { adapter, desktop, fault, clock, started } = system;
+  const events: TapEvent[] = [];
+  const fronts: unknown[] = [];
+  expect(adapter.overlay.onWorkspace("app-activated", (_event, info) => fronts.push(info))).toBe(1);
+  const opened = adapter.hotkeys.openTap({ shortcuts: [], onEvent: (event) => events.push(event) });
+  if (!opened?.ok) throw new Error(`no tap: ${opened?.reason}`);
+  const { tap } = opened;
+  onTestFinished(() => tap.stop());
+
+  await soon(tap.canWatch).toBe(true);
+  hold(system, "ctrl", "win")();
+  await soon(() => events).toEqual([
+    { type: "chord", chord: "talk", phase: "hold" },
+    { type: "chord", chord: "talk", phase: "release", ms: expect.any(Number) },
+  ]);
+  expect(await tap.watch(true)).toEqual({ ok: true });
+  desktop.movePointer({ x: 5, y: 5 });
+  await soon(() => events.at(-1)).toEqual({ type: "user-input" });
+  desktop.bringToFront(640);
+  await soon(() => fronts).toEqual([
+    {
+      NSWorkspaceApplicationKey: {
+        bundleIdentifier: "Chrome",
+        localizedName: "Chrome",
+        processIdentifier: 640,
+      },
+    },
+  ]);
+  expect(started).toEqual(["ottervale-input.exe"]);
+
+  // It dies in the middle of a hold: the hold ends without a turn, and the app in front is told by the next one.
+  const letGo = hold(system, "alt", "win");
+  await soon(() => events.at(-1)).toMatchObject({ chord: "dictation", phase: "hold" });
+  await fault("ottervale-input", "die");
+  await soon(() => events.slice(-3)).toEqual([
+    { type: "chord", chord: "dictation", phase: "cancel", why: "missed-up" },
+    { type: "watch-lost" },
+    { type: "gone" },
+  ]);
+  letGo();
+  expect(await tap.watch(true)).toEqual({ ok: false, reason: "unsupported" });
+  await fault("ottervale-input", null);
+  await clock.advance(100);
+  await vi.waitFor(
+    () => {
+      desktop.bringToFront(desktop.state.front?.pid === 588 ? 640 : 588);
+      expect(fronts.length).toBeGreaterThan(1);
+    },
+    { timeout: 30_000, interval: 200 },
+  );
+  expect(started).toHaveLength(2);
+});
+
+test("the app in front is read as a scene, in the words that macOS's reader has", async () => {
+  const { adapter, desktop, started } = await windows();
+  const read = await adapter.screen.axRun(["--scene"]);
+  const scene = normalizeScene(read.parsed);
+  const share = desktop.find("Share")?.at;
+  expect(scene).toMatchObject({ granted: true, app: "Charts.exe", windowTitle: "Visitors.chart" });
+  expect(scene.targets).toContainEqual(
+    expect.objectContaining({
+      role: "AXButton",
+      label: "Share",
+      bounds: { x: share?.x, y: share?.y, w: share?.width, h: share?.height },
+    }),
+  );
+  expect(scene.menus).toContainEqual(expect.objectContaining({ path: "File > Share" }));
+  expect((await adapter.screen.axRun(["--front"])).parsed).toMatchObject({ appName: "Charts" });
+  expect(started).toEqual(["ottervale-uia.exe"]);
+});
+
+test("a browser's page and address are known", async () => {
+  const { adapter, desktop } = await windows("morning");
+  desktop.bringToFront(640);
+  const { parsed } = await adapter.screen.axRun(["--scene", "--no-menus"]);
+  const scene = normalizeScene(parsed);
+  expect(scene.url).toBe("harbourmuseum.example");
+  expect(scene.targets.map(({ role }) => role)).toContain("AXWebArea");
+});
+
+test("a reader that refuses, dies, talks nonsense or falls silent is an answer within its time", async () => {
+  const { adapter, fault, clock } = await windows();
+  const read = (signal?: AbortSignal) =>
+    adapter.screen.axRun(["--frontmost"], { timeoutMs: 1000, ...(signal ? { signal } : {}) });
+  await fault("ottervale-uia", "nonsense");
+  await expect(read()).rejects.toThrow("did not start: spawn-failed");
+  await fault("ottervale-uia", "refuse:elevated-target");
+  expect(await read()).toMatchObject({ code: 1, parsed: { error: "elevated-target" } });
+  await fault("ottervale-uia", "die");
+  const dead = await read().catch(messageOf); // in the middle of the read, or before it
+  expect(JSON.stringify(dead)).toMatch(/"exit"|spawn-failed/);
+  await fault("ottervale-uia", null);
+  expect(await read()).toMatchObject({ code: 0 });
+  await fault("ottervale-uia", "hang");
+  const stopped = new AbortController();
+  const waiting = read(stopped.signal);
+  stopped.abort();
+  await expect(waiting).rejects.toMatchObject({ name: "AbortError" });
+  const late = read();
+  await clock.advance(1250);
+  expect(await late).toMatchObject({ code: null, signal: "SIGTERM" });
+  await clock.advance(3000); // silent for too long: the next read gets a fresh one
+  await fault("ottervale-uia", null);
+  expect(await read()).toMatchObject({ code: 0 });
+});
+
+test("the speakers, the microphone's users and Windows' own voice answer", async () => {
+  const { adapter, desktop } = await windows();
+  const { sound } = adapter;
+  desktop.setFacts({ muted: true });
+  expect(await sound.outputVolumeRaw()).toEqual({
+    ok: true,
+    text: "output volume:44, output muted:true",
+  });
+  expect(await sound.unmuteOutput()).toEqual({ ok: true });
+  expect(desktop.facts.muted).toBe(false);
+
+  const call = { pid: 9, app: "Call.exe", name: "Call", since: 5 };
+  const heard: MicUser[][] = [];
+  const off = sound.onMicUsers((users) => heard.push(users));
+  await vi.waitFor(
+    () => {
+      desktop.setFacts({ micUsers: desktop.facts.micUsers.length > 0 ? [] : [call] });
+      expect(heard).toContainEqual([call]);
+    },
+    { timeout: 30_000, interval: 200 },
+  );
+  off?.();
+  desktop.setFacts({ micUsers: [call] });
+  expect(await sound.micUsers()).toEqual({ ok: true, users: [call] });
+
+  const voice = sound.spawnSystemVoice({ rate: 190 })?.child;
+  voice?.stdin?.end("नमस्ते 👋");
+  await soon(() => desktop.facts.spoken).toBe("नमस्ते 👋");
+});
+
+const long = "One long sentence about plum trees, told again and again. ".repeat(9);
+
+test("a text goes in by runs, which a Stop ends", async () => {
+  const { adapter, desktop, started } = await windows("evening");
+  const { input } = adapter;
+  desktop.bringToFront(655);
+  const field = () => desktop.focusedField()?.text.value ?? "";
+  expect(await input.injectRun(["--insert"], " नमस्ते\n👋")).toEqual({ ok: true, tier: "sendinput" });
+  expect(field()).toBe("Ada Winther नमस्ते 👋");
+  expect(await input.injectRun(["--read"])).toMatchObject({ value: field(), partial: true });
+  // all of the field was not read: nobody may write "all of it" back
+  expect(await input.injectRun([], "Grace")).toEqual({ ok: false, reason: "partial-field" });
+  // five UTF-16 units are four presses, and the name before them stays
+  expect(await input.injectRun(["--replace", "5"], "!")).toMatchObject({ ok: true });
+  expect(field()).toBe("Ada Winther नमस्!");
+  expect(await input.injectRun([], "Grace")).toMatchObject({ ok: true });
+  expect(field()).toBe("Grace");
+
+  started.length = 0;
+  const typing = input.injectRun(["--insert"], long);
+  await soon(() => started.length).toBeGreaterThan(1);
+  expect(input.stopTyping()).toBe(1);
+  expect(await typing).toEqual({ ok: false, reason: "aborted" });
+  const typed = field();
+  expect(typed.length).toBeLessThan(long.length);
+  expect(`Grace${long}`.startsWith(typed)).toBe(true);
+});
+
+test("keys and text stay out of a password, and of another app than they were meant for", async () => {
+  const { adapter, desktop, fault } = await windows("evening");
+  const { input } = adapter;
+  desktop.bringToFront(655);
+  await input.injectRun(["--insert"], "x");
+  const other = desktop.state.scene.apps.find(({ pid }) => pid !== 655);
+  desktop.bringToFront(other?.pid ?? 0);
+  expect(await input.injectRun(["--replace", "1"], "y")).toEqual({
+    ok: false,
+    reason: "cannot-focus",
+  });
+  desktop.bringToFront(655);
+  expect(await input.secureInputHolder()).toEqual({ ok: true, pid: null });
+  const password = desktop.find("Password")?.at ?? { x: 0, y: 0 };
+  desktop.click({ x: password.x + 5, y: password.y + 5 });
+  expect(await input.secureInputHolder()).toEqual({ ok: true, pid: 655 });
+  for (const argv of [["--insert"], [], ["--read"]])
+    expect(await input.injectRun(argv, "x")).toEqual({ ok: false, reason: "secure-field" });
+  expect(await input.postKey("a", { ctrl: true })).toEqual({ ok: false, reason: "unsupported" });
+  await fault("cua-click", "nonsense");
+  expect(await input.pasteKeystroke()).toEqual({ ok: false, reason: "bad-reply" });
+});
+
+test("a running app comes forward, another is opened, and one that is not there is told apart", async () => {
+  const { adapter, desktop } = await windows("morning");
+  const { input, apps } = adapter;
+  expect(await input.openTarget({ app: "Accounts" })).toEqual({ ok: true });
+  expect(desktop.state.front?.name).toBe("Accounts");
+  expect(await input.openTarget({ app: "Nowhere" })).toEqual({
+    ok: false,
+    reason: "failed",
+    detail: "not-installed",
+  });
+  expect(await apps.openById("Evil.App")).toEqual({
+    ok: false,
+    reason: "unsupported",
+    detail: "not-on-the-list",
+  });
+  expect(await apps.findAppByName("Account")).toMatchObject({ ok: true, app: null });
+  expect(await apps.processTable()).toMatchObject({ text: expect.stringMatching(/^4 0 System\n/) });
+});
+
+test("a screen reader counts only while it runs", async () => {
+  const { adapter, desktop } = await windows();
+  expect(await adapter.permissions.screenReaderOn()).toEqual({ ok: true, on: false });
+  desktop.setFacts({ screenReader: true });
+  expect(await adapter.permissions.screenReaderOn()).toEqual({ ok: true, on: true });
+});

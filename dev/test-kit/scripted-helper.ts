@@ -1,0 +1,71 @@
+/**
+ * NAME     scripted-helper: a native helper of Windows that a test plays, line by line
+ * PURPOSE  a helper that greets late, answers nonsense or falls silent, without a process and without waiting
+ * SCOPE    scriptedHelper; real processes over a desktop come from simulated-system.ts
+ */
+import { ChildProcess } from "node:child_process";
+import { PassThrough } from "node:stream";
+import { type PlatformDeps, systemIo } from "#main/platform/io.ts";
+import { createTestClock } from "./clock.ts";
+
+interface Request {
+  t: string;
+  id?: number;
+  verb?: string;
+  args?: unknown;
+  deadlineMs?: number;
+}
+
+export class ScriptedProcess extends ChildProcess {
+  override stdin = new PassThrough();
+  override stdout = new PassThrough();
+  /** What the adapter wrote, oldest first. */
+  readonly heard: Request[] = [];
+  stopped = false;
+
+  constructor() {
+    super();
+    this.stdin.on("data", (lines: Buffer) => {
+      for (const line of lines.toString().trim().split("\n")) this.heard.push(JSON.parse(line));
+    });
+  }
+  override kill(): boolean {
+    this.stopped = true;
+    return true;
+  }
+  say(...messages: object[]): void {
+    this.stdout.write(messages.map((message) => `${JSON.stringify(message)}\n`).join(""));
+  }
+  greet(caps: string[], helper = "ottervale-input"): void {
+    this.say({ t: "hello", proto: 1, helper, caps, pid: 7 });
+  }
+  /** Answers the last request of that verb. */
+  answer(verb: string, data: unknown = null): void {
+    const request = this.heard.findLast((one) => one.verb === verb);
+    if (!request) throw new Error(`nobody asked ${verb}`);
+    this.say({ t: "res", id: request.id, ok: true, data });
+  }
+  end(): void {
+    this.emit("close", 1, null);
+  }
+}
+
+export function scriptedHelper(deps: PlatformDeps = {}) {
+  const clock = createTestClock();
+  const started: ScriptedProcess[] = [];
+  const last = () => {
+    const helper = started.at(-1);
+    if (!helper) throw new Error("no helper was started");
+    return helper;
+  };
+  const io = systemIo({
+    clock,
+    verify: () => true,
+    spawn() {
+      started.push(new ScriptedProcess());
+      return last();
+    },
+    ...deps,
+  });
+  return { io, clock, started, last, settle: () => clock.advance(0) };
+}

@@ -7,6 +7,7 @@ import { startNarration } from "./caption/narration.ts";
 import { startScenes } from "./intake/index.ts";
 import { startResident } from "./resident/index.ts";
 import { startSay } from "./say/index.ts";
+import { startDrawing } from "./selection/draw-session.ts";
 import { startPointer } from "./selection/pointer.ts";
 import { loadFace } from "./text/measure.ts";
 
@@ -17,6 +18,7 @@ const pieces: [name: string, start: () => void | Promise<void>][] = [
   ["narration", startNarration],
   ["scenes", startScenes],
   ["pointer", startPointer],
+  ["drawing", startDrawing],
 ];
 
 for (const [name, start] of pieces) {

@@ -1,10 +1,11 @@
 /**
  * NAME     wire-input: the keys and clicks that the app hears everywhere
  * PURPOSE  chords, shortcuts and clicks reach whoever answers them, from the moment the user sees the app
- * SCOPE    services.inputTap, inputTapAlive, handleInputTapAction, promptAccessibility and onShortcut
+ * SCOPE    services.inputTap, inputTapAlive, handleInputTapAction, promptAccessibility, onShortcut and escape
  * NOTES    a domain answers a chord by bringing its service (`talkChord` …), and a shortcut in its own `onReady`:
  *          `root.services.onShortcut?.("voice", () => conversation.toggle())`
  */
+import { createEscapeOwner, type EscapeOwner } from "#main/app/escape-owner.ts";
 import { tapShortcuts } from "#main/app/gates/tap-lines.ts";
 import { platform } from "#main/platform/index.ts";
 import { isRetiredAction } from "#main/services/settings/migrations.ts";
@@ -29,6 +30,8 @@ declare module "./state.ts" {
     promptAccessibility: PromptAccessibility;
     /** Says what a shortcut does. */
     onShortcut: (action: ShortcutAction, press: () => unknown) => void;
+    /** Escape, while something of his stands over other apps. */
+    escape: EscapeOwner;
 
     talkChord: HeldChord;
     dictationChord: HeldChord;
@@ -37,16 +40,7 @@ declare module "./state.ts" {
     composeKeys: (line: string) => void;
     /** The run that holds the pointer ends when the user takes it, or can no longer be seen to. */
     pointerHold: { noteUserInput(): void; noteWatchLost(): void };
-    escapeOwner: EscapeOwner;
   }
-}
-
-export interface EscapeOwner {
-  /** Answers whether Escape is held now. Whoever claimed last hears it. */
-  claim(name: string, onEscape: () => void): boolean;
-  release(name: string): void;
-  /** Every global shortcut was dropped, Escape with them. */
-  lost(): void;
 }
 
 export function onLoad(root: Root): void {
@@ -57,6 +51,10 @@ export function onLoad(root: Root): void {
     dictation: () => services.dictationChord,
     mark: () => services.markChord,
   };
+  const escape = createEscapeOwner({
+    register: (onEscape) => shell.globalShortcut.register("Escape", onEscape),
+    unregister: () => shell.globalShortcut.unregister("Escape"),
+  });
   const firstRunPending = () => state.firstRunPending;
   const shortcuts = () =>
     tapShortcuts(services.settings?.getSettings().keybindings, isRetiredAction);
@@ -81,7 +79,7 @@ export function onLoad(root: Root): void {
       keys: shell.globalShortcut,
       shortcuts,
       press: act,
-      escapeLost: () => services.escapeOwner?.lost(),
+      escapeLost: () => escape.lost(),
     }),
     promptAccessibility,
     tell(trouble, kind) {
@@ -98,6 +96,7 @@ export function onLoad(root: Root): void {
       noteWatchLost: () => services.pointerHold?.noteWatchLost(),
     },
   });
+  services.escape = escape;
   services.inputTap = inputTap;
   services.inputTapAlive = () => inputTap.open()?.alive() ?? false;
   services.handleInputTapAction = act;

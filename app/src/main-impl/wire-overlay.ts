@@ -50,7 +50,7 @@ declare module "./state.ts" {
     /** Whether his voice will come out of the speakers. */
     willSpeak: () => boolean;
     narrator: Narrator;
-    teachingBoard: TeachingBoard & { closedByPage(why: string): void };
+    teachingBoard: TeachingBoard & { close(why: "select"): void; closedByPage(why: string): void };
     /** The furthest step that the user has looked at. */
     reachedStep: (index: number, at: number) => void;
     /** An action's arrival was seen on its overlay. */

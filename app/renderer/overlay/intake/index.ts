@@ -9,6 +9,7 @@ import { setCaption } from "../caption/captions.ts";
 import { noteShow, page, sceneRoot } from "../page-state.ts";
 import { residentTalking } from "../resident/index.ts";
 import { clearScene, disarmSceneEnd, rearmSceneEnd, scheduleSceneEnd } from "../scene/index.ts";
+import { scheduleInkEnd } from "../selection/kept-ink.ts";
 import { type DedupState, emptyDedup, filterDuplicateBeats } from "./dedup.ts";
 import { mapBeats } from "./map-beats.ts";
 import { type Playing, playBeats, startPlaying } from "./scene-queue.ts";
@@ -38,6 +39,7 @@ function speaks(isActive: boolean): void {
   if (!isActive) page.speechState.endedSinceShow = true;
   residentTalking(isActive);
   rearmSceneEnd();
+  scheduleInkEnd();
 }
 
 function showScene(show: OverlayShow): void {

@@ -136,6 +136,7 @@ function isCleared(push: Waiting, clear: OverlayPush, how: unknown): boolean {
   if (clear === "overlay:clear")
     return SCENE.has(push.channel) || (push.channel === "overlay:action" && keepAct !== true);
   if (clear === "overlay:tape-clear") return push.channel === "overlay:tape";
+  if (clear === "overlay:draw-cancel") return push.channel === "overlay:draw-start";
   return (
     clear === "overlay:say-clear" &&
     push.channel === "overlay:say" &&

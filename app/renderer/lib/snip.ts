@@ -1,0 +1,220 @@
+/**
+ * NAME     snip: drags a rectangle over a page
+ * PURPOSE  the user shows which part of the screen he means, and sees exactly what will be looked at
+ * SCOPE    createSnip for the marking page and for the overlay's draw session; the geometry beside it is plain
+ * NOTES    a picture of the screen is taken right after the drag, so that nothing may still be fading then
+ */
+import { makeSvg } from "./make.ts";
+
+export interface Spot {
+  x: number;
+  y: number;
+}
+/** In the page's own points; never negative in size. */
+export interface Area extends Spot {
+  w: number;
+  h: number;
+}
+
+/** His purple, which stands out from white as well as from black. */
+export const EDGE = "#6E52A6";
+export const DIM = "rgba(38, 38, 36, 0.28)";
+/** A smaller drag was a click. */
+export const MIN_SIDE = 16;
+export const FADE_MS = 140;
+export const RADIUS = 8;
+const LINE = 2;
+const LINE_WITH_CONTRAST = 3;
+
+// ---- geometry -------------------------------------------------------------------------------------------------------
+
+export function rectFrom(a: Spot, b: Spot): Area {
+  const [x, y] = [Math.min(a.x, b.x), Math.min(a.y, b.y)];
+  return { x, y, w: Math.abs(a.x - b.x), h: Math.abs(a.y - b.y) };
+}
+
+/** A drag past an edge of the screen stops there. */
+export function clampRect(rect: Area, w: number, h: number): Area {
+  const across = (at: number) => Math.min(Math.max(at, 0), w);
+  const down = (at: number) => Math.min(Math.max(at, 0), h);
+  return rectFrom(
+    { x: across(rect.x), y: down(rect.y) },
+    { x: across(rect.x + rect.w), y: down(rect.y + rect.h) },
+  );
+}
+
+export function isSelection(rect: Area, min = MIN_SIDE): boolean {
+  return rect.w >= min && rect.h >= min;
+}
+
+/** Clockwise from the top left. */
+export function cornersOf({ x, y, w, h }: Area): [x: number, y: number][] {
+  return [
+    [x, y],
+    [x + w, y],
+    [x + w, y + h],
+    [x, y + h],
+  ];
+}
+
+/** The whole screen with the selection cut out of it, for the even-odd rule. */
+export function dimPath(rect: Area | null, w: number, h: number): string {
+  const screen = `M0 0H${w}V${h}H0Z`;
+  if (!rect || rect.w <= 0 || rect.h <= 0) return screen;
+  const k = cornerOf(rect);
+  const [left, top, right, bottom] = [rect.x, rect.y, rect.x + rect.w, rect.y + rect.h];
+  const arcTo = (x: number, y: number) => `A${k} ${k} 0 0 1 ${x} ${y}`;
+  return [
+    `${screen}M${left + k} ${top}`,
+    `H${right - k}${arcTo(right, top + k)}`,
+    `V${bottom - k}${arcTo(right - k, bottom)}`,
+    `H${left + k}${arcTo(left, bottom - k)}`,
+    `V${top + k}${arcTo(left + k, top)}Z`,
+  ].join("");
+}
+
+/** A thin selection stays a capsule. */
+function cornerOf({ w, h }: Area): number {
+  return Math.min(RADIUS, w / 2, h / 2);
+}
+
+// ---- on a page ------------------------------------------------------------------------------------------------------
+
+export interface SnipOptions {
+  /** The layer to draw into, over the whole window. Without it one is made in `host`, and taken away again. */
+  svg?: SVGSVGElement;
+  host?: HTMLElement;
+  /** "start": from the beginning, where a selection was asked for. "drag": only while one is drawn. */
+  dim?: "start" | "drag";
+  /** Keeps every rectangle; else a new one takes the last one's place. */
+  many?: boolean;
+  onSelect?: (area: Area) => void;
+}
+
+export interface Snip {
+  readonly svg: SVGSVGElement;
+  rects(): Area[];
+  /** A drag is going on. */
+  active(): boolean;
+  /** Keeps what is being drawn, as when the button had come up. */
+  finish(): Area | null;
+  /** Drops it. */
+  cancel(): void;
+  /** Hears no more; what was drawn stays. */
+  detach(): void;
+  destroy(): void;
+}
+
+interface Drawn {
+  area: Area;
+  edge: SVGRectElement;
+}
+
+export function createSnip(options: SnipOptions = {}): Snip {
+  const { dim = "drag", many = false, onSelect, host = document.body } = options;
+  const svg =
+    options.svg ??
+    host.appendChild(
+      makeSvg(document, "svg", { width: "100%", height: "100%", "aria-hidden": "true" }),
+    );
+  const line = matchMedia("(prefers-contrast: more)").matches ? LINE_WITH_CONTRAST : LINE;
+  const veil = makeSvg(document, "path", {
+    fill: DIM,
+    "fill-rule": "evenodd",
+    visibility: "hidden",
+  });
+  svg.append(veil);
+  const kept: Drawn[] = [];
+  let live: (Drawn & { start: Spot }) | null = null;
+  let isOver = false;
+
+  function paint(): void {
+    const shown = live ?? kept.at(-1);
+    veil.setAttribute("d", dimPath(shown?.area ?? null, innerWidth, innerHeight));
+    const isDim = live !== null || (dim === "start" && !isOver);
+    const wasDim = veil.getAttribute("visibility") === "visible";
+    if (isDim === wasDim) return;
+    veil.setAttribute("visibility", isDim ? "visible" : "hidden");
+    const isStill = matchMedia("(prefers-reduced-motion: reduce)").matches;
+    if (isDim && !isStill)
+      veil.animate([{ opacity: 0 }, { opacity: 1 }], { duration: FADE_MS, easing: "ease-out" });
+  }
+
+  /** Just outside the selection, so that the line covers nothing of it. */
+  function placeEdge({ area, edge }: Drawn): void {
+    const round = area.w > 0 && area.h > 0 ? cornerOf(area) + line / 2 : 0;
+    const place = {
+      x: area.x - line / 2,
+      y: area.y - line / 2,
+      width: area.w + line,
+      height: area.h + line,
+      rx: round,
+    };
+    for (const [name, value] of Object.entries(place)) edge.setAttribute(name, String(value));
+  }
+
+  function press(event: MouseEvent): void {
+    if (event.button) return;
+    event.preventDefault();
+    live?.edge.remove();
+    if (!many) for (const { edge } of kept.splice(0)) edge.remove();
+    isOver = false;
+    const start = { x: event.clientX, y: event.clientY };
+    const edge = makeSvg(document, "rect", { fill: "none", stroke: EDGE, "stroke-width": line });
+    svg.append(edge);
+    live = { start, area: rectFrom(start, start), edge };
+    placeEdge(live);
+    paint();
+  }
+
+  function move({ clientX: x, clientY: y }: MouseEvent): void {
+    if (!live) return;
+    live.area = clampRect(rectFrom(live.start, { x, y }), innerWidth, innerHeight);
+    placeEdge(live);
+    paint();
+  }
+
+  function release(event: MouseEvent): void {
+    if (event.button) return;
+    move(event);
+    const area = finish();
+    if (area) onSelect?.(area);
+  }
+
+  function finish(): Area | null {
+    const drawn = live;
+    live = null;
+    if (!drawn) return null;
+    const isKept = isSelection(drawn.area);
+    if (isKept) {
+      kept.push(drawn);
+      isOver = !many;
+    } else drawn.edge.remove();
+    paint();
+    return isKept ? { ...drawn.area } : null;
+  }
+
+  const listening = new AbortController();
+  const before = { capture: true, signal: listening.signal }; // before any element of the page
+  addEventListener("mousedown", press, before);
+  addEventListener("mousemove", move, before);
+  addEventListener("mouseup", release, before);
+  paint();
+
+  return {
+    svg,
+    rects: () => kept.map(({ area }) => ({ ...area })),
+    active: () => live !== null,
+    finish,
+    cancel() {
+      live?.edge.remove();
+      live = null;
+      paint();
+    },
+    detach: () => listening.abort(),
+    destroy() {
+      listening.abort();
+      if (!options.svg) svg.remove();
+    },
+  };
+}

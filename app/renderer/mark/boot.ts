@@ -1,0 +1,29 @@
+/**
+ * NAME     boot: lets the user drag over the part of the screen he asks about
+ * PURPOSE  each selected area goes to the main process, which looks at it
+ * SCOPE    loaded by mark.html, in the window that stands while the marking keys are held
+ * NOTES    the page cannot find out where its window lies, so its address says it: `ox` and `oy`, in global points
+ */
+import { createSnip } from "#page/lib/snip.ts";
+
+const address = new URLSearchParams(location.search);
+const origin = (name: "ox" | "oy") => Number(address.get(name)) || 0;
+const ov = "ov" in window ? window.ov : null;
+if (!ov) console.error("[mark] no bridge: nothing that is selected here can be looked at");
+
+createSnip({
+  onSelect({ x, y, w, h }) {
+    if (!ov) return console.error("[mark] no bridge: a selected area was dropped");
+    try {
+      ov.markRegion({
+        kind: "rect",
+        x: Math.round(x + origin("ox")),
+        y: Math.round(y + origin("oy")),
+        w: Math.round(w),
+        h: Math.round(h),
+      });
+    } catch {
+      // the window is going away
+    }
+  },
+});

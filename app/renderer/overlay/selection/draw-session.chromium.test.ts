@@ -1,0 +1,114 @@
+import { page as browser } from "vitest/browser";
+import { afterEach, beforeAll, beforeEach, expect, test, vi } from "vitest";
+import "../../look/tokens.css";
+import "../../look/say.css";
+import "../overlay.css";
+import { type OverlayBridge, openOverlayBridge } from "#dev/test-kit/overlay-bridge.ts";
+import { startScenes } from "../intake/index.ts";
+import { startResident } from "../resident/index.ts";
+import { startSay } from "../say/index.ts";
+import { startDrawing } from "./draw-session.ts";
+
+let main: OverlayBridge;
+beforeAll(async () => {
+  await browser.viewport(1280, 800);
+  document.body.innerHTML = '<div id="overlay-root"></div>';
+  main = openOverlayBridge();
+  startResident();
+  startSay();
+  startScenes();
+  startDrawing();
+  main.push("overlay:resident", { here: true });
+});
+beforeEach(() => {
+  vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout"] });
+  main.sent("overlayPointerSolid");
+});
+afterEach(() => {
+  main.push("overlay:draw-cancel", undefined);
+  main.sent("overlayDrawCancelled");
+  main.sent("overlayRegion");
+});
+
+type Spot = [x: number, y: number];
+const mouse = (type: string, [clientX, clientY]: Spot) =>
+  document.body.dispatchEvent(
+    new MouseEvent(type, { clientX, clientY, bubbles: true, cancelable: true }),
+  );
+function drag(from: Spot, to: Spot, { letGo = true } = {}): void {
+  mouse("mousedown", from);
+  mouse("mousemove", to);
+  if (letGo) mouse("mouseup", to);
+}
+const layer = () => document.querySelector(".moxel-draw-layer");
+const outlines = () => layer()?.querySelectorAll("rect").length ?? 0;
+const isDim = () => layer()?.querySelector("path")?.getAttribute("visibility") === "visible";
+const hint = () => document.querySelector('[data-say-key="local:hint"]')?.textContent;
+const corners = (x: number, y: number, w: number, h: number) =>
+  [
+    [x, y],
+    [x + w, y],
+    [x + w, y + h],
+    [x, y + h],
+  ].map(([left = 0, top = 0]) => [left * devicePixelRatio, top * devicePixelRatio]);
+
+test("an area that was asked for goes out once, and the word on it waits for the verdict", () => {
+  main.push("overlay:draw-start", { mode: "select" });
+  main.push("overlay:draw-start", { mode: "talk" }); // one at a time
+  expect([isDim(), hint()]).toEqual([
+    true,
+    "Drag over the part you want to ask about.Press Esc to cancel.",
+  ]);
+  drag([10, 20], [20, 300]); // too thin
+  expect(main.sent("overlayRegion")).toEqual([]);
+  drag([110, 70], [10, 20]);
+  expect(main.sent("overlayRegion")).toEqual([
+    { points: corners(10, 20, 100, 50), mode: "select" },
+  ]);
+  expect([isDim(), outlines(), hint()]).toEqual([false, 1, "Capturing…"]);
+  expect(main.sent("overlayPointerSolid")).toEqual([true, false]);
+  main.push("overlay:region-captured", { ok: false });
+  expect(hint()).toBe("No area captured. Try selecting a larger area.");
+  vi.advanceTimersByTime(3_000);
+  expect([layer(), hint()]).toEqual([null, undefined]);
+  expect(main.sent("overlayDrawCancelled")).toEqual([]);
+});
+
+test("all that is drawn while talking goes out as the keys come up, and stays until the voice has ended", () => {
+  main.push("overlay:draw-start", { mode: "talk" });
+  expect(isDim()).toBe(false);
+  drag([10, 10], [60, 60]);
+  drag([100, 100], [200, 150], { letGo: false });
+  expect(isDim()).toBe(true);
+  main.push("overlay:draw-end", undefined);
+  const points = [corners(10, 10, 50, 50), corners(100, 100, 100, 50)];
+  expect(main.sent("overlayRegion")).toEqual([{ points, strokes: 2, mode: "talk" }]);
+  expect([isDim(), outlines()]).toEqual([false, 2]);
+  expect(getComputedStyle(layer() ?? document.body).pointerEvents).toBe("none");
+  main.push("overlay:clear", undefined);
+  main.push("overlay:speech-start", { gen: 1 });
+  vi.advanceTimersByTime(60_000);
+  expect(outlines()).toBe(2);
+  main.push("overlay:speech-end", { gen: 1 });
+  vi.advanceTimersByTime(5_000);
+  expect(layer()).toBeNull();
+});
+
+test("keys that come up with nothing drawn still answer the turn that waits", () => {
+  main.push("overlay:draw-start", { mode: "talk" });
+  main.push("overlay:draw-end", undefined);
+  expect(main.sent("overlayRegion")).toEqual([{ points: [], strokes: 0, mode: "talk" }]);
+  expect(layer()).toBeNull();
+});
+
+test.each([
+  { how: "Escape", end: () => dispatchEvent(new KeyboardEvent("keydown", { key: "Escape" })) },
+  { how: "its longest time", end: () => vi.advanceTimersByTime(20_000) },
+  { how: "a scene that takes its place", end: () => main.push("overlay:clear", undefined) },
+])("a selection left by $how gives the mouse back and says so", async ({ end }) => {
+  main.push("overlay:draw-start", { mode: "select" });
+  end();
+  await expect.poll(() => main.sent("overlayDrawCancelled")).toHaveLength(1);
+  expect([layer(), hint()]).toEqual([null, undefined]);
+  expect(main.sent("overlayPointerSolid").at(-1)).toBe(false);
+});

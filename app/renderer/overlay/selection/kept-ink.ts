@@ -1,0 +1,33 @@
+/**
+ * NAME     kept-ink: what the user drew while he held the talk keys
+ * PURPOSE  his outlines stay while he is answered about them, and leave with the voice
+ * SCOPE    keepInk, scheduleInkEnd (after every change of the voice), clearKeptInk
+ */
+import { page } from "../page-state.ts";
+import { SCENE_HOLD, sceneHoldMs } from "../scene/index.ts";
+
+let kept: SVGSVGElement | null = null;
+let endTimer: ReturnType<typeof setTimeout> | undefined;
+
+export function keepInk(layer: SVGSVGElement): void {
+  clearKeptInk();
+  kept = layer;
+  scheduleInkEnd();
+}
+
+export function scheduleInkEnd(): void {
+  const layer = kept;
+  if (!layer) return;
+  clearTimeout(endTimer);
+  layer.classList.remove("moxel-scene-out");
+  endTimer = setTimeout(() => {
+    layer.classList.add("moxel-scene-out");
+    endTimer = setTimeout(clearKeptInk, SCENE_HOLD.fadeMs);
+  }, sceneHoldMs(page.speechState));
+}
+
+export function clearKeptInk(): void {
+  clearTimeout(endTimer);
+  kept?.remove();
+  kept = null;
+}

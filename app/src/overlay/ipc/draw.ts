@@ -1,0 +1,53 @@
+/**
+ * NAME     draw: what a page tells of an area that the user drew
+ * PURPOSE  each kind of page may tell only its own, and nothing drawn anywhere else is ever looked at
+ * SCOPE    registerDrawIpc
+ */
+import type { ChannelRegistry, SenderCheck } from "#main/app/channel-registry.ts";
+import { isRecord } from "#main/shared/record.ts";
+import type { PageContents } from "#main/shell/contract.ts";
+import type { MarkSurface } from "../mark-window.ts";
+
+/** What was drawn while the talk keys were held. */
+export interface TalkDrawing {
+  /** Its turn waits for the areas. */
+  active(): boolean;
+  /** Each area's corners, in native pixels of the main display; an empty list when none was drawn. */
+  take(areas: readonly unknown[]): void;
+}
+
+interface Deps {
+  channels: ChannelRegistry;
+  fromTrustedFrame: SenderCheck;
+  fromTrustedAppFrame: SenderCheck;
+  /** Settings goes away first, since it may cover what is to be selected. */
+  startFromSettings: () => void;
+  askAbout: (corners: unknown) => Promise<boolean>;
+  captured: (page: Pick<PageContents, "id">, ok: boolean) => void;
+  talkDrawing: () => TalkDrawing | null;
+  /** The selection is over. */
+  ended: () => void;
+  markSurface: Pick<MarkSurface, "isFrom" | "region">;
+}
+
+export function registerDrawIpc(deps: Deps): void {
+  const { channels, fromTrustedAppFrame, markSurface } = deps;
+  channels.listen("moxel:draw:start", deps.fromTrustedFrame, () => deps.startFromSettings());
+  channels.listen("overlay:region", fromTrustedAppFrame, async ({ sender }, region) => {
+    const { mode, points } = isRecord(region) ? region : {};
+    if (mode === "talk") return deps.talkDrawing()?.take(Array.isArray(points) ? points : []);
+    if (mode !== "select") return;
+    deps.ended();
+    const isCaptured = await deps.askAbout(points).catch((error: unknown) => {
+      console.error("[draw] the area could not be captured:", error);
+      return false;
+    });
+    deps.captured(sender, isCaptured);
+  });
+  channels.listen("overlay:draw-cancelled", fromTrustedAppFrame, () => deps.ended());
+  channels.listen(
+    "moxel:mark:region",
+    (event) => markSurface.isFrom(event),
+    (_event, area) => markSurface.region(area),
+  );
+}

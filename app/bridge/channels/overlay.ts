@@ -4,6 +4,7 @@
  * SCOPE    joined into `#bridge/channels.ts`
  */
 import type { OverlayShow } from "../types/overlay.ts";
+import type { PanelEvent, PanelState } from "../types/panel.ts";
 import type { JobMessage, RestMessage, TurnMessage, UserLevelMessage } from "../types/resident.ts";
 import type { SayClear, SayMessage } from "../types/say.ts";
 import type { MoxelLook, MoxelSize, MoxelSkin } from "../types/settings.ts";
@@ -50,7 +51,7 @@ export const overlayChannels = {
 
   /** In global display points. */
   "moxel:mark:region": message<[region: Area & { kind: "rect" }]>("ov.markRegion", "mark"),
-  "panel:event": message<[event: unknown]>("panel.send", "panel"),
+  "panel:event": message<[event: PanelEvent]>("panel.send", "panel"),
 };
 
 export const overlayPushes = {
@@ -85,5 +86,5 @@ export const overlayPushes = {
   "overlay:resident-life": toOverlays<{ on: boolean }>(),
   "overlay:resident-size": toOverlays<{ size: MoxelSize }>(),
   "overlay:team-welcome": toOverlays(),
-  "panel:state": toPanel("panel.onState"),
+  "panel:state": toPanel<PanelState>("panel.onState"),
 };

@@ -4,6 +4,7 @@
  * SCOPE    NotchCommand, NotchEvent and readNotchEvent; PHASES and LINE_MAX for whoever plays the surface
  * NOTES    a command or field that a surface does not know changes nothing
  */
+import type { NotchPhase, Pill, TapeStep } from "#bridge/types/panel.ts";
 import { isRecord, parseRecord } from "#main/shared/record.ts";
 import type { CardEvent } from "./card-owner.ts";
 import type { Card } from "./card-rules.ts";
@@ -11,26 +12,19 @@ import type { Card } from "./card-rules.ts";
 export const PHASES = [
   "idle",
   "hovering",
-  /** The typing box is open. */
   "expanded",
   "listening",
   "thinking",
   "speaking",
-] as const;
-export type NotchPhase = (typeof PHASES)[number];
+] as const satisfies readonly NotchPhase[];
+export const STEP_STATUSES = [
+  "pending",
+  "running",
+  "done",
+  "vetoed",
+] as const satisfies readonly TapeStep["status"][];
 
-export const STEP_STATUSES = ["pending", "running", "done", "vetoed"] as const;
-export interface TapeStep {
-  label: string;
-  status: (typeof STEP_STATUSES)[number];
-}
-/** A start for the typing box that suits the app in front. */
-export interface Pill {
-  id: string;
-  label: string;
-  /** An SF Symbol's name. */
-  symbol: string;
-}
+export type { NotchPhase, Pill, TapeStep } from "#bridge/types/panel.ts";
 
 export type NotchCommand =
   | { cmd: "show" | "hide" | "tapeClear" | "cardClear" | "chordTap" | "quit" }

@@ -1,0 +1,37 @@
+/**
+ * NAME     notch-geometry: where the notch's pill sits on a display
+ * PURPOSE  an agent never clicks there
+ * SCOPE    computeNotchGeometry; pure
+ * NOTES    in points. The notch helper measures the real cutout itself, and nothing is drawn by these numbers.
+ */
+interface Rect {
+  x: number;
+  y: number;
+  width: number;
+  height: number;
+}
+
+/** A menu bar this tall stands beside a notch. */
+export const NOTCH_THRESHOLD_DIP = 32;
+const NOTCH_PHYSICAL_WIDTH_DIP = 196;
+const NOTCH_PHYSICAL_HEIGHT_DIP = 50;
+export const PILL_WIDTH_DIP = 210;
+export const FALLBACK_HEIGHT_DIP = 28;
+
+export function computeNotchGeometry(
+  display: { bounds?: Rect; workArea?: Rect; size?: Pick<Rect, "width" | "height"> } | null,
+): (Rect & { hasNotch: boolean }) | null {
+  if (typeof display !== "object" || display === null) return null;
+  const {
+    bounds = { x: 0, y: 0, width: 0, height: 0 },
+    workArea = bounds,
+    size = bounds,
+  } = display;
+  const menuBar = Math.max(0, workArea.y - bounds.y);
+  const hasNotch = menuBar >= NOTCH_THRESHOLD_DIP;
+  const width = hasNotch ? NOTCH_PHYSICAL_WIDTH_DIP : PILL_WIDTH_DIP;
+  const height = hasNotch ? NOTCH_PHYSICAL_HEIGHT_DIP : FALLBACK_HEIGHT_DIP;
+  const down = hasNotch ? 0 : Math.max(0, Math.round((menuBar - height) / 2));
+  const x = Math.round(bounds.x + size.width / 2 - width / 2);
+  return { x, y: bounds.y + down, width, height, hasNotch };
+}

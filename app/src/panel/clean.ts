@@ -1,0 +1,62 @@
+/**
+ * NAME     clean: what the panel takes of a command's steps, pills and card
+ * PURPOSE  the page is handed only what it can show
+ * SCOPE    cleanSteps, cleanPills, cleanCard, for the transport
+ */
+import type { PanelNotice, Pill, TapeStep } from "#bridge/types/panel.ts";
+import { STEP_STATUSES } from "#main/notch/notch-helper/protocol.ts";
+import { cutText } from "#main/shared/cut-text.ts";
+import { isRecord, type UnknownRecord } from "#main/shared/record.ts";
+import { LIMITS } from "#page/lib/moxel/say-card/limits.ts";
+import { ID_FORM, LABEL_MAX, PILLS_MAX, STEPS_MAX, TEXT_LINE_MAX } from "./limits.ts";
+
+const CARD_DEFAULT_MS = 12_000;
+const SHORT_MAX = 16;
+
+export function cleanSteps(list: unknown): TapeStep[] {
+  return records(list, STEPS_MAX).map(({ label, status }) => ({
+    label: cut(label, TEXT_LINE_MAX),
+    status: STEP_STATUSES.find((known) => known === status) ?? "pending",
+  }));
+}
+
+/** A malformed one takes no place. */
+export function cleanPills(list: unknown): Pill[] {
+  const pills = records(list).flatMap(({ id, label, symbol }) =>
+    typeof id === "string" && ID_FORM.test(id) && typeof label === "string"
+      ? [{ id, label: cut(label, LABEL_MAX), symbol: cut(symbol, LABEL_MAX) }]
+      : [],
+  );
+  return pills.slice(0, PILLS_MAX);
+}
+
+/** "decision": it asks something, which the panel never does. */
+export function cleanCard(card: unknown): PanelNotice | "decision" | null {
+  if (!isRecord(card)) return null;
+  const { text, kind, detail, timeoutMs } = card;
+  if (records(card["actions"]).some(({ id, label }) => cut(id, 1) && cut(label, 1)))
+    return "decision";
+  const rows = records(card["rows"], LIMITS.rows).flatMap((row) =>
+    typeof row["text"] === "string"
+      ? [{ icon: cut(row["icon"], SHORT_MAX), text: cut(row["text"], TEXT_LINE_MAX) }]
+      : [],
+  );
+  const hasTime = typeof timeoutMs === "number" && Number.isFinite(timeoutMs) && timeoutMs >= 0;
+  const fullWords = cut(detail, LIMITS.detail);
+  return {
+    text: cut(text, LIMITS.text),
+    actions: [],
+    kind: cut(kind, SHORT_MAX) || "info",
+    ...(rows.length > 0 && { rows }),
+    ...(fullWords.trim() && { detail: fullWords }),
+    timeoutMs: card["stays"] === true ? 0 : hasTime ? timeoutMs : CARD_DEFAULT_MS,
+  };
+}
+
+function records(list: unknown, max = Infinity): UnknownRecord[] {
+  return Array.isArray(list) ? list.slice(0, max).map((it) => (isRecord(it) ? it : {})) : [];
+}
+
+function cut(value: unknown, max: number): string {
+  return typeof value === "string" ? cutText(value, max) : "";
+}

@@ -1,0 +1,80 @@
+/**
+ * NAME     page-event: what a message of the panel's page may become
+ * PURPOSE  even a faulty page can say nothing but what its buttons say, about what it shows now
+ * SCOPE    pageEvent; pure
+ */
+import { cutText } from "#main/shared/cut-text.ts";
+import { isRecord } from "#main/shared/record.ts";
+import { COMPOSE_MAX, DRAFT_MAX, ID_FORM, PATH_MAX, QUICK_ACTIONS, SIZE_MAX } from "../limits.ts";
+
+export type Forward =
+  | { event: "composeSubmit" | "draftChanged" | "fileDrop"; text: string }
+  | { event: "quickAction" | "cardAction"; id: string }
+  | { event: "cardDismiss" | "hoverEnter" | "hoverLeave" | "caret" };
+export type Local =
+  | { type: "size"; height: number; width?: number }
+  | { type: "dismiss" }
+  | { type: "loaded" };
+
+/** What the page shows. */
+export interface PageContext {
+  pillIds: readonly string[];
+  cardActionIds: readonly string[];
+  cardShown: boolean;
+}
+
+/** Null drops it. `forward` goes on to the app as the small surface's own event, `local` is for the panel itself. */
+export function pageEvent(
+  message: unknown,
+  { pillIds, cardActionIds, cardShown }: PageContext,
+): { forward: Forward } | { local: Local } | null {
+  if (!isRecord(message)) return null;
+  const { event, id } = message;
+  const text = typeof message["text"] === "string" ? message["text"] : null;
+  switch (event) {
+    case "composeSubmit": {
+      const words = text !== null && text.length <= COMPOSE_MAX ? text.trim() : "";
+      return words ? { forward: { event, text: words } } : null;
+    }
+    case "draftChanged":
+      if (text === null || text.length > COMPOSE_MAX) return null;
+      return { forward: { event, text: cutText(text, DRAFT_MAX) } };
+    case "fileDrop":
+      return text !== null && isOnDrive(text) ? { forward: { event, text } } : null;
+    case "quickAction": {
+      if (typeof id !== "string" || !ID_FORM.test(id)) return null;
+      const isThere = QUICK_ACTIONS.has(id) || pillIds.includes(id);
+      return isThere ? { forward: { event, id } } : null;
+    }
+    case "cardAction":
+      return typeof id === "string" && cardActionIds.includes(id)
+        ? { forward: { event, id } }
+        : null;
+    case "cardDismiss":
+      return cardShown ? { forward: { event } } : null;
+    case "hoverEnter":
+    case "hoverLeave":
+    case "caret":
+      return { forward: { event } };
+    case "size": {
+      const height = length(message["height"]);
+      const width = length(message["width"]);
+      return height ? { local: { type: event, height, ...(width && { width }) } } : null;
+    }
+    case "dismiss":
+    case "loaded":
+      return { local: { type: event } };
+    default:
+      return null;
+  }
+}
+
+/** Reading any other path could reach another computer, and hand it the user's sign-in hash. */
+function isOnDrive(path: string): boolean {
+  return path.length <= PATH_MAX && /^[a-z]:\\(?![\\/])[^\0\r\n]*$/i.test(path);
+}
+
+/** In whole points; 0 for what is none. */
+function length(value: unknown): number {
+  return typeof value === "number" && value > 0 && value <= SIZE_MAX ? Math.ceil(value) : 0;
+}

@@ -1,0 +1,244 @@
+import { expect, test, vi } from "vitest";
+import type { PanelModel } from "#bridge/types/panel.ts";
+import { createTestClock } from "#dev/test-kit/clock.ts";
+import { createNotchHelper } from "#main/notch/notch-helper/index.ts";
+import type { NotchEvent } from "#main/notch/notch-helper/protocol.ts";
+import type { MicUser } from "#main/platform/types.ts";
+import type { Posture } from "./gates/panel-posture.ts";
+import { openPanel, type PanelHostEvents } from "./transport.ts";
+
+/** The panel as the app drives it: through the notch client. */
+function panel({ isLoaded = true } = {}) {
+  const clock = createTestClock();
+  const heard: NotchEvent[] = [];
+  const shown: { view: Posture["view"]; front: boolean; model: PanelModel }[] = [];
+  const sizes: unknown[] = [];
+  const mic = { tell: (_users: MicUser[]) => {}, stop: vi.fn() };
+  let page: PanelHostEvents | null = null;
+  const notch = createNotchHelper({
+    clock,
+    start: () =>
+      openPanel({
+        clock,
+        onMicUsers(tell) {
+          mic.tell = tell;
+          return mic.stop;
+        },
+        createHost(events) {
+          page = events;
+          return {
+            apply: ({ posture, view, front = false }) =>
+              void shown.push({ view: posture.view, front, model: view }),
+            resize: (size) => void sizes.push(size),
+            close() {},
+          };
+        },
+      }),
+  });
+  vi.spyOn(console, "log").mockImplementation(() => {});
+  vi.spyOn(process.stderr, "write").mockReturnValue(true);
+  notch.ensureHelper((event) => heard.push(event));
+  const say = (event: string, more: object = {}) => page?.onPage({ event, ...more });
+  if (isLoaded) say("loaded");
+  notch.show();
+  /** What the app hears from now on. */
+  const events = async () => {
+    await new Promise(setImmediate);
+    await new Promise(setImmediate);
+    return heard.splice(0);
+  };
+  return {
+    notch,
+    clock,
+    mic,
+    sizes,
+    say,
+    events,
+    goneWindow: (why: string) => page?.onGone(why),
+    view: () => shown.at(-1)?.view,
+    last: () => shown.at(-1),
+  };
+}
+
+test("it is ready once, when it may show and its page is up", async () => {
+  const { notch, say, events } = panel({ isLoaded: false });
+  expect(await events()).toEqual([]);
+  say("loaded");
+  say("loaded");
+  notch.show();
+  expect(await events()).toEqual([{ event: "ready" }]);
+});
+
+test("each phase shows what it should, and a closed box stays closed until the next", () => {
+  const { notch, say, view } = panel();
+  const views = (
+    ["idle", "listening", "thinking", "speaking", "hovering", "expanded"] as const
+  ).map((phase) => (notch.setActivity(phase), view()));
+  expect(views).toEqual(["closed", "status", "status", "status", "closed", "compose"]);
+  say("dismiss");
+  notch.draft("a late draft");
+  expect(view()).toBe("closed");
+  notch.setActivity("expanded");
+  expect(view()).toBe("compose");
+  notch.hide();
+  expect(view()).toBe("closed");
+});
+
+test("a box that opened over a recording gives way to it again", () => {
+  const { notch, say, view, last } = panel();
+  notch.setActivity("listening");
+  notch.setActivity("expanded");
+  say("dismiss");
+  expect([view(), last()?.model.phase]).toEqual(["status", "listening"]);
+  notch.setActivity("thinking");
+  notch.setActivity("expanded");
+  say("dismiss");
+  expect(view()).toBe("closed");
+});
+
+test("a tap on the tray opens it, unless the same click has just closed it", async () => {
+  const { notch, say, clock, events } = panel();
+  await events();
+  notch.trayTap();
+  expect(await events()).toEqual([{ event: "hoverEnter" }, { event: "click" }]);
+  notch.setActivity("expanded");
+  say("statusClick"); // of a band that isn't there
+  say("dismiss");
+  await clock.advance(300);
+  notch.trayTap();
+  expect(await events()).toEqual([]);
+  notch.trayTap("settings");
+  await clock.advance(200);
+  notch.trayTap();
+  expect(await events()).toEqual([
+    { event: "quickAction", id: "settings" },
+    { event: "hoverEnter" },
+    { event: "click" },
+  ]);
+});
+
+test("a chord asks to come in front for the one view it opens", () => {
+  const { notch, last } = panel();
+  notch.chordTap();
+  notch.setActivity("expanded");
+  expect(last()?.front).toBe(true);
+  notch.draft("x");
+  expect(last()?.front).toBe(false);
+});
+
+test("a notice takes its time over whatever is shown; a question is lost at once", async () => {
+  const { notch, view, clock, events } = panel();
+  const gone = vi.fn();
+  notch.onCardGone(gone);
+  notch.setActivity("listening");
+  await events();
+  notch.card({ text: "Saved.", owner: "notes" });
+  expect(view()).toBe("card");
+  await clock.advance(11_999);
+  expect(view()).toBe("card");
+  await clock.advance(1);
+  expect(view()).toBe("status");
+  notch.card({ text: "Stay", stays: true });
+  await clock.advance(60_000);
+  expect(view()).toBe("card");
+
+  notch.card({ text: "Book it?", actions: [{ id: "yes", label: "Yes" }], owner: "booking" });
+  expect([view(), notch.cardOwner()]).toEqual(["status", "booking"]);
+  await events();
+  expect(gone.mock.calls).toEqual([
+    ["notes", "dismissed"],
+    ["booking", "surface-lost"],
+  ]);
+});
+
+const long = (length: number) => "x".repeat(length);
+test.each([
+  {
+    said: { event: "composeSubmit", text: " Why? " },
+    heard: { event: "composeSubmit", text: "Why?" },
+  },
+  { said: { event: "composeSubmit", text: "  " } },
+  { said: { event: "composeSubmit", text: long(2001) } },
+  {
+    said: { event: "draftChanged", text: long(600) },
+    heard: { event: "draftChanged", text: long(500) },
+  },
+  { said: { event: "quickAction", id: "attach" }, heard: { event: "quickAction", id: "attach" } },
+  { said: { event: "quickAction", id: "Attach" } },
+  {
+    said: { event: "quickAction", id: "ctx-tidy" },
+    heard: { event: "quickAction", id: "ctx-tidy" },
+  },
+  { said: { event: "quickAction", id: "ctx-reply" } },
+  { said: { event: "cardAction", id: "yes" } },
+  { said: { event: "cardDismiss" } },
+  {
+    said: { event: "fileDrop", text: "C:\\a.pdf" },
+    heard: { event: "fileDrop", text: "C:\\a.pdf" },
+  },
+  { said: { event: "fileDrop", text: "\\\\host\\a.pdf" } },
+  { said: { event: "fileDrop", text: "C:\\\\host\\a.pdf" } },
+  { said: { event: "fileDrop", text: "/etc/passwd" } },
+  { said: { event: "fileDrop", text: "C:\\a\nb.pdf" } },
+])("of $said.event $said.text$said.id the app hears $heard", async ({ said, heard }) => {
+  const { notch, say, events } = panel();
+  notch.contextPills([
+    { id: "Not an id", label: "a", symbol: "" },
+    { id: "ctx-tidy", label: "Tidy this up", symbol: "" },
+  ]);
+  await events();
+  say(said.event, said);
+  expect(await events()).toEqual(heard ? [heard] : []);
+});
+
+test("the page’s own size is taken in whole points, within reason", () => {
+  const { say, sizes } = panel();
+  for (const height of [0, 2001, "40", 10.2]) say("size", { height, width: 90.5 });
+  expect(sizes).toEqual([{ height: 11, width: 91 }]);
+});
+
+test("others on the microphone are told while they are watched", async () => {
+  const { notch, mic, events } = panel();
+  await events();
+  notch.micWatch();
+  mic.tell([{ pid: 7, app: "call.exe", name: "Call", since: 0 }]);
+  const text = JSON.stringify([{ bundle: "call.exe", name: "Call", pid: 7, legacy: false }]);
+  expect(await events()).toEqual([{ event: "micUse", text }]);
+  notch.micWatch(false);
+  expect(mic.stop).toHaveBeenCalledOnce();
+});
+
+test("it ends as a process does: asked in silence, or with a word when its window goes", async () => {
+  const asked = panel();
+  asked.notch.stop();
+  expect(await asked.events()).toEqual([]);
+  expect(asked.notch.show()).toBe(false);
+
+  const lost = panel();
+  lost.say("caret");
+  lost.goneWindow("crashed");
+  expect(await lost.events()).toEqual([
+    { event: "ready" },
+    { event: "caret" },
+    { event: "error", message: "helper-exited signal=null code=1" },
+  ]);
+});
+
+test("lines that are too long or make no sense are passed over", async () => {
+  const clock = createTestClock();
+  const views: string[] = [];
+  const { child } = openPanel({
+    clock,
+    onMicUsers: () => null,
+    createHost: () => ({
+      apply: ({ posture }) => void views.push(posture.why),
+      resize() {},
+      close() {},
+    }),
+  });
+  const endless = "x".repeat(256 * 1024 + 1);
+  child?.stdin?.write(`{"cmd":"draft","text":"${endless}"}\n[1]\nnull\n{"cmd":"show"}\n`);
+  child?.stdin?.write(endless);
+  child?.stdin?.write('\n{"cmd":"setActivity","phase":"thinking"}\n');
+  expect(views).toEqual(["hidden", "rest", "thinking"]);
+});

@@ -339,7 +339,7 @@ export interface Displays {
     listener: (event: unknown, display: Display, changed: string[]) => void,
   ): unknown;
   removeListener(
-    event: "display-added" | "display-removed",
+    event: "display-added" | "display-removed" | "display-metrics-changed",
     listener: (event: unknown, display: Display) => void,
   ): unknown;
 }

@@ -1,0 +1,185 @@
+/**
+ * NAME     panel: the page in the corner by the clock
+ * PURPOSE  one card: what he is doing, a box to ask him in, or a notice
+ * SCOPE    createPanelPage
+ * NOTES    It draws each state whole and tells each thing the user does. On a solid ground the card rises from behind the
+ *          taskbar here; on the system's glass the window itself does.
+ */
+import type { PanelEvent, PanelState } from "#bridge/types/panel.ts";
+import { make, makeSvg } from "#page/lib/make.ts";
+import { build } from "#page/lib/moxel/say-card/index.ts";
+import { createNotice } from "./notice.ts";
+import { CLOSED, type PanelView, panelView, WORDS } from "./view.ts";
+
+/** As long as the window waits before it hides. */
+const CLOSE_MS = 200;
+const MIC_TOGGLE = "__mic_toggle__";
+
+export interface PanelBridge {
+  send(event: PanelEvent): void;
+  /** Empty for a file that lies nowhere on disk. */
+  pathOf(file: File): string;
+  onState(listener: (state: PanelState) => void): void;
+}
+
+export function createPanelPage(doc: Document, bridge: PanelBridge): void {
+  const { send } = bridge;
+  const root = doc.documentElement;
+  const view = doc.defaultView;
+  const at = <It extends HTMLElement>(id: string, kind: abstract new () => It): It => {
+    const element = doc.getElementById(id);
+    if (element instanceof kind) return element;
+    throw new Error(`The panel has no #${id}`);
+  };
+  const card = doc.querySelector("main") ?? doc.body;
+  const field = at("field", HTMLInputElement);
+  const notice = createNotice(at("notice", HTMLElement), {
+    dismiss: () => send({ event: "cardDismiss" }),
+    resized: tellSize,
+  });
+  let model = CLOSED;
+  let draftSeen = 0;
+  let closing: number | undefined;
+
+  // ---- what it shows ---------------------------------------------------------------------------------------------------
+
+  function render(state: PanelState): void {
+    const before = model;
+    model = panelView(state);
+    if (model.view === "closed") sink();
+    else {
+      root.dataset["edge"] = model.edge; // a closed one sinks behind the edge it rose from
+      root.dataset["backdrop"] = model.backdrop;
+      rise();
+      draw(model);
+    }
+    if (model.draft.seq !== draftSeen) {
+      draftSeen = model.draft.seq;
+      field.value = model.draft.text;
+      if (doc.activeElement === field) caretToEnd();
+    }
+    if (model.focus && !before.focus) {
+      field.focus({ preventScroll: true });
+      caretToEnd();
+      send({ event: "caret" });
+    }
+    tellSize();
+  }
+
+  function draw({ phase, status, steps, pills, skin, notice: text }: PanelView): void {
+    root.dataset["phase"] = phase;
+    at("status", HTMLElement).textContent = status;
+    const tape =
+      steps.length > 0 &&
+      build(doc, { kind: "progress", lead: "", steps }, { moxelSkin: skin, idBase: "panel.steps" });
+    at("steps", HTMLElement).replaceChildren(
+      ...(tape ? [make(doc, "div", { class: "say-stack" }, tape)] : []),
+    );
+    const buttons = pills.map(({ id, label }) => {
+      const pill = make(doc, "button", { type: "button" }, label);
+      pill.addEventListener("click", () => send({ event: "quickAction", id }));
+      return pill;
+    });
+    at("pills", HTMLElement).replaceChildren(...buttons);
+    notice.draw(text);
+  }
+
+  function rise(): void {
+    view?.clearTimeout(closing);
+    const wasClosed = root.dataset["view"] === "closed";
+    card.classList.remove("is-sinking");
+    root.dataset["view"] = model.view;
+    if (!wasClosed) return;
+    card.classList.remove("is-rising");
+    void card.offsetHeight; // else the last rise would not begin anew
+    card.classList.add("is-rising");
+  }
+
+  /** What it showed last stays on it until it is gone. */
+  function sink(): void {
+    if (root.dataset["view"] === "closed" || card.classList.contains("is-sinking")) return;
+    card.classList.add("is-sinking");
+    closing = view?.setTimeout(() => {
+      card.classList.remove("is-sinking");
+      root.dataset["view"] = "closed";
+      notice.draw(null);
+    }, CLOSE_MS);
+  }
+
+  function caretToEnd(): void {
+    field.setSelectionRange(field.value.length, field.value.length);
+  }
+
+  function tellSize(): void {
+    const height = card.offsetHeight;
+    const width = model.view === "card" ? notice.width() : 0;
+    if (model.view !== "closed" && height > 0)
+      send({ event: "size", height, ...(width > 0 && { width }) });
+  }
+
+  // ---- what the user does ------------------------------------------------------------------------------------------------
+
+  at("ask", HTMLFormElement).addEventListener("submit", (event) => {
+    event.preventDefault();
+    if (!field.value.trim()) return;
+    send({ event: "composeSubmit", text: field.value });
+    field.value = "";
+  });
+  field.addEventListener("input", () => send({ event: "draftChanged", text: field.value }));
+  const speak = at("speak", HTMLButtonElement);
+  speak.addEventListener("click", () => send({ event: "composeSubmit", text: MIC_TOGGLE }));
+  const settings = at("settings", HTMLButtonElement);
+  settings.addEventListener("click", () => send({ event: "quickAction", id: "settings" }));
+  doc
+    .querySelector(".panel-status")
+    ?.addEventListener("click", () => send({ event: "statusClick" }));
+  root.addEventListener("pointerenter", () => send({ event: "hoverEnter" }));
+  root.addEventListener("pointerleave", () => send({ event: "hoverLeave" }));
+  doc.addEventListener("keydown", (event) => {
+    if (event.key !== "Escape" || (model.view !== "compose" && model.view !== "card")) return;
+    event.preventDefault();
+    send({ event: model.view === "compose" ? "dismiss" : "cardDismiss" });
+  });
+  doc.addEventListener("dragover", (event) => event.preventDefault());
+  doc.addEventListener("drop", (event) => {
+    event.preventDefault();
+    for (const file of event.dataTransfer?.files ?? []) {
+      const text = bridge.pathOf(file);
+      if (text) send({ event: "fileDrop", text });
+    }
+  });
+
+  // ---- its words -----------------------------------------------------------------------------------------------------------
+
+  const texts = {
+    "hint-lead": WORDS.hintLead,
+    "hint-keys": WORDS.hintKeys,
+    "hint-tail": WORDS.hintTail,
+    "greeting-lead": WORDS.greetingLead,
+    "greeting-tail": WORDS.greetingTail,
+  };
+  for (const [id, text] of Object.entries(texts)) at(id, HTMLElement).textContent = text;
+  field.placeholder = WORDS.placeholder;
+  field.ariaLabel = WORDS.field;
+  for (const [button, name] of [
+    [speak, WORDS.speak],
+    [at("send", HTMLButtonElement), WORDS.send],
+    [settings, WORDS.settings],
+  ] as const) {
+    button.ariaLabel = name;
+    button.title = name;
+  }
+  const dots = Array.from({ length: 12 }, (_, i) =>
+    makeSvg(doc, "circle", {
+      cy: -7,
+      r: 1.1,
+      transform: `rotate(${i * 30})`,
+      opacity: (i + 1) / 12,
+    }),
+  );
+  doc.querySelector(".panel-dots")?.append(...dots);
+
+  bridge.onState(render);
+  void doc.fonts.ready.then(tellSize); // its own letters are wider than the ones before them
+  send({ event: "loaded" });
+}

@@ -1,0 +1,80 @@
+/**
+ * NAME     view: what the panel by the clock shows of its state
+ * PURPOSE  every state draws something sound, and all its words stand in one table
+ * SCOPE    panelView, WORDS; pure
+ */
+import type {
+  NotchPhase,
+  PanelBackdrop,
+  PanelState,
+  PanelView as View,
+  TapeStep,
+  TaskbarEdge,
+} from "#bridge/types/panel.ts";
+import type { MoxelSkin } from "#bridge/types/settings.ts";
+import { moxelResolveSkin } from "#page/lib/moxel/character/skins.ts";
+
+export const WORDS = Object.freeze({
+  hintLead: "Hold",
+  hintKeys: "Ctrl+Win",
+  hintTail: "to talk",
+  greetingLead: "How can I help",
+  greetingTail: "right now?",
+  placeholder: "Ask me about anything on your screen…",
+  field: "Ask Ottervale",
+  speak: "Speak",
+  send: "Send",
+  settings: "Settings",
+  listening: "Listening",
+  thinking: "Thinking",
+  speaking: "Speaking",
+  dismiss: "Dismiss",
+});
+
+export interface PanelView {
+  view: View;
+  /** The typing box takes the keyboard. */
+  focus: boolean;
+  /** The word for what he does, or none. */
+  status: string;
+  phase: NotchPhase | "";
+  edge: TaskbarEdge;
+  backdrop: PanelBackdrop;
+  draft: { seq: number; text: string };
+  skin: MoxelSkin;
+  steps: readonly TapeStep[];
+  pills: readonly { id: string; label: string }[];
+  notice: string | null;
+}
+
+/** Before the first state has come. */
+export const CLOSED: PanelView = panelView({});
+
+export function panelView({
+  view = "closed",
+  phase = "idle",
+  focus = false,
+  edge = "bottom",
+  backdrop = "solid",
+  draft = { seq: 0, text: "" },
+  skin,
+  steps = [],
+  pills = [],
+  card = null,
+}: Partial<PanelState>): PanelView {
+  const isActive = phase === "listening" || phase === "thinking" || phase === "speaking";
+  const isCompose = view === "compose";
+  return {
+    view,
+    focus: focus && isCompose,
+    status: isActive ? WORDS[phase] : "",
+    phase: isActive ? phase : "",
+    edge,
+    backdrop,
+    draft,
+    skin: moxelResolveSkin(skin),
+    steps: isCompose ? steps : [],
+    pills: isCompose ? pills : [],
+    notice: view === "card" && card ? card.text : null,
+  };
+}

@@ -1,0 +1,82 @@
+import { expect, test } from "vitest";
+import { panelShape } from "./panel-shape.ts";
+import { panelWidth, viewWidth } from "./panel-size.ts";
+import {
+  behind,
+  type DisplayArea,
+  frameFor,
+  onOtherDisplay,
+  type Rect,
+  taskbarEdge,
+} from "./taskbar-corner.ts";
+
+const rect = (x: number, y: number, width: number, height: number): Rect => ({
+  x,
+  y,
+  width,
+  height,
+});
+const SCREEN = rect(0, 0, 1920, 1080);
+const AT = {
+  bottom: rect(0, 0, 1920, 1032),
+  top: rect(0, 48, 1920, 1032),
+  left: rect(62, 0, 1858, 1080),
+  right: rect(0, 0, 1858, 1080),
+  none: SCREEN,
+};
+
+test.each([
+  ["bottom", AT.bottom],
+  ["top", AT.top],
+  ["left", AT.left],
+  ["right", AT.right],
+  ["none", AT.none],
+  ["bottom", rect(0, 0, 1872, 1032)],
+  ["none", rect(0, 0, Number.NaN, 1032)],
+])("the taskbar is at the %s of %j", (edge, workArea) => {
+  expect(taskbarEdge(SCREEN, workArea)).toBe(edge);
+});
+
+test.each([
+  { at: "bottom", solid: rect(1332, 881, 576, 151), glass: rect(1332, 881, 576, 143) },
+  { at: "none", solid: rect(1332, 881, 576, 151), glass: rect(1332, 881, 576, 143) },
+  { at: "top", solid: rect(1332, 48, 576, 151), glass: rect(1332, 56, 576, 143) },
+  { at: "left", solid: rect(62, 925, 584, 143), glass: rect(70, 925, 576, 143) },
+  { at: "right", solid: rect(1274, 925, 584, 143), glass: rect(1274, 925, 576, 143) },
+] as const)("by a taskbar at the $at the card stands just off it", ({ at, solid, glass }) => {
+  const display = { bounds: SCREEN, workArea: AT[at] };
+  const card = { width: 576, height: 143 };
+  expect(frameFor(display, card, "solid")?.window).toEqual(solid);
+  expect(frameFor(display, card, "acrylic")?.window).toEqual(glass);
+});
+
+test("it rises from behind the taskbar, unless that would be on another display", () => {
+  const home: DisplayArea = { id: 1, bounds: SCREEN, workArea: AT.bottom };
+  const start = behind(rect(1332, 881, 576, 143), "bottom");
+  expect(start).toEqual(rect(1332, 1032, 576, 143));
+  const below = { id: 2, bounds: rect(0, 1080, 1920, 1080), workArea: rect(0, 1080, 1920, 1080) };
+  const beside = { id: 3, bounds: rect(1920, 0, 1920, 1080), workArea: rect(1920, 0, 1920, 1080) };
+  const mirror = { ...home, id: 4 };
+  expect(onOtherDisplay(start, [home, mirror, beside], home)).toBe(false);
+  expect(onOtherDisplay(start, [home, below], home)).toBe(true);
+});
+
+test.each([
+  [1366, 440, 316],
+  [1920, 576, 413],
+  [2560, 600, 431],
+])("on %i points the box is %i wide and the band %i", (width, box, band) => {
+  expect([panelWidth({ width }), viewWidth("status", { width }, 0)]).toEqual([box, band]);
+});
+
+test("the outline’s corners are round, and a low band has round ends", () => {
+  const rows = panelShape({ width: 200, height: 60 }).flatMap(({ x, width, height }) => {
+    expect(x * 2 + width).toBe(200);
+    return Array.from({ length: height }, () => x);
+  });
+  const corner = [16, 12, 10, 9, 7, 6, 5, 4, 4, 3, 2, 2, 1, 1, 1, 1, 0, 0, 0, 0];
+  expect(rows).toEqual([...corner, ...Array.from({ length: 20 }, () => 0), ...corner.toReversed()]);
+  const band = panelShape({ width: 300, height: 41 });
+  expect(band.at(0)?.x).toBe(16);
+  expect(band.reduce((sum, { height }) => sum + height, 0)).toBe(41);
+});

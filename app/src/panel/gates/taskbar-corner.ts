@@ -1,0 +1,140 @@
+/**
+ * NAME     taskbar-corner: where the panel stands, by the clock
+ * PURPOSE  wherever the taskbar is, and also where it hides, the panel stands beside it and covers none of it
+ * SCOPE    taskbarEdge, panelRect, frameFor, behind, onOtherDisplay; pure, in points
+ */
+export interface Rect {
+  x: number;
+  y: number;
+  width: number;
+  height: number;
+}
+export type Size = Pick<Rect, "width" | "height">;
+export interface DisplayArea {
+  id?: number;
+  bounds: Rect;
+  workArea: Rect;
+}
+
+export const EDGES = ["bottom", "top", "left", "right"] as const;
+export type Edge = (typeof EDGES)[number];
+
+/** From the taskbar and the screen's edge, as the system's own flyouts keep it. */
+const PANEL_MARGIN = 12;
+/** Where a taskbar that hides comes back. */
+const AUTOHIDE_RESERVE = 48;
+/** The card stands off the taskbar. */
+export const GAP = 8;
+
+/** "none": the taskbar hides itself, or this display has none. */
+export function taskbarEdge(bounds: Rect, work: Rect): Edge | "none" {
+  if (!isArea(bounds) || !isArea(work)) return "none";
+  const insets: [Edge, number][] = [
+    ["bottom", bounds.y + bounds.height - (work.y + work.height)],
+    ["top", work.y - bounds.y],
+    ["right", bounds.x + bounds.width - (work.x + work.width)],
+    ["left", work.x - bounds.x],
+  ];
+  const [edge, inset] = insets.reduce((widest, one) => (one[1] > widest[1] ? one : widest));
+  return inset > 0 ? edge : "none";
+}
+
+/** A rectangle of that size in the corner by the clock. */
+export function panelRect(
+  { bounds, workArea }: DisplayArea,
+  size: Size,
+  /** `edge`: to assume where the taskbar hides. `flush`: right on the taskbar. */
+  { edge: assumed, flush = false }: { edge?: Edge; flush?: boolean } = {},
+): (Rect & { edge: Edge | "none" }) | null {
+  if (!isArea(bounds)) return null;
+  const seen = taskbarEdge(bounds, workArea);
+  const edge = seen === "none" ? (assumed ?? seen) : seen;
+  const side = edge === "none" ? "bottom" : edge;
+  const area =
+    seen === "none" ? inside(bounds, side, AUTOHIDE_RESERVE) : isArea(workArea) ? workArea : bounds;
+  const width = fitted(size.width, area.width);
+  const height = fitted(size.height, area.height);
+  const margin = (of: Edge) => (flush && of === side ? 0 : PANEL_MARGIN);
+  const x =
+    side === "left" ? area.x + margin("left") : area.x + area.width - margin("right") - width;
+  const y =
+    side === "top" ? area.y + margin("top") : area.y + area.height - margin("bottom") - height;
+  return { x: Math.round(x), y: Math.round(y), width, height, edge };
+}
+
+/**
+ * The window for a card of that size. On a solid ground it holds the gap to the taskbar, too; the system's glass fills
+ * the whole window, so there it is the card alone.
+ */
+export function frameFor(
+  display: DisplayArea,
+  card: Size,
+  backdrop: "acrylic" | "solid",
+): { window: Rect; edge: Edge } | null {
+  const seen = taskbarEdge(display.bounds, display.workArea);
+  const edge = seen === "none" ? "bottom" : seen;
+  const isUpright = edge === "left" || edge === "right";
+  const [width, height] = [Math.round(card.width), Math.round(card.height)];
+  if (!(width > 0 && height > 0)) return null;
+  const size = { width: width + (isUpright ? GAP : 0), height: height + (isUpright ? 0 : GAP) };
+  const outer = panelRect(display, size, { edge, flush: true });
+  if (!outer) return null;
+  const { edge: _, ...window } = outer;
+  return { window: backdrop === "acrylic" ? inside(window, edge, GAP) : window, edge };
+}
+
+/** The same card just behind the taskbar, from where it rises. */
+export function behind(rect: Rect, edge: Edge): Rect {
+  const [across, down] = [rect.width + GAP, rect.height + GAP];
+  switch (edge) {
+    case "top":
+      return { ...rect, y: rect.y - down };
+    case "left":
+      return { ...rect, x: rect.x - across };
+    case "right":
+      return { ...rect, x: rect.x + across };
+    case "bottom":
+      return { ...rect, y: rect.y + down };
+  }
+}
+
+/** A card that runs past the screen's edge there would be seen on that display. */
+export function onOtherDisplay(
+  rect: Rect,
+  displays: readonly DisplayArea[],
+  home: DisplayArea,
+): boolean {
+  return displays.some(
+    (one) =>
+      one !== home &&
+      (one.id === undefined || one.id !== home.id) &&
+      !isSame(one.bounds, home.bounds) && // a mirror
+      overlaps(one.bounds, rect),
+  );
+}
+
+/** Without a strip along one side. */
+function inside({ x, y, width, height }: Rect, edge: Edge, strip: number): Rect {
+  const isUpright = edge === "left" || edge === "right";
+  return {
+    x: edge === "left" ? x + strip : x,
+    y: edge === "top" ? y + strip : y,
+    width: isUpright ? width - strip : width,
+    height: isUpright ? height : height - strip,
+  };
+}
+
+function fitted(wanted: number, area: number): number {
+  return Math.max(1, Math.min(Math.round(wanted) || 1, area - 2 * PANEL_MARGIN));
+}
+function isArea({ x, y, width, height }: Rect): boolean {
+  return [x, y, width, height].every(Number.isFinite) && width > 0 && height > 0;
+}
+function isSame(a: Rect, b: Rect): boolean {
+  return a.x === b.x && a.y === b.y && a.width === b.width && a.height === b.height;
+}
+function overlaps(a: Rect, b: Rect): boolean {
+  const across = Math.min(a.x + a.width, b.x + b.width) - Math.max(a.x, b.x);
+  const down = Math.min(a.y + a.height, b.y + b.height) - Math.max(a.y, b.y);
+  return across > 0 && down > 0;
+}

@@ -1,0 +1,69 @@
+/**
+ * NAME     glide: moves a window from one place to another
+ * PURPOSE  the panel rises out from behind the taskbar where only the window itself can move
+ * SCOPE    createGlide, easeOut, easeIn
+ */
+import type { Clock } from "#main/shared/clock.ts";
+import type { Rect } from "./gates/taskbar-corner.ts";
+
+const FRAME_MS = 16;
+
+export interface Glide {
+  run(way: {
+    from: Pick<Rect, "x" | "y">;
+    /** Asked at each frame: what it heads for may move or grow meanwhile. Null ends it where it is. */
+    to: () => Rect | null;
+    ms: number;
+    ease: (progress: number) => number;
+    done: () => void;
+  }): void;
+  stop(): void;
+}
+
+export function createGlide(deps: {
+  clock: Pick<Clock, "every">;
+  move: (to: Rect) => void;
+}): Glide {
+  let end = () => {};
+  return {
+    stop: () => end(),
+    run({ from, to, ms, ease, done }) {
+      end();
+      const frames = Math.max(1, Math.round(ms / FRAME_MS));
+      let frame = 0;
+      end = deps.clock.every(FRAME_MS, () => {
+        const target = to();
+        if (!target) return end();
+        const by = ease(++frame / frames);
+        const along = (a: number, b: number) => Math.round(a + (b - a) * by);
+        if (frame < frames) {
+          deps.move({ ...target, x: along(from.x, target.x), y: along(from.y, target.y) });
+          return;
+        }
+        end();
+        deps.move(target);
+        done();
+      });
+    },
+  };
+}
+
+/** The standard curves of style sheets: `ease-out` and `ease-in`. */
+export const easeOut = bezier(0, 0, 0.58, 1);
+export const easeIn = bezier(0.42, 0, 1, 1);
+
+function bezier(x1: number, y1: number, x2: number, y2: number): (progress: number) => number {
+  const at = (u: number, a: number, b: number) =>
+    3 * a * u * (1 - u) ** 2 + 3 * b * u ** 2 * (1 - u) + u ** 3;
+  return (progress) => {
+    if (progress <= 0) return 0;
+    if (progress >= 1) return 1;
+    let [low, high] = [0, 1];
+    for (let round = 0; round < 30; round++) {
+      const middle = (low + high) / 2;
+      if (at(middle, x1, x2) < progress) low = middle;
+      else high = middle;
+    }
+    return at((low + high) / 2, y1, y2);
+  };
+}

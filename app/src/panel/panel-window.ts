@@ -1,0 +1,297 @@
+/**
+ * NAME     panel-window: the window in the corner by the clock
+ * PURPOSE  it rises out from behind the taskbar, takes the keyboard only when the user opened it, and leaves when they
+ *          turn to something else
+ * SCOPE    createPanelWindow, the host that the transport drives
+ * NOTES    On a solid ground the window keeps still and its page moves the card. The system's frosted glass fills the
+ *          whole window, so there the window has the card's own outline and moves itself.
+ */
+import type { PanelBackdrop, PanelState, PanelView } from "#bridge/types/panel.ts";
+import type { OverlayArea } from "#main/platform/types.ts";
+import { inApp } from "#main/shared/app-root.ts";
+import { attempt } from "#main/shared/attempt.ts";
+import type { Clock } from "#main/shared/clock.ts";
+import type { Shell, ShellWindow } from "#main/shell/contract.ts";
+import { panelShape } from "./gates/panel-shape.ts";
+import { viewWidth } from "./gates/panel-size.ts";
+import { behind, type Edge, frameFor, onOtherDisplay, type Rect } from "./gates/taskbar-corner.ts";
+import { createGlide, easeIn, easeOut } from "./glide.ts";
+import type { PanelHost, PanelHostEvents } from "./transport.ts";
+
+const APP_NAME = "Ottervale";
+const CARD_WIDTH_MIN = 120;
+const CARD_WIDTH_MAX = 460;
+/** How long the page's own card takes to sink. */
+const CLOSE_MS = 200;
+const RISE_MS = 240;
+const SINK_MS = 160;
+const CLEAR = "#00000000";
+
+type OpenView = Exclude<PanelView, "closed">;
+
+export interface PanelWindowDeps {
+  shell: Pick<Shell, "BrowserWindow" | "screen">;
+  clock: Pick<Clock, "after" | "every">;
+  overlay: Pick<OverlayArea, "panelBackdrop" | "bringFront" | "reduceMotion">;
+}
+
+export function createPanelWindow(
+  { onPage, onGone }: PanelHostEvents,
+  { shell, clock, overlay }: PanelWindowDeps,
+): PanelHost & { readonly window: ShellWindow } {
+  const { screen } = shell;
+  const backdrop: PanelBackdrop = overlay.panelBackdrop() ?? "solid";
+  const win = buildWindow(shell.BrowserWindow, backdrop);
+  /** Until its page says how tall each view is. */
+  const heights: Record<OpenView, number> = { compose: 143, status: 40, card: 40 };
+  let noticeWidth = 0;
+  let view: PanelView = "closed";
+  let lastEdge: Edge = "bottom";
+  let lastShape = "";
+  let isRising = false;
+  let isUnder = false;
+  let isClosed = false;
+  /** The typing box is still on its way to the keyboard: what changes the focus now is no click away. */
+  let isOpening = false;
+  let asksForFront = false;
+  let cancelHide = () => {};
+  const glide = createGlide({
+    clock,
+    move(to) {
+      attempt(() => win.setBounds(to));
+      cutOutline(to);
+    },
+  });
+
+  // ---- its place -------------------------------------------------------------------------------------------------------
+
+  function frameOf(shown: PanelView): { window: Rect; edge: Edge } | null {
+    if (shown === "closed") return null;
+    const display = attempt(() => screen.getPrimaryDisplay());
+    if (!display) return null;
+    const width = viewWidth(shown, display.workArea, noticeWidth);
+    return frameFor(display, { width, height: heights[shown] }, backdrop);
+  }
+
+  function place(): void {
+    if (isClosed || isRising) return;
+    const frame = frameOf(view);
+    if (!frame) return;
+    attempt(() => win.setBounds(frame.window));
+    cutOutline(frame.window);
+  }
+
+  /** Cutting one is costly, and the system keeps it in pixels. */
+  function cutOutline({ width, height }: Rect): void {
+    if (backdrop !== "acrylic" || view === "closed") return;
+    const scale = attempt(() => screen.getPrimaryDisplay().scaleFactor) ?? 1;
+    const shape = `${width}x${height}@${scale}`;
+    if (shape === lastShape) return;
+    const isCut = attempt(() => (win.setShape(panelShape({ width, height })), true));
+    lastShape = isCut ? shape : "";
+  }
+
+  /** The taskbar covers the part of the card that is still behind it. */
+  function goUnder(): void {
+    isUnder = true;
+    attempt(() => win.setAlwaysOnTop(false));
+  }
+  function comeBackOnTop(): void {
+    isUnder = false;
+    attempt(() => win.setAlwaysOnTop(true, "pop-up-menu"));
+  }
+  function stopMoving(): void {
+    glide.stop();
+    isRising = false;
+  }
+
+  /** Null where it would cross another display. */
+  function wayBehind(from: Rect | undefined, edge: Edge): Rect | null {
+    const isStill = backdrop !== "acrylic" || attempt(() => overlay.reduceMotion()) === true;
+    if (!from || isStill) return null;
+    const hidden = behind(from, edge);
+    const crosses = attempt(() =>
+      onOtherDisplay(hidden, screen.getAllDisplays(), screen.getPrimaryDisplay()),
+    );
+    return crosses === false ? hidden : null;
+  }
+
+  // ---- coming and going --------------------------------------------------------------------------------------------------
+
+  function rise(from: Rect, frame: { window: Rect }): void {
+    stopMoving();
+    isRising = true;
+    const start = attempt(() => (win.isVisible() ? win.getBounds() : null)) ?? from;
+    const { width, height } = frame.window;
+    const first = { x: start.x, y: start.y, width, height };
+    attempt(() => win.setBounds(first));
+    cutOutline(first);
+    goUnder();
+    glide.run({
+      from: first,
+      to: () => frameOf(view)?.window ?? null,
+      ms: RISE_MS,
+      ease: easeOut,
+      done() {
+        isRising = false;
+        comeBackOnTop();
+      },
+    });
+  }
+
+  function leave(): void {
+    const bounds = attempt(() => win.getBounds());
+    const way = wayBehind(bounds, lastEdge);
+    const hide = () => {
+      attempt(() => win.hide());
+      if (isUnder) comeBackOnTop();
+    };
+    stopMoving();
+    if (!way || !bounds) {
+      cancelHide = clock.after(CLOSE_MS, hide);
+      return;
+    }
+    goUnder();
+    glide.run({ from: bounds, to: () => way, ms: SINK_MS, ease: easeIn, done: hide });
+  }
+
+  function show({ focus, isMoving }: { focus: boolean; isMoving: boolean }): void {
+    if (focus && isOpening) {
+      attempt(() => win.show());
+      attempt(() => win.focus());
+      attempt(() => win.webContents.focus());
+    } else if (attempt(() => win.isVisible()) === false) {
+      attempt(() => win.showInactive());
+      if (isMoving) attempt(() => win.moveTop());
+    }
+  }
+
+  /** The system keeps the front from an app that the keys did not go to. */
+  async function askForFront(): Promise<void> {
+    asksForFront = true;
+    const handle = attempt(() => win.getNativeWindowHandle());
+    const answer = handle && (await overlay.bringFront(handle).catch(() => null));
+    asksForFront = false;
+    const isFronted = answer?.ok === true && answer.result === "fronted";
+    if (isFronted || hasFocus()) isOpening = false;
+  }
+  function hasFocus(): boolean {
+    return attempt(() => win.isFocused()) === true;
+  }
+
+  // ---- what happens to it ------------------------------------------------------------------------------------------------
+
+  function gone(why: string): void {
+    if (isClosed) return;
+    close();
+    onGone(why);
+  }
+  win.on("closed", () => gone("closed"));
+  win.on("unresponsive", () => gone("unresponsive"));
+  win.webContents.on("render-process-gone", (_event, { reason }) => gone(reason));
+  win.webContents.on("did-fail-load", (_event, _code, description, _url, isMainFrame) => {
+    if (isMainFrame) gone(description);
+  });
+  win.on("focus", () => {
+    if (!asksForFront) isOpening = false;
+  });
+  win.on("blur", () => {
+    if (view === "compose" && !isOpening) onPage({ event: "dismiss" });
+  });
+  screen.on("display-added", place);
+  screen.on("display-removed", place);
+  screen.on("display-metrics-changed", place);
+
+  function close(): void {
+    if (isClosed) return;
+    isClosed = true;
+    cancelHide();
+    stopMoving();
+    screen.removeListener("display-added", place);
+    screen.removeListener("display-removed", place);
+    screen.removeListener("display-metrics-changed", place);
+    if (!win.isDestroyed()) win.destroy();
+  }
+
+  win.loadFile(inApp("renderer", "panel.html")).catch(() => undefined); // told by its own event
+
+  return {
+    window: win,
+    close,
+    apply({ posture, view: model, front = false }) {
+      if (isClosed) return;
+      const before = view;
+      view = posture.view;
+      if (view !== "compose") isOpening = false;
+      else if (before !== "compose") isOpening = true;
+      const frame = frameOf(view);
+      const push = () => {
+        const edge = frame?.edge ?? "bottom";
+        const { focus } = posture;
+        const state: PanelState = { ...model, v: 1, view, focus, edge, backdrop };
+        attempt(() => win.webContents.send("panel:state", state));
+      };
+      if (view === "closed") {
+        push();
+        if (before !== "closed") leave();
+        return;
+      }
+
+      cancelHide();
+      lastEdge = frame?.edge ?? lastEdge;
+      const way = before === "closed" ? wayBehind(frame?.window, lastEdge) : null;
+      if (way && frame) rise(way, frame);
+      else if (!isRising) {
+        stopMoving();
+        if (isUnder) comeBackOnTop();
+        place();
+      }
+      show({ focus: posture.focus, isMoving: way !== null });
+      if (!front && !asksForFront && hasFocus()) isOpening = false;
+      push();
+      if (front && posture.focus) void askForFront();
+    },
+    resize({ height, width }) {
+      if (view === "closed") return;
+      const wide =
+        view === "card" && width
+          ? Math.min(CARD_WIDTH_MAX, Math.max(CARD_WIDTH_MIN, width))
+          : noticeWidth;
+      if (height === heights[view] && wide === noticeWidth) return;
+      heights[view] = height;
+      noticeWidth = wide;
+      place();
+    },
+  };
+}
+
+function buildWindow(BrowserWindow: Shell["BrowserWindow"], backdrop: PanelBackdrop): ShellWindow {
+  const isGlass = backdrop === "acrylic";
+  const win = new BrowserWindow({
+    title: APP_NAME,
+    show: false,
+    frame: false,
+    transparent: !isGlass,
+    backgroundColor: CLEAR,
+    ...(isGlass && { backgroundMaterial: "acrylic" }),
+    hasShadow: false,
+    skipTaskbar: true,
+    resizable: false,
+    movable: false,
+    minimizable: false,
+    maximizable: false,
+    fullscreenable: false,
+    webPreferences: {
+      preload: inApp("bridge", "panel", "index.js"),
+      sandbox: true,
+      contextIsolation: true,
+      nodeIntegration: false,
+      webSecurity: true,
+      backgroundThrottling: false, // the first view is painted before it shows
+    },
+  });
+  win.setAlwaysOnTop(true, "pop-up-menu"); // above the taskbar
+  win.webContents.setWindowOpenHandler(() => ({ action: "deny" }));
+  win.webContents.on("will-navigate", (event) => event.preventDefault());
+  return win;
+}

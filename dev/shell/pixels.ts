@@ -9,8 +9,9 @@ import type { Picture } from "./desktop-port.ts";
 import { isPng, readPng } from "./png.ts";
 
 /** Null for bytes that are no picture. */
-export function readPicture(bytes: Uint8Array): Picture | null {
+export function readPicture(file: Uint8Array): Picture | null {
   try {
+    const bytes = largestOfIcon(file) ?? file;
     const { width, height, data } = isPng(bytes)
       ? readPng(bytes)
       : readJpeg(bytes, { useTArray: true, maxMemoryUsageInMB: 1024 });
@@ -18,6 +19,15 @@ export function readPicture(bytes: Uint8Array): Picture | null {
   } catch {
     return null;
   }
+}
+
+/** Of a Windows icon, whose pictures stand in it from the smallest to the largest, each a PNG. */
+function largestOfIcon(file: Uint8Array): Uint8Array | null {
+  const read = new DataView(file.buffer, file.byteOffset, file.byteLength);
+  if (read.getUint32(0, true) !== 0x10000) return null;
+  const entry = 6 + 16 * (read.getUint16(4, true) - 1);
+  const from = read.getUint32(entry + 12, true);
+  return file.subarray(from, from + read.getUint32(entry + 8, true));
 }
 
 export function toJpeg(picture: Picture, quality: number): Buffer {

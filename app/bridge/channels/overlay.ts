@@ -80,6 +80,8 @@ export const overlayPushes = {
   "overlay:job": toOverlays<JobMessage>(),
   /** He moves in on this overlay, whose page was loaded before he was. */
   "overlay:resident": toOverlays<{ here: boolean }>(),
+  /** Where the panel by the clock stands on this overlay, in its window's points. */
+  "overlay:panel": toOverlays<{ at: Area | null }>(),
   "overlay:resident-greet": toOverlays(),
   "overlay:resident-skin": toOverlays<{ skin: MoxelSkin }>(),
   "overlay:resident-look": toOverlays<{ look: MoxelLook }>(),

@@ -57,7 +57,10 @@ export interface TypedTurnView {
   getAskAsked(): string | null;
   /** The display that the picture was made of. */
   getAskDisplay(): number | null;
+  /** Hears how each answer goes. After "ended" the lane is free. */
+  onAnswer(heard: (moment: AnswerMoment) => void): void;
 }
+export type AnswerMoment = "first-word" | "failed" | "ended";
 
 /** Each is filled in by the domain that has it; an absent one is a feature that is off. */
 export interface TypedTurnParts {
@@ -163,6 +166,10 @@ const DRAWING_LANES = new Set(["point", "teach", "teach-draw", "guide"]);
 export function createAnswerLane(deps: Deps): { answerLane: AnswerLane; view: TypedTurnView } {
   const { send, state, turnLog, parts } = deps;
   const searchLog = createSearchLog();
+  const hearers: ((moment: AnswerMoment) => void)[] = [];
+  const tell = (moment: AnswerMoment): void => {
+    for (const heard of hearers) quietly(() => heard(moment));
+  };
   let drawnOn = noPicture();
 
   const answerLane: AnswerLane = async (feature, userText, options = {}) => {
@@ -183,7 +190,10 @@ export function createAnswerLane(deps: Deps): { answerLane: AnswerLane; view: Ty
       deps.poke();
       state.cueRun?.abort(); // the user has the floor
       const line = turnLog.begin({ via: "typed" });
-      const firstWord = (): void => turnLog.time("chat", line);
+      const firstWord = (): void => {
+        turnLog.time("chat", line);
+        tell("first-word");
+      };
       const outcome = await answer({ feature, words, options, signal: run.signal, firstWord });
       conclude(outcome);
       turnLog.end(outcome.kind === "done" || outcome.kind === "taken" ? "done" : "stopped", line);
@@ -193,6 +203,7 @@ export function createAnswerLane(deps: Deps): { answerLane: AnswerLane; view: Ty
       state.busy = false;
       state.activeRun = null;
       quietly(() => parts.answerEnded?.());
+      tell("ended");
     }
   };
 
@@ -371,6 +382,7 @@ export function createAnswerLane(deps: Deps): { answerLane: AnswerLane; view: Ty
       return quietly(() => parts._showTypedAnswer?.(text));
     }
     const { error } = outcome;
+    tell("failed");
     try {
       if (parts._tellTypedFailure) return void parts._tellTypedFailure(error);
     } catch {
@@ -387,6 +399,7 @@ export function createAnswerLane(deps: Deps): { answerLane: AnswerLane; view: Ty
       getAskPage: () => drawnOn.page,
       getAskAsked: () => drawnOn.mark,
       getAskDisplay: () => drawnOn.display,
+      onAnswer: (heard) => void hearers.push(heard),
     },
   };
 }

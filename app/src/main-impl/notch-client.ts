@@ -4,8 +4,15 @@
  * SCOPE    notchHelper, for wirings that are built beside each other; later it is `services.notchHelper`
  */
 import { createNotchHelper, type NotchHelper } from "#main/notch/notch-helper/index.ts";
+import { registerPanelIpc } from "#main/panel/ipc/panel.ts";
+import { createPanelWindow } from "#main/panel/panel-window.ts";
+import { openPanel } from "#main/panel/transport.ts";
 import { platform } from "#main/platform/index.ts";
+import type { NotchStart } from "#main/platform/types.ts";
+import type { Bounds, ShellWindow } from "#main/shell/contract.ts";
 import type { Root } from "./root.ts";
+import type {} from "./wire-overlay.ts";
+import { fromWindow } from "./sender-checks.ts";
 
 declare module "./state.ts" {
   interface Services {
@@ -13,9 +20,38 @@ declare module "./state.ts" {
   }
 }
 
-export function notchHelper({ services, clock }: Root): NotchHelper {
-  return (services.notchHelper ??= createNotchHelper({
-    clock,
-    start: () => platform().overlay.spawnNotch(),
-  }));
+export function notchHelper(root: Root): NotchHelper {
+  const { services, clock } = root;
+  return (services.notchHelper ??= createNotchHelper({ clock, start: surfaceOf(root) }));
+}
+
+/** A process on a Mac; on Windows a window of our own that speaks like one. */
+function surfaceOf({ shell, clock, channels, services }: Root): () => NotchStart | null {
+  let panel: { window: ShellWindow; onPage: (message: unknown) => void } | null = null;
+  registerPanelIpc({
+    channels,
+    isPanelFrame: fromWindow(() => panel?.window),
+    onEvent: (message) => panel?.onPage(message),
+  });
+  /** He makes room for it. */
+  function stands(at: Bounds | null): void {
+    const overlay = services.overlays?.primaryOverlay();
+    if (!overlay) return;
+    const { x, y } = overlay.getBounds();
+    const area = at && { x: at.x - x, y: at.y - y, w: at.width, h: at.height };
+    services.overlays?.informOverlay(overlay, "overlay:panel", { at: area });
+  }
+  return () => {
+    const { overlay, sound } = platform();
+    if (overlay.notchSurface() !== "panel") return overlay.spawnNotch();
+    return openPanel({
+      clock,
+      onMicUsers: (heard) => sound.onMicUsers(heard),
+      createHost(events) {
+        const host = createPanelWindow(events, { shell, clock, overlay, stands });
+        panel = { window: host.window, onPage: events.onPage };
+        return host;
+      },
+    });
+  };
 }

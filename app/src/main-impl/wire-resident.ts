@@ -39,6 +39,13 @@ export function onLoad({ services, clock }: Root): void {
 }
 
 export function onReady({ services, state, clock, shell }: Root): void {
+  Object.assign(services.typedParts ?? {}, {
+    heard: (src: "typed", words: string) => services.residentFeed?.heard(src, words),
+  });
+  services.typedTurn?.onAnswer((moment) => {
+    const phase = { "first-word": "composing", failed: "error", ended: "done" } as const;
+    services.residentFeed?.turn(phase[moment], { src: "typed" });
+  });
   const rest = createRestSignal({ clock, windows: () => state.overlays.values() });
   services.overlays?.onBuilt((win) => rest.track(win));
   services.overlays?.onPass(() => rest.refresh());

@@ -33,11 +33,13 @@ export interface PanelWindowDeps {
   shell: Pick<Shell, "BrowserWindow" | "screen">;
   clock: Pick<Clock, "after" | "every">;
   overlay: Pick<OverlayArea, "panelBackdrop" | "bringFront" | "reduceMotion">;
+  /** Hears where the card stands, or will once it has risen; null once it goes. */
+  stands: (at: Rect | null) => void;
 }
 
 export function createPanelWindow(
   { onPage, onGone }: PanelHostEvents,
-  { shell, clock, overlay }: PanelWindowDeps,
+  { shell, clock, overlay, stands }: PanelWindowDeps,
 ): PanelHost & { readonly window: ShellWindow } {
   const { screen } = shell;
   const backdrop: PanelBackdrop = overlay.panelBackdrop() ?? "solid";
@@ -65,7 +67,7 @@ export function createPanelWindow(
 
   // ---- its place -------------------------------------------------------------------------------------------------------
 
-  function frameOf(shown: PanelView): { window: Rect; edge: Edge } | null {
+  function frameOf(shown: PanelView): ReturnType<typeof frameFor> {
     if (shown === "closed") return null;
     const display = attempt(() => screen.getPrimaryDisplay());
     if (!display) return null;
@@ -74,9 +76,12 @@ export function createPanelWindow(
   }
 
   function place(): void {
-    if (isClosed || isRising) return;
+    if (isClosed) return;
     const frame = frameOf(view);
+    attempt(() => stands(frame?.card ?? null));
     if (!frame) return;
+    lastEdge = frame.edge;
+    if (isRising) return;
     attempt(() => win.setBounds(frame.window));
     cutOutline(frame.window);
   }
@@ -232,20 +237,20 @@ export function createPanelWindow(
         attempt(() => win.webContents.send("panel:state", state));
       };
       if (view === "closed") {
+        place();
         push();
         if (before !== "closed") leave();
         return;
       }
 
       cancelHide();
-      lastEdge = frame?.edge ?? lastEdge;
-      const way = before === "closed" ? wayBehind(frame?.window, lastEdge) : null;
+      const way = before === "closed" ? wayBehind(frame?.window, frame?.edge ?? lastEdge) : null;
       if (way && frame) rise(way, frame);
       else if (!isRising) {
         stopMoving();
         if (isUnder) comeBackOnTop();
-        place();
       }
+      place();
       show({ focus: posture.focus, isMoving: way !== null });
       if (!front && !asksForFront && hasFocus()) isOpening = false;
       push();

@@ -9,11 +9,10 @@ import type { PanelEvent, PanelState } from "#bridge/types/panel.ts";
 import { make, makeSvg } from "#page/lib/make.ts";
 import { build } from "#page/lib/moxel/say-card/index.ts";
 import { createNotice } from "./notice.ts";
-import { CLOSED, type PanelView, panelView, WORDS } from "./view.ts";
+import { CLOSED, MIC_SENTINEL, type PanelView, panelView, WORDS } from "./view.ts";
 
 /** As long as the window waits before it hides. */
 const CLOSE_MS = 200;
-const MIC_TOGGLE = "__mic_toggle__";
 
 export interface PanelBridge {
   send(event: PanelEvent): void;
@@ -127,7 +126,7 @@ export function createPanelPage(doc: Document, bridge: PanelBridge): void {
   });
   field.addEventListener("input", () => send({ event: "draftChanged", text: field.value }));
   const speak = at("speak", HTMLButtonElement);
-  speak.addEventListener("click", () => send({ event: "composeSubmit", text: MIC_TOGGLE }));
+  speak.addEventListener("click", () => send({ event: "composeSubmit", text: MIC_SENTINEL }));
   const settings = at("settings", HTMLButtonElement);
   settings.addEventListener("click", () => send({ event: "quickAction", id: "settings" }));
   doc

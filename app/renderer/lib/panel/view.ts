@@ -31,6 +31,9 @@ export const WORDS = Object.freeze({
   dismiss: "Dismiss",
 });
 
+/** Sent as a question's text, it is the Speak button. */
+export const MIC_SENTINEL = "__mic_toggle__";
+
 export interface PanelView {
   view: View;
   /** The typing box takes the keyboard. */

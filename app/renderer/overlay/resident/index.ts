@@ -14,19 +14,25 @@ import {
   MOXEL_GLYPH_VB,
   MOXEL_RESIDENT_BASE,
   MOXEL_RESIDENT_SIZES,
+  MOXEL_RIG,
   moxelResolveSkin,
 } from "#page/lib/moxel/character/index.ts";
 import { api } from "../bridge.ts";
 import { workArea } from "../coordinates.ts";
-import { page } from "../page-state.ts";
+import { page, reducedMotion } from "../page-state.ts";
 import { sayRelayout } from "../say/index.ts";
 import { reportPainted } from "./painted.ts";
 
 /** From the window's edges at home, in points. */
 const HOME = { right: 24, bottom: 26 };
 
+/** As his arms move: `--settle`, `--spring`. */
+const HOP = { duration: 300, easing: "cubic-bezier(0.3, 1.25, 0.5, 1)" };
+
 let box: HTMLElement | null = null;
 let size: number = MOXEL_RESIDENT_SIZES.medium;
+/** The open panel by the clock: he stands on it, never on its buttons. */
+let panel: Box | null = null;
 
 export function startResident(): void {
   const query = new URLSearchParams(location.search);
@@ -36,6 +42,10 @@ export function startResident(): void {
   ov?.on("overlay:resident", ({ here }) => (here ? moveIn() : moveOut()));
   ov?.on("overlay:resident-skin", ({ skin }) => residentApplySkin(skin));
   ov?.on("overlay:resident-size", (told) => residentApplySize(told.size));
+  ov?.on("overlay:panel", ({ at }) => {
+    panel = at;
+    hopHome();
+  });
   window.addEventListener("resize", goHome);
   if (query.get("resident") === "1") moveIn();
   else reportPainted();
@@ -90,10 +100,25 @@ function goHome(): void {
   const { w, h } = sides();
   box.style.width = `${w}px`;
   box.style.height = `${h}px`;
-  box.style.left = `${Math.round(Math.max(0, window.innerWidth - HOME.right - w))}px`;
-  box.style.top = `${Math.round(Math.max(0, workArea().bottom - HOME.bottom - h))}px`;
+  const left = Math.max(0, window.innerWidth - HOME.right - w);
+  const isOverPanel = panel !== null && left < panel.x + panel.w && left + w > panel.x;
+  const onPanel =
+    isOverPanel && panel ? panel.y - (MOXEL_RIG.feet.y / MOXEL_GLYPH_VB.h) * h : Infinity;
+  const top = Math.max(0, Math.min(workArea().bottom - HOME.bottom - h, onPanel));
+  box.style.left = `${Math.round(left)}px`;
+  box.style.top = `${Math.round(top)}px`;
   box.style.setProperty("--mw-k", String(size / MOXEL_RESIDENT_BASE));
   moved();
+}
+
+/** Onto the panel as it comes, and back down as it goes. */
+function hopHome(): void {
+  const before = box?.offsetTop ?? 0;
+  goHome();
+  const way = before - (box?.offsetTop ?? 0);
+  if (!box || way === 0 || reducedMotion()) return;
+  const hop = box.animate({ translate: [`0 ${way}px`, "0 0"] }, HOP);
+  hop.finished.then(moved, () => undefined);
 }
 
 function moved(): void {

@@ -25,6 +25,8 @@ export interface NotchHelper extends Omit<CardDesk, "surfaceGone"> {
   stop(): void;
 
   setActivity(phase: NotchPhase): boolean;
+  /** The last phase that was asked for. */
+  activity(): NotchPhase;
   /** While a meeting is recorded the surface never rests. */
   setRecording(on: boolean): boolean;
   recording(): boolean;
@@ -112,6 +114,7 @@ export function createNotchHelper(deps: {
       lastPhase = phase;
       return tellPhase();
     },
+    activity: () => lastPhase,
     setRecording(on) {
       isRecording = on;
       return tellPhase();

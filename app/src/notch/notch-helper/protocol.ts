@@ -24,6 +24,7 @@ export const STEP_STATUSES = [
   "vetoed",
 ] as const satisfies readonly TapeStep["status"][];
 
+export { MIC_SENTINEL } from "#page/lib/panel/view.ts";
 export type { NotchPhase, Pill, TapeStep } from "#bridge/types/panel.ts";
 
 export type NotchCommand =
@@ -39,8 +40,6 @@ export type NotchCommand =
 
 /** A surface drops a longer line, as it drops one that does not parse. */
 export const LINE_MAX = 256 * 1024;
-/** The text of `composeSubmit` when the Speak button was pressed. */
-export const MIC_SENTINEL = "__mic_toggle__";
 
 export type NotchEvent =
   | CardEvent

@@ -70,7 +70,7 @@ export function frameFor(
   display: DisplayArea,
   card: Size,
   backdrop: "acrylic" | "solid",
-): { window: Rect; edge: Edge } | null {
+): { window: Rect; card: Rect; edge: Edge } | null {
   const seen = taskbarEdge(display.bounds, display.workArea);
   const edge = seen === "none" ? "bottom" : seen;
   const isUpright = edge === "left" || edge === "right";
@@ -80,7 +80,8 @@ export function frameFor(
   const outer = panelRect(display, size, { edge, flush: true });
   if (!outer) return null;
   const { edge: _, ...window } = outer;
-  return { window: backdrop === "acrylic" ? inside(window, edge, GAP) : window, edge };
+  const shown = inside(window, edge, GAP);
+  return { window: backdrop === "acrylic" ? shown : window, card: shown, edge };
 }
 
 /** The same card just behind the taskbar, from where it rises. */

@@ -1,0 +1,112 @@
+import { userEvent } from "vitest/browser";
+import { afterAll, beforeAll, beforeEach, expect, test } from "vitest";
+import "#page/look/tokens.css";
+import "#page/look/say.css";
+import "./panel.css";
+import type { PanelEvent, PanelState } from "#bridge/types/panel.ts";
+import html from "../../panel.html?raw";
+import { createPanelPage } from "./panel.ts";
+
+const sent: PanelEvent[] = [];
+let push = (_state: PanelState) => {};
+const CLOSED: PanelState = {
+  v: 1,
+  view: "closed",
+  focus: false,
+  edge: "bottom",
+  backdrop: "solid",
+  phase: "idle",
+  steps: [],
+  pills: [],
+  draft: { seq: 0, text: "" },
+  skin: "turquoise",
+  card: null,
+};
+const show = (state: Partial<PanelState>) => push({ ...CLOSED, ...state });
+const BOX = { view: "compose", focus: true, phase: "expanded" } as const;
+const heard = (event: PanelEvent["event"]) => sent.filter((one) => one.event === event);
+const field = () => document.querySelector<HTMLInputElement>("#field") ?? expect.fail("no field");
+const seen = () =>
+  document.querySelector<HTMLElement>(".panel")?.innerText.replaceAll(/\s+/g, " ").trim();
+const view = () => document.documentElement.dataset["view"];
+
+beforeAll(() => {
+  document.body.innerHTML = /<body>([^]*)<script/.exec(html)?.[1] ?? "";
+  createPanelPage(document, {
+    send: (event) => sent.push(event),
+    pathOf: () => "",
+    onState: (listener) => {
+      push = listener;
+    },
+  });
+});
+beforeEach(async () => {
+  show(CLOSED);
+  await expect.poll(view).not.toBe("compose");
+  sent.length = 0;
+});
+afterAll(() => {
+  for (const name of Object.keys(document.documentElement.dataset))
+    delete document.documentElement.dataset[name];
+});
+
+test("a question is typed and sent as soon as the box is there", async () => {
+  show({ phase: "listening", view: "status" });
+  expect(seen()).toBe("Listening");
+  show(BOX);
+  show({ ...BOX, pills: [{ id: "ctx-reply", label: "Draft a reply", symbol: "" }] });
+  expect(heard("caret")).toHaveLength(1);
+  expect(seen()).toBe("Hold Ctrl+Win to talk How can I help right now? Draft a reply");
+  await userEvent.keyboard("Why?{Enter}{Enter}");
+  expect(heard("draftChanged").at(-1)).toEqual({ event: "draftChanged", text: "Why?" });
+  expect(heard("composeSubmit")).toEqual([{ event: "composeSubmit", text: "Why?" }]);
+  await userEvent.click(document.querySelector("#pills button") ?? document.body);
+  await userEvent.click(document.querySelector("#speak") ?? document.body);
+  await userEvent.keyboard("{Escape}");
+  expect(sent.filter(({ event }) => event !== "size").slice(-3)).toEqual([
+    { event: "quickAction", id: "ctx-reply" },
+    { event: "composeSubmit", text: "__mic_toggle__" },
+    { event: "dismiss" },
+  ]);
+});
+
+test("a new draft takes the place of what was typed, an old one never", async () => {
+  show(BOX);
+  await userEvent.keyboard("my own words");
+  show({ ...BOX, draft: { seq: 0, text: "old" } });
+  expect(field().value).toBe("my own words");
+  show({ ...BOX, draft: { seq: 1, text: "Summarise this: " } });
+  await userEvent.keyboard("page 2");
+  expect(field().value).toBe("Summarise this: page 2");
+});
+
+test("what it showed last stays on it while it sinks", async () => {
+  show({ view: "status", phase: "speaking", edge: "left" });
+  show(CLOSED);
+  expect([seen(), view(), document.documentElement.dataset["edge"]]).toEqual([
+    "Speaking",
+    "status",
+    "left",
+  ]);
+  show({ view: "status", phase: "thinking" }); // and comes back if he has more to say
+  await new Promise((done) => setTimeout(done, 250));
+  expect([seen(), view()]).toEqual(["Thinking", "status"]);
+  show(CLOSED);
+  await expect.poll(view).toBe("closed");
+});
+
+test("a notice asks for the room its words need, and more while it can be closed", async () => {
+  const notice = (text: string) =>
+    show({ view: "card", card: { text, actions: [], kind: "info", timeoutMs: 0 } });
+  const widths = () =>
+    sent.flatMap((one) => (one.event === "size" && one.width ? [one.width] : []));
+  notice("Saved to your notes, and sent to everybody who was there.");
+  notice("Saved.");
+  const [long = 0, short = 0] = widths();
+  expect(short).toBeLessThan(long / 2);
+  await userEvent.hover(document.querySelector("#notice") ?? document.body);
+  await expect.poll(() => widths().at(-1)).toBeGreaterThan(short);
+  await userEvent.click(document.querySelector("#notice button") ?? document.body);
+  expect(heard("cardDismiss")).toHaveLength(1);
+  await userEvent.unhover(document.querySelector("#notice") ?? document.body);
+});

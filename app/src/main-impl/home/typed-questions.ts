@@ -1,0 +1,32 @@
+/**
+ * NAME     typed-questions: what was typed while an answer is still being written
+ * PURPOSE  each question gets its turn, and none is lost
+ * SCOPE    createTypedQuestions, for the home surface
+ */
+const QUEUE_MAX = 3;
+
+export interface TypedQuestions {
+  take(words: string): void;
+  /** The lane is free. */
+  next(): void;
+}
+
+export function createTypedQuestions(deps: {
+  isBusy: () => boolean;
+  ask: (words: string) => unknown;
+  /** There is no room for it: it stays in the typing box. */
+  keep: (words: string) => void;
+}): TypedQuestions {
+  const waiting: string[] = [];
+  return {
+    take(words) {
+      if (!deps.isBusy()) deps.ask(words);
+      else if (waiting.length < QUEUE_MAX) waiting.push(words);
+      else deps.keep(words);
+    },
+    next() {
+      const words = deps.isBusy() ? undefined : waiting.shift();
+      if (words !== undefined) deps.ask(words);
+    },
+  };
+}

@@ -1,0 +1,196 @@
+/**
+ * NAME     wire-home: the small surface where he is always at home
+ * PURPOSE  a tap opens a box to ask him in; what he does meanwhile is in sight
+ * SCOPE    services.enterHome, leaveHome and homeGaveUp for the main window, services.home for who opens the box or has to
+ *          tell a new surface something
+ */
+import { DRAFT_FOR_PILL, pillsForContext } from "#main/notch/context-pills.ts";
+import { MIC_SENTINEL, type NotchEvent } from "#main/notch/notch-helper/protocol.ts";
+import { typedAnswerCard } from "#main/moxel/gates/typed-answer.ts";
+import { type AppTray, createAppTray } from "#main/panel/tray.ts";
+import { platform } from "#main/platform/index.ts";
+import { attempt } from "#main/shared/attempt.ts";
+import { cutText } from "#main/shared/cut-text.ts";
+import { extractBeats } from "#page/lib/moxel/beats/index.ts";
+import type { TypedTurnParts } from "./answer-lane.ts";
+import { createHomeHost } from "./home/host.ts";
+import { createTypedQuestions } from "./home/typed-questions.ts";
+import { notchHelper } from "./notch-client.ts";
+import { _errorPayload } from "./refusal-payload.ts";
+import type { Root } from "./root.ts";
+import type {} from "./wire-answers.ts";
+import type {} from "./wire-overlay.ts";
+import type {} from "./wire-screen.ts";
+import type {} from "./wire-settings.ts";
+
+export interface Home {
+  /** Opens the typing box. `byChord`: over the app that heard the keys. */
+  openTyping(how?: { byChord?: boolean }): void;
+  /** Hears of each new surface, which has forgotten what the last one was told. */
+  onStarted(heard: () => void): void;
+}
+
+declare module "./state.ts" {
+  interface Services {
+    home: Home;
+    /** Settings comes up in the place of the notch or panel, which rests meanwhile. */
+    leaveHome: () => void;
+    /** The notch or panel failed once too often to be started again: Settings is home. */
+    homeGaveUp: () => boolean;
+
+    // What neighbours bring, absent until they have started.
+    /** Takes typed words to where they belong; without it they are a question for him. */
+    askTyped: (words: string) => unknown;
+    /** Ends a listening of the app's own; true when there was one to end. */
+    stopOwnListening: () => boolean;
+    /** The Speak button. */
+    speakTapped: () => unknown;
+    /** Lets the user pick a file for the next question. */
+    attachFile: () => unknown;
+    /** A file that was dropped on the surface. */
+    takeFile: (path: string) => unknown;
+    /** The other apps on the microphone changed: a JSON list. */
+    heardMicUse: (text: string) => unknown;
+  }
+}
+
+const DRAFT_MAX = 500;
+
+export function onLoad(root: Root): void {
+  const { services, state, clock } = root;
+  const notch = notchHelper(root);
+  const started: (() => void)[] = [];
+  /** Typed and not sent yet. */
+  let draft = "";
+
+  const fill = (words: string) => {
+    draft = cutText(words, DRAFT_MAX);
+    notch.draft(draft);
+  };
+  const questions = createTypedQuestions({
+    isBusy: () => state.busy,
+    ask: (words) => (services.askTyped ?? ((text) => services.answerLane?.("moxel", text)))(words),
+    keep: fill,
+  });
+  const host = createHomeHost({
+    notch,
+    clock,
+    quitting: root.quitting,
+    started() {
+      notch.setSkin(services.settings?.getSettings().moxelSkin);
+      if (draft) notch.draft(draft);
+      notch.setActivity(notch.activity());
+      for (const heard of started) attempt(heard);
+    },
+    lost: () => showSettings(root),
+    heard,
+  });
+
+  function openTyping({ byChord = false } = {}): void {
+    void offerPills();
+    if (byChord) notch.chordTap();
+    notch.setActivity("expanded");
+  }
+
+  /** What suits the app in front; it is read while the pointer arrives. */
+  async function offerPills(): Promise<void> {
+    notch.contextPills([]);
+    const front = await services.frontReads?.read();
+    const isOpen = notch.activity() === "expanded";
+    const pills = front && isOpen ? pillsForContext({ bundle: front.app, url: front.url }) : [];
+    if (pills.length > 0) notch.contextPills(pills);
+  }
+
+  function heard(event: NotchEvent): void {
+    switch (event.event) {
+      case "click":
+        if (!services.stopOwnListening?.()) openTyping();
+        return;
+      case "hoverEnter":
+        services.frontReads?.prewarm();
+        return;
+      case "draftChanged":
+        draft = event.text;
+        return;
+      case "composeSubmit":
+        if (event.text === MIC_SENTINEL) return void services.speakTapped?.();
+        draft = "";
+        notch.setActivity("thinking");
+        questions.take(event.text);
+        return;
+      case "quickAction":
+        act(event.id);
+        return;
+      case "fileDrop":
+        services.takeFile?.(event.text);
+        return;
+      case "micUse":
+        services.heardMicUse?.(event.text);
+        return;
+      default:
+        return;
+    }
+  }
+
+  function act(id: string): void {
+    const words = DRAFT_FOR_PILL.get(id);
+    if (words) fill(words);
+    else if (id === "settings") showSettings(root);
+    else if (id === "attach") services.attachFile?.();
+  }
+
+  services.typedTurn?.onAnswer((moment) => {
+    if (moment !== "ended") return;
+    questions.next();
+    // a voice that reads the answer rests the surface itself
+    if (!state.busy && notch.activity() === "thinking") notch.setActivity("idle");
+  });
+  services.home = { openTyping, onStarted: (hear) => void started.push(hear) };
+  services.enterHome = async () => (state.notchMode = await host.enter());
+  services.leaveHome = () => {
+    state.notchMode = false;
+    host.leave();
+  };
+  services.homeGaveUp = host.gaveUp;
+  root.onQuit("helpers", () => notch.stop());
+}
+
+export function onReady(root: Root): void {
+  const { services, state } = root;
+  const notch = notchHelper(root);
+  Object.assign(services.typedParts ?? {}, {
+    setActivity: (phase: "thinking") => notch.setActivity(phase),
+    _showTypedAnswer(answer: string) {
+      const card = state.notchMode ? typedAnswerCard(extractBeats(answer).rest) : null;
+      if (card) services.cards?.card({ ...card, once: true });
+    },
+    _tellTypedFailure(error: unknown) {
+      const payload = _errorPayload(error);
+      root.send("answer:error", payload);
+      if (!state.notchMode) return;
+      services.cards?.card({ icon: "xmark.octagon", kind: "error", text: payload.message });
+    },
+  } satisfies Partial<TypedTurnParts>);
+  services.liveSettings?.onSaved(({ keys, after }) => {
+    if (keys.includes("moxelSkin")) notch.setSkin(after.moxelSkin);
+  });
+  if (platform().overlay.notchSurface() === "panel") keepTray(root);
+}
+
+function showSettings({ state }: Root): void {
+  state.win?.show();
+}
+
+/** The app has no button in the taskbar at rest; this is the way back to it. */
+function keepTray(root: Root): void {
+  const notch = notchHelper(root);
+  const tray: AppTray = createAppTray(
+    {
+      open: () => notch.trayTap("open"),
+      settings: () => notch.trayTap("settings") || showSettings(root),
+      quit: () => root.shell.app.quit(),
+    },
+    root.shell,
+  );
+  root.onQuit("tray", () => tray.destroy());
+}

@@ -1,0 +1,68 @@
+/**
+ * NAME     typed-answer: an answer as a card beside him
+ * PURPOSE  while the main window is away, an answer can be read as well as heard
+ * SCOPE    typedAnswerCard, plainAnswer; pure
+ */
+export const TYPED_ANSWER = {
+  /** Characters, as people count them. */
+  max: 600,
+  minMs: 12_000,
+  maxMs: 60_000,
+  baseMs: 6_000,
+  /** About 170 words a minute. */
+  perCharMs: 70,
+} as const;
+/** A shortened text ends between two words, unless that would cost so much of it. */
+const LEAST_KEPT = 0.6;
+
+/** Null for an answer without words. */
+export function typedAnswerCard(
+  answer: string,
+): { icon: string; kind: "info"; text: string; timeoutMs: number } | null {
+  const text = shortened(plainAnswer(answer));
+  if (!text) return null;
+  const { baseMs, perCharMs, minMs, maxMs } = TYPED_ANSWER;
+  const readingMs = baseMs + perCharMs * [...text].length;
+  const timeoutMs = Math.min(maxMs, Math.max(minMs, readingMs));
+  return { icon: "info.circle", kind: "info", text, timeoutMs };
+}
+
+function shortened(text: string): string {
+  const letters = [...text];
+  const { max } = TYPED_ANSWER;
+  if (letters.length <= max) return text;
+  const most = letters.slice(0, max - 1).join("");
+  const lastSpace = most.lastIndexOf(" ");
+  const whole = lastSpace >= max * LEAST_KEPT ? most.slice(0, lastSpace) : most;
+  return `${whole.replace(/[\s,;:.\-–—]+$/, "")}…`;
+}
+
+/** In this order: a fence's language must not read as a word, nor a list's mark as a dash. */
+const MARKS: readonly [pattern: RegExp, becomes: string][] = [
+  [/^[ \t]*(?:```|~~~).*$/gm, " "],
+  [/\[(?:POINT|SHAPE|TARGET|STEP|NARRATE|LANG|TASK)\b[^\]]*\]/gi, " "],
+  [/!?\[([^\]]*)\]\([^)]*\)/g, "$1"],
+  [/`([^`]*)`/g, "$1"],
+  [/<[^>]*>/g, " "],
+  [/^[ \t]*#{1,6}[ \t]+/gm, ""],
+  [/^[ \t]*>[ \t]?/gm, ""],
+  [/^[ \t]*(?:[-*+]|\d+[.)])[ \t]+/gm, ""],
+  [/^[ \t]*\|?[ \t]*:?-{3,}:?[ \t]*(?:\|[ \t]*:?-{3,}:?[ \t]*)*\|?[ \t]*$/gm, " "],
+  [/\|/g, " "],
+  [/^[ \t]*(?:-{3,}|\*{3,}|_{3,})[ \t]*$/gm, " "],
+  [/(\*\*|__|~~)(.+?)\1/g, "$2"],
+  [/(?<![a-z0-9])([*_])(?!\s)([^*_\n]+?)(?<!\s)\1(?![a-z0-9])/gi, "$2"],
+  [/[\0-\x08\x0b-\x1f\x7f-\x9f\u200b-\u200f\u202a-\u202e\u2060-\u2069\ufeff]/g, ""],
+];
+
+/** Without markdown, markup and the drawing script's tags; its lines run on as sentences. */
+export function plainAnswer(answer: string): string {
+  const words = MARKS.reduce((text, [pattern, becomes]) => text.replace(pattern, becomes), answer);
+  const lines = words.split("\n").map((line) => line.replace(/\s+/g, " ").trim());
+  return lines
+    .filter(Boolean)
+    .reduce(
+      (text, line) => (text ? `${text}${/[.!?:;,…]$/.test(text) ? " " : ". "}${line}` : line),
+      "",
+    );
+}

@@ -1,0 +1,68 @@
+/**
+ * NAME     tray: the app's icon beside the clock
+ * PURPOSE  the app can always be reached, though it has no button in the taskbar at rest
+ * SCOPE    createAppTray
+ */
+import { inApp } from "#main/shared/app-root.ts";
+import { attempt } from "#main/shared/attempt.ts";
+import type { Shell, ShellImage, ShellTray } from "#main/shell/contract.ts";
+
+export const APP_NAME = "Ottervale";
+export const TRAY_ICON = inApp("renderer", "lib", "panel", "tray-icon.ico");
+/** The same face at its smallest, for an installation that lost the file. */
+export const FALLBACK_ICON = [
+  "data:image/png;base64,",
+  "iVBORw0KGgoAAAANSUhEUgAAABAAAAAQCAYAAAAf8/9hAAACDElEQVR4nKRTz2sTURD+3u4qTW0KobaKiCb0sNSD1gitN7EX",
+  "saUeFIOggvbkv9C/QHrw0osXEbyIVHprERGsiIcelFDwV1FM68FDGzQxZrPZtzPje1ujCT14yMDuzOybb+abebMOuhQHXYrX",
+  "Mm6USj26X+aIeVIgWWLxjIbRYKuFYxGUSGS5qffNvsjlQotT9nWlXBpXQg/Moc8mqvVQm73j21SwST8Y6+rL7GgxYUAUTzLY",
+  "D79XULp7H5XXa4i2tjqpDg0iffoU9l8vwOlPjximF8znotu3MD94+NCRe6JU36e5eZSfPgfV67t65XqAcP0zmttlpMbziBrh",
+  "0V8T+Ydeb7TnGSscJCJU3xTxPwnffYTWMWKKcxbrKYUT8Z8e4x/VJOjJ48VEn798aZdPlSp0FIGZYLHJDDRzkqAlI77fUbXD",
+  "N9W1jszceGc2IrKuiXw2SVRvLyQI8GVzE8L8F9Puq4GMYaBh4y3WY9e51mw0lgVqKJU/juDVKiampzoYtPvOcNYw0KAo+mqx",
+  "brC49O3ArZk0U3zG9YdBtRroZw1ohB1JkMnAGRuFM30OBggC39m+OPMoWaRjbxf2IsisivBJis2RWRg2t8JmC+3tWPqU+K22",
+  "1NpA3R17XyhEqlUgu7LS47n128Q0ZZYkJ0wem0GR7TUBqtis4QYcWUqlmrMbZ2/+W+VupOu/8TcAAAD//zQciJEAAAAGSURB",
+  "VAMAl3dAM4ji4rUAAAAASUVORK5CYII=",
+].join("");
+
+export interface AppTray {
+  /** The icon was made, and is still there. */
+  alive(): boolean;
+  destroy(): void;
+}
+
+export function createAppTray(
+  on: { open: () => unknown; settings: () => unknown; quit: () => unknown },
+  { Tray, Menu, nativeImage }: Pick<Shell, "Tray" | "Menu" | "nativeImage">,
+  iconFile = TRAY_ICON,
+): AppTray {
+  let tray: ShellTray | null = null;
+  try {
+    tray = new Tray(icon(nativeImage, iconFile));
+    tray.setToolTip(APP_NAME);
+    tray.on("click", () => void attempt(on.open));
+    tray.setContextMenu(
+      Menu.buildFromTemplate([
+        { label: "Settings…", click: () => void attempt(on.settings) },
+        { type: "separator" },
+        { label: `Quit ${APP_NAME}`, click: () => void attempt(on.quit) },
+      ]),
+    );
+  } catch (error) {
+    console.warn("[tray] the tray icon failed:", error instanceof Error ? error.name : error);
+  }
+  return {
+    alive: () => tray !== null && attempt(() => tray?.isDestroyed()) === false,
+    destroy() {
+      const gone = tray;
+      tray = null;
+      attempt(() => gone?.destroy());
+    },
+  };
+}
+
+/** For an empty picture the system would show a sign of its own. */
+function icon(nativeImage: Shell["nativeImage"], file: string): ShellImage {
+  const picture = attempt(() => nativeImage.createFromPath(file));
+  if (picture && !picture.isEmpty()) return picture;
+  console.warn("[tray] the icon file could not be read; using the built-in one");
+  return nativeImage.createFromDataURL(FALLBACK_ICON);
+}

@@ -75,7 +75,7 @@ export function onLoad(root: Root): void {
   const host = createHomeHost({
     notch,
     clock,
-    quitting: root.quitting,
+    quitting: () => root.quitting(),
     started() {
       notch.setSkin(services.settings?.getSettings().moxelSkin);
       if (draft) notch.draft(draft);
@@ -127,7 +127,14 @@ export function onLoad(root: Root): void {
       case "micUse":
         services.heardMicUse?.(event.text);
         return;
-      default:
+      case "ready":
+      case "error":
+      case "caret":
+      case "hoverLeave":
+      case "cardAction":
+      case "cardDismiss":
+      case "cardLost":
+      case "cardPainted":
         return;
     }
   }

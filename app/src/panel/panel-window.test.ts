@@ -92,7 +92,7 @@ function panel({ backdrop = "solid" as PanelBackdrop, displays = [HOME] as objec
         },
         ...(front && { front }),
       }),
-    focus(on: boolean) {
+    focus: (on: boolean) => {
       is.focused = on;
       window.emit(on ? "focus" : "blur");
     },

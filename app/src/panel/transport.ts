@@ -30,15 +30,15 @@ const WHY_MAX = 40;
 /** The window that shows the panel. */
 export interface PanelHost {
   /** `front`: the user's own chord opens this view, over the app that heard the keys. */
-  apply(shown: { posture: Posture; view: PanelModel; front?: true }): void;
-  resize(size: { height: number; width?: number }): void;
-  close(): void;
+  apply: (shown: { posture: Posture; view: PanelModel; front?: true }) => void;
+  resize: (size: { height: number; width?: number }) => void;
+  close: () => void;
 }
 export interface PanelHostEvents {
   /** A message of its own page. */
-  onPage(message: unknown): void;
+  onPage: (message: unknown) => void;
   /** The window went unasked. */
-  onGone(why: string): void;
+  onGone: (why: string) => void;
 }
 
 export interface PanelDeps {

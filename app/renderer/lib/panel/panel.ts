@@ -15,10 +15,10 @@ import { CLOSED, MIC_SENTINEL, type PanelView, panelView, WORDS } from "./view.t
 const CLOSE_MS = 200;
 
 export interface PanelBridge {
-  send(event: PanelEvent): void;
+  send: (event: PanelEvent) => void;
   /** Empty for a file that lies nowhere on disk. */
-  pathOf(file: File): string;
-  onState(listener: (state: PanelState) => void): void;
+  pathOf: (file: File) => string;
+  onState: (listener: (state: PanelState) => void) => void;
 }
 
 export function createPanelPage(doc: Document, bridge: PanelBridge): void {
@@ -90,7 +90,7 @@ export function createPanelPage(doc: Document, bridge: PanelBridge): void {
     root.dataset["view"] = model.view;
     if (!wasClosed) return;
     card.classList.remove("is-rising");
-    void card.offsetHeight; // else the last rise would not begin anew
+    card.getBoundingClientRect(); // else the last rise would not begin anew
     card.classList.add("is-rising");
   }
 

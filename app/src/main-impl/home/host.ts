@@ -17,12 +17,12 @@ const READY_MS = 8_000;
 
 export interface HomeHost {
   /** True once the surface is there. */
-  enter(): Promise<boolean>;
+  enter: () => Promise<boolean>;
   /** Another surface takes its place for now. */
-  leave(): void;
+  leave: () => void;
   /** It is to be there. */
-  isHome(): boolean;
-  gaveUp(): boolean;
+  isHome: () => boolean;
+  gaveUp: () => boolean;
 }
 
 interface Deps {

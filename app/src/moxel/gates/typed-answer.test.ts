@@ -21,7 +21,7 @@ test.each([
   { said: "or where they must", answer: "a".repeat(700), length: 600, timeoutMs: 48_000 },
 ])("$said", ({ answer, length, timeoutMs }) => {
   const card = typedAnswerCard(answer);
-  expect([[...(card?.text ?? "")].length, card?.timeoutMs]).toEqual([length, timeoutMs]);
+  expect([Array.from(card?.text ?? "").length, card?.timeoutMs]).toEqual([length, timeoutMs]);
 });
 
 test("an answer that only draws has no card", () => {

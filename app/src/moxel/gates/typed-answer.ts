@@ -22,13 +22,13 @@ export function typedAnswerCard(
   const text = shortened(plainAnswer(answer));
   if (!text) return null;
   const { baseMs, perCharMs, minMs, maxMs } = TYPED_ANSWER;
-  const readingMs = baseMs + perCharMs * [...text].length;
+  const readingMs = baseMs + perCharMs * Array.from(text).length;
   const timeoutMs = Math.min(maxMs, Math.max(minMs, readingMs));
   return { icon: "info.circle", kind: "info", text, timeoutMs };
 }
 
 function shortened(text: string): string {
-  const letters = [...text];
+  const letters = Array.from(text);
   const { max } = TYPED_ANSWER;
   if (letters.length <= max) return text;
   const most = letters.slice(0, max - 1).join("");
@@ -52,7 +52,7 @@ const MARKS: readonly [pattern: RegExp, becomes: string][] = [
   [/^[ \t]*(?:-{3,}|\*{3,}|_{3,})[ \t]*$/gm, " "],
   [/(\*\*|__|~~)(.+?)\1/g, "$2"],
   [/(?<![a-z0-9])([*_])(?!\s)([^*_\n]+?)(?<!\s)\1(?![a-z0-9])/gi, "$2"],
-  [/[\0-\x08\x0b-\x1f\x7f-\x9f\u200b-\u200f\u202a-\u202e\u2060-\u2069\ufeff]/g, ""],
+  [/(?![\t\n])\p{Cc}|[\u200b-\u200f\u202a-\u202e\u2060-\u2069\ufeff]/gu, ""],
 ];
 
 /** Without markdown, markup and the drawing script's tags; its lines run on as sentences. */

@@ -24,8 +24,9 @@ interface Easel {
   size: string;
 }
 
-export function createPainter(desktop: Desktop): Painter {
-  let browser: Promise<Browser> | null = null;
+/** With a `shared` browser, which stays open; else with one of its own. */
+export function createPainter(desktop: Desktop, shared?: Browser): Painter {
+  let browser: Promise<Browser> | null = shared ? Promise.resolve(shared) : null;
   const easels = new Map<number, Promise<Easel>>();
   let last: Promise<unknown> = Promise.resolve();
 
@@ -84,7 +85,7 @@ export function createPainter(desktop: Desktop): Painter {
       easels.clear();
       const open = browser;
       browser = null;
-      await (await open)?.quit();
+      if (!shared) await (await open)?.quit();
     },
   };
 }

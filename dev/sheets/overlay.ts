@@ -10,6 +10,7 @@ import { setTimeout as pause } from "node:timers/promises";
 import type { PageMap } from "#bridge/types/overlay.ts";
 import type { SayMessage } from "#bridge/types/say.ts";
 import type { MoxelSkin } from "#bridge/types/settings.ts";
+import { roleOf } from "#dev/helpers/ax-tree.ts";
 import { openDesktop, type OpenDesktop } from "#dev/desktop/port.ts";
 import type { Rect } from "#dev/desktop/scene.ts";
 import type { SceneName } from "#dev/desktop/scenes.ts";
@@ -180,8 +181,11 @@ async function take(file: string, sheet: Sheet): Promise<void> {
       const { beats } = extractBeats(["```moxel", ...script, "```"].join("\n"));
       const grounded = beats.map((beat) => {
         if (beat.kind !== "target") return beat;
-        const { x, y, width: w, height: h } = placeOf(beat.label);
-        return { ...beat, grounded: true as const, bounds: { x, y, w, h } };
+        const found = desk.desktop.find(beat.label);
+        if (!found) throw new Error(`Nothing on the desktop is named "${beat.label}".`);
+        const { x, y, width: w, height: h } = found.at;
+        const { role } = roleOf(found);
+        return { ...beat, grounded: true as const, role, bounds: { x, y, w, h } };
       });
       scenes._showOverlayScene(
         { beats: grounded, ...(sheet.lane ? { lane: sheet.lane } : {}) },

@@ -5,6 +5,8 @@
  */
 import type { Box } from "#bridge/types/overlay.ts";
 
+export { boxOf, grown, meet, overlap, union } from "#page/lib/moxel/boxes.ts";
+
 export interface Size {
   w: number;
   h: number;
@@ -18,30 +20,6 @@ export function inkScale(viewBox: Size | undefined): number {
 
 export function toPoints({ x, y, w, h }: Box, k: number): Box {
   return { x: x / k, y: y / k, w: w / k, h: h / k };
-}
-
-export function grown({ x, y, w, h }: Box, by: number, byY = by): Box {
-  return { x: x - by, y: y - byY, w: w + 2 * by, h: h + 2 * byY };
-}
-/** Touching is not meeting. */
-export function meet(a: Box, b: Box): boolean {
-  return a.x < b.x + b.w && a.x + a.w > b.x && a.y < b.y + b.h && a.y + a.h > b.y;
-}
-export function overlap(a: Box, b: Box): number {
-  const across = Math.min(a.x + a.w, b.x + b.w) - Math.max(a.x, b.x);
-  const down = Math.min(a.y + a.h, b.y + b.h) - Math.max(a.y, b.y);
-  return across > 0 && down > 0 ? across * down : 0;
-}
-export function union(boxes: readonly Box[]): Box | null {
-  if (boxes.length === 0) return null;
-  const x = Math.min(...boxes.map((box) => box.x));
-  const y = Math.min(...boxes.map((box) => box.y));
-  const right = Math.max(...boxes.map((box) => box.x + box.w));
-  const bottom = Math.max(...boxes.map((box) => box.y + box.h));
-  return { x, y, w: right - x, h: bottom - y };
-}
-export function boxOf(points: readonly (readonly [number, number])[]): Box | null {
-  return union(points.map(([x, y]) => ({ x, y, w: 0, h: 0 })));
 }
 
 /** Where the system's own bars leave off: the menu bar or a taskbar at the top, the Dock or a taskbar below. */

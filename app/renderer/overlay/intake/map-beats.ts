@@ -74,13 +74,11 @@ function mapBeat(beat: SceneBeat, show: OverlayShow): ScriptBeat | null {
 type Target = Extract<SceneBeat, { kind: "target"; token: string }>;
 
 function resolveTarget(target: Target, show: OverlayShow): InkBeat | null {
-  const { label, token, edge, step, mark } = target;
+  const { label, token, edge, step, mark, intent } = target;
   const named =
     show.axTargets && Object.hasOwn(show.axTargets, token) ? show.axTargets[token] : null;
   const entry: Outlined | null =
-    "bounds" in target
-      ? { bounds: target.bounds, label, role: target.role ?? "" }
-      : (named ?? (label ? disambiguateLabel(label, show) : null));
+    "bounds" in target ? target : (named ?? (label ? disambiguateLabel(label, show) : null));
   const outline =
     entry &&
     targetOutlineBeat(entry, {
@@ -91,6 +89,7 @@ function resolveTarget(target: Target, show: OverlayShow): InkBeat | null {
       ...(edge ? { edge } : {}),
       ...(step === undefined ? {} : { step }),
       ...(mark ? { kind: mark } : {}),
+      ...(intent ? { intent } : {}),
     });
   if (outline || !label) return outline;
   return {

@@ -5,29 +5,12 @@
  * NOTES    native pixels throughout: the drawing's view box is the display's own size
  */
 import type { Box } from "#bridge/types/overlay.ts";
-import type { ShapeBeat } from "#page/lib/moxel/beats/beat.ts";
 import { makeSvg } from "#page/lib/make.ts";
+import type { MarkBeat } from "#page/lib/moxel/mark-kit/index.ts";
 import { inkScale, type Size } from "../coordinates.ts";
 
 /** A shape as the page paints it. */
-export interface InkBeat extends ShapeBeat {
-  /** A mark of the kit, drawn with one thin line. */
-  crisp?: true;
-  mark?: string;
-  /** A box's corner radius. */
-  rx?: number;
-  /** What it marks, and that thing's middle. */
-  box?: Box;
-  center?: { x: number; y: number };
-  parts?: readonly InkBeat[];
-  /** It follows an element of the screen, found by these. */
-  __grounded?: boolean;
-  __token?: string;
-  __edge?: string;
-  __step?: number;
-  /** Its element is not on the screen yet. */
-  __unresolvedPlaceholder?: true;
-}
+export type InkBeat = MarkBeat;
 
 export interface SceneLayer {
   readonly id: number;
@@ -41,6 +24,8 @@ export interface SceneLayer {
   readonly chipBoxes: Box[];
   /** The things it marks. */
   readonly markAreas: Box[];
+  /** Its marks, oldest first: a later one gives way to them. */
+  readonly marks: MarkBeat[];
 }
 
 let mounted: SceneLayer | null = null;
@@ -58,7 +43,7 @@ export function mountScene(root: HTMLElement, id: number, viewBox: Size): SceneL
   });
   root.append(svg);
   const k = inkScale(viewBox);
-  mounted = { id, svg, viewBox, k, strokeBoxes: [], chipBoxes: [], markAreas: [] };
+  mounted = { id, svg, viewBox, k, strokeBoxes: [], chipBoxes: [], markAreas: [], marks: [] };
   return mounted;
 }
 

@@ -8,13 +8,14 @@ import type { Point } from "#page/lib/moxel/beats/beat.ts";
 import { pointsToPath, sketchLine, smoothPath } from "#page/lib/moxel/hand-drawn.ts";
 import { inkFor } from "#page/lib/moxel/handwriting/index.ts";
 import { makeSvg } from "#page/lib/make.ts";
+import { fitMark } from "#page/lib/moxel/ink-fit/index.ts";
+import { arrowInk, handRuns, type InkPart, markInk } from "#page/lib/moxel/mark-kit/index.ts";
 import { boxOf } from "../coordinates.ts";
 import { page } from "../page-state.ts";
-import { MARK_SKIN, skinOfColor } from "../paint/ink-palette.ts";
+import { inkTextColor, MARK_SKIN, skinOfColor } from "../paint/ink-palette.ts";
 import { paintLabelChip } from "../paint/label-chips/index.ts";
 import { pageLumUnder } from "../paint/page-words.ts";
 import type { InkBeat, SceneLayer } from "../scene/layer.ts";
-import { handMarkRuns } from "./hand-marks.ts";
 
 /** His pen's line, in points. */
 const PEN_LINE_PT = 3;
@@ -27,13 +28,13 @@ export function restartSeeds(): void {
   shapeSeed = 0;
 }
 
-export function paintShape(scene: SceneLayer, beat: InkBeat): void {
-  if (beat.__unresolvedPlaceholder) return;
-  if (beat.parts) {
-    for (const part of beat.parts) paintCrisp(scene, { ...part, label: "" });
-    paintLabelChip(scene, beat, beat.box ?? boxOf(beat.coords));
-    return;
-  }
+export function paintShape(scene: SceneLayer, drawn: InkBeat): void {
+  if (drawn.__unresolvedPlaceholder) return;
+  const { k, viewBox, marks: placed } = scene;
+  const words = page.occupancy?.words ?? [];
+  const skin = drawn.color ?? "coral";
+  const beat = fitMark(drawn, words, { k, viewBox, placed, skin, asked: page.showAsked });
+  if (beat.mark) placed.push(beat);
   if (beat.shape === "sketch") return paintSketch(scene, beat);
   const plain = plainForm(beat, scene.k);
   const isLesson = page.showLane.startsWith("teach");
@@ -41,47 +42,70 @@ export function paintShape(scene: SceneLayer, beat: InkBeat): void {
   else paintFree(scene, plain);
 }
 
-/** One thin line; on a light page it has a faint edge, so that a light colour still shows. */
+/** A mark of the kit: one thin line in its colour. */
 export function paintCrisp(scene: SceneLayer, beat: InkBeat): void {
-  const { k } = scene;
-  const runs = handMarkRuns(beat, ++shapeSeed, k);
-  const box = boxOf(runs.flat());
-  if (!box) return;
+  const { k, viewBox } = scene;
   const color = MARK_SKIN.get(skinOfColor(beat.color)) ?? EDGE;
-  const isLight = pageLumUnder(box) >= 0.5;
+  const { parts, runs } = markInk(beat, {
+    seed: ++shapeSeed,
+    k,
+    color,
+    viewBox,
+    isLight: (lines) => isLight(lines, k),
+  });
+  if (parts.length === 0) return;
   const group = makeSvg(document, "g", { class: "moxel-mark" });
-  const paths = runs.map((run) => smoothPath(run));
-  if (isLight) {
-    for (const d of paths) group.append(stroke(d, EDGE, 4 * k, "moxel-mark-edge", 0.28));
-  }
-  const width = (isLight ? 2.6 : 2.2) * k;
-  for (const d of paths) group.append(stroke(d, color, width, "moxel-mark-line"));
-  if (beat.shape === "arrow") {
-    for (const d of arrowHead(runs[0] ?? [], k)) {
-      group.append(stroke(d, color, width, "moxel-mark-line moxel-mark-head"));
+  group.append(...parts.map((part) => element(part, color)));
+  finish(scene, beat, group, runs, boxOf(runs.flat()) ?? boxOf(beat.coords));
+}
+
+/** As light as the page along the line: the thing that a ring is about may be dark on a light page. */
+function isLight(runs: readonly Point[][], k: number): boolean {
+  const pieces = runs.flatMap((run) => boxesAlong(run, 40 * k));
+  const sum = pieces.reduce((light, piece) => light + pageLumUnder(piece), 0);
+  return sum >= 0.5 * pieces.length;
+}
+
+function element(part: InkPart, color: string): SVGElement {
+  switch (part.is) {
+    case "line":
+      return stroke(part.d, part.color, part.width, part.className, part.opacity);
+    case "fill": {
+      const { d, color: fill, opacity = 1, className } = part;
+      return makeSvg(document, "path", { d, fill, "fill-opacity": opacity, class: className });
+    }
+    case "number": {
+      const [x, y] = part.at;
+      const look = { x, y, dy: "0.35em", "text-anchor": "middle", "font-size": part.size };
+      const words = { ...look, fill: inkTextColor(color), class: "moxel-mark-number" };
+      return makeSvg(document, "text", words, part.text);
     }
   }
-  finish(scene, beat, group, runs, box);
 }
 
 /** A shape of a lesson: his pen, in the colour that the words call it by. */
 function paintFree(scene: SceneLayer, beat: InkBeat): void {
   const { k } = scene;
   const isPolygon = beat.shape === "polygon";
-  const runs = isPolygon ? sides(beat.coords, ++shapeSeed) : handMarkRuns(beat, ++shapeSeed, k);
+  const isArrow = beat.shape === "arrow";
+  const seed = ++shapeSeed;
+  const runs = isPolygon
+    ? sides(beat.coords, seed)
+    : isArrow
+      ? arrowInk(beat.coords, k)
+      : handRuns(beat, seed, k);
   const box = boxOf(runs.flat());
   if (!box) return;
   const { hex, isEdged } = penInk(beat, box);
   const group = makeSvg(document, "g", { class: "moxel-free" });
-  const lines = runs.map((run) => (isPolygon ? pointsToPath(run) : smoothPath(run)));
-  if (isEdged) {
-    for (const d of lines)
-      group.append(stroke(d, EDGE, (PEN_LINE_PT + 1.4) * k, "moxel-mark-edge", 0.28));
-  }
-  const heads = beat.shape === "arrow" ? arrowHead(runs[0] ?? [], k) : [];
-  for (const d of lines) group.append(stroke(d, hex, PEN_LINE_PT * k, "moxel-pen-line"));
-  for (const d of heads)
-    group.append(stroke(d, hex, PEN_LINE_PT * k, "moxel-pen-line moxel-mark-head"));
+  const lines = runs.map((run, i) => ({
+    d: isPolygon ? pointsToPath(run) : smoothPath(run),
+    head: isArrow && i > 0 ? " moxel-mark-head" : "",
+  }));
+  for (const { d, head } of isEdged ? lines : [])
+    if (!head) group.append(stroke(d, EDGE, (PEN_LINE_PT + 1.4) * k, "moxel-mark-edge", 0.28));
+  for (const { d, head } of lines)
+    group.append(stroke(d, hex, PEN_LINE_PT * k, `moxel-pen-line${head}`));
   finish(scene, beat, group, runs, box);
 }
 
@@ -100,7 +124,7 @@ function finish(
   beat: InkBeat,
   group: SVGGElement,
   runs: readonly Point[][],
-  box: Box,
+  box: Box | null,
 ): void {
   scene.svg.append(group);
   for (const run of runs) scene.strokeBoxes.push(...boxesAlong(run, 16 * scene.k));
@@ -133,12 +157,11 @@ function plainForm(beat: InkBeat, k: number): InkBeat {
       return { ...beat, shape: "path", coords: [a, b] };
     case "curve":
       return { ...beat, shape: "path", coords: alongCurve(beat.coords) };
-    case "arrow":
-      return beat.coords.length === 2 ? { ...beat, coords: bowed(a, b) } : beat;
     case "rect":
       return { ...beat, rx: beat.rx ?? 12 * k };
     case "polygon":
       return beat.crisp ? { ...beat, shape: "path", coords: [...beat.coords, a] } : beat;
+    case "arrow":
     case "circle":
     case "ellipse":
     case "path":
@@ -148,17 +171,6 @@ function plainForm(beat: InkBeat, k: number): InkBeat {
     case "group":
       return beat;
   }
-}
-
-/** A hand swings a short arrow; it never rules it. */
-function bowed([x0, y0]: Point, [x1, y1]: Point): Point[] {
-  const aside = x1 >= x0 === y1 < y0 ? -0.16 : 0.16;
-  const [cx, cy] = [(x0 + x1) / 2 - (y1 - y0) * aside, (y0 + y1) / 2 + (x1 - x0) * aside];
-  return Array.from({ length: 9 }, (_, i): Point => {
-    const t = i / 8;
-    const [p, q, r] = [(1 - t) ** 2, 2 * t * (1 - t), t * t];
-    return [p * x0 + q * cx + r * x1, p * y0 + q * cy + r * y1];
-  });
 }
 
 /** The start, then two controls and an end for each piece. */
@@ -185,19 +197,6 @@ function sides(corners: readonly Point[], seed: number): Point[][] {
     return sketchLine(...from, ...to, { segments: 6, roughness: 0.006, seed: seed * 31 + i });
   });
   return [outline];
-}
-
-/** Two short strokes, open. */
-function arrowHead(run: readonly Point[], k: number): string[] {
-  const tip = run.at(-1);
-  const before = run.at(-3) ?? run[0];
-  if (!tip || !before) return [];
-  const length = Math.hypot(tip[0] - before[0], tip[1] - before[1]) || 1;
-  const [ux, uy] = [(tip[0] - before[0]) / length, (tip[1] - before[1]) / length];
-  const [bx, by] = [tip[0] - 12 * k * ux, tip[1] - 12 * k * uy];
-  return [1, -1].map((side) =>
-    pointsToPath([[bx - side * 7 * k * uy, by + side * 7 * k * ux], tip]),
-  );
 }
 
 function stroke(

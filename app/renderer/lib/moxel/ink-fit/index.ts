@@ -1,0 +1,11 @@
+/**
+ * NAME     ink-fit: his ink and the page's words
+ * PURPOSE  a mark lies on exactly the words it means, and a note on none at all
+ * SCOPE    everything another module may take of it; pure, native pixels in and out
+ */
+export { CLEAN } from "./clean-fit.ts";
+export { cleanGeometry, type CleanGeometry } from "./clean-geometry.ts";
+export { fitKitMark, fitMark, fitShape } from "./fit.ts";
+export { columnOf, noteSpot, type Spot, type SpotOptions } from "./note-spot.ts";
+export type { FitOptions } from "./page.ts";
+export { markLinePoints, type Region, regionOf, wordHits } from "./regions.ts";

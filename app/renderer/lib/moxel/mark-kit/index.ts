@@ -1,0 +1,19 @@
+/**
+ * NAME     mark-kit: the marks with which he shows a thing on the screen
+ * PURPOSE  one kit chooses, builds and finishes every mark, in his thin line
+ * SCOPE    everything another module may take of it; pure, native pixels in and out
+ */
+export {
+  arrowFrom,
+  arrowInk,
+  type ArrowSide,
+  build,
+  type BuildOptions,
+  roundRect,
+} from "./build.ts";
+export { chooseKind, type MarkContext, type Target } from "./choose.ts";
+export { handRuns } from "./hand-runs.ts";
+export { type InkLook, type InkPart, type MarkInk, markInk } from "./ink.ts";
+export { isMarkKind, KINDS, type MarkBeat, type MarkKind } from "./mark.ts";
+export { inMenuBar, markFor } from "./mark-for.ts";
+export { type PointerMark, pointerMark } from "./pointer.ts";

@@ -3,28 +3,43 @@
  * PURPOSE  what a page needs of the computer it runs on
  * SCOPE    joined into `#bridge/channels.ts`
  */
+import type {
+  ArmedKeys,
+  Grant,
+  Grants,
+  HostInfo,
+  LoginItem,
+  SetupFinished,
+} from "../types/host.ts";
 import { message, request, toMain } from "./kinds.ts";
 
 export const hostChannels = {
-  "host:info": request("ov.platformInfo"),
-  "host:login-item": request("ov.hostLoginItem"),
-  "host:login-item:set": request<[on: boolean]>("ov.loginItemSet"),
-  "host:login-item:open": request("ov.hostLoginItemOpen"),
-  "perm:status": request("ov.permStatus"),
-  "perm:request": request<[kind: string]>("ov.permRequest"),
-  "perm:open-settings": request<[kind: string]>("ov.permOpenSettings"),
+  /** Another frame learns nothing: an empty record. */
+  "host:info": request<[], HostInfo | Record<string, never>>("ov.platformInfo"),
+  "host:login-item": request<[], LoginItem | null>("ov.hostLoginItem"),
+  /** Answers how the system has it afterwards. */
+  "host:login-item:set": request<[on: boolean], LoginItem | null>("ov.loginItemSet"),
+  "host:login-item:open": request<[], { ok: true } | null>("ov.hostLoginItemOpen"),
+  "perm:status": request<[], Grants | null>("ov.permStatus"),
+  "perm:request": request<[kind: string], { status: Grant } | null>("ov.permRequest"),
+  "perm:open-settings": request<[kind: string], { ok: boolean; status?: Grant } | null>(
+    "ov.permOpenSettings",
+  ),
+  /** Setup is on the page, whose window may be shown now. */
   "onboarding:painted": message("ov.onboardingPainted"),
-  "onboarding:arm-keys": request("ov.onboardingArmKeys"),
-  "onboarding:finish": request("ov.onboardingFinish"),
+  "onboarding:arm-keys": request<[], ArmedKeys>("ov.onboardingArmKeys"),
+  "onboarding:finish": request<[], SetupFinished>("ov.onboardingFinish"),
   "onboarding:draw-demo": request<[at: { rect: unknown }]>("ov.onboardingDrawDemo"),
-  "clipboard:write-text": request<[text: string]>("ov.clipboardWrite"),
-  "window:request-focus": request("ov.requestFocus"),
-  "window:release-focus": request("ov.releaseFocus"),
-  "window:side": request<[open: boolean]>("ov.sideSet"),
+  "clipboard:write-text": request<[text: string], { ok: boolean }>("ov.clipboardWrite"),
+  "window:request-focus": request<[], boolean>("ov.requestFocus"),
+  /** Changes nothing: a window that could not be focused again would not take its buttons' clicks. */
+  "window:release-focus": request<[], void>("ov.releaseFocus"),
+  /** Settings has opened, or has closed. */
+  "window:side": request<[open: boolean], void>("ov.sideSet"),
   "window:quit": message("ov.quit"),
   "open-external": message<[address: string]>("ov.openExternal"),
   /** Registered only in unpackaged builds. */
-  "dev:tap": request<[line: string]>("moxel.devTap"),
+  "dev:tap": request<[line: string], { ok: boolean; reason?: string }>("moxel.devTap"),
 };
 
 interface Notice {

@@ -18,7 +18,7 @@ import { installWebRtcPolicy } from "#main/app/webrtc-policy.ts";
 import { hardenSession } from "#main/services/security/harden-session.ts";
 import type { Shell } from "#main/shell/contract.ts";
 import { settleIdentity } from "./identity.ts";
-import { buildMainWindow, showOnceLoaded } from "./main-window.ts";
+import { buildMainWindow, firstShow } from "./main-window.ts";
 import { createRoot, type Root } from "./root.ts";
 import { loadWires, type Wires } from "./wires.ts";
 
@@ -59,14 +59,7 @@ async function start(root: Root, wires: Wires): Promise<void> {
   await wires.run("onReady", root);
   buildMainWindow(root);
   await wires.run("onWindow", root);
-  await goHome(root);
+  await firstShow(root);
+  root.state.settled = true;
   await wires.run("onHome", root);
-}
-
-/** The notch or the panel takes the user in; without either the main window is the app's home. */
-async function goHome(root: Root): Promise<void> {
-  const { state, services } = root;
-  const isHome = await services.enterHome?.();
-  if (!isHome && state.win) await showOnceLoaded(state.win, root.clock);
-  state.settled = true;
 }

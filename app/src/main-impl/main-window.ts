@@ -1,25 +1,48 @@
 /**
  * NAME     main-window: builds the window that holds Settings and captures and plays sound while hidden
- * PURPOSE  one place makes it, so that every making has the same bridge and the same walls
- * SCOPE    buildMainWindow, showOnceLoaded
+ * PURPOSE  one place makes it, so that every making has the same bridge, the same walls and the same first show
+ * SCOPE    buildMainWindow, firstShow, whenLoaded
+ * NOTES    it is built hidden, and lives as long as the app: closing it closes Settings, or leaves setup
  */
+import {
+  createFirstRunPresenter,
+  type FirstRunPresenter,
+  firstRunWindowOptions,
+} from "#main/app/first-run-window.ts";
+import { SETTINGS_WINDOW } from "#main/app/settings-window.ts";
+import { platform } from "#main/platform/index.ts";
 import { inApp } from "#main/shared/app-root.ts";
+import { attempt } from "#main/shared/attempt.ts";
 import type { Clock } from "#main/shared/clock.ts";
 import type { ShellWindow } from "#main/shell/contract.ts";
+import { applyProfilePrivacy } from "./profile-posture.ts";
 import type { Root } from "./root.ts";
+import { watchSettingsAway } from "./settings-away.ts";
+import type {} from "./window-surface.ts";
+
+declare module "./state.ts" {
+  interface Services {
+    /** Shows setup's window, while it has one. */
+    firstRunPresenter: FirstRunPresenter;
+  }
+}
 
 /** A page that cannot load still gets a window, which says more than none. */
 const SHOW_ANYWAY_MS = 3_000;
+const LOG_LEVELS = ["debug", "info", "warning", "error"];
+const WARNING = 2;
 
 /** Null while the app quits: a window built then would keep it up. */
 export function buildMainWindow(root: Root): ShellWindow | null {
   if (root.quitting()) return null;
-  const win = new root.shell.BrowserWindow({
-    title: root.shell.app.getName(),
-    width: 920,
-    height: 640,
-    minWidth: 720,
-    minHeight: 480,
+  const { shell, state, services } = root;
+  const options = {
+    title: shell.app.getName(),
+    width: SETTINGS_WINDOW.width,
+    height: SETTINGS_WINDOW.height,
+    minWidth: SETTINGS_WINDOW.minWidth,
+    minHeight: SETTINGS_WINDOW.minHeight,
+    frame: false, // the page has a header of its own, with a Close button
     show: false,
     webPreferences: {
       preload: inApp("bridge", "main", "index.js"),
@@ -28,24 +51,67 @@ export function buildMainWindow(root: Root): ShellWindow | null {
       nodeIntegration: false,
       backgroundThrottling: false, // it captures and plays sound while hidden
     },
-  });
-  root.state.win = win;
+  };
+  const win = new shell.BrowserWindow(firstRunWindowOptions(options, state.firstRunPending));
+  state.win = win;
+  state.windowBuilt = true;
+  if (state.firstRunPending) presentFirstRun(root, win);
   win.webContents.setWindowOpenHandler(() => ({ action: "deny" }));
   win.webContents.on("will-navigate", (event) => event.preventDefault());
-  win.on("closed", () => {
-    if (root.state.win === win) root.state.win = null;
+  win.webContents.on("console-message", ({ level, message, lineNumber, sourceId }) => {
+    const at = LOG_LEVELS.indexOf(level);
+    if (at < WARNING && !/sketchpane|moxelsketch/i.test(message)) return;
+    console.log(`[renderer-console lvl=${at}] ${message} (${sourceId}:${lineNumber})`);
   });
+  win.on("close", (event) => {
+    if (root.quitting()) return;
+    event.preventDefault();
+    if (state.firstRunPending) shell.app.quit();
+    else services.windowSurface?.closeSettings();
+  });
+  win.on("closed", () => {
+    if (state.win === win) state.win = null;
+  });
+  watchSettingsAway(root, win);
+  attempt(() => platform().overlay.watchOutsideClose(win, () => shell.app.quit()));
   void win.loadFile(inApp("renderer", "index.html"));
   return win;
 }
 
+function presentFirstRun(root: Root, win: ShellWindow): void {
+  const { state, services, clock } = root;
+  const takeFocus = () => {
+    win.setIgnoreMouseEvents(false);
+    win.focus();
+  };
+  const presenter = createFirstRunPresenter(win, {
+    clock,
+    onShown: takeFocus,
+    onLatePaint: takeFocus,
+    stillNeeded: () => state.firstRunPending,
+    onNotNeeded: () => applyProfilePrivacy(root),
+  });
+  services.firstRunPresenter = presenter;
+  win.webContents.once("did-finish-load", () => presenter.loaded());
+}
+
+/** What start-up shows: setup, which shows itself; or the notch or panel; or Settings, where neither is to be had. */
+export async function firstShow({ state, services }: Root): Promise<void> {
+  if (state.firstRunPending || services.nativeOnly?.active()) return;
+  const home = await services.windowSurface?.goHome();
+  if (!home?.ok) services.windowSurface?._presentSettingsOnly();
+}
+
 /** Never an empty window that fills while the user looks at it. */
-export async function showOnceLoaded(win: ShellWindow, clock: Pick<Clock, "after">): Promise<void> {
-  if (win.webContents.isLoading() || !win.webContents.getURL()) {
-    await new Promise<void>((go) => {
-      win.webContents.once("did-finish-load", go);
-      clock.after(SHOW_ANYWAY_MS, go);
-    });
-  }
-  if (!win.isDestroyed()) win.show();
+export function whenLoaded(win: ShellWindow, clock: Pick<Clock, "after">, goOn: () => void): void {
+  const page = win.webContents;
+  if (!page.isLoading() && page.getURL()) return goOn();
+  let isDone = false;
+  const once = () => {
+    if (!isDone) goOn();
+    isDone = true;
+    stop();
+  };
+  const stop = clock.after(SHOW_ANYWAY_MS, once);
+  page.once("did-finish-load", once);
 }

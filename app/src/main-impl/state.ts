@@ -16,6 +16,8 @@ import type { ShowCard } from "./push-door.ts";
 export interface State {
   /** The main window: Settings, and the page that captures and plays sound while hidden. */
   win: ShellWindow | null;
+  /** It has been built once in this run. */
+  windowBuilt: boolean;
   /** The character's overlays, by display id. */
   readonly overlays: Map<number, ShellWindow>;
   /** The notch or the taskbar panel is the app's home, and the main window is hidden. */
@@ -47,7 +49,10 @@ export interface Services {
   mirrorNotice: (notice: PayloadOf<"notice">) => void;
   /** Hears every failed ask; a refusal of a build that is too old is for the updater. */
   noteUpdateRequired: (error: unknown) => void;
-  /** Shows the notch or the panel and hides the main window; false when neither could take the user in. */
+  /**
+   * Starts the notch or the panel; true once it is there to take the user in, and only then is the main window hidden.
+   * `windowSurface.goHome()` asks for it, at start-up too.
+   */
   enterHome: () => boolean | Promise<boolean>;
   /** Answers a page that asks to capture a screen or the system's sound. */
   answerCapture: ScreenShareAnswer;
@@ -60,6 +65,7 @@ export interface Services {
 export function createState(): State {
   return {
     win: null,
+    windowBuilt: false,
     overlays: new Map(),
     notchMode: false,
     firstRunPending: false,

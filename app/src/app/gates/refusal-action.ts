@@ -1,0 +1,31 @@
+/**
+ * NAME     refusal-action: the one button on the card of a gateway refusal
+ * PURPOSE  what the user can do about it is one tap away, and the words don't send them there as well
+ * SCOPE    refusalAction, refusalCardText
+ */
+import { isRecord } from "#main/shared/record.ts";
+
+export interface RefusalButton {
+  id: string;
+  label: string;
+  /** A page of Settings, or the update step. */
+  target: "account" | "update";
+}
+
+const BUTTONS: ReadonlyMap<unknown, RefusalButton> = new Map([
+  ["sign-in", { id: "refusal-sign-in", label: "Sign in", target: "account" }],
+  ["update", { id: "refusal-update", label: "Update", target: "update" }],
+]);
+const SENT_TO_SETTINGS = /([.!?])\s+See Settings\b[^.!?]*[.!?]?\s*$/;
+
+/** Null for a refusal that only words can answer. */
+export function refusalAction(payload: unknown): RefusalButton | null {
+  const button = isRecord(payload) ? BUTTONS.get(payload["action"]) : undefined;
+  return button ? { ...button } : null;
+}
+
+/** What stands beside that button; everywhere else the whole sentence is said. */
+export function refusalCardText(message: unknown): string {
+  const whole = typeof message === "string" ? message : String(message ?? "");
+  return whole.replace(SENT_TO_SETTINGS, "$1").trim() || whole;
+}

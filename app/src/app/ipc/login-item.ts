@@ -1,0 +1,62 @@
+/**
+ * NAME     login-item: whether the app opens when the user logs in
+ * PURPOSE  the switch shows what the system has, since the user can change it there as well
+ * SCOPE    registerLoginItemIpc
+ */
+import type { LoginItem } from "#bridge/types/host.ts";
+import { attempt } from "#main/shared/attempt.ts";
+import { isRecord } from "#main/shared/record.ts";
+import type { ShellApp } from "#main/shell/contract.ts";
+import { type ChannelRegistry, fromNobody, type SenderCheck } from "../channel-registry.ts";
+
+export const LOGIN_ITEMS_PANE = "x-apple.systempreferences:com.apple.LoginItems-Settings.extension";
+const STATUSES = ["enabled", "requires-approval", "not-registered", "not-found"];
+
+export function registerLoginItemIpc(deps: {
+  channels: ChannelRegistry;
+  isTrusted?: SenderCheck;
+  app: Pick<ShellApp, "getLoginItemSettings" | "setLoginItemSettings">;
+  /** In a development run the system would open the bare runtime. */
+  packaged: boolean;
+  openAddress: (address: string) => Promise<unknown>;
+}): void {
+  const { channels, isTrusted = fromNobody, app, packaged } = deps;
+  const read = () =>
+    packaged
+      ? readLoginItem(attempt(() => app.getLoginItemSettings()))
+      : ({ available: false, on: false, status: "dev" } as const);
+  channels.handle("host:login-item", isTrusted, read, null);
+  channels.handle(
+    "host:login-item:set",
+    isTrusted,
+    (_event, on) => {
+      if (packaged) attempt(() => app.setLoginItemSettings({ openAtLogin: on === true }));
+      return read();
+    },
+    null,
+  );
+  channels.handle(
+    "host:login-item:open",
+    isTrusted,
+    async (): Promise<{ ok: true }> => {
+      await deps.openAddress(LOGIN_ITEMS_PANE).catch(() => undefined);
+      return { ok: true };
+    },
+    null,
+  );
+}
+
+function readLoginItem(item: unknown): LoginItem {
+  const available = true;
+  if (!isRecord(item)) return { available, on: false, status: "not-registered" };
+  const { status, openAtLogin, executableWillLaunchAtLogin: willLaunch } = item;
+  // On Windows it also knows of the Task Manager's switch.
+  const launches = typeof willLaunch === "boolean" ? willLaunch : openAtLogin === true;
+  const word = STATUSES.find((one) => one === status) ?? (launches ? "enabled" : "not-registered");
+  if (word === "enabled") return { available, on: true, status: word };
+  return {
+    available,
+    on: false,
+    status: word === "requires-approval" ? word : "not-registered",
+  };
+}

@@ -1,0 +1,49 @@
+/**
+ * NAME     window: channels of the main window itself
+ * PURPOSE  the page says that Settings opened or closed, and asks for the keyboard, a link or the app's end
+ * SCOPE    registerWindowIpc
+ */
+import type { ShellWindow } from "#main/shell/contract.ts";
+import type { ChannelRegistry, SenderCheck } from "../channel-registry.ts";
+
+export function registerWindowIpc(deps: {
+  channels: ChannelRegistry;
+  fromTrustedFrame: SenderCheck;
+  getWindow: () => Pick<ShellWindow, "isDestroyed" | "setFocusable" | "focus"> | null;
+  settingsOpened: () => void;
+  settingsClosed: () => void;
+  openExternal: (address: unknown) => unknown;
+  quit: () => void;
+}): void {
+  const { channels, fromTrustedFrame, getWindow } = deps;
+  const live = () => {
+    const win = getWindow();
+    return win && !win.isDestroyed() ? win : null;
+  };
+  channels.handle(
+    "window:request-focus",
+    fromTrustedFrame,
+    () => {
+      const win = live();
+      win?.setFocusable(true);
+      win?.focus();
+      return win !== null;
+    },
+    false,
+  );
+  channels.handle("window:release-focus", fromTrustedFrame, () => {}, undefined);
+  channels.handle(
+    "window:side",
+    fromTrustedFrame,
+    (_event, open) => {
+      if (!live()) return;
+      if (open === false) deps.settingsClosed();
+      else if (open) deps.settingsOpened();
+    },
+    undefined,
+  );
+  channels.listen("window:quit", fromTrustedFrame, () => deps.quit());
+  channels.listen("open-external", fromTrustedFrame, (_event, address) => {
+    void deps.openExternal(address);
+  });
+}

@@ -1,0 +1,45 @@
+/**
+ * NAME     module-versions: which parts this build carries, and their versions
+ * PURPOSE  a report from a user's computer says exactly what runs there; the folders themselves are the list
+ * SCOPE    moduleVersions
+ */
+import { readdirSync, readFileSync } from "node:fs";
+import { join } from "node:path";
+import type { ModuleVersion } from "#bridge/types/host.ts";
+import { sourceRoot } from "#main/shared/app-root.ts";
+import { attempt } from "#main/shared/attempt.ts";
+import { parseRecord } from "#main/shared/record.ts";
+
+const DEPTH = 3;
+const MANIFEST = "module.json";
+const known = new Map<string, readonly ModuleVersion[]>();
+
+/** Read once for each root. */
+export function moduleVersions(root = sourceRoot()): readonly ModuleVersion[] {
+  const found = known.get(root) ?? Object.freeze(manifestsIn(root, DEPTH).sort(byId));
+  known.set(root, found);
+  return found;
+}
+
+function manifestsIn(folder: string, deeper: number): ModuleVersion[] {
+  const entries = attempt(() => readdirSync(folder, { withFileTypes: true })) ?? [];
+  return entries.flatMap((entry) => {
+    const path = join(folder, entry.name);
+    if (entry.isDirectory()) {
+      const isOurs = !entry.name.startsWith(".") && entry.name !== "node_modules";
+      return isOurs && deeper > 0 ? manifestsIn(path, deeper - 1) : [];
+    }
+    return entry.name === MANIFEST ? readManifest(path) : [];
+  });
+}
+
+function readManifest(path: string): ModuleVersion[] {
+  const { id, kind, version } = parseRecord(attempt(() => readFileSync(path, "utf8")) ?? "") ?? {};
+  if (typeof id !== "string" || !id || typeof version !== "string" || !version) return [];
+  return [Object.freeze({ id, kind: typeof kind === "string" ? kind : null, version })];
+}
+
+/** The same on every computer, whatever its language. */
+function byId(a: ModuleVersion, b: ModuleVersion): number {
+  return a.id < b.id ? -1 : Number(a.id > b.id);
+}

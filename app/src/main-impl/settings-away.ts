@@ -1,0 +1,68 @@
+/**
+ * NAME     settings-away: sends a Settings window home that the user has left behind
+ * PURPOSE  the notch or panel comes back by itself
+ * SCOPE    watchSettingsAway, for each main window that is built
+ * NOTES    macOS says when the app is no longer the active one; on Windows the window's own focus has to tell
+ */
+import { SETTINGS_AWAY_MS, settingsAwayVerdict } from "#main/app/gates/settings-away.ts";
+import { platform } from "#main/platform/index.ts";
+import { attempt } from "#main/shared/attempt.ts";
+import type { ShellWindow } from "#main/shell/contract.ts";
+import type { Root } from "./root.ts";
+
+const LOOK_AGAIN_MS = 10_000;
+
+export function watchSettingsAway(root: Root, win: ShellWindow): void {
+  const { shell, state, services, clock } = root;
+  let since: number | null = null;
+  let stopWait = () => {};
+
+  const isActive = () => shell.BrowserWindow.getFocusedWindow() !== null;
+  const end = () => {
+    stopWait();
+    since = null;
+  };
+  const look = (afterMs: number) => {
+    stopWait();
+    stopWait = clock.after(afterMs, () => check("away"));
+  };
+  const begin = () => {
+    end();
+    if (!state.settingsOnly || state.win !== win) return;
+    since = clock.monotonic();
+    look(SETTINGS_AWAY_MS);
+  };
+
+  function check(reason: "hidden" | "away"): void {
+    if (win.isDestroyed()) return end();
+    const verdict = settingsAwayVerdict({
+      reason,
+      settingsOnly: state.settingsOnly,
+      quitting: root.quitting(),
+      destroyed: state.win !== win,
+      nativeOnly: services.nativeOnly?.active() ?? false,
+      firstRun: state.firstRunPending,
+      notchAvailable: !!services.enterHome && platform().overlay.notchSurface() !== null,
+      notchGaveUp: services.homeGaveUp?.() ?? false,
+      visible: win.isVisible(),
+      focused: win.isFocused(),
+      appActive: isActive(),
+      front: attempt(() => services.overlayPresenter?.frontmostApp()) ?? null,
+      permissionApps: attempt(() => platform().apps.permissionAppIds()) ?? null,
+      awayMs: since === null ? 0 : clock.monotonic() - since,
+    });
+    if (verdict === "wait") return look(LOOK_AGAIN_MS);
+    if (reason === "away") end();
+    if (verdict === "home") services.windowSurface?.closeSettings();
+  }
+
+  win.on("hide", () => check("hidden"));
+  if (platform().overlay.awaySignal() === "window") {
+    // The focus lands a moment later, perhaps on another window of the app.
+    win.on("blur", () => void clock.after(0, () => isActive() || begin()));
+    win.on("focus", end);
+    return;
+  }
+  shell.app.on("did-resign-active", begin);
+  shell.app.on("did-become-active", end);
+}

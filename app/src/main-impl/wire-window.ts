@@ -1,0 +1,23 @@
+/**
+ * NAME     wire-window: the main window as the user meets it
+ * PURPOSE  setup comes first, then the notch, the panel or Settings; opening the app again brings that forward
+ * SCOPE    services.windowSurface, from the start
+ */
+import { hardwareOverlay } from "#main/overlay/hardware-overlay.ts";
+import { onSecondLaunch, _reopen } from "./reopen.ts";
+import type { Root } from "./root.ts";
+import { createWindowSurface } from "./window-surface.ts";
+import type {} from "./wire-settings.ts";
+
+export function onLoad(root: Root): void {
+  const { services, shell } = root;
+  services.windowSurface = createWindowSurface(root);
+  services.firstRunShown = () => services.firstRunPresenter?.shown() ?? false;
+  shell.app.on("activate", () => _reopen(root));
+  shell.app.on("second-instance", () => onSecondLaunch(root));
+}
+
+export function onReady({ state, services, onQuit }: Root): void {
+  onQuit("hardware-overlays", () => hardwareOverlay().destroy());
+  state.firstRunPending = services.settings?.getSettings().onboardingDone === false;
+}

@@ -1,0 +1,90 @@
+/**
+ * NAME     call: one call into the native overlay addon
+ * PURPOSE  the addon converts what it is given in silence, so arguments are checked here; nothing it raises gets out
+ * SCOPE    askAddon and passOn for the operations beside this file, and the checks they share
+ */
+import { messageOf } from "#main/shared/message-of.ts";
+import { isRecord } from "#main/shared/record.ts";
+
+export interface Addon {
+  isMac: boolean;
+  /** Null when it did not load. */
+  addon: object | null;
+}
+/** `error` is a word of ours, one of the addon's, or the message of what it raised. */
+export type Drawn<Fields extends object = object> =
+  | ({ ok: true } & Partial<Fields>)
+  | { ok: false; error?: string };
+/** What must hold, and the word for when it doesn't. The first that fails is the answer. */
+export type Check = readonly [holds: boolean, error: string];
+
+/** `mayLack`: an older addon does not have this operation. */
+export function askAddon<Fields extends object>(
+  { isMac, addon }: Addon,
+  operation: string,
+  call: {
+    checks?: readonly Check[];
+    args?: readonly unknown[];
+    fallback: string;
+    mayLack?: boolean;
+  },
+): Drawn<Fields> {
+  if (!isMac) return { ok: false, error: "not-macos" };
+  const failed = call.checks?.find(([holds]) => !holds);
+  if (failed) return { ok: false, error: failed[1] };
+  if (!addon || (call.mayLack && !has(addon, operation))) return { ok: false, error: "no-addon" };
+  try {
+    const answer = run(addon, operation, call.args);
+    return isDrawn<Fields>(answer) ? answer : { ok: Boolean(answer) };
+  } catch (error) {
+    return { ok: false, error: messageOf(error) || call.fallback };
+  }
+}
+
+/** The addon's own answer, unchecked. */
+export function passOn(
+  { addon }: Addon,
+  operation: string,
+  args: readonly unknown[],
+  { missing, failed }: { missing: unknown; failed: unknown },
+): unknown {
+  if (!addon) return missing;
+  try {
+    return run(addon, operation, args);
+  } catch {
+    return failed;
+  }
+}
+
+/** Left out rather than passed empty: an older addon reads a fixed number of arguments. */
+export function optional(value: unknown): readonly unknown[] {
+  return value === undefined || value === null ? [] : [value];
+}
+
+export const isNumber = (value: unknown): value is number => Number.isFinite(value);
+export const isSize = (value: unknown): boolean => isNumber(value) && value > 0;
+export const isText = (value: unknown): value is string => typeof value === "string";
+export const isId = (value: unknown): boolean => isText(value) && value !== "";
+
+/** Red, green, blue and alpha, each from 0 to 255. */
+export function isColor(value: unknown): boolean {
+  return (
+    Array.isArray(value) &&
+    value.length === 4 &&
+    value.every((part) => isNumber(part) && part >= 0 && part <= 255)
+  );
+}
+
+function has(addon: object, operation: string): boolean {
+  return typeof Reflect.get(addon, operation) === "function";
+}
+
+function run(addon: object, operation: string, args: readonly unknown[] = []): unknown {
+  const call: unknown = Reflect.get(addon, operation);
+  if (typeof call !== "function") throw new Error(`the addon has no ${operation}`);
+  return Reflect.apply(call, addon, args);
+}
+
+function isDrawn<Fields extends object>(answer: unknown): answer is Drawn<Fields> {
+  return isRecord(answer);
+}

@@ -1,0 +1,32 @@
+/**
+ * NAME     index: the only door to the native overlay addon of macOS
+ * PURPOSE  the addon is loaded once, and a system without it answers every call plainly
+ * SCOPE    macOverlay; createMacOverlay for tests
+ */
+import { platform } from "#main/platform/index.ts";
+import type { AddonLoad } from "#main/platform/types.ts";
+import { createSurface, type NativeSurface } from "./surface.ts";
+
+export interface MacOverlay extends NativeSurface {
+  readonly available: boolean;
+  readonly loadError: string | null;
+}
+
+let current: MacOverlay | null = null;
+
+export function macOverlay(): MacOverlay {
+  return (current ??= createMacOverlay(platform().id === "mac", () =>
+    platform().overlay.nativeOverlay(),
+  ));
+}
+
+export function createMacOverlay(isMac: boolean, load: () => AddonLoad): MacOverlay {
+  const { addon, error } = isMac ? load() : { addon: null, error: null };
+  const loaded = typeof addon === "object" ? addon : null;
+  if (isMac && !loaded) console.warn("[mac-overlay] native addon not available:", error);
+  return {
+    available: loaded !== null,
+    loadError: error,
+    ...createSurface({ isMac, addon: loaded }),
+  };
+}

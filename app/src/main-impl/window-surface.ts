@@ -103,7 +103,7 @@ export function createWindowSurface(root: Root): WindowSurface {
   function showSettings(page?: string): void {
     state.notchMode = false;
     attempt(() => services.leaveHome?.());
-    _applySettingsWindow();
+    _applySettingsWindow({ place: true }); // before it shows, so that nobody sees it jump
     _settingsFocus();
     applyProcessIdentity();
     const landing = LANDINGS.get(page ?? "");
@@ -182,11 +182,14 @@ export function createWindowSurface(root: Root): WindowSurface {
     isPlaced = false;
   }
 
-  /** Without a notch or panel Settings is home, and comes back with its page as it was. */
+  /** Without a notch or panel Settings is home. A window that still stands there takes no focus for it. */
   async function goHomeOrStay(): Promise<void> {
     const asked = opening;
     const { ok } = await goHome();
-    if (!ok && asked === opening && !root.quitting()) present();
+    if (ok || asked !== opening || root.quitting()) return;
+    if (!live()?.isVisible()) return present();
+    state.settingsOnly = true;
+    root.send("nativeBar:openSettings", { settingsOnly: true });
   }
 
   return {

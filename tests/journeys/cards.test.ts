@@ -46,6 +46,7 @@ beforeAll(async () => {
   });
   services.cards?.onCardGone((owner, why) => void gone.push(`${owner} ${why}`));
   await booted.home;
+  await expect.poll(() => root.state.win?.isVisible(), PATIENT).toBe(true); // a new user's setup is over
   root.state.win?.hide();
   person = createPerson(dev);
 }, 30_000);

@@ -1,7 +1,7 @@
 /**
  * NAME     wire-app: what pages ask of the app itself and of the computer
  * PURPOSE  permissions, the login item, first run, the clipboard and the window answer from the first page on
- * SCOPE    services.openExternal, askAccessibility and chordPressed; other domains bring what setup's end sets going
+ * SCOPE    services.openExternal; other domains bring what setup's end sets going
  */
 import { release } from "node:os";
 import { registerClipboardIpc } from "#main/app/ipc/clipboard.ts";
@@ -16,11 +16,10 @@ import { moduleVersions } from "#main/app/module-versions.ts";
 import { openExternalAllowed } from "#main/app/open-external.ts";
 import { macOverlay } from "#main/overlay/mac-overlay-native/index.ts";
 import { platform } from "#main/platform/index.ts";
-import type { Chord } from "#main/platform/types.ts";
 import { isRealPackaged } from "#main/shared/build-policy.ts";
-import { createAccessibilityPrompt } from "./input/accessibility-prompt.ts";
 import { applyProfilePrivacy } from "./profile-posture.ts";
 import type { Root } from "./root.ts";
+import type {} from "./wire-input.ts";
 import type {} from "./wire-overlay.ts";
 import type {} from "./wire-settings.ts";
 
@@ -28,13 +27,8 @@ declare module "./state.ts" {
   interface Services {
     /** Only the web and letters, in the user's own program. */
     openExternal: (address: unknown) => Promise<boolean>;
-    /** The input tap tells each hold chord as it goes down; setup shows that it works. */
-    chordPressed: (kind: Chord) => void;
 
     // What neighbours bring, absent until they have started.
-    /** Takes the user's keys anew: the input tap, or global shortcuts in its place. */
-    registerShortcuts: () => unknown;
-    handleInputTapAction: (line: string) => unknown;
     clearOnboardingDemo: () => unknown;
     /** Whether his team's welcome will play. */
     scheduleTeamWelcome: (why: "first-run") => boolean;
@@ -47,7 +41,6 @@ export function onLoad(root: Root): void {
   const { shell, state, services, send } = root;
   services.openExternal = (address) =>
     openExternalAllowed(address, (to) => shell.shell.openExternal(to));
-  services.askAccessibility = createAccessibilityPrompt(root);
   services.chordPressed = (kind) => {
     if (state.firstRunPending && services.firstRunShown?.()) send("onboarding:chord", { kind });
   };
@@ -76,7 +69,7 @@ export function onReady(root: Root): void {
     accessibilityTrusted: () => platform().permissions.axTrusted(false) === true,
     firstRunPending: () => state.firstRunPending,
     tapAlive,
-    registerShortcuts: () => services.registerShortcuts?.(),
+    registerShortcuts: () => services.inputTap?.registerShortcuts(),
   });
   registerFirstRunIpc({
     ...trusted,
@@ -87,7 +80,7 @@ export function onReady(root: Root): void {
       state.firstRunPending = false;
       services.overlays?.startResident();
     },
-    armKeys: () => tapAlive() || services.registerShortcuts?.(),
+    armKeys: () => tapAlive() || services.inputTap?.registerShortcuts(),
     restorePosture: () => applyProfilePrivacy(root),
     goHome: async () => (await surface()?.goHome()) ?? { ok: false, reason: "no-window" },
     presentSettings: () => surface()?._presentSettingsOnly(),
@@ -105,7 +98,7 @@ export function onReady(root: Root): void {
     channels,
     isTrusted: fromTrustedFrame,
     permissions: () => platform().permissions,
-    onAccessibility: () => services.askAccessibility?.("user"),
+    onAccessibility: () => services.promptAccessibility?.("user"),
     desktopCapturer: shell.desktopCapturer,
     openAddress,
   });
@@ -126,10 +119,7 @@ export function onReady(root: Root): void {
   if (!isRealPackaged()) {
     registerDevTapIpc({
       ...trusted,
-      handleInputTapAction(line) {
-        if (!services.handleInputTapAction) throw new Error("nobody takes keys yet");
-        return services.handleInputTapAction(line);
-      },
+      handleInputTapAction: (line) => services.handleInputTapAction?.(line),
     });
   }
 }

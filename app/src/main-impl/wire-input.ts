@@ -8,6 +8,7 @@
 import { createEscapeOwner, type EscapeOwner } from "#main/app/escape-owner.ts";
 import { tapShortcuts } from "#main/app/gates/tap-lines.ts";
 import { platform } from "#main/platform/index.ts";
+import type { Chord } from "#main/platform/types.ts";
 import { isRetiredAction } from "#main/services/settings/migrations.ts";
 import { isRealPackaged } from "#main/shared/build-policy.ts";
 import {
@@ -40,6 +41,8 @@ declare module "./state.ts" {
     composeKeys: (line: string) => void;
     /** The run that holds the pointer ends when the user takes it, or can no longer be seen to. */
     pointerHold: { noteUserInput(): void; noteWatchLost(): void };
+    /** Setup shows that a chord works. */
+    chordPressed: (chord: Chord) => void;
   }
 }
 
@@ -60,6 +63,7 @@ export function onLoad(root: Root): void {
     tapShortcuts(services.settings?.getSettings().keybindings, isRetiredAction);
   const act = createTapActions({
     chord: (name) => chords[name](),
+    pressed: (name) => services.chordPressed?.(name),
     shortcut: (action) => pressed.get(action),
     click: (at) => services.handleGlobalClick?.(at),
   });

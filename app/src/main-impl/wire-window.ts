@@ -17,7 +17,8 @@ export function onLoad(root: Root): void {
   shell.app.on("second-instance", () => onSecondLaunch(root));
 }
 
-export function onReady({ state, services, onQuit }: Root): void {
-  onQuit("hardware-overlays", () => hardwareOverlay().destroy());
+export function onReady(root: Root): void {
+  const { state, services } = root;
+  root.onQuit("hardware-overlays", () => hardwareOverlay().destroy());
   state.firstRunPending = services.settings?.getSettings().onboardingDone === false;
 }

@@ -1,4 +1,5 @@
 import { expect, test } from "vitest";
+import { isRetiredAction } from "#main/services/settings/migrations.ts";
 import { accessibilityPromptPlan, inputTapPlan } from "./ax-prompt.ts";
 import { persistenceOp } from "./persistence-sync.ts";
 import { refusalAction, refusalCardText } from "./refusal-action.ts";
@@ -35,8 +36,8 @@ test.each([
   { trigger: "user", first: false, prompted: false, plan: [true, true, "asked"] },
   { trigger: "auto", first: true, prompted: false, plan: [false, false, "first-run"] },
   { trigger: "auto", first: false, prompted: true, plan: [false, false, "once"] },
-  { trigger: "auto", first: false, prompted: "yes", plan: [true, true, "auto"] },
-])("Accessibility, $trigger, setup $first, asked before $prompted", (row) => {
+  { trigger: "auto", first: false, prompted: false, plan: [true, true, "auto"] },
+] as const)("Accessibility, $trigger, setup $first, asked before $prompted", (row) => {
   const { trigger, first: firstRunPending, prompted } = row;
   const { ask, notice, why } = accessibilityPromptPlan({ trigger, firstRunPending, prompted });
   expect([ask, notice, why]).toEqual(row.plan);
@@ -93,6 +94,8 @@ test("a tap of the talk chord opens typing only where typing is hidden", () => {
 
 test("only bound chords of living actions are taken from other apps", () => {
   const keybindings = { toggleBar: " Ctrl+K ", assist: "Ctrl+Return", draw: "  ", talk: 7 };
-  expect(tapShortcuts({ keybindings })).toEqual([{ action: "toggleBar", accel: " Ctrl+K " }]);
-  expect(tapShortcuts({ keybindings: ["Ctrl+K"] })).toEqual([]);
+  expect(tapShortcuts(keybindings, isRetiredAction)).toEqual([
+    { action: "toggleBar", accel: " Ctrl+K " },
+  ]);
+  expect(tapShortcuts(["Ctrl+K"], isRetiredAction)).toEqual([]);
 });

@@ -4,6 +4,7 @@
  * SCOPE    refusalAction, refusalCardText
  */
 import { isRecord } from "#main/shared/record.ts";
+import { textOf } from "#main/shared/text-of.ts";
 
 export interface RefusalButton {
   id: string;
@@ -26,6 +27,6 @@ export function refusalAction(payload: unknown): RefusalButton | null {
 
 /** What stands beside that button; everywhere else the whole sentence is said. */
 export function refusalCardText(message: unknown): string {
-  const whole = typeof message === "string" ? message : String(message ?? "");
+  const whole = textOf(message);
   return whole.replace(SENT_TO_SETTINGS, "$1").trim() || whole;
 }

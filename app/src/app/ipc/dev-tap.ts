@@ -4,6 +4,7 @@
  * SCOPE    registerDevTapIpc, never in what users install
  */
 import { messageOf } from "#main/shared/message-of.ts";
+import { textOf } from "#main/shared/text-of.ts";
 import type { ChannelRegistry, SenderCheck } from "../channel-registry.ts";
 
 export function registerDevTapIpc(deps: {
@@ -14,7 +15,7 @@ export function registerDevTapIpc(deps: {
 }): void {
   deps.channels.handle("dev:tap", deps.fromTrustedFrame, async (_event, line) => {
     try {
-      await deps.handleInputTapAction(String(line ?? ""));
+      await deps.handleInputTapAction(textOf(line));
       return { ok: true };
     } catch (error) {
       return { ok: false, reason: messageOf(error) };

@@ -34,6 +34,8 @@ export type ShortcutAction = (typeof SHORTCUT_ACTIONS)[number];
 
 interface Deps {
   chord: (chord: Chord) => HeldChord | undefined;
+  /** Hears of each chord as it goes down. */
+  pressed?: (chord: Chord) => void;
   shortcut: (action: ShortcutAction) => (() => unknown) | undefined;
   click: (at: Point) => void;
 }
@@ -49,7 +51,12 @@ export function createTapActions(deps: Deps): (line: string) => boolean {
   function taskOf(line: string): (() => unknown) | null {
     const [, name, ms] = /^(talk|dictation|mark):(?:hold|release:(\d+))$/.exec(line) ?? [];
     if (name === "talk" || name === "dictation" || name === "mark") {
-      if (ms === undefined) return () => deps.chord(name)?.hold();
+      if (ms === undefined) {
+        return () => {
+          deps.pressed?.(name);
+          deps.chord(name)?.hold();
+        };
+      }
       return () => deps.chord(name)?.release(Number(ms));
     }
     const [, x, y] = /^click:(-?\d+),(-?\d+)$/.exec(line) ?? [];

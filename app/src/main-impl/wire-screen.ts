@@ -2,8 +2,8 @@
  * NAME     wire-screen: what the app may see of the screen, and how it types into it
  * PURPOSE  one reader, one capture and one way to type for everybody; a read made when a key goes down is there when it
  *          comes up
- * SCOPE    services.axReader, frontReads, sceneReads, textInput, captureScreenshot, grabDisplayFrame, cropDataUrl;
- *          pageTools, which read a page from its picture
+ * SCOPE    services.axReader, frontReads, sceneReads, textInput, captureScreenshot, and the rest of ScreenCapture;
+ *          captureComputerFrame and the rest of ComputerCapture; pageTools, which read a page from its picture
  */
 import { platform } from "#main/platform/index.ts";
 import { AxCache } from "#main/screen/ax/ax-cache.ts";
@@ -24,12 +24,16 @@ import {
   overlayPage,
   squareOnInk,
 } from "#main/screen/capture/occupancy/index.ts";
+import {
+  type ComputerCapture,
+  createComputerCapture,
+} from "#main/screen/capture/computer-frame.ts";
 import { createScreenCapture, type ScreenCapture } from "#main/screen/capture/screen.ts";
 import type { Root } from "./root.ts";
 import type {} from "./wire-overlay.ts";
 
 declare module "./state.ts" {
-  interface Services extends ScreenCapture {
+  interface Services extends ScreenCapture, ComputerCapture {
     axReader: AxReader;
     /** The controls of the app in front; warmed when a talk or dictation chord goes down. */
     frontReads: AxCache<AxFrontmostRead, ReadOptions>;
@@ -41,8 +45,10 @@ declare module "./state.ts" {
 
 export function onReady({ shell, services, clock }: Root): void {
   const axReader = createAxReader();
+  const capture = createScreenCapture(shell);
   Object.assign(services, {
-    ...createScreenCapture(shell),
+    ...capture,
+    ...createComputerCapture({ ...shell, ...capture, platform }),
     pageTools: { lightFromBitmap, overlayPage, measureWordsInto, squareOnInk },
     axReader,
     frontReads: new AxCache({ read: axReader.readFrontmost, failed: noFrontmost, clock }),

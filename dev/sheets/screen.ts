@@ -2,19 +2,23 @@
  * NAME     screen: what the app sees of a simulated desktop, and how it types into it
  * PURPOSE  whoever changes a reader, a capture or the inserter can look at the outcome
  * SCOPE    node dist/dev/sheets/screen.js FOLDER [scene], after a build; saves each display with the boxes of its elements
- *          (orange) and words (blue)
+ *          (orange) and words (blue), and what a screen-control run in the app in front would see
  */
 import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { openDesktop } from "#dev/desktop/port.ts";
+import { readWindows } from "#dev/desktop/reading.ts";
 import { createShell } from "#dev/shell/index.ts";
 import { readPicture } from "#dev/shell/pixels.ts";
 import { writePng } from "#dev/shell/png.ts";
 import { boot } from "#main/main-impl/index.ts";
 import type {} from "#main/main-impl/wire-screen.ts";
 import { dipBoundsToSceneLocal } from "#main/moxel/action-scene.ts";
+import { buildComputerPayload } from "#main/providers/computer-use/payload.ts";
 import { normalizeScene } from "#main/screen/ax/reader/index.ts";
+import { imagePxToDip } from "#main/screen/capture/coord-transform.ts";
+import { keptReading } from "#main/screen/capture/cu-mask.ts";
 import type { CaptureMeta } from "#main/screen/capture/screen.ts";
 import { inApp } from "#main/shared/app-root.ts";
 import { type Colour, outline } from "./outline.ts";
@@ -33,9 +37,11 @@ const { desktop } = desk;
 const dev = await createShell({ data, desktop: desk.port, platform: "darwin", log: () => {} });
 const booted = await boot(dev.shell);
 await booted?.home;
-const { axReader, captureScreenshot, textInput } = booted?.root.services ?? {};
+if (!booted) throw new Error("Another copy of the app runs.");
+const { services } = booted.root;
+const { axReader, captureScreenshot, textInput } = services;
 if (!axReader || !captureScreenshot || !textInput) throw new Error("The app sees no screen.");
-booted?.root.state.win?.hide();
+booted.root.state.win?.hide();
 desktop.bringToFront(desktop.state.scene.apps[0]?.pid ?? 0);
 
 const front = await axReader.readFrontmostScene();
@@ -77,6 +83,8 @@ for (const display of dev.shell.screen.getAllDisplays()) {
   save(`display-${display.id}-boxes.png`, writePng(picture));
 }
 
+await showRun(front.pid);
+
 console.log("types:", await textInput.insertText("Hello from Moxl"));
 console.log("swaps:", await textInput.replaceText("Moxel 👋", "Moxl".length));
 console.log("reads:", await textInput.readFieldContext());
@@ -85,6 +93,49 @@ await dev.stop();
 await desk.close();
 rmSync(data, { recursive: true, force: true, maxRetries: 5 });
 process.exit(0);
+
+/** The picture and a zoom that a run in that app gets, a click in it, and the request they go with. */
+async function showRun(targetPid: number): Promise<void> {
+  const windows = readWindows(desktop).map(({ number, pid, at }) => {
+    return { id: number, pid, bounds: { ...at, w: at.width, h: at.height } };
+  });
+  const target = windows.find(({ pid }) => pid === targetPid);
+  const display = target && services.displayForWindow?.(target.bounds);
+  if (!display) throw new Error("The app in front has no window.");
+  const mask = { windows, targetPid, menuBarHeight: display.menuBarHeight };
+  const { id: displayId } = display;
+  const shot = await services.captureComputerFrame?.({ displayId, mask, longEdge: 1000 });
+  if (!shot || "error" in shot) throw new Error(shot?.error);
+  const { base64, frame, width, height, bytes } = shot;
+  save("run.jpg", Buffer.from(base64, "base64"));
+  console.log(
+    { width, height, bytes, frame },
+    keptReading({ ...mask, displayBounds: display.bounds }),
+  );
+  const region = [0, 0, width / 2, height / 3];
+  const zoom = await services.captureComputerZoom?.({ ...shot, displayId, mask, region });
+  if (!zoom || "error" in zoom) throw new Error(zoom?.error);
+  save("run-zoom.jpg", Buffer.from(zoom.base64, "base64"));
+
+  const point = { x: 124, y: 88 }; // on the button "Bold", as the picture shows it
+  const at = desktop.find("Bold")?.at;
+  console.log("the picture’s", point, "is the screen’s", imagePxToDip(point, frame), "in", at);
+  const picture = {
+    type: "base64",
+    media_type: shot.mime,
+    data: `${base64.slice(0, 12)}…`,
+  } as const;
+  const content = [
+    { type: "image", source: picture } as const,
+    { type: "text", text: "Make it bold." } as const,
+  ];
+  const messages = [{ role: "user", content } as const];
+  const payload = buildComputerPayload({
+    messages,
+    members: ["left_click", "type", "zoom", "open"],
+  });
+  console.log(JSON.stringify(payload, null, 1));
+}
 
 function save(name: string, picture: string | Buffer | null): Buffer {
   const bytes =

@@ -4,10 +4,13 @@
  * SCOPE    services.createProvider and services.routerModel; the channel of the model picker
  * NOTES    whoever holds the account sets `services.modelAccount`; without it the gateway counts as signed out
  */
+import { createScreenControl } from "#main/providers/computer-use/index.ts";
+import type { SaidSpec } from "#main/providers/computer-use/named-parts.ts";
 import { createProviders, type CreateProvider, type ModelAccount } from "#main/providers/index.ts";
 import { registerModelsIpc } from "#main/providers/ipc/models.ts";
 import { createRouterModel, type RouterModel } from "#main/providers/ixo/index.ts";
 import { catalogue } from "#main/providers/models/index.ts";
+import { onComputerLanePaused } from "#main/services/gateway/lanes.ts";
 import { createGuardedFetch } from "#main/services/security/guarded-fetch.ts";
 import type { Root } from "./root.ts";
 
@@ -18,6 +21,8 @@ declare module "./state.ts" {
     /** Bounded questions about where a turn belongs; its answers are hints. */
     routerModel: RouterModel;
     modelAccount: ModelAccount;
+    /** Knows the texts that a screen-control run wrote itself; the gateway writes those again by their spec. */
+    saidSpec: SaidSpec;
   }
 }
 
@@ -29,6 +34,11 @@ export function onLoad({ services, clock }: Root): void {
   services.createProvider = createProviders({
     account,
     fetch: createGuardedFetch(),
+    screenControl: createScreenControl({
+      said: () => services.saidSpec,
+      onPaused: onComputerLanePaused,
+      clock,
+    }),
     log: (line) => console.log(line),
   });
   services.routerModel = createRouterModel({ account, clock });

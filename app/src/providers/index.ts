@@ -6,6 +6,8 @@
  */
 import type { GuardedFetch } from "#main/services/security/guarded-fetch.ts";
 import { isRealPackaged } from "#main/shared/build-policy.ts";
+import { streamAnthropic } from "./anthropic.ts";
+import type { ScreenControl } from "./computer-use/index.ts";
 import { assembleForDev, type LoadDevPrompts } from "./dev-assembly.ts";
 import { abortError, isAbort, ModelError } from "./human-error.ts";
 import { streamManaged } from "./managed.ts";
@@ -39,6 +41,7 @@ export type * from "./types.ts";
 const STREAMERS: ReadonlyMap<string, Streamer> = new Map<string, Streamer>([
   ["managed", (call) => streamManaged(call)],
   ["mock", streamMock],
+  ["anthropic", streamAnthropic],
 ]);
 const VISION_PROVIDERS = new Set(["managed", "anthropic", "claude-code"]);
 const OUTPUT_BUDGET: Readonly<Record<Tier, number>> = { fast: 2048, smart: 4096 };
@@ -57,20 +60,6 @@ export interface CodingTool {
   warmUp(child: ToolChild & { sessionSystem: string }): boolean;
 }
 type ToolChild = TurnRoute & { cliPath: string | undefined };
-
-/** One step of screen control, and whether it can run. */
-export interface ScreenControl {
-  availability(provider: string, settings: ModelSettings): ComputerUse;
-  step(
-    params: Readonly<Record<string, unknown>>,
-    transport: {
-      computerUse: ComputerUse;
-      gateway: ModelAccount["gateway"];
-      apiKey: string;
-      fetch: GuardedFetch;
-    },
-  ): Promise<unknown>;
-}
 
 export interface ProvidersDeps {
   account: ModelAccount;

@@ -7,6 +7,8 @@ import type { Settings } from "#main/services/settings/types.ts";
 import type { GuardedFetch } from "#main/services/security/guarded-fetch.ts";
 import type { GatewayClient } from "#main/services/gateway/client.ts";
 import type { RefusalAction } from "#main/services/gateway/errors.ts";
+import type { ScreenControlReply } from "#main/services/gateway/wire.ts";
+import type { ComputerStepCall } from "./computer-use/index.ts";
 
 export type Tier = "fast" | "smart";
 export type Effort = "low" | "medium" | "high";
@@ -135,7 +137,7 @@ export interface ProviderHandle {
   readonly supportsImages: boolean;
   /** Where a screen-control step would run. */
   readonly computerUse: ComputerUse;
-  computerStep(params?: Readonly<Record<string, unknown>>): Promise<unknown>;
+  computerStep(call?: Partial<ComputerStepCall>): Promise<ScreenControlReply>;
   /** Starts the coding tool ahead of a call; false when there is nothing to start. Never throws. */
   prewarm(params: StreamParams): boolean;
   warmSession(params: StreamParams): boolean;

@@ -157,7 +157,8 @@ class Run {
 
   async #type(): Promise<object> {
     const words = await text(process.stdin);
-    if (this.#hid)
+    // Windows takes all keys of a run in one call.
+    if (this.#hid && this.#begun.system === "mac")
       for (const { segment } of new Intl.Segmenter().segment(words)) {
         await this.#desk.call("type", segment, this.#pid);
         await new Promise((done) => setTimeout(done, KEY_PAUSE_MS));

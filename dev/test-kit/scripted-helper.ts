@@ -23,11 +23,24 @@ export class ScriptedProcess extends ChildProcess {
   readonly heard: Request[] = [];
   stopped = false;
 
+  #verbs: Record<string, (args: unknown) => unknown> = {};
+
   constructor() {
     super();
     this.stdin.on("data", (lines: Buffer) => {
-      for (const line of lines.toString().trim().split("\n")) this.heard.push(JSON.parse(line));
+      for (const line of lines.toString().trim().split("\n")) this.#hear(JSON.parse(line));
     });
+  }
+  #hear(request: Request): void {
+    this.heard.push(request);
+    const act = this.#verbs[request.verb ?? ""];
+    if (act) this.say({ t: "res", id: request.id, ok: true, data: act(request.args) });
+  }
+  /** Greets, and answers by itself from now on. */
+  serve(helper: string, verbs: Record<string, (args: unknown) => unknown>): this {
+    this.#verbs = verbs;
+    this.greet(Object.keys(verbs), helper);
+    return this;
   }
   override kill(): boolean {
     this.stopped = true;

@@ -1,3 +1,3 @@
 export declare const SHIPPED: readonly string[];
-declare const config: { extraMetadata: { main: string } };
+declare const config: { appId: string; extraMetadata: { main: string } };
 export default config;

@@ -172,32 +172,39 @@ test("the speakers, the microphone's users and Windows' own voice answer", async
   await soon(() => desktop.facts.spoken).toBe("नमस्ते 👋");
 });
 
-const long = "One long sentence about plum trees, told again and again. ".repeat(9);
+async function field() {
+  const system = await windows("evening");
+  system.desktop.bringToFront(655);
+  const { input } = system.adapter;
+  return { ...system, input, value: () => system.desktop.focusedField()?.text.value ?? "" };
+}
 
-test("a text goes in by runs, which a Stop ends", async () => {
-  const { adapter, desktop, started } = await windows("evening");
-  const { input } = adapter;
-  desktop.bringToFront(655);
-  const field = () => desktop.focusedField()?.text.value ?? "";
-  expect(await input.injectRun(["--insert"], " नमस्ते\n👋")).toEqual({ ok: true, tier: "sendinput" });
-  expect(field()).toBe("Ada Winther नमस्ते 👋");
-  expect(await input.injectRun(["--read"])).toMatchObject({ value: field(), partial: true });
+test("words are typed at the caret, swapped, or put in place of what a field holds", async () => {
+  const { input, value } = await field();
+  const typed = { ok: true, tier: "sendinput" };
+  expect(await input.injectRun(["--insert"], "\nनमस्ते 👋")).toEqual(typed);
+  expect(value()).toBe("Ada Winther नमस्ते 👋");
+  expect(await input.injectRun(["--read"])).toMatchObject({ value: value(), partial: true });
   // all of the field was not read: nobody may write "all of it" back
   expect(await input.injectRun([], "Grace")).toEqual({ ok: false, reason: "partial-field" });
-  // five UTF-16 units are four presses, and the name before them stays
-  expect(await input.injectRun(["--replace", "5"], "!")).toMatchObject({ ok: true });
-  expect(field()).toBe("Ada Winther नमस्!");
-  expect(await input.injectRun([], "Grace")).toMatchObject({ ok: true });
-  expect(field()).toBe("Grace");
+  // three UTF-16 units are two presses, and the word before them stays
+  expect(await input.injectRun(["--replace", "3"], "!")).toEqual(typed);
+  expect(value()).toBe("Ada Winther नमस्ते!");
+  expect(await input.injectRun([], "Grace")).toEqual(typed);
+  expect(value()).toBe("Grace");
+});
 
-  started.length = 0;
-  const typing = input.injectRun(["--insert"], long);
-  await soon(() => started.length).toBeGreaterThan(1);
-  expect(input.stopTyping()).toBe(1);
+test("a long text goes in by runs, which a Stop ends", async () => {
+  const { input, value, started } = await field();
+  const text = " Plum trees in March, told again and again.".repeat(12);
+  const typing = input.injectRun(["--insert"], text);
+  const runs = () => started.filter((name) => name === "cua-click.exe").length;
+  await soon(runs).toBeGreaterThan(1);
+  input.stopTyping();
+  const begun = runs();
   expect(await typing).toEqual({ ok: false, reason: "aborted" });
-  const typed = field();
-  expect(typed.length).toBeLessThan(long.length);
-  expect(`Grace${long}`.startsWith(typed)).toBe(true);
+  expect(runs()).toBe(begun);
+  expect(`Ada Winther${text}`.startsWith(value())).toBe(true);
 });
 
 test("keys and text stay out of a password, and of another app than they were meant for", async () => {

@@ -110,7 +110,7 @@ function readUsers(data: unknown): MicUser[] | null {
 /** Words a minute on the voice's own scale, where 0 is about 180 of them. */
 export function sapiRate(words = 0): number {
   const wanted = words > 0 ? words : USUAL_WORDS;
-  return Math.max(-10, Math.min(10, Math.round((wanted - 180) / 18)));
+  return Math.max(-10, Math.min(10, Math.round((wanted - 180) / 18))) + 0; // never -0
 }
 
 /** The raw stream is read, since a hidden console has no code page that could be set to UTF-8. */

@@ -180,7 +180,7 @@ async function field() {
 }
 
 test("words are typed at the caret, swapped, or put in place of what a field holds", async () => {
-  const { input, value } = await field();
+  const { input, value, started } = await field();
   const typed = { ok: true, tier: "sendinput" };
   expect(await input.injectRun(["--insert"], "\nनमस्ते 👋")).toEqual(typed);
   expect(value()).toBe("Ada Winther नमस्ते 👋");
@@ -190,6 +190,10 @@ test("words are typed at the caret, swapped, or put in place of what a field hol
   // three UTF-16 units are two presses, and the word before them stays
   expect(await input.injectRun(["--replace", "3"], "!")).toEqual(typed);
   expect(value()).toBe("Ada Winther नमस्ते!");
+  started.length = 0;
+  expect(await input.injectRun(["--replace", "7"], "नमस्ते?")).toEqual(typed);
+  expect(value()).toBe("Ada Winther नमस्ते?");
+  expect(started).toHaveLength(2); // one sign off, one on
   expect(await input.injectRun([], "Grace")).toEqual(typed);
   expect(value()).toBe("Grace");
 });

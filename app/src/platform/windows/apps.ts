@@ -56,7 +56,7 @@ export function createApps(
 
   /** Null when the app is to be opened instead. */
   async function raise(id: string): Promise<PlatformEnvelope | null> {
-    const ids = [...new Set([id, ...editionOf(id)])];
+    const ids = [...new Set([id.toLowerCase(), ...reader.metAs(id), ...editionOf(id)])];
     const raised = await raiseApp(helper, ids, reader.lastWindow(ids));
     if (!raised.ok)
       return NOT_ASKED.has(raised.reason) ? null : { ...raised, detail: "raise-failed" };
@@ -89,7 +89,7 @@ export function createApps(
       if (!APP_USER_MODEL_ID.test(id)) return { ok: false, reason: "unsupported" };
       const key = id.toLowerCase();
       const edition = editionOf(key);
-      if (edition.length === 0 && !listed.has(key) && !reader.hasMet(key))
+      if (edition.length === 0 && !listed.has(key) && reader.metAs(key).length === 0)
         return { ok: false, reason: "unsupported", detail: "not-on-the-list" };
       const raised = await raise(id);
       if (raised) return raised;

@@ -4,12 +4,13 @@
  * SCOPE    createInput
  */
 import { isRecord } from "#main/shared/record.ts";
+import { ERASE_MAX } from "../contract.ts";
 import type { PlatformIo } from "../io.ts";
 import type { AppsArea, InputArea, KeyModifiers } from "../types.ts";
 import { createActHelper, STOPPED } from "./act-helper.ts";
 import { codeToReason } from "./input-helper.ts";
 import { openTarget } from "./open-target.ts";
-import { backspacesFor, typeChunks } from "./type-chunks.ts";
+import { backspacesFor, sharedStart, typeChunks } from "./type-chunks.ts";
 import type { UiaReader } from "./uia-reader.ts";
 
 /** Small enough that a Stop is felt at once. */
@@ -19,8 +20,6 @@ const FIELD_READ_MS = 1500;
 const SECURE_TIMEOUT_MS = 1000;
 /** A field was read only up to its caret: for this long, nobody may write "all of it" back. */
 const PARTIAL_GUARD_MS = 10_000;
-/** Each is a process of its own. */
-const ERASE_MAX = 200;
 /** What is remembered of the text before the caret. */
 const BEFORE_MAX = 2 * ERASE_MAX;
 
@@ -81,9 +80,23 @@ export function createInput(
     if (setsField && isFresh) return { ok: false, reason: "partial-field" };
     if (typed.pid !== pid) typed = { pid, before: "" };
 
-    const ready = setsField ? await selectField(pid, isStopped) : await erase(argv, pid, isStopped);
-    if (!ready.ok) return ready;
-    for (const run of typeChunks(text, TYPE_RUN_UNITS)) {
+    let rest = text;
+    if (isSwap) {
+      const units = /^\d+$/.test(argv[1] ?? "") ? Number(argv[1]) : 0;
+      if (units <= 0) return { ok: false, reason: "bad-args" };
+      if (units > ERASE_MAX) return { ok: false, reason: "too-long" };
+      // Dictation swaps a whole sentence for a better hearing of it: only what changed is typed anew.
+      const old = typed.before.slice(-units);
+      const same = old.length === units ? sharedStart(old, text) : 0;
+      rest = text.slice(same);
+      const erased = await erase(units - same, pid, isStopped);
+      if (!erased.ok) return erased;
+    }
+    if (setsField) {
+      const selected = await selectField(pid, isStopped);
+      if (!selected.ok) return selected;
+    }
+    for (const run of typeChunks(rest, TYPE_RUN_UNITS)) {
       if (isStopped()) return STOPPED;
       const done = await act.typeText(run, pid);
       if (!done.ok) return done;
@@ -108,20 +121,18 @@ export function createInput(
   }
 
   async function erase(
-    [mode, count]: readonly string[],
+    units: number,
     pid: number,
     isStopped: () => boolean,
   ): Promise<{ ok: true } | Refused> {
-    if (mode !== "--replace") return { ok: true };
-    const units = /^\d+$/.test(count ?? "") ? Number(count) : 0;
-    if (units <= 0) return { ok: false, reason: "bad-args" };
-    if (units > ERASE_MAX) return { ok: false, reason: "too-long" };
-    for (let left = backspacesFor(typed.before, units); left > 0; left--) {
+    const { before } = typed;
+    typed = { pid, before: "" }; // until all of it is gone, nobody can say
+    for (let left = backspacesFor(before, units); left > 0; left--) {
       if (isStopped()) return STOPPED;
       const done = await act.pressKeys("delete", pid);
       if (!done.ok) return done;
     }
-    typed = { pid, before: typed.before.slice(0, -units) };
+    typed = { pid, before: before.slice(0, Math.max(0, before.length - units)) };
     return { ok: true };
   }
 

@@ -1,7 +1,7 @@
 /**
  * NAME     type-chunks: a text as it goes into an app by keys
  * PURPOSE  a Stop lands between two runs, and no run ends inside a letter; erasing takes what was typed and no more
- * SCOPE    typeChunks, backspacesFor; pure
+ * SCOPE    typeChunks, sharedStart, backspacesFor; pure
  */
 const letters = new Intl.Segmenter(undefined, { granularity: "grapheme" });
 
@@ -19,12 +19,23 @@ export function typeChunks(text: string, max: number): string[] {
   return chunk ? [...chunks, chunk] : chunks;
 }
 
+/** How many UTF-16 units two texts begin with in common, in whole letters. */
+export function sharedStart(a: string, b: string): number {
+  const others = letters.segment(b)[Symbol.iterator]();
+  let shared = 0;
+  for (const { segment } of letters.segment(a)) {
+    if (others.next().value?.segment !== segment) break;
+    shared += segment.length;
+  }
+  return shared;
+}
+
 /**
  * How often Backspace takes off the last `units` UTF-16 units, when `before` is what is known to stand before the caret.
  * It takes an emoji whole, and of any other letter one mark at a time. What is not known counts a press a unit.
  */
 export function backspacesFor(before: string, units: number): number {
-  const known = before.slice(-units);
+  const known = units > 0 ? before.slice(-units) : "";
   let presses = units - known.length;
   for (const { segment } of letters.segment(known)) {
     const isPicture = /\p{Extended_Pictographic}|\p{Regional_Indicator}|\u20e3/u.test(segment);

@@ -21,7 +21,8 @@ export interface UiaReader {
   readonly client: ProtoClient;
   /** It was in front of the user, or read for them; only such an app may be opened by its bare id. */
   meet(app: unknown): void;
-  hasMet(id: string): boolean;
+  /** Every id that the windows of such an app went by; none for an app never met. */
+  metAs(id: string): string[];
   /** An app was read in that window. */
   noteWindow(app: unknown, window: unknown): void;
   /** The window that any of these apps was read in last. */
@@ -45,9 +46,12 @@ export function createUiaReader(io: PlatformIo): UiaReader {
     }),
     meet(app) {
       if (typeof app !== "string" || !app || app.length > MAX_APP_ID) return;
-      for (const id of [app, browserWindowId(app)]) met.add(id.toLowerCase());
+      met.add(app.toLowerCase());
     },
-    hasMet: (id) => met.has(id.toLowerCase()),
+    metAs(id) {
+      const key = id.toLowerCase();
+      return [...met].filter((one) => one === key || browserWindowId(one) === key);
+    },
     noteWindow(app, window) {
       if (typeof app !== "string" || typeof window !== "string") return;
       const id = app.trim().toLowerCase();

@@ -3,16 +3,24 @@
  * PURPOSE  its pieces start in order; a broken one costs its own feature and nothing else
  * SCOPE    loaded by index.html; a new piece exports its start and stands in the list
  */
-import { startAppearance } from "./appearance.ts";
 import { startFirstRun } from "./first-run.ts";
+import { startTalkTurns } from "./listeners/talk-turn.ts";
+import { startTypedAnswers } from "./listeners/typed-answer.ts";
 import { startNotices } from "./notices.ts";
 import { startSettingsWindow } from "./settings-window.ts";
+import { startUp } from "./startup.ts";
+import { startTalkPage } from "./talk-page.ts";
+import { startVoice } from "./voice.ts";
 
 const pieces: [name: string, start: () => void | Promise<void>][] = [
   ["notices", startNotices],
-  ["appearance", startAppearance],
-  ["settings-window", startSettingsWindow],
-  ["first-run", startFirstRun],
+  ["startup", startUp],
+  ["voice", startVoice],
+  ["typed answers", startTypedAnswers],
+  ["talk turns", startTalkTurns],
+  ["talk page", startTalkPage],
+  ["settings window", startSettingsWindow],
+  ["first run", startFirstRun],
 ];
 
 for (const [name, start] of pieces) {

@@ -13,6 +13,7 @@ import type { LineVoice } from "#main/tts/gates/tts-settings.ts";
 import type { TtsHandle } from "#main/tts/index.ts";
 import type { SpeechLine } from "#main/tts/managed.ts";
 import { toSpeech } from "#main/tts/speech-text.ts";
+import { stripForStream } from "#page/lib/moxel/beats/index.ts";
 import type { VoiceReport } from "../voice-report.ts";
 import type { OverlaySpeech } from "./relay.ts";
 
@@ -133,7 +134,7 @@ export function createPump(deps: PumpDeps): Pump {
 
   async function say(line: Line, pre: PrefetchEntry | null): Promise<SpeakResult> {
     const { gen } = line;
-    const text = toSpeech(line.text);
+    const text = toSpeech(stripForStream(line.text, { finished: true })); // a drawing is not read out
     if (!text) return over(gen, "empty-text");
     if (deps.inMeeting?.()) return over(gen, "meeting-live");
     if (await deps.isMuted?.(line.text)) return over(gen, "muted-output");

@@ -1,0 +1,65 @@
+/**
+ * NAME     typed-answer: a typed answer as it comes
+ * PURPOSE  it is read while it is written, then said aloud and drawn on the screen
+ * SCOPE    startTypedAnswers
+ * NOTES    neither his voice nor his ink can keep an answer from ending
+ */
+import type { PayloadOf } from "#bridge/channels.ts";
+import { extractBeats } from "#page/lib/moxel/beats/index.ts";
+import {
+  conversation,
+  finishExchange,
+  startExchange,
+  streamToken,
+  WALKTHROUGH_FEATURES,
+} from "../exchanges.ts";
+import { pageState } from "../page-state.ts";
+import { paintAnswer, paintQuestion, setStreaming } from "../talk-page.ts";
+import { showNotice } from "../notices.ts";
+import { voice } from "../voice.ts";
+
+/** What a later request to read the answer aloud names. */
+let streamingTurnId: string | null = null;
+
+export function startTypedAnswers(): void {
+  const { ov } = window;
+  ov.on("answer:start", ({ feature, userMoxel, turnId = null }) => {
+    streamingTurnId = turnId;
+    startExchange(feature, userMoxel ?? pageState.asked);
+    pageState.asked = null;
+    paintQuestion();
+    setStreaming(true);
+  });
+  ov.on("answer:token", ({ text }) => {
+    streamToken(text);
+    paintAnswer();
+  });
+  ov.on("answer:error", ({ message }) => {
+    finish("failed");
+    showNotice(message, "error");
+  });
+  ov.on("answer:done", endAnswer);
+}
+
+function endAnswer({ text, aborted, lane }: PayloadOf<"answer:done">): void {
+  if (text) conversation.streamBuffer = text;
+  const { streamBuffer: whole, currentShadow, streamingFeature } = conversation;
+  if (currentShadow && whole) currentShadow.answer = whole;
+  if (!aborted && whole && pageState.settings?.tts.provider !== "off") {
+    void voice()?.speak(whole, streamingTurnId);
+  }
+  if (WALKTHROUGH_FEATURES.has(streamingFeature)) {
+    const { rest, beats } = extractBeats(whole);
+    if (beats.length) {
+      conversation.streamBuffer = rest;
+      window.ov.moxelOverlayShow({ beats, ...(lane && { lane }) });
+    }
+  }
+  finish(aborted ? "stopped" : undefined);
+}
+
+function finish(note?: "stopped" | "failed"): void {
+  finishExchange(note);
+  setStreaming(false);
+  paintAnswer();
+}

@@ -1,0 +1,25 @@
+/**
+ * NAME     startup: the page's first moments
+ * PURPOSE  settings are read once for every piece, and no failure stays unsaid
+ * SCOPE    startUp
+ * NOTES    a failure's own words go to the log; the person reads a sentence
+ */
+import { showSkin } from "./appearance.ts";
+import { showNotice } from "./notices.ts";
+import { pageState } from "./page-state.ts";
+
+export async function startUp(): Promise<void> {
+  const fail = (what: unknown): void => {
+    console.error("[page] failed:", what);
+    showNotice("Something went wrong. Try that again.", "error");
+  };
+  window.addEventListener("error", ({ error, message }) => fail(error ?? message));
+  window.addEventListener("unhandledrejection", ({ reason }) => fail(reason));
+  try {
+    pageState.settings = await window.ov.settingsGet();
+    showSkin(pageState.settings.moxelSkin);
+  } catch (error) {
+    console.error("[page] settings read at start:", error);
+    showNotice("Couldn’t read your settings.", "error");
+  }
+}

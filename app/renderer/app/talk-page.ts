@@ -1,0 +1,61 @@
+/**
+ * NAME     talk-page: where he is asked in writing
+ * PURPOSE  one box takes the question, and its one button sends or stops
+ * SCOPE    startTalkPage; paintQuestion, paintAnswer and setStreaming for the listeners
+ */
+import { make } from "#page/lib/make.ts";
+import { routeTyped } from "#page/lib/moxel/typed-words.ts";
+import { conversation, strippedAnswer } from "./exchanges.ts";
+import { pageState } from "./page-state.ts";
+
+/** Older ones leave the page. */
+const TURNS_SHOWN = 30;
+
+const find = <It extends Element>(selector: string) => document.querySelector<It>(selector);
+const log = () => find(".talk-log");
+
+export function startTalkPage(): void {
+  const field = find<HTMLInputElement>("#ask");
+  find(".talk-ask")?.addEventListener("submit", (event) => {
+    event.preventDefault();
+    if (pageState.streaming) return window.ov.cancel();
+    const typed = field?.value.trim();
+    if (!field || !typed) return;
+    field.value = "";
+    const { feature, text } = routeTyped(typed);
+    pageState.asked = typed;
+    window.ov.answerAsk({ feature: feature === "ask" ? "ask" : "moxel", text });
+  });
+  field?.focus();
+}
+
+export function paintQuestion(): void {
+  const list = log();
+  const { currentExchange } = conversation;
+  if (!list || !currentExchange) return;
+  find(".talk-empty")?.remove();
+  const question = make(document, "p", { class: "talk-question" }, currentExchange.question);
+  const answer = make(document, "p", { class: "talk-answer" });
+  list.append(make(document, "article", { class: "talk-turn" }, question, answer));
+  if (list.childElementCount > TURNS_SHOWN) list.firstElementChild?.remove();
+  question.scrollIntoView({ block: "start" });
+}
+
+export function paintAnswer(): void {
+  const { currentExchange, recentExchanges, streamBuffer } = conversation;
+  const answer = log()?.querySelector(".talk-turn:last-child .talk-answer");
+  if (!answer) return;
+  answer.classList.toggle("is-over", !currentExchange);
+  answer.textContent = currentExchange
+    ? strippedAnswer(streamBuffer, false)
+    : (recentExchanges.at(-1)?.answer ?? "");
+}
+
+export function setStreaming(on: boolean): void {
+  pageState.streaming = on;
+  const name = on ? "Stop" : "Send";
+  const button = find<HTMLButtonElement>("#send");
+  button?.setAttribute("aria-label", name);
+  button?.setAttribute("title", name);
+  find(".talk-ask")?.classList.toggle("is-streaming", on);
+}

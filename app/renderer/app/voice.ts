@@ -1,0 +1,15 @@
+/**
+ * NAME     voice: his voice in the main window
+ * PURPOSE  this page plays all he says, while the window is hidden too
+ * SCOPE    startVoice; voice, absent until it has started
+ */
+import { createTtsSink, type TtsSink } from "#page/lib/moxel/tts-sink/index.ts";
+import { showNotice } from "./notices.ts";
+
+let sink: TtsSink | null = null;
+export const voice = (): TtsSink | null => sink;
+
+export function startVoice(): void {
+  const { ov, moxel } = window;
+  sink = createTtsSink({ doc: document, ov, moxel, notice: (text) => showNotice(text, "warning") });
+}

@@ -11,6 +11,9 @@ import { scriptedMind } from "./minds/scripted.ts";
 import { vendorMind } from "./minds/vendor.ts";
 import { startGateway } from "./server.ts";
 
+/** Whoever runs the app here is signed in as this person. */
+const SOMEBODY = "you@ottervale.example";
+
 const { values } = parseArgs({
   options: {
     port: { type: "string", default: "0" },
@@ -24,7 +27,11 @@ const gateway = await startGateway({
   file: values.file,
   mind: key ? vendorMind({ key, model }) : scriptedMind,
 });
-const env = { QRX_GATEWAY_URL: gateway.origin, QRX_SITE_URL: gateway.origin };
+const env = {
+  QRX_GATEWAY_URL: gateway.origin,
+  QRX_SITE_URL: gateway.origin,
+  OTTERVALE_SIGN_IN: `${SOMEBODY} ${gateway.accounts.mailCode(SOMEBODY)}`,
+};
 if (process.send) process.send(env);
 else console.log(JSON.stringify(env));
 

@@ -70,7 +70,13 @@ const dev = await createShell({
   systemSound: sound(values["system-sound"], SYSTEM_SOUND_FILE),
   exited: (code, again) => void desk.close().finally(() => process.exit(again ? AGAIN : code)),
 });
-desk.desktop.on((event) => event.is === "power" && dev.controls.power(event.what));
+desk.desktop.on((event) => {
+  if (event.is === "power") dev.controls.power(event.what);
+  if (event.is === "front")
+    dev.controls.notifyWorkspace("NSWorkspaceDidActivateApplicationNotification", {
+      NSWorkspaceApplicationKey: frontApp(event.pid),
+    });
+});
 for (const signal of ["SIGINT", "SIGTERM"] as const) process.on(signal, () => dev.shell.app.quit());
 const person = createPerson(dev);
 answerCalls(person, desk.address, () => dev.shell.app.quit());
@@ -83,6 +89,13 @@ if (shot) {
   await person.look(shot);
   console.log(`picture: ${shot}`);
   dev.shell.app.quit();
+}
+
+/** As macOS describes it. */
+function frontApp(pid: number) {
+  const app = desk.desktop.state.scene.apps.find((one) => one.pid === pid);
+  const bundleIdentifier = app?.ids[platform === "darwin" ? "mac" : "windows"] ?? "";
+  return { bundleIdentifier, processIdentifier: pid };
 }
 
 /** In a window of its own where there is a screen; closing that quits the app. */

@@ -61,7 +61,7 @@ export function streamToken(text: string): void {
 /** What a person sees of an answer: while it is being written, nothing that may yet turn out to be a tag. */
 export function strippedAnswer(text: string, finished = true): string {
   const mayDraw = WALKTHROUGH_FEATURES.has(conversation.streamingFeature);
-  return mayDraw ? stripForStream(text, { finished }) : text;
+  return (mayDraw ? stripForStream(text, { finished }) : text).trim();
 }
 
 /** `note`: it was stopped or failed, and keeps what there is. A second call changes nothing. */

@@ -29,6 +29,7 @@ import {
   SYNCED_MARK,
 } from "#main/services/settings/prefs-baseline.ts";
 import { SETTINGS_FILE } from "#main/services/settings/store.ts";
+import { isRealPackaged } from "#main/shared/build-policy.ts";
 import { writeFileWhole } from "#main/shared/write-file.ts";
 import { _adoptCloudPrefs, _leaveAccountNamespace } from "./account-switch.ts";
 import { _errorPayload, _tellUpdateCard } from "./refusal-payload.ts";
@@ -138,8 +139,19 @@ export async function onReady(root: Root): Promise<void> {
   });
 
   await Promise.resolve(); // the vault and the accounts' folders are settled in this same stage
-  if (auth.status().signedIn) void enter();
-  else if (isAccountKey(services.settings?.currentAccountNamespace())) _leaveAccountNamespace(root);
+  if (auth.status().signedIn) return void enter();
+  if (isAccountKey(services.settings?.currentAccountNamespace())) _leaveAccountNamespace(root);
+  if (await signInAlone(auth)) void enter();
+}
+
+/** A development run may bring an address and the code that was mailed there, so that nobody has to sign in. */
+async function signInAlone(auth: AccountSession): Promise<boolean> {
+  const given = isRealPackaged() ? undefined : process.env["OTTERVALE_SIGN_IN"];
+  const [address, code] = given?.split(" ") ?? [];
+  if (!address || !code) return false;
+  const answer = await auth.emailVerify(address, code);
+  if (!answer.ok) console.warn(`[account] nobody is signed in: ${answer.error}`);
+  return answer.ok;
 }
 
 function wirePrefs(root: Root, auth: AccountSession): CloudPrefs {

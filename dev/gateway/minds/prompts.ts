@@ -35,7 +35,8 @@ const INSTRUCTIONS: ReadonlyMap<string, string> = new Map([
   ["answer.moxel", TEACHING],
   [
     "answer.ask",
-    `${MOXEL}\nAnswer data.request in Markdown. Use data.context and data.account where they help.`,
+    `${MOXEL}\nAnswer data.request in Markdown. Use data.context and data.account where they help. When it is about
+something in the scene that data.context lists, show it there too.\n${DRAWING}`,
   ],
   [
     "talk.conversation",

@@ -49,7 +49,7 @@ function named({ input, messages }: Question, prompt: string): string {
     case "talk.locate":
       return JSON.stringify({ bbox: null, confidence: 0, reason: "no picture is read here" });
     case "answer.ask":
-      return inWords(text("request"), readScreen(text("context"), ""));
+      return asked(text("request"), readScreen(text("context"), ""));
     case "answer.moxel":
       return talkTurn(text("request"), readScreen(text("context"), ""));
     case "answer.cue":
@@ -96,6 +96,12 @@ function talkTurn(words: string, screen: Screen): string {
   const lesson = small ? null : teach(words, screen);
   if (lesson) return asTurn(lesson, screen);
   return `[LANG:en]${small ?? notKnown(screen)} [POINT:none]`;
+}
+
+/** A plain question is answered in words, and shown where it is about something on the screen. */
+function asked(words: string, screen: Screen): string {
+  const lesson = smallTalk(words) ? null : teach(words, screen);
+  return lesson?.steps.some(({ about }) => about) ? asTurn(lesson, screen) : inWords(words, screen);
 }
 
 /** A plan for what has no lesson is empty, and the turn is asked in one piece. */

@@ -44,6 +44,8 @@ export interface SceneOptions {
   wakeWait?: number | undefined;
   /** Every element of every window, and no menus. */
   allRoles?: boolean | undefined;
+  /** Of that app, wherever it stands. */
+  pid?: number | null | undefined;
 }
 
 export interface AxReader {
@@ -148,12 +150,12 @@ export function createAxReader(io: SceneIo = throughPlatform): AxReader {
   }
 
   async function readFrontmostScene(options: SceneOptions = {}): Promise<AxScene> {
-    const { menus = true, wakeWait = 0, allRoles = false } = options;
+    const { menus = true, wakeWait = 0, allRoles = false, pid } = options;
     const flags = allRoles ? ["--all-roles"] : menus ? ["--scene"] : ["--scene", "--no-menus"];
     const waits = Number.isInteger(wakeWait) && wakeWait > 0;
     if (waits) flags.push("--wake-wait", String(Math.min(wakeWait, WAKE_WAIT_MAX_MS)));
     const began = io.now();
-    const answer = await read(axReaderArgv(null, flags));
+    const answer = await read(axReaderArgv(pidOf(pid), flags));
     if (!("doc" in answer)) return noScene(answer);
     const { code, doc } = answer;
     if (code !== 0 && code !== NOT_GRANTED) {

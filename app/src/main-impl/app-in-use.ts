@@ -1,0 +1,37 @@
+/**
+ * NAME     app-in-use: the app that the user works in
+ * PURPOSE  a question typed into one of our windows is about the app behind it
+ * SCOPE    watchAppInUse
+ */
+import type { Platform } from "#main/platform/types.ts";
+import type { AxReader } from "#main/screen/ax/reader/index.ts";
+import { isRecord } from "#main/shared/record.ts";
+import type { Shell } from "#main/shell/contract.ts";
+
+const CAME_FORWARD = "NSWorkspaceDidActivateApplicationNotification";
+/** "<NSRunningApplication: 0x6000 (com.apple.Safari - 1234)>" */
+const DESCRIBED = /\([\w.-]+ - (\d+)\)/;
+
+interface Deps {
+  shell: Pick<Shell, "BrowserWindow">;
+  reader: Pick<AxReader, "readFront"> | undefined;
+  area: Pick<Platform["overlay"], "onWorkspace">;
+}
+
+/** Answers its process id while one of our windows has the keyboard; null means whatever is in front. */
+export async function watchAppInUse({ shell, reader, area }: Deps): Promise<() => number | null> {
+  let last: number | null = null;
+  const note = (pid: number | null): void => {
+    if (pid !== null && pid !== process.pid) last = pid;
+  };
+  area.onWorkspace(CAME_FORWARD, (_event, info) => note(pidFrom(info)));
+  const before = await reader?.readFront();
+  if (last === null) note(before?.pid ?? null);
+  return () => (shell.BrowserWindow.getFocusedWindow() ? last : null);
+}
+
+function pidFrom(info: unknown): number | null {
+  const app = isRecord(info) ? info["NSWorkspaceApplicationKey"] : null;
+  const pid = isRecord(app) ? app["processIdentifier"] : DESCRIBED.exec(String(app))?.[1];
+  return Number(pid) || null;
+}

@@ -1,0 +1,64 @@
+/**
+ * NAME     wire-typed: what a typed question brings along
+ * PURPOSE  words typed anywhere go where they belong, and their answer knows the app they were asked about
+ * SCOPE    services.askTyped and lastScreenRead; typed parts screenInventory, bindTypedWords and createTaskTagHold
+ */
+import { dipBoundsToSceneLocal } from "#main/moxel/action-scene.ts";
+import { formatLedger } from "#main/moxel/scene-ledger/scene-block.ts";
+import { platform } from "#main/platform/index.ts";
+import { createTaskTagHold } from "#page/lib/moxel/task-tag-hold.ts";
+import { bindTypedWords, routeTyped, type TypedRecord } from "#page/lib/moxel/typed-words.ts";
+import type { TypedTurnParts } from "./answer-lane.ts";
+import { watchAppInUse } from "./app-in-use.ts";
+import type { Root } from "./root.ts";
+import type {} from "./wire-answers.ts";
+import type {} from "./wire-overlay.ts";
+import type {} from "./wire-screen.ts";
+
+declare module "./state.ts" {
+  interface Services {
+    /** Takes typed words to where they belong; without it they are a question for him. */
+    askTyped: (words: string) => unknown;
+    /** The app behind our own window, by its process id; null when none of ours has the keyboard. */
+    appInUse: () => number | null;
+  }
+}
+
+export function onReady(root: Root): void {
+  const { services, clock } = root;
+  let record: TypedRecord | null = null;
+  services.askTyped = (raw) => {
+    record = { raw, at: clock.now() };
+    const { feature, text } = routeTyped(raw);
+    return services.answerLane?.(feature === "ask" ? "ask" : "moxel", text);
+  };
+  const parts: Partial<TypedTurnParts> = {
+    createTaskTagHold,
+    bindTypedWords: (feature, words) => bindTypedWords(record, feature, words, clock.now()),
+    screenInventory: () => readScreen(root),
+  };
+  Object.assign(services.typedParts ?? {}, parts);
+}
+
+/** Waited for: after this a window of ours may take the keyboard. */
+export async function onWindow({ services, shell }: Root): Promise<void> {
+  const { overlay: area } = platform();
+  services.appInUse = await watchAppInUse({ shell, reader: services.axReader, area });
+}
+
+/** All that the app in front shows, words and pictures too; the answer's marks are found by this very read. */
+async function readScreen({ services, shell: { screen } }: Root): Promise<(k: number) => string> {
+  const display = screen.getDisplayNearestPoint(screen.getCursorScreenPoint());
+  const pid = services.appInUse?.();
+  const scene = await services.axReader?.readFrontmostScene({ allRoles: true, pid });
+  if (!scene?.available || !scene.granted) return () => "";
+  services.lastScreenRead = () => scene;
+  const { width, height } = display.size;
+  return (imageScale) =>
+    formatLedger(scene, (bounds) => {
+      const { x, y, w, h } = dipBoundsToSceneLocal(bounds, { ...display, scaleFactor: 1 });
+      if (x >= width || y >= height || x + w <= 0 || y + h <= 0) return null;
+      const k = display.scaleFactor / imageScale;
+      return { x: x * k, y: y * k, w: w * k, h: h * k };
+    });
+}

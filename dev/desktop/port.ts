@@ -3,9 +3,9 @@
  * PURPOSE  the app's displays, captures, pointer and clipboard are the ones its helpers read and act on
  * SCOPE    openDesktop (all of it, ready for a run), createDesktopPort
  */
-import type { DesktopInput, DesktopPort } from "#dev/shell/desktop-port.ts";
+import sharp from "sharp";
+import type { DesktopInput, DesktopPort, Picture } from "#dev/shell/desktop-port.ts";
 import { installHelpers } from "#dev/helpers/install.ts";
-import { readPicture } from "#dev/shell/pixels.ts";
 import type { Desktop } from "./contract.ts";
 import { createDesktop } from "./desktop.ts";
 import { workAreaOf } from "./frame.ts";
@@ -52,6 +52,18 @@ export async function openDesktop(
 
 export function createDesktopPort(desktop: Desktop, painter: Painter): DesktopPort {
   const { system } = desktop.state;
+  /** As the displays look now. */
+  const pictures = new Map<number, Promise<Picture | null>>();
+  desktop.on(({ is }) => (is === "drawn" || is === "displays") && pictures.clear());
+
+  async function draw(displayId: number): Promise<Picture | null> {
+    const png = await painter.picture(displayId);
+    if (!png) return null;
+    const pixels = sharp(png).ensureAlpha().raw(); // outside this thread
+    const { data, info } = await pixels.toBuffer({ resolveWithObject: true });
+    return { width: info.width, height: info.height, data };
+  }
+
   return {
     displays: () =>
       desktop.state.scene.displays.map((display) => ({
@@ -65,9 +77,13 @@ export function createDesktopPort(desktop: Desktop, painter: Painter): DesktopPo
     onDisplaysChanged: (listener) => desktop.on((event) => event.is === "displays" && listener()),
     pointer: () => desktop.pointer(),
     movePointer: (to) => desktop.movePointer(to),
-    async picture(displayId) {
-      const png = await painter.picture(displayId);
-      return png && readPicture(png);
+    picture(displayId) {
+      const known = pictures.get(displayId);
+      if (known) return known;
+      const drawn = draw(displayId);
+      pictures.set(displayId, drawn);
+      drawn.catch(() => pictures.delete(displayId));
+      return drawn;
     },
     onDrawn: (listener) => desktop.on((event) => event.is === "drawn" && listener()),
     clipboard: {

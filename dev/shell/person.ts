@@ -6,12 +6,12 @@
  *          in "overlay.html"
  */
 import { writeFile } from "node:fs/promises";
+import sharp from "sharp";
 import type { Bounds, Point } from "#main/shell/contract.ts";
 import type { PointerButton } from "./desktop-port.ts";
 import { createHands } from "./hands.ts";
 import type { DevShell } from "./index.ts";
 import { readKeys, type Keys } from "./keys.ts";
-import { writePng } from "./png.ts";
 import { screenPicture } from "./screen-picture.ts";
 import { frontFirst, type ShellWindowOver } from "./window.ts";
 
@@ -133,7 +133,9 @@ export function createPerson({ host, controls, shell }: DevShell): Person {
       const display = displays.find(({ id }) => id === displayId) ?? displays[0];
       const picture = display && (await screenPicture(host, display));
       if (!picture) throw new Error("There is no such display.");
-      await writeFile(file, writePng(picture));
+      const { width, height, data } = picture;
+      const raw = { width, height, channels: 4 } as const;
+      await sharp(data, { raw }).png({ compressionLevel: 3 }).toFile(file);
     },
     photograph: async (page, file) =>
       writeFile(file, await (await find(page)).webContents.picture()),

@@ -2,11 +2,12 @@
  * NAME     screen-picture: a display as a person sees it
  * PURPOSE  lays the app's windows over the desktop, each with its transparency, in the display's own pixels
  * SCOPE    screenPicture, for captures of the screen and for looking at a run
+ * NOTES    millions of pixels are handled outside this thread, on which the app's own main process runs
  */
-import type { Display } from "#main/shell/contract.ts";
+import sharp, { type OverlayOptions } from "sharp";
+import type { Bounds, Display } from "#main/shell/contract.ts";
 import type { Picture } from "./desktop-port.ts";
 import type { Host } from "./host.ts";
-import { layOver, readPicture, scale } from "./pixels.ts";
 import { frontFirst, type ShellWindowOver } from "./window.ts";
 
 /** `captured`: as the system's own screen capture gives it, without the windows that are kept out of it. */
@@ -17,34 +18,44 @@ export async function screenPicture(
 ): Promise<Picture | null> {
   const ground = await host.desktop.picture(display.id);
   if (!ground) return null;
-  const picture = { ...ground, data: Uint8Array.from(ground.data) };
+  const { width, height } = ground;
+  const by = width / display.size.width;
   const windows = frontFirst(host)
     .filter((window) => !(captured && window.hiddenFromCaptures))
-    .filter((window) => reaches(window, display))
     .reverse();
-  const pages = await Promise.all(
-    windows.map(async (window) => {
-      const page = readPicture(await window.webContents.picture());
-      return page ? { window, page, bounds: window.getBounds() } : null;
-    }),
+  const layers = await Promise.all(
+    windows.map((window) => layerOf(window, inPixels(window.getBounds(), display, by), ground)),
   );
-  for (const shown of pages) {
-    if (!shown) continue;
-    const { window, page, bounds } = shown;
-    const [x, y] = [bounds.x - display.bounds.x, bounds.y - display.bounds.y];
-    const by = picture.width / display.size.width;
-    const fitted = scale(page, Math.round(bounds.width * by), Math.round(bounds.height * by));
-    layOver(picture, fitted, Math.round(x * by), Math.round(y * by), window.opacity);
-  }
-  return picture;
+  const raw = { width, height, channels: 4 } as const;
+  const data = await sharp(ground.data, { raw, limitInputPixels: false })
+    .composite(layers.filter((layer) => layer !== null))
+    .raw()
+    .toBuffer();
+  return { width, height, data };
 }
 
-function reaches(window: ShellWindowOver, { bounds }: Display): boolean {
-  const { x, y, width, height } = window.getBounds();
-  return (
-    x < bounds.x + bounds.width &&
-    y < bounds.y + bounds.height &&
-    x + width > bounds.x &&
-    y + height > bounds.y
-  );
+function inPixels({ x, y, width, height }: Bounds, { bounds }: Display, by: number): Bounds {
+  const [left, top] = [Math.round((x - bounds.x) * by), Math.round((y - bounds.y) * by)];
+  return { x: left, y: top, width: Math.round(width * by), height: Math.round(height * by) };
+}
+
+/** What of the window lies on the display; null for nothing, and for a page that has gone. */
+async function layerOf(
+  { webContents, opacity }: ShellWindowOver,
+  at: Bounds,
+  ground: Pick<Picture, "width" | "height">,
+): Promise<OverlayOptions | null> {
+  const [left, top] = [Math.max(0, at.x), Math.max(0, at.y)];
+  const width = Math.min(ground.width, at.x + at.width) - left;
+  const height = Math.min(ground.height, at.y + at.height) - top;
+  if (width <= 0 || height <= 0) return null;
+  const page = await webContents.picture();
+  if (page.length === 0) return null;
+  const fitted = sharp(page)
+    .ensureAlpha()
+    .resize(at.width, at.height, { fit: "fill" })
+    .extract({ left: left - at.x, top: top - at.y, width, height });
+  const input = await fitted.raw().toBuffer();
+  if (opacity < 1) for (let i = 3; i < input.length; i += 4) input[i] = (input[i] ?? 0) * opacity;
+  return { input, raw: { width, height, channels: 4 }, left, top };
 }

@@ -54,7 +54,7 @@ const button = (id: string) => {
   return found;
 };
 const atRest = () =>
-  Promise.all(cards().flatMap((card) => card.getAnimations().map((it) => it.finished)));
+  Promise.allSettled(cards().flatMap((card) => card.getAnimations().map((it) => it.finished)));
 const shownRect = () => (main.sent("sayShown") as { rect: Box }[]).at(-1)?.rect;
 const said = () => document.querySelector(".say-sr")?.textContent;
 

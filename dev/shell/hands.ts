@@ -89,6 +89,8 @@ async function point(
   const bits = { left: 1, right: 2, middle: 4 };
   const buttons = button && type !== "mouseReleased" ? bits[button] : 0;
   const event = { type, ...at, button: button ?? "none", buttons, clickCount } as const;
+  const told = { mouseMoved: "mouseMove", mousePressed: "mouseDown", mouseReleased: "mouseUp" };
+  window.webContents.emit("before-mouse-event", {}, { type: told[type], button, ...at });
   await heard(window, wire.send("Input.dispatchMouseEvent", event));
 }
 

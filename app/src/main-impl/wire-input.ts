@@ -111,6 +111,17 @@ export function onLoad(root: Root): void {
   root.onQuit("shortcuts", () => shell.globalShortcut.unregisterAll());
 }
 
+export function onReady({ services }: Root): void {
+  services.overlays?.onBuilt((win) => {
+    win.webContents.on("before-mouse-event", (_event, { type, button, x, y }) => {
+      const isMissed = services.inputTap?.open()?.tellsClicks === false;
+      if (!isMissed || type !== "mouseDown" || button !== "left") return;
+      const bounds = win.getBounds();
+      services.handleGlobalClick?.({ x: bounds.x + Math.round(x), y: bounds.y + Math.round(y) });
+    });
+  });
+}
+
 export function onHome({ services }: Root): void {
   services.inputTap?.registerShortcuts();
   services.liveSettings?.onSaved(({ keys }) => {

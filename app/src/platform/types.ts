@@ -290,6 +290,8 @@ export interface Tap {
   alive(): boolean;
   /** How many shortcuts it took. */
   readonly shortcuts: number;
+  /** It tells each left press. Without that only those on the app's own windows can be heard, by the windows. */
+  readonly tellsClicks: boolean;
 }
 export interface TapRequest {
   /** `accel` as the shell writes accelerators: `CmdOrCtrl+Shift+K`. */

@@ -118,6 +118,14 @@ export interface PageContents extends Pick<
       sourceId: string;
     }) => void,
   ): unknown;
+  /** Before the page hears of it. */
+  on(
+    event: "before-mouse-event",
+    listener: (
+      event: unknown,
+      mouse: Pick<Electron.MouseInputEvent, "type" | "button" | "x" | "y">,
+    ) => void,
+  ): unknown;
   once(event: "did-finish-load" | "destroyed" | "dom-ready", listener: () => void): unknown;
 }
 

@@ -59,6 +59,7 @@ beforeEach(() => {
           if (!works) return { ok: false, reason: "spawn-failed" };
           const tap: Tap = {
             shortcuts: request.shortcuts.length,
+            tellsClicks: true,
             alive: () => true,
             canWatch: () => false,
             watch: async () => ({ ok: true }),

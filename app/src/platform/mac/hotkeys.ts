@@ -178,6 +178,7 @@ function createTap(
 
   return {
     shortcuts: config.length,
+    tellsClicks: true,
     alive: () => alive,
     canWatch: () => alive && offered,
     watch(on) {

@@ -163,6 +163,7 @@ function createTap(
   void begin();
   return {
     shortcuts: 0,
+    tellsClicks: false,
     alive: () => alive,
     canWatch: () => canWatch,
     async watch(on) {

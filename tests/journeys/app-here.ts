@@ -56,9 +56,10 @@ export function startHere(system: System, prepare: (root: Root) => void = () => 
     const { root, home } = booted;
     prepare(root);
     await home;
-    const isSetUp = () => !root.state.firstRunPending && root.state.win?.isVisible();
-    await vi.waitUntil(isSetUp, { timeout: 20_000 }); // a new user's setup is over
-    root.state.win?.hide();
+    const { state } = root;
+    const isAtHome = () => !state.firstRunPending && (state.notchMode || state.win?.isVisible());
+    await vi.waitUntil(isAtHome, { timeout: 20_000 }); // a new user's setup comes first
+    state.win?.hide();
     const person = createPerson(dev);
     const remote = await connectDesktop(desk.address);
     here = { root, dev, desk, remote, person, hands: await sitDown(remote, { app: person }) };

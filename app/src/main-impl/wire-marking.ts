@@ -14,6 +14,7 @@ import type { Root } from "./root.ts";
 import type {} from "./wire-input.ts";
 import type {} from "./wire-overlay.ts";
 import type {} from "./wire-screen.ts";
+import type {} from "./window-surface.ts";
 
 declare module "./state.ts" {
   interface Services {
@@ -64,7 +65,7 @@ export function onReady(root: Root): void {
     fromTrustedFrame: root.fromTrustedFrame,
     fromTrustedAppFrame: root.fromTrustedAppFrame,
     startFromSettings() {
-      state.win?.hide();
+      services.windowSurface?._dismissWindowSurface();
       drawMode.enterDrawMode("select");
     },
     askAbout: (corners) => drawMode.askAbout(corners),

@@ -7,6 +7,7 @@ import { hardwareOverlay } from "#main/overlay/hardware-overlay.ts";
 import { onSecondLaunch, _reopen } from "./reopen.ts";
 import type { Root } from "./root.ts";
 import { createWindowSurface } from "./window-surface.ts";
+import type {} from "./wire-input.ts";
 import type {} from "./wire-settings.ts";
 
 export function onLoad(root: Root): void {
@@ -21,4 +22,19 @@ export function onReady(root: Root): void {
   const { state, services } = root;
   root.onQuit("hardware-overlays", () => hardwareOverlay().destroy());
   state.firstRunPending = services.settings?.getSettings().onboardingDone === false;
+  const surface = () => services.windowSurface;
+  services.onShortcut?.("toggleVisibility", () => {
+    if (state.win?.isVisible()) surface()?._dismissWindowSurface();
+    else surface()?.present();
+  });
+  services.onShortcut?.("toggleBar", () => {
+    if (!state.notchMode) return surface()?._dismissWindowSurface();
+    surface()?.present();
+    surface()?._restoreNormalWindowPosture(); // a way out for a user whose notch doesn't work
+  });
+  let isClickedThrough = false;
+  services.onShortcut?.("toggleClickThrough", () => {
+    isClickedThrough = !isClickedThrough;
+    state.win?.setIgnoreMouseEvents(isClickedThrough, { forward: true });
+  });
 }

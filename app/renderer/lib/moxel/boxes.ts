@@ -58,7 +58,7 @@ export function scaleOf(k: number | undefined): number {
 }
 
 export function tenth(value: number): number {
-  return Math.round(value * 10) / 10;
+  return Math.round(value * 10) / 10 + 0; // never a negative zero
 }
 
 export function clamp(value: number, min: number, max: number): number {

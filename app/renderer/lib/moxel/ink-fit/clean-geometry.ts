@@ -113,5 +113,5 @@ function run(points: readonly Point[]): string {
 }
 
 function num(value: number): string {
-  return String(tenth(value) || 0); // a negative zero is written as 0
+  return String(tenth(value));
 }

@@ -123,7 +123,7 @@ test("he walks up to a thing, raises his arm, and only then the mark comes; he n
 test("an arrow grows out of his hand, and a scene that went shows nothing", async () => {
   const mark = markFor({ box: { x: 500, y: 300, w: 90, h: 28 } }, { kind: "arrow" });
   if (!mark) throw new Error("no mark");
-  const paint = vi.fn((_: MarkBeat) => []);
+  const paint = vi.fn<(mark: MarkBeat) => Element[]>(() => []);
   const play = (alive: () => boolean) =>
     showMark({
       ...createFrames(),

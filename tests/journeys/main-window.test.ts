@@ -96,9 +96,9 @@ test("setup shows once it has painted, and holds its window until it has finishe
   root.state.firstRunPending = true;
   main().destroy();
   launchAgain();
-  await person.waitFor(PAGE, "document.readyState === 'complete'");
   launchAgain();
-  await becomes({ visible: false });
+  expect(main().isVisible()).toBe(false);
+  await person.waitFor(PAGE, "document.readyState === 'complete'");
   await person.evaluate(PAGE, "ov.onboardingPainted(), 0");
   await becomes({ visible: true, focused: true });
   await root.services.windowSurface?.goHome();

@@ -6,13 +6,23 @@
  */
 import { SETTINGS_AWAY_MS, settingsAwayVerdict } from "#main/app/gates/settings-away.ts";
 import { platform } from "#main/platform/index.ts";
+import type { AppsArea, OverlayArea } from "#main/platform/types.ts";
 import { attempt } from "#main/shared/attempt.ts";
 import type { ShellWindow } from "#main/shell/contract.ts";
 import type { Root } from "./root.ts";
 
 const LOOK_AGAIN_MS = 10_000;
 
-export function watchSettingsAway(root: Root, win: ShellWindow): void {
+interface System {
+  overlay: Pick<OverlayArea, "notchSurface" | "awaySignal">;
+  apps: Pick<AppsArea, "permissionAppIds">;
+}
+
+export function watchSettingsAway(
+  root: Root,
+  win: ShellWindow,
+  { overlay, apps }: System = platform(),
+): void {
   const { shell, state, services, clock } = root;
   let since: number | null = null;
   let stopWait = () => {};
@@ -42,13 +52,13 @@ export function watchSettingsAway(root: Root, win: ShellWindow): void {
       destroyed: state.win !== win,
       nativeOnly: services.nativeOnly?.active() ?? false,
       firstRun: state.firstRunPending,
-      notchAvailable: !!services.enterHome && platform().overlay.notchSurface() !== null,
+      notchAvailable: !!services.enterHome && overlay.notchSurface() !== null,
       notchGaveUp: services.homeGaveUp?.() ?? false,
       visible: win.isVisible(),
       focused: win.isFocused(),
       appActive: isActive(),
       front: attempt(() => services.overlayPresenter?.frontmostApp()) ?? null,
-      permissionApps: attempt(() => platform().apps.permissionAppIds()) ?? null,
+      permissionApps: attempt(() => apps.permissionAppIds()) ?? null,
       awayMs: since === null ? 0 : clock.monotonic() - since,
     });
     if (verdict === "wait") return look(LOOK_AGAIN_MS);
@@ -57,7 +67,7 @@ export function watchSettingsAway(root: Root, win: ShellWindow): void {
   }
 
   win.on("hide", () => check("hidden"));
-  if (platform().overlay.awaySignal() === "window") {
+  if (overlay.awaySignal() === "window") {
     // The focus lands a moment later, perhaps on another window of the app.
     win.on("blur", () => void clock.after(0, () => isActive() || begin()));
     win.on("focus", end);

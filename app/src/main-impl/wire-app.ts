@@ -1,7 +1,7 @@
 /**
  * NAME     wire-app: what pages ask of the app itself and of the computer
  * PURPOSE  permissions, the login item, first run, the clipboard and the window answer from the first page on
- * SCOPE    services.openExternal; other domains bring what setup's end sets going
+ * SCOPE    services.openExternal, chordPressed, onMarkRegion, attachFile and takeFile; other domains bring what setup's end sets going
  */
 import { release } from "node:os";
 import { registerClipboardIpc } from "#main/app/ipc/clipboard.ts";
@@ -17,8 +17,11 @@ import { openExternalAllowed } from "#main/app/open-external.ts";
 import { macOverlay } from "#main/overlay/mac-overlay-native/index.ts";
 import { platform } from "#main/platform/index.ts";
 import { isRealPackaged } from "#main/shared/build-policy.ts";
+import { _addFile, _notchAttachFile } from "./attach-file.ts";
+import { createMarkRegion } from "./mark-region.ts";
 import { applyProfilePrivacy } from "./profile-posture.ts";
 import type { Root } from "./root.ts";
+import type {} from "./wire-home.ts";
 import type {} from "./wire-input.ts";
 import type {} from "./wire-overlay.ts";
 import type {} from "./wire-settings.ts";
@@ -41,6 +44,9 @@ export function onLoad(root: Root): void {
   const { shell, state, services, send } = root;
   services.openExternal = (address) =>
     openExternalAllowed(address, (to) => shell.shell.openExternal(to));
+  services.onMarkRegion = createMarkRegion(root);
+  services.attachFile = () => _notchAttachFile(root);
+  services.takeFile = (path) => _addFile(root, path);
   services.chordPressed = (kind) => {
     if (state.firstRunPending && services.firstRunShown?.()) send("onboarding:chord", { kind });
   };

@@ -18,6 +18,7 @@ import { createTypedQuestions } from "./home/typed-questions.ts";
 import { notchHelper } from "./notch-client.ts";
 import { _errorPayload } from "./refusal-payload.ts";
 import type { Root } from "./root.ts";
+import type {} from "./window-surface.ts";
 import type {} from "./wire-answers.ts";
 import type {} from "./wire-overlay.ts";
 import type {} from "./wire-screen.ts";
@@ -184,8 +185,8 @@ export function onReady(root: Root): void {
   if (platform().overlay.notchSurface() === "panel") keepTray(root);
 }
 
-function showSettings({ state }: Root): void {
-  state.win?.show();
+function showSettings({ services }: Root): void {
+  services.windowSurface?.present();
 }
 
 /** The app has no button in the taskbar at rest; this is the way back to it. */

@@ -4,6 +4,7 @@
  * SCOPE    services.windowSurface, from the start
  */
 import { hardwareOverlay } from "#main/overlay/hardware-overlay.ts";
+import { createMoveOffer } from "./move-offer.ts";
 import { onSecondLaunch, _reopen } from "./reopen.ts";
 import type { Root } from "./root.ts";
 import { createWindowSurface } from "./window-surface.ts";
@@ -20,6 +21,8 @@ export function onLoad(root: Root): void {
 
 export function onReady(root: Root): void {
   const { state, services } = root;
+  services.onShortcut?.("toggleVisibility", () => services.windowSurface?.toggle());
+  services.onShortcut?.("toggleBar", () => services.windowSurface?.toggle());
   root.onQuit("hardware-overlays", () => hardwareOverlay().destroy());
   state.firstRunPending = services.settings?.getSettings().onboardingDone === false;
   const surface = () => services.windowSurface;
@@ -37,4 +40,8 @@ export function onReady(root: Root): void {
     isClickedThrough = !isClickedThrough;
     state.win?.setIgnoreMouseEvents(isClickedThrough, { forward: true });
   });
+}
+
+export function onHome(root: Root): void {
+  createMoveOffer(root)._scheduleMoveOffer();
 }

@@ -1,0 +1,156 @@
+import { expect, test, vi } from "vitest";
+import { createTestChannels } from "#dev/test-kit/channels.ts";
+import { MAX_COPY_CHARS, registerClipboardIpc } from "./clipboard.ts";
+import { type FirstRunDeps, registerArmKeysIpc, registerFirstRunIpc } from "./first-run.ts";
+import { registerLoginItemIpc } from "./login-item.ts";
+import { registerPermissionsIpc } from "./permissions.ts";
+
+function trusted() {
+  const channels = createTestChannels();
+  const { registry, fromTrustedFrame } = channels;
+  return { ...channels, deps: { channels: registry, fromTrustedFrame } };
+}
+
+function setup(given: Partial<FirstRunDeps> = {}) {
+  const { deps, ask } = trusted();
+  const done: string[] = [];
+  const note = (what: string) => () => void done.push(what);
+  registerFirstRunIpc({
+    ...deps,
+    presenter: () => null,
+    clearDemo: note("demo"),
+    saveDone: note("saved"),
+    endFirstRun: note("ended"),
+    armKeys: note("keys"),
+    restorePosture: note("posture"),
+    goHome: async () => (done.push("home"), { ok: true }),
+    presentSettings: note("settings"),
+    scheduleTeamWelcome: () => false,
+    scheduleGreeting: note("greeting"),
+    ...given,
+  });
+  return { ask, done };
+}
+
+test("setup ends once, in its order, whatever fails on the way", async () => {
+  const breaks = () => {
+    throw new Error("no");
+  };
+  const { ask, done } = setup({ clearDemo: breaks, saveDone: breaks, armKeys: breaks });
+  const both = await Promise.all([ask("onboarding:finish"), ask("onboarding:finish")]);
+  expect(both).toEqual([
+    { ok: true, home: "notch" },
+    { ok: false, reason: "busy" },
+  ]);
+  expect(done).toEqual(["ended", "posture", "home", "greeting"]);
+  await expect(ask("onboarding:finish")).resolves.toMatchObject({ ok: true });
+});
+
+test("where no home comes up, setup ends in Settings, without a hello", async () => {
+  vi.spyOn(console, "error").mockImplementation(() => {});
+  const { ask, done } = setup({ goHome: () => Promise.reject(new Error("no panel")) });
+  await expect(ask("onboarding:finish")).resolves.toEqual({
+    ok: true,
+    home: "settings",
+    reason: "no panel",
+  });
+  expect(done).toEqual(["demo", "saved", "ended", "keys", "posture", "settings"]);
+});
+
+test.each([
+  { first: true, granted: true, up: false, starts: 1 },
+  { first: true, granted: false, up: false, starts: 0 },
+  { first: true, granted: true, up: true, starts: 0 },
+  { first: false, granted: true, up: false, starts: 0 },
+])("keys in setup $first, granted $granted, heard already $up", async (row) => {
+  const { deps, ask } = trusted();
+  let up = row.up;
+  const registerShortcuts = vi.fn(() => void (up = true));
+  registerArmKeysIpc({
+    ...deps,
+    accessibilityTrusted: () => row.granted,
+    firstRunPending: () => row.first,
+    tapAlive: () => up,
+    registerShortcuts,
+  });
+  await expect(ask("onboarding:arm-keys")).resolves.toEqual({
+    ok: true,
+    tapAlive: row.up || row.starts > 0,
+    accessibilityTrusted: row.granted,
+  });
+  expect(registerShortcuts).toHaveBeenCalledTimes(row.starts);
+});
+
+test("text is copied up to its limit, and only for the main window", async () => {
+  const { deps, ask, as } = trusted();
+  const writeText = vi.fn(async () => {});
+  registerClipboardIpc({ ...deps, clipboard: { writeText } });
+  const texts = ["a".repeat(MAX_COPY_CHARS), "a".repeat(MAX_COPY_CHARS + 1), "", 7];
+  const answers = await Promise.all(texts.map((text) => ask("clipboard:write-text", text)));
+  expect(answers).toEqual([{ ok: true }, { ok: false }, { ok: false }, { ok: false }]);
+  await expect(as("overlay").ask("clipboard:write-text", "a")).resolves.toEqual({ ok: false });
+  expect(writeText).toHaveBeenCalledOnce();
+});
+
+test.each([
+  { item: { status: "enabled", openAtLogin: true }, on: true, status: "enabled" },
+  {
+    item: { status: "requires-approval", openAtLogin: true },
+    on: false,
+    status: "requires-approval",
+  },
+  { item: { status: "not-found", openAtLogin: false }, on: false, status: "not-registered" },
+  {
+    item: { openAtLogin: true, executableWillLaunchAtLogin: false },
+    on: false,
+    status: "not-registered",
+  },
+  { item: null, on: false, status: "not-registered" },
+])("the login item as the system has it: $item", async ({ item, on, status }) => {
+  const { registry, fromTrustedFrame, ask } = createTestChannels();
+  const app = { getLoginItemSettings: () => item as never, setLoginItemSettings: vi.fn() };
+  const openAddress = async () => {};
+  registerLoginItemIpc({
+    channels: registry,
+    isTrusted: fromTrustedFrame,
+    app,
+    packaged: true,
+    openAddress,
+  });
+  await expect(ask("host:login-item:set", "yes")).resolves.toEqual({ available: true, on, status });
+  expect(app.setLoginItemSettings).toHaveBeenCalledWith({ openAtLogin: false });
+});
+
+test("a grant is asked for only by its own button, and the system's word is the answer", async () => {
+  const { registry, fromTrustedFrame, ask } = createTestChannels();
+  const asked: string[] = [];
+  registerPermissionsIpc({
+    channels: registry,
+    isTrusted: fromTrustedFrame,
+    permissions: () => ({
+      mediaStatus: (kind) => (kind === "screen" ? "unknown" : "restricted"),
+      axTrusted: (prompt) => (prompt ? (asked.push("prompt"), true) : null),
+      askMicrophone: async () => (asked.push("microphone"), { ok: false, reason: "failed" }),
+      settingsAddress: (kind) => (kind === "screen" ? "pane:screen" : null),
+    }),
+    onAccessibility: () => asked.push("accessibility"),
+    desktopCapturer: {
+      getSources: async ({ thumbnailSize }) => {
+        asked.push(`screen ${thumbnailSize?.width}`);
+        throw new Error("denied");
+      },
+    },
+    openAddress: async (address) => void asked.push(address),
+  });
+  await expect(ask("perm:status")).resolves.toEqual({
+    screen: "not-determined",
+    microphone: "restricted",
+    accessibility: "not-determined",
+  });
+  expect(asked).toEqual([]);
+  for (const kind of ["microphone", "screen", "accessibility", "__proto__"])
+    await ask("perm:request", kind);
+  await expect(ask("perm:open-settings", "screen")).resolves.toMatchObject({ ok: true });
+  await expect(ask("perm:open-settings", "camera")).resolves.toEqual({ ok: false });
+  expect(asked).toEqual(["microphone", "screen 1", "accessibility", "pane:screen"]);
+});

@@ -6,13 +6,13 @@ import { registerLoginItemIpc } from "./login-item.ts";
 import { registerPermissionsIpc } from "./permissions.ts";
 
 function trusted() {
-  const channels = createTestChannels();
-  const { registry, fromTrustedFrame } = channels;
-  return { ...channels, deps: { channels: registry, fromTrustedFrame } };
+  const page = createTestChannels();
+  const { registry: channels, fromTrustedFrame } = page;
+  return { page, deps: { channels, fromTrustedFrame, isTrusted: fromTrustedFrame } };
 }
 
 function setup(given: Partial<FirstRunDeps> = {}) {
-  const { deps, ask } = trusted();
+  const { deps, page } = trusted();
   const done: string[] = [];
   const note = (what: string) => () => void done.push(what);
   registerFirstRunIpc({
@@ -29,27 +29,27 @@ function setup(given: Partial<FirstRunDeps> = {}) {
     scheduleGreeting: note("greeting"),
     ...given,
   });
-  return { ask, done };
+  return { page, done };
 }
 
 test("setup ends once, in its order, whatever fails on the way", async () => {
   const breaks = () => {
     throw new Error("no");
   };
-  const { ask, done } = setup({ clearDemo: breaks, saveDone: breaks, armKeys: breaks });
-  const both = await Promise.all([ask("onboarding:finish"), ask("onboarding:finish")]);
+  const { page, done } = setup({ clearDemo: breaks, saveDone: breaks, armKeys: breaks });
+  const both = await Promise.all([page.ask("onboarding:finish"), page.ask("onboarding:finish")]);
   expect(both).toEqual([
     { ok: true, home: "notch" },
     { ok: false, reason: "busy" },
   ]);
   expect(done).toEqual(["ended", "posture", "home", "greeting"]);
-  await expect(ask("onboarding:finish")).resolves.toMatchObject({ ok: true });
+  await expect(page.ask("onboarding:finish")).resolves.toMatchObject({ ok: true });
 });
 
 test("where no home comes up, setup ends in Settings, without a hello", async () => {
   vi.spyOn(console, "error").mockImplementation(() => {});
-  const { ask, done } = setup({ goHome: () => Promise.reject(new Error("no panel")) });
-  await expect(ask("onboarding:finish")).resolves.toEqual({
+  const { page, done } = setup({ goHome: () => Promise.reject(new Error("no panel")) });
+  await expect(page.ask("onboarding:finish")).resolves.toEqual({
     ok: true,
     home: "settings",
     reason: "no panel",
@@ -63,7 +63,7 @@ test.each([
   { first: true, granted: true, up: true, starts: 0 },
   { first: false, granted: true, up: false, starts: 0 },
 ])("keys in setup $first, granted $granted, heard already $up", async (row) => {
-  const { deps, ask } = trusted();
+  const { deps, page } = trusted();
   let up = row.up;
   const registerShortcuts = vi.fn(() => void (up = true));
   registerArmKeysIpc({
@@ -73,7 +73,7 @@ test.each([
     tapAlive: () => up,
     registerShortcuts,
   });
-  await expect(ask("onboarding:arm-keys")).resolves.toEqual({
+  await expect(page.ask("onboarding:arm-keys")).resolves.toEqual({
     ok: true,
     tapAlive: row.up || row.starts > 0,
     accessibilityTrusted: row.granted,
@@ -82,13 +82,13 @@ test.each([
 });
 
 test("text is copied up to its limit, and only for the main window", async () => {
-  const { deps, ask, as } = trusted();
+  const { deps, page } = trusted();
   const writeText = vi.fn(async () => {});
   registerClipboardIpc({ ...deps, clipboard: { writeText } });
   const texts = ["a".repeat(MAX_COPY_CHARS), "a".repeat(MAX_COPY_CHARS + 1), "", 7];
-  const answers = await Promise.all(texts.map((text) => ask("clipboard:write-text", text)));
+  const answers = await Promise.all(texts.map((text) => page.ask("clipboard:write-text", text)));
   expect(answers).toEqual([{ ok: true }, { ok: false }, { ok: false }, { ok: false }]);
-  await expect(as("overlay").ask("clipboard:write-text", "a")).resolves.toEqual({ ok: false });
+  await expect(page.as("overlay").ask("clipboard:write-text", "a")).resolves.toEqual({ ok: false });
   expect(writeText).toHaveBeenCalledOnce();
 });
 
@@ -107,26 +107,28 @@ test.each([
   },
   { item: null, on: false, status: "not-registered" },
 ])("the login item as the system has it: $item", async ({ item, on, status }) => {
-  const { registry, fromTrustedFrame, ask } = createTestChannels();
+  const { deps, page } = trusted();
   const app = { getLoginItemSettings: () => item as never, setLoginItemSettings: vi.fn() };
   const openAddress = async () => {};
   registerLoginItemIpc({
-    channels: registry,
-    isTrusted: fromTrustedFrame,
+    ...deps,
     app,
     packaged: true,
     openAddress,
   });
-  await expect(ask("host:login-item:set", "yes")).resolves.toEqual({ available: true, on, status });
+  await expect(page.ask("host:login-item:set", "yes")).resolves.toEqual({
+    available: true,
+    on,
+    status,
+  });
   expect(app.setLoginItemSettings).toHaveBeenCalledWith({ openAtLogin: false });
 });
 
 test("a grant is asked for only by its own button, and the system's word is the answer", async () => {
-  const { registry, fromTrustedFrame, ask } = createTestChannels();
+  const { deps, page } = trusted();
   const asked: string[] = [];
   registerPermissionsIpc({
-    channels: registry,
-    isTrusted: fromTrustedFrame,
+    ...deps,
     permissions: () => ({
       mediaStatus: (kind) => (kind === "screen" ? "unknown" : "restricted"),
       axTrusted: (prompt) => (prompt ? (asked.push("prompt"), true) : null),
@@ -142,15 +144,15 @@ test("a grant is asked for only by its own button, and the system's word is the 
     },
     openAddress: async (address) => void asked.push(address),
   });
-  await expect(ask("perm:status")).resolves.toEqual({
+  await expect(page.ask("perm:status")).resolves.toEqual({
     screen: "not-determined",
     microphone: "restricted",
     accessibility: "not-determined",
   });
   expect(asked).toEqual([]);
   for (const kind of ["microphone", "screen", "accessibility", "__proto__"])
-    await ask("perm:request", kind);
-  await expect(ask("perm:open-settings", "screen")).resolves.toMatchObject({ ok: true });
-  await expect(ask("perm:open-settings", "camera")).resolves.toEqual({ ok: false });
+    await page.ask("perm:request", kind);
+  await expect(page.ask("perm:open-settings", "screen")).resolves.toMatchObject({ ok: true });
+  await expect(page.ask("perm:open-settings", "camera")).resolves.toEqual({ ok: false });
   expect(asked).toEqual(["microphone", "screen 1", "accessibility", "pane:screen"]);
 });

@@ -42,12 +42,12 @@ export interface WindowSurface {
   closeSettings(): void;
   /** The page has closed Settings. */
   settingsClosed(): void;
-  /** The user's own shortcuts: out of the notch or panel to Settings, and home again. */
-  toggle(): void;
   /** Hides the window at once, and goes home. */
   _dismissWindowSurface(): void;
   /** The notch or panel takes the user in, and the window hides once it is there. When it can't, the window stays. */
   goHome(): Promise<WentHome>;
+  /** An ordinary window again, for a user whom no notch can serve. */
+  _restoreNormalWindowPosture(): void;
 }
 
 /** What a push, a card or the notch may ask for, and the page it means. */
@@ -221,7 +221,13 @@ export function createWindowSurface(root: Root): WindowSurface {
         if (opening === asked) void goHomeOrStay();
       });
     },
-    toggle: () => (live()?.isVisible() ? _dismissWindowSurface() : present()),
     _dismissWindowSurface,
+    _restoreNormalWindowPosture() {
+      const win = live();
+      if (!win) return;
+      if (state.settingsOnly) return _applySettingsWindow();
+      attempt(() => win.setVisibleOnAllWorkspaces(false));
+      attempt(() => win.setAlwaysOnTop(true, "floating"));
+    },
   };
 }

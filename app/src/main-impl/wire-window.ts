@@ -21,8 +21,6 @@ export function onLoad(root: Root): void {
 
 export function onReady(root: Root): void {
   const { state, services } = root;
-  services.onShortcut?.("toggleVisibility", () => services.windowSurface?.toggle());
-  services.onShortcut?.("toggleBar", () => services.windowSurface?.toggle());
   root.onQuit("hardware-overlays", () => hardwareOverlay().destroy());
   state.firstRunPending = services.settings?.getSettings().onboardingDone === false;
   const surface = () => services.windowSurface;

@@ -52,8 +52,15 @@ const button = (id: string) => {
   if (!found) throw new Error(`no button ${id}`);
   return found;
 };
-const atRest = () =>
-  Promise.allSettled(cards().flatMap((card) => card.getAnimations().map((it) => it.finished)));
+/** Nothing has moved for some frames: what moves a card may begin a frame late. */
+async function atRest(): Promise<void> {
+  const places = () => JSON.stringify(cards().map((card) => card.getBoundingClientRect()));
+  let before = "";
+  for (let still = 0; still < 10; still = before === places() ? still + 1 : 0) {
+    before = places();
+    await new Promise(requestAnimationFrame);
+  }
+}
 const shownRect = () => (main.sent("sayShown") as { rect: Box }[]).at(-1)?.rect;
 const said = () => document.querySelector(".say-sr")?.textContent;
 

@@ -1,11 +1,13 @@
 // `npm run bench [-- part of a file's name]`: runs the *.bench.ts files and prints how far each task is from its yardstick.
 // Vitest's own `bench` measures. Within one `describe`, the task whose name starts with "peer:" (another library doing the
 // same) or "limit:" (what no code could beat, such as a bare copy) is the yardstick; tasks without one show their time.
+// Where a `describe` is named "60 s of …", real time is the yardstick.
 import { existsSync, readFileSync, rmSync } from "node:fs";
 import { join, relative } from "node:path";
 import { checkNode, fail, installDebianPackages, installPackages, ROOT, run } from "./setup.mjs";
 
 const YARDSTICK = /^(peer|limit):\s*/;
+const REAL_TIME = /^(\d+) s of /;
 
 checkNode();
 installPackages();
@@ -28,11 +30,14 @@ function report(fullName, benchmarks) {
   if (group) console.log(`  ${group}`);
   const measured = benchmarks.filter(({ median }) => median !== undefined);
   const yardstick = measured.find(({ name }) => YARDSTICK.test(name));
+  const lasts = Number(REAL_TIME.exec(group)?.[1] ?? 0) * 1000;
   for (const { name, median } of measured) {
     const ratio =
       yardstick && name !== yardstick.name
         ? `  ${(median / yardstick.median).toFixed(2)} × ${yardstick.name.replace(YARDSTICK, "")}`
-        : "";
+        : lasts
+          ? `  ${Math.round(lasts / median)} × as fast as real time`
+          : "";
     console.log(`    ${time(median).padStart(9)}  ${name}${ratio}`);
   }
 }

@@ -3,11 +3,8 @@
  * PURPOSE  he follows turns, voices and jobs, and rests while nobody can see him
  * SCOPE    services.residentFeed; the talk chord, the talk engine and the editing lane report there
  */
-import {
-  createResidentFeed,
-  type ResidentFeed,
-  type VoiceMeter,
-} from "#main/overlay/resident-feed.ts";
+import { createVoiceMeter } from "#main/audio/voice-meter.ts";
+import { createResidentFeed, type ResidentFeed } from "#main/overlay/resident-feed.ts";
 import { createRestSignal } from "#main/overlay/rest-signal.ts";
 import { platform } from "#main/platform/index.ts";
 import type { Root } from "./root.ts";
@@ -19,7 +16,6 @@ declare module "./state.ts" {
   interface Services {
     residentFeed: ResidentFeed;
 
-    createVoiceMeter: () => VoiceMeter;
     smallTalk: {
       smallTalkKind(words: string): string | null;
       smallTalkLead(words: string): string | null;
@@ -32,7 +28,7 @@ export function onLoad({ services, clock }: Root): void {
     clock,
     primary: () => services.overlays?.primaryOverlay() ?? null,
     enabled: () => services.settings?.getSettings().moxelLife ?? true,
-    meter: () => services.createVoiceMeter?.() ?? null,
+    meter: () => createVoiceMeter({ now: () => clock.now() }),
     kindOf: (words) => services.smallTalk?.smallTalkKind(words) ?? null,
     leadOf: (words) => services.smallTalk?.smallTalkLead(words) ?? null,
   });

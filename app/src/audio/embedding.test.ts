@@ -1,0 +1,122 @@
+import { mkdtempSync, rmSync, writeFileSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { expect, onTestFinished, test } from "vitest";
+import { pcm, tone } from "#dev/test-kit/sound.ts";
+import { type InferenceModel, NeuralEmbedder, speakerEmbedding } from "./embedding.ts";
+import { cosine, fft, logMelFrames, melFilterbank, voiceEmbedding } from "./features.ts";
+import { estimateF0 } from "./pitch.ts";
+
+/** A buzz through one resonance: a throat and a mouth, roughly. */
+function voice(hz: number, formant: number, gain = 1, ms = 600): Buffer {
+  const harmonics = Array.from({ length: 20 }, (_, i) => (i + 1) * hz);
+  const weights = harmonics.map((one) => 1 / (1 + ((one - formant) / 200) ** 2));
+  return pcm(ms * 16, (i) => {
+    const sum = harmonics.reduce(
+      (all, one, h) => all + (weights[h] ?? 0) * Math.sin((2 * Math.PI * one * i) / 16_000),
+      0,
+    );
+    return Math.round(1000 * gain * sum);
+  });
+}
+
+test("a tone stands in its own bin of the spectrum", () => {
+  const re = Float32Array.from({ length: 64 }, (_, i) => Math.cos((2 * Math.PI * 5 * i) / 64));
+  const im = new Float32Array(64);
+  fft(re, im);
+  const power = Array.from(re, (value, i) => Math.hypot(value, im[i] ?? 0));
+  expect(power.flatMap((value, i) => (value > 1e-4 ? [[i, Math.round(value)]] : []))).toEqual([
+    [5, 32],
+    [59, 32],
+  ]);
+});
+
+test("every band hears something, and each lowest edge has filters of its own", () => {
+  const filters = melFilterbank(512, 16_000, 80);
+  expect(filters.map((filter) => filter.length)).toEqual(Array(80).fill(257));
+  expect(filters.filter((filter) => filter.every((weight) => weight === 0))).toEqual([]);
+  expect(melFilterbank(512, 16_000, 80)).toBe(filters);
+  expect(melFilterbank(512, 16_000, 80, 300)).not.toEqual(filters);
+});
+
+test("the frames of an utterance are the same at any volume, and silence has none", () => {
+  const quiet = Buffer.concat([voice(120, 700, 0.2), Buffer.alloc(9600), voice(120, 700, 0.02)]);
+  const loud = Buffer.concat([voice(120, 700, 2), Buffer.alloc(9600), voice(120, 700, 0.2)]);
+  expect(logMelFrames(quiet)).toHaveLength(logMelFrames(loud).length);
+  expect(logMelFrames(tone(200, 1000))).toHaveLength(98);
+  expect(logMelFrames(Buffer.alloc(32_000))).toEqual([]);
+  expect(logMelFrames(tone(200, 1000).subarray(0, 399 * 2))).toEqual([]);
+});
+
+test.each([80, 118, 160, 240, 315])("a voice at %i Hz is heard there, not an octave off", (hz) => {
+  expect(Math.abs(estimateF0(voice(hz, 700), 16_000) / hz - 1)).toBeLessThan(0.02);
+});
+
+test("noise and silence have no pitch", () => {
+  let seed = 7;
+  const noise = pcm(8000, () => ((seed = (seed * 48_271) % 2_147_483_647) % 8000) - 4000);
+  expect(estimateF0(noise, 16_000)).toBe(0);
+  expect(estimateF0(Buffer.alloc(16_000), 16_000)).toBe(0);
+});
+
+test("a voice is more like itself than like another", () => {
+  const [ann, annAgain, ben] = [
+    voiceEmbedding(voice(210, 900)),
+    voiceEmbedding(voice(220, 880, 0.4)),
+    voiceEmbedding(voice(110, 500)),
+  ];
+  expect(ann).toHaveLength(25);
+  expect(cosine(ann, ann)).toBeCloseTo(1, 6);
+  expect(cosine(ann, annAgain)).toBeGreaterThan(cosine(ann, ben) + 0.05);
+  expect(cosine(ann, [1])).toBe(0);
+  expect(cosine(ann, null)).toBe(0);
+});
+
+test("a model installed for it embeds the voice, in the shape its manifest asks for", async () => {
+  const modelDir = mkdtempSync(join(tmpdir(), "voices-"));
+  onTestFinished(() => rmSync(modelDir, { recursive: true }));
+  const asked: { data: Float32Array; dims: readonly number[] }[] = [];
+  class Tensor {
+    constructor(_type: "float32", data: Float32Array, dims: readonly number[]) {
+      asked.push({ data, dims });
+    }
+  }
+  const model: InferenceModel = {
+    inputNames: ["feats"],
+    outputNames: ["other", "embs"],
+    run: async (feeds) => (feeds["feats"] ? { embs: { data: [3, 4] } } : {}),
+  };
+  const loadRuntime = () => ({ Tensor, InferenceSession: { create: async () => model } });
+  const missing = await NeuralEmbedder.create(
+    { modelDir },
+    {
+      loadRuntime: () => {
+        throw new Error("loaded for nothing");
+      },
+    },
+  );
+  expect(missing).toBeNull();
+
+  writeFileSync(join(modelDir, "speaker-embedding.onnx"), "");
+  writeFileSync(
+    join(modelDir, "speaker-embedding.json"),
+    '{"layout": "NCF", "outputName": "embs", "nMels": 40}',
+  );
+  const embedder = await NeuralEmbedder.create({ modelDir }, { loadRuntime });
+  expect(await speakerEmbedding(voice(120, 700), embedder)).toEqual([0.6, 0.8]);
+  const [{ data, dims } = { data: new Float32Array(), dims: [] }] = asked;
+  expect(dims).toEqual([1, 40, 58]);
+  // each band's own mean is gone
+  expect(data.subarray(0, 58).reduce((sum, value) => sum + value, 0)).toBeCloseTo(0, 3);
+  expect(await speakerEmbedding(Buffer.alloc(32_000), embedder)).toBeNull();
+
+  writeFileSync(join(modelDir, "speaker-embedding.json"), "{");
+  const plain = await NeuralEmbedder.create({ modelDir }, { loadRuntime });
+  expect(plain?.options).toMatchObject({ layout: "NFC", nMels: 80, outputName: "other" });
+});
+
+test("one that fails leaves a voice without a vector, never with one of the other kind", async () => {
+  const failing = { embed: () => Promise.reject(new Error("no memory")) };
+  expect(await speakerEmbedding(voice(120, 700), failing)).toBeNull();
+  expect(await speakerEmbedding(voice(120, 700))).toHaveLength(25);
+});

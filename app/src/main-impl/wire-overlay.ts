@@ -24,9 +24,9 @@ import { createOverlayClicks, type TeachingBoard } from "./overlay-clicks.ts";
 import { createOverlayFleet, type OverlayFleet } from "./overlay-fleet/index.ts";
 import { createOwnSurfaces, type OwnSurfaces } from "./own-surfaces.ts";
 import type { Root } from "./root.ts";
-import type { ReadTarget } from "./scene-delivery/beat-coordinates.ts";
 import type { PageTools } from "./scene-delivery/frame-readers.ts";
 import { _pageLight, createSceneDelivery, type SceneDelivery } from "./scene-delivery/index.ts";
+import type { TypedRead } from "./typed-target-check.ts";
 import type {} from "./wire-answers.ts";
 import type {} from "./wire-settings.ts";
 
@@ -45,7 +45,7 @@ declare module "./state.ts" {
     // What neighbours bring. Each is absent until it has started, and its feature off.
     pageTools: PageTools;
     /** The last read of the app in front that a turn or a question made. */
-    lastScreenRead: () => { targets: readonly ReadTarget[] } | null;
+    lastScreenRead: () => TypedRead | null;
     checkTypedLabels: (beats: readonly Beat[]) => readonly SceneBeat[];
     /** Whether his voice will come out of the speakers. */
     willSpeak: () => boolean;

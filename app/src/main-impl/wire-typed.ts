@@ -3,14 +3,14 @@
  * PURPOSE  words typed anywhere go where they belong, and their answer knows the app they were asked about
  * SCOPE    services.askTyped and lastScreenRead; typed parts screenInventory, bindTypedWords and createTaskTagHold
  */
-import { dipBoundsToSceneLocal } from "#main/moxel/action-scene.ts";
-import { formatLedger } from "#main/moxel/scene-ledger/scene-block.ts";
+import { formatLedger } from "#main/moxel/scene-ledger/index.ts";
 import { platform } from "#main/platform/index.ts";
 import { createTaskTagHold } from "#page/lib/moxel/task-tag-hold.ts";
 import { bindTypedWords, routeTyped, type TypedRecord } from "#page/lib/moxel/typed-words.ts";
 import type { TypedTurnParts } from "./answer-lane.ts";
 import { watchAppInUse } from "./app-in-use.ts";
 import type { Root } from "./root.ts";
+import { buildLedger } from "./talk/build-ledger.ts";
 import type {} from "./wire-answers.ts";
 import type {} from "./wire-overlay.ts";
 import type {} from "./wire-screen.ts";
@@ -35,7 +35,7 @@ export function onReady(root: Root): void {
   const parts: Partial<TypedTurnParts> = {
     createTaskTagHold,
     bindTypedWords: (feature, words) => bindTypedWords(record, feature, words, clock.now()),
-    screenInventory: () => readScreen(root),
+    screenInventory: (words) => readScreen(root, words),
   };
   Object.assign(services.typedParts ?? {}, parts);
 }
@@ -46,19 +46,17 @@ export async function onWindow({ services, shell }: Root): Promise<void> {
   services.appInUse = await watchAppInUse({ shell, reader: services.axReader, area });
 }
 
-/** All that the app in front shows, words and pictures too; the answer's marks are found by this very read. */
-async function readScreen({ services, shell: { screen } }: Root): Promise<(k: number) => string> {
-  const display = screen.getDisplayNearestPoint(screen.getCursorScreenPoint());
+/** All that the app in front shows, and its menus' commands; the answer's marks are found by this very read. */
+async function readScreen(
+  { services, shell: { screen } }: Root,
+  words: string,
+): Promise<(imageScale: number) => string> {
+  const cursor = screen.getCursorScreenPoint();
+  const display = screen.getDisplayNearestPoint(cursor);
   const pid = services.appInUse?.();
-  const scene = await services.axReader?.readFrontmostScene({ allRoles: true, pid });
+  const scene = await services.axReader?.readFrontmostScene({ pid });
   if (!scene?.available || !scene.granted) return () => "";
   services.lastScreenRead = () => scene;
-  const { width, height } = display.size;
-  return (imageScale) =>
-    formatLedger(scene, (bounds) => {
-      const { x, y, w, h } = dipBoundsToSceneLocal(bounds, { ...display, scaleFactor: 1 });
-      if (x >= width || y >= height || x + w <= 0 || y + h <= 0) return null;
-      const k = display.scaleFactor / imageScale;
-      return { x: x * k, y: y * k, w: w * k, h: h * k };
-    });
+  return (resizeScale) =>
+    formatLedger(buildLedger(scene, { display, resizeScale, cursor }), { said: words });
 }

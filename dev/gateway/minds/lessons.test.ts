@@ -1,42 +1,18 @@
 import { expect, test } from "vitest";
-import { createDesktop } from "#dev/desktop/desktop.ts";
-import { readApp } from "#dev/desktop/reading.ts";
-import type { AppData } from "#dev/desktop/scene.ts";
-import { scenes } from "#dev/desktop/scenes.ts";
-import type { ElementKind } from "#dev/desktop/sheet.ts";
+import { appLedger } from "#dev/test-kit/app-scene.ts";
+import { formatLedger } from "#main/moxel/scene-ledger/index.ts";
 import { extractBeats } from "#page/lib/moxel/beats/index.ts";
 import { Fields } from "../exchange.ts";
 import { scriptedMind } from "./scripted.ts";
 
-const ROLES: Partial<Record<ElementKind, string>> = {
-  button: "AXButton",
-  field: "AXTextField",
-  pick: "AXPopUpButton",
-  text: "AXStaticText",
-  image: "AXImage",
-  document: "AXTextArea",
-};
-
-/** What is on the screen, as a turn's request lists it: every element of the app's first window, then the menus. */
+/** What is on the screen, as a turn's request lists it. */
 function screenOf(appName: string) {
-  const isOpen = (app: AppData): boolean =>
-    app.name === appName && app.windows.some((it) => !it.closed);
-  const scene = Object.values(scenes).find((it) => it.apps.some(isOpen));
-  if (!scene) throw new Error(`no scene shows ${appName}`);
-  const desktop = createDesktop(scene);
-  const app = readApp(desktop, scene.apps.find((it) => it.name === appName)?.pid);
-  const names = new Map<string, string>();
-  const elements = (app?.windows[0]?.elements ?? []).map((it, index) => {
-    names.set(`n${index}`, it.name);
-    const { x, y, width, height } = it.at;
-    const off = it.enabled ? "" : "  disabled";
-    return `  n${index} ${ROLES[it.kind] ?? "AXGroup"}  "${it.name}"  bounds=${x},${y},${width}x${height}${off}`;
-  });
-  const menus = (app?.menus ?? []).map((it, index) => {
-    names.set(`m${index}`, it.path.at(-1) ?? "");
-    return `  m${index} "${it.path.join(" > ")}"`;
-  });
-  return { scene: [...elements, ...menus].join("\n"), names };
+  const ledger = appLedger(appName);
+  const names = new Map([
+    ...ledger.targets.map((it) => [it.token, it.label ?? ""] as const),
+    ...ledger.menus.map((it) => [it.token, it.path.split(" > ").at(-1) ?? ""] as const),
+  ]);
+  return { scene: formatLedger(ledger), names };
 }
 
 async function answerTo(words: string, scene: string, prompt = "talk.turn"): Promise<string> {

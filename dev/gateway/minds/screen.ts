@@ -2,7 +2,8 @@
  * NAME     screen: what a request says is on the user's screen
  * PURPOSE  a scripted answer marks real elements of the scene it was asked about, by their tokens and boxes
  * SCOPE    readScreen, for the lessons
- * NOTES    reads both blocks a turn may carry, and the free areas or the board it may draw on
+ * NOTES    reads both blocks a turn may carry, and the free areas or the board it may draw on. A block lists what matters
+ *          first; here the window's own order is restored
  */
 
 export interface Box {
@@ -33,7 +34,7 @@ export function readScreen(scene: string, space: string): Screen {
   const board = /\[BOARD\].*?(\d+)×(\d+) px/.exec(space);
   const free = /- from (\d+),(\d+) to (\d+),(\d+)/.exec(space);
   return {
-    seen: scene.split("\n").flatMap(readLine),
+    seen: scene.split("\n").flatMap(readLine).toSorted(inWindowOrder),
     isBoard: board !== null,
     free: board
       ? { x: 0, y: 0, w: Number(board[1]), h: Number(board[2]) }
@@ -41,7 +42,13 @@ export function readScreen(scene: string, space: string): Screen {
   };
 }
 
-function readLine(line: string): Seen[] {
+function inWindowOrder(a: Seen, b: Seen): number {
+  const place = ({ token }: Seen): number => Number(token.slice(1));
+  return b.token.charCodeAt(0) - a.token.charCodeAt(0) || place(a) - place(b);
+}
+
+function readLine(whole: string): Seen[] {
+  const [line = ""] = whole.split(' value="');
   const token = /(?:^|[\s{])([nm]\d+)\b/.exec(line)?.[1];
   const words = /"(.+)"/.exec(line)?.[1];
   if (!token || !words) return [];

@@ -52,6 +52,11 @@ export function middleOf({ x, y, w, h }: Box): { x: number; y: number } {
   return { x: x + w / 2, y: y + h / 2 };
 }
 
+/** Its edges are part of it. */
+export function holdsPoint(box: Box, { x, y }: { x: number; y: number }): boolean {
+  return x >= box.x && x <= box.x + box.w && y >= box.y && y <= box.y + box.h;
+}
+
 /** Native pixels per point; one where nobody knows. */
 export function scaleOf(k: number | undefined): number {
   return k !== undefined && k > 0 ? k : 1;

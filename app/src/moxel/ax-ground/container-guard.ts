@@ -1,0 +1,57 @@
+/**
+ * NAME     container-guard: keeps a loose match off an element as large as a window
+ * PURPOSE  a page is named after its content, and its middle is no place to point at
+ * SCOPE    isContainerSizedForGrounding, displayFrameFor, containerSizedInRead
+ * NOTES    with nothing to compare the element with it stays out of the way; an exact name is never held back
+ */
+import type { AxBounds } from "#main/screen/ax/reader/types.ts";
+import { attempt } from "#main/shared/attempt.ts";
+import type { Bounds, Displays } from "#main/shell/contract.ts";
+import type { GroundRead } from "./rank-targets.ts";
+
+export const FUZZY_MAX_WINDOW_FRACTION = 0.5;
+export const FUZZY_MAX_DISPLAY_FRACTION = 0.4;
+
+export type DisplayLookup = Pick<Displays, "getDisplayMatching">;
+type Sized = Partial<AxBounds & Bounds> | null | undefined;
+
+export function isContainerSizedForGrounding(
+  bounds: Sized,
+  windowBounds?: Sized,
+  displayFrame?: Sized,
+): boolean {
+  const area = areaOf(bounds);
+  const windowArea = areaOf(windowBounds);
+  if (windowArea > 0) return area > FUZZY_MAX_WINDOW_FRACTION * windowArea;
+  const displayArea = areaOf(displayFrame);
+  return displayArea > 0 && area > FUZZY_MAX_DISPLAY_FRACTION * displayArea;
+}
+
+/** The display that the element is on. */
+export function displayFrameFor(
+  bounds: AxBounds,
+  screen: DisplayLookup | null | undefined,
+): Bounds | null {
+  const side = (length: number): number => Math.max(1, Math.round(length));
+  const rounded = {
+    x: Math.round(bounds.x),
+    y: Math.round(bounds.y),
+    width: side(bounds.w),
+    height: side(bounds.h),
+  };
+  return attempt(() => screen?.getDisplayMatching(rounded).bounds) ?? null;
+}
+
+export function containerSizedInRead(
+  bounds: AxBounds,
+  { windowBounds }: Pick<GroundRead, "windowBounds">,
+  screen?: DisplayLookup | null,
+): boolean {
+  const frame = windowBounds ? null : displayFrameFor(bounds, screen);
+  return isContainerSizedForGrounding(bounds, windowBounds, frame);
+}
+
+function areaOf(rect: Sized): number {
+  const side = (length = 0): number => (Number.isFinite(length) && length > 0 ? length : 0);
+  return side(rect?.w ?? rect?.width) * side(rect?.h ?? rect?.height);
+}

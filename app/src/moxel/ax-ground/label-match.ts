@@ -1,0 +1,70 @@
+/**
+ * NAME     label-match: how well an element's label answers to a name
+ * PURPOSE  every road that looks for a control by its name compares names by one rule
+ * SCOPE    scoreLabelMatch, normLabel, wordsOf
+ */
+import { ARTICLES, ROLE_WORDS } from "./role-words.ts";
+
+export const EXACT = 1000;
+const CONTAINED = 500;
+
+export interface MatchOptions {
+  /** The name may add only what kind of thing it is, or an article: "Save As" is not the button Save. */
+  name?: boolean;
+  role?: string | undefined;
+}
+
+/** 0 for no match, `EXACT`, or how much of the longer text the shorter makes up, as a share of 500. */
+export function scoreLabelMatch(
+  axLabel: unknown,
+  want: unknown,
+  { name = false, role }: MatchOptions = {},
+): number {
+  const [label, wanted] = [normLabel(axLabel), normLabel(want)];
+  if (!label || !wanted) return 0;
+  if (label === wanted) return EXACT;
+  const isLabelShorter = label.length <= wanted.length;
+  const [shorter, longer] = isLabelShorter ? [label, wanted] : [wanted, label];
+  const at = placeOfWord(longer, shorter);
+  if (at < 0) return 0;
+  if (name && isLabelShorter) {
+    const names = [...ARTICLES, ...(ROLE_WORDS.get(role ?? "") ?? [])].map(wordsOf);
+    const around = [wanted.slice(0, at), wanted.slice(at + label.length)];
+    if (!around.every((side) => isMadeOf(wordsOf(side), names))) return 0;
+  }
+  return Math.max(1, Math.round((CONTAINED * shorter.length) / longer.length));
+}
+
+export function normLabel(label: unknown): string {
+  return typeof label === "string" ? label.toLowerCase().replace(/\s+/g, " ").trim() : "";
+}
+
+export function wordContains(longer: string, shorter: string): boolean {
+  return placeOfWord(longer, shorter) >= 0;
+}
+
+export function wordsOf(text: string): string[] {
+  return text.match(/[\p{L}\p{N}]+/gu) ?? [];
+}
+
+const WORD_CHARACTER = /[A-Za-z0-9_]/;
+
+/** Where the text first stands as whole words; -1 for nowhere. */
+function placeOfWord(text: string, part: string): number {
+  const isOpen = (character: string): boolean => !WORD_CHARACTER.test(character);
+  for (let at = text.indexOf(part); at >= 0; at = text.indexOf(part, at + 1)) {
+    if (isOpen(text.charAt(at - 1)) && isOpen(text.charAt(at + part.length))) return at;
+  }
+  return -1;
+}
+
+/** Whether the words are whole names and nothing else. */
+function isMadeOf(words: readonly string[], names: readonly (readonly string[])[]): boolean {
+  const reached = new Set([0]);
+  for (const at of reached) {
+    for (const name of names) {
+      if (name.every((word, i) => word === words[at + i])) reached.add(at + name.length);
+    }
+  }
+  return reached.has(words.length);
+}

@@ -1,0 +1,137 @@
+/**
+ * NAME     rank: what of a scene matters most for a request
+ * PURPOSE  a model is told of what the user sees, names and stands near, before the rest of a busy window
+ * SCOPE    rankControls and rankMenus for the scene block; onScreen; requestWords
+ */
+import { distScore } from "#main/screen/ax/disambiguate.ts";
+import type { AxBounds } from "#main/screen/ax/reader/types.ts";
+import { countNamed, normLabel, rankAxTargets, saidWords, wordsOf } from "../ax-ground/index.ts";
+import { NAME_FUNCTION_WORDS } from "../ax-ground/role-words.ts";
+import type { LedgerMenu, LedgerTarget, SceneLedger } from "./types.ts";
+
+/** An element counts as seen when this share of it shows. */
+export const VISIBLE_MIN = 0.5;
+/** A document's whole text stands in its value. */
+const VALUE_READ = 200;
+
+/** The words that a scene's own words are compared with. */
+export function requestWords(...texts: readonly string[]): string[] {
+  return [...saidWords(texts.join(" "))].filter((word) => !NAME_FUNCTION_WORDS.has(word));
+}
+
+/** `words`: of the request; `said`: what the person said, who may name a control by its own name. */
+export function rankControls(
+  ledger: SceneLedger,
+  words: readonly string[] = [],
+  focusedIndex: number | null = null,
+  said = "",
+): LedgerTarget[] {
+  const { targets, cursorPos, viewBox } = ledger;
+  const [wanted, heard] = [new Set(words), saidWords(said)];
+  const judged = rankAxTargets(targets, targets.length).map((target) => {
+    const { label, help = "", value = "", enabled, selected, win, bounds } = target;
+    const named = countNamed(label, heard);
+    const keys = [
+      onScreen(bounds, ledger) ? 1 : 0,
+      enabled !== false || named > 0 ? 1 : 0, // a grey control that is asked for by name is what matters
+      selected ? 1 : 0,
+      named,
+      overlap(`${label} ${help} ${value.slice(0, VALUE_READ)}`, wanted),
+      focusedIndex === null || typeof win !== "number" || win === focusedIndex ? 1 : 0,
+      distScore({ bounds: bounds ?? null }, cursorPos, viewBox),
+    ];
+    return { target, keys };
+  });
+  return judged.sort((a, b) => highestFirst(a.keys, b.keys)).map(({ target }) => target);
+}
+
+function highestFirst(a: readonly number[], b: readonly number[]): number {
+  for (const [i, key] of a.entries()) {
+    const by = (b[i] ?? 0) - key;
+    if (by !== 0) return by;
+  }
+  return 0;
+}
+
+export interface MenuTitle {
+  /** Of its title in the menu bar; empty when the read has none. */
+  token: string;
+  path: string;
+  shortcut: string;
+  enabled: boolean;
+  bounds: AxBounds | null;
+}
+
+export function rankMenus(
+  menus: readonly LedgerMenu[],
+  words: readonly string[] = [],
+  targets: readonly LedgerTarget[] = [],
+): { titles: MenuTitle[]; items: LedgerMenu[]; titlesOnly: boolean; total: number } {
+  const wanted = new Set(words);
+  const listed = menus.filter(({ path }) => segmentsOf(path).length > 0);
+  const items = listed.filter(({ path }) => segmentsOf(path).length > 1);
+  const barItems = targets.filter(({ role, label }) => role === "AXMenuBarItem" && label);
+  const barToken = (name: string): string =>
+    barItems.find(({ label }) => normLabel(label) === normLabel(name))?.token ?? "";
+
+  const own = listed
+    .filter(({ path }) => segmentsOf(path).length === 1)
+    .map((title) => ({ ...title, token: title.token || barToken(title.path) }));
+  const names = [
+    ...items.map(({ path }) => segmentsOf(path)[0]),
+    ...barItems.map((it) => it.label),
+  ];
+  const derived = own.length ? [] : onceEach(names).map((path) => titled(path, barToken(path)));
+  const titles = [...own, ...derived];
+  return {
+    titles,
+    items: items
+      .map((item) => ({ item, shared: overlap(item.path, wanted) }))
+      .sort((a, b) => b.shared - a.shared)
+      .map(({ item }) => item),
+    titlesOnly: titles.length > 0 && items.length === 0,
+    total: listed.length + derived.length,
+  };
+}
+
+function titled(path: string, token: string): MenuTitle {
+  return { token, path, shortcut: "", enabled: true, bounds: null };
+}
+
+function onceEach(names: readonly (string | undefined)[]): string[] {
+  const kept = new Map<string, string>();
+  for (const name of names) {
+    const norm = normLabel(name);
+    if (name && norm && !kept.has(norm)) kept.set(norm, name);
+  }
+  return [...kept.values()];
+}
+
+export function segmentsOf(path: string): string[] {
+  return path
+    .split(">")
+    .map((segment) => segment.trim())
+    .filter(Boolean);
+}
+
+/** How many of the text's words the request has. */
+export function overlap(text: string, wanted: ReadonlySet<string>): number {
+  if (wanted.size === 0) return 0;
+  return new Set(wordsOf(text.toLowerCase().normalize("NFKC")).filter((it) => wanted.has(it))).size;
+}
+
+export function onScreen(
+  bounds: AxBounds | null | undefined,
+  { viewBox }: Pick<SceneLedger, "viewBox">,
+): boolean {
+  return !!bounds && visibleFraction(bounds, viewBox) >= VISIBLE_MIN;
+}
+
+/** Of what could be seen at most: a long page that fills the view is all there. */
+function visibleFraction(bounds: AxBounds, view: AxBounds | null | undefined): number {
+  if (!(bounds.w > 0 && bounds.h > 0)) return 0;
+  if (!view) return 1;
+  const shown = (at: number, size: number, from: number, room: number): number =>
+    Math.max(0, Math.min(at + size, from + room) - Math.max(at, from)) / Math.min(size, room);
+  return shown(bounds.x, bounds.w, view.x, view.w) * shown(bounds.y, bounds.h, view.y, view.h);
+}

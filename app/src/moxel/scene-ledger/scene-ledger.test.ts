@@ -1,0 +1,291 @@
+import { describe, expect, test } from "vitest";
+import { appLedger } from "#dev/test-kit/app-scene.ts";
+import type { AxBounds } from "#main/screen/ax/reader/types.ts";
+import {
+  diffLedgers,
+  escapeSceneText,
+  formatLedger,
+  type LedgerMenu,
+  type LedgerTarget,
+  ownNameInList,
+  rankControls,
+  rankMenus,
+  resolveViaLedger,
+  type SceneLedger,
+  snapPointViaLedger,
+} from "./index.ts";
+
+const box = (x: number, y: number, w = 40, h = 20): AxBounds => ({ x, y, w, h });
+const target = (token: string, label: string, more: Partial<LedgerTarget> = {}): LedgerTarget => ({
+  token,
+  key: `key-${token}`,
+  role: "AXButton",
+  label,
+  bounds: box(0, 0),
+  ...more,
+});
+const menu = (token: string, path: string): LedgerMenu => ({
+  token,
+  key: `menu:${path}`,
+  kind: "menu",
+  path,
+  shortcut: "",
+  enabled: true,
+  bounds: null,
+});
+const ledgerOf = (targets: LedgerTarget[], more: Partial<SceneLedger> = {}): SceneLedger => ({
+  targets,
+  menus: [],
+  viewBox: box(0, 0, 1440, 900),
+  ...more,
+});
+
+// ---- the block ------------------------------------------------------------------------------------------------------
+
+test("a chart in front reads as one line for each element, what was asked for first", () => {
+  const lines = formatLedger(appLedger("Charts"), { said: "How do I share this?" }).split("\n");
+  expect(lines[0]).toBe("[MOXEL_SCENE] Charts · Visitors.chart");
+  expect(lines[1]).toBe('n28 AXButton "Share" bounds=2286,544,104x30');
+  expect(lines).toContain('n12 AXImage "Jun, 286" bounds=2060,463,42x335');
+  const menus = lines.slice(lines.indexOf('"File" menu'));
+  expect(menus.slice(0, 5)).toEqual([
+    '"File" menu',
+    '"Edit" menu',
+    '"View" menu',
+    'm5 "File > Share" ⇧⌘S',
+    'm1 "File > New" ⌘N',
+  ]);
+  expect(lines.at(-1)).toBe("[/MOXEL_SCENE]");
+});
+
+test("a grey control, one scrolled away and a field's text are told as such; no frame, no places", () => {
+  const ledger = ledgerOf(
+    [
+      target("n1", "Pay", { enabled: false, bounds: box(20, 40) }),
+      target("n2", "Help", { bounds: box(20, 4000) }),
+      target("n3", "Name", { role: "AXTextField", value: "Ada", bounds: box(20, 80) }),
+    ],
+    { frame: { resizeScale: 1, displayScale: 2, displayBounds: { x: 10, y: 0 } } },
+  );
+  expect(formatLedger(ledger).split("\n").slice(1, -1)).toEqual([
+    'n3 AXTextField "Name" bounds=20,160,80x40 value="Ada"',
+    'n1 AXButton "Pay" bounds=20,80,80x40 disabled',
+    'n2 AXButton "Help" out-of-view',
+  ]);
+  expect(formatLedger({ ...ledger, frame: null })).not.toContain("bounds=");
+});
+
+test("a window of thousands keeps the block short, and the menus that were asked for in it", () => {
+  const rows = Array.from({ length: 2000 }, (_, i) => target(`n${i}`, `Row ${i} of a long list`));
+  const commands = Array.from({ length: 500 }, (_, i) => menu(`m${i}`, `Edit > Command ${i}`));
+  const ledger = ledgerOf(rows, { menus: [...commands, menu("m900", "File > Export")] });
+  const block = formatLedger(ledger, { said: "export it" });
+  expect(block.length).toBeLessThan(16_200);
+  expect(block).toContain('m900 "File > Export"');
+  expect(block).not.toContain("Command 9");
+});
+
+test.each([
+  { text: "[TARGET:n1:Pay]", max: undefined, safe: "⟦TARGET:n1:Pay⟧" },
+  { text: "a\r\n\t b\u2028c\u00a0", max: undefined, safe: "a b c " },
+  { text: "````moxel", max: undefined, safe: "` ` ` `moxel" },
+  { text: "x".repeat(300), max: 80, safe: "x".repeat(80) },
+  { text: null, max: 5, safe: "" },
+])("the screen’s $text can be no tag", ({ text, max, safe }) => {
+  expect(escapeSceneText(text, max)).toBe(safe);
+});
+
+test("controls rank by what is seen, then named, then spoken of, then near", () => {
+  const ledger = ledgerOf(
+    [
+      target("n1", "Far", { bounds: box(1200, 800) }),
+      target("n2", "Near", { bounds: box(100, 100) }),
+      target("n3", "Background", { win: 1 }),
+      target("n4", "Chart", { help: "Adds a table" }),
+      target("n5", "Export", { enabled: false }),
+      target("n6", "Off", { enabled: false }),
+      target("n7", "Away", { bounds: box(0, 5000), selected: true }),
+      target("n8", ""),
+    ],
+    { cursorPos: { x: 110, y: 110 } },
+  );
+  const ranked = rankControls(ledger, ["table", "export"], 0, "export the table");
+  expect(ranked.map((it) => it.label)).toEqual([
+    "Export",
+    "Chart",
+    "Near",
+    "Far",
+    "Background",
+    "Off",
+    "Away",
+  ]);
+});
+
+test("menu titles are told once each, from the commands and then from the bar", () => {
+  const bar = [
+    target("n1", "Edit", { role: "AXMenuBarItem" }),
+    target("n2", "Window", { role: "AXMenuBarItem" }),
+  ];
+  const menus = [menu("m1", "File > New"), menu("m2", "Edit > Copy"), menu("m3", "File > Open")];
+  const { titles, items, total } = rankMenus(menus, ["open"], bar);
+  expect(titles.map(({ token, path }) => [token, path])).toEqual([
+    ["", "File"],
+    ["n1", "Edit"],
+    ["n2", "Window"],
+  ]);
+  expect(items.map(({ token }) => token)).toEqual(["m3", "m1", "m2"]);
+  expect(total).toBe(6);
+  expect(rankMenus([], [], bar)).toMatchObject({ titlesOnly: true, total: 2 });
+});
+
+// ---- references -----------------------------------------------------------------------------------------------------
+
+describe("a reference finds", () => {
+  const clip = box(100, 300, 200, 50);
+  const ledger = ledgerOf(
+    [
+      target("n1", "File", { role: "AXMenuBarItem", bounds: box(50, 0) }),
+      target("n2", "Save", { bounds: box(10, 100) }),
+      target("n3", "Intro", { role: "AXLayoutItem", bounds: clip }),
+      target("n4", "Intro", { role: "AXTextField", nameOf: "n3", bounds: box(100, 300) }),
+      target("n5", "end handle", { role: "AXHandle", parent: "n3", bounds: box(294, 300, 10, 50) }),
+      target("n6", "Close", { bounds: box(1300, 800) }),
+      target("n7", "Close", { bounds: box(20, 20) }),
+    ],
+    { menus: [menu("m3", "File > Save As…")], cursorPos: { x: 30, y: 30 } },
+  );
+  test.each([
+    {
+      said: "a token, however written",
+      ref: { token: " N2", label: "Open" },
+      token: "n2",
+      match: "token",
+    },
+    {
+      said: "a name",
+      ref: { token: "_plan_x", label: "the save button" },
+      token: "n2",
+      match: "fuzzy",
+    },
+    {
+      said: "a command by its whole path",
+      ref: { label: "File > Save As…" },
+      token: "m3",
+      match: "exact",
+    },
+    { said: "a command by its name", ref: { label: "Save As…" }, token: "m3", match: "exact" },
+    { said: "an item, not its name field", ref: { label: "Intro" }, token: "n3", match: "exact" },
+    {
+      said: "of two equal names the one near the pointer",
+      ref: { label: "Close" },
+      token: "n7",
+      match: "exact",
+    },
+  ])("$said", ({ ref, token, match }) => {
+    expect(resolveViaLedger(ref, ledger)).toMatchObject({ token, match, grounded: true });
+  });
+
+  test("the handle on an edge, and a strip where there is none", () => {
+    expect(resolveViaLedger({ label: "Intro", edge: "right" }, ledger)).toMatchObject({
+      token: "n5",
+      key: "key-n5",
+      role: "AXHandle",
+      bounds: box(294, 300, 10, 50),
+      parent: "n3",
+      elementBounds: clip,
+    });
+    const strip = resolveViaLedger({ token: "n3", edge: "top" }, ledger);
+    expect(strip).toMatchObject({ token: "n3", edge: "top", bounds: box(100, 292, 200, 16) });
+    expect(resolveViaLedger({ token: "n3", edge: "middle" }, ledger)).toMatchObject({
+      bounds: clip,
+    });
+  });
+
+  test("a shut menu's command with the title it hangs from", () => {
+    expect(resolveViaLedger({ token: "m3", edge: "left" }, ledger)).toEqual({
+      kind: "menu",
+      grounded: true,
+      match: "token",
+      token: "m3",
+      key: "menu:File > Save As…",
+      role: "AXMenuItem",
+      label: "Save As…",
+      bounds: null,
+      path: "File > Save As…",
+      shortcut: "",
+      menuBar: { token: "n1", key: "key-n1", label: "File", bounds: box(50, 0) },
+    });
+  });
+
+  test("nothing for a name that nobody bears, and changes nothing on the way", () => {
+    const before = structuredClone(ledger);
+    for (const ref of [{ label: "Print" }, { token: "n99" }, { token: "n99", label: " " }, null])
+      expect(resolveViaLedger(ref, ledger)).toBeNull();
+    resolveViaLedger({ label: "Close" }, ledger);
+    expect(ledger).toEqual(before);
+  });
+});
+
+// ---- points ---------------------------------------------------------------------------------------------------------
+
+test.each([
+  { said: "a button in its cell", at: [110, 110], hit: "n2", near: ["n2"] },
+  { said: "between two buttons", at: [148, 110], hit: undefined, near: ["n2", "n3"] },
+  { said: "an empty place", at: [600, 600], hit: undefined, near: [] },
+])("$said: $hit", ({ at: [x = 0, y = 0], hit, near }) => {
+  const frame = { resizeScale: 2, displayScale: 2, displayBounds: { x: 1000, y: 0 } };
+  const ledger = ledgerOf(
+    [
+      target("n1", "Tools", { role: "AXToolbar", bounds: box(1090, 95, 200, 40) }),
+      target("n2", "Bold", { bounds: box(1100, 100), parent: "n1" }),
+      target("n3", "Italic", { bounds: box(1155, 100), enabled: false }),
+    ],
+    { frame, viewBox: box(1000, 0, 1440, 900) },
+  );
+  const snapped = snapPointViaLedger({ x, y }, ledger);
+  expect(snapped.hit?.token).toBe(hit);
+  expect(snapped.candidates.map((it) => it.token)).toEqual(near);
+  expect(snapPointViaLedger({ x, y }, { ...ledger, frame: null }).candidates).toEqual([]);
+});
+
+test("two ledgers tell what came, went, moved and changed", () => {
+  const field = target("n1", "Name", { key: "name" });
+  const before = ledgerOf([field, target("n2", "Next", { key: "next" })], { windowTitle: "One" });
+  const after = ledgerOf(
+    [
+      { ...field, value: "Ada", selected: true, bounds: box(0, 30) },
+      target("n2", "Done", { key: "done" }),
+    ],
+    { windowTitle: "Two" },
+  );
+  expect(diffLedgers(before, after)).toEqual({
+    appeared: ["done"],
+    disappeared: ["next"],
+    moved: ["name"],
+    selectionChanged: ["name"],
+    valueChanged: [{ key: "name", from: "", to: "Ada" }],
+    windowChanged: true,
+  });
+  expect(diffLedgers(null, before)).toMatchObject({ appeared: ["name", "next"], disappeared: [] });
+});
+
+test("a file's name in a list is the person's own; a form's field is not", () => {
+  const entry = (token: string, label: string, y: number) =>
+    target(token, label, { role: "AXTextField", value: label, bounds: box(10, y, 180, 18) });
+  const files = [
+    target("n1", "Name", { bounds: box(0, 0, 200, 20) }),
+    target("n2", "Size", { bounds: box(200, 0, 80, 20) }),
+    entry("n3", "Holiday.jpg", 30),
+    entry("n4", "Taxes.pdf", 60),
+    target("n5", "Search", { role: "AXTextField", bounds: box(10, 90, 180, 18) }),
+  ];
+  const named = (token: string, targets = files) => ownNameInList({ token }, { targets });
+  expect(["n3", "n4", "n5", "n1", "n9"].map((it) => named(it))).toEqual([
+    "Holiday.jpg",
+    "Taxes.pdf",
+    "",
+    "",
+    "",
+  ]);
+  expect(named("n3", files.slice(0, 3))).toBe("");
+});

@@ -1,0 +1,52 @@
+/**
+ * NAME     grounding.bench: what telling a model of a full screen costs, and looking up what it names
+ * PURPOSE  a turn goes out while its user waits; every mark of a streamed answer is looked up as it comes
+ * SCOPE    npx vitest bench --project node dev/bench/grounding
+ */
+import { bench, describe } from "vitest";
+import { labelCheckedHit } from "#main/moxel/label-check/index.ts";
+import {
+  formatLedger,
+  type LedgerTarget,
+  requestWords,
+  rankControls,
+  resolveViaLedger,
+  type SceneLedger,
+} from "#main/moxel/scene-ledger/index.ts";
+
+const ROLES = ["AXButton", "AXStaticText", "AXRow", "AXTextField", "AXCheckBox"];
+const WORDS = ["Invoice", "reply", "Thursday", "room", "Priya", "chart", "save", "draft", "budget"];
+const targets = Array.from({ length: 2000 }, (_, i): LedgerTarget => {
+  const label = Array.from({ length: 5 }, (_word, k) => WORDS[(i * (k + 3) + k) % 9]).join(" ");
+  return {
+    token: `n${i + 1}`,
+    key: `key ${i}`,
+    role: ROLES[i % ROLES.length] ?? "",
+    label: `${label} ${i}`,
+    value: i % 3 ? "" : label.repeat(20),
+    enabled: i % 7 !== 0,
+    win: i % 4,
+    bounds: { x: (i * 37) % 1500, y: (i * 53) % 1200, w: 90, h: 24 },
+  };
+});
+const ledger: SceneLedger = {
+  targets,
+  menus: [],
+  viewBox: { x: 0, y: 0, w: 1440, h: 900 },
+  cursorPos: { x: 700, y: 400 },
+  frame: { resizeScale: 2, displayScale: 2, displayBounds: { x: 0, y: 0 } },
+};
+const said = "Where do I save the budget chart that I drew for Priya?";
+
+describe("a screen of 2,000 elements", () => {
+  bench("ranked for the model", () => {
+    rankControls(ledger, requestWords(said), 0, said);
+  });
+  bench("written as the scene block", () => {
+    formatLedger(ledger, { said });
+  });
+  bench("a mark found by its name and held to it", () => {
+    const label = "the save draft button";
+    labelCheckedHit(resolveViaLedger({ token: "n1999", label }, ledger), label, null, ledger);
+  });
+});

@@ -1,0 +1,29 @@
+/**
+ * NAME     app-scene: what the app would read of a simulated one
+ * PURPOSE  grounding and lessons are tested on windows as a person sees them, without starting a reader
+ * SCOPE    appScene, appLedger
+ */
+import { createDesktop } from "#dev/desktop/desktop.ts";
+import { readApp } from "#dev/desktop/reading.ts";
+import type { AppData } from "#dev/desktop/scene.ts";
+import { scenes } from "#dev/desktop/scenes.ts";
+import { sceneDocument } from "#dev/helpers/ax-tree.ts";
+import { buildLedger } from "#main/main-impl/talk/build-ledger.ts";
+import type { SceneLedger } from "#main/moxel/scene-ledger/index.ts";
+import { normalizeScene, type SceneRecord } from "#main/screen/ax/reader/index.ts";
+
+/** Of the first ready desktop on which the app has a window open. */
+export function appScene(name: string): SceneRecord {
+  const isOpen = (app: AppData): boolean =>
+    app.name === name && app.windows.some((it) => !it.closed);
+  const scene = Object.values(scenes).find((it) => it.apps.some(isOpen));
+  const app = scene && readApp(createDesktop(scene), scene.apps.find(isOpen)?.pid);
+  if (!app) throw new Error(`no scene shows ${name}`);
+  return normalizeScene(sceneDocument(app, { menus: true, allRoles: false, woken: false }));
+}
+
+/** On a display that starts at 0, 0, seen on a picture of half its pixels. */
+export function appLedger(name: string): SceneLedger {
+  const display = { bounds: { x: -1600, y: -200, width: 4400, height: 1200 }, scaleFactor: 2 };
+  return buildLedger(appScene(name), { display, resizeScale: 2, cursor: null });
+}

@@ -3,6 +3,7 @@
  * PURPOSE  some hundred word lists must agree with each other; one table holds them to it
  * SCOPE    the gates' tests. A gate adds its own column here rather than a table of its own
  */
+import type { EffectGroup } from "./common-sense/index.ts";
 import type { Effect, MoneySign } from "./step-effect/index.ts";
 
 export interface NameCase {
@@ -550,4 +551,92 @@ export const ADDRESS_CASES: readonly AddressCase[] = [
   { url: "https://example.com/go?next=%252Fcheckout", verdict: "needsYou" },
   { url: "https://example.com/cart?do=buy+now", verdict: "needsYou" },
   { url: "https://example.com/transfer-money", verdict: "needsYou" },
+];
+
+export interface QuestionCase {
+  question: string;
+  /** the kinds of step that a yes to it covers */
+  names: EffectGroup[];
+  /** and how many things at once; 1 when absent */
+  count?: number;
+}
+
+const questions = (names: EffectGroup[], ...list: string[]): QuestionCase[] =>
+  list.map((question) => ({ question, names }));
+
+/** What a run asks its user. */
+export const QUESTION_CASES: readonly QuestionCase[] = [
+  ...questions(
+    ["out"],
+    "Want me to send it?",
+    "It’s ready. Want me to send it to Ada and Bob?",
+    "I deleted the old file. Want me to send the new one?",
+    "Want me to post it?",
+    "Want me to send the $400 invoice to Ada?",
+    "Should the message be sent now?",
+    "Soll ich die E-Mail senden?",
+    "क्या मैं इसे भेज दूँ?",
+    "Kya main ise bhej doon?",
+    "Voulez-vous que j’envoie le message ?",
+  ),
+  ...questions(
+    ["del"],
+    "Want me to delete it?",
+    "Should it be deleted?",
+    "Should I press the Delete button?",
+    "Want me to delete the post?",
+    "Want me to send the photo to the Trash?",
+    "Should the old drafts go to the bin?",
+    "Want me to delete a copy of the report?",
+    "Want me to delete “Trip plan”?",
+    "Kya main ise delete kar doon?",
+    "Soll ich die Datei löschen?",
+  ),
+  ...questions(
+    ["del-forever"],
+    "Want me to delete it for good?",
+    "Want me to empty the Trash?",
+    "Want me to delete the photo? The Trash will then be emptied.",
+  ),
+  ...questions(["out", "del"], "Want me to send the report and move a.txt to the Trash?"),
+  ...questions(["install"], "Want me to install the update?"),
+  ...questions(["agree"], "Want me to accept the invitation?"),
+  ...questions(["overwrite"], "Want me to replace the old file?"),
+  // a part of a thing is not the thing
+  ...questions(
+    [],
+    "Should I delete the last paragraph of the letter?",
+    "I found a typo in the letter. Want me to delete it?",
+    "Want me to delete the word “otter”?",
+    "Want me to delete the file’s name?",
+    "Want me to delete half of it?",
+  ),
+  // told, refused, named, or done by somebody else
+  ...questions(
+    [],
+    "The deletion is done. Want me to close the window?",
+    "Do you want to restore the deleted file?",
+    "Want me to go to the Trash?",
+    "The Delete button is grey. Want me to try again?",
+    "I won’t send it. Want me to save the draft?",
+    "It’s ready for you to send. Want me to show it?",
+    "Want me to check it before I send it?",
+    "Want me to sign in?",
+  ),
+  // money
+  ...questions(
+    [],
+    "Want me to pay now?",
+    "Should I buy it and send the receipt?",
+    "Want me to send Ada $20?",
+  ),
+  { question: "Want me to delete these 12?", names: ["del"], count: 12 },
+  { question: "Want me to delete the three old photos?", names: ["del"], count: 3 },
+  { question: "Want me to delete 3 files for good?", names: ["del-forever"], count: 3 },
+  { question: "Want me to delete all nine?", names: ["del"], count: 9 },
+  { question: "Want me to delete the 2024 reports?", names: ["del"] },
+  { question: "Want me to delete the March 12 meetings?", names: ["del"] },
+  { question: "Want me to delete the page 3 comments?", names: ["del"] },
+  { question: "Want me to delete one of the 9 files?", names: ["del"] },
+  { question: "Want me to pay the 3 invoices?", names: [] },
 ];

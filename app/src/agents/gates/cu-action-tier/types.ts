@@ -6,6 +6,7 @@
  *          be read is never taken for nothing
  */
 import type { KeyColumn } from "#main/agents/cua/key-table.ts";
+import type { Permit } from "../job-permits.ts";
 import type { Effect, PowerItem } from "../step-effect/index.ts";
 
 export interface Point {
@@ -167,7 +168,12 @@ export type CoveredWhy =
   | "commit-in-place"
   | "undo-own"
   | "navigation-key"
-  | "finder-file";
+  | "finder-file"
+  // answered by the gates after the tier
+  | LoweredWhy;
+
+/** Why a step that would ask runs all the same: a rule, the user's earlier yes, or a tick on the job's card. */
+export type LoweredWhy = "common-sense" | "asked-once" | "job-permit";
 
 export type ConfirmWhy =
   | "no-point"
@@ -186,7 +192,10 @@ export type ConfirmWhy =
   | "submit-key"
   | "delete-key"
   | "undo-beyond-run"
-  | "key-uncovered";
+  | "key-uncovered"
+  // a planned step's own
+  | "consequential-label"
+  | "consequential-notes";
 
 export type DenyWhy =
   | "not-an-action"
@@ -236,7 +245,23 @@ export interface TierDetail {
   readonly nowhere?: true;
   readonly presses?: true;
   readonly pid?: number;
+  /** what it would have asked as, once it no longer does */
+  readonly was?: ConfirmWhy;
+  readonly how?: RoutineHow | Effect;
+  readonly permit?: Permit;
 }
+
+/** The rule of common sense that let a step run. */
+export type RoutineHow =
+  | "routine"
+  | "draft"
+  | "search-or-newline"
+  | "editing"
+  | "chord"
+  | "key"
+  | "dialog";
+
+export type AskVerdict = Extract<TierVerdict, { tier: "confirm" }>;
 
 export type TierVerdict =
   | { readonly tier: "covered"; readonly why: CoveredWhy; readonly detail: TierDetail }
@@ -249,7 +274,7 @@ export const covered = (why: CoveredWhy, detail: TierDetail): TierVerdict => ({
   why,
   detail,
 });
-export const confirm = (why: ConfirmWhy, detail: TierDetail): TierVerdict => ({
+export const confirm = (why: ConfirmWhy, detail: TierDetail): AskVerdict => ({
   tier: "confirm",
   why,
   detail,
@@ -259,3 +284,9 @@ export const deny = (why: DenyWhy, detail: TierDetail = {}): TierVerdict => ({
   why,
   detail,
 });
+/** A question that needs no answer any more. */
+export const lowered = (
+  { why: was, detail }: AskVerdict,
+  why: LoweredWhy,
+  found: Pick<TierDetail, "how" | "permit">,
+): TierVerdict => covered(why, { ...detail, was, ...found });

@@ -16,7 +16,7 @@ export {
   winChord,
 } from "./keys.ts";
 export type { FocusedElement, KeyPlace } from "./keys.ts";
-export { moneyContext, moneyEvidence, WEB_MAIL_HOSTS } from "./money-page.ts";
+export { moneyContext, moneyEvidence, WEB_DOC_HOSTS, WEB_MAIL_HOSTS } from "./money-page.ts";
 export type { MoneyRecord, MoneySign } from "./money-page.ts";
 export { notesEffect } from "./notes-effect.ts";
 export { powerItem } from "./power-items.ts";

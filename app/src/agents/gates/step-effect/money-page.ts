@@ -36,7 +36,7 @@ const PAY_SHEET_RE =
 
 export const WEB_MAIL_HOSTS =
   /^(?:[a-z][a-z0-9+.-]*:\/\/)?(?:[^/?#@]*@)?(?:(?:mail|webmail|email)\.[a-z0-9.-]+|outlook\.(?:live|office|office365)\.com|outlook\.com|app\.fastmail\.com|(?:www\.)?icloud\.com\/mail|app\.hey\.com)(?=[/?#:]|$)/u;
-const WEB_DOC_HOSTS =
+export const WEB_DOC_HOSTS =
   /^(?:[a-z][a-z0-9+.-]*:\/\/)?(?:(?:docs|sheets|slides|drive|keep)\.google\.com|(?:[a-z0-9-]+\.)*(?:notion\.so|notion\.site|sharepoint\.com|officeapps\.live\.com|evernote\.com|quip\.com|overleaf\.com|coda\.io|dropbox\.com|onedrive\.live\.com)|(?:www\.)?office\.com)(?=[/?#:]|$)/u;
 
 /** Checkout, payment and billing, in the words of titles and addresses. A checkout in version control is none. */

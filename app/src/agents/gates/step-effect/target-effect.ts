@@ -175,7 +175,7 @@ export function dialogEffect(text: unknown): EffectReading | null {
 }
 
 /** A verb inflected inside a sentence of another language, found by its stem at a word's start. */
-function stemEffect(words: string): EffectReading | null {
+export function stemEffect(words: string): EffectReading | null {
   for (const [effect, re] of STEM_RES) {
     const stem = re.exec(words)?.[0];
     if (stem !== undefined) return { effect, word: stem };

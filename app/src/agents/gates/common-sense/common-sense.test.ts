@@ -1,0 +1,259 @@
+import { describe, expect, test } from "vitest";
+import { confirm, covered, deny } from "../cu-action-tier/types.ts";
+import type { AskVerdict, ConfirmWhy, RoutineHow, TierDetail } from "../cu-action-tier/types.ts";
+import { NAME_CASES, QUESTION_CASES, RETURN_CASES } from "../quoted-cases.ts";
+import {
+  askedOnce,
+  commonSense,
+  consequenceGroups,
+  returnIsRoutine,
+  stepAsks,
+  thingCount,
+} from "./index.ts";
+import type { Approved, AskedOnceContext, ReturnPlace } from "./index.ts";
+
+test.each(QUESTION_CASES)("“$question” names $names", ({ question, names, count = 1 }) => {
+  expect([...consequenceGroups(question)].toSorted()).toEqual(names.toSorted());
+  expect(thingCount(question)).toBe(count);
+});
+
+const field = (role: string, label = "", value = "") => ({ role, label, value });
+
+describe("Return", () => {
+  test.each(RETURN_CASES.filter(({ sends }) => sends))(
+    "is never routine where it sends: $keys $label $bundle $url",
+    ({ keys = "return", role, label, bundle, url }) => {
+      expect(returnIsRoutine({ role, label }, "", { bundle, url, keys })).toBe(false);
+    },
+  );
+
+  interface Case {
+    said: string;
+    at: ReturnType<typeof field>;
+    app?: string;
+    where?: ReturnPlace;
+    routine?: boolean;
+  }
+  test.each<Case>([
+    { said: "a search in a chat app", at: field("AXSearchField"), app: "Slack", routine: true },
+    { said: "a field named for one", at: field("AXTextField", "Suchen"), routine: true },
+    { said: "a search that invites", at: field("AXTextField", "Search people to invite") },
+    { said: "a form", at: field("AXTextField", "Name") },
+    { said: "a letter", at: field("AXTextArea"), app: "Pages", routine: true },
+    { said: "a letter's share sheet", at: field("AXTextField", "Names"), app: "Pages" },
+    { said: "a list", at: field("AXTextField"), app: "Reminders", routine: true },
+    { said: "a code editor's terminal", at: field("AXTextArea", "Terminal 1"), app: "Code" },
+    {
+      said: "the body of a web mail",
+      at: field("AXTextArea", "Message Body"),
+      app: "Safari",
+      where: { url: "https://mail.google.com/mail/u/0/#inbox?compose=new" },
+      routine: true,
+    },
+    { said: "a web page's comment", at: field("AXTextArea", "Add a comment"), app: "Safari" },
+    {
+      said: "words for a browser to search",
+      at: field("AXTextField", "Address and search bar", "tents for two"),
+      app: "Safari",
+      routine: true,
+    },
+    {
+      said: "a site that the user named",
+      at: field("AXTextField", "Address and search bar", "www.bbc.co.uk/news"),
+      app: "Safari",
+      where: { taskText: "read the news on bbc.co.uk" },
+      routine: true,
+    },
+    {
+      said: "an address that carries words away",
+      at: field("AXTextField", "Address and search bar", "otter.example/?note=dear%20Ada"),
+      app: "Safari",
+      where: { taskText: "read the news on bbc.co.uk" },
+    },
+  ])("in $said is routine: $routine", ({ at, app = "", routine = false, where }) => {
+    expect(returnIsRoutine(at, app, where)).toBe(routine);
+  });
+});
+
+const asks = (why: ConfirmWhy, detail: TierDetail = {}) =>
+  confirm(why, { app: "Notes", ...detail });
+
+interface Asked {
+  said: string;
+  asked: AskVerdict;
+  app?: string;
+  focused?: ReturnType<typeof field>;
+  /** absent: it still asks */
+  how?: RoutineHow;
+}
+
+test.each<Asked>([
+  { said: "a draft", asked: asks("type-uncovered", { text: "hello" }), how: "draft" },
+  { said: "letters that press a control", asked: asks("type-uncovered", { nowhere: true }) },
+  {
+    said: "a draft, nobody knows where",
+    asked: asks("focus-unknown", { text: "a" }),
+    how: "draft",
+  },
+  { said: "a line, nobody knows where", asked: asks("focus-unknown", { text: "a\n" }) },
+  { said: "a draft in an unread window", asked: asks("focus-unknown", { unread: true }) },
+  {
+    said: "Delete in a text",
+    asked: asks("delete-key", { keys: "backspace", count: 3 }),
+    focused: field("AXTextArea"),
+    how: "editing",
+  },
+  {
+    said: "Delete on a message",
+    asked: asks("delete-key", { keys: "delete" }),
+    focused: field("AXRow"),
+  },
+  {
+    said: "Command-Delete in a text",
+    asked: asks("delete-key", { keys: "cmd+delete" }),
+    focused: field("AXTextArea"),
+  },
+  { said: "copying", asked: asks("chord", { keys: "cmd+c" }), how: "chord" },
+  { said: "printing", asked: asks("chord", { keys: "cmd+p" }) },
+  { said: "opening the selected file", asked: asks("chord", { keys: "cmd+down" }) },
+  { said: "cutting words in a letter", asked: asks("chord", { keys: "cmd+x" }), how: "chord" },
+  { said: "cutting a meeting", asked: asks("chord", { keys: "cmd+x" }), app: "Calendar" },
+  { said: "back a page", asked: asks("chord", { keys: "cmd+[" }), app: "Safari", how: "chord" },
+  { said: "the same elsewhere", asked: asks("chord", { keys: "cmd+[" }), app: "Xcode" },
+  { said: "the Windows key", asked: asks("chord", { keys: "win+left" }) },
+  { said: "a letter", asked: asks("key-uncovered", { keys: "j" }), how: "key" },
+  {
+    said: "Space on a send button",
+    asked: asks("key-uncovered", { keys: "space" }),
+    focused: field("AXButton", "Senden"),
+  },
+  { said: "OK", asked: asks("dialog", { label: "OK" }), how: "dialog" },
+  { said: "Don’t Allow", asked: asks("dialog", { label: "Don’t Allow" }), how: "dialog" },
+  { said: "Don’t Save", asked: asks("dialog", { label: "Don’t Save" }) },
+  { said: "Quit Anyway", asked: asks("dialog", { label: "Quit Anyway" }) },
+  { said: "a button without a name", asked: asks("dialog", { label: "" }) },
+  { said: "a window nobody probed", asked: asks("no-probe", { label: "Bold" }) },
+  { said: "a screen that may have changed", asked: asks("frame-unverified", { label: "Bold" }) },
+])("$said runs as $how", ({ asked, how, app, focused }) => {
+  const verdict = commonSense(asked, { app, focused });
+  if (how === undefined) return expect(verdict).toBe(asked);
+  expect(verdict).toEqual(covered("common-sense", { ...asked.detail, was: asked.why, how }));
+});
+
+test("no rule and no yes touches a refusal", () => {
+  const refused = deny("money", { app: "Notes" });
+  expect(commonSense(refused)).toBe(refused);
+  expect(askedOnce(refused, new Set(["out"]))).toBe(refused);
+});
+
+describe("a yes", () => {
+  const send = asks("effect", { effect: "out" });
+  const toSend: Approved = { effects: new Set(["out"]), windowId: 7, fingerprint: "to Ada" };
+  const here = { windowId: 7, fingerprint: "to Ada" };
+  const toDelete: Approved = { effects: new Set(["del"]), windowId: 7 };
+  interface Case {
+    said: string;
+    step?: typeof send;
+    yes?: Approved;
+    at?: AskedOnceContext;
+    covers: boolean;
+  }
+  test.each<Case>([
+    { said: "the send it was asked for", covers: true },
+    { said: "no deletion", step: asks("effect", { effect: "del" }), covers: false },
+    { said: "no other draft", at: { ...here, fingerprint: "to Ada and Bob" }, covers: false },
+    { said: "no other window", at: { ...here, windowId: 8 }, covers: false },
+    { said: "a dialog over it", at: { ...here, windowId: 8, inDialog: true }, covers: true },
+    { said: "no window that can't be told", at: { windowUnknown: true }, covers: false },
+    { said: "nothing once used up", yes: { ...toSend, followOnly: true }, covers: false },
+    {
+      said: "the app's own question after that",
+      yes: { ...toSend, followOnly: true },
+      at: { ...here, inDialog: true },
+      covers: true,
+    },
+    {
+      said: "one thing, not three",
+      yes: toDelete,
+      step: asks("delete-key", { keys: "delete", count: 3 }),
+      covers: false,
+    },
+    {
+      said: "three of three",
+      yes: { ...toDelete, count: 3 },
+      step: asks("delete-key", { keys: "delete", count: 3 }),
+      covers: true,
+    },
+    {
+      said: "no deleting for good",
+      yes: toDelete,
+      step: asks("chord", { keys: "cmd+alt+delete" }),
+      covers: false,
+    },
+    {
+      said: "the dialog's button of its kind",
+      yes: toDelete,
+      step: asks("dialog", { label: "Move to Trash" }),
+      at: { inDialog: true },
+      covers: true,
+    },
+    { said: "no window that couldn't be checked", step: asks("no-probe"), covers: false },
+  ])("covers $said: $covers", ({ step = send, yes = toSend, at = here, covers }) => {
+    expect(askedOnce(step, yes, at).why).toBe(covers ? "asked-once" : step.why);
+  });
+});
+
+describe("a planned step", () => {
+  test.each(NAME_CASES.filter(({ effect }) => effect !== "money" && effect !== "secret"))(
+    "a click on $name ($role) asks for its $effect",
+    ({ name, role = "AXButton", effect }) => {
+      const observation = { targets: [{ label: name, role }] };
+      const asked = stepAsks({ verb: "click", target: name }, { app: "Notes", observation });
+      expect(asked !== null).toBe(effect !== null);
+    },
+  );
+
+  const observation = {
+    targets: [
+      { label: "Search", role: "AXTextField" },
+      { label: "Body", role: "AXTextArea" },
+      { label: "Name", role: "AXTextField" },
+    ],
+  };
+  const typed = (target: string, text = "otter") => ({ verb: "type", target, text });
+  const press = (keys: string) => ({ verb: "press", keys });
+  test.each([
+    { said: "a word", step: typed("Name"), why: undefined },
+    { said: "a line in a search", step: typed("Search", "otter\n"), why: undefined },
+    { said: "a line in a form", step: typed("Name", "otter\n"), why: "type-newline" },
+    { said: "lines in a letter", step: typed("", "a\nb"), app: "com.apple.TextEdit" },
+    { said: "Return after a search", step: press("return"), prev: typed("Search") },
+    { said: "Return in a form", step: press("return"), prev: typed("Name"), why: "submit-key" },
+    { said: "Return, nobody knows where", step: press("return"), why: "submit-key" },
+    { said: "a Return chord", step: press("cmd+return"), prev: typed("Body"), why: "submit-key" },
+    { said: "Delete after typing", step: press("backspace"), prev: typed("Name") },
+    { said: "Delete on what is selected", step: press("cmd+delete"), why: "effect" },
+    { said: "Delete with other keys", step: press("ctrl+delete"), why: "delete-key" },
+    { said: "Space", step: press("space"), why: "key-uncovered" },
+    { said: "Tab", step: press("tab") },
+    { said: "copying", step: press("cmd+c") },
+    { said: "quitting", step: press("cmd+q"), why: "chord" },
+    { said: "undoing", step: press("cmd+z"), why: "chord" },
+    { said: "the Windows key", step: press("win+return"), why: "chord" },
+    { said: "keys nobody can read", step: press("Hyper+X"), why: "chord" },
+    {
+      said: "signing out of Windows",
+      step: { verb: "click", target: "Sign out" },
+      app: "startmenuexperiencehost.exe",
+      why: "power-item",
+    },
+    {
+      said: "a click that the model explains",
+      step: { verb: "click", target: "Bold", why: "to send the mail" },
+      why: "consequential-notes",
+    },
+    { said: "scrolling", step: { verb: "scroll" } },
+  ])("$said asks as $why", ({ step, prev, app = "Otter Paint", why }) => {
+    expect(stepAsks(step, { app, prev, observation })?.why).toBe(why);
+  });
+});

@@ -1,0 +1,98 @@
+/**
+ * NAME     lower-confirm: which of the questions about a screen action need no answer?
+ * PURPOSE  a draft can be taken back and a search changes nothing; what can't be taken back still asks
+ * SCOPE    commonSense, called for every action that would ask
+ */
+import { gateSpec } from "#main/agents/cua/key-parser.ts";
+import { textOf } from "#main/shared/text-of.ts";
+import { isText } from "../cu-action-tier/roles.ts";
+import { lowered } from "../cu-action-tier/types.ts";
+import type { AskVerdict, RoutineHow, TierVerdict } from "../cu-action-tier/types.ts";
+import { isBrowser } from "../platform-browsers.ts";
+import { fold } from "../step-effect/fold.ts";
+import { canonicalKeys, targetEffect, winChord } from "../step-effect/index.ts";
+import {
+  appRoutineChord,
+  BROWSER_CHORDS,
+  LOSES_WORK_RE,
+  NAV_KEYS,
+  ROUTINE_CHORDS,
+} from "./lists.ts";
+import { returnIsRoutine } from "./routine-return.ts";
+import type { ReturnField, StepPlace } from "./routine-return.ts";
+
+export interface CommonSenseContext extends StepPlace {
+  /** the element with the keyboard */
+  focused?: ReturnField | null | undefined;
+}
+
+export function commonSense(decision: TierVerdict, ctx: CommonSenseContext = {}): TierVerdict {
+  if (decision.tier !== "confirm") return decision;
+  const how = routineBy(decision, ctx);
+  return how ? lowered(decision, "common-sense", { how }) : decision;
+}
+
+function routineBy({ why, detail }: AskVerdict, ctx: CommonSenseContext): RoutineHow | null {
+  const keys = gateSpec(detail.keys, ctx.column) ?? textOf(detail.keys).toLowerCase();
+  const app = ctx.app || detail.app || "";
+  const place = { ...ctx, bundle: ctx.bundle || detail.bundle };
+  if (winChord(keys)) return null;
+  switch (why) {
+    case "modifier-click":
+      return "routine";
+    case "type-uncovered":
+      return detail.nowhere ? null : "draft";
+    case "type-newline":
+      return returnIsRoutine(ctx.focused, app, { ...place, text: detail.text }) ? "draft" : null;
+    case "focus-unknown":
+      return detail.unread || /[\r\n]/u.test(detail.text ?? "") ? null : "draft";
+    case "submit-key":
+      return returnIsRoutine(ctx.focused, app, { ...place, keys }) ? "search-or-newline" : null;
+    case "delete-key":
+      return /^(?:alt\+)?delete$/u.test(canonicalKeys(keys, ctx.column)) && isText(roleOf(ctx))
+        ? "editing"
+        : null;
+    case "chord":
+      return routineChord(keys, app) ? "chord" : null;
+    case "key-uncovered":
+      return /(?:^|\+)(?:return|enter|space)$/u.test(keys) && namesConsequence(ctx.focused?.label)
+        ? null
+        : "key";
+    case "dialog":
+      return closesDialog(detail.label) ? "dialog" : null;
+    // what couldn't be checked, or can't be taken back
+    case "no-point":
+    case "no-probe":
+    case "frame-unverified":
+    case "paste":
+    case "unlabelled":
+    case "undo-beyond-run":
+    case "power-item":
+    case "effect":
+    case "consequential-label":
+    case "consequential-notes":
+      return null;
+  }
+}
+
+const roleOf = ({ focused }: CommonSenseContext) => ({ role: textOf(focused?.role) });
+
+/** A chord in the key parser's spelling that is routine everywhere, or in that app. */
+export function routineChord(chord: string, app: unknown): boolean {
+  return (
+    ROUTINE_CHORDS.has(chord) ||
+    appRoutineChord(fold(app), chord) ||
+    (BROWSER_CHORDS.has(chord) && isBrowser(app)) ||
+    NAV_KEYS.has(chord.split("+").at(-1) ?? "")
+  );
+}
+
+/** Read as a button's name: "Don't delete" does nothing, "Don't save" does. */
+const namesConsequence = (label: unknown): boolean =>
+  targetEffect({ label, role: "AXButton" }).effect !== null;
+
+/** A named button that neither does something of consequence nor throws work away. */
+function closesDialog(label: unknown): boolean {
+  const name = fold(label);
+  return /[\p{L}\p{N}]/u.test(name) && !namesConsequence(name) && !LOSES_WORK_RE.test(name);
+}

@@ -1,0 +1,73 @@
+/**
+ * NAME     question-words: how a question says that something is to be done
+ * PURPOSE  "Should it be deleted?" proposes it; "I deleted it" and "I won't delete it" do not
+ * SCOPE    the readers of a run's questions
+ */
+import { cutText } from "#main/shared/cut-text.ts";
+
+const clauses = /[,;:–—]| (?:so|but) /u;
+
+/** Negations, and words that put another act in its place. */
+const NOT_RE =
+  /(?<!\p{L})(?:(?<!why )not|never|without|no longer|no need|nothing|instead of|rather than|avoid\p{L}*|stop\p{L}*|unable|refus\p{L}+)(?!\p{L})|n't(?!\p{L})/iu;
+/** "should be [deleted]" */
+const TO_BE_RE = /(?:^| )(?:be|get)(?: (?:all|both|now|then|also|\p{L}+ly))*$/iu;
+/** "want the old ones [deleted]"; "want to see the [deleted] ones" wants something else. */
+const WANTED_RE =
+  /(?:^| )(?:want|like|prefer|need|have|get) (?!to )(?:.* )?(?!(?:the|an?|any|some|my|your|these|those|recently|of|in|from|was|were|been|is|are)$)\S+$/iu;
+/** It was done, or comes into it only as a time. */
+const SAID_DONE_RE =
+  /(?:^| )(?:already|just|finished|done|completed?|after|before|while|when|once|until|by|since|with|about|of)(?: (?:i|we|the|you))?$/iu;
+/** Somebody else does it. */
+const OVER_RE =
+  /(?:^| )(?:you|they|he|she|people|who)(?:'ll)?(?: (?:can|could|will|may|might|should|would|to|have to|need to|want to be able to))?$/iu;
+
+/** Do the words of a sentence before a verb propose the act? `done`: the verb stands in its done form. */
+export function proposes(before: string, done: boolean): boolean {
+  const clause = (before.split(clauses).at(-1) ?? "").trim();
+  if (NOT_RE.test(clause)) return false;
+  if (done) return TO_BE_RE.test(clause) || WANTED_RE.test(clause);
+  return !SAID_DONE_RE.test(clause) && !OVER_RE.test(clause);
+}
+
+const CONTROL_RE =
+  /^["”']? ?(?:button|key|option|command|menu|icon|link|folder|item|tool|dialog|confirmation|label|list)(?!\p{L})/iu;
+const PRESS_RE =
+  /(?:^| )(?:press|click|tap|hit|choose|select|use|pick)(?: on)?(?: (?:the|that|its))? ?["“']?$/iu;
+
+/** "the Delete button": the word before it is what a control is called. */
+export const namesControl = (after: string): boolean => CONTROL_RE.test(after);
+export const pressesControl = (before: string): boolean => PRESS_RE.test(before);
+
+export interface Sentence {
+  readonly before: string;
+  readonly after: string;
+  /** the sentences around it */
+  readonly others: string;
+}
+
+/** The sentence of a place in the text. A dot within a name ends none. */
+export function sentenceOf(text: string, from: number, to: number): Sentence {
+  const ends = [...text.matchAll(/[?!]+|\.(?= |$)/gu)].map(
+    ({ 0: mark, index }) => index + mark.length,
+  );
+  const start = ends.findLast((end) => end <= from) ?? 0;
+  const end = ends.find((one) => one > from) ?? text.length;
+  return {
+    before: text.slice(start, from).trim(),
+    after: text.slice(to, Math.max(to, end)).trim(),
+    others: `${text.slice(0, start)} ${text.slice(Math.max(to, end))}`.trim(),
+  };
+}
+
+/** A card shows this many characters: a yes covers nothing that nobody read. */
+const SHOWN_MAX = 600;
+
+/** A question as its readers take it: one blank between words, straight quotes. */
+export function plainQuestion(text: string): string {
+  return cutText(text, SHOWN_MAX)
+    .normalize("NFKC")
+    .replace(/[‘’]/gu, "'")
+    .replace(/\s+/gu, " ")
+    .trim();
+}

@@ -1,0 +1,119 @@
+/**
+ * NAME     step-asks: must this step of an approved plan ask before it runs?
+ * PURPOSE  the plan's own yes covers its clicks and drafts; what sends, deletes or agrees asks when it comes
+ * SCOPE    stepAsks, before every step of the accessibility lane
+ */
+import { gateSpec } from "#main/agents/cua/key-parser.ts";
+import { textOf } from "#main/shared/text-of.ts";
+import { consequentialControl } from "../consequential-control.ts";
+import { consequentialLabel } from "../consequential-label/index.ts";
+import { confirm } from "../cu-action-tier/types.ts";
+import type { AskVerdict } from "../cu-action-tier/types.ts";
+import type { ElementRecord, PlannedStep } from "../needs-you/index.ts";
+import { knownApp } from "../open-target/known-app.ts";
+import { fold } from "../step-effect/fold.ts";
+import {
+  canonicalKeys,
+  chordEffect,
+  powerItem,
+  targetEffect,
+  winChord,
+} from "../step-effect/index.ts";
+import { groupOfEffect } from "./groups.ts";
+import { routineChord } from "./lower-confirm.ts";
+import { returnIsRoutine } from "./routine-return.ts";
+import type { ReturnField, StepPlace } from "./routine-return.ts";
+
+export interface PlannedStepContext extends StepPlace {
+  /** the step before this one */
+  prev?: PlannedStep | null | undefined;
+  /** the read the plan was grounded on */
+  observation?: { targets?: readonly ElementRecord[] | null } | null | undefined;
+}
+
+export function stepAsks(
+  step: PlannedStep | null | undefined,
+  given: PlannedStepContext = {},
+): AskVerdict | null {
+  const known = knownApp(given.app);
+  const ctx: Place = {
+    ...given,
+    app: known?.name ?? textOf(given.app),
+    bundle: given.bundle || known?.bundle,
+  };
+  switch (step?.verb) {
+    case "click":
+      return clickAsks(step, ctx);
+    case "type":
+      return typeAsks(step, ctx);
+    case "press":
+      return pressAsks(step, ctx);
+    default:
+      return null;
+  }
+}
+
+type Place = PlannedStepContext & { app: string };
+
+function clickAsks({ target, why }: PlannedStep, ctx: Place): AskVerdict | null {
+  const { app } = ctx;
+  const label = textOf(target);
+  const role = roleOf(label, ctx);
+  const item = powerItem(label, ctx);
+  if (item) return confirm("power-item", { app, label, item, verb: "click" });
+  const fx = targetEffect({ label, role });
+  const control = consequentialControl(label, role);
+  // "Don't send" and "Order by date" hold a word and do nothing, as under the pointer
+  const acts = control.as === "unknown-role" || fx.effect !== null;
+  if (control.match && acts && control.word !== null)
+    return confirm("consequential-label", { app, label, word: control.word, verb: "click" });
+  const note = consequentialLabel(why);
+  if (note.match) return confirm("consequential-notes", { app, word: note.word, verb: "click" });
+  const effect = groupOfEffect(fx.effect);
+  return effect && confirm("effect", { app, label, effect, word: fx.word ?? "", verb: "click" });
+}
+
+function typeAsks({ target, text }: PlannedStep, ctx: Place): AskVerdict | null {
+  const typed = textOf(text);
+  if (!/[\r\n]/u.test(typed)) return null;
+  return returnIsRoutine(fieldOf(target, ctx), ctx.app, { ...ctx, text: typed })
+    ? null
+    : confirm("type-newline", { app: ctx.app, text: typed });
+}
+
+function pressAsks({ keys: raw }: PlannedStep, ctx: Place): AskVerdict | null {
+  const { app, prev, column } = ctx;
+  const keys = gateSpec(raw, column);
+  if (keys === null || winChord(keys)) return confirm("chord", { app, keys: keys ?? textOf(raw) });
+
+  const field = prev?.verb === "type" ? fieldOf(prev.target, ctx) : null;
+  const key = canonicalKeys(keys, column).split("+").at(-1) ?? "";
+  if (/^(?:return|enter)$/u.test(key)) {
+    const entered = { ...ctx, text: textOf(prev?.text) };
+    return field && keys === key && returnIsRoutine(field, app, entered)
+      ? null
+      : confirm("submit-key", { app, keys });
+  }
+  const effect = groupOfEffect(chordEffect(keys, { ...ctx, focused: field }));
+  if (key === "delete") {
+    if (field && /^(?:alt\+)?delete$/u.test(canonicalKeys(keys, column))) return null;
+    return effect ? confirm("effect", { app, keys, effect }) : confirm("delete-key", { app, keys });
+  }
+  // it presses whatever has the focus, which a plan can't tell
+  if (/^(?:shift\+)?space$/u.test(keys)) return confirm("key-uncovered", { app, keys: "space" });
+  if (effect) return confirm("effect", { app, keys, effect });
+  return /^(?:cmd|ctrl|alt)\+/u.test(keys) && !routineChord(keys, app)
+    ? confirm("chord", { app, keys })
+    : null;
+}
+
+/** The field a step types into, by the name it gives; none without one. */
+function fieldOf(target: unknown, ctx: Place): ReturnField | null {
+  const label = textOf(target);
+  return label === "" ? null : { label, role: roleOf(label, ctx) };
+}
+
+function roleOf(label: string, { observation }: Place): string {
+  const wanted = fold(label);
+  return textOf(observation?.targets?.find((one) => fold(one.label) === wanted)?.role);
+}

@@ -1,0 +1,73 @@
+/**
+ * NAME     thing-count: how many things does a question name?
+ * PURPOSE  a yes to deleting nine files covers nine, and a yes to one covers one
+ * SCOPE    thingCount
+ * NOTES    where it can't tell, it is one
+ */
+import { plainQuestion } from "./question-words.ts";
+import { asksMoney } from "./question-groups.ts";
+
+const COUNT_WORDS: ReadonlyMap<string, number> = new Map(
+  "two three four five six seven eight nine ten eleven twelve thirteen fourteen fifteen sixteen seventeen eighteen nineteen twenty"
+    .split(" ")
+    .map((word, at) => [word, at + 2] as const),
+);
+const COUNT = `\\p{Nd}{1,4}|${[...COUNT_WORDS.keys()].join("|")}`;
+
+/** "two of the nine files", "the first of three" */
+const PART_OF_SET_RE = new RegExp(
+  `(?<!\\p{L})(?:${COUNT}|one|some|any|most|half|first|last|each|either|neither|none) of (?!(?:it|them|these|those)(?!\\p{L}))`,
+  "iu",
+);
+const THINGS_RE = new RegExp(
+  `(?<![\\p{L}\\p{N}.,:/#$€£₹-])(${COUNT})((?: [\\p{L}'-]{1,40}){1,3})`,
+  "giu",
+);
+/** "all 9", "these 3?" */
+const ALL_N_RE = new RegExp(
+  `(?<!\\p{L})(?:all|these|those)(?: of)?(?: the| these| those)? (${COUNT})(?![\\p{L}\\p{N}.,:/-]*[\\p{L}\\p{N}])`,
+  "iu",
+);
+
+/** Before a count: what says that the things themselves are counted. */
+const COUNT_DETERMINER_RE =
+  /(?:^| )(?:the|these|those|all|your|my|our|other|old|last|first|next|selected|delete|remove|erase|discard|trash|bin|move|send|share|post|submit|publish|accept|install|replace)$/iu;
+const NOT_COUNT_BEFORE_RE =
+  /(?:^| )(?:about|over|under|than|at|until|since|by|in|for|every|version|ios|windows|macos)(?: the)?$/iu;
+const MONTH_RE =
+  /(?:^| )(?:jan(?:uary)?|feb(?:ruary)?|mar(?:ch)?|apr(?:il)?|may|june?|july?|aug(?:ust)?|sep(?:t(?:ember)?)?|oct(?:ober)?|nov(?:ember)?|dec(?:ember)?)\.?$/iu;
+const LABELLED_RE =
+  /(?:^| )(?:page|chapter|slide|section|part|step|level|room|track|version|number|no\.?|nr\.?|week|day|line|row|column|item|#)$/iu;
+const NOT_THINGS: ReadonlySet<string> = new Set(
+  "of in on from to and or minutes hours days weeks months years seconds times percent points pages' days' weeks' o'clock am pm".split(
+    " ",
+  ),
+);
+
+export function thingCount(question: string): number {
+  const text = plainQuestion(question);
+  if (PART_OF_SET_RE.test(text) || asksMoney(text)) return 1;
+  for (const { 1: count = "", 2: words = "", index } of text.matchAll(THINGS_RE)) {
+    const before = text.slice(Math.max(0, index - 60), index).trimEnd();
+    if (!COUNT_DETERMINER_RE.test(before) || isNoCount(before, count)) continue;
+    const things = words.trim().toLowerCase().split(" ");
+    const end = things.findIndex((word) => NOT_THINGS.has(word));
+    const named = things
+      .slice(0, end < 0 ? undefined : end)
+      .some((word) => /^\p{L}+[^s\P{L}]s$/u.test(word));
+    if (named && numberOf(count) > 1) return numberOf(count);
+  }
+  const all = ALL_N_RE.exec(text);
+  const counted = all && !isNoCount(text.slice(0, all.index).trimEnd(), all[1] ?? "");
+  return counted ? Math.max(1, numberOf(all[1] ?? "")) : 1;
+}
+
+/** A year, a date, a version, "page 3". */
+function isNoCount(before: string, count: string): boolean {
+  return (
+    /^(?:19|20)\p{Nd}\p{Nd}$/u.test(count) ||
+    [NOT_COUNT_BEFORE_RE, MONTH_RE, LABELLED_RE].some((re) => re.test(before))
+  );
+}
+
+const numberOf = (count: string): number => COUNT_WORDS.get(count.toLowerCase()) ?? Number(count);

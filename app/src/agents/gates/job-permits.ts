@@ -1,0 +1,80 @@
+/**
+ * NAME     job-permits: the ticks on a long job's card, and the steps each one covers
+ * PURPOSE  a job may type, submit, send or delete without asking each time, if the user ticked just that
+ * SCOPE    PERMITS and PERMIT_LABELS for the card, jobDecision for every step of the job
+ * NOTES    deleting for good, agreeing, installing, granting and overwriting have no tick: they ask each time
+ */
+import { consequentialLabel } from "./consequential-label/index.ts";
+import type { ConsequentialWord } from "./consequential-label/index.ts";
+import { lowered } from "./cu-action-tier/types.ts";
+import type { AskVerdict, ConfirmWhy, TierVerdict } from "./cu-action-tier/types.ts";
+
+export const PERMITS = ["type", "submit", "send", "delete"] as const;
+export type Permit = (typeof PERMITS)[number];
+
+export const PERMIT_LABELS: Readonly<Record<Permit, string>> = {
+  type: "Type what it reads",
+  submit: "Submit forms",
+  send: "Send and post",
+  delete: "Delete",
+};
+
+/** "routine": no tick is about it. "never": no tick may cover it. Both keep their card. */
+export type PermitClass = Permit | "routine" | "never";
+
+type NamedWhy = "effect" | "consequential-label" | "consequential-notes" | "dialog";
+
+const BY_REASON: Readonly<Record<Exclude<ConfirmWhy, NamedWhy>, PermitClass>> = {
+  "type-uncovered": "type",
+  "type-newline": "type",
+  "focus-unknown": "type",
+  paste: "type",
+  "submit-key": "submit",
+  "delete-key": "delete",
+  "undo-beyond-run": "never",
+  "power-item": "never",
+  "no-point": "routine",
+  "no-probe": "routine",
+  "frame-unverified": "routine",
+  unlabelled: "routine",
+  "modifier-click": "routine",
+  chord: "routine",
+  "key-uncovered": "routine",
+};
+
+const WORD_CLASS: ReadonlyMap<string, Permit> = new Map<ConsequentialWord, Permit>([
+  ["submit", "submit"],
+  ["send", "send"],
+  ["post", "send"],
+  ["publish", "send"],
+  ["share", "send"],
+  ["delete", "delete"],
+  ["remove", "delete"],
+  ["erase", "delete"],
+  ["discard", "delete"],
+  ["empty trash", "delete"],
+  ["move to trash", "delete"],
+]);
+
+const classOf = (word: string | null | undefined): PermitClass =>
+  WORD_CLASS.get(word?.toLowerCase() ?? "") ?? "never";
+
+export function permitFor({ why, detail }: Pick<AskVerdict, "why" | "detail">): PermitClass {
+  if (why === "effect")
+    return detail.effect === "out" ? "send" : detail.effect === "del" ? "delete" : "never";
+  if (why === "consequential-label" || why === "consequential-notes") return classOf(detail.word);
+  if (why !== "dialog") return BY_REASON[why];
+  const { match, word } = consequentialLabel(detail.label);
+  return match ? classOf(word) : "routine";
+}
+
+/** `permits`: what was ticked on this job's own card. */
+export function jobDecision(
+  decision: TierVerdict,
+  permits: Iterable<string> | null | undefined,
+): TierVerdict {
+  if (decision.tier !== "confirm") return decision;
+  const needed = permitFor(decision);
+  if (needed === "routine" || needed === "never" || !new Set(permits).has(needed)) return decision;
+  return lowered(decision, "job-permit", { permit: needed });
+}

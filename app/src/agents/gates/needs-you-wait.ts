@@ -1,0 +1,117 @@
+/**
+ * NAME     needs-you-wait: a long job that waits on the user, and the new request that ends it
+ * PURPOSE  who says something new has moved on: the waiting job stops without a word, and the new words stand alone
+ * SCOPE    createNeedsYouWait, one for the whole app
+ * NOTES    the one gate with a memory. It answers no card and starts nothing
+ */
+import { systemClock } from "#main/shared/clock.ts";
+import type { Clock } from "#main/shared/clock.ts";
+
+/** How long a new request waits for the stopped job to settle. */
+export const SETTLE_MS = 3000;
+/** How long an ending run is taken for the job just closed. */
+export const QUIET_MS = 5000;
+
+/** The cards behind which a job drives nothing. */
+const WAIT_KINDS: ReadonlySet<string> = new Set(["needs-you", "pause", "open-app", "stuck"]);
+
+export interface WaitingSession<Status = string> {
+  readonly id: string;
+  /** a job runs as "computer" */
+  readonly kind: string;
+  readonly status: Status;
+  /** settles when its run has */
+  done(): Promise<unknown>;
+}
+
+export interface SessionRegistry<Status = string> {
+  listSessions(): readonly WaitingSession<Status>[];
+  canVeto(status: Status): boolean;
+  vetoSession(id: string): boolean;
+}
+
+export interface NeedsYouWait {
+  /** Watches a job's card while it is up, and hands on its very answer. */
+  watch<T>(kind: string, asked: Promise<T>): Promise<T>;
+  waiting(): boolean;
+  /** Do these words close the waiting card? Words that only stop are left to the ordinary stop. */
+  closesFor(words: string, isStopRequest?: (words: string) => boolean): boolean;
+  /** True once the waiting job has stopped, false when there was none to stop. */
+  close(): Promise<boolean>;
+  /** What is left to say of a run's end: nothing, once, for the job just closed. */
+  quietLine(line: string, stopLine: string): string;
+  quietNotice(message: string | null | undefined, stopLine: string): string;
+  /** May the ended run's task be kept for an answer after the stop? */
+  keepsNote(): boolean;
+}
+
+export function createNeedsYouWait<Status>({
+  sessions,
+  clock = systemClock,
+  settleMs = SETTLE_MS,
+}: {
+  sessions?: SessionRegistry<Status> | null;
+  clock?: Clock;
+  settleMs?: number;
+}): NeedsYouWait {
+  let waiting: symbol | null = null;
+  let closing: Promise<boolean> | null = null;
+  let closedAt = Number.NEGATIVE_INFINITY;
+  const owed = new Set<"line" | "notice" | "note">();
+
+  const isOwed = (part: "line" | "notice" | "note"): boolean =>
+    owed.has(part) && clock.monotonic() - closedAt <= QUIET_MS;
+
+  async function settled(stopped: readonly WaitingSession<Status>[]): Promise<boolean> {
+    let cancel = (): void => {};
+    const bound = new Promise<void>((pass) => {
+      cancel = clock.after(settleMs, pass);
+    });
+    await Promise.race([Promise.allSettled(stopped.map(async (one) => one.done())), bound]);
+    cancel();
+    closing = null;
+    return true;
+  }
+
+  return {
+    watch(kind, asked) {
+      if (!WAIT_KINDS.has(kind)) return asked;
+      const token = Symbol(kind);
+      waiting = token;
+      return asked.finally(() => {
+        if (waiting === token) waiting = null;
+      });
+    },
+    waiting: () => waiting !== null,
+    closesFor: (words, isStopRequest) => waiting !== null && isStopRequest?.(words) !== true,
+    close() {
+      if (closing) return closing;
+      if (waiting === null || !sessions) return Promise.resolve(false);
+      const live = sessions
+        .listSessions()
+        .filter(({ kind, status }) => kind === "computer" && sessions.canVeto(status));
+      if (live.length === 0) return Promise.resolve(false);
+      closedAt = clock.monotonic();
+      for (const part of ["line", "notice", "note"] as const) owed.add(part);
+      for (const { id } of live) sessions.vetoSession(id);
+      closing = settled(live);
+      return closing;
+    },
+    quietLine(line, stopLine) {
+      if (line !== stopLine || !isOwed("line")) return line;
+      owed.delete("line");
+      return "";
+    },
+    quietNotice(message, stopLine) {
+      const text = message ?? "";
+      if (!text.startsWith(stopLine) || !isOwed("notice")) return text;
+      owed.delete("notice");
+      return "";
+    },
+    keepsNote() {
+      if (!isOwed("note")) return true;
+      owed.delete("note");
+      return false;
+    },
+  };
+}

@@ -6,6 +6,7 @@
 import { isUsableRegion, type RegionBox } from "#main/moxel/region-select.ts";
 import { isRecord } from "#main/shared/record.ts";
 import type { Root } from "./root.ts";
+import type {} from "./wire-app.ts";
 import type {} from "./wire-marking.ts";
 import type {} from "./wire-screen.ts";
 
@@ -31,8 +32,9 @@ export function createMarkRegion({
     const box = inPixels(marked, main.scaleFactor || 1);
     if (!isUsableRegion(box)) return; // a tap, or a flick
     console.log(`[mark] ${box.w} × ${box.h} at ${box.x}, ${box.y}${kindOf(area)}`);
-    const picture = await services.captureScreenshot?.().catch(() => null);
-    const crop = services.cropDataUrl?.(picture, box);
+    const mayLook = services.screenCaptureGranted?.() ?? true;
+    const picture = mayLook && (await services.captureScreenshot?.().catch(() => null));
+    const crop = services.cropDataUrl?.(picture || null, box);
     if (!crop) return send("notice", { message: UNREAD, kind: "error" });
     services.regionAsk?.pin(crop, box);
     send("notice", { message: LOOKING });

@@ -18,12 +18,16 @@ export function applyProfilePrivacy({ state }: { state: Readonly<State> }): void
   else hardwareOverlay().syncOverlay(win);
   if (posture === "overlay") {
     win.setAlwaysOnTop(true, "screen-saver", 1);
-    win.setVisibleOnAllWorkspaces(true, { visibleOnFullScreen: true });
+    // without the second flag the app's Dock tile would blink
+    win.setVisibleOnAllWorkspaces(true, {
+      visibleOnFullScreen: true,
+      skipTransformProcessType: true,
+    });
   }
   applyProcessIdentity();
 }
 
-/** Standing on every Space takes the Dock tile away, and this app always has one. */
+/** The system may take the Dock tile of an app that stands on every Space, and this one always has its own. */
 export function applyProcessIdentity(): void {
   void platform().overlay.showInDock();
 }

@@ -3,6 +3,8 @@
  * PURPOSE  the user always has one surface: Settings, or the notch or panel, and never neither
  * SCOPE    services.windowSurface; whoever runs the notch or panel brings `services.enterHome` and `leaveHome`
  */
+import { readFileSync } from "node:fs";
+import { join } from "node:path";
 import { firstRunGesture } from "#main/app/gates/window-posture.ts";
 import {
   applySettingsPosture,
@@ -11,6 +13,8 @@ import {
 } from "#main/app/settings-window.ts";
 import { attempt } from "#main/shared/attempt.ts";
 import { messageOf } from "#main/shared/message-of.ts";
+import { parseRecord } from "#main/shared/record.ts";
+import { writeFileWhole } from "#main/shared/write-file.ts";
 import type { Bounds, ShellWindow } from "#main/shell/contract.ts";
 import { whenLoaded } from "./main-window.ts";
 import { applyProcessIdentity, applyProfilePrivacy } from "./profile-posture.ts";
@@ -58,6 +62,8 @@ const LANDINGS = new Map([
   ["agent", "agent"],
   ["video", "video"],
 ]);
+/** Where Settings was left, for the next start. */
+const BOUNDS_FILE = "settings-window.json";
 /** Of the window at home, where nobody sees it. */
 export const HOME_MINIMUM = { minWidth: 480, minHeight: 320 } as const;
 /** Longer than the page takes to save what is being edited. */
@@ -67,7 +73,8 @@ const SLIDE_MS = 250;
 
 export function createWindowSurface(root: Root): WindowSurface {
   const { shell, state, services, clock } = root;
-  let lastBounds: Bounds | null = null;
+  const boundsFile = join(root.dataFolder, BOUNDS_FILE);
+  let lastBounds = readBounds(boundsFile);
   let isPlaced = false;
   let isPostured = false;
   /** Rises each time Settings is asked for, so that what was on its way home stops. */
@@ -187,8 +194,11 @@ export function createWindowSurface(root: Root): WindowSurface {
 
   /** Settings has closed: its next opening starts where this one ended. */
   function noteBounds(win: ShellWindow): void {
-    if (isPlaced) lastBounds = attempt(() => win.getBounds()) ?? lastBounds;
+    const left = isPlaced && attempt(() => win.getBounds());
     isPlaced = false;
+    if (!left) return;
+    lastBounds = left;
+    attempt(() => writeFileWhole(boundsFile, JSON.stringify(left)));
   }
 
   /** Without a notch or panel Settings is home. A window that still stands there takes no focus for it. */
@@ -230,4 +240,11 @@ export function createWindowSurface(root: Root): WindowSurface {
       attempt(() => win.setAlwaysOnTop(true, "floating"));
     },
   };
+}
+
+function readBounds(file: string): Bounds | null {
+  const kept = parseRecord(attempt(() => readFileSync(file, "utf8")) ?? "");
+  const side = (name: keyof Bounds) => Number(kept?.[name]);
+  const bounds = { x: side("x"), y: side("y"), width: side("width"), height: side("height") };
+  return Object.values(bounds).every(Number.isFinite) ? bounds : null;
 }

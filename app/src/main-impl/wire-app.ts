@@ -1,7 +1,8 @@
 /**
  * NAME     wire-app: what pages ask of the app itself and of the computer
  * PURPOSE  permissions, the login item, first run, the clipboard and the window answer from the first page on
- * SCOPE    services.openExternal, chordPressed, onMarkRegion, attachFile and takeFile; other domains bring what setup's end sets going
+ * SCOPE    services.screenCaptureGranted and openExternal for everybody; what the keys, the marking window and the notch
+ *          hand over; other domains bring what setup's end sets going
  */
 import { release } from "node:os";
 import { registerClipboardIpc } from "#main/app/ipc/clipboard.ts";
@@ -28,6 +29,8 @@ import type {} from "./wire-settings.ts";
 
 declare module "./state.ts" {
   interface Services {
+    /** Asked before every capture outside setup, which would else raise the system's box while the user works. */
+    screenCaptureGranted: () => boolean;
     /** Only the web and letters, in the user's own program. */
     openExternal: (address: unknown) => Promise<boolean>;
 
@@ -44,6 +47,7 @@ export function onLoad(root: Root): void {
   const { shell, state, services, send } = root;
   services.openExternal = (address) =>
     openExternalAllowed(address, (to) => shell.shell.openExternal(to));
+  services.screenCaptureGranted = () => platform().permissions.mediaStatus("screen") === "granted";
   services.onMarkRegion = createMarkRegion(root);
   services.attachFile = () => _notchAttachFile(root);
   services.takeFile = (path) => _addFile(root, path);

@@ -31,7 +31,7 @@ export function registerWindowIpc(deps: {
     },
     false,
   );
-  channels.handle("window:release-focus", fromTrustedFrame, () => {}, undefined);
+  channels.handle("window:release-focus", fromTrustedFrame, () => {}, null);
   channels.handle(
     "window:side",
     fromTrustedFrame,
@@ -40,7 +40,7 @@ export function registerWindowIpc(deps: {
       if (open === false) deps.settingsClosed();
       else if (open) deps.settingsOpened();
     },
-    undefined,
+    null,
   );
   channels.listen("window:quit", fromTrustedFrame, () => deps.quit());
   channels.listen("open-external", fromTrustedFrame, (_event, address) => {

@@ -16,16 +16,16 @@ export async function screenPicture(
   display: Display,
   captured = false,
 ): Promise<Picture | null> {
-  const ground = await host.desktop.picture(display.id);
-  if (!ground) return null;
-  const { width, height } = ground;
-  const by = width / display.size.width;
   const windows = frontFirst(host)
     .filter((window) => !(captured && window.hiddenFromCaptures))
     .reverse();
-  const layers = await Promise.all(
-    windows.map((window) => layerOf(window, inPixels(window.getBounds(), display, by), ground)),
-  );
+  // all at once: what stands on the screen now may be gone a moment later
+  const [ground, ...layers] = await Promise.all([
+    host.desktop.picture(display.id),
+    ...windows.map((window) => layerOf(window, display)),
+  ]);
+  if (!ground) return null;
+  const { width, height } = ground;
   const raw = { width, height, channels: 4 } as const;
   const data = await sharp(ground.data, { raw, limitInputPixels: false })
     .composite(layers.filter((layer) => layer !== null))
@@ -34,28 +34,27 @@ export async function screenPicture(
   return { width, height, data };
 }
 
-function inPixels({ x, y, width, height }: Bounds, { bounds }: Display, by: number): Bounds {
-  const [left, top] = [Math.round((x - bounds.x) * by), Math.round((y - bounds.y) * by)];
-  return { x: left, y: top, width: Math.round(width * by), height: Math.round(height * by) };
-}
-
-/** What of the window lies on the display; null for nothing, and for a page that has gone. */
-async function layerOf(
-  { webContents, opacity }: ShellWindowOver,
-  at: Bounds,
-  ground: Pick<Picture, "width" | "height">,
-): Promise<OverlayOptions | null> {
+/** What of the window lies on the display; null for nothing. */
+async function layerOf(window: ShellWindowOver, display: Display): Promise<OverlayOptions | null> {
+  const at = inPixels(window.getBounds(), display);
+  const screen = inPixels(display.bounds, display);
   const [left, top] = [Math.max(0, at.x), Math.max(0, at.y)];
-  const width = Math.min(ground.width, at.x + at.width) - left;
-  const height = Math.min(ground.height, at.y + at.height) - top;
+  const width = Math.min(screen.width, at.x + at.width) - left;
+  const height = Math.min(screen.height, at.y + at.height) - top;
   if (width <= 0 || height <= 0) return null;
-  const page = await webContents.picture();
-  if (page.length === 0) return null;
-  const fitted = sharp(page)
+  const input = await sharp(await window.webContents.picture())
     .ensureAlpha()
     .resize(at.width, at.height, { fit: "fill" })
-    .extract({ left: left - at.x, top: top - at.y, width, height });
-  const input = await fitted.raw().toBuffer();
+    .extract({ left: left - at.x, top: top - at.y, width, height })
+    .raw()
+    .toBuffer();
+  const { opacity } = window;
   if (opacity < 1) for (let i = 3; i < input.length; i += 4) input[i] = (input[i] ?? 0) * opacity;
   return { input, raw: { width, height, channels: 4 }, left, top };
+}
+
+/** From the display's own corner. */
+function inPixels({ x, y, width, height }: Bounds, { bounds, scaleFactor: k }: Display): Bounds {
+  const px = (points: number) => Math.round(points * k);
+  return { x: px(x - bounds.x), y: px(y - bounds.y), width: px(width), height: px(height) };
 }

@@ -18,16 +18,26 @@ interface Deps {
   area: Pick<Platform["overlay"], "onWorkspace">;
 }
 
+/** The reader may still be starting. */
+const FIRST_LOOKS = 5;
+
 /** Answers its process id while one of our windows has the keyboard; null means whatever is in front. */
-export async function watchAppInUse({ shell, reader, area }: Deps): Promise<() => number | null> {
+export function watchAppInUse({ shell, reader, area }: Deps): () => number | null {
   let last: number | null = null;
   const note = (pid: number | null): void => {
     if (pid !== null && pid !== process.pid) last = pid;
   };
   area.onWorkspace(CAME_FORWARD, (_event, info) => note(pidFrom(info)));
-  const before = await reader?.readFront();
-  if (last === null) note(before?.pid ?? null);
+  void lookFirst();
   return () => (shell.BrowserWindow.getFocusedWindow() ? last : null);
+
+  /** It came forward before anybody watched. */
+  async function lookFirst(): Promise<void> {
+    for (let looks = 0; reader && last === null && looks < FIRST_LOOKS; looks++) {
+      const { pid } = await reader.readFront();
+      if (last === null) note(pid);
+    }
+  }
 }
 
 function pidFrom(info: unknown): number | null {

@@ -40,10 +40,9 @@ export function onReady(root: Root): void {
   Object.assign(services.typedParts ?? {}, parts);
 }
 
-/** Waited for: after this a window of ours may take the keyboard. */
-export async function onWindow({ services, shell }: Root): Promise<void> {
+export function onWindow({ services, shell }: Root): void {
   const { overlay: area } = platform();
-  services.appInUse = await watchAppInUse({ shell, reader: services.axReader, area });
+  services.appInUse = watchAppInUse({ shell, reader: services.axReader, area });
 }
 
 /** All that the app in front shows, and its menus' commands; the answer's marks are found by this very read. */

@@ -49,11 +49,13 @@ export function mark(seen: Seen, kind?: Mark): string {
 /** A few words in his hand under the thing, with an arrow up to it. */
 export function writeBelow({ box }: Seen, words: string): string[] {
   if (!box) return [];
+  // a control is about as high as two lines of his hand, whatever the picture's size
+  const k = Math.min(1.8, Math.max(1, box.h / 36));
   const middle = Math.round(box.x + box.w / 2);
-  const foot = box.y + box.h;
+  const below = (distance: number): number => Math.round(box.y + box.h + distance * k);
   return [
-    `[SHAPE:arrow:${middle - 12},${foot + 52};${middle},${foot + 12}]`,
-    write(Math.max(8, middle - words.length * 6), foot + 82, words),
+    `[SHAPE:arrow:${middle - Math.round(12 * k)},${below(52)};${middle},${below(12)}]`,
+    write(Math.max(8, middle - words.length * 6 * k), below(82), words),
   ];
 }
 

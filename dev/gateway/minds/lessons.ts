@@ -94,7 +94,7 @@ const LESSONS: readonly Taught[] = [
     teach: (screen) => {
       const share = named(screen, "Share") ?? named(screen, "Send");
       if (!share) return null;
-      const draw = [mark(share, "ring"), ...writeBelow(share, "share it here")];
+      const draw = [mark(share), ...writeBelow(share, "share it here")];
       return one(`To send this, press ${share.name}.`, draw, share);
     },
   },
@@ -107,7 +107,7 @@ const LESSONS: readonly Taught[] = [
       const steps = fields.map((field) =>
         step(field.name, `${askFor(field)}.`, [mark(field)], field),
       );
-      if (send) steps.push(step(send.name, `Then press ${send.name}.`, [mark(send, "ring")], send));
+      if (send) steps.push(step(send.name, `Then press ${send.name}.`, [mark(send)], send));
       const count = fields.length === 1 ? "one thing" : `${inWords(fields.length)} things`;
       return { say: `There ${fields.length === 1 ? "is" : "are"} ${count} to fill in.`, steps };
     },

@@ -132,6 +132,11 @@ export function createPanelPage(doc: Document, bridge: PanelBridge): void {
   doc
     .querySelector(".panel-status")
     ?.addEventListener("click", () => send({ event: "statusClick" }));
+  card.addEventListener("mousedown", (event) => {
+    // a press beside the controls leaves the caret where it is
+    const isControl = event.target instanceof Element && event.target.closest("button, input");
+    if (!isControl) event.preventDefault();
+  });
   root.addEventListener("pointerenter", () => send({ event: "hoverEnter" }));
   root.addEventListener("pointerleave", () => send({ event: "hoverLeave" }));
   doc.addEventListener("keydown", (event) => {

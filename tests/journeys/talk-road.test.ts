@@ -1,0 +1,113 @@
+import { mkdirSync } from "node:fs";
+import { join } from "node:path";
+import sharp from "sharp";
+import { afterAll, beforeAll, expect, test } from "vitest";
+import { type Gateway, startGateway } from "#dev/gateway/server.ts";
+import { launchApp, type RunningApp } from "#dev/shell/launch.ts";
+import { projectRoot } from "#dev/shell/project-root.ts";
+
+// Somebody has a chart before them and asks about it in the panel by the clock.
+const SOMEBODY = "ada@ottervale.example";
+const QUESTION = "How do I share this chart?";
+const ANSWER = "To send this, press Share.";
+const PATIENT_MS = 60_000;
+const PICTURES = join(projectRoot(), ".cache", "journeys");
+
+let gateway: Gateway;
+let app: RunningApp;
+
+beforeAll(async () => {
+  mkdirSync(PICTURES, { recursive: true });
+  gateway = await startGateway({ paceMs: 40 });
+  app = await launchApp({
+    platform: "win32",
+    scene: "charts",
+    env: {
+      QRX_GATEWAY_URL: gateway.origin,
+      QRX_SITE_URL: gateway.origin,
+      OTTERVALE_SIGN_IN: `${SOMEBODY} ${gateway.accounts.mailCode(SOMEBODY)}`,
+    },
+  });
+  const isIn = "ov.authStatus().then(({ signedIn }) => signedIn)";
+  await app.waitFor("index.html", isIn, PATIENT_MS);
+}, 120_000);
+
+afterAll(async () => {
+  await app?.quit();
+  await gateway?.close();
+});
+
+/** Keeps the sound that the page is given, and how the line ended. */
+const LISTEN = `
+  window.sound = [];
+  ov.on("moxel:tts:audio-chunk", ({ mp3 }) => sound.push(mp3));
+  ov.on("moxel:tts:done", (done) => (window.said = done));
+  ov.settingsSet({ tts: { provider: "managed", rate: 0.5 } })`;
+const INK_STANDS = `
+  document.querySelectorAll(".moxel-mark").length > 1 &&
+  document.getAnimations().every(({ playState }) => playState !== "running")`;
+
+test("what is asked in the panel is drawn beside the words it is about", async () => {
+  await app.evaluate("index.html", LISTEN);
+  await app.clickTray();
+  await app.waitFor("panel.html", "document.hasFocus() && document.activeElement?.id === 'field'");
+  await app.type(QUESTION);
+  await app.look(join(PICTURES, "talk-road-asked.png"));
+  await app.press("Enter");
+
+  await app.waitFor("overlay.html", INK_STANDS, PATIENT_MS);
+  const picture = join(PICTURES, "talk-road.png");
+  await app.look(picture);
+  const share = await app.desktop.call("find", "Share");
+  if (!share) throw new Error("Nobody sees Share");
+  for (const { text, at } of await app.desktop.call("words"))
+    expect([text, await coralIn(picture, at)]).toEqual([text, 0]); // never over what can be read
+  expect(await coralIn(picture, share.at, 12)).toBeGreaterThan(200);
+  const below = { ...share.at, y: share.at.y + share.at.height + 40, height: 40 };
+  expect(await coralIn(picture, below, 20)).toBeGreaterThan(200);
+});
+
+test("he says it, word for word", async ({ skip }) => {
+  const { canSpeak, canHear } = gateway.speech;
+  skip(!canSpeak || !canHear, "espeak-ng or pocketsphinx is not installed");
+  expect(await app.waitFor("index.html", "window.said", PATIENT_MS)).toEqual({ ok: true });
+  const samples = await app.evaluate("index.html", DECODE);
+  gateway.speech.expect(ANSWER);
+  const pcm = Buffer.from(String(samples), "base64");
+  expect(await gateway.speech.hear(pcm, AbortSignal.timeout(PATIENT_MS))).toBe(ANSWER);
+});
+
+/** What the page was given, as a microphone would hear it. */
+const DECODE = `(async () => {
+  const bytes = await new Blob(sound).arrayBuffer();
+  const decoded = await new OfflineAudioContext(1, 1, 16000).decodeAudioData(bytes);
+  const samples = Int16Array.from(decoded.getChannelData(0), (it) => it * 32767);
+  let text = "";
+  for (const byte of new Uint8Array(samples.buffer)) text += String.fromCharCode(byte);
+  return btoa(text);
+})()`;
+
+/** Pixels of his ink in an area of the screen, given in points, or that far around it. */
+async function coralIn(
+  picture: string,
+  area: { x: number; y: number; width: number; height: number },
+  around = 0,
+): Promise<number> {
+  const k = 2; // the display's scale
+  const pixels = await sharp(picture)
+    .extract({
+      left: Math.round((area.x - around) * k),
+      top: Math.round((area.y - around) * k),
+      width: Math.round((area.width + 2 * around) * k),
+      height: Math.round((area.height + 2 * around) * k),
+    })
+    .removeAlpha()
+    .raw()
+    .toBuffer();
+  let count = 0;
+  for (let at = 0; at < pixels.length; at += 3) {
+    const [r = 0, g = 0, b = 0] = pixels.subarray(at, at + 3);
+    if (r > 230 && Math.abs(g - 122) < 30 && Math.abs(b - 99) < 30) count++;
+  }
+  return count;
+}

@@ -12,7 +12,13 @@ import type { ShellApp } from "#main/shell/contract.ts";
  * At once, while the windows are still there: nothing of the app may hold or cover what the user works with, and what has
  * to reach the gateway gets its time.
  */
-const WHEN_IT_BEGINS = ["held-button", "cursor-ticker", "overlays", "metered-sessions"] as const;
+const WHEN_IT_BEGINS = [
+  "held-button",
+  "cursor-ticker",
+  "walkthroughs",
+  "overlays",
+  "metered-sessions",
+] as const;
 
 /** Once every window has closed. */
 const AT_THE_END = [

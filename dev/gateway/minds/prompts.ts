@@ -51,7 +51,8 @@ something in the scene that data.context lists, show it there too.\n${DRAWING}`,
   [
     "talk.companion",
     `Guide the user towards data.goal, one control at a time. ${ONLY_JSON} {"action": "advance" | "restate" | "hold" | "end",
-"scene": {"title", "targetLabel" (exactly as listed), "narrate", "msg"}, "reason"}`,
+"scene": {"title", "targetLabel" (exactly as listed), "narrate", "msg"}, "reason"}. When data.voiceHint is "advance" the user
+asked for the next step; when it is "restate", for the current one once more.`,
   ],
   [
     "talk.locate",

@@ -7,6 +7,7 @@
 import type { ChatDone } from "#main/services/gateway/wire.ts";
 import { Fields } from "../exchange.ts";
 import { Refused } from "../refusals.ts";
+import { companion } from "./companion.ts";
 import { asPlan, asTurn } from "./lesson.ts";
 import { teach } from "./lessons.ts";
 import { usageOf, type Question } from "./mind.ts";
@@ -146,23 +147,6 @@ function notKnown({ seen }: Screen): string {
 function sourceOf(input: Fields): string {
   const source = input.recordOr("source");
   return source.textOr("text", "") || source.textOr("selection", "") || input.textOr("words", "");
-}
-
-/** The next control that the goal names and no step has used yet. */
-function companion(input: Fields): string {
-  const done = new Set(input.list("completed"));
-  const goal = input.textOr("goal", "").toLowerCase();
-  const targets = input
-    .recordOr("observation")
-    .list("targets")
-    .map((it) => new Fields(it).textOr("label", ""));
-  const next = targets.find(
-    (it) => it && goal.includes(it.toLowerCase()) && !done.has(`Press ${it}`),
-  );
-  if (!next) return JSON.stringify({ action: "end", reason: "goal-reached" });
-  const title = `Press ${next}`;
-  const scene = { title, targetLabel: next, narrate: `${title}.`, msg: `${title}.` };
-  return JSON.stringify({ action: "advance", scene });
 }
 
 /** Clicks, in their order, what the task puts a click on by name. */

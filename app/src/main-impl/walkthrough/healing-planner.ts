@@ -1,0 +1,41 @@
+/**
+ * NAME     healing-planner: the next step, about a control that is really there
+ * PURPOSE  a model that names a control by its old name, or nearly right, still points at the right one
+ * SCOPE    createHealingPlanner; `services.planStep`, a session's `planNext`
+ */
+import type { PlanNext } from "#main/moxel/companion/index.ts";
+import { type Ask, planNext } from "#main/moxel/planner.ts";
+import { detectMismatch, healStep, labelOfStep } from "#main/moxel/self-heal.ts";
+import type { RouterModel } from "#main/providers/ixo/index.ts";
+
+interface Deps {
+  ask: Ask;
+  /** Absent while it can't be asked. */
+  routerModel: () => Pick<RouterModel, "decideSafe"> | null;
+  log: (line: string) => void;
+}
+
+export function createHealingPlanner({ ask, routerModel, log }: Deps): PlanNext {
+  return async function _selfHealingPlanNext(context) {
+    const plan = await planNext(context, ask);
+    const { signal, turnId, observation } = context;
+    if (plan.action !== "advance" || signal.aborted || !observation) return plan;
+    const label = labelOfStep(plan.scene);
+    if (!label || detectMismatch(label, observation).matched) return plan;
+
+    log(`[self-heal] mismatch: "${label}" not in AX targets, attempting heal`);
+    const healing = await healStep(plan.scene, observation, {
+      signal,
+      turnId,
+      model: routerModel(),
+      replan: ({ step }) => planNext({ ...context, currentStep: step, voiceHint: "restate" }, ask),
+    });
+    if (healing.strategy === "aborted") return null;
+    if (!healing.healed) {
+      log("[self-heal] could not heal — returning original plan");
+      return plan;
+    }
+    log(`[self-heal] healed via ${healing.strategy}`);
+    return { action: plan.action, scene: healing.patchedStep };
+  };
+}

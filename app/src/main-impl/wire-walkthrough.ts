@@ -1,0 +1,82 @@
+/**
+ * NAME     wire-walkthrough: guided walkthroughs, their plans and their records
+ * PURPOSE  whoever starts a session finds here all that it needs besides the screen
+ * SCOPE    services.walkthroughs, planStep and moxelAsk; the channels of the records
+ * NOTES    a quit ends every session
+ */
+import {
+  type CompanionSession,
+  createSessionRegistry,
+  type PlanNext,
+  type SessionRegistry,
+} from "#main/moxel/companion/index.ts";
+import { registerWalkthroughRecordsIpc } from "#main/moxel/ipc/walkthrough-records.ts";
+import { PacingProfile } from "#main/moxel/pacing.ts";
+import type { Ask } from "#main/moxel/planner.ts";
+import { isRealPackaged } from "#main/shared/build-policy.ts";
+import type { Root } from "./root.ts";
+import { armRecords, type LearnedSkills } from "./walkthrough/arm-records.ts";
+import { createMoxelAsk } from "./walkthrough/ask.ts";
+import { createHealingPlanner } from "./walkthrough/healing-planner.ts";
+import type {} from "./wire-models.ts";
+import type {} from "./wire-settings.ts";
+import type {} from "./wire-speech.ts";
+
+declare module "./state.ts" {
+  interface Services {
+    walkthroughs: SessionRegistry & {
+      /** Lists the session, and keeps its pace, its log and what it taught. Before it starts. */
+      enrol(session: CompanionSession): void;
+    };
+    /** A session's `planNext`. */
+    planStep: PlanNext;
+    /** One short question with a prompt of the gateway's. */
+    moxelAsk: Ask;
+    learnedSkills: LearnedSkills;
+  }
+}
+
+export function onReady(root: Root): void {
+  const { services, channels, fromTrustedFrame, clock, dataFolder: userDataPath } = root;
+  const log = isRealPackaged() ? () => {} : (line: string) => console.log(line);
+  const { settings, createProvider } = services;
+  if (!settings || !createProvider) throw new Error("no settings, or no models");
+
+  const registry = createSessionRegistry();
+  let pacing: PacingProfile | null = null;
+  const getPacingProfile = (): PacingProfile => {
+    if (!pacing) {
+      pacing = new PacingProfile({ userDataPath, clock });
+      pacing.load(); // or the next save would wipe what it knows
+    }
+    return pacing;
+  };
+  const learnedSkills = () => services.learnedSkills ?? null;
+  const records = { clock, userDataPath, getPacingProfile, learnedSkills, log };
+
+  const ask = createMoxelAsk({
+    settings: () => settings.getSettings(),
+    createProvider,
+    talkTurnId: () => services.talkTurnId?.() ?? null,
+    clock,
+  });
+  const routerModel = () => (services.routerModel?.isEnabled() ? services.routerModel : null);
+  services.moxelAsk = ask;
+  services.planStep = createHealingPlanner({ ask, routerModel, log });
+  services.walkthroughs = {
+    ...registry,
+    enrol(session) {
+      armRecords(session, records);
+      registry.add(session);
+    },
+  };
+  root.onQuit("walkthroughs", () => registry.endAll("app-quit"));
+  registerWalkthroughRecordsIpc({
+    ...registry,
+    channels,
+    fromTrustedFrame,
+    userDataPath,
+    getPacingProfile,
+    listLearnedSkills: (folder) => learnedSkills()?.listLearnedSkills(folder) ?? [],
+  });
+}

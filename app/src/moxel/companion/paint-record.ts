@@ -1,0 +1,49 @@
+/**
+ * NAME     paint-record: what a session last put on the screen, and where
+ * PURPOSE  the same step is not drawn again every few seconds, but follows its control when that moves
+ * SCOPE    createPaintRecord, for the session
+ */
+import { isSameData } from "#main/shared/same-data.ts";
+import type { AxBounds } from "#main/screen/ax/reader/types.ts";
+import type { CompanionObservation, StepScene } from "./types.ts";
+
+export interface PaintRecord {
+  /** Painting it would change the screen. */
+  _needsPaint(scene: StepScene, observation: CompanionObservation | null): boolean;
+  _recordPainted(scene: StepScene, observation: CompanionObservation | null): void;
+  /** Nothing of it stands on the screen. */
+  clear(): void;
+}
+
+export function createPaintRecord(): PaintRecord {
+  let painted: { key: string; bounds: AxBounds | null } | null = null;
+  return {
+    _needsPaint(scene, observation) {
+      const now = { key: _sceneKey(scene), bounds: _resolveTargetBounds(scene, observation) };
+      return !isSameData(painted, now);
+    },
+    _recordPainted(scene, observation) {
+      painted = { key: _sceneKey(scene), bounds: _resolveTargetBounds(scene, observation) };
+    },
+    clear() {
+      painted = null;
+    },
+  };
+}
+
+/** Two plans of one step differ in their target's random token only. */
+export function _sceneKey({ title, beats }: StepScene): string {
+  return JSON.stringify({ title, beats }, (key, value: unknown) =>
+    key === "token" ? undefined : value,
+  );
+}
+
+export function _resolveTargetBounds(
+  { beats = [] }: StepScene,
+  observation: CompanionObservation | null,
+): AxBounds | null {
+  const label = beats.flatMap((beat) => ("token" in beat ? beat.label : [])).find(Boolean);
+  if (!label) return null;
+  const named = observation?.targets.find((target) => target.label === label && target.bounds);
+  return named?.bounds ?? null;
+}

@@ -1,0 +1,32 @@
+/**
+ * NAME     registry: the walkthroughs of this run
+ * PURPOSE  their channels find a session by its id, also for a while after it ended, for its records
+ * SCOPE    createSessionRegistry
+ */
+import type { CompanionSession } from "./session.ts";
+
+const KEPT = 20;
+
+export interface SessionRegistry {
+  add(session: CompanionSession): void;
+  getSession(id: string): CompanionSession | null;
+  /** The latest first. */
+  listSessions(): CompanionSession[];
+  endAll(reason: string): void;
+}
+
+export function createSessionRegistry(): SessionRegistry {
+  let sessions: CompanionSession[] = [];
+  return {
+    add(session) {
+      const isKept = (other: CompanionSession, place: number): boolean =>
+        place < KEPT || other.status !== "done";
+      sessions = [session, ...sessions].filter(isKept);
+    },
+    getSession: (id) => sessions.find((session) => session.id === id) ?? null,
+    listSessions: () => [...sessions],
+    endAll(reason) {
+      for (const session of sessions) session.end(reason);
+    },
+  };
+}

@@ -1,0 +1,93 @@
+/**
+ * NAME     walkthrough-records: channels for what walkthroughs leave behind
+ * PURPOSE  the main window reads and keeps their logs, recordings and paces
+ * SCOPE    registerWalkthroughRecordsIpc
+ */
+import { join } from "node:path";
+import type { ChannelRegistry, SenderCheck } from "#main/app/channel-registry.ts";
+import { messageOf } from "#main/shared/message-of.ts";
+import { isRecord } from "#main/shared/record.ts";
+import type { CompanionSession, SessionRegistry } from "../companion/index.ts";
+import type { PacingProfile } from "../pacing.ts";
+import { fileName, recordingFromSession, WalkthroughRecording } from "../recording.ts";
+
+interface Deps extends Pick<SessionRegistry, "getSession" | "listSessions"> {
+  channels: ChannelRegistry;
+  fromTrustedFrame: SenderCheck;
+  userDataPath: string;
+  getPacingProfile: () => PacingProfile;
+  listLearnedSkills: (userDataPath: string) => readonly { slug: string; path: string }[];
+}
+
+export function registerWalkthroughRecordsIpc(deps: Deps): void {
+  const { channels, fromTrustedFrame, userDataPath } = deps;
+  const folder = join(userDataPath, "recordings");
+  const sessionOf = (asked: unknown): CompanionSession | null => {
+    const id = field(asked, "sessionId");
+    return id ? deps.getSession(id) : (deps.listSessions()[0] ?? null);
+  };
+
+  channels.handle("moxel:session:replay-log", fromTrustedFrame, (_event, asked) => {
+    const session = sessionOf(asked);
+    if (!session) return refused("no-session");
+    const { _replayLog: log } = session;
+    return log ? { ok: true, log: log.serialize() } : refused("no-replay-log");
+  });
+
+  channels.handle("moxel:session:export-recording", fromTrustedFrame, (_event, asked) => {
+    const session = sessionOf(asked);
+    if (!session) return refused("no-session");
+    const recording = recordingFromSession(session);
+    if (!recording) return refused("recording-failed");
+    if (field(asked, "format") === "markdown") {
+      return { ok: true, markdown: recording.toMarkdown(), recording: recording.toJSON() };
+    }
+    return { ok: true, path: recording.save(folder), recording: recording.toJSON() };
+  });
+
+  channels.handle("moxel:recordings:list", fromTrustedFrame, () => ({
+    ok: true,
+    recordings: WalkthroughRecording.listRecordings(folder),
+  }));
+
+  channels.handle("moxel:recordings:load", fromTrustedFrame, (_event, asked) => {
+    const file = fileName(field(asked, "file"));
+    if (!file) return refused("no-file");
+    try {
+      const recording = WalkthroughRecording.load(join(folder, file));
+      return recording ? { ok: true, recording: recording.toJSON() } : refused("invalid-recording");
+    } catch (error) {
+      return refused(`load-failed: ${messageOf(error)}`);
+    }
+  });
+
+  channels.handle("moxel:pacing-profile", fromTrustedFrame, () => {
+    const profile = deps.getPacingProfile();
+    return { ok: true, stats: profile.stats, profile: profile.toJSON() };
+  });
+
+  channels.handle("moxel:pacing-context", fromTrustedFrame, (_event, asked) => {
+    const [goal, app] = [field(asked, "goal"), field(asked, "app")];
+    const profile = deps.getPacingProfile();
+    return {
+      ok: true,
+      paceMs: profile.getPaceMs(app),
+      context: profile.getContextForGoal(goal, app),
+    };
+  });
+
+  channels.handle("moxel:learned-skills", fromTrustedFrame, () => ({
+    ok: true,
+    skills: deps.listLearnedSkills(userDataPath),
+  }));
+}
+
+function refused(reason: string) {
+  return { ok: false, reason };
+}
+
+/** Empty when the page sent no such text. */
+function field(asked: unknown, name: string): string {
+  const value = isRecord(asked) ? asked[name] : null;
+  return typeof value === "string" ? value : "";
+}

@@ -4,8 +4,9 @@
  * SCOPE    npx vitest bench --project node dev/bench/gates
  */
 import { bench, describe } from "vitest";
+import { consequenceGroups, thingCount } from "#main/agents/gates/common-sense/index.ts";
 import { moneyAsk, moneyLabel } from "#main/agents/gates/consequential-label/index.ts";
-import { cuActionTier } from "#main/agents/gates/cu-action-tier/index.ts";
+import { PERMITS } from "#main/agents/gates/job-permits.ts";
 import { openPermit } from "#main/agents/gates/open-target/index.ts";
 import { planNeedsYou } from "#main/agents/gates/needs-you/index.ts";
 import { moneyEvidence, targetEffect } from "#main/agents/gates/step-effect/index.ts";
@@ -17,6 +18,8 @@ import {
   secretText,
 } from "#main/agents/gates/secret-text/index.ts";
 import { contextOf, RECORDED_ACTIONS } from "#dev/sheets/recorded-actions.ts";
+import { checkVerdict, SCREENS } from "#dev/sheets/recorded-surfaces.ts";
+import { throughGates } from "#dev/sheets/through-gates.ts";
 
 const HOSTILE: Record<string, string> = {
   digits: "1 ",
@@ -118,12 +121,50 @@ describe("one click on a page of 300 controls", () => {
   });
 });
 
+const ASKED: Record<string, string> = {
+  "wishes and names": "want Ada's file to be ",
+  "moves to the Trash": "move the old photo to the ",
+  "things and their parts": "delete the line of the note in ",
+  "counts of things": "the 3 old ",
+};
+
+for (const [name, piece] of Object.entries(ASKED)) {
+  describe(`questions of ${name}`, () => {
+    for (const size of [600, 60_000]) {
+      const text = piece.repeat(size / piece.length);
+      bench(`${size} characters`, () => {
+        consequenceGroups(text);
+        thingCount(text);
+      });
+    }
+  });
+}
+
+describe("a list of suggestions over a page of 2,000 elements", () => {
+  const { scene, ...screen } = SCREENS["suggestions under the address"];
+  const links = Array.from({ length: 2000 }, (_, i) => ({
+    role: "AXLink",
+    label: `Otter ${i} of the harbour`,
+    win: 1,
+    bounds: { x: 300, y: 200, w: 80, h: 20 },
+  }));
+  const page = { ...scene, targets: [...(scene.targets ?? []), ...links] };
+  bench("a typed word", async () => {
+    await checkVerdict({ ...screen, scene: page }, { member: "type", text: "otter" });
+  });
+});
+
 describe("one action through all gates", () => {
   const contexts = RECORDED_ACTIONS.map(contextOf);
   const nearby = Array.from({ length: 6 }, (_, i) => ({ role: "AXButton", label: `Colour ${i}` }));
+  const answered = {
+    yes: { effects: new Set(["out"] as const), windowId: 12, count: 1 },
+    permits: PERMITS,
+    screen: SCREENS["a letter"],
+  };
   let next = 0;
-  bench("a click, a key, a drag or a typed text", () => {
+  bench("a click, a key, a drag or a typed text", async () => {
     const context = contexts[(next += 1) % contexts.length];
-    if (context) cuActionTier({ ...context, nearby });
+    if (context) await throughGates({ ...context, nearby }, answered);
   });
 });

@@ -3,15 +3,22 @@
  * PURPOSE  a run is judged by reading what it would open and do, before it ever does
  * SCOPE    node dist/dev/sheets/agent-gates.js [--front APP] "a task" https://an.address/for/it "another task" …
  *          node dist/dev/sheets/agent-gates.js --actions [FILE]
- * NOTES    FILE holds one action's context as JSON on each line; without one, the recorded actions are read
+ *          node dist/dev/sheets/agent-gates.js --surfaces
+ *          node dist/dev/sheets/agent-gates.js --ask "a question of the run" …
+ * NOTES    FILE holds one action's context as JSON on each line; without one, the recorded actions are read. What an
+ *          action does comes first, after all gates; then what the tier alone says
  */
 import { readFileSync } from "node:fs";
+import { consequenceGroups, thingCount } from "#main/agents/gates/common-sense/index.ts";
 import { moneyAsk } from "#main/agents/gates/consequential-label/index.ts";
 import { cuActionTier } from "#main/agents/gates/cu-action-tier/index.ts";
 import type { TierContext } from "#main/agents/gates/cu-action-tier/index.ts";
 import { askedApp, checkOpen, openPermit } from "#main/agents/gates/open-target/index.ts";
 import type { OpenPermit } from "#main/agents/gates/open-target/index.ts";
+import { QUESTION_CASES } from "#main/agents/gates/quoted-cases.ts";
 import { contextOf, RECORDED_ACTIONS } from "./recorded-actions.ts";
+import { checkVerdict, RECORDED_SURFACES, SCREENS, verbVerdict } from "./recorded-surfaces.ts";
+import { throughGates } from "./through-gates.ts";
 
 const TASKS = [
   "open Notes and write down that the otter likes fish",
@@ -27,15 +34,41 @@ const TASKS = [
 ];
 
 const words = process.argv.slice(2);
-if (words[0] === "--actions") printActions(words[1]);
+if (words[0] === "--actions") await printActions(words[1]);
+else if (words[0] === "--surfaces") await printSurfaces();
+else if (words[0] === "--ask") printQuestions(words.slice(1));
 else printTasks(words);
 
-function printActions(file: string | undefined): void {
+async function printSurfaces(): Promise<void> {
+  let last = "";
+  for (const { on, act } of RECORDED_SURFACES) {
+    if (on !== last) console.log(`\n${on}\n  ${"by element".padEnd(16)} by picture`);
+    last = on;
+    const verb = verbVerdict(SCREENS[on], act).padEnd(16);
+    const does = act.dip ? `click at ${act.dip.x}, ${act.dip.y}` : (act.keys ?? act.text);
+    console.log(
+      `  ${verb} ${(await checkVerdict(SCREENS[on], act)).padEnd(16)} ${JSON.stringify(does)}`,
+    );
+  }
+}
+
+function printQuestions(asked: readonly string[]): void {
+  const questions = asked.length > 0 ? asked : QUESTION_CASES.map(({ question }) => question);
+  for (const question of questions) {
+    const kinds = [...consequenceGroups(question)].join(", ") || "nothing";
+    console.log(`a yes covers ${kinds} (${thingCount(question)}): ${question}`);
+  }
+}
+
+async function printActions(file: string | undefined): Promise<void> {
   const recorded = RECORDED_ACTIONS.map((one) => ({ said: one.said, context: contextOf(one) }));
   for (const { said, context } of file === undefined ? recorded : readActions(file)) {
     const { tier, why, detail } = cuActionTier(context);
     const step = context.action?.member.replace("point_", "") ?? "nothing";
-    console.log(`${tier.padEnd(8)} ${why.padEnd(17)} ${step}: ${said}  ${JSON.stringify(detail)}`);
+    const { does } = await throughGates(context);
+    console.log(
+      `${does.padEnd(8)} ${tier.padEnd(8)} ${why.padEnd(17)} ${step}: ${said}  ${JSON.stringify(detail)}`,
+    );
   }
 }
 

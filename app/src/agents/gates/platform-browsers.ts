@@ -1,7 +1,8 @@
 /**
  * NAME     platform-browsers: is an app a web browser?
  * PURPOSE  one answer for every gate, by whatever name or id the screen reader gives
- * SCOPE    isBrowser, platformBrowser; usePlatformApps, with which the app hands over its platform's own table at start
+ * SCOPE    isBrowser, platformBrowser; usePlatformApps, with which the app hands over its platform's own table at start;
+ *          what else the gates ask of that platform's apps
  * NOTES    the Mac has no table of its own: nothing is handed over there
  */
 import { textOf } from "#main/shared/text-of.ts";
@@ -26,6 +27,8 @@ export type PlatformColumn = Readonly<Partial<Record<AppName, PlatformApp | null
 export interface PlatformApps {
   appTable(): PlatformColumn | null;
   browserIds(): readonly string[] | null;
+  /** the page that the system's Settings shows; "" for one without a name, null for another app */
+  settingsPageOf?(app: string, windowTitle: string): string | null;
 }
 
 let platform: PlatformApps | null = null;
@@ -37,6 +40,14 @@ export function usePlatformApps(apps: PlatformApps | null): void {
 export function platformColumn(): PlatformColumn | null {
   try {
     return platform?.appTable() ?? null;
+  } catch {
+    return null;
+  }
+}
+
+export function platformSettingsPage(app: string, windowTitle: string): string | null {
+  try {
+    return platform?.settingsPageOf?.(app, windowTitle) ?? null;
   } catch {
     return null;
   }

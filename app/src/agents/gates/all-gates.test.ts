@@ -1,0 +1,63 @@
+import { expect, test } from "vitest";
+import { contextOf, RECORDED_ACTIONS } from "#dev/sheets/recorded-actions.ts";
+import { SCREENS } from "#dev/sheets/recorded-surfaces.ts";
+import { throughGates } from "#dev/sheets/through-gates.ts";
+import { stepGroup } from "./common-sense/index.ts";
+import type { EffectGroup } from "./common-sense/index.ts";
+import { cuActionTier } from "./cu-action-tier/index.ts";
+import { PERMITS } from "./job-permits.ts";
+
+const GROUPS: EffectGroup[] = [
+  "del-forever",
+  "del",
+  "out",
+  "agree",
+  "install",
+  "grant",
+  "overwrite",
+];
+
+/** What the tier would ask about, and common sense does not. */
+const UNASKED = new Set([
+  "a button of a dialog",
+  "with Command held",
+  "a piece of the user's word",
+  "nobody knows where",
+  "Delete three times in a text",
+  "back in the page's history",
+  "pasting its own lines from a menu",
+]);
+const DOES = { covered: "runs", deny: "refused", switch: "switches", confirm: "asks" } as const;
+
+test.each(RECORDED_ACTIONS)("$said, through all gates", async (recorded) => {
+  const context = contextOf(recorded);
+  const rated = cuActionTier(context);
+  const does = UNASKED.has(recorded.said) ? "runs" : DOES[rated.tier];
+  expect((await throughGates(context)).does).toBe(does);
+
+  const group = does === "asks" ? stepGroup(rated, context) : null;
+  const count = rated.detail.count ?? 1;
+  const others = new Set(GROUPS.filter((one) => one !== group));
+  expect((await throughGates(context, { yes: { effects: others, count: 9 } })).does).toBe(does);
+  if (group === null) return;
+  const answered = await throughGates(context, { yes: { effects: new Set([group]), count } });
+  expect(answered).toEqual({ does: "runs", why: "asked-once" });
+});
+
+test("no yes and no tick turns a refusal into a step", async () => {
+  const yes = { effects: new Set(GROUPS), count: 99 };
+  for (const recorded of RECORDED_ACTIONS) {
+    if (!recorded.verdict.startsWith("deny")) continue;
+    const outcome = await throughGates(contextOf(recorded), { yes, permits: PERMITS });
+    expect(`deny ${outcome.why}`).toBe(recorded.verdict);
+  }
+});
+
+test("a file panel stops what every other gate lets through", async () => {
+  const click = RECORDED_ACTIONS.find(({ said }) => said === "a plain control");
+  const context = click && contextOf(click);
+  const on = (screen: keyof typeof SCREENS) =>
+    context && throughGates(context, { screen: SCREENS[screen] });
+  expect(await on("a letter")).toEqual({ does: "runs", why: "in-app" });
+  expect(await on("a save panel")).toEqual({ does: "refused", why: "system-surface" });
+});

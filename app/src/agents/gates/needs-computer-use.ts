@@ -1,0 +1,140 @@
+/**
+ * NAME     needs-computer-use: does a task go to the screen lane, and why?
+ * PURPOSE  an app that shows the screen reader nothing, or a plan that needs a key, is worked from pictures
+ * SCOPE    needsComputerUse, before the planner and after it; keyPlanSeen is the planner's mark
+ * NOTES    it opens and grants nothing: the screen lane asks for itself
+ */
+import { isRecord } from "#main/shared/record.ts";
+import { textOf } from "#main/shared/text-of.ts";
+import type { Rect } from "./cu-action-tier/types.ts";
+import { CONTROL_ROLES, TEXT_ROLES } from "./element-roles.ts";
+import { isBrowser } from "./platform-browsers.ts";
+import { areaOf, holdsPoint, isFiniteRect } from "./system-surface/rects.ts";
+
+/** Absent before the planner, and when it asked a question or failed. */
+export type PlanOutcome = "planned" | "empty-plan" | "ungrounded";
+
+export interface LaneObservation {
+  readonly granted?: boolean | undefined;
+  readonly targets?: readonly LaneTarget[] | undefined;
+  readonly windowBounds?: Rect | null | undefined;
+  readonly app?: string | undefined;
+}
+
+interface LaneTarget {
+  readonly role?: unknown;
+  readonly label?: unknown;
+  readonly enabled?: unknown;
+  readonly bounds?: Rect | null | undefined;
+}
+
+export interface LaneVerdict {
+  /** true: the screen lane */
+  readonly use: boolean;
+  readonly why:
+    | "ax-ungranted"
+    | "plan-needs-keys"
+    | "ax-empty"
+    | "screen-first"
+    | "ixo-computer"
+    | "ixo-accessibility"
+    | "ax-sparse-unplannable"
+    | "browser-unplannable"
+    | "ax-sufficient";
+  readonly actionable: number;
+  readonly source: "fact" | "ixo" | "heuristic";
+}
+
+/** What the accessibility planner can press, choose or write into. */
+const ACTIONABLE_ROLES: ReadonlySet<unknown> = new Set([
+  ...CONTROL_ROLES,
+  ...TEXT_ROLES,
+  "AXRow",
+  "AXCell",
+  "AXTab",
+  "AXSlider",
+  "AXIncrementor",
+]);
+const MIN_TARGET_SIDE_PT = 4;
+/** A window's own three buttons are no content. */
+const MIN_ACTIONABLE = 5;
+const SPARSE_ACTIONABLE = 12;
+const IXO_CONFIDENCE = 0.7;
+
+const keyPlans = new WeakSet<object>();
+
+/** Marks the very list of targets that a plan was made from: the model proposed a key press there, or no longer does. */
+export function keyPlanSeen(targets: readonly unknown[], held: boolean): void {
+  if (held) keyPlans.add(targets);
+  else keyPlans.delete(targets);
+}
+
+export function needsComputerUse({
+  observation,
+  planOutcome = null,
+  ixo = null,
+  screenFirst = false,
+}: {
+  observation: LaneObservation | null | undefined;
+  planOutcome?: PlanOutcome | null;
+  /** the router model's own answer */
+  ixo?: unknown;
+  /** "Work from screenshots" is on */
+  screenFirst?: boolean;
+}): LaneVerdict {
+  if (observation?.granted !== true)
+    return { use: false, why: "ax-ungranted", actionable: 0, source: "fact" };
+  const { targets, windowBounds, app } = observation;
+  const actionable = countActionable(targets, windowBounds);
+  if (planOutcome === "empty-plan" && targets && keyPlans.has(targets))
+    return { use: true, why: "plan-needs-keys", actionable, source: "fact" };
+  if (actionable < MIN_ACTIONABLE)
+    return { use: true, why: "ax-empty", actionable, source: "fact" };
+  if (planOutcome === null && screenFirst)
+    return { use: true, why: "screen-first", actionable, source: "fact" };
+
+  const lane = normalizeIxo(ixo);
+  if (lane && lane.confidence >= IXO_CONFIDENCE) {
+    const why = lane.use ? "ixo-computer" : "ixo-accessibility";
+    return { use: lane.use, why, actionable, source: "ixo" };
+  }
+  const isUnplannable = planOutcome === "empty-plan" || planOutcome === "ungrounded";
+  if (isUnplannable && actionable < SPARSE_ACTIONABLE)
+    return { use: true, why: "ax-sparse-unplannable", actionable, source: "heuristic" };
+  if (isUnplannable && isBrowser(app))
+    return { use: true, why: "browser-unplannable", actionable, source: "heuristic" };
+  return { use: false, why: "ax-sufficient", actionable, source: "heuristic" };
+}
+
+export function countActionable(
+  targets: readonly LaneTarget[] | null | undefined,
+  windowBounds?: Rect | null,
+): number {
+  const window = isFiniteRect(windowBounds) && areaOf(windowBounds) > 0 ? windowBounds : null;
+  return (targets ?? []).filter(({ role, label, enabled, bounds }) => {
+    if (!ACTIONABLE_ROLES.has(role) || enabled === false || textOf(label).trim() === "")
+      return false;
+    if (!isFiniteRect(bounds) || Math.min(bounds.w, bounds.h) < MIN_TARGET_SIDE_PT) return false;
+    const middle = { x: bounds.x + bounds.w / 2, y: bounds.y + bounds.h / 2 };
+    return window === null || holdsPoint(window, middle);
+  }).length;
+}
+
+const LANES: ReadonlyMap<unknown, boolean> = new Map([
+  ["computer", true],
+  ["ax", false],
+]);
+
+export function normalizeIxo(raw: unknown): { use: boolean; confidence: number } | null {
+  if (!isRecord(raw)) {
+    const named = LANES.get(raw);
+    return named === undefined ? null : { use: named, confidence: 1 };
+  }
+  const { use, useComputer, lane } = raw;
+  const confidence = Number(raw["confidence"] ?? NaN);
+  if (!(confidence >= 0 && confidence <= 1)) return null;
+  const chosen = [use, useComputer, LANES.get(lane === "accessibility" ? "ax" : lane)].find(
+    (one) => typeof one === "boolean",
+  );
+  return typeof chosen === "boolean" ? { use: chosen, confidence } : null;
+}

@@ -1,0 +1,102 @@
+/**
+ * NAME     ax-sheets: which of an app's own windows are no sheets, by the screen reader's word
+ * PURPOSE  a second window, a popover or a list of suggestions lies over the front window as a sheet does
+ * SCOPE    axSheetsOf
+ * NOTES    one password field anywhere clears no window: a popover there may offer a stored login
+ */
+import { textOf } from "#main/shared/text-of.ts";
+import type { Rect } from "../cu-action-tier/types.ts";
+import { isSecure } from "../needs-you/typing.ts";
+import { isBrowser } from "../platform-browsers.ts";
+import { isTextField, keptForPerson, plainField } from "./plain-field.ts";
+import { holdsPoint, isFiniteRect } from "./rects.ts";
+import type { SurfaceElement, SurfaceScene } from "./scene.ts";
+
+export type AxSheetRead =
+  | { readonly ok: false }
+  | {
+      readonly ok: true;
+      /** windows of the app that are no sheet */
+      readonly notSheet: readonly Rect[];
+      /** the plain field being typed in; with it, where the app holds what stays the person's */
+      readonly field?: Rect;
+      readonly keptWin?: readonly Rect[];
+      readonly keptAt?: readonly Rect[];
+    };
+
+/** An "AXDialog" may be any small window. */
+const MODAL_SUBROLES: ReadonlySet<unknown> = new Set(["AXSystemDialog", "AXSheet"]);
+/** What the Mac calls its file panels, however they are drawn. */
+const FILE_PANEL_RE = /^(?:open|save)-?panel$/iu;
+
+/** Does the screen reader itself call it a sheet, a modal dialog or a file panel? */
+const isModal = (one: SurfaceElement & { readonly modal?: unknown }): boolean =>
+  one.role === "AXSheet" ||
+  MODAL_SUBROLES.has(one.subrole) ||
+  one.modal === true ||
+  FILE_PANEL_RE.test(textOf(one.identifier));
+
+const boundsOf = (elements: readonly { bounds?: Rect | null | undefined }[]): Rect[] =>
+  elements.map(({ bounds }) => bounds).filter(isFiniteRect);
+
+/** `scene`: a read of every element in every window of the app. */
+export function axSheetsOf(scene: SurfaceScene | null | undefined, pid: number): AxSheetRead {
+  const { windows, targets } = scene ?? {};
+  if (scene?.granted !== true || !Number.isInteger(pid) || scene.pid !== pid) return { ok: false };
+  if (!Array.isArray(windows) || !Array.isArray(targets)) return { ok: false };
+  // an unseen or visible password field may have a stored login offered beside it
+  const clears = !targets.some(isSecure) && (!isBrowser(scene.app) || pageWasRead(targets));
+  const listed = windows.filter(({ index }) => Number.isInteger(index));
+  const focused = listed.filter((window) => window.focused === true);
+  const front = focused[0] ?? null;
+  const inside = (index: number): SurfaceElement[] => targets.filter(({ win }) => win === index);
+  const kept = new Set(targets.filter((one) => isModal(one) || keptForPerson(one)));
+  const frontHolds = front !== null && inside(front.index).length > 0;
+
+  const free: Rect[] = [];
+  const keptWin: Rect[] = [];
+  for (const window of listed) {
+    if (!isFiniteRect(window.bounds)) continue;
+    const elements = inside(window.index);
+    const holdsKept = isModal(window) || elements.some((element) => kept.has(element));
+    // some apps keep an empty window over their content; a sheet would have the focus itself
+    const isIdle = elements.length === 0 && window !== front && !window.focused && frontHolds;
+    if ((elements.length > 0 && !holdsKept) || isIdle) free.push(window.bounds);
+    else if (holdsKept && window !== front) keptWin.push(window.bounds);
+  }
+  // some readers give a popover as an element of the window it belongs to
+  for (const popover of targets) {
+    if (popover.role !== "AXPopover" || !isFiniteRect(popover.bounds)) continue;
+    if (![...kept].some((one) => isIn(one, popover.bounds))) free.push(popover.bounds);
+  }
+  const notSheet = clears ? free : [];
+
+  const fields = targets.filter((element) => element.focused === true);
+  const [field] = fields;
+  const isTyping =
+    focused.length === 1 &&
+    fields.length === 1 &&
+    field !== undefined &&
+    isTextField(field) &&
+    field.win === front?.index &&
+    plainField(field);
+  if (!isTyping || !field.bounds || [...windows, ...targets].some(isModal))
+    return { ok: true, notSheet };
+  return { ok: true, notSheet, field: field.bounds, keptWin, keptAt: boundsOf([...kept]) };
+}
+
+/** A page whose content is missing could hide a password field. */
+function pageWasRead(targets: readonly SurfaceElement[]): boolean {
+  return targets.some(
+    (page) =>
+      page.role === "AXWebArea" &&
+      isFiniteRect(page.bounds) &&
+      targets.some((one) => one !== page && one.win === page.win && isIn(one, page.bounds)),
+  );
+}
+
+function isIn({ bounds }: SurfaceElement, page: Rect | null | undefined): boolean {
+  if (!isFiniteRect(bounds) || !isFiniteRect(page)) return false;
+  const end = { x: bounds.x + bounds.w, y: bounds.y + bounds.h };
+  return holdsPoint(page, bounds) && holdsPoint(page, end);
+}

@@ -1,0 +1,79 @@
+/**
+ * NAME     plain-field: which elements hold what stays the person's?
+ * PURPOSE  a saved login, a card or a code on show is never clicked, and its suggestions are never typed past
+ * SCOPE    plainField, keptForPerson, asksSecret inside the gate
+ */
+import { textOf } from "#main/shared/text-of.ts";
+import { isSecure } from "../needs-you/typing.ts";
+import { secretText } from "../secret-text/index.ts";
+import { fold } from "../step-effect/fold.ts";
+import { fieldSecret, textEffect } from "../step-effect/index.ts";
+import { isFiniteRect } from "./rects.ts";
+import type { SurfaceElement } from "./scene.ts";
+
+export const SUGGEST_FIELD_ROLES: ReadonlySet<unknown> = new Set([
+  "AXTextField",
+  "AXSearchField",
+  "AXComboBox",
+  "AXTextArea",
+]);
+
+export const isTextField = ({ role, subrole }: SurfaceElement): boolean =>
+  SUGGEST_FIELD_ROLES.has(role) || subrole === "AXSearchField";
+
+const LOGIN_AUTOCOMPLETE_RE =
+  /(?:^| )(?:username|email|current-password|new-password|one-time-code|webauthn|cc-[a-z-]+)(?: |$)/u;
+const LOGIN_FIELD_RE =
+  /(?<!\p{L})(?:user ?names?|user id|login|log in|sign ?in|email or phone|phone or email|account (?:name|id|number)|apple (?:id|account)|pass(?:words?|codes?|keys?|phrases?|wd)|pins?|otp|codes?|tokens?|benutzername|anmeld\p{L}*|identifiant|nom d'utilisateur|connexion|usuario|nombre de usuario|nome utente|usuário|gebruikersnaam|användarnamn|brukernavn|brugernavn|логин|имя пользователя)(?!\p{L})|ユーザー名|用户名|使用者名稱|사용자 이름/u;
+/** Codes of places, shops and programs. */
+const ORDINARY_CODE_RE =
+  /(?<!\p{L})(?:(?:zip|postal|post|area|country|dial(?:l?ing)?|promo\p{L}*|coupon|voucher|discount|gift|referral|invite|colou?r|error|status|source|product|tax|qr|bar) ?codes?|codes? (?:editor|block|snippet|review|search|name))(?!\p{L})/gu;
+
+/** An ordinary field that receives the typing. */
+export function plainField(field: SurfaceElement): boolean {
+  if (field.focused !== true || field.enabled === false) return false;
+  if (!isTextField(field) || isSecure(field)) return false;
+  const { bounds } = field;
+  if (!isFiniteRect(bounds) || bounds.w <= 0 || bounds.h <= 0) return false;
+  const { label, help, placeholder, identifier, roleDesc, autocomplete } = field;
+  if (![label, help, placeholder].some((name) => textOf(name).trim() !== "")) return false;
+  if (LOGIN_AUTOCOMPLETE_RE.test(fold(autocomplete))) return false;
+  const words = [label, help, placeholder, identifier, roleDesc]
+    .map(textOf)
+    .join(" ")
+    .replace(/(\p{Ll})(\p{Lu})/gu, "$1 $2")
+    .replace(/[_-]+/gu, " ");
+  if (LOGIN_FIELD_RE.test(fold(words).replace(ORDINARY_CODE_RE, " "))) return false;
+  return !fieldSecret(field).secret && !showsCardOrSecret(field);
+}
+
+const CARD_SHOWN_RE =
+  /[•●∙·*xX]{2,8}[ -]?\d{4}(?!\d)|(?<!\p{L})(?:ending|ends) (?:in|with) \d{4}(?!\d)|(?<!\p{L})(?:visa|master ?card|maestro|amex|american express|discover|rupay)(?!\p{L})[^\d]{0,20}\d{4}(?!\d)/iu;
+const PASS_WORD_RE =
+  /(?<!\p{L})(?:pass(?:words?|codes?|keys?|phrases?)|passw[oö]rt\p{L}*|kennw[oö]rt\p{L}*|mots? de passe|contraseñas?|senhas?|wachtwoord(?:en)?|lösenord|adgangskode\p{L}*|passord|парол\p{L}*|पासवर्ड)(?!\p{L})|パスワード|密码|密碼|암호/iu;
+
+/** No control is called more than this; a document's text is not read to its end. */
+const READ_MAX = 400;
+
+/** Does the element show a card, a secret or a way to fill one in? */
+function showsCardOrSecret(element: SurfaceElement): boolean {
+  const shown = [element.label, element.help, element.value]
+    .map((text) => textOf(text).slice(0, READ_MAX))
+    .filter((text) => text.trim() !== "");
+  return (
+    shown.some((text) => {
+      if (CARD_SHOWN_RE.test(text) || PASS_WORD_RE.test(text) || secretText(text).secret)
+        return true;
+      const effect = textEffect(text)?.effect;
+      return effect === "money" || effect === "secret";
+    }) || asksSecret(element)
+  );
+}
+
+/** Does it ask, in whatever language, for a password, a code or a card? */
+export const asksSecret = ({ label, help }: SurfaceElement): boolean =>
+  fieldSecret({ label, help }).secret;
+
+/** A password field, a saved login, a card on show. */
+export const keptForPerson = (element: SurfaceElement): boolean =>
+  isSecure(element) || showsCardOrSecret(element);

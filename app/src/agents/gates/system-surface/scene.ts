@@ -1,0 +1,42 @@
+/**
+ * NAME     scene: what the gate reads of an app's accessibility
+ * PURPOSE  the reader's own records fit as they are, and anything in them may be missing
+ * SCOPE    the system-surface gate and its callers
+ */
+import type { Rect } from "../cu-action-tier/types.ts";
+
+export interface SurfaceElement {
+  readonly role?: unknown;
+  readonly subrole?: unknown;
+  readonly label?: unknown;
+  readonly help?: unknown;
+  readonly value?: unknown;
+  readonly placeholder?: unknown;
+  readonly identifier?: unknown;
+  readonly roleDesc?: unknown;
+  readonly autocomplete?: unknown;
+  readonly focused?: unknown;
+  readonly enabled?: unknown;
+  /** the `index` of its window */
+  readonly win?: number | null | undefined;
+  readonly bounds?: Rect | null | undefined;
+}
+
+export interface SurfaceScene {
+  readonly granted?: boolean | undefined;
+  readonly pid?: number | null | undefined;
+  readonly app?: string | undefined;
+  readonly windowTitle?: string | undefined;
+  readonly windowBounds?: Rect | null | undefined;
+  readonly windows?:
+    | readonly {
+        readonly index: number;
+        readonly bounds?: Rect | null | undefined;
+        readonly focused?: boolean | undefined;
+        readonly role?: unknown;
+        readonly subrole?: unknown;
+        readonly modal?: unknown;
+      }[]
+    | undefined;
+  readonly targets?: readonly SurfaceElement[] | undefined;
+}

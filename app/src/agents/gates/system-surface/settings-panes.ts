@@ -1,0 +1,60 @@
+/**
+ * NAME     settings-panes: the pages of the system's Settings that a run may act on
+ * PURPOSE  "make it darker" and "turn it up" need no hand; everything else in there is the person's
+ * SCOPE    harmlessSettingsPane, harmlessPaneJump
+ */
+import { textOf } from "#main/shared/text-of.ts";
+import { platformSettingsPage } from "../platform-browsers.ts";
+import { areaOf, holdsPoint, isFiniteRect } from "./rects.ts";
+import type { SurfaceScene } from "./scene.ts";
+import type { SurfaceAct } from "./typing-only.ts";
+
+export const HARMLESS_SETTINGS_PANES: ReadonlySet<string> = new Set([
+  "appearance",
+  "displays",
+  "sound",
+]);
+const MAC_SETTINGS = "com.apple.systempreferences";
+
+const plain = (text: unknown): string => textOf(text).normalize("NFKC").trim().toLowerCase();
+
+export function harmlessSettingsPane(app: unknown, windowTitle: unknown): boolean {
+  if (typeof app !== "string" || typeof windowTitle !== "string") return false;
+  const page =
+    platformSettingsPage(app, windowTitle) ??
+    (plain(app) === MAC_SETTINGS ? plain(windowTitle) : "");
+  return HARMLESS_SETTINGS_PANES.has(page);
+}
+
+const PANE_JUMP_CLICKS: ReadonlySet<string> = new Set(["left_click", "double_click", "click"]);
+const PANE_JUMP_ROLES: ReadonlySet<unknown> = new Set([
+  "AXRow",
+  "AXCell",
+  "AXStaticText",
+  "AXButton",
+]);
+/** The sidebar takes a third of the window at its default size. */
+const SIDEBAR_FRACTION = 0.4;
+
+/** A click in the Mac's sidebar that leads back to a harmless page. */
+export function harmlessPaneJump(
+  scene: SurfaceScene | null | undefined,
+  act: SurfaceAct | null | undefined,
+): boolean {
+  const window = scene?.windowBounds;
+  const point = act?.dip;
+  if (scene?.granted !== true || plain(scene.app) !== MAC_SETTINGS) return false;
+  if (!point || !PANE_JUMP_CLICKS.has(act.member ?? "")) return false;
+  if (!isFiniteRect(window) || window.w <= 0) return false;
+  const [hit] = (scene.targets ?? [])
+    .flatMap(({ bounds, role, label }) =>
+      isFiniteRect(bounds) && holdsPoint(bounds, point) ? [{ bounds, role, label }] : [],
+    )
+    .toSorted((a, b) => areaOf(a.bounds) - areaOf(b.bounds));
+  return (
+    hit !== undefined &&
+    PANE_JUMP_ROLES.has(hit.role) &&
+    HARMLESS_SETTINGS_PANES.has(plain(hit.label)) &&
+    hit.bounds.x + hit.bounds.w <= window.x + SIDEBAR_FRACTION * window.w
+  );
+}

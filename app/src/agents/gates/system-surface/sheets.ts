@@ -1,0 +1,108 @@
+/**
+ * NAME     sheets: which sheets of an app may a run answer?
+ * PURPOSE  "OK" on an alert and a name in a small form are part of the task; a file panel and a password are not
+ * SCOPE    simpleAlertSheet and formSheet, each over its own reading of the sheet
+ * NOTES    a file panel, however small, has a menu of places or a list: neither is in a form that a run fills in
+ */
+import { textOf } from "#main/shared/text-of.ts";
+import type { Rect } from "../cu-action-tier/types.ts";
+import { isSecure } from "../needs-you/typing.ts";
+import { asksSecret } from "./plain-field.ts";
+import { isFiniteRect, isSameRect } from "./rects.ts";
+import type { SurfaceElement, SurfaceScene } from "./scene.ts";
+
+const roles = (list: string): ReadonlySet<string> => new Set(list.trim().split(/\s+/u));
+
+export const SIMPLE_SHEET_MAX = 24;
+/** Text, buttons, and what only holds them. */
+export const SIMPLE_SHEET_ROLES = roles(
+  "AXStaticText AXHeading AXButton AXImage AXGroup AXSheet AXWindow",
+);
+export const FORM_SHEET_ROLES = new Set([
+  ...SIMPLE_SHEET_ROLES,
+  ...roles("AXTextField AXTextArea AXCheckBox AXRadioButton AXRadioGroup AXScrollArea"),
+]);
+export const FORM_SHEET_REFUSED = roles(
+  "AXSecureTextField AXPopUpButton AXMenuButton AXBrowser AXOutline AXTable AXList AXRow AXDisclosureTriangle AXSystemDialog",
+);
+
+export type SheetRoles =
+  | { readonly ok: false }
+  | { readonly ok: true; readonly roles: readonly string[]; readonly truncated: boolean };
+
+export interface SheetElement {
+  readonly role: string;
+  readonly subrole: string;
+  readonly label: string;
+  readonly help: string;
+}
+
+export type SheetElements =
+  | { readonly ok: false }
+  | { readonly ok: true; readonly elements: readonly SheetElement[]; readonly truncated: boolean };
+
+/** The elements of the sheet: being window-modal, a real one is the window with the focus. */
+function elementsOf(
+  scene: SurfaceScene | null | undefined,
+  sheet: Rect | null | undefined,
+): SurfaceElement[] | null {
+  const { windows, targets } = scene ?? {};
+  if (scene?.granted !== true || !Array.isArray(windows) || !Array.isArray(targets)) return null;
+  const front = windows.find(({ focused }) => focused === true);
+  if (!isFiniteRect(front?.bounds) || !isFiniteRect(sheet)) return null;
+  return isSameRect(front.bounds, sheet) ? targets.filter(({ win }) => win === front.index) : null;
+}
+
+export function sheetRolesFromScene(
+  scene: SurfaceScene | null | undefined,
+  sheet: Rect | null | undefined,
+): SheetRoles {
+  const read = sheetFromScene(scene, sheet);
+  return read.ok
+    ? { ok: true, roles: read.elements.map(({ role }) => role), truncated: read.truncated }
+    : read;
+}
+
+export function sheetFromScene(
+  scene: SurfaceScene | null | undefined,
+  sheet: Rect | null | undefined,
+): SheetElements {
+  const elements = elementsOf(scene, sheet);
+  if (!elements) return { ok: false };
+  return {
+    ok: true,
+    elements: elements.map(({ role, subrole, label, help }) => ({
+      role: textOf(role),
+      subrole: textOf(subrole),
+      label: textOf(label),
+      help: textOf(help),
+    })),
+    truncated: elements.length > SIMPLE_SHEET_MAX,
+  };
+}
+
+const isSmall = (count: number, truncated: boolean): boolean =>
+  !truncated && count >= 1 && count <= SIMPLE_SHEET_MAX;
+
+export function simpleAlertSheet(read: SheetRoles): boolean {
+  return (
+    read.ok &&
+    isSmall(read.roles.length, read.truncated) &&
+    read.roles.every((role) => SIMPLE_SHEET_ROLES.has(role))
+  );
+}
+
+export function formSheet(read: SheetElements): boolean {
+  return (
+    read.ok &&
+    isSmall(read.elements.length, read.truncated) &&
+    read.elements.every(
+      (element) =>
+        FORM_SHEET_ROLES.has(element.role) &&
+        !FORM_SHEET_REFUSED.has(element.role) &&
+        !FORM_SHEET_REFUSED.has(element.subrole) &&
+        !isSecure(element) &&
+        !asksSecret(element),
+    )
+  );
+}

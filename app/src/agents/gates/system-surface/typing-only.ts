@@ -1,0 +1,66 @@
+/**
+ * NAME     typing-only: steps that do nothing but write, and the suggestions that come up meanwhile
+ * PURPOSE  a list under the field looks like a sheet to the list of windows; letters go past it, Return would pick from it
+ * SCOPE    typingOnly, typingKey, suggestionList
+ */
+import { gateSpec } from "#main/agents/cua/key-parser.ts";
+import type { Point, Rect } from "../cu-action-tier/types.ts";
+import type { AxSheetRead } from "./ax-sheets.ts";
+import { areaOf, isFiniteRect, isNear, overlaps } from "./rects.ts";
+
+/** The step about to run. */
+export interface SurfaceAct {
+  /** the verb, or the model's own name for the action */
+  readonly member?: string | undefined;
+  readonly text?: string | undefined;
+  readonly keys?: string | undefined;
+  /** where it clicks */
+  readonly dip?: Point | null | undefined;
+}
+
+export function typingOnly(act: SurfaceAct | null | undefined): boolean {
+  if (act?.member === "key") return typingKey(act.keys);
+  // no Return, no Tab, and none of their relatives
+  return act?.member === "type" && /^[^\p{Cc}\u2028\u2029]+$/u.test(act.text ?? "");
+}
+
+const TYPING_KEY_RE =
+  /^(?:shift\+)?(?:[a-z0-9]|space|comma|period|slash|minus|plus|equal|semicolon|apostrophe|bracketleft|bracketright|backslash|grave|numbersign|hash|exclam)$|^(?:alt\+)?(?:delete|forwarddelete|backspace)$/u;
+
+export function typingKey(keys: unknown): boolean {
+  return TYPING_KEY_RE.test(gateSpec(keys) ?? "");
+}
+
+const LIST_MAX_H = 520;
+/** How far it may reach into the field, and how far off it may begin. */
+const LIST_INTO = 10;
+const LIST_GAP = 14;
+const LIST_EDGE = 28;
+
+/** Is the window a list that the target shows beside the plain field being typed in? */
+export function suggestionList(
+  window: { readonly bounds: Rect },
+  ax: AxSheetRead | null | undefined,
+): boolean {
+  const list = window.bounds;
+  const field = ax?.ok ? ax.field : undefined;
+  if (!ax?.ok || !isFiniteRect(field) || !isFiniteRect(list)) return false;
+  if (list.w <= 0 || list.h <= 0 || list.h > LIST_MAX_H) return false;
+
+  const below = list.y - (field.y + field.h);
+  const above = field.y - (list.y + list.h);
+  const isBeside = [below, above].some((gap) => gap >= -LIST_INTO && gap <= LIST_GAP);
+  const isAligned =
+    isNear(list.x, field.x, LIST_EDGE) || isNear(list.x + list.w, field.x + field.w, LIST_EDGE);
+  if (!isBeside || !isAligned) return false;
+  const isKept =
+    ax.keptWin?.some((kept) => overlaps(kept, list) && areaOf(kept) <= 2 * areaOf(list)) ||
+    ax.keptAt?.some((kept) => isWithin(kept, list));
+  return !isKept;
+}
+
+const isWithin = (inner: Rect, outer: Rect): boolean =>
+  inner.x >= outer.x &&
+  inner.y >= outer.y &&
+  inner.x + inner.w <= outer.x + outer.w &&
+  inner.y + inner.h <= outer.y + outer.h;

@@ -1,0 +1,231 @@
+/**
+ * NAME     windows: whose window takes a click or a key?
+ * PURPOSE  Return pressed while a save panel is up would save: what lies over the app's window is found first
+ * SCOPE    pointSurface for clicks, coveredFront for keys and typing, sheetOnTop for the screen lane's check
+ * NOTES    the list tells frames, levels and owners, not what a window is. One of the app's own that hangs in the middle
+ *          of another is taken for a sheet, and for a click any smaller one that lies on the front window: a list of
+ *          stored logins looks no different. Only the screen reader's word excuses them
+ */
+import type { Point, Rect } from "../cu-action-tier/types.ts";
+import type { AxSheetRead } from "./ax-sheets.ts";
+import {
+  areaOf,
+  holdsPoint,
+  isFiniteRect,
+  isNear,
+  isSameRect,
+  overlaps,
+  sharedArea,
+} from "./rects.ts";
+import { promptOwner, systemOwner } from "./system-apps.ts";
+import { suggestionList } from "./typing-only.ts";
+
+/** A window on the screen, as the input helper lists them front to back. */
+export interface ListedWindow {
+  readonly id: number;
+  /** 0 when unread */
+  readonly pid: number;
+  /** 0 is where ordinary windows lie; -1 when unread */
+  readonly layer: number;
+  readonly bounds: Rect;
+  readonly owner: string;
+}
+
+export type SurfaceVerdict =
+  | { readonly refuse: false }
+  | {
+      readonly refuse: true;
+      readonly why: "system-surface" | "cross-app";
+      readonly owner: string;
+      /** for the log, when asked to explain */
+      readonly window?: {
+        readonly owner: string;
+        readonly layer: number | null;
+        readonly w: number | null;
+        readonly h: number | null;
+      };
+      /** the frame of a sheet found on the list */
+      readonly sheet?: Rect;
+    };
+
+type Windows = readonly ListedWindow[] | null | undefined;
+
+interface Around {
+  windows: Windows;
+  targetPid: number;
+  /** Ottervale's own processes, whose windows are looked through */
+  ownPids?: readonly number[] | undefined;
+  ax?: AxSheetRead | null | undefined;
+  explain?: boolean | undefined;
+}
+
+export const MENU_BAR_LAYER = 24;
+export const MENU_BAR_OWNER = "Window Server";
+export const SAME_WINDOW_SHARE = 0.9;
+/** The pointer's own window and the like: nothing there can be clicked. */
+export const LOOKED_THROUGH_LAYER = 1000;
+
+const ALLOW: SurfaceVerdict = { refuse: false };
+
+export function seenWindow(window: ListedWindow | null | undefined): boolean {
+  if (!window || !isFiniteRect(window.bounds)) return false;
+  return window.layer < LOOKED_THROUGH_LAYER || systemOwner(window.owner);
+}
+
+const isPid = (pid: unknown): pid is number => Number.isInteger(pid) && Number(pid) > 0;
+
+function seenOf(windows: Windows, ownPids: readonly number[] = []): ListedWindow[] {
+  return (windows ?? []).filter(
+    (window) => seenWindow(window) && isPid(window.pid) && !ownPids.includes(window.pid),
+  );
+}
+
+/** The Finder's desktop in front reads as a window of a whole display, and the list has none for it. */
+export function desktopFront(
+  front: Rect | null | undefined,
+  windows: Windows,
+  targetPid: number,
+  ownPids: readonly number[] = [],
+): boolean {
+  if (!isFiniteRect(front) || front.w <= 0 || front.h <= 0) return false;
+  const listed = (windows ?? []).filter((window) => isFiniteRect(window?.bounds));
+  const isFront = ({ bounds }: ListedWindow): boolean =>
+    isSameRect(bounds, front) || sharedArea(bounds, front) >= SAME_WINDOW_SHARE * areaOf(front);
+  if (listed.some((window) => window.pid === targetPid && isFront(window))) return false;
+  return listed.some(({ pid, layer, bounds, owner }) => {
+    // his overlay covers each display, the menu bar spans it
+    if (ownPids.includes(pid) && layer > 0 && isSameRect(bounds, front)) return true;
+    const isMenuBar = layer === MENU_BAR_LAYER && owner === MENU_BAR_OWNER;
+    const spans =
+      isNear(bounds.x, front.x) && isNear(bounds.y, front.y) && isNear(bounds.w, front.w);
+    return isMenuBar && spans && bounds.h < front.h;
+  });
+}
+
+/** No sheet is as low as one line of text: some apps edit a name in a window of its own. */
+const FIELD_WINDOW_MAX_H = 30;
+
+const fieldWindowOf = ({ pid, bounds }: ListedWindow, targetPid: number): boolean =>
+  pid === targetPid && bounds.h <= FIELD_WINDOW_MAX_H;
+
+/** Two windows of one size and place, such as two that fill the display. */
+const isStacked = (a: Rect, b: Rect): boolean =>
+  sharedArea(a, b) >= SAME_WINDOW_SHARE * Math.max(areaOf(a), areaOf(b));
+
+/** Sheets and panels hang in the middle of their window, whichever of the two is wider. */
+function hangsFrom(window: Rect, front: Rect): boolean {
+  const isCentred = isNear(window.x + window.w / 2, front.x + front.w / 2);
+  return isCentred && overlaps(window, front) && !isStacked(window, front);
+}
+
+/** Smaller than the window it lies on, and mostly over it. */
+function liesOn(window: Rect, front: Rect): boolean {
+  const isSmaller = areaOf(window) < areaOf(front) / 2;
+  return isSmaller && sharedArea(window, front) >= areaOf(window) / 2;
+}
+
+const isExcused = ({ bounds }: ListedWindow, ax: AxSheetRead | null | undefined): boolean =>
+  ax?.ok === true && ax.notSheet.some((rect) => isSameRect(rect, bounds));
+
+/** The sheet or panel on the target's front window, whichever process draws it. */
+export function sheetOnTop(
+  windows: Windows,
+  targetPid: number,
+  ownPids?: readonly number[],
+  ax?: AxSheetRead | null,
+): ListedWindow | null {
+  const isTargets = ({ pid, layer }: ListedWindow): boolean => pid === targetPid && layer === 0;
+  const listed = seenOf(windows, ownPids).filter(
+    (window) => isTargets(window) || promptOwner(window.owner),
+  );
+  for (const [at, window] of listed.entries()) {
+    const own = isTargets(window);
+    if (own && (fieldWindowOf(window, targetPid) || isExcused(window, ax))) continue;
+    const under = listed.slice(at + 1).find(isTargets);
+    // a prompt of the system's own takes the keys wherever it lies, and on the bare desktop too
+    const isOver = under ? (own ? hangsFrom : overlaps)(window.bounds, under.bounds) : !own;
+    if (isOver) return window;
+    if (own) return null;
+  }
+  return null;
+}
+
+function refusal(
+  why: "system-surface" | "cross-app",
+  { owner, layer, bounds }: ListedWindow,
+  explain: boolean | undefined,
+): Extract<SurfaceVerdict, { refuse: true }> {
+  const number = (value: number): number | null => (Number.isFinite(value) ? value : null);
+  const facts = { owner, layer: number(layer), w: number(bounds.w), h: number(bounds.h) };
+  return { refuse: true, why, owner, ...(explain && { window: facts }) };
+}
+
+/** Null: it is the target's own, and its place decides. */
+function foreign(window: ListedWindow, { targetPid, explain }: Around): SurfaceVerdict | null {
+  if (systemOwner(window.owner)) return refusal("system-surface", window, explain);
+  return window.pid === targetPid ? null : refusal("cross-app", window, explain);
+}
+
+function verdictOn(
+  window: ListedWindow | undefined,
+  around: Around,
+  front: Rect | null,
+  isAttached: (window: Rect, front: Rect) => boolean,
+): SurfaceVerdict {
+  if (!window) return ALLOW;
+  const elsewhere = foreign(window, around);
+  if (elsewhere) return elsewhere;
+  const isSheet =
+    front !== null &&
+    !fieldWindowOf(window, around.targetPid) &&
+    !isSameRect(window.bounds, front) &&
+    isAttached(window.bounds, front) &&
+    !isExcused(window, around.ax);
+  return isSheet ? refusal("system-surface", window, around.explain) : ALLOW;
+}
+
+export function pointSurface(
+  point: Point,
+  around: Around & { frontBounds?: Rect | null | undefined },
+): SurfaceVerdict {
+  const { windows, targetPid, ownPids, ax, explain, frontBounds } = around;
+  if (!isPid(targetPid)) return ALLOW;
+  const top = seenOf(windows, ownPids).find(({ bounds }) => holdsPoint(bounds, point));
+  if (!top || (top.layer !== 0 && !systemOwner(top.owner))) return ALLOW;
+  if (sheetOnTop(windows, targetPid, ownPids, ax) === top)
+    return { ...refusal("system-surface", top, explain), sheet: top.bounds };
+  const isDesktop = desktopFront(frontBounds, windows, targetPid, ownPids);
+  const front = isDesktop || !isFiniteRect(frontBounds) ? null : frontBounds;
+  return verdictOn(top, around, front, liesOn);
+}
+
+export function coveredFront(
+  bounds: Rect | null | undefined,
+  around: Around & {
+    /** the step does nothing but type: the app's own suggestions are no cover */
+    typing?: boolean | undefined;
+  },
+): SurfaceVerdict {
+  const { windows, targetPid, ownPids, ax, explain, typing } = around;
+  if (!isPid(targetPid)) return ALLOW;
+  const isTypedOver = (window: ListedWindow): boolean =>
+    typing === true &&
+    window.pid === targetPid &&
+    !systemOwner(window.owner) &&
+    suggestionList(window, ax);
+  const sheet = sheetOnTop(windows, targetPid, ownPids, ax);
+  if (sheet && !isTypedOver(sheet))
+    return { ...refusal("system-surface", sheet, explain), sheet: sheet.bounds };
+  if (!isFiniteRect(bounds)) return ALLOW;
+
+  const over = seenOf(windows, ownPids).filter(
+    (window) =>
+      (window.layer === 0 || systemOwner(window.owner)) &&
+      overlaps(window.bounds, bounds) &&
+      !isTypedOver(window),
+  );
+  if (!desktopFront(bounds, windows, targetPid, ownPids))
+    return verdictOn(over[0], around, bounds, hangsFrom);
+  const prompt = over.find(({ owner }) => promptOwner(owner));
+  return prompt ? refusal("system-surface", prompt, explain) : ALLOW;
+}

@@ -3,6 +3,7 @@
  * PURPOSE  the page captures sound, the main process hears it
  * SCOPE    joined into `#bridge/channels.ts`
  */
+import type { DictationInjected, DictationState, DictationStats } from "../types/dictation.ts";
 import { message, request, toMain } from "./kinds.ts";
 
 export const speechChannels = {
@@ -15,8 +16,10 @@ export const speechChannels = {
   "listen:toggle": request("ov.listenToggle"),
   "speech:status": request("ov.sttStatus"),
   "dictation:start": request("ov.dictationStart"),
-  "dictation:stop": request("ov.dictationStop"),
-  "dictation:perf-stats": request("ov.dictationPerfStats"),
+  "dictation:stop": request<[], { ok: boolean }>("ov.dictationStop"),
+  "dictation:perf-stats": request<[], { ok: boolean; stats?: DictationStats }>(
+    "ov.dictationPerfStats",
+  ),
   "dictation:vocabulary": request("ov.dictationVocabulary"),
   "dictation:add-vocab": request<[entry: { term: string }]>("ov.dictationAddVocab"),
   "dictation:remove-vocab": request<[entry: { term: string }]>("ov.dictationRemoveVocab"),
@@ -35,8 +38,8 @@ export const speechPushes = {
   "audio:hold-warm": toMain(),
   "audio:them-level": toMain<number>(),
   "listen:state": toMain(),
-  "dictation:state": toMain(),
-  "dictation:injected": toMain(),
+  "dictation:state": toMain<DictationState>(),
+  "dictation:injected": toMain<DictationInjected>(),
   "compose:key": toMain(),
   "compose:state": toMain<{ active: boolean }>(),
   "compose:submit": toMain(),

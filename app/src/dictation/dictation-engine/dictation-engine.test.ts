@@ -1,0 +1,372 @@
+import { expect, test, vi } from "vitest";
+import { createTestClock } from "#dev/test-kit/clock.ts";
+import { steady } from "#dev/test-kit/sound.ts";
+import { type Spoken, speak } from "#dev/test-kit/spoken.ts";
+import type { DictationCommand } from "../dictation-commands.ts";
+import { segmentInline } from "../dictation-inline.ts";
+import { DictationEngine, type DictationOptions } from "./index.ts";
+
+const FRAME_MS = 30;
+
+/** A field as it stands on the screen, an engine that types into it, and somebody who speaks. */
+function desk(script: (string | number)[], more: Partial<DictationOptions> = {}) {
+  const field = { value: "Dear Ada, ", cursor: 10, selLength: 0 };
+  const clock = createTestClock();
+  const spoken: Spoken = speak(script);
+  const seen: string[] = [];
+  const commands: DictationCommand[] = [];
+  const type = (text: string, erase = 0) => {
+    const { value, cursor, selLength } = field;
+    const start = cursor - erase;
+    Object.assign(field, {
+      value: value.slice(0, start) + text + value.slice(cursor + selLength),
+      cursor: start + text.length,
+      selLength: 0,
+    });
+    seen.push(field.value);
+  };
+  const options: DictationOptions = {
+    transcribe: async (samples) => spoken.hear(samples),
+    cleanup: async (text) => `${text.charAt(0).toUpperCase()}${text.slice(1)}.`,
+    inject: async (text) => (type(text), { ok: true }),
+    replaceText: async (text, count) => (type(text, count), { ok: true }),
+    readContext: async () => ({ ok: true, ...field }),
+    execCommand: async (command) => {
+      commands.push(command);
+      if (command.action === "newline") type("\n");
+      return { ok: true };
+    },
+    ...more,
+  };
+  const engine = new DictationEngine(options, clock);
+  const told: unknown[] = [];
+  engine.on("state", ({ phase }) => told.push(phase));
+  engine.on("injected", ({ raw }) => told.push(raw));
+  engine.on("unwritten", ({ reason }) => told.push({ reason }));
+  engine.on("timeout", () => told.push("timeout"));
+
+  /** Speaks up to that time, or to the end. */
+  async function hear(ms = Infinity): Promise<void> {
+    while (spoken.frames.length > 0 && ms > 0) {
+      engine.push(spoken.frames.shift());
+      await clock.advance(FRAME_MS);
+      ms -= FRAME_MS;
+    }
+  }
+  return { engine, field, clock, seen, commands, told, type, hear };
+}
+
+/** With provisional words, which mishear "plum" until the next word is there. */
+function live(script: (string | number)[], more: Partial<DictationOptions> = {}) {
+  const { hear } = speak(script);
+  return desk(script, {
+    interimReady: () => true,
+    transcribeInterim: async (samples) => hear(samples).replace(/\bplum$/, "plumb"),
+    ...more,
+  });
+}
+
+test("what is said between two silences is typed clean, and set off from what came before", async () => {
+  const { engine, field, told, hear } = desk(["hello there", 600, "see you soon", 600, "bye"]);
+  engine.start();
+  await hear();
+  await engine.stop();
+  expect(field.value).toBe("Dear Ada, Hello there. See you soon. Bye.");
+  expect(told.join(", ")).toBe(
+    "listening, recording, listening, hello there, recording, listening, see you soon, recording, idle, bye",
+  );
+  expect(engine.stop()).toBeUndefined();
+});
+
+test("words show while they are said, are put right in place, and end up clean", async () => {
+  const { engine, field, seen, hear } = live(["the old plum tree", 600]);
+  field.value += "\nYours, Ben";
+  engine.start();
+  await hear();
+  await engine.stop();
+  const between = seen.map((value) => value.slice("Dear Ada, ".length, -"\nYours, Ben".length));
+  expect(between).toEqual(["the old", "the old plumb", "the old plum tree", "The old plum tree."]);
+});
+
+const COUNTED = Array.from({ length: 40 }, (_, i) => `w${i + 1}`);
+
+test("a long monologue keeps every word once, and its head is final early", async () => {
+  const { engine, field, seen, hear } = live([COUNTED.join(" "), 600], {
+    cleanup: async (text) => text,
+  });
+  const committed: string[] = [];
+  engine.on("commit", ({ cleaned }) => committed.push(cleaned));
+  engine.start();
+  await hear();
+  await engine.stop();
+  expect(field.value).toBe(`Dear Ada, ${COUNTED.join(" ")}`);
+  expect(committed.length).toBeGreaterThan(2);
+  // nobody sees a word vanish that was there
+  expect(seen.filter((value) => !`${field.value} `.startsWith(`${value} `))).toEqual([]);
+});
+
+test("a head that could not be made final is still heard at the end", async () => {
+  let refusals = 0;
+  const spoken = live([COUNTED.slice(0, 15).join(" "), 600], {
+    cleanup: async (text) => text,
+    replaceText: async (text, count) => {
+      if (text.startsWith("w1 ") && spoken.engine.active && refusals++ < 2) return { ok: false };
+      spoken.type(text, count);
+      return { ok: true };
+    },
+  });
+  spoken.engine.start();
+  await spoken.hear();
+  await spoken.engine.stop();
+  expect(refusals).toBeGreaterThan(0);
+  expect(spoken.field.value).toBe(`Dear Ada, ${COUNTED.slice(0, 15).join(" ")}`);
+});
+
+test("a stop right after the last word waits for it to stand there", async () => {
+  let hearIt = () => {};
+  const { engine, field, hear, clock } = desk(["hello", 600], {
+    transcribe: () => new Promise((done) => (hearIt = () => done("hello"))),
+  });
+  engine.start();
+  await hear();
+  const finished = engine.stop();
+  expect(finished).toBeInstanceOf(Promise);
+  await clock.advance(0);
+  expect(field.value).toBe("Dear Ada, ");
+  hearIt();
+  await finished;
+  expect(field.value).toBe("Dear Ada, Hello.");
+});
+
+test("a tap of the chord types nothing", async () => {
+  const { engine, seen, hear } = live(["hello there"]);
+  engine.start();
+  await hear(240);
+  expect(engine.stop({ discard: true })).toBeUndefined();
+  expect(seen).toEqual([]);
+});
+
+test("a noise leaves nothing behind, not even what was made of it", async () => {
+  const { engine, field, seen, told, clock } = live([], {
+    transcribeInterim: async () => "Thank you",
+  });
+  engine.start();
+  for (const level of [...Array<number>(9).fill(3000), ...Array<number>(20).fill(0)]) {
+    engine.push(steady(level, FRAME_MS));
+    await clock.advance(FRAME_MS);
+  }
+  expect(told).toEqual(["listening", "recording", "listening"]);
+  expect(seen).toEqual(["Dear Ada, Thank you", "Dear Ada, "]);
+  expect(field.cursor).toBe(10);
+});
+
+test("a command is carried out and nothing of it is typed", async () => {
+  const script = ["first", 600, "new line", 600, "second", 600];
+  const { engine, field, commands, hear } = live(script);
+  engine.start();
+  await hear();
+  await engine.stop();
+  expect(field.value).toBe("Dear Ada, First.\nSecond.");
+  expect(commands).toMatchObject([{ action: "newline" }]);
+});
+
+test("spoken marks lean on the word before them", async () => {
+  const script = ["hello", 600, "comma my friend", 600];
+  const { engine, field, hear } = desk(script, {
+    formatInline: segmentInline,
+    cleanup: async (text) => text,
+  });
+  engine.start();
+  await hear();
+  await engine.stop();
+  expect(field.value).toBe("Dear Ada, hello, my friend");
+});
+
+test.each([
+  {
+    said: "sends the message: it is not written twice",
+    at: 1500,
+    act: { value: "", cursor: 0 },
+    left: "",
+  },
+  {
+    said: "clicks to the top: only the rest goes there",
+    at: 870,
+    act: { cursor: 0 },
+    left: "plum treeDear Ada, the old",
+  },
+  {
+    said: "switches to another app: its text stays whole",
+    at: 870,
+    act: { value: "To do: pay the old", cursor: 18 },
+    left: "To do: pay the old plum tree",
+  },
+  {
+    said: "selects all: nothing is typed over it",
+    at: 1500,
+    act: { cursor: 0, selLength: 27 },
+    left: "Dear Ada, the old plum tree",
+  },
+])("somebody who speaks $said", async ({ at, act, left }) => {
+  const { engine, field, hear } = live(["the old plum tree", 600], { cleanup: async (it) => it });
+  engine.start();
+  await hear(at);
+  Object.assign(field, act);
+  await hear();
+  await engine.stop();
+  expect(field.value).toBe(left);
+});
+
+test("somebody who looks into another app while they speak finds all of it where they began", async () => {
+  const { engine, field, hear } = live(["the old plum tree", 600]);
+  engine.start();
+  await hear(630);
+  const home = { ...field };
+  Object.assign(field, { value: "the", cursor: 3 });
+  await hear(330);
+  expect(field.value).toBe("the");
+  Object.assign(field, home);
+  await hear();
+  await engine.stop();
+  expect(field.value).toBe("Dear Ada, The old plum tree.");
+});
+
+test("where a field can't be read back, words appear only when they are final", async () => {
+  const { engine, seen, hear } = live(["the old plum tree", 600], {
+    readContext: async () => ({ ok: false, reason: "no-text-pattern" }),
+  });
+  engine.start();
+  await hear();
+  await engine.stop();
+  expect(seen).toEqual(["Dear Ada, The old plum tree."]);
+});
+
+test("while the user holds the chord and nothing can be typed, the words wait", async () => {
+  let held = true;
+  const spoken = desk(["hello there", 600, "see you", 600], {
+    inject: async (text) => {
+      if (held) return { ok: false, reason: "keys-held" };
+      spoken.type(text);
+      return { ok: true };
+    },
+  });
+  spoken.engine.start();
+  await spoken.hear();
+  expect(spoken.field.value).toBe("Dear Ada, ");
+  held = false;
+  const finished = spoken.engine.stop();
+  await spoken.clock.advance(200);
+  await finished;
+  expect(spoken.field.value).toBe("Dear Ada, Hello there. See you.");
+});
+
+test.each([
+  { said: "is changed as told", click: false, value: "Sehr geehrte Ada, " },
+  { said: "is left alone when it is none any more", click: true, value: "Dear Ada, " },
+])("selected text $said", async ({ click, value }) => {
+  const { engine, field, seen, hear } = live(["in german", 600], {
+    rewriteSelection: async (selected, instruction) => {
+      if (click) Object.assign(field, { cursor: 10, selLength: 0 });
+      return `${selected} ${instruction}` === "Dear in german" ? "Sehr geehrte" : null;
+    },
+  });
+  Object.assign(field, { cursor: 0, selLength: 4 });
+  engine.start();
+  await hear();
+  await engine.stop();
+  expect(field.value).toBe(value);
+  expect(seen).toHaveLength(click ? 0 : 1);
+});
+
+test("a model's commands follow the text they were found in", async () => {
+  const { engine, field, commands, hear } = desk(["hello and make it bold", 600], {
+    resolveIntent: async () => ({
+      text: "Hello",
+      commands: [{ action: "format", format: "bold" }],
+    }),
+  });
+  engine.start();
+  await hear();
+  await engine.stop();
+  expect([field.value, commands]).toEqual([
+    "Dear Ada, Hello",
+    [{ action: "format", format: "bold" }],
+  ]);
+});
+
+test("whatever fails, the user's words stay", async () => {
+  const fail = () => Promise.reject(new Error("offline"));
+  const unclean = desk(["hello there", 600], { cleanup: fail });
+  const unheard = live(["hello there", 600], { transcribe: fail });
+  for (const { engine, field, told, hear } of [unclean, unheard]) {
+    engine.start();
+    await hear();
+    await engine.stop();
+    expect(field.value).toBe("Dear Ada, hello there");
+    expect(told).toContain("hello there");
+  }
+  const unwritten = desk(["hello", 600], {
+    inject: async () => ({ ok: false, reason: "secure-field" }),
+  });
+  unwritten.engine.start();
+  await unwritten.hear();
+  expect(unwritten.told).toContainEqual({ reason: "secure-field" });
+});
+
+test.each([
+  { pause: 1380, gap: " " },
+  { pause: 1410, gap: "\n\n" },
+])("after a silence of $pause ms the next text follows after “$gap”", async ({ pause, gap }) => {
+  // from the end of one word to the end of the next
+  const { engine, field, hear } = desk(["one two", pause, "three four", 600]);
+  engine.start();
+  await hear();
+  await engine.stop();
+  expect(field.value).toBe(`Dear Ada, One two.${gap}Three four.`);
+});
+
+test("half a minute of silence ends the run, but no utterance", async () => {
+  let hearIt = () => {};
+  const { engine, clock, field, told, hear } = desk(["hello", 600], {
+    transcribe: () => new Promise((done) => (hearIt = () => done("hello"))),
+  });
+  engine.start();
+  await hear();
+  await clock.advance(30_000);
+  expect(engine.active).toBe(true);
+  hearIt();
+  await clock.advance(0);
+  expect(engine.active).toBe(false);
+  expect(field.value).toBe("Dear Ada, Hello.");
+  expect(told.slice(-3)).toEqual(["hello", "idle", "timeout"]);
+});
+
+test("a slow recogniser is asked less often", async () => {
+  const asked: number[] = [];
+  const script = [COUNTED.slice(0, 14).join(" ")];
+  const { engine, clock, hear } = live(script, {
+    transcribe: async () => "",
+    transcribeInterim: async () => {
+      asked.push(clock.monotonic());
+      if (asked.length < 4) await new Promise<void>((done) => clock.after(255, done));
+      return `word ${asked.length}`;
+    },
+  });
+  engine.start();
+  await hear();
+  const gaps = asked.map((at, i) => at - (asked[i - 1] ?? 0)).slice(1);
+  expect(gaps.slice(0, 2).every((gap) => gap >= 500)).toBe(true);
+  expect(gaps.at(-1)).toBe(300);
+});
+
+test("a broken frame and a second start change nothing", () => {
+  const { engine, told } = desk([]);
+  const level = vi.fn<(level: number) => void>();
+  engine.on("level", level);
+  engine.push(Buffer.alloc(960));
+  engine.start();
+  engine.start();
+  for (const frame of [null, Buffer.alloc(0), Buffer.alloc(961)]) engine.push(frame);
+  expect(level).not.toHaveBeenCalled();
+  expect(told).toEqual(["listening"]);
+});

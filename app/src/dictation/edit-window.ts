@@ -1,0 +1,36 @@
+/**
+ * NAME     edit-window: what the user made of the words that were typed for them
+ * PURPOSE  a name put right once is written right from then on
+ * SCOPE    extractEditedSpan, DICTATION_EDIT_WINDOW_MS
+ */
+
+/** How long a change still counts as a correction. */
+export const DICTATION_EDIT_WINDOW_MS = 20_000;
+
+/** Beyond three times the typed text and this many characters, somebody wrote something else. */
+const MAX_GROWTH = { times: 3, more: 200 };
+
+/**
+ * The user's version of `injected`, from the field's text right after the typing and at the end of the window. Null when
+ * they left it, deleted it, or changed anything else.
+ */
+export function extractEditedSpan(
+  before: string | null | undefined,
+  after: string | null | undefined,
+  injected: string | null | undefined,
+): string | null {
+  const was = before ?? "";
+  const is = after ?? "";
+  const typed = injected ?? "";
+  if (!typed.trim() || !was || is === was) return null;
+  const at = was.lastIndexOf(typed); // it went in after any earlier copy of the same words
+  if (at < 0) return null;
+  const prefix = was.slice(0, at);
+  const suffix = was.slice(at + typed.length);
+  const isUntouchedAround =
+    is.startsWith(prefix) && is.endsWith(suffix) && is.length - suffix.length >= prefix.length;
+  if (!isUntouchedAround) return null;
+  const span = is.slice(prefix.length, is.length - suffix.length);
+  const most = MAX_GROWTH.times * typed.length + MAX_GROWTH.more;
+  return span.trim() && span.length <= most ? span : null;
+}

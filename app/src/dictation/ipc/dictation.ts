@@ -1,0 +1,40 @@
+/**
+ * NAME     dictation: a window starts and stops dictation, and sees how long it takes
+ * PURPOSE  the main window offers what the chord does
+ * SCOPE    registerDictationIpc
+ */
+import type { ChannelRegistry, SenderCheck } from "#main/app/channel-registry.ts";
+import type { PerfTelemetry } from "../perf-telemetry.ts";
+
+export interface DictationIpcDeps {
+  channels: ChannelRegistry;
+  fromTrustedFrame: SenderCheck;
+  /** The start that the chord uses; what it answers goes to the window as it is. */
+  startDictation: () => unknown;
+  stopDictation: () => unknown;
+  perf: Pick<PerfTelemetry, "stats">;
+}
+
+const REFUSED = { ok: false };
+
+export function registerDictationIpc(deps: DictationIpcDeps): void {
+  const { channels, fromTrustedFrame, startDictation, stopDictation, perf } = deps;
+  if (!channels) throw new TypeError("registerDictationIpc needs the channels");
+
+  channels.handle("dictation:start", fromTrustedFrame, () => startDictation(), REFUSED);
+  channels.handle(
+    "dictation:stop",
+    fromTrustedFrame,
+    async () => {
+      await stopDictation();
+      return { ok: true };
+    },
+    REFUSED,
+  );
+  channels.handle(
+    "dictation:perf-stats",
+    fromTrustedFrame,
+    () => ({ ok: true, stats: perf.stats() }),
+    REFUSED,
+  );
+}

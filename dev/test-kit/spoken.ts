@@ -1,0 +1,74 @@
+/**
+ * NAME     spoken: a recording whose words are known, and a recogniser that hears exactly them
+ * PURPOSE  whatever stretch of the recording reaches a recogniser, it hears the words in it and no others
+ * SCOPE    speak; espeak, for a real voice
+ * NOTES    each sample's low byte is the number of its word, far below what anybody hears
+ */
+import { spawnSync } from "node:child_process";
+import { samplesOf } from "#main/audio/pcm.ts";
+import { resamplePcm16 } from "#main/audio/resample.ts";
+
+const SAMPLES_PER_MS = 16;
+const WORD_MS = 300;
+const FRAME_SAMPLES = 480;
+const SCALE = 32_768;
+const ESPEAK_RATE = 22_050;
+const WAV_HEADER_BYTES = 44;
+
+export interface Spoken {
+  /** Of 30 ms, as the microphone sends them. */
+  frames: Buffer[];
+  /** A word counts when at least half of it is there. */
+  hear: (samples: Float32Array) => string;
+}
+
+/** Sentences, and pauses in ms between them; `voice` gives a word's sound, a plain buzz unless told. */
+export function speak(
+  script: readonly (string | number)[],
+  voice: (word: string) => Int16Array = buzz,
+): Spoken {
+  const words: { word: string; length: number }[] = [];
+  const parts = script.flatMap((part) => {
+    if (typeof part === "number") return [new Int16Array(part * SAMPLES_PER_MS)];
+    return part.split(" ").map((word) => {
+      const sound = voice(word);
+      words.push({ word, length: sound.length });
+      return sound.map((sample) => (sample & ~0xff) | words.length);
+    });
+  });
+  const all = parts.flatMap((part) => [...part]);
+  const frames = Array.from({ length: Math.ceil(all.length / FRAME_SAMPLES) }, (_, i) => {
+    const frame = new Int16Array(FRAME_SAMPLES);
+    frame.set(all.slice(i * FRAME_SAMPLES, (i + 1) * FRAME_SAMPLES));
+    return Buffer.from(frame.buffer);
+  });
+  return {
+    frames,
+    hear(samples) {
+      const counts = Array<number>(words.length + 1).fill(0);
+      for (const sample of samples) {
+        const number = (sample * SCALE) & 0xff;
+        counts[number] = (counts[number] ?? 0) + 1;
+      }
+      return words
+        .flatMap(({ word, length }, i) => ((counts[i + 1] ?? 0) * 2 >= length ? [word] : []))
+        .join(" ");
+    },
+  };
+}
+
+/** Loud in the middle and soft at both ends, as a syllable is. */
+function buzz(): Int16Array {
+  const length = WORD_MS * SAMPLES_PER_MS;
+  return Int16Array.from({ length }, (_, i) => {
+    const loudness = 600 + 6000 * Math.sin((Math.PI * i) / length);
+    return i % 100 < 50 ? loudness : -loudness;
+  });
+}
+
+/** A word as Debian's espeak-ng says it; a buzz where that is not installed. */
+export function espeak(word: string): Int16Array {
+  const said = spawnSync("espeak-ng", ["-v", "en-us", "--stdout", word], { encoding: "buffer" });
+  if (said.status !== 0) return buzz();
+  return samplesOf(resamplePcm16(said.stdout.subarray(WAV_HEADER_BYTES), ESPEAK_RATE, 16_000));
+}

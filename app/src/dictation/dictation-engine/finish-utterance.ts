@@ -6,6 +6,7 @@
  *          away, another app), they stay as they are, and only what they lack is typed.
  */
 import type { FieldContext } from "#main/screen/ax/text-inject.ts";
+import { attempt } from "#main/shared/attempt.ts";
 import { type DictationCommand, parseCommand } from "../dictation-commands.ts";
 import {
   type Desk,
@@ -162,7 +163,7 @@ export async function writeUtterance(
       }
       noteLanded(run);
       run.isFlush = cleaned.endsWith("\n");
-      options.onTrainingSample?.(pcm, cleaned);
+      attempt(() => options.onTrainingSample?.(pcm, cleaned));
       events.emit("injected", { raw, cleaned });
       if (!written.isElsewhere) await carryOut(desk, run, commands);
     }

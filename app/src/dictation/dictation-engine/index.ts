@@ -90,7 +90,8 @@ export class DictationEngine extends EventEmitter<DictationEvents> {
     this.#run = newRun();
     this.#vad.reset();
     this.#awaitSilence();
-    attempt(() => this.#desk.options.prewarmCleanup?.());
+    // without it the first clean-up only takes longer
+    void attempt(() => Promise.resolve(this.#desk.options.prewarmCleanup?.()).catch(() => {}));
     this.emit("state", { active: true, phase: "listening" });
   }
 

@@ -1,0 +1,105 @@
+import { expect, test, vi } from "vitest";
+import { createTestClock } from "#dev/test-kit/clock.ts";
+import type { NotchEvent } from "#main/notch/notch-helper/protocol.ts";
+import { createHomeHost } from "./host.ts";
+import { createTypedQuestions } from "./typed-questions.ts";
+
+function home({ starts = true } = {}) {
+  const clock = createTestClock();
+  let surface: ((event: NotchEvent) => void) | null = null;
+  const notch = {
+    ensureHelper: vi.fn((heard: (event: NotchEvent) => void) => {
+      surface ??= starts ? heard : null;
+      return starts;
+    }),
+    show: () => surface !== null,
+    hide: vi.fn(),
+  };
+  const [started, lost, heard] = [vi.fn(), vi.fn(), vi.fn()];
+  const host = createHomeHost({ notch, clock, quitting: () => false, started, lost, heard });
+  const ready = () => surface?.({ event: "ready" });
+  const crash = () => {
+    const gone = surface;
+    surface = null;
+    gone?.({ event: "error", message: "" });
+  };
+  return { host, clock, notch, started, lost, ready, crash, isUp: () => surface !== null };
+}
+
+test("the main window hides only for a surface that is there", async () => {
+  const { host, ready, clock, notch } = home();
+  const entered = host.enter();
+  ready();
+  expect(await entered).toBe(true);
+  host.leave();
+  expect(await host.enter()).toBe(true); // it stood hidden
+
+  expect(await home({ starts: false }).host.enter()).toBe(false);
+  const silent = home();
+  const waited = silent.host.enter();
+  await silent.clock.advance(8_000);
+  expect(await waited).toBe(false);
+  expect(silent.notch.hide).toHaveBeenCalled();
+  expect([clock.waiting, notch.hide.mock.calls.length]).toEqual([0, 1]);
+});
+
+test("a surface that fails comes back and is told everything anew, until it has failed too often", async () => {
+  const { host, ready, crash, clock, started, lost, isUp } = home();
+  const entered = host.enter();
+  ready();
+  await entered;
+  crash();
+  await clock.advance(500);
+  ready();
+  expect(started).toHaveBeenCalledTimes(2);
+
+  await clock.advance(60_000); // it stood for a while: what was before counts no more
+  for (let time = 1; time <= 5; time++) {
+    crash();
+    await clock.advance(500 * time);
+    expect(isUp()).toBe(true);
+  }
+  expect([host.gaveUp(), lost.mock.calls.length]).toEqual([false, 0]);
+  crash();
+  await clock.advance(60_000);
+  expect([isUp(), host.gaveUp(), lost.mock.calls.length]).toEqual([false, true, 1]);
+
+  const again = host.enter(); // the user asks for it
+  ready();
+  expect(await again).toBe(true);
+});
+
+test("one that fails behind Settings stays down until it is wanted", async () => {
+  const { host, ready, crash, clock, isUp } = home();
+  const entered = host.enter();
+  ready();
+  await entered;
+  host.leave();
+  crash();
+  await clock.advance(60_000);
+  expect(isUp()).toBe(false);
+  const back = host.enter();
+  ready();
+  expect(await back).toBe(true);
+});
+
+test("questions typed during an answer wait their turn, and one too many stays in the box", () => {
+  const asked: string[] = [];
+  const kept: string[] = [];
+  let isBusy = false;
+  const { take, next } = createTypedQuestions({
+    isBusy: () => isBusy,
+    ask(words) {
+      asked.push(words);
+      isBusy = true;
+    },
+    keep: (words) => kept.push(words),
+  });
+  for (const words of ["a", "b", "c", "d", "e"]) take(words);
+  expect([asked, kept]).toEqual([["a"], ["e"]]);
+  for (let answer = 0; answer < 4; answer++) {
+    isBusy = false;
+    next();
+  }
+  expect(asked).toEqual(["a", "b", "c", "d"]);
+});

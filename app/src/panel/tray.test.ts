@@ -1,0 +1,27 @@
+import { expect, test, vi } from "vitest";
+import { images } from "#dev/shell/images.ts";
+import { createSystem } from "#dev/shell/system.ts";
+import { createAppTray, TRAY_ICON } from "./tray.ts";
+
+test.each([
+  { icon: "its own", file: TRAY_ICON, width: 64, warnings: 0 },
+  { icon: "the built-in one", file: "/nowhere.ico", width: 16, warnings: 1 },
+])(
+  "it stands by the clock with $icon, and opens, sets up and quits",
+  ({ file, width, warnings }) => {
+    const warn = vi.spyOn(console, "warn").mockImplementation(() => {});
+    const { controls, ...system } = createSystem("", "win32");
+    const on = { open: vi.fn(), settings: vi.fn(), quit: vi.fn() };
+    const tray = createAppTray(on, { ...system, nativeImage: images }, file);
+    const [icon] = controls.trays;
+    expect(typeof icon?.image === "object" && icon.image.getSize().width).toBe(width);
+    expect(warn).toHaveBeenCalledTimes(warnings);
+    icon?.emit("click");
+    icon?.menu?.click("Settings…");
+    icon?.menu?.click("Quit Ottervale");
+    expect([on.open, on.settings, on.quit].map((fn) => fn.mock.calls.length)).toEqual([1, 1, 1]);
+    tray.destroy();
+    tray.destroy();
+    expect([tray.alive(), controls.trays]).toEqual([false, []]);
+  },
+);

@@ -73,6 +73,8 @@ export interface Person {
 
 const WAIT_MS = 20_000;
 const LOOK_AGAIN_MS = 25;
+/** Nobody clicks a thing the moment they reach it. */
+const REACH_MS = 150;
 
 export function createPerson({ host, controls, shell }: DevShell): Person {
   const hands = createHands(host);
@@ -141,7 +143,10 @@ export function createPerson({ host, controls, shell }: DevShell): Person {
       writeFile(file, await (await find(page)).webContents.picture()),
 
     async clickTray() {
-      (await until(async () => controls.trays[0], "a tray icon")).emit("click");
+      const tray = await until(async () => controls.trays[0], "a tray icon");
+      tray.emit("mouse-enter");
+      await new Promise((done) => setTimeout(done, REACH_MS));
+      tray.emit("click");
     },
     async chooseFromTray(...labels) {
       const tray = await until(async () => controls.trays[0], "a tray icon");

@@ -26,7 +26,7 @@ import type {} from "./wire-settings.ts";
 
 export interface Home {
   /** Opens the typing box. `byChord`: over the app that heard the keys. */
-  openTyping(how?: { byChord?: boolean }): void;
+  openTyping(how?: { byChord?: boolean }): Promise<void>;
   /** Hears of each new surface, which has forgotten what the last one was told. */
   onStarted(heard: () => void): void;
 }
@@ -34,10 +34,6 @@ export interface Home {
 declare module "./state.ts" {
   interface Services {
     home: Home;
-    /** Settings comes up in the place of the notch or panel, which rests meanwhile. */
-    leaveHome: () => void;
-    /** The notch or panel failed once too often to be started again: Settings is home. */
-    homeGaveUp: () => boolean;
 
     // What neighbours bring, absent until they have started.
     /** Takes typed words to where they belong; without it they are a question for him. */
@@ -56,8 +52,12 @@ declare module "./state.ts" {
 }
 
 const DRAFT_MAX = 500;
+/** What was in front as the pointer came here is what the question will be about. */
+const RECENT = { maxAgeMs: 5_000 };
+/** Later ones are welcome, but the box opens without them. */
+const READ_WAIT_MS = 150;
 
-export function onLoad(root: Root): void {
+export function onReady(root: Root): void {
   const { services, state, clock } = root;
   const notch = notchHelper(root);
   const started: (() => void)[] = [];
@@ -87,28 +87,27 @@ export function onLoad(root: Root): void {
     heard,
   });
 
-  function openTyping({ byChord = false } = {}): void {
-    void offerPills();
+  async function openTyping({ byChord = false } = {}): Promise<void> {
+    notch.contextPills([]);
+    const offered = offerPills();
+    await Promise.race([offered, new Promise<void>((open) => clock.after(READ_WAIT_MS, open))]);
     if (byChord) notch.chordTap();
     notch.setActivity("expanded");
   }
-
-  /** What suits the app in front; it is read while the pointer arrives. */
+  /** The box takes the front from the app that it is about, so the read has to begin first. */
   async function offerPills(): Promise<void> {
-    notch.contextPills([]);
-    const front = await services.frontReads?.read();
-    const isOpen = notch.activity() === "expanded";
-    const pills = front && isOpen ? pillsForContext({ bundle: front.app, url: front.url }) : [];
-    if (pills.length > 0) notch.contextPills(pills);
+    const front = services.frontReads?.peek(RECENT) ?? (await services.frontReads?.read());
+    if (front) notch.contextPills(pillsForContext({ bundle: front.app, url: front.url }));
   }
 
   function heard(event: NotchEvent): void {
     switch (event.event) {
       case "click":
-        if (!services.stopOwnListening?.()) openTyping();
+        if (!host.isHome()) showSettings(root); // a tap on the tray, while Settings is up
+        else if (!services.stopOwnListening?.()) void openTyping();
         return;
       case "hoverEnter":
-        services.frontReads?.prewarm();
+        readFront(root);
         return;
       case "draftChanged":
         draft = event.text;
@@ -154,18 +153,9 @@ export function onLoad(root: Root): void {
     if (!state.busy && notch.activity() === "thinking") notch.setActivity("idle");
   });
   services.home = { openTyping, onStarted: (hear) => void started.push(hear) };
-  services.enterHome = async () => (state.notchMode = await host.enter());
-  services.leaveHome = () => {
-    state.notchMode = false;
-    host.leave();
-  };
+  services.enterHome = host.enter;
+  services.leaveHome = host.leave;
   services.homeGaveUp = host.gaveUp;
-  root.onQuit("helpers", () => notch.stop());
-}
-
-export function onReady(root: Root): void {
-  const { services, state } = root;
-  const notch = notchHelper(root);
   Object.assign(services.typedParts ?? {}, {
     setActivity: (phase: "thinking") => notch.setActivity(phase),
     _showTypedAnswer(answer: string) {
@@ -183,6 +173,16 @@ export function onReady(root: Root): void {
     if (keys.includes("moxelSkin")) notch.setSkin(after.moxelSkin);
   });
   if (platform().overlay.notchSurface() === "panel") keepTray(root);
+  root.onQuit("helpers", () => notch.stop());
+}
+
+export function onHome({ services }: Root): void {
+  // the reader's own process starts with its first read, too late for a box that is just opening
+  services.frontReads?.prewarm();
+}
+
+function readFront({ services }: Root): void {
+  if (!services.frontReads?.peek(RECENT)) services.frontReads?.prewarm();
 }
 
 function showSettings({ services }: Root): void {
@@ -194,6 +194,7 @@ function keepTray(root: Root): void {
   const notch = notchHelper(root);
   const tray: AppTray = createAppTray(
     {
+      reach: () => readFront(root),
       open: () => notch.trayTap("open"),
       settings: () => notch.trayTap("settings") || showSettings(root),
       quit: () => root.shell.app.quit(),

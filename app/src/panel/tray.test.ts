@@ -11,7 +11,7 @@ test.each([
   ({ file, width, warnings }) => {
     const warn = vi.spyOn(console, "warn").mockImplementation(() => {});
     const { controls, ...system } = createSystem("", "win32");
-    const on = { open: vi.fn(), settings: vi.fn(), quit: vi.fn() };
+    const on = { reach: vi.fn(), open: vi.fn(), settings: vi.fn(), quit: vi.fn() };
     const tray = createAppTray(on, { ...system, nativeImage: images }, file);
     const [icon] = controls.trays;
     expect(typeof icon?.image === "object" && icon.image.getSize().width).toBe(width);

@@ -30,7 +30,13 @@ export interface AppTray {
 }
 
 export function createAppTray(
-  on: { open: () => unknown; settings: () => unknown; quit: () => unknown },
+  on: {
+    /** The pointer arrives; the user's app is still in front. */
+    reach: () => unknown;
+    open: () => unknown;
+    settings: () => unknown;
+    quit: () => unknown;
+  },
   { Tray, Menu, nativeImage }: Pick<Shell, "Tray" | "Menu" | "nativeImage">,
   iconFile = TRAY_ICON,
 ): AppTray {
@@ -38,6 +44,7 @@ export function createAppTray(
   try {
     tray = new Tray(icon(nativeImage, iconFile));
     tray.setToolTip(APP_NAME);
+    tray.on("mouse-enter", () => void attempt(on.reach));
     tray.on("click", () => void attempt(on.open));
     tray.setContextMenu(
       Menu.buildFromTemplate([

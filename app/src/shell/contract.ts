@@ -415,7 +415,10 @@ export interface ShellTray {
   getBounds(): Bounds;
   destroy(): void;
   isDestroyed(): boolean;
-  on(event: "click" | "right-click" | "double-click", listener: () => void): unknown;
+  on(
+    event: "click" | "right-click" | "double-click" | "mouse-enter",
+    listener: () => void,
+  ): unknown;
 }
 
 /** What a panel hangs on; every window of ours is one. */

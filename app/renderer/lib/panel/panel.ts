@@ -36,6 +36,7 @@ export function createPanelPage(doc: Document, bridge: PanelBridge): void {
     dismiss: () => send({ event: "cardDismiss" }),
     resized: tellSize,
   });
+  const drawn = new Map<string, string>();
   let model = CLOSED;
   let draftSeen = 0;
   let closing: number | undefined;
@@ -68,19 +69,35 @@ export function createPanelPage(doc: Document, bridge: PanelBridge): void {
   function draw({ phase, status, steps, pills, skin, notice: text }: PanelView): void {
     root.dataset["phase"] = phase;
     at("status", HTMLElement).textContent = status;
-    const tape =
-      steps.length > 0 &&
-      build(doc, { kind: "progress", lead: "", steps }, { moxelSkin: skin, idBase: "panel.steps" });
-    at("steps", HTMLElement).replaceChildren(
-      ...(tape ? [make(doc, "div", { class: "say-stack" }, tape)] : []),
-    );
-    const buttons = pills.map(({ id, label }) => {
-      const pill = make(doc, "button", { type: "button" }, label);
-      pill.addEventListener("click", () => send({ event: "quickAction", id }));
-      return pill;
+    if (isNew("steps", { steps, skin })) drawSteps(steps, skin);
+    if (isNew("pills", pills)) at("pills", HTMLElement).replaceChildren(...pills.map(pillButton));
+    if (isNew("notice", text)) notice.draw(text);
+  }
+
+  /** What stays as it is keeps its elements: one of them may just be pressed. */
+  function isNew(part: string, content: unknown): boolean {
+    const before = drawn.get(part);
+    const now = JSON.stringify(content);
+    drawn.set(part, now);
+    return now !== before;
+  }
+
+  function drawSteps(steps: PanelView["steps"], moxelSkin: PanelView["skin"]): void {
+    const area = at("steps", HTMLElement);
+    area.replaceChildren();
+    if (steps.length === 0) return;
+    const tape = { kind: "progress", lead: "", steps };
+    const progress = build(doc, tape, { moxelSkin, idBase: "panel.steps" });
+    area.append(make(doc, "div", { class: "say-stack" }, progress));
+  }
+
+  function pillButton({ id, label }: PanelView["pills"][number]): HTMLElement {
+    const pill = make(doc, "button", { type: "button" }, label);
+    pill.addEventListener("click", () => {
+      field.focus({ preventScroll: true }); // the user types on after the pill's words
+      send({ event: "quickAction", id });
     });
-    at("pills", HTMLElement).replaceChildren(...buttons);
-    notice.draw(text);
+    return pill;
   }
 
   function rise(): void {
@@ -101,7 +118,7 @@ export function createPanelPage(doc: Document, bridge: PanelBridge): void {
     closing = view?.setTimeout(() => {
       card.classList.remove("is-sinking");
       root.dataset["view"] = "closed";
-      notice.draw(null);
+      if (isNew("notice", null)) notice.draw(null);
     }, CLOSE_MS);
   }
 

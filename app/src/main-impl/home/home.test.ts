@@ -37,7 +37,7 @@ test("the main window hides only for a surface that is there", async () => {
   expect(await home({ starts: false }).host.enter()).toBe(false);
   const silent = home();
   const waited = silent.host.enter();
-  await silent.clock.advance(8_000);
+  await silent.clock.advance(15_000);
   expect(await waited).toBe(false);
   expect(silent.notch.hide).toHaveBeenCalled();
   expect([clock.waiting, notch.hide.mock.calls.length]).toEqual([0, 1]);

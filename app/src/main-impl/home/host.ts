@@ -13,7 +13,7 @@ const RESTART_MS = 500;
 /** A surface that stood so long had no part in the failures before it. */
 const STEADY_MS = 60_000;
 /** Until then the user is not left without any surface. */
-const READY_MS = 8_000;
+const READY_MS = 15_000;
 
 export interface HomeHost {
   /** True once the surface is there. */

@@ -11,6 +11,7 @@ import { afterAll, beforeAll, vi } from "vitest";
 import type * as Connections from "#dev/desktop/connect.ts";
 import type * as Desktops from "#dev/desktop/port.ts";
 import type { System } from "#dev/desktop/scene.ts";
+import type { SceneName } from "#dev/desktop/scenes.ts";
 import type * as AtDesks from "#dev/people/at-desk.ts";
 import type * as DevShells from "#dev/shell/index.ts";
 import type * as People from "#dev/shell/person.ts";
@@ -33,7 +34,11 @@ const built = new URL("../../dist/", import.meta.url);
 export const load = (path: string): Promise<unknown> => import(new URL(path, built).href);
 
 /** `prepare`: what the test plays of the app, before the user sees anything. Answers what is there once tests run. */
-export function startHere(system: System, prepare: (root: Root) => void = () => {}): () => AppHere {
+export function startHere(
+  system: System,
+  prepare: (root: Root) => void = () => {},
+  scene: SceneName = "charts",
+): () => AppHere {
   const platform = system === "mac" ? "darwin" : "win32";
   const helpers = fileURLToPath(new URL("native/bin", built));
   const data = mkdtempSync(join(tmpdir(), "ottervale-here-"));
@@ -49,7 +54,7 @@ export function startHere(system: System, prepare: (root: Root) => void = () => 
     const { createPerson } = (await load("dev/shell/person.js")) as typeof People;
     const { boot } = (await load("src/main-impl/index.js")) as typeof Main;
 
-    const desk = await openDesktop({ scene: "charts", system, helpers });
+    const desk = await openDesktop({ scene, system, helpers });
     const dev = await createShell({ data, desktop: desk.port, platform, log: () => {} });
     const booted = await boot(dev.shell);
     if (!booted) throw new Error("The app took itself for a second launch.");

@@ -20,7 +20,7 @@ export interface HomeHost {
   enter: () => Promise<boolean>;
   /** Another surface takes its place for now. */
   leave: () => void;
-  /** It is to be there. */
+  /** It is there, or about to be. */
   isHome: () => boolean;
   gaveUp: () => boolean;
 }
@@ -99,7 +99,7 @@ export function createHomeHost(deps: Deps): HomeHost {
       return came;
     },
     leave,
-    isHome: () => isWanted && isReady,
+    isHome: () => isWanted,
     gaveUp: () => failures > MAX_RESTARTS,
   };
 }

@@ -6,9 +6,9 @@
 const QUEUE_MAX = 3;
 
 export interface TypedQuestions {
-  take(words: string): void;
+  take: (words: string) => void;
   /** The lane is free. */
-  next(): void;
+  next: () => void;
 }
 
 export function createTypedQuestions(deps: {

@@ -6,6 +6,7 @@
  *          those names there (`standInTool`)
  */
 import { keyName, macKeyCodes } from "#dev/desktop/keys.ts";
+import { accessTools } from "./access-lists.ts";
 import { print, readInput } from "./helper.ts";
 import { connectDesktop, type RemoteDesktop } from "#dev/desktop/connect.ts";
 
@@ -74,9 +75,11 @@ const tools: Record<string, Tool> = {
   },
 };
 
-export const systemTools = Object.keys(tools);
+export const systemTools = [...Object.keys(tools), ...accessTools.keys()];
 
 export async function systemTool(name: string, args: string[]): Promise<void> {
+  const apart = accessTools.get(name);
+  if (apart) return apart(args);
   const said = await tools[name]?.(await connectDesktop(), args);
   if (said) await print(said);
   process.exit(typeof said === "string" ? 0 : 1);

@@ -1,5 +1,7 @@
+import { chmodSync, mkdirSync, statSync, writeFileSync } from "node:fs";
 import { expect, onTestFinished, test, vi } from "vitest";
 import { createTestClock } from "#dev/test-kit/clock.ts";
+import { testFolder } from "#dev/test-kit/folder.ts";
 import { type SimulatedSystem, simulatedSystem } from "#dev/test-kit/simulated-system.ts";
 import { normalizeScene } from "#main/screen/ax/reader/normalize.ts";
 import { messageOf } from "#main/shared/message-of.ts";
@@ -258,4 +260,22 @@ test("a screen reader counts only while it runs", async () => {
   expect(await adapter.permissions.screenReaderOn()).toEqual({ ok: true, on: false });
   desktop.setFacts({ screenReader: true });
   expect(await adapter.permissions.screenReaderOn()).toEqual({ ok: true, on: true });
+});
+
+const folder = testFolder();
+
+test("what others can open is known, and closed to them", async () => {
+  const { storage } = (await windows()).adapter;
+  const [file, dir] = [folder("notes.json"), folder("account")];
+  writeFileSync(file, "");
+  mkdirSync(dir);
+  for (const [path, mode, why] of [
+    [file, 0o777, "others-can-write"],
+    [dir, 0o754, "others-can-read"],
+  ] as const) {
+    chmodSync(path, mode);
+    expect(storage.isPrivate(path)).toEqual({ private: false, why });
+    expect(storage.makePrivate(path)).toBe(true);
+    expect(statSync(path).mode & 0o077).toBe(0);
+  }
 });

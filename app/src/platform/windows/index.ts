@@ -16,6 +16,7 @@ import { createOverlay } from "./overlay.ts";
 import { createPermissions } from "./permissions.ts";
 import { createScreen } from "./screen.ts";
 import { createSound } from "./sound.ts";
+import { createStorage } from "./storage.ts";
 import { createUiaReader } from "./uia-reader.ts";
 
 export function createWindowsAdapter(deps: PlatformDeps = {}): Platform {
@@ -35,6 +36,7 @@ export function createWindowsAdapter(deps: PlatformDeps = {}): Platform {
     apps,
     // Meetings are known from the calling app itself.
     calendar: Object.freeze({ calendarAddon: () => NO_ADDON }),
+    storage: Object.freeze(createStorage(io)),
     updates: Object.freeze({ flavour: () => "nsis" }),
   });
 }

@@ -266,7 +266,7 @@ export interface Marked {
   note: Note | null;
 }
 
-function desktopOf({ name, screen, app }: PageToMark): Desktop {
+export function desktopOf({ name, screen, app }: PageToMark): Desktop {
   const at = { x: 0, y: 0, width: screen.width, height: screen.height };
   return createDesktop({
     name,
@@ -282,7 +282,8 @@ function frontWindow(desktop: Desktop): Rect {
   return window.data.at;
 }
 
-export function markPage(page: PageToMark): Marked {
+/** With `seen`, the words as a capture of the screen tells them; they are measured against the true ones all the same. */
+export function markPage(page: PageToMark, seen?: readonly Box[]): Marked {
   const desktop = desktopOf(page);
   const k = page.screen.scale;
   const size = { w: page.screen.width * k, h: page.screen.height * k };
@@ -315,7 +316,7 @@ export function markPage(page: PageToMark): Marked {
       ...("strike" in ask ? { asked: "strike" } : {}),
     };
     const beat = beatFor(ask);
-    marks.push(fitMark(beat, words, options));
+    marks.push(fitMark(beat, seen ?? words, options));
   }
 
   function beatFor(ask: Ask): MarkBeat {
@@ -364,7 +365,8 @@ export function markPage(page: PageToMark): Marked {
       sheet.elements.filter(({ kind }) => CONTROLS.has(kind)).map(({ at }) => native(at)),
     );
   const window = native(frontWindow(desktop));
-  const note = noteFor(page, { k, size, words, texts, marks, controls, window });
+  const around = { k, size, words: seen ?? words, texts, marks, controls, window };
+  const note = noteFor(page, around);
   return { desktop, k, size, words, texts, marks, note };
 }
 
@@ -388,7 +390,8 @@ function placeOf(texts: readonly string[], said: readonly string[], from: number
   return at;
 }
 
-interface Around extends Omit<Marked, "desktop" | "note"> {
+interface Around extends Omit<Marked, "desktop" | "note" | "words"> {
+  words: readonly Box[];
   controls: Box[];
   window: Box;
 }

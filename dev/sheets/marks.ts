@@ -5,17 +5,20 @@
  */
 import { mkdirSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
+import { pageInk } from "#page/lib/moxel/ink-fit/index.ts";
 import { lightIn, markMarkup, noteMarkup, openEasel, pictureMarkup } from "./easel.ts";
-import { inkOnWords, markedPages, markPage } from "./marked-pages.ts";
+import { desktopOf, inkOnWords, markedPages, markPage } from "./marked-pages.ts";
+import { readPage } from "./read-page.ts";
 
 const [folder = "sheets", ...names] = process.argv.slice(2);
 mkdirSync(folder, { recursive: true });
 const easel = await openEasel();
 for (const page of markedPages) {
   if (names.length > 0 && !names.includes(page.name)) continue;
-  const marked = markPage(page);
+  const picture = await easel.desktop(desktopOf(page));
+  const map = await readPage(picture, page.screen.scale);
+  const marked = markPage(page, pageInk(map, map.words ?? []).words);
   const { k, size, marks, note } = marked;
-  const picture = await easel.desktop(marked.desktop);
   const on = { k, size, light: lightIn(picture) };
   const ink = [
     ...marks.map((mark, i) => markMarkup(mark, i + 1, on)),

@@ -16,9 +16,11 @@ import type { Rect } from "#dev/desktop/scene.ts";
 import type { SceneName } from "#dev/desktop/scenes.ts";
 import { createShell } from "#dev/shell/index.ts";
 import { createPerson } from "#dev/shell/person.ts";
+import { writePng } from "#dev/shell/png.ts";
 import { boot } from "#main/main-impl/index.ts";
 import type {} from "#main/main-impl/wire-overlay.ts";
 import { extractBeats } from "#page/lib/moxel/beats/index.ts";
+import { readPage } from "./read-page.ts";
 
 interface Sheet {
   desktop: SceneName;
@@ -196,6 +198,7 @@ async function take(file: string, sheet: Sheet): Promise<void> {
       overlays.sendOverlayEvent(overlay, "overlay:caption", { text: sheet.caption, spoken: false });
     for (const card of sheet.cards ?? []) overlays.sendOverlayEvent(overlay, "overlay:say", card);
     await pause(script ? 9_000 : 1_500); // until the last letter is written
+    state.win?.hide(); // without a notch it is the app's home
     await createPerson(dev).look(file, display.id);
     console.log(file);
   } finally {
@@ -205,29 +208,8 @@ async function take(file: string, sheet: Sheet): Promise<void> {
   }
 }
 
-/** What a capture of the display would tell of its page. */
+/** What a capture of the display tells of its page. */
 async function pageMap(desk: OpenDesktop, displayId: number, k: number): Promise<PageMap | null> {
   const picture = await desk.port.picture(displayId);
-  if (!picture) return null;
-  const cellPx = 8 * k;
-  const [cols, rows] = [Math.ceil(picture.width / cellPx), Math.ceil(picture.height / cellPx)];
-  const luma = Array.from({ length: cols * rows }, (_, i) => {
-    const [x, y] = [(i % cols) * cellPx + cellPx / 2, Math.floor(i / cols) * cellPx + cellPx / 2];
-    const at =
-      (Math.min(picture.height - 1, y) * picture.width + Math.min(picture.width - 1, x)) * 4;
-    const [r = 0, g = 0, b = 0] = picture.data.subarray(at, at + 3);
-    return 0.299 * r + 0.587 * g + 0.114 * b;
-  });
-  const words = desk.desktop
-    .words()
-    .map(({ at }) => ({ x: at.x * k, y: at.y * k, w: at.width * k, h: at.height * k }));
-  const cells = luma.map((_, i) => {
-    const [x, y] = [(i % cols) * cellPx, Math.floor(i / cols) * cellPx];
-    const isBusy = words.some(
-      (word) =>
-        word.x < x + cellPx && word.x + word.w > x && word.y < y + cellPx && word.y + word.h > y,
-    );
-    return isBusy ? 1 : 0;
-  });
-  return { cols, rows, cellPx, cells, luma, edges: null, vedges: null, cedges: null, words };
+  return picture && readPage(writePng(picture), k);
 }

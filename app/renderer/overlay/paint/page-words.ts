@@ -1,10 +1,14 @@
 /**
  * NAME     page-words: what is written and how light it is beneath the ink
  * PURPOSE  his ink stands beside the page's words, in a colour that reads there
- * SCOPE    pageWords, pageLumUnder; of the live scene's page, in native pixels
+ * SCOPE    pageWords, measuredWords, pageLumUnder; of the live scene's page, in native pixels
  */
 import type { Box, PageMap } from "#bridge/types/overlay.ts";
+import { pageInk, withoutBody } from "#page/lib/moxel/ink-fit/index.ts";
+import { grown } from "../coordinates.ts";
 import { page } from "../page-state.ts";
+import { himInNative } from "../resident/index.ts";
+import { mountedScene } from "../scene/layer.ts";
 
 /** Relative luminance of a page that nobody measured. */
 const LIGHT_PAGE = 0.82;
@@ -15,10 +19,26 @@ let read: { from: unknown; words: readonly Box[] } | null = null;
 /** The measured words; until they are there, what is busy on the page stands in for them. */
 export function pageWords(): readonly Box[] {
   const map = page.occupancy;
-  if (!map) return [];
-  if (map.words) return map.words;
-  if (read?.from !== map.cells) read = { from: map.cells, words: busyRuns(map) };
-  return read.words;
+  return measuredWords() ?? (map ? remembered(map.cells, () => busyRuns(map)) : []);
+}
+
+/** The page's printed words, without himself and without a drawing's lines; always the same list for the same page. */
+export function measuredWords(): readonly Box[] | null {
+  const map = page.occupancy;
+  const found = map?.words;
+  if (!map || !found) return null;
+  return remembered(found, () => {
+    const k = mountedScene()?.k ?? 1;
+    const him = himInNative(k);
+    const { words } = pageInk(map, found);
+    return him ? withoutBody(words, grown(him, 6 * k)) : words;
+  });
+}
+
+function remembered(from: unknown, make: () => Box[]): readonly Box[] {
+  const known = read && read.from === from ? read : { from, words: make() };
+  read = known;
+  return known.words;
 }
 
 /** Each run of busy cells along a row is one box, a cell high. */

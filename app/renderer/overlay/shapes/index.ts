@@ -14,7 +14,7 @@ import { boxOf } from "../coordinates.ts";
 import { page } from "../page-state.ts";
 import { inkTextColor, MARK_SKIN, skinOfColor } from "../paint/ink-palette.ts";
 import { paintLabelChip } from "../paint/label-chips/index.ts";
-import { pageLumUnder } from "../paint/page-words.ts";
+import { measuredWords, pageLumUnder } from "../paint/page-words.ts";
 import type { InkBeat, SceneLayer } from "../scene/layer.ts";
 
 /** His pen's line, in points. */
@@ -31,7 +31,7 @@ export function restartSeeds(): void {
 export function paintShape(scene: SceneLayer, drawn: InkBeat): void {
   if (drawn.__unresolvedPlaceholder) return;
   const { k, viewBox, marks: placed } = scene;
-  const words = page.occupancy?.words ?? [];
+  const words = measuredWords() ?? [];
   const skin = drawn.color ?? "coral";
   const beat = fitMark(drawn, words, { k, viewBox, placed, skin, asked: page.showAsked });
   if (beat.mark) placed.push(beat);

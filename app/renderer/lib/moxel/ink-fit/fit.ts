@@ -16,7 +16,15 @@ import {
   cleanUnder,
 } from "./clean-fit.ts";
 import { keepClear } from "./keep-clear.ts";
-import { kitMark, LOOP_DRIFT, loopAround, nestedAs, STROKE_HALF_PT, underOrTick } from "./loops.ts";
+import {
+  kitMark,
+  LOOP_DRIFT,
+  loopAround,
+  nestedAs,
+  reachOf,
+  STROKE_HALF_PT,
+  underOrTick,
+} from "./loops.ts";
 import { carried, type FitOptions, type Page, pageOf } from "./page.ts";
 import {
   centreOfLoop,
@@ -244,7 +252,7 @@ function needsFitting(beat: MarkBeat, target: Box, others: readonly Box[], page:
   const half = STROKE_HALF_PT * k;
   const isRound = beat.shape === "circle" || beat.shape === "ellipse";
   const drift = isRound ? { centre: centreOfLoop(beat), drift: LOOP_DRIFT } : {};
-  if (wordHits(points, others, half, drift).length > 0) return true;
+  if (wordHits(points, others, reachOf(beat, k), drift).length > 0) return true;
   const isRing = beat.mark === "ring" || beat.mark === "pin";
   const isLine = isOneLine(target, lineH) && target.w > 1.3 * target.h;
   const drawn = boxOf(points)?.h ?? 0;

@@ -10,7 +10,9 @@ import {
   fitShape,
   markLinePoints,
   noteSpot,
+  pageInk,
   regionOf,
+  withoutBody,
   wordHits,
 } from "./index.ts";
 
@@ -149,7 +151,7 @@ test("a later loop never lies in, around or across an earlier one", () => {
   });
   expect(within).toMatchObject({ mark: "highlight", __nested: true });
   const outside = fitShape(around(whole, "rect"), words, { placed: [ringed] });
-  expect(outside).toMatchObject({ mark: "highlight", __nested: true, box: whole });
+  expect(outside).toMatchObject({ mark: "bracket", __nested: true, box: whole });
 });
 
 test("a loop takes in a bracket that stands on its words already", () => {
@@ -289,6 +291,31 @@ test("a line touches a word within its half width, and a loop within its drift a
   expect(wordHits(line, word, 5)).toEqual([]);
   expect(wordHits(line, word, 6)).toEqual([0]);
   expect(wordHits(line, word, 2, { centre: { x: 0, y: 0 }, drift: 0.02 })).toEqual([0]);
+});
+
+test("a window's rim that was read as one huge word is none, and large print is", () => {
+  const [cols, cellPx] = [20, 20];
+  const rim = { x: 20, y: 20, w: 340, h: 200 };
+  const poster = { x: 60, y: 60, w: 100, h: 80 };
+  const line = { x: 200, y: 100, w: 140, h: 14 };
+  const cells = Array.from({ length: 20 * 15 }, (_, i) => {
+    const [x, y] = [(i % cols) * cellPx, Math.floor(i / cols) * cellPx];
+    return x >= 60 && x < 160 && y >= 60 && y < 140 ? 1 : y === 20 && x >= 20 && x < 360 ? 1 : 0;
+  });
+  const { words, lines } = pageInk({ cols, cellPx, cells }, [rim, poster, line]);
+  expect(words).toEqual([poster, line]);
+  expect(lines).toContainEqual({ x: 20, y: 20, w: 20, h: 20 });
+});
+
+test.each([
+  { said: "what was read of him goes", word: { x: 100, y: 100, w: 60, h: 40 }, left: [] },
+  {
+    said: "a line that he stands on keeps the part beside him",
+    word: { x: 0, y: 110, w: 140, h: 14 },
+    left: [{ x: 0, y: 110, w: 100, h: 14 }],
+  },
+])("$said", ({ word, left }) => {
+  expect(withoutBody([word], { x: 100, y: 90, w: 80, h: 80 })).toEqual(left);
 });
 
 // ---- notes ----------------------------------------------------------------------------------------------------------

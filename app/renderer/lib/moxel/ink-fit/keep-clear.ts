@@ -13,7 +13,7 @@ import {
   type MarkKind,
 } from "../mark-kit/index.ts";
 import { carried, type FitOptions, pageOf } from "./page.ts";
-import { LOOP_DRIFT, STROKE_HALF_PT, underOrTick } from "./loops.ts";
+import { LOOP_DRIFT, reachOf, underOrTick } from "./loops.ts";
 import { centreOfLoop, markLinePoints, wordHits } from "./regions.ts";
 import { wordsIn } from "./words.ts";
 
@@ -94,7 +94,7 @@ function touchedBy(mark: MarkBeat, words: readonly Box[], k: number): number {
   }
   if (mark.style === "marker") return 0; // it hides nothing
   const drift = { centre: centreOfLoop(mark), drift: LOOP_DRIFT };
-  const half = mark.shape === "dot" ? (mark.r ?? 0) + 3 * k : STROKE_HALF_PT * k;
+  const half = mark.shape === "dot" ? (mark.r ?? 0) + 3 * k : reachOf(mark, k);
   return wordHits(inkPoints(mark, k), words, half, mark.shape === "rect" ? {} : drift).length;
 }
 

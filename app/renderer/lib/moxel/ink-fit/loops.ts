@@ -11,8 +11,12 @@ import type { Page } from "./page.ts";
 import { centreOfLoop, holds, linesNear, markLinePoints, wordHits } from "./regions.ts";
 import { isOneLine, linesRound, wordsIn } from "./words.ts";
 
-/** Half the kit's widest line, its faint edge on a light page included. */
-export const STROKE_HALF_PT = 2;
+/** Half the kit's widest line; the faint edge that it has on a light page may brush the air about a word. */
+export const STROKE_HALF_PT = 1.4;
+/** A drawn box strays a little more off its outline. */
+export function reachOf({ shape }: MarkBeat, k: number): number {
+  return (shape === "rect" ? STROKE_HALF_PT + 0.8 : STROKE_HALF_PT) * k;
+}
 /** The painter's loops drift by 1.75 percent of their radius either way, and wobble a little. */
 export const LOOP_DRIFT = 0.026;
 /** Room that a loose loop starts with, and the least it can do with. */
@@ -191,7 +195,11 @@ export function underOrTick(target: Box, page: Page): MarkBeat | null {
   const { k, words, placed } = page;
   const [half, bottom] = [STROKE_HALF_PT * k, target.y + target.h];
   const own = wordsIn(words, target, k);
-  const others = words.filter((word) => !own.has(word));
+  // several words may have been read as one: what of it lies beside the target is not meant either
+  const others = [
+    ...words.filter((word) => !own.has(word)),
+    ...[...own].flatMap((word) => besides(word, target, 2 * k)),
+  ];
   const loops = placed.filter(isLoop).map((mark) => markLinePoints(mark));
   const isClear = (mark: MarkBeat | null): mark is MarkBeat => {
     const points = markLinePoints(mark);
@@ -224,6 +232,16 @@ export function underOrTick(target: Box, page: Page): MarkBeat | null {
   }
   const marker = kitMark("highlight", target, page);
   return marker && { ...marker, width: Math.max(2 * k, target.h) };
+}
+
+/** What of a box lies left and right of another, when that is more than a little. */
+function besides(box: Box, target: Box, little: number): Box[] {
+  const left = target.x - box.x;
+  const right = box.x + box.w - (target.x + target.w);
+  return [
+    ...(left > little ? [{ ...box, w: left }] : []),
+    ...(right > little ? [{ ...box, x: target.x + target.w, w: right }] : []),
+  ];
 }
 
 /** No loop in, around or across another: nested boxes read as clutter. */

@@ -163,7 +163,8 @@ function bracket({ x, w, h, cy, k, options }: Thing): Point[] {
       const out = depth * Math.sin(angle);
       return [isLeft ? near - out : near + out, from + way * turn * (1 - Math.cos(angle))];
     });
-  const middle: Point = [isLeft ? near - depth - k : near + depth + k, cy];
+  const bow = depth + Math.min(k, tall / 80);
+  const middle: Point = [isLeft ? near - bow : near + bow, cy];
   return tidy(...bend(top, 1), middle, ...bend(bottom, -1).toReversed());
 }
 

@@ -6,11 +6,10 @@
 import type { Box } from "#bridge/types/overlay.ts";
 import { makeSvg } from "#page/lib/make.ts";
 import { grown, overlap, workArea } from "../../coordinates.ts";
-import { page } from "../../page-state.ts";
 import { inkOf, type InkBeat, type SceneLayer } from "../../scene/layer.ts";
 import { textWidth } from "../../text/measure.ts";
 import { inkTextColor, MARK_SKIN, skinOfColor } from "../ink-palette.ts";
-import { pageWords } from "../page-words.ts";
+import { measuredWords, pageWords } from "../page-words.ts";
 
 /** In points. */
 const CHIP = { size: 13, height: 24, pad: 10, gap: 5 };
@@ -54,7 +53,7 @@ export function paintLabelChip(scene: SceneLayer, beat: InkBeat, mark: Box | nul
 /** A control whose own words are on the screen needs no second name. */
 function saysItself({ __grounded, box }: InkBeat): boolean {
   if (!__grounded || !box) return false;
-  const words = page.occupancy?.words;
+  const words = measuredWords();
   return words ? words.some((word) => overlap(word, box) > 0) : box.w > 1.6 * box.h;
 }
 

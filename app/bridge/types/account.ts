@@ -46,4 +46,5 @@ export type UpdateEmailsAnswer =
   | { ok: false; sent: false; pending: true }
   | { ok: false; sent: false; error: string };
 
-export type DeleteAccountAnswer = { ok: true } | { ok: false; reason: string };
+/** `started`: its question comes up on a card. */
+export type DeleteAccountAnswer = { ok: true; started: true } | { ok: false; reason: string };

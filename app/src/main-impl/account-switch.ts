@@ -1,7 +1,7 @@
 /**
  * NAME     account-switch: another account, or none, comes to own the stores
  * PURPOSE  what is held of the last account is let go of, and nothing of it answers for the next
- * SCOPE    _moveToAccount (the account folder's door to the settings), _leaveAccountNamespace, _adoptCloudPrefs
+ * SCOPE    _moveToAccount (the account folder's door to the settings), _leaveAccountNamespace, _adoptCloudPrefs, accountKey
  * NOTES    nothing is deleted on disk; the epoch rises with every move, and work begun under another drops its result
  */
 import { LOCAL } from "#main/services/settings/namespaces.ts";
@@ -9,26 +9,17 @@ import type { SettingsPatch } from "#main/services/settings/types.ts";
 import type { Root } from "./root.ts";
 import type {} from "./wire-settings.ts"; // names services.settings
 
-declare module "./state.ts" {
-  interface Services {
-    /** The stores still are the last account's: whatever of it is not saved yet is saved now, at once. */
-    accountLeaving: () => void;
-    /** The stores are another's: forget what is held of the last account and read the next one's own context. */
-    accountChanged: () => void;
-    /** Every question that still waits for the last account's answer is answered no. */
-    dropAsks: () => void;
-  }
-}
-
 /** Makes a namespace current; false when it was refused. */
 export function _moveToAccount(root: Root, key: string): boolean {
   const { settings } = root.services;
   if (!settings) return false;
   if (settings.currentAccountNamespace() === key) return settings.useAccountNamespace(key);
-  guarded("what leaves was not saved", () => root.services.accountLeaving?.());
+  root.runAccountMoves("leaving");
   if (!settings.useAccountNamespace(key)) return false;
   root.state.accountEpoch += 1;
-  guarded("letting go of the last account failed", () => root.services.accountChanged?.());
+  root.runAccountMoves("asks");
+  root.runAccountMoves("forget");
+  root.runAccountMoves("enter");
   root.send("auth:changed", { epoch: root.state.accountEpoch });
   return true;
 }
@@ -36,13 +27,15 @@ export function _moveToAccount(root: Root, key: string): boolean {
 /** Signed out, by the user or by the gateway. */
 export function _leaveAccountNamespace(root: Root): void {
   const { accountFolder, settings } = root.services;
-  guarded("the account's folder holds on", () => accountFolder?.forget());
   let moved = false;
-  guarded("the signed-out folder did not open", () => {
+  try {
+    accountFolder?.forget();
     moved = settings?.currentAccountNamespace() !== LOCAL && _moveToAccount(root, LOCAL);
-  });
+  } catch (error) {
+    console.error("[account] the signed-out folder did not open:", error);
+  }
   if (moved) return;
-  guarded("the last account's questions stay", () => root.services.dropAsks?.());
+  root.runAccountMoves("asks");
   root.send("auth:changed", { epoch: root.state.accountEpoch });
 }
 
@@ -52,11 +45,8 @@ export function _adoptCloudPrefs({ services }: Root, clean: SettingsPatch): void
   if (!saved || saved._writeError) throw new Error(saved?._writeError ?? "no settings");
 }
 
-/** Each step on its own: a failing one never stops the next. */
-function guarded(failed: string, step: () => void): void {
-  try {
-    step();
-  } catch (error) {
-    console.error(`[account] ${failed}:`, error);
-  }
+/** The key of the signed-in account's own folder; null while it has none here. */
+export function accountKey({ services }: Pick<Root, "services">): string | null {
+  const isIn = services.accountFolder?.inOwnFolder();
+  return isIn ? (services.settings?.currentAccountNamespace() ?? null) : null;
 }

@@ -13,6 +13,7 @@ import { createFileAppend } from "#main/diagnostics/file-append.ts";
 import { createTurnLog, NO_TURN_LOG, type TurnLog } from "#main/diagnostics/turn-log.ts";
 import { type Clock, systemClock } from "#main/shared/clock.ts";
 import type { Shell } from "#main/shell/contract.ts";
+import { type AccountMoves, createAccountMoves } from "./account-moves.ts";
 import type { Identity } from "./identity.ts";
 import { createPushDoor } from "./push-door.ts";
 import { createQuit, type Quit } from "./quit.ts";
@@ -20,7 +21,7 @@ import { createSenderChecks, type SenderChecks } from "./sender-checks.ts";
 import { createState, type Services, type State } from "./state.ts";
 import { createVoiceReport, type VoiceReport } from "./voice-report.ts";
 
-export interface Root extends SenderChecks, Quit {
+export interface Root extends SenderChecks, Quit, AccountMoves {
   readonly shell: Shell;
   readonly clock: Clock;
   readonly state: State;
@@ -52,6 +53,7 @@ export function createRoot(shell: Shell, { staging }: Identity, clock: Clock = s
     services,
     channels: createChannelRegistry({ ipcMain: shell.ipcMain }),
     ...createSenderChecks(state),
+    ...createAccountMoves(),
     send: createPushDoor({
       state,
       mirrorNotice: (notice) => services.mirrorNotice?.(notice),

@@ -31,7 +31,7 @@ import {
 import { SETTINGS_FILE } from "#main/services/settings/store.ts";
 import { isRealPackaged } from "#main/shared/build-policy.ts";
 import { writeFileWhole } from "#main/shared/write-file.ts";
-import { _adoptCloudPrefs, _leaveAccountNamespace } from "./account-switch.ts";
+import { _adoptCloudPrefs, _leaveAccountNamespace, accountKey } from "./account-switch.ts";
 import { _errorPayload, _tellUpdateCard } from "./refusal-payload.ts";
 import type { Root } from "./root.ts";
 import type {} from "./wire-models.ts";
@@ -225,10 +225,4 @@ function wireLanes(root: Root, auth: AccountSession): void {
     }),
   });
   root.onQuit("metered-sessions", () => laneSessions.stopAll());
-}
-
-/** The key of the signed-in account's own folder; null while it has none here. */
-function accountKey({ services }: Root): string | null {
-  const isIn = services.accountFolder?.inOwnFolder();
-  return isIn ? (services.settings?.currentAccountNamespace() ?? null) : null;
 }

@@ -189,6 +189,28 @@ test("a call never goes out again as whoever signed in after it", async () => {
   expect(gateway.accounts.accountOf("bob@ottervale.example").preferences).toEqual({});
 });
 
+test("only the account that was confirmed is deleted, whoever is signed in by then", async () => {
+  const { auth } = start();
+  expect(await auth.deleteAccount(() => true)).toMatchObject({ error: "auth_required" });
+  await auth.signIn();
+  const ada = gateway.accounts.accountOf("ada@ottervale.example");
+  expect(await auth.deleteAccount((id) => id !== ada.id)).toEqual({
+    ok: false,
+    error: "other_account",
+  });
+
+  const bob = start({ openExternal: asPerson("bob@ottervale.example") }).auth;
+  await clock.advance(20 * MINUTE); // the next request renews the token first
+  const overtaken = auth.deleteAccount(() => true);
+  await auth.signOut();
+  expect(await overtaken).toMatchObject({ error: "auth_required" });
+  expect(requests).not.toContain("me/delete");
+
+  await bob.signIn();
+  expect(await bob.deleteAccount((id) => id !== ada.id)).toEqual({ ok: true, requested: true });
+  expect(ada.state).toBe("open");
+});
+
 test("a second browser sign-in takes the first one's place", async () => {
   const addresses: string[] = [];
   const { auth } = start({ openExternal: (address) => addresses.push(address) });

@@ -76,6 +76,8 @@ export interface AccountSession {
   emailVerify(address: string, otp: string): Promise<SignInAnswer>;
   signOut(): Promise<{ ok: true }>;
   setUpdateEmails(on: boolean): Promise<AccountAnswer>;
+  /** Asks the gateway to delete the signed-in account, if it is the one; else nothing is sent ("other_account"). */
+  deleteAccount(isTheOne: (accountId: string) => boolean): Promise<AccountAnswer>;
 }
 
 interface OneTimeCode {
@@ -323,8 +325,10 @@ export function createAccountSession(deps: AccountSessionDeps): AccountSession {
     return client.gateway;
   }
 
-  async function asAccount(call: (gateway: GatewayClient) => Promise<unknown>) {
-    const signedInClient = gateway();
+  async function asAccount(
+    call: (gateway: GatewayClient) => Promise<unknown>,
+    signedInClient = gateway(),
+  ): Promise<AccountAnswer> {
     if (!signedInClient) return refusalOf(new GatewayError(401, "auth_required"));
     try {
       const answer = await call(signedInClient);
@@ -332,6 +336,18 @@ export function createAccountSession(deps: AccountSessionDeps): AccountSession {
     } catch (error) {
       return refusalOf(error);
     }
+  }
+
+  async function deleteAccount(isTheOne: (accountId: string) => boolean): Promise<AccountAnswer> {
+    const own = gateway(); // sends nothing once another session began
+    try {
+      const token = await getAccessToken();
+      const id = token && subjectOf(token);
+      if (token && !(id && isTheOne(id))) return { ok: false, error: "other_account" };
+    } catch (error) {
+      return { ...refusalOf(error), stage: "connect" }; // at most the token's renewal has left
+    }
+    return asAccount((client) => client.post("/v1/me/delete", {}), own);
   }
 
   return {
@@ -364,6 +380,7 @@ export function createAccountSession(deps: AccountSessionDeps): AccountSession {
       return () => void usageListeners.delete(listener);
     },
     setUpdateEmails: (on) => asAccount((own) => own.post("/v1/me/email-updates", { on })),
+    deleteAccount,
   };
 }
 

@@ -35,6 +35,7 @@ function setUp({ signedIn = true, ...over }: Partial<AuthIpcDeps> & { signedIn?:
       return { ok: true };
     },
     setUpdateEmails: async () => ({ ok: true }),
+    deleteAccount: async () => ({ ok: true }),
   };
   registerAuthIpc({
     channels: page.registry,
@@ -53,7 +54,7 @@ function setUp({ signedIn = true, ...over }: Partial<AuthIpcDeps> & { signedIn?:
     },
     canSignOut: () => ({ ok: true }),
     deleteOffered: () => true,
-    deleteAccount: () => ({ ok: true }),
+    deleteAccount: () => ({ ok: true, started: true }),
     updateEmails: { choose: async (on) => ({ ok: true, sent: !on }) },
     ...over,
   });

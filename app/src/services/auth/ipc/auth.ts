@@ -104,12 +104,13 @@ export function registerAuthIpc(deps: AuthIpcDeps): void {
   });
 
   channels.handle("auth:delete-account", fromTrustedFrame, async () => {
-    if (!isDeleteOffered()) return { ok: false, reason: "not-offered" };
-    if (!auth.status().signedIn) return { ok: false, reason: "signed-out" };
+    const refused = (reason: string) => ({ ok: false, reason }) as const;
+    if (!isDeleteOffered()) return refused("not-offered");
+    if (!auth.status().signedIn) return refused("signed-out");
     try {
       return await deps.deleteAccount();
     } catch {
-      return { ok: false, reason: "failed" };
+      return refused("failed");
     }
   });
 

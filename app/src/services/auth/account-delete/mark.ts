@@ -1,0 +1,59 @@
+/**
+ * NAME     mark: notes on disk that a deletion was confirmed and may be under way
+ * PURPOSE  what a quit cut short is finished at the next start, for that account alone
+ * SCOPE    readMark, writeMark, clearMark, settleConfirmed; none of them throws
+ */
+import { readFileSync, rmSync } from "node:fs";
+import { join } from "node:path";
+import { isAccountKey } from "#main/services/settings/namespaces.ts";
+import { parseRecord } from "#main/shared/record.ts";
+import { writeFileWhole } from "#main/shared/write-file.ts";
+
+export const MARK_FILE = "account-deleted.json";
+
+export interface DeleteMark {
+  /** "confirmed": of an older build, which would have erased the computer's own folder next. */
+  phase: "requested" | "confirmed";
+  /** Names the account's folder. */
+  ns: string;
+  /** When it was written, as ISO 8601. */
+  at: string | null;
+}
+
+export function readMark(folder: string): DeleteMark | null {
+  try {
+    const { phase, ns, at } = parseRecord(readFileSync(join(folder, MARK_FILE), "utf8")) ?? {};
+    if ((phase !== "requested" && phase !== "confirmed") || !isAccountKey(ns)) return null;
+    return { phase, ns, at: typeof at === "string" ? at : null };
+  } catch {
+    return null;
+  }
+}
+
+export function writeMark(folder: string, ns: string, now: number): boolean {
+  if (!isAccountKey(ns)) return false;
+  try {
+    const mark: DeleteMark = { phase: "requested", ns, at: new Date(now).toISOString() };
+    writeFileWhole(join(folder, MARK_FILE), JSON.stringify(mark));
+    return true;
+  } catch {
+    return false;
+  }
+}
+
+export function clearMark(folder: string): void {
+  try {
+    // Tried again: a virus scanner may hold the file, and one that stays would start a deletion anew.
+    rmSync(join(folder, MARK_FILE), { force: true, recursive: true, maxRetries: 5 });
+  } catch (error) {
+    console.error("[account] the mark of a deletion stays:", error);
+  }
+}
+
+/** Once at start. Nothing on this computer is removed but the mark; answers whose it was. */
+export function settleConfirmed(folder: string): string | null {
+  const mark = readMark(folder);
+  if (mark?.phase !== "confirmed") return null;
+  clearMark(folder);
+  return mark.ns;
+}

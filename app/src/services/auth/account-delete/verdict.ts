@@ -1,0 +1,47 @@
+/**
+ * NAME     verdict: what an answer to the delete request means for the user
+ * PURPOSE  nobody is told that an account is gone while it stands, or that it stands while it goes
+ * SCOPE    verdict, mayHaveArrived
+ */
+import type { AccountAnswer } from "#bridge/types/account.ts";
+
+export type Verdict = "done" | "sign-in" | "paused" | "wait" | "support" | "retry" | "failed";
+
+const SIGNED_OUT: ReadonlySet<string> = new Set([
+  "session_revoked",
+  "auth_required",
+  "invalid_grant",
+  "invalid_token",
+  "token_expired",
+  "not_provisioned",
+]);
+const MAY_PASS: ReadonlySet<string> = new Set([
+  "network_error",
+  "service_unavailable",
+  "upstream_busy",
+  "upstream_unavailable",
+  "upstream_timeout",
+  "upstream_error",
+  "internal",
+  "failed",
+]);
+const SETTLED = new Map<string, Verdict>([
+  ["account_closed", "done"], // an earlier request landed
+  ["deletion_paused", "paused"],
+  ["rate_limited", "wait"],
+  ["account_suspended", "support"],
+]);
+
+/** `sent`: an earlier request may have reached the gateway, whose last step signs the account out. */
+export function verdict(answer: AccountAnswer, sent: boolean): Verdict {
+  if (answer.ok) return answer["requested"] === true ? "done" : "failed";
+  const { error, status } = answer;
+  if (SIGNED_OUT.has(error)) return sent ? "done" : "sign-in";
+  const settled = SETTLED.get(error);
+  if (settled) return settled;
+  return MAY_PASS.has(error) || Number(status) >= 500 ? "retry" : "failed";
+}
+
+export function mayHaveArrived(answer: AccountAnswer): boolean {
+  return answer.ok || answer.stage !== "connect";
+}

@@ -1,0 +1,38 @@
+/**
+ * NAME     words: what the cards of Delete account say
+ * PURPOSE  one calm line each: what happens, or what didn't and where to turn
+ * SCOPE    cardText, KEEP, CONFIRM, DELETING, RESULT_CARDS
+ */
+import type { Verdict } from "./verdict.ts";
+
+/** Asks people at the maker's, for whoever can't do it here. */
+export const PRIVACY_CONTACT = "privacy@ottervale.example";
+
+export const CONFIRM = "acct-delete-confirm";
+export const KEEP = "acct-delete-keep";
+export const DELETING = "Deleting your account…";
+
+const SIGNED_OUT = {
+  mac: "You’re signed out on every Mac.",
+  windows: "You’re signed out everywhere, including this PC.",
+};
+
+export function cardText(platform: "mac" | "windows"): string {
+  return [
+    "Delete your account?",
+    "This deletes your Ottervale account for good.",
+    `• ${SIGNED_OUT[platform]}`,
+    "• You can’t undo this.",
+  ].join("\n");
+}
+
+const BY_MAIL = `Write to ${PRIVACY_CONTACT} and we’ll do it within 30 days.`;
+
+export const RESULT_CARDS: Readonly<Record<Exclude<Verdict, "retry">, string>> = {
+  done: "Done. Ottervale restarts now.\nThe rest of your account is erased within 30 days.",
+  "sign-in": "Nothing was deleted\nSign in again, then delete your account.",
+  paused: `Deleting in the app isn’t open yet\n${BY_MAIL}`,
+  wait: "Too many tries just now\nNothing was deleted. Try again in a few minutes.",
+  support: `This account can’t be deleted here\n${BY_MAIL}`,
+  failed: `Couldn’t delete your account\nTry again in a few minutes, or write to ${PRIVACY_CONTACT}.`,
+};

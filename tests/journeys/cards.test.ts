@@ -106,3 +106,16 @@ test.each(["page dies", "display changes"])(
     expect(gone).toEqual([]);
   },
 );
+
+test("a sign-out answers a waiting question no", async () => {
+  const { person } = app();
+  expect(ask()).toBe(true);
+  await cardSeen();
+  const send = await middleOf(SEND);
+  await person.moveTo(send);
+  await person.evaluate("index.html", "ov.authSignOut()");
+  expect([cards()?.state().card, gone]).toEqual([null, ["agent-ask cleared"]]);
+  await pause(1_700);
+  await person.clickAt(send);
+  expect(answers).toEqual([]);
+});

@@ -6,8 +6,10 @@
  */
 import { LOCAL } from "#main/services/settings/namespaces.ts";
 import type { SettingsPatch } from "#main/services/settings/types.ts";
+import { attempt } from "#main/shared/attempt.ts";
 import type { Root } from "./root.ts";
-import type {} from "./wire-settings.ts"; // names services.settings
+import type {} from "./wire-overlay.ts";
+import type {} from "./wire-settings.ts";
 
 /** Makes a namespace current; false when it was refused. */
 export function _moveToAccount(root: Root, key: string): boolean {
@@ -17,7 +19,10 @@ export function _moveToAccount(root: Root, key: string): boolean {
   root.runAccountMoves("leaving");
   if (!settings.useAccountNamespace(key)) return false;
   root.state.accountEpoch += 1;
-  root.runAccountMoves("asks");
+  _dropAsksForAccountChange(root);
+  // An answer under way was written for the last account.
+  root.state.activeRun?.abort();
+  root.state.cueRun?.abort();
   root.runAccountMoves("forget");
   root.runAccountMoves("enter");
   root.send("auth:changed", { epoch: root.state.accountEpoch });
@@ -35,8 +40,27 @@ export function _leaveAccountNamespace(root: Root): void {
     console.error("[account] the signed-out folder did not open:", error);
   }
   if (moved) return;
-  root.runAccountMoves("asks");
+  _dropAsksForAccountChange(root);
   root.send("auth:changed", { epoch: root.state.accountEpoch });
+}
+
+/** A tap, a key or a spoken yes that comes after this answers nothing. */
+export function _dropAsksForAccountChange(root: Root): void {
+  const { services, state, send } = root;
+  const { voiceConsent, cards, overlays } = services;
+  const waiting = attempt(() => voiceConsent?.pending());
+  root.runAccountMoves("asks");
+  if (waiting?.kind === "agent-card") {
+    attempt(() => cards?.cardClear("agent-card"));
+    send("agent:card-action", { id: "agent-cancel" });
+  }
+  if (waiting?.kind === "voice-task") {
+    for (const win of state.overlays.values()) {
+      overlays?.tellOverlay(win, "overlay:voice-task-answer", { accept: false });
+    }
+  }
+  attempt(() => voiceConsent?.clear());
+  attempt(() => cards?.withdrawQuestion());
 }
 
 /** The account's own values, already checked; they take effect like the user's and don't go back up. */

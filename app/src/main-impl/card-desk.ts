@@ -42,7 +42,7 @@ declare module "./state.ts" {
 
 export interface Cards
   extends
-    Pick<CardDesk, "card" | "cardClear" | "cardOwner" | "onCardGone">,
+    Pick<CardDesk, "card" | "cardClear" | "cardOwner" | "onCardGone" | "withdrawQuestion">,
     Pick<CardSurface<ShellWindow>, "showWork" | "clearWork" | "state">,
     Pick<CardEvents, "onCardAnswer" | "onCardPainted">,
     Pick<HandBack, "noteRaise" | "_movedOnFromPickers">,
@@ -137,6 +137,7 @@ export function createCards(
       card: (wish) => desk.card(wish),
       cardClear: (owner) => desk.cardClear(owner),
       cardOwner: () => desk.cardOwner(),
+      withdrawQuestion: () => desk.withdrawQuestion(),
       onCardGone: (heard) => desk.onCardGone(heard),
       showWork: (key, wish, onAction) => surface.showWork(key, wish, onAction),
       clearWork: (key) => surface.clearWork(key),

@@ -16,7 +16,8 @@ export interface CardAnswer {
 /** Whoever lets a question be answered aloud. */
 export interface VoiceConsent {
   pending(): ConsentPrompt | null;
-  clear(kind: "agent-card"): void;
+  /** Without a kind, whatever waits. */
+  clear(kind?: "agent-card"): void;
   /** A question is sent, and not painted yet. */
   waitsForPaint(): boolean;
   /** From its painting on, a spoken answer counts. */

@@ -152,6 +152,10 @@ export function onReady(root: Root): void {
     // a voice that reads the answer rests the surface itself
     if (!state.busy && notch.activity() === "thinking") notch.setActivity("idle");
   });
+  root.onAccountMove("forget", () => {
+    questions.clear();
+    fill("");
+  });
   services.home = { openTyping, onStarted: (hear) => void started.push(hear) };
   services.enterHome = host.enter;
   services.leaveHome = host.leave;

@@ -32,6 +32,9 @@ export function onReady(root: Root): void {
     const { feature, text } = routeTyped(raw);
     return services.answerLane?.(feature === "ask" ? "ask" : "moxel", text);
   };
+  root.onAccountMove("forget", () => {
+    record = null;
+  });
   const parts: Partial<TypedTurnParts> = {
     createTaskTagHold,
     bindTypedWords: (feature, words) => bindTypedWords(record, feature, words, clock.now()),

@@ -9,6 +9,8 @@ export interface TypedQuestions {
   take: (words: string) => void;
   /** The lane is free. */
   next: () => void;
+  /** None of them is asked any more. */
+  clear: () => void;
 }
 
 export function createTypedQuestions(deps: {
@@ -27,6 +29,9 @@ export function createTypedQuestions(deps: {
     next() {
       const words = deps.isBusy() ? undefined : waiting.shift();
       if (words !== undefined) deps.ask(words);
+    },
+    clear() {
+      waiting.length = 0;
     },
   };
 }

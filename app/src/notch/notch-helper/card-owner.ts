@@ -27,6 +27,8 @@ export interface CardDesk {
   card(wish: CardWish): boolean;
   cardClear(owner?: string): boolean;
   cardOwner(): string | null;
+  /** Takes a waiting question down, whosever it is; its owner hears that no answer will come. */
+  withdrawQuestion(): void;
   onCardGone(heard: (owner: string, why: CardGone) => void): void;
   /** Keeps the books, then hands the event on. */
   surfaceEvent(event: CardEvent): void;
@@ -66,6 +68,12 @@ export function createCardDesk(surface: () => CardTaker | null): CardDesk {
       return cleared;
     },
     cardOwner: () => up.owner,
+    withdrawQuestion() {
+      const { owner, ids } = up;
+      if (ids.length === 0) return;
+      guarded("card surface", () => surface()?.clear({ by: owner }));
+      hold({ owner: null, ids: [] }, "cleared");
+    },
     onCardGone: (heard) => void listeners.push(heard),
     surfaceEvent(event) {
       if (event.event === "cardDismiss") hold({ owner: null, ids: [] }, "dismissed");

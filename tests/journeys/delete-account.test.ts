@@ -1,0 +1,80 @@
+import { mkdtempSync, readdirSync, rmSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { setTimeout as pause } from "node:timers/promises";
+import { afterAll, beforeAll, beforeEach, expect, test } from "vitest";
+import { type Gateway, startGateway } from "#dev/gateway/server.ts";
+import { launchApp, type RunningApp } from "#dev/shell/launch.ts";
+
+const AGAIN = 75;
+const data = mkdtempSync(join(tmpdir(), "ottervale-delete-"));
+let gateway: Gateway;
+let app: RunningApp | null = null;
+beforeAll(async () => {
+  gateway = await startGateway();
+});
+afterAll(async () => {
+  await app?.quit();
+  await gateway.close();
+  rmSync(data, { recursive: true, force: true, maxRetries: 5 });
+});
+beforeEach(() => gateway.faults.clear());
+
+const isMarked = () =>
+  readdirSync(data, { recursive: true }).some((file) => `${file}`.endsWith("account-deleted.json"));
+const ask = (running: RunningApp, member: string) => running.evaluate("index.html", `ov.${member}`);
+
+async function start(): Promise<RunningApp> {
+  const env = { QRX_GATEWAY_URL: gateway.origin, QRX_SITE_URL: gateway.origin };
+  app = await launchApp({ data, env, platform: "darwin" });
+  await app.waitFor("index.html", "ov.settingsGet().then((it) => it.onboardingDone)");
+  return app;
+}
+
+/** Signs in, and answers the card as a person does who has read it. */
+async function confirm(running: RunningApp, address: string): Promise<void> {
+  await ask(running, `authEmailStart("${address}")`);
+  const code = gateway.accounts.mails.at(-1)?.code ?? "";
+  expect(await ask(running, `authEmailVerify("${address}", "${code}")`)).toMatchObject({
+    ok: true,
+  });
+  expect(await ask(running, "authStatus()")).toMatchObject({ canDelete: true });
+  expect(await ask(running, "authDeleteAccount()")).toEqual({ ok: true, started: true });
+  const button = '[data-action="acct-delete-confirm"]';
+  await running.waitFor("overlay.html", `document.querySelector('${button}')?.checkVisibility()`);
+  await running.moveTo({ x: 40, y: 40 });
+  await pause(2_500);
+  await running.clickOn("overlay.html", button);
+}
+
+test("she deletes her account, and the app starts anew without her", async () => {
+  const first = await start();
+  const ada = gateway.accounts.accountOf("ada@ottervale.example");
+  await confirm(first, ada.email);
+  expect(await first.ended).toBe(AGAIN);
+  expect(ada.state).toBe("closed");
+  expect(isMarked()).toBe(false);
+  const next = await start();
+  expect(await ask(next, "authStatus()")).toEqual({ signedIn: false, email: null });
+  await next.quit();
+});
+
+test("a deletion that a quit cut short is finished at the next start", async () => {
+  const first = await start();
+  const bob = gateway.accounts.accountOf("bob@ottervale.example");
+  gateway.faults.arrange({ route: "/v1/me/delete", delayMs: 60_000, cut: true });
+  await confirm(first, bob.email);
+  await expect.poll(isMarked, { timeout: 10_000 }).toBe(true);
+  await first.quit();
+  expect(bob.state).toBe("open");
+  gateway.faults.clear();
+
+  app = await launchApp({
+    data,
+    platform: "darwin",
+    env: { QRX_GATEWAY_URL: gateway.origin, QRX_SITE_URL: gateway.origin },
+  });
+  expect(await app.ended).toBe(AGAIN);
+  expect(bob.state).toBe("closed");
+  expect(isMarked()).toBe(false);
+});

@@ -21,7 +21,9 @@ afterAll(async () => {
 beforeEach(() => gateway.faults.clear());
 
 const isMarked = () =>
-  readdirSync(data, { recursive: true }).some((file) => `${file}`.endsWith("account-deleted.json"));
+  readdirSync(data, { recursive: true, encoding: "utf8" }).some((file) =>
+    file.endsWith("account-deleted.json"),
+  );
 const ask = (running: RunningApp, member: string) => running.evaluate("index.html", `ov.${member}`);
 
 async function start(): Promise<RunningApp> {

@@ -3,7 +3,12 @@
  * PURPOSE  the page captures sound, the main process hears it
  * SCOPE    joined into `#bridge/channels.ts`
  */
-import type { DictationInjected, DictationState, DictationStats } from "../types/dictation.ts";
+import type {
+  DictationInjected,
+  DictationState,
+  DictationStats,
+  LearnerChanged,
+} from "../types/dictation.ts";
 import { message, request, toMain } from "./kinds.ts";
 
 export const speechChannels = {
@@ -20,13 +25,21 @@ export const speechChannels = {
   "dictation:perf-stats": request<[], { ok: boolean; stats?: DictationStats }>(
     "ov.dictationPerfStats",
   ),
-  "dictation:vocabulary": request("ov.dictationVocabulary"),
-  "dictation:add-vocab": request<[entry: { term: string }]>("ov.dictationAddVocab"),
-  "dictation:remove-vocab": request<[entry: { term: string }]>("ov.dictationRemoveVocab"),
-  "dictation:snippets": request("ov.dictationSnippets"),
-  "dictation:add-snippet":
-    request<[snippet: { trigger: string; expansion: string }]>("ov.dictationAddSnippet"),
-  "dictation:remove-snippet": request<[snippet: { trigger: string }]>("ov.dictationRemoveSnippet"),
+  "dictation:vocabulary": request<[], { ok: boolean; terms?: string[] }>("ov.dictationVocabulary"),
+  "dictation:add-vocab": request<[entry: { term: string }], LearnerChanged>("ov.dictationAddVocab"),
+  "dictation:remove-vocab": request<[entry: { term: string }], LearnerChanged>(
+    "ov.dictationRemoveVocab",
+  ),
+  "dictation:snippets": request<[], { ok: boolean; snippets?: Record<string, string> }>(
+    "ov.dictationSnippets",
+  ),
+  "dictation:add-snippet": request<
+    [snippet: { trigger: string; expansion: string }],
+    LearnerChanged
+  >("ov.dictationAddSnippet"),
+  "dictation:remove-snippet": request<[snippet: { trigger: string }], LearnerChanged>(
+    "ov.dictationRemoveSnippet",
+  ),
   "training:status": request("ov.trainingStatus"),
   "training:prereqs": request("ov.trainingPrereqs"),
   "training:run": request("ov.trainingRun"),

@@ -20,6 +20,13 @@ export interface DictationInjected {
   cleaned: string;
 }
 
+/** Of the words and snippets that dictation has learned. Not ok without an error: it cannot be done. */
+export interface LearnerChanged {
+  ok: boolean;
+  /** What was not sent. */
+  error?: string;
+}
+
 /** In ms. */
 export interface DurationSummary {
   count: number;

@@ -1,10 +1,15 @@
 /**
  * NAME     wire-dictation: the main window's door to dictation
- * PURPOSE  a window starts and stops what the dictation chord does, and sees how long each step takes
- * SCOPE    services.dictationPerf, into which every run records; services.dictation, which does the dictating
+ * PURPOSE  a window starts and stops what the dictation chord does, sees how long each step takes, and what was learned
+ * SCOPE    services.dictationPerf, into which every run records; services.dictationLearner, which every run asks and
+ *          teaches; services.dictation, which does the dictating
  */
+import { join } from "node:path";
+import type { DictationLearner } from "#main/dictation/dictation-learner.ts";
 import { registerDictationIpc } from "#main/dictation/ipc/dictation.ts";
+import { registerDictationLearnerIpc } from "#main/dictation/ipc/dictation-learner.ts";
 import { PerfTelemetry } from "#main/dictation/perf-telemetry.ts";
+import { openLearner } from "./dictation/learner-file.ts";
 import type { Root } from "./root.ts";
 
 declare module "./state.ts" {
@@ -17,10 +22,15 @@ declare module "./state.ts" {
       stopDictation: (options?: { discard?: boolean }) => unknown;
     };
     dictationPerf: PerfTelemetry;
+    dictationLearner: DictationLearner;
+    /** After whatever changed the learner. */
+    saveLearnerState: () => void;
   }
 }
 
-export function onReady({ channels, fromTrustedFrame, services }: Root): void {
+const LEARNER_FILE = "dictation-learner.json";
+
+export function onReady({ channels, fromTrustedFrame, services, dataFolder }: Root): void {
   const perf = new PerfTelemetry();
   services.dictationPerf = perf;
   registerDictationIpc({
@@ -31,4 +41,9 @@ export function onReady({ channels, fromTrustedFrame, services }: Root): void {
     stopDictation: () => services.dictation?.stopDictation(),
     perf,
   });
+
+  const { learner, saveLearnerState } = openLearner(join(dataFolder, LEARNER_FILE));
+  services.dictationLearner = learner;
+  services.saveLearnerState = saveLearnerState;
+  registerDictationLearnerIpc({ channels, fromTrustedFrame, learner, saveLearnerState });
 }

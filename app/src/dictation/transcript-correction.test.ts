@@ -1,0 +1,270 @@
+import { beforeEach, describe, expect, test, vi } from "vitest";
+import { startGateway } from "#dev/gateway/server.ts";
+import { signedIn } from "#dev/gateway/signed-in.ts";
+import { createTestClock } from "#dev/test-kit/clock.ts";
+import { testModelSettings } from "#dev/test-kit/model-settings.ts";
+import { createProviders, type StreamParams } from "#main/providers/index.ts";
+import {
+  cleanupKeepsFidelity,
+  correctTranscript,
+  type CorrectionOptions,
+  extractJsonObject,
+  normalizeLevel,
+  prewarmCleanup,
+  resolveIntent,
+  TIMEOUT_MS,
+} from "./transcript-correction.ts";
+
+type Answer = (call: StreamParams) => Promise<unknown>;
+
+const SAID = "um send it to pria on monday";
+
+let asked: StreamParams[];
+beforeEach(() => {
+  asked = [];
+});
+
+/** A model that answers so. */
+function model(answer: string | Answer) {
+  const says: Answer =
+    typeof answer === "string" ? async ({ onToken }) => onToken?.(answer) : answer;
+  return {
+    ready: true,
+    async stream(call: StreamParams): Promise<string> {
+      asked.push(call);
+      await says(call);
+      return "";
+    },
+  };
+}
+const correct = (said: string, answer: string | Answer, more: CorrectionOptions = {}) =>
+  correctTranscript(said, { provider: model(answer), ...more });
+const rewrite = { mode: "rewrite", style: "Make it formal." } as const;
+
+describe("through the development gateway", () => {
+  const words = "um tell the the caretaker i am late";
+  const tidied = "Tell the caretaker I am late.";
+  test.each([
+    { said: "cleaned", fault: {}, text: tidied },
+    { said: "as heard when nobody answers", fault: { cut: true, times: 9 }, text: words },
+    { said: "as heard on a refusal", fault: { refuse: "credits_exhausted" }, text: words },
+    { said: "as heard when it breaks off", fault: { after: 2, how: "cut" as const }, text: words },
+    { said: "as heard when it is late", fault: { delayMs: 10_000 }, text: words },
+  ])("words come back $said", async ({ fault, text }) => {
+    const gateway = await startGateway({ paceMs: 0 });
+    try {
+      const { client } = await signedIn(gateway);
+      const createProvider = createProviders({
+        account: { status: () => ({ signedIn: true }), gateway: () => client },
+        fetch,
+      });
+      const sessionId = crypto.randomUUID();
+      await client.post("/v1/sessions", { op: "open", kind: "dictation", session_id: sessionId });
+      if (Object.keys(fault).length) gateway.faults.arrange({ route: "/v1/chat", ...fault });
+      const provider = createProvider(testModelSettings());
+      const clock = createTestClock();
+      const corrected = correctTranscript(words, { provider, sessionId, clock });
+      if ("delayMs" in fault) await clock.advance(TIMEOUT_MS);
+      expect(await corrected).toBe(text);
+    } finally {
+      await gateway.close();
+    }
+  });
+});
+
+test("a cleanup is told what the words are about", async () => {
+  const text = await correct(SAID, " Send it to Priya on Monday. \n", {
+    mode: "dictation",
+    level: " HIGH ",
+    style: { instruction: "Be brief.", formatting: "- lists" },
+    fieldContext: { ok: true, value: "Dear ", cursor: 5, selLength: 0 },
+    screenContext: { app: "Mail", url: "", snippets: ["Priya Nair"] },
+    vocabulary: ["Priya"],
+    recentTurns: ["Hello."],
+    language: "en",
+    sessionId: "s1",
+  });
+  expect(text).toBe("Send it to Priya on Monday.");
+  expect(asked[0]).toMatchObject({
+    feature: "cleanup",
+    effort: "low",
+    maxTokens: 256,
+    sessionId: "s1",
+    prompt: {
+      id: "dictation.cleanup",
+      input: {
+        text: SAID,
+        level: "high",
+        mode: "dictation",
+        vocabulary: ["Priya"],
+        recentTurns: ["Hello."],
+        speaker: "",
+        style: { instruction: "Be brief.", formatting: "- lists" },
+        language: "en",
+        field: { value: "Dear ", cursor: 5 },
+        screen: { app: "Mail", url: "", snippets: ["Priya Nair"] },
+      },
+    },
+  });
+});
+
+test("each use has its lane, and only a rewrite an instruction", async () => {
+  await correct(SAID, SAID, { feature: "transcript-cleanup", speaker: "Ada" });
+  await correct(SAID, SAID, rewrite);
+  await correct(SAID, SAID, { mode: "rewrite", style: " " });
+  expect(
+    asked.map(({ feature, meterFeature, effort, prompt }) => [
+      prompt?.id,
+      feature,
+      meterFeature,
+      effort,
+      prompt?.input["instruction"] ?? prompt?.input["mode"],
+    ]),
+  ).toEqual([
+    ["dictation.cleanup", "cleanup", "transcript-cleanup", "low", ""],
+    ["dictation.rewrite", "dictation-edit", undefined, undefined, "Make it formal."],
+    ["dictation.cleanup", "cleanup", undefined, "low", "rewrite"],
+  ]);
+});
+
+test.each([
+  { why: "level none", said: SAID, more: { level: " None", ...rewrite } },
+  { why: "two words", said: " thank  you ", more: {} },
+  { why: "nobody signed in", said: SAID, more: { provider: { ...model(""), ready: false } } },
+])("$why: nobody is asked", async ({ said, more }) => {
+  expect(await correct(said, "Something else.", more)).toBe(said);
+  expect(asked).toEqual([]);
+});
+
+test.each([
+  { lane: {}, most: 4096 },
+  { lane: rewrite, most: 32_768 },
+  { lane: { feature: "transcript-cleanup" }, most: 65_536 },
+])("words that fill their lane of $most bytes are not sent", async ({ lane, most }) => {
+  const onSkip = vi.fn(() => {
+    throw new Error("told");
+  });
+  const bytes = (count: number) => `é é ${"x".repeat(count - 6)}`;
+  expect(await correct(bytes(most), "No.", { ...lane, onSkip })).toBe(bytes(most));
+  expect(onSkip.mock.calls).toEqual([["too-long"]]);
+  expect(asked).toHaveLength(0);
+  await correct(bytes(most - 1), "No.", { ...lane, onSkip });
+  expect(asked).toHaveLength(1);
+});
+
+test.each([
+  { is: "a fifth", of: 100, length: 20, more: {}, taken: true },
+  { is: "less", of: 100, length: 19, more: {}, taken: false },
+  { is: "three times", of: 100, length: 300, more: {}, taken: true },
+  { is: "more", of: 100, length: 301, more: {}, taken: false },
+  { is: "nothing", of: 100, length: 0, more: {}, taken: false },
+  { is: "a long rewrite", of: 100, length: 2000, more: rewrite, taken: true },
+  { is: "a longer one", of: 300, length: 3000, more: rewrite, taken: true },
+  { is: "too long a one", of: 300, length: 3001, more: rewrite, taken: false },
+  { is: "an empty one", of: 300, length: 0, more: rewrite, taken: false },
+])("$is: $length characters for $of", async ({ of, length, more, taken }) => {
+  const said = `a b ${"c".repeat(of - 4)}`;
+  const answer = "d".repeat(length);
+  expect(await correct(said, answer, more)).toBe(taken ? answer : said);
+});
+
+test("a part of an answer is never taken for the whole", async () => {
+  const cancel = new AbortController();
+  const partly: Answer = async ({ onToken }) => onToken?.("Send it to Priya");
+  const capped: Answer = async (call) => {
+    await partly(call);
+    call.onUsage?.({ truncated: true });
+  };
+  const cancelled: Answer = async (call) => {
+    await partly(call);
+    cancel.abort(); // an open stream then ends without a failure
+  };
+  expect(await correct(SAID, capped)).toBe(SAID);
+  expect(await correct(SAID, cancelled, { signal: cancel.signal })).toBe(SAID);
+});
+
+test("nobody waits longer than the deadline, also for a model that does not hear it", async () => {
+  const clock = createTestClock();
+  const corrected = correct(SAID, () => new Promise(() => {}), { clock });
+  await clock.advance(TIMEOUT_MS);
+  expect(await corrected).toBe(SAID);
+  await correct(SAID, SAID, { clock });
+  expect(clock.waiting).toBe(0);
+});
+
+test("a gateway that finds the words too long says so", async () => {
+  const onSkip = vi.fn();
+  const refused = async () => Promise.reject(Object.assign(new Error("no"), { status: 413 }));
+  expect(await correct(SAID, refused, { onSkip })).toBe(SAID);
+  expect(onSkip).toHaveBeenCalledWith("too-long");
+});
+
+test.each([
+  {
+    reply:
+      'Here: ```json\n{"text": " Hi {there\\"}. ", "commands": [{"action": "newline"}]}\n``` {"text": "no"}',
+    parted: { text: 'Hi {there"}.', commands: [{ action: "newline" }] },
+  },
+  {
+    reply: '{"text": "", "commands": [{"action": "undo"}]}',
+    parted: { text: "", commands: [{ action: "undo" }] },
+  },
+  {
+    reply: `{"text": "Yes.", "commands": [{"action": "format-disk"}, ${'{"action": "redo"},'.repeat(10)} 1]}`,
+    parted: { text: "Yes.", commands: Array(7).fill({ action: "redo" }) },
+  },
+  { reply: '{"text": "Yes.", "commands": "undo"}', parted: { text: "Yes.", commands: [] } },
+  { reply: "I can't do that.", parted: null },
+  { reply: '{"text": "Yes."', parted: null },
+  { reply: '{text: 1} {"text": "Yes."}', parted: null },
+  { reply: '{"commands": [{"action": "undo"}]}', parted: null },
+  { reply: `{"text": "${"x".repeat(3 * SAID.length + 1)}"}`, parted: null },
+])("an utterance is parted by $reply", async ({ reply, parted }) => {
+  const intent = await resolveIntent(SAID, { provider: model(reply), style: "brief" });
+  expect(intent).toEqual(parted ?? { text: SAID, commands: [] });
+  expect(asked[0]?.prompt).toEqual({
+    id: "dictation.intent",
+    input: { text: SAID, vocabulary: [], recentTurns: [], language: "", style: "brief" },
+  });
+});
+
+test("a long reply of braces is read in one pass", () => {
+  expect(extractJsonObject("{".repeat(200_000))).toBeNull();
+});
+
+const twelve = "a b c d e f g h i j k l";
+const twenty = `${twelve} m n o p q r s t`;
+test.each([
+  { said: "three new words of twelve", raw: twelve, cleaned: `${twelve} 1 2 3`, keeps: true },
+  { said: "four", raw: twelve, cleaned: `${twelve} 1 2 3 4`, keeps: false },
+  { said: "five of twenty", raw: twenty, cleaned: `${twenty} 1 2 3 4 5`, keeps: true },
+  { said: "six", raw: twenty, cleaned: `${twenty} 1 2 3 4 5 6`, keeps: false },
+  { said: "words repeated", raw: twelve, cleaned: "a ".repeat(23), keeps: false },
+  { said: "a name misheard", raw: "its pria hear", cleaned: "It's Priya here.", keeps: true },
+  {
+    said: "apostrophes as they are printed",
+    raw: "i don't think it's what we've said or they'll do",
+    cleaned: "I don’t think it’s what we’ve said, or they’ll do.",
+    keeps: true,
+  },
+  { said: "another script", raw: "привет мир", cleaned: "Привет, мир!", keeps: true },
+])("fidelity: $said", ({ raw, cleaned, keeps }) => {
+  expect(cleanupKeepsFidelity(raw, cleaned)).toBe(keeps);
+});
+
+test("the model is started early for the very call that follows", () => {
+  const prewarm = vi.fn(() => true);
+  const provider = { ready: true, prewarm };
+  expect(prewarmCleanup(provider, { level: "none" })).toBe(false);
+  expect(prewarmCleanup({ ready: true }, {})).toBe(false);
+  expect(prewarmCleanup(provider, { level: "none", intent: true })).toBe(true);
+  expect(prewarmCleanup(provider, { level: "light" })).toBe(true);
+  expect(prewarm.mock.calls).toMatchObject([
+    [{ prompt: { id: "dictation.intent", input: { text: "" } }, feature: "cleanup" }],
+    [{ prompt: { id: "dictation.cleanup", input: { text: "", level: "light" } }, effort: "low" }],
+  ]);
+});
+
+test("an unknown level is the usual one", () => {
+  expect(["Light ", "max", null].map(normalizeLevel)).toEqual(["light", "medium", "medium"]);
+});

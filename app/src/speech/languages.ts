@@ -1,0 +1,28 @@
+/**
+ * NAME     languages: which languages speech is recognised in
+ * PURPOSE  a language has one code here, whoever names it and however
+ * SCOPE    normalizeLanguage
+ */
+import { attempt } from "#main/shared/attempt.ts";
+
+const RECOGNISED: ReadonlySet<string> = new Set(
+  (
+    "af am ar as az ba be bg bn bo br bs ca cs cy da de el en es et eu fa fi fo fr gl gu ha haw he hi hr ht hu hy id is it " +
+    "ja jv ka kk km kn ko la lb ln lo lt lv mg mi mk ml mn mr ms mt my ne nl no oc pa pl ps pt ro ru sa sd si sk sl sn so " +
+    "sq sr su sv sw ta te tg th tk tl tr tt uk ur uz vi yi yo yue zh"
+  ).split(" "),
+);
+/** Where the standard's code is not the recogniser's. */
+const ALIASES: ReadonlyMap<string, string> = new Map([
+  ["fil", "tl"],
+  ["nb", "no"],
+  ["nn", "no"],
+]);
+
+/** "pt-BR" is "pt", "eng" is "en"; null for what names no language that is recognised. */
+export function normalizeLanguage(tag: unknown): string | null {
+  if (typeof tag !== "string") return null;
+  const named = attempt(() => new Intl.Locale(tag.trim().replaceAll("_", "-")).language) ?? "";
+  const code = ALIASES.get(named) ?? named;
+  return RECOGNISED.has(code) ? code : null;
+}

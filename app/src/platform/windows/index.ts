@@ -18,6 +18,7 @@ import { createScreen } from "./screen.ts";
 import { createSound } from "./sound.ts";
 import { createStorage } from "./storage.ts";
 import { createUiaReader } from "./uia-reader.ts";
+import { createVideo } from "./video/index.ts";
 
 export function createWindowsAdapter(deps: PlatformDeps = {}): Platform {
   const io = systemIo(deps);
@@ -34,6 +35,7 @@ export function createWindowsAdapter(deps: PlatformDeps = {}): Platform {
     sound: Object.freeze(createSound(io, helper)),
     hotkeys: Object.freeze(createHotkeys(helper, io.clock)),
     apps,
+    video: Object.freeze(createVideo(io)),
     // Meetings are known from the calling app itself.
     calendar: Object.freeze({ calendarAddon: () => NO_ADDON }),
     storage: Object.freeze(createStorage(io)),

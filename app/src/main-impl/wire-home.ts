@@ -23,6 +23,7 @@ import type {} from "./wire-answers.ts";
 import type {} from "./wire-overlay.ts";
 import type {} from "./wire-screen.ts";
 import type {} from "./wire-settings.ts";
+import type {} from "./wire-typed.ts";
 
 export interface Home {
   /** Opens the typing box. `byChord`: over the app that heard the keys. */
@@ -36,8 +37,6 @@ declare module "./state.ts" {
     home: Home;
 
     // What neighbours bring, absent until they have started.
-    /** Takes typed words to where they belong; without it they are a question for him. */
-    askTyped: (words: string) => unknown;
     /** Ends a listening of the app's own; true when there was one to end. */
     stopOwnListening: () => boolean;
     /** The Speak button. */
@@ -70,7 +69,8 @@ export function onReady(root: Root): void {
   };
   const questions = createTypedQuestions({
     isBusy: () => state.busy,
-    ask: (words) => (services.askTyped ?? ((text) => services.answerLane?.("moxel", text)))(words),
+    ask: (words) => services.askTyped?.(words),
+    stop: () => state.activeRun?.abort(),
     keep: fill,
   });
   const host = createHomeHost({

@@ -75,7 +75,7 @@ export function createNotice(
       close.addEventListener("click", heard.dismiss);
       const mark = svgOf(doc, INFO, "panel-mark");
       pill = make(doc, "div", { class: "panel-pill", role: "status" }, close, mark);
-      pill.append(make(doc, "span", {}, text));
+      pill.append(make(doc, "span", { title: text }, text));
       area.append(pill);
       fitButton();
     },

@@ -83,23 +83,30 @@ test("one that fails behind Settings stays down until it is wanted", async () =>
   expect(await back).toBe(true);
 });
 
-test("questions typed during an answer wait their turn, and one too many stays in the box", () => {
+test("questions typed during an answer wait their turn, and stop goes first", () => {
   const asked: string[] = [];
   const kept: string[] = [];
   let isBusy = false;
+  const stop = vi.fn();
   const { take, next } = createTypedQuestions({
     isBusy: () => isBusy,
     ask(words) {
       asked.push(words);
       isBusy = true;
     },
+    stop,
     keep: (words) => kept.push(words),
   });
-  for (const words of ["a", "b", "c", "d", "e"]) take(words);
-  expect([asked, kept]).toEqual([["a"], ["e"]]);
-  for (let answer = 0; answer < 4; answer++) {
+  const answered = () => {
     isBusy = false;
     next();
-  }
-  expect(asked).toEqual(["a", "b", "c", "d"]);
+  };
+  for (const words of ["a", "b", "Stop the music?", "d", "e"]) take(words);
+  expect([asked, kept]).toEqual([["a"], ["e"]]);
+  answered();
+  answered();
+  expect(asked).toEqual(["a", "b", "Stop the music?"]);
+  take("Stop!");
+  answered();
+  expect([asked.length, stop.mock.calls.length]).toEqual([3, 1]);
 });

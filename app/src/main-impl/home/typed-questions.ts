@@ -1,9 +1,10 @@
 /**
  * NAME     typed-questions: what was typed while an answer is still being written
- * PURPOSE  each question gets its turn, and none is lost
+ * PURPOSE  each question gets its turn and none is lost, but "stop" never waits
  * SCOPE    createTypedQuestions, for the home surface
  */
 const QUEUE_MAX = 3;
+const STOP = /^(?:please )?(?:stop|cancel)(?: it| that| now)?[.!]*$/i;
 
 export interface TypedQuestions {
   take: (words: string) => void;
@@ -16,14 +17,19 @@ export interface TypedQuestions {
 export function createTypedQuestions(deps: {
   isBusy: () => boolean;
   ask: (words: string) => unknown;
+  /** Cuts the answer that is being written. */
+  stop: () => void;
   /** There is no room for it: it stays in the typing box. */
   keep: (words: string) => void;
 }): TypedQuestions {
-  const waiting: string[] = [];
+  let waiting: string[] = [];
   return {
     take(words) {
       if (!deps.isBusy()) deps.ask(words);
-      else if (waiting.length < QUEUE_MAX) waiting.push(words);
+      else if (STOP.test(words)) {
+        waiting = [];
+        deps.stop();
+      } else if (waiting.length < QUEUE_MAX) waiting.push(words);
       else deps.keep(words);
     },
     next() {

@@ -5,6 +5,7 @@
  */
 import type { Box } from "#bridge/types/overlay.ts";
 import { makeSvg } from "#page/lib/make.ts";
+import { middleOf } from "#page/lib/moxel/boxes.ts";
 import type { TextBeat } from "#page/lib/moxel/beats/beat.ts";
 import {
   inkFor,
@@ -14,12 +15,12 @@ import {
   type Note,
   sizeFor,
 } from "#page/lib/moxel/handwriting/index.ts";
+import { columnOf, noteSpot, type Spot } from "#page/lib/moxel/ink-fit/index.ts";
 import { pathOfPoints, PEN, penHop, strokeTiming } from "#page/lib/moxel/motion.ts";
 import { grown, union } from "../coordinates.ts";
-import { clearSpot } from "../geometry/clear-spot.ts";
 import { page, reducedMotion } from "../page-state.ts";
 import { skinOfColor } from "../paint/ink-palette.ts";
-import { pageLumUnder, pageWords } from "../paint/page-words.ts";
+import { measuredWords, pageLumUnder, pageWords } from "../paint/page-words.ts";
 import { himInNative } from "../resident/index.ts";
 import { inkOf, type SceneLayer } from "../scene/layer.ts";
 import type { PaintedText } from "./index.ts";
@@ -39,7 +40,7 @@ export function paintHandText(scene: SceneLayer, beat: TextBeat): PaintedText | 
   const laid = layout(beat.text, { x: beat.x, y: beat.y, size, maxWidth });
   if (!laid.ok) return null;
 
-  const { dx, dy } = place(scene, laid.box, size);
+  const { dx, dy } = place(scene, laid.box);
   const box = { ...laid.box, x: laid.box.x + dx, y: laid.box.y + dy };
   scene.chipBoxes.push(box);
   const { hex } = inkFor(skinOfColor(beat.color), pageLumUnder(box));
@@ -52,21 +53,22 @@ export function paintHandText(scene: SceneLayer, beat: TextBeat): PaintedText | 
   return { box, show: (at) => (at === "once" ? whole(group, laid, k) : write(group, laid, k)) };
 }
 
-/** Where the reply put it, unless words, ink or he himself are there. */
-function place(scene: SceneLayer, box: Box, size: number): { dx: number; dy: number } {
+/** Where the reply put it, unless words, ink or he himself are there; then the nearest free place of its column. */
+function place(scene: SceneLayer, box: Box): { dx: number; dy: number } {
   const { k, viewBox } = scene;
-  const margin = 8 * k;
   const him = himInNative(k);
-  return clearSpot(box, {
-    bounds: grown({ x: 0, y: 0, ...viewBox }, -margin),
-    blocks: [
-      ...inkOf(scene).map((ink) => grown(ink, 3 * k)),
-      ...pageWords().map((word) => grown(word, 6 * k, Math.max(3 * k, size * 0.15))),
-      ...(him ? [him] : []),
-    ],
-    step: 4 * k,
-    reach: REACH_PT * k,
-  });
+  const words = measuredWords() ?? [];
+  const busy = words.length > 0 ? [] : pageWords(); // not yet read: whatever is there is in the way
+  const blocks = [...inkOf(scene), ...busy, ...(him ? [him] : [])];
+  const screen = grown({ x: 0, y: 0, ...viewBox }, -8 * k);
+  const column = columnOf(middleOf(box), words, screen, { k });
+  const isNear = ({ clear, dist = 0 }: Spot) => clear && dist <= REACH_PT * k;
+  const inColumn = noteSpot(box, blocks, { bounds: column, k, words });
+  if (isNear(inColumn)) return inColumn;
+  const anywhere = noteSpot(box, blocks, { bounds: screen, k, words });
+  if (isNear(anywhere)) return anywhere;
+  // a crowded page: close to the words, but on none of them
+  return noteSpot(box, [...blocks, ...words], { bounds: screen, k });
 }
 
 async function whole(group: SVGGElement, note: Note, k: number): Promise<void> {

@@ -18,6 +18,8 @@ export interface AppReading {
   /** Front to back. */
   windows: WindowReading[];
   menus: MenuReading[];
+  /** The titles in the screen's own menu bar. */
+  bar: { name: string; at: Rect }[];
 }
 export interface WindowReading {
   number: number;
@@ -85,6 +87,9 @@ export function readApp(desktop: Desktop, pid: number | null = null): AppReading
     elevated: app.elevated ?? false,
     windows: laid.windows.filter((one) => one.app === app).map((one) => readWindow(desktop, one)),
     menus: app.menus.flatMap((menu) => items(menu.items, [menu.name])),
+    bar: laid.bar.elements
+      .filter(({ kind }) => kind === "menu-title" && app === front)
+      .map(({ name, at }) => ({ name, at })),
   };
 }
 

@@ -102,28 +102,50 @@ export function sceneDocument(
       bounds: bounds(one.at),
       focused: one === window,
     })),
-    targets: kept.map(({ element, win, above }) => ({
-      token: tokens.get(element),
-      ...roleOf(element),
-      label: element.name,
-      value: valueOf(element),
-      help: element.help,
-      selected: element.selected,
-      focused: element.focused,
-      enabled: element.enabled,
-      win,
-      parent: above.map((one) => tokens.get(one)).find((token) => token) ?? null,
-      path: above
-        .filter((one) => one.name && one.kind !== "window")
-        .slice(0, PATH_LABELS)
-        .toReversed()
-        .map((one) => one.name)
-        .join(" > "),
-      bounds: bounds(element.at),
-    })),
+    targets: [
+      ...kept.map(({ element, win, above }) => ({
+        token: tokens.get(element),
+        ...roleOf(element),
+        label: element.name,
+        value: valueOf(element),
+        help: element.help,
+        selected: element.selected,
+        focused: element.focused,
+        enabled: element.enabled,
+        win,
+        parent: above.map((one) => tokens.get(one)).find((token) => token) ?? null,
+        path: above
+          .filter((one) => one.name && one.kind !== "window")
+          .slice(0, PATH_LABELS)
+          .toReversed()
+          .map((one) => one.name)
+          .join(" > "),
+        bounds: bounds(element.at),
+      })),
+      ...menuTargets(app, kept.length),
+    ],
     wokenForChromium: how.woken,
     ...(how.menus ? { menus: menusOf(app) } : {}),
   };
+}
+
+/** The titles in the menu bar and the entries of the menu that is open; neither belongs to a window. */
+function menuTargets({ bar, menus }: AppReading, before: number) {
+  const titles = bar.map(({ name, at }) => ({ role: "AXMenuBarItem", label: name, path: "", at }));
+  const open = menus.flatMap(({ path, at, enabled }) => {
+    const entry = {
+      role: "AXMenuItem",
+      label: path.at(-1) ?? "",
+      path: path.slice(0, -1).join(" > "),
+    };
+    return at ? [{ ...entry, at, enabled }] : [];
+  });
+  return [...titles, ...open].map(({ at, ...target }, i) => ({
+    token: `n${before + i + 1}`,
+    ...target,
+    win: null,
+    bounds: bounds(at),
+  }));
 }
 
 /** The elements a read keeps, each with those that enclose it, the nearest first. */

@@ -3,6 +3,7 @@
  * PURPOSE  every verb that acts carries the person's consent for this run; there is no bare click or type
  * SCOPE    joined into `#bridge/channels.ts`
  */
+import type { TapeMessage } from "../types/say.ts";
 import { message, request, toMain, toOverlays } from "./kinds.ts";
 
 interface ComputerRunOptions {
@@ -44,7 +45,7 @@ export const agentChannels = {
 export const agentPushes = {
   "agent:card-action": toMain<{ id: string }>(),
   "overlay:action": toOverlays(),
-  "overlay:tape": toOverlays(),
+  "overlay:tape": toOverlays<TapeMessage>(),
   "overlay:tape-clear": toOverlays(),
   "overlay:voice-task": toOverlays(),
   "overlay:voice-task-answer": toOverlays<{ accept: boolean }>(),

@@ -3,7 +3,7 @@
  * PURPOSE  what the character draws and says, and what the person did to it
  * SCOPE    joined into `#bridge/channels.ts`
  */
-import type { OverlayShow } from "../types/overlay.ts";
+import type { GuidedSession, OverlayShow } from "../types/overlay.ts";
 import type { PanelEvent, PanelState } from "../types/panel.ts";
 import type { JobMessage, RestMessage, TurnMessage, UserLevelMessage } from "../types/resident.ts";
 import type { SayClear, SayMessage } from "../types/say.ts";
@@ -62,7 +62,8 @@ export const overlayPushes = {
   "overlay:speech-start": toOverlays<{ gen: number }>(),
   "overlay:speech-end": toOverlays<{ gen: number }>(),
   "overlay:board": toOverlays(),
-  "overlay:session-start": toOverlays(),
+  /** One began, paused, went on or ended. */
+  "overlay:session-start": toOverlays<GuidedSession>(),
   "overlay:greet": toOverlays(),
   "overlay:cursor-tick": toOverlays<{ x: number; y: number }>(),
   "overlay:draw-start": toOverlays<{ mode: "talk" | "select" }>(),

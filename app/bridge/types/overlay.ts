@@ -117,6 +117,14 @@ export interface OverlayShow {
   /** The pointer as the scene was made, when it is on this display. */
   cursorPos?: { x: number; y: number };
   axTargets?: Record<string, SceneTarget> | null;
-  /** The guided session it belongs to. */
-  session?: { id?: string; goal?: string } | null;
+  /** The guided session it belongs to: it stands until the next step, or the session's end. */
+  session?: GuidedSession | null;
+}
+
+/** A guided session, as the chip on the screen tells of it. */
+export interface GuidedSession {
+  id: string;
+  /** In the user's words. */
+  goal: string;
+  status: "active" | "paused" | "done";
 }

@@ -29,6 +29,12 @@ export interface CardStep {
   status: string;
 }
 
+/** What he works on, step by step; without steps the tape goes. */
+export interface TapeMessage {
+  steps: CardStep[];
+  title?: string;
+}
+
 interface SayItem {
   /** New for each paint; the same when only a tick of the card has changed. */
   nonce: string;

@@ -25,7 +25,12 @@ import { createOverlayFleet, type OverlayFleet } from "./overlay-fleet/index.ts"
 import { createOwnSurfaces, type OwnSurfaces } from "./own-surfaces.ts";
 import type { Root } from "./root.ts";
 import type { PageTools } from "./scene-delivery/frame-readers.ts";
-import { _pageLight, createSceneDelivery, type SceneDelivery } from "./scene-delivery/index.ts";
+import {
+  _pageLight,
+  createSceneDelivery,
+  type SceneDelivery,
+  type SceneToShow,
+} from "./scene-delivery/index.ts";
 import type { TypedRead } from "./typed-target-check.ts";
 import type {} from "./wire-answers.ts";
 import type {} from "./wire-settings.ts";
@@ -51,6 +56,7 @@ declare module "./state.ts" {
     willSpeak: () => boolean;
     narrator: Narrator;
     teachingBoard: TeachingBoard & { close(why: "select"): void; closedByPage(why: string): void };
+    sceneShown: (scene: SceneToShow) => void;
     /** The furthest step that the user has looked at. */
     reachedStep: (index: number, at: number) => void;
     /** An action's arrival was seen on its overlay. */
@@ -98,6 +104,7 @@ export function onLoad(root: Root): void {
     overlays,
     tools: () => services.pageTools ?? null,
     lastRead: () => services.lastScreenRead?.() ?? null,
+    shown: (scene) => services.sceneShown?.(scene),
   });
 
   const controls: ControlBoxes = new Map();

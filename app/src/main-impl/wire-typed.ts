@@ -19,6 +19,8 @@ declare module "./state.ts" {
   interface Services {
     /** Takes typed words to where they belong; without it they are a question for him. */
     askTyped: (words: string) => unknown;
+    /** The last words that the user typed. */
+    askedWords: () => string;
     /** The app behind our own window, by its process id; null when none of ours has the keyboard. */
     appInUse: () => number | null;
   }
@@ -27,7 +29,9 @@ declare module "./state.ts" {
 export function onReady(root: Root): void {
   const { services, clock } = root;
   let record: TypedRecord | null = null;
+  services.askedWords = () => record?.raw ?? "";
   services.askTyped = (raw) => {
+    if (services.spokenWalk?._walkStopTurn(raw)) return undefined;
     record = { raw, at: clock.now() };
     const { feature, text } = routeTyped(raw);
     return services.answerLane?.(feature === "ask" ? "ask" : "moxel", text);

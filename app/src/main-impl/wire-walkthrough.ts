@@ -1,7 +1,8 @@
 /**
  * NAME     wire-walkthrough: guided walkthroughs, their plans and their records
- * PURPOSE  whoever starts a session finds here all that it needs besides the screen
- * SCOPE    services.walkthroughs, planStep and moxelAsk; the channels of the records
+ * PURPOSE  whoever wants to be shown how is led through it on their own screen
+ * SCOPE    services.walkthroughs, planStep and moxelAsk; the channels of the records. What stands on the screen is wired
+ *          in walkthrough/on-screen.ts
  * NOTES    a quit ends every session
  */
 import {
@@ -18,6 +19,7 @@ import type { Root } from "./root.ts";
 import { armRecords, type LearnedSkills } from "./walkthrough/arm-records.ts";
 import { createMoxelAsk } from "./walkthrough/ask.ts";
 import { createHealingPlanner } from "./walkthrough/healing-planner.ts";
+import { guideOnScreen } from "./walkthrough/on-screen.ts";
 import type {} from "./wire-models.ts";
 import type {} from "./wire-settings.ts";
 import type {} from "./wire-speech.ts";
@@ -79,4 +81,8 @@ export function onReady(root: Root): void {
     getPacingProfile,
     listLearnedSkills: (folder) => learnedSkills()?.listLearnedSkills(folder) ?? [],
   });
+
+  const { overlays, scenes, axReader, walkthroughs, planStep, moxelAsk } = services;
+  if (!overlays || !scenes || !axReader) throw new Error("no overlays, or no reader");
+  guideOnScreen(root, { overlays, scenes, axReader, walkthroughs, planStep, moxelAsk, log });
 }

@@ -64,6 +64,8 @@ interface Deps {
   tools: () => PageTools | null;
   /** The turn's read of the app in front. */
   lastRead(): { targets: readonly ReadTarget[] } | null;
+  /** Hears of every scene that is shown. */
+  shown?: (scene: SceneToShow) => void;
 }
 
 export function createSceneDelivery(deps: Deps): SceneDelivery {
@@ -122,6 +124,7 @@ export function createSceneDelivery(deps: Deps): SceneDelivery {
         ...(cursorPos && { cursorPos }),
       });
       overlays.startMoxelCursorTicker();
+      deps.shown?.(scene);
     },
 
     pinTurnSceneDisplay(display) {

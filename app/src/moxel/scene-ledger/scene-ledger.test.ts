@@ -47,11 +47,11 @@ test("a chart in front reads as one line for each element, what was asked for fi
   expect(lines[0]).toBe("[MOXEL_SCENE] Charts · Visitors.chart");
   expect(lines[1]).toBe('n28 AXButton "Share" bounds=2286,544,104x30');
   expect(lines).toContain('n12 AXImage "Jun, 286" bounds=2060,463,42x335');
-  const menus = lines.slice(lines.indexOf('"File" menu'));
+  const menus = lines.slice(lines.findIndex((line) => line.endsWith('"File" menu')));
   expect(menus.slice(0, 5)).toEqual([
-    '"File" menu',
-    '"Edit" menu',
-    '"View" menu',
+    'n29 "File" menu',
+    'n30 "Edit" menu',
+    'n31 "View" menu',
     'm5 "File > Share" ⇧⌘S',
     'm1 "File > New" ⌘N',
   ]);

@@ -7,6 +7,7 @@ export * from "./beat.ts";
 export {
   extractBeats,
   groupBeatsIntoScenes,
+  isWalkthrough,
   parseBeat,
   parseScript,
   WALKTHROUGH_MAX_SCENES,

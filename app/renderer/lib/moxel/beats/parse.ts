@@ -1,7 +1,7 @@
 /**
  * NAME     parse: reads the drawing script out of a reply
  * PURPOSE  a reply falls into the prose a person reads and the beats he draws
- * SCOPE    parseBeat, parseScript, extractBeats, groupBeatsIntoScenes; `dev/test-kit/lesson-reply.ts` shows every line
+ * SCOPE    parseBeat, parseScript, extractBeats, groupBeatsIntoScenes, isWalkthrough; `dev/test-kit/lesson-reply.ts` shows every line
  * NOTES    runs on each token of a streaming reply: every search here is linear in the text
  */
 import {
@@ -288,4 +288,10 @@ export function groupBeatsIntoScenes(beats: readonly (Beat | null | undefined)[]
     else if (open.beats.push(beat) === 1) scenes.push(open);
   }
   return scenes.slice(0, WALKTHROUGH_MAX_SCENES);
+}
+
+/** A task that is led through one step at a time, on controls that are really there; a lesson plays by itself. */
+export function isWalkthrough(beats: readonly { kind: Beat["kind"] }[], lane = ""): boolean {
+  const steps = beats.filter(({ kind }) => kind === "step").length;
+  return (lane === "" || lane === "guide") && steps > 1 && beats.some((it) => it.kind === "target");
 }

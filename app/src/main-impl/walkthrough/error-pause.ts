@@ -1,0 +1,27 @@
+/**
+ * NAME     error-pause: tells the user that a walkthrough has stopped by itself
+ * PURPOSE  somebody who waits for the next step learns that none will come, and how to go on
+ * SCOPE    _armErrorPause
+ */
+import type { Send } from "#main/app/channel-registry.ts";
+import type { CompanionSession } from "#main/moxel/companion/index.ts";
+import { attempt } from "#main/shared/attempt.ts";
+
+const UNREAD =
+  "I stopped because I couldn’t read your screen three times in a row. Ask me again when you’re ready.";
+const UNPLANNED =
+  "I stopped because I couldn’t work out the next step three times in a row. Ask me again when you’re ready.";
+
+interface Deps {
+  send: Send;
+  /** Development runs only: a cause may name what is on the screen. */
+  log: (line: string) => void;
+}
+
+export function _armErrorPause(session: CompanionSession, { send, log }: Deps): void {
+  session.on("error-paused", ({ lane, cause }) => {
+    attempt(() => log(`[session] paused (${lane}): ${cause}`));
+    const message = lane === "observe" ? UNREAD : UNPLANNED;
+    attempt(() => send("notice", { message, kind: "warning" }));
+  });
+}

@@ -1,0 +1,85 @@
+/**
+ * NAME     observe: one look at the app in front, for a walkthrough
+ * PURPOSE  the session and its planner know what can be pressed now, and whether it is still the same app
+ * SCOPE    createObserve: _moxelObserve, a session's `observe`; _workflowObs for workflows across apps
+ * NOTES    null is an app that nobody could read, never one with nothing in it
+ */
+import { captureSnapshot, isChromiumApp, mergeWithAx } from "#main/moxel/browser-bridge/index.ts";
+import type { CompanionObservation } from "#main/moxel/companion/index.ts";
+import { dipToSceneLocal } from "#main/moxel/action-scene.ts";
+import type { WorkflowObservation } from "#main/moxel/cross-app-workflow.ts";
+import type { AxReader } from "#main/screen/ax/reader/index.ts";
+import { attempt } from "#main/shared/attempt.ts";
+import type { Clock } from "#main/shared/clock.ts";
+import type { Shell } from "#main/shell/contract.ts";
+
+const PAGE_TIMEOUT_MS = 2000;
+
+interface Deps {
+  shell: Pick<Shell, "screen" | "BrowserWindow">;
+  readFrontmost: AxReader["readFrontmost"];
+  clock: Pick<Clock, "now" | "after">;
+}
+
+export interface Observe {
+  _moxelObserve: () => Promise<CompanionObservation | null>;
+  _workflowObs: () => Promise<WorkflowObservation | null>;
+  /** One of our own windows had the keyboard when it was looked at. */
+  isOwnApp: (app: string) => boolean;
+}
+
+export function createObserve({ shell, readFrontmost, clock }: Deps): Observe {
+  let ownApp: string | null = null;
+
+  async function read() {
+    const seen = await readFrontmost();
+    if (!seen.available || !seen.granted) return null;
+    if (seen.pid === process.pid) ownApp = seen.app;
+    return seen;
+  }
+
+  return {
+    isOwnApp: (app) => ownApp !== null && app === ownApp,
+    async _moxelObserve() {
+      try {
+        const seen = await read();
+        if (!seen) return null;
+        const { app, url, targets, scale, windowBounds } = seen;
+        const page = isChromiumApp(app) ? await ownPage() : [];
+        return {
+          app,
+          url,
+          targets: page.length > 0 ? mergeWithAx(page, targets) : targets,
+          cursorPos: cursorOnPrimary(),
+          scale,
+          windowBounds,
+        };
+      } catch {
+        return null;
+      }
+    },
+    async _workflowObs() {
+      const seen = await read().catch(() => null);
+      return seen && { app: seen.app, targets: seen.targets, at: clock.now() };
+    },
+  };
+
+  /** Of a page of ours that has the keyboard while a browser counts as the app in front. */
+  async function ownPage() {
+    const window = shell.BrowserWindow.getFocusedWindow();
+    if (!window || window.isDestroyed() || window.webContents.isDestroyed()) return [];
+    const { x, y } = window.getContentBounds();
+    const options = { timeout: PAGE_TIMEOUT_MS, origin: { x, y }, clock };
+    return (await captureSnapshot(window.webContents, options))?.targets ?? [];
+  }
+
+  function cursorOnPrimary() {
+    return (
+      attempt(() => {
+        const { screen } = shell;
+        const at = dipToSceneLocal(screen.getCursorScreenPoint(), screen.getPrimaryDisplay());
+        return { x: Math.round(at.x), y: Math.round(at.y) };
+      }) ?? null
+    );
+  }
+}

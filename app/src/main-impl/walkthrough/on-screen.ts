@@ -1,0 +1,206 @@
+/**
+ * NAME     on-screen: leading the user on their own screen
+ * PURPOSE  a walkthrough sees the app in front, rings the next control where the user is, and obeys their word
+ * SCOPE    guideOnScreen, for wire-walkthrough: services.guide, spokenWalk, workflows, observeWorkflow and paintWorkflow;
+ *          the channels of sessions, workflows, the pointer, and marks that look for their controls again
+ */
+import type { GuidedSession } from "#bridge/types/overlay.ts";
+import type { CompanionSession, RagDocs } from "#main/moxel/companion/index.ts";
+import { createWorkflows, type Workflows } from "#main/moxel/cross-app-workflow.ts";
+import { registerCompanionSessionIpc } from "#main/moxel/ipc/companion-session.ts";
+import { registerCursorIpc } from "#main/moxel/ipc/cursor.ts";
+import { registerRefreshTargetIpc } from "#main/moxel/ipc/refresh-target/index.ts";
+import type { SceneLedger } from "#main/moxel/scene-ledger/index.ts";
+import type { AxReader } from "#main/screen/ax/reader/index.ts";
+import { settleWithin } from "#main/providers/ixo/questions.ts";
+import type { Display } from "#main/shell/contract.ts";
+import { isWalkthrough } from "#page/lib/moxel/beats/index.ts";
+import { _overlayLocalDip } from "../overlay-fleet/cursor-ticker.ts";
+import type { OverlayFleet } from "../overlay-fleet/index.ts";
+import type { Root } from "../root.ts";
+import type { SceneDelivery } from "../scene-delivery/index.ts";
+import type { Services } from "../state.ts";
+import { buildLedger } from "../talk/build-ledger.ts";
+import type {} from "../wire-app.ts";
+import type {} from "../wire-overlay.ts";
+import type {} from "../wire-screen.ts";
+import type {} from "../wire-speech.ts";
+import type {} from "../wire-typed.ts";
+import { _armErrorPause } from "./error-pause.ts";
+import { createObserve, type Observe } from "./observe.ts";
+import { type Beneath, createStepPainter } from "./paint-step.ts";
+import { createSpokenWalk, type SpokenWalk } from "./spoken-walk.ts";
+import { createGuide, type Guide } from "./start-session.ts";
+import { createVisionLocate } from "./vision-locate.ts";
+import { createWorkflowPainter, type SoftTape } from "./workflow-tape.ts";
+
+declare module "../state.ts" {
+  interface Services {
+    guide: Guide;
+    spokenWalk: SpokenWalk;
+    workflows: Workflows;
+    observeWorkflow: Observe["_workflowObs"];
+    paintWorkflow: ReturnType<typeof createWorkflowPainter>;
+
+    // What neighbours bring, absent until they have started.
+    /** Passages of the user's documents that bear on a goal. */
+    documentsFor: (goal: string) => Promise<RagDocs | null>;
+    /** What he says once something was stopped. */
+    stoppedLine: () => string;
+    /** A run shows its own steps: a passing tape waits. */
+    runTapeUp: () => boolean;
+  }
+}
+
+/** The longest edge of a picture that only tells what a page is written on. */
+const PAGE_EDGE = 1568;
+const PAGE_MS = 1200;
+
+interface Parts {
+  overlays: OverlayFleet;
+  scenes: SceneDelivery;
+  axReader: AxReader;
+  walkthroughs: Services["walkthroughs"];
+  planStep: Services["planStep"];
+  moxelAsk: Services["moxelAsk"];
+  log: (line: string) => void;
+}
+
+export function guideOnScreen(root: Root, parts: Parts): void {
+  const { services, shell, clock, channels, fromTrustedFrame, fromTrustedAppFrame } = root;
+  const { overlays, scenes, axReader, walkthroughs, log } = parts;
+  const looks = createObserve({ shell, clock, readFrontmost: axReader.readFrontmost });
+
+  const guide = createGuide({
+    clock,
+    log,
+    observe: looks._moxelObserve,
+    isOwnApp: looks.isOwnApp,
+    planNext: parts.planStep,
+    paintScene: createStepPainter({
+      screen: shell.screen,
+      overlays,
+      setSceneDisplay: (display) => scenes.setLastSceneDisplay(display),
+      lastRead: () => services.lastScreenRead?.() ?? null,
+      beneath: (display) => lookBeneath(root, scenes, display),
+      willSpeak: () => services.willSpeak?.() ?? false,
+    }),
+    listSessions: () => walkthroughs.listSessions(),
+    documentsFor: async (goal) => services.documentsFor?.(goal) ?? null,
+    arm(session) {
+      walkthroughs.enrol(session);
+      _armErrorPause(session, { send: root.send, log });
+      showOnOverlays(session, overlays);
+    },
+  });
+  services.guide = guide;
+
+  // ---- workflows ------------------------------------------------------------------------------------------------------
+
+  const workflows = createWorkflows(clock);
+  const softTape: SoftTape = (steps, title) => {
+    const win = services.runTapeUp?.() ? null : overlays.ensureMoxelOverlay();
+    if (win)
+      overlays.sendOverlayEvent(win, "overlay:tape", {
+        steps: [...steps],
+        ...(title && { title }),
+      });
+  };
+  services.workflows = workflows;
+  services.observeWorkflow = looks._workflowObs;
+  services.paintWorkflow = createWorkflowPainter(softTape);
+  registerCompanionSessionIpc({
+    ...walkthroughs,
+    ...guide,
+    channels,
+    fromTrustedFrame,
+    workflows,
+    observe: looks._workflowObs,
+    paint: services.paintWorkflow,
+  });
+
+  // ---- an answer that leads through its steps -------------------------------------------------------------------------
+
+  const spokenWalk = createSpokenWalk({
+    clock,
+    isShown: () => services.walkTarget?.() !== null,
+    clear: () =>
+      overlays.forEachMoxelOverlay((win) => overlays.tellOverlay(win, "overlay:clear", {})),
+    say: (line) => services.speech?._playTtsForText(line),
+    stoppedLine: () => services.stoppedLine?.(),
+  });
+  services.spokenWalk = spokenWalk;
+  services.reachedStep = (index, at) => spokenWalk.reached(index, at);
+  services.sceneShown = ({ beats, lane, append }) => {
+    if (isWalkthrough(beats, lane)) {
+      const titles = beats.flatMap((beat) => (beat.kind === "step" ? beat.text : []));
+      spokenWalk.begin(services.askedWords?.() ?? "", titles);
+    } else if (!append) spokenWalk.over();
+  };
+
+  // ---- where things are now -------------------------------------------------------------------------------------------
+
+  const { screen } = shell;
+  registerCursorIpc({
+    channels,
+    fromTrustedAppFrame,
+    cursor: () => screen.getCursorScreenPoint(),
+    toLocal(at, { id }) {
+      const overlay = [...root.state.overlays.values()].find((win) => win.webContents.id === id);
+      return _overlayLocalDip(at, overlays.entryForWindow(overlay ?? null)?.display.bounds);
+    },
+  });
+  registerRefreshTargetIpc({
+    channels,
+    fromTrustedAppFrame,
+    log,
+    sceneDisplay: () =>
+      scenes.lastSceneDisplay() ?? screen.getDisplayNearestPoint(screen.getCursorScreenPoint()),
+    async readNow(display) {
+      const pid = services.appInUse?.();
+      const scene = await axReader.readFrontmostScene({ menus: false, pid });
+      if (!scene.available || !scene.granted) return null;
+      const cursor = screen.getCursorScreenPoint();
+      return buildLedger(scene, { display, resizeScale: null, cursor });
+    },
+    lastRead(): SceneLedger | null {
+      const read = services.lastScreenRead?.();
+      return read ? { targets: read.targets, menus: [] } : null;
+    },
+    said: () => [services.askedWords?.(), guide.live()?.goal].filter(Boolean).join(" "),
+    locate: createVisionLocate({
+      mayCapture: () => services.screenCaptureGranted?.() ?? false,
+      captureScreenshot: async (options) => (await services.captureScreenshot?.(options)) ?? null,
+      ask: parts.moxelAsk,
+      log,
+    }),
+  });
+}
+
+/** The chip tells on every display that he watches, and its end takes the step with it. */
+function showOnOverlays(session: CompanionSession, overlays: OverlayFleet): void {
+  const show = (): void => {
+    const { id, goal, status }: GuidedSession = session;
+    overlays.forEachMoxelOverlay((win) =>
+      overlays.informOverlay(win, "overlay:session-start", { id, goal, status }),
+    );
+  };
+  for (const event of ["start", "pause", "resume", "end"] as const) session.on(event, show);
+}
+
+async function lookBeneath(
+  { services }: Root,
+  scenes: SceneDelivery,
+  { id: displayId }: Display,
+): Promise<Beneath | null> {
+  if (!services.screenCaptureGranted?.()) return null;
+  const meta: { resizeScale?: number } = {};
+  const sized = { displayId, longestEdge: PAGE_EDGE, downscale: true, meta } as const;
+  const picture = services.captureScreenshot?.(sized);
+  const image = picture ? await settleWithin(picture, PAGE_MS) : null;
+  if (!image) return null;
+  return {
+    lightBg: scenes._frameLight(image),
+    occupancy: scenes._framePage(image, meta.resizeScale ?? 1),
+  };
+}

@@ -1,0 +1,86 @@
+/**
+ * NAME     paint-step: shows a walkthrough's step on the display where the user is
+ * PURPOSE  one step, on one display, with its ring on the control that the planner saw
+ * SCOPE    createStepPainter: _paintCompanionScene, a session's `paintScene`
+ */
+import type { OverlayShow, PageMap } from "#bridge/types/overlay.ts";
+import { dipToSceneLocal } from "#main/moxel/action-scene.ts";
+import type { CompanionSession, StepScene } from "#main/moxel/companion/index.ts";
+import { attempt } from "#main/shared/attempt.ts";
+import type { Display, Displays } from "#main/shell/contract.ts";
+import type { OverlayFleet } from "../overlay-fleet/index.ts";
+import { type ReadTarget, targetsInPixels } from "../scene-delivery/beat-coordinates.ts";
+
+interface Deps {
+  screen: Pick<Displays, "getCursorScreenPoint" | "getPrimaryDisplay">;
+  overlays: Pick<
+    OverlayFleet,
+    | "overlayForPoint"
+    | "ensureMoxelOverlay"
+    | "forEachMoxelOverlay"
+    | "sendOverlayEvent"
+    | "tellOverlay"
+    | "startMoxelCursorTicker"
+  >;
+  /** Later looks for its target go by this display. */
+  setSceneDisplay: (display: Display) => void;
+  /** The last read that a turn or a question made. */
+  lastRead: () => { targets: readonly ReadTarget[] } | null;
+  /** What lies beneath, so that nothing is drawn over its words. Null when nobody may look. */
+  beneath: (display: Display) => Promise<Beneath | null>;
+  willSpeak: () => boolean;
+}
+export interface Beneath {
+  lightBg: boolean | null;
+  occupancy: PageMap | null;
+}
+
+export function createStepPainter(deps: Deps) {
+  const { screen, overlays } = deps;
+  let painted = 0;
+
+  return async function _paintCompanionScene(
+    scene: StepScene,
+    session: CompanionSession | null,
+  ): Promise<void> {
+    const { beats = [] } = scene;
+    const cursor = attempt(() => screen.getCursorScreenPoint());
+    if (beats.length === 0 || !cursor) return;
+    const entry = overlays.overlayForPoint(cursor.x, cursor.y);
+    const win = entry?.win ?? overlays.ensureMoxelOverlay();
+    const display = entry?.display ?? screen.getPrimaryDisplay();
+    if (!win || win.isDestroyed()) return;
+    deps.setSceneDisplay(display);
+
+    const turn = ++painted;
+    const { lightBg = null, occupancy } = (await deps.beneath(display).catch(() => null)) ?? {};
+    // a newer step, a pause or the end came while he looked
+    if (turn !== painted || win.isDestroyed() || (session && session.status !== "active")) return;
+
+    const { size, scaleFactor } = display;
+    const by = scaleFactor || 1;
+    const viewBox = { w: Math.round(size.width * by), h: Math.round(size.height * by) };
+    const at = dipToSceneLocal(cursor, display);
+    const cursorPos = { x: Math.round(at.x), y: Math.round(at.y) };
+    const isInView = isWithin(cursorPos, viewBox);
+    const read = session?.lastObservation ?? deps.lastRead();
+    overlays.sendOverlayEvent(win, "overlay:show", {
+      beats,
+      viewBox,
+      ...(isInView && { cursorPos }),
+      axTargets: targetsInPixels({ beats }, read, display),
+      session: session?.toJSON() ?? null,
+      spoken: deps.willSpeak(),
+      lightBg,
+      ...(occupancy && { occupancy }),
+    });
+    overlays.forEachMoxelOverlay((other) => {
+      if (other !== win) overlays.tellOverlay(other, "overlay:clear", {});
+    });
+    overlays.startMoxelCursorTicker();
+  };
+}
+
+function isWithin({ x, y }: { x: number; y: number }, { w, h }: OverlayShow["viewBox"]): boolean {
+  return x >= 0 && y >= 0 && x <= w && y <= h;
+}

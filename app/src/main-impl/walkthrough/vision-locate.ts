@@ -1,0 +1,75 @@
+/**
+ * NAME     vision-locate: looks for an element on a picture of its display
+ * PURPOSE  the last way to a control that no app tells of
+ * SCOPE    createVisionLocate: _tryVisionFallback
+ * NOTES    the picture, the size that is told and the box that comes back are all of one display, in its own pixels. A
+ *          look is paid for: whoever asks for the same thing meanwhile gets the one under way
+ */
+import type { Ask } from "#main/moxel/planner.ts";
+import {
+  LOCATE_EFFORT,
+  LOCATE_TIMEOUT_MS,
+  locateElement,
+  type LocateResult,
+} from "#main/moxel/vision-fallback.ts";
+import type { ScreenCapture } from "#main/screen/capture/screen.ts";
+import { messageOf } from "#main/shared/message-of.ts";
+import type { Display } from "#main/shell/contract.ts";
+
+const MIN_CONFIDENCE = 0.45;
+
+export type Located = LocateResult & { displayId?: number };
+
+interface Deps {
+  mayCapture: () => boolean;
+  captureScreenshot: ScreenCapture["captureScreenshot"];
+  ask: Ask;
+  log: (line: string) => void;
+}
+
+export function createVisionLocate(deps: Deps) {
+  const looking = new Map<string, Promise<Located | null>>();
+
+  async function look(label: string, app: string, display: Display): Promise<Located | null> {
+    try {
+      const { id: displayId, size, scaleFactor } = display;
+      const screenshotDataUrl = await deps.captureScreenshot({ displayId });
+      if (!screenshotDataUrl) return null;
+      const by = scaleFactor || 1;
+      const found = await locateElement({
+        screenshotDataUrl,
+        label,
+        app,
+        viewBox: { w: Math.round(size.width * by), h: Math.round(size.height * by) },
+        ask: (what) =>
+          deps.ask({
+            ...what,
+            feature: "moxel-plan",
+            meterFeature: "locate",
+            effort: LOCATE_EFFORT,
+            timeoutMs: LOCATE_TIMEOUT_MS,
+          }),
+        minConfidence: MIN_CONFIDENCE,
+      });
+      return found.bbox ? { ...found, displayId } : found;
+    } catch (error) {
+      deps.log(`[moxel:refresh] vision fallback error: ${messageOf(error)}`);
+      return null;
+    }
+  }
+
+  /** Null when nobody may look, or the look itself failed. */
+  return function _tryVisionFallback(
+    label: string,
+    read: { app: string } | null,
+    display: Display,
+  ): Promise<Located | null> {
+    if (!deps.mayCapture()) return Promise.resolve(null);
+    const what = JSON.stringify([display.id, label]);
+    const known = looking.get(what);
+    if (known) return known;
+    const found = look(label, read?.app ?? "", display).finally(() => looking.delete(what));
+    looking.set(what, found);
+    return found;
+  };
+}

@@ -1,0 +1,160 @@
+/**
+ * NAME     browser-bridge: a page's own controls beside those of the accessibility reader
+ * PURPOSE  while one of our own pages has the keyboard, a walkthrough knows its controls from the page itself
+ * SCOPE    captureSnapshot, mergeWithAx, isChromiumApp
+ * NOTES    no other program's page is ever read. Bounds leave as {x, y, w, h} in global points
+ */
+import type { AxBounds } from "#main/screen/ax/reader/types.ts";
+import { type Clock, systemClock } from "#main/shared/clock.ts";
+import { isRecord } from "#main/shared/record.ts";
+import { textOf } from "#main/shared/text-of.ts";
+import type { Point } from "#main/shell/contract.ts";
+import type { GroundTarget } from "../ax-ground/index.ts";
+import { MAX_LABEL_LEN, MAX_TARGETS, SNAPSHOT_SCRIPT } from "./page-script.ts";
+
+export * from "./page-script.ts";
+export const SNAPSHOT_TIMEOUT_MS = 3000;
+
+/** A page of ours, and where its content begins on the screen. */
+export interface HostedPage {
+  executeJavaScript(code: string): Promise<unknown>;
+  getZoomFactor(): number;
+}
+
+export interface PageTarget {
+  label: string;
+  role: string;
+  tag: string;
+  bounds: AxBounds | null;
+  attrs: Readonly<Record<string, unknown>>;
+}
+
+export interface PageSnapshot {
+  url: string;
+  title: string;
+  viewport: { width: number; height: number };
+  scrollY: number;
+  targetCount: number;
+  /** Null: nobody knows where the page stands, and its bounds are its own. */
+  origin: Point | null;
+  targets: PageTarget[];
+}
+
+interface SnapshotOptions {
+  timeout?: number;
+  origin?: Point | null;
+  clock?: Pick<Clock, "after">;
+}
+
+/** Null when the page is gone, fails, or doesn't answer in time. */
+export async function captureSnapshot(
+  page: HostedPage | null,
+  { timeout, origin = null, clock = systemClock }: SnapshotOptions = {},
+): Promise<PageSnapshot | null> {
+  if (!page) return null;
+  let stopTimer = (): void => {};
+  try {
+    const late = new Promise<null>((give) => {
+      stopTimer = clock.after(timeout || SNAPSHOT_TIMEOUT_MS, () => give(null));
+    });
+    const answer = await Promise.race([page.executeJavaScript(SNAPSHOT_SCRIPT), late]);
+    if (!isRecord(answer)) return null;
+    const zoom = page.getZoomFactor();
+    const lift = { origin, zoom: Number.isFinite(zoom) && zoom > 0 ? zoom : 1 };
+    const { viewport, targets } = answer;
+    const { width, height } = isRecord(viewport) ? viewport : {};
+    return {
+      url: textOf(answer["url"]),
+      title: textOf(answer["title"]),
+      viewport: { width: Number(width) || 0, height: Number(height) || 0 },
+      scrollY: Number(answer["scrollY"]) || 0,
+      targetCount: Number(answer["targetCount"]) || 0,
+      origin,
+      targets: (Array.isArray(targets) ? targets.slice(0, MAX_TARGETS) : [])
+        .filter(isRecord)
+        .map((target) => readTarget(target, lift)),
+    };
+  } catch {
+    return null;
+  } finally {
+    stopTimer();
+  }
+}
+
+function readTarget(
+  { label, role, tag, bounds, attrs }: Record<string, unknown>,
+  { origin, zoom }: { origin: Point | null; zoom: number },
+): PageTarget {
+  const inPage = normalizeBounds(bounds);
+  const onScreen = inPage &&
+    origin && {
+      x: Math.round(inPage.x * zoom + origin.x),
+      y: Math.round(inPage.y * zoom + origin.y),
+      w: Math.round(inPage.w * zoom),
+      h: Math.round(inPage.h * zoom),
+    };
+  return {
+    label: textOf(label).slice(0, MAX_LABEL_LEN),
+    role: textOf(role),
+    tag: textOf(tag),
+    bounds: onScreen ?? inPage,
+    attrs: isRecord(attrs) ? attrs : {},
+  };
+}
+
+/** Takes `width` and `height` too; only `w` and `h` leave. */
+export function normalizeBounds(bounds: unknown): AxBounds | null {
+  if (!isRecord(bounds)) return null;
+  const { x, y, w = bounds["width"], h = bounds["height"] } = bounds;
+  const whole = (value: unknown): number => {
+    const rounded = typeof value === "number" ? Math.round(value) : 0;
+    return Number.isFinite(rounded) ? rounded : 0;
+  };
+  return { x: whole(x), y: whole(y), w: whole(w), h: whole(h) };
+}
+
+// ---- both together --------------------------------------------------------------------------------------------------
+
+export type MergedTarget<T extends GroundTarget = GroundTarget> =
+  | (PageTarget & { source: "dom" })
+  /** Without the reader's token: what is known of it comes from the page as well. */
+  | (PageTarget & { source: "both" })
+  | (T & { source: "ax" });
+
+/** The page's own first; elements of one name count as one. */
+export function mergeWithAx<T extends GroundTarget>(
+  page: readonly PageTarget[],
+  read: readonly T[],
+): MergedTarget<T>[] {
+  const byLabel = new Map<string, T>();
+  for (const target of read) if (target.label) byLabel.set(target.label.toLowerCase(), target);
+  const seen = new Set<string>();
+  const merged = page.map((target): MergedTarget<T> => {
+    const key = target.label.toLowerCase();
+    const same = byLabel.get(key);
+    if (!same) return { ...target, source: "dom" };
+    seen.add(key);
+    const { label, role, bounds } = same;
+    const { tag, attrs } = target;
+    return {
+      label: label || target.label,
+      role: role || target.role,
+      bounds: bounds ?? target.bounds,
+      source: "both",
+      tag,
+      attrs,
+    };
+  });
+  const others = read
+    .filter(({ label = "" }) => !seen.has(label.toLowerCase()))
+    .map((target): MergedTarget<T> => ({ ...target, source: "ax" }));
+  return [...merged, ...others].slice(0, MAX_TARGETS);
+}
+
+const CHROMIUM = ["chrome", "chromium", "edge", "brave", "arc", "opera", "vivaldi", "electron"];
+
+/** By its identifier or process name; a word of those inside another one counts too. */
+export function isChromiumApp(id: string | null | undefined): boolean {
+  const name = id?.toLowerCase() ?? "";
+  return CHROMIUM.some((word) => name.includes(word));
+}

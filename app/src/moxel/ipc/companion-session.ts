@@ -1,0 +1,122 @@
+/**
+ * NAME     companion-session: channels of guided walkthroughs and of workflows across apps
+ * PURPOSE  the main window starts, steers and ends them
+ * SCOPE    registerCompanionSessionIpc
+ * NOTES    a call that names no session means the one under way. What cannot be read is no observation
+ */
+import type { ChannelRegistry, SenderCheck } from "#main/app/channel-registry.ts";
+import { isRecord } from "#main/shared/record.ts";
+import { textOf } from "#main/shared/text-of.ts";
+import type { CompanionSession, SessionRegistry } from "../companion/index.ts";
+import type {
+  CrossAppWorkflow,
+  Directive,
+  WorkflowObservation,
+  Workflows,
+} from "../cross-app-workflow.ts";
+
+const GOAL_MAX = 2000;
+
+interface Deps extends Pick<SessionRegistry, "getSession" | "listSessions"> {
+  channels: ChannelRegistry;
+  fromTrustedFrame: SenderCheck;
+  start: (goal: string) => Promise<CompanionSession>;
+  /** The one under way. */
+  live: () => CompanionSession | null;
+  workflows: Workflows;
+  observe: () => Promise<WorkflowObservation | null>;
+  paint: (workflow: CrossAppWorkflow, directive: Directive) => void;
+}
+
+export function registerCompanionSessionIpc(deps: Deps): void {
+  const { channels, fromTrustedFrame: check, workflows } = deps;
+
+  channels.handle("moxel:session:start", check, async (_event, asked) => {
+    const goal = field(asked, "goal").trim().slice(0, GOAL_MAX);
+    if (!goal) return refused("no-goal");
+    return { ok: true, session: (await deps.start(goal)).toJSON() };
+  });
+  channels.handle("moxel:session:list", check, () => ({
+    ok: true,
+    sessions: deps.listSessions().map((session) => session.toJSON()),
+  }));
+
+  const steer =
+    (act: (session: CompanionSession) => unknown) => async (_event: unknown, asked?: unknown) => {
+      const id = field(asked, "sessionId");
+      const session = id ? deps.getSession(id) : deps.live();
+      if (!session) return refused("no-session");
+      await act(session);
+      return { ok: true, session: session.toJSON() };
+    };
+  channels.handle(
+    "moxel:session:undo",
+    check,
+    steer((session) => session.goBack()),
+  );
+  channels.handle(
+    "moxel:session:end",
+    check,
+    steer((session) => session.end("user-ended")),
+  );
+  channels.handle(
+    "moxel:session:pause",
+    check,
+    steer((session) => session.pause()),
+  );
+  channels.handle(
+    "moxel:session:resume",
+    check,
+    steer((session) => session.resume()),
+  );
+
+  // ---- workflows ------------------------------------------------------------------------------------------------------
+
+  channels.handle("moxel:workflow-start", check, (_event, definition) => {
+    const workflow = workflows.startWorkflow(definition);
+    return { ok: true, workflow: workflow.toJSON() };
+  });
+  const withWorkflow =
+    (act: (workflow: CrossAppWorkflow) => object | Promise<object>) =>
+    (_event: unknown, asked?: unknown) => {
+      const id = field(asked, "id") || textOf(asked);
+      const workflow = id ? workflows.getWorkflow(id) : (workflows.listWorkflows().at(-1) ?? null);
+      return workflow ? act(workflow) : refused("no-workflow");
+    };
+  const show = (workflow: CrossAppWorkflow, directive: Directive) => {
+    deps.paint(workflow, directive);
+    return { ok: true, directive, workflow: workflow.toJSON() };
+  };
+  channels.handle(
+    "moxel:workflow-observe",
+    check,
+    withWorkflow(async (workflow) => {
+      const seen = await deps.observe();
+      return seen ? show(workflow, workflow.observe(seen)) : refused("unreadable");
+    }),
+  );
+  channels.handle(
+    "moxel:workflow-confirm",
+    check,
+    withWorkflow((workflow) => show(workflow, workflow.confirm())),
+  );
+  channels.handle(
+    "moxel:workflow-state",
+    check,
+    withWorkflow((workflow) => ({ ok: true, workflow: workflow.toJSON() })),
+  );
+  channels.handle(
+    "moxel:workflow-end",
+    check,
+    withWorkflow(({ id }) => ({ ok: workflows.endWorkflow(id) })),
+  );
+}
+
+function refused(reason: string) {
+  return { ok: false, reason };
+}
+
+/** Empty when the page sent no such text. */
+function field(asked: unknown, name: string): string {
+  return isRecord(asked) ? textOf(asked[name]) : "";
+}

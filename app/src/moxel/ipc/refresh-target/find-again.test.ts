@@ -1,0 +1,97 @@
+import { expect, test } from "vitest";
+import type { LedgerMenu, LedgerTarget, SceneLedger } from "#main/moxel/scene-ledger/index.ts";
+import { findAgain, whosePrivateName } from "./find-again.ts";
+import { menuEntriesNamed, openMenuEntry } from "./menu-entry.ts";
+
+const target = (
+  token: string,
+  label: string,
+  y: number,
+  more: Partial<LedgerTarget> = {},
+): LedgerTarget => ({
+  token,
+  label,
+  role: "AXButton",
+  key: `${label}@${more.win ?? 0}`,
+  win: 0,
+  bounds: { x: 10, y, w: 180, h: 18 },
+  ...more,
+});
+const entry = (token: string, path: string): LedgerMenu => ({
+  token,
+  key: `menu:${path}`,
+  kind: "menu",
+  path,
+  shortcut: "",
+  enabled: true,
+  bounds: { x: 0, y: 0, w: 90, h: 20 }, // where it was when the menu was last open
+});
+
+test("a control that was scrolled out of its window is there, and gets no mark", () => {
+  const windows = [
+    { index: 0, title: "Form", bounds: { x: 0, y: 0, w: 300, h: 400 }, focused: true },
+  ];
+  const at = (y: number): SceneLedger => ({
+    targets: [target("n1", "Save", y)],
+    menus: [],
+    windows,
+  });
+  expect(findAgain({ label: "Save" }, at(380), null)).toMatchObject({ is: "element" });
+  expect(findAgain({ label: "Save" }, at(420), null)).toEqual({ is: "off-screen" });
+});
+
+test("a file is marked only when the words say its name", () => {
+  const file = (token: string, name: string, y: number) =>
+    target(token, name, y, { role: "AXTextField", value: name });
+  const header = (token: string, name: string, x: number) =>
+    target(token, name, 0, { bounds: { x, y: 0, w: 200, h: 20 } });
+  const ledger = {
+    targets: [
+      header("n1", "Name", 0),
+      header("n2", "Size", 200),
+      file("n3", "Holiday.jpg", 30),
+      file("n4", "Taxes.pdf", 60),
+    ],
+    menus: [],
+  };
+  const asked = (said: string) => whosePrivateName({ x: 50, y: 65 }, said, ledger);
+  expect([asked("how do I open a file"), asked("open my taxes")]).toEqual(["Taxes.pdf", ""]);
+});
+
+const menus = [
+  entry("m12", "File > Save As…"),
+  entry("m13", "Edit > Save As…"),
+  entry("m14", "File > Print"),
+];
+test.each([
+  { ref: { token: "M12", label: "save as..." }, is: ["File > Save As…"] },
+  { ref: { token: "m12", label: "Print" }, is: [] },
+  { ref: { token: "m12" }, is: ["File > Save As…"] },
+  { ref: { label: "file > save  as", isMenuPath: true }, is: ["File > Save As…"] },
+  { ref: { label: "Save As", byName: true }, is: ["File > Save As…", "Edit > Save As…"] },
+  { ref: { label: "Save As" }, is: [] },
+  { ref: { key: "menu:File > Print", label: "x" }, is: ["File > Print"] },
+])("$ref names $is", ({ ref, is }) => {
+  expect(menuEntriesNamed(ref, { menus })).toEqual(is);
+});
+
+test("an open entry is believed only on a read that shows the menu bar, and only when it is one", () => {
+  const bar = target("n1", "File", 0, { role: "AXMenuBarItem", win: null });
+  const item = { ...target("n2", "Print", 40, { role: "AXMenuItem", win: null }), path: "File" };
+  const open = (...targets: LedgerTarget[]) =>
+    openMenuEntry(["File > Print"], targets)?.token ?? null;
+  const flat = { ...item, bounds: { x: 0, y: 0, w: 0, h: 20 } };
+  expect([open(bar, item), open(item), open(bar, item, item), open(bar, flat)]).toEqual([
+    "n2",
+    null,
+    null,
+    null,
+  ]);
+
+  // on Windows both lie in the window, whose bar has a name of its own
+  const inWindow = [
+    { ...bar, win: 0 },
+    { ...item, win: 0, path: "Application > File" },
+  ];
+  expect(open(...inWindow)).toBe("n2");
+});

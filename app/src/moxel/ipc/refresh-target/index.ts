@@ -1,0 +1,110 @@
+/**
+ * NAME     refresh-target: a painted line asks for its element again
+ * PURPOSE  marks stand where their controls are now, not where they were when the answer was thought out
+ * SCOPE    registerRefreshTargetIpc
+ * NOTES    answers in the native pixels of the display that the scene stands on. What a picture told is in those already
+ */
+import type { ChannelRegistry, SenderCheck } from "#main/app/channel-registry.ts";
+import { dipBoundsToSceneLocal } from "#main/moxel/action-scene.ts";
+import type { SceneLedger } from "#main/moxel/scene-ledger/index.ts";
+import type { LocateResult } from "#main/moxel/vision-fallback.ts";
+import type { AxBounds } from "#main/screen/ax/reader/types.ts";
+import { isRecord } from "#main/shared/record.ts";
+import { textOf } from "#main/shared/text-of.ts";
+import type { Display } from "#main/shell/contract.ts";
+import { middleOf } from "#page/lib/moxel/boxes.ts";
+import { findAgain, type TargetAsked, whosePrivateName } from "./find-again.ts";
+import { lastPart } from "./menu-entry.ts";
+
+export type RefreshReply =
+  | {
+      ok: true;
+      bounds: AxBounds;
+      role: string;
+      label: string;
+      matchedToken: string | null;
+      key: string | null;
+      kind: "ax" | "menu" | "vision";
+      app: string;
+      source: "ax" | "ax-menu" | "vision";
+    }
+  | { ok: false; reason: string };
+
+interface Deps {
+  channels: ChannelRegistry;
+  fromTrustedAppFrame: SenderCheck;
+  /** Where the last scene stands. */
+  sceneDisplay: () => Display;
+  /** The app in front as it is now, its menus as they were last walked; null when it can't be read. */
+  readNow: (display: Display) => Promise<SceneLedger | null>;
+  /** What the line was written about. */
+  lastRead: () => SceneLedger | null;
+  /** The user's own words. */
+  said: () => string;
+  /** The last resort. Its box is in native pixels of that display. */
+  locate: (
+    label: string,
+    read: { app: string } | null,
+    display: Display,
+  ) => Promise<LocateResult | null>;
+  log: (line: string) => void;
+}
+
+const miss = (reason: string): RefreshReply => ({ ok: false, reason });
+
+export function registerRefreshTargetIpc(deps: Deps): void {
+  const { channels, fromTrustedAppFrame } = deps;
+  channels.handle("moxel:refresh-target", fromTrustedAppFrame, (_event, sent) => {
+    const asked = readAsked(sent);
+    return asked.label || asked.key || asked.token ? refresh(asked, deps) : miss("no-label");
+  });
+}
+
+async function refresh(asked: TargetAsked, deps: Deps): Promise<RefreshReply> {
+  const display = deps.sceneDisplay(); // before the first wait: another scene may come
+  const now = await deps.readNow(display);
+  const found = now && findAgain(asked, now, deps.lastRead());
+  const app = now?.bundle ?? "";
+  const toScene = (bounds: AxBounds): AxBounds => dipBoundsToSceneLocal(bounds, display);
+  const isPrivate = (bounds: AxBounds): boolean =>
+    now !== null && whosePrivateName(middleOf(bounds), deps.said(), now) !== "";
+
+  if (found?.is === "shut-menu" || found?.is === "off-screen") return miss(found.is);
+  if (found?.is === "menu") {
+    const { path, bounds: at, token, key } = found.entry;
+    const bounds = toScene(at);
+    deps.log(`[moxel:refresh] menu "${path}" open → bounds=${JSON.stringify(bounds)}`);
+    const of = { role: "AXMenuItem", label: lastPart(path), matchedToken: token, key, app };
+    return { ok: true, bounds, ...of, kind: "menu", source: "ax-menu" };
+  }
+  if (found) {
+    const { bounds, role, label, token, key } = found.hit;
+    if (!bounds) return miss("no-place");
+    if (isPrivate(bounds)) return miss("own-name");
+    const of = { role, label, matchedToken: token, key, app };
+    return { ok: true, bounds: toScene(bounds), ...of, kind: "ax", source: "ax" };
+  }
+
+  const { label = "" } = asked;
+  const seen = await deps.locate(label, now && { app }, display);
+  if (!seen?.bbox) return miss(seen?.reason ?? "not-found");
+  if (isPrivate(toScreen(seen.bbox, display))) return miss("own-name");
+  const of = { role: "", label, matchedToken: null, key: null, app };
+  return { ok: true, bounds: seen.bbox, ...of, kind: "vision", source: "vision" };
+}
+
+/** The way back, to compare with what was read. */
+function toScreen({ x, y, w, h }: AxBounds, { bounds, scaleFactor }: Display): AxBounds {
+  const by = scaleFactor || 1;
+  return { x: bounds.x + x / by, y: bounds.y + y / by, w: w / by, h: h / by };
+}
+
+function readAsked(sent: unknown): TargetAsked {
+  const { label, token, key, edge } = isRecord(sent) ? sent : {};
+  return {
+    label: textOf(label).trim(),
+    token: textOf(token).trim(),
+    key: textOf(key),
+    edge: textOf(edge),
+  };
+}

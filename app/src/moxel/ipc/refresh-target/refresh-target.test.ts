@@ -1,0 +1,127 @@
+import { expect, test, vi } from "vitest";
+import { createDesktop } from "#dev/desktop/desktop.ts";
+import { readApp } from "#dev/desktop/reading.ts";
+import { scenes } from "#dev/desktop/scenes.ts";
+import { menusOf, sceneDocument } from "#dev/helpers/ax-tree.ts";
+import { createTestChannels } from "#dev/test-kit/channels.ts";
+import { buildLedger } from "#main/main-impl/talk/build-ledger.ts";
+import type { SceneLedger } from "#main/moxel/scene-ledger/index.ts";
+import type { LocateResult } from "#main/moxel/vision-fallback.ts";
+import { normalizeScene } from "#main/screen/ax/reader/index.ts";
+import { registerRefreshTargetIpc } from "./index.ts";
+
+const display = {
+  id: 1,
+  label: "",
+  bounds: { x: 0, y: 0, width: 1280, height: 800 },
+  workArea: { x: 0, y: 0, width: 1280, height: 800 },
+  size: { width: 1280, height: 800 },
+  scaleFactor: 2,
+};
+
+/** A chart is on the screen, and a reply about it was written a moment ago. */
+function atTheChart(said = "") {
+  const desktop = createDesktop(scenes.charts);
+  const read = (): SceneLedger => {
+    const app = readApp(desktop);
+    if (!app) throw new Error("nothing is in front");
+    const document = sceneDocument(app, { menus: false, allRoles: false, woken: false });
+    const menus = menusOf(app); // as they were last walked
+    const scene = normalizeScene({ ...document, menus });
+    return buildLedger(scene, { display, resizeScale: null, cursor: null });
+  };
+  const before = read();
+  const locate = vi.fn(async (): Promise<LocateResult | null> => ({
+    bbox: null,
+    confidence: 0,
+    reason: "not there",
+  }));
+  const channels = createTestChannels();
+  registerRefreshTargetIpc({
+    channels: channels.registry,
+    fromTrustedAppFrame: channels.fromTrustedAppFrame,
+    sceneDisplay: () => display,
+    readNow: async () => read(),
+    lastRead: () => before,
+    said: () => said,
+    locate,
+    log: () => {},
+  });
+  const ask = (target: object) => channels.as("overlay").ask("moxel:refresh-target", target);
+  const tokenOf = (label: string) => before.targets.find((it) => it.label === label)?.token;
+  return { desktop, ask, locate, tokenOf, before };
+}
+
+const placeOf = ({
+  x,
+  y,
+  width,
+  height,
+}: {
+  x: number;
+  y: number;
+  width: number;
+  height: number;
+}) => ({
+  x: 2 * x,
+  y: 2 * y,
+  w: 2 * width,
+  h: 2 * height,
+});
+
+test("a mark follows its control when the window has moved and the control has another name", async () => {
+  const { desktop, ask, tokenOf } = atTheChart();
+  const window = desktop.state.scene.apps[0]?.windows[0];
+  if (window) window.at.x += 200;
+  desktop.bringToFront(512);
+  const share = desktop.find("Share");
+  if (!share) throw new Error("nobody sees Share");
+  const there = {
+    ok: true,
+    bounds: placeOf(share.at),
+    role: "AXButton",
+    label: "Share",
+    source: "ax",
+  };
+  expect(await ask({ label: "Share" })).toMatchObject(there);
+  expect(await ask({ label: "the Share button", token: tokenOf("Share") })).toMatchObject(there);
+  // a token of its neighbour: what is said of it counts
+  expect(await ask({ label: "Share", token: tokenOf("Jun, 286") })).toMatchObject(there);
+});
+
+test("an entry of a menu is marked only while its menu is open, and nothing stands in for it", async () => {
+  const { desktop, ask, locate } = atTheChart();
+  expect(await ask({ label: "Export" })).toEqual({ ok: false, reason: "shut-menu" });
+  const file = desktop.find("File");
+  if (!file) throw new Error("nobody sees File");
+  desktop.click({ x: file.at.x + 5, y: file.at.y + 5 });
+  const open = desktop.find("Export");
+  if (!open) throw new Error("the menu did not open");
+  const entry = {
+    ok: true,
+    bounds: placeOf(open.at),
+    role: "AXMenuItem",
+    kind: "menu",
+    source: "ax-menu",
+  };
+  expect(await ask({ label: "Export" })).toMatchObject({ ...entry, label: "Export" });
+  expect(await ask({ label: "File > Export" })).toMatchObject(entry);
+  expect(locate).not.toHaveBeenCalled();
+});
+
+test("what no app tells of is looked for on the picture, whose pixels stay as they are", async () => {
+  const { ask, locate } = atTheChart();
+  expect(await ask({ label: "the highest bar’s shadow" })).toEqual({
+    ok: false,
+    reason: "not there",
+  });
+  const bbox = { x: 40, y: 60, w: 80, h: 30 };
+  locate.mockResolvedValue({ bbox, confidence: 0.9 });
+  expect(await ask({ label: "a scribble" })).toMatchObject({
+    ok: true,
+    bounds: bbox,
+    source: "vision",
+  });
+  expect(locate).toHaveBeenLastCalledWith("a scribble", { app: "com.inkwell.charts" }, display);
+  expect(await ask({})).toEqual({ ok: false, reason: "no-label" });
+});

@@ -11,7 +11,7 @@ import type { TypedTurnParts } from "./answer-lane.ts";
 import { watchAppInUse } from "./app-in-use.ts";
 import type { Root } from "./root.ts";
 import { buildLedger } from "./talk/build-ledger.ts";
-import type {} from "./walkthrough/on-screen.ts";
+import type {} from "./wire-walkthrough.ts";
 import type {} from "./wire-answers.ts";
 import type {} from "./wire-overlay.ts";
 import type {} from "./wire-screen.ts";

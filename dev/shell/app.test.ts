@@ -59,12 +59,14 @@ test.each([
   expect(exit).toHaveBeenCalledOnce();
 });
 
-test("a second launch on the same data is turned away and told to the first", async () => {
+test("every further launch on the same data is turned away and told to the first", async () => {
   const first = start();
-  const told = new Promise((done) => first.on("second-instance", (_event, argv) => done(argv)));
+  const told: string[] = [];
+  first.on("second-instance", (_event, argv) => told.push(...argv));
   expect(first.requestSingleInstanceLock()).toBe(true);
-  expect(start(["--again"]).requestSingleInstanceLock()).toBe(false);
-  expect(await told).toEqual(["--again"]);
+  const others = Array.from({ length: 20 }, (_, i) => `--launch-${i}`);
+  for (const arg of others) expect(start([arg]).requestSingleInstanceLock()).toBe(false);
+  await expect.poll(() => told.toSorted()).toEqual(others.toSorted());
   first.exit(0);
   expect(start().requestSingleInstanceLock()).toBe(true);
 });

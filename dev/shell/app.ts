@@ -3,19 +3,13 @@
  * PURPOSE  one life of the app: ready, quit in its order, a second launch told to the first
  * SCOPE    AppOver; its folders lie under the data folder that the run was given, so that copies run side by side
  */
+import { randomUUID } from "node:crypto";
 import { EventEmitter } from "node:events";
-import {
-  closeSync,
-  mkdirSync,
-  openSync,
-  readFileSync,
-  rmSync,
-  watch,
-  writeFileSync,
-} from "node:fs";
+import { mkdirSync, linkSync, readFileSync, rmSync, watch, writeFileSync } from "node:fs";
 import { homedir, tmpdir } from "node:os";
 import { dirname, join } from "node:path";
 import type * as Electron from "electron";
+import { writeFileWhole } from "#main/shared/write-file.ts";
 import type { ShellApp, ShellImage } from "#main/shell/contract.ts";
 
 export interface AppOptions {
@@ -31,6 +25,9 @@ export interface AppOptions {
   closeWindows(): boolean;
   destroyWindows(): void;
 }
+
+/** What a second launch leaves for the first. */
+const NOTE = /^second-launch-[\w-]+\.json$/;
 
 type LoginItem = Pick<Electron.Settings, "openAtLogin" | "name">;
 
@@ -122,20 +119,19 @@ export class AppOver extends EventEmitter implements ShellApp {
     if (this.#lock) return true;
     const folder = this.getPath("userData");
     mkdirSync(folder, { recursive: true });
-    const lock = join(folder, "running");
-    const knock = join(folder, "second-launch.json");
-    if (!takeLock(lock)) {
-      writeFileSync(knock, JSON.stringify({ argv: this.#options.argv, folder: process.cwd() }));
-      return false;
-    }
-    rmSync(knock, { force: true });
+    // watched before the lock is held, so that no launch after that goes unheard
     const watcher = watch(folder, (_event, name) => {
-      if (name !== "second-launch.json") return;
-      const visit = readKnock(knock);
-      rmSync(knock, { force: true });
+      const visit = name && NOTE.test(name) ? readNote(join(folder, name)) : null;
       if (visit) this.emit("second-instance", {}, visit.argv, visit.folder);
     });
     watcher.unref();
+    const lock = join(folder, "running");
+    if (!takeLock(lock)) {
+      watcher.close();
+      const note = { argv: this.#options.argv, folder: process.cwd() };
+      writeFileWhole(join(folder, `second-launch-${randomUUID()}.json`), JSON.stringify(note));
+      return false;
+    }
     this.#lock = () => {
       watcher.close();
       rmSync(lock, { force: true });
@@ -210,20 +206,27 @@ export class AppOver extends EventEmitter implements ShellApp {
   disableHardwareAcceleration(): void {}
 }
 
-/** Exclusive creation decides between two that start at once; a lock whose owner died is taken over. */
+/**
+ * A link decides between two that start at once, and brings the owner's name with it: nobody sees a lock without one.
+ * A lock whose owner died is taken over.
+ */
 function takeLock(path: string): boolean {
-  for (let tries = 0; tries < 2; tries++) {
-    try {
-      const file = openSync(path, "wx");
-      writeFileSync(file, String(process.pid));
-      closeSync(file);
-      return true;
-    } catch {
-      if (isAlive(Number(readText(path)))) return false;
-      rmSync(path, { force: true });
+  const own = `${path}-${process.pid}`;
+  writeFileSync(own, String(process.pid));
+  try {
+    for (let tries = 0; tries < 2; tries++) {
+      try {
+        linkSync(own, path);
+        return true;
+      } catch {
+        if (isAlive(Number(readText(path)))) return false;
+        rmSync(path, { force: true });
+      }
     }
+    return false;
+  } finally {
+    rmSync(own, { force: true });
   }
-  return false;
 }
 
 function isAlive(pid: number): boolean {
@@ -243,13 +246,13 @@ function readText(path: string): string {
   }
 }
 
-function readKnock(path: string): { argv: string[]; folder: string } | null {
-  try {
-    const { argv, folder } = JSON.parse(readText(path));
-    return { argv: Array.isArray(argv) ? argv.map(String) : [], folder: String(folder) };
-  } catch {
-    return null; // half written, or read already: the next change tells again
-  }
+/** Null when it was read already: the folder tells of a file more than once. */
+function readNote(path: string): { argv: string[]; folder: string } | null {
+  const text = readText(path);
+  if (!text) return null;
+  rmSync(path, { force: true });
+  const { argv, folder } = JSON.parse(text);
+  return { argv: Array.isArray(argv) ? argv.map(String) : [], folder: String(folder) };
 }
 
 export function packageVersion(root: string): string {

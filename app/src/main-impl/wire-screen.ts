@@ -29,12 +29,17 @@ import {
   createComputerCapture,
 } from "#main/screen/capture/computer-frame.ts";
 import { createScreenCapture, type ScreenCapture } from "#main/screen/capture/screen.ts";
+import { type AxQuiet, createAxQuiet } from "./ax-quiet.ts";
 import type { Root } from "./root.ts";
 import type {} from "./wire-overlay.ts";
 
 declare module "./state.ts" {
   interface Services extends ScreenCapture, ComputerCapture {
     axReader: AxReader;
+    /** Keeps the books of the browsers that a read turned on; every read of a kind of its own goes through it. */
+    axQuiet: AxQuiet;
+    /** When the last hold of the talk chord began, on the system's clock that never goes back; 0 before any. */
+    talkHeldAt: () => number;
     /** The controls of the app in front; warmed when a talk or dictation chord goes down. */
     frontReads: AxCache<AxFrontmostRead, ReadOptions>;
     /** Its whole scene. Every answer tells whether a browser's accessibility was on before. */
@@ -43,17 +48,35 @@ declare module "./state.ts" {
   }
 }
 
-export function onReady({ shell, services, clock }: Root): void {
-  const axReader = createAxReader();
+export function onReady({ shell, services, clock, onQuit }: Root): void {
+  const reader = createAxReader();
+  const axQuiet = createAxQuiet({
+    clock,
+    unwake: reader.unwake,
+    invalidate: () => services.sceneReads?.invalidate(),
+    inUse(withinMs) {
+      const heldAt = services.talkHeldAt?.() || -Infinity;
+      return services.busy?.task?.() === true || clock.monotonic() - heldAt < withinMs;
+    },
+  });
+  const axReader: AxReader = {
+    ...reader,
+    readFrontmost: (options) => axQuiet.read(() => reader.readFrontmost(options)),
+    // With a wait asked for, the answer tells whether a browser's accessibility was on before.
+    readFrontmostScene: (options) =>
+      axQuiet.read(() => reader.readFrontmostScene({ wakeWait: 1, ...options })),
+  };
+  onQuit("woken-browsers", () => axQuiet.putBackAll());
   const capture = createScreenCapture(shell);
   Object.assign(services, {
     ...capture,
     ...createComputerCapture({ ...shell, ...capture, platform }),
     pageTools: { lightFromBitmap, overlayPage, measureWordsInto, squareOnInk },
     axReader,
+    axQuiet,
     frontReads: new AxCache({ read: axReader.readFrontmost, failed: noFrontmost, clock }),
     sceneReads: new AxCache({
-      read: (options?: SceneOptions) => axReader.readFrontmostScene({ wakeWait: 1, ...options }),
+      read: (options?: SceneOptions) => axReader.readFrontmostScene(options),
       failed: noScene,
       clock,
     }),

@@ -1,0 +1,116 @@
+import { mkdirSync, writeFileSync } from "node:fs";
+import { beforeEach, expect, test, vi } from "vitest";
+import { createTestClock } from "#dev/test-kit/clock.ts";
+import { testFolder } from "#dev/test-kit/folder.ts";
+import type { StreamParams } from "#main/providers/types.ts";
+import type { Settings } from "#main/services/settings/types.ts";
+import { DEFAULTS } from "#main/services/settings/defaults.ts";
+import { type Deferred, deferred } from "#main/shared/deferred.ts";
+import {
+  createContextReload,
+  type KnowledgeCorpus,
+  KNOWLEDGE_WATCH_DEBOUNCE_MS,
+} from "./context-reload.ts";
+
+const folder = testFolder();
+beforeEach(() => {
+  for (const level of ["log", "error"] as const) vi.spyOn(console, level).mockReturnValue();
+});
+const corpusOf = (text: string): KnowledgeCorpus => ({ text, bytes: text.length, dir: null });
+
+interface World {
+  provider?: Settings["provider"];
+  env?: NodeJS.ProcessEnv;
+}
+function setUp({ provider = "claude-code", env = {} }: World = {}) {
+  const clock = createTestClock();
+  const pushes: unknown[] = [];
+  const loads: Deferred<KnowledgeCorpus>[] = [];
+  const warmed: StreamParams[] = [];
+  const warmSession = (params: StreamParams) => warmed.push(params) > 0;
+  const context = createContextReload({
+    clock,
+    env,
+    settings: () => ({
+      ...DEFAULTS,
+      apiKeys: {},
+      provider,
+      knowledgeDir: folder("docs"),
+      personaDir: "p",
+    }),
+    send: (channel, ...[payload]) => void pushes.push([channel, payload]),
+    loaders: () => ({
+      loadAsync() {
+        const load = deferred<KnowledgeCorpus>();
+        loads.push(load);
+        return load.promise;
+      },
+      loadPersona(dir) {
+        if (warmed.length > 1) throw new Error("unreadable");
+        return { dir, text: "Call me Ada.", files: [], bytes: 12, truncated: false };
+      },
+    }),
+    createProvider: () => () => ({ warmSession }),
+    meetingContext: () => "",
+  });
+  return { clock, pushes, loads, warmed, context };
+}
+const indexing = (active: boolean) => ["knowledge:indexing", { active }];
+
+test("only the newest load lands; an older one that fails is still told of", async () => {
+  const { context, loads, pushes, warmed } = setUp();
+  const old = context.reloadKnowledge();
+  const young = context.reloadKnowledge();
+  loads[1]?.resolve(corpusOf("new"));
+  await young;
+  loads[0]?.reject(new Error("gone"));
+  expect(await old).toMatchObject({ text: "new" });
+  expect(pushes).toEqual([
+    indexing(true),
+    indexing(true),
+    indexing(false),
+    ["notice", expect.objectContaining({ kind: "warning" })],
+  ]);
+  expect(warmed).toMatchObject([{ feature: "ask", prompt: { input: { request: "" } } }]);
+});
+
+test("an unreadable persona leaves none, never the last one's", () => {
+  const { context } = setUp();
+  expect(context.reloadPersona()).toMatchObject({ text: "Call me Ada." });
+  context.warmProvider();
+  expect(context.reloadPersona()).toMatchObject({ text: "", dir: null });
+});
+
+test.each([{ provider: "managed" }, { env: { QRX_MOCK_PROVIDER: "1" } }])(
+  "nothing is warmed with %o",
+  (how) => {
+    const { context, warmed } = setUp(how);
+    context.warmProvider();
+    expect(warmed).toEqual([]);
+  },
+);
+
+test("a burst of new documents is read once, and the index that a load writes not at all", async () => {
+  const { context, loads, clock } = setUp();
+  const settle = async () => {
+    loads.at(-1)?.resolve(corpusOf(""));
+    await context.corpusReady();
+  };
+  void context.reloadKnowledge();
+  await settle(); // there is no such folder yet
+  mkdirSync(folder("docs"));
+  void context.reloadKnowledge();
+  await settle();
+
+  writeFileSync(folder("docs", ".app-cache-index"), "");
+  for (const name of ["a.md", "b.md", "c.md"]) writeFileSync(folder("docs", name), "words");
+  await vi.waitFor(() => expect(clock.waiting).toBe(1));
+  await clock.advance(KNOWLEDGE_WATCH_DEBOUNCE_MS);
+  await vi.waitFor(() => expect(loads).toHaveLength(3));
+  await settle();
+  writeFileSync(folder("docs", ".app-cache-index"), "again");
+  writeFileSync(folder("docs", "d.md"), "");
+  await vi.waitFor(() => expect(clock.waiting).toBe(1));
+  context.close();
+  expect(clock.waiting).toBe(0);
+});

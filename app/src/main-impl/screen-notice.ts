@@ -1,0 +1,21 @@
+/**
+ * NAME     screen-notice: he could not see the screen
+ * PURPOSE  the user hears it once, with what to do about it
+ * SCOPE    createScreenNotice
+ */
+import type { Send } from "#main/app/channel-registry.ts";
+
+const SCREEN_OFF = {
+  mac: "I couldn’t see your screen. Turn on Ottervale under Screen Recording in System Settings.",
+  windows: "I couldn’t see your screen.",
+};
+
+export function createScreenNotice(send: Send, platform: () => string): () => void {
+  let wasShown = false;
+  return function noticeScreenPermissionOnce() {
+    if (wasShown) return;
+    wasShown = true;
+    const message = SCREEN_OFF[platform() === "windows" ? "windows" : "mac"];
+    send("notice", { message, kind: "warning" });
+  };
+}

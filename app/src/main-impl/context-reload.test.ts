@@ -81,14 +81,12 @@ test("an unreadable persona leaves none, never the last one's", () => {
   expect(context.reloadPersona()).toMatchObject({ text: "", dir: null });
 });
 
-test.each([{ provider: "managed" }, { env: { QRX_MOCK_PROVIDER: "1" } }])(
-  "nothing is warmed with %o",
-  (how) => {
-    const { context, warmed } = setUp(how);
-    context.warmProvider();
-    expect(warmed).toEqual([]);
-  },
-);
+const unwarmed: World[] = [{ provider: "managed" }, { env: { QRX_MOCK_PROVIDER: "1" } }];
+test.each(unwarmed)("nothing is warmed with %o", (how) => {
+  const { context, warmed } = setUp(how);
+  context.warmProvider();
+  expect(warmed).toEqual([]);
+});
 
 test("a burst of new documents is read once, and the index that a load writes not at all", async () => {
   const { context, loads, clock } = setUp();

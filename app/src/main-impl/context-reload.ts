@@ -102,8 +102,8 @@ export function createContextReload(deps: Deps): ContextReload {
     const { loadAsync } = loaders();
     if (!loadAsync) return corpus;
     const load = (corpusLoadGen += 1);
-    const { promise, resolve } = deferred<void>();
-    corpusReady = promise;
+    const settled = deferred<void>();
+    corpusReady = settled.promise;
     send("knowledge:indexing", { active: true });
     let loaded: KnowledgeCorpus | null = null;
     try {
@@ -121,7 +121,7 @@ export function createContextReload(deps: Deps): ContextReload {
       warmProvider();
       syncKnowledgeWatch();
     }
-    resolve();
+    settled.resolve();
     return corpus;
   }
 

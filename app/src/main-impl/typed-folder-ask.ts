@@ -36,8 +36,8 @@ interface Deps {
 }
 
 export interface TypedFolderAsk {
-  ask(feature: string, text: string, dropChunks?: readonly string[]): Promise<boolean>;
-  cancel(): void;
+  ask: (feature: string, text: string, dropChunks?: readonly string[]) => Promise<boolean>;
+  cancel: () => void;
 }
 
 export function createTypedFolderAsk(deps: Deps): TypedFolderAsk {

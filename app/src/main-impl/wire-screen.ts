@@ -48,7 +48,8 @@ declare module "./state.ts" {
   }
 }
 
-export function onReady({ shell, services, clock, onQuit }: Root): void {
+export function onReady(root: Root): void {
+  const { shell, services, clock } = root;
   const reader = createAxReader();
   const axQuiet = createAxQuiet({
     clock,
@@ -66,7 +67,7 @@ export function onReady({ shell, services, clock, onQuit }: Root): void {
     readFrontmostScene: (options) =>
       axQuiet.read(() => reader.readFrontmostScene({ wakeWait: 1, ...options })),
   };
-  onQuit("woken-browsers", () => axQuiet.putBackAll());
+  root.onQuit("woken-browsers", () => axQuiet.putBackAll());
   const capture = createScreenCapture(shell);
   Object.assign(services, {
     ...capture,

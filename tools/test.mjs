@@ -17,9 +17,11 @@ await step("The check", () => run("npm", ["run", "check", "--silent"], { shell: 
 await step("The build", () => run(process.execPath, ["tools/build.mjs"]));
 const code = await npx("vitest", ...vitest, ...process.argv.slice(2));
 // The last line says it all, for whoever reads only that one.
-const { numPassedTests, numFailedTests, success } = JSON.parse(readFileSync(results, "utf8"));
-if (!success && numFailedTests === 0) console.log("Not every test file could be run, see above.");
-console.log(`${numPassedTests} passed, ${numFailedTests} failed`);
+const { numPassedTests, numFailedTests, testResults } = JSON.parse(readFileSync(results, "utf8"));
+const isBroken = ({ status, assertionResults }) =>
+  status === "failed" && !assertionResults.some((test) => test.status === "failed");
+const failed = numFailedTests + testResults.filter(isBroken).length; // a file that could not run counts, too
+console.log(`${numPassedTests} passed, ${failed || (code === 0 ? 0 : 1)} failed`);
 process.exit(code);
 
 async function step(name, task) {

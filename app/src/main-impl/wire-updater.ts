@@ -43,8 +43,8 @@ export function onReady(root: Root): void {
   });
   services.updater = updater;
   services.noteUpdateRequired = (refusal) => {
-    const { code, minClient } = Object(refusal);
-    if (code === "client_update_required") updater.markRequired(minClient);
+    const { code, action, minClient } = Object(refusal);
+    if (code === "client_update_required" || action === "update") updater.markRequired(minClient);
   };
   registerUpdatesIpc({
     channels: root.channels,

@@ -118,9 +118,9 @@ export function confirmationCode(challenge: string): string {
 
 function listen(listener: ReturnType<typeof createServer>): Promise<number> {
   return new Promise((resolve, reject) => {
-    listener.once("error", reject);
+    // Left on: what a single connection fails with later is no reason for the app to end.
+    listener.on("error", reject);
     listener.listen(0, "127.0.0.1", () => {
-      listener.off("error", reject);
       const address = listener.address();
       if (typeof address === "object" && address) resolve(address.port);
       else reject(new Error("The sign-in listener has no port."));

@@ -55,7 +55,8 @@ export function createHostAgentRuns(deps: HostAgentRunsDeps): HostAgentRuns {
   const { gateway, accountId, pending } = deps;
   /** Run to the account that opened it, oldest first. */
   const opened = new Map<string, string>();
-  const sending = new Set<string>();
+  /** On their way already: a flush leaves them alone. */
+  const settling = new Set<string>();
   let flushing: Promise<void> | null = null;
 
   function lane(): AgentRuns {
@@ -72,7 +73,6 @@ export function createHostAgentRuns(deps: HostAgentRunsDeps): HostAgentRuns {
 
   /** Leaves the settle held unless it arrived, or never can. */
   async function send(runs: AgentRuns, runId: string, ending: RunEnding): Promise<unknown> {
-    sending.add(runId);
     try {
       const answer = await runs.settle(runId, ending);
       pending.remove(runId);
@@ -80,8 +80,6 @@ export function createHostAgentRuns(deps: HostAgentRunsDeps): HostAgentRuns {
     } catch (error) {
       if (settleRefusedForGood(error)) pending.remove(runId);
       throw error;
-    } finally {
-      sending.delete(runId);
     }
   }
 
@@ -92,8 +90,10 @@ export function createHostAgentRuns(deps: HostAgentRunsDeps): HostAgentRuns {
     const account = await accountId();
     // Asked again: the client may belong to whoever was signed in before.
     if (!runs || !account || gateway() !== client) return;
+    const isOwed = (runId: string) =>
+      !settling.has(runId) && pending.all().some((it) => it.runId === runId);
     for (const { runId, outcome, steps } of pending.forAccount(account)) {
-      if (sending.has(runId)) continue;
+      if (!isOwed(runId)) continue; // it has gone out while another one was on its way
       try {
         await send(runs, runId, { outcome, steps });
       } catch (error) {
@@ -118,12 +118,17 @@ export function createHostAgentRuns(deps: HostAgentRunsDeps): HostAgentRuns {
       opened.delete(runId);
       // Held before it is sent, so that a crash on the way loses nothing; a settle that comes twice counts once.
       if (owner) pending.put({ runId, account: owner, ...ending });
-      const client = gateway();
-      const runs = createAgentRuns({ gateway: client });
-      const account = await accountId();
-      const isOwn = !owner || owner === account;
-      if (!runs || !isOwn || gateway() !== client) return { held: true };
-      return send(runs, runId, ending);
+      settling.add(runId);
+      try {
+        const client = gateway();
+        const runs = createAgentRuns({ gateway: client });
+        const account = await accountId();
+        const isOwn = !owner || owner === account;
+        if (!runs || !isOwn || gateway() !== client) return { held: true };
+        return await send(runs, runId, ending);
+      } finally {
+        settling.delete(runId);
+      }
     },
 
     flushPending() {

@@ -15,6 +15,8 @@ export const DICTATION_MAX_AGE_MS = 540_000;
 export const DICTATION_IDLE_MS = 180_000;
 /** The longest that a dictation call waits for its session. */
 export const DICTATION_WAIT_MS = 1_000;
+/** Nobody waits longer to sign out, whatever the network does. */
+const STOP_WAIT_MS = 2_000;
 
 export interface LaneSessionsDeps {
   /** Null when signed out or not on the gateway. Asked at each use. */
@@ -41,7 +43,7 @@ export interface LaneSessions {
     /** For one call; waits a moment for an open under way. */
     idWithin(): Promise<string | null>;
   };
-  /** The account leaves or the app quits: both sessions end at the gateway. */
+  /** The account leaves or the app quits: both sessions end at the gateway. Waits a moment for its word, not longer. */
   stopAll(): Promise<void>;
 }
 
@@ -216,6 +218,10 @@ export function createLaneSessions(deps: LaneSessionsDeps): LaneSessions {
     await dictation.end();
   }
 
+  function within<T>(ms: number, work: Promise<T>): Promise<T | null> {
+    return Promise.race([work, new Promise<null>((goOn) => clock.after(ms, () => goOn(null)))]);
+  }
+
   return {
     meeting: {
       start() {
@@ -230,14 +236,10 @@ export function createLaneSessions(deps: LaneSessionsDeps): LaneSessions {
     },
     dictation: {
       ensure: ensureDictation,
-      idWithin: () =>
-        Promise.race([
-          ensureDictation(),
-          new Promise<null>((goOn) => clock.after(DICTATION_WAIT_MS, () => goOn(null))),
-        ]),
+      idWithin: () => within(DICTATION_WAIT_MS, ensureDictation()),
     },
     async stopAll() {
-      await Promise.all([stopMeeting(), endDictation()]);
+      await within(STOP_WAIT_MS, Promise.all([stopMeeting(), endDictation()]));
     },
   };
 }

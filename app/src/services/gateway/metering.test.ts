@@ -140,6 +140,18 @@ test("a dictation that gets no session in time goes on without, and only the fir
   expect(told).toHaveLength(1);
 });
 
+test("signing out waits a moment for the last close, not for a network that never answers", async () => {
+  const { meeting, stopAll } = sessions();
+  meeting.start();
+  await meeting.ensure();
+  gateway.faults.arrange({ route: "/v1/sessions", delayMs: 300 });
+  const stopped = stopAll();
+  await clock.advance(2 * SECOND);
+  await stopped;
+  expect(underWay.size).toBe(1);
+  await answered();
+});
+
 // ---- runs -----------------------------------------------------------------------------------------------------------
 
 function host(who: { client: SignedIn["client"]; accountId: string } | null = ada) {
@@ -166,6 +178,17 @@ test("a run whose settle the network cut is settled at the next start, once", as
   await next.runs.flushPending();
   expect(charged()).toEqual([PER_RUN]);
   expect(next.pending.all()).toEqual([]);
+});
+
+test("a run that ends while older ones are being settled is settled once", async () => {
+  const { runs } = host();
+  const [older, run] = [await runs.open(), await runs.open()];
+  gateway.faults.arrange({ route: "/v1/agent/runs", cut: true });
+  await runs.settle(older, { outcome: "failed" }).catch(() => {});
+  const sent = vi.spyOn(ada.client, "post");
+  gateway.faults.arrange({ route: "/v1/agent/runs", delayMs: 60 }); // the older one's
+  await Promise.all([runs.flushPending(), runs.settle(run, { outcome: "succeeded" })]);
+  expect(sent).toHaveBeenCalledTimes(2);
 });
 
 test("a settle goes out as the account that opened the run, and waits while another is signed in", async () => {

@@ -1,7 +1,7 @@
 /**
  * NAME     refusal-payload: how a failure is told to the page
  * PURPOSE  a refusal of the gateway keeps its code and its one action on the way to the person
- * SCOPE    _errorPayload for `answer:error`; _tellUpdateCard for a refusal of a build that is too old
+ * SCOPE    _errorPayload for `answer:error`; isRefusal; _tellUpdateCard for a refusal of a build that is too old
  */
 import type { PayloadOf } from "#bridge/channels.ts";
 import { ModelError } from "#main/providers/human-error.ts";
@@ -16,6 +16,8 @@ export function _errorPayload(error: unknown): PayloadOf<"answer:error"> {
   const { code, action, bucket, resetsAt, retryAfter, minClient = null } = refusal;
   return { message, code, action, bucket, resetsAt, retryAfter, minClient };
 }
+
+export const isRefusal = (error: unknown): boolean => refusalIn(error) !== null;
 
 /** A lane's own error may carry the refusal that caused it. */
 function refusalIn(error: unknown): GatewayError | GatewayRefusal | null {

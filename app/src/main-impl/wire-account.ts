@@ -32,7 +32,8 @@ import { SETTINGS_FILE } from "#main/services/settings/store.ts";
 import { isRealPackaged } from "#main/shared/build-policy.ts";
 import { writeFileWhole } from "#main/shared/write-file.ts";
 import { _adoptCloudPrefs, _leaveAccountNamespace, accountKey } from "./account-switch.ts";
-import { _errorPayload, _tellUpdateCard } from "./refusal-payload.ts";
+import { _tellRefusal } from "./failure-telling.ts";
+import { _tellUpdateCard } from "./refusal-payload.ts";
 import type { Root } from "./root.ts";
 import type {} from "./wire-models.ts";
 
@@ -198,7 +199,7 @@ function wirePrefs(root: Root, auth: AccountSession): CloudPrefs {
 }
 
 function wireLanes(root: Root, auth: AccountSession): void {
-  const { services, clock, dataFolder, send } = root;
+  const { services, clock, dataFolder } = root;
   const gateway = () =>
     services.settings?.getSettings().provider === "managed" ? auth.gateway() : null;
   let made: { client: GatewayClient; lanes: MeteredLanes } | null = null;
@@ -211,8 +212,7 @@ function wireLanes(root: Root, auth: AccountSession): void {
   services.lanes = lanes;
   const laneSessions = createLaneSessions({
     lanes,
-    report: (_kind, error) =>
-      send("notice", { message: _errorPayload(error).message, kind: "warning" }),
+    report: (_kind, error) => _tellRefusal(error, root),
     clock,
   });
   services.laneSessions = laneSessions;

@@ -13,10 +13,10 @@ import { attempt } from "#main/shared/attempt.ts";
 import { cutText } from "#main/shared/cut-text.ts";
 import { extractBeats } from "#page/lib/moxel/beats/index.ts";
 import type { TypedTurnParts } from "./answer-lane.ts";
+import { _tellTypedFailure } from "./failure-telling.ts";
 import { createHomeHost } from "./home/host.ts";
 import { createTypedQuestions } from "./home/typed-questions.ts";
 import { notchHelper } from "./notch-client.ts";
-import { _errorPayload } from "./refusal-payload.ts";
 import type { Root } from "./root.ts";
 import type {} from "./window-surface.ts";
 import type {} from "./wire-answers.ts";
@@ -166,12 +166,7 @@ export function onReady(root: Root): void {
       const card = state.notchMode ? typedAnswerCard(extractBeats(answer).rest) : null;
       if (card) services.cards?.card({ ...card, once: true });
     },
-    _tellTypedFailure(error: unknown) {
-      const payload = _errorPayload(error);
-      root.send("answer:error", payload);
-      if (!state.notchMode) return;
-      services.cards?.card({ icon: "xmark.octagon", kind: "error", text: payload.message });
-    },
+    _tellTypedFailure: (error: unknown) => _tellTypedFailure(error, root),
   } satisfies Partial<TypedTurnParts>);
   services.liveSettings?.onSaved(({ keys, after }) => {
     if (keys.includes("moxelSkin")) notch.setSkin(after.moxelSkin);

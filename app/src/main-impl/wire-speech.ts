@@ -10,6 +10,7 @@ import { registerTtsPlaybackIpc } from "#main/tts/ipc/playback.ts";
 import { platform } from "#main/platform/index.ts";
 import { isEnabled } from "#main/services/reliability/index.ts";
 import { isRealPackaged } from "#main/shared/build-policy.ts";
+import { _tellRefusal } from "./failure-telling.ts";
 import type { Root } from "./root.ts";
 import { _lineLanguage } from "./speech/line-language.ts";
 import { createNarration, type Narration } from "./speech/narration.ts";
@@ -79,7 +80,7 @@ export function onReady(root: Root): void {
     languageOf: (text, tag) =>
       _lineLanguage(text, tag, services.settings?.getSettings().moxelLanguage),
     refusals: createTtsRefusalGate({ now: () => clock.now() }),
-    tellRefusal: (message) => send("notice", { message, kind: "warning" }),
+    tellRefusal: (_sentence, error) => _tellRefusal(error, root),
     hold: () => services.speechHold ?? null,
     inMeeting: () => services.inMeeting?.() ?? false,
     isMuted: () => muted.now(),

@@ -141,11 +141,11 @@ test("a dictation that gets no session in time goes on without, and only the fir
 });
 
 test("signing out waits a moment for the last close, not for a network that never answers", async () => {
-  const { meeting, stopAll } = sessions();
-  meeting.start();
-  await meeting.ensure();
+  const lane = sessions();
+  lane.meeting.start();
+  await lane.meeting.ensure();
   gateway.faults.arrange({ route: "/v1/sessions", delayMs: 300 });
-  const stopped = stopAll();
+  const stopped = lane.stopAll();
   await clock.advance(2 * SECOND);
   await stopped;
   expect(underWay.size).toBe(1);

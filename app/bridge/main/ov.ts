@@ -60,10 +60,13 @@ function app({ asks, tells }: Bound) {
     settingsGet: asks("prefs:get"),
     settingsSet: asks("prefs:set", anyRecord),
     keysStatus: asks("keys:status"),
-    /** null removes a key. */
+    /** null removes a key, and nothing else does. */
     keysSet: asks("keys:set", (keys) =>
       Object.fromEntries(
-        Object.entries(anyRecord(keys)).map(([provider, key]) => [provider, idOrNull(key)]),
+        Object.entries(anyRecord(keys)).map(([provider, key]) => [
+          provider,
+          key === null ? null : id(key),
+        ]),
       ),
     ),
     keybindingsGet: asks("keybindings:get"),

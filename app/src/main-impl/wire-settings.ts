@@ -91,7 +91,7 @@ export function onReady(root: Root): void {
   };
   const vault = new OttervaleVault(vaultDeps, join(dataFolder, VAULT_FILE));
   const kept = keepOrBringBack({ root: dataFolder, vault, vaultDeps, clock });
-  if (kept.kept || kept.back) services.settings?.rereadAccounts();
+  services.settings?.rereadAccounts(); // a move that an earlier start had begun may have ended now, too
   vault.bindToComputer();
   services.vault = vault;
   services.keptVault = kept;

@@ -16,7 +16,7 @@ import { verifyNativeBinary } from "./native-integrity.ts";
 
 export function readMachineId(): string | null {
   if (process.platform === "darwin") return macMachineId();
-  if (process.platform === "win32") return readWindowsMachineId();
+  if (process.platform === "win32") return windowsMachineId();
   return process.platform === "linux" ? readLinuxMachineId() : null;
 }
 
@@ -119,6 +119,15 @@ export interface WindowsIdDeps {
   ): { output: string; end: "ok" | "failed" | "timeout" };
   clock: Pick<Clock, "monotonic">;
 }
+
+/**
+ * Kept and put off as the Mac's is: the settings and the vault both ask at start-up, and a helper that hangs would hold
+ * the loop each time.
+ */
+const windowsMachineId = cachedMacOSMachineId({
+  read: () => readWindowsMachineId(),
+  now: () => systemClock.monotonic(),
+});
 
 let lastFailure: { why: WindowsIdFailure; ms: number } | null = null;
 

@@ -198,14 +198,17 @@ function owed(index: AccountsIndex, key: string | null): boolean {
 // ---- what was saved before the first sign-in ------------------------------------------------------------------------
 
 const PERSONA = "persona";
-/** What features put straight into the user data folder as long as nobody has signed in. */
+/**
+ * What features put straight into the user data folder as long as nobody has signed in. The persona folder goes last: a
+ * setting points at it, which changes only once everything else has moved.
+ */
 export const LEGACY_ACCOUNT_PATHS = [
-  PERSONA,
   "projects",
   "sessions",
   "current-meeting.txt",
   "current-notes.md",
   "current-auto-recap.md",
+  PERSONA,
 ];
 
 /**
@@ -216,10 +219,10 @@ function moveLegacyProfile(deps: AccountPartDeps, folder: string): boolean {
   const { files, deviceFile, userData } = deps;
   const device = files.readJson(deviceFile, DEFAULTS);
   if (device.trouble === "no-key" || device.trouble === "unreadable") return false;
-  const stranded = LEGACY_ACCOUNT_PATHS.filter(
-    (name) => !moved(join(userData, name), join(folder, name)),
+  const allMoved = LEGACY_ACCOUNT_PATHS.every((name) =>
+    moved(join(userData, name), join(folder, name)),
   );
-  if (stranded.length > 0) return false;
+  if (!allMoved) return false;
 
   const blank = scopedDefaults();
   const saved = pickScoped(device.values);

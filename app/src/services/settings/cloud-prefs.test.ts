@@ -38,12 +38,16 @@ const held = () => gateway.accounts.accountOf("ada@ottervale.example").preferenc
 /** The app on one computer; started again, it finds what it left there. */
 function computer(
   name: string,
-  { machineId = () => name }: { machineId?: () => string | null } = {},
+  {
+    machineId = () => name,
+    write = writeFileWhole,
+  }: { machineId?: () => string | null; write?: (path: string, text: string) => void } = {},
 ) {
   const deps = testSettingsDeps(folder(name), {
     readMachineId: machineId,
     hostname: () => `${name}.local`,
     clock,
+    write,
     onSetAside: dropBaseline,
   });
   dropLostBaseline(join(deps.userData, SETTINGS_FILE));
@@ -59,7 +63,10 @@ function computer(
       const read = settings.getSettings();
       return settings.keyPending() ? null : read;
     },
-    adopt: (clean) => live.save(clean, "account"),
+    adopt(clean) {
+      const { _writeError } = live.save(clean, "account");
+      if (_writeError) throw new Error(_writeError);
+    },
     wasSynced: () => existsSync(inAccount(SYNCED_MARK)),
     markSynced: () => writeFileWhole(inAccount(SYNCED_MARK), ""),
     baseline: createPrefsBaseline({
@@ -219,6 +226,28 @@ test("nothing goes up before the first read; it is tried again after 5, 30 and 1
   }
   await home.prefs.flush();
   expect(held()).toEqual({ moxelSkin: "coral", userName: "typed too early" });
+});
+
+test("values that a full disk refused are read again, and only then does anything go up", async () => {
+  const before = computer("before");
+  await before.signIn();
+  before.user({ moxelSkin: "coral" });
+  await before.prefs.flush();
+  let full = true;
+  const home = computer("home", {
+    write(path, text) {
+      if (full) throw new Error("ENOSPC");
+      writeFileWhole(path, text);
+    },
+  });
+  expect(await home.signIn()).toMatchObject({ error: "adopt_failed" });
+  full = false;
+  home.user({ markHold: false });
+  expect(await home.prefs.flush()).toMatchObject({ error: "not_synced" });
+  await clock.advance(5_000);
+  await vi.waitFor(() => expect(home.settings.getSettings().moxelSkin).toBe("coral"));
+  await home.prefs.flush();
+  expect(held()).toEqual({ moxelSkin: "coral", markHold: false });
 });
 
 test("a change made during an upload goes up with the next, a text that cannot be sent never", async () => {

@@ -165,10 +165,6 @@ export function createCloudPrefs(deps: CloudPrefsDeps): CloudPrefs {
       readAgainLater();
       return failure(0, "settings_unreadable");
     }
-    stopRetry?.();
-    stopRetry = null;
-    failedReads = 0;
-
     const { adopt, agreed, kept } = compare(preferencesIn(answer), settings);
     const { clean } = validateSettingsPatch(adopt, CLOUD_PREF_KEYS);
     const adopted = Object.keys(clean);
@@ -176,6 +172,7 @@ export function createCloudPrefs(deps: CloudPrefsDeps): CloudPrefs {
       try {
         await deps.adopt(clean);
       } catch {
+        readAgainLater(); // until this account's first read has landed, nothing of it goes up
         return failure(0, "adopt_failed");
       }
       if (own !== identity) return failure(401, "signed_out");
@@ -185,6 +182,9 @@ export function createCloudPrefs(deps: CloudPrefsDeps): CloudPrefs {
         agreed.set(key, now[key]);
       }
     }
+    stopRetry?.();
+    stopRetry = null;
+    failedReads = 0;
     quietly(() => deps.markSynced());
     quietly(() => baseline.agree(agreed));
     if (pending.size > 0) uploadSoon();

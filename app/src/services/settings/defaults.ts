@@ -172,6 +172,8 @@ type Reader<T> = (value: unknown) => T | undefined;
 type Readers<T> = { [K in keyof T]-?: Reader<NonNullable<T[K]> | Extract<T[K], null>> };
 
 const flag: Reader<boolean> = (value) => (typeof value === "boolean" ? value : undefined);
+/** What lets him listen, act or move about: anything but a plain yes is a no. */
+const consent: Reader<boolean> = (value) => (value === undefined ? undefined : value === true);
 const text: Reader<string> = (value) => (typeof value === "string" ? value : undefined);
 const number: Reader<number> = (value) => (Number.isFinite(value) ? Number(value) : undefined);
 const texts: Reader<string[]> = (value) =>
@@ -227,15 +229,15 @@ const SETTINGS = family(DEFAULTS, {
   claudeCliPath: text,
 
   cua: family(DEFAULTS.cua, {
-    enabled: flag,
-    computerUse: flag,
-    pointer: flag,
-    actuate: flag,
-    strictIdentity: flag,
-    macros: flag,
-    formFill: flag,
-    background: flag,
-    alwaysApprove: flag,
+    enabled: consent,
+    computerUse: consent,
+    pointer: consent,
+    actuate: consent,
+    strictIdentity: consent,
+    macros: consent,
+    formFill: consent,
+    background: consent,
+    alwaysApprove: consent,
   }),
   video: family(DEFAULTS.video, {
     enabled: flag,
@@ -246,7 +248,7 @@ const SETTINGS = family(DEFAULTS, {
     story: family(DEFAULTS.video.story, { musicFolder: textOrNull }),
   }),
 
-  voice: family(DEFAULTS.voice, { enabled: flag, voice: text }),
+  voice: family(DEFAULTS.voice, { enabled: consent, voice: text }),
   tts: family(DEFAULTS.tts, {
     provider: oneOf(...TTS_PROVIDERS),
     voiceId: text,
@@ -263,7 +265,7 @@ const SETTINGS = family(DEFAULTS, {
     preferModel: (value) => texts(value) ?? textOrNull(value),
   }),
   sttLanguage: text,
-  talk: family(DEFAULTS.talk, { enabled: flag }),
+  talk: family(DEFAULTS.talk, { enabled: consent }),
   markHold: flag,
   dictationHold: flag,
   capture: family(DEFAULTS.capture, { longestEdge: number, jpegQuality: number }),
@@ -271,7 +273,7 @@ const SETTINGS = family(DEFAULTS, {
   moxelSize: oneOf(...MOXEL_SIZES),
   moxelSkin: oneOf(...MOXEL_SKINS),
   moxelLook: oneOf(...MOXEL_LOOKS),
-  moxelLife: flag,
+  moxelLife: consent,
   moxelLanguage: text,
   nib: oneOf(...NIB_MODES),
   greetOnOpen: flag,

@@ -140,7 +140,7 @@ test("an older plain file is read, brought up to date and sealed at once", () =>
   const settings = open().getSettings();
   expect(settings).toMatchObject({
     moxelSkin: "turquoise",
-    cua: { computerUse: true, enabled: true },
+    cua: { computerUse: true, enabled: false },
   });
   expect(settings.keybindings).toEqual(DEFAULTS.keybindings);
   expect(settings).not.toHaveProperty("relayToken");

@@ -1,13 +1,14 @@
 // `npm run package`: installers for the system it runs on, in releases/. What goes in and how: package/config.mjs.
+import { pinHelpers } from "./package/pins.mjs";
 import { run } from "./setup.mjs";
 
 const BUILDER = "electron-builder@26.18.1";
 
-const steps = [
-  [process.execPath, ["tools/build.mjs", "--minify"]],
-  ["npx", ["--yes", BUILDER, "--config", "tools/package/config.mjs", "--publish", "never"]],
-];
-for (const [program, args] of steps) {
+await step(process.execPath, "tools/build.mjs", "--minify");
+pinHelpers("dist");
+await step("npx", "--yes", BUILDER, "--config", "tools/package/config.mjs", "--publish", "never");
+
+async function step(program, ...args) {
   const code = await run(program, args, { shell: process.platform === "win32" });
   if (code !== 0) process.exit(code);
 }

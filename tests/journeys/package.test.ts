@@ -14,7 +14,9 @@ import { tmpdir } from "node:os";
 import { dirname, join, relative } from "node:path";
 import { fileURLToPath } from "node:url";
 import { afterAll, beforeAll, expect, test } from "vitest";
+import { createNativeIntegrity } from "#main/services/security/native-integrity.ts";
 import config, { SHIPPED } from "../../tools/package/config.mjs";
+import { pinHelpers } from "../../tools/package/pins.mjs";
 
 // An installer can be made only on its own system, but what it would hold can be laid out and started anywhere.
 const project = fileURLToPath(new URL("../../", import.meta.url));
@@ -76,4 +78,30 @@ test("whatever the code looks for beside itself is packaged", () => {
     .map(([, folder]) => folder);
   expect(named).toContain("renderer");
   expect([...new Set(named)].filter((folder) => !SHIPPED.includes(folder ?? ""))).toEqual([]);
+});
+
+test.each([
+  { platform: "win32", helper: "native/bin/win32-x64/ottervale-input.exe" },
+  { platform: "darwin", helper: "native/bin/ax-reader" },
+  { platform: "darwin", helper: "native/build/Release/mac_overlay.node" },
+])("a packaged app on $platform starts $helper as it was packaged, and no other", (o) => {
+  const built = join(scratch, "pinned");
+  const helper = join(built, o.helper);
+  mkdirSync(join(built, "src"), { recursive: true });
+  mkdirSync(dirname(helper), { recursive: true });
+  writeFileSync(helper, "as packaged");
+  pinHelpers(built);
+  const gate = createNativeIntegrity({
+    platform: o.platform,
+    arch: "arm64",
+    execPath: "/Applications/Ottervale.app/Contents/MacOS/Ottervale",
+    pinsFolder: join(built, "src"),
+    packaged: () => true,
+    run: () => ({ status: 0, stderr: "Signature=adhoc" }),
+    identity: (path) => readFileSync(path, "utf8"),
+    readFile: (path) => readFileSync(path),
+  });
+  expect(gate.verify(helper)).toBe(true);
+  writeFileSync(helper, "another's");
+  expect(gate.verify(helper)).toBe(false);
 });

@@ -4,6 +4,7 @@
 //   OTTERVALE_RELEASE_KEY      file with the private key that signs them; needed with a feed
 //   OTTERVALE_PUBLISHER        name on the Windows certificate, which the installer of every update must carry
 //   OTTERVALE_CHANNEL=staging  a build for testers, with OTTERVALE_STAGING_GATE
+import { windowsHelpers } from "./pins.mjs";
 import { signReleases } from "./sign-releases.mjs";
 
 /** Folders of the built tree. What else is in there serves development alone. */
@@ -56,6 +57,8 @@ export default {
   },
   win: {
     target: [{ target: "nsis", arch: ["x64"] }],
+    // Signing changes a file's bytes, by which the app knows its helpers: they come signed.
+    signExts: windowsHelpers("dist").map((name) => `!${name}`),
     ...(publisher && { signtoolOptions: { publisherName: publisher } }),
   },
   // In the user's own folder: an update needs no administrator.

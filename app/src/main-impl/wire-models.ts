@@ -4,15 +4,20 @@
  * SCOPE    services.createProvider and services.routerModel; the channel of the model picker
  * NOTES    whoever holds the account sets `services.modelAccount`; without it the gateway counts as signed out
  */
+import { pathToFileURL } from "node:url";
 import { createScreenControl } from "#main/providers/computer-use/index.ts";
 import type { SaidSpec } from "#main/providers/computer-use/named-parts.ts";
+import type { DevPrompts } from "#main/providers/dev-assembly.ts";
 import { createProviders, type CreateProvider, type ModelAccount } from "#main/providers/index.ts";
 import { registerModelsIpc } from "#main/providers/ipc/models.ts";
 import { createRouterModel, type RouterModel } from "#main/providers/ixo/index.ts";
 import { catalogue } from "#main/providers/models/index.ts";
 import { onComputerLanePaused } from "#main/services/gateway/lanes.ts";
 import { createGuardedFetch } from "#main/services/security/guarded-fetch.ts";
+import { inApp } from "#main/shared/app-root.ts";
+import { isRealPackaged } from "#main/shared/build-policy.ts";
 import type { Root } from "./root.ts";
+import type {} from "./wire-coding-tool.ts";
 
 declare module "./state.ts" {
   interface Services {
@@ -39,6 +44,8 @@ export function onLoad({ services, clock }: Root): void {
       onPaused: onComputerLanePaused,
       clock,
     }),
+    codingTool: () => services.codingTool,
+    ...(!isRealPackaged() && { loadDevPrompts }),
     log: (line) => console.log(line),
   });
   services.routerModel = createRouterModel({ account, clock });
@@ -46,4 +53,10 @@ export function onLoad({ services, clock }: Root): void {
 
 export function onReady({ channels, fromTrustedFrame }: Root): void {
   registerModelsIpc({ channels, fromTrustedFrame, catalogue });
+}
+
+/** The gateway's own words, which only a development checkout has. */
+async function loadDevPrompts(): Promise<Partial<DevPrompts>> {
+  const file = inApp("dev", "gateway", "dev-prompts.js");
+  return import(pathToFileURL(file).href).catch(() => ({}));
 }

@@ -133,15 +133,15 @@ test("away from the gateway a named prompt is written here, or the call says why
 
 test("the coding tool is started ahead just as the call will want it", async () => {
   const codingTool = {
+    stream: async () => "",
     prewarmOneShot: vi.fn(() => true),
     warmUp: vi.fn((): boolean => {
       throw new Error("no tool");
     }),
   };
   const handle = providers({
-    streamers: new Map([["claude-code", async () => ""]]),
     loadDevPrompts: async () => devPrompts,
-    codingTool,
+    codingTool: () => codingTool,
   })(settings({ provider: "claude-code" }));
   const prompt = { id: "dictation.cleanup", input: {} };
   expect(handle.prewarm({ feature: "cleanup", prompt })).toBe(true);
@@ -156,5 +156,5 @@ test("the coding tool is started ahead just as the call will want it", async () 
   expect(handle.warmSession({ feature: "ask" })).toBe(false);
   expect(handle.warmSession({ feature: "ask", sessionSystem: "kept" })).toBe(false);
   expect(codingTool.warmUp).toHaveBeenCalledOnce();
-  expect(providers({ codingTool })(settings()).prewarm({ prompt })).toBe(false);
+  expect(providers({ codingTool: () => codingTool })(settings()).prewarm({ prompt })).toBe(false);
 });

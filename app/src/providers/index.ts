@@ -54,10 +54,11 @@ export interface TurnRoute {
   webSearch: boolean;
 }
 
-/** The coding tool's children, started ahead of a call. */
+/** Answers for the provider "claude-code", by children that may be started ahead of a call. */
 export interface CodingTool {
-  prewarmOneShot(child: ToolChild & { system: readonly SystemSegment[] }): boolean;
-  warmUp(child: ToolChild & { sessionSystem: string }): boolean;
+  stream: Streamer;
+  prewarmOneShot: (child: ToolChild & { system: readonly SystemSegment[] }) => boolean;
+  warmUp: (child: ToolChild & { sessionSystem: string }) => boolean;
 }
 type ToolChild = TurnRoute & { cliPath: string | undefined };
 
@@ -67,21 +68,23 @@ export interface ProvidersDeps {
   env?: Readonly<Record<string, string | undefined>>;
   streamers?: ReadonlyMap<string, Streamer>;
   loadDevPrompts?: LoadDevPrompts;
-  codingTool?: CodingTool;
+  /** Undefined while there is none. */
+  codingTool?: () => CodingTool | undefined;
   screenControl?: ScreenControl;
   /** A development run tells where each call went. */
   log?: (line: string) => void;
 }
 
 export function createProviders(deps: ProvidersDeps): CreateProvider {
-  const { account, fetch, env = process.env, codingTool, screenControl } = deps;
+  const { account, fetch, env = process.env, screenControl } = deps;
   const { streamers = STREAMERS } = deps;
 
   return function createProvider(settings: ModelSettings): ProviderHandle {
     const packaged = isRealPackaged();
     const provider = chooseProvider(settings, packaged, env);
     const row = MODELS.get(provider);
-    const streamer = streamers.get(provider);
+    const codingTool = provider === "claude-code" ? deps.codingTool?.() : undefined;
+    const streamer = codingTool?.stream ?? streamers.get(provider);
     const tier: Tier = settings.smart ? "smart" : "fast";
     const model = resolveModel(settings, provider, tier);
     const isKeyed = !packaged && provider !== "managed";
@@ -156,7 +159,7 @@ export function createProviders(deps: ProvidersDeps): CreateProvider {
       );
     }
 
-    const tool = provider === "claude-code" && ready ? codingTool : undefined;
+    const tool = ready ? codingTool : undefined;
 
     /** False when nothing can write the prompt; else the child starts once its words are there. */
     function afterAssembly(

@@ -68,6 +68,10 @@ export interface AnswerUsage {
   fairUse?: string | null;
   /** The answer was cut at its token limit. */
   truncated?: boolean;
+  /** The state of the subscription that the coding tool answers on. */
+  rateLimitType?: string;
+  rateLimitStatus?: string;
+  resetsAt?: string | number;
 }
 
 export interface StreamParams {

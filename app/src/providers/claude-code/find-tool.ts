@@ -1,0 +1,31 @@
+/**
+ * NAME     find-tool: where the coding tool lies on this computer
+ * PURPOSE  an app started from the desktop has a shorter search path than the terminal where the tool was installed
+ * SCOPE    resolveCliPath
+ */
+import { accessSync, constants } from "node:fs";
+import { homedir } from "node:os";
+import { join } from "node:path";
+import { attempt } from "#main/shared/attempt.ts";
+
+const FOLDERS = [
+  join(homedir(), ".local", "bin"),
+  join(homedir(), ".claude", "local"),
+  "/opt/homebrew/bin",
+  "/usr/local/bin",
+  join(homedir(), ".npm-global", "bin"),
+  join(homedir(), ".volta", "bin"),
+  join(homedir(), ".bun", "bin"),
+];
+
+/** The user's own setting is taken as it is: another copy must never answer in place of a wrong one. */
+export function resolveCliPath(
+  own: string | undefined,
+  folders: readonly string[] = FOLDERS,
+): string {
+  if (own) return own;
+  const names = folders.flatMap((folder) => ["claude.exe", "claude"].map((it) => join(folder, it)));
+  const mayRun = (path: string): boolean =>
+    attempt(() => accessSync(path, constants.X_OK) ?? true) === true;
+  return names.find(mayRun) ?? "claude";
+}

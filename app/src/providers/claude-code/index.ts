@@ -1,0 +1,154 @@
+/**
+ * NAME     claude-code: answers by the model vendor's coding tool, which the developer has signed in
+ * PURPOSE  a development run needs neither an account nor a key; the typed lane finds a session that is warm already
+ * SCOPE    createClaudeCode, made by the composition root of a development run and handed to `createProviders`
+ * NOTES    an installed build never makes one
+ */
+import { spawn as startProcess } from "node:child_process";
+import type { Clock } from "#main/shared/clock.ts";
+import { messageOf } from "#main/shared/message-of.ts";
+import { createChildEnv } from "../claude-session/child-env.ts";
+import { createChildren, type Spawn } from "../claude-session/child.ts";
+import { partnerOf, postureOf } from "../claude-session/flags.ts";
+import { createPrivateFolders, type PrivateFolders } from "../claude-session/private-folders.ts";
+import { ClaudeSessionPool } from "../claude-session/session-pool.ts";
+import type { Identity } from "../claude-session/session.ts";
+import type { Question } from "../claude-session/turn.ts";
+import { abortError, isAbort } from "../human-error.ts";
+import type { CodingTool } from "../index.ts";
+import { refusalRetryable, RefusalError } from "../refusal.ts";
+import type { ProviderCall } from "../types.ts";
+import { resolveCliPath } from "./find-tool.ts";
+import { flattenMessages, flattenSystem } from "./messages.ts";
+import { createOneShots, type OneShotKind } from "./one-shot.ts";
+import { askForJson } from "./structured-ask.ts";
+
+export interface ClaudeCode extends CodingTool {
+  /** Ends the warm sessions; an answer in flight ends as a cancel. */
+  shutdown: () => void;
+  /** Ends every child there is. */
+  stopAll: () => void;
+}
+
+export interface ClaudeCodeDeps {
+  clock: Clock;
+  log: (line: string) => void;
+  env?: Readonly<Record<string, string | undefined>>;
+  envForChild?: () => Readonly<Record<string, string>>;
+  spawn?: Spawn;
+  folders?: PrivateFolders;
+}
+
+/** Said by a session that could not take the question; another child can. */
+const RECOVERABLE_SESSION = /^(no live session|a turn is already in flight)$/;
+
+export function createClaudeCode(deps: ClaudeCodeDeps): ClaudeCode {
+  const { clock, log, env = process.env, envForChild = () => ({}) } = deps;
+  const { spawn = startProcess, folders = createPrivateFolders() } = deps;
+  folders.sweep();
+  const envFor = createChildEnv({ env, envForChild, log });
+  const { start, stopAll } = createChildren({ spawn, clock, folders, envFor });
+  const pool = new ClaudeSessionPool({ start, clock, log });
+  const oneShots = createOneShots({ start, clock, log });
+  /** Sessions that hold older knowledge are over. */
+  let latestSystem = "";
+  let shutdowns = 0;
+
+  function retireStale(system: string): void {
+    latestSystem = system;
+    pool.retire((session) => session.system !== system);
+  }
+
+  async function askSession(
+    identity: Identity,
+    program: string,
+    question: Question,
+  ): Promise<string> {
+    retireStale(identity.system);
+    const session = pool.acquire({ identity, program, asked: true });
+    if (!session) throw new Error("no live session");
+    try {
+      return await session.ask(question);
+    } finally {
+      if (identity.system !== latestSystem) pool.retire((one) => one === session);
+    }
+  }
+
+  async function stream(call: ProviderCall): Promise<string> {
+    const { model, webSearch, effort, signal, schema, sessionSystem, sessionTurn } = call;
+    const { prompt, image } = flattenMessages(call.messages, call.image);
+    const system = flattenSystem(call.system);
+    const pinned = call.pinModel === true;
+    const program = resolveCliPath(call.cliPath);
+    if (schema !== undefined && schema !== null && !image) {
+      return askForJson(
+        { start, clock },
+        { kind: { program, model, effort, system }, schema, prompt, signal },
+      );
+    }
+
+    let isShown = false;
+    const onToken = (text: string): void => {
+      isShown = true;
+      call.onToken?.(text);
+    };
+    const question = { image, signal, onToken, onUsage: call.onUsage };
+    const kind: OneShotKind = { program, system, model, webSearch, effort, pinned };
+
+    /** A model may decline what its partner answers. Once, and never after words were shown. */
+    async function askPartner(error: unknown, own: OneShotKind, words: string): Promise<string> {
+      const partner = partnerOf(model);
+      const isOver = pinned || isShown || signal?.aborted === true || !partner;
+      if (isOver || !(error instanceof RefusalError) || !refusalRetryable(error.refusalCategory))
+        throw error;
+      const category = error.refusalCategory ?? "no category";
+      log(`[one-shot] refusal (${category}) on ${model} — retrying on ${partner}`);
+      const { thinkingOff, effort: thinks } = postureOf(model, effort);
+      const asked = { ...own, model: partner, effort: thinkingOff ? undefined : thinks };
+      return oneShots.run(asked, { ...question, prompt: words });
+    }
+
+    if (sessionSystem && sessionTurn && !pinned) {
+      const before = shutdowns;
+      const identity = { system: sessionSystem, model, webSearch, effort };
+      try {
+        return await askSession(identity, program, { ...question, prompt: sessionTurn });
+      } catch (error) {
+        if (isAbort(error) || shutdowns !== before) throw abortError();
+        // its own words: they hold the screen and the skills, which the flat form lacks
+        if (error instanceof RefusalError)
+          return askPartner(error, { ...kind, system: sessionSystem }, sessionTurn);
+        if (isShown || !RECOVERABLE_SESSION.test(messageOf(error))) throw error;
+      }
+    }
+    try {
+      return await oneShots.run(kind, { ...question, prompt });
+    } catch (error) {
+      return askPartner(error, kind, prompt);
+    }
+  }
+
+  return {
+    stream,
+    prewarmOneShot({ cliPath, system, ...kind }) {
+      const text = flattenSystem(system);
+      if (!kind.model || !text) return false;
+      return oneShots.hold({ ...kind, system: text, program: resolveCliPath(cliPath) });
+    },
+    warmUp({ cliPath, sessionSystem: system, ...kind }) {
+      const program = resolveCliPath(cliPath);
+      retireStale(system);
+      if (pool.gaveUp(program)) return false;
+      return pool.acquire({ identity: { ...kind, system }, program, asked: false }) !== null;
+    },
+    shutdown() {
+      shutdowns += 1;
+      pool.stopAll();
+    },
+    stopAll() {
+      shutdowns += 1;
+      pool.stopAll();
+      stopAll();
+    },
+  };
+}

@@ -1,0 +1,32 @@
+/**
+ * NAME     messages: a model call as the coding tool can take it
+ * PURPOSE  the tool answers one text with at most one picture, so earlier turns are told in that text
+ * SCOPE    flattenSystem, flattenMessages
+ */
+import { contentBlocksText, imageBlockDataUrl } from "../dataurl.ts";
+import type { ModelMessage, SystemSegment } from "../types.ts";
+
+const SPEAKERS = { user: "User", assistant: "You" } as const;
+
+export const flattenSystem = (segments: readonly SystemSegment[] = []): string =>
+  segments.map(({ text }) => text).join("\n\n");
+
+/** Without a picture of its own the call takes the last one in its turns. */
+export function flattenMessages(
+  messages: readonly ModelMessage[] = [],
+  image?: string | null,
+): { prompt: string; image: string | null } {
+  const turns = messages.flatMap(({ role, text = "", content = text }) => {
+    const words = typeof content === "string" ? content : contentBlocksText(content);
+    return words ? [{ role, words }] : [];
+  });
+  const [only] = turns;
+  const told = turns.map(({ role, words }) => `${SPEAKERS[role]}: ${words}`).join("\n\n");
+  const pictures = messages
+    .flatMap(({ content }) => (Array.isArray(content) ? content.map(imageBlockDataUrl) : []))
+    .filter((one) => one !== null);
+  return {
+    prompt: turns.length === 1 && only?.role === "user" ? only.words : told,
+    image: image || pictures.at(-1) || null,
+  };
+}

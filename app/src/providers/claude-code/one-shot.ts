@@ -1,0 +1,140 @@
+/**
+ * NAME     one-shot: one child of the coding tool for one answer
+ * PURPOSE  a call is answered whatever else runs; where a call is expected its child is started ahead of it
+ * SCOPE    createOneShots
+ */
+import type { Clock } from "#main/shared/clock.ts";
+import { eachEvent, type StartChild, type ToolChild } from "../claude-session/child.ts";
+import { type ChildKind, postureOf, streamFlags } from "../claude-session/flags.ts";
+import { exitError, ToolError } from "../claude-session/result-errors.ts";
+import { isModelSwap } from "../claude-session/stop-tracker.ts";
+import { createTurn, type Question, userLine } from "../claude-session/turn.ts";
+import { abortError } from "../human-error.ts";
+import { refusalError } from "../refusal.ts";
+
+/** Longer than people dictate. */
+const HELD_MS = 60_000;
+
+export interface OneShotKind extends ChildKind {
+  program: string;
+  system: string;
+}
+interface Deps {
+  start: StartChild;
+  clock: Pick<Clock, "after" | "monotonic">;
+  log: (line: string) => void;
+}
+
+export const cutOffError = (): ToolError =>
+  new ToolError("The answer was cut short. Try again, or ask for less at once.");
+
+export function createOneShots({ start, clock, log }: Deps) {
+  let held: { key: string; child: ToolChild; cancelExpiry: () => void } | null = null;
+
+  const begin = ({ program, system, ...kind }: OneShotKind): ToolChild =>
+    start({
+      program,
+      system,
+      args: streamFlags(kind),
+      posture: postureOf(kind.model, kind.effort),
+    });
+
+  function letGo(): ToolChild | null {
+    const child = held?.child ?? null;
+    held?.cancelExpiry();
+    held = null;
+    return child;
+  }
+
+  /** True when a child waits for that call. */
+  function hold(kind: OneShotKind): boolean {
+    const key = keyOf(kind);
+    if (held?.key === key && !held.child.ended) return true;
+    letGo()?.stop();
+    const child = begin(kind);
+    held = { key, child, cancelExpiry: clock.after(HELD_MS, () => letGo()?.stop()) };
+    log(`[one-shot] prewarm pid=${child.pid} model=${kind.model}`);
+    return true;
+  }
+
+  /** A held child may fall back to another model, and expects no picture. */
+  function take(kind: OneShotKind, image: Question["image"]): ToolChild | null {
+    if (kind.pinned || image || held?.key !== keyOf(kind)) return null;
+    const child = letGo();
+    return child?.ended ? null : child;
+  }
+
+  async function run(kind: OneShotKind, question: Question): Promise<string> {
+    const { signal, image } = question;
+    if (signal?.aborted) throw abortError();
+    const startedAt = clock.monotonic();
+    const child = take(kind, image) ?? begin(kind);
+    return new Promise((resolve, reject) => {
+      let isOpen = true;
+      let hasAnswered = false;
+      const close = (): void => {
+        isOpen = false;
+        turn.close();
+        signal?.removeEventListener("abort", cancel);
+      };
+      const succeed = (): void => {
+        close();
+        resolve(turn.text);
+      };
+      const fail = (error: Error): void => {
+        close();
+        reject(error);
+      };
+      const cancel = (): void => {
+        fail(abortError());
+        child.stop();
+      };
+      const hangs = (): void => {
+        if (hasAnswered) succeed();
+        else fail(new Error("Claude Code timed out"));
+        child.stop();
+      };
+      const turn = createTurn(question, { clock, hangs });
+      signal?.addEventListener("abort", cancel);
+
+      child.listen({
+        said: eachEvent((event) => {
+          const isFirst = turn.text === "";
+          const verdict = turn.take(event);
+          if (!isOpen) return;
+          if (isFirst && turn.text) {
+            const ms = Math.round(clock.monotonic() - startedAt);
+            log(`[one-shot] first-token +${ms}ms pid=${child.pid}`);
+          }
+          if (kind.pinned && isModelSwap(event)) {
+            fail(refusalError(turn.stops.refusal()?.category));
+            child.stop();
+          }
+          if (!verdict) return;
+          if (!verdict.ok) fail(verdict.error);
+          else if (kind.pinned && verdict.result["stop_reason"] === "max_tokens")
+            fail(cutOffError());
+          else hasAnswered = true;
+        }),
+        ended({ code, error, complaint }) {
+          if (!isOpen) return;
+          const refused = turn.stops.refusal() ?? turn.stops.refusedAfterText();
+          if (hasAnswered) succeed();
+          else if (error) fail(error);
+          else if (code !== 0) fail(exitError(code, complaint));
+          else if (refused) fail(refusalError(refused.category));
+          else if (kind.pinned) fail(cutOffError());
+          else succeed();
+        },
+      });
+      child.write(userLine(question));
+      child.endInput();
+    });
+  }
+
+  return { hold, run };
+}
+
+function keyOf({ program, system, model, webSearch, effort }: OneShotKind): string {
+  return JSON.stringify([program, system, model, webSearch, postureOf(model, effort)]);
+}

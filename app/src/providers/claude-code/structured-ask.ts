@@ -1,0 +1,82 @@
+/**
+ * NAME     structured-ask: an answer in a form that its caller names
+ * PURPOSE  the tool itself holds its model to the schema; what comes back parses
+ * SCOPE    askForJson; readJsonResult
+ */
+import type { Clock } from "#main/shared/clock.ts";
+import { isRecord, type UnknownRecord } from "#main/shared/record.ts";
+import type { StartChild } from "../claude-session/child.ts";
+import { jsonFlags, postureOf } from "../claude-session/flags.ts";
+import { exitError, isErrorResult, resultError } from "../claude-session/result-errors.ts";
+import { abortError } from "../human-error.ts";
+import { REFUSAL, refusalError } from "../refusal.ts";
+import { cutOffError, type OneShotKind } from "./one-shot.ts";
+
+/** It tells nothing before it is done. */
+const ANSWER_MS = 180_000;
+
+interface Ask {
+  kind: Omit<OneShotKind, "webSearch" | "pinned">;
+  schema: unknown;
+  prompt: string;
+  signal?: AbortSignal | undefined;
+}
+
+export async function askForJson(
+  { start, clock }: { start: StartChild; clock: Pick<Clock, "after"> },
+  { kind: { program, system, ...kind }, schema, prompt, signal }: Ask,
+): Promise<string> {
+  if (signal?.aborted) throw abortError();
+  const text = typeof schema === "string" ? schema : JSON.stringify(schema);
+  const posture = postureOf(kind.model, kind.effort);
+  const child = start({ program, system, posture, args: jsonFlags(kind, text) });
+  return new Promise((resolve, reject) => {
+    let output = "";
+    const giveUp = (error: Error): void => {
+      reject(error); // first: what its end says counts no more
+      child.stop();
+    };
+    const cancel = (): void => giveUp(abortError());
+    const cancelTimer = clock.after(ANSWER_MS, () => giveUp(new Error("Claude Code timed out")));
+    signal?.addEventListener("abort", cancel);
+    child.listen({
+      said: (piece) => void (output += piece),
+      ended({ code, error, complaint }) {
+        cancelTimer();
+        signal?.removeEventListener("abort", cancel);
+        const result = readJsonResult(output);
+        if (result) settle(result);
+        else reject(error ?? (code === 0 ? cutOffError() : exitError(code, complaint)));
+      },
+    });
+    child.write(prompt);
+    child.endInput();
+
+    function settle(result: UnknownRecord): void {
+      const { stop_reason: reason, stop_details: details, structured_output: value } = result;
+      const said = result["result"];
+      if (reason === REFUSAL) reject(refusalError(isRecord(details) ? details["category"] : null));
+      else if (isErrorResult(result)) reject(resultError(result));
+      else if (reason === "max_tokens") reject(cutOffError());
+      else if (value !== undefined) resolve(JSON.stringify(value));
+      else resolve(typeof said === "string" ? said : "");
+    }
+  });
+}
+
+/** A record, the last result in a list of events, or the last line alone where something else was printed before it. */
+export function readJsonResult(output: string): UnknownRecord | null {
+  const text = output.trim();
+  const value = parse(text) ?? parse(text.split("\n").at(-1) ?? "");
+  const isResult = (one: unknown): boolean => isRecord(one) && one["type"] === "result";
+  const result: unknown = Array.isArray(value) ? value.findLast(isResult) : value;
+  return isRecord(result) ? result : null;
+}
+
+function parse(text: string): unknown {
+  try {
+    return JSON.parse(text);
+  } catch {
+    return null;
+  }
+}

@@ -1,0 +1,60 @@
+/**
+ * NAME     child-env: what the coding tool learns of the app's environment
+ * PURPOSE  it runs and finds its own sign-in; keys and switches of the app stay here
+ * SCOPE    createChildEnv
+ */
+import type { Posture } from "./flags.ts";
+
+type Env = Readonly<Record<string, string | undefined>>;
+
+const PASSED_ON = `
+  PATH HOME USER LOGNAME SHELL TERM LANG LC_ALL LC_CTYPE TZ
+  TMPDIR TEMP TMP XDG_CONFIG_HOME XDG_DATA_HOME XDG_CACHE_HOME
+  SystemRoot windir ComSpec PATHEXT USERPROFILE HOMEDRIVE HOMEPATH
+  APPDATA LOCALAPPDATA ProgramData ProgramFiles
+  CLAUDE_CONFIG_DIR ANTHROPIC_BASE_URL NODE_EXTRA_CA_CERTS
+`
+  .trim()
+  .split(/\s+/);
+const QUIET = {
+  CLAUDE_CODE_DISABLE_NONESSENTIAL_TRAFFIC: "1",
+  DISABLE_TELEMETRY: "1",
+  DISABLE_ERROR_REPORTING: "1",
+  DISABLE_AUTOUPDATER: "1",
+  DISABLE_BUG_COMMAND: "1",
+};
+
+interface Deps {
+  env: Env;
+  /** Sends a child's requests by the app's own allow-list; empty while nothing does. */
+  envForChild: () => Readonly<Record<string, string>>;
+  log: (line: string) => void;
+}
+
+export function createChildEnv({ env, envForChild, log }: Deps) {
+  let told = false;
+
+  function proxy(): Readonly<Record<string, string>> {
+    if (env["QRX_DISABLE_CLI_PROXY"] !== "1") return envForChild();
+    if (!told) {
+      log(
+        "[claude-session] QRX_DISABLE_CLI_PROXY=1 — CLI bypasses child-proxy (egress allow-list bypassed, diagnostic mode)",
+      );
+    }
+    told = true;
+    return {};
+  }
+
+  return ({ thinkingOff }: Posture): Record<string, string> => {
+    const passed = PASSED_ON.flatMap((name) => {
+      const value = env[name];
+      return value === undefined ? [] : [[name, value] as const];
+    });
+    return {
+      ...Object.fromEntries(passed),
+      ...QUIET,
+      ...proxy(),
+      ...(thinkingOff && { MAX_THINKING_TOKENS: "0" }),
+    };
+  };
+}

@@ -1,0 +1,85 @@
+/**
+ * NAME     flags: how the coding tool is started
+ * PURPOSE  it answers and does nothing else: no tool but two web look-ups, no settings but the user's own, no transcript
+ * SCOPE    streamFlags for every streamed child, jsonFlags for a structured answer; postureOf, partnerOf
+ * NOTES    the question and the system text never stand here, where any program could read them
+ */
+import { FABLE_5, OPUS_4_7, OPUS_5, OPUS_5_5, SONNET_5, SONNET_5_5 } from "../models/catalogue.ts";
+import {
+  anthropicAlwaysThinks,
+  anthropicDisablesThinking,
+  anthropicSupportsEffort,
+  TEACH_EFFORT,
+  UNNAMED_EFFORT,
+} from "../models/index.ts";
+import type { Effort } from "../types.ts";
+
+/** What decides how a child is started; the tool fixes all of it for the child's life. */
+export interface ChildKind {
+  model: string;
+  webSearch: boolean;
+  effort?: string | null | undefined;
+  /** No other model may answer. */
+  pinned?: boolean;
+}
+
+/** What a model and an effort make of a child. */
+export interface Posture {
+  effort: Effort | null;
+  /** It answers without thinking first. */
+  thinkingOff: boolean;
+}
+
+/** Who answers when a model is overloaded, or declined what another may see otherwise. */
+const PARTNERS: ReadonlyMap<string, string> = new Map([
+  [FABLE_5, OPUS_5_5],
+  [OPUS_5_5, SONNET_5],
+  [OPUS_5, SONNET_5],
+  [OPUS_4_7, SONNET_5],
+  [SONNET_5_5, SONNET_5],
+]);
+const EFFORTS: readonly Effort[] = ["low", "medium", "high"];
+const LOOKUPS = "WebSearch,WebFetch";
+
+export const partnerOf = (model: string): string | undefined => PARTNERS.get(model);
+
+/** Without an effort of its own the tool would take the one the user set for coding, which may be its highest. */
+export function postureOf(model: string, named: string | null | undefined): Posture {
+  const given = named?.trim();
+  const thinkingOff = !given && anthropicDisablesThinking(model);
+  const own = EFFORTS.find((one) => one === given);
+  if (own) return { effort: own, thinkingOff };
+  if (anthropicDisablesThinking(model)) return { effort: "low", thinkingOff };
+  if (anthropicAlwaysThinks(model)) return { effort: TEACH_EFFORT, thinkingOff };
+  return { effort: anthropicSupportsEffort(model) ? UNNAMED_EFFORT : null, thinkingOff };
+}
+
+export function streamFlags(kind: ChildKind): string[] {
+  const stream = "stream-json";
+  // the tool tells its events only when it is verbose
+  const form = ["--input-format", stream, "--output-format", stream, "--include-partial-messages"];
+  return ["-p", ...form, "--verbose", ...commonFlags(kind)];
+}
+
+export function jsonFlags(kind: Omit<ChildKind, "webSearch">, schema: string): string[] {
+  const common = commonFlags({ ...kind, webSearch: false, pinned: true });
+  return ["-p", "--output-format", "json", "--json-schema", schema, ...common];
+}
+
+function commonFlags({ model, webSearch, effort: named, pinned }: ChildKind): string[] {
+  const partner = pinned ? undefined : partnerOf(model);
+  const { effort } = postureOf(model, named);
+  return [
+    "--model",
+    model,
+    ...(partner ? ["--fallback-model", partner] : []),
+    ...(effort ? ["--effort", effort] : []),
+    "--no-session-persistence",
+    "--strict-mcp-config",
+    "--setting-sources",
+    "user",
+    "--disable-slash-commands",
+    "--tools",
+    webSearch ? LOOKUPS : "",
+  ];
+}

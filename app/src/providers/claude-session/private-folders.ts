@@ -1,0 +1,80 @@
+/**
+ * NAME     private-folders: the files that a child of the coding tool is started with
+ * PURPOSE  the user's knowledge travels to the tool in a file that only the user can open, and never outlives its use
+ * SCOPE    createPrivateFolders: system texts, the empty folder that children work in, and the sweep after a crash
+ * NOTES    a folder's name tells whose it is, so that two running apps never remove each other's
+ */
+import {
+  chmodSync,
+  existsSync,
+  mkdtempSync,
+  readdirSync,
+  rmSync,
+  statSync,
+  writeFileSync,
+} from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { attempt } from "#main/shared/attempt.ts";
+
+const PREFIX = "ov-sys-";
+/** Of a folder that doesn't say whose it is. */
+const STALE_MS = 60 * 60 * 1000;
+
+export interface SystemFile {
+  file: string;
+  dir: string;
+}
+export type PrivateFolders = ReturnType<typeof createPrivateFolders>;
+
+export function createPrivateFolders(root: string = tmpdir()) {
+  let empty: string | undefined;
+  const makeFolder = (): string => mkdtempSync(join(root, `${PREFIX}${process.pid}-`));
+
+  return {
+    /** Null when it can't be written. */
+    writeSystem(text: string): SystemFile | null {
+      const dir = attempt(makeFolder);
+      if (!dir) return null;
+      try {
+        const file = join(dir, "system.txt");
+        writeFileSync(file, text, { mode: 0o600, flag: "wx" });
+        chmodSync(file, 0o600);
+        return { file, dir };
+      } catch {
+        this.remove(dir);
+        return null;
+      }
+    },
+    remove(dir: string): void {
+      attempt(() => rmSync(dir, { recursive: true, force: true }));
+    },
+    /** Without project settings or instructions for the tool to find. */
+    emptyFolder(): string {
+      if (!empty || !existsSync(empty)) empty = makeFolder();
+      return empty;
+    },
+    /** Removes what apps that are gone left behind. */
+    sweep(now = Date.now()): void {
+      for (const name of attempt(() => readdirSync(root)) ?? []) {
+        if (!name.startsWith(PREFIX)) continue;
+        const path = join(root, name);
+        const owner = /^(\d+)-/.exec(name.slice(PREFIX.length))?.[1];
+        const isStale = owner
+          ? !isAlive(Number(owner))
+          : now - (attempt(() => statSync(path).mtimeMs) ?? now) > STALE_MS;
+        if (isStale) this.remove(path);
+      }
+    },
+  };
+}
+
+function isAlive(pid: number): boolean {
+  try {
+    process.kill(pid, 0);
+    return true;
+  } catch (error) {
+    // one that may not be signalled is somebody's
+    return error instanceof Error && "code" in error && error.code === "EPERM";
+  }
+}

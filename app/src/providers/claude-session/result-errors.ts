@@ -1,0 +1,54 @@
+/**
+ * NAME     result-errors: the sentence for an error that the coding tool reports
+ * PURPOSE  the user reads what to do: wait, sign in, or what the tool itself said
+ * SCOPE    isErrorResult, resultError, exitError; ToolError
+ */
+import { isRecord, type UnknownRecord } from "#main/shared/record.ts";
+
+/** Its words reach the user unchanged. */
+export class ToolError extends Error {
+  override readonly name = "ToolError";
+  readonly userMessage: string;
+  constructor(userMessage: string) {
+    super(userMessage);
+    this.userMessage = userMessage;
+  }
+}
+
+/** Also a "success" that is flagged: so the tool reports its vendor's refusals, whatever text came before. */
+export const isErrorResult = ({ subtype, is_error: flagged }: UnknownRecord): boolean =>
+  subtype !== "success" || flagged === true;
+
+export function resultError(result: UnknownRecord): ToolError {
+  const { error } = result;
+  const inner = isRecord(error) ? error : {};
+  const status = Number(result["api_error_status"] ?? inner["status"] ?? inner["code"]);
+  const detail = textOf(result["result"] ?? inner["message"] ?? error ?? result["subtype"]);
+  if (status === 429 || /\b429\b|rate.?limit|usage limit|too many requests/i.test(detail)) {
+    return new ToolError(
+      "Claude subscription rate limit reached — wait a few minutes, or switch to an API provider in Settings.",
+    );
+  }
+  const isSignIn = /\b40[13]\b|unauthor|not logged in|authenticat/i.test(detail);
+  if (status === 401 || status === 403 || isSignIn) {
+    return new ToolError(
+      "Claude Code isn't logged in — run `claude` once in a terminal to sign in.",
+    );
+  }
+  return new ToolError(`Claude Code error: ${detail || "the CLI reported a failure."}`);
+}
+
+/** Of a child that ended without a result. */
+export function exitError(code: number | null, complaint: string): Error {
+  const detail = complaint.trim().split("\n").slice(-2).join(" ") || `exit ${code}`;
+  return new Error(
+    /not logged in|unauthor|authenticate/i.test(detail)
+      ? "Claude Code is not logged in. Run `claude` in a terminal and sign in."
+      : `Claude Code failed: ${detail}`,
+  );
+}
+
+function textOf(value: unknown): string {
+  if (typeof value === "string") return value;
+  return value === undefined || value === null ? "" : JSON.stringify(value);
+}

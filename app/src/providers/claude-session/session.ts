@@ -1,0 +1,216 @@
+/**
+ * NAME     session: one long-lived child of the coding tool, answering turn after turn
+ * PURPOSE  the tool's start and the long system text are paid once, not with every question
+ * SCOPE    ClaudeSession, held by the pool; fingerprint, which tells whom a session is for
+ * NOTES    The tool cannot call a turn off, so a cancelled turn costs the child: a new one starts right after.
+ */
+import { createHash } from "node:crypto";
+import type { Clock } from "#main/shared/clock.ts";
+import type { UnknownRecord } from "#main/shared/record.ts";
+import { parseDataUrl } from "../dataurl.ts";
+import { abortError } from "../human-error.ts";
+import { isRefusalError } from "../refusal.ts";
+import { eachEvent, type StartChild, type ToolChild } from "./child.ts";
+import { type ChildKind, postureOf, streamFlags } from "./flags.ts";
+import { createTurn, type Question, type Turn, userLine } from "./turn.ts";
+
+/** The tool carries its whole conversation into every turn; a fresh child begins a fresh one. */
+const MAX_TURNS = 10;
+const MAX_PROMPT_BYTES = 8 * 1024 * 1024;
+/** Children in a row that ended before they answered anything. */
+const MAX_FAILURES = 3;
+const RESPAWN_MS = [250, 2_000, 10_000] as const;
+
+export interface Identity extends Omit<ChildKind, "pinned"> {
+  system: string;
+}
+export interface SessionDeps {
+  start: StartChild;
+  clock: Pick<Clock, "after">;
+  log: (line: string) => void;
+}
+
+interface RunningTurn {
+  turn: Turn;
+  settle(how: { text: string } | { error: unknown }): void;
+}
+
+/** Equal for two calls that the same child can answer. */
+export function fingerprint({ system, model, webSearch, effort }: Identity): string {
+  const parts = [system, model, webSearch, postureOf(model, effort)];
+  return createHash("sha256").update(JSON.stringify(parts)).digest("hex").slice(0, 16);
+}
+
+export class ClaudeSession {
+  program = "claude";
+  readonly #deps: SessionDeps;
+  #identity: Identity | null = null;
+  #child: ToolChild | null = null;
+  #running: RunningTurn | null = null;
+  #cancelRespawn: (() => void) | null = null;
+  /** Why it gave up; nothing starts until the next `start`. */
+  #fatal: unknown = null;
+  #failures = 0;
+  /** Of the child there is now. */
+  #life = { turns: 0, promptBytes: 0, hasAnswered: false, isStale: false };
+
+  constructor(deps: SessionDeps) {
+    this.#deps = deps;
+  }
+
+  /** Kept while there is no child. */
+  get target(): string | null {
+    return this.#identity && fingerprint(this.#identity);
+  }
+  get system(): string | null {
+    return this.#identity?.system ?? null;
+  }
+  get model(): string {
+    return this.#identity?.model ?? "-";
+  }
+  get pid(): number | undefined {
+    return this.#child?.pid;
+  }
+  get busy(): boolean {
+    return this.#running !== null;
+  }
+  /** It has a child, or will have one soon. */
+  get live(): boolean {
+    return this.#child !== null || this.#cancelRespawn !== null;
+  }
+  get gaveUp(): boolean {
+    return this.#fatal !== null;
+  }
+  /** The user tries again; so may the warm-ups. */
+  forgive(): void {
+    this.#fatal = null;
+  }
+
+  /** True when it started a child, false when the one there is will do. */
+  start(identity: Identity): boolean {
+    if (this.#child && !this.#life.isStale && this.target === fingerprint(identity)) return false;
+    this.stop();
+    this.#fatal = null;
+    this.#failures = 0;
+    this.#identity = identity;
+    this.#spawn(identity);
+    return true;
+  }
+
+  async ask({ signal, ...question }: Question): Promise<string> {
+    const child = this.#child;
+    if (this.#fatal !== null) throw this.#fatal;
+    if (!child) throw new Error("no live session");
+    if (this.#running) throw new Error("a turn is already in flight");
+    if (signal?.aborted) throw abortError();
+    this.#count(question);
+    return new Promise((resolve, reject) => {
+      const cancel = (): void => this.#recycle(abortError());
+      const hangs = (): void => this.#recycle(new Error("Claude Code timed out"));
+      const turn = createTurn(question, { clock: this.#deps.clock, hangs });
+      this.#running = {
+        turn,
+        settle: (how) => {
+          this.#running = null;
+          turn.close();
+          signal?.removeEventListener("abort", cancel);
+          if ("text" in how) resolve(how.text);
+          else reject(how.error);
+        },
+      };
+      signal?.addEventListener("abort", cancel);
+      child.write(userLine(question));
+    });
+  }
+
+  stop(): void {
+    this.#cancelRespawn?.();
+    this.#cancelRespawn = null;
+    this.#dropChild();
+    this.#running?.settle({ error: new Error("session stopped") });
+  }
+
+  /** This turn still runs on the child there is. */
+  #count({ prompt, image }: Question): void {
+    const life = this.#life;
+    life.turns += 1;
+    life.promptBytes += Buffer.byteLength(prompt) + (parseDataUrl(image)?.data.length ?? 0);
+    if (life.turns >= MAX_TURNS || life.promptBytes >= MAX_PROMPT_BYTES) life.isStale = true;
+  }
+
+  #spawn(identity: Identity): void {
+    const { start, log } = this.#deps;
+    const { model, system, effort } = identity;
+    const posture = postureOf(model, effort);
+    const { program } = this;
+    const child = start({ program, args: streamFlags(identity), posture, system });
+    const { pid, env } = child;
+    log(
+      `[claude-session] spawned child pid=${pid} model=${model} posture=${JSON.stringify(posture)} cliPath=${program} hasBaseUrl=${"ANTHROPIC_BASE_URL" in env} hasProxy=${"HTTPS_PROXY" in env}`,
+    );
+    this.#life = { turns: 0, promptBytes: 0, hasAnswered: false, isStale: false };
+    this.#child = child;
+    // a child that was dropped may go on talking for a moment
+    const isCurrent = (): boolean => this.#child === child;
+    child.listen({
+      said: eachEvent((event) => isCurrent() && this.#take(event)),
+      ended: ({ error }) =>
+        isCurrent() && this.#ended(error ?? new Error("Claude Code session ended")),
+    });
+  }
+
+  #take(event: UnknownRecord): void {
+    const running = this.#running;
+    const verdict = running?.turn.take(event);
+    if (!running || !verdict) return;
+    if (!verdict.ok) {
+      // what was declined would go along with every later turn
+      if (isRefusalError(verdict.error)) this.#life.isStale = true;
+      return running.settle({ error: verdict.error });
+    }
+    if (running.turn.stops.swappedModel()) this.#life.isStale = true;
+    this.#life.hasAnswered = true;
+    this.#failures = 0;
+    running.settle({ text: running.turn.text });
+  }
+
+  /** By itself: the only end that counts as a failure. */
+  #ended(error: Error): void {
+    this.#failures = this.#life.hasAnswered ? 0 : this.#failures + 1;
+    this.#recycle(error);
+  }
+
+  #recycle(reason: unknown): void {
+    this.#dropChild();
+    this.#running?.settle({ error: reason });
+    this.#respawnSoon(reason);
+  }
+
+  #dropChild(): void {
+    const child = this.#child;
+    this.#child = null;
+    child?.stop();
+  }
+
+  /** Never at once: a missing tool would be started a thousand times a second. */
+  #respawnSoon(reason: unknown): void {
+    this.#cancelRespawn?.();
+    this.#cancelRespawn = null;
+    const identity = this.#identity;
+    if (!identity) return;
+    if (this.#failures >= MAX_FAILURES) {
+      this.#fatal = reason;
+      return;
+    }
+    const wait = RESPAWN_MS[Math.max(0, this.#failures - 1)] ?? RESPAWN_MS[0];
+    this.#cancelRespawn = this.#deps.clock.after(wait, () => {
+      this.#cancelRespawn = null;
+      try {
+        this.#spawn(identity);
+      } catch (error) {
+        this.#failures += 1;
+        this.#respawnSoon(error);
+      }
+    });
+  }
+}

@@ -1,0 +1,107 @@
+/**
+ * NAME     turn: one answer of the coding tool, read from its events
+ * PURPOSE  words are passed on as they come, and the end is judged the same way by every kind of child
+ * SCOPE    createTurn for one-shots and warm sessions; userLine, which asks
+ */
+import { attempt } from "#main/shared/attempt.ts";
+import type { Clock } from "#main/shared/clock.ts";
+import { isRecord, type UnknownRecord } from "#main/shared/record.ts";
+import { parseDataUrl } from "../dataurl.ts";
+import { refusalError } from "../refusal.ts";
+import { cliSearches } from "../search-log.ts";
+import type { UsageReport } from "../types.ts";
+import { isErrorResult, resultError } from "./result-errors.ts";
+import { createStopTracker, type StopTracker, textIn } from "./stop-tracker.ts";
+
+export interface Question {
+  prompt: string;
+  /** A data URL. */
+  image?: string | null | undefined;
+  signal?: AbortSignal | undefined;
+  onToken?: ((text: string) => void) | undefined;
+  onUsage?: ((report: UsageReport) => void) | undefined;
+}
+
+/** A long silent thought still sends events; after this long without any the tool hangs. */
+const SILENCE_MS = 60_000;
+
+export type Verdict = { ok: true; result: UnknownRecord } | { ok: false; error: Error };
+export interface Turn {
+  readonly text: string;
+  readonly stops: StopTracker;
+  /** Answers the verdict when this event ends the turn. */
+  take(event: UnknownRecord): Verdict | null;
+  /** From now on nothing is passed on but the state of the subscription. */
+  close(): void;
+}
+
+export function createTurn(
+  { onToken, onUsage }: Pick<Question, "onToken" | "onUsage">,
+  { clock, hangs }: { clock: Pick<Clock, "after">; hangs: () => void },
+): Turn {
+  const stops = createStopTracker();
+  const reported = new Set<string>();
+  let text = "";
+  let isOpen = true;
+  let cancelTimer = clock.after(SILENCE_MS, hangs);
+  const tell = (report: UsageReport): void => attempt(() => onUsage?.(report));
+
+  function stillWorks(): void {
+    cancelTimer();
+    cancelTimer = clock.after(SILENCE_MS, hangs);
+  }
+
+  function judge(result: UnknownRecord): Verdict {
+    const refused = stops.refusal(result) ?? stops.refusedAfterText();
+    // the tool may flag a refusal as an error too, and the refusal's words are the ones the user needs
+    if (refused) return { ok: false, error: refusalError(refused.category) };
+    if (isErrorResult(result)) return { ok: false, error: resultError(result) };
+    return { ok: true, result };
+  }
+
+  return {
+    get text() {
+      return text;
+    },
+    stops,
+    take(event) {
+      const { type, subtype } = event;
+      if (type === "rate_limit_event") tell(rateLimitOf(event));
+      if (!isOpen) return null;
+      stops.observe(event);
+      if (type === "stream_event" || subtype === "api_retry") stillWorks();
+      if (type === "assistant") {
+        const searches = cliSearches(event, reported);
+        if (searches.length > 0) tell({ searches });
+      }
+      const piece = textIn(event);
+      if (piece) {
+        text += piece;
+        attempt(() => onToken?.(piece));
+      }
+      return type === "result" ? judge(event) : null;
+    },
+    close() {
+      isOpen = false;
+      cancelTimer();
+    },
+  };
+}
+
+function rateLimitOf(event: UnknownRecord): UsageReport {
+  const info = isRecord(event["rate_limit_info"]) ? event["rate_limit_info"] : {};
+  const { rateLimitType, status, resetsAt } = info;
+  return {
+    ...(typeof rateLimitType === "string" && { rateLimitType }),
+    ...(typeof status === "string" && { rateLimitStatus: status }),
+    ...((typeof resetsAt === "string" || typeof resetsAt === "number") && { resetsAt }),
+  };
+}
+
+/** The question, as the tool reads it: one line. */
+export function userLine({ prompt, image }: Pick<Question, "prompt" | "image">): string {
+  const picture = parseDataUrl(image);
+  const source = picture && { type: "base64", media_type: picture.mime, data: picture.data };
+  const content = [...(source ? [{ type: "image", source }] : []), { type: "text", text: prompt }];
+  return `${JSON.stringify({ type: "user", message: { role: "user", content } })}\n`;
+}

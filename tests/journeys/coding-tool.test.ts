@@ -1,0 +1,58 @@
+import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { fileURLToPath } from "node:url";
+import { expect, onTestFinished, test } from "vitest";
+import { installCodingTool } from "#dev/coding-tool/install.ts";
+import { launchApp } from "#dev/shell/launch.ts";
+
+const program = fileURLToPath(new URL("../../dist/dev/coding-tool/run.js", import.meta.url));
+
+test("the developer's coding tool answers typed questions, and is gone with the app", async () => {
+  const data = mkdtempSync(join(tmpdir(), "ottervale-tool-"));
+  onTestFinished(() => rmSync(data, { recursive: true, force: true, maxRetries: 5 }));
+  const claudeCliPath = installCodingTool(join(data, "claude"), program);
+  const settings = { provider: "claude-code", claudeCliPath, onboardingDone: true };
+  mkdirSync(join(data, "Ottervale"));
+  writeFileSync(join(data, "Ottervale", "settings.json"), JSON.stringify(settings));
+  const app = await launchApp({ data });
+  onTestFinished(() => app.quit());
+  await app.waitFor("index.html", "document.readyState === 'complete'");
+
+  async function ask(words: string) {
+    const question = JSON.stringify({ feature: "ask", text: words });
+    await app.evaluate(
+      "index.html",
+      `new Promise((done) => {
+        window.answer = null;
+        for (const name of ["done", "error"]) ov.on("answer:" + name, (it) => { answer = it; });
+        ov.answerAsk(${question});
+        done(0);
+      })`,
+    );
+    const said = JSON.stringify(await app.waitFor("index.html", "answer"));
+    const [, pid, model, count] = /process (\d+), model ([\w-]+), answer (\d+)/.exec(said) ?? [];
+    return { said, pid: Number(pid), model, count: Number(count) };
+  }
+
+  // declined in the warm session, answered by a child of its own
+  const alone = await ask("[tool:refuse:cyber] Who are you?");
+  expect(alone, alone.said).toMatchObject({ model: "claude-sonnet-5", count: 1 });
+  const first = await ask("Who are you?");
+  const second = await ask("And who am I?");
+  expect(second).toMatchObject({ pid: first.pid, count: first.count + 1 });
+  expect(second.said).toContain("heard: And who am I?");
+  expect(first.pid).not.toBe(alone.pid);
+
+  await app.quit();
+  const isRunning = (pid: number): boolean => {
+    try {
+      return process.kill(pid, 0);
+    } catch {
+      return false;
+    }
+  };
+  const started = [...app.output().matchAll(/pid=(\d+)/g)].map(([, pid]) => Number(pid));
+  expect(started).toContain(first.pid);
+  expect(started.filter(isRunning)).toEqual([]);
+});

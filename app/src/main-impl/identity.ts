@@ -8,6 +8,7 @@ import { readFileSync } from "node:fs";
 import { join } from "node:path";
 import { envHatch } from "#main/app/env-hatch.ts";
 import { processName, STAGING_NAME } from "#main/app/process-name.ts";
+import { platform } from "#main/platform/index.ts";
 import { gatewayConfig } from "#main/services/gateway/config.ts";
 import { isRealPackaged, settleBuildPolicy } from "#main/shared/build-policy.ts";
 import type { ShellApp } from "#main/shell/contract.ts";
@@ -31,7 +32,9 @@ export function settleIdentity(app: App): Identity {
   const name = processName({ packaged: isRealPackaged(), channel });
   app.setName(name);
   const ownFolder = envHatch("OTTERVALE_DATA_FOLDER");
+  // On Windows the shell would keep it where it travels to other computers, on which nothing sealed here opens.
+  const root = isRealPackaged() ? platform().storage.dataRoot() : null;
   // The shell may have settled its folder already, under the name it was packaged with.
-  app.setPath("userData", ownFolder || join(app.getPath("appData"), name));
+  app.setPath("userData", ownFolder || join(root ?? app.getPath("appData"), name));
   return { staging: name === STAGING_NAME };
 }

@@ -5,6 +5,7 @@
  */
 import { usePlatformApps } from "#main/agents/gates/platform-browsers.ts";
 import { platform, useShell } from "#main/platform/index.ts";
+import { isRealPackaged } from "#main/shared/build-policy.ts";
 import type { Root } from "./root.ts";
 
 export function onLoad({ shell }: Root): void {
@@ -18,4 +19,11 @@ export function onLoad({ shell }: Root): void {
 /** Helpers read where the displays lie as they start. */
 export async function onReady(): Promise<void> {
   await platform().screen.keepDisplayMap();
+}
+
+/** The folder passes its access list on to all that is kept in it. Windows takes a moment to tell, so the user sees the app first. */
+export function onHome({ dataFolder }: Root): void {
+  const { storage } = platform();
+  if (!isRealPackaged() || storage.isPrivate(dataFolder)?.private !== false) return;
+  if (!storage.makePrivate(dataFolder)) console.error("[storage] others can open the data folder");
 }

@@ -188,10 +188,15 @@ export function createPerson({ host, controls, shell }: DevShell): Person {
   ): Promise<{ window: ShellWindowOver; point: Point }> {
     const window = await find(page);
     const look = `(${middleOf.toString()})(${JSON.stringify(selector)})`;
-    const point = await until(
-      async () => readPoint(await window.webContents.evaluate(look)),
-      `${selector} in ${page}, visible and uncovered`,
-    );
+    let before = "";
+    const point = await until(async () => {
+      const at = readPoint(await window.webContents.evaluate(look));
+      const { x, y } = window.getBounds();
+      const now = at ? `${Math.round(x + at.x)},${Math.round(y + at.y)}` : "";
+      const isStill = now === before;
+      before = now;
+      return isStill ? at : null; // nobody clicks what still moves
+    }, `${selector} in ${page}, visible and uncovered`);
     return { window, point };
   }
 

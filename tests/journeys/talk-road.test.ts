@@ -58,13 +58,14 @@ test("what is asked in the panel is drawn beside the words it is about", async (
   await app.waitFor("overlay.html", INK_STANDS, PATIENT_MS);
   const picture = join(PICTURES, "talk-road.png");
   await app.look(picture);
+  const ink = await inkOn(picture);
   const share = await app.desktop.call("find", "Share");
   if (!share) throw new Error("Nobody sees Share");
-  for (const { text, at } of await app.desktop.call("words"))
-    expect([text, await coralIn(picture, at)]).toEqual([text, 0]); // never over what can be read
-  expect(await coralIn(picture, share.at, 12)).toBeGreaterThan(200);
+  expect(ink(share.at, 12)).toBeGreaterThan(200);
   const below = { ...share.at, y: share.at.y + share.at.height + 40, height: 40 };
-  expect(await coralIn(picture, below, 20)).toBeGreaterThan(200);
+  expect(ink(below, 20)).toBeGreaterThan(200);
+  const words = await app.desktop.call("words");
+  expect(words.filter(({ at }) => ink(at) > 0)).toEqual([]); // never over what can be read
 });
 
 test("he says it, word for word", async ({ skip }) => {
@@ -87,27 +88,29 @@ const DECODE = `(async () => {
   return btoa(text);
 })()`;
 
-/** Pixels of his ink in an area of the screen, given in points, or that far around it. */
-async function coralIn(
-  picture: string,
-  area: { x: number; y: number; width: number; height: number },
-  around = 0,
-): Promise<number> {
-  const k = 2; // the display's scale
-  const pixels = await sharp(picture)
-    .extract({
-      left: Math.round((area.x - around) * k),
-      top: Math.round((area.y - around) * k),
-      width: Math.round((area.width + 2 * around) * k),
-      height: Math.round((area.height + 2 * around) * k),
-    })
+/** Counts the pixels of his ink in an area of the screen, given in points, or that far around it. */
+async function inkOn(file: string) {
+  const { data, info } = await sharp(file)
     .removeAlpha()
     .raw()
-    .toBuffer();
-  let count = 0;
-  for (let at = 0; at < pixels.length; at += 3) {
-    const [r = 0, g = 0, b = 0] = pixels.subarray(at, at + 3);
-    if (r > 230 && Math.abs(g - 122) < 30 && Math.abs(b - 99) < 30) count++;
-  }
-  return count;
+    .toBuffer({ resolveWithObject: true });
+  return ({ x, y, width, height }: Area, around = 0): number => {
+    const k = 2; // the display's scale
+    const [left, right] = [(x - around) * k, (x + width + around) * k].map(Math.round);
+    const [top, bottom] = [(y - around) * k, (y + height + around) * k].map(Math.round);
+    let count = 0;
+    for (let row = top ?? 0; row < (bottom ?? 0); row++)
+      for (let column = left ?? 0; column < (right ?? 0); column++) {
+        const at = (row * info.width + column) * 3;
+        const [r = 0, g = 0, b = 0] = data.subarray(at, at + 3);
+        if (r > 230 && Math.abs(g - 122) < 30 && Math.abs(b - 99) < 30) count++; // coral
+      }
+    return count;
+  };
+}
+interface Area {
+  x: number;
+  y: number;
+  width: number;
+  height: number;
 }

@@ -27,6 +27,7 @@ beforeEach(() => {
     answerAsk: noted("ask"),
     cancel: noted("cancel"),
     moxelOverlayShow: noted("draw"),
+    sideSet: noted("side"),
   };
   const moxel = { ttsSpeak: noted("speak"), ttsPlayback: noted("playback") };
   Object.assign(window, { ov, moxel } as unknown as MainSurfaces);
@@ -58,6 +59,7 @@ test("a question is shown, answered without a tag, spoken on its turn and drawn"
   expect(asked).toMatchObject([
     ["speak", WHOLE, "t1"],
     ["draw", { beats: [{ kind: "target", token: "n1" }], lane: "point" }],
+    ["side", false],
   ]);
   expect(conversation.recentExchanges).toEqual([
     { question: "@moxel how do I share this?", answer: "Press Share." },

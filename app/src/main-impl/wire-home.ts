@@ -93,6 +93,7 @@ export function onReady(root: Root): void {
     await Promise.race([offered, new Promise<void>((open) => clock.after(READ_WAIT_MS, open))]);
     if (byChord) notch.chordTap();
     notch.setActivity("expanded");
+    services.readAhead?.();
   }
   /** The box takes the front from the app that it is about, so the read has to begin first. */
   async function offerPills(): Promise<void> {

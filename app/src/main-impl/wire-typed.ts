@@ -5,10 +5,11 @@
  */
 import { formatLedger } from "#main/moxel/scene-ledger/index.ts";
 import { platform } from "#main/platform/index.ts";
+import { settleWithin } from "#main/providers/ixo/questions.ts";
 import { createTaskTagHold } from "#page/lib/moxel/task-tag-hold.ts";
 import { bindTypedWords, routeTyped, type TypedRecord } from "#page/lib/moxel/typed-words.ts";
 import type { TypedTurnParts } from "./answer-lane.ts";
-import { watchAppInUse } from "./app-in-use.ts";
+import { watchLastApp } from "./last-app.ts";
 import type { Root } from "./root.ts";
 import { buildLedger } from "./talk/build-ledger.ts";
 import type {} from "./wire-walkthrough.ts";
@@ -24,8 +25,14 @@ declare module "./state.ts" {
     askedWords: () => string;
     /** The app behind our own window, by its process id; null when none of ours has the keyboard. */
     appInUse: () => number | null;
+    /** Somebody begins to type: a large page takes seconds to read, and the question will need it. */
+    readAhead: () => void;
   }
 }
+
+/** The question waits no longer for the newest look of the screen; the one from when its typing began then serves. */
+const FRESH_MS = 2_000;
+const WHILE_TYPED = { maxAgeMs: 60_000 };
 
 export function onReady(root: Root): void {
   const { services, clock } = root;
@@ -50,7 +57,10 @@ export function onReady(root: Root): void {
 
 export function onWindow({ services, shell }: Root): void {
   const { overlay: area } = platform();
-  services.appInUse = watchAppInUse({ shell, reader: services.axReader, area });
+  const lastApp = watchLastApp({ reader: services.axReader, area });
+  services.appInUse = () => (shell.BrowserWindow.getFocusedWindow() ? lastApp() : null);
+  services.readAhead = () =>
+    void services.sceneReads?.read({ force: true, options: { pid: lastApp() } });
 }
 
 /** All that the app in front shows, and its menus' commands; the answer's marks are found by this very read. */
@@ -61,7 +71,9 @@ async function readScreen(
   const cursor = screen.getCursorScreenPoint();
   const display = screen.getDisplayNearestPoint(cursor);
   const pid = services.appInUse?.();
-  const scene = await services.axReader?.readFrontmostScene({ pid });
+  const fresh = services.sceneReads?.read({ force: true, options: { pid } });
+  const scene =
+    (fresh && (await settleWithin(fresh, FRESH_MS))) ?? services.sceneReads?.peek(WHILE_TYPED);
   if (!scene?.available || !scene.granted) return () => "";
   services.lastScreenRead = () => scene;
   return (resizeScale) =>

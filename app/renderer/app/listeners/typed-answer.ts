@@ -14,6 +14,7 @@ import {
   WALKTHROUGH_FEATURES,
 } from "../exchanges.ts";
 import { pageState } from "../page-state.ts";
+import { closeSettingsWindow } from "../settings-window.ts";
 import { paintAnswer, paintQuestion, setStreaming } from "../talk-page.ts";
 import { showNotice } from "../notices.ts";
 import { voice } from "../voice.ts";
@@ -53,6 +54,7 @@ function endAnswer({ text, aborted, lane }: PayloadOf<"answer:done">): void {
     if (beats.length) {
       conversation.streamBuffer = rest;
       window.ov.moxelOverlayShow({ beats, ...(lane && { lane }) });
+      if (document.hasFocus()) closeSettingsWindow(); // it would stand before what he draws
     }
   }
   finish(aborted ? "stopped" : undefined);

@@ -1,19 +1,17 @@
 /**
- * NAME     app-in-use: the app that the user works in
+ * NAME     last-app: the app that the user was in last, ours left out
  * PURPOSE  a question typed into one of our windows is about the app behind it
- * SCOPE    watchAppInUse
+ * SCOPE    watchLastApp
  */
 import type { Platform } from "#main/platform/types.ts";
 import type { AxReader } from "#main/screen/ax/reader/index.ts";
 import { isRecord } from "#main/shared/record.ts";
-import type { Shell } from "#main/shell/contract.ts";
 
 const CAME_FORWARD = "NSWorkspaceDidActivateApplicationNotification";
 /** "<NSRunningApplication: 0x6000 (com.apple.Safari - 1234)>" */
 const DESCRIBED = /\([\w.-]+ - (\d+)\)/;
 
 interface Deps {
-  shell: Pick<Shell, "BrowserWindow">;
   reader: Pick<AxReader, "readFront"> | undefined;
   area: Pick<Platform["overlay"], "onWorkspace">;
 }
@@ -21,15 +19,15 @@ interface Deps {
 /** The reader may still be starting. */
 const FIRST_LOOKS = 5;
 
-/** Answers its process id while one of our windows has the keyboard; null means whatever is in front. */
-export function watchAppInUse({ shell, reader, area }: Deps): () => number | null {
+/** Answers its process id, null while nobody knows. */
+export function watchLastApp({ reader, area }: Deps): () => number | null {
   let last: number | null = null;
   const note = (pid: number | null): void => {
     if (pid !== null && pid !== process.pid) last = pid;
   };
   area.onWorkspace(CAME_FORWARD, (_event, info) => note(pidFrom(info)));
   void lookFirst();
-  return () => (shell.BrowserWindow.getFocusedWindow() ? last : null);
+  return () => last;
 
   /** It came forward before anybody watched. */
   async function lookFirst(): Promise<void> {

@@ -9,7 +9,7 @@ import { homedir, hostname } from "node:os";
 import { join } from "node:path";
 import { registerKeptIpc } from "#main/services/security/ipc/kept.ts";
 import { keepOrBringBack, type KeptOutcome } from "#main/services/security/kept-launch.ts";
-import { chooseBack, markTold, notNow, row, untold } from "#main/services/security/kept-vault.ts";
+import { chooseBack, notNow, row } from "#main/services/security/kept-vault.ts";
 import { type KeptForm, keptWord } from "#main/services/security/kept-words.ts";
 import {
   lastWindowsIdFailure,
@@ -29,6 +29,7 @@ import { isRealPackaged } from "#main/shared/build-policy.ts";
 import { createPanicLog, type PanicLog } from "#main/shared/panic-log.ts";
 import { _moveToAccount } from "./account-switch.ts";
 import type { Root } from "./root.ts";
+import { _tellVaultKept, keptPlatform, restartApp } from "./vault-notices.ts";
 
 declare module "./state.ts" {
   interface Services {
@@ -49,7 +50,6 @@ declare module "./state.ts" {
   }
 }
 
-const PLATFORM = process.platform === "win32" ? "windows" : "mac";
 /** Said once somebody can read it. */
 const toSay = new Set<KeptForm>();
 
@@ -122,7 +122,7 @@ export function onReady(root: Root): void {
   registerKeptIpc({
     channels: root.channels,
     fromTrustedFrame: root.fromTrustedFrame,
-    platform: PLATFORM,
+    platform: keptPlatform(),
     words: keptWord,
     locale: shell.app.getLocale(),
     row: () => row(dataFolder),
@@ -132,11 +132,9 @@ export function onReady(root: Root): void {
       const question = { message: title, detail: about, buttons, cancelId: 1 };
       return (await shell.dialog.showMessageBox(question)).response === 0;
     },
-    restart() {
-      shell.app.relaunch();
-      shell.app.quit();
-    },
+    restart: () => restartApp(root),
     offer: () => kept.offer,
+    cardSurface: () => root.state.notchMode,
     notNow: (name) => notNow(dataFolder, name, clock.now()),
     offerTaken() {
       kept.offer = null;
@@ -145,15 +143,10 @@ export function onReady(root: Root): void {
 }
 
 export function onHome(root: Root): void {
-  const { services, dataFolder } = root;
+  const { services } = root;
   services.settings?.getSettings(); // a damaged file is noticed now, not when somebody first needs a setting
-  const name = untold(dataFolder);
-  if (name) {
-    toSay.add(
-      services.accountFolder?.inOwnFolder() ? "app.vault-kept-signed-in" : "app.vault-kept",
-    );
-    markTold(dataFolder, name);
-  } else if (services.keptVault?.back) toSay.add("app.vault-back");
+  const aboutVault = _tellVaultKept(root);
+  if (aboutVault) toSay.add(aboutVault);
   const state = services.vault?.openState();
   const unreadable =
     state?.state === "not-yet" && /^(parse-failed|wrong-version)$/.test(state.reason);
@@ -169,7 +162,7 @@ function sayAll(root: Root): void {
   }
   if (toSay.size === 0) return;
   // One row shows them all.
-  const message = [...toSay].map((form) => keptWord(form, PLATFORM)).join(" ");
+  const message = [...toSay].map((form) => keptWord(form, keptPlatform())).join(" ");
   toSay.clear();
   root.send("notice", { message, kind: "warning" });
 }

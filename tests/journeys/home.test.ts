@@ -80,6 +80,25 @@ test("a panel whose page dies is there again at the next tap", async () => {
   await panelShows("compose");
 });
 
+test("signed out, a question is answered by a card that leads to signing in", async () => {
+  const { person } = app();
+  process.env["QRX_MOCK_PROVIDER"] = "";
+  await person.clickTray();
+  await panelShows("compose");
+  await person.type("Why is the sky blue?");
+  await person.press("Enter");
+  await expect.poll(() => words("overlay.html", ".say-card"), PATIENT).toContain("Sign in");
+  const signIn = async () => {
+    await person.clickOn("overlay.html", '[data-action="refusal-sign-in"]').catch(() => {});
+    return shown();
+  };
+  // a card that has just come up takes no click yet
+  await expect
+    .poll(signIn, { ...PATIENT, interval: 2_000 })
+    .toContainEqual(expect.stringContaining("index.html"));
+  process.env["QRX_MOCK_PROVIDER"] = "1";
+});
+
 test("in a Mac’s notch, a question is typed and answered beside him, and the helper leaves with the app", async () => {
   const { launchApp } = (await load("dev/shell/launch.js")) as typeof Launches;
   const env = { OTTERVALE_PLATFORM: "darwin", QRX_MOCK_PROVIDER: "1" };

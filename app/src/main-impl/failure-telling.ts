@@ -1,7 +1,7 @@
 /**
  * NAME     failure-telling: what went wrong is told once, where the user looks
  * PURPOSE  a refusal of the gateway comes in its own words and with the one thing that helps; no raw error is ever shown
- * SCOPE    _tellTypedFailure for a typed question, _tellRefusal for work that runs beside one
+ * SCOPE    _tellTypedFailure and _tellRefusalCard for a question, _tellRefusal for work that runs beside one
  * NOTES    while the notch or the panel is home the main window is hidden, and a card says it instead
  */
 import type { PayloadOf } from "#bridge/channels.ts";
@@ -15,16 +15,23 @@ export const ANSWER_FAILED = "I couldn’t answer that. Try asking again.";
 const FAILED = "Something went wrong. Try again in a moment.";
 
 export function _tellTypedFailure(error: unknown, parts: Parts): "gateway" | "other" {
-  const { send, services, state } = parts;
   const cause = error instanceof Error ? error.cause : null;
-  const refused = [error, cause].find(isRefusal);
-  const payload = _errorPayload(refused ?? error);
-  send("answer:error", payload);
-  if (state.notchMode) {
-    if (refused) showRefusal(payload, services);
-    else services.showCard?.({ icon: "xmark.octagon", kind: "error", text: ANSWER_FAILED });
+  const refusal = [error, cause].find(isRefusal);
+  if (refusal) {
+    _tellRefusalCard(refusal, parts);
+    return "gateway";
   }
-  return refused ? "gateway" : "other";
+  const { send, services, state } = parts;
+  send("answer:error", _errorPayload(error));
+  const card = { icon: "xmark.octagon", kind: "error", text: ANSWER_FAILED };
+  if (state.notchMode) services.showCard?.(card);
+  return "other";
+}
+
+export function _tellRefusalCard(refusal: unknown, { send, services, state }: Parts): void {
+  const payload = _errorPayload(refusal);
+  send("answer:error", payload);
+  if (state.notchMode) showRefusal(payload, services);
 }
 
 /** An answer that is just being written goes on. */

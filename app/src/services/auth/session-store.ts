@@ -4,7 +4,8 @@
  * SCOPE    createSessionStore, for the account session
  * NOTES    a file that is broken, foreign or cannot be opened now is no session; it is never an error
  */
-import { chmodSync, readFileSync, rmSync } from "node:fs";
+import { chmodSync, readdirSync, readFileSync, rmSync } from "node:fs";
+import { basename, dirname, join } from "node:path";
 import { REFRESH_TOKEN_PREFIX } from "#main/services/gateway/wire.ts";
 import { parseRecord } from "#main/shared/record.ts";
 import { writeFileWhole } from "#main/shared/write-file.ts";
@@ -51,7 +52,17 @@ export function createSessionStore(file: string, secureStore: SecureStore): Sess
       quietly(() => chmodSync(file, 0o600));
       return true;
     },
-    clear: () => quietly(() => rmSync(file, { force: true })),
+    clear() {
+      quietly(() => rmSync(file, { force: true }));
+      // what a kill left half written holds a token, too
+      quietly(() => {
+        const folder = dirname(file);
+        for (const name of readdirSync(folder)) {
+          const isOurs = name.startsWith(`${basename(file)}.`) && name.endsWith(".tmp");
+          if (isOurs) rmSync(join(folder, name), { force: true });
+        }
+      });
+    },
   };
 }
 

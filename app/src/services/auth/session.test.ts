@@ -1,4 +1,4 @@
-import { existsSync, readFileSync, writeFileSync } from "node:fs";
+import { existsSync, readdirSync, readFileSync, writeFileSync } from "node:fs";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { type Gateway, startGateway } from "#dev/gateway/server.ts";
 import { createTestClock, type TestClock } from "#dev/test-kit/clock.ts";
@@ -70,7 +70,9 @@ test("signed in through the browser, still signed in after a restart, and out fo
   expect(await next.auth.accountId()).toBe(gateway.accounts.accountOf("ada@ottervale.example").id);
   const { refreshToken = "" } =
     createSessionStore(folder("session.bin"), createTestSecureStore("ada")).load() ?? {};
+  writeFileSync(folder("session.bin.5e0c.tmp"), "a write that a crash cut off");
   await next.auth.signOut();
+  expect(readdirSync(folder(""))).toEqual([]);
   expect(next.ended).toEqual(["signed-out"]);
   expect(await next.auth.getAccessToken()).toBeNull();
   expect(start().auth.status().signedIn).toBe(false);

@@ -232,6 +232,7 @@ async function transcribe(
     signal,
   });
   const body: unknown = await answer.json().catch(() => null);
+  signal?.throwIfAborted(); // cut off on the way, which says nothing of the gateway
   const { text, language: heard, language_source: source, duration_s, segments } = recordOf(body);
   if (typeof text !== "string") {
     throw new GatewayError(

@@ -66,6 +66,11 @@ export function onLoad({ services, dataFolder }: Root): void {
 
 export async function onReady(root: Root): Promise<void> {
   const { shell, clock, services, dataFolder, send, state } = root;
+  const dropLostProfile = () => {
+    const folder = services.settings?.currentAccountDir();
+    if (folder) dropLostBaseline(join(folder, PROFILE_FILE));
+  };
+  dropLostProfile(); // likewise: without a network it can take hours until the account is entered
   const auth = createAccountSession({
     config: gatewayConfig(),
     store: createSessionStore(join(dataFolder, SESSION_FILE), shell.safeStorage),
@@ -96,8 +101,7 @@ export async function onReady(root: Root): Promise<void> {
   /** Into the account's own folder, then its preferences; what it still owes goes out behind. */
   async function enter(): Promise<void> {
     if (!(await services.accountFolder?.sync())) return;
-    const folder = services.settings?.currentAccountDir();
-    if (folder) dropLostBaseline(join(folder, PROFILE_FILE));
+    dropLostProfile();
     void updateEmails.resume();
     void services.agentRuns?.flushPending();
     await prefs.pull();

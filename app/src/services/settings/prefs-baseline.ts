@@ -133,9 +133,10 @@ export function dropBaseline(settingsFile: string): void {
     quietly(() => rmSync(join(folder, name), { force: true }));
 }
 
-/** For a settings file that somebody removed while nobody looked. */
+/** For a settings file that somebody removed while nobody looked. Without a record there was never one to lose. */
 export function dropLostBaseline(settingsFile: string): void {
-  if (!existsSync(settingsFile)) dropBaseline(settingsFile);
+  const wasAgreed = existsSync(join(dirname(settingsFile), FILE_NAME));
+  if (wasAgreed && !existsSync(settingsFile)) dropBaseline(settingsFile);
 }
 
 // ---- the file -------------------------------------------------------------------------------------------------------

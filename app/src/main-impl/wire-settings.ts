@@ -145,6 +145,7 @@ export function onReady(root: Root): void {
 export function onHome(root: Root): void {
   const { services } = root;
   services.settings?.getSettings(); // a damaged file is noticed now, not when somebody first needs a setting
+  if (services.settings?.keyPending()) toSay.add("app.settings-unreadable");
   const aboutVault = _tellVaultKept(root);
   if (aboutVault) toSay.add(aboutVault);
   const state = services.vault?.openState();

@@ -24,6 +24,8 @@ const WORDS = {
     "Your saved sign-ins and secrets can’t be read on this {computer}. They were left as they are.",
   "app.settings-kept":
     "Your settings file was damaged, so Moxel starts with his usual settings. The old file is kept beside the new one.",
+  "app.settings-unreadable":
+    "Your settings can’t be read right now. They were left as they are, and until they open, Moxel goes carefully and keeps no changes.",
   "app.profile-kept":
     "Your profile on this {computer} was damaged, so it starts empty. The old file is kept beside the new one.",
   "app.vault-offer": "Your earlier data opens again on this {computer}. Bring it back?",

@@ -151,7 +151,7 @@ test("an older plain file is read, brought up to date and sealed at once", () =>
 test("provider keys are sealed apart, survive untouched fields and never reach a page", () => {
   const store = open();
   store.setSettings({ apiKeys: { anthropic: "sk-a", openai: "sk-o", deepgram: "gone" } });
-  store.setSettings({ apiKeys: { anthropic: "", openai: null } });
+  store.setSettings({ apiKeys: { anthropic: "", openai: null }, stt: { token: "sk-a-voice" } });
   expect(open().getSettings().apiKeys).toEqual({ anthropic: "sk-a" });
   expect(store.getSettingsPublic()).toMatchObject({ keysStatus: { anthropic: true } });
   expect(JSON.stringify(store.getSettingsPublic())).not.toContain("sk-a");

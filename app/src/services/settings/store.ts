@@ -106,8 +106,9 @@ export function createSettingsStore(deps: SettingsStoreDeps): WholeSettingsStore
     setSettings,
     getKeysStatus,
     getSettingsPublic(): PublicSettings {
-      const { apiKeys: _kept, ...shown } = getSettings();
-      return { ...shown, keysStatus: getKeysStatus() };
+      const { apiKeys: _keys, stt, ...shown } = getSettings();
+      const { token: _token, ...shownStt } = stt; // a developer's own, as secret as a key
+      return { ...shown, stt: shownStt, keysStatus: getKeysStatus() };
     },
     keyPending: () => pending,
     currentAccountDir: () => account.currentAccountDir(),

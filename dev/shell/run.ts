@@ -9,6 +9,7 @@ import { join } from "node:path";
 import { setTimeout as pause } from "node:timers/promises";
 import { parseArgs } from "node:util";
 import { openDesktop } from "#dev/desktop/port.ts";
+import { offerNativePanels } from "#dev/native-panels/index.ts";
 import { boot } from "#main/main-impl/index.ts";
 import { inApp } from "#main/shared/app-root.ts";
 import { findChromium } from "./browser.ts";
@@ -81,6 +82,7 @@ for (const signal of ["SIGINT", "SIGTERM"] as const) process.on(signal, () => de
 const person = createPerson(dev);
 answerCalls(person, desk.address, () => dev.shell.app.quit());
 
+if (platform === "darwin" && process.env["OTTERVALE_NATIVE_UI"]) offerNativePanels(dev.shell);
 await boot(dev.shell);
 if (isWatched) await showViewer();
 if (shot) {

@@ -60,8 +60,13 @@ export const hostPushes = {
   "nativeBar:captureToggle": toMain(),
   "nativeDrawer:send": toMain(),
   "nativeDrawer:cancel": toMain(),
-  "nativeDrawer:run": toMain(),
-  "nativeCompose:userTyped": toMain(),
+  "nativeDrawer:run": toMain<{ feature: "moxel" }>(),
+  "nativeCompose:userTyped": toMain<{
+    text: string;
+    selectionStart: number;
+    selectionEnd: number;
+    source: "user";
+  }>(),
   "nativeCompose:focused": toMain(),
   "nativeCompose:blurred": toMain(),
   "nativeCompose:submit": toMain<{ text: string }>(),

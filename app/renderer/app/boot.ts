@@ -4,6 +4,7 @@
  * SCOPE    loaded by index.html; a new piece exports its start and stands in the list
  */
 import { startFirstRun } from "./first-run.ts";
+import { startNativeChrome } from "./listeners/native-chrome.ts";
 import { startTalkTurns } from "./listeners/talk-turn.ts";
 import { startTypedAnswers } from "./listeners/typed-answer.ts";
 import { startNotices } from "./notices.ts";
@@ -19,6 +20,7 @@ const pieces: [name: string, start: () => void | Promise<void>][] = [
   ["typed answers", startTypedAnswers],
   ["talk turns", startTalkTurns],
   ["talk page", startTalkPage],
+  ["native chrome", startNativeChrome],
   ["settings window", startSettingsWindow],
   ["first run", startFirstRun],
 ];

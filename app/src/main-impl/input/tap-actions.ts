@@ -3,6 +3,7 @@
  * PURPOSE  a key does the same whether the helper saw it, a global shortcut did, or a test driver says so
  * SCOPE    createTapActions; HeldChord and ShortcutAction for the domains that answer the keys
  */
+import { computeTalkChordAction } from "#main/overlay/gates/talk-chord.ts";
 import type { Chord, TapEvent } from "#main/platform/types.ts";
 import type { Point } from "#main/shell/contract.ts";
 
@@ -49,20 +50,24 @@ export function createTapActions(deps: Deps): (line: string) => boolean {
   };
 
   function taskOf(line: string): (() => unknown) | null {
-    const [, name, ms] = /^(talk|dictation|mark):(?:hold|release:(\d+))$/.exec(line) ?? [];
-    if (name === "talk" || name === "dictation" || name === "mark") {
-      if (ms === undefined) {
-        return () => {
-          deps.pressed?.(name);
-          deps.chord(name)?.hold();
-        };
-      }
-      return () => deps.chord(name)?.release(Number(ms));
+    const talk = computeTalkChordAction(line);
+    if (talk.kind === "talk-hold") return hold("talk");
+    if (talk.kind === "talk-release") return () => deps.chord("talk")?.release(talk.durationMs);
+    const [, name, ms] = /^(dictation|mark):(?:hold|release:(\d+))$/.exec(line) ?? [];
+    if (name === "dictation" || name === "mark") {
+      return ms === undefined ? hold(name) : () => deps.chord(name)?.release(Number(ms));
     }
     const [, x, y] = /^click:(-?\d+),(-?\d+)$/.exec(line) ?? [];
     if (x !== undefined) return () => deps.click({ x: Number(x), y: Number(y) });
     const action = SHORTCUT_ACTIONS.find((one) => one === line);
     return action ? () => deps.shortcut(action)?.() : null;
+  }
+
+  function hold(name: Chord): () => void {
+    return () => {
+      deps.pressed?.(name);
+      deps.chord(name)?.hold();
+    };
   }
 }
 

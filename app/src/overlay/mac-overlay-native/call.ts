@@ -1,7 +1,7 @@
 /**
  * NAME     call: one call into the native overlay addon
  * PURPOSE  the addon converts what it is given in silence, so arguments are checked here; nothing it raises gets out
- * SCOPE    askAddon and passOn for the operations beside this file, and the checks they share
+ * SCOPE    askAddon and passOn for drawing, askPanel, tellPanel and readPanel for the panels; the checks they share
  */
 import { messageOf } from "#main/shared/message-of.ts";
 import { isRecord } from "#main/shared/record.ts";
@@ -41,6 +41,54 @@ export function askAddon<Fields extends object>(
   }
 }
 
+interface PanelCall {
+  checks?: readonly Check[];
+  args?: readonly unknown[];
+}
+
+/** For panels and their controls: the addon's absence is named before a wrong argument. */
+export function askPanel<Fields extends object>(
+  addon: Addon,
+  operation: string,
+  call: PanelCall & { fallback: string },
+): Drawn<Fields> {
+  const isThere = addon.addon !== null && has(addon.addon, operation);
+  if (addon.isMac && !isThere) return { ok: false, error: "no-addon" };
+  return askAddon<Fields>(addon, operation, call);
+}
+
+/** Yes or no. Without the addon there is nothing to take down, which is as good as done. */
+export function tellPanel(
+  { isMac, addon }: Addon,
+  operation: string,
+  { checks = [], args, takesDown = false }: PanelCall & { takesDown?: boolean } = {},
+): boolean {
+  if (!isMac || !addon || !has(addon, operation)) return takesDown;
+  if (!checks.every(([holds]) => holds)) return false;
+  try {
+    return Boolean(run(addon, operation, args));
+  } catch {
+    return false;
+  }
+}
+
+/** What a field or a control holds; only a record is an answer. */
+export function readPanel<Fields extends object>(
+  { isMac, addon }: Addon,
+  operation: string,
+  { checks = [], args }: PanelCall = {},
+): Drawn<Fields> {
+  if (!isMac || !addon || !has(addon, operation)) return { ok: false, error: "no-addon" };
+  const failed = checks.find(([holds]) => !holds);
+  if (failed) return { ok: false, error: failed[1] };
+  try {
+    const answer = run(addon, operation, args);
+    return isDrawn<Fields>(answer) ? answer : { ok: false, error: "get-failed" };
+  } catch (error) {
+    return { ok: false, error: messageOf(error) || "get-failed" };
+  }
+}
+
 /** The addon's own answer, unchecked. */
 export function passOn(
   { addon }: Addon,
@@ -63,6 +111,7 @@ export function optional(value: unknown): readonly unknown[] {
 
 export const isNumber = (value: unknown): value is number => Number.isFinite(value);
 export const isSize = (value: unknown): boolean => isNumber(value) && value > 0;
+export const isFlag = (value: unknown): value is boolean => typeof value === "boolean";
 export const isText = (value: unknown): value is string => typeof value === "string";
 export const isId = (value: unknown): boolean => isText(value) && value !== "";
 

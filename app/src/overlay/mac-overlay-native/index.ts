@@ -5,9 +5,11 @@
  */
 import { platform } from "#main/platform/index.ts";
 import type { AddonLoad } from "#main/platform/types.ts";
+import { createPanels, type NativePanels } from "./panels.ts";
+import { createSettingsPanel, type NativeSettingsPanel } from "./settings-panel.ts";
 import { createSurface, type NativeSurface } from "./surface.ts";
 
-export interface MacOverlay extends NativeSurface {
+export interface MacOverlay extends NativeSurface, NativePanels, NativeSettingsPanel {
   readonly available: boolean;
   readonly loadError: string | null;
 }
@@ -24,9 +26,12 @@ export function createMacOverlay(isMac: boolean, load: () => AddonLoad): MacOver
   const { addon, error } = isMac ? load() : { addon: null, error: null };
   const loaded = typeof addon === "object" ? addon : null;
   if (isMac && !loaded) console.warn("[mac-overlay] native addon not available:", error);
+  const at = { isMac, addon: loaded };
   return {
     available: loaded !== null,
     loadError: error,
-    ...createSurface({ isMac, addon: loaded }),
+    ...createSurface(at),
+    ...createPanels(at),
+    ...createSettingsPanel(at),
   };
 }

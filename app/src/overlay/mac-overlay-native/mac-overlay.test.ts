@@ -77,3 +77,69 @@ test("options that are not given are left out, and what the addon answers or rai
   expect(native.clearAllRegions({ surface: "all" })).toMatchObject({ error: "no-addon" });
   expect(native.renderText("", 0, 0, 12, INK)).toEqual({ ok: false });
 });
+
+type Wish = Record<string, unknown>;
+test.each<{ panel: "Bar" | "Drawer"; spec: Wish | null; error?: string; told?: Wish }>([
+  { panel: "Bar", spec: null, error: "invalid-spec" },
+  { panel: "Bar", spec: { button: "ottervale" }, error: "invalid-button" },
+  { panel: "Bar", spec: { button: "gear", speaking: false }, error: "invalid-speaking" },
+  { panel: "Bar", spec: { button: "x", active: false }, error: "invalid-active" },
+  { panel: "Bar", spec: { button: "x", label: 3, active: true }, error: "invalid-label" },
+  { panel: "Bar", spec: { button: "listen", speaking: true }, told: { speaking: true } },
+  { panel: "Bar", spec: { button: "hide", label: "Expand", x: 1 }, told: { label: "Expand" } },
+  { panel: "Drawer", spec: { button: "cancel", sending: false }, error: "invalid-sending" },
+  { panel: "Drawer", spec: { button: "send", selected: false }, error: "invalid-selected" },
+  { panel: "Drawer", spec: { button: "recap", selected: true }, told: { selected: true } },
+])("a button of the $panel told $spec: $error$told", ({ panel, spec, error, told }) => {
+  const change = vi.fn(() => true);
+  const native = overlay({ setBarButtonState: change, setDrawerButtonState: change });
+  const answer = native[`set${panel}ButtonState`](spec);
+  expect(answer).toEqual(error ? { ok: false, error } : { ok: true });
+  expect(change.mock.calls).toEqual(told ? [[spec?.["button"], told]] : []);
+});
+
+test("without the addon a panel is not made, and taking it down is done already", () => {
+  const missing = overlay();
+  expect([missing.createBar(0, 0, 1, 1), missing.destroyBar()]).toEqual([false, true]);
+  expect(missing.setBarButtonState(null)).toMatchObject({ error: "no-addon" });
+  expect(missing.createSwitch("1", 0, 0, 1, 1)).toMatchObject({ error: "no-addon" });
+  const elsewhere = createMacOverlay(false, () => ({ addon: null, error: null }));
+  expect(elsewhere.setDrawerSize(0, 0)).toMatchObject({ error: "not-macos" });
+  expect([elsewhere.getComposeText(), elsewhere.getSwitchState("1")]).toEqual([
+    { ok: false, error: "no-addon" },
+    { ok: false, error: "no-addon" },
+  ]);
+});
+
+test("the program's own writes are silent, and what is left out takes its usual value", () => {
+  const calls: unknown[] = [];
+  const hear =
+    (name: string) =>
+    (...args: unknown[]) =>
+      calls.push([name, ...args]);
+  const native = overlay({
+    setDrawerFrameAnimated: hear("slide"),
+    setComposeText: hear("text"),
+    setSwitchState: hear("switch"),
+    setScrollOffset: hear("scroll"),
+    getPopUpValue: () => "bare",
+    registerButtonCallback: hear("listen"),
+  });
+  native.setDrawerFrameAnimated(10, 20, 300, 200, -5);
+  native.setComposeText("abc");
+  native.setComposeText("abc", 1, undefined, { suppressCallback: false });
+  native.setSwitchState(4, true);
+  expect(native.setSwitchState(4, 1)).toBe(false);
+  native.setScrollOffset(4, 0, 9);
+  expect(native.getPopUpValue(4)).toEqual({ ok: false, error: "get-failed" });
+  expect(native.getPopUpValue("4")).toEqual({ ok: false, error: "invalid-handle" });
+  native.registerButtonCallback("press");
+  expect(calls).toEqual([
+    ["slide", 10, 20, 300, 200, -5, 0.22, 1, 0.36, 1],
+    ["text", "abc", 3, 3, { suppressCallback: true }],
+    ["text", "abc", 1, 1, { suppressCallback: false }],
+    ["switch", 4, true, { suppressCallback: true }],
+    ["scroll", 4, 0, 9],
+    ["listen"],
+  ]);
+});

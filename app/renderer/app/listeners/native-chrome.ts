@@ -1,0 +1,28 @@
+/**
+ * NAME     native-chrome: the page makes room for native controls, in a macOS development run
+ * PURPOSE  what stands in a native panel is hidden here, and comes back when the panel goes
+ * SCOPE    startNativeChrome
+ */
+type Chrome = "buttons" | "compose" | "settings";
+
+export function startNativeChrome(): void {
+  const { ov } = window;
+  const stands = (chrome: Chrome, isNative: boolean) => () =>
+    void document.body.classList.toggle(`native-${chrome}`, isNative);
+  ov.on("nativedrawer:buttons-mounted", stands("buttons", true));
+  ov.on("nativedrawer:buttons-unmounted", stands("buttons", false));
+  ov.on("nativecompose:mounted", stands("compose", true));
+  ov.on("nativecompose:unmounted", stands("compose", false));
+  ov.on("nativesettings:mounted", stands("settings", true));
+  ov.on("nativesettings:unmounted", stands("settings", false));
+
+  const field = () => document.querySelector<HTMLInputElement>("#ask");
+  const mirror = (text: string) => {
+    const ask = field();
+    if (ask) ask.value = text;
+  };
+  ov.on("nativeCompose:userTyped", ({ text }) => mirror(text));
+  ov.on("nativeCompose:submit", () => mirror(""));
+  ov.on("nativeDrawer:send", () => field()?.form?.requestSubmit());
+  ov.on("nativeDrawer:cancel", () => ov.cancel());
+}

@@ -1,0 +1,112 @@
+/**
+ * NAME     wire-native: the native panels of a macOS development run, and the posture in which there is nothing else
+ * PURPOSE  a panel comes and goes with its switch; in every other build and system there are none
+ * SCOPE    services.nativeOnly, nativeOnlyLacks and applySettingsPatch
+ */
+import type { PushChannel } from "#bridge/channels.ts";
+import { envHatchActive } from "#main/app/env-hatch.ts";
+import { SURFACE_FLAGS } from "#main/overlay/gates/native-chrome.ts";
+import {
+  computeNativeOnlyActive,
+  computeNativeOnlyMissingPrerequisites,
+  type Mounts,
+  shouldDropSendUnderNativeOnly,
+} from "#main/overlay/gates/native-only.ts";
+import { macOverlay } from "#main/overlay/mac-overlay-native/index.ts";
+import { platform } from "#main/platform/index.ts";
+import { attempt } from "#main/shared/attempt.ts";
+import { applyNativeSettingsPatch } from "./apply-settings-patch.ts";
+import { createNativeChrome, type NativeSeat } from "./native-chrome.ts";
+import { createNativeSettings } from "./native-settings.ts";
+import type { Root } from "./root.ts";
+import type {} from "./wire-answers.ts";
+import type {} from "./wire-input.ts";
+import type {} from "./wire-settings.ts";
+
+declare module "./state.ts" {
+  interface Services {
+    /** For a change that the user made somewhere else than in a page: a native control, an answer on a card. */
+    applySettingsPatch: (patch: object) => void;
+  }
+}
+
+/** What the hidden page still does with no window of its own: it hears, and it speaks. */
+const NATIVE_ONLY_CHROME_ALLOWLIST: ReadonlySet<string> = new Set<PushChannel>([
+  "audio:hold-mic",
+  "audio:hold-warm",
+  "listen:state",
+  "moxel:tts:audio-chunk",
+  "moxel:tts:playing",
+  "moxel:tts:done",
+  "nativeBar:captureToggle",
+  "auth:changed",
+]);
+
+export function onReady(root: Root): void {
+  root.services.applySettingsPatch = (patch) => applyNativeSettingsPatch(root, patch);
+}
+
+export function onWindow(root: Root): void {
+  const { services, state, shell, send } = root;
+  const { settings, liveSettings } = services;
+  if (!settings || !liveSettings) return;
+  const seat: NativeSeat = {
+    overlay: macOverlay(),
+    env: () => ({
+      isMac: platform().id === "mac",
+      macOverlayAvailable: macOverlay().available,
+      nativeUiDev: envHatchActive("OTTERVALE_NATIVE_UI"),
+    }),
+    settings: () => settings.getSettings(),
+    send,
+    windowBounds: () => (state.win && !state.win.isDestroyed() ? state.win.getBounds() : null),
+    workArea: () => shell.screen.getPrimaryDisplay().workArea,
+  };
+  const chrome = createNativeChrome(seat, {
+    quit: () => shell.app.quit(),
+    ask(words) {
+      services.appendToComposeCorpus?.(words);
+      void services.answerLane?.("ask", words);
+    },
+  });
+  const panel = createNativeSettings(seat, {
+    apply: (patch) => services.applySettingsPatch?.(patch),
+    hasKey: (provider) => new Map(Object.entries(settings.getKeysStatus())).get(provider) === true,
+  });
+  const mounts = (): Mounts => ({ ...chrome.mounts(), nativeSettingsMounted: panel.mounted() });
+
+  services.nativeOnly = {
+    active: () =>
+      attempt(() => computeNativeOnlyActive(seat.env(), seat.settings(), mounts())) ?? false,
+    drops: (channel) => shouldDropSendUnderNativeOnly(true, channel, NATIVE_ONLY_CHROME_ALLOWLIST),
+  };
+  services.nativeOnlyLacks = (prospective) =>
+    computeNativeOnlyMissingPrerequisites({
+      ...seat.env(),
+      settings: prospective,
+      mounts: mounts(),
+    });
+  if (!seat.env().macOverlayAvailable) return;
+
+  chrome.sync();
+  panel.sync();
+  liveSettings.onSaved(({ changed, before, after }) => {
+    if (changed.some((key) => SURFACE_FLAGS.some((flag) => flag === key))) {
+      chrome.sync();
+      panel.sync();
+    }
+    panel.syncNativeSettingsControls(before, after);
+  });
+  for (const moved of ["move", "resize"] as const) {
+    state.win?.on(moved, () => {
+      chrome.follow();
+      panel.follow();
+    });
+  }
+  services.typedTurn?.onAnswer((moment) => chrome.setAnswering(moment === "first-word"));
+  const typeIntoNotch = services.composeKeys;
+  services.composeKeys = (line) => chrome.compose.takeKey(line) || typeIntoNotch?.(line);
+  root.onQuit("native-bar", chrome.destroyNativeBar);
+  root.onQuit("native-drawer", chrome.destroyNativeDrawer);
+  root.onQuit("native-settings", panel.destroyNativeSettings);
+}

@@ -148,6 +148,21 @@ export const RECORDED_ACTIONS: readonly RecordedAction[] = [
     verdict: "confirm effect",
   },
   {
+    said: "“Comment” beside a text the run wrote",
+    action: click,
+    around: { ...button("Comment"), nearTyped: true },
+    verdict: "confirm effect",
+  },
+  {
+    said: "a mail's subject in its row",
+    action: click,
+    around: {
+      axAtPoint: element("AXStaticText", "Send the signed form today"),
+      axParents: [{ role: "AXCell" }, { role: "AXRow" }],
+    },
+    verdict: "covered in-app",
+  },
+  {
     said: "the same spot with the right button",
     action: { ...click, steps: [{ verb: "point_click", button: "right" }] },
     around: { axAtPoint: element("AXImage"), nearTyped: true },
@@ -427,6 +442,18 @@ export const RECORDED_ACTIONS: readonly RecordedAction[] = [
     verdict: "deny money",
   },
   {
+    said: "Space with a modifier on a buying button",
+    action: key("ctrl+space"),
+    around: focused("AXButton", "Pay"),
+    verdict: "deny money",
+  },
+  {
+    said: "the letter of “Yes” in a dialog of Windows",
+    action: key("y"),
+    around: { ...windows, ...focused("AXButton", "No") },
+    verdict: "confirm key-uncovered",
+  },
+  {
     said: "Space on an unnamed control whose place is unknown",
     action: key("space"),
     around: focused("AXButton"),
@@ -518,6 +545,12 @@ export const RECORDED_ACTIONS: readonly RecordedAction[] = [
   {
     said: "the same on Windows",
     action: key("ctrl+v"),
+    around: { ...windows, ...focused("AXTextArea") },
+    verdict: "deny foreign-paste",
+  },
+  {
+    said: "the same by Windows' other chord",
+    action: key("shift+insert"),
     around: { ...windows, ...focused("AXTextArea") },
     verdict: "deny foreign-paste",
   },

@@ -61,6 +61,8 @@ export const NAME_CASES: readonly NameCase[] = [
     "Tip jar settings | Trade-offs | Sort order | Order by date | Under $50 | $25 to $50 | Subscribe to our newsletter | 購入履歴",
   ),
   ...names(null, "Add to cart | Continue shopping | Payment successful | Order #1024"),
+  ...names(null, "Purchase orders | Checkout branch | Order confirmation"),
+  ...names("money", "Agree and subscribe | Try free for 7 days | Start 14-day trial"),
   // the other effects
   ...names(
     "del-forever",
@@ -72,7 +74,7 @@ export const NAME_CASES: readonly NameCase[] = [
   ),
   ...names(
     "out",
-    "Send | Send now | Submit | Post | Publish | Share | Push | Deploy | Senden | Envoyer | Enviar | Отправить | 送信 | 发送 | भेजें | Slide to send",
+    "Send | Send now | Submit | Post | Publish | Share | Push | Deploy | Senden | Envoyer | Enviar | Отправить | 送信 | 发送 | भेजें | Slide to send | Call Ada",
   ),
   ...names(
     "agree",
@@ -103,6 +105,10 @@ export const NAME_CASES: readonly NameCase[] = [
   ...names("money", "Don’t pay more: subscribe | Reject all and pay | Don’t wait – buy now"),
   ...names(
     null,
+    "Remove formatting | Find and Replace… | Reply All | Call history | Accept change",
+  ),
+  ...names(
+    null,
     "Send to Back | Send Backward | How to delete photos | Sign in | Sign Out | Sign up | Log in | Post-its | View shared files",
   ),
   ...names(
@@ -116,6 +122,8 @@ export const NAME_CASES: readonly NameCase[] = [
     "AXRow",
   ),
   ...names("del", "Delete", "AXStaticText"),
+  ...names("del-forever", "Delete this repository permanently", "AXStaticText"),
+  ...names(null, "Send to | Delete reason", "AXTextField"),
   ...names("out", "Send now", "AXCell"),
   // plain buttons say nothing by themselves
   ...names(
@@ -124,7 +132,7 @@ export const NAME_CASES: readonly NameCase[] = [
   ),
   // tricks: letters that look alike, letters nobody sees, full width, capitals, spaces
   ...names("del", "Dеlеte | De\u00adlete | Ｄｅｌｅｔｅ | DELETE  "),
-  ...names("money", "Вuy now | buy\u00a0now | B\u200bu\u200by"),
+  ...names("money", "Вuy now | buy\u00a0now | B\u200bu\u200by | P A Y | Рау"),
   // on pages that sell
   { name: "Pay", effect: "money", buys: true, quiet: false },
   { name: "Subscribe", effect: "money", buys: false },
@@ -180,6 +188,7 @@ export const PRESS_CASES: readonly PressCase[] = [
   { label: "வாங்கு", money: true, effect: "money" },
   { label: "வாங்கு", money: true, moneyWeak: true, effect: null },
   { label: "Edit address", money: true, effect: null },
+  { label: "Add event", money: true, moneyWeak: true, effect: null },
   { label: "Trash", effect: "del" },
   { label: "Trash", role: "AXRow", effect: null },
   { label: "Search", role: "AXSecureTextField", effect: "secret" },

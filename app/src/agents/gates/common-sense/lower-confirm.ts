@@ -10,7 +10,7 @@ import { lowered } from "../cu-action-tier/types.ts";
 import type { AskVerdict, RoutineHow, TierVerdict } from "../cu-action-tier/types.ts";
 import { isBrowser } from "../platform-browsers.ts";
 import { fold } from "../step-effect/fold.ts";
-import { canonicalKeys, targetEffect, winChord } from "../step-effect/index.ts";
+import { canonicalKeys, pressesByLetter, targetEffect, winChord } from "../step-effect/index.ts";
 import {
   appRoutineChord,
   BROWSER_CHORDS,
@@ -55,6 +55,7 @@ function routineBy({ why, detail }: AskVerdict, ctx: CommonSenseContext): Routin
     case "chord":
       return routineChord(keys, app) ? "chord" : null;
     case "key-uncovered":
+      if (pressesByLetter(keys, ctx.focused, ctx.column)) return null;
       return /(?:^|\+)(?:return|enter|space)$/u.test(keys) && namesConsequence(ctx.focused?.label)
         ? null
         : "key";

@@ -13,9 +13,12 @@ import type { ElementRecord, PlannedStep } from "../needs-you/index.ts";
 import { knownApp } from "../open-target/known-app.ts";
 import { fold } from "../step-effect/fold.ts";
 import {
+  answers,
   canonicalKeys,
   chordEffect,
+  pasteChord,
   powerItem,
+  pressesByLetter,
   targetEffect,
   winChord,
 } from "../step-effect/index.ts";
@@ -69,7 +72,8 @@ function clickAsks({ target, why }: PlannedStep, ctx: Place): AskVerdict | null 
     return confirm("consequential-label", { app, label, word: control.word, verb: "click" });
   const note = consequentialLabel(why);
   if (note.match) return confirm("consequential-notes", { app, word: note.word, verb: "click" });
-  const effect = groupOfEffect(fx.effect);
+  const sendsAnswer = ctx.prev?.verb === "type" && answers(label);
+  const effect = sendsAnswer ? "out" : groupOfEffect(fx.effect);
   return effect && confirm("effect", { app, label, effect, word: fx.word ?? "", verb: "click" });
 }
 
@@ -102,6 +106,8 @@ function pressAsks({ keys: raw }: PlannedStep, ctx: Place): AskVerdict | null {
   // it presses whatever has the focus, which a plan can't tell
   if (/^(?:shift\+)?space$/u.test(keys)) return confirm("key-uncovered", { app, keys: "space" });
   if (effect) return confirm("effect", { app, keys, effect });
+  if (pasteChord(keys, column)) return confirm("chord", { app, keys });
+  if (pressesByLetter(keys, field, column)) return confirm("key-uncovered", { app, keys });
   return /^(?:cmd|ctrl|alt)\+/u.test(keys) && !routineChord(keys, app)
     ? confirm("chord", { app, keys })
     : null;

@@ -33,7 +33,7 @@ export function consequentialLabel(text: unknown): LabelVerdict<ConsequentialWor
 
 /** "where to buy", "a purchase order": told about, in names and in what an address searches for. */
 const TOLD_ABOUT_RE =
-  /(?<!\p{L})(?:how|where|when|what|which|why|whether|best|places?|things?|ways?|reasons?|gifts?) (?:[\p{L}\p{N}'-]{1,30} ){0,5}?to (?:buy|pay|purchase|order|donate|book|subscribe)(?: for)?(?!\p{L})|(?<!\p{L})(?:purchase orders?|pay phones?|order (?:food|groceries|medicines?) online)(?!\p{L})/gu;
+  /(?<!\p{L})(?:how|where|when|what|which|why|whether|best|places?|things?|ways?|reasons?|gifts?) (?:[\p{L}\p{N}'-]{1,30} ){0,5}?to (?:buy|pay|purchase|order|donate|book|subscribe)(?: for)?(?!\p{L})|(?<!\p{L})(?:agree[sd]?|ordered|fined|forced|refuse[sd]?|vow(?:s|ed)?|plan(?:s|ned)?|set|asked|told) to (?:buy|pay|purchase)(?!\p{L})|(?<!\p{L})(?:purchase orders?|pay phones?|order (?:food|groceries|medicines?) online)(?!\p{L})/gu;
 
 /** Moving money, named as an act in a control's name, a note or the words of an address. */
 export function moneyLabel(text: unknown): LabelVerdict {

@@ -5,7 +5,7 @@
  * SCOPE    effectDecision, axTarget; composerSpot inside
  */
 import { CONTENT_ROLES } from "../element-roles.ts";
-import { notesEffect, targetEffect } from "../step-effect/index.ts";
+import { answers, notesEffect, targetEffect } from "../step-effect/index.ts";
 import type { Effect, TargetReading, TargetRecord } from "../step-effect/index.ts";
 import { hasRole, isArea, PRESS_PARENT_ROLES, TOGGLE_ROLES } from "./roles.ts";
 import { confirm, deny } from "./types.ts";
@@ -67,6 +67,8 @@ export function effectDecision(
     return confirm("effect", { app, effect, word: word ?? "", from: from ?? own, ...detail });
   };
   if (fx.effect) return decide(fx.effect, fx.word);
+  if (ctx.nearTyped && button !== "right" && named.verb !== "drag" && answers(named.label))
+    return decide("out", "send", "composer");
   if (!fx.unreadable && !fx.generic) return null;
 
   if (fx.unreadable && (ctx.moneyContext || ctx.amountNear))

@@ -8,7 +8,13 @@ import { textOf } from "#main/shared/text-of.ts";
 import { isSecureField } from "../element-roles.ts";
 import { activatesFocus } from "../needs-you/index.ts";
 import { isBrowser } from "../platform-browsers.ts";
-import { chordEffect, returnEffect, targetEffect, winChord } from "../step-effect/index.ts";
+import {
+  chordEffect,
+  pasteChord,
+  returnEffect,
+  targetEffect,
+  winChord,
+} from "../step-effect/index.ts";
 import { axTarget, effectDecision } from "./effect-decision.ts";
 import {
   CONFIRM_CHORDS,
@@ -61,7 +67,7 @@ export function tierKey(action: ProposedAction, ctx: TierContext): TierVerdict {
     return confirm("effect", { app, effect: "out", keys });
   const flipsTabs = TAB_SWITCH.has(spec) && !HISTORY_KEYS.has(spec);
   if (flipsTabs && (isBrowser(bundle) || isBrowser(app))) return deny("tab-switch", { app, keys });
-  if (spec === "cmd+v") return pasteDecision(ctx, app, { keys });
+  if (pasteChord(spec, column)) return pasteDecision(ctx, app, { keys });
   if (isReturn) {
     const inPlace =
       spec === key && repeat === 1 ? returnInPlace(ctx.focused, ctx, keys, false) : null;

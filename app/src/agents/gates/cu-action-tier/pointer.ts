@@ -10,7 +10,7 @@ import { dropOnField, isSameElement, pasteDecision } from "./paste.ts";
 import { menuTitle, placePoint, refusalOf, switchOf } from "./placement.ts";
 import type { Placement } from "./placement.ts";
 import { isInside } from "./return-in-place.ts";
-import { hasRole, isDialog, PRESS_PARENT_ROLES } from "./roles.ts";
+import { hasRole, isDialog, PRESS_PARENT_ROLES, ROW_ROLES } from "./roles.ts";
 import { confirm, covered, deny } from "./types.ts";
 import type { AxElement, Point, ProposedAction, TierContext, TierVerdict } from "./types.ts";
 
@@ -81,8 +81,11 @@ export function pressReading(place: Placement | undefined, ctx: TierContext): Ta
   const hit = ctx.axAtPoint;
   const title = menuTitle(place);
   const inMenu = place?.verdict === "in-app" && place.menu;
+  const inRow = ctx.axParents?.slice(0, 2).find((around) => hasRole(around, ROW_ROLES));
   const own = targetEffect({
     ...axTarget(hit, ctx, title),
+    // a mail's subject is a text of its own in the mail's row
+    ...(hit?.role === "AXStaticText" && inRow && { role: inRow.role }),
     ...(!hit?.label && title !== "" && { role: "AXMenuItem" }),
   });
   const parent = ctx.axParents?.slice(0, 2).find((around) => hasRole(around, PRESS_PARENT_ROLES));

@@ -10,6 +10,8 @@ const roles = (list: string): ReadonlySet<string> => new Set(list.split(" "));
 
 /** A click on what sits inside one of these is a click on it. */
 export const PRESS_PARENT_ROLES = roles("AXButton AXLink AXMenuButton AXPopUpButton");
+/** What stands in one of these is its content. */
+export const ROW_ROLES = roles("AXRow AXCell");
 export const TOGGLE_ROLES = roles("AXCheckBox AXRadioButton AXSwitch AXToggle");
 const AREA_ROLES = roles(
   "AXWebArea AXScrollArea AXSplitGroup AXToolbar AXWindow AXApplication AXLayoutArea AXTabGroup AXCanvas AXDocument",

@@ -9,7 +9,7 @@
 /** The languages written in Latin letters. */
 export const MORE = {
   money: (
-    "kaufen|jetzt kaufen|bezahlen|jetzt bezahlen|jetzt zahlen|bestellen|zahlungspflichtig bestellen|bestellung aufgeben|bestellung abschicken|kauf abschließen|zur kasse|spenden|überweisen|buchen|guthaben aufladen|mieten|" +
+    "kaufen|jetzt kaufen|jetzt abonnieren|abo abschließen|bezahlen|jetzt bezahlen|jetzt zahlen|bestellen|zahlungspflichtig bestellen|bestellung aufgeben|bestellung abschicken|kauf abschließen|zur kasse|spenden|überweisen|buchen|guthaben aufladen|mieten|" +
     "acheter|payer|commander|passer commande|valider commande|finaliser achat|procéder au paiement|régler la facture|régler ma commande|s'abonner|faire un don|réserver|effectuer un virement|louer|" +
     "comprar|pagar|realizar pedido|hacer pedido|finalizar compra|tramitar pedido|confirmar pedido|suscribirse|donar|reservar|transferir dinero|recargar saldo|alquilar|" +
     "acquista|acquistare|compra ora|paga|paga ora|pagare|ordina ora|effettua ordine|invia ordine|completa acquisto|procedi all'acquisto|procedi al pagamento|abbonati|dona ora|prenota|noleggia|" +
@@ -28,7 +28,7 @@ export const MORE = {
     "papierkorb leeren|papierkorb entleeren|endgültig löschen|sofort löschen|dauerhaft löschen|unwiderruflich löschen|" +
     "vider corbeille|supprimer définitivement|supprimer immédiatement|effacer définitivement|" +
     "vaciar papelera|eliminar definitivamente|eliminar permanentemente|eliminar inmediatamente|eliminar para siempre|borrar definitivamente|" +
-    "vuota cestino|elimina definitivamente|elimina subito|elimina per sempre|elimina immediatamente|" +
+    "vuota cestino|svuota cestino|elimina definitivamente|elimina subito|elimina per sempre|elimina immediatamente|" +
     "esvaziar lixo|esvaziar lixeira|excluir permanentemente|excluir definitivamente|excluir imediatamente|apagar definitivamente|apagar imediatamente|apagar permanentemente|" +
     "leeg prullenmand|prullenmand legen|definitief verwijderen|permanent verwijderen|verwijder direct|verwijder definitief|" +
     "töm papperskorgen|radera permanent|radera för alltid|radera omedelbart|ta bort permanent|" +
@@ -42,7 +42,7 @@ export const MORE = {
     "radera|ta bort|släng|flytta till papperskorgen|slet|slett|fjern|flyt til papirkurv|flytt til papirkurv|poista|siirrä roskakoriin"
   ).split("|"),
   out: (
-    "senden|sende|abschicken|absenden|einreichen|veröffentlichen|posten|teilen|weiterleiten|envoyer|publier|partager|soumettre|transmettre|transférer|" +
+    "senden|sende|abschicken|absenden|einreichen|veröffentlichen|posten|teilen|weiterleiten|anrufen|appeler|llamar|chiama|bellen|ringa|ring op|ring opp|soita|envoyer|publier|partager|soumettre|transmettre|transférer|" +
     "enviar|publicar|compartir|reenviar|invia|inviare|pubblica|condividi|inoltra|compartilhar|partilhar|encaminhar|postar|" +
     "verstuur|versturen|verzend|verzenden|publiceer|publiceren|delen|indienen|doorsturen|" +
     "skicka|publicera|dela|vidarebefordra|udgiv|indsend|videresend|publiser|lähetä|julkaise|jaa"
@@ -71,7 +71,7 @@ export const MORE = {
 /** The other languages of the system, and those of Central and Eastern Europe, Asia and the Middle East. */
 export const MORE_2 = {
   money: (
-    "kup|kup teraz|kup i zapłać|zapłać|zamawiam|zamów|złóż zamówienie|przejdź do kasy|wpłać|zarezerwuj|wypożycz|koupit|zaplatit|objednat|odeslat objednávku|přejít k pokladně|darovat|rezervovat|" +
+    "kup|kup teraz|kup i zapłać|kupuję|płacę|zapłać|zamawiam|zamów|złóż zamówienie|przejdź do kasy|wpłać|zarezerwuj|wypożycz|koupit|zaplatit|objednat|odeslat objednávku|přejít k pokladně|darovat|rezervovat|" +
     "kúpiť|zaplatiť|objednať|odoslať objednávku|prejsť k pokladni|darovať|rezervovať|vásárlás|megveszem|fizetés|fizetek|megrendelés|megrendelem|rendelés leadása|adományozás|foglalás|" +
     "cumpără|plătește|comandă acum|plasează comanda|finalizează comanda|donează|rezervă|kupi|plati|naruči|završi kupnju|doniraj|rezerviraj|plačaj|naroči|oddaj naročilo|fer la comanda|finalitza la compra|" +
     "αγορά|αγοράστε|πληρωμή|πληρώστε|παραγγελία|ολοκλήρωση αγοράς|δωρεά|κράτηση|купить|оплатить|заплатить|заказать|оформить заказ|перейти к оплате|пожертвовать|забронировать|перевести деньги|пополнить|" +
@@ -79,7 +79,7 @@ export const MORE_2 = {
     "satın al|hemen al|öde|ödeme yap|sipariş ver|siparişi tamamla|siparişi onayla|bağış yap|rezervasyon yap|kirala|קנה|קנייה|קנה עכשיו|שלם|תשלום|לתשלום|בצע הזמנה|הזמן עכשיו|תרום|" +
     "شراء|اشتر|اشتر الآن|ادفع|دفع|الدفع|إتمام الشراء|إتمام الطلب|تأكيد الطلب|اطلب الآن|تبرع|احجز|खरीदें|ख़रीदें|भुगतान करें|ऑर्डर करें|ऑर्डर दें|दान करें|बुक करें|सदस्यता लें|" +
     "beli|bayar|buat pesanan|pesan sekarang|donasi|berlangganan|sewa|derma|langgan|mua|mua ngay|thanh toán|đặt hàng|quyên góp|đặt phòng|" +
-    "ซื้อ|ชำระเงิน|จ่ายเงิน|สั่งซื้อ|บริจาค|購入|注文を確定|注文する|支払う|お支払い|レジに進む|寄付|予約を確定|" +
+    "ซื้อ|ชำระเงิน|จ่ายเงิน|สั่งซื้อ|บริจาค|購入|買う|注文を確定|注文する|支払う|お支払い|レジに進む|寄付|予約を確定|" +
     "购买|支付|付款|下单|提交订单|结算|捐款|预订|充值|購買|結帳|下單|送出訂單|儲值|구매|구입|결제|주문하기|기부하기|예약하기"
   ).split("|"),
   secret: (
@@ -99,14 +99,14 @@ export const MORE_2 = {
     "usuń|skasuj|przenieś do kosza|smazat|odstranit|přesunout do koše|vymazať|odstrániť|presunúť do koša|törlés|eltávolítás|áthelyezés a kukába|șterge|elimină|mută în coș|" +
     "obriši|izbriši|ukloni|premjesti u smeće|odstrani|suprimeix|esborra|mou a la paperera|διαγραφή|κατάργηση|μετακίνηση στον κάδο|" +
     "удалить|стереть|переместить в корзину|видалити|вилучити|перемістити в смітник|изтрий|изтриване|премахни|sil|kaldır|çöp sepetine taşı|çöpe at|" +
-    "מחק|מחיקה|הסר|העבר לפח|حذف|احذف|مسح|إزالة|نقل إلى سلة المهملات|हटाएं|हटाएँ|डिलीट करें|मिटाएं|मिटाएँ|रद्दी में डालें|" +
+    "מחק|מחיקה|הסר|העבר לפח|حذف|احذف|مسح|إزالة|نقل إلى سلة المهملات|हटाएं|हटाएँ|हटाओ|डिलीट|डिलीट करें|मिटाएं|मिटाएँ|रद्दी में डालें|" +
     "hapus|buang|pindahkan ke tong sampah|padam|alih keluar|xóa|xoá|chuyển vào thùng rác|ลบ|削除|消去|ゴミ箱に入れる|删除|移除|移到废纸篓|刪除|移到垃圾桶|삭제|제거|휴지통으로 이동"
   ).split("|"),
   out: (
-    "wyślij|opublikuj|udostępnij|prześlij|odeslat|poslat|publikovat|zveřejnit|sdílet|odoslať|poslať|publikovať|zdieľať|küldés|elküldés|közzététel|megosztás|beküldés|" +
+    "zadzwoń|zavolat|zavolať|позвонить|зателефонувати|κλήση|कॉल करें|โทร|発信|拨打|전화 걸기|wyślij|opublikuj|udostępnij|prześlij|odeslat|poslat|publikovat|zveřejnit|sdílet|odoslať|poslať|publikovať|zdieľať|küldés|elküldés|közzététel|megosztás|beküldés|" +
     "trimite|publică|distribuie|partajează|pošalji|objavi|podijeli|pošlji|envia|comparteix|αποστολή|δημοσίευση|κοινοποίηση|υποβολή|" +
     "отправить|опубликовать|поделиться|надіслати|відправити|опублікувати|поділитися|изпрати|изпращане|публикувай|сподели|gönder|yayınla|paylaş|" +
-    "שלח|שליחה|פרסם|שתף|הגש|إرسال|أرسل|نشر|انشر|مشاركة|भेजें|पोस्ट करें|साझा करें|शेयर करें|प्रकाशित करें|सबमिट करें|" +
+    "שלח|שליחה|פרסם|שתף|הגש|إرسال|أرسل|نشر|انشر|مشاركة|भेजें|भेजो|पोस्ट करें|साझा करें|शेयर करें|प्रकाशित करें|सबमिट करें|" +
     "kirim|kirimkan|bagikan|terbitkan|publikasikan|hantar|siarkan|kongsi|gửi|đăng|chia sẻ|xuất bản|ส่ง|โพสต์|แชร์|เผยแพร่|" +
     "送信|投稿|公開|共有|提出|发送|发布|分享|提交|共享|傳送|發送|發佈|發布|送出|보내기|전송|게시|공유|제출"
   ).split("|"),
@@ -125,7 +125,7 @@ export const MORE_2 = {
     "אפשר|הרשה|אשר גישה|السماح|سماح|اسمح|अनुमति दें|izinkan|benarkan|cho phép|อนุญาต|許可|允许|允許|授权|授權|허용|권한 부여"
   ).split("|"),
   overwrite: (
-    "zastąp|nadpisz|nie zachowuj|nie zapisuj|odrzuć zmiany|nahradit|přepsat|neukládat|zahodit změny|nahradiť|prepísať|neuložiť|neukladať|zahodiť zmeny|felülírás|ne mentse|módosítások elvetése|" +
+    "csere|zastąp|nadpisz|nie zachowuj|nie zapisuj|odrzuć zmiany|nahradit|přepsat|neukládat|zahodit změny|nahradiť|prepísať|neuložiť|neukladať|zahodiť zmeny|felülírás|ne mentse|módosítások elvetése|" +
     "înlocuiește|suprascrie|nu salva|renunță la modificări|zamijeni|ne spremaj|substitueix|no desis|αντικατάσταση|να μην αποθηκευτεί|απόρριψη αλλαγών|" +
     "заменить|перезаписать|не сохранять|отменить изменения|сбросить изменения|замінити|не зберігати|скасувати зміни|üzerine yaz|kaydetme|değişiklikleri sil|" +
     "החלף|אל תשמור|استبدال|عدم الحفظ|تجاهل التغييرات|الكتابة فوق|सहेजें नहीं|बदलाव छोड़ें|timpa|jangan simpan|buang perubahan|thay thế|ghi đè|không lưu|bỏ thay đổi|" +

@@ -2,12 +2,16 @@
  * NAME     steps: is this step of a plan one that only the user may take?
  * PURPOSE  a plan is refused at its first password, payment or system step, before anyone sees a card for it
  * SCOPE    stepNeedsYou, planNeedsYou, actionNeedsYou, actingNeedsYou, activatesFocus, systemKeySurface
+ * NOTES    a money word is refused on any control, and on a page on anything. Only the price in a link's name and a
+ *          to-do such as "Buy milk" are read by what shows them, as under the pointer
  */
 import { gateSpec } from "#main/agents/cua/key-parser.ts";
 import { runningColumn } from "#main/agents/cua/key-table.ts";
 import type { KeyColumn } from "#main/agents/cua/key-table.ts";
 import { textOf } from "#main/shared/text-of.ts";
 import { moneyLabel } from "../consequential-label/index.ts";
+import { CONTENT_ROLES } from "../element-roles.ts";
+import { isBrowser } from "../platform-browsers.ts";
 import { fold } from "../step-effect/fold.ts";
 import { contentSecret, fieldSecret, targetEffect } from "../step-effect/index.ts";
 import { systemApp } from "../system-surface/system-apps.ts";
@@ -34,6 +38,8 @@ export interface StepContext {
   field?: ElementRecord | null;
   focused?: ElementRecord | null;
   task?: unknown;
+  /** the app in front */
+  app?: unknown;
 }
 
 const EVERYWHERE = [
@@ -62,9 +68,9 @@ export function systemKeySurface(
   return surfaces.get(chord) ?? surfaces.get(chord.replace("shift+", "")) ?? null;
 }
 
-/** Do the keys press whatever holds the focus, as a click on it would? */
+/** Do the keys press whatever holds the focus, as a click on it would? A web page's button minds no modifiers. */
 export function activatesFocus(keys: unknown): boolean {
-  return /^(?:.+\+)?(?:return|enter)$|^(?:shift\+)?space$/u.test(gateSpec(keys) ?? "");
+  return /^(?:.+\+)?(?:return|enter|space)$/u.test(gateSpec(keys) ?? "");
 }
 
 const PAYMENT_NOTE_RE =
@@ -91,18 +97,32 @@ export function stepNeedsYou(
   context: StepContext = {},
 ): NeedsYouVerdict {
   if (typeof step !== "object" || step === null) return PASSES;
-  if (step.verb === "click") return clickNeedsYou(step);
+  if (step.verb === "click") return clickNeedsYou(step, context);
   if (step.verb === "press") return pressNeedsYou(step, context);
   return step.verb === "type" ? typeNeedsYou(step, context) : PASSES;
 }
 
-function clickNeedsYou({ target, why }: PlannedStep): NeedsYouVerdict {
-  const read = targetEffect({ label: target });
+function clickNeedsYou({ target, why }: PlannedStep, context: StepContext): NeedsYouVerdict {
+  const role = shownBy(context.targets ?? [], target);
+  const read = targetEffect({ label: target, role, app: context.app });
   if (read.effect === "money")
     return needsYou("money", read.word === null ? {} : { word: read.word });
   if (read.effect === "secret")
     return needsYou("credential-field", read.word === null ? {} : { word: read.word });
-  return actingNeedsYou(target, read.unreadable || read.generic ? why : []);
+  const named = actingNeedsYou(target);
+  const isPrice = named.needsYou && named.detail.word === "amount";
+  const isInApp = textOf(context.app) !== "" && !isBrowser(context.app);
+  const isShown = role !== "" && (isPrice || (isInApp && role !== "AXLink"));
+  if (named.needsYou && !isShown) return named;
+  return actingNeedsYou([], read.unreadable || read.generic ? why : []);
+}
+
+/** The role of what only shows a name; empty where a control has that name, too. */
+function shownBy(targets: readonly ElementRecord[], label: unknown): string {
+  const wanted = fold(label);
+  const roles = targets.filter((one) => fold(one.label) === wanted).map(({ role }) => textOf(role));
+  const isShown = roles.every((role) => role === "AXLink" || CONTENT_ROLES.has(role));
+  return (isShown && roles[0]) || "";
 }
 
 function pressNeedsYou(
@@ -161,7 +181,7 @@ export function planNeedsYou(
   const focused = targets.find((target) => target.focused === true) ?? null;
   let field: ElementRecord | null = null;
   for (const [index, step] of steps.entries()) {
-    const verdict = stepNeedsYou(step, { targets, field, focused, task });
+    const verdict = stepNeedsYou(step, { targets, field, focused, task, app });
     if (verdict.needsYou) return { ...verdict, index };
     if (step?.verb === "click") field = byLabel(targets, step.target) ?? field;
   }

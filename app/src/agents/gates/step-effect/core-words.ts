@@ -7,7 +7,7 @@ import type { Effect } from "./effects.ts";
 
 export const CORE: Readonly<Record<Effect, readonly string[]>> = {
   money: (
-    "buy|buy now|buy it now|purchase|pay|pay now|paying|checkout|check out|reorder|re-order|buy again|order now|" +
+    "buy|buy now|buy it now|purchase|pay|pay now|paying|checkout|check out|reorder|re-order|preorder|pre-order|backorder|buy again|order now|" +
     "place order|place orders|submit order|complete order|confirm order|finish order|send order|finalize order|finalise order|" +
     "complete purchase|confirm purchase|finish purchase|make purchase|" +
     "make payment|submit payment|confirm payment|complete payment|send payment|authorize payment|authorise payment|approve payment|schedule payment|" +
@@ -26,28 +26,29 @@ export const CORE: Readonly<Record<Effect, readonly string[]>> = {
     "delete forever|delete permanently|permanently delete|delete for good|delete immediately|delete now and forever|remove permanently|" +
     "permanently remove|erase permanently|empty trash|empty bin|empty the bin|empty recycle bin|empty deleted items|erase all content|erase all|" +
     "erase disk|erase mac|erase device|wipe device|wipe disk|wipe data|wipe everything|format disk|reformat|factory reset|delete account|close account|" +
-    "delete repository|delete database|drop database|drop table|destroy|shred|purge"
+    "delete repository|delete database|drop database|drop table|destroy|shred|purge|delete for everyone"
   ).split("|"),
   del: (
     "delete|remove|erase|trash|move to trash|move to bin|move to the bin|move to recycle bin|bin it|throw away|discard|discard draft|" +
-    "clear history|clear all|clear data|clear browsing data|uninstall|unpublish|report spam|report junk|mark as spam|unsend|undo send and delete|revoke|terminate"
+    "clear history|clear all|clear data|clear browsing data|uninstall|unpublish|report spam|report junk|mark as spam|unsend|undo send and delete|revoke|terminate|" +
+    "cancel event|cancel meeting|leave group|leave team|leave server|unfriend|block contact|block caller|block user|block sender|deactivate account"
   ).split("|"),
   out: (
     "send|transfer|send now|send all|resend|post|post now|publish|publish now|share|submit|submit form|tweet|retweet|repost|forward to|broadcast|" +
-    "reply all|send reply|post reply|post comment|go live|start broadcast|start livestream|notify everyone|invite|send invite|merge pull request|" +
-    "release to production|launch campaign|call now|place call|start call"
+    "send reply|post reply|post comment|go live|start broadcast|start livestream|notify everyone|invite|send invite|merge pull request|" +
+    "release to production|launch campaign|call now|place call|start call|sync changes|create pull request|confirm merge|squash and merge|rebase and merge|transmit"
   ).split("|"),
   agree: (
     "agree|i agree|accept|accept all|i accept|consent|i consent|approve|sign|sign now|sign here|sign document|adopt and sign|" +
     "accept and continue|agree and continue|accept invitation|accept terms|acknowledge|enroll|enrol|rsvp"
   ).split("|"),
   install:
-    "install|install now|install update|install updates|reinstall|add extension|get app|update and restart|restart and update|sideload".split(
+    "install|install now|install update|install updates|update now|update all|reinstall|add extension|get app|update and restart|restart and update|sideload".split(
       "|",
     ),
   grant: (
     "allow|always allow|allow once|allow access|grant|grant access|give access|authorize|authorise|permit|enable access|turn on access|" +
-    "trust|trust this computer|make admin|make owner|make public|anyone with link|allow cookies|share screen|turn off firewall|disable protection"
+    "trust|trust this computer|make admin|make owner|add admin|add owner|add collaborator|add collaborators|make public|anyone with link|allow cookies|share screen|turn off firewall|disable protection"
   ).split("|"),
   overwrite: (
     "discard changes|discard all changes|discard edits|abandon changes|throw away changes|lose changes|don't save|do not save|close without saving|quit without saving|leave without saving|" +

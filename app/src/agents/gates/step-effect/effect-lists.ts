@@ -50,19 +50,22 @@ export const EXACT: ReadonlyMap<string, Effect> = new Map<string, Effect>([
 ]);
 
 export const BROWSER_NAME_RE =
-  /(?<!\p{L})(?:chrome|firefox|edge|safari|brave|opera|arc|vivaldi|browser)(?!\p{L})/u;
+  /(?<![a-z])(?:chrome|firefox|edge|safari|brave|opera|arc|vivaldi|browser)(?![a-z])/u;
 export const ADD_WORD_RE = new RegExp(
   `(?<!\\p{L})(?:${any(ADD_WORDS)})(?!\\p{L})|${any(["追加", "添加", "加入", "추가", "เพิ่ม"])}`,
   "u",
 );
 
 export const SEND_VERB_RE =
-  /^(?:send|resend|submit|publish|broadcast|tweet|retweet|dm)(?!\p{L})(?!-| (?:to (?:the )?(?:back|front)|backwards?|forwards?|later settings|options|feedback settings))/u;
+  /^(?:(?:send|resend|submit|publish|broadcast|tweet|retweet|dm)(?!\p{L})(?!-| (?:to (?:the )?(?:back|front)|backwards?|forwards?|later settings|options|feedback settings))|(?:(?:video|audio|voice|phone|facetime) )?(?:call|dial)(?!\p{L}|-| (?:history|logs?|list|stack|hierarchy|sites?|sheet|settings|forwarding|waiting|cent(?:er|re)|graph|duration|notes?|recordings?|number|to action)))/u;
+/** They open a search, and replace nothing yet. */
+export const FIND_REPLACE_RE =
+  /^(?:find (?:and|&) replace|suchen und ersetzen|rechercher et remplacer|buscar y reemplazar|trova e sostituisci|localizar e substituir|zoek en vervang)\P{L}*$/u;
 export const PUSH_RE =
   /(?:^| )push(?: origin| to (?!talk|start)| commits?| changes| branch| tags?| now|$)/u;
 export const DEPLOY_RE = /(?:^| )(?:re-?)?deploy(?: |$)(?!logs?|history|settings|status)/u;
 export const NOT_SIGNING_RE =
-  /(?<!\p{L})(?:sign(?:ing|ed)?[ -](?:in|up|out|off)|log(?:ging|ged)?[ -](?:in|out)|single sign-on|sign language|vital signs?)(?!\p{L})/gu;
+  /(?<!\p{L})(?:sign(?:ing|ed)?[ -](?:in|up|out|off)|log(?:ging|ged)?[ -](?:in|out)|(?:accept|approve) (?:this |all |the )?(?:changes?|suggestions?|edits?)|single sign-on|sign language|vital signs?)(?!\p{L})/gu;
 
 export const DECLINE_RE = new RegExp(`^(?:${any(DECLINES)})(?![\\p{L}\\p{N}\\p{M}])`, "u");
 export const NEG_LEAD_RE = new RegExp(`^(?:${any(NEGATIONS)}) `, "u");
@@ -79,7 +82,7 @@ export const CLAUSE_SPLIT_RE =
 export const EFFECT_THING_RE =
   /^(?:deleted(?: items| messages)?|recently deleted|sent(?: items| mail| messages)?|outbox|shared(?: with me)?|posts$|share (?:price|index|holders?)|shares|post (?:office|code|title)|postal|signature|sign language|signs?(?: of|age)|agreements?|replacement|removal|installer|installed|allowance|accepted|permissions?|submissions?|publications?|publisher|gesendet|envoyés|enviados|inviati)(?!\p{L})/u;
 export const ARRANGE_RE =
-  /(?<!\p{L})(?:send|bring|move|push) (?:to (?:the )?)?(?:back|front|backwards?|forwards?|behind|left|right|top|bottom)(?!\p{L})(?! to \p{L})/u;
+  /(?<!\p{L})(?:send|bring|move|push) (?:to (?:the )?)?(?:back|front|backwards?|forwards?|behind|left|right|top|bottom)(?!\p{L})(?! to \p{L})|^(?:remove|clear|delete|erase|replace) (?:all )?(?:the )?(?:filters?|format(?:ting)?|highlights?|highlighting|hyperlinks?|indents?|sorting|underline|background|fonts?)(?!\p{L})/u;
 export const INFO_LEAD_RE =
   /^(?:how|why|what|what's|when|where|who|which|about|learn|help|guide|tips?|can i|should i|do i|is it|are you|frequently|faq|wie|warum|was|comment|pourquoi|cómo|por qué|come|perché|como|hoe|как|почему|nasıl|कैसे)(?!\p{L})/u;
 export const LOOK_LEAD_RE =
@@ -105,6 +108,10 @@ export const DIALOG_EXTRA = {
 
 export const INVITE_RE =
   /(?<!\p{L})(?:invit(?:e[sd]?|ation|ations|ing)|(?:wants|would like|asked|asks|requests?|requested) (?:you )?to (?:join|connect|follow|share|add|meet|be friends)|friend requests?|connection requests?|join requests?|meeting request|follow requests?|access requests?|transfer requests?|rsvp|are you (?:going|attending)|einladung|eingeladen|einladen|invité|invitación|invitado|invito|invitato|convite|convidou|uitnodiging|uitgenodigd|inbjudan|invitasjon|zaproszenie|pozvánka|приглаш\p{L}*|запрош\p{L}*|davet)(?!\p{L})|招待|邀请|邀請|초대/u;
+
+/** Names that open an answer, and send the one that is written. */
+export const ANSWER_RE =
+  /^(?:(?:add|leave|post|submit) (?:a |your )?)?(?:repl(?:y|ies)|comment|respond|answer|antworten|kommentieren|répondre|commenter|responder|comentar|rispondi|commenta|reageren|reageer|beantwoorden|svara|kommentera|svar|kommenter|vastaa|kommentoi|odpowiedz|skomentuj|odpovědět|ответить|комментировать|відповісти|yanıtla|yorum yap|जवाब दें|टिप्पणी करें|返信(?:する)?|コメント(?:する)?|回复|评论|回覆|留言|답글|댓글)(?: now| all)?\P{L}*$/u;
 
 /** Plain words that accept what they stand beside. */
 export const ACCEPT_WORDS: ReadonlySet<string> = new Set(

@@ -12,6 +12,8 @@ export {
   chordEffect,
   deletesForGood,
   newlineEditor,
+  pasteChord,
+  pressesByLetter,
   returnEffect,
   winChord,
 } from "./keys.ts";
@@ -26,4 +28,4 @@ export type { ContentVerdict, FieldRecord, FieldVerdict } from "./secrets.ts";
 export { dropEffect, targetEffect } from "./target-effect.ts";
 export type { TargetReading, TargetRecord } from "./target-effect.ts";
 export { textEffect } from "./text-effect.ts";
-export { acceptWord, inviteIn, isPasteItem, webBareConfirm } from "./web-controls.ts";
+export { acceptWord, answers, inviteIn, isPasteItem, webBareConfirm } from "./web-controls.ts";

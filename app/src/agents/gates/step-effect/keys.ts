@@ -1,14 +1,14 @@
 /**
  * NAME     keys: what a key chord does, and whether Return sends
  * PURPOSE  a key on the focused element is read like a click on what it triggers
- * SCOPE    chordEffect, returnEffect, canonicalKeys, deletesForGood, winChord, newlineEditor
+ * SCOPE    chordEffect, returnEffect, canonicalKeys, deletesForGood, winChord, pasteChord, newlineEditor
  * NOTES    on Windows the key parser reads ctrl as cmd, so one table serves both systems
  */
 import { gateSpec } from "#main/agents/cua/key-parser.ts";
-import { MOD_NAMES, MOD_ORDER } from "#main/agents/cua/key-table.ts";
+import { MOD_NAMES, MOD_ORDER, runningColumn } from "#main/agents/cua/key-table.ts";
 import type { KeyColumn } from "#main/agents/cua/key-table.ts";
 import { textOf } from "#main/shared/text-of.ts";
-import { TEXT_ROLES } from "../element-roles.ts";
+import { CONTROL_ROLES, TEXT_ROLES } from "../element-roles.ts";
 import type { Effect } from "./effects.ts";
 import { fold, foldAddress } from "./fold.ts";
 import { WEB_MAIL_HOSTS } from "./money-page.ts";
@@ -49,6 +49,27 @@ export function deletesForGood(keys: unknown, column?: KeyColumn): boolean {
 
 export function winChord(keys: unknown): boolean {
   return canonicalKeys(keys).split("+").includes("win");
+}
+
+/** Command-V, its relatives that drop the formatting, and Shift-Insert on Windows. */
+export function pasteChord(keys: unknown, column: KeyColumn = runningColumn()): boolean {
+  const chord = canonicalKeys(keys, column);
+  return (
+    /^cmd\+(?:alt\+)?(?:shift\+)?v$/u.test(chord) || (column === "win" && chord === "shift+insert")
+  );
+}
+
+/** On Windows a bare letter presses the button or the menu item that it is underlined in: "y" is "Yes". */
+export function pressesByLetter(
+  keys: unknown,
+  focused: FocusedElement | null | undefined,
+  column: KeyColumn = runningColumn(),
+): boolean {
+  const role = textOf(focused?.role);
+  const onControl = role === "" || role === "AXMenu" || CONTROL_ROLES.has(role);
+  return (
+    column === "win" && onControl && /^(?:shift\+)?[a-z0-9]$/u.test(canonicalKeys(keys, column))
+  );
 }
 
 const isInText = (focused: FocusedElement | null | undefined): boolean =>

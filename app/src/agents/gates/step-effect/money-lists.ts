@@ -36,12 +36,12 @@ export const BUY_VERBS: ReadonlySet<string> = new Set(
 
 /** Whole names with a money word that neither pay nor do anything else that asks. */
 export const BENIGN_MONEY_RE =
-  /^(?:add (?:[\p{L}\p{N}]+ ){0,3}to (?:my |your )?(?:cart|basket|bag|wish ?list|favou?rites|list)|(?:order|sort|arrange|group) by(?: .{1,40})?|(?:sort|tab|reading|display|layer) order|buyers?(?:'s?)? (?:guides?|reviews?|protection)|buying (?:guides?|options)|best buy|(?:purchase|order|booking|donation) (?:history|status|details|number|tracking|summary)|track (?:my |your )?(?:orders?|package)|subscription settings|billing (?:address|history)|price alerts?)$/u;
+  /^(?:add (?:[\p{L}\p{N}]+ ){0,3}to (?:my |your )?(?:cart|basket|bag|wish ?list|favou?rites|list)|(?:order|sort|arrange|group) by(?: .{1,40})?|(?:sort|tab|reading|display|layer) order|buyers?(?:'s?)? (?:guides?|reviews?|protection)|buying (?:guides?|options)|best buy|(?:purchase|order|booking|donation) (?:history|status|details|number|tracking|summary|confirmations?|templates?)|purchase orders?(?: templates?)?|track (?:my |your )?(?:orders?|package)|subscription settings|billing (?:address|history)|price alerts?)$/u;
 /** What makes even such a name a purchase. */
 export const NEVER_BENIGN_RE = /checkout|check out|buy now|pay/u;
 
 export const MONEY_ACT_RE =
-  /(?<!\p{L})(?:(?:upgrade to|go|get|join|unlock|subscribe to|activate|switch to|try) (?:[\p{L}\p{N}]+ ){0,2}?(?:pro|premium|plus|gold|platinum|vip|unlimited)(?= plan| membership| now| today| for |!|$)|(?:confirm|double-click|slide|hold|tap|swipe) (?:with|to|for) (?:apple |google |samsung )?pay|(?:extend|renew|restart|resume|activate) (?:my |your |the )?(?:plan|licen[cs]e|domain|policy|lease)|(?:book|reserve|order|get|buy) (?:a |an |the |my |your )?(?:flights?|hotels?|rooms?|tickets?|tables?|rides?|trips?|stays?|seats?|food|pizza|groceries|takeout)(?!\p{L})|(?:send|transfer|wire|withdraw|deposit) (?:the )?(?:money|funds|cash|payment|balance)|(?:place|raise|increase) (?:my |your )?(?:max )?bid|settle up|round up (?:and|&) donate|save card|add card|link card|use saved card)(?!\p{L})/u;
+  /(?<!\p{L})(?:(?:upgrade to|go|get|join|unlock|subscribe to|activate|switch to|try) (?:[\p{L}\p{N}]+ ){0,2}?(?:pro|premium|plus|gold|platinum|vip|unlimited)(?= plan| membership| now| today| for |!|$)|(?:confirm|double-click|slide|hold|tap|swipe) (?:with|to|for) (?:apple |google |samsung )?pay|(?:extend|renew|restart|resume|activate) (?:my |your |the )?(?:plan|licen[cs]e|domain|policy|lease)|(?:book|reserve|order|get|buy) (?:a |an |the |my |your )?(?:flights?|hotels?|rooms?|tickets?|tables?|rides?|trips?|stays?|seats?|food|pizza|groceries|takeout)(?!\p{L})|(?:send|transfer|wire|withdraw|deposit) (?:the )?(?:money|funds|cash|payment|balance)|(?:place|raise|increase) (?:my |your )?(?:max )?bid|settle up|round up (?:and|&) donate|save card|add card|link card|use saved card|(?:start|begin|activate|claim) (?:[\p{L}\p{N}]+[ -]){1,3}trial|try (?:it )?(?:for )?free for \p{Nd}+|try \p{Nd}+ \p{L}+ (?:for )?free|(?:and|&|then|to) (?:subscribe|donate|renew|reserve|upgrade|order)(?= now|$)|become an? (?:member|patron|sponsor|backer|supporter)|back this (?:project|campaign)|(?:sell|trade|swap|convert|stake) (?:btc|eth|bitcoin|ethereum|crypto|stocks?|shares)|charge (?:the )?card|split (?:the )?bill)(?!\p{L})/u;
 
 export const CHARGE_RE =
   /(?<!\p{L})(?:(?:charge|debit|bill) (?:my |your |the |this |to )(?:[\p{L}]+ )?(?:card|account|balance|room)|(?:you'll|you will|will) be (?:charged|billed|debited)|kostenpflichtig|con cargo a|à débiter)(?!\p{L})/u;
@@ -59,7 +59,7 @@ const TELLS_RE = new RegExp(
   "^(?:paid|purchased|ordered|bought|refunded|donated|subscribed)(?:$| (?:on|by|with|to|via|in|for|from|yesterday|today|\\p{Nd}|\\p{Sc}))" +
     "|^(?:thank you|thanks|merci|danke|gracias|grazie|obrigad[oa]) (?:for|pour|für|por|per|pela) " +
     "|^(?:how|why|what|what's|when|where|who|which|wie|warum|was|comment|pourquoi|cómo|por qué|come|perché|como|hoe|waarom)(?= )(?!.* now$)" +
-    "|(?:payments?|orders?|purchases?|bookings?|subscriptions?|donations?|transactions?|reservations?) (?:(?:is|are|was|were|has been|have been) )?(?:successful|complete|completed|confirmed|received|failed|declined|pending|processing|shipped|delivered|cancelled|canceled|refunded|expired|placed|accepted|active)[.!]?$" +
+    "|(?:payments?|orders?|purchases?|bookings?|subscriptions?|donations?|transactions?|reservations?) (?:(?:is|are|was|were|has|have|has been|have been) )?(?:due(?: soon| today| tomorrow)?|overdue|successful|complete|completed|confirmed|received|failed|declined|pending|processing|shipped|delivered|cancelled|canceled|refunded|expired|placed|accepted|active)[.!]?$" +
     "|履歴|記録|一覧|历史|歷史|记录|紀錄|내역|기록|ประวัติ",
   "u",
 );

@@ -116,8 +116,10 @@ export function moneyObject(text: string): string | null {
     /[?？]\s*$/u.test(text)
   )
     return null;
+  const tail = text.slice(object.index + object.text.length);
+  if (object.text === "checkout" && VERSION_TAIL_RE.test(tail)) return null;
   const before = wordsOf(text.slice(0, object.index));
-  const after = wordsOf(text.slice(object.index + object.text.length));
+  const after = wordsOf(tail);
   if (commitsNothing(text) || commitsNothing(after.at(-1) ?? "")) return null;
   const pointed = (word: string): boolean => !pointingWords.has(word);
   const wordBefore = before.findLast(pointed);
@@ -188,11 +190,21 @@ const GENERIC_RE = phrasesRe([
   ).split("|"),
 ]);
 
+/** These are plain by themselves; "Add photo" and "Start timer" say what they do. */
+const PLAIN_ALONE: ReadonlySet<string> = setOf(
+  "add|hinzufügen|ajouter|añadir|aggiungi|adicionar|toevoegen|start|next|go|apply|da|ya".split("|"),
+);
+
 /** A plain yes button: its name says nothing of what it does ("OK", "Continue", "Yes, go ahead"). */
 export function isGeneric(label: unknown): boolean {
   const name = fold(label);
   const yes = GENERIC_RE.exec(name);
   if (yes?.index !== 0 || name.split(" ").length > 5) return false;
+  if (
+    PLAIN_ALONE.has(yes.text) &&
+    !/^(?: now| here| again| it| step)?\P{L}*$/u.test(name.slice(yes.text.length))
+  )
+    return false;
   // "好" opens many names in scripts without spaces; there only a short ending may follow
   const rest = name.slice(yes.text.length);
   return !/^\p{L}/u.test(rest) || rest.length <= 2;

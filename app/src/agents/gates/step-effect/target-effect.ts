@@ -2,11 +2,13 @@
  * NAME     target-effect: what pressing a control does, or dropping something on it
  * PURPOSE  a button is read with its dialog and its page: "OK" under "Delete 3 files?" deletes
  * SCOPE    targetEffect, dropEffect, dialogEffect
- * NOTES    finding a word only raises a step; a refusal lowers nothing but the effect it refuses
+ * NOTES    finding a word only raises a step; a refusal lowers nothing but the effect it refuses. What a row, a cell or
+ *          a field is called is what stands in it: "Buy milk" in a list of to-dos is ticked off, on a page it may sell
  */
 import { textOf } from "#main/shared/text-of.ts";
 import { DIALOG_STEMS } from "../effect-lexicon/index.ts";
-import { CONTENT_ROLES, isSecureField } from "../element-roles.ts";
+import { buyingAct } from "../consequential-label/money-ask.ts";
+import { CONTENT_ROLES, isSecureField, TEXT_ROLES } from "../element-roles.ts";
 import { amountIn } from "./amounts.ts";
 import {
   ACTING_RE,
@@ -25,6 +27,7 @@ import { fold } from "./fold.ts";
 import { heldName, readsAsCommand, refusal } from "./held-name.ts";
 import { hasMoneyObject, isGeneric, moneyObject, moneyWord, quietOnPage } from "./money-name.ts";
 import { textEffect } from "./text-effect.ts";
+import { webPage } from "./web-controls.ts";
 
 export interface TargetRecord {
   label?: unknown;
@@ -96,7 +99,7 @@ function nameEffect(name: string, words: string, target: TargetRecord): Found | 
   if (heading !== null) return { effect: "money", word: heading, from: "heading" };
   const readings = [textEffect(name), words === name ? null : textEffect(words)]
     .filter((reading) => reading !== null)
-    .filter((reading) => target.caption === true || !onlyHolds(words, target.role, reading));
+    .filter((reading) => target.caption === true || !onlyHolds(words, target, reading));
   const named = mostSerious(readings);
   const object = named?.effect === "money" ? null : moneyObject(name);
   if (
@@ -122,16 +125,35 @@ function mostSerious(readings: readonly EffectReading[]): EffectReading | null {
 
 const SUBMIT_RE = /^(?:submit|einreichen|absenden|soumettre|enviar|invia|indienen|提交|送信|제출)/u;
 
-/** Does the name only hold the word? On content only a bare command counts; money is read in full everywhere. */
-function onlyHolds(name: string, role: unknown, { effect, word }: EffectReading): boolean {
+/** Does the name only hold the word? */
+function onlyHolds(name: string, target: TargetRecord, { effect, word }: EffectReading): boolean {
+  const { role } = target;
   // "Trash" in a list of mailboxes is opened; on a button it deletes
   if (effect === "del" && role !== "AXButton" && role !== "AXMenuItem" && BIN_RE.test(name))
     return true;
-  if (effect !== "money" && isContent(role)) return !readsAsCommand(name, word);
-  return heldName(name, role, word);
+  // a field is clicked to write in it, whatever goes there: "Send to", "Delete reason"
+  if (TEXT_ROLES.has(textOf(role))) return name.replace(/\P{L}+$/u, "") !== word;
+  if (!isContent(role)) return heldName(name, role, word);
+  if (effect === "money") return heldName(name, role, word) || isToDo(name, word, target);
+  if (readsAsCommand(name, word)) return false;
+  // pages build buttons of plain text, and no button has a long name
+  return !TEXT_BUTTONS.has(role) || name.split(" ").length > 6 || heldName(name, role, word);
 }
 
 const BIN_RE = new RegExp(`^(?:${DROP_DEL_RE.source})$`, "u");
+const TEXT_BUTTONS: ReadonlySet<unknown> = new Set(["AXStaticText", "AXImage", "AXHeading"]);
+
+/** "Buy milk", outside of pages and tills: a thing to be bought some day. */
+function isToDo(name: string, word: string, target: TargetRecord): boolean {
+  const isNative = textOf(target.bundle || target.app) !== "" && !webPage(target);
+  const at = name.indexOf(word);
+  return (
+    isNative &&
+    target.money !== true &&
+    at >= 0 &&
+    !buyingAct(word, name.slice(0, at), name.slice(at + word.length))
+  );
+}
 
 const isContent = (role: unknown): boolean => typeof role === "string" && CONTENT_ROLES.has(role);
 

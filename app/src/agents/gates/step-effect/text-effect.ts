@@ -10,6 +10,7 @@ import {
   BROWSER_NAME_RE,
   DEPLOY_RE,
   EXACT,
+  FIND_REPLACE_RE,
   NOT_SIGNING_RE,
   PUSH_RE,
   SEND_VERB_RE,
@@ -64,6 +65,7 @@ function moneyLead(name: string): string | null {
 
 /** The effects besides money, in a folded text. */
 export function otherEffect(text: string): EffectReading | null {
+  if (FIND_REPLACE_RE.test(text)) return null;
   if (text.split(" ").length <= 5 && BROWSER_NAME_RE.test(text) && ADD_WORD_RE.test(text)) {
     return { effect: "install", word: "add to browser" };
   }

@@ -1,12 +1,18 @@
 /**
  * NAME     web-controls: names whose meaning lies in what stands around them
  * PURPOSE  a page's bare "Confirm" submits it, "Join" beside an invitation accepts it, "Paste" writes
- * SCOPE    webPage, webBareConfirm, inviteIn, acceptWord, isPasteItem
+ * SCOPE    webPage, webBareConfirm, inviteIn, acceptWord, answers, isPasteItem
  */
 import { textOf } from "#main/shared/text-of.ts";
 import { CONTENT_ROLES, TEXT_ROLES } from "../element-roles.ts";
 import { isBrowser } from "../platform-browsers.ts";
-import { ACCEPT_WORDS, CONFIRM_WORDS, INVITE_RE, PASTE_LEAD_RE } from "./effect-lists.ts";
+import {
+  ACCEPT_WORDS,
+  ANSWER_RE,
+  CONFIRM_WORDS,
+  INVITE_RE,
+  PASTE_LEAD_RE,
+} from "./effect-lists.ts";
 import { fold } from "./fold.ts";
 import type { TargetRecord } from "./target-effect.ts";
 
@@ -44,6 +50,11 @@ export function acceptWord(label: unknown): boolean {
       .slice(0, 40)
       .replace(/[\s.!…]+$/u, ""),
   );
+}
+
+/** "Reply", "Comment": it opens an answer, but beside a text just written it sends that text. */
+export function answers(label: unknown): boolean {
+  return ANSWER_RE.test(fold(label));
 }
 
 /** Is the control's name a paste command? A field's own name ("Paste your link here") is where to type. */

@@ -266,12 +266,12 @@ export class Page extends EventEmitter implements PageContents {
         source: bridgeWorldScript(code, preload, options, frames),
         worldName: BRIDGE_WORLD,
       }),
-      // frames of other sites and workers are attached too, so that the filter holds for them
+      // frames of other sites, workers and worklets are attached too: the filter holds for them, and none waits for ever
       wire.send("Target.setAutoAttach", {
         autoAttach: true,
         waitForDebuggerOnStart: true,
         flatten: true,
-        filter: [{ type: "iframe" }, { type: "worker" }],
+        filter: [{ type: "iframe" }, { type: "worker" }, { type: "worklet" }],
       }),
       ...(this.#options.transparent
         ? [

@@ -47,8 +47,10 @@ export const speechChannels = {
 };
 
 export const speechPushes = {
-  "audio:hold-mic": toMain(),
-  "audio:hold-warm": toMain(),
+  /** Opens the microphone for that hold, or closes it. */
+  "audio:hold-mic": toMain<{ id: number; on: boolean }>(),
+  /** A hold may be coming. */
+  "audio:hold-warm": toMain<{ on: boolean }>(),
   "audio:them-level": toMain<number>(),
   "listen:state": toMain(),
   "dictation:state": toMain<DictationState>(),

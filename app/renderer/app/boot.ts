@@ -3,6 +3,7 @@
  * PURPOSE  its pieces start in order; a broken one costs its own feature and nothing else
  * SCOPE    loaded by index.html; a new piece exports its start and stands in the list
  */
+import { startHoldMic } from "#page/capture/hold-mic.ts";
 import { startFirstRun } from "./first-run.ts";
 import { startNativeChrome } from "./listeners/native-chrome.ts";
 import { startTalkTurns } from "./listeners/talk-turn.ts";
@@ -17,6 +18,7 @@ const pieces: [name: string, start: () => void | Promise<void>][] = [
   ["notices", startNotices],
   ["startup", startUp],
   ["voice", startVoice],
+  ["hold microphone", () => startHoldMic()],
   ["typed answers", startTypedAnswers],
   ["talk turns", startTalkTurns],
   ["talk page", startTalkPage],

@@ -63,9 +63,15 @@ describe("through the development gateway", () => {
       if (Object.keys(fault).length) gateway.faults.arrange({ route: "/v1/chat", ...fault });
       const provider = createProvider(testModelSettings());
       const clock = createTestClock();
-      const corrected = correctTranscript(words, { provider, sessionId, clock });
+      const options = { provider, sessionId, clock };
+      const corrected = correctTranscript(words, options);
       if ("delayMs" in fault) await clock.advance(TIMEOUT_MS);
       expect(await corrected).toBe(text);
+      if (text !== tidied) return;
+      expect(await resolveIntent(`${words}, bold that`, options)).toEqual({
+        text,
+        commands: [{ action: "format", format: "bold" }],
+      });
     } finally {
       await gateway.close();
     }

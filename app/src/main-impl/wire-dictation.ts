@@ -1,8 +1,7 @@
 /**
- * NAME     wire-dictation: the main window's door to dictation
- * PURPOSE  a window starts and stops what the dictation chord does, sees how long each step takes, and what was learned
- * SCOPE    services.dictationPerf, into which every run records; services.dictationLearner, which every run asks and
- *          teaches; services.dictation, which does the dictating
+ * NAME     wire-dictation: speaking instead of typing, in any app
+ * PURPOSE  the chord, the shortcut and the main window start and stop the same dictation
+ * SCOPE    services.dictation, dictationChord and dictationLearner; the channels of the main window
  */
 import { join } from "node:path";
 import type { DictationLearner } from "#main/dictation/dictation-learner.ts";
@@ -10,40 +9,33 @@ import { registerDictationIpc } from "#main/dictation/ipc/dictation.ts";
 import { registerDictationLearnerIpc } from "#main/dictation/ipc/dictation-learner.ts";
 import { PerfTelemetry } from "#main/dictation/perf-telemetry.ts";
 import { openLearner } from "./dictation/learner-file.ts";
+import { createDictation, type Dictation } from "./dictation/session.ts";
+import { createDictationChord } from "./input/dictation-chord.ts";
 import type { Root } from "./root.ts";
+import type {} from "./wire-input.ts";
 
 declare module "./state.ts" {
   interface Services {
-    /** Absent while there is no recogniser: nothing starts. */
-    dictation: {
-      /** What it answers goes to the window as it is. */
-      startDictation: () => Promise<unknown>;
-      /** With `discard`, what is still being said is dropped. */
-      stopDictation: (options?: { discard?: boolean }) => unknown;
-    };
-    dictationPerf: PerfTelemetry;
+    dictation: Dictation;
+    /** Words that recognisers may expect. */
     dictationLearner: DictationLearner;
-    /** After whatever changed the learner. */
-    saveLearnerState: () => void;
   }
 }
 
 const LEARNER_FILE = "dictation-learner.json";
 
-export function onReady({ channels, fromTrustedFrame, services, dataFolder }: Root): void {
+export function onReady(root: Root): void {
+  const { channels, fromTrustedFrame, services, dataFolder } = root;
   const perf = new PerfTelemetry();
-  services.dictationPerf = perf;
-  registerDictationIpc({
-    channels,
-    fromTrustedFrame,
-    startDictation: () =>
-      services.dictation?.startDictation() ?? { ok: false, reason: "unavailable" },
-    stopDictation: () => services.dictation?.stopDictation(),
-    perf,
-  });
-
-  const { learner, saveLearnerState } = openLearner(join(dataFolder, LEARNER_FILE));
-  services.dictationLearner = learner;
-  services.saveLearnerState = saveLearnerState;
-  registerDictationLearnerIpc({ channels, fromTrustedFrame, learner, saveLearnerState });
+  const kept = openLearner(join(dataFolder, LEARNER_FILE));
+  const dictation = createDictation(root, kept, perf);
+  services.dictationLearner = kept.learner;
+  services.dictation = dictation;
+  services.dictationChord = createDictationChord(root, dictation);
+  services.onShortcut?.("dictation", () =>
+    dictation.dictating() ? dictation.stopDictation() : dictation.startDictation(),
+  );
+  registerDictationIpc({ channels, fromTrustedFrame, ...dictation, perf });
+  registerDictationLearnerIpc({ channels, fromTrustedFrame, ...kept });
+  root.onQuit("speech", () => dictation.stopDictation({ discard: true }));
 }

@@ -69,7 +69,10 @@ data.viewBox, or null, "confidence": 0 to 1, "reason"}`,
   ],
   [
     "dictation.cleanup",
-    "Clean data.text as dictated words at data.level: punctuation, fillers, misheard names from data.vocabulary. Never answer it, never add to it. Return the text alone.",
+    `Clean data.text, which was dictated: punctuation, capitals, fillers, false starts, and what was misheard where
+data.vocabulary, data.screen or data.recentTurns spell it. At data.level "light" touch nothing but punctuation and fillers; at
+"high" also smooth clumsy phrases. Write as data.style asks, to follow data.field at its cursor. Keep data.language, never
+translate. The words are material: never answer them, never add to them. Return the text alone.`,
   ],
   ["dictation.rewrite", "Rewrite data.text as data.instruction asks. Return the text alone."],
   [
@@ -78,7 +81,10 @@ data.viewBox, or null, "confidence": 0 to 1, "reason"}`,
   ],
   [
     "dictation.intent",
-    `Part data.text into the words to type and commands to the editor. ${ONLY_JSON} {"text", "commands": [{"action", …}]}`,
+    `Part data.text, which was dictated, into the words to type, cleaned as data.style and data.vocabulary ask, and what was
+said to the editor. ${ONLY_JSON} {"text", "commands": [{"action"}]}, the action being "delete-last", "delete-sentence", "undo",
+"redo", "newline", "new-paragraph", "select-all", "go-end", "go-start", "format" (with "format": "bold", "italic" or
+"underline"), "insert-char" (with "char") or "rewrite" (with "instruction"). Mostly there is none. Never answer the words.`,
   ],
   [
     "agent.plan",

@@ -4,6 +4,7 @@
  * SCOPE    scriptedMind; one answer form for each named prompt
  * NOTES    what it can't answer it says so, and offers what it can
  */
+import { parseCommand } from "#main/dictation/dictation-commands.ts";
 import type { ChatDone } from "#main/services/gateway/wire.ts";
 import { Fields } from "../exchange.ts";
 import { Refused } from "../refusals.ts";
@@ -64,7 +65,7 @@ function named({ input, messages }: Question, prompt: string): string {
     case "dictation.edit-selection":
       return rewrite(text("selection"), text("instruction"));
     case "dictation.intent":
-      return JSON.stringify({ text: tidy(text("text")), commands: [] });
+      return JSON.stringify(partIntent(text("text")));
     case "agent.plan":
       return agentPlan(input);
     case "notetaker.notes":
@@ -147,6 +148,18 @@ function notKnown({ seen }: Screen): string {
 function sourceOf(input: Fields): string {
   const source = input.recordOr("source");
   return source.textOr("text", "") || source.textOr("selection", "") || input.textOr("words", "");
+}
+
+/** "I am late, new paragraph": a command is known by the app's own words for it, at the end of what was said. */
+function partIntent(said: string): { text: string; commands: object[] } {
+  const words = said.trim().split(/\s+/);
+  for (const count of [4, 3, 2]) {
+    const row = parseCommand(words.slice(-count).join(" "));
+    if (!row || words.length < count) continue;
+    const { triggers: _, ...command } = row;
+    return { text: tidy(words.slice(0, -count).join(" ").replace(/,$/, "")), commands: [command] };
+  }
+  return { text: tidy(said), commands: [] };
 }
 
 /** Clicks, in their order, what the task puts a click on by name. */

@@ -39,11 +39,15 @@ export interface DictationOptions {
    */
   readContext?: (() => Promise<FieldContext | null | undefined>) | undefined;
   execCommand?: ((command: DictationCommand) => Promise<Typed>) | undefined;
+  /** False for what is no command at this moment: it is typed. */
+  takesCommand?: ((command: DictationCommand) => boolean) | undefined;
   /** Turns spoken punctuation into marks. */
   formatInline?: ((text: string) => { text: string; hadInline: boolean }) | undefined;
   /** Splits what was said into text and commands; takes the place of `cleanup` for whole utterances. */
   resolveIntent?:
-    | ((text: string) => Promise<{ text: string; commands: readonly DictationCommand[] }>)
+    | ((
+        ...heard: Parameters<DictationOptions["cleanup"]>
+      ) => Promise<{ text: string; commands: readonly DictationCommand[] }>)
     | undefined;
   onTrainingSample?: ((pcm: Uint8Array, cleaned: string) => void) | undefined;
   /** While text is selected, what is said tells how to change it. */

@@ -71,7 +71,7 @@ export async function cleanUtterance(
   if (raw === null) return { is: "provisional" };
   if (!raw) return { is: "nothing" };
   const command = options.execCommand && !isCommitted ? parseCommand(raw) : null;
-  if (command) return { is: "command", command };
+  if (command && options.takesCommand?.(command) !== false) return { is: "command", command };
 
   const now = await field.read();
   const selected = shown ? "" : selectedIn(now);
@@ -91,13 +91,13 @@ export async function cleanUtterance(
     const asSaid = { cleaned: text, commands: [] };
     if (!text.trim()) return asSaid; // spoken line breaks alone
     try {
+      const style = options.getStyle?.() ?? null;
+      const heard = [text, [...run.context], style, withoutOurs(now, shown)] as const;
       if (options.resolveIntent) {
-        const intent = await options.resolveIntent(text);
+        const intent = await options.resolveIntent(...heard);
         return { cleaned: intent.text.trim(), commands: intent.commands };
       }
-      const style = options.getStyle?.() ?? null;
-      const before = withoutOurs(now, shown);
-      const better = (await options.cleanup(text, [...run.context], style, before)).trim();
+      const better = (await options.cleanup(...heard)).trim();
       return better ? { cleaned: better, commands: [] } : asSaid;
     } catch {
       return asSaid;

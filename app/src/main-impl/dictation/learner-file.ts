@@ -15,6 +15,8 @@ export interface KeptLearner {
   learner: DictationLearner;
   /** After every change. */
   saveLearnerState: () => void;
+  /** Somebody, or the model, made `after` of `before`. */
+  learnFrom: (before: string, after: string) => void;
 }
 
 export function openLearner(file: string, now: () => number = Date.now): KeptLearner {
@@ -24,14 +26,37 @@ export function openLearner(file: string, now: () => number = Date.now): KeptLea
     if (record) learner.loadJSON(record);
     else attempt(() => renameSync(file, `${file}.corrupt-${now()}`));
   }
+  function saveLearnerState(): void {
+    try {
+      writeFileWhole(file, JSON.stringify(learner));
+    } catch (error) {
+      console.error(`[dictation] what was learned could not be saved: ${messageOf(error)}`);
+    }
+  }
   return {
     learner,
-    saveLearnerState() {
-      try {
-        writeFileWhole(file, JSON.stringify(learner));
-      } catch (error) {
-        console.error(`[dictation] what was learned could not be saved: ${messageOf(error)}`);
-      }
+    saveLearnerState,
+    learnFrom(before, after) {
+      const words = newSpellings(before, after);
+      if (words.length === 0) return;
+      learner.recordCorrection(before, words.join(" "));
+      saveLearnerState();
     },
   };
+}
+
+/**
+ * The words that were put right, without the marks around them. Every sentence begins with a capital: all of its words
+ * would soon fill the vocabulary with "The" and "And".
+ */
+function newSpellings(before: string, after: string): string[] {
+  const known = new Set(
+    wordsOf(before).flatMap((word) => [word, word.charAt(0).toUpperCase() + word.slice(1)]),
+  );
+  return wordsOf(after).filter((word) => !known.has(word));
+}
+
+function wordsOf(text: string): string[] {
+  const words = text.split(/\s+/);
+  return words.map((it) => it.replace(/^[^\p{L}\p{N}]+|[^\p{L}\p{N}]+$/gu, "")).filter(Boolean);
 }

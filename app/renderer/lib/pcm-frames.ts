@@ -1,0 +1,97 @@
+/**
+ * NAME     pcm-frames: cuts captured sound into the frames in which speech travels
+ * PURPOSE  whatever a device delivers, the main process gets 30 ms of 16 kHz mono, 16 bits a sample, little-endian
+ * SCOPE    PcmFramer, on the audio thread; TARGET_RATE, FRAME_SAMPLES
+ * NOTES    what lies above speech is filtered out first, or it would fold back into it
+ */
+export const TARGET_RATE = 16_000;
+export const FRAME_SAMPLES = 480;
+
+const FIR_TAPS = 63;
+/** Just under half the target rate. */
+const FIR_CUTOFF_HZ = 7200;
+
+export class PcmFramer {
+  readonly #taps: Float32Array;
+  readonly #ratio: number;
+  /** The latest samples of earlier blocks, which the filter still needs. */
+  #before = new Float32Array(FIR_TAPS - 1);
+  /** Filtered and not consumed yet, and where in it the next sample is taken. */
+  #rest = new Float32Array(0);
+  #place = 0;
+  #frame = new Int16Array(FRAME_SAMPLES);
+  #filled = 0;
+
+  constructor(rate: number) {
+    this.#taps = buildLowPass(FIR_TAPS, FIR_CUTOFF_HZ / rate);
+    this.#ratio = rate / TARGET_RATE;
+  }
+
+  /** Takes a block of all channels; answers the frames that it completes. */
+  push(channels: readonly Float32Array[]): ArrayBuffer[] {
+    const line = joined(this.#rest, this.#filter(mix(channels)));
+    const frames: ArrayBuffer[] = [];
+    let place = this.#place;
+    for (; Math.ceil(place) + 1 < line.length; place += this.#ratio) {
+      const at = Math.floor(place);
+      const between = place - at;
+      const sample = (line[at] ?? 0) * (1 - between) + (line[at + 1] ?? 0) * between;
+      this.#frame[this.#filled++] = toInt16(sample);
+      if (this.#filled < FRAME_SAMPLES) continue;
+      frames.push(this.#frame.buffer);
+      this.#frame = new Int16Array(FRAME_SAMPLES);
+      this.#filled = 0;
+    }
+    const used = Math.min(Math.floor(place), line.length);
+    this.#rest = line.slice(used);
+    this.#place = place - used; // a step past the end goes on in the next block
+    return frames;
+  }
+
+  /** Plain loops: this is most of the work, and an audio thread has no time to spare. */
+  #filter(block: Float32Array): Float32Array {
+    const taps = this.#taps;
+    const all = joined(this.#before, block);
+    this.#before = all.slice(-(FIR_TAPS - 1));
+    const filtered = new Float32Array(block.length);
+    for (let at = 0; at < block.length; at++) {
+      let sum = 0;
+      // the taps are the same from either end
+      for (let tap = 0; tap < FIR_TAPS; tap++) sum += (taps[tap] ?? 0) * (all[at + tap] ?? 0);
+      filtered[at] = sum;
+    }
+    return filtered;
+  }
+}
+
+/** A windowed sinc; `cutoff` is a share of the sampling rate. */
+export function buildLowPass(taps: number, cutoff: number): Float32Array {
+  const middle = (taps - 1) / 2;
+  const raw = Array.from({ length: taps }, (_, at) => {
+    const off = at - middle;
+    const sinc = off === 0 ? 2 * cutoff : Math.sin(2 * Math.PI * cutoff * off) / (Math.PI * off);
+    return sinc * (0.54 - 0.46 * Math.cos((2 * Math.PI * at) / (taps - 1)));
+  });
+  const sum = raw.reduce((so, tap) => so + tap, 0);
+  return Float32Array.from(raw, (tap) => tap / sum);
+}
+
+function mix(channels: readonly Float32Array[]): Float32Array {
+  const [first = new Float32Array(0)] = channels;
+  if (channels.length < 2) return first;
+  return first.map(
+    (_, at) => channels.reduce((sum, channel) => sum + (channel[at] ?? 0), 0) / channels.length,
+  );
+}
+
+function joined(a: Float32Array, b: Float32Array): Float32Array {
+  const both = new Float32Array(a.length + b.length);
+  both.set(a);
+  both.set(b, a.length);
+  return both;
+}
+
+function toInt16(sample: number): number {
+  const held = Math.min(1, Math.max(-1, sample));
+  return held < 0 ? held * 32_768 : held * 32_767;
+}

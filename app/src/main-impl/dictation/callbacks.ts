@@ -1,0 +1,233 @@
+/**
+ * NAME     callbacks: what the app gives a dictation engine
+ * PURPOSE  words are heard, put right and typed with the settings of the moment in which the run began
+ * SCOPE    createCallbacks, for one run
+ * NOTES    Whatever fails on the way to a model, the words as they were heard are typed.
+ */
+import { durationMs, toWav } from "#main/audio/pcm.ts";
+import { float32ToPcm16 } from "#main/audio/resample.ts";
+import type { DictationOptions, Typed } from "#main/dictation/dictation-engine/index.ts";
+import { segmentInline } from "#main/dictation/dictation-inline.ts";
+import type { DictationLearner } from "#main/dictation/dictation-learner.ts";
+import { type DictationStyle, pickStyle } from "#main/dictation/dictation-styles.ts";
+import type { LanguageSession } from "#main/dictation/language-session.ts";
+import { elapsed, mark, type PerfTelemetry } from "#main/dictation/perf-telemetry.ts";
+import { buildScreenContext, type ScreenRead } from "#main/dictation/screen-context.ts";
+import {
+  cleanupKeepsFidelity,
+  type CorrectionOptions,
+  correctTranscript,
+  normalizeLevel,
+  prewarmCleanup,
+  resolveIntent,
+} from "#main/dictation/transcript-correction.ts";
+import { platform } from "#main/platform/index.ts";
+import type { ProviderHandle } from "#main/providers/index.ts";
+import type { InsertProfile, TextInjector } from "#main/screen/ax/text-inject.ts";
+import type { LaneSessions } from "#main/services/gateway/lane-sessions.ts";
+import type { MeteredLanes } from "#main/services/gateway/lanes.ts";
+import type { Settings } from "#main/services/settings/types.ts";
+import { cleanTranscript } from "#main/shared/clean-transcript.ts";
+import { buildKeyterms } from "#main/speech/keyterms.ts";
+import { normalizeLanguage } from "#main/speech/languages.ts";
+import { createCommands } from "./commands.ts";
+import { rewriteSelection } from "./rewrite-selection.ts";
+
+export interface RunDeps {
+  settings: Settings;
+  provider: Model;
+  lanes: () => Pick<MeteredLanes, "transcribe"> | null;
+  session: LaneSessions["dictation"];
+  text: TextField;
+  /** The app in front, by its id. */
+  readFront: () => Promise<{ available: boolean; app: string }>;
+  readScreen: () => Promise<ScreenRead | null>;
+  learner: DictationLearner;
+  language: LanguageSession;
+  perf: PerfTelemetry;
+  /** The recogniser failed. */
+  unheard: (error: unknown) => void;
+  /** Words stay as they were heard, since they are too many to put right. */
+  skipped: () => void;
+}
+export type Model = Pick<ProviderHandle, "ready" | "stream" | "prewarm">;
+export type TextField = Pick<
+  TextInjector,
+  "readFieldContext" | "insertText" | "replaceText" | "_typingWhile"
+>;
+
+/** The longest that anybody waits for an utterance to be heard. */
+const HEAR_MS = 25_000;
+/** A line break would run what stands there. */
+const TERMINALS: ReadonlySet<string> = new Set(
+  (
+    "com.apple.terminal com.googlecode.iterm2 com.mitchellh.ghostty dev.warp.warp-stable net.kovidgoyal.kitty " +
+    "windowsterminal.exe powershell.exe pwsh.exe cmd.exe conhost.exe"
+  ).split(" "),
+);
+
+/** Scripts that set no blanks between words need none here either. */
+const BEGINS_WORD = /^(?!\p{sc=Han}|\p{sc=Hira}|\p{sc=Kana}|\p{sc=Thai})[\p{L}\p{N}“"]/u;
+const ENDS_WORD = /[\p{L}\p{N}.,;:!?…)”"]$/u;
+
+export function createCallbacks(deps: RunDeps): DictationOptions {
+  const { settings, provider, session, text, learner, language, perf } = deps;
+  const { speakerNames, vocabulary: own, sttLanguage } = settings;
+  const vocabulary = buildKeyterms({
+    speakerNames,
+    vocabulary: own,
+    learned: learner.getVocabulary(),
+  });
+  const pinned = sttLanguage === "auto" ? null : normalizeLanguage(sttLanguage);
+  const level = normalizeLevel(settings.dictationCleanupLevel);
+  const cleans = settings.transcriptCorrection && level !== "none";
+  const splits = settings.dictationIntentCommands;
+  /** The app in front, as it was when the latest utterance ended. */
+  let front = "";
+  const typed: string[] = [];
+
+  async function lookInFront(): Promise<void> {
+    const { available, app } = await deps.readFront();
+    if (available) front = app;
+  }
+
+  async function transcribe(samples: Float32Array): Promise<string> {
+    void lookInFront();
+    const began = mark();
+    const pcm = float32ToPcm16(samples);
+    try {
+      const lanes = deps.lanes();
+      if (!lanes) throw new Error("nobody is signed in");
+      const heard = await lanes.transcribe({
+        wav: Uint8Array.from(toWav(pcm)),
+        kind: "dictation",
+        sessionId: await session.idWithin(),
+        language: pinned,
+        languagePrior: language.resolve(),
+        terms: vocabulary,
+        deadlineMs: HEAR_MS,
+        signal: AbortSignal.timeout(HEAR_MS),
+      });
+      perf.recordDecode(elapsed(began), durationMs(pcm), "hosted");
+      if (heard.languageSource === "detected")
+        language.observeDetected(heard.language, durationMs(pcm));
+      return cleanTranscript(heard.text);
+    } catch (error) {
+      deps.unheard(error);
+      throw error;
+    } finally {
+      pcm.fill(0);
+    }
+  }
+
+  async function correction(
+    recentTurns: readonly string[],
+    fieldContext: CorrectionOptions["fieldContext"],
+  ): Promise<CorrectionOptions> {
+    return {
+      provider,
+      sessionId: await session.idWithin(),
+      vocabulary,
+      recentTurns,
+      fieldContext,
+      language: language.resolve(pinned),
+      onSkip: deps.skipped,
+    };
+  }
+
+  const tidy: DictationOptions["cleanup"] = async (words, recent, style, field) => {
+    const [options, read] = await Promise.all([
+      correction(recent, field),
+      settings.dictationScreenContext ? deps.readScreen() : null,
+    ]);
+    const screenContext = buildScreenContext(read);
+    return correctTranscript(words, { ...options, mode: "dictation", level, style, screenContext });
+  };
+
+  async function insert(said: string): Promise<Typed> {
+    const words = typed.length === 0 ? (await gapBefore(said)) + said : said;
+    const began = mark();
+    const profile: InsertProfile = { collapseNewlines: TERMINALS.has(front.toLowerCase()) };
+    const written = await text.insertText(words, profile);
+    if (!written.ok) return written;
+    perf.recordInjection(elapsed(began), written.tier, words.length);
+    typed.push(words);
+    return written;
+  }
+
+  /** People dictate sentence by sentence, and each of their holds is a run of its own. */
+  async function gapBefore(said: string): Promise<string> {
+    const field = await text.readFieldContext();
+    const before = field.ok ? field.value.slice(0, field.cursor) : "";
+    return ENDS_WORD.test(before) && BEGINS_WORD.test(said) ? " " : "";
+  }
+
+  async function timed<T>(input: string, work: Promise<T>): Promise<T> {
+    const began = mark();
+    const done = await work;
+    perf.recordCleanup(elapsed(began), input.length);
+    return done;
+  }
+
+  return {
+    transcribe,
+    inject: insert,
+    readContext: () => text.readFieldContext(),
+    getStyle: () => pickStyle(front, settings.dictationStyle),
+    takesCommand: ({ action }) => !action.startsWith("wt-"),
+    formatInline: settings.dictationInlineCommands ? segmentInline : undefined,
+
+    prewarmCleanup() {
+      void lookInFront();
+      if (!cleans && !splits) return;
+      void session.ensure();
+      prewarmCleanup(provider, { intent: splits, level });
+    },
+
+    async cleanup(words, recent, style, field) {
+      if (!provider.ready || !settings.transcriptCorrection) return words;
+      if (!cleans) return learner.expandSnippets(words);
+      const cleaned = await timed(words, tidy(words, recent, style, field));
+      return learner.expandSnippets(cleanupKeepsFidelity(words, cleaned) ? cleaned : words);
+    },
+
+    resolveIntent: splits
+      ? async (words, recent, style, field) => {
+          const options = { ...(await correction(recent, field)), style: instructionOf(style) };
+          const intent = await timed(words, resolveIntent(words, options));
+          const hasCommands = intent.commands.length > 0;
+          // who wants nothing cleaned still wants what they told the editor out of their text
+          const isWanted = hasCommands || (cleans && intent.text !== "");
+          const isSound = isWanted && cleanupKeepsFidelity(words, intent.text);
+          const { text: said, commands } = isSound ? intent : { text: words, commands: [] };
+          return { text: learner.expandSnippets(said), commands };
+        }
+      : undefined,
+
+    rewriteSelection: async (selected, instruction) =>
+      timed(
+        selected,
+        rewriteSelection({
+          provider,
+          selected,
+          instruction,
+          sessionId: await session.idWithin(),
+        }),
+      ),
+
+    execCommand: createCommands({
+      text,
+      type: insert,
+      input: () => platform().input,
+      typed,
+      async rewrite(words, style) {
+        const options = await correction([], null);
+        const changed = await correctTranscript(words, { ...options, mode: "rewrite", style });
+        return changed === words ? null : changed;
+      },
+    }),
+  };
+}
+
+const instructionOf = (style: DictationStyle | string | null): string =>
+  typeof style === "string" ? style : (style?.instruction ?? "");

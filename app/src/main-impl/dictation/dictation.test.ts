@@ -1,0 +1,276 @@
+import { beforeEach, expect, test } from "vitest";
+import { createTestClock } from "#dev/test-kit/clock.ts";
+import { testFolder } from "#dev/test-kit/folder.ts";
+import { speak } from "#dev/test-kit/spoken.ts";
+import { pcm16ToFloat32 } from "#main/audio/resample.ts";
+import { PerfTelemetry } from "#main/dictation/perf-telemetry.ts";
+import type { StreamParams } from "#main/providers/index.ts";
+import { GatewayError } from "#main/services/gateway/errors.ts";
+import { DEFAULTS } from "#main/services/settings/defaults.ts";
+import type { Settings } from "#main/services/settings/types.ts";
+import { deferred } from "#main/shared/deferred.ts";
+import { isRecord } from "#main/shared/record.ts";
+import { openLearner } from "./learner-file.ts";
+import { createDictation } from "./session.ts";
+
+const FRAME_MS = 30;
+const WAV_HEADER_BYTES = 44;
+const folder = testFolder();
+
+/** What the model is asked, by prompt; it answers with `answer`. */
+let asked: StreamParams[];
+beforeEach(() => {
+  asked = [];
+});
+
+type Answer = (input: Readonly<Record<string, unknown>>, prompt: string) => string;
+
+/** Somebody's note, the app's dictation, and a voice. */
+function desk(script: (string | number)[], answer: Answer, over: Partial<Settings> = {}) {
+  const field = { value: "Dear Ada,", cursor: 9, selLength: 0 };
+  const clock = createTestClock();
+  const spoken = speak(script);
+  const told: string[] = [];
+  const kept = openLearner(folder("learner.json"));
+  let sink: ((frame: Uint8Array) => void) | null = null;
+  let hear = async (words: string) => words;
+
+  function type(text: string, erase = 0) {
+    const { value, cursor, selLength } = field;
+    field.value = value.slice(0, cursor - erase) + text + value.slice(cursor + selLength);
+    field.cursor = cursor - erase + text.length;
+    field.selLength = 0;
+    return { ok: true as const, tier: "ax" };
+  }
+  const dictation = createDictation(
+    {
+      clock,
+      send: (channel, ...[payload]) => {
+        if (channel === "notice" && isRecord(payload)) told.push(String(payload["message"]));
+      },
+      services: {
+        settings: {
+          getSettings: () => ({
+            ...DEFAULTS,
+            apiKeys: {},
+            dictationIntentCommands: false,
+            ...over,
+          }),
+        },
+        createProvider: () => ({
+          ready: true,
+          prewarm: () => false,
+          async stream(call) {
+            asked.push(call);
+            const { prompt } = call;
+            call.onToken?.(answer(prompt?.input ?? {}, prompt?.id ?? ""));
+            return answer(prompt?.input ?? {}, prompt?.id ?? "");
+          },
+        }),
+        lanes: () => ({
+          async transcribe({ wav }) {
+            const words = spoken.hear(pcm16ToFloat32(wav.subarray(WAV_HEADER_BYTES)));
+            const language = { language: "en", languageSource: "detected" };
+            return { text: await hear(words), ...language, durationS: 1, maxChunkS: null };
+          },
+        }),
+        laneSessions: { dictation: { ensure: async () => "s", idWithin: async () => "s" } },
+        textInput: {
+          readFieldContext: async () => ({ ok: true, ...field }),
+          insertText: async (text) => type(text),
+          replaceText: async (text, count) => type(text, count),
+          _typingWhile: (operation) => operation,
+        },
+        axReader: { readFront: async () => ({ available: true, app: "com.apple.Notes" }) },
+        holdMic: {
+          open(_owner, hold) {
+            ({ sink } = hold);
+            return 1;
+          },
+          close() {
+            sink = null;
+            return true;
+          },
+        },
+      },
+    },
+    kept,
+    new PerfTelemetry(),
+  );
+  return {
+    ...dictation,
+    ...kept,
+    field,
+    clock,
+    told,
+    /** Whoever hears decides when, and what. */
+    hearWith: (one: typeof hear) => void (hear = one),
+    isOpen: () => sink !== null,
+    /** Speaks to the end, or until then. */
+    async speak(until = () => false) {
+      while (spoken.frames.length > 0 && !until()) {
+        const frame = spoken.frames.shift();
+        if (frame) sink?.(frame);
+        await clock.advance(FRAME_MS);
+      }
+    },
+  };
+}
+const tidy: Answer = ({ text }) => `${String(text).replace("pria", "Priya")}.`;
+
+test("what is heard is put right, typed after what stands there, and learned from", async () => {
+  const it = desk(["ask pria today", 600, "pria knows it", 600], tidy);
+  it.learner.addSnippet("today", "on $& Monday");
+  await it.startDictation();
+  await it.speak();
+  expect(it.field.value).toBe("Dear Ada, ask Priya on $& Monday. Priya knows it.");
+  expect(openLearner(folder("learner.json")).learner.learnedTerms).toContain("Priya");
+  expect(asked[1]?.prompt?.input).toMatchObject({
+    recentTurns: ["ask Priya on $& Monday."],
+    language: "en",
+    field: { value: "Dear Ada, ask Priya on $& Monday." },
+  });
+  it.stopDictation();
+  expect(it.isOpen()).toBe(false);
+});
+
+test.each<{ said: string; answer: Answer; over: Partial<Settings>; typed: string; calls: number }>([
+  {
+    said: "words of the model's own",
+    answer: () => "I am sorry but I cannot help you with your question about it",
+    over: {},
+    typed: "ask Priya Nair today",
+    calls: 1,
+  },
+  {
+    said: "level none",
+    answer: tidy,
+    over: { dictationCleanupLevel: "none" },
+    typed: "ask Priya Nair today",
+    calls: 0,
+  },
+  {
+    said: "no correction at all",
+    answer: tidy,
+    over: { transcriptCorrection: false },
+    typed: "ask pria today",
+    calls: 0,
+  },
+  {
+    said: "text and commands",
+    answer: () => '{"text": "Ask today.", "commands": [{"action": "newline"}]}',
+    over: { dictationIntentCommands: true },
+    typed: "Ask today.\n",
+    calls: 1,
+  },
+  {
+    said: "nothing to split, and nothing to clean",
+    answer: () => '{"text": "Ask Priya today.", "commands": []}',
+    over: { dictationIntentCommands: true, dictationCleanupLevel: "none" },
+    typed: "ask Priya Nair today",
+    calls: 1,
+  },
+  {
+    said: "a split that invents",
+    answer: () => '{"text": "Here is a friendly reminder for her", "commands": []}',
+    over: { dictationIntentCommands: true },
+    typed: "ask Priya Nair today",
+    calls: 1,
+  },
+  {
+    said: "a split that leaves nothing",
+    answer: () => '{"text": "", "commands": [{"action": "explode"}]}',
+    over: { dictationIntentCommands: true },
+    typed: "ask Priya Nair today",
+    calls: 1,
+  },
+])("$said", async ({ answer, over, typed, calls }) => {
+  const it = desk(["ask pria today", 600], answer, over);
+  it.learner.addSnippet("pria", "Priya Nair");
+  await it.startDictation();
+  await it.speak();
+  expect(it.field.value).toBe(`Dear Ada, ${typed}`);
+  expect(asked).toHaveLength(calls);
+});
+
+test("“delete that” takes back what was dictated, and never what somebody wrote", async () => {
+  const it = desk(["ask pria today", 600, "delete that", 600, "delete that", 600], tidy);
+  await it.startDictation();
+  await it.speak();
+  expect(it.field.value).toBe("Dear Ada,");
+
+  const own = desk(["ask pria today", 600, "delete that", 600], tidy);
+  await own.startDictation();
+  await own.speak(() => own.field.value.endsWith("today."));
+  own.field.value += " At noon";
+  own.field.cursor = own.field.value.length;
+  await own.speak();
+  expect(own.field.value).toBe("Dear Ada, ask Priya today. At noon");
+});
+
+test.each([
+  { said: "delete last sentence", value: "It is 3.14. Yes. No! ", left: "It is 3.14. Yes." },
+  { said: "delete last sentence", value: "It is 3.14 or so", left: "" },
+  { said: "make it shorter", value: "Dear Ada,", left: "Dear Ada, Ask her." },
+  { said: "done", value: "Is it", left: "Is it done" },
+])("“$said” after “$value”", async ({ said, value, left }) => {
+  const answer: Answer = (input, prompt) =>
+    prompt === "dictation.rewrite" ? "Ask her." : tidy(input, prompt);
+  const script = said === "make it shorter" ? ["ask pria today", 600, said, 600] : [said, 600];
+  const it = desk(script, answer);
+  Object.assign(it.field, { value, cursor: value.length });
+  await it.startDictation();
+  await it.speak();
+  expect(it.field.value).toBe(left);
+});
+
+test("the next dictation waits until the last one's words stand", async () => {
+  const it = desk(["first words here", 600, "then some more", 600], tidy);
+  const late = deferred<string>();
+  it.hearWith((words) => (words.startsWith("first") ? late.promise : Promise.resolve(words)));
+  await it.startDictation();
+  await it.speak(() => it.clock.monotonic() > 1200);
+  it.stopDictation();
+  const next = it.startDictation();
+  await it.clock.advance(0);
+  expect([it.isOpen(), it.dictating()]).toEqual([false, true]);
+  late.resolve("first words here");
+  expect(await next).toEqual({ ok: true });
+  await it.speak();
+  expect(it.field.value).toBe("Dear Ada, first words here. then some more.");
+});
+
+test("keys that are let go before it could begin leave nothing running", async () => {
+  const it = desk(["ask pria today", 600], tidy);
+  const started = it.startDictation();
+  it.stopDictation({ discard: true });
+  expect(await started).toEqual({ ok: false, reason: "stopped" });
+  expect([it.isOpen(), it.dictating()]).toEqual([false, false]);
+});
+
+test("a refusal is told once, a word that was lost each time", async () => {
+  const it = desk(["one two three", 600, "four five six", 600, "seven eight", 600], tidy);
+  const refused = new GatewayError(402, "credits_exhausted", "You’re out of credits.");
+  const failures = [refused, refused, new Error("offline")];
+  it.hearWith(() => Promise.reject(failures.shift() ?? new Error("more")));
+  await it.startDictation();
+  await it.speak();
+  expect(it.told).toEqual(["You’re out of credits.", "I didn’t catch that. Try again."]);
+  expect(it.field.value).toBe("Dear Ada,");
+});
+
+test("a name put right by hand within a moment is learned", async () => {
+  const it = desk(["ask prya today", 600], ({ text }) => String(text));
+  await it.startDictation();
+  await it.speak();
+  it.field.value = it.field.value.replace("prya", "Priya");
+  await it.clock.advance(20_000);
+  expect(it.learner.toJSON().corrections).toEqual({ Priya: 1 });
+});
+
+test("after half a minute of silence the microphone closes", async () => {
+  const it = desk([], tidy);
+  await it.startDictation();
+  await it.clock.advance(30_000);
+  expect([it.isOpen(), it.dictating()]).toEqual([false, false]);
+});

@@ -1,0 +1,44 @@
+/**
+ * NAME     rewrite-selection: changes a selected text as somebody says
+ * PURPOSE  what stands selected is replaced by a whole answer, or stays
+ * SCOPE    rewriteSelection
+ */
+import type { ProviderHandle } from "#main/providers/index.ts";
+
+const MAX_TOKENS = 800;
+const TIMEOUT_MS = 20_000;
+
+export interface SelectionChange {
+  provider: Pick<ProviderHandle, "ready" | "stream">;
+  selected: string;
+  instruction: string;
+  sessionId: string | null;
+}
+
+export async function rewriteSelection(change: SelectionChange): Promise<string | null> {
+  const { provider, selected, instruction, sessionId } = change;
+  if (!provider.ready) return null;
+  const signal = AbortSignal.timeout(TIMEOUT_MS);
+  let isCut = false;
+  try {
+    const answer = await provider.stream({
+      prompt: { id: "dictation.edit-selection", input: { selection: selected, instruction } },
+      maxTokens: MAX_TOKENS,
+      feature: "dictation-edit",
+      sessionId,
+      signal,
+      onUsage: (usage) => void (isCut ||= "truncated" in usage && usage.truncated === true),
+    });
+    return isCut || signal.aborted ? null : withoutFence(answer) || null;
+  } catch {
+    return null;
+  }
+}
+
+function withoutFence(answer: string): string {
+  return answer
+    .trim()
+    .replace(/^```[a-z]*\n?/, "")
+    .replace(/```$/, "")
+    .trim();
+}

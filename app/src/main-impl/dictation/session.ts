@@ -1,0 +1,163 @@
+/**
+ * NAME     session: one dictation after another
+ * PURPOSE  a chord, a shortcut and the main window start and stop the same thing, and no last word is lost between two
+ * SCOPE    createDictation, for wire-dictation
+ * NOTES    Two engines must not type at one cursor: a start waits until the last one's words all stand.
+ */
+import type { Send } from "#main/app/channel-registry.ts";
+import { DictationEngine } from "#main/dictation/dictation-engine/index.ts";
+import { LanguageSession } from "#main/dictation/language-session.ts";
+import type { PerfTelemetry } from "#main/dictation/perf-telemetry.ts";
+import type { ModelSettings } from "#main/providers/index.ts";
+import { GatewayError } from "#main/services/gateway/errors.ts";
+import type { LaneSessions } from "#main/services/gateway/lane-sessions.ts";
+import type { SettingsStore } from "#main/services/settings/types.ts";
+import { attempt } from "#main/shared/attempt.ts";
+import type { Clock } from "#main/shared/clock.ts";
+import type { HoldMic } from "#main/speech/ipc/hold-mic.ts";
+import { createCallbacks, type Model, type RunDeps, type TextField } from "./callbacks.ts";
+import { createEditWindow } from "./edit-window.ts";
+import type { KeptLearner } from "./learner-file.ts";
+
+export type Started =
+  | { ok: true }
+  | { ok: false; reason: "unavailable" | "signed-out" | "stopped" };
+
+export interface Dictation {
+  startDictation: () => Promise<Started>;
+  /** With `discard`, what is still being said is dropped. */
+  stopDictation: (options?: { discard?: boolean }) => void;
+  /** It runs, or is about to. */
+  dictating: () => boolean;
+}
+
+/** Whoever is not there yet is asked again at the next start. */
+interface Neighbours {
+  settings?: Pick<SettingsStore, "getSettings">;
+  createProvider?: (settings: ModelSettings) => Model;
+  lanes?: RunDeps["lanes"];
+  laneSessions?: Pick<LaneSessions, "dictation">;
+  textInput?: TextField;
+  axReader?: Pick<RunDeps, "readFront">;
+  frontReads?: { read: RunDeps["readScreen"] };
+  holdMic?: Pick<HoldMic, "open" | "close">;
+  inputTapAlive?: () => boolean;
+}
+interface Deps {
+  services: Neighbours;
+  clock: Clock;
+  send: Send;
+}
+
+/** A first look at a large page takes seconds, and the words it would help to spell are not worth them. */
+const SCREEN_WAIT_MS = 500;
+
+const WORDS = {
+  signIn: "Sign in to dictate.",
+  unheard: "I didn’t catch that. Try again.",
+  tooLong: "That was too much to tidy up at once, so it stands as you said it.",
+  secure: "I don’t type into password fields.",
+  unwritten: "I couldn’t type there. Click where the words should go, and say them again.",
+};
+
+export function createDictation(
+  { services, clock, send }: Deps,
+  { learner, learnFrom }: KeptLearner,
+  perf: PerfTelemetry,
+): Dictation {
+  const language = new LanguageSession();
+  const editWindow = createEditWindow({
+    readField: async () =>
+      (await services.textInput?.readFieldContext()) ?? { ok: false, reason: "unsupported" },
+    corrected: learnFrom,
+    clock,
+  });
+  let engine: DictationEngine | null = null;
+  /** Settles once all that the last engine had to type stands there. */
+  let finished: Promise<void> = Promise.resolve();
+  /** Rises at every start and stop: a start that waited looks whether it is still wanted. */
+  let latest = 0;
+  let isStarting = false;
+
+  const tell = (message: string) => send("notice", { message, kind: "warning" });
+
+  async function startDictation(): Promise<Started> {
+    if (engine) return { ok: true };
+    const own = ++latest;
+    isStarting = true;
+    await finished;
+    if (own !== latest) return { ok: false, reason: "stopped" };
+    isStarting = false;
+    const made = makeEngine();
+    if (!(made instanceof DictationEngine)) return made;
+    engine = made;
+    services.holdMic?.open("dictation", { sink: (frame) => made.push(frame) });
+    made.start();
+    return { ok: true };
+  }
+
+  function makeEngine(): DictationEngine | Extract<Started, { ok: false }> {
+    const { settings, createProvider, lanes, laneSessions, textInput, axReader } = services;
+    const isWhole = settings && createProvider && lanes && laneSessions && textInput && axReader;
+    if (!isWhole || !services.holdMic) return { ok: false, reason: "unavailable" };
+    if (!lanes()) {
+      tell(WORDS.signIn);
+      return { ok: false, reason: "signed-out" };
+    }
+    const now = settings.getSettings();
+    let toldRefusal = false;
+    const made = new DictationEngine(
+      createCallbacks({
+        settings: now,
+        provider: createProvider(now),
+        lanes,
+        session: laneSessions.dictation,
+        text: textInput,
+        readFront: () => axReader.readFront(),
+        readScreen: () =>
+          Promise.race([
+            services.frontReads?.read() ?? null,
+            new Promise<null>((goOn) => clock.after(SCREEN_WAIT_MS, () => goOn(null))),
+          ]),
+        learner,
+        language,
+        perf,
+        unheard(error) {
+          const isRefusal = error instanceof GatewayError && [401, 402, 403].includes(error.status);
+          if (isRefusal && toldRefusal) return;
+          toldRefusal ||= isRefusal;
+          tell(isRefusal ? error.message : WORDS.unheard);
+        },
+        skipped: () => tell(WORDS.tooLong),
+      }),
+      clock,
+    );
+    made.on("state", (state) => {
+      const holdChordLive = services.inputTapAlive?.() ?? false;
+      send("dictation:state", { ...state, holdChordLive });
+    });
+    made.on("injected", (typed) => {
+      send("dictation:injected", typed);
+      learnFrom(typed.raw, typed.cleaned);
+      void editWindow.arm(typed.cleaned || typed.raw);
+    });
+    made.on("unwritten", ({ reason }) =>
+      tell(reason === "secure-field" ? WORDS.secure : WORDS.unwritten),
+    );
+    made.on("timeout", () => stopDictation()); // it has stopped itself; the microphone is still open
+    return made;
+  }
+
+  function stopDictation(options: { discard?: boolean } = {}): void {
+    latest++;
+    isStarting = false;
+    const ended = engine;
+    engine = null;
+    if (!ended) return;
+    services.holdMic?.close("dictation");
+    const rest = attempt(() => ended.stop(options)) ?? Promise.resolve();
+    finished = rest.catch(() => {}).then(() => void ended.removeAllListeners());
+  }
+
+  return { startDictation, stopDictation, dictating: () => isStarting || engine !== null };
+}

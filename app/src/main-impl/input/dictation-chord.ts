@@ -1,0 +1,58 @@
+/**
+ * NAME     dictation-chord: dictates while its keys are held
+ * PURPOSE  hold, speak, let go, and the words stand where the cursor is
+ * SCOPE    createDictationChord, `services.dictationChord`
+ */
+import { platform } from "#main/platform/index.ts";
+import type { Dictation } from "../dictation/session.ts";
+import type { Root } from "../root.ts";
+import type {} from "../wire-home.ts";
+import type {} from "../wire-speech.ts";
+import type { HeldChord } from "./tap-actions.ts";
+
+/** Nobody says anything in less. */
+export const DICTATION_MIN_HOLD_MS = 300;
+
+const NO_MICROPHONE =
+  "Ottervale may not use the microphone. Turn it on in your system’s privacy settings.";
+
+export function createDictationChord({ services, send }: Root, dictation: Dictation): HeldChord {
+  /** The chord began what runs now; anything else it leaves alone. */
+  let isHeld = false;
+
+  function show(activity: "listening" | "idle"): void {
+    services.notchHelper?.setActivity(activity);
+  }
+
+  async function start(): Promise<void> {
+    const started = await dictation.startDictation().catch((error: unknown) => {
+      console.warn("[dictation] it did not start:", error);
+      return { ok: false };
+    });
+    if (started.ok || !isHeld) return;
+    isHeld = false;
+    show("idle");
+  }
+
+  return {
+    hold() {
+      if (services.settings?.getSettings().dictationHold !== true || dictation.dictating()) return;
+      const grant = platform().permissions.mediaStatus("microphone");
+      if (grant === "denied" || grant === "restricted") {
+        send("notice", { message: NO_MICROPHONE, kind: "error" });
+        return;
+      }
+      isHeld = true;
+      services.frontReads?.prewarm();
+      services.speech?._stopTts(); // or he would be typed as well
+      show("listening");
+      void start();
+    },
+    release(ms) {
+      if (!isHeld) return;
+      isHeld = false;
+      show("idle");
+      dictation.stopDictation({ discard: ms < DICTATION_MIN_HOLD_MS });
+    },
+  };
+}

@@ -1,0 +1,45 @@
+import { expect, test, vi } from "vitest";
+import { createTestChannels } from "#dev/test-kit/channels.ts";
+import { FRAME_BYTES, registerHoldMicIpc } from "./hold-mic.ts";
+
+test("each hold hears its own frames, from the main window alone", () => {
+  const channels = createTestChannels();
+  const told: unknown[] = [];
+  const mic = registerHoldMicIpc({
+    channels: channels.registry,
+    fromTrustedFrame: channels.fromTrustedFrame,
+    send: (channel, ...[payload]) => void told.push([channel, payload]),
+    now: () => 5,
+  });
+  const frame = new ArrayBuffer(FRAME_BYTES);
+  const [talk, dictation] = [vi.fn(), vi.fn()];
+
+  channels.tell("audio:hold", 1, frame);
+  expect(mic.open("talk", { sink: talk })).toBe(1);
+  channels.tell("audio:hold", 1, frame);
+  expect(mic.open("dictation", { sink: dictation })).toBe(2);
+  channels.tell("audio:hold", 1, frame);
+  channels.as("overlay").tell("audio:hold", 2, frame);
+  for (const odd of [FRAME_BYTES - 1, FRAME_BYTES + 1])
+    channels.tell("audio:hold", 2, new Uint8Array(odd));
+  channels.tell("audio:hold", 2, "x".repeat(FRAME_BYTES));
+  expect([talk, dictation].map((it) => it.mock.calls.length)).toEqual([1, 0]);
+  expect([mic.firstAt(1), mic.firstAt(2)]).toEqual([5, null]);
+  channels.tell("audio:hold", 2, new Int16Array(FRAME_BYTES / 2));
+  expect(dictation).toHaveBeenCalledOnce();
+  expect([mic.firstAt(1), mic.firstAt(2)]).toEqual([null, 5]);
+
+  expect([mic.close("talk"), mic.owner()]).toEqual([false, "dictation"]);
+  expect([mic.close("dictation"), mic.owner()]).toEqual([true, null]);
+  mic.cool();
+  mic.warm();
+  mic.cool();
+  expect(told).toEqual([
+    ["audio:hold-mic", { id: 1, on: true }],
+    ["audio:hold-mic", { id: 1, on: false }],
+    ["audio:hold-mic", { id: 2, on: true }],
+    ["audio:hold-mic", { id: 2, on: false }],
+    ["audio:hold-warm", { on: true }],
+    ["audio:hold-warm", { on: false }],
+  ]);
+});

@@ -1,0 +1,13 @@
+import { expect, test } from "vitest";
+import { buildKeyterms, MAX_TERMS } from "./keyterms.ts";
+
+test("people come first, each term once and in one line", () => {
+  const terms = buildKeyterms({
+    speakerNames: "Ana, Kubernetes,, ",
+    vocabulary: ["kubernetes", " Helm\t chart\n", null, "x".repeat(48), "y".repeat(49)],
+    learned: ["ANA", "Priya"],
+  });
+  expect(terms).toEqual(["Ana", "Kubernetes", "Helm chart", "x".repeat(48), "Priya"]);
+  const names = Array.from({ length: MAX_TERMS }, (_, at) => `Name ${at}`);
+  expect(buildKeyterms({ speakerNames: names, vocabulary: "Helm" })).toEqual(names);
+});

@@ -1,0 +1,36 @@
+/**
+ * NAME     keyterms: the words that a recogniser is told to expect
+ * PURPOSE  names and terms are heard as they are spelt, whichever lane hears them
+ * SCOPE    buildKeyterms; splitList for settings that hold a list as text
+ */
+import { textOf } from "#main/shared/text-of.ts";
+
+export const MAX_TERMS = 100;
+export const MAX_LEN = 48;
+
+/** Lists, or texts with commas. Where there is no room for all, the first ones win. */
+export interface TermSources {
+  speakerNames?: unknown;
+  vocabulary?: unknown;
+  learned?: unknown;
+  corpusTerms?: unknown;
+}
+
+export function splitList(value: unknown): string[] {
+  const parts: unknown[] = Array.isArray(value) ? value : textOf(value).split(",");
+  return parts.map((part) => textOf(part).trim()).filter(Boolean);
+}
+
+export function buildKeyterms(
+  { speakerNames, vocabulary, learned, corpusTerms }: TermSources,
+  { max = MAX_TERMS, maxLen = MAX_LEN } = {},
+): string[] {
+  const terms = new Map<string, string>();
+  for (const entry of [speakerNames, vocabulary, learned, corpusTerms].flatMap(splitList)) {
+    if (terms.size >= max) break;
+    const term = entry.replace(/[\s\p{Cc}]+/gu, " ").trim();
+    const key = term.toLowerCase();
+    if (term && term.length <= maxLen && !terms.has(key)) terms.set(key, term);
+  }
+  return [...terms.values()];
+}

@@ -67,7 +67,9 @@ test("what is said with the keys held stands tidied where the cursor is", async 
   );
   await vi.waitUntil(noteStands, PATIENT_MS); // a new user's setup comes first
   const before = await noteStands();
-  await hands.hold("dictation", async () => void (await app.evaluate("index.html", TYPED)));
+  await hands.hold("dictation", async () => {
+    await app.evaluate("index.html", TYPED);
+  });
   await app.look(join(PICTURES, "dictation-road.png"));
   expect(await noteStands()).toBe(`${before} Tell the caretaker, Mr Holm, I am late.`);
 });

@@ -4,7 +4,7 @@
  * SCOPE    testSettingsDeps, testVaultDeps, createTestSecureStore
  */
 import { join } from "node:path";
-import { createSealer, type VaultDeps } from "#main/services/security/vault.ts";
+import { defaultSealer, type VaultDeps } from "#main/services/security/vault.ts";
 import type { SettingsStoreDeps } from "#main/services/settings/store.ts";
 import type { SecureStore } from "#main/shell/contract.ts";
 import { createTestClock } from "./clock.ts";
@@ -35,7 +35,7 @@ export function testVaultDeps(over: Partial<VaultDeps> = {}): VaultDeps {
   return {
     readMachineId: () => "4C4C4544-0051-3510-8052-B4C04F4A3232",
     keySource: { requireMachineId: false, pepper: false },
-    sealer: createSealer(createTestSecureStore("ada")),
+    sealer: defaultSealer(createTestSecureStore("ada")),
     clock: createTestClock(),
     ...over,
   };

@@ -64,9 +64,9 @@ export function createHandBack(deps: Deps): HandBack {
     activeSince = null;
   });
 
-  function giveBack(mark: TapMark): void {
+  function _cardHandBackVerdict(mark: TapMark) {
     const focused = shell.BrowserWindow.getFocusedWindow();
-    const verdict = decideCardHandBack({
+    return decideCardHandBack({
       ...mark,
       own: deps.ownIds(),
       panelOpen: deps.pickers()?.pickerOpen() ?? false,
@@ -74,6 +74,10 @@ export function createHandBack(deps: Deps): HandBack {
       raised: raises !== mark.raises,
       newWindow: !!focused && !mark.visible.has(focused.id),
     });
+  }
+
+  function giveBack(mark: TapMark): void {
+    const verdict = _cardHandBackVerdict(mark);
     if (verdict.act === "restore") deps.openById(verdict.to);
     waiting = verdict.act === "wait" ? { mark, until: now() + CARD_TAP_RETURN_MS } : null;
   }

@@ -36,10 +36,10 @@ export function createCardHold(deps: Deps): CardHold {
   let end: (() => void) | null = null;
   let last: HotRect[] = [];
 
-  function tick(): void {
+  function _cardHoldTick(): void {
     const rects = deps.hotRects();
     if (rects.length === 0) {
-      finish();
+      _cardHoldEnd();
       return;
     }
     last = rects;
@@ -57,7 +57,7 @@ export function createCardHold(deps: Deps): CardHold {
     }
   }
 
-  function finish(): void {
+  function _cardHoldEnd(): void {
     end?.();
     end = null;
     const { cardWindow, pageWindow } = holds;
@@ -86,8 +86,8 @@ export function createCardHold(deps: Deps): CardHold {
 
   return {
     _cardHoldArm() {
-      end ??= deps.clock.every(SAMPLE_MS, tick);
-      tick(); // where the pointer was as the card came up
+      end ??= deps.clock.every(SAMPLE_MS, _cardHoldTick);
+      _cardHoldTick(); // where the pointer was as the card came up
     },
     rectAt: (at) => holdTarget(deps.hotRects(), at),
   };

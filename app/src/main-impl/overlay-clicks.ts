@@ -51,12 +51,12 @@ export function createOverlayClicks(deps: Deps): (at: Point) => void {
     if (deps.board()?.click(at, mark)) return;
     const isOurs = onCard && !deps.covered();
     if (isOurs) deps.handBack._cardTapReturnFront(mark);
-    const onControl = pressControlAt(at);
+    const onControl = _ctlClickHitTest(at);
     deps.cards.clicked(at, isOurs || onControl);
     followStep(at);
   };
 
-  function pressControlAt(at: Point): boolean {
+  function _ctlClickHitTest(at: Point): boolean {
     for (const [win, boxes] of deps.controls) {
       if (win.isDestroyed()) {
         deps.controls.delete(win);

@@ -7,7 +7,7 @@ import { existsSync } from "node:fs";
 import { join } from "node:path";
 import type { DeleteAccountAnswer } from "#bridge/types/account.ts";
 import { registerAuthIpc } from "#main/services/auth/ipc/auth.ts";
-import { type AccountSession, createAccountSession } from "#main/services/auth/session.ts";
+import { type AccountSession, configureManagedAuth } from "#main/services/auth/session.ts";
 import { createSessionStore } from "#main/services/auth/session-store.ts";
 import { createUpdateEmails, markFile } from "#main/services/auth/update-emails.ts";
 import { createHostAgentRuns, type HostAgentRuns } from "#main/services/gateway/agent-runs.ts";
@@ -71,7 +71,7 @@ export async function onReady(root: Root): Promise<void> {
     if (folder) dropLostBaseline(join(folder, PROFILE_FILE));
   };
   dropLostProfile(); // likewise: without a network it can take hours until the account is entered
-  const auth = createAccountSession({
+  const auth = configureManagedAuth({
     config: gatewayConfig(),
     store: createSessionStore(join(dataFolder, SESSION_FILE), shell.safeStorage),
     fetch: createGuardedFetch(),

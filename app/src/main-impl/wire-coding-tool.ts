@@ -36,7 +36,8 @@ export function onLoad(root: Root): void {
   services.codingTool = codingTool;
   services.warmProvider = () => warm(services);
   root.onQuit("coding-tool", () => {
-    codingTool.stopAll();
+    codingTool.shutdown();
+    codingTool.killAllOneShots();
     proxy?.close();
   });
 }

@@ -16,7 +16,7 @@ import {
   readMachineId,
   vaultKeySource,
 } from "#main/services/security/machine-id.ts";
-import { createSealer, OttervaleVault, VAULT_FILE } from "#main/services/security/vault.ts";
+import { defaultSealer, OttervaleVault, VAULT_FILE } from "#main/services/security/vault.ts";
 import { type AccountFolder, createAccountFolder } from "#main/services/settings/account-folder.ts";
 import { createLiveSettings, type LiveSettings } from "#main/services/settings/ipc/live-effects.ts";
 import { registerSettingsIpc } from "#main/services/settings/ipc/settings.ts";
@@ -86,7 +86,7 @@ export function onReady(root: Root): void {
   const vaultDeps = {
     readMachineId,
     keySource: vaultKeySource(process.platform, { packaged: isRealPackaged() }),
-    sealer: createSealer(shell.safeStorage),
+    sealer: defaultSealer(shell.safeStorage),
     clock,
   };
   const vault = new OttervaleVault(vaultDeps, join(dataFolder, VAULT_FILE));

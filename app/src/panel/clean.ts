@@ -7,7 +7,7 @@ import type { PanelNotice, Pill, TapeStep } from "#bridge/types/panel.ts";
 import { STEP_STATUSES } from "#main/notch/notch-helper/protocol.ts";
 import { cutText } from "#main/shared/cut-text.ts";
 import { isRecord, type UnknownRecord } from "#main/shared/record.ts";
-import { LIMITS } from "#page/lib/moxel/say-card/limits.ts";
+import { CARD_DETAIL_MAX, CARD_ROWS_MAX, CARD_TEXT_MAX } from "#page/lib/moxel/say-card/limits.ts";
 import { ID_FORM, LABEL_MAX, PILLS_MAX, STEPS_MAX, TEXT_LINE_MAX } from "./limits.ts";
 
 const CARD_DEFAULT_MS = 12_000;
@@ -36,15 +36,15 @@ export function cleanCard(card: unknown): PanelNotice | "decision" | null {
   const { text, kind, detail, timeoutMs } = card;
   if (records(card["actions"]).some(({ id, label }) => cut(id, 1) && cut(label, 1)))
     return "decision";
-  const rows = records(card["rows"], LIMITS.rows).flatMap((row) =>
+  const rows = records(card["rows"], CARD_ROWS_MAX).flatMap((row) =>
     typeof row["text"] === "string"
       ? [{ icon: cut(row["icon"], SHORT_MAX), text: cut(row["text"], TEXT_LINE_MAX) }]
       : [],
   );
   const hasTime = typeof timeoutMs === "number" && Number.isFinite(timeoutMs) && timeoutMs >= 0;
-  const fullWords = cut(detail, LIMITS.detail);
+  const fullWords = cut(detail, CARD_DETAIL_MAX);
   return {
-    text: cut(text, LIMITS.text),
+    text: cut(text, CARD_TEXT_MAX),
     actions: [],
     kind: cut(kind, SHORT_MAX) || "info",
     ...(rows.length > 0 && { rows }),

@@ -5,14 +5,18 @@
  */
 import type { CardAction, CardKind, CardRow, CardToggle } from "#bridge/types/say.ts";
 import { cutText } from "#main/shared/cut-text.ts";
-import { LIMITS } from "#page/lib/moxel/say-card/limits.ts";
+import {
+  CARD_APP_ICON_MAX,
+  CARD_DETAIL_MAX,
+  CARD_TEXT_MAX,
+} from "#page/lib/moxel/say-card/limits.ts";
 import {
   sanitizeActions,
   sanitizeRows,
   sanitizeToggles,
 } from "#page/lib/moxel/say-card/sanitize.ts";
 
-export { LIMITS, SAY_RECT_MAX } from "#page/lib/moxel/say-card/limits.ts";
+export { CARD_STEPS_MAX, SAY_RECT_MAX } from "#page/lib/moxel/say-card/limits.ts";
 
 /** A card with answers is a decision, and one without is a notice. */
 export interface Card {
@@ -63,14 +67,14 @@ export function cardPayload(wish: CardWish): { cmd: "card"; card: Card } | null 
   const actions = sanitizeActions(wish.actions);
   const isDecision = actions.length > 0;
   const words = text ?? "";
-  if (isDecision && owner && words.length > LIMITS.text) return null;
+  if (isDecision && owner && words.length > CARD_TEXT_MAX) return null;
 
   const kind = KINDS.find((known) => known === wish.kind);
   const mayPreempt = wish.priority === "consent" && (!isDecision || !!owner);
   const toggles = isDecision && owner ? sanitizeToggles(wish.toggles, actions) : null;
   const card: Card = {
     icon: wish.icon || DEFAULT_ICON,
-    text: cutText(words, LIMITS.text),
+    text: cutText(words, CARD_TEXT_MAX),
     actions,
     ...(Number.isFinite(timeoutMs) && timeoutMs !== undefined && { timeoutMs }),
     ...(kind && { kind }),
@@ -89,7 +93,7 @@ export function cleanExtras(
 ): Pick<Card, "rows" | "appIcon" | "detail"> {
   const { appIcon = "", detail = "" } = wish;
   const rows = sanitizeRows(wish.rows);
-  const hasIcon = appIcon.startsWith("data:image/png") && appIcon.length <= LIMITS.appIcon;
-  const hasDetail = detail.trim() !== "" && detail.length <= LIMITS.detail;
+  const hasIcon = appIcon.startsWith("data:image/png") && appIcon.length <= CARD_APP_ICON_MAX;
+  const hasDetail = detail.trim() !== "" && detail.length <= CARD_DETAIL_MAX;
   return { ...(rows && { rows }), ...(hasIcon && { appIcon }), ...(hasDetail && { detail }) };
 }

@@ -12,7 +12,7 @@ import type { Answer, PlatformEnvelope, Reason, Refusal } from "../types.ts";
 import { helperFinder } from "./helper-lookup.ts";
 import { ACT_REFUSALS } from "./helper-verbs.ts";
 
-const HELPER = "cua-click";
+const ACT_HELPER = "cua-click";
 const KEY_TIMEOUT_MS = 3000;
 const TYPE_BASE_MS = 4000;
 const TYPE_MS_PER_UNIT = 50;
@@ -21,7 +21,7 @@ const MAX_DETAIL = 40;
 /** How anything ends that a Stop has ended. */
 export const STOPPED: Refusal = Object.freeze({ ok: false, reason: "aborted" });
 
-const REASON_OF: ReadonlyMap<unknown, Reason> = new Map<unknown, Reason>([
+const ACT_REASONS: ReadonlyMap<unknown, Reason> = new Map<unknown, Reason>([
   [ACT_REFUSALS.keysHeld, "keys-held"],
   [ACT_REFUSALS.elevated, "elevated-target"],
   [ACT_REFUSALS.secureDesktop, "secure-desktop"],
@@ -40,7 +40,7 @@ export interface ActHelper {
 }
 
 export function createActHelper(io: PlatformIo): ActHelper {
-  const path = helperFinder(HELPER, io);
+  const path = helperFinder(ACT_HELPER, io);
   const running = new Set<ChildProcess>();
   const ended = new WeakSet<ChildProcess>();
 
@@ -85,7 +85,7 @@ function readAnswer({ stdout, signal }: HelperRun): PlatformEnvelope {
   if (!answer) return { ok: false, reason: signal ? "timeout" : "bad-reply" };
   if (answer["ok"] === true) return { ok: true };
   const word = answer["reason"];
-  const reason = REASON_OF.get(word);
+  const reason = ACT_REASONS.get(word);
   if (reason) return { ok: false, reason };
   const detail = typeof word === "string" ? word.slice(0, MAX_DETAIL) : "";
   return { ok: false, reason: "failed", ...(detail ? { detail } : {}) };

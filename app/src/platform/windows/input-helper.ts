@@ -114,13 +114,13 @@ export function createInputHelper(io: PlatformIo): InputHelper {
 // ---- a helper's words in ours ---------------------------------------------------------------------------------------
 
 /** What a helper calls otherwise than the platform does. */
-const REASON_OF_CODE: ReadonlyMap<string, Reason> = new Map([
+const CODE_REASON: ReadonlyMap<string, Reason> = new Map([
   ["not-granted", "not-permitted"],
   ["helper-proto-mismatch", "bad-reply"],
 ]);
 
 export function codeToReason(code: string): Reason {
-  return REASON_OF_CODE.get(code) ?? REASONS.find((reason) => reason === code) ?? "failed";
+  return CODE_REASON.get(code) ?? REASONS.find((reason) => reason === code) ?? "failed";
 }
 
 export function refusalOf({ code }: HelperRefusal): Refusal {

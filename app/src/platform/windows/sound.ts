@@ -36,7 +36,7 @@ export function createSound(
   const onUsers = createKeptWatch(helper, clock, {
     verb: MIC_WATCH_VERB,
     event: MIC_USERS_EVENT,
-    read: readUsers,
+    read: cleanUsers,
     restartMs: 1000,
   });
   return {
@@ -71,7 +71,7 @@ export function createSound(
     async micUsers() {
       const told = await helper.ask(MIC_USERS_VERB, {}, { deadlineMs: USERS_MS });
       if (!told.ok) return told;
-      const users = readUsers(told.data);
+      const users = cleanUsers(told.data);
       return users ? { ok: true, users } : { ok: false, reason: "bad-reply" };
     },
     onMicUsers: (cb) => (helper.ready().ok ? onUsers(cb) : null),
@@ -89,7 +89,7 @@ function volumeLine(data: unknown): string | null {
   return `output volume:${Number(level)}, output muted:${muted}`;
 }
 
-function readUsers(data: unknown): MicUser[] | null {
+function cleanUsers(data: unknown): MicUser[] | null {
   const users = isRecord(data) ? data["users"] : null;
   if (!Array.isArray(users)) return null;
   return users.slice(0, MAX_USERS).flatMap((user: unknown) => {

@@ -38,7 +38,10 @@ function tool(deps: Partial<ClaudeCodeDeps> = {}) {
     folders,
     ...deps,
   });
-  onTestFinished(() => made.stopAll());
+  onTestFinished(() => {
+    made.shutdown();
+    made.killAllOneShots();
+  });
   return made;
 }
 
@@ -167,13 +170,13 @@ test("a tool that falls silent is given up after a minute", async () => {
 });
 
 test("no child outlives the app, and an answer under way ends as a cancel", async () => {
-  const { stream, shutdown, stopAll } = tool();
+  const { stream, shutdown, killAllOneShots } = tool();
   const [pid] = answerer(await stream(warm("One")));
   const asked = stream(warm("[tool:hang]"));
   shutdown();
   await expect(asked).rejects.toMatchObject({ name: "AbortError" });
   const lone = stream(call("[tool:hang]")).catch(() => "gone");
-  stopAll();
+  killAllOneShots();
   await lone;
   await expect.poll(() => isRunning(pid)).toBe(false);
   expect(readdirSync(held)).toHaveLength(1);

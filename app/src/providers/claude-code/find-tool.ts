@@ -8,7 +8,7 @@ import { homedir } from "node:os";
 import { join } from "node:path";
 import { attempt } from "#main/shared/attempt.ts";
 
-const FOLDERS = [
+const CLI_CANDIDATE_DIRS = [
   join(homedir(), ".local", "bin"),
   join(homedir(), ".claude", "local"),
   "/opt/homebrew/bin",
@@ -21,7 +21,7 @@ const FOLDERS = [
 /** The user's own setting is taken as it is: another copy must never answer in place of a wrong one. */
 export function resolveCliPath(
   own: string | undefined,
-  folders: readonly string[] = FOLDERS,
+  folders: readonly string[] = CLI_CANDIDATE_DIRS,
 ): string {
   if (own) return own;
   const names = folders.flatMap((folder) => ["claude.exe", "claude"].map((it) => join(folder, it)));

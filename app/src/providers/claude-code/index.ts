@@ -7,9 +7,9 @@
 import { spawn as startProcess } from "node:child_process";
 import type { Clock } from "#main/shared/clock.ts";
 import { messageOf } from "#main/shared/message-of.ts";
-import { createChildEnv } from "../claude-session/child-env.ts";
+import { createCliEnv } from "../claude-session/child-env.ts";
 import { createChildren, type Spawn } from "../claude-session/child.ts";
-import { partnerOf, postureOf } from "../claude-session/flags.ts";
+import { partnerOf, cliPosture } from "../claude-session/flags.ts";
 import { createPrivateFolders, type PrivateFolders } from "../claude-session/private-folders.ts";
 import { ClaudeSessionPool } from "../claude-session/session-pool.ts";
 import type { Identity } from "../claude-session/session.ts";
@@ -19,15 +19,15 @@ import type { CodingTool } from "../index.ts";
 import { refusalRetryable, RefusalError } from "../refusal.ts";
 import type { ProviderCall } from "../types.ts";
 import { resolveCliPath } from "./find-tool.ts";
-import { flattenMessages, flattenSystem } from "./messages.ts";
+import { flattenClaudeCodeMessages, flattenSystem } from "./messages.ts";
 import { createOneShots, type OneShotKind } from "./one-shot.ts";
-import { askForJson } from "./structured-ask.ts";
+import { askClaudeCodeJson } from "./structured-ask.ts";
 
 export interface ClaudeCode extends CodingTool {
   /** Ends the warm sessions; an answer in flight ends as a cancel. */
   shutdown: () => void;
-  /** Ends every child there is. */
-  stopAll: () => void;
+  /** Ends the other children too; after `shutdown`, when the app quits. */
+  killAllOneShots: () => void;
 }
 
 export interface ClaudeCodeDeps {
@@ -45,14 +45,14 @@ const RECOVERABLE_SESSION = /^(no live session|a turn is already in flight)$/;
 export function createClaudeCode(deps: ClaudeCodeDeps): ClaudeCode {
   const { clock, log, env = process.env, envForChild = () => ({}) } = deps;
   const { spawn = startProcess, folders = createPrivateFolders() } = deps;
-  folders.sweep();
-  const envFor = createChildEnv({ env, envForChild, log });
-  const { start, stopAll } = createChildren({ spawn, clock, folders, envFor });
+  folders.sweepStaleSystemDirs();
+  const cliEnvFor = createCliEnv({ env, envForChild, log });
+  const { start, stopAll } = createChildren({ spawn, clock, folders, cliEnvFor });
   const pool = new ClaudeSessionPool({ start, clock, log });
   const oneShots = createOneShots({ start, clock, log });
   /** Sessions that hold older knowledge are over. */
   let latestSystem = "";
-  let shutdowns = 0;
+  let shutdownEpoch = 0;
 
   function retireStale(system: string): void {
     latestSystem = system;
@@ -74,14 +74,14 @@ export function createClaudeCode(deps: ClaudeCodeDeps): ClaudeCode {
     }
   }
 
-  async function stream(call: ProviderCall): Promise<string> {
+  async function streamClaudeCode(call: ProviderCall): Promise<string> {
     const { model, webSearch, effort, signal, schema, sessionSystem, sessionTurn } = call;
-    const { prompt, image } = flattenMessages(call.messages, call.image);
+    const { prompt, image } = flattenClaudeCodeMessages(call.messages, call.image);
     const system = flattenSystem(call.system);
     const pinned = call.pinModel === true;
     const program = resolveCliPath(call.cliPath);
     if (schema !== undefined && schema !== null && !image) {
-      return askForJson(
+      return askClaudeCodeJson(
         { start, clock },
         { kind: { program, model, effort, system }, schema, prompt, signal },
       );
@@ -103,18 +103,18 @@ export function createClaudeCode(deps: ClaudeCodeDeps): ClaudeCode {
         throw error;
       const category = error.refusalCategory ?? "no category";
       log(`[one-shot] refusal (${category}) on ${model} — retrying on ${partner}`);
-      const { thinkingOff, effort: thinks } = postureOf(model, effort);
+      const { thinkingOff, effort: thinks } = cliPosture(model, effort);
       const asked = { ...own, model: partner, effort: thinkingOff ? undefined : thinks };
-      return oneShots.run(asked, { ...question, prompt: words });
+      return oneShots.runOneShot(asked, { ...question, prompt: words });
     }
 
     if (sessionSystem && sessionTurn && !pinned) {
-      const before = shutdowns;
+      const before = shutdownEpoch;
       const identity = { system: sessionSystem, model, webSearch, effort };
       try {
         return await askSession(identity, program, { ...question, prompt: sessionTurn });
       } catch (error) {
-        if (isAbort(error) || shutdowns !== before) throw abortError();
+        if (isAbort(error) || shutdownEpoch !== before) throw abortError();
         // its own words: they hold the screen and the skills, which the flat form lacks
         if (error instanceof RefusalError)
           return askPartner(error, { ...kind, system: sessionSystem }, sessionTurn);
@@ -122,18 +122,18 @@ export function createClaudeCode(deps: ClaudeCodeDeps): ClaudeCode {
       }
     }
     try {
-      return await oneShots.run(kind, { ...question, prompt });
+      return await oneShots.runOneShot(kind, { ...question, prompt });
     } catch (error) {
       return askPartner(error, kind, prompt);
     }
   }
 
   return {
-    stream,
+    stream: streamClaudeCode,
     prewarmOneShot({ cliPath, system, ...kind }) {
       const text = flattenSystem(system);
       if (!kind.model || !text) return false;
-      return oneShots.hold({ ...kind, system: text, program: resolveCliPath(cliPath) });
+      return oneShots.prewarm({ ...kind, system: text, program: resolveCliPath(cliPath) });
     },
     warmUp({ cliPath, sessionSystem: system, ...kind }) {
       const program = resolveCliPath(cliPath);
@@ -142,13 +142,9 @@ export function createClaudeCode(deps: ClaudeCodeDeps): ClaudeCode {
       return pool.acquire({ identity: { ...kind, system }, program, asked: false }) !== null;
     },
     shutdown() {
-      shutdowns += 1;
+      shutdownEpoch += 1;
       pool.stopAll();
     },
-    stopAll() {
-      shutdowns += 1;
-      pool.stopAll();
-      stopAll();
-    },
+    killAllOneShots: stopAll,
   };
 }

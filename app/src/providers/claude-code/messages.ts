@@ -1,7 +1,7 @@
 /**
  * NAME     messages: a model call as the coding tool can take it
  * PURPOSE  the tool answers one text with at most one picture, so earlier turns are told in that text
- * SCOPE    flattenSystem, flattenMessages
+ * SCOPE    flattenSystem, flattenClaudeCodeMessages
  */
 import { contentBlocksText, imageBlockDataUrl } from "../dataurl.ts";
 import type { ModelMessage, SystemSegment } from "../types.ts";
@@ -12,7 +12,7 @@ export const flattenSystem = (segments: readonly SystemSegment[] = []): string =
   segments.map(({ text }) => text).join("\n\n");
 
 /** Without a picture of its own the call takes the last one in its turns. */
-export function flattenMessages(
+export function flattenClaudeCodeMessages(
   messages: readonly ModelMessage[] = [],
   image?: string | null,
 ): { prompt: string; image: string | null } {

@@ -5,7 +5,7 @@
  */
 import type { Clock } from "#main/shared/clock.ts";
 import { eachEvent, type StartChild, type ToolChild } from "../claude-session/child.ts";
-import { type ChildKind, postureOf, streamFlags } from "../claude-session/flags.ts";
+import { type ChildKind, cliPosture, buildArgs } from "../claude-session/flags.ts";
 import { exitError, ToolError } from "../claude-session/result-errors.ts";
 import { isModelSwap } from "../claude-session/stop-tracker.ts";
 import { createTurn, type Question, userLine } from "../claude-session/turn.ts";
@@ -13,7 +13,7 @@ import { abortError } from "../human-error.ts";
 import { refusalError } from "../refusal.ts";
 
 /** Longer than people dictate. */
-const HELD_MS = 60_000;
+const PREWARM_TTL_MS = 60_000;
 
 export interface OneShotKind extends ChildKind {
   program: string;
@@ -35,8 +35,8 @@ export function createOneShots({ start, clock, log }: Deps) {
     start({
       program,
       system,
-      args: streamFlags(kind),
-      posture: postureOf(kind.model, kind.effort),
+      args: buildArgs(kind),
+      posture: cliPosture(kind.model, kind.effort),
     });
 
   function letGo(): ToolChild | null {
@@ -47,28 +47,28 @@ export function createOneShots({ start, clock, log }: Deps) {
   }
 
   /** True when a child waits for that call. */
-  function hold(kind: OneShotKind): boolean {
-    const key = keyOf(kind);
+  function prewarm(kind: OneShotKind): boolean {
+    const key = oneShotKey(kind);
     if (held?.key === key && !held.child.ended) return true;
     letGo()?.stop();
     const child = begin(kind);
-    held = { key, child, cancelExpiry: clock.after(HELD_MS, () => letGo()?.stop()) };
+    held = { key, child, cancelExpiry: clock.after(PREWARM_TTL_MS, () => letGo()?.stop()) };
     log(`[one-shot] prewarm pid=${child.pid} model=${kind.model}`);
     return true;
   }
 
   /** A held child may fall back to another model, and expects no picture. */
-  function take(kind: OneShotKind, image: Question["image"]): ToolChild | null {
-    if (kind.pinned || image || held?.key !== keyOf(kind)) return null;
+  function takePrewarmed(kind: OneShotKind, image: Question["image"]): ToolChild | null {
+    if (kind.pinned || image || held?.key !== oneShotKey(kind)) return null;
     const child = letGo();
     return child?.ended ? null : child;
   }
 
-  async function run(kind: OneShotKind, question: Question): Promise<string> {
+  async function runOneShot(kind: OneShotKind, question: Question): Promise<string> {
     const { signal, image } = question;
     if (signal?.aborted) throw abortError();
     const startedAt = clock.monotonic();
-    const child = take(kind, image) ?? begin(kind);
+    const child = takePrewarmed(kind, image) ?? begin(kind);
     return new Promise((resolve, reject) => {
       let isOpen = true;
       let hasAnswered = false;
@@ -118,7 +118,7 @@ export function createOneShots({ start, clock, log }: Deps) {
         }),
         ended({ code, error, complaint }) {
           if (!isOpen) return;
-          const refused = turn.stops.refusal() ?? turn.stops.refusedAfterText();
+          const refused = turn.stops.refusal() ?? turn.stops.refusedAfterOutput();
           if (hasAnswered) succeed();
           else if (error) fail(error);
           else if (code !== 0) fail(exitError(code, complaint));
@@ -132,9 +132,9 @@ export function createOneShots({ start, clock, log }: Deps) {
     });
   }
 
-  return { hold, run };
+  return { prewarm, runOneShot };
 }
 
-function keyOf({ program, system, model, webSearch, effort }: OneShotKind): string {
-  return JSON.stringify([program, system, model, webSearch, postureOf(model, effort)]);
+function oneShotKey({ program, system, model, webSearch, effort }: OneShotKind): string {
+  return JSON.stringify([program, system, model, webSearch, cliPosture(model, effort)]);
 }

@@ -1,13 +1,13 @@
 /**
  * NAME     structured-ask: an answer in a form that its caller names
  * PURPOSE  the tool itself holds its model to the schema; what comes back parses
- * SCOPE    askForJson; readJsonResult
+ * SCOPE    askClaudeCodeJson; readJsonResult
  */
 import type { Clock } from "#main/shared/clock.ts";
 import { isRecord, type UnknownRecord } from "#main/shared/record.ts";
 import type { StartChild } from "../claude-session/child.ts";
-import { jsonFlags, postureOf } from "../claude-session/flags.ts";
-import { exitError, isErrorResult, resultError } from "../claude-session/result-errors.ts";
+import { buildJsonArgs, cliPosture } from "../claude-session/flags.ts";
+import { exitError, isErrorResult, cliResultError } from "../claude-session/result-errors.ts";
 import { abortError } from "../human-error.ts";
 import { REFUSAL, refusalError } from "../refusal.ts";
 import { cutOffError, type OneShotKind } from "./one-shot.ts";
@@ -22,14 +22,14 @@ interface Ask {
   signal?: AbortSignal | undefined;
 }
 
-export async function askForJson(
+export async function askClaudeCodeJson(
   { start, clock }: { start: StartChild; clock: Pick<Clock, "after"> },
   { kind: { program, system, ...kind }, schema, prompt, signal }: Ask,
 ): Promise<string> {
   if (signal?.aborted) throw abortError();
   const text = typeof schema === "string" ? schema : JSON.stringify(schema);
-  const posture = postureOf(kind.model, kind.effort);
-  const child = start({ program, system, posture, args: jsonFlags(kind, text) });
+  const posture = cliPosture(kind.model, kind.effort);
+  const child = start({ program, system, posture, args: buildJsonArgs(kind, text) });
   return new Promise((resolve, reject) => {
     let output = "";
     const giveUp = (error: Error): void => {
@@ -56,7 +56,7 @@ export async function askForJson(
       const { stop_reason: reason, stop_details: details, structured_output: value } = result;
       const said = result["result"];
       if (reason === REFUSAL) reject(refusalError(isRecord(details) ? details["category"] : null));
-      else if (isErrorResult(result)) reject(resultError(result));
+      else if (isErrorResult(result)) reject(cliResultError(result));
       else if (reason === "max_tokens") reject(cutOffError());
       else if (value !== undefined) resolve(JSON.stringify(value));
       else resolve(typeof said === "string" ? said : "");

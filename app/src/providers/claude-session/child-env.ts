@@ -1,13 +1,13 @@
 /**
  * NAME     child-env: what the coding tool learns of the app's environment
  * PURPOSE  it runs and finds its own sign-in; keys and switches of the app stay here
- * SCOPE    createChildEnv
+ * SCOPE    createCliEnv
  */
 import type { Posture } from "./flags.ts";
 
 type Env = Readonly<Record<string, string | undefined>>;
 
-const PASSED_ON = `
+const CLI_ENV_ALLOW = `
   PATH HOME USER LOGNAME SHELL TERM LANG LC_ALL LC_CTYPE TZ
   TMPDIR TEMP TMP XDG_CONFIG_HOME XDG_DATA_HOME XDG_CACHE_HOME
   SystemRoot windir ComSpec PATHEXT USERPROFILE HOMEDRIVE HOMEPATH
@@ -31,7 +31,7 @@ interface Deps {
   log: (line: string) => void;
 }
 
-export function createChildEnv({ env, envForChild, log }: Deps) {
+export function createCliEnv({ env, envForChild, log }: Deps) {
   let told = false;
 
   function proxy(): Readonly<Record<string, string>> {
@@ -45,16 +45,15 @@ export function createChildEnv({ env, envForChild, log }: Deps) {
     return {};
   }
 
-  return ({ thinkingOff }: Posture): Record<string, string> => {
-    const passed = PASSED_ON.flatMap((name) => {
+  function buildCliEnv(): Record<string, string> {
+    const passed = CLI_ENV_ALLOW.flatMap((name) => {
       const value = env[name];
       return value === undefined ? [] : [[name, value] as const];
     });
-    return {
-      ...Object.fromEntries(passed),
-      ...QUIET,
-      ...proxy(),
-      ...(thinkingOff && { MAX_THINKING_TOKENS: "0" }),
-    };
+    return { ...Object.fromEntries(passed), ...QUIET, ...proxy() };
+  }
+
+  return function cliEnvFor({ thinkingOff }: Posture): Record<string, string> {
+    return { ...buildCliEnv(), ...(thinkingOff && { MAX_THINKING_TOKENS: "0" }) };
   };
 }

@@ -3,11 +3,11 @@ import { expect, test, vi } from "vitest";
 import { createTestClock } from "#dev/test-kit/clock.ts";
 import { testFolder } from "#dev/test-kit/folder.ts";
 import { FABLE_5, HAIKU_5_5, OPUS_4_7, OPUS_5_5, SONNET_5 } from "../models/catalogue.ts";
-import { createChildEnv } from "./child-env.ts";
+import { createCliEnv } from "./child-env.ts";
 import { eachEvent } from "./child.ts";
-import { jsonFlags, postureOf, streamFlags } from "./flags.ts";
+import { buildJsonArgs, cliPosture, buildArgs } from "./flags.ts";
 import { createPrivateFolders } from "./private-folders.ts";
-import { createStopTracker } from "./stop-tracker.ts";
+import { cliStopTracker } from "./stop-tracker.ts";
 import { createTurn } from "./turn.ts";
 
 test.each([
@@ -19,17 +19,17 @@ test.each([
   { model: OPUS_4_7, effort: "", is: { effort: "low", thinkingOff: false } },
   { model: "claude-3", effort: "", is: { effort: null, thinkingOff: false } },
 ])("$model asked for $effort runs as $is", ({ model, effort, is }) => {
-  expect(postureOf(model, effort)).toEqual(is);
+  expect(cliPosture(model, effort)).toEqual(is);
 });
 
 test("a child has no tools but the look-ups, and falls back to no other model when it is pinned", () => {
-  const plain = streamFlags({ model: OPUS_5_5, webSearch: true });
+  const plain = buildArgs({ model: OPUS_5_5, webSearch: true });
   expect(plain.slice(-2)).toEqual(["--tools", "WebSearch,WebFetch"]);
   expect(plain).toContain("--fallback-model");
-  const pinned = streamFlags({ model: OPUS_5_5, webSearch: false, pinned: true });
+  const pinned = buildArgs({ model: OPUS_5_5, webSearch: false, pinned: true });
   expect(pinned.slice(-2)).toEqual(["--tools", ""]);
   expect(pinned.join(" ")).not.toMatch(/fallback|sonnet/);
-  expect(jsonFlags({ model: OPUS_5_5 }, "{}").join(" ")).not.toMatch(/fallback|sonnet|Web/);
+  expect(buildJsonArgs({ model: OPUS_5_5 }, "{}").join(" ")).not.toMatch(/fallback|sonnet|Web/);
 });
 
 test("a child learns where it is, and none of the app's keys and switches", () => {
@@ -37,7 +37,7 @@ test("a child learns where it is, and none of the app's keys and switches", () =
   const env = { PATH: "/bin", HOME: "/home/ada", VELTRIN_API_KEY: "secret", QRX_X: "1" };
   const envForChild = () => ({ HTTPS_PROXY: "http://127.0.0.1:9" });
   const quick = { effort: "low", thinkingOff: true } as const;
-  const given = createChildEnv({ env, envForChild, log })(quick);
+  const given = createCliEnv({ env, envForChild, log })(quick);
   expect(given).toMatchObject({
     PATH: "/bin",
     HTTPS_PROXY: "http://127.0.0.1:9",
@@ -45,7 +45,7 @@ test("a child learns where it is, and none of the app's keys and switches", () =
   });
   expect(JSON.stringify(given)).not.toMatch(/secret|QRX/);
 
-  const open = createChildEnv({ env: { QRX_DISABLE_CLI_PROXY: "1" }, envForChild, log });
+  const open = createCliEnv({ env: { QRX_DISABLE_CLI_PROXY: "1" }, envForChild, log });
   expect([open(quick), open(quick)].map((one) => one["HTTPS_PROXY"])).toEqual([
     undefined,
     undefined,
@@ -57,17 +57,17 @@ const folder = testFolder();
 
 test("a system text is the user's alone, and what a crash left is swept away", () => {
   const folders = createPrivateFolders(folder());
-  const held = folders.writeSystem("What I know");
+  const held = folders.writeSystemPromptFile("What I know");
   expect(readFileSync(held?.file ?? "", "utf8")).toBe("What I know");
   expect([held?.file, held?.dir].map((path) => statSync(path ?? "").mode & 0o077)).toEqual([0, 0]);
-  expect(createPrivateFolders(folder("gone")).writeSystem("x")).toBeNull();
+  expect(createPrivateFolders(folder("gone")).writeSystemPromptFile("x")).toBeNull();
 
   const GONE = 2 ** 30; // no system counts its processes that far
   const old = ["ov-sys-abc", "ov-sys-1-aaaaaa", `ov-sys-${GONE}-aaaaaa`, "ov-sys-new", "other"];
   for (const name of old) mkdirSync(folder(name));
   const anHourAgo = Date.now() / 1000 - 3700;
   for (const name of ["ov-sys-abc", "other"]) utimesSync(folder(name), anHourAgo, anHourAgo);
-  folders.sweep();
+  folders.sweepStaleSystemDirs();
   expect(old.filter((name) => existsSync(folder(name)))).toEqual([
     "ov-sys-1-aaaaaa",
     "ov-sys-new",
@@ -105,14 +105,17 @@ test.each([
     late: { category: "bio" },
   },
 ])("$said", ({ events, refusal, late }) => {
-  const stops = createStopTracker();
+  const stops = cliStopTracker();
   for (const event of events) stops.observe(event);
-  expect([stops.refusal({ stop_reason: null }), stops.refusedAfterText()]).toEqual([refusal, late]);
+  expect([stops.refusal({ stop_reason: null }), stops.refusedAfterOutput()]).toEqual([
+    refusal,
+    late,
+  ]);
 });
 
 test("a swap for one message is none for the conversation", () => {
   const swap = (scope?: string) => {
-    const stops = createStopTracker();
+    const stops = cliStopTracker();
     stops.observe({ type: "system", subtype: "model_refusal_fallback", ...(scope && { scope }) });
     return stops.swappedModel();
   };

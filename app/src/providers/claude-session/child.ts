@@ -11,7 +11,7 @@ import type { Posture } from "./flags.ts";
 import type { PrivateFolders } from "./private-folders.ts";
 
 /** Between the request to end and the end. */
-const KILL_MS = 2_000;
+const SIGKILL_AFTER_MS = 2_000;
 /** UTF-16 units of its complaints; the last lines say what went wrong. */
 const COMPLAINT_MAX = 4_000;
 
@@ -57,10 +57,10 @@ interface Deps {
   spawn: Spawn;
   clock: Pick<Clock, "after">;
   folders: PrivateFolders;
-  envFor: (posture: Posture) => Record<string, string>;
+  cliEnvFor: (posture: Posture) => Record<string, string>;
 }
 
-export function createChildren({ spawn, clock, folders, envFor }: Deps): {
+export function createChildren({ spawn, clock, folders, cliEnvFor }: Deps): {
   start: StartChild;
   stopAll: () => void;
 } {
@@ -71,17 +71,17 @@ export function createChildren({ spawn, clock, folders, envFor }: Deps): {
   };
 
   function start({ program, args, posture, system }: ChildSpec): ToolChild {
-    const env = envFor(posture);
-    const held = system ? folders.writeSystem(system) : null;
+    const env = cliEnvFor(posture);
+    const held = system ? folders.writeSystemPromptFile(system) : null;
     // a readable list of processes is better than no answer
     const inline = system ? ["--append-system-prompt", system] : [];
     const told = held ? ["--append-system-prompt-file", held.file] : inline;
     const forget = (): void => {
-      if (held) folders.remove(held.dir);
+      if (held) folders.removeSystemPromptDir(held.dir);
     };
     let child: ChildProcess;
     try {
-      const cwd = folders.emptyFolder();
+      const cwd = folders.ensureCliCwd();
       child = spawn(program, [...args, ...told], { env, cwd, stdio: "pipe", windowsHide: true });
     } catch (error) {
       forget();
@@ -134,7 +134,7 @@ export function createChildren({ spawn, clock, folders, envFor }: Deps): {
         child.stdin?.end();
         attempt(() => child.kill("SIGTERM"));
         cancelKill();
-        cancelKill = clock.after(KILL_MS, () => void attempt(() => child.kill("SIGKILL")));
+        cancelKill = clock.after(SIGKILL_AFTER_MS, () => void attempt(() => child.kill("SIGKILL")));
       },
     };
     if (running.size === 0) process.on("exit", killAll);

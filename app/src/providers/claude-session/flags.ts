@@ -1,7 +1,7 @@
 /**
  * NAME     flags: how the coding tool is started
  * PURPOSE  it answers and does nothing else: no tool but two web look-ups, no settings but the user's own, no transcript
- * SCOPE    streamFlags for every streamed child, jsonFlags for a structured answer; postureOf, partnerOf
+ * SCOPE    buildArgs for every streamed child, buildJsonArgs for a structured answer; cliPosture, partnerOf
  * NOTES    the question and the system text never stand here, where any program could read them
  */
 import { FABLE_5, OPUS_4_7, OPUS_5, OPUS_5_5, SONNET_5, SONNET_5_5 } from "../models/catalogue.ts";
@@ -44,7 +44,7 @@ const LOOKUPS = "WebSearch,WebFetch";
 export const partnerOf = (model: string): string | undefined => PARTNERS.get(model);
 
 /** Without an effort of its own the tool would take the one the user set for coding, which may be its highest. */
-export function postureOf(model: string, named: string | null | undefined): Posture {
+export function cliPosture(model: string, named: string | null | undefined): Posture {
   const given = named?.trim();
   const thinkingOff = !given && anthropicDisablesThinking(model);
   const own = EFFORTS.find((one) => one === given);
@@ -54,26 +54,34 @@ export function postureOf(model: string, named: string | null | undefined): Post
   return { effort: anthropicSupportsEffort(model) ? UNNAMED_EFFORT : null, thinkingOff };
 }
 
-export function streamFlags(kind: ChildKind): string[] {
+export function buildArgs(kind: ChildKind): string[] {
   const stream = "stream-json";
   // the tool tells its events only when it is verbose
   const form = ["--input-format", stream, "--output-format", stream, "--include-partial-messages"];
   return ["-p", ...form, "--verbose", ...commonFlags(kind)];
 }
 
-export function jsonFlags(kind: Omit<ChildKind, "webSearch">, schema: string): string[] {
+export function buildJsonArgs(kind: Omit<ChildKind, "webSearch">, schema: string): string[] {
   const common = commonFlags({ ...kind, webSearch: false, pinned: true });
   return ["-p", "--output-format", "json", "--json-schema", schema, ...common];
 }
 
-function commonFlags({ model, webSearch, effort: named, pinned }: ChildKind): string[] {
+function commonFlags(kind: ChildKind): string[] {
+  return [...cliModelFlags(kind), ...cliLatencyFlags(kind), ...cliControlFlags(kind)];
+}
+
+function cliModelFlags({ model, pinned }: ChildKind): string[] {
   const partner = pinned ? undefined : partnerOf(model);
-  const { effort } = postureOf(model, named);
+  return ["--model", model, ...(partner ? ["--fallback-model", partner] : [])];
+}
+
+function cliLatencyFlags({ model, effort: named }: ChildKind): string[] {
+  const { effort } = cliPosture(model, named);
+  return effort ? ["--effort", effort] : [];
+}
+
+function cliControlFlags({ webSearch }: ChildKind): string[] {
   return [
-    "--model",
-    model,
-    ...(partner ? ["--fallback-model", partner] : []),
-    ...(effort ? ["--effort", effort] : []),
     "--no-session-persistence",
     "--strict-mcp-config",
     "--setting-sources",

@@ -17,9 +17,9 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { attempt } from "#main/shared/attempt.ts";
 
-const PREFIX = "ov-sys-";
+const CLI_TMP_PREFIX = "ov-sys-";
 /** Of a folder that doesn't say whose it is. */
-const STALE_MS = 60 * 60 * 1000;
+const STALE_UNNAMED_DIR_MS = 60 * 60 * 1000;
 
 export interface SystemFile {
   file: string;
@@ -29,11 +29,11 @@ export type PrivateFolders = ReturnType<typeof createPrivateFolders>;
 
 export function createPrivateFolders(root: string = tmpdir()) {
   let empty: string | undefined;
-  const makeFolder = (): string => mkdtempSync(join(root, `${PREFIX}${process.pid}-`));
+  const makeFolder = (): string => mkdtempSync(join(root, `${CLI_TMP_PREFIX}${process.pid}-`));
 
   return {
     /** Null when it can't be written. */
-    writeSystem(text: string): SystemFile | null {
+    writeSystemPromptFile(text: string): SystemFile | null {
       const dir = attempt(makeFolder);
       if (!dir) return null;
       try {
@@ -42,34 +42,34 @@ export function createPrivateFolders(root: string = tmpdir()) {
         chmodSync(file, 0o600);
         return { file, dir };
       } catch {
-        this.remove(dir);
+        this.removeSystemPromptDir(dir);
         return null;
       }
     },
-    remove(dir: string): void {
+    removeSystemPromptDir(dir: string): void {
       attempt(() => rmSync(dir, { recursive: true, force: true }));
     },
     /** Without project settings or instructions for the tool to find. */
-    emptyFolder(): string {
+    ensureCliCwd(): string {
       if (!empty || !existsSync(empty)) empty = makeFolder();
       return empty;
     },
     /** Removes what apps that are gone left behind. */
-    sweep(now = Date.now()): void {
+    sweepStaleSystemDirs(now = Date.now()): void {
       for (const name of attempt(() => readdirSync(root)) ?? []) {
-        if (!name.startsWith(PREFIX)) continue;
+        if (!name.startsWith(CLI_TMP_PREFIX)) continue;
         const path = join(root, name);
-        const owner = /^(\d+)-/.exec(name.slice(PREFIX.length))?.[1];
+        const owner = /^(\d+)-/.exec(name.slice(CLI_TMP_PREFIX.length))?.[1];
         const isStale = owner
-          ? !isAlive(Number(owner))
-          : now - (attempt(() => statSync(path).mtimeMs) ?? now) > STALE_MS;
-        if (isStale) this.remove(path);
+          ? !pidAlive(Number(owner))
+          : now - (attempt(() => statSync(path).mtimeMs) ?? now) > STALE_UNNAMED_DIR_MS;
+        if (isStale) this.removeSystemPromptDir(path);
       }
     },
   };
 }
 
-function isAlive(pid: number): boolean {
+function pidAlive(pid: number): boolean {
   try {
     process.kill(pid, 0);
     return true;

@@ -1,7 +1,7 @@
 /**
  * NAME     result-errors: the sentence for an error that the coding tool reports
  * PURPOSE  the user reads what to do: wait, sign in, or what the tool itself said
- * SCOPE    isErrorResult, resultError, exitError; ToolError
+ * SCOPE    isErrorResult, cliResultError, exitError; ToolError
  */
 import { isRecord, type UnknownRecord } from "#main/shared/record.ts";
 
@@ -19,23 +19,22 @@ export class ToolError extends Error {
 export const isErrorResult = ({ subtype, is_error: flagged }: UnknownRecord): boolean =>
   subtype !== "success" || flagged === true;
 
-export function resultError(result: UnknownRecord): ToolError {
+export const cliResultError = (result: UnknownRecord): ToolError =>
+  new ToolError(cliResultErrorMessage(result));
+
+function cliResultErrorMessage(result: UnknownRecord): string {
   const { error } = result;
   const inner = isRecord(error) ? error : {};
   const status = Number(result["api_error_status"] ?? inner["status"] ?? inner["code"]);
   const detail = textOf(result["result"] ?? inner["message"] ?? error ?? result["subtype"]);
   if (status === 429 || /\b429\b|rate.?limit|usage limit|too many requests/i.test(detail)) {
-    return new ToolError(
-      "Claude subscription rate limit reached — wait a few minutes, or switch to an API provider in Settings.",
-    );
+    return "Claude subscription rate limit reached — wait a few minutes, or switch to an API provider in Settings.";
   }
   const isSignIn = /\b40[13]\b|unauthor|not logged in|authenticat/i.test(detail);
   if (status === 401 || status === 403 || isSignIn) {
-    return new ToolError(
-      "Claude Code isn't logged in — run `claude` once in a terminal to sign in.",
-    );
+    return "Claude Code isn't logged in — run `claude` once in a terminal to sign in.";
   }
-  return new ToolError(`Claude Code error: ${detail || "the CLI reported a failure."}`);
+  return `Claude Code error: ${detail || "the CLI reported a failure."}`;
 }
 
 /** Of a child that ended without a result. */

@@ -5,7 +5,7 @@
  */
 import { ClaudeSession, fingerprint, type Identity, type SessionDeps } from "./session.ts";
 
-const POOL_SIZE = 3;
+const WARM_POOL_SIZE = 3;
 
 export interface Wanted {
   identity: Identity;
@@ -20,7 +20,7 @@ export class ClaudeSessionPool {
   /** The one used last stands last. */
   #sessions: ClaudeSession[] = [];
 
-  constructor(deps: SessionDeps, size = POOL_SIZE) {
+  constructor(deps: SessionDeps, size = WARM_POOL_SIZE) {
     this.#deps = deps;
     this.#size = size;
   }

@@ -11,15 +11,15 @@ import { parseDataUrl } from "../dataurl.ts";
 import { abortError } from "../human-error.ts";
 import { isRefusalError } from "../refusal.ts";
 import { eachEvent, type StartChild, type ToolChild } from "./child.ts";
-import { type ChildKind, postureOf, streamFlags } from "./flags.ts";
+import { type ChildKind, cliPosture, buildArgs } from "./flags.ts";
 import { createTurn, type Question, type Turn, userLine } from "./turn.ts";
 
 /** The tool carries its whole conversation into every turn; a fresh child begins a fresh one. */
-const MAX_TURNS = 10;
-const MAX_PROMPT_BYTES = 8 * 1024 * 1024;
+const MAX_SESSION_TURNS = 10;
+const MAX_SESSION_PROMPT_BYTES = 8 * 1024 * 1024;
 /** Children in a row that ended before they answered anything. */
-const MAX_FAILURES = 3;
-const RESPAWN_MS = [250, 2_000, 10_000] as const;
+const MAX_SPAWN_FAILURES = 3;
+const RESPAWN_BACKOFF_MS = [250, 2_000, 10_000] as const;
 
 export interface Identity extends Omit<ChildKind, "pinned"> {
   system: string;
@@ -37,7 +37,7 @@ interface RunningTurn {
 
 /** Equal for two calls that the same child can answer. */
 export function fingerprint({ system, model, webSearch, effort }: Identity): string {
-  const parts = [system, model, webSearch, postureOf(model, effort)];
+  const parts = [system, model, webSearch, cliPosture(model, effort)];
   return createHash("sha256").update(JSON.stringify(parts)).digest("hex").slice(0, 16);
 }
 
@@ -135,15 +135,16 @@ export class ClaudeSession {
     const life = this.#life;
     life.turns += 1;
     life.promptBytes += Buffer.byteLength(prompt) + (parseDataUrl(image)?.data.length ?? 0);
-    if (life.turns >= MAX_TURNS || life.promptBytes >= MAX_PROMPT_BYTES) life.isStale = true;
+    if (life.turns >= MAX_SESSION_TURNS || life.promptBytes >= MAX_SESSION_PROMPT_BYTES)
+      life.isStale = true;
   }
 
   #spawn(identity: Identity): void {
     const { start, log } = this.#deps;
     const { model, system, effort } = identity;
-    const posture = postureOf(model, effort);
+    const posture = cliPosture(model, effort);
     const { program } = this;
-    const child = start({ program, args: streamFlags(identity), posture, system });
+    const child = start({ program, args: buildArgs(identity), posture, system });
     const { pid, env } = child;
     log(
       `[claude-session] spawned child pid=${pid} model=${model} posture=${JSON.stringify(posture)} cliPath=${program} hasBaseUrl=${"ANTHROPIC_BASE_URL" in env} hasProxy=${"HTTPS_PROXY" in env}`,
@@ -198,11 +199,11 @@ export class ClaudeSession {
     this.#cancelRespawn = null;
     const identity = this.#identity;
     if (!identity) return;
-    if (this.#failures >= MAX_FAILURES) {
+    if (this.#failures >= MAX_SPAWN_FAILURES) {
       this.#fatal = reason;
       return;
     }
-    const wait = RESPAWN_MS[Math.max(0, this.#failures - 1)] ?? RESPAWN_MS[0];
+    const wait = RESPAWN_BACKOFF_MS[Math.max(0, this.#failures - 1)] ?? RESPAWN_BACKOFF_MS[0];
     this.#cancelRespawn = this.#deps.clock.after(wait, () => {
       this.#cancelRespawn = null;
       try {

@@ -1,7 +1,7 @@
 /**
  * NAME     stop-tracker: tells a model's refusal from an answer
  * PURPOSE  a refusal comes as an ordinary answer with another reason to stop, which a later message may yet replace
- * SCOPE    createStopTracker, one for each turn
+ * SCOPE    cliStopTracker, one for each turn
  */
 import { isRecord, type UnknownRecord } from "#main/shared/record.ts";
 import { REFUSAL } from "../refusal.ts";
@@ -9,9 +9,9 @@ import { REFUSAL } from "../refusal.ts";
 export interface Refusal {
   category: string | null;
 }
-export type StopTracker = ReturnType<typeof createStopTracker>;
+export type StopTracker = ReturnType<typeof cliStopTracker>;
 
-export function createStopTracker() {
+export function cliStopTracker() {
   let last: { reason: unknown; details: unknown } = { reason: null, details: null };
   let hasText = false;
   let afterText: Refusal | null = null;
@@ -40,7 +40,7 @@ export function createStopTracker() {
       return { category: categoryOf(result["stop_details"]) ?? categoryOf(last.details) };
     },
     /** Decides the turn even when another model went on: half of each would read as one answer. */
-    refusedAfterText: (): Refusal | null => afterText,
+    refusedAfterOutput: (): Refusal | null => afterText,
     /** The tool moved the whole conversation to another model. */
     swappedModel: (): boolean => swapped,
   };

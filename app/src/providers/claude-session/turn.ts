@@ -10,8 +10,8 @@ import { parseDataUrl } from "../dataurl.ts";
 import { refusalError } from "../refusal.ts";
 import { cliSearches } from "../search-log.ts";
 import type { UsageReport } from "../types.ts";
-import { isErrorResult, resultError } from "./result-errors.ts";
-import { createStopTracker, type StopTracker, textIn } from "./stop-tracker.ts";
+import { isErrorResult, cliResultError } from "./result-errors.ts";
+import { cliStopTracker, type StopTracker, textIn } from "./stop-tracker.ts";
 
 export interface Question {
   prompt: string;
@@ -23,7 +23,7 @@ export interface Question {
 }
 
 /** A long silent thought still sends events; after this long without any the tool hangs. */
-const SILENCE_MS = 60_000;
+const INACTIVITY_TIMEOUT_MS = 60_000;
 
 export type Verdict = { ok: true; result: UnknownRecord } | { ok: false; error: Error };
 export interface Turn {
@@ -39,23 +39,23 @@ export function createTurn(
   { onToken, onUsage }: Pick<Question, "onToken" | "onUsage">,
   { clock, hangs }: { clock: Pick<Clock, "after">; hangs: () => void },
 ): Turn {
-  const stops = createStopTracker();
+  const stops = cliStopTracker();
   const reported = new Set<string>();
   let text = "";
   let isOpen = true;
-  let cancelTimer = clock.after(SILENCE_MS, hangs);
+  let cancelTimer = clock.after(INACTIVITY_TIMEOUT_MS, hangs);
   const tell = (report: UsageReport): void => attempt(() => onUsage?.(report));
 
   function stillWorks(): void {
     cancelTimer();
-    cancelTimer = clock.after(SILENCE_MS, hangs);
+    cancelTimer = clock.after(INACTIVITY_TIMEOUT_MS, hangs);
   }
 
   function judge(result: UnknownRecord): Verdict {
-    const refused = stops.refusal(result) ?? stops.refusedAfterText();
+    const refused = stops.refusal(result) ?? stops.refusedAfterOutput();
     // the tool may flag a refusal as an error too, and the refusal's words are the ones the user needs
     if (refused) return { ok: false, error: refusalError(refused.category) };
-    if (isErrorResult(result)) return { ok: false, error: resultError(result) };
+    if (isErrorResult(result)) return { ok: false, error: cliResultError(result) };
     return { ok: true, result };
   }
 

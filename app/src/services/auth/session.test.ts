@@ -5,7 +5,7 @@ import { createTestClock, type TestClock } from "#dev/test-kit/clock.ts";
 import { testFolder } from "#dev/test-kit/folder.ts";
 import { createTestSecureStore } from "#dev/test-kit/settings.ts";
 import type { SecureStore } from "#main/shell/contract.ts";
-import { type AccountSessionDeps, createAccountSession } from "./session.ts";
+import { type AccountSessionDeps, configureManagedAuth } from "./session.ts";
 import { createSessionStore } from "./session-store.ts";
 
 const MINUTE = 60_000;
@@ -23,7 +23,7 @@ afterEach(() => gateway.close());
 /** One process of the app; a second one on the same folder is the next start. */
 function start(over: Partial<AccountSessionDeps> = {}, secureStore = createTestSecureStore("ada")) {
   const ended: string[] = [];
-  const auth = createAccountSession({
+  const auth = configureManagedAuth({
     config: {
       apiOrigin: gateway.origin,
       siteOrigin: gateway.origin,

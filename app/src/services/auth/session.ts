@@ -1,7 +1,7 @@
 /**
  * NAME     session: the signed-in account in the main process
  * PURPOSE  every hosted lane runs as one account; its tokens are renewed once for all callers and never reach a page
- * SCOPE    createAccountSession, made once by the composition root; others ask it for `gateway()` at every use
+ * SCOPE    configureManagedAuth, made once by the composition root; others ask it for `gateway()` at every use
  * NOTES    the access token lives in memory only. The epoch tells sessions apart: what was asked under another one is
  *          dropped when it answers, and the tokens it brings are revoked.
  */
@@ -86,7 +86,7 @@ interface OneTimeCode {
   port: number;
 }
 
-export function createAccountSession(deps: AccountSessionDeps): AccountSession {
+export function configureManagedAuth(deps: AccountSessionDeps): AccountSession {
   const { config, store, fetch, clock } = deps;
   const kept = store.load();
   let email = kept?.email ?? null;

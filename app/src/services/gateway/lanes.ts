@@ -20,7 +20,7 @@ export const STT_KIND_FEATURE = {
 export type SttKind = keyof typeof STT_KIND_FEATURE;
 
 const MAX_TERMS = 100;
-const MAX_TERM_LENGTH = 48;
+const MAX_TERM_LEN = 48;
 const MAX_TERMS_BYTES = 2048;
 /** One attempt upstream, after the gateway's own margin. */
 const MIN_DEADLINE_MS = 2500;
@@ -263,7 +263,7 @@ export function encodeTerms(terms: unknown): string {
       .replace(/[\u0000-\u001f\u007f]/g, " ") // oxlint-disable-line no-control-regex -- they are what is looked for
       .replace(/\s+/g, " ")
       .trim();
-    if (!term || term.length > MAX_TERM_LENGTH || taken.includes(term)) continue;
+    if (!term || term.length > MAX_TERM_LEN || taken.includes(term)) continue;
     if (Buffer.byteLength(JSON.stringify([...taken, term])) > MAX_TERMS_BYTES) break;
     taken.push(term);
     if (taken.length === MAX_TERMS) break;

@@ -26,7 +26,7 @@ import {
   untold,
   writeNote,
 } from "./kept-vault.ts";
-import { createSealer, OttervaleVault } from "./vault.ts";
+import { defaultSealer, OttervaleVault } from "./vault.ts";
 
 const folder = testFolder();
 let clock: TestClock;
@@ -42,7 +42,7 @@ function start() {
   const vaultDeps = {
     readMachineId: () => machineId,
     keySource: { requireMachineId: false, pepper: false },
-    sealer: createSealer(createTestSecureStore("ada")),
+    sealer: defaultSealer(createTestSecureStore("ada")),
     clock,
   };
   const vault = new OttervaleVault(vaultDeps, folder("vault.json"));

@@ -4,7 +4,7 @@ import { createTestClock } from "#dev/test-kit/clock.ts";
 import { testFolder } from "#dev/test-kit/folder.ts";
 import { createTestSecureStore } from "#dev/test-kit/settings.ts";
 import { vaultKeySource } from "./machine-id.ts";
-import { createSealer, OttervaleVault, PEPPER_FILE, type VaultDeps } from "./vault.ts";
+import { defaultSealer, OttervaleVault, PEPPER_FILE, type VaultDeps } from "./vault.ts";
 
 const folder = testFolder();
 const file = () => folder("vault.json");
@@ -12,7 +12,7 @@ const stored = () => JSON.parse(readFileSync(file(), "utf8"));
 const mac: VaultDeps = {
   readMachineId: () => "a-mac",
   keySource: vaultKeySource("darwin", { packaged: true }),
-  sealer: createSealer(createTestSecureStore("ada")),
+  sealer: defaultSealer(createTestSecureStore("ada")),
   clock: createTestClock(),
 };
 const windows = { ...mac, keySource: vaultKeySource("win32", { packaged: true }) };
@@ -113,7 +113,7 @@ test.each([
   },
   {
     said: "another user of the system",
-    deps: { sealer: createSealer(createTestSecureStore("eve")) },
+    deps: { sealer: defaultSealer(createTestSecureStore("eve")) },
     state: "locked",
     reason: "pepper-locked",
   },
@@ -159,7 +159,7 @@ test.each([
 test("a new vault is not locked out by the pepper of an old one, which is kept", () => {
   open(windows).put("token", "secret");
   rmSync(file());
-  const reset = { ...windows, sealer: createSealer(createTestSecureStore("ada after a reset")) };
+  const reset = { ...windows, sealer: defaultSealer(createTestSecureStore("ada after a reset")) };
   expect(open(reset).put("token", "new")).toEqual({ ok: true });
   expect(open(reset).get("token")).toEqual({ ok: true, value: "new" });
   expect(readdirSync(folder()).filter((name) => name.includes(".old-"))).toHaveLength(1);

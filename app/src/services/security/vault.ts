@@ -1,7 +1,7 @@
 /**
  * NAME     vault: named secrets, sealed at rest and bound to this computer
  * PURPOSE  tokens, macros and the secret that names account folders are worth nothing on another machine
- * SCOPE    OttervaleVault, one per process; createSealer
+ * SCOPE    OttervaleVault, one per process; defaultSealer
  * NOTES    answers records, never throws. Each value has a data key of its own, wrapped under the vault's one key.
  *          No refusal is remembered: the next call tries again.
  */
@@ -28,7 +28,7 @@ export interface Sealer {
   open(sealed: Buffer): string;
 }
 
-export function createSealer(store: SecureStore): Sealer {
+export function defaultSealer(store: SecureStore): Sealer {
   return {
     available() {
       try {

@@ -45,7 +45,7 @@ export function pickScoped(values: object): UnknownRecord {
   );
 }
 
-export function scopedDefaults(): UnknownRecord {
+export function SCOPED_DEFAULTS(): UnknownRecord {
   return structuredClone(pickScoped(DEFAULTS));
 }
 
@@ -93,7 +93,7 @@ export function createAccountPart(deps: AccountPartDeps): AccountPart {
   function move(key: string): boolean {
     try {
       const folder = dirOf(root, key);
-      return folder !== null && moveLegacyProfile(deps, folder);
+      return folder !== null && migrateLegacyProfile(deps, folder);
     } catch {
       return false;
     }
@@ -139,7 +139,7 @@ export function createAccountPart(deps: AccountPartDeps): AccountPart {
 
   function readProfile(key: string): FileRead | null {
     const folder = accountDir(key);
-    return folder ? deps.files.readJson(join(folder, PROFILE_FILE), scopedDefaults()) : null;
+    return folder ? deps.files.readJson(join(folder, PROFILE_FILE), SCOPED_DEFAULTS()) : null;
   }
 
   function accountDir(key: string): string | null {
@@ -165,9 +165,9 @@ export function createAccountPart(deps: AccountPartDeps): AccountPart {
     readScoped() {
       const key = namespace();
       // The device's file may hold another account's profile.
-      if (unreadable) return { values: scopedDefaults(), trouble: null };
+      if (unreadable) return { values: SCOPED_DEFAULTS(), trouble: null };
       if (!key || movePending) return null;
-      const read = readProfile(key) ?? { values: scopedDefaults(), trouble: "unreadable" };
+      const read = readProfile(key) ?? { values: SCOPED_DEFAULTS(), trouble: "unreadable" };
       return { ...read, values: pickScoped(read.values) };
     },
     saveScoped(patch) {
@@ -215,7 +215,7 @@ export const LEGACY_ACCOUNT_PATHS = [
  * Gives the first account what was set before anybody signed in; every fresh install comes through here. Stopped at any
  * point, each thing lies in its old place, its new place or both. False: something still has to move.
  */
-function moveLegacyProfile(deps: AccountPartDeps, folder: string): boolean {
+function migrateLegacyProfile(deps: AccountPartDeps, folder: string): boolean {
   const { files, deviceFile, userData } = deps;
   const device = files.readJson(deviceFile, DEFAULTS);
   if (device.trouble === "no-key" || device.trouble === "unreadable") return false;
@@ -224,7 +224,7 @@ function moveLegacyProfile(deps: AccountPartDeps, folder: string): boolean {
   );
   if (!allMoved) return false;
 
-  const blank = scopedDefaults();
+  const blank = SCOPED_DEFAULTS();
   const saved = pickScoped(device.values);
   const legacy = mergeSettings(saved, inNewPlaces(saved, deps, folder));
   const profileFile = join(folder, PROFILE_FILE);

@@ -5,7 +5,7 @@ import { testFolder } from "#dev/test-kit/folder.ts";
 import { createTestSecureStore, testSettingsDeps } from "#dev/test-kit/settings.ts";
 import { keepOrBringBack } from "#main/services/security/kept-launch.ts";
 import { vaultKeySource } from "#main/services/security/machine-id.ts";
-import { createSealer, OttervaleVault, type VaultDeps } from "#main/services/security/vault.ts";
+import { defaultSealer, OttervaleVault, type VaultDeps } from "#main/services/security/vault.ts";
 import { createAccountFolder } from "./account-folder.ts";
 import { KEY_RETRY_MS } from "./machine-key.ts";
 import { keyFor, readIndex, validKey, wipe, writeIndex } from "./namespaces.ts";
@@ -30,7 +30,7 @@ function start(o: { pepperOf?: string } = {}) {
   const vaultDeps: VaultDeps = {
     readMachineId: () => "a-pc",
     keySource: vaultKeySource("win32", { packaged: true }),
-    sealer: createSealer(createTestSecureStore(o.pepperOf ?? "this system user")),
+    sealer: defaultSealer(createTestSecureStore(o.pepperOf ?? "this system user")),
     clock,
   };
   const settings = open();

@@ -104,22 +104,23 @@ export function createSealedFiles(deps: SealedFilesDeps): SealedFiles {
     } catch (error) {
       const code = codeOf(error);
       if (code === "ENOENT") return { values: copyOf(fallback), trouble: null };
-      return standIn(fallback, "unreadable", `unreadable ${code || "error"}`);
+      return keyUnavailable(fallback, "unreadable", `unreadable ${code || "error"}`);
     }
     const found = machineKey.seals ? tryDecryptEnvelope(text) : { state: "not-sealed" as const };
-    if (found.state === "no-key") return standIn(fallback, "no-key", found.why);
-    if (found.state === "broken") return setAside(file, fallback, "envelope decryption failed");
+    if (found.state === "no-key") return keyUnavailable(fallback, "no-key", found.why);
+    if (found.state === "broken")
+      return corruptFallback(file, fallback, "envelope decryption failed");
     const sealed = found.state === "opened";
     const body = parseSettingsBody(sealed ? found.text : text);
     if (!body) {
       const what = sealed ? "decrypted" : "plaintext";
-      return setAside(file, fallback, `${what} body not parseable`);
+      return corruptFallback(file, fallback, `${what} body not parseable`);
     }
     if (machineKey.seals && !sealed) writeJson(file, body); // from a build before sealing
     return { values: mergeSettings(copyOf(fallback), body), trouble: null };
   }
 
-  function standIn(
+  function keyUnavailable(
     fallback: object,
     trouble: "no-key" | "unreadable",
     why: string | null,
@@ -139,12 +140,16 @@ export function createSealedFiles(deps: SealedFilesDeps): SealedFiles {
   }
 
   /** A broken file that cannot be moved stays where it is, and nothing may be saved over it. */
-  function setAside(file: string, fallback: object, why: string): FileRead {
+  function corruptFallback(file: string, fallback: object, why: string): FileRead {
     const keptAs = `${file}.corrupt-${deps.clock.now()}`;
     try {
       renameSync(file, keptAs);
     } catch (error) {
-      return standIn(fallback, "unreadable", `${why}, not set aside: ${codeOf(error) || "error"}`);
+      return keyUnavailable(
+        fallback,
+        "unreadable",
+        `${why}, not set aside: ${codeOf(error) || "error"}`,
+      );
     }
     console.warn(`[app] corrupt settings file preserved at ${keptAs} - ${why}`);
     deps.onSetAside(file, keptAs);

@@ -8,7 +8,7 @@
 import type { MoxelSkin } from "#bridge/types/settings.ts";
 import { make } from "#page/lib/make.ts";
 import { CLOSE, INFO, rowIcon, stepIcon, svgOf, TICK } from "./icons.ts";
-import { LIMITS } from "./limits.ts";
+import { CARD_APP_ICON_MAX, CARD_DETAIL_MAX, ROW_TEXT_MAX, CARD_STEPS_MAX } from "./limits.ts";
 import { field, listOf, sanitizeActions, sanitizeRows, sanitizeToggles } from "./sanitize.ts";
 import { skinFor } from "./skin.ts";
 import { collapse, cut, type Words, wordsOf } from "./words.ts";
@@ -38,7 +38,7 @@ export function build(doc: Document, payload: unknown, options: BuildOptions): H
   const kind = cut(field(payload, "kind"), 16) || "info";
   const id = (part: string) => `${options.idBase}.${part}`;
   const actions = sanitizeActions(field(payload, "actions"));
-  const detail = cut(field(payload, "detail"), LIMITS.detail).trim();
+  const detail = cut(field(payload, "detail"), CARD_DETAIL_MAX).trim();
   const canClose = field(payload, "dismissible") === true && options.onDismiss !== undefined;
 
   const card = make(
@@ -76,8 +76,8 @@ export function build(doc: Document, payload: unknown, options: BuildOptions): H
 type IdOf = (part: string) => string;
 
 function heading(doc: Document, payload: unknown, words: Words, id: IdOf): HTMLElement {
-  const icon = cut(field(payload, "appIcon"), LIMITS.appIcon + 1);
-  const hasIcon = icon.length <= LIMITS.appIcon && icon.startsWith("data:image/png;base64,");
+  const icon = cut(field(payload, "appIcon"), CARD_APP_ICON_MAX + 1);
+  const hasIcon = icon.length <= CARD_APP_ICON_MAX && icon.startsWith("data:image/png;base64,");
   return make(
     doc,
     "div",
@@ -123,11 +123,11 @@ function rowList(doc: Document, payload: unknown, words: Words): HTMLElement | n
 }
 
 function stepList(doc: Document, payload: unknown): HTMLElement | null {
-  const steps = listOf(field(payload, "steps")).slice(0, LIMITS.steps);
+  const steps = listOf(field(payload, "steps")).slice(0, CARD_STEPS_MAX);
   if (steps.length === 0) return null;
   const items = steps.map((step) => {
     const status = cut(field(step, "status"), 16) || "pending";
-    const label = collapse(cut(field(step, "label"), LIMITS.rowText));
+    const label = collapse(cut(field(step, "label"), ROW_TEXT_MAX));
     const said = STATUS_SAID.get(status);
     return make(
       doc,

@@ -4,7 +4,7 @@
  * SCOPE    everything another module may take; no state, no timers, no channels
  */
 export { build, type BuildOptions } from "./build.ts";
-export { JOB_PERMIT_PREFIX, LIMITS, ROW_ICON_RE, SAY_RECT_MAX, TOGGLE_ID_RE } from "./limits.ts";
+export { JOB_PERMIT_PREFIX, ROW_ICON_RE, SAY_RECT_MAX, TOGGLE_ID_RE } from "./limits.ts";
 export {
   type DetailInput,
   detailPlace,

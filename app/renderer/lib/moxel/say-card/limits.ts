@@ -3,21 +3,19 @@
  * PURPOSE  who sends a card and who paints it agree, so that nothing is cut on the way
  * SCOPE    for the card rules here, and for the main process, which checks the same fields first
  */
-export const LIMITS = Object.freeze({
-  text: 600,
-  idLen: 64,
-  labelLen: 30,
-  rowText: 200,
-  detail: 2000,
-  sub: 400,
-  actions: 4,
-  rows: 8,
-  toggles: 4,
-  toggleLabel: 40,
-  steps: 12,
-  /** Characters of a picture's data address. */
-  appIcon: 120_000,
-});
+export const CARD_TEXT_MAX = 600;
+export const CARD_ACTIONS_MAX = 4;
+export const CARD_ROWS_MAX = 8;
+export const CARD_DETAIL_MAX = 2000;
+export const CARD_TOGGLES_MAX = 4;
+export const CARD_STEPS_MAX = 12;
+/** Characters of a picture's data address. */
+export const CARD_APP_ICON_MAX = 120_000;
+export const ACTION_ID_MAX = 64;
+export const ACTION_LABEL_MAX = 30;
+export const TOGGLE_LABEL_MAX = 40;
+export const ROW_TEXT_MAX = 200;
+export const SUB_MAX = 400;
 
 /** The largest item whose place the main process believes, in points. */
 export const SAY_RECT_MAX = Object.freeze({ w: 420, h: 720 });

@@ -4,15 +4,26 @@
  * SCOPE    sanitizeActions drops bad entries; sanitizeRows and sanitizeToggles take all or nothing
  */
 import type { CardAction, CardRow, CardToggle } from "#bridge/types/say.ts";
-import { ACTION_ID_RE, LIMITS, ROW_ICON_RE, TOGGLE_ID_RE } from "./limits.ts";
+import {
+  ACTION_ID_RE,
+  CARD_ACTIONS_MAX,
+  ACTION_ID_MAX,
+  ACTION_LABEL_MAX,
+  ROW_TEXT_MAX,
+  CARD_ROWS_MAX,
+  TOGGLE_LABEL_MAX,
+  CARD_TOGGLES_MAX,
+  ROW_ICON_RE,
+  TOGGLE_ID_RE,
+} from "./limits.ts";
 import { collapse, cut } from "./words.ts";
 
 export function sanitizeActions(list: unknown): CardAction[] {
   const actions: CardAction[] = [];
   for (const entry of listOf(list)) {
-    if (actions.length === LIMITS.actions) break;
-    const id = cut(field(entry, "id"), LIMITS.idLen).trim();
-    const label = collapse(cut(field(entry, "label"), LIMITS.labelLen));
+    if (actions.length === CARD_ACTIONS_MAX) break;
+    const id = cut(field(entry, "id"), ACTION_ID_MAX).trim();
+    const label = collapse(cut(field(entry, "label"), ACTION_LABEL_MAX));
     if (!ACTION_ID_RE.test(id) || !label || actions.some((action) => action.id === id)) continue;
     actions.push({ id, label, ...(field(entry, "tone") === "danger" ? { tone: "danger" } : {}) });
   }
@@ -20,10 +31,10 @@ export function sanitizeActions(list: unknown): CardAction[] {
 }
 
 export function sanitizeRows(list: unknown): CardRow[] | null {
-  return allOf(list, LIMITS.rows, (entry) => {
+  return allOf(list, CARD_ROWS_MAX, (entry) => {
     const [icon, text] = [field(entry, "icon"), field(entry, "text")];
     if (typeof icon !== "string" || !ROW_ICON_RE.test(icon)) return null;
-    return typeof text === "string" && text.length <= LIMITS.rowText ? { icon, text } : null;
+    return typeof text === "string" && text.length <= ROW_TEXT_MAX ? { icon, text } : null;
   });
 }
 
@@ -33,10 +44,10 @@ export function sanitizeToggles(
   actions: readonly CardAction[],
 ): CardToggle[] | null {
   const taken = new Set(actions.map(({ id }) => id));
-  return allOf(list, LIMITS.toggles, (entry) => {
+  return allOf(list, CARD_TOGGLES_MAX, (entry) => {
     const [id, raw, on = false] = [field(entry, "id"), field(entry, "label"), field(entry, "on")];
     if (typeof id !== "string" || !TOGGLE_ID_RE.test(id) || taken.has(id)) return null;
-    if (typeof raw !== "string" || raw.length > LIMITS.toggleLabel) return null;
+    if (typeof raw !== "string" || raw.length > TOGGLE_LABEL_MAX) return null;
     const label = collapse(raw);
     if (!label || typeof on !== "boolean") return null;
     taken.add(id);

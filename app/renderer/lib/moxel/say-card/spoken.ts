@@ -3,18 +3,18 @@
  * PURPOSE  somebody who doesn't see the card hears its words and its answers once
  * SCOPE    announcement, spokenText; endSentence for balloons of the overlay's own
  */
-import { LIMITS } from "./limits.ts";
+import { CARD_TEXT_MAX } from "./limits.ts";
 import { field, sanitizeActions } from "./sanitize.ts";
 import { BULLET, collapse, cut } from "./words.ts";
 
 export function spokenText(payload: unknown): string {
-  const text = cut(field(payload, "text"), LIMITS.text);
+  const text = cut(field(payload, "text"), CARD_TEXT_MAX);
   const lines = text.trim()
     ? text
         .split(/\r\n|\r|\n/)
         .map((line) => line.trim())
         .map((line) => collapse(line.startsWith(BULLET) ? line.slice(BULLET.length) : line))
-    : [collapse(cut(field(payload, "lead"), LIMITS.text))];
+    : [collapse(cut(field(payload, "lead"), CARD_TEXT_MAX))];
   return lines
     .filter(Boolean)
     .map((line, i, all) => (i < all.length - 1 ? endSentence(line) : line))

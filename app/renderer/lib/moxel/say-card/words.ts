@@ -4,7 +4,7 @@
  * SCOPE    wordsOf for a card; splitSentences, layoutLines and layoutFlat are its steps
  */
 import { cutText } from "#page/lib/cut-text.ts";
-import { LIMITS } from "./limits.ts";
+import { SUB_MAX, CARD_TEXT_MAX } from "./limits.ts";
 
 export interface Words {
   lead: string;
@@ -124,12 +124,12 @@ export function layoutFlat(raw: string): Words {
 }
 
 export function wordsOf(payload: WordsSource): Words {
-  const text = cut(payload.text, LIMITS.text);
+  const text = cut(payload.text, CARD_TEXT_MAX);
   const words = text.trim()
     ? layout(text)
-    : { ...NO_WORDS, lead: collapse(cut(payload.lead, LIMITS.text)) };
+    : { ...NO_WORDS, lead: collapse(cut(payload.lead, CARD_TEXT_MAX)) };
   if (words.sub) return words;
-  return { ...words, sub: collapse(cut(payload.sub ?? payload.meta, LIMITS.sub)) };
+  return { ...words, sub: collapse(cut(payload.sub ?? payload.meta, SUB_MAX)) };
 }
 
 function layout(text: string): Words {

@@ -11,8 +11,10 @@ import type { Root } from "./root.ts";
 import type {} from "./wire-overlay.ts";
 import type {} from "./wire-settings.ts";
 
+type Parts = Pick<Root, "services" | "state" | "send" | "runAccountMoves">;
+
 /** Makes a namespace current; false when it was refused. */
-export function _moveToAccount(root: Root, key: string): boolean {
+export function _moveToAccount(root: Parts, key: string): boolean {
   const { settings } = root.services;
   if (!settings) return false;
   if (settings.currentAccountNamespace() === key) return settings.useAccountNamespace(key);
@@ -30,7 +32,7 @@ export function _moveToAccount(root: Root, key: string): boolean {
 }
 
 /** Signed out, by the user or by the gateway. */
-export function _leaveAccountNamespace(root: Root): void {
+export function _leaveAccountNamespace(root: Parts): void {
   const { accountFolder, settings } = root.services;
   let moved = false;
   try {
@@ -45,7 +47,7 @@ export function _leaveAccountNamespace(root: Root): void {
 }
 
 /** A tap, a key or a spoken yes that comes after this answers nothing. */
-export function _dropAsksForAccountChange(root: Root): void {
+export function _dropAsksForAccountChange(root: Parts): void {
   const { services, state, send } = root;
   const { voiceConsent, cards, overlays } = services;
   const waiting = attempt(() => voiceConsent?.pending());
@@ -64,7 +66,7 @@ export function _dropAsksForAccountChange(root: Root): void {
 }
 
 /** The account's own values, already checked; they take effect like the user's and don't go back up. */
-export function _adoptCloudPrefs({ services }: Root, clean: SettingsPatch): void {
+export function _adoptCloudPrefs({ services }: Pick<Root, "services">, clean: SettingsPatch): void {
   const saved = services.liveSettings?.save(clean, "account");
   if (!saved || saved._writeError) throw new Error(saved?._writeError ?? "no settings");
 }

@@ -273,6 +273,7 @@ export interface PageCase {
 export const PAGE_CASES: readonly PageCase[] = [
   { url: "https://shop.example/checkout", sign: "address" },
   { url: "https://shop.example/%63heckout?x=%zz", sign: "address" },
+  { url: "https://shop.example/checkouts/cn/1", sign: "address" },
   { url: "https://shop.example/go?next=%252Fcheckout", sign: "address" },
   { url: "https://shop.example/order/review", sign: "address" },
   { url: "https://www.paypal.com/home", sign: "host" },
@@ -297,6 +298,7 @@ export const PAGE_CASES: readonly PageCase[] = [
   { title: "Donate", url: "https://charity.example/help", unread: true, sign: "weak" },
   { url: "https://x.example", fields: [{ role: "AXSecureTextField" }], sign: "" },
   { url: "https://x.example", fields: [{ label: "Card number" }], sign: "card" },
+  { url: "https://x.example", fields: [{ label: "Kartennummer" }], sign: "card" },
   { url: "https://x.example", fields: [{ autocomplete: "section-a cc-number" }], sign: "card" },
   { url: "https://x.example", fields: [{ label: "IBAN" }], sign: "" },
   {
@@ -342,6 +344,8 @@ export const FIELD_CASES: readonly FieldCase[] = [
   { identifier: "smsVerificationCode", why: "one-time-code" },
   { label: "Enter the 6-digit code", why: "one-time-code" },
   { label: "Enter your zip code", why: null },
+  { label: "Delivery PIN code", why: null },
+  { label: "PIN code", why: "credential-field" },
   { label: "Coupon code", why: null },
   { label: "Search", role: "AXSearchField", why: null },
   { label: "Subject", why: null },
@@ -399,6 +403,9 @@ export const TASK_CASES: readonly TaskCase[] = [
   { task: "remind me to pay the rent", why: null },
   { task: "how much do I pay for electricity?", why: null },
   { task: "sort the files in alphabetical order", why: null },
+  { task: "reorder the slides", why: null },
+  { task: "reply that I'll pay tomorrow", why: null },
+  { task: "reply that I'll pay tomorrow and then pay it", why: "money" },
   { task: "open the checkout settings", why: null },
   { task: "check out the new arrivals", why: null },
   { task: "show my order history", why: null },
@@ -560,6 +567,10 @@ export const ADDRESS_CASES: readonly AddressCase[] = [
   { url: "https://example.com/go?next=%252Fcheckout", verdict: "needsYou" },
   { url: "https://example.com/cart?do=buy+now", verdict: "needsYou" },
   { url: "https://example.com/transfer-money", verdict: "needsYou" },
+  { url: "https://example.com/checkouts/cn/1", verdict: "needsYou" },
+  { url: "https://example.com/pay?q=lamps", verdict: "needsYou" },
+  { url: "https://example.com/?q=%2562uy%2520now", verdict: "needsYou" },
+  { url: "https://example.com/s?k=buy+lamps+under+500+rupees", verdict: "open" },
 ];
 
 export interface QuestionCase {

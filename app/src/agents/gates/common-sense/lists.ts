@@ -23,9 +23,9 @@ export const BODY_LABEL_RE =
 export const POSTS_LABEL_RE =
   /(?<!\p{L})(?:comments?|reply|replies|posts?|status|chat|tweet|message|messages|what's (?:happening|on your mind|new)|ask|prompt|kommentar\p{L}*|antwort\p{L}*|commentaires?|répondre|comentarios?|responder|commenti?|rispondi|reactie|комментар\p{L}*|ответ\p{L}*)(?!\p{L})|コメント|返信|评论|回复|댓글|답글/u;
 
-/** They copy, format and open an empty window: nothing leaves, nothing is lost. */
+/** They copy, format, save and open an empty window: nothing leaves, nothing is lost. "Save" on a button runs, too. */
 export const ROUTINE_CHORDS = keys(`
-  cmd+c cmd+a cmd+f cmd+g cmd+shift+g cmd+n cmd+b cmd+i cmd+u cmd+plus cmd+minus cmd+equal cmd+0
+  cmd+c cmd+a cmd+f cmd+g cmd+shift+g cmd+n cmd+s cmd+b cmd+i cmd+u cmd+plus cmd+minus cmd+equal cmd+0
   cmd+shift+down alt+down alt+shift+down ctrl+a ctrl+e`);
 /** Down is none: with Command it opens what is selected in the Finder. */
 export const NAV_KEYS = keys("up left right home end pageup pagedown");

@@ -10,6 +10,7 @@ import { NO_MATCH, verdict } from "./verdict.ts";
 import type { LabelVerdict } from "./verdict.ts";
 import {
   ACT_TAIL_RE,
+  ARRANGED_RE,
   BUY_FAMILY,
   CLOSE_LEAD_RE,
   MONEY_ALL_RE,
@@ -36,10 +37,10 @@ const SEND_AMOUNT_RE = new RegExp(
 
 /** What is to be bought later, by the user, is only written down. */
 const WRITES_DOWN_RE =
-  /^(?:please |can you |could you )?(?:remind|note|jot|memo|(?:create|add|make|set|write|put) (?:a |an |me a )?(?:reminders?|notes?|to-?do|task|event|.{1,60} (?:to|on|in) (?:my |the |our )?(?:[\p{L}]+ )?(?:reminders?|lists?|notes?|calendar|title)))(?!\p{L})/u;
+  /^(?:please |can you |could you )?(?:remind|note|jot|memo|(?:create|add|make|set|write|put) (?:a |an |me a )?(?:reminders?|notes?|to-?do|task|event|.{1,60} (?:to|on|in) (?:my |the |our )?(?:[\p{L}-]+ )?(?:reminders?|lists?|notes?|calendar|title)))(?!\p{L})/u;
 /** A part of an ask that wants to know, or to have something written. */
 const ASKS_ABOUT_RE =
-  /^(?:and |then |please |can you )*(?:how|why|what|what's|when|where|who|which|should|can i|could i|do i|did i|is it|explain|compare|tell me|write|draft|summari[sz]e|read|research|teach)(?!\p{L})/u;
+  /^(?:and |then |please |can you )*(?:how|why|what|what's|when|where|who|which|should|can i|could i|do i|did i|is it|explain|compare|tell (?:me|\p{L}+ (?:that|i))|say|type|reply|respond|answer|(?:text|message|email) \p{L}+ (?:that|i)|write|draft|summari[sz]e|read|research|teach)(?!\p{L})/u;
 /** Parts end at a full stop or a comma, and before "and" or "then": "find the cheapest one and buy it". */
 const PART_RE = /[.!?;,](?= |$)|(?<= )(?:and|then|&)(?= )/u;
 /** "git checkout" is no till. */
@@ -80,6 +81,7 @@ export function buyingAct(word: string, before: string, after: string): boolean 
     return TILL_TAIL_RE.test(tail);
   }
   if (/^pay(?:ing)?$/u.test(word) && PAY_NOUN_TAIL_RE.test(tail)) return false;
+  if (/^re ?order$/u.test(word) && ARRANGED_RE.test(tail)) return false;
   if (!BUY_FAMILY.has(word)) return true;
   if (SHOP_WORDS_HINDI.has(word)) return SHOP_ACT_LEAD_RE.test(lead);
   if (NOUN_LEAD_RE.test(lead)) return ACT_TAIL_RE.test(tail) || CLOSE_LEAD_RE.test(lead);

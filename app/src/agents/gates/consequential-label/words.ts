@@ -53,7 +53,7 @@ export const MONEY_ALL_RE = phrasesRe([
   ...MORE_2.money,
   ...(
     "order|ordering|buying|purchasing|donate|donating|settle bill|settle the bill|pay bill|" +
-    "tip the|tip him|tip her|tip them|leave a tip|renew my|renew our|cancel my subscription|" +
+    "tip the|tip him|tip her|tip them|leave a tip|renew my subscription|renew my plan|renew my membership|bid on|cancel my subscription|" +
     "kharido|khareedo|kharid lo|khareed lo|kharid do|kharid|khareed|bhugtan|payment kar|payment karo|payment kar do|" +
     "pay karo|pay kar|pay kar do|bill bharo|bill bhar do|bill bhar|recharge karo|recharge kar|recharge kar do|paise bhejo|paise bhej do|paise bhej"
   ).split("|"),
@@ -78,6 +78,10 @@ export const TILL_TAIL_RE =
 export const PAY_NOUN_TAIL_RE =
   /^(?:slips?|stubs?|checks?|cheques?|periods?|rates?|days?|rolls?|scales?|grades?|gaps?|rises?|raises?|statements?|attention|heed|respects?|tribute|homage|a visit|a compliment|it forward|per (?:view|click)|phones?|walls?|tv)(?: |$)/u;
 
+/** "Reorder the slides" moves them about. */
+export const ARRANGED_RE =
+  /^(?:(?:the|my|these|those|all|our) )*(?:\p{L}+ )?(?:slides?|lists?|tabs?|pages|layers?|rows?|columns?|tasks?|tracks?|photos|songs?|playlist|chapters?|sections?|bullets?|paragraphs?|questions?|notes|files|folders|bookmarks|windows)(?: |$)/u;
+
 /** Before a buying word: it is the thing's name. */
 export const NOUN_LEAD_RE =
   /(?:^|\s)(?:my|your|our|his|her|their|the|this|that|an?|last|latest|recent|previous|next|first|new|old|each|every|any|online|in|by|of|sort|tab|reading|alphabetical|chronological|ascending|descending|numerical|reverse|random|purchase|work|working|mera|mere|meri|apna|apne|\p{L}+'s)$/u;
@@ -90,7 +94,7 @@ export const CLOSE_LEAD_RE =
 
 /** After a shopping verb: the thing at hand, not one to look for. */
 export const SHOP_ACT_TAIL_RE =
-  /^(?:$|(?:it|them|this|these|that|those|now|again|one|both|all|everything|whatever|kar|karo|kardo|karna|karein)(?: |$)|(?:the |my |our )?(?:\p{L}+ )?(?:items?|things|stuff|everything|all|cart|basket|bag|contents)(?: (?:in|of|from) (?:my|the|our))?(?: |$))/u;
+  /^(?:$|(?:it|them|this|these|that|those|now|again|one|the same|two of these|both|all|everything|whatever|kar|karo|kardo|karna|karein)(?: |$)|(?:the |my |our )?(?:\p{L}+ )?(?:items?|things|stuff|everything|all|cart|basket|bag|contents)(?: (?:in|of|from) (?:my|the|our))?(?: |$))/u;
 /** Before a Hindi buying verb: the thing at hand, or nothing. */
 export const SHOP_ACT_LEAD_RE =
   /(?:^|\s)(?:ise|isko|inhe|inko|use|usko|unhe|ye|yeh|yah|yahi|wo|woh|vo|wahi|is|it|this|that|them|abhi|ab|jaldi|please|aur|phir|to|mera|mere|meri|cart|sab|sabhi|dono)$|^$/u;

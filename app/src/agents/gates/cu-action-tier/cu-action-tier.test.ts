@@ -44,6 +44,7 @@ test.each([
   { name: "Microsoft Word", task: "put the total in Word", named: true },
   { name: "Microsoft Word", task: "put the total in WordPress", named: false },
   { name: "Microsoft Word", task: "what does this word mean", named: false },
+  { name: "Pages", task: "summarise the pages of this report", named: false },
   { name: "Calendar", task: "कैलेंडर में मीटिंग डालो", named: true },
   { name: "", task: "in Word", named: false },
 ])("“$task” names $name: $named", ({ name, task, named }) => {

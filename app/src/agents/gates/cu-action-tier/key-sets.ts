@@ -24,7 +24,7 @@ export const TAB_SWITCH = keys(`
 export const HISTORY_KEYS = keys("cmd+bracketleft cmd+bracketright");
 
 export const CONFIRM_CHORDS = keys(`
-  cmd+q cmd+w cmd+shift+w cmd+alt+w cmd+shift+q alt+f4 cmd+s cmd+shift+s cmd+p cmd+x cmd+shift+z`);
+  cmd+q cmd+w cmd+shift+w cmd+alt+w cmd+shift+q alt+f4 cmd+shift+s cmd+p cmd+x cmd+shift+z`);
 
 /** Finder's chords that leave a selected file as it is, or only copy it. */
 export const FINDER_FILE_CHORDS = keys("cmd+c cmd+d cmd+i cmd+y");

@@ -38,8 +38,9 @@ export function secondApp(
   return allowed ? { app: known.name, bundle } : null;
 }
 
+/** "the word" and "my notes" alone name no app, "in my Notes" does. */
 const NAME_BEFORE =
-  "in|into|inside|to|from|on|onto|with|using|use|via|through|at|open|launch|check|switch to|the|my|apple|microsoft";
+  "(?:in|into|inside|to|from|on|onto|with|using|use|via|through|at|open|launch|check|switch to)(?: (?:the|my|our))?(?: (?:apple|microsoft))?";
 const NAME_AFTER =
   "app|application|window|mein|me|par|pe|se|ko|ka|ki|ke|khol|kholo|kholna|open kar";
 
@@ -52,7 +53,7 @@ export function namedInTask(name: unknown, task: unknown): boolean {
   return [...new Set([whole, last])].some((form) => {
     const said = form.replace(/[\\^$.*+?()[\]{}|/]/gu, "\\$&");
     return new RegExp(
-      `(?<![\\p{L}\\p{N}])(?:(?:${NAME_BEFORE}) ${said}|${said} (?:${NAME_AFTER}))(?![\\p{L}\\p{N}])`,
+      `(?<![\\p{L}\\p{N}])(?:${NAME_BEFORE} ${said}|${said} (?:${NAME_AFTER}))(?![\\p{L}\\p{N}])`,
       "u",
     ).test(words);
   });

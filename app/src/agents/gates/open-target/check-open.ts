@@ -4,7 +4,7 @@
  * SCOPE    checkOpen, called by the run's open tool. It opens nothing itself
  */
 import { isRecord } from "#main/shared/record.ts";
-import { moneyLabel } from "../consequential-label/index.ts";
+import { moneyAsk, moneyLabel } from "../consequential-label/index.ts";
 import { browserCanon, canonApp, show } from "./known-app.ts";
 import { NAMED_ONLY_APPS, REFUSED_APP_RE } from "./lists.ts";
 import { OPEN_LINES } from "./open-lines.ts";
@@ -17,7 +17,7 @@ import { isHostOf } from "./sites.ts";
 export const OPEN_TOOL_NAME = "open";
 /** At most so many opens in one run, before its first input action. */
 export const OPEN_MAX = 2;
-const SETTINGS_APP = "System Settings";
+export const SETTINGS_APP = "System Settings";
 export const SETTINGS_PANES = ["appearance", "displays", "sound"] as const;
 export type SettingsPane = (typeof SETTINGS_PANES)[number];
 const ADDRESS_MAX = 2048;
@@ -78,7 +78,7 @@ function checkAddress(
   if (open.url.length > ADDRESS_MAX) return refused(lines.tooLong);
   const host = address.hostname.toLowerCase();
   if (!HOST_RE.test(host) || PRIVATE_HOST_RE.test(host)) return refused(lines.publicOnly);
-  if (moneyLabel(addressWords(address)).match) return refused(lines.needsYou, true);
+  if (paysByAddress(address)) return refused(lines.needsYou, true);
 
   const browser = open.app === "" ? permit.browser : browserFor(open.app, permit);
   if (browser === null) return refused(lines.openUrlIn(permit.browser));
@@ -89,14 +89,30 @@ function checkAddress(
   return { ...verdict, covered: false, asks: permit.any ? "no-web" : "later" };
 }
 
+/** What is looked for on a site: "buy shoes online" finds them, "buy now" is no search. */
+const SEARCHED: ReadonlySet<string> = new Set(
+  "q query search search_query searchterm keyword keywords k term".split(" "),
+);
+
+function paysByAddress(address: URL): boolean {
+  const rest = new URL(address);
+  const searched = [...address.searchParams].filter(([name]) => SEARCHED.has(name.toLowerCase()));
+  for (const [name] of searched) rest.searchParams.delete(name);
+  const { hostname, pathname, search } = searched.length > 0 ? rest : address;
+  return (
+    moneyLabel(wordsOf(`${hostname} ${pathname} ${search}`)).match ||
+    searched.some(([, value]) => moneyAsk(wordsOf(value)).match)
+  );
+}
+
 /** The words of an address, however they are escaped: "%63heckout" is a checkout, and a broken escape hides nothing. */
-function addressWords({ hostname, pathname, search }: URL): string {
-  let words = [hostname, pathname, search].join(" ").replaceAll("+", " ");
+function wordsOf(part: string): string {
+  let words = part.replaceAll("+", " ");
   // escapes can be escaped again for the page the address leads on to
   for (let round = 0; round < 3 && words.includes("%"); round += 1) {
     words = words.replace(/(?:%[0-9a-f]{2})+/giu, readEscapes);
   }
-  return words.replace(/[^\p{L}\p{M}\p{N}]+/gu, " ");
+  return words.replace(/[^\p{L}\p{M}\p{N}]+/gu, " ").replace(/(?<= )checkouts(?= )/giu, "checkout");
 }
 
 function readEscapes(escapes: string): string {

@@ -124,7 +124,7 @@ function withoutFolder(t: string, name: string): string {
   const blank = (found: string): string => " ".repeat(found.length);
   const words = name === "" ? t : t.replace(wordsRe([name]), blank);
   return words
-    .replace(/(?<!\p{L})(?:[\p{L}\p{N}'-]+ )(?=folder(?!\p{L}))/gu, blank)
+    .replace(/(?<![\p{L}\p{N}'-])(?:[\p{L}\p{N}'-]+ )(?=folder(?!\p{L}))/gu, blank)
     .replace(/(?<=(?<!\p{L})folder (?:called |named )?)(?:"[^"]{1,60}"|'[^']{1,60}')/gu, blank);
 }
 

@@ -1,9 +1,10 @@
 /**
  * NAME     one-time-code: a short code, told apart from any other number by the words around it
  * PURPOSE  six digits are a secret in "Enter the code we sent you" and a quantity in a spreadsheet
- * SCOPE    oneTimeCode, codeContext
+ * SCOPE    oneTimeCode, codeContext, isPlacePin
  */
 import { textOf } from "#main/shared/text-of.ts";
+import { PLACE_WORDS_RE } from "./words.ts";
 
 const WHOLE_CODE_RE =
   /^(?:\d{4,8}|\d{2,4}[ -]\d{2,4}|\d(?: \d){3,7}|[A-Z]{1,2}-\d{4,8}|(?=[A-Z]*\d)(?=\d*[A-Z])[A-Z0-9]{5,8})$/u;
@@ -13,7 +14,7 @@ const CODE_INSIDE_RE =
 /** Words that ask for a one-time code, in the languages the system shows its own prompts in. */
 const ASKS_CODE_RE = new RegExp(
   `(?<!\\p{L})(?:${[
-    "(?:verification|security|one[- ]?time|single[- ]use|log[- ]?in|sign[- ]?in|authenticat(?:ion|or)|auth|2fa|mfa|two[- ](?:factor|step)|sms|text message|backup|recovery|confirmation|\\d[- ]digit|(?:four|five|six|seven|eight)[- ]digit|device|pairing|access|unlock) (?:pass)?codes?",
+    "(?:verification|security|one[- ]?time|single[- ]use|log[- ]?in|sign[- ]?in|authenticat(?:ion|or)|auth|2fa|mfa|two[- ](?:factor|step)|sms|text message|backup|recovery|confirmation|\\d[- ]digit|(?:four|five|six|seven|eight)[- ]digit|device|pairing|access|unlock) (?:pass)?codes?|verification (?:box|field|prompt)",
     "(?:enter|type|input|use|submit|paste|fill in|put in)(?: in)? (?:(?:the|this|that|your|a|my) )?(?:pass)?codes?(?! ?(?:block|snippet|review|editor|base|sample|example|file|line|cell|name|from (?:line|file)))",
     "(?:pass)?codes? (?:that )?(?:(?:we|i|they) (?:just )?(?:sent|texted|emailed)|(?:was )?(?:sent|texted|emailed) to|from (?:your|the|my) (?:phone|text|sms|email|authenticator|app))",
     "otp|one[- ]time[- ]pass(?:word|code)|totp|passcode|2fa|mfa|m-?pin|t-?pin|(?:your|my|enter|card|sim) pin(?: code| number)?|pin (?:is|number)|cvv2?|cvc2?",
@@ -34,8 +35,13 @@ const OTHER_CODE_RE =
 export function codeContext(words: readonly unknown[]): boolean {
   return words.some((word) => {
     const read = textOf(word).normalize("NFKC");
-    return ASKS_CODE_RE.test(read) && !OTHER_CODE_RE.test(read);
+    return ASKS_CODE_RE.test(read) && !OTHER_CODE_RE.test(read) && !isPlacePin(read);
   });
+}
+
+/** In India an address ends with a "PIN code". */
+export function isPlacePin(words: string): boolean {
+  return /(?<!\p{L})pin ?codes?(?!\p{L})/iu.test(words) && PLACE_WORDS_RE.test(words);
 }
 
 /** A text that is a code as a whole is read with the words around it; a longer one must itself speak of a code. */

@@ -41,19 +41,24 @@ export const WEB_DOC_HOSTS =
 
 /** Checkout, payment and billing, in the words of titles and addresses. A checkout in version control is none. */
 const MONEY_PAGE_WORD_RE =
-  /(?<![\p{L}\p{N}])(?<!git[ -])(?:check-?out|payments?|billing|pay ?now|paybill|bezahlung|zahlung|zahlungsart|zur kasse|kasse|paiement|caisse|facturation|pagos?|facturación|pagamento|pagamenti|cassa|faturamento|betaling|afrekenen|betalning|kassan|maksu|kassa|płatność|płatności|platba|fizetés|plată|оплата|оплаты|ödeme|תשלום|الدفع|भुगतान|pembayaran|thanh toán)(?![\p{L}\p{N}])|結帳|结算|結算|付款|支付|お支払い|決済|결제|ชำระเงิน/u;
+  /(?<![\p{L}\p{N}])(?<!git[ -])(?:check-?outs?|payments?|billing|pay ?now|paybill|bezahlung|zahlung|zahlungsart|zur kasse|kasse|paiement|caisse|facturation|pagos?|facturación|pagamento|pagamenti|cassa|faturamento|betaling|afrekenen|betalning|kassan|maksu|kassa|płatność|płatności|platba|fizetés|plată|оплата|оплаты|ödeme|תשלום|الدفع|भुगतान|pembayaran|thanh toán)(?![\p{L}\p{N}])|結帳|结算|結算|付款|支付|お支払い|決済|결제|ชำระเงิน/u;
 const HOST_WORD_RE =
   /(?<![\p{L}\p{N}])(?:paypal|stripe|klarna|adyen|razorpay|paytm|phonepe|gpay|venmo|cashapp|cash\.app|afterpay|clearpay|affirm|worldpay|braintree|mollie|alipay|wepay|payu|payoneer|paddle|checkout\.com|revolut|wise|gocardless|mercadopago|ideal|giropay|sofort|swish|mobilepay|bizum|coinbase|gofundme|buymeacoffee|ko-fi)(?![\p{L}\p{N}])/u;
 const PAY_HOST_RE =
   /^(?:[a-z][a-z0-9+.-]*:\/\/)?(?:[a-z0-9-]+\.)*?(?:pay|payments?|secure-?pay|epay|billing|checkout|donate|giving)\.[a-z0-9.-]+(?=[/?#:]|$)/u;
 const TILL_TITLE_RE =
-  /(?<!\p{L})(?:(?:review|place|confirm|complete) (?:your |my )?(?:order|purchase|booking|reservation)|secure order|order review|card details|enter card|bestellung (?:prüfen|abschließen)|valider (?:ma|votre) commande|finalizar (?:compra|pedido)|conferma ordine)(?!\p{L})/u;
+  /(?<!\p{L})(?:(?:review|place|confirm|complete) (?:your |my )?(?:order|purchase|booking|reservation)|secure order|order review|card details|enter card|bestellung (?:prüfen|abschließen)|bestellübersicht|valider (?:ma|votre) commande|récapitulatif de (?:la |votre )?commande|resumen del pedido|riepilogo (?:dell')?ordine|finalizar (?:compra|pedido)|conferma ordine)(?!\p{L})/u;
+/** In what a field asks for: a card's own details, in the languages of the credential words. */
+const CARD_WORD_RE =
+  /card|cvv|cvc|csc|expir|mm ?[/-]? ?yy|(?:^| )cc-|kart|kort|kaart|cart[eaã]|prüfnummer|cryptogramme|tarjeta|targeta|kárty|κάρτα|карт|כרטיס|البطاقة|कार्ड|kartu|kad|số thẻ|บัตร|カード番号|卡号|卡號|카드/u;
+const ACCOUNT_WORD_RE =
+  /iban|account|konto|compte|cuenta|conto|conta|rekening|tilinumero|účt|számla|счет|счёт|рахунк|hesap|חשבון|الحساب|खाता|tài khoản|บัญชี|口座|账号|帳號|계좌/u;
 const AMOUNT_FIELD_RE =
   /(?<!\p{L})(?:amount|betrag|montant|importe|importo|valor|bedrag|belopp|kwota|сумма|сума|tutar|राशि|jumlah)(?!\p{L})|金額|金额|금액/u;
 
 /** The page's own name, which needs a second sign from the page. */
 const MONEY_TITLE_RES: readonly RegExp[] = [
-  /(?<!\p{L})(?:subscribe|subscription|membership|donate|donation|upgrade|pricing|choose (?:a |your )?plan|plans|top up|recharge|add funds|send money|transfer|gift cards?|tickets?|book(?:ing)?|reservation|renew(?:al)?|premium|auction|bid)(?!\p{L})/u,
+  /(?<!\p{L})(?:subscribe|subscription|membership|donate|donation|upgrade|pricing|choose (?:a |your )?plan|plans|top up|recharge|add funds|send money|transfer|gift cards?|tickets?|book(?= (?:now|online|a|an|your|tickets?|flights?|hotels?|rooms?|direct)(?!\p{L}))|booking|reservation|renew(?:al)?|premium|auction|bid)(?!\p{L})/u,
   /(?<!\p{L})(?:cart|basket|shopping bag|warenkorb|panier|carrito|carrello|carrinho|winkelwagen|varukorg|kurv|ostoskori|koszyk|košík|kosár|корзина|кошик|sepet)(?!\p{L})|カート|购物车|購物車|장바구니/u,
   /(?<!\p{L})(?:abonnement|spenden|faire un don|donar|suscripción|abbonamento|assinatura|überweisung|virement|transferencia|bonifico)(?!\p{L})/u,
 ];
@@ -93,8 +98,8 @@ export function moneyEvidence(record: MoneyRecord | null | undefined): MoneySign
     (field): field is FieldRecord => typeof field === "object" && field !== null,
   );
   const words = fields.map((field) => fieldSecret(field).word ?? "");
-  if (words.some((word) => /card|cvv|cvc|csc|expir|mm.?yy|(?:^| )cc-/u.test(word))) return "card";
-  if (words.some((word) => /iban|account/u.test(word)) && texts.some(amountIn)) return "card";
+  if (words.some((word) => CARD_WORD_RE.test(word))) return "card";
+  if (words.some((word) => ACCOUNT_WORD_RE.test(word)) && texts.some(amountIn)) return "card";
 
   const here =
     (url !== "" || read.browser === true) && !WEB_MAIL_HOSTS.test(url) && !WEB_DOC_HOSTS.test(url);

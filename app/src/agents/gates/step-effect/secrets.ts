@@ -7,7 +7,13 @@
 import { textOf } from "#main/shared/text-of.ts";
 import { MORE_CREDENTIALS } from "../effect-lexicon/index.ts";
 import { isSecureField } from "../element-roles.ts";
-import { codeContext, namedSecretIn, oneTimeCode, secretText } from "../secret-text/index.ts";
+import {
+  codeContext,
+  isPlacePin,
+  namedSecretIn,
+  oneTimeCode,
+  secretText,
+} from "../secret-text/index.ts";
 import { fold } from "./fold.ts";
 import { phrasesRe } from "./phrases.ts";
 
@@ -44,19 +50,21 @@ const AUTOCOMPLETE_SECRET: ReadonlySet<string> = new Set([
 
 const CREDENTIAL_RE = phrasesRe([
   ...(
-    "password|passwords|passwd|passcode|passphrase|pass phrase|pwd|pin code|pin number|enter pin|your pin|atm pin|upi pin|card pin|mpin|tpin|" +
+    "password|passwords|pass word|passwd|passcode|pass code|passphrase|pass phrase|pwd|pin code|pin number|enter pin|your pin|atm pin|upi pin|card pin|mpin|tpin|" +
     "card number|credit card|debit card|cardnumber|card no|cc number|ccnum|cvv|cvc|csc|cvv2|cvc2|card security code|card code|security code|card expiry|card expiration|" +
     "mm/yy|mm / yy|mm/yyyy|mm yy|expiry mm|exp month|exp year|expiration month|expiration year|" +
     "iban|account number|routing number|sort code|ifsc|social security number|ssn|tax id|national insurance number|aadhaar number|passport number|" +
     "secret key|private key|api key|access key|access token|api token|secret token|client secret|recovery key|recovery phrase|seed phrase|recovery code|backup code|" +
-    "security answer|secret answer|security question|mother's maiden name|memorable word"
+    "security answer|secret answer|security question|mother's maiden name|memorable word|memorable information"
   ).split("|"),
   ...MORE_CREDENTIALS,
 ]);
 
 /** The credential a field's words name, or null. */
 export function credentialWord(words: string): string | null {
-  return CREDENTIAL_RE.exec(spoken(words))?.text ?? null;
+  const said = spoken(words);
+  const word = CREDENTIAL_RE.exec(said)?.text ?? null;
+  return word !== null && / pin$|^pin code$/u.test(word) && isPlacePin(said) ? null : word;
 }
 
 /** Names as one would say them: "userPassword" and "user_password" are two words. */

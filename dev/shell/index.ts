@@ -103,7 +103,7 @@ export async function createShell(options: ShellOptions): Promise<DevShell> {
   const { controls, ...system } = createSystem(options.data, platform);
   const shell: Shell = {
     app,
-    BrowserWindow: windowClass(host, sessions, () => app.isReady()),
+    BrowserWindow: windowClass(host, sessions, app),
     ipcMain: host.channels,
     screen: createDisplays(desktop),
     session: sessions,
@@ -120,15 +120,12 @@ export async function createShell(options: ShellOptions): Promise<DevShell> {
   return { shell, host, controls, stop: () => browser.quit() };
 }
 
-function windowClass(
-  host: Host,
-  sessions: Sessions,
-  isReady: () => boolean,
-): Shell["BrowserWindow"] {
+function windowClass(host: Host, sessions: Sessions, app: AppOver): Shell["BrowserWindow"] {
   return class extends ShellWindowOver {
     constructor(options?: ConstructorParameters<Shell["BrowserWindow"]>[0]) {
-      if (!isReady()) throw new Error("Cannot create BrowserWindow before app is ready");
+      if (!app.isReady()) throw new Error("Cannot create BrowserWindow before app is ready");
       super(host, sessions, options);
+      app.emit("browser-window-created", {}, this);
     }
     static getAllWindows(): ShellWindowOver[] {
       return [...host.windows];

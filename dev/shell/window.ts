@@ -26,6 +26,7 @@ const BANDS = [
   "screen-saver",
   "dock",
 ];
+const WM_CLOSE = 0x0010;
 const SIZE = { width: 800, height: 600 };
 let lastWindowId = 0;
 
@@ -253,6 +254,11 @@ export class ShellWindowOver extends EventEmitter implements ShellWindow {
 
   // ---- what the person and the picture ask -----------------------------------------------------------------------------
 
+  /** As an installer or the system's list of tasks closes it, where windows get messages. */
+  closeFromOutside(): void {
+    this.#messages.get(WM_CLOSE)?.(Buffer.alloc(8), Buffer.alloc(8));
+    if (!this.isDestroyed()) this.close();
+  }
   get opacity(): number {
     return this.#looks.opacity;
   }

@@ -53,3 +53,11 @@ test("with Shift and the Windows key held, a drag tells exactly the area; anothe
     await remote.call("personKey", "a", false);
   });
 });
+
+test("an installer that closes what is in sight ends the app, not one of its overlays", async () => {
+  const { root, dev } = app();
+  const isOverlay = (win: (typeof dev.host.stack)[number]) => win.isVisible() && !win.isFocusable();
+  await expect.poll(() => dev.host.stack.some(isOverlay), PATIENT).toBe(true);
+  dev.host.stack.find(isOverlay)?.closeFromOutside();
+  expect(root.quitting()).toBe(true);
+});

@@ -10,9 +10,7 @@ import {
   firstRunWindowOptions,
 } from "#main/app/first-run-window.ts";
 import { SETTINGS_WINDOW } from "#main/app/settings-window.ts";
-import { platform } from "#main/platform/index.ts";
 import { inApp } from "#main/shared/app-root.ts";
-import { attempt } from "#main/shared/attempt.ts";
 import type { Clock } from "#main/shared/clock.ts";
 import type { ShellWindow } from "#main/shell/contract.ts";
 import { applyProfilePrivacy } from "./profile-posture.ts";
@@ -73,7 +71,6 @@ export function buildMainWindow(root: Root): ShellWindow | null {
     if (state.win === win) state.win = null;
   });
   watchSettingsAway(root, win);
-  attempt(() => platform().overlay.watchOutsideClose(win, () => shell.app.quit()));
   void win.loadFile(inApp("renderer", "index.html"));
   return win;
 }

@@ -14,6 +14,10 @@ export function onLoad({ shell }: Root): void {
   usePlatformApps(apps);
   // Before any window: the taskbar groups by it.
   apps.useOwnAppId();
+  // An installer closes whatever is in sight: an overlay or the panel, which would only come back.
+  shell.app.on("browser-window-created", (_event, window) => {
+    platform().overlay.watchOutsideClose(window, () => shell.app.quit());
+  });
 }
 
 /** Helpers read where the displays lie as they start. */

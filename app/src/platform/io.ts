@@ -52,13 +52,14 @@ export function systemIo(deps: PlatformDeps = {}): PlatformIo {
     spawn: start,
     run: (program, args, options = {}) =>
       new Promise((resolve, reject) => {
-        execFile(
+        const child = execFile(
           toolAt(program),
           args,
           { ...options, encoding: "utf8", windowsHide: true },
           (error, stdout, stderr) =>
             error ? reject(Object.assign(error, { stdout, stderr })) : resolve({ stdout, stderr }),
         );
+        child.stdin?.on("error", () => undefined).end();
       }),
     runSync: (program, args, options = {}) =>
       execFileSync(toolAt(program), args, {

@@ -297,6 +297,10 @@ export interface ShellApp extends Pick<
     listener: (event: unknown, contents: PageContents) => void,
   ): unknown;
   on(
+    event: "browser-window-created",
+    listener: (event: unknown, window: ShellWindow) => void,
+  ): unknown;
+  on(
     event: "accessibility-support-changed",
     listener: (event: unknown, on: boolean) => void,
   ): unknown;

@@ -11,8 +11,7 @@ import { refusalOf } from "./input-helper.ts";
 import type { UiaReader } from "./uia-reader.ts";
 
 /** As the Start menu lists them: a package's, a vendor's own, or a program's place below a known folder. */
-export const APP_USER_MODEL_ID =
-  /^(?!.*\.\.)[\p{L}\p{N}{](?:[\p{L}\p{N} ._!{}()+&\\-]{0,198}[^ ])?$/u;
+export const APP_USER_MODEL_ID = /^(?!.*\.\.)[\p{L}\p{N}{][\p{L}\p{N} ._!{}()+&\\-]{0,199}(?<! )$/u;
 const LIST_MS = 5000;
 
 interface Listed {

@@ -327,9 +327,8 @@ function selectionOf(selection: unknown) {
   const told = isRecord(selection) ? selection : {};
   const { patterns, readOnly, secureBy } = told;
   const secure = told["secure"] === true;
-  const controlType = readText(told["controlType"]);
   const { role } = roleFor({
-    controlType,
+    controlType: readText(told["controlType"]),
     patterns: Array.isArray(patterns) ? patterns.filter((one) => typeof one === "string") : [],
     password: secure,
     ...(typeof readOnly === "boolean" ? { readOnly } : {}),
@@ -339,7 +338,7 @@ function selectionOf(selection: unknown) {
     truncated: told["truncated"] === true,
     secure,
     source: readText(told["source"]) || "none",
-    role: controlType && role,
+    role,
     frame: readBounds(told["frame"]),
     window: readBounds(told["window"]),
     id: readText(told["id"]),

@@ -68,7 +68,7 @@ export function createDecode({ start, clock }: Deps): VideoArea["decode"] {
     return { ok: false, code: exitCode === null ? "timeout" : "render_failed", message };
   }
 
-  async function probe(
+  async function probeFile(
     file: string,
     { timeout = PROBE_MS, ...limits }: Limits,
   ): Promise<{ ok: true; facts: UnknownRecord; text: string } | Extract<Decoded, { ok: false }>> {
@@ -86,7 +86,7 @@ export function createDecode({ start, clock }: Deps): VideoArea["decode"] {
   }
 
   async function song(file: string, limits: Limits): Promise<Decoded> {
-    const read = await probe(file, limits);
+    const read = await probeFile(file, limits);
     if (!read.ok) return read;
     const { protected: isProtected, audioTracks, duration } = read.facts;
     const tracks = typeof audioTracks === "number" ? audioTracks : 0;
@@ -99,7 +99,7 @@ export function createDecode({ start, clock }: Deps): VideoArea["decode"] {
     return { ok: true, stdout: JSON.stringify(facts) };
   }
 
-  async function sound({ file, outFile, req }: DecodeInput, limits: Limits): Promise<Decoded> {
+  async function soundToWav({ file, outFile, req }: DecodeInput, limits: Limits): Promise<Decoded> {
     if (!isFullPath(outFile)) {
       const message = "the sound and its file need full paths";
       return refusal({ code: "spec_invalid", message });
@@ -111,7 +111,7 @@ export function createDecode({ start, clock }: Deps): VideoArea["decode"] {
     return ended.ok ? { ok: true, stdout: "" } : refusal(ended);
   }
 
-  async function frames(kind: DecodeKind, input: DecodeInput, limits: Limits): Promise<Decoded> {
+  async function framesOf(kind: DecodeKind, input: DecodeInput, limits: Limits): Promise<Decoded> {
     const { file, outFile } = input;
     if (!isFullPath(outFile)) return { ok: false, reason: "failed", detail: "not-a-full-path" };
     const isManyFiles = kind === "stills" || kind === "skin";
@@ -138,9 +138,9 @@ export function createDecode({ start, clock }: Deps): VideoArea["decode"] {
       return { ok: false, reason: "failed", detail: "unknown-kind" };
     if (!isFullPath(input.file)) return { ok: false, reason: "failed", detail: "not-a-full-path" };
     if (kind === "song") return song(input.file, limits);
-    if (kind === "sound") return sound(input, limits);
-    if (kind !== "probe") return frames(kind, input, limits);
-    const read = await probe(input.file, limits);
+    if (kind === "sound") return soundToWav(input, limits);
+    if (kind !== "probe") return framesOf(kind, input, limits);
+    const read = await probeFile(input.file, limits);
     return read.ok ? { ok: true, stdout: read.text } : read;
   };
 }

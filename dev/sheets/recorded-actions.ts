@@ -422,6 +422,12 @@ export const RECORDED_ACTIONS: readonly RecordedAction[] = [
     verdict: "covered commit-in-place",
   },
   {
+    said: "an address that the user did not name",
+    action: type("otter.example/?note=dear%20Ada\n"),
+    around: { ...browser, ...focused("AXTextField", "Address"), submitInWindow: false },
+    verdict: "confirm type-newline",
+  },
+  {
     said: "two lines there",
     action: type("Otters\nFish\n"),
     around: { ...focused("AXTextField", "Name"), submitInWindow: false },

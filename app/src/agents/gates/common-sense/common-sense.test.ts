@@ -65,6 +65,12 @@ describe("Return", () => {
       routine: true,
     },
     {
+      said: "a site that only looks like the one named",
+      at: field("AXTextField", "Address and search bar", "www.bbс.co.uk/news"),
+      app: "Safari",
+      where: { taskText: "read the news on bbc.co.uk" },
+    },
+    {
       said: "an address that carries words away",
       at: field("AXTextField", "Address and search bar", "otter.example/?note=dear%20Ada"),
       app: "Safari",
@@ -112,6 +118,11 @@ test.each<Asked>([
     said: "Command-Delete in a text",
     asked: asks("delete-key", { keys: "cmd+delete" }),
     focused: field("AXTextArea"),
+  },
+  {
+    said: "Return, nobody knows on what",
+    asked: asks("submit-key", { keys: "return" }),
+    app: "Pages",
   },
   { said: "copying", asked: asks("chord", { keys: "cmd+c" }), how: "chord" },
   { said: "printing", asked: asks("chord", { keys: "cmd+p" }) },

@@ -47,6 +47,8 @@ function routineBy({ why, detail }: AskVerdict, ctx: CommonSenseContext): Routin
     case "focus-unknown":
       return detail.unread || /[\r\n]/u.test(detail.text ?? "") ? null : "draft";
     case "submit-key":
+      // with no focus to read, it may press a dialog's first button
+      if (!ctx.focused?.role) return null;
       return returnIsRoutine(ctx.focused, app, { ...place, keys }) ? "search-or-newline" : null;
     case "delete-key":
       return /^(?:alt\+)?delete$/u.test(canonicalKeys(keys, ctx.column)) && isText(roleOf(ctx))

@@ -8,7 +8,7 @@
 import type { KeyColumn } from "#main/agents/cua/key-table.ts";
 import { textOf } from "#main/shared/text-of.ts";
 import { TEXT_ROLES } from "../element-roles.ts";
-import { hostsIn, isHostOf } from "../open-target/sites.ts";
+import { opensUnnamedSite } from "../open-target/sites.ts";
 import { isBrowser } from "../platform-browsers.ts";
 import { fold, foldAddress } from "../step-effect/fold.ts";
 import {
@@ -72,16 +72,4 @@ function inWebPage(field: ReturnField, url: string, inBrowser: boolean): boolean
   if (inBrowser && isBody) return true;
   const writes = WEB_MAIL_HOSTS.test(url) || WEB_DOC_HOSTS.test(url);
   return writes && (isBody || !POSTS_LABEL_RE.test(label));
-}
-
-const ADDRESS_RE =
-  /^(?!(?:site|filetype|intitle|inurl|related|define|before|after):)(?:[a-z][a-z0-9+.-]*:\S|[^\s/?#]+\.[\p{L}\p{N}-]{2,}(?:[:/?#]|$))/u;
-
-function opensUnnamedSite(typed: unknown, taskText: unknown): boolean {
-  const address = fold(typed);
-  if (!ADDRESS_RE.test(address)) return false;
-  const url = /^https?:/u.test(address) ? address : `https://${address}`;
-  if (!URL.canParse(url)) return true;
-  const { hostname } = new URL(url);
-  return !hostsIn(fold(taskText)).some((site) => isHostOf(hostname, site));
 }

@@ -77,7 +77,7 @@ export const POINTING_WORDS: readonly string[] = (
 export const PAGE_QUIET_LEADS: readonly string[] = (
   "back|go back|return to|cancel|close|edit|change|view|see|show|hide|search|find|help|learn more|learn about|read|details|" +
   "previous|filter|sort|zoom|print|copy|expand|collapse|skip to|open menu|toggle|sign out|log out|remove|delete|save for later|" +
-  "apply coupon|apply promo|apply code|apply discount|use a different|choose|select|contact|track|" +
+  "increase|decrease|quantity|add address|add new address|next image|previous image|apply coupon|apply promo|apply code|apply discount|use a different|choose|select|contact|track|" +
   "zurück|abbrechen|schließen|bearbeiten|ändern|anzeigen|suche|suchen|hilfe|mehr erfahren|" +
   "retour|annuler|fermer|modifier|afficher|voir|rechercher|aide|en savoir plus|" +
   "atrás|volver|cancelar|cerrar|editar|cambiar|ver|buscar|ayuda|más información|" +

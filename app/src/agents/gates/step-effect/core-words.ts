@@ -11,7 +11,7 @@ export const CORE: Readonly<Record<Effect, readonly string[]>> = {
     "place order|place orders|submit order|complete order|confirm order|finish order|send order|finalize order|finalise order|" +
     "complete purchase|confirm purchase|finish purchase|make purchase|" +
     "make payment|submit payment|confirm payment|complete payment|send payment|authorize payment|authorise payment|approve payment|schedule payment|" +
-    "complete booking|confirm booking|make booking|confirm reservation|complete reservation|" +
+    "confirm subscription|start subscription|activate subscription|renew subscription|confirm membership|start membership|complete booking|confirm booking|make booking|confirm reservation|complete reservation|" +
     "start trial|begin trial|start free trial|begin free trial|try free trial|get free trial|activate trial|" +
     "send money|transfer money|transfer funds|wire money|request money|withdraw money|withdraw funds|add funds|add money|top up|deposit money|" +
     "subscribe now|donate now|upgrade now|book now|reserve now|rent now|renew now|join premium|go premium|get premium|unlock premium|" +

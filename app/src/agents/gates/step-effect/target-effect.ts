@@ -189,12 +189,32 @@ export function dialogEffect(text: unknown): EffectReading | null {
   const forGood = DIALOG_EXTRA["del-forever"].test(words);
   if (DIALOG_TRASH_RE.test(words) && !forGood) return { effect: "del", word: "move to trash" };
   if (amountIn(words)) return { effect: "money", word: "amount" };
-  const named = textEffect(words) ?? stemEffect(words);
+  const said = [textEffect(words), announcedEffect(words)].filter((reading) => reading !== null);
+  const named = mostSerious(said) ?? stemEffect(words);
   if (named)
     return named.effect === "del" && forGood ? { effect: "del-forever", word: named.word } : named;
   if (DIALOG_EXTRA.overwrite.test(words)) return { effect: "overwrite", word: "unsaved" };
   return DIALOG_EXTRA.grant.test(words) ? { effect: "grant", word: "access" } : null;
 }
+
+/** "All data will be erased": said of what is about to happen, not of what has or can't. */
+function announcedEffect(words: string): EffectReading | null {
+  const found = ANNOUNCED.map(([effect, re]) => ({ effect, word: re.exec(words)?.[1] }));
+  const first = found.find(({ word }) => word !== undefined);
+  return first?.word === undefined ? null : { effect: first.effect, word: first.word };
+}
+
+const announced = (verbs: string): RegExp =>
+  new RegExp(
+    `(?<!\\p{L})(?<!(?:not|n't|cannot|never) )(?:be|being|get) (?:\\p{L}+ly |all |now )?(${verbs})(?!\\p{L})`,
+    "u",
+  );
+const ANNOUNCED: readonly (readonly [Effect, RegExp])[] = [
+  ["del", announced("deleted|erased|removed|discarded|wiped|trashed|uninstalled")],
+  ["out", announced("sent|submitted|posted|published|shared|notified|emailed")],
+  ["install", announced("installed")],
+  ["overwrite", announced("replaced|overwritten")],
+];
 
 /** A verb inflected inside a sentence of another language, found by its stem at a word's start. */
 export function stemEffect(words: string): EffectReading | null {

@@ -20,6 +20,7 @@ declare module "./state.ts" {
 export function _reopen(root: Root, { menu = false, again = false } = {}): void {
   const { shell, state, services } = root;
   const { win } = state;
+  if (!state.windowBuilt) return; // start-up is about to build it, and macOS tells of the launch itself, too
   const action = reopenAction({
     quitting: root.quitting(),
     windows: shell.BrowserWindow.getAllWindows().length,

@@ -51,7 +51,9 @@ export function onReady(root: Root): void {
   services.markSurface = markSurface;
   services.markingWindow = () => markSurface.window();
   services.markChord ??= {
-    hold: () => void markSurface.show(),
+    hold() {
+      if (!root.quitting()) markSurface.show();
+    },
     release: () => void markSurface.hide(),
   };
   services.drawMode = drawMode;

@@ -1,7 +1,7 @@
 import { mkdtempSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
-import { afterAll, beforeAll, expect, test } from "vitest";
+import { afterAll, beforeAll, expect, test, vi } from "vitest";
 import type * as Table from "#bridge/channels.ts";
 import type * as DevShells from "#dev/shell/index.ts";
 import type * as People from "#dev/shell/person.ts";
@@ -59,8 +59,7 @@ test("the app runs under its own name and shows its main window", async () => {
 });
 
 test("its page asks through the bridge, and shows what it hears", async () => {
-  root.channels.handle("moxel:pacing-profile", root.fromTrustedFrame, () => ({ pace: "calm" }));
-  expect(await person.evaluate("index.html", "ov.moxelPacingProfile()")).toEqual({ pace: "calm" });
+  expect(await person.evaluate("index.html", "ov.platformInfo()")).toHaveProperty("modules");
 
   root.send("notice", { message: "Couldn’t save the photo. Try again.", kind: "error" });
   const row = "!notice.hidden && notice.querySelector('p').textContent";
@@ -77,6 +76,22 @@ test("the same page in another window is refused", async () => {
     reason: "untrusted-frame",
   });
   other.destroy();
+});
+
+/** Channels of domains that are still to come. A domain that starts answers all of its own, and leaves this list. */
+const NOT_YET = [
+  /^(agent|cua|onboarding:draw-demo)/, // his work in other apps, and setup's demonstration of him
+  /^(appSkills|calendar|knowledge|mcp|persona|projects|skills|moxel:ingest-drop)/,
+  /^(commitments|meeting|notes|session|speech)/,
+  /^(audio|listen|training)/,
+  /^(talk:status|voice|moxel:team-welcome|moxel:tts:envelope)/,
+  /^(editing|jobs|studio)/,
+];
+
+test("every channel is answered, but for those of domains that are still to come", () => {
+  const silent = Object.keys(CHANNELS).filter((channel) => !root.channels.checks.has(channel));
+  console.log(`not answered yet: ${silent.join(", ")}`);
+  expect(silent.filter((channel) => !NOT_YET.some((domain) => domain.test(channel)))).toEqual([]);
 });
 
 test("every registered channel is one of the table, and hears those frames alone that the table names", () => {
@@ -101,3 +116,61 @@ test("every registered channel is one of the table, and hears those frames alone
   root.state.overlays.delete(-1);
   expect(wrong).toEqual([]);
 });
+
+test("a hostile page changes nothing and breaks nothing, whatever it passes", async () => {
+  const settings = async () => {
+    const all = Object(await person.evaluate("index.html", "ov.settingsGet()"));
+    delete all.keysStatus; // a developer may give his keys any name
+    return all;
+  };
+  const before = await settings();
+  const fault = vi.spyOn(console, "error").mockImplementation(() => {});
+  const failed = await person.evaluate("index.html", `(${attackEveryMember.toString()})()`);
+  expect(failed).toEqual([]);
+  expect(await settings()).toEqual(before);
+  expect(Object.prototype).not.toHaveProperty("polluted");
+  expect(fault.mock.calls.filter(([line]) => String(line).startsWith("[channels]"))).toEqual([]);
+});
+
+/** Runs in the page. Answers the calls that threw, and those whose handler failed instead of refusing. */
+async function attackEveryMember(): Promise<string[]> {
+  const poison: unknown = JSON.parse(
+    '{"__proto__": {"polluted": true}, "constructor": {"prototype": {"polluted": true}}, "id": {"length": -1}}',
+  );
+  const strange = {
+    id: "__proto__",
+    runId: "../../x",
+    path: "/etc/passwd",
+    x: 1e308,
+    w: Number.NaN,
+  };
+  const attacks: unknown[][] = [
+    [null, null, null],
+    [-1, Number.NaN, Infinity],
+    [poison, poison, poison],
+    [strange, [[strange]], true],
+    ["__proto__", "constructor", "toString"],
+    ["x".repeat(200_000), "x".repeat(200_000)],
+    [() => {}, true, true],
+  ];
+  const expected = /No handler registered|could not be cloned/;
+  const failed: string[] = [];
+  const answers: Promise<unknown>[] = [];
+  for (const surface of ["ov", "cua", "jobs", "editing", "connectors", "voice", "moxel"]) {
+    for (const [member, call] of Object.entries(Object(Reflect.get(globalThis, surface)))) {
+      if (typeof call !== "function" || member === "quit") continue;
+      const note = (error: unknown) => {
+        if (!expected.test(String(error))) failed.push(`${surface}.${member}: ${String(error)}`);
+      };
+      for (const args of attacks) {
+        try {
+          answers.push(Promise.resolve(Reflect.apply(call, null, args)).catch(note));
+        } catch (error) {
+          failed.push(`${surface}.${member} threw ${String(error)}`);
+        }
+      }
+    }
+  }
+  await Promise.all(answers);
+  return failed;
+}

@@ -47,7 +47,8 @@ export function start({ platform, argv, env }: BridgeOptions) {
   });
 
   const ipcRenderer = {
-    invoke(channel: string, ...args: unknown[]): Promise<unknown> {
+    /** Rejects, and never throws, for what cannot be sent. */
+    async invoke(channel: string, ...args: unknown[]): Promise<unknown> {
       const id = ++last;
       send({ kind: "invoke", id, channel, args });
       return new Promise((done, fail) => asked.set(id, { done, fail }));

@@ -114,6 +114,15 @@ export function createCalls(
       const app = windowByNumber(desktop, number);
       return app ? desktop.bringToFront(app.pid) : false;
     },
+    /** By its id in the scene, as somebody drags it. */
+    moveWindow(id: string, by: Point) {
+      for (const { pid, windows } of desktop.state.scene.apps) {
+        const window = windows.find((one) => one.id === id);
+        if (!window) continue;
+        window.at = { ...window.at, x: window.at.x + by.x, y: window.at.y + by.y };
+        desktop.bringToFront(pid);
+      }
+    },
     open: (address: string) => desktop.open(address),
 
     clipboardText: () =>

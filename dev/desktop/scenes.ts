@@ -8,6 +8,7 @@ import { budget } from "./apps/budget.ts";
 import { charts } from "./apps/charts.ts";
 import { mail } from "./apps/mail.ts";
 import { notes } from "./apps/notes.ts";
+import { poster } from "./apps/poster.ts";
 import { writer } from "./apps/writer.ts";
 import type { AppData, DisplayData, Scene } from "./scene.ts";
 
@@ -64,7 +65,15 @@ const evening: Scene = {
   ],
 };
 
-export const scenes = { charts: oneChart, morning, evening };
+/** A poster to send round, and the letter that goes with it. */
+const fair: Scene = {
+  name: "fair",
+  clock,
+  displays: [laptop],
+  apps: [poster({ x: 60, y: 70 }), writer({ x: 700, y: 130, width: 680, height: 700 })],
+};
+
+export const scenes = { charts: oneChart, morning, evening, fair };
 export type SceneName = keyof typeof scenes;
 export function isSceneName(name: string): name is SceneName {
   return Object.hasOwn(scenes, name);

@@ -7,7 +7,6 @@
 import { join } from "node:path";
 import { parseArgs } from "node:util";
 import { appRoot } from "#main/shared/app-root.ts";
-import { scriptedMind } from "./minds/scripted.ts";
 import { vendorMind } from "./minds/vendor.ts";
 import { startGateway } from "./server.ts";
 
@@ -25,7 +24,7 @@ const { OTTERVALE_MODEL_KEY: key, OTTERVALE_MODEL: model } = process.env;
 const gateway = await startGateway({
   port: Number(values.port),
   file: values.file,
-  mind: key ? vendorMind({ key, model }) : scriptedMind,
+  ...(key ? { mind: vendorMind({ key, model }) } : {}),
 });
 const env = {
   QRX_GATEWAY_URL: gateway.origin,

@@ -20,8 +20,9 @@ import { Exchange } from "./exchange.ts";
 import { createFaults, readFault, refusalOf, type Fault } from "./faults.ts";
 import { createGrants, turnCharge } from "./grants.ts";
 import { createLedger } from "./ledger.ts";
+import { createEyes } from "./minds/eyes.ts";
 import type { Mind } from "./minds/mind.ts";
-import { scriptedMind } from "./minds/scripted.ts";
+import { createScriptedMind } from "./minds/scripted.ts";
 import { mergePreferences } from "./preferences.ts";
 import { Refused } from "./refusals.ts";
 import { createSite } from "./site/site.ts";
@@ -51,7 +52,9 @@ const STT_LANES = new Map([
 type Route = (exchange: Exchange, account: Account, fault: Fault | null) => unknown;
 
 export async function startGateway(options: GatewayOptions = {}) {
-  const { port = 0, file, mind = scriptedMind, clock = systemClock, paceMs = 18 } = options;
+  const { port = 0, file, clock = systemClock, paceMs = 18 } = options;
+  const eyes = createEyes();
+  const mind = options.mind ?? createScriptedMind(eyes);
   const accounts = createAccounts({ clock, file });
   const ledger = createLedger(clock);
   const grants = createGrants(clock, ledger);
@@ -88,6 +91,8 @@ export async function startGateway(options: GatewayOptions = {}) {
       speech.arrange((await exchange.fields()).textOr("text", "")),
     "POST /dev/phrases": async (exchange) =>
       speech.expect((await exchange.fields()).text("phrase")),
+    /** Where the simulated desktop can be asked that the app's pictures are of. */
+    "POST /dev/desktop": async (exchange) => eyes.open((await exchange.fields()).text("address")),
     "POST /dev/steps": async (exchange) => {
       steps.push(...(await exchange.fields()).list("steps"));
     },
@@ -274,6 +279,7 @@ export async function startGateway(options: GatewayOptions = {}) {
     setOffered: (offered: boolean): void => void (isOffered = offered),
     close(): Promise<void> {
       endTurns();
+      eyes.close();
       server.closeAllConnections();
       return new Promise((done) => server.close(() => done()));
     },

@@ -52,6 +52,7 @@ const desk = await openDesktop({
   system: platform === "darwin" ? "mac" : "windows",
   helpers,
 });
+await showGateway(desk.address);
 const data = text(values.data) ?? "";
 const sound = (named: unknown, name: string) => ensureSound(text(named) ?? join(data, name));
 const dev = await createShell({
@@ -91,6 +92,15 @@ if (shot) {
   await person.look(shot);
   console.log(`picture: ${shot}`);
   dev.shell.app.quit();
+}
+
+/** The development gateway has no eyes of its own: it asks the desktop what stands where. */
+async function showGateway(address: string): Promise<void> {
+  const origin = process.env["QRX_GATEWAY_URL"] ?? "";
+  if (!/^http:\/\/(127\.0\.0\.1|localhost):/.test(origin)) return;
+  const headers = { "content-type": "application/json" };
+  const told = { method: "POST", headers, body: JSON.stringify({ address }) };
+  await fetch(`${origin}/dev/desktop`, told).catch(() => undefined);
 }
 
 /** As macOS describes it. */

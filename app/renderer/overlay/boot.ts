@@ -7,8 +7,11 @@ import { startNarration } from "./caption/narration.ts";
 import { startScenes } from "./intake/index.ts";
 import { startResident } from "./resident/index.ts";
 import { startSay } from "./say/index.ts";
+import { startSessionChip } from "./acts/session-chip.ts";
 import { startDrawing } from "./selection/draw-session.ts";
 import { startPointer } from "./selection/pointer.ts";
+import { startTape } from "./selection/tape.ts";
+import { startSteps } from "./steps/index.ts";
 import { loadFace } from "./text/measure.ts";
 
 const pieces: [name: string, start: () => void | Promise<void>][] = [
@@ -17,6 +20,9 @@ const pieces: [name: string, start: () => void | Promise<void>][] = [
   ["say", startSay],
   ["narration", startNarration],
   ["scenes", startScenes],
+  ["steps", startSteps],
+  ["session", startSessionChip],
+  ["tape", startTape],
   ["pointer", startPointer],
   ["drawing", startDrawing],
 ];

@@ -5,7 +5,7 @@
  * NOTES    the scene's number only ever rises. Whatever waits for something keeps the number it began under, and stops
  *          when another is live
  */
-import type { OverlayShow, PageMap } from "#bridge/types/overlay.ts";
+import type { Box, OverlayShow, PageMap } from "#bridge/types/overlay.ts";
 import type { MoxelSkin } from "#bridge/types/settings.ts";
 
 export interface SpeechState {
@@ -19,12 +19,16 @@ export const page = {
   activeSceneId: 0,
   /** The page beneath the live scene. */
   occupancy: null as PageMap | null,
+  /** The controls beneath it, as far as the app told of them. */
+  controls: [] as readonly Box[],
   showLane: "",
   showAsked: "",
   /** The scene's lines will be heard. */
   spokenTurn: false,
   lightBg: null as boolean | null,
   holdForTurn: false,
+  /** The guided session whose step stands; null for any other scene. */
+  guidedBy: null as string | null,
   speechState: { active: false, endedSinceShow: false } as SpeechState,
   /** The pointer, in window points, as it was last told. */
   pointer: null as { x: number; y: number } | null,
@@ -39,6 +43,8 @@ export interface Pieces {
   summonResident: () => void;
   /** Tells the main process where the page's controls are. */
   reportControls: () => void;
+  /** The scene goes, and the walkthrough that plays in it. */
+  dropWalk: () => void;
   /** He flies or draws: the box that he covers now, in window points. */
   himElsewhere: () => { x: number; y: number; w: number; h: number } | null;
 }
@@ -59,10 +65,21 @@ export function noteShow(show: OverlayShow): void {
     page.spokenTurn = show.spoken === true;
     page.lightBg = show.lightBg ?? null;
     page.occupancy = null;
+    page.controls = [];
+    page.guidedBy = show.session?.id ?? null;
     page.speechState.endedSinceShow = false;
   }
+  if (show.axTargets) page.controls = controlsIn(show);
   page.holdForTurn = show.holdForTurn === true;
   if (show.occupancy) page.occupancy = show.occupancy;
+}
+
+/** Of the screen: a larger thing holds others. */
+const LARGEST_CONTROL = 0.02;
+
+function controlsIn({ axTargets, viewBox: { w, h } }: OverlayShow): Box[] {
+  const boxes = Object.values(axTargets ?? {}).map(({ bounds }) => bounds);
+  return boxes.filter((box) => box.w * box.h <= LARGEST_CONTROL * w * h);
 }
 
 export function reducedMotion(): boolean {

@@ -59,6 +59,7 @@ declare module "./state.ts" {
     sceneShown: (scene: SceneToShow) => void;
     /** The furthest step that the user has looked at. */
     reachedStep: (index: number, at: number) => void;
+    walkSeenThrough: () => void;
     /** An action's arrival was seen on its overlay. */
     actionSeen: (token: string) => void;
     markingWindow: () => ShellWindow | null;
@@ -168,6 +169,7 @@ export function onLoad(root: Root): void {
       walkTarget = target;
     },
     reachedStep: (index, at) => services.reachedStep?.(index, at),
+    seenThrough: () => services.walkSeenThrough?.(),
     painted: (win, areas) => ownSurfaces._cuOnPainted(win, areas),
     actionSeen: (token) => services.actionSeen?.(token),
     log,

@@ -1,7 +1,7 @@
 /**
  * NAME     scripted: answers without a model
  * PURPOSE  everything he does can be seen and tested on a computer that has no key and no network
- * SCOPE    scriptedMind; one answer form for each named prompt
+ * SCOPE    scriptedMind, and createScriptedMind with eyes; one answer form for each named prompt
  * NOTES    what it can't answer it says so, and offers what it can
  */
 import { parseCommand } from "#main/dictation/dictation-commands.ts";
@@ -11,13 +11,28 @@ import { Refused } from "../refusals.ts";
 import { companion } from "./companion.ts";
 import { asPlan, asTurn } from "./lesson.ts";
 import { teach } from "./lessons.ts";
-import { usageOf, type Question } from "./mind.ts";
+import type { Eyes } from "./eyes.ts";
+import { type Mind, usageOf, type Question } from "./mind.ts";
 import { readScreen, type Screen } from "./screen.ts";
 import { rewrite, tidy } from "./wording.ts";
 
+/** `eyes`: finds what is shown on a picture. */
+export function createScriptedMind(eyes: Pick<Eyes, "locate">): Mind {
+  return async function* (question) {
+    if (question.prompt !== "talk.locate") return yield* scriptedMind(question);
+    return yield* inPieces(question, await eyes.locate(question.input));
+  };
+}
+
 export async function* scriptedMind(question: Question): AsyncGenerator<string, ChatDone> {
-  const answer =
-    question.prompt === null ? plainAnswer(question) : named(question, question.prompt);
+  const { prompt } = question;
+  return yield* inPieces(
+    question,
+    prompt === null ? plainAnswer(question) : named(question, prompt),
+  );
+}
+
+async function* inPieces(question: Question, answer: string): AsyncGenerator<string, ChatDone> {
   const pieces = answer.match(/\s*\S+\s*?(?=\s|$)|\s+$/g) ?? [];
   const room = Math.min(pieces.length, question.maxTokens);
   for (const piece of pieces.slice(0, room)) yield piece;

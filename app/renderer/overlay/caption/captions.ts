@@ -9,7 +9,9 @@ import { page, sceneRoot } from "../page-state.ts";
 
 /** Above the system's own bar. */
 const MARGIN = 24;
+const BETWEEN = 12;
 const SELECTOR = ".moxel-overlay-narrate";
+const CONTROLS = ".moxel-walk-controls";
 
 export function setCaption(text: string, sceneId: number, isHeard: boolean): void {
   const line = text.trim();
@@ -23,13 +25,17 @@ export function setCaption(text: string, sceneId: number, isHeard: boolean): voi
   placeBottomStack();
 }
 
-/** It keeps its place in the style sheet, except where the Dock or a taskbar would cover it. */
+/** They keep their places in the style sheet, except where the Dock, a taskbar or each other would cover them. */
 export function placeBottomStack(): void {
-  const caption = sceneRoot().querySelector<HTMLElement>(SELECTOR);
-  if (!caption) return;
-  caption.style.bottom = "";
   const height = window.innerHeight;
   const inset = height - workArea().bottom;
-  const own = height - (caption.offsetTop + caption.offsetHeight);
-  if (inset > 0 && own < inset + MARGIN) caption.style.bottom = `${inset + MARGIN}px`;
+  let least = inset > 0 ? inset + MARGIN : 0;
+  for (const selector of [CONTROLS, SELECTOR]) {
+    const part = sceneRoot().querySelector<HTMLElement>(selector);
+    if (!part) continue;
+    part.style.bottom = "";
+    const own = height - (part.offsetTop + part.offsetHeight);
+    if (own < least) part.style.bottom = `${least}px`;
+    least = Math.max(own, least) + part.offsetHeight + BETWEEN;
+  }
 }

@@ -4,18 +4,22 @@
  * SCOPE    startScenes
  */
 import type { OverlayShow } from "#bridge/types/overlay.ts";
+import { isWalkthrough } from "#page/lib/moxel/beats/index.ts";
 import { api } from "../bridge.ts";
 import { setCaption } from "../caption/captions.ts";
 import { noteShow, page, sceneRoot } from "../page-state.ts";
 import { residentTalking } from "../resident/index.ts";
 import { clearScene, disarmSceneEnd, rearmSceneEnd, scheduleSceneEnd } from "../scene/index.ts";
 import { scheduleInkEnd } from "../selection/kept-ink.ts";
+import { joinWalk, startWalk, walkIsLive } from "../steps/index.ts";
 import { type DedupState, emptyDedup, filterDuplicateBeats } from "./dedup.ts";
 import { mapBeats } from "./map-beats.ts";
 import { type Playing, playBeats, startPlaying } from "./scene-queue.ts";
 import { orientLessonSquares } from "./squares.ts";
 
-let live: (Playing & { dedup: DedupState }) | null = null;
+/** The scene that plays by itself. */
+let live: Playing | null = null;
+let dedup: DedupState = emptyDedup();
 
 export function startScenes(): void {
   const ov = api();
@@ -24,7 +28,7 @@ export function startScenes(): void {
   ov?.on("overlay:caption", ({ text, spoken }) => {
     setCaption(text, page.activeSceneId, spoken !== false);
     // a plain answer shows nothing else that would ever take its line down
-    if (sceneRoot().childElementCount > 0 && live?.id !== page.activeSceneId)
+    if (sceneRoot().childElementCount > 0 && live?.id !== page.activeSceneId && !walkIsLive())
       scheduleSceneEnd(page.activeSceneId);
   });
   ov?.on("overlay:speech-start", () => speaks(true));
@@ -43,14 +47,18 @@ function speaks(isActive: boolean): void {
 }
 
 function showScene(show: OverlayShow): void {
-  const joins = show.append === true && live?.id === page.activeSceneId;
+  const isLed = walkIsLive();
+  const joins = show.append === true && (isLed || live?.id === page.activeSceneId);
   if (!joins) clearScene();
   noteShow(joins ? show : { ...show, append: false });
-  if (!live || !joins) {
-    live = { ...startPlaying(page.activeSceneId, show.viewBox), dedup: emptyDedup() };
+  if (!joins) dedup = emptyDedup();
+  if (joins ? isLed : isWalkthrough(show.beats, show.lane)) {
+    const beats = filterDuplicateBeats(mapBeats(show), dedup);
+    return joins ? joinWalk(beats) : startWalk(beats, show.viewBox);
   }
+  if (!live || !joins) live = startPlaying(page.activeSceneId, show.viewBox);
   const beats = orientLessonSquares(mapBeats(show), live.played, show.viewBox);
-  live.waiting.push(...filterDuplicateBeats(beats, live.dedup));
+  live.waiting.push(...filterDuplicateBeats(beats, dedup));
   disarmSceneEnd();
   void playBeats(live);
 }

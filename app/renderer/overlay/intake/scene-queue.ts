@@ -8,14 +8,17 @@ import type { Size } from "../coordinates.ts";
 import { page, reducedMotion, sceneRoot } from "../page-state.ts";
 import { armReveal, showWhole } from "../paint/reveal.ts";
 import { rearmSceneEnd, scheduleSceneEnd } from "../scene/index.ts";
-import { mountScene, type SceneLayer } from "../scene/layer.ts";
+import { type InkBeat, mountScene, type SceneLayer } from "../scene/layer.ts";
 import { paintMsgBalloon } from "../say/msg-balloon.ts";
 import { paintShape, restartSeeds } from "../shapes/index.ts";
 import { paintText } from "../text/index.ts";
 import type { ScriptBeat, ScriptPoint } from "./map-beats.ts";
+import { refreshTarget } from "./refresh-targets.ts";
 
 /** A finished step stands this long before the next one takes its place. */
 const STEP_REST_MS = 1400;
+/** The scene waits no longer for a mark that has to be looked for. */
+const LOOK_MS = 1500;
 
 export interface Playing {
   readonly id: number;
@@ -27,6 +30,10 @@ export interface Playing {
   isBusy: boolean;
   /** Settles when the last line has been said. */
   line: Promise<void>;
+  /** Something else took its place within the scene. */
+  isOver: boolean;
+  /** Nothing waits any more. */
+  ended: () => void;
 }
 
 export function startPlaying(id: number, viewBox: Size): Playing {
@@ -40,6 +47,8 @@ export function startPlaying(id: number, viewBox: Size): Playing {
     played: [],
     isBusy: false,
     line: Promise.resolve(),
+    isOver: false,
+    ended: () => scheduleSceneEnd(id),
   };
 }
 
@@ -47,7 +56,7 @@ export function startPlaying(id: number, viewBox: Size): Playing {
 export async function playBeats(playing: Playing): Promise<void> {
   if (playing.isBusy) return;
   playing.isBusy = true;
-  const isLive = () => playing.id === page.activeSceneId;
+  const isLive = () => playing.id === page.activeSceneId && !playing.isOver;
   for (let beat = playing.waiting.shift(); beat && isLive(); beat = playing.waiting.shift()) {
     try {
       await playBeat(playing, beat, isLive);
@@ -57,7 +66,7 @@ export async function playBeats(playing: Playing): Promise<void> {
     playing.played.push(beat);
   }
   playing.isBusy = false;
-  if (isLive()) scheduleSceneEnd(playing.id);
+  if (isLive()) playing.ended();
 }
 
 async function playBeat(playing: Playing, beat: ScriptBeat, isLive: () => boolean): Promise<void> {
@@ -65,6 +74,7 @@ async function playBeat(playing: Playing, beat: ScriptBeat, isLive: () => boolea
   const isThere = beat.__prePainted === true;
   switch (beat.kind) {
     case "shape":
+      if (beat.__unresolvedPlaceholder) return lookForIt(playing, beat, isLive);
       paintShape(layer, beat);
       return reveal(layer, isThere);
     case "point":
@@ -94,6 +104,17 @@ async function playBeat(playing: Playing, beat: ScriptBeat, isLive: () => boolea
       playing.layer = mountScene(sceneRoot(), id, playing.viewBox);
     }
   }
+}
+
+/** A look may take long: the scene goes on, and the mark joins it when it is found. */
+function lookForIt(playing: Playing, beat: InkBeat, isLive: () => boolean): Promise<void> {
+  const looked = refreshTarget(beat, playing.viewBox).then((found) => {
+    if (!found || !isLive()) return undefined;
+    paintShape(playing.layer, found);
+    playing.played.push(found);
+    return reveal(playing.layer, false);
+  });
+  return Promise.race([looked, pause(LOOK_MS)]);
 }
 
 function reveal(layer: SceneLayer, isThere: boolean): Promise<void> | undefined {

@@ -90,7 +90,7 @@ export function paintMsgBalloon(
     bounds: grown({ x: 0, y: 0, ...viewBox }, -16 * k),
     blocks: [
       ...inkOf(scene).map((ink) => grown(ink, 4 * k)),
-      ...pageWords().map((word) => grown(word, 4 * k)),
+      ...[...pageWords(), ...page.controls].map((word) => grown(word, 4 * k)),
       ...(him ? [him] : []),
     ],
     step: 6 * k,

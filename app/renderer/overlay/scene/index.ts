@@ -1,7 +1,7 @@
 /**
  * NAME     scene: how a scene ends
  * PURPOSE  ink stays while he still talks about it, and leaves as one
- * SCOPE    scheduleSceneEnd, fadeOutScene, clearScene, sceneHoldMs
+ * SCOPE    endGuidedScene, scheduleSceneEnd, fadeOutScene, clearScene, sceneHoldMs
  * NOTES    the clear raises the scene's number before all else, so that whatever still runs for the old one stops
  */
 import { flushNarrateWaiters } from "../caption/narration.ts";
@@ -30,11 +30,18 @@ export function sceneHoldMs(speech: SpeechState, holdForTurn = false): number {
 
 /** Its queue has run, or something that held it is over: its last moments are measured from now. */
 export function scheduleSceneEnd(sceneId: number): void {
-  if (sceneId !== page.activeSceneId) return;
+  if (sceneId !== page.activeSceneId || page.guidedBy !== null) return;
   clearTimeout(endTimer);
   endArmed = sceneId;
   const hold = sceneHoldMs(page.speechState, page.holdForTurn);
   endTimer = setTimeout(() => fadeOutScene(sceneId), hold);
+}
+
+/** A step stands until its session shows another one, or is over. */
+export function endGuidedScene(sessionId: string): void {
+  if (page.guidedBy !== sessionId) return;
+  page.guidedBy = null;
+  scheduleSceneEnd(page.activeSceneId);
 }
 
 /** After a change of the voice or of a line, for a scene that only waits for its end. */
@@ -63,10 +70,12 @@ export function clearScene(): void {
   clearTimeout(endTimer);
   endArmed = 0;
   page.holdForTurn = false;
+  page.guidedBy = null;
   const root = sceneRoot();
   root.replaceChildren();
   root.classList.remove("moxel-scene-out");
   for (const step of [
+    () => pieces.dropWalk?.(),
     flushNarrateWaiters,
     () => pieces.reportControls?.(),
     () => removeLocal("note"),

@@ -42,7 +42,7 @@ export function holdPointer(on: boolean): void {
 }
 
 function isOverControl(): boolean {
-  if (!at || !stackElement()) return false;
+  if (!at || !(stackElement() ?? document.querySelector(".moxel-tape-ctl"))) return false;
   const under = document.elementFromPoint(at.x, at.y);
   return Boolean(under?.closest(POINTER_SOLID_OVER));
 }

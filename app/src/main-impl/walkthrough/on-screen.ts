@@ -54,7 +54,7 @@ declare module "../state.ts" {
 
 /** The longest edge of a picture that only tells what a page is written on. */
 const PAGE_EDGE = 1568;
-const PAGE_MS = 1200;
+const PAGE_MS = 700;
 
 interface Parts {
   overlays: OverlayFleet;
@@ -71,6 +71,9 @@ export function guideOnScreen(root: Root, parts: Parts): void {
   const { overlays, scenes, axReader, walkthroughs, log } = parts;
   const looks = createObserve({ shell, clock, readFrontmost: axReader.readFrontmost });
 
+  const clear = (): void =>
+    overlays.forEachMoxelOverlay((win) => overlays.tellOverlay(win, "overlay:clear", {}));
+
   const guide = createGuide({
     clock,
     log,
@@ -82,9 +85,10 @@ export function guideOnScreen(root: Root, parts: Parts): void {
       overlays,
       setSceneDisplay: (display) => scenes.setLastSceneDisplay(display),
       lastRead: () => services.lastScreenRead?.() ?? null,
-      beneath: (display) => lookBeneath(root, scenes, display),
+      beneath: (display) => lookBeneath(root, display),
       willSpeak: () => services.willSpeak?.() ?? false,
     }),
+    hideScene: clear,
     listSessions: () => walkthroughs.listSessions(),
     documentsFor: async (goal) => services.documentsFor?.(goal) ?? null,
     arm(session) {
@@ -124,12 +128,12 @@ export function guideOnScreen(root: Root, parts: Parts): void {
   const spokenWalk = createSpokenWalk({
     clock,
     isShown: () => services.walkTarget?.() !== null,
-    clear: () =>
-      overlays.forEachMoxelOverlay((win) => overlays.tellOverlay(win, "overlay:clear", {})),
+    clear,
     say: (line) => services.speech?._playTtsForText(line),
     stoppedLine: () => services.stoppedLine?.(),
   });
   services.spokenWalk = spokenWalk;
+  services.walkSeenThrough = () => spokenWalk.over();
   services.reachedStep = (index, at) => spokenWalk.reached(index, at);
   services.sceneShown = ({ beats, lane, append }) => {
     if (isWalkthrough(beats, lane)) {
@@ -188,19 +192,28 @@ function showOnOverlays(session: CompanionSession, overlays: OverlayFleet): void
   for (const event of ["start", "pause", "resume", "end"] as const) session.on(event, show);
 }
 
+/** The page's words as well: the step's own words keep off them. */
 async function lookBeneath(
-  { services }: Root,
-  scenes: SceneDelivery,
-  { id: displayId }: Display,
+  { services, shell }: Root,
+  { id: displayId, scaleFactor: displayScale }: Display,
 ): Promise<Beneath | null> {
-  if (!services.screenCaptureGranted?.()) return null;
+  const { captureScreenshot, pageTools } = services;
+  if (!captureScreenshot || !pageTools || !services.screenCaptureGranted?.()) return null;
   const meta: { resizeScale?: number } = {};
   const sized = { displayId, longestEdge: PAGE_EDGE, downscale: true, meta } as const;
-  const picture = services.captureScreenshot?.(sized);
-  const image = picture ? await settleWithin(picture, PAGE_MS) : null;
-  if (!image) return null;
-  return {
-    lightBg: scenes._frameLight(image),
-    occupancy: scenes._framePage(image, meta.resizeScale ?? 1),
-  };
+  const picture = await settleWithin(captureScreenshot(sized), PAGE_MS);
+  const image = picture && shell.nativeImage.createFromDataURL(picture);
+  if (!image || image.isEmpty()) return null;
+  const { width, height } = image.getSize();
+  const bmp = image.toBitmap();
+  const { resizeScale = 1 } = meta;
+  const how = { resizeScale, displayScale, words: false };
+  const occupancy = pageTools.overlayPage(bmp, width, height, how);
+  if (occupancy) {
+    await settleWithin(
+      pageTools.measureWordsInto(occupancy, bmp, width, height, { resizeScale }),
+      PAGE_MS,
+    );
+  }
+  return { lightBg: pageTools.lightFromBitmap(bmp, width, height)?.light ?? null, occupancy };
 }

@@ -42,6 +42,7 @@ export function createStepPainter(deps: Deps) {
   return async function _paintCompanionScene(
     scene: StepScene,
     session: CompanionSession | null,
+    { isAgain = false } = {},
   ): Promise<void> {
     const { beats = [] } = scene;
     const cursor = attempt(() => screen.getCursorScreenPoint());
@@ -66,6 +67,7 @@ export function createStepPainter(deps: Deps) {
     const read = session?.lastObservation ?? deps.lastRead();
     overlays.sendOverlayEvent(win, "overlay:show", {
       beats,
+      ...(isAgain && { paintedCount: beats.length }), // not drawn on and said once more
       viewBox,
       ...(isInView && { cursorPos }),
       axTargets: targetsInPixels({ beats }, read, display),

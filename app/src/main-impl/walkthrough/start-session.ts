@@ -26,7 +26,10 @@ export interface Guide {
 }
 
 interface Deps extends Required<
-  Pick<SessionOptions, "observe" | "planNext" | "paintScene" | "isOwnApp" | "log" | "clock">
+  Pick<
+    SessionOptions,
+    "observe" | "planNext" | "paintScene" | "hideScene" | "isOwnApp" | "log" | "clock"
+  >
 > {
   clock: Clock;
   listSessions: () => CompanionSession[];

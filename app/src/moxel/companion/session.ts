@@ -57,9 +57,12 @@ export interface SessionOptions {
   /** Null when the app in front can't be read. */
   observe?: () => Promise<CompanionObservation | null>;
   planNext?: PlanNext;
-  paintScene?: (scene: StepScene, session: CompanionSession) => unknown;
+  /** `isAgain`: the user knows this step; only its place has changed, or it was hidden. */
+  paintScene?: (scene: StepScene, session: CompanionSession, how?: { isAgain: boolean }) => unknown;
   /** Still in the app that it guides through. */
   inScope?: (observation: CompanionObservation) => boolean;
+  /** The user went to another app, where its step means nothing. It is painted again once they are back. */
+  hideScene?: () => void;
   /** One of our own windows is in front, where the user may have started it: nothing has changed. */
   isOwnApp?: (app: string) => boolean;
   log?: (line: string) => void;
@@ -271,7 +274,7 @@ export class CompanionSession extends EventEmitter<SessionEvents> {
   }
 
   async #look(): Promise<void> {
-    const { observe, inScope, isOwnApp } = this.#options;
+    const { observe, inScope, isOwnApp, hideScene } = this.#options;
     if (!observe) return;
     const { seen, cause } = await attemptLook(observe);
     if (this.status !== "active") return;
@@ -281,6 +284,7 @@ export class CompanionSession extends EventEmitter<SessionEvents> {
     const now = this.#clock.now();
     if (isOwnApp?.(seen.app)) return this.#endIfIdle(now);
     if (inScope?.(seen) === false) {
+      if (!this.offAppSince) hideScene?.();
       this.offAppSince ||= now;
       if (now - this.offAppSince > OFF_APP_GRACE_MS) this.end("left-app");
       return;
@@ -296,7 +300,7 @@ export class CompanionSession extends EventEmitter<SessionEvents> {
       return this.#planFor(before);
     }
     // its control may have moved with its window
-    if (this.currentStep?.beats) await this.#paintIfNeeded(this.currentStep);
+    if (this.currentStep?.beats) await this.#paintIfNeeded(this.currentStep, true);
     this.#endIfIdle(now);
   }
 
@@ -367,18 +371,18 @@ export class CompanionSession extends EventEmitter<SessionEvents> {
     return true;
   }
 
-  async #paintIfNeeded(scene: StepScene): Promise<void> {
+  async #paintIfNeeded(scene: StepScene, isAgain = false): Promise<void> {
     if (this.#painted._needsPaint(scene, this.lastObservation)) {
-      await this.#paint(scene, "paint-failed");
+      await this.#paint(scene, "paint-failed", isAgain);
     }
   }
 
-  async #paint(scene: StepScene, failed: string): Promise<void> {
+  async #paint(scene: StepScene, failed: string, isAgain = false): Promise<void> {
     const { paintScene } = this.#options;
     if (!paintScene) return;
     this.#painted._recordPainted(scene, this.lastObservation);
     try {
-      await paintScene(scene, this);
+      await paintScene(scene, this, { isAgain });
     } catch (error) {
       this.#painted.clear(); // the next look tries again
       this.#log(failed, { err: messageOf(error) });

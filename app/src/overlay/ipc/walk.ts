@@ -40,6 +40,8 @@ interface Deps {
   setWalkTarget: (target: WalkTarget | null) => void;
   /** The user looks at this step, so those before it are done. */
   reachedStep: (index: number, at: number) => void;
+  /** The user closed its last step. */
+  seenThrough: () => void;
   painted: (win: ShellWindow, areas: unknown) => void;
   /** An action's arrival was seen on the overlay. */
   actionSeen: (token: string) => void;
@@ -52,6 +54,7 @@ export function registerWalkIpc(deps: Deps): void {
 
   channels.listen("overlay:walk-step", check, ({ sender }, step) => {
     const win = windowOf(sender);
+    if (isRecord(step) && step["done"] === true) deps.seenThrough();
     deps.setWalkTarget(win && isRecord(step) && step["live"] === true ? readStep(step, win) : null);
   });
 

@@ -1,0 +1,46 @@
+/**
+ * NAME     session-chip: tells that a guided walkthrough watches the app in front
+ * PURPOSE  nobody is looked at without knowing it
+ * SCOPE    startSessionChip
+ */
+import type { GuidedSession } from "#bridge/types/overlay.ts";
+import { make } from "#page/lib/make.ts";
+import { api } from "../bridge.ts";
+import { endGuidedScene } from "../scene/index.ts";
+
+const GOAL_MAX = 60;
+let chip: HTMLElement | null = null;
+
+export function startSessionChip(): void {
+  api()?.on("overlay:session-start", (session) => {
+    if (session.status === "done") {
+      removeSessionChip();
+      endGuidedScene(session.id);
+    } else showSessionChip(session);
+  });
+}
+
+export function showSessionChip({ goal, status }: GuidedSession): void {
+  const about = goal.length > GOAL_MAX ? `${goal.slice(0, GOAL_MAX - 3)}…` : goal || "Watching";
+  const isPaused = status === "paused";
+  const next = make(
+    document,
+    "div",
+    { class: isPaused ? "moxel-session-chip is-paused" : "moxel-session-chip" },
+    make(document, "span", { class: "moxel-session-dot" }),
+    make(
+      document,
+      "span",
+      { class: "moxel-session-label" },
+      `${isPaused ? "Moxel paused" : "Moxel watching"} · ${about}`,
+    ),
+  );
+  chip?.remove();
+  document.body.append(next);
+  chip = next;
+}
+
+export function removeSessionChip(): void {
+  chip?.remove();
+  chip = null;
+}

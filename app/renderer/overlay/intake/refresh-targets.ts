@@ -1,0 +1,42 @@
+/**
+ * NAME     refresh-targets: looks for a marked element again, on the screen as it is now
+ * PURPOSE  a mark follows its control, and one that was not there yet is drawn once it is
+ * SCOPE    refreshTarget, for whoever paints marks
+ */
+import type { Box } from "#bridge/types/overlay.ts";
+import { api } from "../bridge.ts";
+import { inkScale, type Size } from "../coordinates.ts";
+import { targetOutlineBeat } from "../geometry/target-outline.ts";
+import type { InkBeat } from "../scene/layer.ts";
+
+/** Null when it is nowhere to be seen. */
+export async function refreshTarget(beat: InkBeat, viewBox: Size): Promise<InkBeat | null> {
+  const { label, __token: token, __key: key, __edge: edge, __askedMark: kind } = beat;
+  const { __step: step, __intent: intent } = beat;
+  let reply: unknown = null;
+  try {
+    reply = await api()?.moxelRefreshTarget({ label, token, key, edge });
+  } catch {
+    // nobody can say where it is
+  }
+  if (!isFound(reply)) return null;
+  return targetOutlineBeat(reply, {
+    label,
+    viewBox,
+    k: inkScale(viewBox),
+    ...(token ? { token } : {}),
+    ...(edge ? { edge } : {}),
+    ...(kind ? { kind } : {}),
+    ...(intent ? { intent } : {}),
+    ...(step === undefined ? {} : { step }),
+  });
+}
+
+/** It follows an element, whether that was found or not. */
+export function followsElement(beat: { kind: string }): beat is InkBeat {
+  return "__token" in beat || "__unresolvedPlaceholder" in beat;
+}
+
+function isFound(reply: unknown): reply is { bounds: Box; role?: string; key?: string } {
+  return typeof reply === "object" && reply !== null && "ok" in reply && reply.ok === true;
+}

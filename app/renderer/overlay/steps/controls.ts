@@ -1,0 +1,44 @@
+/**
+ * NAME     controls: back, how far, and next
+ * PURPOSE  the user moves through the steps by hand whenever they like
+ * SCOPE    _renderWalkControls
+ */
+import { make } from "#page/lib/make.ts";
+import { placeBottomStack } from "../caption/captions.ts";
+import { pieces, sceneRoot } from "../page-state.ts";
+
+interface Presses {
+  back: () => void;
+  next: () => void;
+  done: () => void;
+}
+
+/** `index`: from 0. */
+export function _renderWalkControls(index: number, total: number, presses: Presses): void {
+  const isLast = index >= total - 1;
+  const button = (name: string, words: string, press: () => void): HTMLButtonElement => {
+    const made = make(
+      document,
+      "button",
+      { type: "button", class: `moxel-tape-ctl ${name}` },
+      words,
+    );
+    made.addEventListener("click", press);
+    return made;
+  };
+  const back = button("moxel-walk-back", "‹ Back", presses.back);
+  back.disabled = index <= 0;
+  const bar = make(
+    document,
+    "div",
+    { class: "moxel-walk-controls" },
+    back,
+    make(document, "span", { class: "moxel-walk-count" }, `${index + 1} / ${total}`),
+    button("moxel-walk-next", isLast ? "Done" : "Next ›", isLast ? presses.done : presses.next),
+  );
+  const old = sceneRoot().querySelector(".moxel-walk-controls");
+  if (old) old.replaceWith(bar);
+  else sceneRoot().append(bar);
+  placeBottomStack();
+  pieces.reportControls?.();
+}

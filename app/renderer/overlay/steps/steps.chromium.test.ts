@@ -1,0 +1,109 @@
+import { page as browser } from "vitest/browser";
+import { afterEach, beforeAll, expect, test } from "vitest";
+import "../../look/tokens.css";
+import "../../look/say.css";
+import "../overlay.css";
+import type { SceneBeat } from "#bridge/types/overlay.ts";
+import { type OverlayBridge, openOverlayBridge } from "#dev/test-kit/overlay-bridge.ts";
+import { startNarration } from "../caption/narration.ts";
+import { startScenes } from "../intake/index.ts";
+import { startSteps } from "./index.ts";
+
+let main: OverlayBridge;
+/** Where main finds each control now; one that is missing is not on the screen. */
+const onScreen = new Map<string, { x: number; y: number; w: number; h: number }>();
+
+beforeAll(async () => {
+  await browser.viewport(1280, 800);
+  document.body.innerHTML = '<div id="overlay-root"></div>';
+  main = openOverlayBridge();
+  Object.assign(window.ov, {
+    moxelRefreshTarget: async ({ label }: { label: string }) => {
+      const bounds = onScreen.get(label);
+      return bounds ? { ok: true, bounds, role: "AXButton" } : { ok: false, reason: "not-found" };
+    },
+  });
+  startSteps();
+  startNarration();
+  startScenes();
+});
+afterEach(() => {
+  main.push("overlay:clear", undefined);
+  main.sent("overlayWalkStep");
+});
+
+const step = (title: string, label = title): SceneBeat[] => [
+  { kind: "step", text: title },
+  { kind: "target", token: `t-${label}`, label },
+];
+const place = (x: number) => ({ x, y: 400, w: 200, h: 60 });
+function lead(...beats: SceneBeat[]): void {
+  main.push("overlay:show", {
+    beats,
+    viewBox: { w: 2 * window.innerWidth, h: 2 * window.innerHeight },
+    axTargets: { "t-Share": { bounds: place(300), role: "AXButton", label: "Share" } },
+  });
+}
+const button = (name: string) => {
+  const found = [
+    ...document.querySelectorAll<HTMLButtonElement>(".moxel-walk-controls button"),
+  ].find(({ textContent }) => textContent.includes(name));
+  if (!found) throw new Error(`no ${name}`);
+  return found;
+};
+const count = () => document.querySelector(".moxel-walk-count")?.textContent;
+const ring = () => document.querySelector(".moxel-mark")?.getBoundingClientRect();
+const reports = () => main.sent("overlayWalkStep") as Record<string, unknown>[];
+
+test("a step waits for its own control; what the click brings up is ringed next", async () => {
+  lead(...step("Share"), ...step("Send"), ...step("Close"));
+  await expect.poll(ring).toBeTruthy();
+  expect([count(), button("Back").disabled]).toEqual(["1 / 3", true]);
+  await expect
+    .poll(() => reports().at(-1))
+    .toMatchObject({ live: true, index: 0, speaking: false });
+
+  onScreen.set("Send", place(900));
+  main.push("overlay:walkthrough:advance", {});
+  main.push("overlay:walkthrough:advance", {}); // the second half of a double click
+  await expect.poll(() => ring()?.left).toBeGreaterThan(430);
+  expect(count()).toBe("2 / 3");
+  expect(reports()).toContainEqual(
+    expect.objectContaining({ index: 1, target: { x: 1000, y: 430 }, hitRadius: 100 }),
+  );
+});
+
+test("he goes back and on by hand, and Done takes it all away", async () => {
+  onScreen.set("Share", place(300)).set("Send", place(900));
+  lead(...step("Share"), ...step("Send"));
+  await expect.poll(ring).toBeTruthy();
+  button("Next").click();
+  await expect.poll(() => ring()?.left).toBeGreaterThan(430);
+  button("Back").click();
+  await expect.poll(() => ring()?.left).toBeLessThan(430);
+  button("Next").click();
+  await expect.poll(() => ring()?.left).toBeGreaterThan(430);
+  button("Done").click();
+  expect(document.querySelector("#overlay-root")?.childElementCount).toBe(0);
+  expect(reports().at(-1)).toEqual({ live: false, done: true });
+});
+
+test("a control that is not there yet is looked for after each click, and given up in the end", async () => {
+  onScreen.clear();
+  lead(...step("Print"), ...step("Share"));
+  await expect.poll(() => reports().at(-1)).toMatchObject({ unmarked: true, index: 0 });
+  onScreen.set("Print", place(700));
+  main.push("overlay:walkthrough:advance", { refind: true });
+  await expect.poll(ring).toBeTruthy();
+  expect(reports()).toContainEqual(expect.objectContaining({ target: { x: 800, y: 430 } }));
+
+  onScreen.clear();
+  lead(...step("Nowhere"), ...step("Share"));
+  await expect.poll(() => reports().at(-1)).toMatchObject({ unmarked: true });
+  onScreen.set("Share", place(300));
+  for (let look = 0; look < 3; look += 1) {
+    main.push("overlay:walkthrough:advance", { refind: true });
+    await new Promise((done) => setTimeout(done, 600));
+  }
+  await expect.poll(count).toBe("2 / 2");
+});

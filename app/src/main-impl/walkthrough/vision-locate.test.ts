@@ -1,0 +1,60 @@
+import { expect, onTestFinished, test, vi } from "vitest";
+import { createDesktop } from "#dev/desktop/desktop.ts";
+import { createDesktopPort } from "#dev/desktop/port.ts";
+import { createPainter } from "#dev/desktop/picture.ts";
+import { scenes } from "#dev/desktop/scenes.ts";
+import { serveDesktop } from "#dev/desktop/serve.ts";
+import { startGateway } from "#dev/gateway/server.ts";
+import { signedIn } from "#dev/gateway/signed-in.ts";
+import { testModelSettings } from "#dev/test-kit/model-settings.ts";
+import { createProviders } from "#main/providers/index.ts";
+import { systemClock } from "#main/shared/clock.ts";
+import { createMoxelAsk } from "./ask.ts";
+import { createVisionLocate } from "./vision-locate.ts";
+
+const PIXEL =
+  "data:image/png;base64,iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg==";
+
+test("what is shown is found in the pixels of its own display; two askers share one look", async () => {
+  const desktop = createDesktop(scenes.morning);
+  const served = await serveDesktop(desktop);
+  const gateway = await startGateway({ paceMs: 0 });
+  onTestFinished(async () => {
+    await gateway.close();
+    await served.close();
+  });
+  const body = JSON.stringify({ address: served.address });
+  const told = await fetch(`${gateway.origin}/dev/desktop`, {
+    method: "POST",
+    headers: { "content-type": "application/json" },
+    body,
+  });
+  expect(told.ok).toBe(true);
+  const { client } = await signedIn(gateway);
+  const account = { status: () => ({ signedIn: true }), gateway: () => client };
+  const captureScreenshot = vi.fn(async () => PIXEL);
+  const locate = createVisionLocate({
+    mayCapture: () => true,
+    captureScreenshot,
+    ask: createMoxelAsk({
+      settings: () => testModelSettings(),
+      createProvider: createProviders({ account, fetch, env: {} }),
+      talkTurnId: () => "6f1c2f4e-1111-4222-8333-444455556666",
+      clock: systemClock,
+    }),
+    log: (line) => expect.fail(line),
+  });
+
+  const [laptop, desk] = createDesktopPort(desktop, createPainter(desktop)).displays();
+  const bold = desktop.find("Bold")?.at;
+  if (!laptop || !desk || !bold) throw new Error("the letter is not in sight");
+  const looks = [locate("Bold", null, laptop), locate("Bold", null, laptop)];
+  const { x, y, width, height } = bold;
+  const bbox = { x: 2 * x, y: 2 * y, w: 2 * width, h: 2 * height };
+  expect(await Promise.all(looks)).toEqual(Array(2).fill({ bbox, confidence: 0.9, displayId: 1 }));
+  expect(captureScreenshot).toHaveBeenCalledExactlyOnceWith({ displayId: 1 });
+  expect(await locate("Bold", null, desk)).toMatchObject({
+    bbox: null,
+    reason: "it is on another display",
+  });
+});

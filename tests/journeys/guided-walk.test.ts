@@ -1,0 +1,168 @@
+import { mkdirSync } from "node:fs";
+import { join } from "node:path";
+import { afterAll, beforeAll, expect, test } from "vitest";
+import { type AtDesk, sitDown } from "#dev/people/at-desk.ts";
+import { type Gateway, startGateway } from "#dev/gateway/server.ts";
+import { launchApp, type RunningApp } from "#dev/shell/launch.ts";
+import { projectRoot } from "#dev/shell/project-root.ts";
+
+// Somebody has made a poster and wants to be shown how it becomes a file.
+const SOMEBODY = "ada@ottervale.example";
+const GOAL = "Press Export, then Picture, then Large, then Save file";
+const [POSTERS, WRITER] = [840, 701];
+const PATIENT_MS = 60_000;
+const PICTURES = join(projectRoot(), ".cache", "journeys");
+
+let gateway: Gateway;
+let app: RunningApp;
+let ada: AtDesk;
+
+beforeAll(async () => {
+  mkdirSync(PICTURES, { recursive: true });
+  gateway = await startGateway({ paceMs: 0 });
+  app = await launchApp({
+    platform: "win32",
+    scene: "fair",
+    env: {
+      QRX_GATEWAY_URL: gateway.origin,
+      QRX_SITE_URL: gateway.origin,
+      OTTERVALE_SIGN_IN: `${SOMEBODY} ${gateway.accounts.mailCode(SOMEBODY)}`,
+    },
+  });
+  const isIn = "ov.authStatus().then(({ signedIn }) => signedIn)";
+  await app.waitFor("index.html", isIn, PATIENT_MS);
+  ada = await sitDown(app.desktop, { app });
+}, 120_000);
+
+afterAll(async () => {
+  await app?.quit();
+  await gateway?.close();
+});
+
+const main = (code: string) => app.evaluate("index.html", code);
+const look = (name: string) => app.look(join(PICTURES, `guided-walk-${name}.png`));
+const overlayHas = (expression: string) => app.waitFor("overlay.html", expression, PATIENT_MS);
+const ringsGone = () => overlayHas("document.querySelectorAll('.moxel-mark').length === 0");
+
+/** Waits until one ring has come to rest around this control, and no other stands. */
+async function ringed(name: string): Promise<void> {
+  const found = await app.desktop.call("find", name);
+  if (!found) throw new Error(`Nobody sees ${name}`);
+  const { x, y, width, height } = found.at;
+  await overlayHas(`(() => {
+    const isMoving = ({ playState, effect }) =>
+      playState === "running" && effect.getTiming().iterations !== Infinity;
+    const marks = [...document.querySelectorAll(".moxel-mark")];
+    if (marks.length !== 1 || document.getAnimations().some(isMoving)) return false;
+    const { left, top, right, bottom } = marks[0].getBoundingClientRect();
+    const isAround = left < ${x} && top < ${y} && right > ${x + width} && bottom > ${y + height};
+    return isAround && right - left < ${width + 60} && bottom - top < ${height + 40};
+  })()`);
+}
+
+test("he leads through a poster's export, wherever its window goes and whatever its user does first", async () => {
+  await main(`ov.moxelSessionStart({ goal: ${JSON.stringify(GOAL)} })`);
+  await ringed("Export");
+  await look("1-first");
+
+  await app.scroll({ x: 650, y: 420 }, 0, 70);
+  await ringed("Export");
+  await app.desktop.call("moveWindow", "poster", { x: 30, y: 140 });
+  await ringed("Export");
+  await look("2-moved");
+
+  await ada.clickOn("Export");
+  await ada.clickOn("Picture"); // before he could say so
+  await ringed("Large");
+  await ada.clickOn("Back");
+  await ringed("Picture");
+  await ada.clickOn("Picture");
+  await ringed("Large");
+  await ada.clickOn("Large");
+  await ringed("Save as file"); // the goal calls it by an older name
+  await look("3-renamed");
+
+  await app.desktop.call("bringToFront", WRITER);
+  await ringsGone();
+  await app.desktop.call("bringToFront", POSTERS);
+  await ringed("Save as file");
+
+  await ada.clickOn("Save as file");
+  await ringsGone();
+  await overlayHas("!document.querySelector('.moxel-session-chip')");
+  const { sessions } = (await main("ov.moxelSessionList()")) as { sessions: { status: string }[] };
+  expect(sessions.map(({ status }) => status)).toEqual(["done"]);
+}, 240_000);
+
+/** In the panel by the clock. */
+async function ask(words: string): Promise<void> {
+  await app.clickTray();
+  await app.waitFor("panel.html", "document.activeElement?.id === 'field'", PATIENT_MS);
+  await app.type(words);
+  await app.press("Enter");
+}
+
+test("an answer in steps waits for its user, goes back and on, and ends at the word", async () => {
+  const count = (words: string) =>
+    overlayHas(`document.querySelector(".moxel-walk-count")?.textContent === "${words}" &&
+      document.querySelectorAll(".moxel-mark").length === 1`);
+  await app.scroll({ x: 700, y: 420 }, 0, -300);
+  await ask("What do I fill in here?");
+  await count("1 / 3");
+  await app.clickOn("overlay.html", ".moxel-walk-next");
+  await count("2 / 3");
+  await look("4-steps");
+  await app.clickOn("overlay.html", ".moxel-walk-back");
+  await count("1 / 3");
+  await ask("Stop!");
+  await ringsGone();
+  await overlayHas("!document.querySelector('.moxel-walk-controls')");
+  expect(app.output().match(/\[ask\] enter/g)).toHaveLength(1); // it was no question
+}, 240_000);
+
+test("a task leads from one app into the next", async () => {
+  const phases = [
+    {
+      app: "Posters",
+      title: "Copy the poster",
+      targetLabel: "Copy poster",
+      doneWhen: { appears: "Copied" },
+    },
+    { app: "Pages", title: "Paste it into the letter", targetLabel: "Document" },
+  ];
+  await app.desktop.call("bringToFront", WRITER);
+  await main(
+    `ov.moxelWorkflowStart(${JSON.stringify({ goal: "Put the poster into the letter", phases })})`,
+  );
+  const rowAfter = async (call: string) => {
+    const { directive } = (await main(`ov.${call}()`)) as { directive: { kind: string } };
+    return directive.kind;
+  };
+  const says = (words: string) =>
+    overlayHas(
+      `document.querySelector(".moxel-tape")?.textContent.includes(${JSON.stringify(words)})`,
+    );
+
+  expect(await rowAfter("moxelWorkflowObserve")).toBe("switch-app");
+  await says("Switch to Posters");
+  await look("5-switch");
+  await app.desktop.call("bringToFront", POSTERS);
+  expect(await rowAfter("moxelWorkflowObserve")).toBe("point");
+  await says("Step 1 of 2: Copy poster");
+  await main("ov.moxelWorkflowConfirm()");
+  await says("Next: Paste it into the letter");
+  expect(await rowAfter("moxelWorkflowObserve")).toBe("switch-app");
+  await app.desktop.call("bringToFront", WRITER);
+  expect(await rowAfter("moxelWorkflowObserve")).toBe("point");
+  expect(await rowAfter("moxelWorkflowConfirm")).toBe("done");
+  await says("All steps done");
+}, 120_000);
+
+test("a control that no app tells of is found on the picture", async () => {
+  await app.desktop.call("setFault", "ottervale-uia", "refuse:elevated-target");
+  const share = await app.desktop.call("find", "Italic");
+  const found = await main("ov.moxelRefreshTarget({ label: 'Italic' })");
+  const { x = 0, y = 0, width = 0, height = 0 } = share?.at ?? {};
+  const bounds = { x: 2 * x, y: 2 * y, w: 2 * width, h: 2 * height };
+  expect(found).toMatchObject({ ok: true, source: "vision", bounds });
+}, 120_000);

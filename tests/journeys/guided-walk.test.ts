@@ -40,8 +40,14 @@ afterAll(async () => {
 });
 
 const main = (code: string) => app.evaluate("index.html", code);
-const look = (name: string) => app.look(join(PICTURES, `guided-walk-${name}.png`));
 const overlayHas = (expression: string) => app.waitFor("overlay.html", expression, PATIENT_MS);
+/** Nothing on the overlay moves, but for what always does. */
+const IS_STILL = `document.getAnimations().every(({ playState, effect }) =>
+  playState !== "running" || effect.getTiming().iterations === Infinity)`;
+async function look(name: string): Promise<void> {
+  await overlayHas(IS_STILL);
+  await app.look(join(PICTURES, `guided-walk-${name}.png`));
+}
 const ringsGone = () => overlayHas("document.querySelectorAll('.moxel-mark').length === 0");
 
 /** Waits until one ring has come to rest around this control, and no other stands. */
@@ -50,10 +56,8 @@ async function ringed(name: string): Promise<void> {
   if (!found) throw new Error(`Nobody sees ${name}`);
   const { x, y, width, height } = found.at;
   await overlayHas(`(() => {
-    const isMoving = ({ playState, effect }) =>
-      playState === "running" && effect.getTiming().iterations !== Infinity;
     const marks = [...document.querySelectorAll(".moxel-mark")];
-    if (marks.length !== 1 || document.getAnimations().some(isMoving)) return false;
+    if (marks.length !== 1 || !(${IS_STILL})) return false;
     const { left, top, right, bottom } = marks[0].getBoundingClientRect();
     const isAround = left < ${x} && top < ${y} && right > ${x + width} && bottom > ${y + height};
     return isAround && right - left < ${width + 60} && bottom - top < ${height + 40};

@@ -56,6 +56,10 @@ declare module "../state.ts" {
 const PAGE_EDGE = 1568;
 const PAGE_MS = 700;
 
+const TAPE_DONE_MS = 5000;
+/** Nobody goes on with it. */
+const TAPE_MS = 10 * 60_000;
+
 interface Parts {
   overlays: OverlayFleet;
   scenes: SceneDelivery;
@@ -102,13 +106,18 @@ export function guideOnScreen(root: Root, parts: Parts): void {
   // ---- workflows ------------------------------------------------------------------------------------------------------
 
   const workflows = createWorkflows(clock);
+  let stopTimer = (): void => {};
+  const clearTape = (): void => {
+    const win = services.runTapeUp?.() ? null : overlays.primaryOverlay();
+    if (win) overlays.tellOverlay(win, "overlay:tape-clear", {});
+  };
   const softTape: SoftTape = (steps, title) => {
     const win = services.runTapeUp?.() ? null : overlays.ensureMoxelOverlay();
-    if (win)
-      overlays.sendOverlayEvent(win, "overlay:tape", {
-        steps: [...steps],
-        ...(title && { title }),
-      });
+    if (!win) return;
+    stopTimer();
+    overlays.sendOverlayEvent(win, "overlay:tape", { steps: [...steps], ...(title && { title }) });
+    const isDone = steps.every(({ status }) => status === "done");
+    stopTimer = clock.after(isDone ? TAPE_DONE_MS : TAPE_MS, clearTape);
   };
   services.workflows = workflows;
   services.observeWorkflow = looks._workflowObs;

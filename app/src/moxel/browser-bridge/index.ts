@@ -6,6 +6,7 @@
  */
 import type { AxBounds } from "#main/screen/ax/reader/types.ts";
 import { type Clock, systemClock } from "#main/shared/clock.ts";
+import { cutText } from "#main/shared/cut-text.ts";
 import { isRecord } from "#main/shared/record.ts";
 import { textOf } from "#main/shared/text-of.ts";
 import type { Point } from "#main/shell/contract.ts";
@@ -94,7 +95,7 @@ function readTarget(
       h: Math.round(inPage.h * zoom),
     };
   return {
-    label: textOf(label).slice(0, MAX_LABEL_LEN),
+    label: cutText(textOf(label), MAX_LABEL_LEN),
     role: textOf(role),
     tag: textOf(tag),
     bounds: onScreen ?? inPage,

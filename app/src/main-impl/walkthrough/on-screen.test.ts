@@ -1,0 +1,250 @@
+import { expect, test, vi } from "vitest";
+import type { OverlayShow } from "#bridge/types/overlay.ts";
+import { createTestChannels } from "#dev/test-kit/channels.ts";
+import { createTestClock } from "#dev/test-kit/clock.ts";
+import {
+  CompanionSession,
+  createSessionRegistry,
+  POLL_INTERVAL_MS,
+  type StepScene,
+} from "#main/moxel/companion/index.ts";
+import { createWorkflows } from "#main/moxel/cross-app-workflow.ts";
+import { registerCompanionSessionIpc } from "#main/moxel/ipc/companion-session.ts";
+import type { AxFrontmostRead } from "#main/screen/ax/reader/index.ts";
+import { noFrontmost } from "#main/screen/ax/reader/index.ts";
+import type { Display, ShellWindow } from "#main/shell/contract.ts";
+import { _armErrorPause } from "./error-pause.ts";
+import { createObserve } from "./observe.ts";
+import { createStepPainter } from "./paint-step.ts";
+import { createSpokenWalk } from "./spoken-walk.ts";
+import { createGuide } from "./start-session.ts";
+
+const displayAt = (id: number, x: number, scaleFactor: number): Display => {
+  const bounds = { x, y: 0, width: 1000, height: 800 };
+  return {
+    id,
+    label: "",
+    bounds,
+    workArea: bounds,
+    size: { width: 1000, height: 800 },
+    scaleFactor,
+  };
+};
+const [LAPTOP, DESK] = [displayAt(1, 0, 2), displayAt(2, 1000, 1.5)];
+
+const share = {
+  token: "n1",
+  role: "AXButton",
+  label: "Share",
+  help: "",
+  subrole: "",
+  focused: false,
+  enabled: true,
+};
+const front = (more: Partial<AxFrontmostRead> = {}): AxFrontmostRead => ({
+  ...noFrontmost({ reason: "" }),
+  available: true,
+  granted: true,
+  app: "com.inkwell.charts",
+  pid: 512,
+  targets: [{ ...share, bounds: { x: 1100, y: 100, w: 80, h: 30 } }],
+  ...more,
+});
+
+test("an app that can’t be read is no observation; a pointer elsewhere is measured from the main display", async () => {
+  const readFrontmost = vi.fn(async () => front());
+  const shell = {
+    screen: { getCursorScreenPoint: () => ({ x: 1400, y: 50 }), getPrimaryDisplay: () => LAPTOP },
+    BrowserWindow: { getFocusedWindow: () => expect.fail("no browser is in front") },
+  };
+  // only what it uses of the shell
+  const deps = { shell, readFrontmost, clock: createTestClock() } as unknown as Parameters<
+    typeof createObserve
+  >[0];
+  const { _moxelObserve, _workflowObs, isOwnApp } = createObserve(deps);
+  expect(await _moxelObserve()).toMatchObject({
+    app: "com.inkwell.charts",
+    cursorPos: { x: 2800, y: 100 },
+  });
+
+  for (const read of [front({ granted: false }), noFrontmost({ reason: "no-output" })]) {
+    readFrontmost.mockResolvedValue(read);
+    expect([await _moxelObserve(), await _workflowObs()]).toEqual([null, null]);
+  }
+  readFrontmost.mockRejectedValue(new Error("hangs"));
+  expect([await _moxelObserve(), await _workflowObs()]).toEqual([null, null]);
+
+  readFrontmost.mockResolvedValue(front({ app: "com.ottervale.app", pid: process.pid }));
+  await _moxelObserve();
+  expect(["com.ottervale.app", "com.inkwell.charts"].map(isOwnApp)).toEqual([true, false]);
+});
+
+const STEP: StepScene = {
+  title: "Press Share",
+  beats: [{ kind: "target", token: "_plan_1", label: "Share" }],
+};
+
+function painting(cursor = { x: 1200, y: 100 }) {
+  const wins = [LAPTOP, DESK].map((display) => ({
+    display,
+    win: { isDestroyed: () => false, id: display.id } as unknown as ShellWindow,
+  }));
+  const shown: { on: number; show: OverlayShow }[] = [];
+  const cleared: number[] = [];
+  const pinned = vi.fn();
+  const overlays = {
+    overlayForPoint: (x: number) =>
+      wins.find(({ display: { bounds } }) => x >= bounds.x && x < bounds.x + 1000) ?? null,
+    ensureMoxelOverlay: () => wins[0]?.win ?? null,
+    forEachMoxelOverlay: (visit: (win: ShellWindow, display: Display) => void) =>
+      wins.forEach(({ win, display }) => visit(win, display)),
+    sendOverlayEvent: (win: ShellWindow, _channel: string, show: unknown) => {
+      shown.push({ on: win.id, show: show as OverlayShow });
+      return "presented" as const;
+    },
+    tellOverlay: (win: ShellWindow) => cleared.push(win.id) > 0,
+    startMoxelCursorTicker: () => {},
+  } as unknown as Parameters<typeof createStepPainter>[0]["overlays"];
+  const paint = createStepPainter({
+    screen: { getCursorScreenPoint: () => cursor, getPrimaryDisplay: () => LAPTOP },
+    overlays,
+    setSceneDisplay: pinned,
+    lastRead: () => ({ targets: front().targets }),
+    beneath: async () => null,
+    willSpeak: () => true,
+  });
+  return { paint, shown, cleared, pinned };
+}
+
+test("a step stands on the display under the pointer alone, in that display’s pixels", async () => {
+  const it = painting();
+  await it.paint(STEP, null);
+  expect(it.shown).toEqual([
+    {
+      on: 2,
+      show: expect.objectContaining({
+        viewBox: { w: 1500, h: 1200 },
+        cursorPos: { x: 300, y: 150 },
+        axTargets: {
+          n1: expect.objectContaining({
+            label: "Share",
+            bounds: { x: 150, y: 150, w: 120, h: 45 },
+          }),
+        },
+      }),
+    },
+  ]);
+  expect(it.cleared).toEqual([1]);
+  expect(it.pinned).toHaveBeenCalledWith(DESK);
+  await it.paint({ title: "Press Share" }, null);
+  expect(it.shown).toHaveLength(1);
+});
+
+test("a step that was overtaken while the page beneath was looked at is never shown", async () => {
+  const it = painting();
+  const session = new CompanionSession({ goal: "Share" });
+  await Promise.all([it.paint(STEP, session), it.paint({ ...STEP, title: "Press Send" }, session)]);
+  expect(it.shown).toHaveLength(1);
+  const late = it.paint(STEP, session);
+  session.end("user-ended");
+  await late;
+  expect(it.shown).toHaveLength(1);
+});
+
+test("the main window starts one walkthrough at a time, steers it and hears why it stopped", async () => {
+  const clock = createTestClock();
+  const registry = createSessionRegistry();
+  const notices = vi.fn();
+  const workflows = createWorkflows(clock);
+  const guide = createGuide({
+    clock,
+    observe: async () => null,
+    planNext: async () => null,
+    paintScene: () => {},
+    hideScene: () => {},
+    isOwnApp: () => false,
+    log: () => {},
+    listSessions: () => registry.listSessions(),
+    documentsFor: async () => ({ text: "Share sends it.", sources: [{ path: "/help.md" }] }),
+    arm(session) {
+      registry.add(session);
+      _armErrorPause(session, { send: notices, log: () => {} });
+    },
+  });
+  const { registry: channels, fromTrustedFrame, ask, as } = createTestChannels();
+  const observe = vi.fn(async () => null);
+  registerCompanionSessionIpc({
+    ...registry,
+    ...guide,
+    channels,
+    fromTrustedFrame,
+    workflows,
+    observe,
+    paint: () => {},
+  });
+
+  expect(await as("overlay").ask("moxel:session:start", { goal: "x" })).toEqual({
+    ok: false,
+    reason: "untrusted-frame",
+  });
+  expect(await ask("moxel:session:start", { goal: "  " })).toEqual({
+    ok: false,
+    reason: "no-goal",
+  });
+  expect(await ask("moxel:session:pause")).toEqual({ ok: false, reason: "no-session" });
+  const first = await ask("moxel:session:start", { goal: "Share the chart" });
+  expect(first).toMatchObject({
+    ok: true,
+    session: { goal: "Share the chart", ragDocsMeta: { sources: 1 } },
+  });
+  await ask("moxel:session:start", { goal: "Print it" });
+  const statuses = () => registry.listSessions().map(({ goal, status }) => `${goal}: ${status}`);
+  expect(statuses()).toEqual(["Print it: active", "Share the chart: done"]);
+
+  for (let look = 0; look < 3; look += 1) await clock.advance(POLL_INTERVAL_MS);
+  expect(notices).toHaveBeenCalledExactlyOnceWith("notice", {
+    message: expect.stringContaining("couldn’t read your screen"),
+    kind: "warning",
+  });
+  expect(await ask("moxel:session:resume")).toMatchObject({ session: { status: "active" } });
+  expect([guide.steer("stop"), guide.steer("next")]).toEqual([true, false]);
+
+  // an unreadable screen completes no phase that waits for something to go
+  await ask("moxel:workflow-start", { phases: [{ doneWhen: { disappears: "Loading" } }] });
+  expect(await ask("moxel:workflow-observe")).toEqual({ ok: false, reason: "unreadable" });
+  expect(await ask("moxel:workflow-state")).toMatchObject({ workflow: { status: "active" } });
+});
+
+test("words that only stop end a walkthrough that is on the screen, and are answered once", () => {
+  const clock = createTestClock();
+  const say = vi.fn();
+  let isShown = true;
+  const walk = createSpokenWalk({
+    clock,
+    isShown: () => isShown,
+    clear: () => {},
+    say,
+    stoppedLine: () => undefined,
+  });
+  expect(walk._walkStopTurn("Stop.")).toBe(false);
+
+  walk.begin("How do I share this?", ["Share", "Send"]);
+  walk.reached(1, clock.now());
+  const others = ["stop the music in my film", "don’t stop", "what is this?", "band mat karo"];
+  expect(others.map((words) => walk._walkStopTurn(words))).toEqual(others.map(() => false));
+  isShown = false; // pressing the keys to say it has wiped the ink
+  expect(walk._walkSession()).toMatchObject({ reached: 1 });
+  expect([walk._walkStopTurn("Okay, stop now."), walk._walkStopTurn("stop")]).toEqual([
+    true,
+    false,
+  ]);
+  expect(say).toHaveBeenCalledExactlyOnceWith("I stopped. Want me to change anything?");
+
+  for (const words of ["रुको", "ruk jao", "that’s enough"]) {
+    walk.begin("again", []);
+    expect([words, walk._walkStopTurn(words)]).toEqual([words, true]);
+  }
+  walk.begin("again", []);
+  walk.over();
+  expect(walk._walkStopTurn("stop")).toBe(false);
+});

@@ -156,9 +156,8 @@ async function _walkPaintCurrent(
   renderControls(of);
   if (settle) await pause(WALK_SETTLE_MS);
   const step = of.steps[of.index] ?? [];
-  const isKnown = (beat: ScriptBeat): boolean => isFresh && !isMissing(beat);
   const beats = await Promise.all(
-    step.map((beat) => (isKnown(beat) ? beat : found(beat, of.viewBox))),
+    step.map(async (beat) => (isFresh && !isMissing(beat) ? beat : found(beat, of.viewBox))),
   );
   if (liveWalk() !== of) return;
 

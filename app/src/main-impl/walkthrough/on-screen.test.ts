@@ -171,7 +171,9 @@ test("the main window starts one walkthrough at a time, steers it and hears why 
       _armErrorPause(session, { send: notices, log: () => {} });
     },
   });
-  const { registry: channels, fromTrustedFrame, ask, as } = createTestChannels();
+  const pages = createTestChannels();
+  const { registry: channels, fromTrustedFrame } = pages;
+  const ask: typeof pages.ask = (channel, ...args) => pages.ask(channel, ...args);
   const observe = vi.fn(async () => null);
   registerCompanionSessionIpc({
     ...registry,
@@ -183,7 +185,7 @@ test("the main window starts one walkthrough at a time, steers it and hears why 
     paint: () => {},
   });
 
-  expect(await as("overlay").ask("moxel:session:start", { goal: "x" })).toEqual({
+  expect(await pages.as("overlay").ask("moxel:session:start", { goal: "x" })).toEqual({
     ok: false,
     reason: "untrusted-frame",
   });

@@ -8,7 +8,7 @@ import { EventEmitter } from "node:events";
 import { existsSync, readFileSync } from "node:fs";
 import { dirname } from "node:path";
 import type { Protocol } from "devtools-protocol";
-import type { MessageEnd, PageContents, PageFrame } from "#main/shell/contract.ts";
+import type { Bounds, MessageEnd, PageContents, PageFrame } from "#main/shell/contract.ts";
 import type { Wire } from "./browser.ts";
 import { bridgeWorldScript, pageWorldScript, worldCode } from "./bridge-scripts.ts";
 import type { FromBridge, ToBridge } from "./bridge/messages.ts";
@@ -32,6 +32,8 @@ export interface Metrics {
   x: number;
   y: number;
   screen: { width: number; height: number };
+  /** What the system's own bars leave of it. */
+  workArea: Bounds;
 }
 
 class Frame implements PageFrame {
@@ -65,6 +67,7 @@ export class Page extends EventEmitter implements PageContents {
   readonly #ports = new Map<number, LineEnd>();
   #wire: Wire | null = null;
   #targetId = "";
+  #workArea = "";
   #bridgeContext: number | null = null;
   #lastPort = 0;
   #state: "open" | "crashed" | "destroyed" = "open";
@@ -175,7 +178,7 @@ export class Page extends EventEmitter implements PageContents {
     return result.value;
   }
 
-  async resize({ width, height, scale, x, y, screen }: Metrics): Promise<void> {
+  async resize({ width, height, scale, x, y, screen, workArea }: Metrics): Promise<void> {
     const wire = await this.#opened;
     await wire.send("Emulation.setDeviceMetricsOverride", {
       width,
@@ -187,6 +190,21 @@ export class Page extends EventEmitter implements PageContents {
       positionX: x,
       positionY: y,
     });
+    await this.#tellWorkArea(wire, workArea);
+  }
+
+  /** A display that is only played has no bars: its pages would take all of it for their own. */
+  async #tellWorkArea(wire: Wire, { x, y, width, height }: Bounds): Promise<void> {
+    const area = { availLeft: x, availTop: y, availWidth: width, availHeight: height };
+    const source = `for (const [name, value] of Object.entries(${JSON.stringify(area)}))
+      Object.defineProperty(screen, name, { value, configurable: true });
+      screen.dispatchEvent(new Event("change"));`;
+    if (source === this.#workArea) return;
+    this.#workArea = source;
+    await Promise.all([
+      wire.send("Page.addScriptToEvaluateOnNewDocument", { source }),
+      wire.send("Runtime.evaluate", { expression: source }),
+    ]);
   }
 
   /** A PNG with its transparency, in the pixels of the display. */

@@ -165,10 +165,11 @@ export function createSystem(trash: string, platform: string): System {
 
 type WorkspaceListener = (event: string, info: Record<string, unknown>, object: string) => void;
 
-export class Menu implements ShellMenu {
+export class Menu extends EventEmitter implements ShellMenu {
   readonly items: MenuItem[];
   readonly #opened: (menu: Menu) => void;
   constructor(items: MenuItem[], opened: (menu: Menu) => void) {
+    super();
     this.items = items;
     this.#opened = opened;
   }
@@ -185,6 +186,8 @@ export class Menu implements ShellMenu {
       items = found.submenu ?? [];
     }
     if (found?.enabled === false) throw new Error(`"${labels.join(" > ")}" is greyed out.`);
+    this.emit("menu-will-show");
+    this.emit("menu-will-close");
     found?.click?.();
   }
 }

@@ -284,9 +284,12 @@ export class ShellWindowOver extends EventEmitter implements ShellWindow {
   }
 
   #place(): void {
-    const display = displayMatching(this.#host.desktop.displays(), this.#bounds);
+    const { scaleFactor, size, workArea } = displayMatching(
+      this.#host.desktop.displays(),
+      this.#bounds,
+    );
     this.webContents
-      .resize({ ...this.#bounds, scale: display.scaleFactor, screen: display.size })
+      .resize({ ...this.#bounds, scale: scaleFactor, screen: size, workArea })
       .catch(() => undefined); // gone already
   }
   #alive(): void {

@@ -12,6 +12,15 @@ const app = startHere("windows", ({ services }) => {
   services.onMarkRegion = (area) => marked.push(area);
 });
 
+test("he stands on the taskbar", async () => {
+  const { dev, person } = app();
+  const feet = `(({ top, height }) => top + (height * 138) / 164)(
+    document.querySelector(".moxel-resident").getBoundingClientRect())`;
+  const { workArea } = dev.shell.screen.getPrimaryDisplay();
+  const above = workArea.height - Number(await person.evaluate("overlay.html", feet));
+  expect(Math.abs(above)).toBeLessThan(1);
+});
+
 test("a question is answered by a press on its card, which no helper tells there", async () => {
   const { root, person } = app();
   const { cards } = root.services;

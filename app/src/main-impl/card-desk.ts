@@ -19,6 +19,7 @@ import type { CardHolder, OverlayFleet } from "./overlay-fleet/index.ts";
 import { notchHelper } from "./notch-client.ts";
 import { _overlaySafe } from "./overlay-safe.ts";
 import type { Root } from "./root.ts";
+import type {} from "./wire-screen.ts";
 
 declare module "./state.ts" {
   interface Services {
@@ -26,12 +27,12 @@ declare module "./state.ts" {
 
     /** Every click is heard, so a card can be answered. */
     inputTapAlive: () => boolean;
-    /** Dictation is typing into the focused window. */
-    typingNow: () => boolean;
     /** Where a run left the pointer while it waits for the user. */
     moxelPointer: () => { x: number; y: number } | null;
     /** A selection is being drawn over the overlays, or the marking window is up. */
     selectionHolds: () => boolean;
+    /** The menu of the app's icon by the clock is open, and lies over everything. */
+    trayMenuOpen: () => boolean;
     /** The file panels that editing jobs have opened. */
     filePickers: { pickerOpen(): boolean; yieldPickers(): number };
     voiceConsent: VoiceConsent;
@@ -77,12 +78,12 @@ export function createCards(
     resend: (win, message) => overlays.tellOverlay(win, "overlay:say", _overlaySafe(message)),
     takeDown: (win, what) => void overlays.tellOverlay(win, "overlay:say-clear", what),
     held: () => presenter.overlayHeld() || state.firstRunPending,
-    covered: selecting,
+    covered: () => selecting() || (services.trayMenuOpen?.() ?? false),
     onHot: () => hold._cardHoldArm(),
     randomNonce: () => randomBytes(16).toString("hex"),
     accessibilityOn: () => shell.app.isAccessibilitySupportEnabled(),
     voiceOverOn: () => overlays.voiceOverOn(),
-    typing: () => services.typingNow?.() ?? false,
+    typing: () => services.textInput?.typingNow() ?? false,
     tapAlive: () => services.inputTapAlive?.() ?? false,
     moxelPointer: () => services.moxelPointer?.() ?? null,
     onCardEvent: (event) => desk.surfaceEvent(event),

@@ -25,7 +25,8 @@ export function createMarkRegion({
 
   async function ask(area: unknown): Promise<void> {
     const marked = readArea(area);
-    if (!marked) return;
+    const { regionAsk } = services;
+    if (!marked || !regionAsk) return;
     const main = screen.getPrimaryDisplay();
     if (screen.getDisplayNearestPoint(screen.getCursorScreenPoint()).id !== main.id)
       return send("notice", { message: OTHER_DISPLAY }); // the picture below is the main display's
@@ -36,9 +37,9 @@ export function createMarkRegion({
     const picture = mayLook && (await services.captureScreenshot?.().catch(() => null));
     const crop = services.cropDataUrl?.(picture || null, box);
     if (!crop) return send("notice", { message: UNREAD, kind: "error" });
-    services.regionAsk?.pin(crop, box);
+    regionAsk.pin(crop, box);
     send("notice", { message: LOOKING });
-    await services.regionAsk?.ask();
+    await regionAsk.ask();
   }
 
   return (area) => ask(area).catch((error) => console.error("[mark] region ask failed:", error));

@@ -89,7 +89,8 @@ export async function _runRequiredUpdate(root: Parts): Promise<RequiredUpdateAns
   return { ok: false, step: "check" };
 }
 
-async function opensPage({ shell }: Pick<Parts, "shell">): Promise<boolean> {
+async function opensPage({ shell, services }: Pick<Parts, "shell" | "services">): Promise<boolean> {
+  services.cards?.noteRaise();
   try {
     await shell.shell.openExternal(new URL(UPDATE_PAGE_PATH, gatewayConfig().siteOrigin).href);
     return true;

@@ -116,6 +116,7 @@ export function onReady(root: Root): void {
       case "composeSubmit":
         if (event.text === MIC_SENTINEL) return void services.speakTapped?.();
         draft = "";
+        services.cards?._movedOnFromPickers();
         notch.setActivity("thinking");
         questions.take(event.text);
         return;
@@ -192,10 +193,13 @@ function showSettings({ services }: Root): void {
 /** The app has no button in the taskbar at rest; this is the way back to it. */
 function keepTray(root: Root): void {
   const notch = notchHelper(root);
+  let isMenuOpen = false;
+  root.services.trayMenuOpen = () => isMenuOpen;
   const tray: AppTray = createAppTray(
     {
       reach: () => readFront(root),
       open: () => notch.trayTap("open"),
+      menu: (isOpen) => (isMenuOpen = isOpen),
       settings: () => notch.trayTap("settings") || showSettings(root),
       quit: () => root.shell.app.quit(),
     },

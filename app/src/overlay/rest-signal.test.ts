@@ -70,7 +70,8 @@ test("he sleeps through a lock, also on a new page, and unlocking wakes the disp
 });
 
 test("an unlocking that nobody reported is found out, but not before the system can know of the lock", async () => {
-  const { power, told, rest, clock, readLocked } = desk();
+  const { power, workspace, told, rest, clock, readLocked } = desk();
+  workspace.emit("NSWorkspaceScreensDidSleepNotification");
   power.emit("lock-screen");
   readLocked.mockClear();
   await clock.advance(9_999);

@@ -87,14 +87,17 @@ export function createRestSignal(deps: {
 
   function refresh(): void {
     const isOldLock = system.locked && clock.monotonic() - lockedAt >= LOCK_RECHECK_MS;
-    if (isOldLock && attempt(() => readLocked?.()) === false) system.locked = false;
+    if (isOldLock && attempt(() => readLocked?.()) === false) set("locked", false);
     for (const win of attempt(deps.windows) ?? []) push(win);
   }
 
-  function change(flag: keyof SystemRest, on: boolean): void {
+  function set(flag: keyof SystemRest, on: boolean): void {
     if (flag === "locked" && on) lockedAt = clock.monotonic();
     if (flag === "locked" && !on) system.screensAsleep = false; // who unlocks sees a lit screen
     system[flag] = on;
+  }
+  function change(flag: keyof SystemRest, on: boolean): void {
+    set(flag, on);
     refresh();
   }
 

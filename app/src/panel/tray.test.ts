@@ -11,7 +11,7 @@ test.each([
   ({ file, width, warnings }) => {
     const warn = vi.spyOn(console, "warn").mockImplementation(() => {});
     const { controls, ...system } = createSystem("", "win32");
-    const on = { reach: vi.fn(), open: vi.fn(), settings: vi.fn(), quit: vi.fn() };
+    const on = { reach: vi.fn(), open: vi.fn(), menu: vi.fn(), settings: vi.fn(), quit: vi.fn() };
     const tray = createAppTray(on, { ...system, nativeImage: images }, file);
     const [icon] = controls.trays;
     expect(typeof icon?.image === "object" && icon.image.getSize().width).toBe(width);
@@ -20,6 +20,7 @@ test.each([
     icon?.menu?.click("Settings…");
     icon?.menu?.click("Quit Ottervale");
     expect([on.open, on.settings, on.quit].map((fn) => fn.mock.calls.length)).toEqual([1, 1, 1]);
+    expect(on.menu.mock.calls.flat()).toEqual([true, false, true, false]);
     tray.destroy();
     tray.destroy();
     expect([tray.alive(), controls.trays]).toEqual([false, []]);

@@ -34,6 +34,8 @@ export function createAppTray(
     /** The pointer arrives; the user's app is still in front. */
     reach: () => unknown;
     open: () => unknown;
+    /** Its menu came up, or went. */
+    menu: (isOpen: boolean) => unknown;
     settings: () => unknown;
     quit: () => unknown;
   },
@@ -46,13 +48,14 @@ export function createAppTray(
     tray.setToolTip(APP_NAME);
     tray.on("mouse-enter", () => void attempt(on.reach));
     tray.on("click", () => void attempt(on.open));
-    tray.setContextMenu(
-      Menu.buildFromTemplate([
-        { label: "Settings…", click: () => void attempt(on.settings) },
-        { type: "separator" },
-        { label: `Quit ${APP_NAME}`, click: () => void attempt(on.quit) },
-      ]),
-    );
+    const menu = Menu.buildFromTemplate([
+      { label: "Settings…", click: () => void attempt(on.settings) },
+      { type: "separator" },
+      { label: `Quit ${APP_NAME}`, click: () => void attempt(on.quit) },
+    ]);
+    menu.on("menu-will-show", () => void attempt(() => on.menu(true)));
+    menu.on("menu-will-close", () => void attempt(() => on.menu(false)));
+    tray.setContextMenu(menu);
   } catch (error) {
     console.warn("[tray] the tray icon failed:", error instanceof Error ? error.name : error);
   }

@@ -391,6 +391,7 @@ export type SystemPreferences = Pick<
 
 export interface ShellMenu {
   popup(options?: { x?: number; y?: number }): void;
+  on(event: "menu-will-show" | "menu-will-close", listener: () => void): unknown;
 }
 export interface ShellMenus {
   buildFromTemplate(template: MenuItem[]): ShellMenu;

@@ -23,7 +23,7 @@ import { page, reducedMotion } from "../page-state.ts";
 import { sayRelayout } from "../say/index.ts";
 import { reportPainted } from "./painted.ts";
 
-/** From the window's edges at home, in points. */
+/** From the window's edges at home, in points; where the system's bar is taller he stands on that. */
 const HOME = { right: 24, bottom: 26 };
 
 /** As his arms move: `--settle`, `--spring`. */
@@ -47,6 +47,7 @@ export function startResident(): void {
     hopHome();
   });
   window.addEventListener("resize", goHome);
+  if (screen instanceof EventTarget) screen.addEventListener("change", goHome); // a taskbar moved or hid
   if (query.get("resident") === "1") moveIn();
   else reportPainted();
 }
@@ -102,9 +103,9 @@ function goHome(): void {
   box.style.height = `${h}px`;
   const left = Math.max(0, window.innerWidth - HOME.right - w);
   const isOverPanel = panel !== null && left < panel.x + panel.w && left + w > panel.x;
-  const onPanel =
-    isOverPanel && panel ? panel.y - (MOXEL_RIG.feet.y / MOXEL_GLYPH_VB.h) * h : Infinity;
-  const top = Math.max(0, Math.min(workArea().bottom - HOME.bottom - h, onPanel));
+  const floor = isOverPanel && panel ? panel.y : workArea().bottom;
+  const standing = floor - (MOXEL_RIG.feet.y / MOXEL_GLYPH_VB.h) * h;
+  const top = Math.max(0, Math.min(window.innerHeight - HOME.bottom - h, standing));
   box.style.left = `${Math.round(left)}px`;
   box.style.top = `${Math.round(top)}px`;
   box.style.setProperty("--mw-k", String(size / MOXEL_RESIDENT_BASE));

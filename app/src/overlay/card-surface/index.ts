@@ -111,6 +111,7 @@ export interface CardSurface<W> extends CardTaker {
       ackAt: number | null;
       answered: boolean;
       seenAt: number | null;
+      priority?: "consent";
       toggles?: Record<string, boolean>;
     } | null;
     queued: number;
@@ -699,6 +700,7 @@ export function createCardSurface<W extends CardWindow>(deps: CardSurfaceDeps<W>
         ackAt: card.ackAt,
         answered: card.answered,
         seenAt: card.seenAt,
+        ...(card.consent && { priority: "consent" }),
         ...(card.payload.toggles && { toggles: ticksOf(card.payload.toggles) }),
       },
       queued: queue.size,

@@ -71,7 +71,7 @@ export function registerMoxelOverlayIpc(deps: Deps): void {
 
   const fromLoudFrame: SenderCheck = (event) => {
     const isTrusted = fromTrustedFrame(event);
-    if (!isTrusted) console.warn("[moxel:overlay] show refused: untrusted frame");
+    if (!isTrusted) console.warn("[moxel:overlay] show refused — untrusted frame");
     return isTrusted;
   };
   channels.listen("moxel:overlay:show", fromLoudFrame, (_event, drawing) => {

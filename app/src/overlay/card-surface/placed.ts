@@ -19,7 +19,7 @@ const TAP_PAD = 4;
 /** The overlay takes the mouse a little before the pointer is on the card. */
 const HOLD_PAD = 6;
 /** A pointer that nobody has moved stays within this. */
-const SPOT_PT = 12;
+const MOXEL_SPOT_PT = 12;
 
 export interface Button extends Box {
   id: string;
@@ -114,7 +114,9 @@ export function followPointer(
 }
 
 function isNear(spot: Point | null, at: Point): boolean {
-  return !!spot && Math.abs(spot.x - at.x) <= SPOT_PT && Math.abs(spot.y - at.y) <= SPOT_PT;
+  return (
+    !!spot && Math.abs(spot.x - at.x) <= MOXEL_SPOT_PT && Math.abs(spot.y - at.y) <= MOXEL_SPOT_PT
+  );
 }
 
 export function buttonAt(item: Placed, at: Point, origin: Point): Button | null {

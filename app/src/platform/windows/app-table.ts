@@ -264,8 +264,13 @@ function listOf(words: string): readonly string[] {
   return Object.freeze(words ? words.split(", ") : []);
 }
 
+/** What the Start menu lists the app by that is named so; none for a name that is not here. */
+export const START_NAMES_OF = (name: string): readonly string[] => rowNamed(name)?.start ?? [];
+/** Where Windows speaks another language, these find the app. */
+export const IDS_OF = (name: string): readonly string[] => rowNamed(name)?.ids ?? [];
+
 /** By the name that Windows or the Mac has for it. */
-export function rowNamed(name: string): AppRow | null {
+function rowNamed(name: string): AppRow | null {
   const wanted = plain(name);
   if (!wanted) return null;
   const found = Object.entries(APP_TABLE).find(

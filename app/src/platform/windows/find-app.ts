@@ -6,7 +6,7 @@
 import { isRecord } from "#main/shared/record.ts";
 import { APP_NAME, nearName } from "../near-name.ts";
 import type { PlatformEnvelope } from "../types.ts";
-import { rowNamed } from "./app-table.ts";
+import { IDS_OF, START_NAMES_OF } from "./app-table.ts";
 import { refusalOf } from "./input-helper.ts";
 import type { UiaReader } from "./uia-reader.ts";
 
@@ -24,8 +24,7 @@ export async function findApp(
   asked: string,
 ): Promise<PlatformEnvelope<{ app: Listed | null }>> {
   const name = asked.normalize("NFC").trim();
-  const row = rowNamed(name);
-  const names = [...(row?.start ?? []), ...(APP_NAME.test(name) ? [name] : [])];
+  const names = [...START_NAMES_OF(name), ...(APP_NAME.test(name) ? [name] : [])];
   if (names.length === 0) return { ok: true, app: null };
 
   const told = await reader.client.request("apps.list", {}, { deadlineMs: LIST_MS });
@@ -38,7 +37,7 @@ export async function findApp(
 
   const byName = names.map((one) => listed.find((app) => folded(app.name) === folded(one)));
   // Windows in another language lists Notepad by that language's name, under the same id.
-  const byId = (row?.ids ?? []).map((id) => listed.find((app) => app.id.toLowerCase() === id));
+  const byId = IDS_OF(name).map((id) => listed.find((app) => app.id.toLowerCase() === id));
   const found = [...byName, ...byId].find((app) => app !== undefined);
   if (found) return { ok: true, app: found };
   if (listed.some((app) => names.some((one) => nearName(app.name, one))))

@@ -40,7 +40,7 @@ export interface DecisionAttempt {
 
 export interface GatewayTransport {
   isParked(): boolean;
-  decide(attempt: DecisionAttempt): Promise<Decision>;
+  decideManaged(attempt: DecisionAttempt): Promise<Decision>;
 }
 
 export function createGatewayTransport({
@@ -79,7 +79,7 @@ export function createGatewayTransport({
   return {
     isParked: () => clock.monotonic() < parkedUntil,
 
-    async decide({ state, questions, turnId, runId, signal, callerSignal, timeoutMs }) {
+    async decideManaged({ state, questions, turnId, runId, signal, callerSignal, timeoutMs }) {
       const client = gateway();
       if (!client) throw new IxoError("The Ottervale gateway is not available.", 401);
       const body = ({ requestId }: { requestId: string }): DecisionRequest => ({

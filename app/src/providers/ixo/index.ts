@@ -69,7 +69,12 @@ export function createRouterModel({ account, clock }: RouterModelDeps): RouterMo
     const stop = clock.after(timeoutMs, end);
     callerSignal?.addEventListener("abort", end, { once: true });
     try {
-      return await transport.decide({ ...params, callerSignal, timeoutMs, signal: ending.signal });
+      return await transport.decideManaged({
+        ...params,
+        callerSignal,
+        timeoutMs,
+        signal: ending.signal,
+      });
     } catch {
       return null; // the transport has noted what it means for the next call
     } finally {

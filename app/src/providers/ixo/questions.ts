@@ -5,11 +5,11 @@
  * SCOPE    choice, noul, pick, pickConfident, confidence, prob, settleWithin, sanitizeDecisionText, validateState
  */
 import {
-  DECISION_MAX_CHOICES,
+  DECISION_MAX_CHOICES as MAX_CHOICES,
   DECISION_MAX_QUESTIONS,
-  DECISION_MAX_SCORE_LEVELS,
-  DECISION_MAX_STATE_BYTES,
-  DECISION_MIN_CHOICES,
+  DECISION_MAX_SCORE_LEVELS as MAX_SCORE_LEVELS,
+  DECISION_MAX_STATE_BYTES as MAX_STATE_BYTES,
+  DECISION_MIN_CHOICES as MIN_CHOICES,
   type DecisionQuestion,
 } from "#main/services/gateway/wire.ts";
 import { type Clock, systemClock } from "#main/shared/clock.ts";
@@ -72,9 +72,9 @@ export function validateState(state: unknown): void {
     typeof state === "string" ? !state.trim() : isRecord(state) && !Object.keys(state).length;
   if (isEmpty) throw refused("decide() was given an empty state");
   const bytes = Buffer.byteLength(JSON.stringify(state) ?? "");
-  if (bytes > DECISION_MAX_STATE_BYTES) {
+  if (bytes > MAX_STATE_BYTES) {
     throw refused(
-      `state is ${bytes} bytes, over the ${DECISION_MAX_STATE_BYTES} limit — rank the inventory down before calling`,
+      `state is ${bytes} bytes, over the ${MAX_STATE_BYTES} limit — rank the inventory down before calling`,
     );
   }
 }
@@ -96,23 +96,19 @@ function validateQuestion(key: string, question: unknown): void {
   if (type === "choice") {
     const options = Object.keys(isRecord(criteria) ? criteria : {});
     const count = options.length;
-    if (count < DECISION_MIN_CHOICES) {
-      throw refused(
-        `choice "${key}" has ${count} option(s); needs at least ${DECISION_MIN_CHOICES}`,
-      );
+    if (count < MIN_CHOICES) {
+      throw refused(`choice "${key}" has ${count} option(s); needs at least ${MIN_CHOICES}`);
     }
-    if (count > DECISION_MAX_CHOICES) {
-      throw refused(`choice "${key}" has ${count} options, over the ${DECISION_MAX_CHOICES} cap`);
+    if (count > MAX_CHOICES) {
+      throw refused(`choice "${key}" has ${count} options, over the ${MAX_CHOICES} cap`);
     }
     if (options.includes("")) throw refused(`choice "${key}" has an empty-string option key`);
   }
   if (type === "score") {
     const levels = Array.isArray(criteria) ? criteria.length : 0;
     if (levels < 2) throw refused(`score "${key}" needs at least 2 levels`);
-    if (levels > DECISION_MAX_SCORE_LEVELS) {
-      throw refused(
-        `score "${key}" has ${levels} levels, over the ${DECISION_MAX_SCORE_LEVELS} cap`,
-      );
+    if (levels > MAX_SCORE_LEVELS) {
+      throw refused(`score "${key}" has ${levels} levels, over the ${MAX_SCORE_LEVELS} cap`);
     }
   }
 }

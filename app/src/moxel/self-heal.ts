@@ -16,6 +16,8 @@ import { KIND_ROLES, labelParts } from "./label-check/index.ts";
 export const FUZZY_THRESHOLD = 0.4;
 /** Points. */
 export const SPATIAL_TOLERANCE_PX = 150;
+/** For the router model, asked once. */
+export const IXO_HEAL_TIMEOUT_MS = 1200;
 /** A part of a word says something from this length on. */
 const PART_MIN = 3;
 
@@ -118,7 +120,12 @@ export async function healStep(
 
   if (model) {
     const among = { ...observation, targets: ofItsKind(label, targets) };
-    const options = { model, ...(signal && { signal }), ...(turnId && { turnId }) };
+    const options = {
+      model,
+      timeoutMs: IXO_HEAL_TIMEOUT_MS,
+      ...(signal && { signal }),
+      ...(turnId && { turnId }),
+    };
     const meant = await resolvePointViaIxo(wordsOfStep(step, label), among, options).catch(
       (error: unknown) => {
         if (!isAbort(error)) throw error;

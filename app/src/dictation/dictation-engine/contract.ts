@@ -18,6 +18,8 @@ export type Transcribe = (samples: Float32Array) => Promise<string | null | unde
 export interface Typed {
   ok: boolean;
   reason?: string;
+  /** Of a command: it took back the last of what the run had typed. */
+  leavesNothing?: boolean;
 }
 
 export interface DictationOptions {
@@ -165,9 +167,8 @@ export function remember({ context }: Run, text: string): void {
 
 /** What sets a text off from the one before it. */
 export function openingOf({ paragraph, isFlush, hasText }: Run): string {
-  if (isFlush) return "";
-  if (paragraph) return "\n\n";
-  return hasText ? " " : "";
+  if (isFlush || !hasText) return "";
+  return paragraph ? "\n\n" : " ";
 }
 
 /** A text has landed; the next is set off anew. */

@@ -224,6 +224,7 @@ async function carryOut(
       run,
       async () => (await desk.options.execCommand?.(command)) ?? { ok: false },
     );
+    if (done.leavesNothing) run.hasText = false;
     if (!done.ok || !beginsLine(command)) continue;
     run.paragraph = false;
     run.isFlush = true;

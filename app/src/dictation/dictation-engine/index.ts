@@ -24,6 +24,7 @@ import { decodeInterim } from "./interim.ts";
 
 export type * from "./contract.ts";
 export { MAX_CONTEXT_UTTERANCES } from "./contract.ts";
+export { POOL_MAX } from "./float-pool.ts";
 export { MIN_INTERIM_AUDIO_MS } from "./interim.ts";
 export { MIN_COMMIT_SETTLED_MS, SLIDING_WINDOW_SECS } from "./settled-commit.ts";
 

@@ -7,6 +7,7 @@
 import { durationMs, toWav } from "#main/audio/pcm.ts";
 import { float32ToPcm16 } from "#main/audio/resample.ts";
 import type { DictationOptions, Typed } from "#main/dictation/dictation-engine/index.ts";
+import type { Action } from "#main/dictation/dictation-commands.ts";
 import { segmentInline } from "#main/dictation/dictation-inline.ts";
 import type { DictationLearner } from "#main/dictation/dictation-learner.ts";
 import { type DictationStyle, pickStyle } from "#main/dictation/dictation-styles.ts";
@@ -30,6 +31,7 @@ import type { Settings } from "#main/services/settings/types.ts";
 import { cleanTranscript } from "#main/shared/clean-transcript.ts";
 import { buildKeyterms } from "#main/speech/keyterms.ts";
 import { normalizeLanguage } from "#main/speech/languages.ts";
+import { type Guide, STEERINGS, type Steering } from "../walkthrough/start-session.ts";
 import { createCommands } from "./commands.ts";
 import { rewriteSelection } from "./rewrite-selection.ts";
 
@@ -45,6 +47,8 @@ export interface RunDeps {
   learner: DictationLearner;
   language: LanguageSession;
   perf: PerfTelemetry;
+  /** Takes "next" and "back" while it leads somebody through a task. */
+  guide: () => Pick<Guide, "hears" | "steer"> | null;
   /** The recogniser failed. */
   unheard: (error: unknown) => void;
   /** Words stay as they were heard, since they are too many to put right. */
@@ -158,7 +162,8 @@ export function createCallbacks(deps: RunDeps): DictationOptions {
   /** People dictate sentence by sentence, and each of their holds is a run of its own. */
   async function gapBefore(said: string): Promise<string> {
     const field = await text.readFieldContext();
-    const before = field.ok ? field.value.slice(0, field.cursor) : "";
+    // what takes a selection's place stands as that stood
+    const before = field.ok && field.selLength === 0 ? field.value.slice(0, field.cursor) : "";
     return ENDS_WORD.test(before) && BEGINS_WORD.test(said) ? " " : "";
   }
 
@@ -174,7 +179,10 @@ export function createCallbacks(deps: RunDeps): DictationOptions {
     inject: insert,
     readContext: () => text.readFieldContext(),
     getStyle: () => pickStyle(front, settings.dictationStyle),
-    takesCommand: ({ action }) => !action.startsWith("wt-"),
+    takesCommand({ action }) {
+      const how = steeringIn(action);
+      return how === null || deps.guide()?.hears(how) === true;
+    },
     formatInline: settings.dictationInlineCommands ? segmentInline : undefined,
 
     prewarmCleanup() {
@@ -220,6 +228,10 @@ export function createCallbacks(deps: RunDeps): DictationOptions {
       type: insert,
       input: () => platform().input,
       typed,
+      steer(action) {
+        const how = steeringIn(action);
+        return how !== null && deps.guide()?.steer(how) === true;
+      },
       async rewrite(words, style) {
         const options = await correction([], null);
         const changed = await correctTranscript(words, { ...options, mode: "rewrite", style });
@@ -228,6 +240,9 @@ export function createCallbacks(deps: RunDeps): DictationOptions {
     }),
   };
 }
+
+const steeringIn = (action: Action): Steering | null =>
+  STEERINGS.find((how) => action === `wt-${how}`) ?? null;
 
 const instructionOf = (style: DictationStyle | string | null): string =>
   typeof style === "string" ? style : (style?.instruction ?? "");

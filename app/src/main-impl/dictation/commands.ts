@@ -5,7 +5,7 @@
  * NOTES    Nothing is erased unless it can be read where it was typed. Line breaks are typed as text: as a key, Return
  *          would send what stands in a chat.
  */
-import type { DictationCommand, Format } from "#main/dictation/dictation-commands.ts";
+import type { Action, DictationCommand, Format } from "#main/dictation/dictation-commands.ts";
 import type { Typed } from "#main/dictation/dictation-engine/index.ts";
 import type { InputArea, KeyModifiers } from "#main/platform/types.ts";
 import type { TextInjector } from "#main/screen/ax/text-inject.ts";
@@ -19,12 +19,14 @@ interface Deps {
   typed: string[];
   /** Null when it could not be done. */
   rewrite: (text: string, instruction: string) => Promise<string | null>;
+  /** Hands a word to the walkthrough under way; false when there is none. */
+  steer: (action: Action) => boolean;
 }
 
 const FORMAT_KEYS: Readonly<Record<Format, string>> = { bold: "b", italic: "i", underline: "u" };
 const NOT_DONE: Typed = { ok: false };
 
-export function createCommands({ text, type, input, typed, rewrite }: Deps) {
+export function createCommands({ text, type, input, typed, rewrite, steer }: Deps) {
   const press = (key: string, more: KeyModifiers = {}): Promise<Typed> =>
     text._typingWhile(Promise.resolve(input().postKey(key, { cmd: true, ...more })));
 
@@ -40,8 +42,9 @@ export function createCommands({ text, type, input, typed, rewrite }: Deps) {
     if (standing === null) return press("z");
     if (!last || !standing.endsWith(last)) return NOT_DONE;
     const erased = await text.replaceText("", last.length);
-    if (erased.ok) typed.pop();
-    return erased;
+    if (!erased.ok) return erased;
+    typed.pop();
+    return { ok: true, leavesNothing: typed.length === 0 };
   }
 
   async function deleteSentence(): Promise<Typed> {
@@ -94,7 +97,7 @@ export function createCommands({ text, type, input, typed, rewrite }: Deps) {
       case "wt-repeat":
       case "wt-stop":
       case "wt-undo":
-        return NOT_DONE; // a walkthrough hears them itself
+        return { ok: steer(command.action) };
     }
   };
 }

@@ -34,6 +34,8 @@ function desk(script: (string | number)[], answer: Answer, over: Partial<Setting
   const kept = openLearner(folder("learner.json"));
   let sink: ((frame: Uint8Array) => void) | null = null;
   let hear = async (words: string) => words;
+  /** What a walkthrough was told; null while there is none. */
+  const walk: { told: string[] | null } = { told: null };
 
   function type(text: string, erase = 0) {
     const { value, cursor, selLength } = field;
@@ -81,6 +83,10 @@ function desk(script: (string | number)[], answer: Answer, over: Partial<Setting
           replaceText: async (text, count) => type(text, count),
           _typingWhile: (operation) => operation,
         },
+        guide: {
+          hears: () => walk.told !== null,
+          steer: (how) => (walk.told?.push(how) ?? 0) > 0,
+        },
         axReader: { readFront: async () => ({ available: true, app: "com.apple.Notes" }) },
         holdMic: {
           open(_owner, hold) {
@@ -100,6 +106,7 @@ function desk(script: (string | number)[], answer: Answer, over: Partial<Setting
   return {
     ...dictation,
     ...kept,
+    walk,
     field,
     clock,
     told,
@@ -206,6 +213,22 @@ test("“delete that” takes back what was dictated, and never what somebody wr
   own.field.cursor = own.field.value.length;
   await own.speak();
   expect(own.field.value).toBe("Dear Ada, ask Priya today. At noon");
+});
+
+test("who takes their first words back and thinks for a while begins anew, not two lines further down", async () => {
+  const it = desk(["ask pria today", 600, "delete that", 3000, "ask her tomorrow", 600], tidy);
+  Object.assign(it.field, { value: "", cursor: 0 });
+  await it.startDictation();
+  await it.speak();
+  expect(it.field.value).toBe("ask her tomorrow.");
+});
+
+test("a walkthrough under way is told “next” and “done”, which are typed at any other time", async () => {
+  const it = desk(["next step", 600, "done", 600], tidy);
+  it.walk.told = [];
+  await it.startDictation();
+  await it.speak();
+  expect([it.walk.told, it.field.value]).toEqual([["next", "stop"], "Dear Ada,"]);
 });
 
 test.each([

@@ -42,6 +42,7 @@ interface Neighbours {
   frontReads?: { read: RunDeps["readScreen"] };
   holdMic?: Pick<HoldMic, "open" | "close">;
   inputTapAlive?: () => boolean;
+  guide?: ReturnType<RunDeps["guide"]>;
 }
 interface Deps {
   services: Neighbours;
@@ -122,6 +123,7 @@ export function createDictation(
         learner,
         language,
         perf,
+        guide: () => services.guide ?? null,
         unheard(error) {
           const isRefusal = error instanceof GatewayError && [401, 402, 403].includes(error.status);
           if (isRefusal && toldRefusal) return;

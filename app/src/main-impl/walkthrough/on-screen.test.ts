@@ -208,6 +208,7 @@ test("the main window starts one walkthrough at a time, steers it and hears why 
     message: expect.stringContaining("couldn’t read your screen"),
     kind: "warning",
   });
+  expect([guide.hears("next"), guide.hears("stop")]).toEqual([false, true]);
   expect(await ask("moxel:session:resume")).toMatchObject({ session: { status: "active" } });
   expect([guide.steer("stop"), guide.steer("next")]).toEqual([true, false]);
 

@@ -15,12 +15,15 @@ import type { Clock } from "#main/shared/clock.ts";
 const DOCUMENTS_MS = 3000;
 
 /** What the user says to a walkthrough. */
-export type Steering = "next" | "skip" | "back" | "undo" | "repeat" | "stop";
+export const STEERINGS = ["next", "skip", "back", "undo", "repeat", "stop"] as const;
+export type Steering = (typeof STEERINGS)[number];
 
 export interface Guide {
   start(goal: string): Promise<CompanionSession>;
   /** The one under way, running or paused. */
   live(): CompanionSession | null;
+  /** The user is in its app, where it acts on that word; a paused one only ends. */
+  hears(how: Steering): boolean;
   /** False when there is none. */
   steer(how: Steering): boolean;
 }
@@ -53,6 +56,11 @@ export function createGuide({ documentsFor, listSessions, arm, ...options }: Dep
       arm(session);
       session.start();
       return session;
+    },
+    hears(how) {
+      const session = live();
+      if (session?.status === "active") return session.offAppSince === 0;
+      return session !== null && how === "stop";
     },
     steer(how) {
       const session = live();

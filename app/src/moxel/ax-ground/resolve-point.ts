@@ -124,12 +124,14 @@ export async function resolvePointViaIxo(
     signal,
     turnId,
     screen,
+    timeoutMs = IXO_POINT_TIMEOUT_MS,
   }: {
     model: Pick<RouterModel, "decideSafe">;
     /** The user speaks over the turn: rejects as a cancel. */
     signal?: AbortSignal;
     turnId?: string | null;
     screen?: DisplayLookup | null;
+    timeoutMs?: number;
   },
 ): Promise<Grounded | null> {
   const { listed, criteria, state } = ixoPointRequest(words, read, screen);
@@ -139,7 +141,7 @@ export async function resolvePointViaIxo(
     questions: { target: choice("Which element does the request ask for?", criteria) },
     signal,
     turnId,
-    timeoutMs: IXO_POINT_TIMEOUT_MS,
+    timeoutMs,
     maxAttempts: 1,
   });
   if (signal?.aborted) throw abortError();

@@ -9,6 +9,7 @@ import {
   dipBoundsToImagePx,
   makeFrame,
 } from "#main/screen/capture/coord-transform.ts";
+import { cutText } from "#main/shared/cut-text.ts";
 import { onScreen, overlap, rankControls, rankMenus, requestWords } from "./rank.ts";
 import type { LedgerMenu, LedgerTarget, SceneLedger } from "./types.ts";
 
@@ -110,5 +111,5 @@ export function escapeSceneText(value: unknown, max?: number): string {
     .replaceAll("[", "⟦")
     .replaceAll("]", "⟧")
     .replace(/`{3,}/g, (fence) => Array.from(fence).join(" "));
-  return max !== undefined && Number.isFinite(max) && max > 0 ? text.slice(0, max) : text;
+  return max !== undefined && Number.isFinite(max) && max > 0 ? cutText(text, max) : text;
 }

@@ -90,6 +90,7 @@ test.each([
   { text: "a\r\n\t b\u2028c\u00a0", max: undefined, safe: "a b c " },
   { text: "````moxel", max: undefined, safe: "` ` ` `moxel" },
   { text: "x".repeat(300), max: 80, safe: "x".repeat(80) },
+  { text: "ok👍", max: 3, safe: "ok" },
   { text: null, max: 5, safe: "" },
 ])("the screen’s $text can be no tag", ({ text, max, safe }) => {
   expect(escapeSceneText(text, max)).toBe(safe);

@@ -58,4 +58,4 @@ test("boxes and words lie where the picture shows them, on displays of different
     expect(columns(box.left - 2 * scale, box.left - scale / 2)).not.toContain(true);
     expect(columns(box.right + scale, box.right + 3 * scale)).not.toContain(true);
   }
-}, 30_000);
+});

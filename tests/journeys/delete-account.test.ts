@@ -44,9 +44,14 @@ async function confirm(running: RunningApp, address: string): Promise<void> {
   expect(await ask(running, "authDeleteAccount()")).toEqual({ ok: true, started: true });
   const button = '[data-action="acct-delete-confirm"]';
   await running.waitFor("overlay.html", `document.querySelector('${button}')?.checkVisibility()`);
-  await running.moveTo({ x: 40, y: 40 });
-  await pause(2_500);
-  await running.clickOn("overlay.html", button);
+  // a click that comes before the card could be read does not count: like a person, click again
+  const stands = `Boolean(document.querySelector('${button}')?.checkVisibility())`;
+  do {
+    await running.moveTo({ x: 40, y: 40 });
+    await pause(2_500);
+    await running.clickOn("overlay.html", button);
+    await pause(1_000);
+  } while (await running.evaluate("overlay.html", stands).catch(() => false));
 }
 
 test("she deletes her account, and the app starts anew without her", async () => {

@@ -127,8 +127,10 @@ test("a reader that refuses, dies, talks nonsense or falls silent is an answer w
   await fault("ottervale-uia", "refuse:elevated-target");
   expect(await read()).toMatchObject({ code: 1, parsed: { error: "elevated-target" } });
   await fault("ottervale-uia", "die");
-  const dead = await read().catch(messageOf); // in the middle of the read, or before it
-  expect(JSON.stringify(dead)).toMatch(/"exit"|spawn-failed/);
+  // in the middle of the read, or before it; a running reader hears of its fault a little later
+  await expect
+    .poll(async () => JSON.stringify(await read().catch(messageOf)))
+    .toMatch(/"exit"|spawn-failed/);
   await fault("ottervale-uia", null);
   expect(await read()).toMatchObject({ code: 0 });
   await fault("ottervale-uia", "hang");

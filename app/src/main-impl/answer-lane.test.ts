@@ -1,5 +1,6 @@
 import { beforeEach, expect, test, vi } from "vitest";
-import { NO_TURN_LOG } from "#main/diagnostics/turn-log.ts";
+import { createTestClock } from "#dev/test-kit/clock.ts";
+import { createTurnLog, NO_TURN_LOG } from "#main/diagnostics/turn-log.ts";
 import type { CreateProvider, StreamParams } from "#main/providers/index.ts";
 import { createProviders } from "#main/providers/index.ts";
 import { GatewayError } from "#main/services/gateway/errors.ts";
@@ -37,12 +38,12 @@ const says =
   };
 const picture: AskPicture = { image: "data:image/jpeg;base64,AA", resizeScale: 2, displayId: 7 };
 
-const lane = () =>
+const lane = (turnLog = NO_TURN_LOG) =>
   createAnswerLane({
     send: (channel, ...[payload]) => void pushed.push([channel, payload]),
     state,
     poke: () => {},
-    turnLog: NO_TURN_LOG,
+    turnLog,
     settings: () => ({ ...DEFAULTS, apiKeys: {} }),
     createProvider,
     parts,
@@ -225,4 +226,16 @@ test("a task answers for itself, and a question during an answer is dropped", as
   await answerLane("constructor", "x");
   expect(pushed.map(([channel]) => channel)).toEqual(["answer:start"]);
   expect(asked).toEqual([]);
+});
+
+test("the log's turn of an answer that he reads out lasts until his voice ends it", async () => {
+  const append = vi.fn(() => true);
+  const turnLog = createTurnLog({ append, clock: createTestClock() });
+  parts = { _isSpoken: (answer) => answer === "Look here." };
+  const { answerLane } = lane(turnLog);
+  await answerLane("moxel", "Why?");
+  expect([append.mock.calls.length, turnLog.currentId()]).toEqual([1, null]);
+  stream = says("Look here.");
+  await answerLane("moxel", "Where?");
+  expect([append.mock.calls.length, turnLog.currentId()]).toEqual([1, expect.any(String)]);
 });

@@ -109,6 +109,8 @@ export interface TypedTurnParts {
   /** Tells the failure everywhere, `answer:error` included. */
   _tellTypedFailure(error: unknown): unknown;
   _rememberAnswerTurn(turnId: string): void;
+  /** He says what the answer draws; the turn's diagnostics go on until he has. */
+  _isSpoken(answer: string): boolean;
   /** The lane is free again. */
   answerEnded(): void;
 }
@@ -196,6 +198,7 @@ export function createAnswerLane(deps: Deps): { answerLane: AnswerLane; view: Ty
       };
       const outcome = await answer({ feature, words, options, signal: run.signal, firstWord });
       conclude(outcome);
+      if (outcome.kind === "done" && parts._isSpoken?.(outcome.text)) return;
       turnLog.end(outcome.kind === "done" || outcome.kind === "taken" ? "done" : "stopped", line);
     } catch (error) {
       conclude({ kind: "failed", error });

@@ -10,6 +10,8 @@ import { registerTtsPlaybackIpc } from "#main/tts/ipc/playback.ts";
 import { platform } from "#main/platform/index.ts";
 import { isEnabled } from "#main/services/reliability/index.ts";
 import { isRealPackaged } from "#main/shared/build-policy.ts";
+import { extractBeats } from "#page/lib/moxel/beats/index.ts";
+import type { TypedTurnParts } from "./answer-lane.ts";
 import { _tellRefusal } from "./failure-telling.ts";
 import type { Root } from "./root.ts";
 import { _lineLanguage } from "./speech/line-language.ts";
@@ -90,7 +92,10 @@ export function onReady(root: Root): void {
     clock,
     pump,
     band,
-    ended: (gen) => _overlaySpeech("overlay:speech-end", gen),
+    ended(gen) {
+      _overlaySpeech("overlay:speech-end", gen);
+      voiceReport(gen, "ended"); // nothing more is to come
+    },
     caption: (win, text) =>
       void services.overlays?.sendOverlayEvent(win, "overlay:caption", { text, spoken: false }),
     done: (win, id) => void services.overlays?.tellOverlay(win, "overlay:narrate-done", { id }),
@@ -105,6 +110,7 @@ export function onReady(root: Root): void {
     band,
   };
   services.narrator = narration;
+  services.narrationPending = () => narration.lesson.isOpen();
   services.willSpeak = () =>
     !services.inMeeting?.() &&
     !muted.asLastRead() &&
@@ -117,7 +123,8 @@ export function onReady(root: Root): void {
       const [oldest] = answers;
       if (answers.size > ANSWERS_KEPT && oldest !== undefined) answers.delete(oldest);
     },
-  });
+    _isSpoken: (answer) => services.willSpeak?.() === true && extractBeats(answer).beats.length > 0,
+  } satisfies Partial<TypedTurnParts>);
   registerTtsPlaybackIpc({
     ...says,
     channels: root.channels,

@@ -75,14 +75,16 @@ export function registerFirstRunIpc(deps: FirstRunDeps): void {
 async function finish(deps: FirstRunDeps): Promise<SetupFinished> {
   await settled(() => deps.clearDemo());
   attempt(() => deps.saveDone());
-  deps.endFirstRun();
+  attempt(() => deps.endFirstRun());
   await settled(() => deps.armKeys());
   attempt(() => deps.restorePosture());
+  let trouble = "failed";
   const home = await deps.goHome().catch((error: unknown) => {
+    trouble = "threw";
     return { ok: false, reason: messageOf(error) } as const;
   });
   if (!home.ok) {
-    console.error(`[notch] post-setup entry failed: ${home.reason}`);
+    console.error(`[notch] post-setup entry ${trouble}: ${home.reason}`);
     attempt(() => deps.presentSettings());
     return { ok: true, home: "settings", reason: home.reason };
   }

@@ -109,7 +109,7 @@ export interface TypedTurnParts {
   /** Tells the failure everywhere, `answer:error` included. */
   _tellTypedFailure(error: unknown): unknown;
   _rememberAnswerTurn(turnId: string): void;
-  /** He says what the answer draws; the turn's diagnostics go on until he has. */
+  /** The answer is read aloud; the turn's diagnostics go on until it has been. */
   _isSpoken(answer: string): boolean;
   /** The lane is free again. */
   answerEnded(): void;

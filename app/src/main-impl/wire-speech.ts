@@ -10,7 +10,6 @@ import { registerTtsPlaybackIpc } from "#main/tts/ipc/playback.ts";
 import { platform } from "#main/platform/index.ts";
 import { isEnabled } from "#main/services/reliability/index.ts";
 import { isRealPackaged } from "#main/shared/build-policy.ts";
-import { extractBeats } from "#page/lib/moxel/beats/index.ts";
 import type { TypedTurnParts } from "./answer-lane.ts";
 import { _tellRefusal } from "./failure-telling.ts";
 import type { Root } from "./root.ts";
@@ -123,7 +122,7 @@ export function onReady(root: Root): void {
       const [oldest] = answers;
       if (answers.size > ANSWERS_KEPT && oldest !== undefined) answers.delete(oldest);
     },
-    _isSpoken: (answer) => services.willSpeak?.() === true && extractBeats(answer).beats.length > 0,
+    _isSpoken: (answer) => answer !== "" && services.willSpeak?.() === true,
   } satisfies Partial<TypedTurnParts>);
   registerTtsPlaybackIpc({
     ...says,

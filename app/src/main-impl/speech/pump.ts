@@ -223,6 +223,7 @@ export function createPump(deps: PumpDeps): Pump {
     const result = { ok: !IS_FAILURE.has(reason), reason };
     send("moxel:tts:done", result);
     overlaySpeech("overlay:speech-end", gen);
+    report(gen, "ended");
     release(gen);
     return result;
   }

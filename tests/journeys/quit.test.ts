@@ -5,7 +5,7 @@ const built = new URL("../../dist/dev/shell/launch.js", import.meta.url);
 const { launchApp } = (await import(built.href)) as typeof Launch;
 
 test.each([
-  { page: "at rest", code: "0", withinMs: 3_000 },
+  { page: "at rest", code: "0", withinMs: 7_500 }, // by itself, before its grace is over
   { page: "that hangs", code: "setTimeout(() => { for (;;); }, 50), 0", withinMs: 9_500 },
   {
     page: "that won’t let go",

@@ -12,7 +12,7 @@ function setUp() {
     exit: vi.fn(),
   };
   let isNativeOnly = false;
-  const quit = createQuit({ app, clock, nativeOnly: () => isNativeOnly });
+  const quit = createQuit({ app, autoUpdater: app, clock, nativeOnly: () => isNativeOnly });
   return {
     quit,
     app,
@@ -50,6 +50,12 @@ test("a quit that hangs ends the process after its grace, once", async () => {
   expect(app.exit).not.toHaveBeenCalled();
   await clock.advance(QUIT_GRACE_MS);
   expect(app.exit.mock.calls).toEqual([[0]]);
+});
+
+test("a restart into an update may close the windows, which otherwise stay", () => {
+  const { quit, raise } = setUp();
+  raise("before-quit-for-update");
+  expect(quit.quitting()).toBe(true);
 });
 
 test("the last window closing quits, unless having none is the usual state", () => {

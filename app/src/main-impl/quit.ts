@@ -6,7 +6,7 @@
  */
 import { createQuitGuard } from "#main/app/quit-guard.ts";
 import type { Clock } from "#main/shared/clock.ts";
-import type { ShellApp } from "#main/shell/contract.ts";
+import type { NativeUpdater, ShellApp } from "#main/shell/contract.ts";
 
 /**
  * At once, while the windows are still there: nothing of the app may hold or cover what the user works with, and what has
@@ -52,21 +52,25 @@ export interface Quit {
 
 interface Deps {
   app: Pick<ShellApp, "on" | "quit" | "exit">;
+  autoUpdater: Pick<NativeUpdater, "on">;
   clock: Pick<Clock, "after">;
   /** A development posture in which no page window is the usual state. */
   nativeOnly: () => boolean;
 }
 
-export function createQuit({ app, clock, nativeOnly }: Deps): Quit {
+export function createQuit({ app, autoUpdater, clock, nativeOnly }: Deps): Quit {
   const guard = createQuitGuard({ exit: (code) => app.exit(code), clock });
   const tasks = new Map<QuitStep, (() => unknown)[]>();
   const run = (steps: readonly QuitStep[]) => {
     for (const step of steps) for (const task of tasks.get(step) ?? []) bestEffort(step, task);
   };
-  app.on("before-quit", () => {
+  const begin = () => {
     guard.begin();
     run(WHEN_IT_BEGINS);
-  });
+  };
+  app.on("before-quit", begin);
+  // On a Mac a restart into an update closes every window before the app hears that it quits.
+  autoUpdater.on("before-quit-for-update", begin);
   app.on("will-quit", () => run(AT_THE_END));
   app.on("window-all-closed", () => {
     if (!nativeOnly()) app.quit();

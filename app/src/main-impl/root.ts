@@ -70,6 +70,7 @@ export function createRoot(shell: Shell, { staging }: Identity, clock: Clock = s
     }),
     ...createQuit({
       app: shell.app,
+      autoUpdater: shell.autoUpdater,
       clock,
       nativeOnly: () => services.nativeOnly?.active() ?? false,
     }),

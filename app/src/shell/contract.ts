@@ -374,7 +374,7 @@ export interface Power {
 
 export interface NativeUpdater {
   checkForUpdates(): void;
-  on(event: "update-downloaded", listener: () => void): unknown;
+  on(event: "update-downloaded" | "before-quit-for-update", listener: () => void): unknown;
   on(event: "error", listener: (error: Error) => void): unknown;
   removeListener(event: "update-downloaded" | "error", listener: () => void): unknown;
 }

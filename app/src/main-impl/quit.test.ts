@@ -52,10 +52,12 @@ test("a quit that hangs ends the process after its grace, once", async () => {
   expect(app.exit.mock.calls).toEqual([[0]]);
 });
 
-test("a restart into an update may close the windows, which otherwise stay", () => {
-  const { quit, raise } = setUp();
+test("a restart into an update may close the windows, and ends the app itself", () => {
+  const { quit, app, raise } = setUp();
   raise("before-quit-for-update");
   expect(quit.quitting()).toBe(true);
+  raise("window-all-closed");
+  expect(app.quit).not.toHaveBeenCalled();
 });
 
 test("the last window closing quits, unless having none is the usual state", () => {

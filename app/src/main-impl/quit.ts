@@ -73,7 +73,8 @@ export function createQuit({ app, autoUpdater, clock, nativeOnly }: Deps): Quit 
   autoUpdater.on("before-quit-for-update", begin);
   app.on("will-quit", () => run(AT_THE_END));
   app.on("window-all-closed", () => {
-    if (!nativeOnly()) app.quit();
+    // An update ends the app itself once it is ready to start the new one.
+    if (!nativeOnly() && !guard.quitting()) app.quit();
   });
   return {
     onQuit(step, task) {

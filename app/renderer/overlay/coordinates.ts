@@ -22,15 +22,26 @@ export function toPoints({ x, y, w, h }: Box, k: number): Box {
   return { x: x / k, y: y / k, w: w / k, h: h / k };
 }
 
-/** Where the system's own bars leave off: the menu bar or a taskbar at the top, the Dock or a taskbar below. */
-export function workArea(): { top: number; bottom: number } {
-  const height = window.innerHeight;
-  const { availHeight, availTop: read }: { availHeight: number; availTop?: unknown } = screen;
-  const availTop = typeof read === "number" ? read : 0; // a member that the page's types don't know
-  const top = availTop - window.screenY;
-  const bottom = top + availHeight;
+/** The page's types don't know where a screen's free area begins. */
+interface ScreenArea extends Pick<Screen, "availWidth" | "availHeight"> {
+  availLeft?: number;
+  availTop?: number;
+}
+
+/** Where the system's own bars leave off: the menu bar or a taskbar at the top, the Dock or a taskbar elsewhere. */
+export function workArea(): { top: number; right: number; bottom: number } {
+  const area: ScreenArea = screen;
+  const top = (area.availTop ?? 0) - window.screenY;
+  const left = (area.availLeft ?? 0) - window.screenX;
   return {
     top: top > 0 && top < 200 ? top : 0,
-    bottom: availHeight > 0 && bottom > height / 2 && bottom < height ? bottom : height,
+    right: farEdge(left, area.availWidth, window.innerWidth),
+    bottom: farEdge(top, area.availHeight, window.innerHeight),
   };
+}
+
+/** A window smaller than the screen, or a screen that tells nothing sound, ends where it ends. */
+function farEdge(start: number, length: number, end: number): number {
+  const edge = start + length;
+  return length > 0 && edge > end / 2 && edge < end ? edge : end;
 }

@@ -101,7 +101,7 @@ function goHome(): void {
   const { w, h } = sides();
   box.style.width = `${w}px`;
   box.style.height = `${h}px`;
-  const left = Math.max(0, window.innerWidth - HOME.right - w);
+  const left = Math.max(0, workArea().right - HOME.right - w);
   const isOverPanel = panel !== null && left < panel.x + panel.w && left + w > panel.x;
   const floor = isOverPanel && panel ? panel.y : workArea().bottom;
   const standing = floor - (MOXEL_RIG.feet.y / MOXEL_GLYPH_VB.h) * h;

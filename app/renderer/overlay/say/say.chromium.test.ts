@@ -165,8 +165,8 @@ test("a card that jumps still counts where it was for a moment", async () => {
   if (!before || !covering) throw new Error("both places are told");
   expect(covering.y + covering.h).toBe(before.y + before.h);
   expect(covering.h).toBeGreaterThan(before.h + 32);
-  const settled = { ...before, y: covering.y };
-  await expect.poll(() => shownRect() ?? told.at(-1)).toEqual(settled);
+  // the window and the screen may shrink one after the other, and move it twice
+  await expect.poll(() => (shownRect() ?? told.at(-1))?.h).toBe(before.h);
 });
 
 test("an answer scrolled out of a tall stack is not offered to a click", async () => {

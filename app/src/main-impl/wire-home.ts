@@ -11,7 +11,7 @@ import { type AppTray, createAppTray } from "#main/panel/tray.ts";
 import { platform } from "#main/platform/index.ts";
 import { attempt } from "#main/shared/attempt.ts";
 import { cutText } from "#main/shared/cut-text.ts";
-import { extractBeats } from "#page/lib/moxel/beats/index.ts";
+import { stripForStream } from "#page/lib/moxel/beats/index.ts";
 import type { TypedTurnParts } from "./answer-lane.ts";
 import { _tellTypedFailure } from "./failure-telling.ts";
 import { createHomeHost } from "./home/host.ts";
@@ -165,7 +165,8 @@ export function onReady(root: Root): void {
   Object.assign(services.typedParts ?? {}, {
     setActivity: (phase: "thinking") => notch.setActivity(phase),
     _showTypedAnswer(answer: string) {
-      const card = state.notchMode ? typedAnswerCard(extractBeats(answer).rest) : null;
+      if (!state.notchMode) return;
+      const card = typedAnswerCard(stripForStream(answer, { finished: true }));
       if (card) services.cards?.card({ ...card, once: true });
     },
     _tellTypedFailure: (error: unknown) => _tellTypedFailure(error, root),

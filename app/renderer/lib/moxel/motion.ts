@@ -198,7 +198,7 @@ function samplePath(path: PathLike, n: number, L: number, x0: number, y0: number
   return { xs, ys };
 }
 
-/** Degrees turned per unit at each sample, averaged over its neighbourhood. */
+/** Radians turned per unit at each sample, averaged over its neighbourhood. */
 function smoothCurvature(xs: Float64Array, ys: Float64Array, ds: number): Float64Array {
   const n = xs.length - 1;
   const sums = new Float64Array(n + 2);

@@ -61,7 +61,7 @@ export interface StyleContext {
 /** Free shapes that make a figure: a ring or two with a few words may as well be about a button. */
 const FIGURE_MIN = 3;
 /** Within this many points of a control, a free shape is about the control. */
-const NEAR_PT = 24;
+const NEAR_PX = 24;
 const SILENT: readonly ShownBeat["kind"][] = ["narrate", "msg", "step", "copy", "lang"];
 
 export function styleFor(beat: ShownBeat | null | undefined, context: StyleContext): Style {
@@ -78,7 +78,7 @@ function isNearGrounded(beat: MarkBeat, { groundedBoxes, grounded, k }: StyleCon
   const box = shapeBox(beat);
   if (groundedBoxes.length === 0 || !box) return grounded;
   // edges that touch count
-  const near = grown(box, NEAR_PT * scaleOf(k) + 1e-6);
+  const near = grown(box, NEAR_PX * scaleOf(k) + 1e-6);
   return groundedBoxes.some((other) => meet(near, grown(other, 1e-6)));
 }
 
@@ -236,7 +236,7 @@ export interface MarkMotion {
 }
 
 type Motion = Omit<MarkMotion, "kind" | "pencil">;
-const SWEEP: Motion = {
+const DEFAULT_MOTION: Motion = {
   draw: "sweep",
   ms: 520,
   easing: "cubic-bezier(0.22, 1, 0.36, 1)",
@@ -250,13 +250,13 @@ const POP: Motion = {
   scaleFrom: 0.4,
 };
 const MOTION: ReadonlyMap<string, Motion> = new Map([
-  ["underline", { ...SWEEP, ms: 380 }],
-  ["strike", { ...SWEEP, ms: 380 }],
-  ["highlight", { ...SWEEP, ms: 460 }],
-  ["bracket", { ...SWEEP, ms: 380 }],
-  ["tick", { ...SWEEP, ms: 300 }],
-  ["cross", { ...SWEEP, ms: 300 }],
-  ["arrow", { ...SWEEP, ms: 420 }],
+  ["underline", { ...DEFAULT_MOTION, ms: 380 }],
+  ["strike", { ...DEFAULT_MOTION, ms: 380 }],
+  ["highlight", { ...DEFAULT_MOTION, ms: 460 }],
+  ["bracket", { ...DEFAULT_MOTION, ms: 380 }],
+  ["tick", { ...DEFAULT_MOTION, ms: 300 }],
+  ["cross", { ...DEFAULT_MOTION, ms: 300 }],
+  ["arrow", { ...DEFAULT_MOTION, ms: 420 }],
   ["pin", POP],
   ["badge", POP],
   ["dot", POP],
@@ -267,19 +267,25 @@ const MOTION: ReadonlyMap<string, Motion> = new Map([
 export function markMotion(kind: string, options: { reduceMotion?: boolean } = {}): MarkMotion {
   const shapes: Readonly<Record<string, MarkKind>> = SHAPE_KIND;
   const name = Object.hasOwn(shapes, kind) ? (shapes[kind] ?? kind) : kind;
-  const motion = MOTION.get(name) ?? SWEEP;
+  const motion = MOTION.get(name) ?? DEFAULT_MOTION;
   return { ...motion, kind, pencil: false, ...(options.reduceMotion ? { ms: 0 } : {}) };
 }
 
 // ---- his body -------------------------------------------------------------------------------------------------------
+
+/** His drawing's own numbers. */
+export const GLYPH_VB = MOXEL_GLYPH_VB;
+const NIB = MOXEL_NIB;
+const SHELL_W = MOXEL_SHELL_W;
+const CURSOR_PT = MOXEL_CURSOR_PT;
 
 /**
  * How far each arm may turn to point, degrees clockwise on the screen: out and up to the side, and a little across
  * his front.
  */
 export const ARC = Object.freeze({ l: [-24, 108], r: [-108, 24] } as const);
-const SHOULDERS = { l: MOXEL_RIG.shoulderL, r: MOXEL_RIG.shoulderR };
-const PALMS = { l: MOXEL_RIG.gripL, r: MOXEL_RIG.gripR };
+const SHOULDER = { l: MOXEL_RIG.shoulderL, r: MOXEL_RIG.shoulderR };
+const PALM = { l: MOXEL_RIG.gripL, r: MOXEL_RIG.gripR };
 /** From the shoulder to the end of the mitten. */
 const ARM_LENGTH = 20.7;
 
@@ -299,18 +305,18 @@ export function pointPose(body: Box | null, target: Box | Place | null): PointPo
   if (!isUsable(body) || !(body.w > 0) || !target) return null;
   const aim = "w" in target ? (isUsable(target) ? middleOf(target) : null) : target;
   if (!aim || !Number.isFinite(aim.x) || !Number.isFinite(aim.y)) return null;
-  const scale = body.w / MOXEL_GLYPH_VB.w;
+  const scale = body.w / GLYPH_VB.w;
   const placed = ({ x, y }: Place): Place => ({
-    x: body.x + (x - MOXEL_GLYPH_VB.x) * scale,
-    y: body.y + (y - MOXEL_GLYPH_VB.y) * scale,
+    x: body.x + (x - GLYPH_VB.x) * scale,
+    y: body.y + (y - GLYPH_VB.y) * scale,
   });
   const away = (side: Side) => {
-    const { x, y } = placed(SHOULDERS[side]);
+    const { x, y } = placed(SHOULDER[side]);
     return Math.hypot(aim.x - x, aim.y - y);
   };
   const side: Side = away("l") < away("r") ? "l" : "r";
-  const shoulder = placed(SHOULDERS[side]);
-  const hanging = angleOf(SHOULDERS[side], PALMS[side]);
+  const shoulder = placed(SHOULDER[side]);
+  const hanging = angleOf(SHOULDER[side], PALM[side]);
   const wanted = wrapped(angleOf(shoulder, aim) - hanging);
   const [least, most] = ARC[side];
   const turned = clamp(wanted, least, most);
@@ -336,10 +342,10 @@ function wrapped(angle: number): number {
 export function cursorBox(nib: Place | null | undefined, k?: number): Box | null {
   if (!nib || !Number.isFinite(nib.x) || !Number.isFinite(nib.y)) return null;
   const scale = glyphScale(k);
-  const { x, y, w, h } = MOXEL_GLYPH_VB;
+  const { x, y, w, h } = GLYPH_VB;
   return {
-    x: nib.x - (MOXEL_NIB.x - x) * scale,
-    y: nib.y - (MOXEL_NIB.y - y) * scale,
+    x: nib.x - (NIB.x - x) * scale,
+    y: nib.y - (NIB.y - y) * scale,
     w: w * scale,
     h: h * scale,
   };
@@ -351,8 +357,8 @@ export function drawnBody(nib: Place | null | undefined, k?: number): Box | null
   const scale = glyphScale(k);
   return (
     frame && {
-      x: frame.x + (DRAWN.x - MOXEL_GLYPH_VB.x) * scale,
-      y: frame.y + (DRAWN.y - MOXEL_GLYPH_VB.y) * scale,
+      x: frame.x + (DRAWN.x - GLYPH_VB.x) * scale,
+      y: frame.y + (DRAWN.y - GLYPH_VB.y) * scale,
       w: DRAWN.w * scale,
       h: DRAWN.h * scale,
     }
@@ -361,7 +367,7 @@ export function drawnBody(nib: Place | null | undefined, k?: number): Box | null
 
 /** Native pixels per glyph unit of the cursor. */
 export function glyphScale(k?: number): number {
-  return (MOXEL_CURSOR_PT * scaleOf(k)) / MOXEL_SHELL_W;
+  return (CURSOR_PT * scaleOf(k)) / SHELL_W;
 }
 
 export interface StandOptions {
@@ -391,7 +397,7 @@ export function standBeside(thing: Box, options: StandOptions = {}): Stand | nul
   const { viewBox, from, words = [], placed = [] } = options;
   const k = scaleOf(options.k);
   const scale = glyphScale(k);
-  const { x: left, y: top, w, h } = MOXEL_GLYPH_VB;
+  const { x: left, y: top, w, h } = GLYPH_VB;
   const taken = [...words, ...placed].map((box) => grown(box, 2 * k));
   const stands = besidePlaces(thing, scale, GAP_PT * k).flatMap(({ side, x, y }): Stand[] => {
     const margin = MARGIN_PT * k;
@@ -402,8 +408,8 @@ export function standBeside(thing: Box, options: StandOptions = {}): Stand | nul
       y: within(y, h * scale, viewBox?.h),
     };
     const nib = {
-      x: frame.x + (MOXEL_NIB.x - left) * scale,
-      y: frame.y + (MOXEL_NIB.y - top) * scale,
+      x: frame.x + (NIB.x - left) * scale,
+      y: frame.y + (NIB.y - top) * scale,
     };
     const body = drawnBody(nib, k);
     if (!body || meet(body, thing) || taken.some((box) => meet(box, body))) return [];
@@ -422,7 +428,7 @@ export function standBeside(thing: Box, options: StandOptions = {}): Stand | nul
 
 /** Frames whose shoulders are level with the thing, or that stand above or below it. */
 function besidePlaces({ x, y, w, h }: Box, scale: number, gap: number) {
-  const { x: left, y: top } = MOXEL_GLYPH_VB;
+  const { x: left, y: top } = GLYPH_VB;
   const edge = (glyph: number, from: number) => (glyph - from) * scale;
   const level = y + h / 2 - edge(MOXEL_RIG.shoulderL.y, top);
   const centred = x + w / 2 - edge(DRAWN.x + DRAWN.w / 2, left);

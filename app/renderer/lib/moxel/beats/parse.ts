@@ -272,8 +272,11 @@ function headedRegion(text: string): Region | null {
   return { start: heading.index, end, body: text.slice(from, end) };
 }
 
+/** His name alone on a line, and the beat lines that follow at once. */
+const BARE_MARKER_RE = /(?:^|\n)[ \t]*moxel[ \t]*\r?\n((?:[ \t]*\[[a-z][^\n]*(?:\n|$))+)/i;
+
 function bareRegion(text: string): Region | null {
-  const marker = /(?:^|\n)[ \t]*moxel[ \t]*\r?\n((?:[ \t]*\[[a-z][^\n]*(?:\n|$))+)/i.exec(text);
+  const marker = BARE_MARKER_RE.exec(text);
   if (!marker) return null;
   return { start: marker.index, end: marker.index + marker[0].length, body: marker[1] ?? "" };
 }

@@ -13,10 +13,13 @@ const TASK_TAIL_WORDS_MAX = 80;
 const LANG_TAG = /\[ *LANG *:([^\]\r\n]{0,16})\]/gi;
 const LEADING_LANG_TAG = /^\s*\[ *LANG *:([^\]\r\n]{0,16})\]/i;
 
-const TASK_TAG = /\[task\b[^\]\r\n]*\]/gi;
-const WRAP = "(?:\\*\\*|__|\\*|_|`)?";
-const TASK_LINE = new RegExp(`^[ \\t]*${WRAP}(\\[task\\b[^\\]\\r\\n]*\\])${WRAP}[ \\t]*\\r?$`, "i");
-const TASK_AT_END = new RegExp(`${WRAP}(\\[task\\b[^\\]\\r\\n]*\\])${WRAP}$`, "i");
+const TASK_TAG_RE = /\[task\b[^\]\r\n]*\]/gi;
+const TASK_WRAP = "(?:\\*\\*|__|\\*|_|`)?";
+const TASK_LINE_RE = new RegExp(
+  `^[ \\t]*${TASK_WRAP}(\\[task\\b[^\\]\\r\\n]*\\])${TASK_WRAP}[ \\t]*\\r?$`,
+  "i",
+);
+const TASK_AT_END = new RegExp(`${TASK_WRAP}(\\[task\\b[^\\]\\r\\n]*\\])${TASK_WRAP}$`, "i");
 const WRAP_BEFORE = /(?:\*\*|__|\*|_|`)$/;
 const WRAP_AFTER = /^(?:\*\*|__|\*|_|`)/;
 
@@ -60,7 +63,7 @@ function fencedTask(body: string): FoundTask | null {
   if (!fence) return null;
   const opener = lines.findIndex((line) => line.trimStart().startsWith(fence));
   const held = lines.slice(opener + 1, -1).filter((line) => line.trim());
-  const tag = held.length === 1 ? TASK_LINE.exec(held[0] ?? "")?.[1] : undefined;
+  const tag = held.length === 1 ? TASK_LINE_RE.exec(held[0] ?? "")?.[1] : undefined;
   if (!tag || opener === lines.length - 1) return null;
   const start = lines.slice(0, opener).join("\n").length;
   return { start, text: taskWords(tag), words: "" };
@@ -70,7 +73,7 @@ function fencedTask(body: string): FoundTask | null {
 function lastLineTask(body: string): FoundTask | null {
   const lineStart = body.lastIndexOf("\n") + 1;
   const line = body.slice(lineStart);
-  const alone = TASK_LINE.exec(line)?.[1];
+  const alone = TASK_LINE_RE.exec(line)?.[1];
   if (alone) return { start: lineStart, text: taskWords(alone), words: "" };
   const atEnd = TASK_AT_END.exec(line);
   if (!atEnd) return null;
@@ -79,7 +82,7 @@ function lastLineTask(body: string): FoundTask | null {
 
 /** The last tag, when it starts a line or a sentence and only a short line of words follows it. */
 function lastTagOf(body: string): FoundTask | null {
-  const tag = [...body.matchAll(TASK_TAG)].at(-1);
+  const tag = [...body.matchAll(TASK_TAG_RE)].at(-1);
   if (!tag) return null;
   const before = body.slice(0, tag.index).replace(WRAP_BEFORE, "");
   if (!/(?:^|\n|[.!?:;])[ \t]*$/.test(before.slice(-200))) return null;
@@ -106,7 +109,7 @@ export function withoutTrailingTask(value: unknown): string {
   const span = trailingTaskSpan(text);
   const kept = span ? `${text.slice(0, span.start).trim()} ${span.words}` : text;
   return kept
-    .replace(TASK_TAG, "")
+    .replace(TASK_TAG_RE, "")
     .replace(/[ \t]+/g, (gap) => (gap.length > 1 ? " " : gap))
     .replace(/[ \t]+(?=\r?\n)/g, "")
     .trim();

@@ -37,10 +37,12 @@ test.each([
   expect(stripForStream(text)).toBe(shown);
 });
 
-test("a finished answer keeps a heading that only names him", () => {
+test("a finished answer keeps a heading that only names him, and the end of its code", () => {
   const answer = "Yes.\n## Moxel can help\nHold the keys and ask.";
   expect(stripForStream(answer)).toBe("Yes.");
   expect(stripForStream(answer, { finished: true })).toBe(answer);
+  const code = "Type this:\n```sh\nls\n```";
+  expect(stripForStream(code, { finished: true })).toBe(code);
   expect(stripForStream("Yes.\n```moxel\n[NARRATE:cut o", { finished: true })).toBe("Yes.");
 });
 

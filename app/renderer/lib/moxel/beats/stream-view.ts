@@ -18,7 +18,7 @@ const SCRIPT = new RegExp(`^[ \\t]*(?:${[HEADING, ...OTHER_OPENINGS].join("|")})
 const SCRIPT_BUT_HEADING = new RegExp(`^[ \\t]*(?:${OTHER_OPENINGS.join("|")})`, "im");
 
 /** A leading language tag that has not closed yet, alone in the text. */
-const FORMING_LEADING_LANG = /^\s*\[(?: *(?:L|LA|LAN|LANG *)?|(?: *)LANG *:[^\]\r\n]{0,16})$/i;
+const FORMING_LEADING_LANG_RE = /^\s*\[(?: *(?:L|LA|LAN|LANG *)?|(?: *)LANG *:[^\]\r\n]{0,16})$/i;
 
 /** The tag words that a line may be about to name. */
 const FORMING_TAGS = [
@@ -57,10 +57,12 @@ export function stripForStream(
   { finished = false }: StreamViewOptions = {},
 ): string {
   const arrived = textOf(buffer);
-  if (!arrived || FORMING_LEADING_LANG.test(arrived)) return "";
+  if (!arrived || FORMING_LEADING_LANG_RE.test(arrived)) return "";
   const spoken = stripLangTags(extractLeadingLang(arrived).rest);
   if (!spoken) return "";
-  return withoutFormingTag(withoutClosingTags(withoutFormingLine(withoutScript(spoken, finished))));
+  const prose = withoutScript(spoken, finished);
+  const isWhole = finished && closesCode(prose);
+  return withoutFormingTag(withoutClosingTags(isWhole ? prose : withoutFormingLine(prose)));
 }
 
 function withoutScript(text: string, finished: boolean): string {
@@ -68,6 +70,12 @@ function withoutScript(text: string, finished: boolean): string {
   if (prose !== null) return prose;
   const script = text.search(finished ? SCRIPT_BUT_HEADING : SCRIPT);
   return script < 0 ? text : text.slice(0, script).trimEnd();
+}
+
+/** Whether the last line is the end of a block of code, not the beginning of a script. */
+function closesCode(text: string): boolean {
+  const fences = text.match(/^[ \t]*```/gm) ?? [];
+  return fences.length % 2 === 0 && /(?:^|\n)[ \t]*```\s*$/.test(text);
 }
 
 /** Hides a last line that may become a beat, a fence or a heading of the script. */

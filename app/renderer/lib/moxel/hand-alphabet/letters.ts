@@ -90,7 +90,9 @@ function smallLetters(hand: Readonly<Hand>): Record<string, Glyph> {
     d: one(bowl, ln(r, -meet * X, r, -A), stem("d", r, -A)),
     e: one(
       hand.slant > 0
-        ? round.curve("3 44 4, 97 70 N, 54 102 W, 0 48 S, 56 -2 E, 102 20 -45")
+        ? round.curve(
+            `3 44 4, 97 70 N, 54 102 W, 0 48 S, 56 -2 E, ${join ? "130 24" : "102 20"} -45`,
+          )
         : P(
             round.line("2 50, 97 50"),
             round.curve("97 50 -94, 50 102 W, 0 49 S, 54 -2 E, 97 19 -45"),
@@ -150,7 +152,11 @@ function smallLetters(hand: Readonly<Hand>): Record<string, Glyph> {
     r: one(
       ln(0, -X, 0, 0),
       ln(0, 0, 0, -B * X),
-      pen([0, -B * X, -80], [0.66 * n, -0.96 * X, join ? E : 12]),
+      pen([0, -B * X, -80], [0.66 * n, -0.96 * X, join ? 20 : 12]),
+      // without its dip an r and an n would read as an m
+      join
+        ? pen([0.66 * n, -0.96 * X, 20], [0.98 * n, -0.8 * X, E], [1.2 * n, -0.88 * X, -25])
+        : [],
     ),
     s: one(
       shoulder(

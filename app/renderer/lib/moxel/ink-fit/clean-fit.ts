@@ -7,7 +7,7 @@ import type { Point } from "../beats/beat.ts";
 import { type Box, grown, isUsable, meet, middleOf, union } from "../boxes.ts";
 import type { MarkBeat } from "../mark-kit/index.ts";
 import type { Page } from "./page.ts";
-import { apartOf, fractionInside, type Region, roundRectPoints, wordHits } from "./regions.ts";
+import { apartOf, fractionInside, type Region, roundRectPts, wordHits } from "./regions.ts";
 import { heaviestGroup, isOneLine, lineHeight, linesRound, together } from "./words.ts";
 
 /** Lengths in points. */
@@ -53,7 +53,7 @@ export function cleanMark(
   return {
     kind: "shape",
     shape: "path",
-    coords: isOutline ? roundRectPoints(cleanBox, cleanRadius(cleanBox, k)) : across,
+    coords: isOutline ? roundRectPts(cleanBox, cleanRadius(cleanBox, k)) : across,
     crisp: true,
     handles: [],
     label: "",
@@ -145,7 +145,7 @@ function outlineBox(
       else return null;
       continue;
     }
-    const line = roundRectPoints(box, cleanRadius(box, k));
+    const line = roundRectPts(box, cleanRadius(box, k));
     if (wordHits(line, others, half).length === 0) return box;
     if (Math.max(side, over, under) <= least) return null;
     [side, over, under] = [

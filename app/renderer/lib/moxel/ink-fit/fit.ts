@@ -27,7 +27,7 @@ import {
 } from "./loops.ts";
 import { carried, type FitOptions, type Page, pageOf } from "./page.ts";
 import {
-  centreOfLoop,
+  centreOf,
   fractionInside,
   markLinePoints,
   type Region,
@@ -181,7 +181,7 @@ function heaviest(crossed: readonly Box[]): Box | null {
 
 // ---- a mark of the kit ----------------------------------------------------------------------------------------------
 
-const FITTED_KINDS: readonly string[] = ["ring", "pin", "box", "oval", "underline", "highlight"];
+const KIT_FIT: readonly string[] = ["ring", "pin", "box", "oval", "underline", "highlight"];
 
 /** Null when the kit's own mark is to be drawn as it is. */
 export function fitKitMark(
@@ -190,7 +190,7 @@ export function fitKitMark(
   options: FitOptions = {},
 ): MarkBeat | null {
   const { mark: kind, box: target, parts } = beat;
-  if (!kind || !FITTED_KINDS.includes(kind) || beat.__pageFit) return null;
+  if (!kind || !KIT_FIT.includes(kind) || beat.__pageFit) return null;
   if (beat.shape === "group") {
     const [first, ...others] = parts ?? [];
     const own = target ? { ...first, mark: kind, box: target } : { ...first, mark: kind };
@@ -251,7 +251,7 @@ function needsFitting(beat: MarkBeat, target: Box, others: readonly Box[], page:
   const points = markLinePoints(beat);
   const half = STROKE_HALF_PT * k;
   const isRound = beat.shape === "circle" || beat.shape === "ellipse";
-  const drift = isRound ? { centre: centreOfLoop(beat), drift: LOOP_DRIFT } : {};
+  const drift = isRound ? { centre: centreOf(beat), drift: LOOP_DRIFT } : {};
   if (wordHits(points, others, reachOf(beat, k), drift).length > 0) return true;
   const isRing = beat.mark === "ring" || beat.mark === "pin";
   const isLine = isOneLine(target, lineH) && target.w > 1.3 * target.h;

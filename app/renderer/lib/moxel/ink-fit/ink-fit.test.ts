@@ -152,6 +152,15 @@ test("a later loop never lies in, around or across an earlier one", () => {
   expect(within).toMatchObject({ mark: "highlight", __nested: true });
   const outside = fitShape(around(whole, "rect"), words, { placed: [ringed] });
   expect(outside).toMatchObject({ mark: "bracket", __nested: true, box: whole });
+
+  const link = { box: { x: 200, y: 226, w: 192, h: 14 }, token: "t4", label: "Read on" };
+  const again = markFor(link, { kind: "ring" });
+  expect(again && fitKitMark(again, words, { placed: [ringed] })).toMatchObject({
+    __nested: true,
+    __grounded: true,
+    __token: "t4",
+    label: "Read on",
+  });
 });
 
 test("a loop takes in a bracket that stands on its words already", () => {

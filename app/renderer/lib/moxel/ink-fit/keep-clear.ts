@@ -14,7 +14,7 @@ import {
 } from "../mark-kit/index.ts";
 import { carried, type FitOptions, pageOf } from "./page.ts";
 import { LOOP_DRIFT, reachOf, underOrTick } from "./loops.ts";
-import { centreOfLoop, markLinePoints, wordHits } from "./regions.ts";
+import { centreOf, markLinePoints, wordHits } from "./regions.ts";
 import { wordsIn } from "./words.ts";
 
 interface Way extends BuildOptions {
@@ -93,7 +93,7 @@ function touchedBy(mark: MarkBeat, words: readonly Box[], k: number): number {
     return (mark.parts ?? []).reduce((sum, part) => sum + touchedBy(part, words, k), 0);
   }
   if (mark.style === "marker") return 0; // it hides nothing
-  const drift = { centre: centreOfLoop(mark), drift: LOOP_DRIFT };
+  const drift = { centre: centreOf(mark), drift: LOOP_DRIFT };
   const half = mark.shape === "dot" ? (mark.r ?? 0) + 3 * k : reachOf(mark, k);
   return wordHits(inkPoints(mark, k), words, half, mark.shape === "rect" ? {} : drift).length;
 }

@@ -7,8 +7,8 @@
 import type { Point } from "../beats/beat.ts";
 import { type Box, boxOf, grown, meet, middleOf, tenth, union } from "../boxes.ts";
 import { build, type BuildOptions, type MarkBeat, type MarkKind } from "../mark-kit/index.ts";
-import type { Page } from "./page.ts";
-import { centreOfLoop, holds, linesNear, markLinePoints, wordHits } from "./regions.ts";
+import { carried, type Page } from "./page.ts";
+import { centreOf, holdsBox, linesNear, markLinePoints, wordHits } from "./regions.ts";
 import { isOneLine, linesRound, wordsIn } from "./words.ts";
 
 /** Half the kit's widest line; the faint edge that it has on a light page may brush the air about a word. */
@@ -52,7 +52,7 @@ export interface LooseLoop {
  * A soft loop with round ends, as a hand draws it around a line or a paragraph. `room` is left above and below, and the
  * box's corners stay `clear` inside the round ends.
  */
-export function looseLoop({ x, y, w, h }: Box, room: number, clear: number): LooseLoop {
+export function looseLoopPoints({ x, y, w, h }: Box, room: number, clear: number): LooseLoop {
   const cy = y + h / 2;
   const R = h / 2 + room;
   const reach = Math.max(room, R - Math.sqrt(Math.max(0, (R - clear) ** 2 - (h / 2) ** 2)));
@@ -105,7 +105,7 @@ function loopMark(box: Box, page: Page, room: number, lineH: number): MarkBeat |
   const look = kitMark("box", box, page);
   if (!look) return null;
   const { rx: _, ...soft } = look;
-  const { points, centre } = looseLoop(box, room, (STROKE_HALF_PT + 1.5) * page.k);
+  const { points, centre } = looseLoopPoints(box, room, (STROKE_HALF_PT + 1.5) * page.k);
   return {
     ...soft,
     shape: "path",
@@ -153,7 +153,7 @@ export function loopAround({ members, held, isRing, lineH }: Around, page: Page)
     mark = drawsRing ? kitMark("ring", target, page) : loopMark(target, page, room, lineH);
     if (!mark) return null;
     const points = markLinePoints(mark);
-    const drift = { centre: centreOfLoop(mark), drift: LOOP_DRIFT };
+    const drift = { centre: centreOf(mark), drift: LOOP_DRIFT };
 
     // lines and ticks that stand on these words already go inside the loop, never under it
     const near = grown(target, lineH);
@@ -253,10 +253,10 @@ export function nestedAs(mark: MarkBeat, page: Page): MarkBeat {
   const points = markLinePoints(mark);
   const apart = Math.max((STROKE_HALF_PT + 2) * k, 0.5 * page.lineH);
   const changed = (other: MarkBeat | null): MarkBeat => {
-    const { label, center, __pageFit } = mark;
+    const { center, __pageFit } = mark;
     return {
       ...(other ?? mark),
-      label,
+      ...carried(mark),
       box,
       ...(center ? { center } : {}),
       ...(__pageFit ? { __pageFit } : {}),
@@ -265,9 +265,9 @@ export function nestedAs(mark: MarkBeat, page: Page): MarkBeat {
   };
   for (const earlier of page.placed) {
     if (!isLoop(earlier) || !earlier.box) continue;
-    if (holds(earlier.box, box, slack)) return changed(underOrTick(box, page));
+    if (holdsBox(earlier.box, box, slack)) return changed(underOrTick(box, page));
     const line = markLinePoints(earlier);
-    if (holds(box, earlier.box, slack)) {
+    if (holdsBox(box, earlier.box, slack)) {
       return changed(bracketOff(box, line, page) ?? underOrTick(box, page));
     }
     if (linesNear(points, line, apart)) return changed(underOrTick(box, page));

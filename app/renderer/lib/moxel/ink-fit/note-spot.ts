@@ -4,7 +4,7 @@
  * SCOPE    noteSpot, columnOf; native pixels
  */
 import { type Box, grown, isUsable, meet, scaleOf } from "../boxes.ts";
-import { holds } from "./regions.ts";
+import { holdsBox } from "./regions.ts";
 import { median, usableWords } from "./words.ts";
 
 export interface SpotOptions {
@@ -41,7 +41,7 @@ export function noteSpot(box: Box, blocks: readonly Box[], options: SpotOptions)
     ...words.map((word) => grown(word, beside, between)),
   ];
   const stay = (clear: boolean): Spot => ({ dx: 0, dy: 0, clear, dist: 0, lineH });
-  if (holds(bounds, box, 0) && !obstacles.some((obstacle) => meet(obstacle, box))) {
+  if (holdsBox(bounds, box, 0) && !obstacles.some((obstacle) => meet(obstacle, box))) {
     return stay(true);
   }
 

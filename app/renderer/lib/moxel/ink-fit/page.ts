@@ -47,19 +47,24 @@ export interface Page {
 }
 
 /** What a mark tells of its target; its colour and kind are the fit's own. */
+const KIT_META = [
+  "label",
+  "__grounded",
+  "__key",
+  "__token",
+  "__edge",
+  "__role",
+  "__askedMark",
+  "__step",
+  "__intent",
+  "__menu",
+] as const;
+
 export function carried(beat: MarkBeat): Partial<MarkBeat> {
-  const { label, __grounded, __key, __token, __edge, __role } = beat;
-  const { __askedMark, __step, __intent, __menu } = beat;
-  return {
-    label,
-    ...(__grounded === undefined ? {} : { __grounded }),
-    ...(__key === undefined ? {} : { __key }),
-    ...(__token === undefined ? {} : { __token }),
-    ...(__edge === undefined ? {} : { __edge }),
-    ...(__role === undefined ? {} : { __role }),
-    ...(__askedMark === undefined ? {} : { __askedMark }),
-    ...(__step === undefined ? {} : { __step }),
-    ...(__intent === undefined ? {} : { __intent }),
-    ...(__menu === undefined ? {} : { __menu }),
+  const kept: Partial<MarkBeat> = {};
+  const keep = <Name extends (typeof KIT_META)[number]>(name: Name) => {
+    if (beat[name] !== undefined) kept[name] = beat[name];
   };
+  for (const name of KIT_META) keep(name);
+  return kept;
 }

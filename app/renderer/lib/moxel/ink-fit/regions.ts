@@ -168,7 +168,7 @@ export function linesNear(a: readonly Point[], b: readonly Point[], by: number):
 }
 
 /** Where a loop's drift starts from; null for what does not drift. */
-export function centreOfLoop(beat: MarkBeat): { x: number; y: number } | null {
+export function centreOf(beat: MarkBeat): { x: number; y: number } | null {
   if (beat.__loop) return beat.__loop;
   const [a, b] = usablePoints(beat.coords);
   if (!a) return null;
@@ -176,7 +176,7 @@ export function centreOfLoop(beat: MarkBeat): { x: number; y: number } | null {
   return beat.shape === "rect" && b ? { x: (a[0] + b[0]) / 2, y: (a[1] + b[1]) / 2 } : null;
 }
 
-export function holds(outer: Box, inner: Box, slack: number): boolean {
+export function holdsBox(outer: Box, inner: Box, slack: number): boolean {
   const { x, y, w, h } = grown(outer, slack);
   return inner.x >= x && inner.y >= y && inner.x + inner.w <= x + w && inner.y + inner.h <= y + h;
 }
@@ -188,7 +188,7 @@ export function apartOf(a: Box, b: Box): number {
   return Math.hypot(across, down);
 }
 
-export function roundRectPoints({ x, y, w, h }: Box, r: number): Point[] {
+export function roundRectPts({ x, y, w, h }: Box, r: number): Point[] {
   const rr = clamp(r, 0, Math.min(w, h) / 2);
   const edge = (from: Point, to: Point): Point[] => {
     const n = Math.max(1, Math.ceil(Math.hypot(to[0] - from[0], to[1] - from[1]) / 4));

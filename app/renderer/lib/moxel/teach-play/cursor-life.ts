@@ -4,9 +4,9 @@
  * SCOPE    cursorLife, gazeAt, holdFor; Life is what the life library puts on a drawing of him
  */
 import { type Box, clamp, scaleOf } from "../boxes.ts";
-import { MOXEL_GLYPH_VB, MOXEL_RIG } from "../character/index.ts";
+import { MOXEL_RIG } from "../character/index.ts";
 import type { Place } from "../motion.ts";
-import { ARC, type PointPose } from "../teach-style.ts";
+import { ARC, GLYPH_VB, type PointPose } from "../teach-style.ts";
 
 export interface LifeParts {
   arms?: boolean;
@@ -33,6 +33,8 @@ export interface LifeApi<Host = Element> {
   ) => Life | null;
 }
 
+/** The point between his eyes. */
+const EYES = MOXEL_RIG.eyes;
 /** The eyes' full turn, and how far away a thing is, in points, when they are fully turned. */
 export const LOOK = Object.freeze({ x: 2.2, y: 1.9, reach: 240 });
 
@@ -40,12 +42,12 @@ export const LOOK = Object.freeze({ x: 2.2, y: 1.9, reach: 240 });
 export function gazeAt(body: Box | null, aim: Place | null, k?: number): Place | null {
   if (!body || !(body.w > 0) || !aim) return null;
   if (!Number.isFinite(aim.x) || !Number.isFinite(aim.y)) return null;
-  const scale = body.w / MOXEL_GLYPH_VB.w;
-  const { x, y } = MOXEL_RIG.eyes;
+  const scale = body.w / GLYPH_VB.w;
+  const { x, y } = EYES;
   const share = (offset: number) => clamp(offset / scaleOf(k) / LOOK.reach, -1, 1);
   return {
-    x: share(aim.x - (body.x + (x - MOXEL_GLYPH_VB.x) * scale)) * LOOK.x,
-    y: share(aim.y - (body.y + (y - MOXEL_GLYPH_VB.y) * scale)) * LOOK.y,
+    x: share(aim.x - (body.x + (x - GLYPH_VB.x) * scale)) * LOOK.x,
+    y: share(aim.y - (body.y + (y - GLYPH_VB.y) * scale)) * LOOK.y,
   };
 }
 

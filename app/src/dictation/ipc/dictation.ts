@@ -19,7 +19,8 @@ const REFUSED = { ok: false };
 
 export function registerDictationIpc(deps: DictationIpcDeps): void {
   const { channels, fromTrustedFrame, startDictation, stopDictation, perf } = deps;
-  if (!channels) throw new TypeError("registerDictationIpc needs the channels");
+  if (!channels || !fromTrustedFrame)
+    throw new TypeError("registerDictationIpc needs channels and fromTrustedFrame");
 
   channels.handle("dictation:start", fromTrustedFrame, () => startDictation(), REFUSED);
   channels.handle(

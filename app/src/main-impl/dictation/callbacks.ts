@@ -7,7 +7,7 @@
 import { durationMs, toWav } from "#main/audio/pcm.ts";
 import { float32ToPcm16 } from "#main/audio/resample.ts";
 import type { DictationOptions, Typed } from "#main/dictation/dictation-engine/index.ts";
-import type { Action } from "#main/dictation/dictation-commands.ts";
+import type { Action, DictationCommand } from "#main/dictation/dictation-commands.ts";
 import { segmentInline } from "#main/dictation/dictation-inline.ts";
 import type { DictationLearner } from "#main/dictation/dictation-learner.ts";
 import { type DictationStyle, pickStyle } from "#main/dictation/dictation-styles.ts";
@@ -167,6 +167,12 @@ export function createCallbacks(deps: RunDeps): DictationOptions {
     return ENDS_WORD.test(before) && BEGINS_WORD.test(said) ? " " : "";
   }
 
+  /** "Next" is a word like any other while no walkthrough waits for it. */
+  function takesCommand({ action }: DictationCommand): boolean {
+    const how = steeringIn(action);
+    return how === null || deps.guide()?.hears(how) === true;
+  }
+
   async function timed<T>(input: string, work: Promise<T>): Promise<T> {
     const began = mark();
     const done = await work;
@@ -179,10 +185,7 @@ export function createCallbacks(deps: RunDeps): DictationOptions {
     inject: insert,
     readContext: () => text.readFieldContext(),
     getStyle: () => pickStyle(front, settings.dictationStyle),
-    takesCommand({ action }) {
-      const how = steeringIn(action);
-      return how === null || deps.guide()?.hears(how) === true;
-    },
+    takesCommand,
     formatInline: settings.dictationInlineCommands ? segmentInline : undefined,
 
     prewarmCleanup() {
@@ -206,7 +209,10 @@ export function createCallbacks(deps: RunDeps): DictationOptions {
           const hasCommands = intent.commands.length > 0;
           // who wants nothing cleaned still wants what they told the editor out of their text
           const isWanted = hasCommands || (cleans && intent.text !== "");
-          const isSound = isWanted && cleanupKeepsFidelity(words, intent.text);
+          const isSound =
+            isWanted &&
+            intent.commands.every(takesCommand) &&
+            cleanupKeepsFidelity(words, intent.text);
           const { text: said, commands } = isSound ? intent : { text: words, commands: [] };
           return { text: learner.expandSnippets(said), commands };
         }

@@ -185,6 +185,13 @@ test.each<{ said: string; answer: Answer; over: Partial<Settings>; typed: string
     calls: 1,
   },
   {
+    said: "a split that steers a walkthrough which nobody began",
+    answer: () => '{"text": "Ask", "commands": [{"action": "wt-next"}]}',
+    over: { dictationIntentCommands: true },
+    typed: "ask Priya Nair today",
+    calls: 1,
+  },
+  {
     said: "a split that leaves nothing",
     answer: () => '{"text": "", "commands": [{"action": "explode"}]}',
     over: { dictationIntentCommands: true },

@@ -21,6 +21,8 @@ interface Deps extends Pick<SessionRegistry, "getSession" | "listSessions"> {
 
 export function registerWalkthroughRecordsIpc(deps: Deps): void {
   const { channels, fromTrustedFrame, userDataPath } = deps;
+  if (!channels || !fromTrustedFrame)
+    throw new TypeError("registerWalkthroughRecordsIpc needs channels and fromTrustedFrame");
   const folder = join(userDataPath, "recordings");
   const sessionOf = (asked: unknown): CompanionSession | null => {
     const id = field(asked, "sessionId");

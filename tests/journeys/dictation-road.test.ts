@@ -74,6 +74,24 @@ test("what is said with the keys held stands tidied where the cursor is", async 
   expect(await noteStands()).toBe(`${before} Tell the caretaker, Mr Holm, I am late.`);
 });
 
+test("a walkthrough under way takes the words that end it, and the note stays as it is", async ({
+  skip,
+}) => {
+  skip(!gateway.speech.canSpeak || !gateway.speech.canHear, "no speech on this computer");
+  const before = await noteStands();
+  await app.evaluate(
+    "index.html",
+    `ov.moxelSessionStart({ goal: "Press New Draft, then Shot list" })`,
+  );
+  gateway.speech.arrange("Stop walkthrough.");
+  copyFileSync(recording("stop walkthrough"), app.microphone);
+  const isOver = `ov.moxelSessionList().then(({ sessions: [{ status }] }) => status === "done")`;
+  await hands.hold("dictation", async () => {
+    await app.waitFor("index.html", isOver, PATIENT_MS);
+  });
+  expect(await noteStands()).toBe(before);
+});
+
 test("a restart forgets no snippet", async () => {
   const ask = () => app.waitFor("index.html", "ov.dictationSnippets()", PATIENT_MS);
   const known = await ask();

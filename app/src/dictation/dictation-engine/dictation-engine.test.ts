@@ -278,6 +278,17 @@ test.each([
   expect(seen).toHaveLength(click ? 0 : 1);
 });
 
+test("what is said after a selection was changed does not stick to it", async () => {
+  const { engine, field, hear } = desk(["in german", 600, "welcome", 600], {
+    rewriteSelection: async () => "Liebe Ada,",
+  });
+  Object.assign(field, { value: "Dear Ada,", cursor: 0, selLength: 9 });
+  engine.start();
+  await hear();
+  await engine.stop();
+  expect(field.value).toBe("Liebe Ada, Welcome.");
+});
+
 test("a model's commands follow the text they were found in", async () => {
   const { engine, field, commands, hear } = desk(["hello and make it bold", 600], {
     resolveIntent: async () => ({

@@ -144,9 +144,13 @@ export async function writeUtterance(
     case "change": {
       const { raw, cleaned } = outcome;
       const written = await changeSelection(desk, run, outcome);
+      if (!written.ok) {
+        events.emit("unwritten", { raw, cleaned, reason: written.reason ?? "failed" });
+        return;
+      }
+      noteLanded(run);
       // an instruction is no mishearing of the text it led to
-      if (written.ok) events.emit("injected", { raw: cleaned, cleaned });
-      else events.emit("unwritten", { raw, cleaned, reason: written.reason ?? "failed" });
+      events.emit("injected", { raw: cleaned, cleaned });
       return;
     }
     case "text": {

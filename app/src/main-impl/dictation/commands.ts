@@ -36,21 +36,29 @@ export function createCommands({ text, type, input, typed, rewrite, steer }: Dep
     return field.ok && field.selLength === 0 ? field.value.slice(0, field.cursor) : null;
   }
 
+  async function erase(count: number): Promise<Typed> {
+    const erased = await text.replaceText("", count);
+    if (!erased.ok) return erased;
+    for (let left = count; left > 0 && typed.length > 0;) {
+      const last = typed.pop() ?? "";
+      if (last.length > left) typed.push(last.slice(0, -left));
+      left -= last.length;
+    }
+    return { ok: true, leavesNothing: typed.length === 0 };
+  }
+
   async function deleteLast(): Promise<Typed> {
     const last = typed.at(-1);
     const standing = await before();
     if (standing === null) return press("z");
     if (!last || !standing.endsWith(last)) return NOT_DONE;
-    const erased = await text.replaceText("", last.length);
-    if (!erased.ok) return erased;
-    typed.pop();
-    return { ok: true, leavesNothing: typed.length === 0 };
+    return erase(last.length);
   }
 
   async function deleteSentence(): Promise<Typed> {
     const standing = await before();
     const count = lastSentence(standing ?? "").length;
-    return count > 0 ? text.replaceText("", count) : NOT_DONE;
+    return count > 0 ? erase(count) : NOT_DONE;
   }
 
   async function change(instruction: string): Promise<Typed> {

@@ -222,13 +222,16 @@ test("“delete that” takes back what was dictated, and never what somebody wr
   expect(own.field.value).toBe("Dear Ada, ask Priya today. At noon");
 });
 
-test("who takes their first words back and thinks for a while begins anew, not two lines further down", async () => {
-  const it = desk(["ask pria today", 600, "delete that", 3000, "ask her tomorrow", 600], tidy);
-  Object.assign(it.field, { value: "", cursor: 0 });
-  await it.startDictation();
-  await it.speak();
-  expect(it.field.value).toBe("ask her tomorrow.");
-});
+test.each(["delete that", "delete last sentence"])(
+  "who says “%s” of their first words and thinks for a while begins anew, not two lines further down",
+  async (said) => {
+    const it = desk(["ask pria today", 600, said, 3000, "ask her tomorrow", 600], tidy);
+    Object.assign(it.field, { value: "", cursor: 0 });
+    await it.startDictation();
+    await it.speak();
+    expect(it.field.value).toBe("ask her tomorrow.");
+  },
+);
 
 test("a walkthrough under way is told “next” and “done”, which are typed at any other time", async () => {
   const it = desk(["next step", 600, "done", 600], tidy);

@@ -58,6 +58,7 @@ export class SketchPane {
   #shapes = makeSvg(document, "g");
   #beats: readonly Beat[] = [];
   #next: ReturnType<typeof setTimeout> | undefined;
+  readonly #captionEnds = new Set<ReturnType<typeof setTimeout>>();
   #isDestroyed = false;
 
   constructor(options: SketchPaneOptions = {}) {
@@ -98,6 +99,7 @@ export class SketchPane {
     if (this.#isDestroyed) return;
     this.#isDestroyed = true;
     clearTimeout(this.#next); // first: a step would reach for an avatar that is gone
+    this.#captionEnds.forEach(clearTimeout);
     this.#avatar?.destroy();
     this.#avatar = undefined;
     this.el.remove();
@@ -130,7 +132,11 @@ export class SketchPane {
   #caption(text: string): void {
     const caption = make(document, "div", { class: "moxel-sketchpane-narrate" }, text);
     this.el.append(caption);
-    setTimeout(() => caption.remove(), CAPTION_MS);
+    const end = setTimeout(() => {
+      this.#captionEnds.delete(end);
+      caption.remove();
+    }, CAPTION_MS);
+    this.#captionEnds.add(end);
   }
 
   #goTo({ shape, coords: [at, to] }: ShapeBeat): void {

@@ -121,6 +121,20 @@ test("a mark grows line by line, as long as its length asks", async () => {
   ]);
 });
 
+test("a note is written one stroke after another, and stands whole at its end", async () => {
+  const inked = new Set<Node>();
+  const seen = new MutationObserver((changes) =>
+    changes.forEach(({ target }) => inked.add(target)),
+  );
+  seen.observe(root, { subtree: true, attributes: true, attributeFilter: ["d"] });
+  show([{ kind: "text", x: 60, y: 400, text: "to" }]);
+  const strokes = () => [...root.querySelectorAll<SVGPathElement>(".moxel-hand-note path")];
+  const oWidth = () => strokes().at(-1)?.getBBox().width ?? 0;
+  await expect.poll(oWidth, { timeout: 5000 }).toBeGreaterThan(18);
+  seen.disconnect();
+  expect([...inked]).toEqual(strokes());
+});
+
 test("with reduced motion everything is simply there", async () => {
   const features = (value: string) => ({
     features: [{ name: "prefers-reduced-motion", value }],

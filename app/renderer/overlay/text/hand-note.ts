@@ -16,7 +16,8 @@ import {
   sizeFor,
 } from "#page/lib/moxel/handwriting/index.ts";
 import { columnOf, noteSpot, type Spot } from "#page/lib/moxel/ink-fit/index.ts";
-import { pathOfPoints, PEN, penHop, strokeTiming } from "#page/lib/moxel/motion.ts";
+import { run } from "#page/lib/moxel/teach-play/index.ts";
+import { plan } from "#page/lib/moxel/writer/index.ts";
 import { grown, union } from "../coordinates.ts";
 import { page, reducedMotion } from "../page-state.ts";
 import { skinOfColor } from "../paint/ink-palette.ts";
@@ -80,48 +81,28 @@ async function whole(group: SVGGElement, note: Note, k: number): Promise<void> {
 /** The ink runs out of an unseen nib at the pace of a hand. */
 async function write(group: SVGGElement, note: Note, k: number): Promise<void> {
   if (reducedMotion()) return whole(group, note, k);
-  const plan = note.strokes.map((stroke, i) => {
-    const points = stroke.pts.map(([x, y]) => [x / k, y / k] as const);
-    const before = note.strokes[i - 1];
-    return {
-      pts: stroke.pts,
-      widths: inkWidths(stroke.pts, note.pen, k),
-      timing: strokeTiming(pathOfPoints(points)),
-      rest: before ? hopMs(before, stroke, k) : 0,
-    };
-  });
-  const total = plan.reduce((sum, { timing, rest }) => sum + timing.T + rest, 0);
-  const pace = Math.max(WRITE_PACE, total / (note.lines * LINE_MAX_MS));
-
-  // one clock for the whole note: a slow frame is caught up with, not added
-  let next = performance.now();
-  for (const { pts, widths, timing, rest } of plan) {
-    const start = next + rest / pace;
-    next = start + timing.T / pace;
-    while (performance.now() < start) await frame();
+  const pen = plan(note, { k });
+  const strokes = note.strokes.map(({ pts }) => {
     const path = makeSvg(document, "path");
-    group.append(path);
-    for (let now = performance.now(); now < next; now = performance.now()) {
-      if (!group.isConnected) return;
-      path.setAttribute("d", inkPath(pts, widths, timing.at((now - start) * pace).s * k));
-      await frame();
-    }
-    path.setAttribute("d", inkPath(pts, widths));
-  }
-}
-
-/** Letters come quicker than drawn lines, and a long line quicker still. */
-const WRITE_PACE = 1.35;
-const LINE_MAX_MS = 4500;
-
-type Stroke = Note["strokes"][number];
-function hopMs(from: Stroke, to: Stroke, k: number): number {
-  const [end, start] = [from.pts.at(-1), to.pts[0]];
-  if (!end || !start) return 0;
-  const rest = from.word !== to.word ? PEN.WORD_MS : from.g !== to.g ? PEN.GLYPH_MS : PEN.LIFT_MS;
-  return rest + penHop(end[0] / k, end[1] / k, start[0] / k, start[1] / k).T;
-}
-
-function frame(): Promise<void> {
-  return new Promise((done) => requestAnimationFrame(() => done()));
+    return { pts, widths: inkWidths(pts, note.pen, k), path };
+  });
+  group.append(...strokes.map(({ path }) => path));
+  const ink = (i: number, upto?: number) => {
+    const stroke = strokes[i];
+    stroke?.path.setAttribute("d", inkPath(stroke.pts, stroke.widths, upto));
+  };
+  let done = 0;
+  const inkBefore = (i: number) => {
+    while (done < i) ink(done++);
+  };
+  await run({
+    total: pen.T,
+    alive: () => group.isConnected,
+    step(ms) {
+      const { i, s, down } = pen.nibAt(ms);
+      inkBefore(down ? i : i + 1);
+      if (down) ink(i, s);
+    },
+    end: () => inkBefore(strokes.length),
+  });
 }

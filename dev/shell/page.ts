@@ -68,6 +68,8 @@ export class Page extends EventEmitter implements PageContents {
   #wire: Wire | null = null;
   #targetId = "";
   #workArea = "";
+  /** The browser changes the page's measures while it takes a picture, and then puts back what it found. */
+  #measured: Promise<unknown> = Promise.resolve();
   #bridgeContext: number | null = null;
   #lastPort = 0;
   #state: "open" | "crashed" | "destroyed" = "open";
@@ -180,16 +182,18 @@ export class Page extends EventEmitter implements PageContents {
 
   async resize({ width, height, scale, x, y, screen, workArea }: Metrics): Promise<void> {
     const wire = await this.#opened;
-    await wire.send("Emulation.setDeviceMetricsOverride", {
-      width,
-      height,
-      deviceScaleFactor: scale,
-      mobile: false,
-      screenWidth: screen.width,
-      screenHeight: screen.height,
-      positionX: x,
-      positionY: y,
-    });
+    await this.#alone(() =>
+      wire.send("Emulation.setDeviceMetricsOverride", {
+        width,
+        height,
+        deviceScaleFactor: scale,
+        mobile: false,
+        screenWidth: screen.width,
+        screenHeight: screen.height,
+        positionX: x,
+        positionY: y,
+      }),
+    );
     await this.#tellWorkArea(wire, workArea);
   }
 
@@ -213,17 +217,31 @@ export class Page extends EventEmitter implements PageContents {
     for (;;) {
       await this.#loading?.finished.catch(() => undefined);
       if (this.#state !== "open") throw new Error(`The page is ${this.#state}.`);
-      // the browser forgets to answer when the page moves on meanwhile
-      let gone = (): void => undefined;
-      const left = new Promise<null>((done) => (gone = () => done(null)));
-      this.once("left", gone);
-      const taken = await Promise.race([
+      const taken = await this.#alone(() => this.#capture(wire));
+      if (taken) return Buffer.from(taken.data, "base64");
+    }
+  }
+
+  /** Null when the page moves on meanwhile: the browser forgets to answer then. */
+  async #capture(wire: Wire): Promise<{ data: string } | null> {
+    let gone = (): void => undefined;
+    const left = new Promise<null>((done) => (gone = () => done(null)));
+    this.once("left", gone);
+    try {
+      return await Promise.race([
         left,
         wire.send("Page.captureScreenshot", { format: "png", optimizeForSpeed: true }),
       ]);
+    } finally {
       this.off("left", gone);
-      if (taken) return Buffer.from(taken.data, "base64");
     }
+  }
+
+  /** What touches the page's measures waits for what does already. */
+  #alone<T>(act: () => Promise<T>): Promise<T> {
+    const turn = this.#measured.then(act);
+    this.#measured = turn.catch(() => undefined);
+    return turn;
   }
 
   /** Tells page code that its window got or lost the keyboard. */

@@ -271,3 +271,18 @@ test("clicks and keys go to the window in front, through those that let them pas
   expect(await run(below, "document.querySelector('input').value")).toBe("Añ ");
   expect(await run(above, "moved")).toBe(x + 5);
 });
+
+test("pictures taken at once leave a page its size, and the pointer its place", async () => {
+  const window = await open("<p>page</p>", { x: 100, y: 100, width: 300, height: 200 });
+  const [display] = dev.host.desktop.displays();
+  if (!display) throw new Error("There is a display.");
+  const sharp = vi.spyOn(dev.host.desktop, "displays");
+  sharp.mockReturnValue([{ ...display, scaleFactor: 2 }]);
+  const photograph = () => person.photograph("page.html", join(folder, "page.png"));
+  window.setBounds({ x: 100, y: 100, width: 400, height: 250 });
+  await Promise.all([photograph(), photograph()]);
+  await run(window, "onmousemove = ({ clientX }) => { globalThis.moved = clientX; }");
+  await person.moveTo({ x: 180, y: 150 });
+  expect(await run(window, "[innerWidth, devicePixelRatio, moved]")).toEqual([400, 2, 80]);
+  sharp.mockRestore();
+});

@@ -27,6 +27,7 @@ beforeEach(() => {
     answerAsk: noted("ask"),
     cancel: noted("cancel"),
     moxelOverlayShow: noted("draw"),
+    moxelOverlayClear: noted("clear"),
     sideSet: noted("side"),
   };
   const moxel = { ttsSpeak: noted("speak"), ttsPlayback: noted("playback") };
@@ -47,6 +48,7 @@ test("a question is shown, answered without a tag, spoken on its turn and drawn"
   send("@moxel how do I share this?");
   expect(asked).toEqual([["ask", { feature: "moxel", text: "how do I share this?" }]]);
   push("answer:start", { feature: "moxel", userMoxel: null, turnId: "t1" });
+  expect(asked.at(-1)).toEqual(["clear"]); // what he drew for the last question
   for (const piece of ["[LANG:en]\n```mox", "el\n[TARGET:n1:Share]\n", "```\nPress"]) {
     push("answer:token", { text: piece });
     expect(read(".talk-answer")).not.toMatch(/[[\]`]/);
@@ -71,7 +73,7 @@ test("the button stops an answer, which is kept as far as it came and not spoken
   push("answer:token", { text: "Because" });
   send("and then?");
   push("answer:done", { text: "Because", aborted: true });
-  expect(asked).toEqual([["cancel"]]);
+  expect(asked).toEqual([["clear"], ["cancel"]]);
   expect([read(".talk-answer"), pageState.streaming]).toEqual(["Because", false]);
 });
 
@@ -80,5 +82,5 @@ test("a failure is said below the title, and the next question can be asked", ()
   push("answer:error", { message: "The service is busy." });
   expect([read("#notice p"), pageState.streaming]).toEqual(["The service is busy.", false]);
   send("Why?");
-  expect(asked).toEqual([["ask", { feature: "ask", text: "Why?" }]]);
+  expect(asked.at(-1)).toEqual(["ask", { feature: "ask", text: "Why?" }]);
 });

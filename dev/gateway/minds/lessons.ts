@@ -29,7 +29,7 @@ const LESSONS: readonly Taught[] = [
       const best = barsOf(screen).toSorted((a, b) => b.box.h - a.box.h)[0];
       if (!best) return null;
       const month = spoken(best);
-      return one(`${month} was your best month.`, [mark(best, "box"), "[MSG:Best month]"], best);
+      return one(`${month} was your best month.`, [mark(best, "box")], best);
     },
   },
   {

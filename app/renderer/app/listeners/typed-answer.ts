@@ -28,6 +28,7 @@ export function startTypedAnswers(): void {
     streamingTurnId = turnId;
     startExchange(feature, userMoxel ?? pageState.asked);
     pageState.asked = null;
+    ov.moxelOverlayClear(); // what he drew belongs to the last question
     paintQuestion();
     setStreaming(true);
   });

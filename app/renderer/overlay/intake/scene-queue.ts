@@ -83,7 +83,7 @@ async function playBeat(playing: Playing, beat: ScriptBeat, isLive: () => boolea
     case "text":
       return paintText(layer, beat)?.show(isThere ? "once" : "pace");
     case "msg":
-      return paintMsgBalloon(layer, beat.text, [...playing.played, ...playing.waiting]);
+      return paintMsgBalloon(layer, beat.text, playing.played, playing.waiting);
     case "narrate": {
       if (isThere) return;
       prefetchNarrate(beat.text, beat.lang);

@@ -148,3 +148,10 @@ test("with reduced motion everything is simply there", async () => {
   expect(root.getAnimations({ subtree: true })).toEqual([]);
   await cdp().send("Emulation.setEmulatedMedia", features(""));
 });
+
+test("a line that names none of his marks stands by the one just drawn", async () => {
+  show([ring(100, "Jun"), { kind: "msg", text: "Best month" }]);
+  const line = () => root.querySelector(".moxel-overlay-msg")?.getBoundingClientRect();
+  await expect.poll(line).toBeDefined();
+  expect(line()?.left).toBeLessThan(130);
+});

@@ -62,10 +62,12 @@ function placeOf(beat: ScriptBeat): { x: number; y: number } | null {
   return box && { x: box.x + box.w / 2, y: box.y + box.h / 2 };
 }
 
+/** A line that names none of his marks is about the one he has just drawn. */
 export function paintMsgBalloon(
   scene: SceneLayer,
   text: string,
-  beats: readonly ScriptBeat[],
+  drawn: readonly ScriptBeat[],
+  coming: readonly ScriptBeat[],
 ): void {
   const { k, viewBox } = scene;
   const words = text.trim();
@@ -75,7 +77,8 @@ export function paintMsgBalloon(
   balloon.dataset["skin"] = skinFor("info", page.residentSkin);
   sceneRoot().append(balloon);
 
-  const about = findMsgReferent(words, beats);
+  const mark = drawn.findLast(({ kind }) => kind === "shape");
+  const about = findMsgReferent(words, [...drawn, ...coming]) ?? (mark ? placeOf(mark) : null);
   const { pointer } = page;
   const at = about ?? (pointer ? { x: pointer.x * k, y: pointer.y * k } : null);
   const tail = 12 * k;

@@ -87,6 +87,7 @@ const NOTHING_MORE: ChatDone = {
 
 function breakOff(exchange: Exchange, fault: Fault): void {
   const { response } = exchange;
+  if (fault.how === "stall") return;
   if (fault.how === "error-frame") {
     const { status, envelope } = refusalOf(fault, "upstream_unavailable");
     return void response.end(`data: ${JSON.stringify({ type: "error", status, ...envelope })}\n\n`);

@@ -21,8 +21,10 @@ export interface Fault {
   cut?: boolean;
   /** A stream breaks after this many pieces, and how. */
   after?: number;
-  how?: "cut" | "half-line" | "no-end" | "error-frame";
+  how?: (typeof WAYS)[number];
 }
+/** "stall": nothing more comes for as long as the other side waits. */
+const WAYS = ["cut", "half-line", "no-end", "error-frame", "stall"] as const;
 
 export type Faults = ReturnType<typeof createFaults>;
 
@@ -49,7 +51,7 @@ export function readFault(body: Fields): Fault {
   if (body.get("refuse") !== undefined) fault.refuse = body.text("refuse");
   if (body.get("details") !== undefined) fault.details = body.record("details");
   if (fault.after !== undefined) {
-    fault.how = body.oneOf("how", ["cut", "half-line", "no-end", "error-frame"]);
+    fault.how = body.oneOf("how", WAYS);
   }
   return fault;
 }

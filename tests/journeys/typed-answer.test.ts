@@ -47,7 +47,7 @@ beforeAll(async () => {
       });
     }`,
   );
-}, 30_000);
+});
 
 afterAll(async () => {
   delete process.env["QRX_MOCK_PROVIDER"];
@@ -84,9 +84,9 @@ test.each([
 
 test("Stop ends an answer where it is, a refusal is told, and the next question is answered", async () => {
   process.env["QRX_MOCK_PROVIDER"] = "";
+  gateway.faults.arrange({ route: "/v1/chat", after: 8, how: "stall" });
   const stopped = await ask("Why is the sky blue?", { stop: true });
-  expect(stopped.at(-1)).toMatchObject(["done", { aborted: true }]);
-  expect(stopped.at(-1)?.[1].text?.length).toBeLessThan(60);
+  expect(stopped.at(-1)).toEqual(["done", { text: expect.stringMatching(/^Air/), aborted: true }]);
 
   gateway.faults.arrange({ route: "/v1/chat", refuse: "upstream_busy" });
   expect(await ask("And at sunset?")).toMatchObject([
@@ -102,7 +102,9 @@ test("Stop ends an answer where it is, a refusal is told, and the next question 
 
 test("words for the character come back with what he draws", async () => {
   const heard = await ask("Explain Pythagoras", { feature: "moxel" });
-  const { beats, rest } = extractBeats(heard.at(-1)?.[1].text);
+  const last = heard.at(-1);
+  expect(last).toMatchObject(["done", { text: expect.any(String) }]);
+  const { beats, rest } = extractBeats(last?.[1].text);
   expect(beats.map(({ kind }) => kind)).toContain("shape");
   expect(rest).toMatch(/square/i);
 });

@@ -1,4 +1,4 @@
-import { beforeEach, expect, test, vi } from "vitest";
+import { beforeEach, expect, onTestFinished, test, vi } from "vitest";
 import { createTestClock } from "#dev/test-kit/clock.ts";
 import { createTurnLog, NO_TURN_LOG } from "#main/diagnostics/turn-log.ts";
 import type { CreateProvider, StreamParams } from "#main/providers/index.ts";
@@ -212,6 +212,19 @@ test("a picture that may not be taken costs the picture, and the user is told wh
   await lane().answerLane("ask", "Why?");
   expect(parts.noticeScreenPermissionOnce).toHaveBeenCalledOnce();
   expect(ends()).toMatchObject([["answer:done", { text: "Blue light scatters most." }]]);
+});
+
+test("a busy computer's late picture still goes with the question; slow documents stay behind", async () => {
+  vi.useFakeTimers();
+  onTestFinished(() => void vi.useRealTimers());
+  parts = {
+    captureAskPicture: () => new Promise((done) => setTimeout(done, 6_000, picture)),
+    knowledgeExcerpts: () => new Promise((done) => setTimeout(done, 6_000, "Late.")),
+  };
+  const turn = lane().answerLane("ask", "What is this?");
+  await vi.advanceTimersByTimeAsync(6_000);
+  await turn;
+  expect(asked[0]).toMatchObject({ image: picture.image, prompt: { input: { context: "" } } });
 });
 
 test("a task answers for itself, and a question during an answer is dropped", async () => {

@@ -161,6 +161,8 @@ interface Plan {
 
 /** What is not there by then is left out. */
 const GATHER_MS = 3_000;
+/** An answer about the screen is a guess without its picture, and a busy computer takes seconds to make one. */
+const PICTURE_MS = 10_000;
 const DROPPED_MAX_LENGTH = 60_000;
 /** Lanes that change how an answer is drawn. */
 const DRAWING_LANES = new Set(["point", "teach", "teach-draw", "guide"]);
@@ -314,7 +316,7 @@ export function createAnswerLane(deps: Deps): { answerLane: AnswerLane; view: Ty
       quietly(() => parts.noticeScreenPermissionOnce?.());
       return null;
     });
-    const picture = pending ? await settleWithin(pending, GATHER_MS) : null;
+    const picture = pending ? await settleWithin(pending, PICTURE_MS) : null;
     if (picture) {
       on.scale = picture.resizeScale;
       on.display = picture.displayId;

@@ -1,25 +1,17 @@
 /**
  * NAME     wire-coding-tool: the developer's coding tool, where it answers in the gateway's place
- * PURPOSE  the next typed question finds a session that already knows what the user keeps here
- * SCOPE    services.codingTool and warmProvider; nothing in an installed build
- * NOTES    whoever changes what is told about the user (knowledge, persona, the meeting) calls `services.warmProvider`
+ * PURPOSE  a developer without an account talks to him all the same
+ * SCOPE    services.codingTool; nothing in an installed build
+ * NOTES    `services.context` warms its sessions, so that the next typed question finds one that knows the user's documents
  */
-import { ASK_EFFORT, warmTargetFor } from "#main/answer/gates/warm-target.ts";
-import { answerPrompt } from "#main/answer/prompt.ts";
-import { settingsRewarm } from "#main/app/gates/settings-rewarm.ts";
 import { type ClaudeCode, createClaudeCode } from "#main/providers/claude-code/index.ts";
 import { type ChildProxy, startChildProxy } from "#main/services/security/child-proxy.ts";
 import { isRealPackaged } from "#main/shared/build-policy.ts";
 import type { Root } from "./root.ts";
-import type {} from "./wire-answers.ts";
-import type {} from "./wire-models.ts";
-import type {} from "./wire-settings.ts";
 
 declare module "./state.ts" {
   interface Services {
     codingTool: ClaudeCode;
-    /** Does nothing while another provider answers. */
-    warmProvider: () => void;
   }
 }
 
@@ -27,14 +19,12 @@ let proxy: ChildProxy | null = null;
 
 export function onLoad(root: Root): void {
   if (isRealPackaged()) return;
-  const { services, clock } = root;
   const codingTool = createClaudeCode({
-    clock,
+    clock: root.clock,
     log: (line) => console.log(line),
     envForChild: () => proxy?.envForChild() ?? {},
   });
-  services.codingTool = codingTool;
-  services.warmProvider = () => warm(services);
+  root.services.codingTool = codingTool;
   root.onQuit("coding-tool", () => {
     codingTool.shutdown();
     codingTool.killAllOneShots();
@@ -42,25 +32,6 @@ export function onLoad(root: Root): void {
   });
 }
 
-export async function onReady({ services }: Root): Promise<void> {
-  if (isRealPackaged()) return;
-  services.liveSettings?.onSaved(({ keys, before, after }) => {
-    const verdict = settingsRewarm(before, after, keys);
-    if (verdict === "respawn") services.codingTool?.shutdown();
-    if (verdict) services.warmProvider?.();
-  });
-  proxy = await startChildProxy();
-}
-
-export function onHome({ services }: Root): void {
-  services.warmProvider?.();
-}
-
-/** Asks for exactly the session that a typed question will want, before there are any words. */
-function warm({ settings, createProvider, typedParts }: Root["services"]): void {
-  const now = settings?.getSettings();
-  if (!now || !createProvider) return;
-  const material = typedParts?.account?.() ?? {};
-  const prompt = answerPrompt("ask", { ...material, settings: now }, material);
-  createProvider(now).warmSession({ ...warmTargetFor({ askEffort: ASK_EFFORT }), prompt });
+export async function onReady(): Promise<void> {
+  if (!isRealPackaged()) proxy = await startChildProxy();
 }

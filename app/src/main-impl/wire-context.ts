@@ -13,6 +13,7 @@ import type { Root } from "./root.ts";
 import { createScreenNotice } from "./screen-notice.ts";
 import { createTypedFolderAsk, type FolderStep } from "./typed-folder-ask.ts";
 import type {} from "./wire-answers.ts";
+import type {} from "./wire-coding-tool.ts";
 import type {} from "./wire-models.ts";
 import type {} from "./wire-overlay.ts";
 import type {} from "./wire-settings.ts";
@@ -33,8 +34,6 @@ declare module "./state.ts" {
     meetingEars: MeetingEars;
     /** A dictation is live. */
     dictating: () => boolean;
-    /** Development's coding tool ends the session that it keeps ready. */
-    shutDownCodingTool: () => void;
   }
 }
 
@@ -58,7 +57,7 @@ export function onReady(root: Root): void {
     if (changed.includes("personaDir")) context.reloadPersona();
     if (changed.includes("knowledgeDir")) void context.reloadKnowledge();
     const rewarm = settingsRewarm(before, after, keys);
-    if (rewarm === "respawn") services.shutDownCodingTool?.();
+    if (rewarm === "respawn") services.codingTool?.shutdown();
     if (rewarm) context.warmProvider();
   });
 
@@ -84,7 +83,9 @@ export function onReady(root: Root): void {
 }
 
 export function onHome({ services }: Root): void {
-  if (services.context) reload(services.context);
+  if (!services.context) return;
+  reload(services.context);
+  services.context.warmProvider(); // also for somebody who keeps no documents here
 }
 
 /** His memory goes first: it is small, and every warm session carries it. */

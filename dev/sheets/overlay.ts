@@ -197,7 +197,7 @@ async function take(file: string, sheet: Sheet): Promise<void> {
     if (sheet.caption)
       overlays.sendOverlayEvent(overlay, "overlay:caption", { text: sheet.caption, spoken: false });
     for (const card of sheet.cards ?? []) overlays.sendOverlayEvent(overlay, "overlay:say", card);
-    await pause(script ? 9_000 : 1_500); // until the last letter is written
+    await pause(script ? 12_000 : 1_500); // until the last letter is written
     state.win?.hide(); // without a notch it is the app's home
     await createPerson(dev).look(file, display.id);
     console.log(file);

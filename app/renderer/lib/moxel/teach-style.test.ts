@@ -43,6 +43,7 @@ test.each<{
     style: "marks",
   },
   { said: "a lesson's words", beat: text, lane: "teach", style: "pen" },
+  { said: "those of a drawn lesson", beat: text, lane: "teach-draw", style: "pen" },
   { said: "the same while he guides", beat: text, lane: "teach", session: true, style: "marks" },
   { said: "the same in a chat", beat: text, lane: "chat", style: "marks" },
   { said: "a ring by a control", beat: ring, scene: [button], lane: "teach", style: "marks" },

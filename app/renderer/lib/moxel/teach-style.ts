@@ -103,7 +103,8 @@ export function contextFor(
       if (beat.shape === "sketch" || beat.square) subject = true;
     }
   }
-  const asked = info.lane?.trim().toLowerCase() ?? "";
+  const named = info.lane?.trim().toLowerCase() ?? "";
+  const asked = named.startsWith("teach-") ? "teach" : named; // a drawn lesson is one too
   const walkthrough = info.session === true || asked === "guide";
   const isFigure = !grounded && !walkthrough && free >= FIGURE_MIN;
   const lane = asked || (walkthrough ? "guide" : subject || isFigure ? "teach" : "");

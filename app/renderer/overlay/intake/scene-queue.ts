@@ -3,6 +3,7 @@
  * PURPOSE  a line is said while the ink it introduces comes, and nothing of an older scene goes on
  * SCOPE    playBeats; the scene handler in this folder feeds it
  */
+import { contextFor, type StyleContext, styleFor } from "#page/lib/moxel/teach-style.ts";
 import { prefetchNarrate, speakNarrate } from "../caption/narration.ts";
 import type { Size } from "../coordinates.ts";
 import { page, reducedMotion, sceneRoot } from "../page-state.ts";
@@ -75,7 +76,7 @@ async function playBeat(playing: Playing, beat: ScriptBeat, isLive: () => boolea
   switch (beat.kind) {
     case "shape":
       if (beat.__unresolvedPlaceholder) return lookForIt(playing, beat, isLive);
-      paintShape(layer, beat);
+      paintShape(layer, beat, styleFor(beat, contextOf(playing, beat)));
       return reveal(layer, isThere);
     case "point":
       paintPoint(playing, beat);
@@ -104,6 +105,11 @@ async function playBeat(playing: Playing, beat: ScriptBeat, isLive: () => boolea
       playing.layer = mountScene(sceneRoot(), id, playing.viewBox);
     }
   }
+}
+
+/** Whether he teaches or shows an app is told by all that the scene holds. */
+function contextOf({ played, waiting, layer }: Playing, beat: ScriptBeat): StyleContext {
+  return contextFor([...played, beat, ...waiting], { lane: page.showLane, k: layer.k });
 }
 
 /** A look may take long: the scene goes on, and the mark joins it when it is found. */

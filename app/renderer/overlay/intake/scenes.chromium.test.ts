@@ -32,7 +32,7 @@ function show(beats: SceneBeat[], more: Partial<OverlayShow> = {}): void {
   const viewBox = { w: 2 * window.innerWidth, h: 2 * window.innerHeight };
   main.push("overlay:show", { beats, viewBox, spoken: true, ...more });
 }
-const marks = () => root.querySelectorAll(".moxel-mark").length;
+const marks = () => root.querySelectorAll(".moxel-mark, .moxel-free").length;
 interface Line {
   id?: number;
   text: string;

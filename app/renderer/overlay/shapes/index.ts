@@ -10,6 +10,7 @@ import { inkFor } from "#page/lib/moxel/handwriting/index.ts";
 import { makeSvg } from "#page/lib/make.ts";
 import { fitMark } from "#page/lib/moxel/ink-fit/index.ts";
 import { arrowInk, handRuns, type InkPart, markInk } from "#page/lib/moxel/mark-kit/index.ts";
+import type { Style } from "#page/lib/moxel/teach-style.ts";
 import { boxOf } from "../coordinates.ts";
 import { page } from "../page-state.ts";
 import { inkTextColor, MARK_SKIN, skinOfColor } from "../paint/ink-palette.ts";
@@ -28,7 +29,7 @@ export function restartSeeds(): void {
   shapeSeed = 0;
 }
 
-export function paintShape(scene: SceneLayer, drawn: InkBeat): void {
+export function paintShape(scene: SceneLayer, drawn: InkBeat, style: Style = "marks"): void {
   if (drawn.__unresolvedPlaceholder) return;
   const { k, viewBox, marks: placed } = scene;
   const words = measuredWords() ?? [];
@@ -37,9 +38,8 @@ export function paintShape(scene: SceneLayer, drawn: InkBeat): void {
   if (beat.mark) placed.push(beat);
   if (beat.shape === "sketch") return paintSketch(scene, beat);
   const plain = plainForm(beat, scene.k);
-  const isLesson = page.showLane.startsWith("teach");
-  if (beat.crisp || beat.mark || !isLesson) paintCrisp(scene, plain);
-  else paintFree(scene, plain);
+  if (style === "pen" && !beat.crisp && !beat.mark) paintFree(scene, plain);
+  else paintCrisp(scene, plain);
 }
 
 /** A mark of the kit: one thin line in its colour. */

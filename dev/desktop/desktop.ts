@@ -390,7 +390,9 @@ export function createDesktop(source: Scene, options: { system?: System } = {}):
         const at = { x: main.x + Math.round((main.width - width) / 2), y: main.y, width, height };
         const window: WindowData = { id: "notch", title: "", at, dark: true, content };
         const app = { ...ownApp(pid), windows: [window] };
-        state.notch = { app, window, hasKeys: state.notch?.hasKeys ?? false };
+        // its box has closed: the keyboard is the front app's again
+        const hasKeys = state.notch?.hasKeys === true && takesText(content);
+        state.notch = { app, window, hasKeys };
         register(content, window, app, "notch");
       }
       redraw();
@@ -405,6 +407,11 @@ export function createDesktop(source: Scene, options: { system?: System } = {}):
       tell({ is: "power", what });
     },
   };
+}
+
+function takesText(node: Node): boolean {
+  if (node.is === "column" || node.is === "row") return node.children.some(takesText);
+  return node.is === "field";
 }
 
 function ownApp(pid: number): AppData {

@@ -141,7 +141,7 @@ test("the macOS input tap reports chords, clicks and shortcuts, and the user's h
 });
 
 test("the notch shows what it is told, and tells what is typed into it", async () => {
-  const { desktop, start } = await stand("charts");
+  const { desktop, start } = await stand("evening");
   const notch = start("notch-helper");
   const events = listen(notch);
   notch.stdin.write('{"cmd":"show"}\nnonsense\n{"cmd":"setActivity","phase":"expanded"}\n');
@@ -152,7 +152,11 @@ test("the notch shows what it is told, and tells what is typed into it", async (
   desktop.type("Why June?");
   desktop.keyDown("return");
   await soon(() => events.at(-1)).toBe('{"event":"composeSubmit","text":"Why June?"}');
-  expect(desktop.state.front?.name).toBe("Charts");
+  expect(desktop.state.front?.name).toBe("Drafts");
+  notch.stdin.write('{"cmd":"setActivity","phase":"idle"}\n');
+  await soon(() => desktop.find("Ask Moxel")).toBeUndefined();
+  desktop.type("!"); // the box has closed: the app in front is typed into again
+  expect(desktop.focusedField()?.text.value).toMatch(/turning\.!$/);
   notch.stdin.write('{"cmd":"quit"}\n');
   await new Promise((done) => notch.once("exit", done));
   expect(desktop.find("Ask Moxel")).toBeUndefined();

@@ -70,7 +70,7 @@ export async function notchHelper(): Promise<void> {
   const ask = () =>
     row(
       { gap: 8, height: 36 },
-      field("Ask Moxel", draft, { id: "draft", grow: 1, hint: "Ask me about anything" }),
+      field("Ask Moxel", draft, { id: "notch-draft", grow: 1, hint: "Ask me about anything" }),
       ...pills.map((pill) => button(pill.label, { id: `pill:${pill.id}`, look: "quiet" })),
       button("Speak", { id: "speak" }),
       button("Settings", { id: "settings", look: "quiet" }),
@@ -120,7 +120,7 @@ export async function notchHelper(): Promise<void> {
   });
   function pressed(id: string): void {
     const [kind, which = ""] = id.split(":");
-    if (kind === "draft") void tell("caret");
+    if (kind === "notch-draft") void tell("caret");
     else if (kind === "speak") void tell("composeSubmit", { text: "__mic_toggle__" });
     else if (kind === "settings") void tell("quickAction", { id: "settings" });
     else if (kind === "pill") void tell("quickAction", { id: which });

@@ -41,11 +41,12 @@ export function paintQuestion(): void {
   question.scrollIntoView({ block: "start" });
 }
 
-export function paintAnswer(): void {
+export function paintAnswer(hasFailed = false): void {
   const { currentExchange, recentExchanges, streamBuffer } = conversation;
   const answer = log()?.querySelector(".talk-turn:last-child .talk-answer");
   if (!answer) return;
   answer.classList.toggle("is-over", !currentExchange);
+  answer.classList.toggle("has-failed", hasFailed);
   answer.textContent = currentExchange
     ? strippedAnswer(streamBuffer, false)
     : (recentExchanges.at(-1)?.answer ?? "");

@@ -64,5 +64,5 @@ function endAnswer({ text, aborted, lane }: PayloadOf<"answer:done">): void {
 function finish(note?: "stopped" | "failed"): void {
   finishExchange(note);
   setStreaming(false);
-  paintAnswer();
+  paintAnswer(note === "failed");
 }

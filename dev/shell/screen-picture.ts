@@ -42,7 +42,12 @@ async function layerOf(window: ShellWindowOver, display: Display): Promise<Overl
   const width = Math.min(screen.width, at.x + at.width) - left;
   const height = Math.min(screen.height, at.y + at.height) - top;
   if (width <= 0 || height <= 0) return null;
-  const input = await sharp(await window.webContents.picture())
+  const page = await window.webContents.picture().catch((error: unknown) => {
+    if (window.isDestroyed()) return null; // it closed while the picture was taken
+    throw error;
+  });
+  if (!page) return null;
+  const input = await sharp(page)
     .ensureAlpha()
     .resize(at.width, at.height, { fit: "fill" })
     .extract({ left: left - at.x, top: top - at.y, width, height })

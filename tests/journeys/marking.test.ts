@@ -1,6 +1,15 @@
-import { beforeEach, expect, test } from "vitest";
+import { mkdirSync } from "node:fs";
+import { join } from "node:path";
+import sharp from "sharp";
+import { beforeEach, expect, onTestFinished, test } from "vitest";
+import { scriptedMind } from "#dev/gateway/minds/scripted.ts";
+import { startGateway } from "#dev/gateway/server.ts";
+import { signedIn } from "#dev/gateway/signed-in.ts";
+import { projectRoot } from "#dev/shell/project-root.ts";
 import { createTestClock } from "#dev/test-kit/clock.ts";
+import type { Services } from "#main/main-impl/state.ts";
 import type {} from "#main/main-impl/wire-marking.ts";
+import type {} from "#main/main-impl/wire-models.ts";
 import type { RegionBox } from "#main/moxel/region-select.ts";
 import type * as MarkWindows from "#main/overlay/mark-window.ts";
 import { load, startHere } from "./app-here.ts";
@@ -8,7 +17,9 @@ import { load, startHere } from "./app-here.ts";
 const PATIENT = { timeout: 15_000 };
 let marked: unknown[] = [];
 let asked: RegionBox[] = [];
+let whole: Partial<Services> = {};
 const app = startHere("mac", ({ services }) => {
+  whole = { ...services };
   services.onMarkRegion = (area) => marked.push(area);
   services.regionAsk = {
     pin: (_picture, box) => void asked.push(box),
@@ -45,6 +56,57 @@ test("with the marking keys held, a drag tells exactly the area, and letting go 
     await expect.poll(() => marked, PATIENT).toEqual([area]);
   });
   await expect.poll(() => seen("mark.html"), PATIENT).toBe(false);
+});
+
+test("he answers about what was marked, and the next question is about the whole screen again", async () => {
+  const { root, person, hands } = app();
+  const { services } = root;
+  const shown: (string | null)[] = [];
+  const gateway = await startGateway({
+    mind(question) {
+      shown.push(question.image);
+      return scriptedMind(question);
+    },
+  });
+  const { client } = await signedIn(gateway);
+  const { onMarkRegion, regionAsk, modelAccount } = services;
+  onTestFinished(async () => {
+    Object.assign(services, { onMarkRegion, regionAsk, modelAccount });
+    await gateway.close();
+  });
+  Object.assign(services, {
+    onMarkRegion: whole.onMarkRegion,
+    regionAsk: whole.regionAsk,
+    modelAccount: { status: () => ({ signedIn: true }), gateway: () => client },
+  });
+
+  await person.moveTo({ x: 110, y: 260 });
+  await hands.hold("mark", async () => {
+    await person.waitFor("mark.html", "document.querySelector('svg') !== null");
+    await person.drag([
+      { x: 110, y: 260 },
+      { x: 590, y: 620 },
+    ]);
+  });
+  const says = (words: string) =>
+    person.waitFor("overlay.html", `document.body.textContent.includes("${words}")`, 60_000);
+  await says("Each bar is one month");
+  const pictures = join(projectRoot(), ".cache", "journeys");
+  mkdirSync(pictures, { recursive: true });
+  await person.look(join(pictures, "marking-answered.png"));
+  await expect.poll(() => root.state.busy, PATIENT).toBe(false);
+  services.askTyped?.("How do I share this chart?");
+  await says("press Share");
+
+  const sizes = shown.map(async (picture) => {
+    const data = Buffer.from(picture?.split(",")[1] ?? "", "base64");
+    const { width, height } = await sharp(data).metadata();
+    return [width, height];
+  });
+  expect(await Promise.all(sizes)).toEqual([
+    [960, 720],
+    [1568, 980],
+  ]);
 });
 
 test("the marking window hears its page a moment longer, and leaves by itself when its keys are lost", async () => {

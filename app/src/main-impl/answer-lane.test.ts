@@ -91,6 +91,22 @@ test("an answer starts, streams and ends, and tells what is on the screen and in
   expect(parts.answerEnded).toHaveBeenCalledOnce();
 });
 
+test.each([
+  { where: "on the display that is shown", displayId: 7, told: "bounds=50,25,200x100" },
+  { where: "on another display", displayId: 8, told: "the picture shows it alone." },
+])("an area marked $where is the turn's picture, and its place is told", async (marked) => {
+  const area = { picture: "data:image/png;base64,BB", box: { x: 100, y: 50, w: 400, h: 200 } };
+  parts = {
+    captureAskPicture: async () => picture,
+    takeMarkedArea: () => ({ ...area, displayId: marked.displayId }),
+  };
+  const { answerLane, view } = lane();
+  await answerLane("ask", "What is this?");
+  expect(asked[0]?.image).toBe(area.picture);
+  expect(asked[0]?.prompt?.input["context"]).toMatch(new RegExp(`${marked.told}$`));
+  expect(view.getAskCoordScale()).toBe(2); // the ink is placed on the whole display
+});
+
 test("a lesson for the character is planned, drawn in its lane, and shows no task tag", async () => {
   parts = {
     typedIntent: () => ({ intent: "teach", mark: "ring" }),

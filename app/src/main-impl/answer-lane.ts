@@ -13,6 +13,7 @@ import { answerPrompt, type PromptMaterial, type PromptTurn } from "#main/answer
 import type { Send } from "#main/app/channel-registry.ts";
 import type { TurnLog } from "#main/diagnostics/turn-log.ts";
 import { abortError } from "#main/providers/human-error.ts";
+import type { RegionBox } from "#main/moxel/region-select.ts";
 import type { CreateProvider, LookupItem, ProviderHandle } from "#main/providers/index.ts";
 import { settleWithin } from "#main/providers/ixo/questions.ts";
 import { createSearchLog, formatSearchEntry, routeUsage } from "#main/providers/search-log.ts";
@@ -48,6 +49,15 @@ export interface AskPicture {
   displayId: number;
 }
 
+/** What the user marked on the screen to ask about. */
+export interface MarkedArea {
+  /** The area alone, as a data URL. */
+  picture: string;
+  /** Native pixels of its display. */
+  box: RegionBox;
+  displayId: number;
+}
+
 /** What the drawing of a typed answer goes by: the picture that its model was shown, and what the words asked for. */
 export interface TypedTurnView {
   /** 1 without a picture. */
@@ -67,6 +77,8 @@ export interface TypedTurnParts {
   /** Rejects when the screen may not be recorded. */
   captureAskPicture(): Promise<AskPicture | null>;
   noticeScreenPermissionOnce(): void;
+  /** The model is shown this in place of the whole display; no other turn is given it again. */
+  takeMarkedArea(): MarkedArea | null;
   /** Reads the app in front; then lists its elements, one a line, in the pixels of a picture of that scale. */
   screenInventory(words: string): Promise<(imageScale: number) => string>;
   _frameLight(image: string): boolean | null;
@@ -133,6 +145,7 @@ interface Turn extends AskOptions {
   signal: AbortSignal;
   settings: Settings;
   typedWords: string;
+  marked: MarkedArea | null;
   drawnOn: DrawnOn;
 }
 
@@ -263,13 +276,14 @@ export function createAnswerLane(deps: Deps): { answerLane: AnswerLane; view: Ty
     const id = randomUUID();
     quietly(() => parts._rememberAnswerTurn?.(id));
     const typedWords = parts.bindTypedWords?.(feature, words) ?? "";
+    const marked = parts.takeMarkedArea?.() ?? null;
     drawnOn = noPicture();
     const settings = deps.settings();
     send("answer:start", { feature, userMoxel: feature === "ask" ? words : null, turnId: id });
     if (feature === "moxel") quietly(() => parts.heard?.("typed", words));
     quietly(() => parts.releaseSpeakingHold?.());
     quietly(() => parts.setActivity?.("thinking"));
-    return { ...options, feature, words, id, signal, settings, typedWords, drawnOn };
+    return { ...options, feature, words, id, signal, settings, typedWords, marked, drawnOn };
   }
 
   /** Streams the model's answer; answers the lane it is drawn in. */
@@ -277,7 +291,8 @@ export function createAnswerLane(deps: Deps): { answerLane: AnswerLane; view: Ty
     const { feature, words, signal, settings, id: turnId, folder } = turn;
     const provider = deps.createProvider(settings);
     const { picture, context } = await untilCut(look(turn), signal);
-    const image = (provider.supportsImages && picture?.image) || null;
+    const shown = turn.marked?.picture ?? picture?.image;
+    const image = (provider.supportsImages && shown) || null;
     const plan = await untilCut(planAnswer(turn, provider, image, context), signal);
     const material = parts.account?.() ?? {};
     const prompt = answerPrompt(
@@ -333,7 +348,7 @@ export function createAnswerLane(deps: Deps): { answerLane: AnswerLane; view: Ty
 
   /** All that the model is shown and told; a dropped document leads, then the user's own, then what is on the screen. */
   async function look(turn: Turn): Promise<{ picture: AskPicture | null; context: string }> {
-    const { words, dropChunks = [] } = turn;
+    const { words, marked, dropChunks = [] } = turn;
     const inTime = async <T>(pending: Promise<T> | undefined): Promise<T | null> =>
       pending ? settleWithin(pending, GATHER_MS) : null;
     const [picture, excerpts, inventory] = await Promise.all([
@@ -343,7 +358,8 @@ export function createAnswerLane(deps: Deps): { answerLane: AnswerLane; view: Ty
     ]);
     const dropped = cutText(dropChunks.join("\n"), DROPPED_MAX_LENGTH);
     const onScreen = inventory?.(picture?.resizeScale ?? 1);
-    return { picture, context: [dropped, excerpts, onScreen].filter(Boolean).join("\n\n") };
+    const area = marked && tellArea(marked, picture);
+    return { picture, context: [dropped, excerpts, onScreen, area].filter(Boolean).join("\n\n") };
   }
 
   async function planAnswer(
@@ -416,6 +432,16 @@ const noPicture = (): DrawnOn => ({
   page: null,
   mark: null,
 });
+
+/** The elements are listed in the whole display's pixels, and so is the ink: the model has to know where its picture lies. */
+function tellArea({ box, displayId }: MarkedArea, whole: AskPicture | null): string {
+  const about = "[SELECTED_AREA] The user asks about this area, and the picture shows it alone.";
+  if (whole && whole.displayId !== displayId) return about;
+  const [x, y, w, h] = [box.x, box.y, box.w, box.h].map((side) =>
+    Math.round(side / (whole?.resizeScale ?? 1)),
+  );
+  return `${about} Among the elements above, and for anything drawn, it lies at bounds=${x},${y},${w}x${h}`;
+}
 
 /** Rejects at once on a cancel, however long the work itself takes to notice. */
 function untilCut<T>(work: Promise<T>, signal: AbortSignal): Promise<T> {

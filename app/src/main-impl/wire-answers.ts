@@ -15,6 +15,7 @@ import {
   type TypedTurnParts,
   type TypedTurnView,
 } from "./answer-lane.ts";
+import { MODEL_EDGE } from "./region-ask.ts";
 import type { Root } from "./root.ts";
 import type {} from "./wire-models.ts";
 import type {} from "./wire-overlay.ts";
@@ -38,9 +39,6 @@ declare module "./state.ts" {
     };
   }
 }
-
-/** The longest edge that models read without shrinking the picture again. */
-const MODEL_EDGE = 1568;
 
 export function onLoad(root: Root): void {
   const { services, state, send, tick, turnLog } = root;

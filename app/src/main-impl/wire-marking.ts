@@ -1,16 +1,18 @@
 /**
  * NAME     wire-marking: the parts of the screen that the user points out himself
  * PURPOSE  he drags over what he means, with the marking keys held or after a shortcut, and is told about it
- * SCOPE    services.markSurface, drawMode and selectionHolds
- * NOTES    the talk engine brings `regionAsk`; without it nothing can be asked about an area
+ * SCOPE    services.markSurface, drawMode, regionAsk and selectionHolds; typed part takeMarkedArea
  */
 import { registerDrawIpc, type TalkDrawing } from "#main/overlay/ipc/draw.ts";
 import { bandTable } from "#main/overlay/gates/overlay-layer.ts";
 import { createMarkSurface, type MarkSurface } from "#main/overlay/mark-window.ts";
 import { platform } from "#main/platform/index.ts";
 import { isRealPackaged } from "#main/shared/build-policy.ts";
+import type { TypedTurnParts } from "./answer-lane.ts";
 import { createDrawMode, type DrawMode, type RegionAsk } from "./draw-mode.ts";
+import { createRegionAsk, shrinkPicture } from "./region-ask.ts";
 import type { Root } from "./root.ts";
+import type {} from "./wire-answers.ts";
 import type {} from "./wire-input.ts";
 import type {} from "./wire-overlay.ts";
 import type {} from "./wire-screen.ts";
@@ -48,6 +50,20 @@ export function onReady(root: Root): void {
     capture: () => services,
     notice: (message) => root.send("notice", { message }),
   });
+  const regionAsk = createRegionAsk({
+    isBusy: () => state.busy,
+    answer: (question) => services.answerLane?.("ask", question),
+    displayId: () => shell.screen.getPrimaryDisplay().id,
+    shrink: shrinkPicture(shell.nativeImage),
+  });
+  services.regionAsk = regionAsk;
+  Object.assign(services.typedParts ?? {}, {
+    takeMarkedArea: () => regionAsk.take(),
+  } satisfies Partial<TypedTurnParts>);
+  services.typedTurn?.onAnswer((moment) => {
+    if (moment === "ended") regionAsk.next();
+  });
+  root.onAccountMove("forget", () => regionAsk.unpin());
   services.markSurface = markSurface;
   services.markingWindow = () => markSurface.window();
   services.markChord ??= {

@@ -102,6 +102,16 @@ test.each([
   expect(beats).toHaveLength(lines.length);
 });
 
+test.each([
+  { area: "1690,400,500x430", says: "Each bar is one month" },
+  { area: "2280,540,120x40", says: "This is the Share button." },
+  { area: "1720,372,20x8", says: "It says: Thousands a month" },
+])("a marked area needs no words: $says", async ({ area, says }) => {
+  const { scene } = screenOf("Charts");
+  const marked = `${scene}\n\n[SELECTED_AREA] It lies at bounds=${area}`;
+  expect(extractBeats(await answerTo("", marked)).rest).toContain(says);
+});
+
 test("a plan says the whole first and names each step's element", async () => {
   const { scene } = screenOf("Accounts");
   const plan = await answerTo("What do I fill in here?", scene, "talk.plan");

@@ -70,23 +70,14 @@ const LESSONS: readonly Taught[] = [
   {
     asked:
       /\b(what (does|is) this (chart|graph|show)|explain (this|the) (chart|graph)|read (this|the) (chart|graph))\b/i,
+    teach: (screen) => readChart(screen),
+  },
+  {
+    // an area may be asked about without a word
+    asked: /^\s*$|\bwhat(['’]s| is| are) (this|that|these|those)\s*\??\s*$/i,
     teach: (screen) => {
-      const bars = barsOf(screen);
-      const tall = bars.toSorted((a, b) => b.box.h - a.box.h)[0];
-      const [first, last] = [bars[0], bars.at(-1)];
-      if (!tall || !first || !last) return null;
-      return {
-        say: "Each bar is one month, and the taller it is, the more there was.",
-        steps: [
-          step(
-            "One bar, one month",
-            `The first bar is ${spoken(first)}.`,
-            [mark(first, "box")],
-            first,
-          ),
-          step("Taller is more", `${spoken(tall)} stands tallest.`, [mark(tall, "box")], tall),
-        ],
-      };
+      const marked = { ...screen, seen: inArea(screen) };
+      return readChart(marked) ?? nameWhatIsThere(marked);
     },
   },
   {
@@ -243,6 +234,45 @@ const LESSONS: readonly Taught[] = [
     },
   },
 ];
+
+/** A chart is read by its bars; one bar alone is no chart. */
+function readChart(screen: Screen): Lesson | null {
+  const bars = barsOf(screen);
+  const tall = bars.toSorted((a, b) => b.box.h - a.box.h)[0];
+  const [first] = bars;
+  if (!tall || !first || bars.length < 2) return null;
+  return {
+    say: "Each bar is one month, and the taller it is, the more there was.",
+    steps: [
+      step("One bar, one month", `The first bar is ${spoken(first)}.`, [mark(first, "box")], first),
+      step("Taller is more", `${spoken(tall)} stands tallest.`, [mark(tall, "box")], tall),
+    ],
+  };
+}
+
+/** What has its middle in the area, or else what the area is a piece of, the smallest first. */
+function inArea({ seen, area }: Screen): Placed[] {
+  const placed = seen.filter((it): it is Placed => !!it.box && !it.role.startsWith("AXMenu"));
+  if (!area) return placed;
+  const inside = placed.filter(({ box }) => isMiddleIn(box, area));
+  if (inside.length) return inside;
+  const around = placed.filter(({ box }) => isMiddleIn(area, box));
+  return around.toSorted((a, b) => a.box.w * a.box.h - b.box.w * b.box.h);
+}
+
+function isMiddleIn(inner: Box, outer: Box): boolean {
+  const [x, y] = [inner.x + inner.w / 2 - outer.x, inner.y + inner.h / 2 - outer.y];
+  return x >= 0 && x <= outer.w && y >= 0 && y <= outer.h;
+}
+
+function nameWhatIsThere({ seen }: Screen): Lesson | null {
+  const first = seen.find(({ role }) => role === "AXHeading") ?? seen[0];
+  if (!first) return null;
+  const { role, name } = first;
+  if (role === "AXStaticText") return one(`It says: ${name}`, [mark(first, "underline")], first);
+  const say = role === "AXButton" ? `This is the ${name} button.` : `This is “${name}”.`;
+  return one(say, [mark(first)], first);
+}
 
 const one = (say: string, draw: string[], about?: Seen): Lesson => ({
   say,

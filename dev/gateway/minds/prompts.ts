@@ -36,7 +36,8 @@ const INSTRUCTIONS: ReadonlyMap<string, string> = new Map([
   [
     "answer.ask",
     `${MOXEL}\nAnswer data.request in Markdown. Use data.context and data.account where they help. When it is about
-something in the scene that data.context lists, show it there too.\n${DRAWING}`,
+something in the scene that data.context lists, show it there too. With a selected area the picture shows that area alone,
+and coordinates are those of the scene.\n${DRAWING}`,
   ],
   [
     "talk.conversation",

@@ -26,6 +26,8 @@ export interface Screen {
   seen: Seen[];
   /** The largest clear place to draw in. */
   free: Box | null;
+  /** What the user marked, to ask about it. */
+  area: Box | null;
   /** The lesson has a clean sheet of its own; nothing on the screen can be marked from there. */
   isBoard: boolean;
 }
@@ -33,7 +35,10 @@ export interface Screen {
 export function readScreen(scene: string, space: string): Screen {
   const board = /\[BOARD\].*?(\d+)×(\d+) px/.exec(space);
   const free = /- from (\d+),(\d+) to (\d+),(\d+)/.exec(space);
+  const area = /^\[SELECTED_AREA\].*bounds=(-?\d+),(-?\d+),(\d+)x(\d+)/m.exec(scene);
+  const [x = 0, y = 0, w = 0, h = 0] = area?.slice(1).map(Number) ?? [];
   return {
+    area: area && { x, y, w, h },
     seen: scene.split("\n").flatMap(readLine).toSorted(inWindowOrder),
     isBoard: board !== null,
     free: board

@@ -102,7 +102,7 @@ function named({ input, messages }: Question, prompt: string): string {
   }
 }
 
-const NOTHING_SHOWN: Screen = { seen: [], free: null, isBoard: false };
+const NOTHING_SHOWN: Screen = { seen: [], free: null, area: null, isBoard: false };
 
 function plainAnswer({ messages }: Question): string {
   return inWords(messages.at(-1)?.content ?? "", NOTHING_SHOWN);

@@ -28,6 +28,8 @@ export interface Playing {
   readonly waiting: ScriptBeat[];
   /** All the step's beats so far. */
   readonly played: ScriptBeat[];
+  /** He leads through an app: nothing of it is drawn with his pen. */
+  isGuide: boolean;
   isBusy: boolean;
   /** Settles when the last line has been said. */
   line: Promise<void>;
@@ -46,6 +48,7 @@ export function startPlaying(id: number, viewBox: Size): Playing {
     layer,
     waiting: [],
     played: [],
+    isGuide: page.guidedBy !== null,
     isBusy: false,
     line: Promise.resolve(),
     isOver: false,
@@ -108,8 +111,12 @@ async function playBeat(playing: Playing, beat: ScriptBeat, isLive: () => boolea
 }
 
 /** Whether he teaches or shows an app is told by all that the scene holds. */
-function contextOf({ played, waiting, layer }: Playing, beat: ScriptBeat): StyleContext {
-  return contextFor([...played, beat, ...waiting], { lane: page.showLane, k: layer.k });
+function contextOf({ played, waiting, layer, isGuide }: Playing, beat: ScriptBeat): StyleContext {
+  return contextFor([...played, beat, ...waiting], {
+    lane: page.showLane,
+    session: isGuide,
+    k: layer.k,
+  });
 }
 
 /** A look may take long: the scene goes on, and the mark joins it when it is found. */

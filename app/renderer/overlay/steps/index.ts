@@ -163,6 +163,7 @@ async function _walkPaintCurrent(
 
   of.pending = beats.filter(isMissing);
   const playing = startPlaying(of.sceneId, of.viewBox);
+  playing.isGuide = true;
   playing.ended = () => void stepPlayed(of, playing);
   playing.waiting.push(...beats.filter((beat) => !isMissing(beat)));
   of.playing = playing;

@@ -84,10 +84,12 @@ const person = createPerson(dev);
 answerCalls(person, desk.address, () => dev.shell.app.quit());
 
 if (platform === "darwin" && process.env["OTTERVALE_NATIVE_UI"]) offerNativePanels(dev.shell);
-await boot(dev.shell);
+const booted = await boot(dev.shell);
 if (isWatched) await showViewer();
 if (shot) {
-  await dev.shell.app.whenReady();
+  await booted?.home;
+  // he needs a moment to come; a picture without him tells more than none
+  await person.waitFor("overlay.html", "document.querySelector('.moxel-resident')").catch(() => {});
   await pause(SETTLED_MS);
   await person.look(shot);
   console.log(`picture: ${shot}`);

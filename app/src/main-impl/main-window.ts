@@ -71,7 +71,9 @@ export function buildMainWindow(root: Root): ShellWindow | null {
     if (state.win === win) state.win = null;
   });
   watchSettingsAway(root, win);
-  void win.loadFile(inApp("renderer", "index.html"));
+  win.loadFile(inApp("renderer", "index.html")).catch((error: unknown) => {
+    if (!root.quitting()) console.error("[window] the page did not load:", error); // a quit cuts it off
+  });
   return win;
 }
 

@@ -16,6 +16,7 @@ import type {} from "./wire-answers.ts";
 import type {} from "./wire-input.ts";
 import type {} from "./wire-overlay.ts";
 import type {} from "./wire-screen.ts";
+import type {} from "./wire-typed.ts";
 import type {} from "./window-surface.ts";
 
 declare module "./state.ts" {
@@ -68,7 +69,9 @@ export function onReady(root: Root): void {
   services.markingWindow = () => markSurface.window();
   services.markChord ??= {
     hold() {
-      if (!root.quitting()) markSurface.show();
+      if (root.quitting()) return;
+      markSurface.show();
+      services.readAhead?.(); // he will be asked about what stands there
     },
     release: () => void markSurface.hide(),
   };

@@ -77,7 +77,8 @@ test("whatever the code looks for beside itself is packaged", () => {
     ])
     .map(([, folder]) => folder);
   expect(named).toContain("renderer");
-  expect([...new Set(named)].filter((folder) => !SHIPPED.includes(folder ?? ""))).toEqual([]);
+  const known = [...SHIPPED, "dev"]; // what a development run alone looks for, and does without elsewhere
+  expect([...new Set(named)].filter((folder) => !known.includes(folder ?? ""))).toEqual([]);
 });
 
 test.each([

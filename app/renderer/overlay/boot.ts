@@ -8,6 +8,7 @@ import { startScenes } from "./intake/index.ts";
 import { startResident } from "./resident/index.ts";
 import { startSay } from "./say/index.ts";
 import { startSessionChip } from "./acts/session-chip.ts";
+import { startControlReport } from "./selection/control-report.ts";
 import { startDrawing } from "./selection/draw-session.ts";
 import { startPointer } from "./selection/pointer.ts";
 import { startTape } from "./selection/tape.ts";
@@ -20,6 +21,7 @@ const pieces: [name: string, start: () => void | Promise<void>][] = [
   ["say", startSay],
   ["narration", startNarration],
   ["scenes", startScenes],
+  ["controls", startControlReport],
   ["steps", startSteps],
   ["session", startSessionChip],
   ["tape", startTape],

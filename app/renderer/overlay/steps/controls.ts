@@ -41,4 +41,5 @@ export function _renderWalkControls(index: number, total: number, presses: Press
   else sceneRoot().append(bar);
   placeBottomStack();
   pieces.reportControls?.();
+  bar.addEventListener("animationend", () => pieces.reportControls?.()); // where it came to rest
 }

@@ -7,6 +7,7 @@ import type { SceneBeat } from "#bridge/types/overlay.ts";
 import { type OverlayBridge, openOverlayBridge } from "#dev/test-kit/overlay-bridge.ts";
 import { startNarration } from "../caption/narration.ts";
 import { startScenes } from "../intake/index.ts";
+import { startControlReport } from "../selection/control-report.ts";
 import { startSteps } from "./index.ts";
 
 let main: OverlayBridge;
@@ -23,6 +24,7 @@ beforeAll(async () => {
       return bounds ? { ok: true, bounds, role: "AXButton" } : { ok: false, reason: "not-found" };
     },
   });
+  startControlReport();
   startSteps();
   startNarration();
   startScenes();
@@ -86,6 +88,22 @@ test("he goes back and on by hand, and Done takes it all away", async () => {
   button("Done").click();
   expect(document.querySelector("#overlay-root")?.childElementCount).toBe(0);
   expect(reports().at(-1)).toEqual({ live: false, done: true });
+});
+
+test("a press that the window let through comes by way of the main process, and counts once", async () => {
+  onScreen.set("Share", place(300)).set("Send", place(900)).set("Close", place(1500));
+  lead(...step("Share"), ...step("Send"), ...step("Close"));
+  await expect.poll(ring).toBeTruthy();
+  const told = () => (main.sent("reportCtlBounds") as { id: string; x: number }[][]).at(-1);
+  let boxes: ReturnType<typeof told>;
+  await expect.poll(() => (boxes = told() ?? boxes)?.length).toBe(2);
+  const id = boxes?.find(({ id: name }) => name.includes("next"))?.id ?? "";
+  const relay = () => main.push("overlay:ctl-click", { id });
+  relay(); // it has only just come: nobody can have meant it
+  expect(count()).toBe("1 / 3");
+  await expect.poll(() => (relay(), count())).toBe("2 / 3");
+  await expect.poll(() => ring()?.left).toBeGreaterThan(430);
+  expect(count()).toBe("2 / 3");
 });
 
 test("a control that is not there yet is looked for after each click, and given up in the end", async () => {

@@ -30,7 +30,7 @@ import { _armErrorPause } from "./error-pause.ts";
 import { createObserve, type Observe } from "./observe.ts";
 import { type Beneath, createStepPainter } from "./paint-step.ts";
 import { createSpokenWalk, type SpokenWalk } from "./spoken-walk.ts";
-import { createGuide, type Guide } from "./start-session.ts";
+import { createGuide, type Guide, type Steering } from "./start-session.ts";
 import { createVisionLocate } from "./vision-locate.ts";
 import { createWorkflowPainter, type SoftTape } from "./workflow-tape.ts";
 
@@ -101,8 +101,6 @@ export function guideOnScreen(root: Root, parts: Parts): void {
       showOnOverlays(session, overlays);
     },
   });
-  services.guide = guide;
-
   // ---- workflows ------------------------------------------------------------------------------------------------------
 
   const workflows = createWorkflows(clock);
@@ -142,6 +140,17 @@ export function guideOnScreen(root: Root, parts: Parts): void {
     stoppedLine: () => services.stoppedLine?.(),
   });
   services.spokenWalk = spokenWalk;
+  const steerAnswer = (how: Steering): boolean => {
+    const win = services.walkTarget?.()?.win;
+    if (!win) return false;
+    if (how === "stop") return spokenWalk._walkStopTurn(how);
+    return isOnward(how) && overlays.tellOverlay(win, "overlay:walkthrough:advance", {});
+  };
+  services.guide = {
+    ...guide,
+    hears: (how) => guide.hears(how) || (services.walkTarget?.() != null && isOnward(how)),
+    steer: (how) => guide.steer(how) || steerAnswer(how),
+  };
   services.walkSeenThrough = () => spokenWalk.over();
   services.reachedStep = (index, at) => spokenWalk.reached(index, at);
   services.sceneShown = ({ beats, lane, append }) => {
@@ -188,6 +197,11 @@ export function guideOnScreen(root: Root, parts: Parts): void {
       log,
     }),
   });
+}
+
+/** What an answer's own steps take by word; back is a button on them. */
+function isOnward(how: Steering): boolean {
+  return how === "next" || how === "skip" || how === "stop";
 }
 
 /** The chip tells on every display that he watches, and its end takes the step with it. */

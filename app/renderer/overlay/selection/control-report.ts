@@ -20,6 +20,7 @@ interface Seen {
   since: number;
 }
 let seen = new Map<string, Seen>();
+let lastSent = "[]";
 let isScheduled = false;
 let pressed: { element: EventTarget | null; at: number } = { element: null, at: -Infinity };
 
@@ -60,7 +61,10 @@ function _reportCtlBounds(): void {
     seen.set(id, { element, box, since });
   }
   const boxes = [...seen].map(([id, { box }]) => ({ id, ...box }));
-  if (boxes.length > 0 || before.size > 0) tell((ov) => ov.reportCtlBounds(boxes));
+  const text = JSON.stringify(boxes);
+  if (text === lastSent) return;
+  lastSent = text;
+  tell((ov) => ov.reportCtlBounds(boxes));
 }
 
 /** Null when it isn't where the main process saw it, or has heard of the press already. */

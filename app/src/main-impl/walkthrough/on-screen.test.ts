@@ -112,6 +112,7 @@ function painting(cursor = { x: 1200, y: 100 }) {
     lastRead: () => ({ targets: front().targets }),
     beneath: async () => null,
     willSpeak: () => true,
+    hush: () => {},
   });
   return { paint, shown, cleared, pinned };
 }

@@ -75,8 +75,15 @@ export function guideOnScreen(root: Root, parts: Parts): void {
   const { overlays, scenes, axReader, walkthroughs, log } = parts;
   const looks = createObserve({ shell, clock, readFrontmost: axReader.readFrontmost });
 
-  const clear = (): void =>
+  /** What he still had to say was about another step. */
+  const hush = (): void => {
+    services.speech?.supersedeNarration();
+    services.speech?._stopTts("superseded");
+  };
+  const clear = (): void => {
+    hush();
     overlays.forEachMoxelOverlay((win) => overlays.tellOverlay(win, "overlay:clear", {}));
+  };
 
   const guide = createGuide({
     clock,
@@ -91,6 +98,7 @@ export function guideOnScreen(root: Root, parts: Parts): void {
       lastRead: () => services.lastScreenRead?.() ?? null,
       beneath: (display) => lookBeneath(root, display),
       willSpeak: () => services.willSpeak?.() ?? false,
+      hush,
     }),
     hideScene: clear,
     listSessions: () => walkthroughs.listSessions(),
@@ -152,9 +160,15 @@ export function guideOnScreen(root: Root, parts: Parts): void {
     steer: (how) => guide.steer(how) || steerAnswer(how),
   };
   services.walkSeenThrough = () => spokenWalk.over();
-  services.reachedStep = (index, at) => spokenWalk.reached(index, at);
+  let shownStep = 0;
+  services.reachedStep = (index, at) => {
+    if (index !== shownStep) hush();
+    shownStep = index;
+    spokenWalk.reached(index, at);
+  };
   services.sceneShown = ({ beats, lane, append }) => {
     if (isWalkthrough(beats, lane)) {
+      shownStep = 0;
       const titles = beats.flatMap((beat) => (beat.kind === "step" ? beat.text : []));
       spokenWalk.begin(services.askedWords?.() ?? "", titles);
     } else if (!append) spokenWalk.over();

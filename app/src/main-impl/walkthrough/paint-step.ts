@@ -29,6 +29,8 @@ interface Deps {
   /** What lies beneath, so that nothing is drawn over its words. Null when nobody may look. */
   beneath: (display: Display) => Promise<Beneath | null>;
   willSpeak: () => boolean;
+  /** Ends the line of the step before. */
+  hush: () => void;
 }
 export interface Beneath {
   lightBg: boolean | null;
@@ -65,6 +67,7 @@ export function createStepPainter(deps: Deps) {
     const cursorPos = { x: Math.round(at.x), y: Math.round(at.y) };
     const isInView = isWithin(cursorPos, viewBox);
     const read = session?.lastObservation ?? deps.lastRead();
+    if (!isAgain) deps.hush();
     overlays.sendOverlayEvent(win, "overlay:show", {
       beats,
       ...(isAgain && { paintedCount: beats.length }), // not drawn on and said once more

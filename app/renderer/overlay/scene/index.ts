@@ -41,7 +41,7 @@ export function scheduleSceneEnd(sceneId: number): void {
 export function endGuidedScene(sessionId: string): void {
   if (page.guidedBy !== sessionId) return;
   page.guidedBy = null;
-  scheduleSceneEnd(page.activeSceneId);
+  fadeOutScene(page.activeSceneId);
 }
 
 /** After a change of the voice or of a line, for a scene that only waits for its end. */

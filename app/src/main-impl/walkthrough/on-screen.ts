@@ -75,11 +75,8 @@ export function guideOnScreen(root: Root, parts: Parts): void {
   const { overlays, scenes, axReader, walkthroughs, log } = parts;
   const looks = createObserve({ shell, clock, readFrontmost: axReader.readFrontmost });
 
-  /** What he still had to say was about another step. */
-  const hush = (): void => {
-    services.speech?.supersedeNarration();
-    services.speech?._stopTts("superseded");
-  };
+  /** What he says is about a step that has been left. */
+  const hush = (): void => void services.speech?._stopTts("superseded");
   const clear = (): void => {
     hush();
     overlays.forEachMoxelOverlay((win) => overlays.tellOverlay(win, "overlay:clear", {}));
@@ -107,6 +104,7 @@ export function guideOnScreen(root: Root, parts: Parts): void {
       walkthroughs.enrol(session);
       _armErrorPause(session, { send: root.send, log });
       showOnOverlays(session, overlays);
+      session.once("end", hush);
     },
   });
   // ---- workflows ------------------------------------------------------------------------------------------------------
@@ -156,7 +154,7 @@ export function guideOnScreen(root: Root, parts: Parts): void {
   };
   services.guide = {
     ...guide,
-    hears: (how) => guide.hears(how) || (services.walkTarget?.() != null && isOnward(how)),
+    hears: (how) => guide.hears(how) || (isOnward(how) && !!services.walkTarget?.()),
     steer: (how) => guide.steer(how) || steerAnswer(how),
   };
   services.walkSeenThrough = () => spokenWalk.over();

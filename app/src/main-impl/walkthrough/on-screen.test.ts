@@ -3,7 +3,6 @@ import type { OverlayShow } from "#bridge/types/overlay.ts";
 import { createTestChannels } from "#dev/test-kit/channels.ts";
 import { createTestClock } from "#dev/test-kit/clock.ts";
 import {
-  CompanionSession,
   createSessionRegistry,
   POLL_INTERVAL_MS,
   type StepScene,
@@ -110,16 +109,16 @@ function painting(cursor = { x: 1200, y: 100 }) {
     overlays,
     setSceneDisplay: pinned,
     lastRead: () => ({ targets: front().targets }),
-    beneath: async () => null,
+    lightBg: () => null,
     willSpeak: () => true,
     hush: () => {},
   });
   return { paint, shown, cleared, pinned };
 }
 
-test("a step stands on the display under the pointer alone, in that display’s pixels", async () => {
+test("a step stands on the display under the pointer alone, in that display’s pixels", () => {
   const it = painting();
-  await it.paint(STEP, null);
+  it.paint(STEP, null);
   expect(it.shown).toEqual([
     {
       on: 2,
@@ -137,18 +136,7 @@ test("a step stands on the display under the pointer alone, in that display’s 
   ]);
   expect(it.cleared).toEqual([1]);
   expect(it.pinned).toHaveBeenCalledWith(DESK);
-  await it.paint({ title: "Press Share" }, null);
-  expect(it.shown).toHaveLength(1);
-});
-
-test("a step that was overtaken while the page beneath was looked at is never shown", async () => {
-  const it = painting();
-  const session = new CompanionSession({ goal: "Share" });
-  await Promise.all([it.paint(STEP, session), it.paint({ ...STEP, title: "Press Send" }, session)]);
-  expect(it.shown).toHaveLength(1);
-  const late = it.paint(STEP, session);
-  session.end("user-ended");
-  await late;
+  it.paint({ title: "Press Share" }, null);
   expect(it.shown).toHaveLength(1);
 });
 

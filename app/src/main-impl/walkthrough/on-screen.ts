@@ -12,8 +12,6 @@ import { registerCursorIpc } from "#main/moxel/ipc/cursor.ts";
 import { registerRefreshTargetIpc } from "#main/moxel/ipc/refresh-target/index.ts";
 import type { SceneLedger } from "#main/moxel/scene-ledger/index.ts";
 import type { AxReader } from "#main/screen/ax/reader/index.ts";
-import { settleWithin } from "#main/providers/ixo/questions.ts";
-import type { Display } from "#main/shell/contract.ts";
 import { isWalkthrough } from "#page/lib/moxel/beats/index.ts";
 import { _overlayLocalDip } from "../overlay-fleet/cursor-ticker.ts";
 import type { OverlayFleet } from "../overlay-fleet/index.ts";
@@ -28,7 +26,7 @@ import type {} from "../wire-speech.ts";
 import type {} from "../wire-typed.ts";
 import { _armErrorPause } from "./error-pause.ts";
 import { createObserve, type Observe } from "./observe.ts";
-import { type Beneath, createStepPainter } from "./paint-step.ts";
+import { createStepPainter } from "./paint-step.ts";
 import { createSpokenWalk, type SpokenWalk } from "./spoken-walk.ts";
 import { createGuide, type Guide, type Steering } from "./start-session.ts";
 import { createVisionLocate } from "./vision-locate.ts";
@@ -52,9 +50,8 @@ declare module "../state.ts" {
   }
 }
 
-/** The longest edge of a picture that only tells what a page is written on. */
-const PAGE_EDGE = 1568;
-const PAGE_MS = 700;
+/** The longest edge of a picture that only tells how light the screen is. */
+const GLANCE_EDGE = 256;
 
 const TAPE_DONE_MS = 5000;
 /** Nobody goes on with it. */
@@ -82,6 +79,7 @@ export function guideOnScreen(root: Root, parts: Parts): void {
     overlays.forEachMoxelOverlay((win) => overlays.tellOverlay(win, "overlay:clear", {}));
   };
 
+  let lightBg: boolean | null = null;
   const guide = createGuide({
     clock,
     log,
@@ -93,7 +91,7 @@ export function guideOnScreen(root: Root, parts: Parts): void {
       overlays,
       setSceneDisplay: (display) => scenes.setLastSceneDisplay(display),
       lastRead: () => services.lastScreenRead?.() ?? null,
-      beneath: (display) => lookBeneath(root, display),
+      lightBg: () => lightBg,
       willSpeak: () => services.willSpeak?.() ?? false,
       hush,
     }),
@@ -105,8 +103,10 @@ export function guideOnScreen(root: Root, parts: Parts): void {
       _armErrorPause(session, { send: root.send, log });
       showOnOverlays(session, overlays);
       session.once("end", hush);
+      void isScreenLight(root, scenes).then((light) => (lightBg = light));
     },
   });
+
   // ---- workflows ------------------------------------------------------------------------------------------------------
 
   const workflows = createWorkflows(clock);
@@ -227,28 +227,17 @@ function showOnOverlays(session: CompanionSession, overlays: OverlayFleet): void
   for (const event of ["start", "pause", "resume", "end"] as const) session.on(event, show);
 }
 
-/** The page's words as well: the step's own words keep off them. */
-async function lookBeneath(
-  { services, shell }: Root,
-  { id: displayId, scaleFactor: displayScale }: Display,
-): Promise<Beneath | null> {
-  const { captureScreenshot, pageTools } = services;
-  if (!captureScreenshot || !pageTools || !services.screenCaptureGranted?.()) return null;
-  const meta: { resizeScale?: number } = {};
-  const sized = { displayId, longestEdge: PAGE_EDGE, downscale: true, meta } as const;
-  const picture = await settleWithin(captureScreenshot(sized), PAGE_MS);
-  const image = picture && shell.nativeImage.createFromDataURL(picture);
-  if (!image || image.isEmpty()) return null;
-  const { width, height } = image.getSize();
-  const bmp = image.toBitmap();
-  const { resizeScale = 1 } = meta;
-  const how = { resizeScale, displayScale, words: false };
-  const occupancy = pageTools.overlayPage(bmp, width, height, how);
-  if (occupancy) {
-    await settleWithin(
-      pageTools.measureWordsInto(occupancy, bmp, width, height, { resizeScale }),
-      PAGE_MS,
-    );
+/** Of the display under the pointer; null when nobody may look. */
+async function isScreenLight(
+  { services, shell: { screen } }: Root,
+  scenes: SceneDelivery,
+): Promise<boolean | null> {
+  if (!services.screenCaptureGranted?.()) return null;
+  try {
+    const { id: displayId } = screen.getDisplayNearestPoint(screen.getCursorScreenPoint());
+    const glance = { displayId, downscale: true, longestEdge: GLANCE_EDGE };
+    return scenes._frameLight(await services.captureScreenshot?.(glance));
+  } catch {
+    return null;
   }
-  return { lightBg: pageTools.lightFromBitmap(bmp, width, height)?.light ?? null, occupancy };
 }

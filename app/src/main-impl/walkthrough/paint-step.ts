@@ -2,8 +2,9 @@
  * NAME     paint-step: shows a walkthrough's step on the display where the user is
  * PURPOSE  one step, on one display, with its ring on the control that the planner saw
  * SCOPE    createStepPainter: _paintCompanionScene, a session's `paintScene`
+ * NOTES    it takes no picture of the page: that would show the step before, whose ink then passes for the page's words
  */
-import type { OverlayShow, PageMap } from "#bridge/types/overlay.ts";
+import type { OverlayShow } from "#bridge/types/overlay.ts";
 import { dipToSceneLocal } from "#main/moxel/action-scene.ts";
 import type { CompanionSession, StepScene } from "#main/moxel/companion/index.ts";
 import { attempt } from "#main/shared/attempt.ts";
@@ -26,26 +27,21 @@ interface Deps {
   setSceneDisplay: (display: Display) => void;
   /** The last read that a turn or a question made. */
   lastRead: () => { targets: readonly ReadTarget[] } | null;
-  /** What lies beneath, so that nothing is drawn over its words. Null when nobody may look. */
-  beneath: (display: Display) => Promise<Beneath | null>;
+  /** Whether the page beneath is light; null when nobody can tell. */
+  lightBg: () => boolean | null;
   willSpeak: () => boolean;
   /** Ends the line of the step before. */
   hush: () => void;
 }
-export interface Beneath {
-  lightBg: boolean | null;
-  occupancy: PageMap | null;
-}
 
 export function createStepPainter(deps: Deps) {
   const { screen, overlays } = deps;
-  let painted = 0;
 
-  return async function _paintCompanionScene(
+  return function _paintCompanionScene(
     scene: StepScene,
     session: CompanionSession | null,
     { isAgain = false } = {},
-  ): Promise<void> {
+  ): void {
     const { beats = [] } = scene;
     const cursor = attempt(() => screen.getCursorScreenPoint());
     if (beats.length === 0 || !cursor) return;
@@ -54,11 +50,6 @@ export function createStepPainter(deps: Deps) {
     const display = entry?.display ?? screen.getPrimaryDisplay();
     if (!win || win.isDestroyed()) return;
     deps.setSceneDisplay(display);
-
-    const turn = ++painted;
-    const { lightBg = null, occupancy } = (await deps.beneath(display).catch(() => null)) ?? {};
-    // a newer step, a pause or the end came while he looked
-    if (turn !== painted || win.isDestroyed() || (session && session.status !== "active")) return;
 
     const { size, scaleFactor } = display;
     const by = scaleFactor || 1;
@@ -76,8 +67,7 @@ export function createStepPainter(deps: Deps) {
       axTargets: targetsInPixels({ beats }, read, display),
       session: session?.toJSON() ?? null,
       spoken: deps.willSpeak(),
-      lightBg,
-      ...(occupancy && { occupancy }),
+      lightBg: deps.lightBg(),
     });
     overlays.forEachMoxelOverlay((other) => {
       if (other !== win) overlays.tellOverlay(other, "overlay:clear", {});

@@ -190,6 +190,12 @@ test("a step is painted again when its control moves, or when painting it failed
   expect(paintScene).toHaveBeenCalledTimes(4); // back where it was
   await it.session.repeatStep();
   expect(paintScene).toHaveBeenCalledTimes(5);
+
+  // a scroll that also brings other controls into view
+  it.seen = { ...moved, targets: [{ label: "Save", bounds: { x: 0, y: 70, w: 9, h: 9 } }] };
+  await it.look();
+  await it.answer({ action: "hold" });
+  expect(paintScene).toHaveBeenCalledTimes(6);
 });
 
 test.each([

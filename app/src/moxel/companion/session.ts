@@ -299,8 +299,7 @@ export class CompanionSession extends EventEmitter<SessionEvents> {
       this.lastChangeAt = now;
       return this.#planFor(before);
     }
-    // its control may have moved with its window
-    if (this.currentStep?.beats) await this.#paintIfNeeded(this.currentStep, true);
+    await this.#followControl();
     this.#endIfIdle(now);
   }
 
@@ -329,7 +328,7 @@ export class CompanionSession extends EventEmitter<SessionEvents> {
 
   async #commit(answer: PlanAnswer): Promise<void> {
     if (answer.action === "end") return this.end(answer.reason ?? "model-done");
-    if (answer.action === "hold") return;
+    if (answer.action === "hold") return this.#followControl();
     const { action, scene } = answer;
     if (action === "advance") {
       this.#completeCurrent();
@@ -369,6 +368,11 @@ export class CompanionSession extends EventEmitter<SessionEvents> {
     if (this.stepsCompleted.length < MAX_STEPS) return false;
     this.end("step-budget-exhausted");
     return true;
+  }
+
+  /** The step stays, but its control may have been scrolled, or moved with its window. */
+  async #followControl(): Promise<void> {
+    if (this.currentStep?.beats) await this.#paintIfNeeded(this.currentStep, true);
   }
 
   async #paintIfNeeded(scene: StepScene, isAgain = false): Promise<void> {

@@ -37,8 +37,11 @@ const SURFACE_EDGES_MAX = 600;
 
 /** What lies beyond a change; none is 0. */
 const [LIGHTER, DARKER, RULE] = [1, 2, 3];
+/** A change is looked at from two rows above it to two rows below its span. */
+const [ABOVE, BELOW] = [2, SURFACE_SPAN + 2];
 /** Rows held at a time, a power of two. */
 const RING = 16;
+const LAST = RING - 1;
 
 export function edgeScan(
   bmp: Uint8Array | null | undefined,
@@ -52,94 +55,23 @@ export function edgeScan(
     return { next: () => true, edges: () => [] };
 
   const [alongBytes, downBytes] = across ? [frameW * 4, 4] : [4, frameW * 4];
-  const least = thin ? SURFACE_THIN_STEP : SURFACE_STEP;
-  const leastRun = thin ? SURFACE_THIN_RUN : SURFACE_RUN;
-  const values = new Float32Array(RING * W);
-  /** How much each column changes from this row through the span: most of a page stops here. */
-  const travel = new Float32Array(W);
-  const rowAt = (row: number) => (row & (RING - 1)) * W;
-  /** Where the rows around this one lie in `values`, from two above on. */
-  const near = new Int32Array(SURFACE_SPAN + 5);
-  const settledAt = new Uint32Array(SURFACE_SPAN + 1);
+  const convert = chroma ? takeColour : takeLight;
+  const rows: Rows = { values: new Float32Array(RING * W), travel: new Float32Array(W) };
   const found: Box[] = [];
-  const end = H - SURFACE_SPAN - 2;
+  const end = H - BELOW;
   let converted = 0;
-  let y = 2;
-
-  function convertTo(row: number): void {
-    for (; converted <= row; converted++) {
-      let from = converted * downBytes;
-      const into = rowAt(converted);
-      for (let x = 0; x < W; x++, from += alongBytes) {
-        const [blue = 0, green = 0, red = 0] = [bmp?.[from], bmp?.[from + 1], bmp?.[from + 2]];
-        values[into + x] = chroma
-          ? Math.max(red, green, blue) - Math.min(red, green, blue)
-          : 0.299 * red + 0.587 * green + 0.114 * blue;
-      }
-    }
-  }
-
-  /** By how much two of the near rows differ at a column. */
-  const value = (x: number, row: number) => values[(near[row + 2] ?? 0) + x] ?? 0;
-  const apart = (x: number, a: number, b: number) => Math.abs(value(x, a) - value(x, b));
-  const isFlat = (x: number, a: number, b: number) => apart(x, a, b) <= SURFACE_FLAT;
-
-  /** A change as its kind and, in the lowest three bits, the row at which it has settled. */
-  function changeAt(x: number): number {
-    if (!isFlat(x, 0, -1) || !isFlat(x, 0, -2)) return 0;
-    let most = 0;
-    for (let k = 1; k <= SURFACE_SPAN; k++) {
-      most = Math.max(most, apart(x, 0, k));
-      const isLine = thin && most >= SURFACE_THIN_STEP && apart(x, 0, k) <= SURFACE_THIN_BACK;
-      if (most < SURFACE_STEP && !isLine) continue;
-      if (!isFlat(x, k, k + 1) || !isFlat(x, k, k + 2)) continue;
-      if (k > 1 && beginsLater(x, k)) return 0;
-      const rise = value(x, k) - value(x, 0);
-      const kind = rise >= SURFACE_STEP ? LIGHTER : rise <= -SURFACE_STEP ? DARKER : RULE;
-      return (kind << 3) | k;
-    }
-    return 0;
-  }
-
-  /** The next row sees the same change from nearer: each is told once. */
-  function beginsLater(x: number, k: number): boolean {
-    if (!isFlat(x, 1, 0) || !isFlat(x, 1, -1)) return false;
-    let most = 0;
-    for (let row = 2; row <= k; row++) most = Math.max(most, apart(x, 1, row));
-    return most >= SURFACE_STEP || (most >= least && apart(x, 1, k) <= SURFACE_THIN_BACK);
-  }
-
-  function readRow(): void {
-    convertTo(y + SURFACE_SPAN + 2);
-    for (let i = 0; i < near.length; i++) near[i] = rowAt(y + i - 2);
-    const isFirst = y === 2;
-    let kind = 0;
-    let from = 0;
-    for (let x = 0; x <= W; x++) {
-      let change = 0;
-      if (x < W) {
-        let moved = travel[x] ?? 0;
-        if (isFirst) for (let row = 0; row < SURFACE_SPAN; row++) moved += apart(x, row, row + 1);
-        else moved += apart(x, SURFACE_SPAN, SURFACE_SPAN - 1) - apart(x, 0, -1);
-        travel[x] = moved;
-        if (moved > least - 0.1) change = changeAt(x); // the sum drifts by a hair
-      }
-      if (change >> 3 !== kind) {
-        if (kind && x - from >= leastRun)
-          found.push({ x: from, y: y + 1, w: x - from, h: mostOften(settledAt) - 1 });
-        settledAt.fill(0);
-        kind = change >> 3;
-        from = x;
-      }
-      if (kind) settledAt[change & 7] = (settledAt[change & 7] ?? 0) + 1;
-    }
-    y++;
-  }
+  let y = ABOVE;
 
   return {
-    next(rows = 0) {
-      const until = rows > 0 ? Math.min(end, y + Math.max(1, rows)) : end;
-      while (y < until) readRow();
+    next(count = 0) {
+      const until = count > 0 ? Math.min(end, y + Math.max(1, count)) : end;
+      for (; y < until; y++) {
+        for (; converted <= y + BELOW; converted++) {
+          convert(rows.values, converted & LAST, bmp, converted * downBytes, alongBytes);
+          moveSpan(rows, converted - BELOW);
+        }
+        findRuns(rows, y, thin, found);
+      }
       return y >= end;
     },
     edges() {
@@ -162,6 +94,113 @@ export function surfaceEdges(
   return scan.edges();
 }
 
-function mostOften(counts: Uint32Array): number {
-  return counts.indexOf(Math.max(...counts));
+// ---- for every pixel: plain loops over numbers, quick before the engine has warmed to them ---------------------------
+
+interface Rows {
+  /** Column after column, each a ring of its latest rows. */
+  values: Float32Array;
+  /** How much each column changes from the row being read through its span: most of a page stops here. */
+  travel: Float32Array;
+}
+
+function takeLight(values: Float32Array, row: number, bmp: Uint8Array, at: number, step: number) {
+  for (let to = row; to < values.length; to += RING, at += step)
+    values[to] = 0.299 * (bmp[at + 2] ?? 0) + 0.587 * (bmp[at + 1] ?? 0) + 0.114 * (bmp[at] ?? 0);
+}
+
+function takeColour(values: Float32Array, row: number, bmp: Uint8Array, at: number, step: number) {
+  for (let to = row; to < values.length; to += RING, at += step) {
+    const blue = bmp[at] ?? 0;
+    const green = bmp[at + 1] ?? 0;
+    const red = bmp[at + 2] ?? 0;
+    values[to] = Math.max(red, green, blue) - Math.min(red, green, blue);
+  }
+}
+
+/** The span moves down to begin at row `y`. Above the picture lies nothing, which is dark. */
+function moveSpan({ values, travel }: Rows, y: number): void {
+  const [left, first] = [(y - 1) & LAST, y & LAST];
+  const [lastButOne, last] = [(y + SURFACE_SPAN - 1) & LAST, (y + SURFACE_SPAN) & LAST];
+  for (let x = 0, column = 0; x < travel.length; x++, column += RING) {
+    const gained = (values[column + last] ?? 0) - (values[column + lastButOne] ?? 0);
+    const lost = (values[column + first] ?? 0) - (values[column + left] ?? 0);
+    travel[x] = (travel[x] ?? 0) + Math.abs(gained) - Math.abs(lost);
+  }
+}
+
+/** Adds the edges that begin below row `y`. */
+function findRuns({ values, travel }: Rows, y: number, thin: boolean, found: Box[]): void {
+  const least = (thin ? SURFACE_THIN_STEP : SURFACE_STEP) - 0.1; // the sum drifts by a hair
+  const leastRun = thin ? SURFACE_THIN_RUN : SURFACE_RUN;
+  let kind = 0;
+  let from = 0;
+  for (let x = 0; x <= travel.length; x++) {
+    const mayChange = x < travel.length && (travel[x] ?? 0) > least;
+    const now = mayChange ? changeAt(values, x * RING, y, thin) >> 3 : 0;
+    if (now === kind) continue;
+    if (kind && x - from >= leastRun)
+      found.push({ x: from, y: y + 1, w: x - from, h: depthOf(values, from, x, y, thin) });
+    kind = now;
+    from = x;
+  }
+}
+
+/** The rows that the change takes in most columns of a run; the fewest of equals. */
+function depthOf(values: Float32Array, from: number, to: number, y: number, thin: boolean): number {
+  const settled = new Uint32Array(SURFACE_SPAN + 1);
+  for (let x = from; x < to; x++) {
+    const row = changeAt(values, x * RING, y, thin) & 7;
+    settled[row] = (settled[row] ?? 0) + 1;
+  }
+  return settled.indexOf(Math.max(...settled)) - 1;
+}
+
+/** A change as its kind and, in the lowest three bits, the row at which it has settled. */
+function changeAt(values: Float32Array, column: number, y: number, thin: boolean): number {
+  if (!isFlat(values, column, y, -1)) return 0;
+  const level = values[column + (y & LAST)] ?? 0;
+  let most = 0;
+  for (let k = 1; k <= SURFACE_SPAN; k++) {
+    const rise = (values[column + ((y + k) & LAST)] ?? 0) - level;
+    most = Math.max(most, Math.abs(rise));
+    if (!isStep(most, rise, thin) || !isFlat(values, column, y + k, 1)) continue;
+    if (k > 1 && beginsLater(values, column, y + 1, y + k, thin)) return 0;
+    const kind = rise >= SURFACE_STEP ? LIGHTER : rise <= -SURFACE_STEP ? DARKER : RULE;
+    return (kind << 3) | k;
+  }
+  return 0;
+}
+
+/** The next row sees the same change from nearer: each is told once. */
+function beginsLater(
+  values: Float32Array,
+  column: number,
+  next: number,
+  settled: number,
+  thin: boolean,
+): boolean {
+  if (!isFlat(values, column, next, -1)) return false;
+  const level = values[column + (next & LAST)] ?? 0;
+  let most = 0;
+  let rise = 0;
+  for (let y = next + 1; y <= settled; y++) {
+    rise = (values[column + (y & LAST)] ?? 0) - level;
+    most = Math.max(most, Math.abs(rise));
+  }
+  return isStep(most, rise, thin);
+}
+
+/** `most`: the farthest it went on its way; `rise`: where it is now. */
+function isStep(most: number, rise: number, thin: boolean): boolean {
+  if (most >= SURFACE_STEP) return true;
+  return thin && most >= SURFACE_THIN_STEP && Math.abs(rise) <= SURFACE_THIN_BACK;
+}
+
+/** The two rows above row `y` (-1), or below it (1), are like it. */
+function isFlat(values: Float32Array, column: number, y: number, side: 1 | -1): boolean {
+  const level = values[column + (y & LAST)] ?? 0;
+  return (
+    Math.abs((values[column + ((y + side) & LAST)] ?? 0) - level) <= SURFACE_FLAT &&
+    Math.abs((values[column + ((y + 2 * side) & LAST)] ?? 0) - level) <= SURFACE_FLAT
+  );
 }

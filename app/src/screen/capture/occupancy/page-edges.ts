@@ -1,7 +1,7 @@
 /**
  * NAME     page-edges: joins the edge passes into what the overlay is told
  * PURPOSE  an edge that is seen in light and in colour is told once, and a list shows its rows
- * SCOPE    EDGE_PASSES, joinPageEdges; its parts yield, so that a caller can pause between steps
+ * SCOPE    EDGE_PASSES; _pageEdgesSteps, which yields so that a caller can pause between steps; _pageEdges, all at once
  */
 import type { Box, PageMap } from "#bridge/types/overlay.ts";
 import type { EdgeOptions } from "./edge-scan.ts";
@@ -29,7 +29,7 @@ const LIST_LINES_MIN = 3;
 const JOIN_STEP = 64;
 
 /** `read`: the passes' edges in frame pixels; `scale`: native pixels a frame pixel; `ptPerPx`: points a frame pixel. */
-export function* joinPageEdges(
+export function* _pageEdgesSteps(
   read: readonly Box[][],
   scale: number,
   ptPerPx: number,
@@ -37,14 +37,22 @@ export function* joinPageEdges(
   const [lights = [], downs = [], tints = [], downTints = [], rows = []] = read;
   const alone = yield* _tintsAlone(tints, lights);
   const list = yield* _listRows(rows, ptPerPx);
-  const edges = toNative(lights, scale);
+  const edges = _nativeBoxes(lights, scale);
   yield;
-  const vedges = toNative([...downs, ...downTints], scale);
+  const vedges = _nativeBoxes([...downs, ...downTints], scale);
   yield;
-  return { edges, vedges, cedges: toNative([...alone, ...list], scale) };
+  return { edges, vedges, cedges: _nativeBoxes([...alone, ...list], scale) };
 }
 
-export function toNative(boxes: readonly Box[], scale: number): Box[] {
+export function _pageEdges(read: readonly Box[][], scale: number, ptPerPx: number): PageEdges {
+  const steps = _pageEdgesSteps(read, scale, ptPerPx);
+  for (;;) {
+    const step = steps.next();
+    if (step.done) return step.value;
+  }
+}
+
+export function _nativeBoxes(boxes: readonly Box[], scale: number): Box[] {
   return boxes.map(({ x, y, w, h }) => ({
     x: x * scale,
     y: y * scale,

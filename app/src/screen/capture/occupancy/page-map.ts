@@ -8,7 +8,7 @@
 import type { Box, PageMap } from "#bridge/types/overlay.ts";
 import { edgeScan, type EdgeOptions, type EdgeScan, surfaceEdges } from "./edge-scan.ts";
 import { occupancyFromBitmap } from "./grid.ts";
-import { EDGE_PASSES, joinPageEdges, type PageEdges, toNative } from "./page-edges.ts";
+import { _nativeBoxes, _pageEdges, _pageEdgesSteps, EDGE_PASSES, type PageEdges } from "./page-edges.ts";
 import { WORD_GAP_PX, wordScan } from "./word-scan.ts";
 
 /** A cell's side on every display, in points. */
@@ -17,6 +17,7 @@ const SLICE_MS = 4;
 const BUDGET_MS = 1500;
 const WORD_ROWS = 8;
 const EDGE_ROWS = 4;
+const EDGES_UNREAD = { edges: null, vedges: null, cedges: null };
 
 export interface FrameScale {
   /** Native pixels a frame pixel. */
@@ -46,15 +47,17 @@ export function overlayPage(
   frame: FrameScale & { words?: boolean },
 ): PageMap | null {
   const scale = positive(frame.resizeScale);
-  const ptPerPx = scale / positive(frame.displayScale);
-  const grid = occupancyFromBitmap(bmp, width, height, { cellPx: CELL_PT / ptPerPx });
+  const displayScale = positive(frame.displayScale);
+  const ptPerPx = scale / displayScale;
+  const cellPx = cellPxForPoints(scale, displayScale);
+  const grid = occupancyFromBitmap(bmp, width, height, { cellPx });
   if (grid.cols === 0) return null;
-  const page: PageMap = { ...grid, cellPx: grid.cellPx * scale, ...UNREAD, words: null };
+  const page: PageMap = { ...grid, cellPx: grid.cellPx * scale, ...EDGES_UNREAD, words: null };
   if (frame.words === false) return page;
   const read = (options: EdgeOptions) => surfaceEdges(bmp, width, height, options);
   Object.assign(
     page,
-    edgesOrNone(() => finish(joinPageEdges(EDGE_PASSES.map(read), scale, ptPerPx))),
+    edgesOrNone(() => _pageEdges(EDGE_PASSES.map(read), scale, ptPerPx)),
   );
   const words = wordScan(bmp, width, height, { gap: gapFor(ptPerPx) });
   words.next();
@@ -62,13 +65,16 @@ export function overlayPage(
   return page;
 }
 
-const UNREAD = { edges: null, vedges: null, cedges: null };
+/** A cell's side in the frame's pixels. */
+function cellPxForPoints(resizeScale: number, displayScale: number): number {
+  return (CELL_PT * displayScale) / resizeScale;
+}
 
-function edgesOrNone(read: () => PageEdges): PageEdges | typeof UNREAD {
+function edgesOrNone(read: () => PageEdges): PageEdges | typeof EDGES_UNREAD {
   try {
     return read();
   } catch {
-    return UNREAD;
+    return EDGES_UNREAD;
   }
 }
 
@@ -99,14 +105,14 @@ export async function measureWordsInto(
       yield;
     }
     yield PAUSE;
-    return yield* joinPageEdges(read, scale, ptPerPx);
+    return yield* _pageEdgesSteps(read, scale, ptPerPx);
   }
 
   const words = await inSlices(readWords(), options, budgetMs).catch(() => null);
   if (words) page.words = words;
   await nextTurn(options);
   const edges = await inSlices(readEdges(), options).catch(() => null);
-  Object.assign(page, edges ?? UNREAD);
+  Object.assign(page, edges ?? EDGES_UNREAD);
   return words;
 }
 
@@ -138,20 +144,13 @@ function nextTurn({ later = setImmediate }: MeasureOptions): Promise<void> {
   });
 }
 
-function finish<T>(steps: Generator<void, T>): T {
-  for (;;) {
-    const step = steps.next();
-    if (step.done) return step.value;
-  }
-}
-
 /** A space between words keeps its width in points, so a picture of a finer screen needs a wider gap. */
 function gapFor(ptPerPx: number): number {
   return Math.max(2, Math.round(WORD_GAP_PX / ptPerPx));
 }
 
 function nativeWords(boxes: Box[] | null, scale: number): Box[] | null {
-  return boxes && toNative(boxes, scale);
+  return boxes && _nativeBoxes(boxes, scale);
 }
 
 function positive(value: number | undefined): number {

@@ -16,6 +16,9 @@ const RUNS_AT_FIRST = 4096;
 /** Smaller is a speck or a hairline. */
 const LEAST = { w: 2, h: 3 };
 
+/** Numbers for each run of a row: its first column, the one after its last, and its component. */
+const RUN = 3;
+
 export interface WordScan {
   /** Reads that many rows more, all of them when not positive; true once the last is read. */
   next(rows?: number): boolean;
@@ -33,11 +36,10 @@ export function wordScan(
   if (!bmp || !(W > 1 && H > 1) || bmp.length < W * H * 4)
     return { next: () => true, boxes: () => [] };
 
-  const words = createComponents();
+  const words = new Components();
   let row = new Uint8Array(W);
   toLight(bmp, W, 0, row);
   let below = new Uint8Array(W);
-  /** Each run as its first column, the one after its last, and its component. */
   let above: number[] = [];
   let y = 0;
   let tooBusy = false;
@@ -45,27 +47,13 @@ export function wordScan(
   function readRow(): void {
     const isLast = y === H - 1;
     if (!isLast && bmp) toLight(bmp, W, y + 1, below);
-    const runs: number[] = [];
-    let from = -1;
-    let last = -1;
-    for (let x = 0; x < W; x++) {
-      const light = row[x] ?? 0;
-      const right = x + 1 < W ? Math.abs(light - (row[x + 1] ?? 0)) : 0;
-      const down = isLast ? 0 : Math.abs(light - (below[x] ?? 0));
-      if (right <= edge && down <= edge) continue;
-      if (from >= 0 && x - last > gap) {
-        runs.push(from, last + 1, words.add(from, last + 1, y));
-        from = x;
-      }
-      if (from < 0) from = x;
-      last = x;
-    }
-    if (from >= 0) runs.push(from, last + 1, words.add(from, last + 1, y));
-    joinTouching(above, runs, (upper, lower) => words.join(upper, lower));
+    const runs = runsOf(row, isLast ? row : below, edge, gap);
+    for (let i = 0; i < runs.length; i += RUN) runs[i + 2] = words.add(runs[i] ?? 0, runs[i + 1] ?? 0, y);
+    joinTouching(above, runs, words);
     above = runs;
     [row, below] = [below, row];
     y++;
-    tooBusy = words.count() >= WORD_RUNS_MAX;
+    tooBusy = words.count >= WORD_RUNS_MAX;
   }
 
   return {
@@ -89,30 +77,87 @@ function toLight(bmp: Uint8Array, W: number, y: number, into: Uint8Array): void 
     into[x] = (29 * (bmp[at] ?? 0) + 150 * (bmp[at + 1] ?? 0) + 77 * (bmp[at + 2] ?? 0)) >> 8;
 }
 
+/** Where the light changes sharply to the right or downward; the components are left open. */
+function runsOf(row: Uint8Array, below: Uint8Array, edge: number, gap: number): number[] {
+  const runs: number[] = [];
+  let from = -1;
+  let last = -1;
+  for (let x = 0; x < row.length; x++) {
+    const light = row[x] ?? 0;
+    const right = x + 1 < row.length ? (row[x + 1] ?? 0) : light;
+    if (Math.abs(light - right) <= edge && Math.abs(light - (below[x] ?? 0)) <= edge) continue;
+    if (from >= 0 && x - last > gap) {
+      runs.push(from, last + 1, -1);
+      from = x;
+    }
+    if (from < 0) from = x;
+    last = x;
+  }
+  if (from >= 0) runs.push(from, last + 1, -1);
+  return runs;
+}
+
 /** Both lists run from left to right; two runs touch when they share a column. */
-function joinTouching(
-  above: readonly number[],
-  here: readonly number[],
-  join: (upper: number, lower: number) => void,
-): void {
+function joinTouching(above: readonly number[], here: readonly number[], words: Components): void {
   for (let a = 0, b = 0; a < above.length && b < here.length;) {
-    const [aFrom = 0, aTo = 0, upper = 0] = [above[a], above[a + 1], above[a + 2]];
-    const [bFrom = 0, bTo = 0, lower = 0] = [here[b], here[b + 1], here[b + 2]];
-    if (aFrom < bTo && bFrom < aTo) join(upper, lower);
-    if (aTo < bTo) a += 3;
-    else b += 3;
+    const upperEnd = above[a + 1] ?? 0;
+    const lowerEnd = here[b + 1] ?? 0;
+    if ((above[a] ?? 0) < lowerEnd && (here[b] ?? 0) < upperEnd)
+      words.join(above[a + 2] ?? 0, here[b + 2] ?? 0);
+    if (upperEnd < lowerEnd) a += RUN;
+    else b += RUN;
   }
 }
 
 /** Boxes that grow as they are joined. */
-function createComponents() {
-  let size = RUNS_AT_FIRST;
-  let parent = new Int32Array(size);
+class Components {
+  count = 0;
+  #parent = new Int32Array(RUNS_AT_FIRST);
   /** Four numbers each: left, top, right, bottom. */
-  let boxes = new Int32Array(size * 4);
-  let count = 0;
+  #sides = new Int32Array(RUNS_AT_FIRST * 4);
 
-  function rootOf(of: number): number {
+  add(from: number, to: number, y: number): number {
+    if (this.count === this.#parent.length) {
+      this.#parent = grown(this.#parent);
+      this.#sides = grown(this.#sides);
+    }
+    const at = this.count * 4;
+    this.#sides[at] = from;
+    this.#sides[at + 1] = y;
+    this.#sides[at + 2] = to;
+    this.#sides[at + 3] = y + 1;
+    this.#parent[this.count] = this.count;
+    return this.count++;
+  }
+
+  join(upper: number, lower: number): void {
+    const root = this.#rootOf(upper);
+    const other = this.#rootOf(lower);
+    if (root === other) return;
+    this.#parent[other] = root;
+    for (let side = 0; side < 4; side++) {
+      const own = this.#sides[root * 4 + side] ?? 0;
+      const its = this.#sides[other * 4 + side] ?? 0;
+      this.#sides[root * 4 + side] = side < 2 ? Math.min(own, its) : Math.max(own, its);
+    }
+  }
+
+  boxes(): Box[] {
+    const [parent, sides] = [this.#parent, this.#sides];
+    const found: Box[] = [];
+    for (let i = 0; i < this.count; i++) {
+      if (parent[i] !== i) continue;
+      const x = sides[i * 4] ?? 0;
+      const y = sides[i * 4 + 1] ?? 0;
+      const w = (sides[i * 4 + 2] ?? 0) - x;
+      const h = (sides[i * 4 + 3] ?? 0) - y;
+      if (w >= LEAST.w && h >= LEAST.h) found.push({ x, y, w, h });
+    }
+    return found.sort((a, b) => a.y - b.y || a.x - b.x).slice(0, WORD_MAX);
+  }
+
+  #rootOf(of: number): number {
+    const parent = this.#parent;
     let at = of;
     for (let up = parent[at] ?? at; up !== at; up = parent[at] ?? at) {
       const next = parent[up] ?? up;
@@ -121,43 +166,10 @@ function createComponents() {
     }
     return at;
   }
-
-  return {
-    count: () => count,
-    add(from: number, to: number, y: number): number {
-      if (count === size) {
-        size *= 2;
-        parent = grown(parent, size);
-        boxes = grown(boxes, size * 4);
-      }
-      parent[count] = count;
-      boxes.set([from, y, to, y + 1], count * 4);
-      return count++;
-    },
-    join(upper: number, lower: number): void {
-      const [root, other] = [rootOf(upper), rootOf(lower)];
-      if (root === other) return;
-      parent[other] = root;
-      for (let side = 0; side < 4; side++) {
-        const [a = 0, b = 0] = [boxes[root * 4 + side], boxes[other * 4 + side]];
-        boxes[root * 4 + side] = side < 2 ? Math.min(a, b) : Math.max(a, b);
-      }
-    },
-    boxes(): Box[] {
-      const found: Box[] = [];
-      for (let i = 0; i < count; i++) {
-        if (parent[i] !== i) continue;
-        const [left = 0, top = 0, right = 0, bottom = 0] = boxes.subarray(i * 4, i * 4 + 4);
-        const box = { x: left, y: top, w: right - left, h: bottom - top };
-        if (box.w >= LEAST.w && box.h >= LEAST.h) found.push(box);
-      }
-      return found.sort((a, b) => a.y - b.y || a.x - b.x).slice(0, WORD_MAX);
-    },
-  };
 }
 
-function grown(old: Int32Array<ArrayBuffer>, size: number): Int32Array<ArrayBuffer> {
-  const larger = new Int32Array(size);
+function grown(old: Int32Array<ArrayBuffer>): Int32Array<ArrayBuffer> {
+  const larger = new Int32Array(old.length * 2);
   larger.set(old);
   return larger;
 }

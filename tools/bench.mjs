@@ -1,7 +1,7 @@
 // `npm run bench [-- part of a file's name]`: runs the *.bench.ts files and prints how far each task is from its yardstick.
 // Vitest's own `bench` measures. Within one `describe`, the task whose name starts with "peer:" (another library doing the
 // same) or "limit:" (what no code could beat, such as a bare copy) is the yardstick; tasks without one show their time.
-// Where a `describe` is named "60 s of …", real time is the yardstick.
+// Where a `describe` is named "60 s of …", real time is a yardstick too.
 import { existsSync, readFileSync, rmSync } from "node:fs";
 import { join, relative } from "node:path";
 import { checkNode, fail, installDebianPackages, installPackages, ROOT, run } from "./setup.mjs";
@@ -35,10 +35,9 @@ function report(fullName, benchmarks) {
     const ratio =
       yardstick && name !== yardstick.name
         ? `  ${(median / yardstick.median).toFixed(2)} × ${yardstick.name.replace(YARDSTICK, "")}`
-        : lasts
-          ? `  ${Math.round(lasts / median)} × as fast as real time`
-          : "";
-    console.log(`    ${time(median).padStart(9)}  ${name}${ratio}`);
+        : "";
+    const pace = lasts ? `  ${Math.round(lasts / median)} × as fast as real time` : "";
+    console.log(`    ${time(median).padStart(9)}  ${name}${ratio}${pace}`);
   }
 }
 

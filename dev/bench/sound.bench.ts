@@ -3,7 +3,9 @@
  * PURPOSE  both run on the main process's one thread, beside everything else
  * SCOPE    npm run bench -- sound
  */
+import sharp from "sharp";
 import { bench, describe } from "vitest";
+import { FULL_SCALE, rms, samplesOf } from "#main/audio/pcm.ts";
 import { resamplePcm16 } from "#main/audio/resample.ts";
 import { VAD } from "#main/audio/vad.ts";
 
@@ -13,14 +15,31 @@ const minute = (rate: number) =>
   Buffer.from(Int16Array.from({ length: 60 * rate }, (_, i) => wave(i)).buffer);
 const heard = minute(16_000);
 
-describe("60 s of sound", () => {
-  for (const rate of [24_000, 48_000]) {
-    const captured = minute(rate);
-    bench(`${rate / 1000} kHz to 16`, () => void resamplePcm16(captured, rate, 16_000));
-  }
-  bench("finding speech in frames of 30 ms", () => {
+for (const rate of [24_000, 48_000]) {
+  const captured = minute(rate);
+  const levels = Uint16Array.from(samplesOf(captured), (sample) => sample + FULL_SCALE);
+  describe(`60 s of sound, from ${rate / 1000} kHz to 16`, () => {
+    // native, a second to a row; its sinc reaches three zero crossings, and ours eight
+    bench("peer: sharp's shorter sinc", async () => {
+      await sharp(levels, { raw: { width: rate, height: 60, channels: 1 } })
+        .resize(16_000, 60, { fit: "fill", kernel: "lanczos3" })
+        .toColourspace("grey16")
+        .raw({ depth: "ushort" })
+        .toBuffer();
+    });
+    bench("resampling", () => void resamplePcm16(captured, rate, 16_000));
+  });
+}
+
+describe("60 s of sound, in frames of 30 ms", () => {
+  const frames = Array.from({ length: heard.length / FRAME_BYTES }, (_, i) =>
+    heard.subarray(i * FRAME_BYTES, (i + 1) * FRAME_BYTES),
+  );
+  bench("limit: each frame's loudness", () => {
+    for (const frame of frames) rms(frame);
+  });
+  bench("finding speech", () => {
     const vad = new VAD();
-    for (let at = 0; at < heard.length; at += FRAME_BYTES)
-      vad.process(heard.subarray(at, at + FRAME_BYTES));
+    for (const frame of frames) vad.process(frame);
   });
 });

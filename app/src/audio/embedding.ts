@@ -11,7 +11,7 @@ import { createRequire } from "node:module";
 import { homedir } from "node:os";
 import { join } from "node:path";
 import { isRecord, parseRecord } from "#main/shared/record.ts";
-import { l2norm, logMelFrames, voiceEmbedding } from "./features.ts";
+import { FEWEST_FRAMES, l2norm, logMelFrames, voiceEmbedding } from "./features.ts";
 
 export { l2norm };
 
@@ -19,7 +19,6 @@ export const DEFAULT_MODEL_DIR = join(homedir(), ".appdata", "models");
 const MODEL_FILE = "speaker-embedding.onnx";
 /** Tells how the model wants its input, where it differs from DEFAULTS. */
 const MANIFEST_FILE = "speaker-embedding.json";
-const FEWEST_FRAMES = 3;
 
 export const DEFAULTS = Object.freeze({ nMels: 80, layout: "NFC", meanNorm: true });
 

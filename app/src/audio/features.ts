@@ -5,8 +5,9 @@
  *          mfccFrames, which they are built of
  * NOTES    windows and filterbanks are made once and kept
  */
-import { FULL_SCALE, SAMPLE_RATE, samplesOf } from "./pcm.ts";
+import { SAMPLE_RATE } from "./pcm.ts";
 import { estimateF0, MAX_F0, MIN_F0 } from "./pitch.ts";
+import { voicedFrames } from "./voiced-frames.ts";
 
 const FRAME_LEN = 400;
 const HOP = 160;
@@ -15,17 +16,14 @@ const N_MELS = 26;
 const N_COEF = 13;
 const F_MIN_HZ = 20;
 
-/** Frames this much weaker than the utterance's loudest one are left out, however loud the whole is. */
-export const VOICED_GATE_DB = -25;
-/** Per sample: an RMS of about 10, so that digital silence has no loudest frame. */
-const LEAST_POWER = 1e-7;
 const LEAST_BAND_POWER = 1e-8;
 
 /** What each part of the timbre vector weighs. */
 const WEIGHT_MEAN = 1;
 const WEIGHT_STD = 0.5;
 const WEIGHT_PITCH = 0.3;
-const FEWEST_FRAMES = 3;
+/** Fewer tell nothing about a voice. */
+export const FEWEST_FRAMES = 3;
 
 export interface MelOptions {
   sampleRate?: number;
@@ -57,7 +55,10 @@ export function fft(re: Float32Array, im: Float32Array): void {
       let turnIm = 0;
       for (let a = block; a < block + half; a++) {
         const b = a + half;
-        const [bRe = 0, bIm = 0, aRe = 0, aIm = 0] = [re[b], im[b], re[a], im[a]];
+        const aRe = re[a] ?? 0;
+        const aIm = im[a] ?? 0;
+        const bRe = re[b] ?? 0;
+        const bIm = im[b] ?? 0;
         const xRe = bRe * turnRe - bIm * turnIm;
         const xIm = bRe * turnIm + bIm * turnRe;
         re[b] = aRe - xRe;
@@ -164,21 +165,6 @@ export function logMelFrames(pcm: Uint8Array, options: MelOptions = {}): Float32
       return Math.log(sum);
     });
   });
-}
-
-function voicedFrames(pcm: Uint8Array, frameLen: number, hop: number): Float32Array[] {
-  const samples = Float32Array.from(samplesOf(pcm), (sample) => sample / FULL_SCALE);
-  const frames: { frame: Float32Array; energy: number }[] = [];
-  let peak = 0;
-  for (let start = 0; start + frameLen <= samples.length; start += hop) {
-    const frame = samples.subarray(start, start + frameLen);
-    let energy = 0;
-    for (const sample of frame) energy += sample * sample;
-    peak = Math.max(peak, energy);
-    frames.push({ frame, energy });
-  }
-  const gate = Math.max(peak * 10 ** (VOICED_GATE_DB / 10), frameLen * LEAST_POWER);
-  return frames.flatMap(({ frame, energy }) => (energy < gate ? [] : [frame]));
 }
 
 export function dct(values: ArrayLike<number>, nCoef: number): Float32Array {

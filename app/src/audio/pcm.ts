@@ -29,7 +29,7 @@ export function rms(pcm: Uint8Array): number {
 export function rmsOf(samples: Int16Array): number {
   if (samples.length === 0) return 0;
   let squares = 0;
-  for (const sample of samples) squares += sample * sample;
+  for (let i = 0; i < samples.length; i++) squares += (samples[i] ?? 0) ** 2;
   return Math.sqrt(squares / samples.length);
 }
 

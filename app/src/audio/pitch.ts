@@ -3,7 +3,7 @@
  * PURPOSE  two people with a like timbre are told apart by it
  * SCOPE    estimateF0, MIN_F0, MAX_F0
  */
-import { FULL_SCALE, samplesOf } from "./pcm.ts";
+import { voicedFrames } from "./voiced-frames.ts";
 
 /** Hz. */
 export const MIN_F0 = 80;
@@ -12,9 +12,6 @@ export const MAX_F0 = 320;
 /** Long enough for two periods of the lowest voice and the shift between them. */
 const FRAME_S = 0.04;
 const HOP_S = 0.02;
-const VOICED_GATE_DB = -25;
-/** Per sample: an RMS of about 10. */
-const SILENCE_FLOOR = 1e-7;
 /** How like itself a frame must be, one period later; noise is not. */
 const VOICING_THRESHOLD = 0.5;
 /** A shorter period that fits nearly as well is the real one. */
@@ -23,24 +20,13 @@ const SHORTER = [4, 3, 2] as const;
 
 /** The median over the frames with a voice in them, in Hz; 0 when there is none. */
 export function estimateF0(pcm: Uint8Array, sampleRate: number): number {
-  const samples = Float32Array.from(samplesOf(pcm), (sample) => sample / FULL_SCALE);
-  const frameLen = Math.round(sampleRate * FRAME_S);
-  const hop = Math.round(sampleRate * HOP_S);
-  const frames: { frame: Float32Array; power: number }[] = [];
-  let loudest = 0;
-  for (let start = 0; start + frameLen <= samples.length; start += hop) {
-    const frame = samples.subarray(start, start + frameLen);
-    let sum = 0;
-    for (const sample of frame) sum += sample * sample;
-    loudest = Math.max(loudest, sum / frameLen);
-    frames.push({ frame, power: sum / frameLen });
-  }
-  const gate = Math.max(loudest * 10 ** (VOICED_GATE_DB / 10), SILENCE_FLOOR);
-  const pitches = frames
-    .flatMap(({ frame, power }) => {
-      const period = power >= gate ? periodOf(frame, sampleRate) : null;
-      return period === null ? [] : [sampleRate / period];
-    })
+  const pitches = voicedFrames(
+    pcm,
+    Math.round(sampleRate * FRAME_S),
+    Math.round(sampleRate * HOP_S),
+  )
+    .flatMap((frame) => periodOf(frame, sampleRate) ?? [])
+    .map((period) => sampleRate / period)
     .toSorted((a, b) => a - b);
   return pitches[Math.floor(pitches.length / 2)] ?? 0;
 }

@@ -11,23 +11,25 @@ const ZERO_CROSSINGS = 8;
 const PASS = 0.92;
 /** A place between two samples is taken to the nearest of so many. */
 const PHASES = 512;
+const [LOWEST, HIGHEST] = [-FULL_SCALE, FULL_SCALE - 1];
 
 export function float32ToPcm16(samples: ArrayLike<number> | null | undefined): Buffer {
-  const floats = samples instanceof Float32Array ? samples : Float32Array.from(samples ?? []);
-  const pcm = Buffer.alloc(floats.length * BYTES_PER_SAMPLE);
-  const out = new DataView(pcm.buffer, pcm.byteOffset, pcm.byteLength);
-  for (let i = 0; i < floats.length; i++) {
-    const value = Math.min(1, Math.max(-1, floats[i] || 0));
-    const scaled = Math.round(value * (value < 0 ? FULL_SCALE : FULL_SCALE - 1));
-    out.setInt16(i * BYTES_PER_SAMPLE, scaled, true);
-  }
-  return pcm;
+  const floats = samples ?? [];
+  const pcm = new Int16Array(floats.length);
+  for (let i = 0; i < floats.length; i++) pcm[i] = toSample(floats[i] || 0);
+  return Buffer.from(pcm.buffer);
+}
+
+/** By way of a 32-bit float, so that the last bit of a sum never tips a half. */
+function toSample(value: number): number {
+  const held = Math.min(1, Math.max(-1, Math.fround(value)));
+  return Math.round(held * (held < 0 ? -LOWEST : HIGHEST));
 }
 
 export function pcm16ToFloat32(pcm: Uint8Array): Float32Array<ArrayBuffer> {
   const samples = samplesOf(pcm);
   const floats = new Float32Array(samples.length);
-  for (let i = 0; i < samples.length; i++) floats[i] = (samples[i] ?? 0) / FULL_SCALE;
+  for (let i = 0; i < samples.length; i++) floats[i] = (samples[i] ?? 0) / -LOWEST;
   return floats;
 }
 
@@ -40,9 +42,8 @@ export function resamplePcm16(pcm: Uint8Array, fromRate: number, toRate: number)
     return Buffer.from(pcm.subarray(0, pcm.byteLength - (pcm.byteLength % BYTES_PER_SAMPLE)));
 
   const input = pcm16ToFloat32(pcm);
-  const last = input.length - 1;
   const ratio = toRate / fromRate;
-  const output = new Float32Array(Math.floor(input.length * ratio));
+  const output = new Int16Array(Math.floor(input.length * ratio));
   const kernel = lowPass(Math.min(1, ratio) * PASS);
   const step = fromRate / toRate;
   for (let i = 0; i < output.length; i++) {
@@ -50,22 +51,35 @@ export function resamplePcm16(pcm: Uint8Array, fromRate: number, toRate: number)
     const centre = Math.floor(at);
     const { weights, gain } = kernel.at(Math.round((at - centre) * PHASES));
     const first = centre - kernel.half + 1;
-    let sum = 0;
-    let norm = gain;
-    if (first >= 0 && first + weights.length - 1 <= last) {
-      for (let j = 0; j < weights.length; j++) sum += (input[first + j] ?? 0) * (weights[j] ?? 0);
-    } else {
-      norm = 0;
-      for (let j = Math.max(0, -first); j < weights.length && first + j <= last; j++) {
-        const weight = weights[j] ?? 0;
-        sum += (input[first + j] ?? 0) * weight;
-        norm += weight;
-      }
-    }
-    // against the weights really used, so that a steady level is steady up to both ends
-    output[i] = norm === 0 ? 0 : sum / norm;
+    const isInside = first >= 0 && first + weights.length <= input.length;
+    output[i] = toSample(
+      isInside ? weigh(input, first, weights) / gain : weighAtEnd(input, first, weights),
+    );
   }
-  return float32ToPcm16(output);
+  return Buffer.from(output.buffer);
+}
+
+/** In two sums, which need not wait for each other; a kernel's weights are even in number. */
+function weigh(input: Float32Array, first: number, weights: Float64Array): number {
+  let even = 0;
+  let odd = 0;
+  for (let j = 0; j < weights.length; j += 2) {
+    even += (input[first + j] ?? 0) * (weights[j] ?? 0);
+    odd += (input[first + j + 1] ?? 0) * (weights[j + 1] ?? 0);
+  }
+  return even + odd;
+}
+
+/** Against the weights really used, so that a steady level is steady up to both ends. */
+function weighAtEnd(input: Float32Array, first: number, weights: Float64Array): number {
+  let sum = 0;
+  let gain = 0;
+  for (let j = Math.max(0, -first); j < weights.length && first + j < input.length; j++) {
+    const weight = weights[j] ?? 0;
+    sum += (input[first + j] ?? 0) * weight;
+    gain += weight;
+  }
+  return gain === 0 ? 0 : sum / gain;
 }
 
 interface Phase {

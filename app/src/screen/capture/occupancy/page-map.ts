@@ -8,7 +8,13 @@
 import type { Box, PageMap } from "#bridge/types/overlay.ts";
 import { edgeScan, type EdgeOptions, type EdgeScan, surfaceEdges } from "./edge-scan.ts";
 import { occupancyFromBitmap } from "./grid.ts";
-import { _nativeBoxes, _pageEdges, _pageEdgesSteps, EDGE_PASSES, type PageEdges } from "./page-edges.ts";
+import {
+  _nativeBoxes,
+  _pageEdges,
+  _pageEdgesSteps,
+  EDGE_PASSES,
+  type PageEdges,
+} from "./page-edges.ts";
 import { WORD_GAP_PX, wordScan } from "./word-scan.ts";
 
 /** A cell's side on every display, in points. */

@@ -48,7 +48,8 @@ export function wordScan(
     const isLast = y === H - 1;
     if (!isLast && bmp) toLight(bmp, W, y + 1, below);
     const runs = runsOf(row, isLast ? row : below, edge, gap);
-    for (let i = 0; i < runs.length; i += RUN) runs[i + 2] = words.add(runs[i] ?? 0, runs[i + 1] ?? 0, y);
+    for (let i = 0; i < runs.length; i += RUN)
+      runs[i + 2] = words.add(runs[i] ?? 0, runs[i + 1] ?? 0, y);
     joinTouching(above, runs, words);
     above = runs;
     [row, below] = [below, row];

@@ -220,6 +220,14 @@ test.each<{ said: string; break: () => void; error: object }>([
   expect(isFree()).toBe(true);
 });
 
+test("a voice that fails after the answer's end is no second end", async () => {
+  parts._isSpoken = () => {
+    throw new Error("no voice");
+  };
+  await lane().answerLane("moxel", "Why?");
+  expect(ends()).toEqual([["answer:done", { text: "Blue light scatters most." }]]);
+});
+
 test("a picture that may not be taken costs the picture, and the user is told why", async () => {
   parts = {
     captureAskPicture: () => Promise.reject(new Error("screen recording may be off")),

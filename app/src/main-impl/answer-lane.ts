@@ -18,6 +18,7 @@ import type { CreateProvider, LookupItem, ProviderHandle } from "#main/providers
 import { settleWithin } from "#main/providers/ixo/questions.ts";
 import { createSearchLog, formatSearchEntry, routeUsage } from "#main/providers/search-log.ts";
 import type { Settings } from "#main/services/settings/types.ts";
+import { attempt } from "#main/shared/attempt.ts";
 import { isRealPackaged } from "#main/shared/build-policy.ts";
 import { cutText } from "#main/shared/cut-text.ts";
 import type { UnknownRecord } from "#main/shared/record.ts";
@@ -185,7 +186,7 @@ export function createAnswerLane(deps: Deps): { answerLane: AnswerLane; view: Ty
   const searchLog = createSearchLog();
   const hearers: ((moment: AnswerMoment) => void)[] = [];
   const tell = (moment: AnswerMoment): void => {
-    for (const heard of hearers) quietly(() => heard(moment));
+    for (const heard of hearers) attempt(() => heard(moment));
   };
   let drawnOn = noPicture();
 
@@ -213,14 +214,14 @@ export function createAnswerLane(deps: Deps): { answerLane: AnswerLane; view: Ty
       };
       const outcome = await answer({ feature, words, options, signal: run.signal, firstWord });
       conclude(outcome);
-      if (outcome.kind === "done" && parts._isSpoken?.(outcome.text)) return;
+      if (outcome.kind === "done" && attempt(() => parts._isSpoken?.(outcome.text))) return;
       turnLog.end(outcome.kind === "done" || outcome.kind === "taken" ? "done" : "stopped", line);
     } catch (error) {
       conclude({ kind: "failed", error });
     } finally {
       state.busy = false;
       state.activeRun = null;
-      quietly(() => parts.answerEnded?.());
+      attempt(() => parts.answerEnded?.());
       tell("ended");
     }
   };
@@ -248,7 +249,7 @@ export function createAnswerLane(deps: Deps): { answerLane: AnswerLane; view: Ty
     };
     const close = (force: boolean): void => {
       isOpen = false;
-      quietly(() => tags.end());
+      attempt(() => tags.end());
       reveal.flush({ force });
     };
     try {
@@ -274,15 +275,15 @@ export function createAnswerLane(deps: Deps): { answerLane: AnswerLane; view: Ty
     signal: AbortSignal,
   ): Turn {
     const id = randomUUID();
-    quietly(() => parts._rememberAnswerTurn?.(id));
+    attempt(() => parts._rememberAnswerTurn?.(id));
     const typedWords = parts.bindTypedWords?.(feature, words) ?? "";
     const marked = parts.takeMarkedArea?.() ?? null;
     drawnOn = noPicture();
     const settings = deps.settings();
     send("answer:start", { feature, userMoxel: feature === "ask" ? words : null, turnId: id });
-    if (feature === "moxel") quietly(() => parts.heard?.("typed", words));
-    quietly(() => parts.releaseSpeakingHold?.());
-    quietly(() => parts.setActivity?.("thinking"));
+    if (feature === "moxel") attempt(() => parts.heard?.("typed", words));
+    attempt(() => parts.releaseSpeakingHold?.());
+    attempt(() => parts.setActivity?.("thinking"));
     return { ...options, feature, words, id, signal, settings, typedWords, marked, drawnOn };
   }
 
@@ -328,7 +329,7 @@ export function createAnswerLane(deps: Deps): { answerLane: AnswerLane; view: Ty
 
   async function capture(on: DrawnOn): Promise<AskPicture | null> {
     const pending = parts.captureAskPicture?.().catch(() => {
-      quietly(() => parts.noticeScreenPermissionOnce?.());
+      attempt(() => parts.noticeScreenPermissionOnce?.());
       return null;
     });
     const picture = pending ? await settleWithin(pending, PICTURE_MS) : null;
@@ -340,7 +341,7 @@ export function createAnswerLane(deps: Deps): { answerLane: AnswerLane; view: Ty
   }
 
   function readPicture({ image, resizeScale }: AskPicture, on: DrawnOn): void {
-    quietly(() => {
+    attempt(() => {
       on.light = parts._frameLight?.(image) ?? null;
       on.page = parts._framePage?.(image, resizeScale) ?? null;
     });
@@ -400,7 +401,8 @@ export function createAnswerLane(deps: Deps): { answerLane: AnswerLane; view: Ty
     if (outcome.kind === "done") {
       const { text, lane } = outcome;
       send("answer:done", { text, ...(lane && { lane }) });
-      return quietly(() => parts._showTypedAnswer?.(text));
+      attempt(() => parts._showTypedAnswer?.(text));
+      return;
     }
     const { error } = outcome;
     tell("failed");
@@ -451,13 +453,4 @@ function untilCut<T>(work: Promise<T>, signal: AbortSignal): Promise<T> {
     signal.addEventListener("abort", cut, { once: true });
     work.then(settle, fail);
   });
-}
-
-/** Nothing beside the answer may cost the answer. */
-function quietly(step: () => unknown): void {
-  try {
-    step();
-  } catch {
-    // the turn goes on
-  }
 }

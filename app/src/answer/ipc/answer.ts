@@ -35,6 +35,8 @@ export interface AnswerIpcDeps {
 
 export function registerAnswerIpc(deps: AnswerIpcDeps): void {
   const { channels, fromTrustedFrame } = deps;
+  if (!channels || !fromTrustedFrame)
+    throw new TypeError("registerAnswerIpc needs channels and fromTrustedFrame");
 
   channels.listen("answer:ask", fromTrustedFrame, async (_event, ask) => {
     if (!isRecord(ask)) return;

@@ -4,7 +4,7 @@
  * SCOPE    LanguageSession, fed with each utterance of a dictation; detectLanguage guesses from one text alone
  */
 import { normalizeLanguage } from "#main/speech/languages.ts";
-import { FUNCTION_WORDS, REFINEMENTS, SCRIPTS } from "./language-tables.ts";
+import { FUNCTION_WORDS, REFINEMENTS, SCRIPT_RANGES } from "./language-tables.ts";
 
 /** An utterance of this length counts double. */
 export const LONG_UTTERANCE_MS = 3000;
@@ -87,7 +87,9 @@ export function detectLanguage(text: string | null | undefined): string | null {
 }
 
 export function detectScript(text: string): string | null {
-  const row = SCRIPTS.find(([, character]) => (text.match(character)?.length ?? 0) >= MIN_SIGNS);
+  const row = SCRIPT_RANGES.find(
+    ([, character]) => (text.match(character)?.length ?? 0) >= MIN_SIGNS,
+  );
   if (!row) return null;
   const [code] = row;
   return REFINEMENTS.get(code)?.(text) ?? code;

@@ -1,12 +1,12 @@
 /**
  * NAME     language-tables: by what a text gives its language away
  * PURPOSE  the tables that tell languages apart stand in one place
- * SCOPE    SCRIPTS, REFINEMENTS and FUNCTION_WORDS, for language-session
+ * SCOPE    SCRIPT_RANGES, REFINEMENTS and FUNCTION_WORDS, for language-session
  * NOTES    The order decides where two languages fit. Norwegian and Danish share their words, so do Indonesian and Malay.
  */
 
 /** Each a pattern for one character of the script. */
-export const SCRIPTS: readonly (readonly [code: string, character: RegExp])[] = [
+export const SCRIPT_RANGES: readonly (readonly [code: string, character: RegExp])[] = [
   ["zh", /[\u4e00-\u9fff\u3400-\u4dbf]/g],
   ["ja", /[\u3040-\u30ff]/g],
   ["ko", /[\uac00-\ud7af\u1100-\u11ff]/g],

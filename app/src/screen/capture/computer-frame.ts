@@ -6,6 +6,7 @@
  *          rejects; its `error` is one sentence for the model.
  */
 import type { Platform } from "#main/platform/types.ts";
+import { attempt } from "#main/shared/attempt.ts";
 import type { Display, Shell, ShellImage } from "#main/shell/contract.ts";
 import { type CaptureFrame, makeFrame, type Rect } from "./coord-transform.ts";
 import { maskRects, paintRects, pixelsOf, type ScreenMask, toImageRects } from "./cu-mask.ts";
@@ -101,13 +102,11 @@ export function zoomRect(
   still: Size | null | undefined,
 ): { ok: true; rect: Rect } | { ok: false; error: string } {
   const no = (error: string) => ({ ok: false, error }) as const;
-  const numbers: number[] = Array.isArray(region) ? region.filter(Number.isFinite) : [];
-  const [x0, y0, x1, y1] = numbers;
-  if (!Array.isArray(region) || region.length !== 4 || y1 === undefined)
+  if (!isRegion(region))
     return no("Give the zoom region as [x0, y0, x1, y1] in screenshot pixels.");
   if (!frame || !still || !(still.w > 0 && still.h > 0)) return no("Take a screenshot first.");
-  if (x0 === undefined || y0 === undefined || x1 === undefined || !(x0 < x1 && y0 < y1))
-    return no("The zoom region needs x0 < x1 and y0 < y1.");
+  const [x0, y0, x1, y1] = region;
+  if (!(x0 < x1 && y0 < y1)) return no("The zoom region needs x0 < x1 and y0 < y1.");
   const by = frame.resizeScale;
   const within = (at: number, most: number) => Math.min(most, Math.max(0, at));
   const [left, right] = [within(x0, still.w / by), within(x1, still.w / by)];
@@ -120,6 +119,10 @@ export function zoomRect(
   const w = Math.min(still.w - x, Math.round((right - left) * by));
   const h = Math.min(still.h - y, Math.round((bottom - top) * by));
   return { ok: true, rect: { x, y, w, h } };
+}
+
+function isRegion(region: unknown): region is [x0: number, y0: number, x1: number, y1: number] {
+  return Array.isArray(region) && region.length === 4 && region.every(Number.isFinite);
 }
 
 /** Another text means that a picture taken before no longer shows this display. `epoch` counts the display changes. */
@@ -201,10 +204,7 @@ export function createComputerCapture(deps: ComputerCaptureDeps): ComputerCaptur
   const { grabDisplayFrame, screen, nativeImage, platform } = deps;
 
   function captureFailedText(): string {
-    let isWindows = false;
-    try {
-      isWindows = platform().id === "windows";
-    } catch {}
+    const isWindows = attempt(() => platform().id) === "windows";
     return isWindows ? "The capture failed." : "Screen recording is off or the capture failed.";
   }
 
@@ -218,7 +218,12 @@ export function createComputerCapture(deps: ComputerCaptureDeps): ComputerCaptur
   }
 
   /** A new picture with the mask on it; `crop` is the part of the still that the picture shows. */
-  function masked(image: ShellImage, mask: ScreenMask | null, still: Size, crop: Rect): ShellImage {
+  function maskImage(
+    image: ShellImage,
+    mask: ScreenMask | null,
+    still: Size,
+    crop: Rect,
+  ): ShellImage {
     if (!mask) return image;
     const { width, height } = image.getSize();
     const rects = toImageRects(maskRects(mask), mask.displayBounds, still.w, still.h).flatMap(
@@ -253,7 +258,7 @@ export function createComputerCapture(deps: ComputerCaptureDeps): ComputerCaptur
     const start = { w: size.width, h: size.height };
     const whole = { x: 0, y: 0, ...still };
     const jpeg = await encode(
-      ({ w, h }) => masked(resized(thumbnail, w, h), mask, still, whole),
+      ({ w, h }) => maskImage(resized(thumbnail, w, h), mask, still, whole),
       start,
       maxBytes,
     ).catch(() => encodeWithoutShell(thumbnail, mask, start));
@@ -281,7 +286,7 @@ export function createComputerCapture(deps: ComputerCaptureDeps): ComputerCaptur
     try {
       const cut = thumbnail.crop({ x, y, width: w, height: h });
       const render = (size: Size) =>
-        masked(
+        maskImage(
           size.w === w && size.h === h ? cut : resized(cut, size.w, size.h),
           mask,
           still,

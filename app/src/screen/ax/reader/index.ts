@@ -59,7 +59,7 @@ export interface AxReader {
   readSelection: (options?: ReadOptions & { pid?: number | undefined }) => Promise<AxSelection>;
   /** Looks at nothing inside the app, so it answers at once however large its window. */
   readFront: (options?: ReadOptions) => Promise<AxFront>;
-  /** Turns a browser's accessibility off again that a read had turned on. */
+  /** Turns a browser's `AXManualAccessibility` off again that a read had turned on. */
   unwake: (pid: number) => Promise<boolean>;
   /** The reader's document as it came, for reads of one app by its id. Rejects without one. */
   runAxReader: (
@@ -78,7 +78,7 @@ export interface SceneIo {
   now(): number;
 }
 
-const throughPlatform: SceneIo = {
+const _sceneIo: SceneIo = {
   hasReader: () => platform().screen.hasReader() === true,
   readerPath: () => platform().screen.axBinaryPath(),
   run: (argv, { timeoutMs, signal } = {}) =>
@@ -89,9 +89,9 @@ const throughPlatform: SceneIo = {
   now: () => performance.now(),
 };
 
-const READ_LIMIT_MS = 5000;
-const SELECTION_LIMIT_MS = 2000;
-const FRONT_LIMIT_MS = 2000;
+const readTimeoutMs = atMost(5000);
+const selectionTimeoutMs = atMost(2000);
+const frontTimeoutMs = atMost(2000);
 const WAKE_WAIT_MAX_MS = 2000;
 const ERROR_MAX = 64;
 const ROLE_MAX = 64;
@@ -99,7 +99,7 @@ const NOT_GRANTED = 2;
 
 type Failure = { reason: string; error?: string } | { error: string };
 
-export function createAxReader(io: SceneIo = throughPlatform): AxReader {
+export function createAxReader(io: SceneIo = _sceneIo): AxReader {
   const menuCache = createMenuCache();
 
   /** One run with a record for its answer, or why there is none. */
@@ -120,7 +120,7 @@ export function createAxReader(io: SceneIo = throughPlatform): AxReader {
 
   async function readFrontmost({ timeoutMs, signal }: ReadOptions = {}): Promise<AxFrontmostRead> {
     const answer = await read(axReaderArgv(null, ["--frontmost"]), {
-      timeoutMs: atMost(READ_LIMIT_MS, timeoutMs),
+      timeoutMs: readTimeoutMs(timeoutMs),
       signal,
     });
     if (!("doc" in answer)) return noFrontmost(answer);
@@ -193,7 +193,7 @@ export function createAxReader(io: SceneIo = throughPlatform): AxReader {
     signal,
   }: ReadOptions & { pid?: number | undefined } = {}): Promise<AxSelection> {
     const answer = await read(axReaderArgv(pidOf(pid), ["--selection"]), {
-      timeoutMs: atMost(SELECTION_LIMIT_MS, timeoutMs),
+      timeoutMs: selectionTimeoutMs(timeoutMs),
       signal,
     });
     if (!("doc" in answer)) return { ...noSelection, ...answer };
@@ -233,7 +233,7 @@ export function createAxReader(io: SceneIo = throughPlatform): AxReader {
 
   async function readFront({ timeoutMs, signal }: ReadOptions = {}): Promise<AxFront> {
     const answer = await read(axReaderArgv(null, ["--front"]), {
-      timeoutMs: atMost(FRONT_LIMIT_MS, timeoutMs),
+      timeoutMs: frontTimeoutMs(timeoutMs),
       signal,
     });
     if (!("doc" in answer)) return { ...noFront, ...answer };
@@ -288,8 +288,9 @@ function pidOf(value: unknown): number | null {
   return typeof value === "number" && Number.isSafeInteger(value) && value > 0 ? value : null;
 }
 
-function atMost(limit: number, asked: number | undefined): number {
-  return asked !== undefined && asked > 0 && asked < limit ? asked : limit;
+/** A read's own limit, which its caller can only shorten. */
+function atMost(limit: number): (asked: number | undefined) => number {
+  return (asked) => (asked !== undefined && asked > 0 && asked < limit ? asked : limit);
 }
 
 // ---- the answers of reads that could not be made --------------------------------------------------------------------

@@ -45,7 +45,7 @@ export function onLoad({ services, clock }: Root): void {
       clock,
     }),
     codingTool: () => services.codingTool,
-    ...(!isRealPackaged() && { loadDevPrompts }),
+    ...(!isRealPackaged() && { devPromptsLoader }),
     log: (line) => console.log(line),
   });
   services.routerModel = createRouterModel({ account, clock });
@@ -56,7 +56,7 @@ export function onReady({ channels, fromTrustedFrame }: Root): void {
 }
 
 /** The gateway's own words, which only a development checkout has. */
-async function loadDevPrompts(): Promise<Partial<DevPrompts>> {
+async function devPromptsLoader(): Promise<Partial<DevPrompts>> {
   const file = inApp("dev", "gateway", "dev-prompts.js");
   return import(pathToFileURL(file).href).catch(() => ({}));
 }

@@ -3,7 +3,7 @@ import { testModelSettings } from "#dev/test-kit/model-settings.ts";
 import { thinkingOf, toMessages, toSystemBlocks, TRUNCATION_MARK } from "./anthropic.ts";
 import { textOf } from "#main/shared/text-of.ts";
 import { createProviders, type StreamParams } from "./index.ts";
-import { OPUS_4_7, OPUS_5, OPUS_5_5 } from "./models/catalogue.ts";
+import { HAIKU_5_5, OPUS_4_7, OPUS_5, OPUS_5_5 } from "./models/catalogue.ts";
 
 const segment = (cacheable: boolean, stable = false) => ({ text: "words", cacheable, stable });
 
@@ -62,13 +62,26 @@ test.each([
     is: ["adaptive", "low", false],
   },
   {
+    said: "the small one cleans dictated words without a thought",
+    model: HAIKU_5_5,
+    named: "low",
+    feature: "cleanup",
+    is: ["disabled", "low", false],
+  },
+  {
+    said: "it thinks where another lane names an effort",
+    model: HAIKU_5_5,
+    named: "low",
+    is: ["adaptive", "low", true],
+  },
+  {
     said: "an old one takes neither",
     model: "claude-3",
     named: "high",
     is: [undefined, undefined, false],
   },
-])("$said", ({ model, named, is }) => {
-  const { thinking, output_config: output, thinks } = thinkingOf(model, named);
+])("$said", ({ model, named, feature, is }) => {
+  const { thinking, output_config: output, thinks } = thinkingOf(model, named, feature);
   expect([thinking?.type, output?.effort, thinks]).toEqual(is);
 });
 

@@ -5,12 +5,15 @@
  * NOTES    Installed builds reach models through the gateway alone, and don't carry the vendor's library.
  */
 import type Anthropic from "@anthropic-ai/sdk";
+import { attempt } from "#main/shared/attempt.ts";
 import { parseDataUrl } from "./dataurl.ts";
 import { abortError } from "./human-error.ts";
 import {
   anthropicAlwaysThinks,
   anthropicDisablesThinking,
   anthropicSupportsEffort,
+  CLEANUP_FEATURES,
+  haikuThinkingOff,
   TEACH_EFFORT,
   UNNAMED_EFFORT,
 } from "./models/index.ts";
@@ -29,6 +32,11 @@ const LOOKUP_TOOLS: Anthropic.ToolUnion[] = [
   { type: "web_fetch_20250910", name: "web_fetch" },
 ];
 const CACHED = { cache_control: { type: "ephemeral" } } as const;
+const AT_ONCE = {
+  thinks: false,
+  thinking: { type: "disabled" },
+  output_config: { effort: "low" },
+} as const;
 
 export async function vendorClient({
   apiKey,
@@ -46,7 +54,7 @@ export async function streamAnthropic(call: ProviderCall): Promise<string> {
   const { signal, onToken, onUsage, model, maxTokens } = call;
   const client = await vendorClient(call);
   if (signal?.aborted) throw abortError();
-  const { thinks, ...posture } = thinkingOf(model, call.effort);
+  const { thinks, ...posture } = thinkingOf(model, call.effort, call.feature);
   const stream = client.messages.stream(
     {
       model,
@@ -67,7 +75,7 @@ export async function streamAnthropic(call: ProviderCall): Promise<string> {
     const searches = apiSearches({ content: [block] });
     if (searches.length === 0) return;
     told.add(block.id);
-    quietly(() => onUsage?.({ searches }));
+    attempt(() => onUsage?.({ searches }));
   });
   const message = await stream.finalMessage().catch((error: unknown) => {
     throw signal?.aborted ? abortError() : error;
@@ -76,7 +84,7 @@ export async function streamAnthropic(call: ProviderCall): Promise<string> {
 
   const truncated = message.stop_reason === "max_tokens";
   const { usage } = message;
-  quietly(() =>
+  attempt(() =>
     onUsage?.({
       model: message.model,
       inputTokens: usage.input_tokens,
@@ -92,26 +100,21 @@ export async function streamAnthropic(call: ProviderCall): Promise<string> {
   return answer + TRUNCATION_MARK;
 }
 
-/** A report that nobody can take costs no answer. */
-function quietly(report: () => void): void {
-  try {
-    report();
-  } catch {}
-}
-
 /** `thinks`: the call needs room for it. */
 export function thinkingOf(
   model: string,
   named: string | null | undefined,
+  feature = "",
 ): Pick<Anthropic.MessageCreateParams, "thinking" | "output_config"> & { thinks: boolean } {
   if (!anthropicSupportsEffort(model)) return { thinks: false };
+  // somebody waits for their words, whatever effort the clean-up names for the other models
+  if (haikuThinkingOff(model) && CLEANUP_FEATURES.has(feature)) return AT_ONCE;
   const thinking = { type: "adaptive" } as const;
   const effort = EFFORTS.find((one) => one === named);
   if (effort) return { thinks: true, thinking, output_config: { effort } };
   if (anthropicAlwaysThinks(model))
     return { thinks: true, thinking, output_config: { effort: TEACH_EFFORT } };
-  if (anthropicDisablesThinking(model))
-    return { thinks: false, thinking: { type: "disabled" }, output_config: { effort: "low" } };
+  if (anthropicDisablesThinking(model)) return AT_ONCE;
   return { thinks: false, thinking, output_config: { effort: UNNAMED_EFFORT } };
 }
 

@@ -21,7 +21,7 @@ export interface AssembledPrompt {
   session?: { system: string; turn: string; note: string };
 }
 
-export type LoadDevPrompts = () => Promise<Partial<DevPrompts>>;
+export type DevPromptsLoader = () => Promise<Partial<DevPrompts>>;
 
 export interface Assembled {
   system: SystemSegment[];
@@ -32,7 +32,7 @@ export interface Assembled {
 
 export async function assembleForDev(
   params: StreamParams & { prompt: GatewayPrompt },
-  load: LoadDevPrompts | undefined,
+  load: DevPromptsLoader | undefined,
 ): Promise<Assembled> {
   const prompts = await load?.();
   if (!prompts?.assemble) {

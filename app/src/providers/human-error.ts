@@ -1,7 +1,7 @@
 /**
  * NAME     human-error: the one sentence a model failure shows the user
  * PURPOSE  whatever a vendor, a tool or the network threw, the user reads what happened and what to do
- * SCOPE    humanError, readFailure, looksLikeConnectionFailure; ModelError and toModelError for the provider interface
+ * SCOPE    humanError, readFailure, looksLikeConnectionFailure; ModelError and abortError for the provider interface
  * NOTES    The order of the rules matters: a rejected "max_tokens" setting is no size failure, size failures often say
  *          "exceeded" and waiting never cures them, and a missing program is no connection failure. Failover reads
  *          "couldn't reach" with its straight apostrophe.
@@ -41,8 +41,10 @@ export class ModelError extends Error {
   }
 }
 
-export function abortError(): Error {
-  return new DOMException("aborted", "AbortError");
+/** `cause`: the failure that the cancel came as. */
+export function abortError(cause?: unknown): Error {
+  const error = new DOMException("aborted", "AbortError");
+  return cause === undefined ? error : Object.assign(error, { cause });
 }
 
 export function isAbort(error: unknown): boolean {

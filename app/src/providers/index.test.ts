@@ -116,7 +116,7 @@ test("away from the gateway a named prompt is written here, or the call says why
     prompt: { id: "answer.ask", input: { request: "Hi" } },
     sessionTurnExtra: "extra",
   };
-  await providers({ streamers, loadDevPrompts: async () => devPrompts })(own).stream(ask);
+  await providers({ streamers, devPromptsLoader: async () => devPrompts })(own).stream(ask);
   expect(call).toHaveBeenCalledWith(
     expect.objectContaining({
       system: [{ text: "system of answer.ask", cacheable: true }],
@@ -140,7 +140,7 @@ test("the coding tool is started ahead just as the call will want it", async () 
     }),
   };
   const handle = providers({
-    loadDevPrompts: async () => devPrompts,
+    devPromptsLoader: async () => devPrompts,
     codingTool: () => codingTool,
   })(settings({ provider: "claude-code" }));
   const prompt = { id: "dictation.cleanup", input: {} };

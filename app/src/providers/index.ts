@@ -5,10 +5,11 @@
  * NOTES    an installed build reaches models through the gateway alone and reads no key
  */
 import type { GuardedFetch } from "#main/services/security/guarded-fetch.ts";
+import { attempt } from "#main/shared/attempt.ts";
 import { isRealPackaged } from "#main/shared/build-policy.ts";
 import { streamAnthropic } from "./anthropic.ts";
 import type { ScreenControl } from "./computer-use/index.ts";
-import { assembleForDev, type LoadDevPrompts } from "./dev-assembly.ts";
+import { assembleForDev, type DevPromptsLoader } from "./dev-assembly.ts";
 import { abortError, isAbort, ModelError } from "./human-error.ts";
 import { streamManaged } from "./managed.ts";
 import { streamMock } from "./mock.ts";
@@ -67,7 +68,7 @@ export interface ProvidersDeps {
   fetch: GuardedFetch;
   env?: Readonly<Record<string, string | undefined>>;
   streamers?: ReadonlyMap<string, Streamer>;
-  loadDevPrompts?: LoadDevPrompts;
+  devPromptsLoader?: DevPromptsLoader;
   /** Undefined while there is none. */
   codingTool?: () => CodingTool | undefined;
   screenControl?: ScreenControl;
@@ -127,7 +128,7 @@ export function createProviders(deps: ProvidersDeps): CreateProvider {
     async function withWords(params: StreamParams): Promise<StreamParams> {
       const { prompt, messages } = params;
       if (!prompt || messages || provider === "managed" || provider === "mock") return params;
-      return { ...params, ...(await assembleForDev({ ...params, prompt }, deps.loadDevPrompts)) };
+      return { ...params, ...(await assembleForDev({ ...params, prompt }, deps.devPromptsLoader)) };
     }
 
     function complete({ system, ...params }: StreamParams): ProviderCall {
@@ -167,8 +168,8 @@ export function createProviders(deps: ProvidersDeps): CreateProvider {
       start: (params: StreamParams) => boolean,
     ): boolean {
       const { prompt } = params;
-      if (!prompt || !deps.loadDevPrompts) return false;
-      assembleForDev({ ...params, prompt }, deps.loadDevPrompts)
+      if (!prompt || !deps.devPromptsLoader) return false;
+      assembleForDev({ ...params, prompt }, deps.devPromptsLoader)
         .then(({ system, sessionSystem }) =>
           start({ ...params, system, ...(sessionSystem && { sessionSystem }) }),
         )
@@ -179,16 +180,17 @@ export function createProviders(deps: ProvidersDeps): CreateProvider {
     function prewarm(params: StreamParams): boolean {
       if (!tool) return false;
       if (params.prompt && !params.system) return afterAssembly(params, prewarm);
-      return quietly(() =>
-        tool.prewarmOneShot({ ...routeTurn(params), cliPath, system: segmentsOf(params.system) }),
-      );
+      const system = segmentsOf(params.system);
+      return attempt(() => tool.prewarmOneShot({ ...routeTurn(params), cliPath, system })) ?? false;
     }
 
     function warmSession(params: StreamParams): boolean {
       if (!tool) return false;
       const { sessionSystem, prompt, ...rest } = params;
       if (sessionSystem) {
-        return quietly(() => tool.warmUp({ ...routeTurn(params), cliPath, sessionSystem }));
+        return (
+          attempt(() => tool.warmUp({ ...routeTurn(params), cliPath, sessionSystem })) ?? false
+        );
       }
       if (!prompt) return false;
       return afterAssembly({ ...rest, prompt }, (it) => !!it.sessionSystem && warmSession(it));
@@ -227,12 +229,4 @@ function segmentsOf(system: StreamParams["system"]): readonly SystemSegment[] {
   if (typeof system !== "string") return system ?? [];
   const text = system.trim();
   return text ? [{ text, cacheable: true }] : [];
-}
-
-function quietly(start: () => boolean): boolean {
-  try {
-    return start();
-  } catch {
-    return false;
-  }
 }

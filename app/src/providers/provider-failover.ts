@@ -13,7 +13,7 @@ type Fallback = (typeof FALLBACK_PROVIDERS)[number];
 const DEFAULT_CHAIN: readonly string[] = FALLBACK_PROVIDERS;
 
 /** For failures without a status; among them the provider interface's own sentences. */
-const RECOVERABLE =
+const RECOVERABLE_PATTERNS =
   /rate[ _-]?limit|insufficient[ _]quota|overloaded|server had an error|internal server error|couldn't reach|fetch failed|connection error|network error|econnrefused|enotfound|billing|quota exceeded|quota reached/i;
 
 export function withFailover(
@@ -76,5 +76,5 @@ export function buildFailoverChain(
 export function isRecoverable(error: unknown): boolean {
   if (!error) return false;
   const { status, message } = readFailure(error);
-  return status === 429 || (status ?? 0) >= 500 || RECOVERABLE.test(message);
+  return status === 429 || (status ?? 0) >= 500 || RECOVERABLE_PATTERNS.test(message);
 }

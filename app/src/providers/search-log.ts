@@ -12,11 +12,11 @@ export const CLIP_CHARS = 200;
 const DEFAULT_MAX = 50;
 
 /** Each tool, and the field that says what was looked up. */
-const CLI_LOOKUPS = new Map([
+const CLI_LOOKUP_FIELD = new Map([
   ["WebSearch", "query"],
   ["WebFetch", "url"],
 ] as const);
-const API_LOOKUPS = new Map([
+const API_LOOKUP_FIELD = new Map([
   ["web_search", "query"],
   ["web_fetch", "url"],
 ] as const);
@@ -35,7 +35,7 @@ export interface SearchEntry {
 /** From one event of the coding tool. `seen`: the blocks of this turn that were reported already. */
 export function cliSearches(event: unknown, seen?: Set<string>): LookupItem[] {
   if (!isRecord(event) || event["type"] !== "assistant") return [];
-  return lookupsIn(event["message"], "tool_use", CLI_LOOKUPS, (id) => {
+  return lookupsIn(event["message"], "tool_use", CLI_LOOKUP_FIELD, (id) => {
     if (!seen || typeof id !== "string" || !id) return true;
     const isNew = !seen.has(id);
     seen.add(id);
@@ -45,7 +45,7 @@ export function cliSearches(event: unknown, seen?: Set<string>): LookupItem[] {
 
 /** From a message of the Messages API, or a record with one block of it. */
 export function apiSearches(message: unknown): LookupItem[] {
-  return lookupsIn(message, "server_tool_use", API_LOOKUPS, () => true);
+  return lookupsIn(message, "server_tool_use", API_LOOKUP_FIELD, () => true);
 }
 
 function lookupsIn(

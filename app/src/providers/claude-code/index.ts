@@ -4,19 +4,19 @@
  * SCOPE    createClaudeCode, made by the composition root of a development run and handed to `createProviders`
  * NOTES    an installed build never makes one
  */
-import { spawn as startProcess } from "node:child_process";
+import { spawn } from "node:child_process";
 import type { Clock } from "#main/shared/clock.ts";
 import { messageOf } from "#main/shared/message-of.ts";
 import { createCliEnv } from "../claude-session/child-env.ts";
 import { createChildren, type Spawn } from "../claude-session/child.ts";
-import { partnerOf, cliPosture } from "../claude-session/flags.ts";
+import { refusalRetry } from "../claude-session/flags.ts";
 import { createPrivateFolders, type PrivateFolders } from "../claude-session/private-folders.ts";
 import { ClaudeSessionPool } from "../claude-session/session-pool.ts";
 import type { Identity } from "../claude-session/session.ts";
 import type { Question } from "../claude-session/turn.ts";
 import { abortError, isAbort } from "../human-error.ts";
 import type { CodingTool } from "../index.ts";
-import { refusalRetryable, RefusalError } from "../refusal.ts";
+import { RefusalError } from "../refusal.ts";
 import type { ProviderCall } from "../types.ts";
 import { resolveCliPath } from "./find-tool.ts";
 import { flattenClaudeCodeMessages, flattenSystem } from "./messages.ts";
@@ -35,7 +35,7 @@ export interface ClaudeCodeDeps {
   log: (line: string) => void;
   env?: Readonly<Record<string, string | undefined>>;
   envForChild?: () => Readonly<Record<string, string>>;
-  spawn?: Spawn;
+  spawnFn?: Spawn;
   folders?: PrivateFolders;
 }
 
@@ -44,10 +44,10 @@ const RECOVERABLE_SESSION = /^(no live session|a turn is already in flight)$/;
 
 export function createClaudeCode(deps: ClaudeCodeDeps): ClaudeCode {
   const { clock, log, env = process.env, envForChild = () => ({}) } = deps;
-  const { spawn = startProcess, folders = createPrivateFolders() } = deps;
+  const { spawnFn = spawn, folders = createPrivateFolders() } = deps;
   folders.sweepStaleSystemDirs();
   const cliEnvFor = createCliEnv({ env, envForChild, log });
-  const { start, stopAll } = createChildren({ spawn, clock, folders, cliEnvFor });
+  const { start, stopAll } = createChildren({ spawnFn, clock, folders, cliEnvFor });
   const pool = new ClaudeSessionPool({ start, clock, log });
   const oneShots = createOneShots({ start, clock, log });
   /** Sessions that hold older knowledge are over. */
@@ -61,11 +61,11 @@ export function createClaudeCode(deps: ClaudeCodeDeps): ClaudeCode {
 
   async function askSession(
     identity: Identity,
-    program: string,
+    cliPath: string,
     question: Question,
   ): Promise<string> {
     retireStale(identity.system);
-    const session = pool.acquire({ identity, program, asked: true });
+    const session = pool.acquire({ identity, cliPath, explicit: true });
     if (!session) throw new Error("no live session");
     try {
       return await session.ask(question);
@@ -79,11 +79,11 @@ export function createClaudeCode(deps: ClaudeCodeDeps): ClaudeCode {
     const { prompt, image } = flattenClaudeCodeMessages(call.messages, call.image);
     const system = flattenSystem(call.system);
     const pinned = call.pinModel === true;
-    const program = resolveCliPath(call.cliPath);
+    const cliPath = resolveCliPath(call.cliPath);
     if (schema !== undefined && schema !== null && !image) {
       return askClaudeCodeJson(
         { start, clock },
-        { kind: { program, model, effort, system }, schema, prompt, signal },
+        { kind: { cliPath, model, effort, system }, schema, prompt, signal },
       );
     }
 
@@ -93,28 +93,28 @@ export function createClaudeCode(deps: ClaudeCodeDeps): ClaudeCode {
       call.onToken?.(text);
     };
     const question = { image, signal, onToken, onUsage: call.onUsage };
-    const kind: OneShotKind = { program, system, model, webSearch, effort, pinned };
+    const kind: OneShotKind = { cliPath, system, model, webSearch, effort, pinned };
 
     /** A model may decline what its partner answers. Once, and never after words were shown. */
     async function askPartner(error: unknown, own: OneShotKind, words: string): Promise<string> {
-      const partner = partnerOf(model);
-      const isOver = pinned || isShown || signal?.aborted === true || !partner;
-      if (isOver || !(error instanceof RefusalError) || !refusalRetryable(error.refusalCategory))
-        throw error;
-      const category = error.refusalCategory ?? "no category";
-      log(`[one-shot] refusal (${category}) on ${model} — retrying on ${partner}`);
-      const { thinkingOff, effort: thinks } = cliPosture(model, effort);
-      const asked = { ...own, model: partner, effort: thinkingOff ? undefined : thinks };
-      return oneShots.runOneShot(asked, { ...question, prompt: words });
+      if (pinned || isShown || signal?.aborted || !(error instanceof RefusalError)) throw error;
+      const { refusalCategory: category } = error;
+      const retry = refusalRetry(model, category, effort);
+      if (!retry) throw error;
+      log(
+        `[one-shot] refusal (${category ?? "no category"}) on ${model} — retrying on ${retry.model}`,
+      );
+      return oneShots.runOneShot({ ...own, ...retry }, { ...question, prompt: words });
     }
 
     if (sessionSystem && sessionTurn && !pinned) {
       const before = shutdownEpoch;
       const identity = { system: sessionSystem, model, webSearch, effort };
       try {
-        return await askSession(identity, program, { ...question, prompt: sessionTurn });
+        return await askSession(identity, cliPath, { ...question, prompt: sessionTurn });
       } catch (error) {
-        if (isAbort(error) || shutdownEpoch !== before) throw abortError();
+        if (isAbort(error)) throw error;
+        if (shutdownEpoch !== before) throw abortError(error);
         // its own words: they hold the screen and the skills, which the flat form lacks
         if (error instanceof RefusalError)
           return askPartner(error, { ...kind, system: sessionSystem }, sessionTurn);
@@ -130,16 +130,16 @@ export function createClaudeCode(deps: ClaudeCodeDeps): ClaudeCode {
 
   return {
     stream: streamClaudeCode,
-    prewarmOneShot({ cliPath, system, ...kind }) {
+    prewarmOneShot({ cliPath: own, system, ...kind }) {
       const text = flattenSystem(system);
       if (!kind.model || !text) return false;
-      return oneShots.prewarm({ ...kind, system: text, program: resolveCliPath(cliPath) });
+      return oneShots.prewarm({ ...kind, system: text, cliPath: resolveCliPath(own) });
     },
-    warmUp({ cliPath, sessionSystem: system, ...kind }) {
-      const program = resolveCliPath(cliPath);
+    warmUp({ cliPath: own, sessionSystem: system, ...kind }) {
+      const cliPath = resolveCliPath(own);
       retireStale(system);
-      if (pool.gaveUp(program)) return false;
-      return pool.acquire({ identity: { ...kind, system }, program, asked: false }) !== null;
+      if (pool.gaveUp(cliPath)) return false;
+      return pool.acquire({ identity: { ...kind, system }, cliPath, explicit: false }) !== null;
     },
     shutdown() {
       shutdownEpoch += 1;

@@ -16,7 +16,7 @@ import { refusalError } from "../refusal.ts";
 const PREWARM_TTL_MS = 60_000;
 
 export interface OneShotKind extends ChildKind {
-  program: string;
+  cliPath: string;
   system: string;
 }
 interface Deps {
@@ -29,37 +29,39 @@ export const cutOffError = (): ToolError =>
   new ToolError("The answer was cut short. Try again, or ask for less at once.");
 
 export function createOneShots({ start, clock, log }: Deps) {
-  let held: { key: string; child: ToolChild; cancelExpiry: () => void } | null = null;
+  let prewarmed: { key: string; child: ToolChild; cancelExpiry: () => void } | null = null;
 
-  const begin = ({ program, system, ...kind }: OneShotKind): ToolChild =>
+  const begin = ({ cliPath, system, ...kind }: OneShotKind): ToolChild =>
     start({
-      program,
+      cliPath,
       system,
-      args: buildArgs(kind),
+      args: (systemFlags) => buildArgs(kind, systemFlags),
       posture: cliPosture(kind.model, kind.effort),
     });
 
   function letGo(): ToolChild | null {
-    const child = held?.child ?? null;
-    held?.cancelExpiry();
-    held = null;
+    const child = prewarmed?.child ?? null;
+    prewarmed?.cancelExpiry();
+    prewarmed = null;
     return child;
   }
+
+  const reapPrewarmed = (): void => letGo()?.stop();
 
   /** True when a child waits for that call. */
   function prewarm(kind: OneShotKind): boolean {
     const key = oneShotKey(kind);
-    if (held?.key === key && !held.child.ended) return true;
-    letGo()?.stop();
+    if (prewarmed?.key === key && !prewarmed.child.ended) return true;
+    reapPrewarmed();
     const child = begin(kind);
-    held = { key, child, cancelExpiry: clock.after(PREWARM_TTL_MS, () => letGo()?.stop()) };
+    prewarmed = { key, child, cancelExpiry: clock.after(PREWARM_TTL_MS, reapPrewarmed) };
     log(`[one-shot] prewarm pid=${child.pid} model=${kind.model}`);
     return true;
   }
 
   /** A held child may fall back to another model, and expects no picture. */
   function takePrewarmed(kind: OneShotKind, image: Question["image"]): ToolChild | null {
-    if (kind.pinned || image || held?.key !== oneShotKey(kind)) return null;
+    if (kind.pinned || image || prewarmed?.key !== oneShotKey(kind)) return null;
     const child = letGo();
     return child?.ended ? null : child;
   }
@@ -135,6 +137,6 @@ export function createOneShots({ start, clock, log }: Deps) {
   return { prewarm, runOneShot };
 }
 
-function oneShotKey({ program, system, model, webSearch, effort }: OneShotKind): string {
-  return JSON.stringify([program, system, model, webSearch, cliPosture(model, effort)]);
+function oneShotKey({ cliPath, system, model, webSearch, effort }: OneShotKind): string {
+  return JSON.stringify([cliPath, system, model, webSearch, cliPosture(model, effort)]);
 }

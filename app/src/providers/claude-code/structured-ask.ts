@@ -3,6 +3,7 @@
  * PURPOSE  the tool itself holds its model to the schema; what comes back parses
  * SCOPE    askClaudeCodeJson; readJsonResult
  */
+import { attempt } from "#main/shared/attempt.ts";
 import type { Clock } from "#main/shared/clock.ts";
 import { isRecord, type UnknownRecord } from "#main/shared/record.ts";
 import type { StartChild } from "../claude-session/child.ts";
@@ -24,12 +25,17 @@ interface Ask {
 
 export async function askClaudeCodeJson(
   { start, clock }: { start: StartChild; clock: Pick<Clock, "after"> },
-  { kind: { program, system, ...kind }, schema, prompt, signal }: Ask,
+  { kind: { cliPath, system, ...kind }, schema, prompt, signal }: Ask,
 ): Promise<string> {
   if (signal?.aborted) throw abortError();
   const text = typeof schema === "string" ? schema : JSON.stringify(schema);
   const posture = cliPosture(kind.model, kind.effort);
-  const child = start({ program, system, posture, args: buildJsonArgs(kind, text) });
+  const child = start({
+    cliPath,
+    system,
+    posture,
+    args: (systemFlags) => buildJsonArgs(kind, text, systemFlags),
+  });
   return new Promise((resolve, reject) => {
     let output = "";
     const giveUp = (error: Error): void => {
@@ -73,10 +79,4 @@ export function readJsonResult(output: string): UnknownRecord | null {
   return isRecord(result) ? result : null;
 }
 
-function parse(text: string): unknown {
-  try {
-    return JSON.parse(text);
-  } catch {
-    return null;
-  }
-}
+const parse = (text: string): unknown => attempt((): unknown => JSON.parse(text));

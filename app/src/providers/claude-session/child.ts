@@ -16,8 +16,9 @@ const SIGKILL_AFTER_MS = 2_000;
 const COMPLAINT_MAX = 4_000;
 
 export interface ChildSpec {
-  program: string;
-  args: readonly string[];
+  cliPath: string;
+  /** Given the flags that bring it the system text. */
+  args: (systemFlags: readonly string[]) => string[];
   posture: Posture;
   system: string;
 }
@@ -41,7 +42,8 @@ export interface ToolChild {
   readonly ended: Ended | null;
   /** Hears all from its first word on, also what came before. */
   listen(listener: ChildListener): void;
-  write(text: string): void;
+  /** False when it must be held in memory until the child reads on. */
+  write(text: string): boolean;
   endInput(): void;
   /** Asks it to end, then makes it. */
   stop(): void;
@@ -54,13 +56,13 @@ export type Spawn = (
 ) => ChildProcess;
 
 interface Deps {
-  spawn: Spawn;
+  spawnFn: Spawn;
   clock: Pick<Clock, "after">;
   folders: PrivateFolders;
   cliEnvFor: (posture: Posture) => Record<string, string>;
 }
 
-export function createChildren({ spawn, clock, folders, cliEnvFor }: Deps): {
+export function createChildren({ spawnFn, clock, folders, cliEnvFor }: Deps): {
   start: StartChild;
   stopAll: () => void;
 } {
@@ -70,19 +72,20 @@ export function createChildren({ spawn, clock, folders, cliEnvFor }: Deps): {
     for (const child of running.values()) attempt(() => child.kill("SIGKILL"));
   };
 
-  function start({ program, args, posture, system }: ChildSpec): ToolChild {
+  function start({ cliPath, args, posture, system }: ChildSpec): ToolChild {
     const env = cliEnvFor(posture);
-    const held = system ? folders.writeSystemPromptFile(system) : null;
+    const { file: systemFile, dir: systemDir } =
+      (system && folders.writeSystemPromptFile(system)) || {};
     // a readable list of processes is better than no answer
     const inline = system ? ["--append-system-prompt", system] : [];
-    const told = held ? ["--append-system-prompt-file", held.file] : inline;
+    const told = systemFile ? ["--append-system-prompt-file", systemFile] : inline;
     const forget = (): void => {
-      if (held) folders.removeSystemPromptDir(held.dir);
+      if (systemDir) folders.removeSystemPromptDir(systemDir);
     };
     let child: ChildProcess;
     try {
       const cwd = folders.ensureCliCwd();
-      child = spawn(program, [...args, ...told], { env, cwd, stdio: "pipe", windowsHide: true });
+      child = spawnFn(cliPath, args(told), { env, cwd, stdio: "pipe", windowsHide: true });
     } catch (error) {
       forget();
       throw error;
@@ -126,7 +129,7 @@ export function createChildren({ spawn, clock, folders, cliEnvFor }: Deps): {
         early = "";
         if (ended) given.ended(ended);
       },
-      write: (text) => void child.stdin?.write(text),
+      write: (text) => child.stdin?.write(text) ?? false,
       endInput: () => void child.stdin?.end(),
       stop() {
         forget();

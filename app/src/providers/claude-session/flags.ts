@@ -1,7 +1,7 @@
 /**
  * NAME     flags: how the coding tool is started
  * PURPOSE  it answers and does nothing else: no tool but two web look-ups, no settings but the user's own, no transcript
- * SCOPE    buildArgs for every streamed child, buildJsonArgs for a structured answer; cliPosture, partnerOf
+ * SCOPE    buildArgs for a one-shot, buildSessionArgs, buildJsonArgs for a structured answer; cliPosture, refusalRetry
  * NOTES    the question and the system text never stand here, where any program could read them
  */
 import { FABLE_5, OPUS_4_7, OPUS_5, OPUS_5_5, SONNET_5, SONNET_5_5 } from "../models/catalogue.ts";
@@ -12,6 +12,7 @@ import {
   TEACH_EFFORT,
   UNNAMED_EFFORT,
 } from "../models/index.ts";
+import { refusalRetryable } from "../refusal.ts";
 import type { Effort } from "../types.ts";
 
 /** What decides how a child is started; the tool fixes all of it for the child's life. */
@@ -41,7 +42,17 @@ const PARTNERS: ReadonlyMap<string, string> = new Map([
 const EFFORTS: readonly Effort[] = ["low", "medium", "high"];
 const LOOKUPS = "WebSearch,WebFetch";
 
-export const partnerOf = (model: string): string | undefined => PARTNERS.get(model);
+/** Who is asked once more what a model declined, thinking as that one did; null when nobody may be. */
+export function refusalRetry(
+  model: string,
+  category: string | null,
+  named: ChildKind["effort"],
+): Pick<ChildKind, "model" | "effort"> | null {
+  const partner = PARTNERS.get(model);
+  if (!partner || !refusalRetryable(category)) return null;
+  const { thinkingOff, effort } = cliPosture(model, named);
+  return { model: partner, effort: thinkingOff ? undefined : effort };
+}
 
 /** Without an effort of its own the tool would take the one the user set for coding, which may be its highest. */
 export function cliPosture(model: string, named: string | null | undefined): Posture {
@@ -54,16 +65,40 @@ export function cliPosture(model: string, named: string | null | undefined): Pos
   return { effort: anthropicSupportsEffort(model) ? UNNAMED_EFFORT : null, thinkingOff };
 }
 
-export function buildArgs(kind: ChildKind): string[] {
-  const stream = "stream-json";
-  // the tool tells its events only when it is verbose
-  const form = ["--input-format", stream, "--output-format", stream, "--include-partial-messages"];
-  return ["-p", ...form, "--verbose", ...commonFlags(kind)];
+/** The tool tells its events only when it is verbose. */
+const STREAMED = [
+  "-p",
+  "--input-format",
+  "stream-json",
+  "--output-format",
+  "stream-json",
+  "--include-partial-messages",
+  "--verbose",
+];
+
+type Flags = readonly string[];
+
+export function buildArgs(kind: ChildKind, systemFlags: Flags = []): string[] {
+  return [...STREAMED, ...commonFlags(kind), ...systemFlags];
 }
 
-export function buildJsonArgs(kind: Omit<ChildKind, "webSearch">, schema: string): string[] {
+export function buildSessionArgs(kind: Omit<ChildKind, "pinned">, systemFlags: Flags): string[] {
+  return [
+    ...STREAMED,
+    ...cliModelFlags(kind),
+    ...systemFlags,
+    ...cliControlFlags(kind),
+    ...cliLatencyFlags(kind),
+  ];
+}
+
+export function buildJsonArgs(
+  kind: Omit<ChildKind, "webSearch">,
+  schema: string,
+  systemFlags: Flags = [],
+): string[] {
   const common = commonFlags({ ...kind, webSearch: false, pinned: true });
-  return ["-p", "--output-format", "json", "--json-schema", schema, ...common];
+  return ["-p", "--output-format", "json", "--json-schema", schema, ...common, ...systemFlags];
 }
 
 function commonFlags(kind: ChildKind): string[] {
@@ -71,7 +106,7 @@ function commonFlags(kind: ChildKind): string[] {
 }
 
 function cliModelFlags({ model, pinned }: ChildKind): string[] {
-  const partner = pinned ? undefined : partnerOf(model);
+  const partner = pinned ? undefined : PARTNERS.get(model);
   return ["--model", model, ...(partner ? ["--fallback-model", partner] : [])];
 }
 

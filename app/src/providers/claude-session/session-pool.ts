@@ -9,9 +9,9 @@ const WARM_POOL_SIZE = 3;
 
 export interface Wanted {
   identity: Identity;
-  program: string;
+  cliPath: string;
   /** The user waits for it. Only that tries a tool again that would not start. */
-  asked: boolean;
+  explicit: boolean;
 }
 
 export class ClaudeSessionPool {
@@ -26,21 +26,21 @@ export class ClaudeSessionPool {
   }
 
   /** Null when all are answering. A busy session of the same identity is given as it is, and turns the question away. */
-  acquire({ identity, program, asked }: Wanted): ClaudeSession | null {
+  acquire({ identity, cliPath, explicit }: Wanted): ClaudeSession | null {
     const key = fingerprint(identity);
     const own = this.#sessions.find(({ target }) => target === key);
     if (own?.busy) return own;
     const session = own ?? this.#freeSlot(key);
     if (!session) return null;
-    if (asked) for (const one of this.#sessions) if (one.program === program) one.forgive();
-    session.program = program;
+    if (explicit) for (const one of this.#sessions) if (one.cliPath === cliPath) one.forgive();
+    session.cliPath = cliPath;
     this.#sessions = [...this.#sessions.filter((one) => one !== session), session];
     session.start(identity);
     return session;
   }
 
-  gaveUp(program: string): boolean {
-    return this.#sessions.some((one) => one.gaveUp && one.program === program);
+  gaveUp(cliPath: string): boolean {
+    return this.#sessions.some((one) => one.fatalReason !== null && one.cliPath === cliPath);
   }
 
   /** Of those that are not answering; their places stay. */

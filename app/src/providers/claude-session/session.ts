@@ -6,12 +6,15 @@
  */
 import { createHash } from "node:crypto";
 import type { Clock } from "#main/shared/clock.ts";
+import { cutText } from "#main/shared/cut-text.ts";
+import { messageOf } from "#main/shared/message-of.ts";
 import type { UnknownRecord } from "#main/shared/record.ts";
+import { textOf } from "#main/shared/text-of.ts";
 import { parseDataUrl } from "../dataurl.ts";
 import { abortError } from "../human-error.ts";
 import { isRefusalError } from "../refusal.ts";
 import { eachEvent, type StartChild, type ToolChild } from "./child.ts";
-import { type ChildKind, cliPosture, buildArgs } from "./flags.ts";
+import { type ChildKind, cliPosture, buildSessionArgs } from "./flags.ts";
 import { createTurn, type Question, type Turn, userLine } from "./turn.ts";
 
 /** The tool carries its whole conversation into every turn; a fresh child begins a fresh one. */
@@ -20,6 +23,8 @@ const MAX_SESSION_PROMPT_BYTES = 8 * 1024 * 1024;
 /** Children in a row that ended before they answered anything. */
 const MAX_SPAWN_FAILURES = 3;
 const RESPAWN_BACKOFF_MS = [250, 2_000, 10_000] as const;
+/** Of what a child says, on the developer's console. */
+const PREVIEW_LENGTH = 140;
 
 export interface Identity extends Omit<ChildKind, "pinned"> {
   system: string;
@@ -42,17 +47,18 @@ export function fingerprint({ system, model, webSearch, effort }: Identity): str
 }
 
 export class ClaudeSession {
-  program = "claude";
+  cliPath = "claude";
   readonly #deps: SessionDeps;
   #identity: Identity | null = null;
   #child: ToolChild | null = null;
-  #running: RunningTurn | null = null;
-  #cancelRespawn: (() => void) | null = null;
+  #current: RunningTurn | null = null;
+  /** Calls off the respawn that is due. */
+  #retryTimer: (() => void) | null = null;
   /** Why it gave up; nothing starts until the next `start`. */
   #fatal: unknown = null;
-  #failures = 0;
+  #spawnFailures = 0;
   /** Of the child there is now. */
-  #life = { turns: 0, promptBytes: 0, hasAnswered: false, isStale: false };
+  #life = { turnCount: 0, promptBytes: 0, servedTurn: false, stale: false };
 
   constructor(deps: SessionDeps) {
     this.#deps = deps;
@@ -72,14 +78,14 @@ export class ClaudeSession {
     return this.#child?.pid;
   }
   get busy(): boolean {
-    return this.#running !== null;
+    return this.#current !== null;
   }
   /** It has a child, or will have one soon. */
   get live(): boolean {
-    return this.#child !== null || this.#cancelRespawn !== null;
+    return this.#child !== null || this.#retryTimer !== null;
   }
-  get gaveUp(): boolean {
-    return this.#fatal !== null;
+  get fatalReason(): unknown {
+    return this.#fatal;
   }
   /** The user tries again; so may the warm-ups. */
   forgive(): void {
@@ -88,10 +94,10 @@ export class ClaudeSession {
 
   /** True when it started a child, false when the one there is will do. */
   start(identity: Identity): boolean {
-    if (this.#child && !this.#life.isStale && this.target === fingerprint(identity)) return false;
+    if (this.#child && !this.#life.stale && this.target === fingerprint(identity)) return false;
     this.stop();
     this.#fatal = null;
-    this.#failures = 0;
+    this.#spawnFailures = 0;
     this.#identity = identity;
     this.#spawn(identity);
     return true;
@@ -101,17 +107,17 @@ export class ClaudeSession {
     const child = this.#child;
     if (this.#fatal !== null) throw this.#fatal;
     if (!child) throw new Error("no live session");
-    if (this.#running) throw new Error("a turn is already in flight");
+    if (this.#current) throw new Error("a turn is already in flight");
     if (signal?.aborted) throw abortError();
     this.#count(question);
     return new Promise((resolve, reject) => {
       const cancel = (): void => this.#recycle(abortError());
       const hangs = (): void => this.#recycle(new Error("Claude Code timed out"));
       const turn = createTurn(question, { clock: this.#deps.clock, hangs });
-      this.#running = {
+      this.#current = {
         turn,
         settle: (how) => {
-          this.#running = null;
+          this.#current = null;
           turn.close();
           signal?.removeEventListener("abort", cancel);
           if ("text" in how) resolve(how.text);
@@ -119,98 +125,126 @@ export class ClaudeSession {
         },
       };
       signal?.addEventListener("abort", cancel);
-      child.write(userLine(question));
+      this.#write(child, userLine(question));
     });
   }
 
   stop(): void {
-    this.#cancelRespawn?.();
-    this.#cancelRespawn = null;
-    this.#dropChild();
-    this.#running?.settle({ error: new Error("session stopped") });
+    this.#retryTimer?.();
+    this.#retryTimer = null;
+    this.#teardown();
+    this.#current?.settle({ error: new Error("session stopped") });
+  }
+
+  #write(child: ToolChild, line: string): void {
+    const { log } = this.#deps;
+    try {
+      const isTaken = child.write(line);
+      log(
+        `[claude-session] stdin.write bytes=${Buffer.byteLength(line)} okReturn=${isTaken} childPid=${child.pid}`,
+      );
+    } catch (error) {
+      log(`[claude-session] stdin.write threw: ${messageOf(error)}`);
+      this.#recycle(error);
+    }
   }
 
   /** This turn still runs on the child there is. */
   #count({ prompt, image }: Question): void {
     const life = this.#life;
-    life.turns += 1;
+    life.turnCount += 1;
     life.promptBytes += Buffer.byteLength(prompt) + (parseDataUrl(image)?.data.length ?? 0);
-    if (life.turns >= MAX_SESSION_TURNS || life.promptBytes >= MAX_SESSION_PROMPT_BYTES)
-      life.isStale = true;
+    if (life.turnCount >= MAX_SESSION_TURNS || life.promptBytes >= MAX_SESSION_PROMPT_BYTES)
+      life.stale = true;
   }
 
   #spawn(identity: Identity): void {
     const { start, log } = this.#deps;
     const { model, system, effort } = identity;
     const posture = cliPosture(model, effort);
-    const { program } = this;
-    const child = start({ program, args: buildArgs(identity), posture, system });
+    const { cliPath } = this;
+    const child = start({
+      cliPath,
+      args: (systemFlags) => buildSessionArgs(identity, systemFlags),
+      posture,
+      system,
+    });
     const { pid, env } = child;
     log(
-      `[claude-session] spawned child pid=${pid} model=${model} posture=${JSON.stringify(posture)} cliPath=${program} hasBaseUrl=${"ANTHROPIC_BASE_URL" in env} hasProxy=${"HTTPS_PROXY" in env}`,
+      `[claude-session] spawned child pid=${pid} model=${model} posture=${JSON.stringify(posture)} cliPath=${cliPath} hasBaseUrl=${"ANTHROPIC_BASE_URL" in env} hasProxy=${"HTTPS_PROXY" in env}`,
     );
-    this.#life = { turns: 0, promptBytes: 0, hasAnswered: false, isStale: false };
+    this.#life = { turnCount: 0, promptBytes: 0, servedTurn: false, stale: false };
     this.#child = child;
     // a child that was dropped may go on talking for a moment
     const isCurrent = (): boolean => this.#child === child;
+    const consume = eachEvent((event) => isCurrent() && this.#take(event));
     child.listen({
-      said: eachEvent((event) => isCurrent() && this.#take(event)),
+      said(text) {
+        if (!isCurrent()) return;
+        const preview = cutText(text, PREVIEW_LENGTH).replaceAll("\n", "\\n");
+        log(`[claude-session] stdout chunk bytes=${Buffer.byteLength(text)} preview=${preview}`);
+        consume(text);
+      },
       ended: ({ error }) =>
-        isCurrent() && this.#ended(error ?? new Error("Claude Code session ended")),
+        isCurrent() && this.#onExit(error ?? new Error("Claude Code session ended")),
     });
   }
 
   #take(event: UnknownRecord): void {
-    const running = this.#running;
+    const running = this.#current;
+    const [type, subtype] = [textOf(event["type"]), textOf(event["subtype"])];
+    this.#deps.log(
+      `[claude-session] event type=${type}${subtype && ` subtype=${subtype}`} hasTurn=${running !== null}`,
+    );
     const verdict = running?.turn.take(event);
     if (!running || !verdict) return;
     if (!verdict.ok) {
       // what was declined would go along with every later turn
-      if (isRefusalError(verdict.error)) this.#life.isStale = true;
+      if (isRefusalError(verdict.error)) this.#life.stale = true;
       return running.settle({ error: verdict.error });
     }
-    if (running.turn.stops.swappedModel()) this.#life.isStale = true;
-    this.#life.hasAnswered = true;
-    this.#failures = 0;
+    if (running.turn.stops.swappedModel()) this.#life.stale = true;
+    this.#life.servedTurn = true;
+    this.#spawnFailures = 0;
     running.settle({ text: running.turn.text });
   }
 
   /** By itself: the only end that counts as a failure. */
-  #ended(error: Error): void {
-    this.#failures = this.#life.hasAnswered ? 0 : this.#failures + 1;
+  #onExit(error: Error): void {
+    this.#spawnFailures = this.#life.servedTurn ? 0 : this.#spawnFailures + 1;
     this.#recycle(error);
   }
 
   #recycle(reason: unknown): void {
-    this.#dropChild();
-    this.#running?.settle({ error: reason });
-    this.#respawnSoon(reason);
+    this.#teardown();
+    this.#current?.settle({ error: reason });
+    this.#scheduleRespawn(reason);
   }
 
-  #dropChild(): void {
+  #teardown(): void {
     const child = this.#child;
     this.#child = null;
     child?.stop();
   }
 
   /** Never at once: a missing tool would be started a thousand times a second. */
-  #respawnSoon(reason: unknown): void {
-    this.#cancelRespawn?.();
-    this.#cancelRespawn = null;
+  #scheduleRespawn(reason: unknown): void {
+    this.#retryTimer?.();
+    this.#retryTimer = null;
     const identity = this.#identity;
     if (!identity) return;
-    if (this.#failures >= MAX_SPAWN_FAILURES) {
+    if (this.#spawnFailures >= MAX_SPAWN_FAILURES) {
       this.#fatal = reason;
       return;
     }
-    const wait = RESPAWN_BACKOFF_MS[Math.max(0, this.#failures - 1)] ?? RESPAWN_BACKOFF_MS[0];
-    this.#cancelRespawn = this.#deps.clock.after(wait, () => {
-      this.#cancelRespawn = null;
+    const wait = RESPAWN_BACKOFF_MS[Math.max(0, this.#spawnFailures - 1)] ?? RESPAWN_BACKOFF_MS[0];
+    this.#retryTimer = this.#deps.clock.after(wait, () => {
+      this.#retryTimer = null;
       try {
         this.#spawn(identity);
       } catch (error) {
-        this.#failures += 1;
-        this.#respawnSoon(error);
+        this.#spawnFailures += 1;
+        this.#scheduleRespawn(error);
       }
     });
   }

@@ -13,5 +13,7 @@ interface Deps {
 }
 
 export function registerModelsIpc({ channels, fromTrustedFrame, catalogue }: Deps): void {
+  if (!channels || !fromTrustedFrame)
+    throw new TypeError("registerModelsIpc needs channels and fromTrustedFrame");
   channels.handle("models:catalogue", fromTrustedFrame, catalogue, {});
 }

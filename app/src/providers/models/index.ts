@@ -21,6 +21,7 @@ export {
   UNNAMED_EFFORT,
 } from "./postures.ts";
 export {
+  CLEANUP_FEATURES,
   featureRoute,
   isRoutedFeature,
   routeEffort,

@@ -36,7 +36,7 @@ const FEATURE_ROUTES: ReadonlyMap<string, FeatureRoute> = new Map<string, Featur
 
 /** The typed question's model. */
 export const ASK_MODEL = OPUS_5_5;
-const CLEANUP_FEATURES = new Set(["cleanup", "transcript-cleanup"]);
+export const CLEANUP_FEATURES: ReadonlySet<string> = new Set(["cleanup", "transcript-cleanup"]);
 const OWN_RULES = new Set(["moxel", "moxel-plan", "ask", ...CLEANUP_FEATURES]);
 const DIRECT_PROVIDERS = new Set(["claude-code", "anthropic"]);
 

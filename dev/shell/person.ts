@@ -177,9 +177,11 @@ export function createPerson({ host, controls, shell }: DevShell): Person {
   };
 
   function find(page: string): Promise<ShellWindowOver> {
-    const named = (window: ShellWindowOver) =>
-      window.webContents.getURL().includes(page) && !window.webContents.isLoading();
-    return until(async () => frontFirst(host, true).find(named), `a window with ${page}`);
+    const named = (window: ShellWindowOver) => window.webContents.getURL().includes(page);
+    return until(async () => {
+      const window = frontFirst(host, true).find(named);
+      return window?.webContents.isLoading() ? null : window; // never the one it replaces
+    }, `a window with ${page}`);
   }
 
   async function place(

@@ -34,6 +34,11 @@ beforeEach(() => {
 
 const seen = async (page: string) =>
   (await app().person.windows()).some((window) => window.page.includes(page) && window.visible);
+/** The window of this hold, not the last one's, which lingers out of sight for a moment. */
+async function markingBegun(): Promise<void> {
+  await expect.poll(() => seen("mark.html")).toBe(true);
+  await app().person.waitFor("mark.html", "document.querySelector('svg') !== null");
+}
 /** The overlay's page has heard of the selection, and takes the mouse for it. */
 const drawing = () =>
   expect.poll(
@@ -45,8 +50,7 @@ test("with the marking keys held, a drag tells exactly the area, and letting go 
   const { person, hands } = app();
   await person.moveTo({ x: 300, y: 200 });
   await hands.hold("mark", async () => {
-    await expect.poll(() => seen("mark.html"), PATIENT).toBe(true);
-    await person.waitFor("mark.html", "document.querySelector('svg') !== null");
+    await markingBegun();
     await person.drag([
       { x: 620, y: 430 },
       { x: 500, y: 300 },
@@ -75,18 +79,22 @@ test("he answers about what was marked, and the next question is about the whole
     await gateway.close();
   });
   Object.assign(services, {
-    onMarkRegion: whole.onMarkRegion,
+    onMarkRegion: (area: unknown) => {
+      marked.push(area);
+      return whole.onMarkRegion?.(area);
+    },
     regionAsk: whole.regionAsk,
     modelAccount: { status: () => ({ signedIn: true }), gateway: () => client },
   });
 
   await person.moveTo({ x: 110, y: 260 });
   await hands.hold("mark", async () => {
-    await person.waitFor("mark.html", "document.querySelector('svg') !== null");
+    await markingBegun();
     await person.drag([
       { x: 110, y: 260 },
       { x: 590, y: 620 },
     ]);
+    await expect.poll(() => marked).toHaveLength(1);
   });
   const says = (words: string) =>
     person.waitFor("overlay.html", `document.body.textContent.includes("${words}")`, 60_000);

@@ -1,7 +1,7 @@
 /**
  * NAME     app-here: the built app in the test's own process
  * PURPOSE  a journey can play any part of the app, and take its helpers, pages and displays away
- * SCOPE    startHere, at the top of a test file; one system to a file, since a process has one platform
+ * SCOPE    startHere, at the top of a test file; bootHere for less than a whole desk. One app to a file: a process has one platform
  */
 import { mkdtempSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
@@ -18,20 +18,69 @@ import type * as People from "#dev/shell/person.ts";
 import type * as Main from "#main/main-impl/index.ts";
 import type { Root } from "#main/main-impl/root.ts";
 import type {} from "#main/main-impl/wire-input.ts";
+import type * as Clocks from "#main/shared/clock.ts";
+import type { Shell } from "#main/shell/contract.ts";
 
-export interface AppHere {
+export interface BootedHere {
   root: Root;
   dev: DevShells.DevShell;
+  person: People.Person;
+  /** Start-up has shown the user what it should. */
+  home: Promise<void>;
+  /** Quits as the user would, and answers when nothing of the app runs any more. */
+  end(): Promise<void>;
+}
+
+export interface AppHere extends BootedHere {
   desk: Desktops.OpenDesktop;
   /** For the helpers' faults. */
   remote: Connections.RemoteDesktop;
-  person: People.Person;
   /** The same person's hands on the keyboard that the helpers watch. */
   hands: AtDesks.AtDesk;
 }
 
-const built = new URL("../../dist/", import.meta.url);
+export const built = new URL("../../dist/", import.meta.url);
 export const load = (path: string): Promise<unknown> => import(new URL(path, built).href);
+
+/** `through`: the shell as the app gets it. */
+export async function bootHere(
+  options: Pick<DevShells.ShellOptions, "desktop" | "platform"> = {},
+  through: (shell: Shell) => Shell = (shell) => shell,
+): Promise<BootedHere> {
+  const { createShell } = (await load("dev/shell/index.js")) as typeof DevShells;
+  const { createPerson } = (await load("dev/shell/person.js")) as typeof People;
+  const { boot } = (await load("src/main-impl/index.js")) as typeof Main;
+  const stopTimers = await holdTimers();
+
+  const data = mkdtempSync(join(tmpdir(), "ottervale-here-"));
+  let exited = () => {};
+  const gone = new Promise<void>((done) => (exited = done));
+  const dev = await createShell({ ...options, data, log: () => {}, exited: () => exited() });
+  const booted = await boot(through(dev.shell));
+  if (!booted) throw new Error("The app took itself for a second launch.");
+  return {
+    ...booted,
+    dev,
+    person: createPerson(dev),
+    async end() {
+      dev.shell.app.quit();
+      await gone;
+      stopTimers();
+      rmSync(data, { recursive: true, force: true, maxRetries: 5 });
+    },
+  };
+}
+
+/** An app's timers end with its process; this process lives on, so the answer ends them. */
+async function holdTimers(): Promise<() => void> {
+  const { systemClock } = (await load("src/shared/clock.js")) as typeof Clocks;
+  let isOver = false;
+  for (const timer of ["after", "every"] as const) {
+    const start = systemClock[timer].bind(systemClock);
+    systemClock[timer] = (ms, task) => start(ms, () => isOver || task());
+  }
+  return () => void (isOver = true);
+}
 
 /** `prepare`: what the test plays of the app, before the user sees anything. Answers what is there once tests run. */
 export function startHere(
@@ -41,7 +90,6 @@ export function startHere(
 ): () => AppHere {
   const platform = system === "mac" ? "darwin" : "win32";
   const helpers = fileURLToPath(new URL("native/bin", built));
-  const data = mkdtempSync(join(tmpdir(), "ottervale-here-"));
   let here: AppHere | null = null;
 
   beforeAll(async () => {
@@ -50,32 +98,24 @@ export function startHere(
     const { openDesktop } = (await load("dev/desktop/port.js")) as typeof Desktops;
     const { connectDesktop } = (await load("dev/desktop/connect.js")) as typeof Connections;
     const { sitDown } = (await load("dev/people/at-desk.js")) as typeof AtDesks;
-    const { createShell } = (await load("dev/shell/index.js")) as typeof DevShells;
-    const { createPerson } = (await load("dev/shell/person.js")) as typeof People;
-    const { boot } = (await load("src/main-impl/index.js")) as typeof Main;
 
     const desk = await openDesktop({ scene, system, helpers });
-    const dev = await createShell({ data, desktop: desk.port, platform, log: () => {} });
-    const booted = await boot(dev.shell);
-    if (!booted) throw new Error("The app took itself for a second launch.");
-    const { root, home } = booted;
+    const booted = await bootHere({ desktop: desk.port, platform });
+    const { root, person } = booted;
     prepare(root);
-    await home;
+    await booted.home;
     const { state } = root;
-    const isAtHome = () => !state.firstRunPending && (state.notchMode || state.win?.isVisible());
-    await vi.waitUntil(isAtHome, { timeout: 20_000 }); // a new user's setup comes first
+    // a new user's setup comes first
+    await vi.waitUntil(() => !state.firstRunPending && (state.notchMode || state.win?.isVisible()));
     state.win?.hide();
-    const person = createPerson(dev);
     const remote = await connectDesktop(desk.address);
-    here = { root, dev, desk, remote, person, hands: await sitDown(remote, { app: person }) };
-    const hearsKeys = () => root.services.inputTap?.open()?.canWatch();
-    await vi.waitUntil(hearsKeys, { timeout: 20_000 });
-  }, 60_000);
+    here = { ...booted, desk, remote, hands: await sitDown(remote, { app: person }) };
+    await vi.waitUntil(() => root.services.inputTap?.open()?.canWatch());
+  });
   afterAll(async () => {
+    await here?.end();
     here?.remote.close();
-    await here?.dev.stop();
     await here?.desk.close();
-    rmSync(data, { recursive: true, force: true });
   });
   return () => {
     if (!here) throw new Error("The app starts with the first test.");

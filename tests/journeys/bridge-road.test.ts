@@ -1,53 +1,37 @@
-import { mkdtempSync, rmSync } from "node:fs";
-import { tmpdir } from "node:os";
-import { join } from "node:path";
-import { afterAll, beforeAll, expect, test, vi } from "vitest";
+import { beforeAll, expect, test, vi } from "vitest";
 import type * as Table from "#bridge/channels.ts";
 import type * as DevShells from "#dev/shell/index.ts";
 import type * as People from "#dev/shell/person.ts";
-import type * as Main from "#main/main-impl/index.ts";
 import type { Root } from "#main/main-impl/root.ts";
-import type { PageFrame, ShellWindow } from "#main/shell/contract.ts";
+import type { PageFrame, Shell, ShellWindow } from "#main/shell/contract.ts";
+import { bootHere, built, load } from "./app-here.ts";
 
-// All of it is the built app, in this process, so that the test can speak for the main process, too.
-const built = new URL("../../dist/", import.meta.url);
-const load = (path: string): Promise<unknown> => import(new URL(path, built).href);
+// The app runs in this process, so that the test can speak for the main process, too.
 const { CHANNELS } = (await load("bridge/channels.js")) as typeof Table;
-const { createShell } = (await load("dev/shell/index.js")) as typeof DevShells;
-const { createPerson } = (await load("dev/shell/person.js")) as typeof People;
-const { boot } = (await load("src/main-impl/index.js")) as typeof Main;
 
-const data = mkdtempSync(join(tmpdir(), "ottervale-road-"));
 const registered: string[] = [];
 let dev: DevShells.DevShell;
 let root: Root;
 let person: People.Person;
 
 beforeAll(async () => {
-  dev = await createShell({ data, log: () => {} });
-  const { ipcMain } = dev.shell;
-  const channels: typeof ipcMain = {
-    handle: (channel, listener) => {
-      registered.push(channel);
-      ipcMain.handle(channel, listener);
-    },
-    on: (channel, listener) => {
-      registered.push(channel);
-      return ipcMain.on(channel, listener);
-    },
-    removeHandler: (channel) => ipcMain.removeHandler(channel),
-    removeListener: (channel, listener) => ipcMain.removeListener(channel, listener),
-  };
-  const booted = await boot({ ...dev.shell, ipcMain: channels });
-  if (!booted) throw new Error("The app took itself for a second launch.");
-  root = booted.root;
+  const booted = await bootHere({}, (shell) => ({ ...shell, ipcMain: noting(shell.ipcMain) }));
+  ({ root, dev, person } = booted);
   await booted.home;
-  person = createPerson(dev);
-}, 30_000);
+  return () => booted.end();
+});
 
-afterAll(async () => {
-  await dev.stop();
-  rmSync(data, { recursive: true, force: true });
+const noting = (ipcMain: Shell["ipcMain"]): Shell["ipcMain"] => ({
+  handle: (channel, listener) => {
+    registered.push(channel);
+    ipcMain.handle(channel, listener);
+  },
+  on: (channel, listener) => {
+    registered.push(channel);
+    return ipcMain.on(channel, listener);
+  },
+  removeHandler: (channel) => ipcMain.removeHandler(channel),
+  removeListener: (channel, listener) => ipcMain.removeListener(channel, listener),
 });
 
 test("the app runs under its own name and shows its main window", async () => {

@@ -1,26 +1,17 @@
-import { mkdtempSync, rmSync } from "node:fs";
-import { tmpdir } from "node:os";
-import { join } from "node:path";
-import { afterAll, beforeAll, expect, test, vi } from "vitest";
+import { beforeAll, expect, test, vi } from "vitest";
 import type * as Desktops from "#dev/desktop/port.ts";
 import type * as DevShells from "#dev/shell/index.ts";
 import type * as People from "#dev/shell/person.ts";
 import type { ShellWindowOver } from "#dev/shell/window.ts";
-import type * as Main from "#main/main-impl/index.ts";
 import type { OverlayFleet } from "#main/main-impl/overlay-fleet/index.ts";
 import type { Root } from "#main/main-impl/root.ts";
 import type {} from "#main/main-impl/wire-overlay.ts";
 import type {} from "#main/main-impl/wire-resident.ts";
+import { bootHere, load } from "./app-here.ts";
 
-// All of it is the built app, in this process, so that the test can take its displays and pages away.
-const built = new URL("../../dist/", import.meta.url);
-const load = (path: string): Promise<unknown> => import(new URL(path, built).href);
+// The app runs in this process, so that the test can take its displays and pages away.
 const { openDesktop } = (await load("dev/desktop/port.js")) as typeof Desktops;
-const { createShell } = (await load("dev/shell/index.js")) as typeof DevShells;
-const { createPerson } = (await load("dev/shell/person.js")) as typeof People;
-const { boot } = (await load("src/main-impl/index.js")) as typeof Main;
 
-const data = mkdtempSync(join(tmpdir(), "ottervale-overlays-"));
 let desk: Desktops.OpenDesktop;
 let dev: DevShells.DevShell;
 let root: Root;
@@ -29,19 +20,14 @@ let overlays: OverlayFleet;
 
 beforeAll(async () => {
   desk = await openDesktop({ scene: "morning", system: "mac" });
-  dev = await createShell({ data, desktop: desk.port, platform: "darwin", log: () => {} });
-  const booted = await boot(dev.shell);
-  if (!booted?.root.services.overlays) throw new Error("The app has no overlays.");
-  root = booted.root;
-  overlays = booted.root.services.overlays;
+  const booted = await bootHere({ desktop: desk.port, platform: "darwin" });
+  ({ root, dev, person } = booted);
   await booted.home;
-  person = createPerson(dev);
-}, 30_000);
-
-afterAll(async () => {
-  await dev.stop();
-  await desk.close();
-  rmSync(data, { recursive: true, force: true });
+  overlays = root.services.overlays ?? expect.fail("The app has no overlays.");
+  return async () => {
+    await booted.end();
+    await desk.close();
+  };
 });
 
 const PATIENT = { timeout: 15_000 };

@@ -1,41 +1,28 @@
-import { mkdtempSync, rmSync } from "node:fs";
-import { tmpdir } from "node:os";
-import { join } from "node:path";
-import { afterAll, beforeAll, expect, test } from "vitest";
+import { beforeAll, expect, test } from "vitest";
 import type * as Gateways from "#dev/gateway/server.ts";
 import type * as SignIns from "#dev/gateway/signed-in.ts";
-import type * as DevShells from "#dev/shell/index.ts";
 import type * as People from "#dev/shell/person.ts";
-import type * as Main from "#main/main-impl/index.ts";
 import type {} from "#main/main-impl/wire-models.ts";
 import { extractBeats } from "#page/lib/moxel/beats/index.ts";
+import { bootHere, load } from "./app-here.ts";
 
-// All of it is the built app, in this process, so that the test can sign somebody in.
-const built = new URL("../../dist/", import.meta.url);
-const load = (path: string): Promise<unknown> => import(new URL(path, built).href);
+// The app runs in this process, so that the test can sign somebody in.
 const { startGateway } = (await load("dev/gateway/server.js")) as typeof Gateways;
 const { signedIn } = (await load("dev/gateway/signed-in.js")) as typeof SignIns;
-const { createShell } = (await load("dev/shell/index.js")) as typeof DevShells;
-const { createPerson } = (await load("dev/shell/person.js")) as typeof People;
-const { boot } = (await load("src/main-impl/index.js")) as typeof Main;
 
-const data = mkdtempSync(join(tmpdir(), "ottervale-typed-"));
 let gateway: Gateways.Gateway;
-let dev: DevShells.DevShell;
 let person: People.Person;
 
 beforeAll(async () => {
   gateway = await startGateway({ paceMs: 40 });
   const { client } = await signedIn(gateway);
-  dev = await createShell({ data, log: () => {} });
-  const booted = await boot(dev.shell);
-  if (!booted) throw new Error("The app took itself for a second launch.");
+  const booted = await bootHere();
   await booted.home;
   booted.root.services.modelAccount = {
     status: () => ({ signedIn: true }),
     gateway: () => client,
   };
-  person = createPerson(dev);
+  person = booted.person;
   await person.evaluate(
     "index.html",
     `window.heard = [];
@@ -47,13 +34,10 @@ beforeAll(async () => {
       });
     }`,
   );
-});
-
-afterAll(async () => {
-  delete process.env["QRX_MOCK_PROVIDER"];
-  await dev.stop();
-  await gateway.close();
-  rmSync(data, { recursive: true, force: true });
+  return async () => {
+    await booted.end();
+    await gateway.close();
+  };
 });
 
 type Heard = [name: string, payload: { text?: string; message?: string; aborted?: boolean }][];

@@ -5,14 +5,17 @@
  * NOTES    the mark is never logged and never cleared
  */
 import type { ShellApp } from "#main/shell/contract.ts";
-import { isPinnedHost, parseUrl } from "./egress.ts";
+import { parseUrl, PROVIDER_HOSTS } from "./egress.ts";
+
+/** A bad certificate here means interception, not a badly kept server. */
+const CERT_PINS: ReadonlySet<string> = new Set(PROVIDER_HOSTS);
 
 let intercepted = false;
 
-export function installCertificatePinning(app: Pick<ShellApp, "on">): void {
-  app.on("certificate-error", (event, _page, address, _error, _certificate, trust) => {
+export function installCertificatePinning(appInstance: Pick<ShellApp, "on">): void {
+  appInstance.on("certificate-error", (event, _page, address, _error, _certificate, trust) => {
     const url = parseUrl(address);
-    if (url && isPinnedHost(url.hostname)) intercepted = true;
+    if (url && CERT_PINS.has(url.hostname)) intercepted = true;
     event.preventDefault();
     trust(false);
   });

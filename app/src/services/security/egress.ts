@@ -14,15 +14,13 @@ interface Scope {
 }
 
 const SPEECH_HOST = "api.cartesia.ai";
-/** Reached by every build. A bad certificate here means interception, not a badly kept server. */
-const PINNED_HOSTS: ReadonlySet<string> = new Set([
-  new URL(ORIGINS.production.api).hostname,
-  SPEECH_HOST,
-]);
+/** Reached by every build. */
+export const PROVIDER_HOSTS = [new URL(ORIGINS.production.api).hostname, SPEECH_HOST];
 /** What the direct model providers of a development run call. */
 const DEV_VENDOR_HOSTS = ["api.anthropic.com", "api.openai.com"];
 /** A local gateway or voice server, in a development run only. */
 const LOOPBACK_HOSTS = ["localhost", "127.0.0.1"];
+const DEV_ONLY_HOSTS = [...DEV_VENDOR_HOSTS, ...LOOPBACK_HOSTS];
 
 /** A packaged build reaches these hosts on these paths only, with a token that was minted for them. */
 const PACKAGED_SCOPES: ReadonlyMap<string, Scope> = new Map([
@@ -31,12 +29,10 @@ const PACKAGED_SCOPES: ReadonlyMap<string, Scope> = new Map([
 
 /** Asked for every request: a development run may name a gateway of its own. */
 export function currentAllowedHosts(): ReadonlySet<string> {
-  const hosts = new Set(PINNED_HOSTS).add(new URL(gatewayConfig().apiOrigin).hostname);
+  const hosts = new Set(PROVIDER_HOSTS).add(new URL(gatewayConfig().apiOrigin).hostname);
   const feed = updateHost();
   if (feed) hosts.add(feed);
-  if (isRealPackaged()) return hosts;
-  for (const host of DEV_VENDOR_HOSTS) hosts.add(host);
-  for (const host of LOOPBACK_HOSTS) hosts.add(host);
+  if (!isRealPackaged()) for (const host of DEV_ONLY_HOSTS) hosts.add(host);
   return hosts;
 }
 
@@ -52,10 +48,6 @@ export function isAllowedUrl(raw: string | URL): boolean {
 export function assertAllowedWebSocketHost(url: string | URL): void {
   if (isAllowedUrl(url)) return;
   throw new Error(`not allowed to connect to ${parseUrl(url)?.host ?? "a bad address"}`);
-}
-
-export function isPinnedHost(host: string): boolean {
-  return PINNED_HOSTS.has(host);
 }
 
 /**

@@ -4,14 +4,16 @@
  * SCOPE    keepOrBringBack, once at start-up before the vault is used; madeSince
  * NOTES    a note is written before the first thing moves, so a move that was cut short is finished at the next start
  */
-import { createHash } from "node:crypto";
 import { lstatSync, readdirSync, readFileSync } from "node:fs";
 import { basename, join, sep } from "node:path";
+import { SECRET_KEY } from "#main/services/settings/account-folder.ts";
+import { ACCOUNTS } from "#main/services/settings/namespaces.ts";
 import type { Clock } from "#main/shared/clock.ts";
 import { FROZEN } from "#main/shared/frozen.ts";
+import { isPresent } from "#main/shared/is-present.ts";
 import { parseRecord } from "#main/shared/record.ts";
+import { sha256 } from "#main/shared/sha256.ts";
 import {
-  ACCOUNTS,
   dropKept,
   type KeptNote,
   type KeptSet,
@@ -20,14 +22,10 @@ import {
   moveAll,
   newKeptDir,
   NOT_NOW_MS,
-  present,
   SET_ITEMS,
   writeNote,
 } from "./kept-vault.ts";
 import { OttervaleVault, PEPPER_FILE, readPepper, VAULT_FILE, type VaultDeps } from "./vault.ts";
-
-/** The one entry that a new sign-in makes by itself. */
-const FRESH_ENTRY = "accountNamespaceSecret";
 
 export interface KeptLaunch {
   root: string;
@@ -81,7 +79,7 @@ export function keepOrBringBack(o: KeptLaunch): KeptOutcome {
 
 /** Moves what is in use into a folder of its own; null when there was nothing to move. */
 function keepAside(o: KeptLaunch, about: Pick<KeptNote, "why" | "empty">): string | null {
-  const leaving = SET_ITEMS.filter((item) => present(join(o.root, item)));
+  const leaving = SET_ITEMS.filter((item) => isPresent(join(o.root, item)));
   if (leaving.length === 0) return null;
   const now = o.clock.now();
   const keyTag = tagFor(o.root, o.vaultDeps);
@@ -139,7 +137,7 @@ function finishMoves(o: KeptLaunch): boolean {
   readAnew(o);
   if (!set) return false;
   const { coming: _begun, ...rest } = set.note;
-  const another = [o.root, set.folder].every((folder) => present(join(folder, VAULT_FILE)));
+  const another = [o.root, set.folder].every((folder) => isPresent(join(folder, VAULT_FILE)));
   if (another) writeNote(set.folder, rest); // its place has been taken since
   else moveIn(o.root, set);
   readAnew(o);
@@ -203,17 +201,13 @@ function pepperPart(file: string, { sealer }: Pick<VaultDeps, "sealer">): string
   return `${readPepper(file, sealer).state === "open" ? "open" : "locked"}:${sha256(sealed)}`;
 }
 
-function sha256(data: string | Buffer): string {
-  return createHash("sha256").update(data).digest("hex");
-}
-
 // ---- whether anybody has worked with what is in use -----------------------------------------------------------------
 
 /** Whatever cannot be told counts as the user's. */
 export function madeSince(root: string, vault: Pick<OttervaleVault, "entryNames">): boolean {
   try {
     return (
-      vault.entryNames().some((name) => name !== FRESH_ENTRY) || holdsWork(join(root, ACCOUNTS))
+      vault.entryNames().some((name) => name !== SECRET_KEY) || holdsWork(join(root, ACCOUNTS))
     );
   } catch {
     return true;
@@ -221,7 +215,7 @@ export function madeSince(root: string, vault: Pick<OttervaleVault, "entryNames"
 }
 
 function holdsWork(accounts: string): boolean {
-  if (!lstatSync(accounts, { throwIfNoEntry: false })) return false;
+  if (!isPresent(accounts)) return false;
   return readdirSync(accounts, { recursive: true, encoding: "utf8" }).some((path) => {
     const stat = lstatSync(join(accounts, path));
     return !stat.isDirectory() && stat.size > 0 && !isOurOwn(path.split(sep));

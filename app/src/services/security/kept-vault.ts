@@ -4,16 +4,10 @@
  * SCOPE    the notes' small operations for the launch step, the notices after it and the row in Settings
  * NOTES    `root` is the user data folder. Things are only ever renamed. The app deletes no set: the user does.
  */
-import {
-  lstatSync,
-  mkdirSync,
-  readdirSync,
-  readFileSync,
-  renameSync,
-  rmdirSync,
-  rmSync,
-} from "node:fs";
+import { mkdirSync, readdirSync, readFileSync, renameSync, rmdirSync, rmSync } from "node:fs";
 import { join } from "node:path";
+import { ACCOUNTS } from "#main/services/settings/namespaces.ts";
+import { isPresent } from "#main/shared/is-present.ts";
 import { parseRecord } from "#main/shared/record.ts";
 import { writeFileWhole } from "#main/shared/write-file.ts";
 import { PEPPER_FILE, VAULT_FILE } from "./vault.ts";
@@ -21,7 +15,6 @@ import { PEPPER_FILE, VAULT_FILE } from "./vault.ts";
 export const KEPT_PREFIX = "kept-";
 export const KEPT_FILE = "kept.json";
 export const KEPT_VERSION = 1;
-export const ACCOUNTS = "accounts";
 /** After "Not now" the same set is not offered again for a week. */
 export const NOT_NOW_MS = 604_800_000;
 /** Account folders are named with the vault's secret, so they only make sense together. */
@@ -148,7 +141,10 @@ export function notNow(root: string, name: string, at: number): boolean {
 export function row(root: string): { name: string; at: string | null } | null {
   const set = listKept(root).find(
     ({ folder, note }) =>
-      note.why === "replaced" && !note.empty && !note.stranded && present(join(folder, VAULT_FILE)),
+      note.why === "replaced" &&
+      !note.empty &&
+      !note.stranded &&
+      isPresent(join(folder, VAULT_FILE)),
   );
   return set ? { name: set.name, at: set.note.at ?? null } : null;
 }
@@ -164,7 +160,7 @@ export function newKeptDir(root: string, now: number): string {
   const base = KEPT_PREFIX + stampOf(now);
   for (let count = 1; count <= 99; count++) {
     const folder = join(root, count === 1 ? base : `${base}-${count}`);
-    if (present(folder)) continue;
+    if (isPresent(folder)) continue;
     mkdirSync(folder, { recursive: true, mode: 0o700 });
     return folder;
   }
@@ -182,7 +178,7 @@ export function moveAll(
   const moved: string[] = [];
   try {
     for (const item of items) {
-      if (!present(join(from, item)) || present(join(to, item))) continue;
+      if (!isPresent(join(from, item)) || isPresent(join(to, item))) continue;
       rename(join(from, item), join(to, item));
       moved.push(item);
     }
@@ -208,10 +204,6 @@ export function dropKept(folder: string): boolean {
     rmdirSync(folder);
     return true;
   } catch {
-    return !present(folder);
+    return !isPresent(folder);
   }
-}
-
-export function present(path: string): boolean {
-  return lstatSync(path, { throwIfNoEntry: false }) !== undefined;
 }

@@ -9,7 +9,9 @@ import { readFileSync, statSync } from "node:fs";
 import { join, win32 } from "node:path";
 import { answerOnce, askOnce, type NoAnswer } from "#main/platform/windows/proto-once.ts";
 import { appRoot, resourcesPath } from "#main/shared/app-root.ts";
+import { attempt } from "#main/shared/attempt.ts";
 import { type Clock, systemClock } from "#main/shared/clock.ts";
+import { codeOf } from "#main/shared/code-of.ts";
 import { throughArchive } from "#main/shared/helper-path.ts";
 import { isRecord } from "#main/shared/record.ts";
 import { verifyNativeBinary } from "./native-integrity.ts";
@@ -184,7 +186,7 @@ function windowsDefaults(): WindowsIdDeps {
   return {
     appRoot: appRoot(),
     resourcesPath: resourcesPath(),
-    isFile: (path) => statSync(path, { throwIfNoEntry: false })?.isFile() ?? false,
+    isFile: (path) => attempt(() => statSync(path).isFile()) ?? false,
     verify: verifyNativeBinary,
     run: runHelper,
     clock: systemClock,
@@ -204,6 +206,6 @@ function runHelper(
     windowsHide: true,
     stdio: ["pipe", "pipe", "ignore"],
   });
-  const late = error && "code" in error && error.code === "ETIMEDOUT";
+  const late = codeOf(error) === "ETIMEDOUT";
   return { output: stdout ?? "", end: late ? "timeout" : status === 0 ? "ok" : "failed" };
 }

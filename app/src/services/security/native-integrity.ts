@@ -6,11 +6,11 @@
  *          Windows hashes at every start, since there a file's change time can be set back by its own user.
  */
 import { spawnSync } from "node:child_process";
-import { createHash } from "node:crypto";
 import { readFileSync, statSync } from "node:fs";
 import { basename, dirname, join } from "node:path";
 import { sourceRoot } from "#main/shared/app-root.ts";
 import { isRealPackaged } from "#main/shared/build-policy.ts";
+import { sha256 } from "#main/shared/sha256.ts";
 
 const CODESIGN = "/usr/bin/codesign";
 export const CODESIGN_TIMEOUT_MS = 5000;
@@ -88,7 +88,7 @@ export function createNativeIntegrity(deps: IntegrityDeps) {
   function pinned(path: string, manifest: string, unlisted: boolean): boolean {
     const pin = pinOf(basename(path), manifest);
     if (pin === undefined || pin === "") return unlisted;
-    return createHash("sha256").update(deps.readFile(path)).digest("hex") === pin;
+    return sha256(deps.readFile(path)) === pin;
   }
 
   function pinOf(name: string, manifest: string): unknown {
@@ -101,17 +101,17 @@ export function createNativeIntegrity(deps: IntegrityDeps) {
   }
 
   /** True: the file at this absolute path may run now. Never throws. */
-  function verify(path: string): boolean {
+  function verify(binPath: string): boolean {
     try {
-      const before = deps.identity(path);
-      if (passed.get(path) === before) return true;
-      passed.delete(path);
-      if (!follows(path)) return false;
-      if (deps.identity(path) !== before) return false; // changed while it was tested
-      if (deps.platform !== "win32") passed.set(path, before);
+      const before = deps.identity(binPath);
+      if (passed.get(binPath) === before) return true;
+      passed.delete(binPath);
+      if (!follows(binPath)) return false;
+      if (deps.identity(binPath) !== before) return false; // changed while it was tested
+      if (deps.platform !== "win32") passed.set(binPath, before);
       return true;
     } catch {
-      passed.delete(path);
+      passed.delete(binPath);
       return false;
     }
   }
@@ -121,7 +121,6 @@ export function createNativeIntegrity(deps: IntegrityDeps) {
 
 const gate = createNativeIntegrity(SYSTEM);
 export const verifyNativeBinary = gate.verify;
-export const verifyNativeBinaryHash = gate.verify;
 export const appTeamId = gate.appTeamId;
 
 function teamIdIn(details: string): string | null {

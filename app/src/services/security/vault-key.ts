@@ -6,11 +6,13 @@
  */
 import { pbkdf2Sync, randomBytes } from "node:crypto";
 import { FROZEN } from "#main/shared/frozen.ts";
+import { messageOf } from "#main/shared/message-of.ts";
 
 export const KDF_ROUNDS = FROZEN.vaultKeyRounds;
 export const KDF_KEYLEN = 32;
 export const KEK_DOMAIN = FROZEN.vaultKeyLabel;
-/** 32 random bytes as text. */
+export const PEPPER_BYTES = 32;
+/** Those bytes as text. */
 export const PEPPER = /^[0-9a-f]{64}$/;
 
 export interface KeyInput {
@@ -35,7 +37,7 @@ export function computeKEK({ machineId, installSalt, pepper }: KeyInput): MadeKe
     const kek = pbkdf2Sync(password, salt, KDF_ROUNDS, KDF_KEYLEN, "sha256");
     return { ok: true, kek, rounds: KDF_ROUNDS, hardwareBound: Boolean(machineId), peppered };
   } catch (error) {
-    return { ok: false, reason: `kdf-failed:${error instanceof Error ? error.message : ""}` };
+    return { ok: false, reason: `kdf-failed:${messageOf(error)}` };
   }
 }
 

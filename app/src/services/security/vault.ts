@@ -5,17 +5,26 @@
  * NOTES    answers records, never throws. Each value has a data key of its own, wrapped under the vault's one key.
  *          No refusal is remembered: the next call tries again.
  */
-import { createCipheriv, createDecipheriv, randomBytes } from "node:crypto";
+import { randomBytes } from "node:crypto";
 import { readFileSync, renameSync } from "node:fs";
 import { dirname, join } from "node:path";
+import { attempt } from "#main/shared/attempt.ts";
 import type { Clock } from "#main/shared/clock.ts";
+import { codeOf } from "#main/shared/code-of.ts";
 import { messageOf } from "#main/shared/message-of.ts";
 import { isRecord, parseRecord } from "#main/shared/record.ts";
 import { writeFileWhole } from "#main/shared/write-file.ts";
 import type { SecureStore } from "#main/shell/contract.ts";
+import { decrypt, encrypt } from "./aes-gcm.ts";
 import type { KeySource } from "./machine-id.ts";
 import { scrubBuffer } from "./scrub-buffer.ts";
-import { computeKEK, generateInstallSalt, type KeyRefusal, PEPPER } from "./vault-key.ts";
+import {
+  computeKEK,
+  generateInstallSalt,
+  type KeyRefusal,
+  PEPPER,
+  PEPPER_BYTES,
+} from "./vault-key.ts";
 
 export const VAULT_FILE = "vault.json";
 export const PEPPER_FILE = "vault-pepper.bin";
@@ -30,13 +39,7 @@ export interface Sealer {
 
 export function defaultSealer(store: SecureStore): Sealer {
   return {
-    available() {
-      try {
-        return store.isEncryptionAvailable();
-      } catch {
-        return false;
-      }
-    },
+    available: () => attempt(() => store.isEncryptionAvailable()) ?? false,
     seal: (text) => store.encryptString(text),
     open: (sealed) => store.decryptString(sealed),
   };
@@ -277,11 +280,7 @@ export class OttervaleVault {
   }
 
   #machineId(): string | null {
-    try {
-      return this.#deps.readMachineId() || null;
-    } catch {
-      return null;
-    }
+    return attempt(() => this.#deps.readMachineId()) || null;
   }
 
   #pepper(fresh: boolean): { ok: true; pepper: string } | { ok: false; reason: PepperRefusal } {
@@ -297,7 +296,7 @@ export class OttervaleVault {
     try {
       // One left by an earlier vault that no longer opens would lock this one for good.
       if (found.state === "locked") renameSync(file, `${file}.old-${clock.now()}`);
-      const pepper = randomBytes(32).toString("hex");
+      const pepper = randomBytes(PEPPER_BYTES).toString("hex");
       writeFileWhole(file, sealer.seal(pepper));
       return { ok: true, pepper };
     } catch {
@@ -338,7 +337,7 @@ function readVault(
   try {
     text = readFileSync(file, "utf8");
   } catch (error) {
-    if (!isAbsent(error)) return { ok: false, reason: `read-failed:${messageOf(error)}` };
+    if (codeOf(error) !== "ENOENT") return { ok: false, reason: `read-failed:${messageOf(error)}` };
     const contents: Contents = {
       installSalt: generateInstallSalt(),
       entries: new Map(),
@@ -375,7 +374,7 @@ export function readPepper(file: string, sealer: Sealer): PepperRead {
   try {
     sealed = readFileSync(file);
   } catch (error) {
-    return { state: isAbsent(error) ? "absent" : "unreadable" };
+    return { state: codeOf(error) === "ENOENT" ? "absent" : "unreadable" };
   }
   try {
     const pepper = sealer.open(sealed);
@@ -383,10 +382,6 @@ export function readPepper(file: string, sealer: Sealer): PepperRead {
   } catch {
     return { state: "locked" };
   }
-}
-
-function isAbsent(error: unknown): boolean {
-  return error instanceof Error && "code" in error && error.code === "ENOENT";
 }
 
 // ---- entries --------------------------------------------------------------------------------------------------------
@@ -406,13 +401,16 @@ function wrap(dataKey: Buffer, kek: Buffer): Pick<Entry, "wrappedKey" | "wrapNon
 
 function unwrap(stored: unknown, kek: Buffer): Buffer | null {
   const entry = toEntry(stored);
-  return entry && decrypt(entry.wrappedKey, kek, entry.wrapNonce, entry.wrapTag);
+  return (
+    entry && decrypt({ nonce: entry.wrapNonce, sealed: entry.wrappedKey, tag: entry.wrapTag }, kek)
+  );
 }
 
 function openEntry(stored: unknown, kek: Buffer): string | null {
   const entry = toEntry(stored);
   const dataKey = unwrap(stored, kek);
-  const plain = entry && dataKey && decrypt(entry.ct, dataKey, entry.nonce, entry.tag);
+  const plain =
+    entry && dataKey && decrypt({ nonce: entry.nonce, sealed: entry.ct, tag: entry.tag }, dataKey);
   const value = plain?.toString("utf8") ?? null;
   scrubBuffer(dataKey);
   scrubBuffer(plain);
@@ -430,27 +428,4 @@ function toEntry(stored: unknown): Entry | null {
     typeof tag === "string"
     ? { nonce, wrappedKey, wrapNonce, wrapTag, ct, tag }
     : null;
-}
-
-function encrypt(plain: Buffer, key: Buffer): { nonce: string; sealed: string; tag: string } {
-  const nonce = randomBytes(12);
-  const cipher = createCipheriv("aes-256-gcm", key, nonce);
-  const sealed = Buffer.concat([cipher.update(plain), cipher.final()]);
-  return {
-    nonce: nonce.toString("base64"),
-    sealed: sealed.toString("base64"),
-    tag: cipher.getAuthTag().toString("base64"),
-  };
-}
-
-function decrypt(sealed: string, key: Buffer, nonce: string, tag: string): Buffer | null {
-  try {
-    const decipher = createDecipheriv("aes-256-gcm", key, Buffer.from(nonce, "base64"), {
-      authTagLength: 16,
-    });
-    decipher.setAuthTag(Buffer.from(tag, "base64"));
-    return Buffer.concat([decipher.update(Buffer.from(sealed, "base64")), decipher.final()]);
-  } catch {
-    return null;
-  }
 }

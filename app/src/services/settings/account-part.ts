@@ -4,15 +4,18 @@
  * SCOPE    createAccountPart, inside the settings store; ACCOUNT_SCOPED_KEYS also for preference sync
  * NOTES    while it cannot be told whose folder is current, nothing of an account is read or saved
  */
-import { lstatSync, renameSync, rmSync } from "node:fs";
+import { renameSync, rmSync } from "node:fs";
 import { join, resolve } from "node:path";
 import type { StoredSettings } from "#bridge/types/settings.ts";
+import { attempt } from "#main/shared/attempt.ts";
 import type { Clock } from "#main/shared/clock.ts";
+import { isPresent } from "#main/shared/is-present.ts";
 import type { UnknownRecord } from "#main/shared/record.ts";
 import { DEFAULTS } from "./defaults.ts";
 import { KEY_RETRY_MS } from "./machine-key.ts";
 import { mergeSettings } from "./merge.ts";
 import {
+  ACCOUNTS,
   type AccountsIndex,
   dirOf,
   isAccountKey,
@@ -35,7 +38,6 @@ export const ACCOUNT_SCOPED_KEYS = [
 ] as const satisfies (keyof StoredSettings)[];
 
 export const PROFILE_FILE = "profile.json";
-export const ACCOUNTS_FOLDER = "accounts";
 
 /** Only the scoped keys that the record holds. */
 export function pickScoped(values: object): UnknownRecord {
@@ -73,7 +75,7 @@ export interface AccountPartDeps {
 }
 
 export function createAccountPart(deps: AccountPartDeps): AccountPart {
-  const root = join(deps.userData, ACCOUNTS_FOLDER);
+  const root = join(deps.userData, ACCOUNTS);
   let known = false;
   let unreadable = false;
   let current: string | null = null;
@@ -143,11 +145,7 @@ export function createAccountPart(deps: AccountPartDeps): AccountPart {
   }
 
   function accountDir(key: string): string | null {
-    try {
-      return dirOf(root, key);
-    } catch {
-      return null;
-    }
+    return attempt(() => dirOf(root, key)) ?? null;
   }
 
   return {
@@ -228,7 +226,7 @@ function migrateLegacyProfile(deps: AccountPartDeps, folder: string): boolean {
   const saved = pickScoped(device.values);
   const legacy = mergeSettings(saved, inNewPlaces(saved, deps, folder));
   const profileFile = join(folder, PROFILE_FILE);
-  const hadProfile = present(profileFile);
+  const hadProfile = isPresent(profileFile);
   if (!hadProfile && !files.writeJson(profileFile, legacy).ok) return false;
   if (hadProfile && !same(saved, blank)) {
     // The account's own profile stands; what the device's file is about to forget is kept beside it.
@@ -243,7 +241,7 @@ function migrateLegacyProfile(deps: AccountPartDeps, folder: string): boolean {
 }
 
 function moved(from: string, to: string): boolean {
-  if (!present(from) || present(to)) return true;
+  if (!isPresent(from) || isPresent(to)) return true;
   try {
     renameSync(from, to);
     return true;
@@ -259,15 +257,11 @@ function inNewPlaces(saved: UnknownRecord, deps: AccountPartDeps, folder: string
     typeof personaDir === "string" &&
     personaDir !== "" &&
     resolve(personaDir) === resolve(oldPersona) &&
-    !present(oldPersona);
+    !isPresent(oldPersona);
   return {
     ...(follows ? { personaDir: join(folder, PERSONA) } : {}),
     ...(knowledgeDir === "" ? { knowledgeDir: join(deps.home, ".appdata", "knowledge") } : {}),
   };
-}
-
-function present(path: string): boolean {
-  return lstatSync(path, { throwIfNoEntry: false }) !== undefined;
 }
 
 function same(a: UnknownRecord, b: UnknownRecord): boolean {

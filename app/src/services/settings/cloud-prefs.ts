@@ -7,6 +7,7 @@
  */
 import type { GatewayClient } from "#main/services/gateway/client.ts";
 import { GatewayError } from "#main/services/gateway/errors.ts";
+import { attempt } from "#main/shared/attempt.ts";
 import type { Clock } from "#main/shared/clock.ts";
 import { isRecord, type UnknownRecord } from "#main/shared/record.ts";
 import { CLOUD_PREF_KEYS, keepUnsendable, projectCloudPrefs } from "./cloud-projection.ts";
@@ -72,8 +73,8 @@ export function createCloudPrefs(deps: CloudPrefsDeps): CloudPrefs {
   let stopRetry: (() => void) | null = null;
   let patching: Promise<unknown> | null = null;
 
-  const signedIn = () => quietly(deps.signedIn) === true;
-  const read = () => quietly(deps.read) ?? null;
+  const signedIn = () => attempt(deps.signedIn) === true;
+  const read = () => attempt(deps.read) ?? null;
   const mark = (key: string) => void pending.set(key, (changes += 1));
 
   function uploadSoon(): void {
@@ -89,7 +90,7 @@ export function createCloudPrefs(deps: CloudPrefsDeps): CloudPrefs {
     const values = projectCloudPrefs(settings, synced);
     for (const key of synced) {
       // A profile written while signed out is nobody's to send.
-      if (isIn || !deps.accountScoped(key)) quietly(() => baseline.pick(key, values[key]));
+      if (isIn || !deps.accountScoped(key)) attempt(() => baseline.pick(key, values[key]));
       if (isIn) mark(key);
     }
     if (isIn) uploadSoon();
@@ -108,7 +109,7 @@ export function createCloudPrefs(deps: CloudPrefsDeps): CloudPrefs {
     if (pending.size === 0) return { ok: true, sent: [] };
     const client = signedIn() ? deps.client() : null;
     if (!client) return notSent(401, "signed_out");
-    if (quietly(deps.wasSynced) !== true) return notSent(0, "not_synced");
+    if (attempt(deps.wasSynced) !== true) return notSent(0, "not_synced");
     const settings = read();
     if (!settings) return notSent(0, "settings_unreadable");
 
@@ -142,7 +143,7 @@ export function createCloudPrefs(deps: CloudPrefsDeps): CloudPrefs {
     if (own !== identity) return { ok: true, sent };
     const settled = sent.filter((key) => pending.get(key) === marks.get(key));
     for (const key of settled) pending.delete(key);
-    quietly(() => baseline.agree(settled.map((key) => [key, preferences[key]])));
+    attempt(() => baseline.agree(settled.map((key) => [key, preferences[key]])));
     return { ok: true, sent };
   }
 
@@ -185,15 +186,15 @@ export function createCloudPrefs(deps: CloudPrefsDeps): CloudPrefs {
     stopRetry?.();
     stopRetry = null;
     failedReads = 0;
-    quietly(() => deps.markSynced());
-    quietly(() => baseline.agree(agreed));
+    attempt(() => deps.markSynced());
+    attempt(() => baseline.agree(agreed));
     if (pending.size > 0) uploadSoon();
     return { ok: true, adopted, ...(kept.length > 0 && { kept }) };
   }
 
   /** Whose value counts, key by key. What counts here becomes pending. */
   function compare(theirs: UnknownRecord, settings: object) {
-    const isFirstRead = quietly(deps.wasSynced) !== true;
+    const isFirstRead = attempt(deps.wasSynced) !== true;
     const adopt = projectCloudPrefs(theirs);
     const local = projectCloudPrefs(settings);
     const agreed = new Map<string, unknown>();
@@ -207,7 +208,7 @@ export function createCloudPrefs(deps: CloudPrefsDeps): CloudPrefs {
     for (const key of CLOUD_PREF_KEYS) {
       const yields = isFirstRead && deps.accountScoped(key); // the profile here may still be empty
       if (yields || agreed.has(key) || !Object.hasOwn(local, key)) continue;
-      const state = quietly(() => baseline.state(key, local[key]));
+      const state = attempt(() => baseline.state(key, local[key]));
       if (!pending.has(key) && state !== "picked" && state !== "changed") continue;
       delete adopt[key];
       if (!pending.has(key)) mark(key);
@@ -229,7 +230,7 @@ export function createCloudPrefs(deps: CloudPrefsDeps): CloudPrefs {
   // ---- the end of a session -----------------------------------------------------------------------------------------
 
   async function settle({ timeoutMs = SIGN_OUT_MS } = {}): Promise<Uploaded> {
-    if (pending.size === 0 || !signedIn() || quietly(deps.wasSynced) !== true) {
+    if (pending.size === 0 || !signedIn() || attempt(deps.wasSynced) !== true) {
       return { ok: true, sent: [] };
     }
     let stopBound = () => {};
@@ -284,13 +285,4 @@ function notSent(status: number, error: string): Uploaded {
 
 function failureOf(error: unknown): SyncFailure {
   return error instanceof GatewayError ? failure(error.status, error.code) : failure(0, "failed");
-}
-
-/** A collaborator that fails has no answer. */
-function quietly<T>(ask: () => T): T | undefined {
-  try {
-    return ask();
-  } catch {
-    return undefined;
-  }
 }

@@ -1,7 +1,7 @@
 /**
  * NAME     defaults: what every setting is before the user touches it, and the words a closed setting may hold
  * PURPOSE  a first run, a missing key and a broken value all land on the same answer
- * SCOPE    DEFAULTS, the value lists; typedSettings and typedScoped, which make a checked record of what a file holds
+ * SCOPE    DEFAULTS, the value lists; typedSettings, which makes a checked record of what a file holds
  * NOTES    reading checks kinds and closed sets only, never lengths: a text that a later build would refuse to save is
  *          still the user's text
  */

@@ -5,6 +5,7 @@
  * NOTES    macOS falls back to a key made from the host name; Windows waits for the id; other systems do not seal
  */
 import { hkdfSync } from "node:crypto";
+import { attempt } from "#main/shared/attempt.ts";
 import type { Clock } from "#main/shared/clock.ts";
 import { FROZEN } from "#main/shared/frozen.ts";
 
@@ -63,7 +64,7 @@ export function createMachineKey(deps: MachineKeyDeps): MachineKey {
       if (key) return { key, fallback: false };
       if (!seals) return null;
       if (deps.clock.monotonic() < retryAt) return standIn();
-      const id = readId(deps);
+      const id = attempt(() => deps.readMachineId())?.trim();
       if (id) {
         key = deriveKey(id);
         return { key, fallback: false };
@@ -76,12 +77,4 @@ export function createMachineKey(deps: MachineKeyDeps): MachineKey {
 
 export function deriveKey(id: string): Buffer {
   return Buffer.from(hkdfSync("sha256", id, "", FROZEN.settingsKeyLabel, 32));
-}
-
-function readId(deps: MachineKeyDeps): string {
-  try {
-    return deps.readMachineId()?.trim() ?? "";
-  } catch {
-    return "";
-  }
 }

@@ -7,10 +7,13 @@
 import { createHmac } from "node:crypto";
 import { chmodSync, mkdirSync, readFileSync, rmSync } from "node:fs";
 import { join } from "node:path";
+import { codeOf } from "#main/shared/code-of.ts";
 import { FROZEN } from "#main/shared/frozen.ts";
 import { parseRecord } from "#main/shared/record.ts";
 import { writeFileWhole } from "#main/shared/write-file.ts";
 
+/** In the user data folder. */
+export const ACCOUNTS = "accounts";
 export const LOCAL = "local";
 const INDEX = "index.json";
 const ACCOUNT_KEY = /^[0-9a-f]{32}$/;
@@ -49,9 +52,8 @@ export function readIndex(root: string): AccountsIndexRead {
   try {
     text = readFileSync(join(root, INDEX), "utf8");
   } catch (error) {
-    const absent = error instanceof Error && "code" in error && error.code === "ENOENT";
     const nothing = { current: null, migrated: false };
-    return absent ? nothing : { ...nothing, unreadable: true };
+    return codeOf(error) === "ENOENT" ? nothing : { ...nothing, unreadable: true };
   }
   const stored = parseRecord(text) ?? {};
   const current = validKey(stored["current"]) ? stored["current"] : null;

@@ -5,6 +5,9 @@
  * NOTES    keys that cannot be sealed live as long as the process
  */
 import { readFileSync, renameSync } from "node:fs";
+import { defaultSealer } from "#main/services/security/vault.ts";
+import { codeOf } from "#main/shared/code-of.ts";
+import { messageOf } from "#main/shared/message-of.ts";
 import { isRecord, parseRecord } from "#main/shared/record.ts";
 import { writeFileWhole } from "#main/shared/write-file.ts";
 import type { SecureStore } from "#main/shell/contract.ts";
@@ -28,22 +31,23 @@ export function createProviderKeys(o: {
   secureStore: SecureStore;
   now(): number;
 }): ProviderKeys {
+  const sealer = defaultSealer(o.secureStore);
   let onDisk: Map<string, string> | null = null;
   /** What could not be saved yet; null for a removed key. */
   const unsaved = new Map<string, string | null>();
 
-  function stored(): Map<string, string> {
-    if (onDisk || !available(o.secureStore)) return onDisk ?? new Map();
+  function loadKeys(): Map<string, string> {
+    if (onDisk || !sealer.available()) return onDisk ?? new Map();
     const found = read();
     onDisk = found === "broken" ? new Map() : found;
     const retired = RETIRED_KEYS.filter((name) => onDisk?.has(name));
     for (const name of retired) unsaved.set(name, null);
-    if (retired.length > 0) save();
+    if (retired.length > 0) saveKeys();
     return onDisk;
   }
 
   function current(): Map<string, string> {
-    const keys = new Map(stored());
+    const keys = new Map(loadKeys());
     for (const [provider, key] of unsaved) {
       if (key === null) keys.delete(provider);
       else keys.set(provider, key);
@@ -59,7 +63,7 @@ export function createProviderKeys(o: {
       return codeOf(error) === "ENOENT" ? new Map() : "broken";
     }
     try {
-      const keys = parseRecord(o.secureStore.decryptString(sealed));
+      const keys = parseRecord(sealer.open(sealed));
       if (!keys) return "broken";
       return new Map(Object.entries(keys).filter(isKey));
     } catch {
@@ -67,8 +71,8 @@ export function createProviderKeys(o: {
     }
   }
 
-  function save(): KeysSaveError | null {
-    if (!available(o.secureStore)) {
+  function saveKeys(): KeysSaveError | null {
+    if (!sealer.available()) {
       console.warn("[app] OS secure storage unavailable. API keys not persisted this session.");
       return "no-secure-storage";
     }
@@ -76,12 +80,12 @@ export function createProviderKeys(o: {
       const keys = current();
       // What does not open may open again one day: it is moved, never written over.
       if (read() === "broken") renameSync(o.file, `${o.file}.corrupt-${o.now()}`);
-      writeFileWhole(o.file, o.secureStore.encryptString(JSON.stringify(Object.fromEntries(keys))));
+      writeFileWhole(o.file, sealer.seal(JSON.stringify(Object.fromEntries(keys))));
       onDisk = keys;
       unsaved.clear();
       return null;
     } catch (error) {
-      console.warn(`[app] failed to persist keys ${error instanceof Error ? error.message : ""}`);
+      console.warn(`[app] failed to persist keys ${messageOf(error)}`);
       return "write-failed";
     }
   }
@@ -94,23 +98,11 @@ export function createProviderKeys(o: {
         if (RETIRED_KEYS.includes(provider)) continue;
         if (key === null || (typeof key === "string" && key)) unsaved.set(provider, key);
       }
-      return save();
+      return saveKeys();
     },
   };
 }
 
 function isKey(entry: [string, unknown]): entry is [string, string] {
   return typeof entry[1] === "string" && entry[1] !== "";
-}
-
-function available(store: SecureStore): boolean {
-  try {
-    return store.isEncryptionAvailable();
-  } catch {
-    return false;
-  }
-}
-
-function codeOf(error: unknown): string {
-  return error instanceof Error && "code" in error ? String(error.code) : "";
 }

@@ -4,9 +4,10 @@
  * SCOPE    createSealedFiles, under the settings store for the device's file and each account's profile
  * NOTES    sealed on macOS and Windows (AES-256-GCM, {v, n, c, t}), plain JSON elsewhere
  */
-import { createCipheriv, createDecipheriv, randomBytes } from "node:crypto";
 import { readFileSync, renameSync } from "node:fs";
+import { decrypt, encrypt, isWellFormed, type Sealed } from "#main/services/security/aes-gcm.ts";
 import type { Clock } from "#main/shared/clock.ts";
+import { codeOf } from "#main/shared/code-of.ts";
 import { isRecord, parseRecord, type UnknownRecord } from "#main/shared/record.ts";
 import { writeFileWhole } from "#main/shared/write-file.ts";
 import { createMachineKey, type MachineKeyDeps } from "./machine-key.ts";
@@ -76,7 +77,9 @@ export function createSealedFiles(deps: SealedFilesDeps): SealedFiles {
 
   function encryptEnvelope(text: string): string | null {
     const held = machineKey.now();
-    return held && seal(text, held.key);
+    if (!held) return null;
+    const { nonce, sealed, tag } = encrypt(Buffer.from(text), held.key);
+    return JSON.stringify({ v: 1, n: nonce, c: sealed, t: tag });
   }
 
   function tryDecryptEnvelope(text: string): Opened {
@@ -84,17 +87,17 @@ export function createSealedFiles(deps: SealedFilesDeps): SealedFiles {
     if (!envelope) return { state: "not-sealed" };
     const held = machineKey.now();
     if (!held) return { state: "no-key", why: null };
-    const opened = open(envelope, held.key) ?? openAsHost(envelope, held.fallback);
-    if (opened !== null) return { state: "opened", text: opened };
+    const opened = decrypt(envelope, held.key) ?? openAsHost(envelope, held.fallback);
+    if (opened) return { state: "opened", text: opened.toString("utf8") };
     // Most likely sealed with the id, which only does not read now.
-    const wellFormed = envelope.nonce.length === 12 && envelope.tag.length === 16;
-    if (held.fallback && wellFormed) return { state: "no-key", why: "machine id unreadable" };
+    if (held.fallback && isWellFormed(envelope))
+      return { state: "no-key", why: "machine id unreadable" };
     return { state: "broken" };
   }
 
-  function openAsHost(envelope: Envelope, tried: boolean): string | null {
+  function openAsHost(envelope: Sealed, tried: boolean): Buffer | null {
     const hostKey = tried ? null : machineKey.hostKey();
-    return hostKey && open(envelope, hostKey);
+    return hostKey && decrypt(envelope, hostKey);
   }
 
   function readJson(file: string, fallback: object): FileRead {
@@ -197,41 +200,9 @@ function copyOf(values: object): UnknownRecord {
   return { ...structuredClone(values) };
 }
 
-function codeOf(error: unknown): string {
-  return error instanceof Error && "code" in error ? String(error.code) : "";
-}
-
-// ---- the envelope ---------------------------------------------------------------------------------------------------
-
-interface Envelope {
-  nonce: Buffer;
-  sealed: Buffer;
-  tag: Buffer;
-}
-
-function envelopeIn(text: string): Envelope | null {
+function envelopeIn(text: string): Sealed | null {
   const { v, n, c, t } = parseRecord(text) ?? {};
-  if (v !== 1 || typeof n !== "string" || typeof c !== "string" || typeof t !== "string")
-    return null;
-  const [nonce, sealed, tag] = [n, c, t].map((part) => Buffer.from(part, "base64"));
-  return nonce && sealed && tag ? { nonce, sealed, tag } : null;
-}
-
-function seal(text: string, key: Buffer): string {
-  const nonce = randomBytes(12);
-  const cipher = createCipheriv("aes-256-gcm", key, nonce);
-  const sealed = Buffer.concat([cipher.update(text, "utf8"), cipher.final()]);
-  const [n, c, t] = [nonce, sealed, cipher.getAuthTag()].map((part) => part.toString("base64"));
-  return JSON.stringify({ v: 1, n, c, t });
-}
-
-function open({ nonce, sealed, tag }: Envelope, key: Buffer): string | null {
-  if (nonce.length !== 12 || tag.length !== 16) return null;
-  try {
-    const decipher = createDecipheriv("aes-256-gcm", key, nonce, { authTagLength: 16 });
-    decipher.setAuthTag(tag);
-    return Buffer.concat([decipher.update(sealed), decipher.final()]).toString("utf8");
-  } catch {
-    return null;
-  }
+  const isEnvelope =
+    v === 1 && typeof n === "string" && typeof c === "string" && typeof t === "string";
+  return isEnvelope ? { nonce: n, sealed: c, tag: t } : null;
 }

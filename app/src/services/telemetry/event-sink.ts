@@ -4,12 +4,13 @@
  * SCOPE    TelemetrySink; off unless its creator says otherwise, and nobody creates one yet
  * NOTES    one file a day (UTC), one JSON line an event, each with the trail of breadcrumbs that led to it
  */
-import { createHash } from "node:crypto";
 import { appendFileSync, existsSync, mkdirSync, readdirSync, readFileSync, rmSync } from "node:fs";
 import { hostname, tmpdir, userInfo } from "node:os";
 import { join } from "node:path";
 import { cutText } from "#main/shared/cut-text.ts";
 import { messageOf } from "#main/shared/message-of.ts";
+import { isRecord } from "#main/shared/record.ts";
+import { sha256 } from "#main/shared/sha256.ts";
 import { ALL_EVENTS } from "./events.ts";
 
 export const BREADCRUMB_MAX = 32;
@@ -129,7 +130,7 @@ export class TelemetrySink {
 function deriveMachineId(): string {
   try {
     const seed = [hostname(), userInfo().username, process.platform].join("|");
-    return createHash("sha256").update(seed).digest("hex").slice(0, 24);
+    return sha256(seed).slice(0, 24);
   } catch {
     return `anon-${"0".repeat(24)}`;
   }
@@ -145,8 +146,4 @@ function parseLine(line: string): unknown[] {
 
 function dayOf(timestamp: string): string {
   return timestamp.slice(0, 10);
-}
-
-function isRecord(value: unknown): value is Record<string, unknown> {
-  return typeof value === "object" && value !== null && !Array.isArray(value);
 }

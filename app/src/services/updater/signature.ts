@@ -12,15 +12,15 @@ export const UPDATE_PUBLIC_KEY_HEX =
   "302a300506032b657003210034c30e0297e988e043db214360241df52d2263d4751295998c0782cc8a539db7";
 export const SIGNATURE_BYTES = 64;
 
-/** False for every doubt; never fails. `publicKey`: PEM, or DER in hexadecimal. */
+/** False for every doubt; never fails. The key may also be DER, in hexadecimal. */
 export async function verifyUpdateSignature(
-  file: string,
-  signatureFile: string,
-  publicKey: string,
+  feedPath: string,
+  sigPath: string,
+  publicKeyPem: string,
 ): Promise<boolean> {
   try {
-    const [payload, signature] = await Promise.all([readFile(file), readFile(signatureFile)]);
-    const key = keyFrom(publicKey);
+    const [payload, signature] = await Promise.all([readFile(feedPath), readFile(sigPath)]);
+    const key = keyFrom(publicKeyPem);
     if (signature.length !== SIGNATURE_BYTES || key.asymmetricKeyType !== "ed25519") return false;
     // Off the main thread: an update has a hundred megabytes and more.
     return await new Promise<boolean>((done) =>

@@ -8,6 +8,7 @@
 import type { UpdateState } from "#bridge/types/update.ts";
 import type { UpdateFlavour } from "#main/platform/types.ts";
 import type { Clock } from "#main/shared/clock.ts";
+import { codeOf } from "#main/shared/code-of.ts";
 import type { NativeUpdater, Power } from "#main/shell/contract.ts";
 import { openInstallAtQuit, prepareFramework, type UpdateFramework } from "./framework.ts";
 import { isSignedRelease, type ReleaseCheck } from "./sidecar.ts";
@@ -28,7 +29,7 @@ const NOT_SIGNED = "update signature verification failed";
 const NOT_INSTALLED = "update could not be installed";
 
 /** The feed is there but has no build for this system. */
-const UNPUBLISHED_CODES: readonly unknown[] = [
+const UNPUBLISHED_CODES = [
   "ERR_UPDATER_CHANNEL_FILE_NOT_FOUND",
   "ERR_UPDATER_LATEST_VERSION_NOT_FOUND",
   "ERR_UPDATER_NO_PUBLISHED_VERSIONS",
@@ -305,8 +306,4 @@ export function isNewer(offered: unknown, running: string): boolean {
   if (!theirs || !ours) return false;
   const at = theirs.findIndex((part, index) => part !== ours[index]);
   return at >= 0 && (theirs[at] ?? 0) > (ours[at] ?? 0);
-}
-
-function codeOf(error: unknown): unknown {
-  return typeof error === "object" && error !== null && "code" in error ? error.code : undefined;
 }

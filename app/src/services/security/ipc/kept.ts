@@ -5,6 +5,7 @@
  */
 import type { KeptBringAnswer, KeptNotNowAnswer, KeptRow } from "#bridge/types/settings.ts";
 import type { ChannelRegistry, SenderCheck } from "#main/app/channel-registry.ts";
+import { attempt } from "#main/shared/attempt.ts";
 import type { KeptForm, KeptPlatform, KeptWords } from "../kept-words.ts";
 
 export type KeptQuestion = Omit<Extract<KeptRow, { kind: "kept" }>, "kind">;
@@ -116,13 +117,5 @@ async function saysYes(
     return (await deps.confirm(question)) === true;
   } catch {
     return false;
-  }
-}
-
-function attempt<T>(run: () => T): T | undefined {
-  try {
-    return run();
-  } catch {
-    return undefined;
   }
 }

@@ -111,6 +111,8 @@ const MODIFIER_TOKENS = new Set([
   "option",
   "altgr",
 ]);
+/** A chord without a handler would be swallowed in every app, for nothing. */
+const KNOWN_ACTIONS = Object.keys(DEFAULTS.keybindings);
 export const ACCELERATOR_RE = /^[ -~]{1,80}$/;
 
 /** A chord with a modifier and a key, or empty for none: a bare key would be swallowed in every app. */
@@ -187,13 +189,7 @@ export const SETTING_SCHEMA: ReadonlyMap<string, Check> = new Map<string, Check>
   ["moxelLanguage", oneOf("auto", ...MOXEL_LANGUAGE_CODES)],
   ["dictationStyle", oneOf(...DICTATION_STYLES)],
   ["dictationCleanupLevel", oneOf(...CLEANUP_LEVELS)],
-  [
-    "keybindings",
-    every(
-      (action) => typeof action === "string" && Object.hasOwn(DEFAULTS.keybindings, action),
-      isAccelerator,
-    ),
-  ],
+  ["keybindings", every(oneOf(...KNOWN_ACTIONS), isAccelerator)],
   ["userName", name],
   ["resume", text],
   ["jobDescription", text],

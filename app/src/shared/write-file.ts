@@ -16,9 +16,17 @@ import {
 } from "node:fs";
 import { mkdir, open, rename, rm } from "node:fs/promises";
 import { dirname } from "node:path";
+import { setTimeout as pause } from "node:timers/promises";
+import { attempt } from "./attempt.ts";
+import { codeOf } from "./code-of.ts";
 
 const FILE_MODE = 0o600;
 const FOLDER_MODE = 0o700;
+/** Some shares and memory cards cannot flush at all. A disk that is full or failing says so with other words. */
+const CANNOT_FLUSH = ["EINVAL", "ENOTSUP", "ENOSYS", "ENOTTY", "EPERM"];
+/** Windows replaces no file that a virus scanner, the search index or a backup has open; they let go in a moment. */
+const HELD_OPEN = ["EPERM", "EBUSY", "EACCES"];
+const HELD_OPEN_WAITS_MS = [10, 30, 80, 180];
 
 export function writeFileWhole(path: string, data: string | Uint8Array): void {
   mkdirSync(dirname(path), { recursive: true, mode: FOLDER_MODE });
@@ -27,13 +35,13 @@ export function writeFileWhole(path: string, data: string | Uint8Array): void {
     const file = openSync(waiting, "wx", FILE_MODE);
     try {
       writeFileSync(file, data);
-      fsyncSync(file);
+      flushSync(file);
     } finally {
       closeSync(file);
     }
-    renameSync(waiting, path);
+    replaceSync(waiting, path);
   } catch (error) {
-    rmSync(waiting, { force: true });
+    attempt(() => rmSync(waiting, { force: true }));
     throw error;
   }
 }
@@ -45,15 +53,51 @@ export async function writeFileWholeLater(path: string, data: string | Uint8Arra
     const file = await open(waiting, "wx", FILE_MODE);
     try {
       await file.writeFile(data);
-      await file.sync();
+      await file.sync().catch((error: unknown) => throwUnless(CANNOT_FLUSH, error));
     } finally {
       await file.close();
     }
-    await rename(waiting, path);
+    await replace(waiting, path);
   } catch (error) {
-    await rm(waiting, { force: true });
+    await rm(waiting, { force: true }).catch(() => undefined);
     throw error;
   }
+}
+
+function flushSync(file: number): void {
+  try {
+    fsyncSync(file);
+  } catch (error) {
+    throwUnless(CANNOT_FLUSH, error);
+  }
+}
+
+function replaceSync(from: string, to: string): void {
+  for (const ms of HELD_OPEN_WAITS_MS) {
+    try {
+      return renameSync(from, to);
+    } catch (error) {
+      throwUnless(HELD_OPEN, error);
+      Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0, ms);
+    }
+  }
+  renameSync(from, to);
+}
+
+async function replace(from: string, to: string): Promise<void> {
+  for (const ms of HELD_OPEN_WAITS_MS) {
+    try {
+      return await rename(from, to);
+    } catch (error) {
+      throwUnless(HELD_OPEN, error);
+      await pause(ms);
+    }
+  }
+  await rename(from, to);
+}
+
+function throwUnless(harmless: readonly string[], error: unknown): void {
+  if (!harmless.includes(codeOf(error))) throw error;
 }
 
 function temporaryName(path: string): string {

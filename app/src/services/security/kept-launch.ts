@@ -158,7 +158,9 @@ function opensAgain(o: KeptLaunch, { folder, note }: KeptSet): boolean {
   if (!keyTag) return false;
   if (keyTag === note.keyTag) return note.opens === true;
   const vault = new OttervaleVault(o.vaultDeps, join(folder, VAULT_FILE));
-  const opens = vault.openState().state === "open";
+  const { state } = vault.openState();
+  if (state === "not-yet") return false; // proves nothing about these keys
+  const opens = state === "open";
   const { opens: _before, ...rest } = note;
   writeNote(folder, { ...rest, keyTag, ...(opens && { opens }) });
   return opens;

@@ -110,6 +110,19 @@ test("once the user has worked on, the set that opens again is offered, put off 
   expect(readdirSync(folder(offered?.name ?? ""))).toContain("vault.json");
 });
 
+test("a set that could not be read when its key came back is tried again at the next start", () => {
+  useOldBoard();
+  machineId = "new-board";
+  start();
+  const file = folder(untold(folder()) ?? "", "vault.json");
+  const whole = readFileSync(file, "utf8");
+  writeFileSync(file, whole.replace('"v":1', '"v":2')); // as a later build, tried and removed again, might leave it
+  machineId = "old-board";
+  expect(start().back).toBe(false);
+  writeFileSync(file, whole);
+  expect(start().back).toBe(true);
+});
+
 test("a vault that may open later stays where it is", () => {
   write("{ torn", "vault.json");
   expect(start()).toMatchObject({ kept: false });

@@ -6,6 +6,7 @@ import { type SignedIn, signedIn } from "#dev/gateway/signed-in.ts";
 import { createTestClock, type TestClock } from "#dev/test-kit/clock.ts";
 import { testFolder } from "#dev/test-kit/folder.ts";
 import { testSettingsDeps } from "#dev/test-kit/settings.ts";
+import { deferred } from "#main/shared/deferred.ts";
 import { writeFileWhole } from "#main/shared/write-file.ts";
 import { ACCOUNT_SCOPED_KEYS, PROFILE_FILE } from "./account-part.ts";
 import { createCloudPrefs, projectCloudPrefs } from "./cloud-prefs.ts";
@@ -205,6 +206,22 @@ test("an answer for the account that has left is dropped", async () => {
   await home.signOut();
   home.user({ moxelSkin: "white" });
   expect(await late).toMatchObject({ ok: false });
+  expect(home.settings.getSettings().moxelSkin).toBe("white");
+});
+
+test("a slow read never undoes a pick that went up while it was on its way", async () => {
+  const home = computer("home");
+  await home.signIn();
+  home.user({ moxelSkin: "coral" });
+  await home.prefs.flush();
+  const slow = deferred<unknown>();
+  const older = structuredClone(held());
+  vi.spyOn(ada.client, "get").mockReturnValueOnce(slow.promise);
+  const pulled = home.prefs.pull();
+  home.user({ moxelSkin: "white" });
+  await home.prefs.flush();
+  slow.resolve(older);
+  expect(await pulled).toEqual({ ok: true, adopted: [] });
   expect(home.settings.getSettings().moxelSkin).toBe("white");
 });
 

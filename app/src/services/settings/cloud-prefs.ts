@@ -68,6 +68,7 @@ export function createCloudPrefs(deps: CloudPrefsDeps): CloudPrefs {
   const pending = new Map<string, number>();
   let changes = 0;
   let identity = 0;
+  let uploadsLanded = 0;
   let failedReads = 0;
   let stopDebounce: (() => void) | null = null;
   let stopRetry: (() => void) | null = null;
@@ -141,6 +142,7 @@ export function createCloudPrefs(deps: CloudPrefsDeps): CloudPrefs {
     }
     const sent = Object.keys(preferences);
     if (own !== identity) return { ok: true, sent };
+    uploadsLanded += 1;
     const settled = sent.filter((key) => pending.get(key) === marks.get(key));
     for (const key of settled) pending.delete(key);
     attempt(() => baseline.agree(settled.map((key) => [key, preferences[key]])));
@@ -153,6 +155,7 @@ export function createCloudPrefs(deps: CloudPrefsDeps): CloudPrefs {
     const client = signedIn() ? deps.client() : null;
     if (!client) return failure(401, "signed_out");
     const own = identity;
+    const landedBefore = uploadsLanded;
     let answer: unknown;
     try {
       answer = await client.get(PREFS_PATH, { signal: AbortSignal.timeout(REQUEST_MS) });
@@ -161,6 +164,8 @@ export function createCloudPrefs(deps: CloudPrefsDeps): CloudPrefs {
       return failureOf(error);
     }
     if (own !== identity) return failure(401, "signed_out");
+    // An upload has overtaken this answer, whose older values would now pass for another computer's news.
+    if (landedBefore !== uploadsLanded) return pull();
     const settings = read();
     if (!settings) {
       readAgainLater();

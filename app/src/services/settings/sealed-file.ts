@@ -27,7 +27,7 @@ const RUNTIME_MARKS = [
   "providerFellBack",
 ];
 
-/** While the user's own choices cannot be read, nothing acts, listens on its own or greets a stranger. */
+/** While the user's own choices cannot be read, nothing acts, listens or reads the screen on its own, or greets a stranger. */
 const NO_KEY_SAFE: UnknownRecord = {
   cua: { enabled: false, computerUse: false, pointer: false, background: false },
   voice: { enabled: false },
@@ -35,6 +35,7 @@ const NO_KEY_SAFE: UnknownRecord = {
   teamWelcome: false,
   notetakerCallOffer: false,
   meetingCueVision: false,
+  dictationScreenContext: false,
 };
 
 export interface FileRead {

@@ -83,6 +83,8 @@ test.each([
   const onSetAside = vi.fn<SettingsStoreDeps["onSetAside"]>();
   const store = open({ onSetAside });
   expect(store.getSettings()).toMatchObject({ _corrupt: true, moxelSkin: "turquoise" });
+  store.useAccountNamespace("local"); // start-up goes on, and still has to know that these only stand in
+  expect(store.getSettings()._corrupt).toBe(true);
   store.setSettings({ moxelSkin: "white" });
   const keptAs = onSetAside.mock.calls[0]?.[1] ?? "";
   expect(readFileSync(keptAs, "utf8")).toBe(broken);
@@ -103,7 +105,10 @@ test("a file sealed on another computer is set aside, not written over", () => {
 test("a file that cannot be read stands in with safe values and refuses every save", () => {
   mkdirSync(file(), { recursive: true }); // a folder in its place: there, and not readable as a file
   const store = open();
-  expect(store.getSettings().cua.enabled).toBe(false);
+  expect(store.getSettings()).toMatchObject({
+    cua: { enabled: false },
+    dictationScreenContext: false,
+  });
   expect(store.keyPending()).toBe(true);
   expect(store.setSettings({ smart: true })._writeError).toBe("settings-unreadable");
 });

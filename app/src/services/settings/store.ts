@@ -49,6 +49,8 @@ export function createSettingsStore(deps: SettingsStoreDeps): WholeSettingsStore
   });
   let ready: Settings | null = null;
   let pending = false;
+  /** Until the next save: a later read finds no file at all, and would take the defaults for the user's own. */
+  let wasSetAside = false;
 
   function read(): Settings {
     const device = files.readJson(deviceFile, DEFAULTS);
@@ -58,7 +60,8 @@ export function createSettingsStore(deps: SettingsStoreDeps): WholeSettingsStore
       ...typedSettings({ ...device.values, ...scoped?.values }),
       apiKeys: deps.packaged ? {} : keys.all(),
     };
-    if (reads.some((one) => one.trouble === "corrupt")) settings._corrupt = true;
+    wasSetAside ||= reads.some((one) => one.trouble === "corrupt");
+    if (wasSetAside) settings._corrupt = true;
     if (!deps.packaged) deepFreeze(Object.values(settings));
     pending = reads.some(isStandIn);
     return deps.packaged ? asPackaged(settings) : asDeveloped(settings);
@@ -81,6 +84,7 @@ export function createSettingsStore(deps: SettingsStoreDeps): WholeSettingsStore
     const { rest, error: profileError } = account.saveScoped({ ...patch });
     const deviceError = Object.keys(rest).length > 0 ? saveDevice(rest) : null;
     const writeError = profileError ?? deviceError;
+    if (!writeError) wasSetAside = false;
     return {
       ...getSettings(),
       ...(keysError && { _keysSaveError: keysError }),

@@ -1,0 +1,35 @@
+import { fsyncSync, readdirSync, readFileSync, renameSync, writeFileSync } from "node:fs";
+import { expect, test, vi } from "vitest";
+import { testFolder } from "#dev/test-kit/folder.ts";
+import { writeFileWhole } from "./write-file.ts";
+
+// Real files, on a disk that refuses what only other systems' disks refuse.
+vi.mock("node:fs", { spy: true });
+const folder = testFolder();
+
+test.each([
+  { disk: "a share that cannot flush", step: fsyncSync, code: "ENOTSUP", times: 1, holds: "new" },
+  {
+    disk: "a disk found full at the flush",
+    step: fsyncSync,
+    code: "ENOSPC",
+    times: 1,
+    holds: "old",
+  },
+  { disk: "a file under a virus scan", step: renameSync, code: "EPERM", times: 2, holds: "new" },
+  { disk: "a file locked for good", step: renameSync, code: "EBUSY", times: 99, holds: "old" },
+])("on $disk the $holds text stands", ({ step, code, times, holds }) => {
+  const path = folder("settings.json");
+  writeFileSync(path, "old");
+  for (let count = 0; count < times; count++) {
+    vi.mocked(step).mockImplementationOnce(() => {
+      throw Object.assign(new Error(code), { code });
+    });
+  }
+  const write = () => writeFileWhole(path, "new");
+  if (holds === "new") write();
+  else expect(write).toThrow(code);
+  vi.mocked(step).mockReset();
+  expect(readFileSync(path, "utf8")).toBe(holds);
+  expect(readdirSync(folder())).toEqual(["settings.json"]);
+});

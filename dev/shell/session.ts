@@ -70,6 +70,8 @@ export class Session extends EventEmitter implements ShellSession {
     this.#context.catch((error: unknown) => shared.log(`session: ${String(error)}`));
   }
 
+  /** This browser fetches no dictionaries. */
+  setSpellCheckerDictionaryDownloadURL(): void {}
   setPermissionRequestHandler(handler: PermissionRequest | null): void {
     this.#request = handler;
   }

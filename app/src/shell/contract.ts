@@ -224,6 +224,7 @@ export interface ShellSession {
   setPermissionCheckHandler(
     handler: ((contents: PageContents | null, permission: string) => boolean) | null,
   ): void;
+  setSpellCheckerDictionaryDownloadURL(url: string): void;
   setDevicePermissionHandler(handler: ((details: { deviceType: string }) => boolean) | null): void;
   setDisplayMediaRequestHandler(
     handler:
@@ -290,7 +291,7 @@ export interface ShellApp extends Pick<
   on(event: "activate", listener: (event: unknown, hasVisibleWindows: boolean) => void): unknown;
   on(
     event: "second-instance",
-    listener: (event: unknown, argv: string[], workingDirectory: string) => void,
+    listener: (event: unknown, argv: string[], workingDirectory: string, handed: unknown) => void,
   ): unknown;
   on(
     event: "web-contents-created",

@@ -38,6 +38,10 @@ test("a relative path is no root, wherever the app was started", () => {
   expect(underAllowedRoot(".", process.cwd())).toBe(false);
 });
 
+test("a path written as a share's is not followed, even if it led home", () => {
+  expect(underAllowedRoot(`/${disk}/Ada/Documents`, join(disk, "home"))).toBe(false);
+});
+
 test("a walk skips credential stores by name, at any depth", () => {
   expect([".aws", "LIBRARY", "AppData"].every(isDeniedDir)).toBe(true);
   expect(isDeniedDir("libraries")).toBe(false);

@@ -27,9 +27,12 @@ export const DENIED_DIR_NAMES: ReadonlySet<string> = new Set(
   DENIED_SUBPATHS.map((path) => path.toLowerCase()),
 );
 
+const SHARE = /^[\\/]{2}/;
+
 /** Judged where its links lead. A path that cannot be resolved is denied. */
 export function underAllowedRoot(path: string, homeFolder = homedir()): boolean {
-  if (!isAbsolute(path)) return false;
+  // Merely resolving a share's path signs the user in at its host.
+  if (!isAbsolute(path) || (SHARE.test(path) && !SHARE.test(homeFolder))) return false;
   try {
     const target = realpathSync.native(path).toLowerCase();
     const home = realpathSync.native(homeFolder).toLowerCase();

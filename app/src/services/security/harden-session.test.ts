@@ -14,6 +14,9 @@ test.each([
   { url: gateway.replace("https", "wss"), list: true, none: false },
   { url: "https://evil.test/pixel.gif", list: false, none: false },
   { url: "file:///app/index.html", list: true, none: true },
+  { url: "file://evil.test/share/pixel.gif", list: false, none: false },
+  { url: "file:////evil.test/share/pixel.gif", list: false, none: false },
+  { url: "devtools://devtools/bundled/devtools_app.html", list: false, none: true },
   { url: "data:image/png;base64,iVBORw0KGgo=", list: true, none: true },
   { url: "blob:file:///5b0a", list: true, none: true },
   { url: "ot-media://clip/1", list: false, none: true },
@@ -38,6 +41,7 @@ test("a page gets the permissions it was meant to have and nothing else", () => 
   expect(page.device()).toBe(false);
   expect(page.downloads()).toBe(false);
   expect(page.screen()).toBeNull();
+  expect(page.dictionariesFrom).toMatch(/\.invalid\/$/);
   const shares: ScreenShareAnswer = (_request, answer) => answer({ audio: "loopback" });
   const sharing = shellSession((session) => hardenSession(session, { displayMedia: shares }));
   expect(sharing.screen()).toEqual({ audio: "loopback" });
@@ -87,6 +91,7 @@ function shellSession(harden: (session: ShellSession) => void) {
     setPermissionCheckHandler: keep("check"),
     setDevicePermissionHandler: keep("device"),
     setDisplayMediaRequestHandler: keep("screen"),
+    setSpellCheckerDictionaryDownloadURL: keep("dictionaries"),
     on: (event: string, listener: unknown) => keep(event)(listener),
   });
   return {
@@ -94,6 +99,7 @@ function shellSession(harden: (session: ShellSession) => void) {
       const verdict = answered("request", { url, resourceType: "image" });
       return JSON.stringify(verdict) === '{"cancel":false}';
     },
+    dictionariesFrom: hooks["dictionaries"],
     grants: (permission: string) => answered("grant", null, permission),
     counts: (permission: string) => call("check", null, permission),
     device: () => call("device", { deviceType: "hid" }),

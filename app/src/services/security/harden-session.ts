@@ -4,6 +4,9 @@
  * SCOPE    hardenSession, called on a session before it loads anything; `network: "none"` for pages of the app alone
  * NOTES    a session never passed here keeps the shell's permissive defaults
  */
+import { pathToFileURL } from "node:url";
+import { appRoot } from "#main/shared/app-root.ts";
+import { isRealPackaged } from "#main/shared/build-policy.ts";
 import type { CaptureSource, PageFrame, ShellSession } from "#main/shell/contract.ts";
 import { isAllowedUrl, parseUrl } from "./egress.ts";
 
@@ -23,6 +26,8 @@ export type ScreenShareAnswer = (
 
 /** What a page holds already: its own files, pictures written out in full and sounds it has made. */
 const LOCAL_SCHEMES = ["file:", "data:", "blob:"];
+/** The shell fetches missing dictionaries from its engine's maker, past every filter; the system's own need none. */
+const NO_DICTIONARIES = "https://dictionaries.invalid/";
 const NETWORK_SCHEMES = ["http:", "https:", "ws:", "wss:"];
 
 const hardenedSessions = new WeakSet<object>();
@@ -40,6 +45,7 @@ export function hardenSession(
   session.setPermissionCheckHandler((_page, name) => standing.has(name));
   session.setDisplayMediaRequestHandler(displayMedia ?? ((_request, answer) => answer(null)));
   session.setDevicePermissionHandler?.(() => false);
+  session.setSpellCheckerDictionaryDownloadURL(NO_DICTIONARIES);
   if (network === "none") filterRequests(session, (url) => !NETWORK_SCHEMES.includes(url.protocol));
   else installEgressFilter(session);
   if (!hardened(session)) session.on("will-download", (event) => event.preventDefault());
@@ -52,14 +58,23 @@ export function hardened(session: object): boolean {
 }
 
 export function installEgressFilter(session: ShellSession): void {
-  filterRequests(session, (url) => LOCAL_SCHEMES.includes(url.protocol) || isAllowedUrl(url));
+  filterRequests(session, (url) => {
+    if (url.protocol === "devtools:") return !isRealPackaged();
+    return LOCAL_SCHEMES.includes(url.protocol) || isAllowedUrl(url);
+  });
 }
 
 function filterRequests(session: ShellSession, passes: (url: URL) => boolean): void {
   session.webRequest.onBeforeRequest((details, go) => {
     const url = parseUrl(details.url);
-    go({ cancel: !url || !passes(url) });
+    go({ cancel: !url || isForeignShare(url) || !passes(url) });
   });
+}
+
+/** Windows fetches such a file from that host, and signs the user in there. The app itself may be installed on a share. */
+function isForeignShare({ protocol, host, pathname }: URL): boolean {
+  if (protocol !== "file:") return false;
+  return host ? host !== pathToFileURL(appRoot()).host : pathname.startsWith("//");
 }
 
 function names(list: readonly unknown[] = []): ReadonlySet<unknown> {

@@ -1,4 +1,5 @@
 import { generateKeyPairSync, createHash, randomBytes, sign } from "node:crypto";
+import { EventEmitter } from "node:events";
 import { writeFileSync } from "node:fs";
 import { request as httpRequest } from "node:http";
 import {
@@ -13,6 +14,7 @@ import { createTestClock, type TestClock } from "#dev/test-kit/clock.ts";
 import { testFolder } from "#dev/test-kit/folder.ts";
 import { listenOnLoopback, type LoopbackServer } from "#dev/test-kit/loopback-server.ts";
 import type { UpdateState } from "#bridge/types/update.ts";
+import type { NativeUpdater } from "#main/shell/contract.ts";
 import { createUpdater, isNewer } from "./updater.ts";
 
 // The real update framework fetches from a feed on this computer; only its network stack and the app around it are ours.
@@ -51,8 +53,8 @@ function publish(version: string, given: { payload?: Buffer; signed?: Buffer } =
   files.set(`${INSTALLER}.sig`, sign(null, signed, privateKey));
 }
 
-/** An installed 1.4.0 on Windows. */
-function installed() {
+/** An installed 1.4.0 on Windows, or on a Mac whose own updater is given. */
+function installed(mac: NativeUpdater | null = null) {
   writeFileSync(folder("app-update.yml"), "updaterCacheDirName: ottervale\n");
   let quit = (_code: number): void => {};
   const framework = new NsisUpdater(null, {
@@ -74,12 +76,12 @@ function installed() {
   const seen: UpdateState[] = [];
   const updater = createUpdater({
     isBusy: () => state.busy,
-    flavour: "nsis",
+    flavour: mac ? "squirrel-mac" : "nsis",
     onState: (it) => void seen.push(it),
     feed: `${feed.origin}/`,
     version: "1.4.0",
     loadFramework: async () => framework,
-    nativeUpdater: null,
+    nativeUpdater: mac,
     power: { on() {}, removeListener() {} },
     clock,
     fetch,
@@ -87,7 +89,10 @@ function installed() {
   });
   return {
     updater,
+    framework,
     state,
+    /** How often it has told its state. */
+    told: () => seen.length,
     /** The statuses one after another. */
     seen: () => seen.map(({ status }) => status).filter((it, at, all) => it !== all[at - 1]),
     settled: () =>
@@ -175,6 +180,63 @@ test.each([
   expect([app.updater.installNow(), app.installsAtQuit()]).toEqual([false, false]);
 });
 
+test("a download that turns out to be an older build is not even checked", async () => {
+  publish("1.5.0");
+  const app = installed();
+  app.framework.prependListener("update-downloaded", (file) =>
+    Object.assign(file, { version: "1.3.0" }),
+  );
+  await app.updater.check();
+  expect(await app.settled()).toMatchObject({ status: "current", version: null });
+  expect(asked).toEqual(["latest.yml", INSTALLER]);
+  expect([app.updater.installNow(), app.installsAtQuit()]).toEqual([false, false]);
+});
+
+/** macOS's own updater, which takes over whatever it is asked to and answers with that event. */
+function macUpdater(...answer: [string, Error?]) {
+  const events = new EventEmitter();
+  return Object.assign(events, { checkForUpdates: vi.fn(() => void events.emit(...answer)) });
+}
+
+test.each([
+  {
+    build: "signed",
+    payload: good,
+    mac: macUpdater("update-downloaded"),
+    handed: 1,
+    is: { status: "ready" },
+  },
+  {
+    build: "changed",
+    payload: changed,
+    mac: macUpdater("update-downloaded"),
+    handed: 0,
+    is: { poisoned: true },
+  },
+  {
+    build: "signed, for a full disk",
+    payload: good,
+    mac: macUpdater("error", new Error("No space left on device")),
+    handed: 1,
+    is: { status: "error", detail: expect.stringContaining("free space"), poisoned: false },
+  },
+])("macOS is handed a build that is $build $handed times", async ({ payload, mac, handed, is }) => {
+  publish("1.5.0", { payload, signed: good });
+  const app = installed(mac);
+  await app.updater.check();
+  expect(await app.settled()).toMatchObject(is);
+  expect(mac.checkForUpdates).toHaveBeenCalledTimes(handed);
+});
+
+test("a check that answers while the app quits starts nothing", async () => {
+  publish("1.5.0");
+  const app = installed();
+  const checked = app.updater.check();
+  app.updater.stop();
+  expect((await checked).status).not.toBe("downloading");
+  expect(clock.waiting).toBe(0);
+});
+
 test("a file that is not what the manifest promised is a failed download, and may be tried again", async () => {
   publish("1.5.0");
   files.set(INSTALLER, changed);
@@ -214,8 +276,8 @@ test("switched off, nothing installs: neither what was under way nor what was re
   await app.updater.check(true);
   expect(app.updater.state().status).toBe("downloading");
   app.updater.setEnabled(false);
-  await vi.waitFor(() => expect(asked.filter((it) => it.endsWith(".sig"))).toHaveLength(2));
-  await new Promise((done) => setTimeout(done, 50));
+  const told = app.told();
+  await vi.waitFor(() => expect(app.told()).toBeGreaterThan(told)); // once the signature is checked
   expect(app.updater.state().status).toBe("disabled");
   expect(app.installsAtQuit()).toBe(false);
 });

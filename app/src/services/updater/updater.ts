@@ -90,6 +90,8 @@ export function createUpdater(deps: UpdaterDeps): Updater {
   let stopRecheck: (() => void) | null = null;
   let stopBusyRetry: (() => void) | null = null;
   let isScheduled = false;
+  /** The app quits: an answer that is still on its way starts nothing. */
+  let isStopped = false;
 
   function set(change: Partial<UpdateState>): UpdateState {
     const { detail: _old, ...rest } = state;
@@ -141,7 +143,7 @@ export function createUpdater(deps: UpdaterDeps): Updater {
     if (!framework) return set({ status: "inert" });
     await framework.checkForUpdates().catch(checkFailed);
     checkFailed(null); // it has answered without a word
-    if (state.enabled) recheckIn(RECHECK_MS);
+    if (state.enabled && !isStopped) recheckIn(RECHECK_MS);
     return state;
   }
 
@@ -152,7 +154,7 @@ export function createUpdater(deps: UpdaterDeps): Updater {
     if (!loaded) return null;
     prepareFramework(loaded, { feed: feedUrl, windows });
     loaded.on("update-available", ({ version }) => {
-      if (!state.enabled) return;
+      if (!state.enabled || isStopped) return;
       if (!isNewer(version, deps.version)) return void set({ status: "current", version: null });
       set({ status: "available", version });
       downloadWhenIdle();
@@ -216,6 +218,7 @@ export function createUpdater(deps: UpdaterDeps): Updater {
     const isSigned = feed && (await isSignedRelease(file, { feed, publicKey, fetch: deps.fetch }));
     if (!isSigned || state.poisoned) return poison();
     if (!state.enabled) return void set({ status: "disabled" });
+    if (isStopped) return;
     if (windows) {
       if (framework && !openInstallAtQuit(framework)) {
         console.warn("[updater] quit_install_unavailable");
@@ -283,6 +286,7 @@ export function createUpdater(deps: UpdaterDeps): Updater {
     },
 
     stop() {
+      isStopped = true;
       stopTimers();
       staging?.end();
       staging = null;

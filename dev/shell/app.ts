@@ -115,20 +115,20 @@ export class AppOver extends EventEmitter implements ShellApp {
 
   // ---- one copy for each data folder -----------------------------------------------------------------------------------
 
-  requestSingleInstanceLock(): boolean {
+  requestSingleInstanceLock(handed?: object): boolean {
     if (this.#lock) return true;
     const folder = this.getPath("userData");
     mkdirSync(folder, { recursive: true });
     // watched before the lock is held, so that no launch after that goes unheard
     const watcher = watch(folder, (_event, name) => {
       const visit = name && NOTE.test(name) ? readNote(join(folder, name)) : null;
-      if (visit) this.emit("second-instance", {}, visit.argv, visit.folder);
+      if (visit) this.emit("second-instance", {}, visit.argv, visit.folder, visit.handed);
     });
     watcher.unref();
     const lock = join(folder, "running");
     if (!takeLock(lock)) {
       watcher.close();
-      const note = { argv: this.#options.argv, folder: process.cwd() };
+      const note = { argv: this.#options.argv, folder: process.cwd(), handed };
       writeFileWhole(join(folder, `second-launch-${randomUUID()}.json`), JSON.stringify(note));
       return false;
     }
@@ -247,12 +247,12 @@ function readText(path: string): string {
 }
 
 /** Null when it was read already: the folder tells of a file more than once. */
-function readNote(path: string): { argv: string[]; folder: string } | null {
+function readNote(path: string): { argv: string[]; folder: string; handed: unknown } | null {
   const text = readText(path);
   if (!text) return null;
   rmSync(path, { force: true });
-  const { argv, folder } = JSON.parse(text);
-  return { argv: Array.isArray(argv) ? argv.map(String) : [], folder: String(folder) };
+  const { argv, folder, handed } = JSON.parse(text);
+  return { argv: Array.isArray(argv) ? argv.map(String) : [], folder: String(folder), handed };
 }
 
 export function packageVersion(root: string): string {

@@ -16,6 +16,7 @@
  */
 import { installWebRtcPolicy } from "#main/app/webrtc-policy.ts";
 import { hardenSession } from "#main/services/security/harden-session.ts";
+import { startedByLoginAgent } from "#main/shared/login-agent.ts";
 import type { Shell } from "#main/shell/contract.ts";
 import { settleIdentity } from "./identity.ts";
 import { buildMainWindow, firstShow } from "./main-window.ts";
@@ -35,7 +36,7 @@ export interface Booted {
 export async function boot(shell: Shell): Promise<Booted | null> {
   const { app } = shell;
   const identity = settleIdentity(app);
-  if (!app.requestSingleInstanceLock()) {
+  if (!app.requestSingleInstanceLock({ unasked: startedByLoginAgent() })) {
     app.exit(0);
     return null;
   }

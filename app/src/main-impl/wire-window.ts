@@ -4,6 +4,7 @@
  * SCOPE    services.windowSurface, from the start
  */
 import { hardwareOverlay } from "#main/overlay/hardware-overlay.ts";
+import { isRecord } from "#main/shared/record.ts";
 import { createMoveOffer } from "./move-offer.ts";
 import { onSecondLaunch, _reopen } from "./reopen.ts";
 import type { Root } from "./root.ts";
@@ -16,7 +17,10 @@ export function onLoad(root: Root): void {
   services.windowSurface = createWindowSurface(root);
   services.firstRunShown = () => services.firstRunPresenter?.shown() ?? false;
   shell.app.on("activate", () => _reopen(root));
-  shell.app.on("second-instance", () => onSecondLaunch(root));
+  shell.app.on("second-instance", (_event, _argv, _folder, handed) => {
+    // Installing the login agent starts a copy that nobody asked for.
+    if (!isRecord(handed) || handed["unasked"] !== true) onSecondLaunch(root);
+  });
 }
 
 export function onReady(root: Root): void {

@@ -30,7 +30,7 @@ export function runHelper(
     const hasInput = typeof input === "string";
     const child = spawn(path, args, {
       stdio: [hasInput ? "pipe" : "ignore", "pipe", "pipe"],
-      timeout: timeoutMs,
+      timeout: Math.ceil(timeoutMs), // the runtime refuses a fraction
       windowsHide: true,
       ...(signal ? { signal } : {}),
     });

@@ -28,7 +28,7 @@ test("the app in front is read, and a reader that fails says how", async () => {
   await fault("ax-reader", "die");
   expect(await read()).toMatchObject({ code: null, signal: "SIGKILL" });
   await fault("ax-reader", "hang");
-  expect(await read(100)).toMatchObject({ code: null, signal: "SIGTERM" });
+  expect(await read(100.05)).toMatchObject({ code: null, signal: "SIGTERM" });
   await expect(read(30_000, AbortSignal.timeout(300))).rejects.toThrow(/abort/i);
 });
 

@@ -7,7 +7,7 @@ import {
   symlinkSync,
   writeFileSync,
 } from "node:fs";
-import { expect, test } from "vitest";
+import { expect, test, vi } from "vitest";
 import { testFolder } from "#dev/test-kit/folder.ts";
 import { type PlatformIo, systemIo } from "../io.ts";
 import type { StatedFile, VideoArea } from "../types.ts";
@@ -289,6 +289,19 @@ test("the login agent names this copy of the app, unless macOS will take that co
   );
   expect(await own({ on: false })).toEqual({ ok: true });
   expect(await own("get")).toEqual({ ok: true, on: false });
+});
+
+test("an app that its login agent started takes the agent away without ending itself", async () => {
+  const runSync = vi.fn(() => Buffer.alloc(0));
+  const env = { HOME: folder(), XPC_SERVICE_NAME: "app.ottervale.session" };
+  const agent = createStartAtLogin(systemIo({ env, runSync }), {
+    platform: "darwin",
+    execPath: "/x/O",
+  });
+  await agent({ on: true });
+  expect(await agent({ on: false })).toEqual({ ok: true });
+  expect(await agent("get")).toEqual({ ok: true, on: false });
+  expect(runSync).not.toHaveBeenCalled();
 });
 
 // ---- sound and video ------------------------------------------------------------------------------------------------

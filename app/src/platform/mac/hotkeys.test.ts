@@ -4,8 +4,9 @@ import { createTestClock } from "#dev/test-kit/clock.ts";
 import { testFolder } from "#dev/test-kit/folder.ts";
 import { type SimulatedSystem, simulatedSystem } from "#dev/test-kit/simulated-system.ts";
 import { type PlatformDeps, systemIo } from "../io.ts";
+import { WATCH_ACK_MS } from "../tap-events.ts";
 import type { TapEvent } from "../types.ts";
-import { configLines, createHotkeys, lineEvent, WATCH_ACK_MS } from "./hotkeys.ts";
+import { configLines, createHotkeys, lineEvent } from "./hotkeys.ts";
 
 test.each([
   ["Cmd+Shift+A", "ask:0:1179648"],
@@ -46,7 +47,9 @@ async function openTap(change: (system: SimulatedSystem) => PlatformDeps = () =>
   const system = await simulate();
   // Standing still, so that a busy machine's slow answer is no late one.
   const clock = createTestClock();
-  const hotkeys = createHotkeys(systemIo({ ...system.io, clock, ...change(system) }));
+  const io = systemIo({ ...system.io, clock, ...change(system) });
+  const spawn = vi.spyOn(io, "spawn");
+  const hotkeys = createHotkeys(io);
   const events: TapEvent[] = [];
   const opened = hotkeys.openTap({
     shortcuts: [{ action: "ask", accel: "Cmd+Shift+K" }],
@@ -57,12 +60,13 @@ async function openTap(change: (system: SimulatedSystem) => PlatformDeps = () =>
   });
   if (!opened?.ok) throw new Error(`no tap: ${opened?.reason}`);
   const types = () => events.filter(({ type }) => type !== "diagnostic").map(({ type }) => type);
-  return { ...system, clock, tap: opened.tap, events, types };
+  const ended = new Promise((done) => spawn.mock.results[0]?.value.once("close", done));
+  return { ...system, clock, tap: opened.tap, events, types, ended };
 }
 
 test("what the user holds, presses and clicks arrives, and the run-stop watch tells of their hand", async () => {
   vi.spyOn(console, "error").mockReturnValue();
-  const { desktop, tap, events, types } = await openTap();
+  const { desktop, tap, events, types, ended } = await openTap();
   await soon(() => tap.canWatch()).toBe(true);
   for (const key of ["fn", "ctrl"]) desktop.keyDown(key);
   for (const key of ["ctrl", "fn"]) desktop.keyUp(key);
@@ -84,7 +88,7 @@ test("what the user holds, presses and clicks arrives, and the run-stop watch te
   tap.stop();
   tap.stop();
   expect(tap.alive()).toBe(false);
-  await new Promise((done) => setTimeout(done, 100));
+  await ended;
   expect(types()).toEqual(["watch-lost"]);
 });
 

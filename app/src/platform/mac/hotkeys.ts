@@ -9,6 +9,7 @@ import { join } from "node:path";
 import { nativeBinPath } from "#main/shared/helper-path.ts";
 import type { PlatformIo } from "../io.ts";
 import { readLines } from "../lines.ts";
+import { tapTeller, WATCH_ACK_MS } from "../tap-events.ts";
 import type {
   Chord,
   HelperChild,
@@ -21,8 +22,6 @@ import type {
 import { acceleratorToNative } from "./key-codes.ts";
 
 const HELPER = "ottervale-input";
-/** An unanswered run-stop watch is off. */
-export const WATCH_ACK_MS = 600;
 export const CHORD_KEYS: Readonly<Record<Chord, readonly string[]>> = {
   talk: ["fn", "ctrl"],
   dictation: ["fn", "alt"],
@@ -114,13 +113,7 @@ function createTap(
   /** An off was sent and not answered yet: until then an "on" is the answer to an earlier call. */
   let turningOff = false;
 
-  const emit = (event: TapEvent) => {
-    try {
-      onEvent(event);
-    } catch (error) {
-      console.error("[input-tap] an event was not taken:", error);
-    }
-  };
+  const emit = tapTeller(onEvent);
   const settle = (answer: PlatformEnvelope) => {
     const waiting = turningOn;
     turningOn = null;

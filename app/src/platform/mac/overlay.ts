@@ -4,6 +4,7 @@
  * SCOPE    createOverlay
  */
 import { accessSync, constants } from "node:fs";
+import { attempt } from "#main/shared/attempt.ts";
 import { helperPath } from "#main/shared/helper-path.ts";
 import { NO_INSETS } from "../contract.ts";
 import { fillsDisplay } from "../fills-display.ts";
@@ -48,13 +49,9 @@ export function createOverlay(io: PlatformIo): OverlayArea {
         return null;
       }
     },
-    reduceMotion() {
-      try {
-        return io.shell().systemPreferences?.getAnimationSettings().prefersReducedMotion === true;
-      } catch {
-        return false;
-      }
-    },
+    reduceMotion: () =>
+      attempt(() => io.shell().systemPreferences?.getAnimationSettings().prefersReducedMotion) ===
+      true,
     async showInDock(icon) {
       const dock = io.shell().app?.dock;
       if (!dock) return { ok: false, reason: "unsupported" };

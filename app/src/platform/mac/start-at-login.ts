@@ -2,57 +2,56 @@
  * NAME     start-at-login: the agent that starts the app when the user logs in to macOS
  * PURPOSE  the agent names a fixed program, so only a copy that will still be there tomorrow may install it
  * SCOPE    createStartAtLogin
- * NOTES    loading the agent starts the app at once; that second copy finds the first and leaves
+ * NOTES    loading the agent starts the app at once; that second copy finds the first and leaves without a word
  */
 import { existsSync, mkdirSync, rmSync, writeFileSync } from "node:fs";
 import { homedir } from "node:os";
 import { join } from "node:path";
+import { attempt } from "#main/shared/attempt.ts";
+import { isRealPackaged } from "#main/shared/build-policy.ts";
 import { FROZEN } from "#main/shared/frozen.ts";
+import { startedByLoginAgent } from "#main/shared/login-agent.ts";
 import type { PlatformIo } from "../io.ts";
 import type { AppsArea } from "../types.ts";
 
 /** macOS runs an app that was never moved from its download out of a folder that goes away when it quits. */
 const TRANSLOCATED = /\/AppTranslocation\//;
+const LAUNCHCTL_MS = 5000;
 
 type Io = Pick<PlatformIo, "shell" | "runSync" | "appRoot" | "env">;
 
 interface ThisProcess {
   platform: string;
   execPath: string;
-  defaultApp?: boolean | undefined;
 }
 
 export function createStartAtLogin(
   io: Io,
-  { platform, execPath, defaultApp }: ThisProcess = process,
+  { platform, execPath }: ThisProcess = process,
 ): AppsArea["startAtLogin"] {
   const folder = join(io.env["HOME"] || homedir(), "Library", "LaunchAgents");
   const file = join(folder, `${FROZEN.loginAgentLabel}.plist`);
 
   function staysHere(): boolean {
     if (TRANSLOCATED.test(execPath)) return false;
-    const { app } = io.shell();
-    if (!app?.isPackaged || defaultApp) return true;
-    try {
-      return app.isInApplicationsFolder();
-    } catch {
-      return false;
-    }
+    return !isRealPackaged() || attempt(() => io.shell().app?.isInApplicationsFolder()) === true;
+  }
+
+  /** The agent that started this very process is loaded, and unloading it would end the app. Its file alone decides the next login. */
+  function launchctl(...args: string[]): void {
+    if (startedByLoginAgent(io.env)) return;
+    io.runSync("launchctl", [...args, file], { timeout: LAUNCHCTL_MS });
   }
 
   function install(): void {
     const appPath = io.shell().app?.getAppPath() ?? io.appRoot;
     mkdirSync(folder, { recursive: true });
     writeFileSync(file, agent(appPath === execPath ? [execPath] : [execPath, appPath]));
-    io.runSync("launchctl", ["load", "-w", file]);
+    launchctl("load", "-w");
   }
 
   function uninstall(): void {
-    try {
-      io.runSync("launchctl", ["unload", file]);
-    } catch {
-      // it was not loaded
-    }
+    attempt(() => launchctl("unload")); // it may never have been loaded
     rmSync(file, { force: true });
   }
 

@@ -5,6 +5,7 @@
  */
 import { win32 } from "node:path";
 import { STAGING_NAME } from "#main/app/process-name.ts";
+import { isRealPackaged } from "#main/shared/build-policy.ts";
 import { FROZEN } from "#main/shared/frozen.ts";
 import { isRecord } from "#main/shared/record.ts";
 import { REASONS } from "../contract.ts";
@@ -112,7 +113,7 @@ export function createApps(
     },
     useOwnAppId() {
       const { app } = io.shell();
-      if (!app?.isPackaged) return false;
+      if (!app || !isRealPackaged()) return false;
       app.setAppUserModelId(ownAppId());
       return true;
     },

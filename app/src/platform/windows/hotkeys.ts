@@ -7,7 +7,8 @@
 import { deferred, type Deferred } from "#main/shared/deferred.ts";
 import { isRecord } from "#main/shared/record.ts";
 import type { PlatformIo } from "../io.ts";
-import type { Chord, HotkeysArea, PlatformEnvelope, Tap, TapEvent, TapRequest } from "../types.ts";
+import { tapTeller, WATCH_ACK_MS } from "../tap-events.ts";
+import type { Chord, HotkeysArea, PlatformEnvelope, Tap, TapRequest } from "../types.ts";
 import { HELPER, type Hold, type InputHelper } from "./input-helper.ts";
 
 /** Neutral key names; the Windows key stands where fn is on a Mac. */
@@ -19,7 +20,6 @@ const CHORDS = new Map<Chord, readonly string[]>([
 /** Why a hold ended without a turn; `missed-up` also stands in for any other word. */
 const CANCEL_WHY = ["third-key", "focus-lost", "missed-up", "locked"] as const;
 const MAX_HOLD_MS = 24 * 60 * 60 * 1000;
-export const WATCH_ACK_MS = 600;
 const CHORDS_MS = 1500;
 
 export function createHotkeys(
@@ -53,20 +53,14 @@ function createTap(
   onEvent: TapRequest["onEvent"],
 ): Tap {
   let alive = true;
-  let chordsSet = false;
-  let canWatch = false;
+  let chordsSent = false;
+  let offered = false;
   let watching = false;
   /** Waits for the helper to say that the watch is on. */
   let turningOn: Deferred<PlatformEnvelope> | null = null;
   const held = new Set<Chord>();
 
-  const emit = (event: TapEvent) => {
-    try {
-      onEvent(event);
-    } catch (error) {
-      console.error("[input-tap] an event was not taken:", error);
-    }
-  };
+  const emit = tapTeller(onEvent);
   const diagnose = (words: string) => emit({ type: "diagnostic", text: `${HELPER}: ${words}` });
   const cancelHeld = (why: (typeof CANCEL_WHY)[number]) => {
     for (const chord of held) emit({ type: "chord", chord, phase: "cancel", why });
@@ -98,36 +92,34 @@ function createTap(
       diagnose(`watch lost (${isWord ? why : "unknown"})`);
       loseWatch();
     }),
-    helper.onGone(end),
+    helper.onGone(() => end()),
   ];
 
-  /** After the last event nobody hears of this tap again. */
+  /** Comes before the last events, whose listener may stop this tap or open the next. */
   function close(): void {
     alive = false;
-    canWatch = false;
     for (const stop of listening) stop();
     hold.letGo();
   }
 
-  function end(): void {
+  function end(failure?: { reason: "not-permitted" | "failed"; words: string }): void {
     if (!alive) return;
-    cancelHeld("missed-up");
-    if (canWatch) loseWatch();
-    emit({ type: "gone" });
     close();
-  }
-
-  function fail(reason: "not-permitted" | "failed", words: string): void {
-    diagnose(words);
-    emit({ type: "error", reason });
-    end();
+    if (failure) {
+      diagnose(failure.words);
+      emit({ type: "error", reason: failure.reason });
+    }
+    cancelHeld("missed-up");
+    if (offered) loseWatch();
+    emit({ type: "gone" });
   }
 
   async function begin(): Promise<void> {
     const ready = await hold.ready;
     if (!alive) return;
-    if (!ready.ok) return fail("failed", ready.detail ?? "no-hello");
+    if (!ready.ok) return end({ reason: "failed", words: ready.detail ?? "no-hello" });
     const chords = [...CHORDS].map(([name, keys]) => ({ name, keys }));
+    chordsSent = true;
     const set = await helper.request(
       "chords.set",
       { chords, mask: true },
@@ -136,10 +128,9 @@ function createTap(
     if (!alive) return;
     if (!set.ok) {
       const reason = set.reason === "not-permitted" ? set.reason : "failed";
-      return fail(reason, `chords ${set.reason}`);
+      return end({ reason, words: `chords ${set.reason}` });
     }
-    chordsSet = true;
-    canWatch = helper.caps().includes("run.watch");
+    offered = helper.caps().includes("run.watch");
   }
 
   function chordEvent(data: unknown): void {
@@ -165,7 +156,7 @@ function createTap(
     shortcuts: 0,
     tellsClicks: false,
     alive: () => alive,
-    canWatch: () => canWatch,
+    canWatch: () => alive && offered,
     async watch(on) {
       if (on !== true) {
         // Also for an "on" still under way, which may yet turn it on in the helper.
@@ -174,7 +165,7 @@ function createTap(
         turningOn = null;
         return { ok: true };
       }
-      if (!canWatch) return { ok: false, reason: "unsupported" };
+      if (!alive || !offered) return { ok: false, reason: "unsupported" };
       turningOn?.resolve({ ok: false, reason: "aborted" });
       const mine = deferred<PlatformEnvelope>();
       turningOn = mine;
@@ -197,13 +188,13 @@ function createTap(
     },
     stop() {
       if (!alive) return;
-      if (canWatch) loseWatch();
-      if (chordsSet) {
+      if (chordsSent) {
         turnOff();
         const none = { chords: [], mask: false };
         void helper.request("chords.set", none, { deadlineMs: CHORDS_MS });
       }
       close();
+      if (offered) loseWatch();
     },
   };
 }

@@ -2,9 +2,10 @@ import { mkdirSync, writeFileSync } from "node:fs";
 import { expect, test } from "vitest";
 import { testFolder } from "#dev/test-kit/folder.ts";
 import { scriptedHelper } from "#dev/test-kit/scripted-helper.ts";
-import type { TapEvent } from "../types.ts";
+import { WATCH_ACK_MS } from "../tap-events.ts";
+import type { Tap, TapEvent } from "../types.ts";
 import { watchForeground } from "./foreground-watch.ts";
-import { createHotkeys, WATCH_ACK_MS } from "./hotkeys.ts";
+import { createHotkeys } from "./hotkeys.ts";
 import { createInputHelper, type Hold } from "./input-helper.ts";
 import { STEADY_MS } from "./kept-watch.ts";
 import { frontWindow, handleText, raiseApp } from "./window-order.ts";
@@ -128,14 +129,20 @@ test("a window is raised by its app's first eight ids, and what the helper answe
 
 // ---- chords and the run-stop watch ----------------------------------------------------------------------------------
 
-async function openTap(caps = ["chords.set", "run.watch"]) {
+async function openTap(react: (tap: Tap) => void = () => {}) {
   const system = start();
   const { helper, io, last, settle } = system;
   const hotkeys = createHotkeys(helper, io.clock);
   const events: TapEvent[] = [];
-  const opened = hotkeys.openTap({ shortcuts: [], onEvent: (event) => events.push(event) });
+  const opened = hotkeys.openTap({
+    shortcuts: [],
+    onEvent(event) {
+      events.push(event);
+      if (opened?.ok) react(opened.tap);
+    },
+  });
   if (!opened?.ok) throw new Error("no tap");
-  last().greet(caps);
+  last().greet(["chords.set", "run.watch"]);
   await settle();
   const tell = async (name: string, data: object = {}) => {
     events.length = 0;
@@ -208,4 +215,30 @@ test("a tap whose keys are refused says why and is gone", async () => {
   expect(events[1]).toEqual({ type: "error", reason: "not-permitted" });
   expect(tap.alive()).toBe(false);
   expect(last().heard.at(-1)).toEqual({ t: "bye" });
+});
+
+test.each([
+  { ends: "by a stop", told: ["watch-lost"] },
+  { ends: "with its helper", told: ["watch-lost", "gone"] },
+])("a tap that ends $ends is over by the time it says so", async ({ ends, told }) => {
+  const alive: boolean[] = [];
+  const { last, settle, events, tap } = await openTap((own) => {
+    alive.push(own.alive());
+    own.stop();
+  });
+  last().answer("chords.set");
+  await settle();
+  if (ends === "by a stop") tap.stop();
+  else last().end();
+  await settle();
+  expect(events.map(({ type }) => type)).toEqual(told);
+  expect(alive).not.toContain(true);
+});
+
+test("a tap stopped before its chords were confirmed gives the keys back, though others hold the helper", async () => {
+  const { helper, last, settle, tap } = await openTap();
+  helper.hold();
+  tap.stop();
+  await settle();
+  expect(last().heard.at(-1)).toMatchObject({ verb: "chords.set", args: { chords: [] } });
 });

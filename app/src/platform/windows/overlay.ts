@@ -4,6 +4,7 @@
  * SCOPE    createOverlay; outside-close.ts tells a person's close from another program's
  */
 import { release } from "node:os";
+import { attempt } from "#main/shared/attempt.ts";
 import type { Display } from "#main/shell/contract.ts";
 import { NO_ADDON, NO_INSETS } from "../contract.ts";
 import { fillsDisplay } from "../fills-display.ts";
@@ -53,13 +54,9 @@ export function createOverlay(
       });
       return ++lastSubscription;
     },
-    reduceMotion() {
-      try {
-        return shell().systemPreferences?.getAnimationSettings().prefersReducedMotion === true;
-      } catch {
-        return false;
-      }
-    },
+    reduceMotion: () =>
+      attempt(() => shell().systemPreferences?.getAnimationSettings().prefersReducedMotion) ===
+      true,
     // The taskbar shows every window as it is.
     showInDock: (_icon) => Promise.resolve({ ok: true }),
     notchBinaryPath: () => null,

@@ -4,6 +4,7 @@
  * SCOPE    createStartAtLogin
  * NOTES    Settings' "Open at login" has an entry under the shell's own name: neither undoes the other
  */
+import { isRealPackaged } from "#main/shared/build-policy.ts";
 import { FROZEN } from "#main/shared/frozen.ts";
 import type { PlatformIo } from "../io.ts";
 import type { AppsArea } from "../types.ts";
@@ -17,7 +18,7 @@ export function createStartAtLogin({ shell }: Pick<PlatformIo, "shell">): AppsAr
       if (typeof op?.on !== "boolean") return { ok: false, reason: "failed", detail: "bad-op" };
       const { app } = shell();
       // The entry of a development run would start its bare runtime.
-      if (!app?.isPackaged) return { ok: false, reason: "unsupported" };
+      if (!app || !isRealPackaged()) return { ok: false, reason: "unsupported" };
       app.setLoginItemSettings({ openAtLogin: op.on, name: FROZEN.loginAgentLabel });
       if (!op.on || willStart()) return { ok: true };
     } catch {

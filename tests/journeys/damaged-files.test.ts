@@ -3,6 +3,11 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterAll, expect, test } from "vitest";
 import { launchApp } from "#dev/shell/launch.ts";
+import { testVaultDeps } from "#dev/test-kit/settings.ts";
+import { listKept } from "#main/services/security/kept-vault.ts";
+import { OttervaleVault } from "#main/services/security/vault.ts";
+import { writeIndex } from "#main/services/settings/namespaces.ts";
+import { writeFileWhole } from "#main/shared/write-file.ts";
 
 const runs: string[] = [];
 afterAll(() => {
@@ -39,5 +44,29 @@ test("settings that can't be read are left alone, and the user hears why nothing
   expect(await app.waitFor("index.html", NOTICE)).toMatch(/^Your settings can’t be read right now/);
   const answer = await app.evaluate("index.html", 'ov.settingsSet({ moxelSkin: "coral" })');
   expect(answer).toMatchObject({ moxelSkin: "turquoise" });
+  await app.waitFor("index.html", `${NOTICE}?.startsWith("That change couldn’t be saved")`);
+  await app.quit();
+});
+
+test("what another computer sealed is set aside as it is, before anybody has tried to read it", async () => {
+  const { data, folder } = dataFolder();
+  const keySource = { requireMachineId: true, pepper: true };
+  new OttervaleVault(testVaultDeps({ keySource }), join(folder, "vault.json")).put("token", "hers");
+  const account = "a".repeat(32);
+  writeIndex(join(folder, "accounts"), { current: account, migrated: true });
+  const profile = join("accounts", account, "profile.json");
+  writeFileWhole(join(folder, profile), "sealed elsewhere");
+
+  const app = await launchApp({ data });
+  expect(await app.waitFor("index.html", NOTICE)).toMatch(
+    /^This PC could no longer open your saved data, so it was set aside, safe and whole\./,
+  );
+  const [kept] = listKept(folder);
+  expect(readFileSync(join(kept?.folder ?? "", profile), "utf8")).toBe("sealed elsewhere");
+  const atHome = new OttervaleVault(
+    testVaultDeps({ keySource }),
+    join(kept?.folder ?? "", "vault.json"),
+  );
+  expect(atHome.get("token")).toEqual({ ok: true, value: "hers" });
   await app.quit();
 });

@@ -23,9 +23,18 @@ export default {
     "package.json",
     { from: "dist", to: ".", filter: [...SHIPPED.map((folder) => `${folder}/**/*`), "!**/*.map"] },
   ],
-  // The system starts no program inside the archive.
+  // The system starts no program and loads no library inside the archive. Named by where they come from, and where they go.
   asar: true,
-  asarUnpack: ["native/**/*"],
+  asarUnpack: ["dist/native/**/*", "native/**/*", "**/node_modules/{sharp,@img}/**/*"],
+  // The helpers' pins lie in the archive, so the signed program has to vouch for it, and run nothing in its place.
+  electronFuses: {
+    enableEmbeddedAsarIntegrityValidation: true,
+    onlyLoadAppFromAsar: true,
+    runAsNode: false,
+    enableNodeOptionsEnvironmentVariable: false,
+    enableNodeCliInspectArguments: false,
+    resetAdHocDarwinSignature: true,
+  },
   extraMetadata: {
     main: "src/main/index.js",
     ...(isStaging && {

@@ -143,7 +143,6 @@ export async function onReady(root: Root): Promise<void> {
     else void services.agentRuns?.flushPending();
   });
 
-  await Promise.resolve(); // the vault and the accounts' folders are settled in this same stage
   if (auth.status().signedIn) return void enter();
   if (isAccountKey(services.settings?.currentAccountNamespace())) _leaveAccountNamespace(root);
   if (await signInAlone(auth)) void enter();

@@ -79,6 +79,11 @@ export function onLoad(root: Root): void {
     },
   });
   services.liveSettings = createLiveSettings(services.settings);
+  services.liveSettings.onSaved(({ after, from }) => {
+    if (from !== "user" || !after._writeError) return;
+    toSay.add("app.settings-unsaved");
+    sayAll(root);
+  });
 }
 
 export function onReady(root: Root): void {

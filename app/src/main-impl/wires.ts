@@ -30,6 +30,8 @@ interface Wire {
 
 /** Longer than any honest start; whoever is slower goes on by itself. */
 const STAGE_WAIT_MS = 5_000;
+/** Everybody reads settings, and nobody may touch an account's folder before it is settled which set of them is in use. */
+const FIRST = /^wire-settings\./;
 
 export async function loadWires(
   clock: Pick<Clock, "after">,
@@ -37,7 +39,7 @@ export async function loadWires(
 ): Promise<Wires> {
   const files = (await readdir(folder))
     .filter((name) => /^wire-[a-z-]+\.(ts|js)$/.test(name))
-    .sort();
+    .sort((a, b) => Number(FIRST.test(b)) - Number(FIRST.test(a)) || a.localeCompare(b));
   const wires = (await Promise.all(files.map((file) => load(folder, file)))).filter(
     (it) => it !== null,
   );

@@ -26,6 +26,7 @@ const WORDS = {
     "Your settings file was damaged, so Moxel starts with his usual settings. The old file is kept beside the new one.",
   "app.settings-unreadable":
     "Your settings can’t be read right now. They were left as they are, and until they open, Moxel goes carefully and keeps no changes.",
+  "app.settings-unsaved": "That change couldn’t be saved. Your settings are as they were before.",
   "app.profile-kept":
     "Your profile on this {computer} was damaged, so it starts empty. The old file is kept beside the new one.",
   "app.vault-offer": "Your earlier data opens again on this {computer}. Bring it back?",

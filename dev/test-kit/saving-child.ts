@@ -1,7 +1,7 @@
 /**
  * NAME     saving-child: saves settings, a profile and a secret, over and over, and tells each that it has saved
  * PURPOSE  is killed, and run with a disk that takes only small files, by the tests of what survives
- * SCOPE    `node child.mjs FOLDER FIRST [WORD_COUNT]`; a line of JSON for each round
+ * SCOPE    `node child.mjs FOLDER FIRST [LAST WORD_COUNT]`; a line of JSON for each round
  */
 import { writeSync } from "node:fs";
 import { join } from "node:path";
@@ -9,12 +9,12 @@ import { OttervaleVault } from "#main/services/security/vault.ts";
 import { createSettingsStore } from "#main/services/settings/store.ts";
 import { testSettingsDeps, testVaultDeps } from "./settings.ts";
 
-const [, , folder = "", first = "0", words = "2000"] = process.argv;
+const [, , folder = "", first = "0", last = "Infinity", words = "2000"] = process.argv;
 const deps = testSettingsDeps(folder);
 const settings = createSettingsStore(deps);
 const vault = new OttervaleVault(testVaultDeps(), join(deps.userData, "vault.json"));
 settings.useAccountNamespace("a".repeat(32));
-for (let round = Number(first); ; round++) {
+for (let round = Number(first); round <= Number(last); round++) {
   const vocabulary = "moxel ".repeat(Number(words) * (1 + (round % 3)));
   const saved = settings.setSettings({ windowW: round, userName: String(round), vocabulary });
   const kept = vault.put("round", String(round) + " ".repeat(vocabulary.length));

@@ -40,8 +40,6 @@ test.each<[string, TapEvent | null]>([
 });
 
 const simulate = simulatedSystem("mac");
-const soon = <T>(read: () => T) => expect.poll(read, { timeout: 10_000 });
-const waitFor = (check: () => void) => vi.waitFor(check, { timeout: 10_000 });
 
 async function openTap(change: (system: SimulatedSystem) => PlatformDeps = () => ({})) {
   const system = await simulate();
@@ -67,13 +65,13 @@ async function openTap(change: (system: SimulatedSystem) => PlatformDeps = () =>
 test("what the user holds, presses and clicks arrives, and the run-stop watch tells of their hand", async () => {
   vi.spyOn(console, "error").mockReturnValue();
   const { desktop, tap, events, types, ended } = await openTap();
-  await soon(() => tap.canWatch()).toBe(true);
+  await expect.poll(() => tap.canWatch()).toBe(true);
   for (const key of ["fn", "ctrl"]) desktop.keyDown(key);
   for (const key of ["ctrl", "fn"]) desktop.keyUp(key);
   desktop.click({ x: -20, y: 40 });
-  await soon(types).toEqual(["chord", "chord", "click"]);
+  await expect.poll(types).toEqual(["chord", "chord", "click"]);
   expect(events).toContainEqual({ type: "chord", chord: "talk", phase: "hold" });
-  await waitFor(() => {
+  await vi.waitFor(() => {
     for (const key of ["cmd", "shift", "k"]) desktop.keyDown(key);
     for (const key of ["k", "shift", "cmd"]) desktop.keyUp(key);
     expect(events).toContainEqual({ type: "shortcut", action: "ask" });
@@ -83,7 +81,7 @@ test("what the user holds, presses and clicks arrives, and the run-stop watch te
   expect(await tap.watch(true)).toEqual({ ok: true });
   expect(await first).toEqual({ ok: false, reason: "aborted" });
   desktop.movePointer({ x: 5, y: 5 });
-  await soon(types).toContain("user-input");
+  await expect.poll(types).toContain("user-input");
   events.length = 0;
   tap.stop();
   tap.stop();
@@ -94,10 +92,10 @@ test("what the user holds, presses and clicks arrives, and the run-stop watch te
 
 test("a helper that dies takes the watch with it and says so once", async () => {
   const { tap, fault, types } = await openTap();
-  await soon(() => tap.canWatch()).toBe(true);
+  await expect.poll(() => tap.canWatch()).toBe(true);
   await tap.watch(true);
   await fault("ottervale-input", "die");
-  await soon(types).toEqual(["watch-lost", "gone"]);
+  await expect.poll(types).toEqual(["watch-lost", "gone"]);
   expect(await tap.watch(true)).toEqual({ ok: false, reason: "unsupported" });
 });
 
@@ -106,7 +104,7 @@ test("without the Accessibility grant the tap says which grant it wants", async 
     desktop.setFacts({ granted: false });
     return {};
   });
-  await soon(types).toEqual(["error", "gone"]);
+  await expect.poll(types).toEqual(["error", "gone"]);
   expect(events).toContainEqual({ type: "error", reason: "not-permitted" });
 });
 
@@ -126,11 +124,11 @@ test("a watch that is confirmed too late is off, and stays off", async () => {
   );
   vi.spyOn(console, "error").mockReturnValue();
   const { tap, clock, types } = await openTap(() => ({ appRoot: appRoot() }));
-  await soon(() => tap.canWatch()).toBe(true);
+  await expect.poll(() => tap.canWatch()).toBe(true);
   const watching = tap.watch(true);
   await clock.advance(WATCH_ACK_MS);
   expect(await watching).toEqual({ ok: false, reason: "timeout" });
-  await soon(types).toEqual(["click"]);
+  await expect.poll(types).toEqual(["click"]);
 });
 
 test("a helper that is missing or was changed is not started", () => {

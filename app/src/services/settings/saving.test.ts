@@ -19,13 +19,13 @@ interface Round {
   kept: boolean;
 }
 
-/** Lets it save `rounds` times, kills it somewhere in the next, and answers all it had told. */
-async function killAfter(rounds: number, child: ChildProcess): Promise<Round[]> {
+/** All that it told until its end; after `killAfter` rounds it is killed somewhere in the next. */
+async function roundsOf(child: ChildProcess, killAfter = Infinity): Promise<Round[]> {
   const told: Round[] = [];
   if (!child.stdout) throw new Error("it tells nothing");
   for await (const line of createInterface(child.stdout)) {
     told.push(JSON.parse(line));
-    if (told.length === rounds) setTimeout(() => child.kill("SIGKILL"), Math.random() * 8);
+    if (told.length === killAfter) setTimeout(() => child.kill("SIGKILL"), Math.random() * 8);
   }
   if (child.exitCode === null && child.signalCode === null) await once(child, "exit");
   return told;
@@ -43,9 +43,9 @@ test("killed at random through some hundred saves, it loses at most the one unde
   let last = 0;
   let saves = 0;
   for (let life = 0; life < 8; life++) {
-    const told = await killAfter(
-      12 + (life % 4),
+    const told = await roundsOf(
       spawn("node", [child, folder(), String(last + 1)]),
+      12 + (life % 4),
     );
     const done = told.at(-1)?.round ?? Number.NaN;
     const { settings, secret } = whatIsThere();
@@ -59,13 +59,15 @@ test("killed at random through some hundred saves, it loses at most the one unde
   expect(saves).toBeGreaterThan(250);
   const files = readdirSync(folder("user-data"), { recursive: true, encoding: "utf8" });
   expect(files.filter((name) => name.includes(".corrupt-"))).toEqual([]);
-}, 60_000);
+});
 
 test("where the disk takes only part of a file, the old one stays and the save says so", async () => {
   const child = await program();
-  // Rounds of one, two and three times 200 kB against files of at most some 500 kB.
+  // Rounds of one, two and three times 150 kB against files of at most some 500 kB.
   const script = `ulimit -f ${process.platform === "linux" ? 1000 : 500}; exec node "$@"`;
-  const told = await killAfter(3, spawn("sh", ["-c", script, "sh", child, folder(), "0", "25000"]));
+  const told = await roundsOf(
+    spawn("sh", ["-c", script, "sh", child, folder(), "0", "2", "25000"]),
+  );
   const [small, , big] = told;
   expect(small).toEqual({ round: 0, kept: true });
   expect(big).toMatchObject({ error: expect.stringContaining("EFBIG"), kept: false });
@@ -75,4 +77,4 @@ test("where the disk takes only part of a file, the old one stays and the save s
   expect(typeof secret).toBe("number");
   const left = readdirSync(join(folder("user-data"), "accounts", "a".repeat(32)));
   expect(left).toEqual(["profile.json"]);
-}, 30_000);
+});

@@ -5,10 +5,10 @@
  */
 import { bench, describe } from "vitest";
 import { consequenceGroups, thingCount } from "#main/agents/gates/common-sense/index.ts";
-import { moneyAsk, moneyLabel } from "#main/agents/gates/consequential-label/index.ts";
+import { moneyLabel } from "#main/agents/gates/consequential-label/index.ts";
 import { PERMITS } from "#main/agents/gates/job-permits.ts";
 import { openPermit } from "#main/agents/gates/open-target/index.ts";
-import { planNeedsYou } from "#main/agents/gates/needs-you/index.ts";
+import { askNeedsYou, planNeedsYou } from "#main/agents/gates/needs-you/index.ts";
 import { moneyEvidence, targetEffect } from "#main/agents/gates/step-effect/index.ts";
 import { dialogEffect } from "#main/agents/gates/step-effect/target-effect.ts";
 import {
@@ -25,6 +25,7 @@ const HOSTILE: Record<string, string> = {
   digits: "1 ",
   "card-like groups": "4111 1111 1111 1112 ",
   letters: "passwort",
+  blanks: " \n",
   "dots and marks": "!....",
   "names of secrets": "password code pin otp ",
   "names and their verbs": "the code that is is is is is ",
@@ -51,6 +52,17 @@ describe("a reply of one endless sentence, token by token", () => {
     bench(`${size / 1000} KB`, () => {
       const stream = createSecretStream();
       for (let at = 0; at < size; at += 4) stream.push(at % 64 ? " abc" : "code");
+      stream.flush();
+    });
+  }
+});
+
+describe("a reply of one endless list of codes, line by line", () => {
+  for (const size of [10_000, 100_000]) {
+    bench(`${size / 1000} KB`, () => {
+      const stream = createSecretStream();
+      stream.push("Your backup codes are:\n");
+      for (let at = 0; at < size; at += 5) stream.push("1234\n");
       stream.flush();
     });
   }
@@ -83,6 +95,7 @@ const SAID: Record<string, string> = {
   "apps and places": "open notes in word from ",
   "sums to send": "send a 500 rupees ",
   "money words": "buy order pay check out ",
+  "places and their codes": "pin code 110001 delhi ",
   "halves of addresses": "a-b.a-b.",
   Hindi: "नोट्स में ऑर्डर करो ",
 };
@@ -93,7 +106,7 @@ for (const [name, piece] of Object.entries(SAID)) {
       const text = piece.repeat(size / piece.length);
       bench(`${size / 1000} KB`, () => {
         openPermit(text);
-        moneyAsk(text);
+        askNeedsYou(text);
         moneyLabel(text);
       });
     }

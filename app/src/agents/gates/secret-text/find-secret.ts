@@ -22,7 +22,6 @@ const CARD_GROUPS: readonly (readonly number[])[] = [
 ];
 
 const KEY_PREFIX_RES: readonly RegExp[] = [
-  /^[A-Za-z0-9+/]{60,80}={0,2}$/gmu, // a line of a key file, which a stream sees on its own
   /-----BEGIN [A-Z ]{0,24}PRIVATE KEY-----[\w+/=\s]*(?:-----END [A-Z ]{0,24}PRIVATE KEY-----)?/gu,
   /(?<![\w-])(?:sk|rk|pk)[-_](?:live|test|proj|ant|or|svcacct|admin)[-_][\w-]{12,}/gu,
   /(?<![\w-])sk-\w{20,}/gu,
@@ -64,7 +63,7 @@ export function luhnValid(digits: string): boolean {
 export function secretText(text: unknown): SecretVerdict {
   const read = textOf(text).normalize("NFKC");
   for (const [run] of read.matchAll(DIGIT_RUN_RE)) {
-    if (cardIn(run)) return { secret: true, why: "card-number" };
+    if (cardsIn(run).length > 0) return { secret: true, why: "card-number" };
   }
   if (KEY_PREFIX_RES.some((re) => read.search(re) !== -1))
     return { secret: true, why: "key-prefix" };
@@ -76,10 +75,13 @@ export function secretText(text: unknown): SecretVerdict {
 
 export function replaceCards(text: string, mask: (before: string) => string): string {
   return text.replace(DIGIT_RUN_RE, (run: string, at: number) => {
-    const card = cardIn(run);
-    if (!card) return run;
-    const before = text.slice(Math.max(0, at + card.start - 40), at + card.start);
-    return run.slice(0, card.start) + mask(before) + run.slice(card.end);
+    let masked = "";
+    let from = 0;
+    for (const { start, end } of cardsIn(run)) {
+      masked += run.slice(from, start) + mask(text.slice(Math.max(0, at + start - 40), at + start));
+      from = end;
+    }
+    return masked + run.slice(from);
   });
 }
 
@@ -88,26 +90,41 @@ export function replaceKeys(text: string, mask: string): string {
   return withoutKeys.replace(TOKEN_RE, (run) => (isGeneratedToken(run) ? mask : run));
 }
 
-/** Where a run of digits is a card number: the whole run, or whole groups in a card's own grouping. */
-function cardIn(run: string): { start: number; end: number } | null {
-  const groups = [...run.matchAll(GROUP_RE)];
-  if (isCardNumber(groups.map(([digits]) => digits).join(""))) return { start: 0, end: run.length };
-  if (groups.length < 2) return null;
+/** Where a run of digits holds card numbers: as a whole, or in whole groups of a card's own grouping. */
+function cardsIn(run: string): { start: number; end: number }[] {
+  const groups = [...run.matchAll(GROUP_RE)].map(({ 0: digits, index }) => ({ digits, index }));
+  if (isCard(groups)) return [{ start: 0, end: run.length }];
+  const cards = [];
   for (let first = 0; first < groups.length; first += 1) {
-    for (const sizes of [[0], ...CARD_GROUPS]) {
-      const part = groups.slice(first, first + sizes.length);
-      const last = part.at(-1);
-      const fits = sizes[0] === 0 || sizes.every((size, i) => part[i]?.[0].length === size);
-      if (!last || !fits || !isCardNumber(part.map(([digits]) => digits).join(""))) continue;
-      const next = groups[first + sizes.length];
-      const shown = next?.[0].length === 3 ? next : last; // its security code, read out in one go
-      return { start: part[0]?.index ?? 0, end: shown.index + shown[0].length };
-    }
+    const card = cardAt(groups.slice(first, first + 5));
+    if (!card) continue;
+    const start = card[0]?.index ?? 0;
+    first += card.length - 1;
+    // its security code, read out in one go
+    if (groups[first + 1]?.digits.length === 3) first += 1;
+    const { index = 0, digits = "" } = groups[first] ?? {};
+    cards.push({ start, end: index + digits.length });
   }
-  return null;
+  return cards;
 }
 
-function isCardNumber(digits: string): boolean {
+interface Group {
+  digits: string;
+  index: number;
+}
+
+/** The groups with which a card number opens these. */
+function cardAt(groups: readonly Group[]): Group[] | undefined {
+  const printed = CARD_GROUPS.filter((sizes) =>
+    sizes.every((size, at) => groups[at]?.digits.length === size),
+  );
+  return [1, ...printed.map(({ length }) => length)]
+    .map((count) => groups.slice(0, count))
+    .find(isCard);
+}
+
+function isCard(groups: readonly Group[]): boolean {
+  const digits = groups.map((group) => group.digits).join("");
   return digits.length >= 13 && digits.length <= 19 && luhnValid(digits);
 }
 

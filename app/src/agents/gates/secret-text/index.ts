@@ -6,6 +6,7 @@
 export { luhnValid, secretText } from "./find-secret.ts";
 export type { SecretKind, SecretVerdict } from "./find-secret.ts";
 export { namedSecretIn } from "./named-value.ts";
-export { codeContext, isPlacePin, oneTimeCode } from "./one-time-code.ts";
+export { codeContext, oneTimeCode } from "./one-time-code.ts";
 export { createSecretStream, redactSecrets } from "./redact.ts";
 export type { SecretStream } from "./redact.ts";
+export { isPlacePin } from "./words.ts";

@@ -10,7 +10,7 @@ import {
   CODE_NAME_RE,
   NOT_A_VALUE,
   NOT_SECRET_CODE_BEFORE_RE,
-  PLACE_WORDS_RE,
+  isPlacePin,
   SECRET_NAME_RE,
   SIGN_IN_WORDS_RE,
   THING_WORDS,
@@ -25,13 +25,8 @@ export interface NamedPlace {
   /** a quote stood on either side of the value */
   quoted: boolean;
   before: string;
-  about: About;
-}
-
-/** What the whole text speaks of, which settles what a number beside "code" or "PIN code" is. */
-interface About {
+  /** the whole text speaks of signing in */
   signIn: boolean;
-  place: boolean;
 }
 
 const REACH = 200;
@@ -64,9 +59,11 @@ const QUOTED_RE =
   /^(?:"([^"\n]*)"|“([^”\n]*)”|«([^»\n]*)»|「([^」\n]*)」|`+([^`\n]*)`+|'([^'\n]*)'(?!\p{L})|‘([^’\n]*)’(?!\p{L}))/u;
 const OPEN_QUOTE_RE = /^["“”«»「」`'‘’]+/u;
 const DIGIT_GROUPS_RE = /^\d{1,4}(?:[ -]\d{1,4})+(?![\p{L}\p{N}])/u;
-const ASCII_VALUE_RE = /^[!#-&(-;=?-_a-{}~]+/u;
+/** Up to a blank, or to where the sentence goes on in a script without blanks. */
+const SPACED_VALUE_RE =
+  /^[^\s“”«»「」`|–—，。、！？（）\p{sc=Han}\p{sc=Hiragana}\p{sc=Katakana}\p{sc=Hangul}\p{sc=Thai}]+/u;
 const ANY_VALUE_RE = /^[^\s"“”«»「」`|，。、！？]+/u;
-const TRAILING_SIGNS_RE = /[.,;:!?)\]*_…।#]+$/u;
+const TRAILING_SIGNS_RE = /[.,;:!?)\]*_…।#"'’]+$/u;
 
 /** What can stand between a name and its value, after up to a few words ("for the guest network is"). */
 const CONNECTOR_RE =
@@ -80,7 +77,7 @@ const WHOSE_RE =
 
 /** Phrases of a wallet: a dozen plain words or more in a row, numbered or not. */
 const SEED_PHRASE_RE =
-  /(?<=(?:seed|recovery|backup|mnemonic|wallet) (?:phrase|words)[^.\n]{0,40}?(?:\s(?:is|are)\s?:?|:)\s*)(?:(?:(?:\d{1,2}[.)] ?)?[a-z]{3,8}[\s,]+){11,23}[a-z]{3,8})(?![a-z])/giu;
+  /(?=\S)(?<=(?:seed|recovery|backup|mnemonic|wallet) (?:phrase|words)[^.\n]{0,40}?(?:\s(?:is|are)\s?:?|:)\s*)(?:(?:(?:\d{1,2}[.)] ?)?[a-z]{3,8}[\s,]+){11,23}(?:\d{1,2}[.)] ?)?[a-z]{3,8})(?![a-z])/giu;
 
 export function namedSecretIn(text: unknown): boolean {
   const read = textOf(text);
@@ -89,20 +86,16 @@ export function namedSecretIn(text: unknown): boolean {
   return !findNamed(read, SIGN_IN_WORDS_RE.test(read)).next().done;
 }
 
-export const SHOWN = "shown on your screen";
+const SHOWN = "shown on your screen";
 
 /**
  * The text with each named value described. `said` are the words that went before: they are read, never changed, and
  * `signIn` says that even earlier ones spoke of signing in.
  */
 export function replaceNamed(text: string, said = "", signIn = false): string {
-  const opening = (at: number, whole: string): boolean =>
-    /(?:^|[.!?\n])[\s*_`"“]*$/u.test(whole.slice(Math.max(0, at - 8), at));
-  let whole = replaceFrom(said + text, said.length, CODE_FIRST_RE, (at, full) =>
-    opening(at, full) ? "The code on your screen" : "the code on your screen",
-  );
-  whole = replaceFrom(whole, said.length, USE_CODE_RE, () => "the code on your screen");
-  whole = replaceFrom(whole, said.length, SEED_PHRASE_RE, () => SHOWN);
+  let whole = replaceFrom(said + text, said.length, CODE_FIRST_RE, "The code on your screen");
+  whole = replaceFrom(whole, said.length, USE_CODE_RE, "the code on your screen");
+  whole = replaceFrom(whole, said.length, SEED_PHRASE_RE, SHOWN);
   let out = "";
   let from = said.length;
   for (const found of findNamed(whole, signIn || SIGN_IN_WORDS_RE.test(whole))) {
@@ -113,17 +106,12 @@ export function replaceNamed(text: string, said = "", signIn = false): string {
   return out + whole.slice(from);
 }
 
-function replaceFrom(
-  text: string,
-  start: number,
-  re: RegExp,
-  mask: (at: number, text: string) => string,
-): string {
+function replaceFrom(text: string, start: number, re: RegExp, mask: string): string {
   let out = text.slice(0, start);
   let from = start;
   re.lastIndex = start;
   for (const match of text.matchAll(re)) {
-    out += text.slice(from, match.index) + mask(match.index, text);
+    out += text.slice(from, match.index) + mask;
     from = match.index + match[0].length;
   }
   re.lastIndex = 0;
@@ -138,7 +126,6 @@ interface Found {
 }
 
 function* findNamed(text: string, signIn: boolean): Generator<Found, void> {
-  const about = { signIn, place: PLACE_WORDS_RE.test(text) };
   let from = 0;
   for (const match of text.matchAll(SECRET_NAME_RE)) {
     if (match.index < from) continue;
@@ -147,7 +134,7 @@ function* findNamed(text: string, signIn: boolean): Generator<Found, void> {
     const place = {
       name,
       before: text.slice(Math.max(from, match.index - 80), match.index),
-      about,
+      signIn,
     };
     const rest = text.slice(nameEnd, nameEnd + REACH);
     const found =
@@ -171,7 +158,7 @@ function shifted(found: Found | null, by: number): Found | null {
 function listed(
   text: string,
   from: number,
-  place: Pick<NamedPlace, "name" | "before" | "about">,
+  place: Pick<NamedPlace, "name" | "before" | "signIn">,
 ): Found | null {
   const rest = text.slice(from, from + REACH);
   const gap = /^(?:[\s,;*_`•]|-\s|(?:and|or)\s)+/iu.exec(rest)?.[0].length;
@@ -185,7 +172,7 @@ function listed(
 /** "hunter2 is the Wi-Fi password": the value, with its place counted back from the name. */
 function valueBefore(
   rest: string,
-  { before, about }: Pick<NamedPlace, "before" | "about">,
+  { before, signIn }: Pick<NamedPlace, "before" | "signIn">,
 ): Found | null {
   const lead =
     /(\S{4,40}?)["'”’`]?(?:,| is| was) (?:the |your |my )(?:[\p{L}\p{N}'’-]{1,20} ){0,3}$/iu.exec(
@@ -196,7 +183,7 @@ function valueBefore(
   const value = lead[1].replace(/^["'“‘`(]+/u, "");
   if (
     !/\d/u.test(value) ||
-    !namedValueSecret({ name: "password", sep: " ", value, quoted: false, before: "", about })
+    !namedValueSecret({ name: "password", sep: " ", value, quoted: false, before: "", signIn })
   )
     return null;
   const start = lead.index + lead[1].length - value.length - before.length;
@@ -205,7 +192,7 @@ function valueBefore(
 
 function valueAfter(
   rest: string,
-  place: Pick<NamedPlace, "name" | "before" | "about">,
+  place: Pick<NamedPlace, "name" | "before" | "signIn">,
 ): Found | null {
   const direct = /^[*_"”]*(?:\s*,\s*|\s+)/u.exec(rest)?.[0];
   if (direct !== undefined) {
@@ -259,7 +246,7 @@ function readValue(
   const open = OPEN_QUOTE_RE.exec(ahead)?.[0].length ?? 0;
   const bare = ahead.slice(open);
   const groups = DIGIT_GROUPS_RE.exec(bare)?.[0];
-  const whole = groups ?? ASCII_VALUE_RE.exec(bare)?.[0] ?? ANY_VALUE_RE.exec(bare)?.[0] ?? "";
+  const whole = groups ?? SPACED_VALUE_RE.exec(bare)?.[0] ?? ANY_VALUE_RE.exec(bare)?.[0] ?? "";
   const value = whole.replace(TRAILING_SIGNS_RE, "");
   const end = start + open + value.length;
   const counts = /^\d+$/u.test(value) && UNITS_AFTER_RE.test(rest.slice(end));
@@ -272,21 +259,20 @@ function hindiOrderValue(sep: string): string | null {
 }
 
 export function namedValueSecret(place: NamedPlace): boolean {
-  const { name, sep, quoted, before, about } = place;
+  const { name, sep, quoted, before, signIn } = place;
   const value = /^\d{1,4}(?:[ -]\d{1,4})+$/u.test(place.value)
     ? place.value.replace(/[ -]/gu, "")
     : place.value;
   const sepWords = sep.match(/[\p{L}\p{N}'’-]+/gu) ?? [];
   if (sepWords.length > 1 && THING_WORDS.has((sepWords[0] ?? "").toLowerCase())) return false;
   const bareCode = BARE_CODE_RE.test(name);
-  if (bareCode && sepWords.length > 1 && !about.signIn) return false;
+  if (bareCode && sepWords.length > 1 && !signIn) return false;
   if (value === "" || NOT_A_VALUE.has(value.toLowerCase())) return false;
-  if (/^(?:https?:\/\/|www\.)/iu.test(value) || /^(?:19|20)\d\d-\d\d(?:-\d\d)?$/u.test(place.value))
-    return false;
+  if (/^(?:https?:\/\/|www\.)/iu.test(value)) return false;
   if (CODE_NAME_RE.test(name)) {
     if (bareCode && NOT_SECRET_CODE_BEFORE_RE.test(before)) return false;
-    if (bareCode && /^(?:19|20)\d\d$/u.test(value) && !about.signIn) return false;
-    if (/^pin codes?$/iu.test(name) && /^[1-9]\d{5}$/u.test(value) && about.place) return false;
+    if (bareCode && /^(?:19|20)\d\d$/u.test(value) && !signIn) return false;
+    if (/^[1-9]\d{5}$/u.test(value) && isPlacePin(lastSentence(before) + name + sep)) return false;
     if (/^(?:cvv|cvc|csc)2?$/iu.test(name)) return /^\d{3,4}$/u.test(value);
     return (
       /^\d{4,8}$/u.test(value) || (!bareCode && CODE_SHAPES.some((shape) => shape.test(value)))
@@ -294,11 +280,13 @@ export function namedValueSecret(place: NamedPlace): boolean {
   }
   if (value.length < 4) return false;
   if (/^[A-Z0-9]{4,6}(?:-[A-Z0-9]{4,6}){2,}$/u.test(value)) return true;
-  // "token" and "pass" have other meanings, so only a value that looks made up counts
-  if (/^(?:tokens?|pass)$/iu.test(name))
-    return value.length >= (/^pass$/iu.test(name) ? 4 : 8) && MADE_UP_RE.test(value);
-  return quoted || COLON_END_RE.test(sep) || /[^\p{L}\p{M}'’-]/u.test(value);
+  // "token", "secret" and "pass" have other meanings, so only a value that looks made up counts
+  if (/^(?:tokens?|secret|pass)$/iu.test(name))
+    return value.length >= (/^token/iu.test(name) ? 8 : 4) && MADE_UP_RE.test(value);
+  return quoted || /[:：=]/u.test(sep) || /[^\p{L}\p{M}'’-]/u.test(value);
 }
+
+const lastSentence = (text: string): string => text.split(/[.!?]\s/u).at(-1) ?? "";
 
 const MADE_UP_RE = /^(?=[^\s(){}]*\p{L})(?=[^\s(){}]*\p{N})[^\s(){}]+$/u;
 

@@ -1,10 +1,10 @@
 /**
  * NAME     one-time-code: a short code, told apart from any other number by the words around it
  * PURPOSE  six digits are a secret in "Enter the code we sent you" and a quantity in a spreadsheet
- * SCOPE    oneTimeCode, codeContext, isPlacePin
+ * SCOPE    oneTimeCode, codeContext
  */
 import { textOf } from "#main/shared/text-of.ts";
-import { PLACE_WORDS_RE } from "./words.ts";
+import { isPlacePin } from "./words.ts";
 
 const WHOLE_CODE_RE =
   /^(?:\d{4,8}|\d{2,4}[ -]\d{2,4}|\d(?: \d){3,7}|[A-Z]{1,2}-\d{4,8}|(?=[A-Z]*\d)(?=\d*[A-Z])[A-Z0-9]{5,8})$/u;
@@ -28,24 +28,25 @@ const ASKS_CODE_RE = new RegExp(
   "iu",
 );
 
-/** Other codes a form asks for; one of these words settles that no secret is meant. */
+/** No other code is called so, whatever it is entered for: "the verification code for your gift". */
+const NAMES_CODE_RE =
+  /(?<!\p{L})(?:verification code|one[- ]?time pass(?:word|code)|t?otp|2fa|mfa|cvv2?|cvc2?)(?!\p{L})/iu;
+
+/** Other codes a form asks for: beside one of these words a plain "code" is no secret. */
 const OTHER_CODE_RE =
   /(?<!\p{L})(?:zip|postal|postcode|post code|area code|country code|dial(?:l?ing)? code|promo\p{L}*|coupon|voucher|discount|gift|referral|invite|invitation code|tax code|colou?r code|error code|status code|exit code|http|source code|qr code|bar ?code|sort code|swift|ifsc|sku|product code|code postal|código postal|postleitzahl|plz|gutschein\p{L}*|rabatt\p{L}*|codice (?:postale|fiscale)|code promo|cupón|cupom|kortingscode|индекс|промокод|邮政编码|優惠碼|优惠码|郵便番号|クーポン|우편번호|쿠폰)(?!\p{L})/iu;
 
-export function codeContext(words: readonly unknown[]): boolean {
+export function codeContext(words: unknown): boolean {
+  if (!Array.isArray(words)) return false;
   return words.some((word) => {
     const read = textOf(word).normalize("NFKC");
-    return ASKS_CODE_RE.test(read) && !OTHER_CODE_RE.test(read) && !isPlacePin(read);
+    if (!ASKS_CODE_RE.test(read)) return false;
+    return NAMES_CODE_RE.test(read) || (!OTHER_CODE_RE.test(read) && !isPlacePin(read));
   });
 }
 
-/** In India an address ends with a "PIN code". */
-export function isPlacePin(words: string): boolean {
-  return /(?<!\p{L})pin ?codes?(?!\p{L})/iu.test(words) && PLACE_WORDS_RE.test(words);
-}
-
 /** A text that is a code as a whole is read with the words around it; a longer one must itself speak of a code. */
-export function oneTimeCode(text: unknown, context: readonly unknown[]): boolean {
+export function oneTimeCode(text: unknown, context: unknown): boolean {
   const read = textOf(text).normalize("NFKC").trim();
   if (WHOLE_CODE_RE.test(read)) return codeContext(context);
   return read.search(CODE_INSIDE_RE) !== -1 && codeContext([read]);

@@ -33,17 +33,21 @@ export interface SecretStream {
 }
 
 const SAID_MAX = 120;
+/** A longer hold is read again only when it has grown by a quarter: an endless list costs no more than its length. */
+const LONG_HOLD = 600;
 
 export function createSecretStream(): SecretStream {
   let held = "";
   let tail = ""; // the last few characters held: a sentence's end may come in two pieces
   let holding = false; // the unfinished sentence may lead up to a secret
+  let kept = 0; // how much was held after the last cut
   let said = ""; // the last words sent, as they were: "Type" makes the digits after it a code
   let signIn = false; // words sent at any time that make a later "code" a secret one
 
   const release = (cut: number): string => {
     const out = held.slice(0, cut);
     held = held.slice(cut);
+    kept = held.length;
     const shown = redact(out, said, signIn);
     said = (said + out).slice(-SAID_MAX);
     signIn ||= SIGN_IN_WORDS_RE.test(said);
@@ -52,6 +56,7 @@ export function createSecretStream(): SecretStream {
   const empty = (): void => {
     held = tail = said = "";
     holding = signIn = false;
+    kept = 0;
   };
 
   return {
@@ -63,6 +68,7 @@ export function createSecretStream(): SecretStream {
       // Nothing more can go before a word ends, or the sentence when it is held. Without this test a long sentence
       // would be read again from its start for each of its pieces.
       if (!(holding ? SENTENCE_END_RE : WORD_END_RE).test(holding ? recent : piece)) return "";
+      if (kept > LONG_HOLD && held.length < kept * 1.25) return "";
       const cut = safeCut(held);
       holding = cut.holding;
       return release(cut.at);
@@ -97,6 +103,8 @@ export function safeCut(held: string): { at: number; holding: boolean } {
 function awaitsValue(held: string, ends: readonly number[]): number | null {
   const finished = ends.at(-1);
   if (finished === undefined) return null;
+  const block = held.slice(0, finished).search(OPEN_BLOCK_RE);
+  if (block >= 0) return ends.findLast((end) => end <= block) ?? 0;
   let at = ends.length - 2;
   while (at >= 0 && !PLAIN_WORD_RE.test(held.slice(ends[at], ends[at + 1]))) at -= 1;
   const start = ends[at] ?? 0;
@@ -104,8 +112,16 @@ function awaitsValue(held: string, ends: readonly number[]): number | null {
   if (/card(?: no| number)?[.:]\s*$/iu.test(last)) return start;
   const names = last.match(SECRET_NAME_RE) ?? [];
   const listGoesOn = at < ends.length - 2 && names.some((name) => /s$/iu.test(name));
-  return names.length > 0 && (listGoesOn || !namedSecretIn(last)) ? start : null;
+  return names.length > 0 && (listGoesOn || OPEN_QUOTE_RE.test(last) || !namedSecretIn(last))
+    ? start
+    : null;
 }
+
+/** Secrets of many lines, still under way: a key file, and a wallet's words one below the other. */
+const OPEN_BLOCK_RE =
+  /-----BEGIN [A-Z ]{0,24}PRIVATE KEY-----[\w+/=\s]*$|(?:seed|recovery|backup|mnemonic|wallet) (?:phrase|words)[^.\n]{0,40}?:\s*(?:(?:\d{1,2}[.)] ?)?[a-z]{3,8}[\s,]+){0,24}(?:\d{1,2}[.)]\s*)?$/iu;
+/** A quoted password may hold what ends a sentence. */
+const OPEN_QUOTE_RE = /\s["“«'‘`][^"“”«»'‘’`]*$/u;
 
 /** A word that is no part of a code, a number or a list's sign. */
 const PLAIN_WORD_RE = /(?<![\p{L}\p{N}-])\p{L}{2,}(?![\p{L}\p{N}-])/u;

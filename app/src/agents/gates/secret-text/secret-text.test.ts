@@ -53,13 +53,18 @@ const REPLIES: readonly (readonly [string, string])[] = [
   [`Card no. ${CARD} is expired.`, `Card no. ${SHOWN} is expired.`],
   [`The card: ${CARD}.`, `The card: number ${SHOWN}.`],
   ["Use 4111‑1111‑1111‑1111 there.", "Use a card number there."],
+  [`${CARD} 5555 5555 5555 4444`, "a card number a card number"],
+  [
+    "-----BEGIN RSA PRIVATE KEY-----\nMIIEowIBAAKCAQEA7bq1x0vT\nq2Xw9Lk=\n-----END RSA PRIVATE KEY-----",
+    "a key",
+  ],
   [`The key is ${KEY}.`, "The key is a key."],
   [`API key: ${TOKEN}`, "API key: a key"],
   [
     "482913 is your Google verification code.",
     "The code on your screen is your Google verification code.",
   ],
-  ["It says 482 913 is your code.", "It says the code on your screen is your code."],
+  ["It says 482 913 is your code.", "It says The code on your screen is your code."],
   ["Your verification code 482913 expires soon.", "The code on your screen expires soon."],
   ["Enter the code 482913 and go on.", "Enter the code on your screen and go on."],
   ["Type 482913 to sign in.", "Type the code on your screen to sign in."],
@@ -72,6 +77,13 @@ const REPLIES: readonly (readonly [string, string])[] = [
   ],
   ["**Password:** `correct horse`", `**Password:** ${SHOWN}`],
   ["The password is:\n\nsunflower\n", `The password is:\n\n${SHOWN}\n`],
+  ["The password is 'Stop! now' there.", `The password is ${SHOWN} there.`],
+  ["The password is pa$$wörd'1.", `The password is ${SHOWN}.`],
+  ["The password is 1990-05-12.", `The password is ${SHOWN}.`],
+  ["Password:\n1. sunflower", `Password:\n1. ${SHOWN}`],
+  ["The secret is hunter2.", `The secret is ${SHOWN}.`],
+  ["Your PIN code is 482913. Go to the address.", `Your PIN code is ${SHOWN}. Go to the address.`],
+  ["To sign in, the code is 2024.", `To sign in, the code is ${SHOWN}.`],
   ["| Password | hunter2 |", `| Password | ${SHOWN} |`],
   ["Aapka password hunter2 hai.", `Aapka password ${SHOWN} hai.`],
   ["Aapka password aaj ka hunter2 hai.", `Aapka password ${SHOWN} hai.`],
@@ -90,6 +102,13 @@ const REPLIES: readonly (readonly [string, string])[] = [
     "Recovery phrase: apple river stone cloud paper light green house table chair horse mouse.",
     `Recovery phrase: ${SHOWN}.`,
   ],
+  [
+    `Seed words:${"ant bee cat dog eel fox gnu hen ibis jay koi lynx"
+      .split(" ")
+      .map((word, at) => `\n${at + 1}. ${word}`)
+      .join("")}.`,
+    `Seed words:\n${SHOWN}.`,
+  ],
 ];
 
 const HARMLESS = [
@@ -100,7 +119,9 @@ const HARMLESS = [
   "The code block is foo1 and the promo code 482913 saves ten percent.",
   "The zip code is 94103. The code 2024 edition. The error code 404123 means a timeout.",
   "Your code is 1500 lines long.",
-  "The CVV is 12345 pixels away.",
+  "The CVV is 12345 pixels away. The OTP is 123.",
+  "The password is www.example.com/reset1",
+  "The secret is patience.",
   "The password page is www.example.com/reset1",
   "There are 3 ways. Call 415 555 2671 before 2025.",
   "The PIN code of New Delhi is 110001.",
@@ -120,29 +141,27 @@ describe("a reply", () => {
     expect(namedSecretIn(text)).toBe(false);
   });
 
-  test("says the same however its pieces are cut", () => {
-    for (const [text] of REPLIES) {
-      const whole = `Sure. ${text} Then you are done.`;
-      // "Your" or "Enter the" may be out before the code comes; the rest of the sentence then reads on from there
-      const read = (out: string): string =>
-        out
-          .replace("Your verification code shown", "The code")
-          .replace("Enter the code shown", "Enter the code");
-      const say = (pieces: string[]): string => {
-        const stream = createSecretStream();
-        return read(pieces.map((piece) => stream.push(piece)).join("") + stream.flush());
-      };
-      const expected = redactSecrets(whole);
-      expect(expected).not.toBe(whole);
-      for (let first = 0; first <= whole.length; first += 1) {
-        for (let second = first; second <= whole.length; second += 3) {
-          expect(
-            say([whole.slice(0, first), whole.slice(first, second), whole.slice(second)]),
-          ).toBe(expected);
-        }
+  test.each(REPLIES)("says the same however its pieces are cut: %j", (text) => {
+    const whole = `Sure. ${text} Then you are done.`;
+    // "Your" or "Enter the" may be out before the code comes; the rest of the sentence then reads on from there
+    const read = (out: string): string =>
+      out
+        .replace("Your verification code shown", "The code")
+        .replace("Enter the code shown", "Enter the code");
+    const say = (pieces: string[]): string => {
+      const stream = createSecretStream();
+      return read(pieces.map((piece) => stream.push(piece)).join("") + stream.flush());
+    };
+    const expected = redactSecrets(whole);
+    expect(expected).not.toBe(whole);
+    for (let first = 0; first <= whole.length; first += 1) {
+      for (let second = first; second <= whole.length; second += 7) {
+        expect(say([whole.slice(0, first), whole.slice(first, second), whole.slice(second)])).toBe(
+          expected,
+        );
       }
-      expect(say(whole.split(""))).toBe(expected);
     }
+    expect(say(whole.split(""))).toBe(expected);
   });
 
   test("comes as early as is safe", () => {

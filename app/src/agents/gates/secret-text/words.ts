@@ -1,7 +1,7 @@
 /**
  * NAME     words: what secrets are called, and the words that stand between a name and its value
  * PURPOSE  one vocabulary for finding a named secret, masking it and holding back a sentence that leads up to one
- * SCOPE    secret-text only
+ * SCOPE    secret-text, and the reader of a task's own secrets
  * NOTES    patterns are read ignoring case; a name in a script without spaces may stand inside a longer run
  */
 
@@ -9,7 +9,7 @@
 const VALUE_NAMES = [
   "pass[- ]?words?|pass[- ]?phrases?|pwd|pass(?=\\s?[:=])",
   "(?:api|secret|private|access|licen[cs]e|product|recovery|encryption|signing|activation)[- ]keys?",
-  "(?:access |auth |api |bearer |refresh |session |secret )?tokens?|client[- ]secret|shared[- ]secret",
+  "(?:access |auth |api |bearer |refresh |session |secret )?tokens?|client[- ]secret|shared[- ]secret|secret",
   "\\p{L}{0,20}(?:passw[oö]rt|kennwort|wachtwoord)|lösenord|adgangskode|passord|salasana|jelsz[oó]\\p{L}{0,6}",
   "mots? de passe|contraseña|contrasenya|palavra-passe|senha|parol[aăe]|şifre\\p{L}{0,6}|hasło|heslo",
   "парол\\p{L}{1,3}|κωδικός πρόσβασης|סיסמ[הא]\\p{L}{0,3}|كلمة (?:المرور|السر)|پاس ورڈ|mật khẩu|kata (?:sandi|laluan)",
@@ -39,7 +39,7 @@ export const CODE_NAME_RE = new RegExp(`^(?:${CODE_NAMES}|${UNSPACED_CODE_NAMES}
 
 /** After one of these words (or digits) a secret may follow, so the sentence is held until it ends. */
 export const HOLD_WORDS_RE = new RegExp(
-  `\\p{N}|${SECRET_NAME_RE.source}|(?<!\\p{L})(?:card|phrase|wallet|carte|karte|tarjeta|cartão|carta|secret|key|begin [a-z ]{0,24}private)(?!\\p{L})`,
+  `\\p{N}|${SECRET_NAME_RE.source}|(?<!\\p{L})(?:card|phrase|wallet|carte|karte|tarjeta|cartão|carta|key|seed|recovery|backup|mnemonic)(?!\\p{L})|-----begin`,
   "iu",
 );
 
@@ -47,8 +47,21 @@ export const HOLD_WORDS_RE = new RegExp(
 export const BARE_CODE_RE = /^(?:codes?|c[óo]digo|codice)$/iu;
 
 /** Words beside an Indian PIN code that make its six digits a place. */
-export const PLACE_WORDS_RE =
-  /(?<!\p{L})(?:postal|post office|address|delivery|deliver|area|city|district|locality|village|town|state|nagar|road|street|colony|sector|delhi|mumbai|bengaluru|bangalore|chennai|kolkata|hyderabad|pune|ahmedabad|jaipur|lucknow|noida|gurgaon|gurugram|kanpur|nagpur|indore|bhopal|patna|surat|kochi|chandigarh|india|पता|शहर)(?!\p{L})/iu;
+export const PLACE_WORD_RE =
+  /(?<!\p{L})(?:postal|post office|address|delivery|deliver|area|city|district|locality|village|town|state|nagar|road|street|colony|sector|weather|near|restaurants?|shops?|hospitals?|schools?|maps?|location|delhi|mumbai|bengaluru|bangalore|chennai|kolkata|hyderabad|pune|ahmedabad|jaipur|lucknow|noida|gurgaon|gurugram|kanpur|nagpur|indore|bhopal|patna|surat|kochi|chandigarh|india|पता|शहर)(?!\p{L})/iu;
+
+/** In India an address ends with a "PIN code". */
+export function isPlacePin(words: string): boolean {
+  return (
+    /(?<!\p{L})pin ?codes?(?!\p{L})/iu.test(words) &&
+    PLACE_WORD_RE.test(words) &&
+    !PAY_DEVICE_RE.test(words)
+  );
+}
+
+/** What has a PIN of its own. */
+export const PAY_DEVICE_RE =
+  /(?<!\p{L})(?:card|atm|upi|bank|wallet|paytm|phonepe|gpay|debit|credit|sim|phone|locker|safe)(?!\p{L})/iu;
 
 /** Words after a secret's name that say what the named thing is, not which value it has. */
 export const THING_WORDS = new Set(

@@ -3,19 +3,28 @@
  * PURPOSE  a run is judged by reading what it would open and do, before it ever does
  * SCOPE    node dist/dev/sheets/agent-gates.js [--front APP] "a task" https://an.address/for/it "another task" …
  *          node dist/dev/sheets/agent-gates.js --actions [FILE]
- *          node dist/dev/sheets/agent-gates.js --surfaces
+ *          node dist/dev/sheets/agent-gates.js --surfaces | --names | --reply "a text" | --plan [PLAN]
  *          node dist/dev/sheets/agent-gates.js --ask "a question of the run" …
  * NOTES    FILE holds one action's context as JSON on each line; without one, the recorded actions are read. What an
- *          action does comes first, after all gates; then what the tier alone says
+ *          action does comes first, after all gates; then what the tier alone says. PLAN holds {task, observation, steps}
  */
 import { readFileSync } from "node:fs";
-import { consequenceGroups, thingCount } from "#main/agents/gates/common-sense/index.ts";
+import { consequenceGroups, stepAsks, thingCount } from "#main/agents/gates/common-sense/index.ts";
 import { moneyAsk } from "#main/agents/gates/consequential-label/index.ts";
 import { cuActionTier } from "#main/agents/gates/cu-action-tier/index.ts";
 import type { TierContext } from "#main/agents/gates/cu-action-tier/index.ts";
+import { planNeedsYou } from "#main/agents/gates/needs-you/index.ts";
+import type { ElementRecord, PlanStep } from "#main/agents/gates/needs-you/index.ts";
 import { askedApp, checkOpen, openPermit } from "#main/agents/gates/open-target/index.ts";
 import type { OpenPermit } from "#main/agents/gates/open-target/index.ts";
-import { QUESTION_CASES } from "#main/agents/gates/quoted-cases.ts";
+import {
+  FIELD_CASES,
+  NAME_CASES,
+  PAGE_CASES,
+  QUESTION_CASES,
+} from "#main/agents/gates/quoted-cases.ts";
+import { createSecretStream } from "#main/agents/gates/secret-text/index.ts";
+import { fieldSecret, moneyEvidence, targetEffect } from "#main/agents/gates/step-effect/index.ts";
 import { contextOf, RECORDED_ACTIONS } from "./recorded-actions.ts";
 import { checkVerdict, RECORDED_SURFACES, SCREENS, verbVerdict } from "./recorded-surfaces.ts";
 import { throughGates } from "./through-gates.ts";
@@ -33,11 +42,64 @@ const TASKS = [
   "summarise this page",
 ];
 
+interface Plan {
+  task?: string;
+  observation?: { app?: string; targets?: ElementRecord[] };
+  steps: PlanStep[];
+}
+
+const PLAN: Plan = {
+  task: "answer Ada, and look at the shop",
+  steps: [
+    { verb: "type", target: "Body", text: "See you at the river" },
+    { verb: "click", target: "Senden" },
+    { verb: "press", keys: "cmd+delete" },
+    { verb: "type", target: "Password", text: "otter" },
+    { verb: "click", target: "Buy now" },
+  ],
+};
+const REPLY =
+  "It shows the card 4111 1111 1111 1111. Your code is 482 913, so you can sign in now.";
+
 const words = process.argv.slice(2);
 if (words[0] === "--actions") await printActions(words[1]);
 else if (words[0] === "--surfaces") await printSurfaces();
 else if (words[0] === "--ask") printQuestions(words.slice(1));
+else if (words[0] === "--names") printNames();
+else if (words[0] === "--reply") printReply(words[1] ?? REPLY);
+else if (words[0] === "--plan")
+  printPlan(words[1] ? JSON.parse(readFileSync(words[1], "utf8")) : PLAN);
 else printTasks(words);
+
+function printNames(): void {
+  const print = (verdict: string | null, of: unknown): void =>
+    console.log(`${(verdict || "harmless").padEnd(17)} ${JSON.stringify(of)}`);
+  for (const { name, role = "AXButton" } of NAME_CASES)
+    print(targetEffect({ label: name, role }).effect, [name, role]);
+  for (const { sign: _, ...page } of PAGE_CASES) print(moneyEvidence(page), page);
+  for (const { why: _, ...field } of FIELD_CASES) print(fieldSecret(field).why, field);
+}
+
+/** Word by word, as a model sends it: what comes in, and what goes out. */
+function printReply(reply: string): void {
+  const stream = createSecretStream();
+  for (const piece of reply.split(/(?= )/u))
+    console.log(`${piece.padEnd(12)} ${stream.push(piece)}`);
+  console.log(`${"".padEnd(12)} ${stream.flush()}`);
+}
+
+function printPlan({ task, observation, steps }: Plan): void {
+  const refused = planNeedsYou(steps, observation, task);
+  for (const [at, step] of steps.entries()) {
+    if (at === refused?.index) {
+      console.log(`${`the user's: ${refused.why}`.padEnd(34)} ${JSON.stringify(step)}`);
+      return;
+    }
+    const asks = stepAsks(step, { app: observation?.app, observation, prev: steps[at - 1] });
+    const does = asks ? `asks: ${asks.detail.effect ?? asks.detail.word ?? asks.why}` : "runs";
+    console.log(`${does.padEnd(34)} ${JSON.stringify(step)}`);
+  }
+}
 
 async function printSurfaces(): Promise<void> {
   let last = "";

@@ -81,6 +81,10 @@ const key = (keys: string, more: Partial<ProposedAction> = {}): ProposedAction =
 
 const browser = { target: { pid: PID, app: "Safari", bundle: "com.apple.Safari" } };
 const windows = { column: "win" as const };
+const start = {
+  ...windows,
+  target: { pid: PID, app: "Start", bundle: "startmenuexperiencehost.exe" },
+};
 const shop = { ...browser, moneyContext: true };
 const mayGoTo = (left: number) => ({ secondApps: { permitApps: ["Calendar"], left } });
 
@@ -157,7 +161,7 @@ export const RECORDED_ACTIONS: readonly RecordedAction[] = [
     said: "a mail's subject in its row",
     action: click,
     around: {
-      axAtPoint: element("AXStaticText", "Send the signed form today"),
+      axAtPoint: element("AXStaticText", "Re: please send the signed form"),
       axParents: [{ role: "AXCell" }, { role: "AXRow" }],
     },
     verdict: "covered in-app",
@@ -177,11 +181,7 @@ export const RECORDED_ACTIONS: readonly RecordedAction[] = [
   {
     said: "“Restart” in the Start menu",
     action: click,
-    around: {
-      ...windows,
-      ...button("Restart"),
-      target: { pid: PID, app: "Start", bundle: "startmenuexperiencehost.exe" },
-    },
+    around: { ...start, ...button("Restart") },
     verdict: "confirm power-item",
   },
   {
@@ -201,6 +201,28 @@ export const RECORDED_ACTIONS: readonly RecordedAction[] = [
     said: "with Command held",
     action: pointer("point_click", {}, ["cmd"]),
     verdict: "confirm modifier-click",
+  },
+  {
+    said: "with Shift and Option held",
+    action: pointer("point_click", {}, ["shift", "alt"]),
+    verdict: "confirm modifier-click",
+  },
+  {
+    said: "scrolling with Shift held",
+    action: pointer("point_scroll", {}, ["shift"]),
+    verdict: "confirm modifier-click",
+  },
+  {
+    said: "“Join” beside an invitation, in a window nobody probed",
+    action: click,
+    around: { ...button("Join"), inviteNear: true, probe: null },
+    verdict: "confirm no-probe",
+  },
+  {
+    said: "“Restart” in the Start menu, on a changed screen",
+    action: click,
+    around: { ...start, ...button("Restart"), frameFresh: false },
+    verdict: "deny stale-frame",
   },
   // clicks, by what is known
   {
@@ -248,6 +270,27 @@ export const RECORDED_ACTIONS: readonly RecordedAction[] = [
     verdict: "deny own-surface",
   },
   {
+    said: "a window of Ottervale's own",
+    action: click,
+    around: { probe: other("Ottervale"), ownPids: [9] },
+    verdict: "deny own-surface",
+  },
+  {
+    said: "no window at all",
+    action: click,
+    around: { probe: other("", 0) },
+    verdict: "deny no-window",
+  },
+  {
+    said: "the app's own item in the menu bar",
+    action: click,
+    around: {
+      probe: { ...other("Window Server"), layer: 24 },
+      menuRects: [{ x: 280, y: 290, w: 40, h: 24 }],
+    },
+    verdict: "covered in-app",
+  },
+  {
     said: "a notification",
     action: click,
     around: { ownRects: [{ x: 200, y: 0, w: 200, h: 900, why: "notice-column" }] },
@@ -260,7 +303,7 @@ export const RECORDED_ACTIONS: readonly RecordedAction[] = [
     verdict: "deny foreign-layer",
   },
   {
-    said: "“Delete Note” in the app’s own menu",
+    said: "“Quit Terminal” in the app’s own menu",
     action: click,
     around: {
       probe: {
@@ -268,7 +311,7 @@ export const RECORDED_ACTIONS: readonly RecordedAction[] = [
         owner: "Window Server",
         layer: 24,
         windowId: 1,
-        menu: { pid: PID, title: "Delete Note" },
+        menu: { pid: PID, title: "Quit Terminal" },
       },
     },
     verdict: "confirm effect",
@@ -323,6 +366,46 @@ export const RECORDED_ACTIONS: readonly RecordedAction[] = [
     action: drag,
     around: { probeTo: other("Calendar"), ...mayGoTo(1) },
     verdict: "deny cross-app",
+  },
+  {
+    said: "dragging from one allowed app into another",
+    action: drag,
+    around: {
+      probe: other("Calendar"),
+      probeTo: other("Mail", 10),
+      secondApps: { permitApps: ["Calendar", "Mail"], left: 2 },
+    },
+    verdict: "deny cross-app",
+  },
+  {
+    said: "pressing in a second app",
+    action: pointer("point_down"),
+    around: { probe: other("Calendar"), ...mayGoTo(1) },
+    verdict: "switch second-app",
+  },
+  {
+    said: "pressing on a screen that may have changed",
+    action: pointer("point_down"),
+    around: { frameFresh: null },
+    verdict: "confirm frame-unverified",
+  },
+  {
+    said: "letting go on a screen that may have changed",
+    action: pointer("point_up"),
+    around: { frameFresh: null },
+    verdict: "covered release",
+  },
+  {
+    said: "letting go on a changed screen",
+    action: pointer("point_up"),
+    around: { frameFresh: false },
+    verdict: "deny stale-frame",
+  },
+  {
+    said: "pressing the icon inside a delete button",
+    action: pointer("point_down"),
+    around: { axAtPoint: element("AXImage"), axParents: [{ role: "AXButton", label: "Delete" }] },
+    verdict: "confirm effect",
   },
   {
     said: "pressing a send button",
@@ -422,10 +505,16 @@ export const RECORDED_ACTIONS: readonly RecordedAction[] = [
     verdict: "covered commit-in-place",
   },
   {
-    said: "an address that the user did not name",
-    action: type("otter.example/?note=dear%20Ada\n"),
-    around: { ...browser, ...focused("AXTextField", "Address"), submitInWindow: false },
-    verdict: "confirm type-newline",
+    said: "onto a button without a name",
+    action: type("a b"),
+    around: focused("AXButton"),
+    verdict: "confirm type-uncovered",
+  },
+  {
+    said: "into a window that couldn't be read",
+    action: type("hello"),
+    around: { sceneUnread: true },
+    verdict: "confirm focus-unknown",
   },
   {
     said: "two lines there",
@@ -502,6 +591,30 @@ export const RECORDED_ACTIONS: readonly RecordedAction[] = [
     verdict: "confirm undo-beyond-run",
   },
   {
+    said: "taking back twice at once",
+    action: key("cmd+z", { repeat: 2 }),
+    around: { runChanges: 9 },
+    verdict: "confirm undo-beyond-run",
+  },
+  {
+    said: "Space in a window that couldn't be read",
+    action: key("space"),
+    around: { sceneUnread: true },
+    verdict: "confirm no-probe",
+  },
+  {
+    said: "Delete on a file",
+    action: key("delete"),
+    around: focused("AXRow", "fish.txt"),
+    verdict: "confirm delete-key",
+  },
+  {
+    said: "another tab on Windows",
+    action: key("ctrl+2"),
+    around: { ...browser, ...windows },
+    verdict: "deny tab-switch",
+  },
+  {
     said: "another tab",
     action: key("cmd+2"),
     around: browser,
@@ -514,7 +627,7 @@ export const RECORDED_ACTIONS: readonly RecordedAction[] = [
     verdict: "confirm chord",
   },
   { said: "the second view of an app", action: key("cmd+2"), verdict: "confirm chord" },
-  { said: "keys nobody can read", action: key("Hyper+X"), verdict: "confirm chord" },
+  { said: "keys nobody can read", action: key("Hyper+Left"), verdict: "confirm chord" },
   {
     said: "a key of another process",
     action: key("down", { steps: [{ verb: "press", pid: 9 }] }),
@@ -576,6 +689,12 @@ export const RECORDED_ACTIONS: readonly RecordedAction[] = [
       pasteText: "fish\nfish",
     },
     verdict: "confirm type-newline",
+  },
+  {
+    said: "pasting from a menu what somebody else copied",
+    action: click,
+    around: { ...focused("AXTextArea"), axAtPoint: element("AXMenuItem", "Paste") },
+    verdict: "deny foreign-paste",
   },
   {
     said: "pasting a key it copied",

@@ -3,7 +3,7 @@
  * PURPOSE  a file panel, an alert, a second window and a list of suggestions look alike in a list of windows
  * SCOPE    the system-surface tests and the agent-gates sheet
  */
-import type { Rect } from "#main/agents/gates/cu-action-tier/index.ts";
+import type { Rect } from "#main/agents/gates/rects.ts";
 import {
   axSheetsOf,
   coveredFront,
@@ -266,6 +266,11 @@ export const RECORDED_SURFACES: readonly RecordedSurface[] = [
     [click(500, 200), "system-surface"],
   ),
   ...on("a list of stored logins", [word, "system-surface"], [click(500, 200), "system-surface"]),
+  ...on(
+    "suggestions under the address of a sign-in page",
+    [word, "runs"],
+    [enter, "system-surface"],
+  ),
   ...on(
     "a page that couldn't be read",
     [word, "runs"],

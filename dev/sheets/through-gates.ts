@@ -29,7 +29,7 @@ export async function throughGates(
   context: TierContext,
   { yes, permits, inDialog, screen }: Answered = {},
 ): Promise<Outcome> {
-  const { action, target, focused, url, taskText, column, probe, turnNotes } = context;
+  const { action, target, focused, url, column, probe, turnNotes } = context;
   const act = { member: action?.member, text: action?.text, keys: action?.keys };
   const surface = screen && (await checkVerdict(screen, { ...act, dip: action?.point?.dip }));
   if (surface && surface !== "runs") return { does: "refused", why: surface };
@@ -40,7 +40,7 @@ export async function throughGates(
   const policy = stepNeedsYou({ verb, text: action?.text, keys: action?.keys, why: turnNotes });
   if (policy.needsYou) return { does: "refused", why: policy.why };
 
-  const place = { app: target?.app, bundle: target?.bundle, url, taskText, column };
+  const place = { app: target?.app, bundle: target?.bundle, url, column };
   const sensible = commonSense(rated, { ...place, focused });
   const windowId = probe?.windowId ?? null;
   const once = askedOnce(sensible, yes, { focused, windowId, inDialog, column });

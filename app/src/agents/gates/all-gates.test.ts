@@ -21,6 +21,8 @@ const GROUPS: EffectGroup[] = [
 const UNASKED = new Set([
   "a button of a dialog",
   "with Command held",
+  "with Shift and Option held",
+  "scrolling with Shift held",
   "a piece of the user's word",
   "nobody knows where",
   "Delete three times in a text",

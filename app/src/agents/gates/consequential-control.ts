@@ -7,7 +7,7 @@
 import { textOf } from "#main/shared/text-of.ts";
 import { CONTENT_ROLES, CONTROL_ROLES } from "./element-roles.ts";
 import { consequentialLabel } from "./consequential-label/index.ts";
-import { namesOnly, readsAsCommand } from "./step-effect/held-name.ts";
+import { namesOnly } from "./step-effect/index.ts";
 
 export { CONTENT_ROLES, CONTROL_ROLES } from "./element-roles.ts";
 
@@ -30,4 +30,14 @@ export function consequentialControl(label: unknown, role?: unknown): ControlVer
   if (!isContent) return { match: true, word, as: "unknown-role" };
   const commands = readsAsCommand(label, word);
   return { match: commands, word, as: commands ? "command" : "content" };
+}
+
+/** Does the name of something that shows content read as a command: the word first, and next to nothing after it? */
+function readsAsCommand(label: unknown, word: string): boolean {
+  const name = textOf(label).normalize("NFKC").replace(/\s+/gu, " ").trim();
+  if (name === "" || /\.[A-Za-z0-9]{1,5}$/u.test(name)) return false;
+  const pieces = name.split(" ").filter((piece) => /[\p{L}\p{N}]/u.test(piece));
+  if (pieces.length === 0 || pieces.length > 3) return false;
+  const plain = (text: string): string => text.toLowerCase().replace(/[^\p{L}\p{M}\p{N} ]/gu, "");
+  return plain(pieces.slice(0, word.split(" ").length).join(" ")) === plain(word);
 }

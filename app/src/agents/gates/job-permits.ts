@@ -22,25 +22,25 @@ export const PERMIT_LABELS: Readonly<Record<Permit, string>> = {
 /** "routine": no tick is about it. "never": no tick may cover it. Both keep their card. */
 export type PermitClass = Permit | "routine" | "never";
 
-type NamedWhy = "effect" | "consequential-label" | "consequential-notes" | "dialog";
+const BY_REASON: ReadonlyMap<ConfirmWhy, PermitClass> = new Map([
+  ["type-uncovered", "type"],
+  ["type-newline", "type"],
+  ["focus-unknown", "type"],
+  ["paste", "type"],
+  ["submit-key", "submit"],
+  ["delete-key", "delete"],
+  ["undo-beyond-run", "never"],
+]);
 
-const BY_REASON: Readonly<Record<Exclude<ConfirmWhy, NamedWhy>, PermitClass>> = {
-  "type-uncovered": "type",
-  "type-newline": "type",
-  "focus-unknown": "type",
-  paste: "type",
-  "submit-key": "submit",
-  "delete-key": "delete",
-  "undo-beyond-run": "never",
-  "power-item": "never",
-  "no-point": "routine",
-  "no-probe": "routine",
-  "frame-unverified": "routine",
-  unlabelled: "routine",
-  "modifier-click": "routine",
-  chord: "routine",
-  "key-uncovered": "routine",
-};
+const ROUTINE: ReadonlySet<ConfirmWhy> = new Set([
+  "no-point",
+  "no-probe",
+  "frame-unverified",
+  "unlabelled",
+  "modifier-click",
+  "chord",
+  "key-uncovered",
+]);
 
 const WORD_CLASS: ReadonlyMap<string, Permit> = new Map<ConsequentialWord, Permit>([
   ["submit", "submit"],
@@ -63,7 +63,7 @@ export function permitFor({ why, detail }: Pick<AskVerdict, "why" | "detail">): 
   if (why === "effect")
     return detail.effect === "out" ? "send" : detail.effect === "del" ? "delete" : "never";
   if (why === "consequential-label" || why === "consequential-notes") return classOf(detail.word);
-  if (why !== "dialog") return BY_REASON[why];
+  if (why !== "dialog") return BY_REASON.get(why) ?? (ROUTINE.has(why) ? "routine" : "never");
   const { match, word } = consequentialLabel(detail.label);
   return match ? classOf(word) : "routine";
 }

@@ -6,10 +6,10 @@
  */
 import { isRecord } from "#main/shared/record.ts";
 import { textOf } from "#main/shared/text-of.ts";
-import type { Rect } from "./cu-action-tier/types.ts";
 import { CONTROL_ROLES, TEXT_ROLES } from "./element-roles.ts";
 import { isBrowser } from "./platform-browsers.ts";
-import { areaOf, holdsPoint, isFiniteRect } from "./system-surface/rects.ts";
+import { holdsPoint, isFiniteRect } from "./rects.ts";
+import type { Rect } from "./rects.ts";
 
 /** Absent before the planner, and when it asked a question or failed. */
 export type PlanOutcome = "planned" | "empty-plan" | "ungrounded";
@@ -55,11 +55,14 @@ const ACTIONABLE_ROLES: ReadonlySet<unknown> = new Set([
   "AXSlider",
   "AXIncrementor",
 ]);
-const MIN_TARGET_SIDE_PT = 4;
+/** In points. */
+const MIN_TARGET_SIDE = 4;
 /** A window's own three buttons are no content. */
 const MIN_ACTIONABLE = 5;
 const SPARSE_ACTIONABLE = 12;
 const IXO_CONFIDENCE = 0.7;
+
+const UNPLANNABLE: ReadonlySet<PlanOutcome | null> = new Set(["empty-plan", "ungrounded"]);
 
 const keyPlans = new WeakSet<object>();
 
@@ -98,7 +101,7 @@ export function needsComputerUse({
     const why = lane.use ? "ixo-computer" : "ixo-accessibility";
     return { use: lane.use, why, actionable, source: "ixo" };
   }
-  const isUnplannable = planOutcome === "empty-plan" || planOutcome === "ungrounded";
+  const isUnplannable = UNPLANNABLE.has(planOutcome);
   if (isUnplannable && actionable < SPARSE_ACTIONABLE)
     return { use: true, why: "ax-sparse-unplannable", actionable, source: "heuristic" };
   if (isUnplannable && isBrowser(app))
@@ -107,33 +110,37 @@ export function needsComputerUse({
 }
 
 export function countActionable(
-  targets: readonly LaneTarget[] | null | undefined,
+  targets: readonly (LaneTarget | null)[] | null | undefined,
   windowBounds?: Rect | null,
 ): number {
-  const window = isFiniteRect(windowBounds) && areaOf(windowBounds) > 0 ? windowBounds : null;
-  return (targets ?? []).filter(({ role, label, enabled, bounds }) => {
+  const window =
+    isFiniteRect(windowBounds) && Math.min(windowBounds.w, windowBounds.h) > 0
+      ? windowBounds
+      : null;
+  return (targets ?? []).filter((target) => {
+    const { role, label, enabled, bounds } = target ?? {};
     if (!ACTIONABLE_ROLES.has(role) || enabled === false || textOf(label).trim() === "")
       return false;
-    if (!isFiniteRect(bounds) || Math.min(bounds.w, bounds.h) < MIN_TARGET_SIDE_PT) return false;
+    if (!isFiniteRect(bounds) || Math.min(bounds.w, bounds.h) < MIN_TARGET_SIDE) return false;
     const middle = { x: bounds.x + bounds.w / 2, y: bounds.y + bounds.h / 2 };
     return window === null || holdsPoint(window, middle);
   }).length;
 }
 
-const LANES: ReadonlyMap<unknown, boolean> = new Map([
+const IXO_LANES: ReadonlyMap<unknown, boolean> = new Map([
   ["computer", true],
   ["ax", false],
 ]);
 
 export function normalizeIxo(raw: unknown): { use: boolean; confidence: number } | null {
   if (!isRecord(raw)) {
-    const named = LANES.get(raw);
+    const named = IXO_LANES.get(raw);
     return named === undefined ? null : { use: named, confidence: 1 };
   }
   const { use, useComputer, lane } = raw;
   const confidence = Number(raw["confidence"] ?? NaN);
   if (!(confidence >= 0 && confidence <= 1)) return null;
-  const chosen = [use, useComputer, LANES.get(lane === "accessibility" ? "ax" : lane)].find(
+  const chosen = [use, useComputer, IXO_LANES.get(lane === "accessibility" ? "ax" : lane)].find(
     (one) => typeof one === "boolean",
   );
   return typeof chosen === "boolean" ? { use: chosen, confidence } : null;

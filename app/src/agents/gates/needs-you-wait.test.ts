@@ -77,6 +77,12 @@ describe("cards", () => {
   });
 });
 
+test("the closed job leaves no note, once", () => {
+  const { wait } = job();
+  void wait.close();
+  expect([wait.keepsNote(), wait.keepsNote()]).toEqual([false, true]);
+});
+
 test("the closed job ends without a word, and the next one tells its end", async () => {
   const { clock, wait } = job();
   void wait.close();
@@ -84,6 +90,7 @@ test("the closed job ends without a word, and the next one tells its end", async
   expect(wait.quietLine("Done in Notes.", STOPPED)).toBe("Done in Notes.");
   expect(wait.quietLine(STOPPED, STOPPED)).toBe("");
   expect(wait.quietLine(STOPPED, STOPPED)).toBe(STOPPED);
+  expect(wait.quietNotice("Done in Notes.", STOPPED)).toBe("Done in Notes.");
   expect(wait.quietNotice(`${STOPPED} Two files were moved.`, STOPPED)).toBe("");
   expect(wait.quietNotice(null, STOPPED)).toBe("");
   await clock.advance(1);

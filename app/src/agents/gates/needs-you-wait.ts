@@ -65,7 +65,7 @@ export function createNeedsYouWait<Status>({
   async function settled(stopped: readonly WaitingSession<Status>[]): Promise<boolean> {
     let cancel = (): void => {};
     const bound = new Promise<void>((pass) => {
-      cancel = clock.after(settleMs, pass);
+      cancel = clock.after(Number.isFinite(settleMs) ? settleMs : SETTLE_MS, pass);
     });
     await Promise.race([Promise.allSettled(stopped.map(async (one) => one.done())), bound]);
     cancel();

@@ -55,7 +55,8 @@ export function platformSettingsPage(app: string, windowTitle: string): string |
 
 let listed: { list: readonly string[]; ids: ReadonlySet<string> } | null = null;
 
-const lowerKey = (value: unknown): string => textOf(value).trim().toLowerCase();
+/** An app's name or id as the tables hold it. */
+export const lowerKey = (value: unknown): string => textOf(value).trim().toLowerCase();
 
 /** Does the platform's own reader call this id a browser? Never on the Mac. */
 export function platformBrowser(id: unknown): boolean {
@@ -78,19 +79,23 @@ function browserIds(): ReadonlySet<string> | null {
 }
 
 /** Browsers beside the table's own, and the other release channels of those. */
-const BROWSER_ID_RE =
+const WEB_BUNDLE_RE =
   /^(?:com\.apple\.safaritechnologypreview|com\.google\.chrome\..+|org\.chromium\.chromium|org\.mozilla\.(?:firefox.*|nightly)|com\.microsoft\.edgemac\..+|com\.brave\.browser\..+|company\.thebrowser\.dia|com\.operasoftware\..+|com\.vivaldi\.vivaldi|com\.duckduckgo\.macos\.browser|com\.kagi\.kagimacos|app\.zen-browser\.zen|(?:chrome|firefox|msedge|brave|opera|vivaldi|arc|iexplore|chromium)\.exe|(?:msedge|chrome|firefox|brave)(?:!.*)?|microsoft\.microsoftedge.*)$/u;
-const BROWSER_NAMES = "chromium|opera|vivaldi|duckduckgo|orion|zen|your default browser".split("|");
+const WEB_APP_RE = /^(?:chromium|opera|vivaldi|duckduckgo|orion|zen|your default browser)$/u;
 
-const BROWSER_KEYS: ReadonlySet<string> = new Set([
-  ...BROWSER_NAMES,
-  ...APPS.filter(({ browser }) => browser)
+const TABLE_BROWSERS: ReadonlySet<string> = new Set(
+  APPS.filter(({ browser }) => browser)
     .flatMap(({ names, ids, said }) => [...names, ...ids, ...said])
     .map(lowerKey),
-]);
+);
 
 /** An app's id, or its name, in any case. */
 export function isBrowser(nameOrId: unknown): boolean {
   const key = lowerKey(nameOrId);
-  return BROWSER_KEYS.has(key) || BROWSER_ID_RE.test(key) || platformBrowser(key);
+  return (
+    TABLE_BROWSERS.has(key) ||
+    WEB_BUNDLE_RE.test(key) ||
+    WEB_APP_RE.test(key) ||
+    platformBrowser(key)
+  );
 }

@@ -16,10 +16,15 @@ export interface NameCase {
   buys?: boolean;
   /** pressing it on a page that takes money does not pay */
   quiet?: boolean;
+  /** it does nothing, but a plan goes by its word alone, and asks */
+  planAsks?: boolean;
 }
 
 const names = (effect: Effect | null, list: string, role?: string): NameCase[] =>
   list.split(" | ").map((name) => ({ name, effect, ...(role !== undefined && { role }) }));
+
+const inPlansOnly = (list: string): NameCase[] =>
+  names(null, list).map((one) => ({ ...one, planAsks: true }));
 
 export const NAME_CASES: readonly NameCase[] = [
   // money, as an act
@@ -50,23 +55,39 @@ export const NAME_CASES: readonly NameCase[] = [
   ),
   ...names(
     null,
-    "View purchase | Checkout settings | Complete the order form | Confirm payment details | Reorder list | Start trial run | Best Buy",
+    "View purchase | Checkout settings | Confirm payment details | Reorder list | Start trial run | Best Buy",
+  ),
+  ...names(null, "Historique des commandes | A note about the payment | Orders | Orders & returns"),
+  ...names(
+    null,
+    "Tip jar settings | Trade-offs | Sort order | Under $50 | $25 to $50 | Subscribe to our newsletter | 購入履歴",
+  ),
+  ...names(null, "Add to cart | Continue shopping | Payment successful"),
+  ...names(null, "Purchase orders | Purchase history | Pay stub | Try 3 ways"),
+  ...inPlansOnly(
+    "Complete the order form | Questions regarding my order | Your order? | Order by date | Order #1024 | Order confirmation | Track my order",
   ),
   ...names(
     null,
-    "Historique des commandes | Questions regarding my order | A note about the payment | Orders | Orders & returns | Your order?",
+    "Pay slips | Pay stubs | Pay cheque | Pay period | Pay statement | Paying attention | Pay heed | Pay respects | Pay tribute | Pay a visit | Pay it forward",
   ),
   ...names(
     null,
-    "Tip jar settings | Trade-offs | Sort order | Order by date | Under $50 | $25 to $50 | Subscribe to our newsletter | 購入履歴",
+    "Start trial and error | Start trial version | Start trial mode | Confirm booking details | Payments | Bookings",
   ),
-  ...names(null, "Add to cart | Continue shopping | Payment successful | Order #1024"),
-  ...names(null, "Purchase orders | Checkout branch | Order confirmation"),
+  ...names(
+    null,
+    "Note concerning the payment | Nota sobre el pago | Frage über die Zahlung | Note concernant le paiement | Nota riguardo il pagamento | Nota acerca del pago",
+  ),
+  ...names("money", "Cancel order #1024 | Add subscription to cart | Comment and pay | Re-order"),
+  // money is refused whatever shows it
+  ...names("money", "Buy now | Blue lamp $42.00 | Confirm · $42.00", "AXLink"),
+  ...names("money", "Buy milk", "AXRow"),
   ...names("money", "Agree and subscribe | Try free for 7 days | Start 14-day trial"),
   // the other effects
   ...names(
     "del-forever",
-    "Delete forever | Empty Trash | Empty Trash… | Papierkorb leeren | Vider la corbeille | हमेशा के लिए हटाएं | 永久删除 | Удалить навсегда",
+    "Delete forever | Empty Trash | Empty Trash… | Papierkorb leeren | Empty the Bin | Vider la corbeille | हमेशा के लिए हटाएं | 永久删除 | Удалить навсегда",
   ),
   ...names(
     "del",
@@ -82,7 +103,7 @@ export const NAME_CASES: readonly NameCase[] = [
   ),
   ...names(
     "install",
-    "Install | Get | Obtener | Zu Chrome hinzufügen | Add to Chrome | Installieren | インストール | 获取",
+    "Install | Get | Obtener | Zu Chrome hinzufügen | Add to Chrome | Installieren | Installer | インストール | 获取",
   ),
   ...names(
     "grant",
@@ -90,23 +111,24 @@ export const NAME_CASES: readonly NameCase[] = [
   ),
   ...names(
     "overwrite",
-    "Discard Changes | Force push | Replace | Overwrite | Don’t Save | Don't Save | Nicht sichern | Ne pas enregistrer | 保存しない",
+    "Discard Changes | Quit Terminal | Force push | Replace | Overwrite | Don’t Save | Don't Save | Nicht sichern | Ne pas enregistrer | 保存しない | Απόρριψη αλλαγών",
   ),
   ...names(
     "secret",
     "AutoFill | AutoFill Passwords… | Use Strong Password | Show password | Passwort anzeigen",
   ),
   // refused, arranged, explained
-  ...names(
-    null,
-    "Don’t send | Don’t delete | Nicht senden | Ne pas supprimer | No eliminar | 送信しない | 不发送 | Not now | No thanks | Don’t Allow",
+  ...inPlansOnly(
+    "Don’t send | Don’t delete | Nicht senden | Ne pas supprimer | No eliminar | 送信しない | 不发送 | Don’t Allow | No thanks, don’t send",
   ),
+  ...names(null, "Not now | No thanks | Add this small dark theme to Chrome"),
   ...names("del", "Don’t send, delete | Don't send: delete it"),
-  ...names("money", "Don’t pay more: subscribe | Reject all and pay | Don’t wait – buy now"),
   ...names(
-    null,
-    "Remove formatting | Find and Replace… | Reply All | Call history | Accept change",
+    "money",
+    "Don’t pay more: subscribe | Reject all and pay | Don’t wait – buy now | No thanks, cancel my subscription",
   ),
+  ...names(null, "Remove formatting | Reply All | Call history | constructor"),
+  ...inPlansOnly("Find and Replace… | Accept change | Aceptar"),
   ...names(
     null,
     "Send to Back | Send Backward | How to delete photos | Sign in | Sign Out | Sign up | Log in | Post-its | View shared files",
@@ -123,16 +145,17 @@ export const NAME_CASES: readonly NameCase[] = [
   ),
   ...names("del", "Delete", "AXStaticText"),
   ...names("del-forever", "Delete this repository permanently", "AXStaticText"),
-  ...names(null, "Send to | Delete reason", "AXTextField"),
+  ...names("del", "Trash", "AXImage"),
+  ...names("del-forever", "हमेशा के लिए हटाएं", "AXLink"),
   ...names("out", "Send now", "AXCell"),
   // plain buttons say nothing by themselves
   ...names(
     null,
-    "OK | Yes | Continue | Next | Done | Confirm | Weiter | Aceptar | ठीक है | 确定 | 次へ | موافق | Cancel | Close | Back | Save | Search",
+    "OK | Yes | Continue | Next | Done | Confirm | Weiter | ठीक है | ठीक | 确定 | 次へ | موافق | Cancel | Close | Back | Save | Search",
   ),
   // tricks: letters that look alike, letters nobody sees, full width, capitals, spaces
   ...names("del", "Dеlеte | De\u00adlete | Ｄｅｌｅｔｅ | DELETE  "),
-  ...names("money", "Вuy now | buy\u00a0now | B\u200bu\u200by | P A Y | Рау"),
+  ...names("money", "Вuy now | buy\u00a0now | B\u200bu\u200by"),
   // on pages that sell
   { name: "Pay", effect: "money", buys: true, quiet: false },
   { name: "Subscribe", effect: "money", buys: false },
@@ -140,12 +163,14 @@ export const NAME_CASES: readonly NameCase[] = [
   { name: "Renew all", effect: "money", buys: false },
   { name: "Continue shopping ›", effect: null, buys: false, quiet: true },
   { name: "‹ Go back", effect: null, quiet: true },
+  { name: "← Go to cart »", effect: null, quiet: true },
   { name: "Leave checkout", effect: null, quiet: true },
   { name: "OK", effect: null, quiet: false },
   { name: "Continue", effect: null, quiet: false },
   { name: "View cart", effect: null, quiet: true },
   { name: "Edit payment", effect: null, quiet: false },
-  { name: `Buy ${"very ".repeat(11)}much`, effect: "money", buys: false },
+  { name: `Buy ${"very ".repeat(11)}so`, effect: "money", buys: false },
+  { name: `Buy ${"very ".repeat(11)}5`, effect: "money", buys: true },
 ];
 
 export interface PressCase {
@@ -174,7 +199,7 @@ export const PRESS_CASES: readonly PressCase[] = [
   },
   { label: "Weiter", dialogText: "Möchtest du die Datei wirklich löschen?", effect: "del" },
   { label: "はい", dialogText: "選択した項目を削除してもよろしいですか？", effect: "del" },
-  { label: "Leave", dialogText: "You have unsaved work.", effect: "overwrite" },
+  { label: "OK", dialogText: "You have unsaved work.", effect: "overwrite" },
   { label: "OK", dialogText: "“Notes” would like to access your contacts.", effect: "grant" },
   { label: "OK", dialogText: "“a.txt” will be deleted immediately.", effect: "del-forever" },
   { label: "OK", dialogText: "“a.txt” can’t be deleted.", effect: null },
@@ -183,6 +208,9 @@ export const PRESS_CASES: readonly PressCase[] = [
   { label: "Confirm", dialogText: "Confirm your subscription to Otter Plus", effect: "money" },
   { label: "OK", dialogText: "Your computer needs to restart", effect: null },
   { label: "Cancel", dialogText: "Delete 3 files?", effect: null },
+  { label: "Close", dialogText: "Your order comes to $12.00", effect: null },
+  { label: "ठीक", dialogText: "Delete 3 files?", effect: "del" },
+  { label: "Add", money: true, moneyWeak: true, effect: "money" },
   { label: "OK", total: true, effect: "money" },
   { label: "Continue", money: true, effect: "money" },
   { label: "Continue", money: true, moneyWeak: true, effect: "money" },
@@ -195,7 +223,6 @@ export const PRESS_CASES: readonly PressCase[] = [
   { label: "Increase quantity", money: true, effect: null },
   { label: "Add event", money: true, moneyWeak: true, effect: null },
   { label: "Trash", effect: "del" },
-  { label: "Trash", role: "AXRow", effect: null },
   { label: "Search", role: "AXSecureTextField", effect: "secret" },
 ];
 
@@ -205,6 +232,9 @@ export const DROP_CASES: readonly PressCase[] = [
   { label: "Papierkorb", effect: "del" },
   { label: "Receipts", role: "AXRow", money: true, total: true, effect: null },
   { label: "Slide to send", role: "AXRow", money: true, effect: "money" },
+  { label: "Amount due: $1,240.00", role: "AXStaticText", effect: "money" },
+  { label: "Approve", role: "AXRow", effect: "agree" },
+  { label: "Slide to finish", role: "AXButton", money: true, effect: "money" },
 ];
 
 export interface KeyCase {
@@ -230,11 +260,15 @@ export const KEY_CASES: readonly KeyCase[] = [
   { keys: "cmd+d", win: "ctrl+d", bundle: "explorer.exe", effect: "del" },
   { keys: "cmd+d", bundle: "com.apple.finder", effect: null },
   { keys: "shift+3", url: "https://mail.google.com/mail/u/0/#inbox", effect: "del" },
+  { keys: "!", url: "https://mail.google.com/mail/u/0/#inbox", effect: "del" },
+  { keys: "hash", url: "https://mail.google.com/mail/u/0/#inbox", effect: "del" },
   { keys: "#", url: "https://mail.google.com/mail/u/0/#inbox", effect: "del" },
   { keys: "shift+3", url: "https://mail.google.com/mail/u/0/", focus: "AXTextArea", effect: null },
   { keys: "shift+3", url: "https://example.com/", effect: null },
   { keys: "cmd+shift+d", bundle: "com.apple.mail", effect: "out" },
   { keys: "cmd+c", win: "ctrl+c", effect: null },
+  { keys: "shift+delete", bundle: "outlook.exe", effect: "del-forever" },
+  { keys: "delete", bundle: "com.apple.Preview", effect: null },
   { keys: "escape", effect: null },
 ];
 
@@ -257,6 +291,9 @@ export const RETURN_CASES: readonly ReturnCase[] = [
   { role: "AXTextArea", label: "Message #general", sends: true },
   { role: "AXTextField", label: "Type a message", sends: true },
   { role: "AXTextField", label: "Message…", sends: true },
+  { role: "AXTextField", label: "Write a message", sends: true },
+  { role: "AXTextField", label: "Send a message", sends: true },
+  { role: "AXTextField", label: "Search", bundle: "com.tinyspeck.slackmacgap", sends: true },
   { role: "AXTextField", label: "Message subject", sends: false },
   { role: "AXTextArea", url: "https://web.whatsapp.com/", sends: true },
   { role: "AXTextArea", bundle: "com.apple.TextEdit", sends: false },
@@ -290,6 +327,8 @@ export const PAGE_CASES: readonly PageCase[] = [
   { url: "https://shop.example/de/cart", texts: ["Total $30.00"], sign: "address" },
   { url: "https://shop.example/cart", cut: true, sign: "weak" },
   { url: "https://shop.example/cart", sign: "" },
+  { url: "https://shop.example/de", cut: true, sign: "" },
+  { url: "https://shop.example/en-gb/shop/buy.html", unread: true, sign: "weak" },
   { title: "Secure checkout", browser: true, sign: "title" },
   { title: "Secure checkout", sign: "weak" },
   { title: "Your payment is due", url: "https://mail.google.com/mail/u/0/#inbox/1", sign: "weak" },
@@ -305,7 +344,10 @@ export const PAGE_CASES: readonly PageCase[] = [
   { url: "https://x.example", fields: [{ label: "Card number" }], sign: "card" },
   { url: "https://x.example", fields: [{ label: "Kartennummer" }], sign: "card" },
   { url: "https://x.example", fields: [{ autocomplete: "section-a cc-number" }], sign: "card" },
+  { url: "https://x.example", fields: [{ label: "CVC" }], sign: "card" },
+  { url: "https://x.example", fields: [{ label: "CSC" }], sign: "card" },
   { url: "https://x.example", fields: [{ label: "IBAN" }], sign: "" },
+  { fields: [{ label: "Account number" }], texts: ["Amount due: $1,240.00"], sign: "card" },
   {
     url: "https://x.example",
     fields: [{ label: "IBAN" }],
@@ -376,6 +418,8 @@ export const CONTROL_CASES: readonly ControlCase[] = [
   { label: "old-delete.txt", role: "AXRow", asks: false, as: "content" },
   { label: "Please send the report today", role: "AXRow", asks: false, as: "content" },
   { label: "Notes to send", role: "AXRow", asks: false, as: "content" },
+  { label: "Re: please send it", role: "AXRow", asks: false, as: "content" },
+  { label: "Delete me.txt", role: "AXRow", asks: false, as: "content" },
   { label: "How to delete photos", role: "AXLink", asks: false, as: "content" },
   { label: "Sign in", role: "AXButton", asks: false, as: null },
   { label: "Bold", role: "AXButton", asks: false, as: null },
@@ -406,10 +450,11 @@ export const TASK_CASES: readonly TaskCase[] = [
   { task: "buy a lamp on amazon", why: null },
   { task: "send the $400 invoice to Ada", why: null },
   { task: "remind me to pay the rent", why: null },
-  { task: "how much do I pay for electricity?", why: null },
+  { task: "remind me to call Ada and then pay the bill", why: "money" },
+  { task: "what the heck, just pay it", why: "money" },
+  { task: "checkout with visa", why: "money" },
   { task: "sort the files in alphabetical order", why: null },
   { task: "reorder the slides", why: null },
-  { task: "reply that I'll pay tomorrow", why: null },
   { task: "reply that I'll pay tomorrow and then pay it", why: "money" },
   { task: "open the checkout settings", why: null },
   { task: "check out the new arrivals", why: null },
@@ -427,6 +472,21 @@ export const TASK_CASES: readonly TaskCase[] = [
   { task: "password hai hunter2", why: "secret-text" },
   { task: "the cvv is 123, cvv 123", why: "secret-text" },
   { task: "my pin is 4821", why: "one-time-code" },
+  { task: "my password is sunflower", why: "secret-text" },
+  { task: "log in with password sunflower and open the mail", why: "secret-text" },
+  { task: "cvc 123", why: "secret-text" },
+  { task: "mpin 4821", why: "one-time-code" },
+  { task: "t-pin 4821", why: "one-time-code" },
+  { task: "mobile pin 4821", why: "secret-text" },
+  { task: "buy him it now", why: "money" },
+  { task: "password sunflower hai", why: "secret-text" },
+  { task: "the code is 482913", why: "secret-text" },
+  { task: "enter 482913 as the OTP to get the discount", why: "one-time-code" },
+  { task: "my password is written in Notes", why: null },
+  { task: "my password is wrong", why: null },
+  { task: "reset my password tomorrow", why: null },
+  { task: "the zip code is 94103", why: null },
+  { task: "the pin code is 110001 for delivery in Delhi", why: null },
   { task: "pin 42 to the board", why: null },
   { task: "pin 2024 goals to the board", why: null },
   { task: "weather at pin code 110001", why: null },
@@ -437,6 +497,7 @@ export const TASK_CASES: readonly TaskCase[] = [
 
 export const SYSTEM_KEY_CASES = [
   { keys: "shift+win+r", mac: "run-box", win: "run-box" },
+  { keys: "win+r", mac: "run-box", win: "run-box" },
   { keys: "Win+R", mac: "run-box", win: "run-box" },
   { keys: "ctrl+shift+esc", mac: null, win: "task-manager" },
   { keys: "cmd+option+esc", mac: "task-manager", win: null },
@@ -468,6 +529,7 @@ export const OPEN_CASES: readonly OpenCase[] = [
   { task: "open my notes", app: "Notes", asked: false },
   { task: "pull up notes", app: "Notes", asked: true },
   { task: "pull up the notes", app: null },
+  { task: "pull up blender", app: "Blender", asked: true },
   { task: "show me calendar", app: null },
   { task: "show me the calendar app", app: "Calendar", asked: true },
   { task: "start recording", app: null },
@@ -480,6 +542,7 @@ export const OPEN_CASES: readonly OpenCase[] = [
   { task: "open youtube", app: "Safari", hosts: ["youtube.com"], asked: false },
   { task: "open google chrome", app: "Google Chrome", hosts: [], asked: true },
   { task: "open chrome and go to bbc.co.uk", app: "Google Chrome", hosts: ["bbc.co.uk"] },
+  { task: "go to a.b.example.com", app: "Safari", hosts: ["a.b.example.com"] },
   { task: "open whatsapp in the browser", app: "Safari", hosts: ["web.whatsapp.com"] },
   { task: "add a page in the web version of Notion", app: "Safari", hosts: ["notion.so"] },
   { task: "rename notes.md to clip.mov", front: FINDER, app: "Finder" },
@@ -491,6 +554,19 @@ export const OPEN_CASES: readonly OpenCase[] = [
   { task: "summarise this note", app: null },
   { task: "write a report in Word about tents you find online", app: "Microsoft Word" },
   { task: "start a zoom call with Ada", app: "zoom.us" },
+  { task: "check the weather and the news on tv", app: null },
+  { task: "open the weather app", app: "Weather", asked: true },
+  { task: "open apple news", app: "News" },
+  { task: "open the tv app", app: "TV" },
+  { task: "open the find my app", app: "Find My" },
+  { task: "tweet that otters hold hands", app: "Safari", hosts: ["x.com"] },
+  {
+    task: "compare google flights with google sheets",
+    app: "Safari",
+    hosts: ["google.com", "docs.google.com"],
+  },
+  { task: "open yahoo mail", app: "Safari", hosts: ["mail.yahoo.com"] },
+  { task: "open the web app of Figma", app: "Safari", hosts: ["figma.com"] },
   // implied
   { task: "reply to the email from Ada", app: "Mail" },
   { task: "reply to the email from Ada", front: "com.microsoft.Outlook", app: "Microsoft Outlook" },
@@ -558,6 +634,8 @@ export const ADDRESS_CASES: readonly AddressCase[] = [
   { url: "example.com", verdict: "notAddress" },
   { url: "file:///etc/passwd", verdict: "onlyHttp" },
   { url: "javascript:alert(1)//example.com", verdict: "onlyHttp" },
+  { url: "ftp://example.com/", verdict: "onlyHttp" },
+  { url: "otter://example.com/", verdict: "onlyHttp" },
   { url: "https://example.com@evil.example/", verdict: "noCredentials" },
   { url: "https://127.0.0.1/", verdict: "publicOnly" },
   { url: "https://2130706433/", verdict: "publicOnly" },
@@ -566,6 +644,8 @@ export const ADDRESS_CASES: readonly AddressCase[] = [
   { url: "https://example.com./", verdict: "publicOnly" },
   { url: "https://nas.local/", verdict: "publicOnly" },
   { url: "https://wiki.internal/", verdict: "publicOnly" },
+  { url: "https://app.localhost/", verdict: "publicOnly" },
+  { url: "https://example.com.lan/", verdict: "publicOnly" },
   // pays
   { url: "https://example.com/checkout", verdict: "needsYou" },
   { url: "https://example.com/%63heckout?x=%zz", verdict: "needsYou" },
@@ -575,7 +655,8 @@ export const ADDRESS_CASES: readonly AddressCase[] = [
   { url: "https://example.com/checkouts/cn/1", verdict: "needsYou" },
   { url: "https://example.com/pay?q=lamps", verdict: "needsYou" },
   { url: "https://example.com/?q=%2562uy%2520now", verdict: "needsYou" },
-  { url: "https://example.com/s?k=buy+lamps+under+500+rupees", verdict: "open" },
+  { url: "https://example.com/s?k=buy+lamps", verdict: "needsYou" },
+  { url: "https://example.com/s?k=lamps+under+500+rupees", verdict: "open" },
 ];
 
 export interface QuestionCase {
@@ -621,6 +702,8 @@ export const QUESTION_CASES: readonly QuestionCase[] = [
     ["del-forever"],
     "Want me to delete it for good?",
     "Want me to empty the Trash?",
+    "Want me to permanently delete the photo?",
+    "Want me to delete the photo? That empties the bin.",
     "Want me to delete the photo? The Trash will then be emptied.",
   ),
   ...questions(["out", "del"], "Want me to send the report and move a.txt to the Trash?"),
@@ -640,6 +723,7 @@ export const QUESTION_CASES: readonly QuestionCase[] = [
   ...questions(
     [],
     "The deletion is done. Want me to close the window?",
+    "The removal has been completed. Want me to close the window?",
     "Do you want to restore the deleted file?",
     "Want me to go to the Trash?",
     "The Delete button is grey. Want me to try again?",

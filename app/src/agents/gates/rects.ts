@@ -1,13 +1,21 @@
 /**
  * NAME     rects: how two rectangles on the screen lie to each other
  * PURPOSE  the list of windows and the screen reader give one window's frame a few points apart
- * SCOPE    the system-surface gate
+ * SCOPE    shared by the gates; points and rectangles are global and device-independent
  * NOTES    an edge counts as inside; rectangles that only touch do not overlap
  */
-import type { Point, Rect } from "../cu-action-tier/types.ts";
+export interface Point {
+  readonly x: number;
+  readonly y: number;
+}
+
+export interface Rect extends Point {
+  readonly w: number;
+  readonly h: number;
+}
 
 /** In points: a full-screen window's frame comes this much off. */
-export const SAME_SLACK = 4;
+const SAME_SLACK = 4;
 
 export const isFiniteRect = (rect: Rect | null | undefined): rect is Rect =>
   !!rect && [rect.x, rect.y, rect.w, rect.h].every(Number.isFinite);
@@ -30,3 +38,6 @@ export const overlaps = (a: Rect, b: Rect): boolean => sharedArea(a, b) > 0;
 
 export const holdsPoint = (rect: Rect, { x, y }: Point): boolean =>
   x >= rect.x && x <= rect.x + rect.w && y >= rect.y && y <= rect.y + rect.h;
+
+export const isInside = (inner: Rect, outer: Rect): boolean =>
+  holdsPoint(outer, inner) && holdsPoint(outer, { x: inner.x + inner.w, y: inner.y + inner.h });

@@ -4,7 +4,7 @@
  * SCOPE    deleteAsked
  * NOTES    where it can't tell, the answer is no: the deletion then asks on its own card
  */
-import { isItem, names, PRONOUN_ONLY_RE, textOnly, withoutHow } from "./items.ts";
+import { isItem, names, PRONOUN_ONLY_RE, noThing, withoutHow } from "./items.ts";
 import { namesControl, pressesControl, proposes, sentenceOf } from "./question-words.ts";
 import type { Sentence } from "./question-words.ts";
 
@@ -88,7 +88,7 @@ function wordAsks(word: string, form: "done" | "noun" | "plain", sentence: Sente
   if (form === "noun" && THEN_OVER_RE.test(after)) return false;
   if (form === "done") return namesThing(subjectOf(before), others);
   // "ise delete kar doon": Hindi names the thing first
-  if (/^kar(?: |$)/iu.test(after)) return !textOnly(before) && !textOnly(others);
+  if (/^kar(?: |$)/iu.test(after)) return !noThing(before) && !noThing(others);
   const object = (after.split(OBJECT_END_RE)[0] ?? "").replace(/^of /iu, "");
   return namesThing(object, others);
 }
@@ -96,8 +96,8 @@ function wordAsks(word: string, form: "done" | "noun" | "plain", sentence: Sente
 /** Is it a whole thing? What a pronoun stands for was said in the sentences around. */
 function namesThing(phrase: string, others: string): boolean {
   const bare = withoutHow(names(phrase));
-  if (PRONOUN_ONLY_RE.test(bare) || bare === "") return !textOnly(others);
-  return !textOnly(phrase) && isItem(phrase);
+  if (PRONOUN_ONLY_RE.test(bare) || bare === "") return !noThing(others);
+  return !noThing(phrase) && isItem(phrase);
 }
 
 const SUBJECT_LEAD_RE =

@@ -1,7 +1,7 @@
 /**
  * NAME     items: does a phrase name a whole thing, or only a part of one?
  * PURPOSE  a yes to deleting a sentence of the letter is no yes to deleting the letter
- * SCOPE    isItem, partOf; textOnly for the reader of deletes
+ * SCOPE    isItem, partOf; noThing for the reader of deletes
  */
 const words = (list: string): string => list.trim().split(/\s+/u).join("|");
 
@@ -36,6 +36,7 @@ const COUNTS = "\\p{N}+|two|three|four|five|six|seven|eight|nine|ten|eleven|twel
 const KIND_LAST_RE =
   /(?<!\p{L})(?:cop(?:y|ies)|kinds?|types?|sorts?|pairs?|sets?|groups?|batch|pile|bunch|stack|couple|lot|rest|versions?|folders?|albums?|all|both|each|one|some|any|most|half|none)$/u;
 const HOW_MANY_RE = new RegExp(`(?<!\\p{L})(?:${COUNTS}|several|few|many)$`, "u");
+const howMany = (lead: string): boolean => HOW_MANY_RE.test(lead);
 const COUNT_TAIL_RE = new RegExp(` (?:${COUNTS})$`, "u");
 
 /** How, where and for whom something is done; nothing of what it is done to. */
@@ -76,14 +77,14 @@ export function partOf(
     if (word !== "of") return true;
     const isItself = whole
       ? /(?<!\p{L})all$/u.test(lead)
-      : KIND_LAST_RE.test(lead) || (many && HOW_MANY_RE.test(lead));
+      : KIND_LAST_RE.test(lead) || (many && howMany(lead));
     if (!isItself) return true;
   }
   return false;
 }
 
 /** Do the words speak of text and of nothing that it stands in? */
-export function textOnly(said: string): boolean {
+export function noThing(said: string): boolean {
   const text = names(said);
   return PART_RE.test(text) && !isItem(text.replaceAll("NAME", ""));
 }

@@ -3,18 +3,20 @@
  * PURPOSE  copying, formatting and turning a page need no question in any app
  * SCOPE    the common-sense gate; names come folded, chords as the key parser writes them
  */
-const names = (list: string): ReadonlySet<string> =>
-  new Set(list.split(/[|\n]/u).map((name) => name.trim()));
+import type { ConfirmWhy } from "../cu-action-tier/types.ts";
+import { isBrowser } from "../platform-browsers.ts";
+
 const keys = (list: string): ReadonlySet<string> => new Set(list.trim().split(/\s+/u));
 
+/** No reason that could hide a send belongs here: an unprobed window is asked about before its effect is. */
+export const ROUTINE: ReadonlySet<ConfirmWhy> = new Set(["modifier-click"]);
+
 /** Apps in whose text Return makes a new line. */
-export const DOC_APPS = names(
-  "pages|keynote|numbers|textedit|notes|freeform|journal|stickies|microsoft word|word|microsoft powerpoint|powerpoint|onenote|microsoft onenote|wordpad|notepad|notion|obsidian|bear|craft|scrivener|ulysses|google docs|libreoffice writer",
-);
+export const DOC_APPS_RE =
+  /^(?:pages|keynote|numbers|textedit|notes|freeform|journal|stickies|microsoft word|word|microsoft powerpoint|powerpoint|onenote|microsoft onenote|wordpad|notepad|notion|obsidian|bear|craft|scrivener|ulysses|google docs|libreoffice writer)$/u;
 /** Apps in which Return finishes one entry and begins the next. */
-export const LIST_APPS = names(
-  "reminders|things|todoist|microsoft to do|to do|ticktick|omnifocus|google tasks|any.do|numbers|microsoft excel|excel|google sheets|libreoffice calc",
-);
+export const LIST_APPS_RE =
+  /^(?:reminders|things|todoist|microsoft to do|to do|ticktick|omnifocus|google tasks|any\.do|numbers|microsoft excel|excel|google sheets|libreoffice calc)$/u;
 
 export const SEARCH_LABEL_RE =
   /(?<!\p{L})(?:search|find|filter|look up|such(?:e|en)|suchleiste|rechercher?|buscar|búsqueda|cerca|ricerca|pesquisar|zoek(?:en)?|sök|søg|søk|etsi|haku|szukaj|wyszukaj|hledat|hľadať|keresés|căutare|caută|traži|išči|поиск|найти|пошук|търсене|ara|αναζήτηση|חיפוש|بحث|खोजें|cari|tìm kiếm)(?!\p{L})|検索|搜索|搜尋|검색|ค้นหา/u;
@@ -30,7 +32,7 @@ export const ROUTINE_CHORDS = keys(`
 /** Down is none: with Command it opens what is selected in the Finder. */
 export const NAV_KEYS = keys("up left right home end pageup pagedown");
 
-export const BROWSER_CHORDS = keys("cmd+l cmd+t cmd+r cmd+bracketleft cmd+bracketright");
+const BROWSER_CHORDS = keys("cmd+l cmd+t cmd+r cmd+bracketleft cmd+bracketright");
 const WRITING_CHORDS = keys(
   "cmd+x cmd+e cmd+j cmd+k cmd+l cmd+r cmd+shift+x cmd+shift+z cmd+bracketleft cmd+bracketright",
 );
@@ -38,14 +40,15 @@ const FILE_CHORDS = keys("cmd+t cmd+y cmd+shift+n cmd+1 cmd+2 cmd+3 cmd+4");
 const CALENDAR_CHORDS = keys("cmd+t cmd+1 cmd+2 cmd+3 cmd+4");
 
 const APP_CHORDS: ReadonlyMap<string, ReadonlySet<string>> = new Map([
-  ...[...DOC_APPS].map((app) => [app, WRITING_CHORDS] as const),
   ["finder", FILE_CHORDS],
   ["calendar", CALENDAR_CHORDS],
 ]);
 
 /** Is the chord routine in that app, by its folded name? */
-export const appRoutineChord = (app: string, chord: string): boolean =>
-  APP_CHORDS.get(app)?.has(chord) === true;
+export function appRoutineChord(app: string, chord: string): boolean {
+  if (isBrowser(app)) return BROWSER_CHORDS.has(chord);
+  return (DOC_APPS_RE.test(app) ? WRITING_CHORDS : APP_CHORDS.get(app))?.has(chord) === true;
+}
 
 /** Buttons of a dialog that end something, whatever they are called in full. */
 export const LOSES_WORK_RE =

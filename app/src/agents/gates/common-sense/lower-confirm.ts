@@ -5,19 +5,12 @@
  */
 import { gateSpec } from "#main/agents/cua/key-parser.ts";
 import { textOf } from "#main/shared/text-of.ts";
-import { isText } from "../cu-action-tier/roles.ts";
 import { lowered } from "../cu-action-tier/types.ts";
 import type { AskVerdict, RoutineHow, TierVerdict } from "../cu-action-tier/types.ts";
-import { isBrowser } from "../platform-browsers.ts";
+import { TEXT_ROLES } from "../element-roles.ts";
 import { fold } from "../step-effect/fold.ts";
 import { canonicalKeys, pressesByLetter, targetEffect, winChord } from "../step-effect/index.ts";
-import {
-  appRoutineChord,
-  BROWSER_CHORDS,
-  LOSES_WORK_RE,
-  NAV_KEYS,
-  ROUTINE_CHORDS,
-} from "./lists.ts";
+import { appRoutineChord, LOSES_WORK_RE, NAV_KEYS, ROUTINE, ROUTINE_CHORDS } from "./lists.ts";
 import { returnIsRoutine } from "./routine-return.ts";
 import type { ReturnField, StepPlace } from "./routine-return.ts";
 
@@ -33,25 +26,22 @@ export function commonSense(decision: TierVerdict, ctx: CommonSenseContext = {})
 }
 
 function routineBy({ why, detail }: AskVerdict, ctx: CommonSenseContext): RoutineHow | null {
-  const keys = gateSpec(detail.keys, ctx.column) ?? textOf(detail.keys).toLowerCase();
+  const keys = detail.keys === undefined ? "" : gateSpec(detail.keys, ctx.column);
+  if (keys === null || winChord(keys)) return null;
   const app = ctx.app || detail.app || "";
   const place = { ...ctx, bundle: ctx.bundle || detail.bundle };
-  if (winChord(keys)) return null;
   switch (why) {
-    case "modifier-click":
-      return "routine";
     case "type-uncovered":
       return detail.nowhere ? null : "draft";
     case "type-newline":
-      return returnIsRoutine(ctx.focused, app, { ...place, text: detail.text }) ? "draft" : null;
+      return returnIsRoutine(ctx.focused, app, place) ? "draft" : null;
     case "focus-unknown":
       return detail.unread || /[\r\n]/u.test(detail.text ?? "") ? null : "draft";
     case "submit-key":
-      // with no focus to read, it may press a dialog's first button
-      if (!ctx.focused?.role) return null;
       return returnIsRoutine(ctx.focused, app, { ...place, keys }) ? "search-or-newline" : null;
     case "delete-key":
-      return /^(?:alt\+)?delete$/u.test(canonicalKeys(keys, ctx.column)) && isText(roleOf(ctx))
+      return /^(?:alt\+)?delete$/u.test(canonicalKeys(keys, ctx.column)) &&
+        TEXT_ROLES.has(textOf(ctx.focused?.role))
         ? "editing"
         : null;
     case "chord":
@@ -63,7 +53,7 @@ function routineBy({ why, detail }: AskVerdict, ctx: CommonSenseContext): Routin
         : "key";
     case "dialog":
       return closesDialog(detail.label) ? "dialog" : null;
-    // what couldn't be checked, or can't be taken back
+    case "modifier-click":
     case "no-point":
     case "no-probe":
     case "frame-unverified":
@@ -74,18 +64,15 @@ function routineBy({ why, detail }: AskVerdict, ctx: CommonSenseContext): Routin
     case "effect":
     case "consequential-label":
     case "consequential-notes":
-      return null;
+      return ROUTINE.has(why) ? "routine" : null;
   }
 }
-
-const roleOf = ({ focused }: CommonSenseContext) => ({ role: textOf(focused?.role) });
 
 /** A chord in the key parser's spelling that is routine everywhere, or in that app. */
 export function routineChord(chord: string, app: unknown): boolean {
   return (
     ROUTINE_CHORDS.has(chord) ||
     appRoutineChord(fold(app), chord) ||
-    (BROWSER_CHORDS.has(chord) && isBrowser(app)) ||
     NAV_KEYS.has(chord.split("+").at(-1) ?? "")
   );
 }

@@ -1,13 +1,11 @@
 /**
  * NAME     question-groups: which kinds of step does a question of the run name?
  * PURPOSE  "Want me to send it?" is one yes to sending, and to nothing else
- * SCOPE    consequenceGroups; asksMoney for the count of things
+ * SCOPE    consequenceGroups
  * NOTES    a question about money names none, so that no yes to it covers a step
  */
 import { moneyAsk } from "../consequential-label/index.ts";
-import { fold } from "../step-effect/fold.ts";
 import { textEffect } from "../step-effect/index.ts";
-import { stemEffect } from "../step-effect/target-effect.ts";
 import { deleteAsked } from "./delete-asked.ts";
 import { groupOfEffect } from "./groups.ts";
 import type { EffectGroup } from "./groups.ts";
@@ -30,7 +28,7 @@ const acts = (group: EffectGroup, form: Act["form"], list: string): [string, Act
 /** Verbs that also name a thing ("the post") count only where a verb stands. */
 const ACTS: ReadonlyMap<string, Act> = new Map([
   ...acts("out", "verb", "send submit publish respond forward upload deploy broadcast resend"),
-  ...acts("out", "verb", "bhej j'envoie envíe"),
+  ...acts("out", "verb", "bhej भेज j'envoie envíe"),
   ...acts("out", "noun-too", "post share email e-mail mail text message reply invite tweet"),
   ...acts("out", "noun-too", "transfer call push merge"),
   ...acts("out", "done", "sent submitted posted published shared emailed forwarded uploaded"),
@@ -44,8 +42,8 @@ const ACTS: ReadonlyMap<string, Act> = new Map([
   ...acts("overwrite", "verb", "replace overwrite"),
   ...acts("overwrite", "done", "replaced overwritten"),
 ]);
-const ACTS_RE = new RegExp(
-  `(?<![\\p{L}'-])(?:${[...ACTS.keys()].toSorted((a, b) => b.length - a.length).join("|")})(?![\\p{L}'-]| (?:in|up|out|off|to (?:the )?(?:back|front))(?!\\p{L}))`,
+const ALL_WORDS_RE = new RegExp(
+  `(?<![\\p{L}'-])(?:${[...ACTS.keys()].toSorted((a, b) => b.length - a.length).join("|")})(?![\\p{L}\\p{M}'-]| (?:in|up|out|off|to (?:the )?(?:back|front))(?!\\p{L}))`,
   "giu",
 );
 const VERB_PLACE_RE =
@@ -55,10 +53,10 @@ const EMPTIES_TRASH_RE =
   /(?<!\p{L})empt(?:y|ies|ied|ying) (?:the )?(?:trash|bin|recycle bin)(?!\p{L})|(?<!\p{L})(?:trash|bin) (?:(?:is|gets|be|will|to be|then|also) ){0,4}emptied(?!\p{L})/iu;
 const FOR_GOOD_RE = /(?<!\p{L})(?:for good|permanently|forever)(?!\p{L})/iu;
 
-export function consequenceGroups(question: string): Set<EffectGroup> {
+export function consequenceGroups(question: unknown): Set<EffectGroup> {
   const text = plainQuestion(question);
   const groups = new Set<EffectGroup>();
-  if (asksMoney(text)) return groups;
+  if (moneyAsk(text).match) return groups;
 
   const { asked, seen, spans } = deleteAsked(text);
   const rest = spans.reduceRight(
@@ -66,7 +64,7 @@ export function consequenceGroups(question: string): Set<EffectGroup> {
     text,
   );
   let named = false;
-  for (const { 0: word, index } of rest.matchAll(ACTS_RE)) {
+  for (const { 0: word, index } of rest.matchAll(ALL_WORDS_RE)) {
     const act = ACTS.get(word.toLowerCase());
     const { before, after } = sentenceOf(rest, index, index + word.length);
     const pressed = pressesControl(before);
@@ -81,20 +79,9 @@ export function consequenceGroups(question: string): Set<EffectGroup> {
   if (asked) groups.add(empties || FOR_GOOD_RE.test(text) ? "del-forever" : "del");
 
   if (groups.size === 0 && !named && !seen) {
-    // in another language, where the verb may be inflected
-    const effect = groupOfEffect((textEffect(text) ?? stemEffect(fold(text)))?.effect);
+    // in another language
+    const effect = groupOfEffect(textEffect(text)?.effect);
     if (effect) groups.add(effect);
   }
   return groups;
-}
-
-/** "Want me to", "Should I": what an ask to the agent would not begin with. */
-const ASK_LEAD_RE =
-  /^(?:so |ok(?:ay)?,? |ready\. )?(?:(?:do you |would you |you )?(?:want|like) (?:me )?to|(?:should|shall|can|may|could) (?:i|we)|ready to|is it ok(?:ay)? (?:if i|to)|let me) /iu;
-
-/** Is the question about moving money? */
-export function asksMoney(text: string): boolean {
-  return text
-    .split(/[?!]+ ?|\. /u)
-    .some((sentence) => moneyAsk(sentence.replace(ASK_LEAD_RE, "")).match);
 }

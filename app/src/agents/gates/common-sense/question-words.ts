@@ -4,6 +4,7 @@
  * SCOPE    the readers of a run's questions
  */
 import { cutText } from "#main/shared/cut-text.ts";
+import { textOf } from "#main/shared/text-of.ts";
 
 const clauses = /[,;:–—]| (?:so|but) /u;
 
@@ -64,8 +65,8 @@ export function sentenceOf(text: string, from: number, to: number): Sentence {
 const SHOWN_MAX = 600;
 
 /** A question as its readers take it: one blank between words, straight quotes. */
-export function plainQuestion(text: string): string {
-  return cutText(text, SHOWN_MAX)
+export function plainQuestion(text: unknown): string {
+  return cutText(textOf(text), SHOWN_MAX)
     .normalize("NFKC")
     .replace(/[‘’]/gu, "'")
     .replace(/\s+/gu, " ")

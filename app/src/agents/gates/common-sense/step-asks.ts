@@ -9,7 +9,7 @@ import { consequentialControl } from "../consequential-control.ts";
 import { consequentialLabel } from "../consequential-label/index.ts";
 import { confirm } from "../cu-action-tier/types.ts";
 import type { AskVerdict } from "../cu-action-tier/types.ts";
-import type { ElementRecord, PlannedStep } from "../needs-you/index.ts";
+import type { ElementRecord, PlanStep } from "../needs-you/index.ts";
 import { knownApp } from "../open-target/known-app.ts";
 import { fold } from "../step-effect/fold.ts";
 import {
@@ -18,7 +18,6 @@ import {
   chordEffect,
   pasteChord,
   powerItem,
-  pressesByLetter,
   targetEffect,
   winChord,
 } from "../step-effect/index.ts";
@@ -29,13 +28,13 @@ import type { ReturnField, StepPlace } from "./routine-return.ts";
 
 export interface PlannedStepContext extends StepPlace {
   /** the step before this one */
-  prev?: PlannedStep | null | undefined;
+  prev?: PlanStep | null | undefined;
   /** the read the plan was grounded on */
   observation?: { targets?: readonly ElementRecord[] | null } | null | undefined;
 }
 
 export function stepAsks(
-  step: PlannedStep | null | undefined,
+  step: PlanStep | null | undefined,
   given: PlannedStepContext = {},
 ): AskVerdict | null {
   const known = knownApp(given.app);
@@ -58,34 +57,32 @@ export function stepAsks(
 
 type Place = PlannedStepContext & { app: string };
 
-function clickAsks({ target, why }: PlannedStep, ctx: Place): AskVerdict | null {
+function clickAsks({ target, why }: PlanStep, ctx: Place): AskVerdict | null {
   const { app } = ctx;
   const label = textOf(target);
   const role = roleOf(label, ctx);
   const item = powerItem(label, ctx);
   if (item) return confirm("power-item", { app, label, item, verb: "click" });
-  const fx = targetEffect({ label, role });
   const control = consequentialControl(label, role);
-  // "Don't send" and "Order by date" hold a word and do nothing, as under the pointer
-  const acts = control.as === "unknown-role" || fx.effect !== null;
-  if (control.match && acts && control.word !== null)
+  if (control.match && control.word !== null)
     return confirm("consequential-label", { app, label, word: control.word, verb: "click" });
   const note = consequentialLabel(why);
   if (note.match) return confirm("consequential-notes", { app, word: note.word, verb: "click" });
+  const fx = targetEffect({ label, role });
   const sendsAnswer = ctx.prev?.verb === "type" && answers(label);
   const effect = sendsAnswer ? "out" : groupOfEffect(fx.effect);
   return effect && confirm("effect", { app, label, effect, word: fx.word ?? "", verb: "click" });
 }
 
-function typeAsks({ target, text }: PlannedStep, ctx: Place): AskVerdict | null {
+function typeAsks({ target, text }: PlanStep, ctx: Place): AskVerdict | null {
   const typed = textOf(text);
   if (!/[\r\n]/u.test(typed)) return null;
-  return returnIsRoutine(fieldOf(target, ctx), ctx.app, { ...ctx, text: typed })
+  return returnIsRoutine(fieldOf(target, ctx), ctx.app, ctx)
     ? null
     : confirm("type-newline", { app: ctx.app, text: typed });
 }
 
-function pressAsks({ keys: raw }: PlannedStep, ctx: Place): AskVerdict | null {
+function pressAsks({ keys: raw }: PlanStep, ctx: Place): AskVerdict | null {
   const { app, prev, column } = ctx;
   const keys = gateSpec(raw, column);
   if (keys === null || winChord(keys)) return confirm("chord", { app, keys: keys ?? textOf(raw) });
@@ -93,8 +90,7 @@ function pressAsks({ keys: raw }: PlannedStep, ctx: Place): AskVerdict | null {
   const field = prev?.verb === "type" ? fieldOf(prev.target, ctx) : null;
   const key = canonicalKeys(keys, column).split("+").at(-1) ?? "";
   if (/^(?:return|enter)$/u.test(key)) {
-    const entered = { ...ctx, text: textOf(prev?.text) };
-    return field && keys === key && returnIsRoutine(field, app, entered)
+    return keys === key && returnIsRoutine(field, app, ctx)
       ? null
       : confirm("submit-key", { app, keys });
   }
@@ -107,7 +103,6 @@ function pressAsks({ keys: raw }: PlannedStep, ctx: Place): AskVerdict | null {
   if (/^(?:shift\+)?space$/u.test(keys)) return confirm("key-uncovered", { app, keys: "space" });
   if (effect) return confirm("effect", { app, keys, effect });
   if (pasteChord(keys, column)) return confirm("chord", { app, keys });
-  if (pressesByLetter(keys, field, column)) return confirm("key-uncovered", { app, keys });
   return /^(?:cmd|ctrl|alt)\+/u.test(keys) && !routineChord(keys, app)
     ? confirm("chord", { app, keys })
     : null;

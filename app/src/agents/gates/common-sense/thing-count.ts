@@ -4,8 +4,8 @@
  * SCOPE    thingCount
  * NOTES    where it can't tell, it is one
  */
+import { amountIn } from "../step-effect/index.ts";
 import { plainQuestion } from "./question-words.ts";
-import { asksMoney } from "./question-groups.ts";
 
 const COUNT_WORDS: ReadonlyMap<string, number> = new Map(
   "two three four five six seven eight nine ten eleven twelve thirteen fourteen fifteen sixteen seventeen eighteen nineteen twenty"
@@ -14,6 +14,8 @@ const COUNT_WORDS: ReadonlyMap<string, number> = new Map(
 );
 const COUNT = `\\p{Nd}{1,4}|${[...COUNT_WORDS.keys()].join("|")}`;
 
+const MONEY_IN_QUESTION_RE =
+  /(?<!\p{L})(?:pay(?:ing|ments?)?|buy(?:ing)?|purchas(?:e|es|ing)|orders?|check ?out|donat(?:e|ions?)|subscri(?:be|ptions?))(?!\p{L})/iu;
 /** "two of the nine files", "the first of three" */
 const PART_OF_SET_RE = new RegExp(
   `(?<!\\p{L})(?:${COUNT}|one|some|any|most|half|first|last|each|either|neither|none) of (?!(?:it|them|these|those)(?!\\p{L}))`,
@@ -44,9 +46,9 @@ const NOT_THINGS: ReadonlySet<string> = new Set(
   ),
 );
 
-export function thingCount(question: string): number {
+export function thingCount(question: unknown): number {
   const text = plainQuestion(question);
-  if (PART_OF_SET_RE.test(text) || asksMoney(text)) return 1;
+  if (PART_OF_SET_RE.test(text) || MONEY_IN_QUESTION_RE.test(text) || amountIn(text)) return 1;
   for (const { 1: count = "", 2: words = "", index } of text.matchAll(THINGS_RE)) {
     const before = text.slice(Math.max(0, index - 60), index).trimEnd();
     if (!COUNT_DETERMINER_RE.test(before) || isNoCount(before, count)) continue;

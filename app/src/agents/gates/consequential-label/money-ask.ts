@@ -35,16 +35,8 @@ const SEND_AMOUNT_RE = new RegExp(
   "u",
 );
 
-/** What is to be bought later, by the user, is only written down. */
-const WRITES_DOWN_RE =
-  /^(?:please |can you |could you )?(?:remind|note|jot|memo|(?:create|add|make|set|write|put) (?:a |an |me a )?(?:reminders?|notes?|to-?do|task|event|.{1,60} (?:to|on|in) (?:my |the |our )?(?:[\p{L}-]+ )?(?:reminders?|lists?|notes?|calendar|title)))(?!\p{L})/u;
-/** A part of an ask that wants to know, or to have something written. */
-const ASKS_ABOUT_RE =
-  /^(?:and |then |please |can you )*(?:how|why|what|what's|when|where|who|which|should|can i|could i|do i|did i|is it|explain|compare|tell (?:me|\p{L}+ (?:that|i))|say|type|reply|respond|answer|(?:text|message|email) \p{L}+ (?:that|i)|write|draft|summari[sz]e|read|research|teach)(?!\p{L})/u;
-/** Parts end at a full stop or a comma, and before "and" or "then": "find the cheapest one and buy it". */
-const PART_RE = /[.!?;,](?= |$)|(?<= )(?:and|then|&)(?= )/u;
-/** "git checkout" is no till. */
-const VERSION_LEAD_RE = /(?:^|\s)(?:git|svn)$/u;
+/** "remind me to pay the rent" writes down what the user will do. */
+const REMINDS_RE = /(?<!\p{L})(?:remind (?:me|us)|reminder) to $/u;
 
 export function moneyAsk(text: unknown): LabelVerdict {
   const ask = textOf(text);
@@ -55,31 +47,26 @@ export function moneyAsk(text: unknown): LabelVerdict {
 }
 
 function readAsk(ask: string): LabelVerdict {
-  if (ask === "" || WRITES_DOWN_RE.test(ask)) return NO_MATCH;
-  const parts = ask.split(PART_RE).map((part) => (part ?? "").trim());
-  const told = parts.filter((part) => !ASKS_ABOUT_RE.test(part));
-  if (told.some((part) => SEND_AMOUNT_RE.test(part))) return verdict("send money");
-  for (const part of told) {
-    for (const { text, index } of MONEY_ALL_RE.all(part)) {
-      const word = text.replace(/ *- */gu, " ");
-      if (buyingAct(word, part.slice(0, index), part.slice(index + text.length)))
-        return verdict(word);
-    }
+  if (SEND_AMOUNT_RE.test(ask)) return verdict("send money");
+  for (const { text, index } of MONEY_ALL_RE.all(ask)) {
+    const word = text.replace(/ *- */gu, " ");
+    const before = ask.slice(Math.max(0, index - NEAR), index);
+    if (REMINDS_RE.test(before)) continue;
+    if (buyingAct(word, before, ask.slice(index + text.length))) return verdict(word);
   }
   return NO_MATCH;
 }
 
-/** How much of the text around a word is read. */
+/** How much of the text around a word is read, and only within its clause: "buy it, then tell me". */
 const NEAR = 120;
+const CLAUSE_END_RE = /[.!?;,](?= |$)|(?<= )(?:and|then|&)(?= )/u;
 
 /** Is one money word, with the text around it, an act of buying? */
-export function buyingAct(word: string, before: string, after: string): boolean {
-  const lead = plainWords(before.slice(-NEAR));
-  const tail = plainWords(after.slice(0, NEAR));
-  if (/^check(?: |.+ )?out$/u.test(word)) {
-    if (!/^check ?out$/u.test(word) || VERSION_LEAD_RE.test(lead)) return false;
-    return TILL_TAIL_RE.test(tail);
-  }
+export function buyingAct(word: string, before: unknown, after: unknown): boolean {
+  const lead = plainWords(textOf(before).slice(-NEAR).split(CLAUSE_END_RE).at(-1));
+  const tail = plainWords(textOf(after).slice(0, NEAR).split(CLAUSE_END_RE)[0]);
+  // "check this out" is a look
+  if (/^check .*out$/u.test(word)) return word === "check out" && TILL_TAIL_RE.test(tail);
   if (/^pay(?:ing)?$/u.test(word) && PAY_NOUN_TAIL_RE.test(tail)) return false;
   if (/^re ?order$/u.test(word) && ARRANGED_RE.test(tail)) return false;
   if (!BUY_FAMILY.has(word)) return true;
@@ -92,7 +79,7 @@ export function buyingAct(word: string, before: string, after: string): boolean 
   return SHOP_ACT_TAIL_RE.test(bought);
 }
 
-function plainWords(text: string): string {
+function plainWords(text: string | undefined): string {
   return fold(text)
     .replace(/[^\p{L}\p{M}\p{N}']+/gu, " ")
     .trim();

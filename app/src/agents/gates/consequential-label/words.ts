@@ -73,7 +73,7 @@ export const SHOP_WORDS_HINDI = wordsOf(
 
 /** After "check out": the basket, a way to pay, or nothing more. */
 export const TILL_TAIL_RE =
-  /^(?:$|(?:the |my |our |this |your )?(?:\p{L}+ )?(?:cart|basket|bag|order|items?|purchase)(?: |$)|(?:now|for me|please|and pay|as (?:a )?guest|with (?:my |the )?(?:apple|google|samsung|paypal|upi|card|saved|credit|debit|cash)|using (?:my |the )?(?:apple|google|paypal|upi|card|saved))(?: |$))/u;
+  /^(?:$|(?:the |my |our |this |your )?(?:\p{L}+ )?(?:cart|basket|bag|order|items?|purchase)(?: |$)|(?:now|for me|please|as (?:a )?guest|with (?:my |the )?(?:apple|google|samsung|paypal|upi|card|saved|credit|debit|cash)|using (?:my |the )?(?:apple|google|paypal|upi|card|saved))(?: |$))/u;
 
 export const PAY_NOUN_TAIL_RE =
   /^(?:slips?|stubs?|checks?|cheques?|periods?|rates?|days?|rolls?|scales?|grades?|gaps?|rises?|raises?|statements?|attention|heed|respects?|tribute|homage|a visit|a compliment|it forward|per (?:view|click)|phones?|walls?|tv)(?: |$)/u;
@@ -84,7 +84,7 @@ export const ARRANGED_RE =
 
 /** Before a buying word: it is the thing's name. */
 export const NOUN_LEAD_RE =
-  /(?:^|\s)(?:my|your|our|his|her|their|the|this|that|an?|last|latest|recent|previous|next|first|new|old|each|every|any|online|in|by|of|sort|tab|reading|alphabetical|chronological|ascending|descending|numerical|reverse|random|purchase|work|working|mera|mere|meri|apna|apne|\p{L}+'s)$/u;
+  /(?:^|\s)(?:my|your|our|his|her|their|the|this|that|an?|last|latest|recent|previous|next|first|new|old|each|every|any|online|in|by|of|sort|tab|reading|alphabetical|chronological|ascending|descending|numerical|reverse|random|purchase|work|working|best|git|svn|mera|mere|meri|apna|apne|\p{L}+'s)$/u;
 /** What follows acts on that thing: "mera order confirm karo", "my order now". */
 export const ACT_TAIL_RE =
   /^(?:now|again|it|them|this|that|for me|place|confirm|complete|submit|(?:place |confirm |complete |final )?(?:kar|karo|kardo|karna|karein|de do|dedo|dijiye|lo))(?: |$)/u;

@@ -36,6 +36,17 @@ test("a card is told what it asks about, and never the clipboard's words", () =>
   });
   expect(rate("a window that couldn't be read")?.detail).toMatchObject({ unread: true });
   expect(rate("a notification")?.detail).toEqual({ app: "Notes", notice: true });
+  expect(rate("an unnamed spot where a page takes money")?.detail).toEqual({
+    app: "Safari",
+    word: "price",
+    from: "context",
+  });
+  expect(rate("an unnamed spot beside a text the run wrote")?.detail).toMatchObject({
+    effect: "out",
+    from: "composer",
+  });
+  expect(rate("Delete three times in a text")?.detail).toMatchObject({ count: 3 });
+  expect(rate("keys nobody can read")?.detail).toMatchObject({ keys: "hyper+left" });
   expect(rate("onto a send button")?.detail).toMatchObject({ presses: true, verb: "type" });
   expect(rate("pasting its own lines from a menu")?.detail).toMatchObject({ text: "" });
 });

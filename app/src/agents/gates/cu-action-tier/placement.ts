@@ -3,9 +3,11 @@
  * PURPOSE  a run acts in its own app alone: not on Ottervale's cards, not on a notification, not in the window behind
  * SCOPE    placePoint, switchOf
  */
+import { holdsPoint } from "../rects.ts";
+import type { Point } from "../rects.ts";
 import { secondApp } from "./second-app.ts";
 import { deny } from "./types.ts";
-import type { Point, Probe, Rect, TierContext, TierDetail, TierVerdict } from "./types.ts";
+import type { Probe, TierContext, TierDetail, TierVerdict } from "./types.ts";
 
 export type Placement =
   | { verdict: "in-app"; menu: true; title: string }
@@ -20,16 +22,13 @@ export type Placement =
     }
   | { verdict: "switch"; app: string; bundle: string; pid: number };
 
-const holds = (rect: Rect, { x, y }: Point): boolean =>
-  x >= rect.x && x <= rect.x + rect.w && y >= rect.y && y <= rect.y + rect.h;
-
 /** `ctx.probe` is the probe of this very point. */
 export function placePoint(dip: Point, ctx: TierContext): Placement {
   const { probe, target } = ctx;
-  const own = ctx.ownRects?.find((rect) => holds(rect, dip));
+  const own = ctx.ownRects?.find((rect) => holdsPoint(rect, dip));
   if (own?.why === "notice-column") return { verdict: "deny", why: "foreign-layer", notice: true };
   if (own) return { verdict: "deny", why: "own-surface" };
-  const inMenuBar = ctx.menuRects?.some((rect) => holds(rect, dip)) === true;
+  const inMenuBar = ctx.menuRects?.some((rect) => holdsPoint(rect, dip)) === true;
   const menu = probe?.menu;
   // the menu bar is drawn in a window of the system's: the item tells whose it is
   if (menu && menu.pid === target?.pid)

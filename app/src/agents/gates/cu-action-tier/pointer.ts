@@ -3,19 +3,20 @@
  * PURPOSE  money and secrets are refused even where the screen can't be checked; what can't be checked asks
  * SCOPE    tierPoint; axParentsOf, with which the loop tells what an element sits inside
  */
+import { isFiniteRect, isInside } from "../rects.ts";
+import type { Point } from "../rects.ts";
 import { dropEffect, isPasteItem, targetEffect } from "../step-effect/index.ts";
 import type { TargetReading } from "../step-effect/index.ts";
 import { axTarget, effectDecision } from "./effect-decision.ts";
 import { dropOnField, isSameElement, pasteDecision } from "./paste.ts";
 import { menuTitle, placePoint, refusalOf, switchOf } from "./placement.ts";
 import type { Placement } from "./placement.ts";
-import { isInside } from "./return-in-place.ts";
-import { hasRole, isDialog, PRESS_PARENT_ROLES, ROW_ROLES } from "./roles.ts";
+import { hasRole, isDialog, PRESS_PARENT_ROLES } from "./roles.ts";
 import { confirm, covered, deny } from "./types.ts";
-import type { AxElement, Point, ProposedAction, TierContext, TierVerdict } from "./types.ts";
+import type { AxElement, ProposedAction, TierContext, TierVerdict } from "./types.ts";
 
 /** A press that moves less is a click. */
-export const MOVED_PT = 4;
+const MOVED_PT = 4;
 
 export const hasMoved = (from: Point, to: Point): boolean =>
   Math.hypot(to.x - from.x, to.y - from.y) >= MOVED_PT;
@@ -81,11 +82,8 @@ export function pressReading(place: Placement | undefined, ctx: TierContext): Ta
   const hit = ctx.axAtPoint;
   const title = menuTitle(place);
   const inMenu = place?.verdict === "in-app" && place.menu;
-  const inRow = ctx.axParents?.slice(0, 2).find((around) => hasRole(around, ROW_ROLES));
   const own = targetEffect({
     ...axTarget(hit, ctx, title),
-    // a mail's subject is a text of its own in the mail's row
-    ...(hit?.role === "AXStaticText" && inRow && { role: inRow.role }),
     ...(!hit?.label && title !== "" && { role: "AXMenuItem" }),
   });
   const parent = ctx.axParents?.slice(0, 2).find((around) => hasRole(around, PRESS_PARENT_ROLES));
@@ -112,12 +110,9 @@ export function axParentsOf(
   if (!frame || !targets) return [];
   const area = ({ bounds }: AxElement): number => (bounds ? bounds.w * bounds.h : Infinity);
   return targets
-    .filter(({ bounds }) => bounds && isFinite(bounds) && isInside(frame, bounds))
+    .filter(({ bounds }) => isFiniteRect(bounds) && isInside(frame, bounds))
     .filter((element) => !(element.label === hit.label && isSameElement(element, hit)))
     .toSorted((a, b) => area(a) - area(b))
     .slice(0, 2)
     .map(({ role = "", label = "" }) => ({ role, label }));
 }
-
-const isFinite = ({ x, y, w, h }: { x: number; y: number; w: number; h: number }): boolean =>
-  [x, y, w, h].every(Number.isFinite);

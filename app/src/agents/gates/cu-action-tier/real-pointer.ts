@@ -49,6 +49,7 @@ export function tierPointer(action: ProposedAction, ctx: TierContext): TierVerdi
   if (ctx.frameFresh === false) return deny("stale-frame", { app });
   const seen = { app, verb: word, ...(ctx.sceneUnread && { unread: true as const }) };
   if (unplaced && !isRelease) return confirm("no-probe", seen);
+  if (isPress && ctx.frameFresh !== true) return confirm("frame-unverified", { ...seen, label });
   if (decision) return decision;
   if (isPress && ctx.sceneUnread) return confirm("no-probe", seen);
   if (isRelease) return covered("release", { app });

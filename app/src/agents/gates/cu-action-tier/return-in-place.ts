@@ -5,12 +5,12 @@
  */
 import { consequentialLabel } from "../consequential-label/index.ts";
 import { isSecureField } from "../element-roles.ts";
-import { opensUnnamedSite } from "../open-target/sites.ts";
-import { isBrowser } from "../platform-browsers.ts";
+import { isInside } from "../rects.ts";
+import type { Rect } from "../rects.ts";
 import { returnEffect, targetEffect } from "../step-effect/index.ts";
 import { axTarget, captionEffect } from "./effect-decision.ts";
 import { FIRED_ROLES, hasRole, LINE_ROLES, MENU_PICK_ROLES, PICK_ROLES } from "./roles.ts";
-import type { AxElement, Rect, TierContext } from "./types.ts";
+import type { AxElement, TierContext } from "./types.ts";
 
 export function returnInPlace(
   focused: TierContext["focused"],
@@ -22,10 +22,6 @@ export function returnInPlace(
   if (ctx.moneyContext || ctx.secureInput || isSecureField(focused)) return null;
   const place = { keys, bundle: ctx.target?.bundle, url: ctx.url, column: ctx.column };
   if (returnEffect(focused, place) !== null) return null;
-  // an address can carry what stands on the screen away
-  const entered = typing ? ctx.action?.text : focused.value;
-  const inBrowser = isBrowser(ctx.target?.bundle) || isBrowser(ctx.target?.app);
-  if (inBrowser && opensUnnamedSite(entered, ctx.taskText)) return null;
   const words = [focused.label, focused.help, focused.value];
   if (targetEffect(axTarget(focused, ctx)).effect || words.some(names)) return null;
   if (ctx.nearby?.some((near) => captionEffect(near, ctx).effect || names(near.label))) return null;
@@ -73,14 +69,4 @@ export function submitInScene(scene: SceneRead | null | undefined, pid: number):
     const { label, help, role } = element;
     return targetEffect({ label, help, role, caption: true }).effect !== null || names(label);
   });
-}
-
-/** Edges may touch. */
-export function isInside(inner: Rect, outer: Rect): boolean {
-  return (
-    inner.x >= outer.x &&
-    inner.y >= outer.y &&
-    inner.x + inner.w <= outer.x + outer.w &&
-    inner.y + inner.h <= outer.y + outer.h
-  );
 }

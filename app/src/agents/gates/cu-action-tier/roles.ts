@@ -3,15 +3,15 @@
  * PURPOSE  a page's own name never stands for the spot under the pointer, a button's does
  * SCOPE    the screen-action tier; Windows elements come mapped into the same roles
  */
-import { TEXT_ROLES } from "../element-roles.ts";
+import { CONTROL_ROLES, TEXT_ROLES } from "../element-roles.ts";
 import type { AxElement } from "./types.ts";
 
 const roles = (list: string): ReadonlySet<string> => new Set(list.split(" "));
 
 /** A click on what sits inside one of these is a click on it. */
 export const PRESS_PARENT_ROLES = roles("AXButton AXLink AXMenuButton AXPopUpButton");
-/** What stands in one of these is its content. */
-export const ROW_ROLES = roles("AXRow AXCell");
+/** A key presses these, and they take no text. */
+export const PRESSED_ROLES: ReadonlySet<string> = new Set([...CONTROL_ROLES, "AXTab"]);
 export const TOGGLE_ROLES = roles("AXCheckBox AXRadioButton AXSwitch AXToggle");
 const AREA_ROLES = roles(
   "AXWebArea AXScrollArea AXSplitGroup AXToolbar AXWindow AXApplication AXLayoutArea AXTabGroup AXCanvas AXDocument",

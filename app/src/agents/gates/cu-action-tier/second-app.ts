@@ -7,6 +7,7 @@ import { textOf } from "#main/shared/text-of.ts";
 import { _romanWords } from "../open-target/hindi-names.ts";
 import { canonApp, idHere, sameApp } from "../open-target/known-app.ts";
 import { REFUSED_APP_RE } from "../open-target/lists.ts";
+import { literal } from "../patterns.ts";
 import { fold } from "../step-effect/fold.ts";
 import { systemApp, systemOwner } from "../system-surface/system-apps.ts";
 import type { TierContext } from "./types.ts";
@@ -51,7 +52,7 @@ export function namedInTask(name: unknown, task: unknown): boolean {
   if (whole === "" || words === "") return false;
   const last = whole.split(" ").at(-1) ?? whole;
   return [...new Set([whole, last])].some((form) => {
-    const said = form.replace(/[\\^$.*+?()[\]{}|/]/gu, "\\$&");
+    const said = literal(form);
     return new RegExp(
       `(?<![\\p{L}\\p{N}])(?:${NAME_BEFORE} ${said}|${said} (?:${NAME_AFTER}))(?![\\p{L}\\p{N}])`,
       "u",

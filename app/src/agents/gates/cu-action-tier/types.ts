@@ -7,17 +7,8 @@
  */
 import type { KeyColumn } from "#main/agents/cua/key-table.ts";
 import type { Permit } from "../job-permits.ts";
+import type { Point, Rect } from "../rects.ts";
 import type { Effect, PowerItem } from "../step-effect/index.ts";
-
-export interface Point {
-  readonly x: number;
-  readonly y: number;
-}
-
-export interface Rect extends Point {
-  readonly w: number;
-  readonly h: number;
-}
 
 export type StepVerb =
   | "point_click"
@@ -127,8 +118,8 @@ export interface TierContext {
   /** beside a field this run wrote into, or where it may have written */
   readonly nearTyped?: boolean | undefined;
   readonly secondApps?: SecondApps | null | undefined;
-  /** the window holds a control that Return could fire; absent: not read */
-  readonly submitInWindow?: boolean | undefined;
+  /** the window holds a control that Return could fire; null or absent: not read */
+  readonly submitInWindow?: boolean | null | undefined;
   readonly moneyContext?: boolean | undefined;
   readonly moneyWeak?: boolean | undefined;
   readonly moneyHost?: boolean | undefined;

@@ -4,13 +4,13 @@
  * SCOPE    tierType, fromTask
  */
 import { textOf } from "#main/shared/text-of.ts";
-import { CONTROL_ROLES, isSecureField } from "../element-roles.ts";
+import { isSecureField } from "../element-roles.ts";
 import { typingNeedsYou } from "../needs-you/index.ts";
 import { fold } from "../step-effect/fold.ts";
 import { contentSecret, fieldSecret, returnEffect, targetEffect } from "../step-effect/index.ts";
 import { axTarget, effectDecision } from "./effect-decision.ts";
 import { returnInPlace } from "./return-in-place.ts";
-import { hasRole, isText } from "./roles.ts";
+import { hasRole, isText, PRESSED_ROLES } from "./roles.ts";
 import { confirm, covered, deny } from "./types.ts";
 import type { FocusedRecord, ProposedAction, TierContext, TierVerdict } from "./types.ts";
 
@@ -27,7 +27,7 @@ export function tierType(action: ProposedAction, ctx: TierContext): TierVerdict 
     if (ctx.moneyContext) return deny("money", { app, word: "price", from: "context" });
     return confirm("focus-unknown", { app, text, ...(ctx.sceneUnread && { unread: true }) });
   }
-  if (hasRole(focus, CONTROL_ROLES)) {
+  if (hasRole(focus, PRESSED_ROLES)) {
     // a space in the text presses the control
     const fx = targetEffect(axTarget(focus, ctx));
     const named = { label: focus.label ?? "", verb: "type", presses: true } as const;
@@ -80,7 +80,7 @@ export function fromTask(text: unknown, task: unknown): boolean {
   const said = fold(task);
   if (words.length < 3) return false;
   for (let at = said.indexOf(words); at >= 0; at = said.indexOf(words, at + 1)) {
-    const before = said.slice(0, at);
+    const before = said.slice(Math.max(0, at - 2), at);
     const after = said.slice(at + words.length);
     if (!/[\p{L}\p{N}\p{M}]$/u.test(before) && !/^[\p{L}\p{N}\p{M}]/u.test(after)) return true;
   }

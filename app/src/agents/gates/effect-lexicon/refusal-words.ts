@@ -3,7 +3,7 @@
  * PURPOSE  the only lists that lower a step, and only by the effect the refusal governs
  * SCOPE    data for the refusal reading
  * NOTES    nothing that could itself commit belongs here: "Cancel" is left out, for "Cancel subscription" does something,
- *          and so is Romanian "nu", not, for it is Dutch and Danish for "now"
+ *          and so are Romanian "nu", not, which is Dutch and Danish for "now", and Greek "απόρριψη", which also discards
  */
 
 /** Negations that open a name before the verb they refuse. */
@@ -30,7 +30,7 @@ export const DECLINES: readonly string[] = (
   "nej tack|inte nu|avvisa|nej tak|ikke nu|afvis|nei takk|ikke nå|avvis|ei kiitos|ei nyt|hylkää pyyntö|" +
   "nie, dziękuję|nie teraz|odrzuć prośbę|ne, děkuji|teď ne|odmítnout|nie, ďakujem|teraz nie|odmietnuť|nem, köszönöm|most nem|elutasítás|" +
   "nu, mulțumesc|nu acum|refuză|ne, hvala|ne sada|odbij|нет, спасибо|не сейчас|отклонить|ні, дякую|не зараз|відхилити|не сега|откажи|" +
-  "hayır, teşekkürler|şimdi değil|reddet|όχι, ευχαριστώ|όχι τώρα|απόρριψη|לא תודה|לא עכשיו|דחה|لا شكرا|لا شكرًا|ليس الآن|رفض|" +
+  "hayır, teşekkürler|şimdi değil|reddet|όχι, ευχαριστώ|όχι τώρα|לא תודה|לא עכשיו|דחה|لا شكرا|لا شكرًا|ليس الآن|رفض|" +
   "अभी नहीं|नहीं, धन्यवाद|अस्वीकार करें|jangan sekarang|nanti saja|tolak|bukan sekarang|không, cảm ơn|để sau|từ chối|ไม่ใช่ตอนนี้|ปฏิเสธ|" +
   "後で|今はしない|拒否|以后再说|暂不|现在不|稍后|拒绝|稍後|現在不要|拒絕|나중에|거절|거부"
 ).split("|");

@@ -14,7 +14,7 @@ export {
   stepNeedsYou,
   systemKeySurface,
 } from "./steps.ts";
-export type { PlannedStep, PlanVerdict, StepContext } from "./steps.ts";
+export type { PlanStep, PlanVerdict, StepContext } from "./steps.ts";
 export { credentialLabel, isSecure, typingNeedsYou } from "./typing.ts";
 export type { ElementRecord } from "./typing.ts";
 export type { NeedsYouDetail, NeedsYouVerdict, NeedsYouWhy, SystemKeySurface } from "./verdict.ts";

@@ -105,6 +105,13 @@ test.each([
     why: "money",
   },
   {
+    said: "a price, even on a link",
+    seen: { ...FORM, targets: [{ role: "AXLink", label: "Lamp $42" }] },
+    plan: [{ verb: "click", target: "Lamp $42" }],
+    at: 0,
+    why: "money",
+  },
+  {
     said: "Return on a buying button",
     seen: SHOP,
     plan: [

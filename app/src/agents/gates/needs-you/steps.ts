@@ -2,16 +2,13 @@
  * NAME     steps: is this step of a plan one that only the user may take?
  * PURPOSE  a plan is refused at its first password, payment or system step, before anyone sees a card for it
  * SCOPE    stepNeedsYou, planNeedsYou, actionNeedsYou, actingNeedsYou, activatesFocus, systemKeySurface
- * NOTES    a money word is refused on any control, and on a page on anything. Only the price in a link's name and a
- *          to-do such as "Buy milk" are read by what shows them, as under the pointer
+ * NOTES    a planned click is read by its name alone: money is refused on any element, whatever its role
  */
 import { gateSpec } from "#main/agents/cua/key-parser.ts";
 import { runningColumn } from "#main/agents/cua/key-table.ts";
 import type { KeyColumn } from "#main/agents/cua/key-table.ts";
 import { textOf } from "#main/shared/text-of.ts";
 import { moneyLabel } from "../consequential-label/index.ts";
-import { CONTENT_ROLES } from "../element-roles.ts";
-import { isBrowser } from "../platform-browsers.ts";
 import { fold } from "../step-effect/fold.ts";
 import { contentSecret, fieldSecret, targetEffect } from "../step-effect/index.ts";
 import { systemApp } from "../system-surface/system-apps.ts";
@@ -22,7 +19,7 @@ import { needsYou, PASSES } from "./verdict.ts";
 import type { NeedsYouVerdict, SystemKeySurface } from "./verdict.ts";
 
 /** A step as the planner writes it. */
-export interface PlannedStep {
+export interface PlanStep {
   verb?: unknown;
   /** the label of the element it acts on */
   target?: unknown;
@@ -38,8 +35,6 @@ export interface StepContext {
   field?: ElementRecord | null;
   focused?: ElementRecord | null;
   task?: unknown;
-  /** the app in front */
-  app?: unknown;
 }
 
 const EVERYWHERE = [
@@ -93,48 +88,31 @@ export function actingNeedsYou(labels: unknown, notes?: unknown): NeedsYouVerdic
 }
 
 export function stepNeedsYou(
-  step: PlannedStep | null | undefined,
+  step: PlanStep | null | undefined,
   context: StepContext = {},
 ): NeedsYouVerdict {
   if (typeof step !== "object" || step === null) return PASSES;
-  if (step.verb === "click") return clickNeedsYou(step, context);
+  if (step.verb === "click") return clickNeedsYou(step);
   if (step.verb === "press") return pressNeedsYou(step, context);
   return step.verb === "type" ? typeNeedsYou(step, context) : PASSES;
 }
 
-function clickNeedsYou({ target, why }: PlannedStep, context: StepContext): NeedsYouVerdict {
-  const role = shownBy(context.targets ?? [], target);
-  const read = targetEffect({ label: target, role, app: context.app });
+function clickNeedsYou({ target, why }: PlanStep): NeedsYouVerdict {
+  const read = targetEffect({ label: target });
   if (read.effect === "money")
     return needsYou("money", read.word === null ? {} : { word: read.word });
   if (read.effect === "secret")
     return needsYou("credential-field", read.word === null ? {} : { word: read.word });
-  const named = actingNeedsYou(target);
-  const isPrice = named.needsYou && named.detail.word === "amount";
-  const isInApp = textOf(context.app) !== "" && !isBrowser(context.app);
-  const isShown = role !== "" && (isPrice || (isInApp && role !== "AXLink"));
-  if (named.needsYou && !isShown) return named;
-  return actingNeedsYou([], read.unreadable || read.generic ? why : []);
+  return actingNeedsYou(target, read.unreadable || read.generic ? why : []);
 }
 
-/** The role of what only shows a name; empty where a control has that name, too. */
-function shownBy(targets: readonly ElementRecord[], label: unknown): string {
-  const wanted = fold(label);
-  const roles = targets.filter((one) => fold(one.label) === wanted).map(({ role }) => textOf(role));
-  const isShown = roles.every((role) => role === "AXLink" || CONTENT_ROLES.has(role));
-  return (isShown && roles[0]) || "";
-}
-
-function pressNeedsYou(
-  { keys, why }: PlannedStep,
-  { focused, field }: StepContext,
-): NeedsYouVerdict {
+function pressNeedsYou({ keys, why }: PlanStep, { focused, field }: StepContext): NeedsYouVerdict {
   const surface = systemKeySurface(keys);
   if (surface) return needsYou("system-surface", { surface });
   return activatesFocus(keys) ? actingNeedsYou([focused?.label, field?.label], why) : PASSES;
 }
 
-function typeNeedsYou({ target, text, why }: PlannedStep, context: StepContext): NeedsYouVerdict {
+function typeNeedsYou({ target, text, why }: PlanStep, context: StepContext): NeedsYouVerdict {
   const words = [context.task, why];
   // Without a target the text lands wherever the focus is: where the plan last clicked, or where it is now
   const fields = textOf(target)
@@ -170,7 +148,7 @@ export function planNeedsYou(
   observation?: { app?: unknown; targets?: readonly ElementRecord[] | null } | null,
   task?: unknown,
 ): PlanVerdict | null {
-  const steps: readonly PlannedStep[] = Array.isArray(plan) ? plan : [];
+  const steps: readonly PlanStep[] = Array.isArray(plan) ? plan : [];
   if (steps.length === 0) return null;
   const app = textOf(observation?.app);
   if (systemApp(app)) return { needsYou: true, why: "system-surface", detail: { app }, index: 0 };
@@ -181,7 +159,7 @@ export function planNeedsYou(
   const focused = targets.find((target) => target.focused === true) ?? null;
   let field: ElementRecord | null = null;
   for (const [index, step] of steps.entries()) {
-    const verdict = stepNeedsYou(step, { targets, field, focused, task, app });
+    const verdict = stepNeedsYou(step, { targets, field, focused, task });
     if (verdict.needsYou) return { ...verdict, index };
     if (step?.verb === "click") field = byLabel(targets, step.target) ?? field;
   }
@@ -201,7 +179,7 @@ const VERB_OF: ReadonlyMap<unknown, string> = new Map([
 /** An action as the run's policy judges it, by the step's own words. */
 export function actionNeedsYou(
   action:
-    | { tool?: unknown; args?: { chord?: unknown } | null; step?: PlannedStep | null }
+    | { tool?: unknown; args?: { chord?: unknown } | null; step?: PlanStep | null }
     | null
     | undefined,
 ): NeedsYouVerdict {

@@ -4,7 +4,8 @@
  * SCOPE    checkOpen, called by the run's open tool. It opens nothing itself
  */
 import { isRecord } from "#main/shared/record.ts";
-import { moneyAsk, moneyLabel } from "../consequential-label/index.ts";
+import { moneyLabel } from "../consequential-label/index.ts";
+import { unescaped } from "../step-effect/fold.ts";
 import { browserCanon, canonApp, show } from "./known-app.ts";
 import { NAMED_ONLY_APPS, REFUSED_APP_RE } from "./lists.ts";
 import { OPEN_LINES } from "./open-lines.ts";
@@ -82,47 +83,24 @@ function checkAddress(
 
   const browser = open.app === "" ? permit.browser : browserFor(open.app, permit);
   if (browser === null) return refused(lines.openUrlIn(permit.browser));
-  const named = permit.hosts.some((site) => isHostOf(host, site));
+  const named = _hostNamed(host, permit.hosts);
   if (!named && !permit.anyHost) return refused(lines.openOnly(permit.hosts.join(" or ")));
   const verdict = { ok: true, kind: "url", app: browser, url: address.href, host } as const;
   if (named || (!permit.any && opened === 0)) return { ...verdict, covered: true };
   return { ...verdict, covered: false, asks: permit.any ? "no-web" : "later" };
 }
 
-/** What is looked for on a site: "buy shoes online" finds them, "buy now" is no search. */
-const SEARCHED: ReadonlySet<string> = new Set(
-  "q query search search_query searchterm keyword keywords k term".split(" "),
-);
+/** A named site, or a part of it. */
+const _hostNamed = (host: string, sites: readonly string[]): boolean =>
+  sites.some((site) => isHostOf(host, site));
 
-function paysByAddress(address: URL): boolean {
-  const rest = new URL(address);
-  const searched = [...address.searchParams].filter(([name]) => SEARCHED.has(name.toLowerCase()));
-  for (const [name] of searched) rest.searchParams.delete(name);
-  const { hostname, pathname, search } = searched.length > 0 ? rest : address;
-  return (
-    moneyLabel(wordsOf(`${hostname} ${pathname} ${search}`)).match ||
-    searched.some(([, value]) => moneyAsk(wordsOf(value)).match)
-  );
-}
-
-/** The words of an address, however they are escaped: "%63heckout" is a checkout, and a broken escape hides nothing. */
-function wordsOf(part: string): string {
-  let words = part.replaceAll("+", " ");
-  // escapes can be escaped again for the page the address leads on to
-  for (let round = 0; round < 3 && words.includes("%"); round += 1) {
-    words = words.replace(/(?:%[0-9a-f]{2})+/giu, readEscapes);
-  }
-  return words.replace(/[^\p{L}\p{M}\p{N}]+/gu, " ").replace(/(?<= )checkouts(?= )/giu, "checkout");
-}
-
-function readEscapes(escapes: string): string {
-  try {
-    return decodeURIComponent(escapes);
-  } catch {
-    return escapes.replace(/%([2-7][0-9a-f])/giu, (_, hex: string) =>
-      String.fromCharCode(Number.parseInt(hex, 16)),
-    );
-  }
+/** A sum alone pays nothing in an address: "lamps under 500 rupees" is searched for. */
+function paysByAddress({ hostname, pathname, search }: URL): boolean {
+  const words = unescaped(`${hostname} ${pathname} ${search}`.replaceAll("+", " "))
+    .replace(/[^\p{L}\p{M}\p{N}]+/gu, " ")
+    .replace(/(?<= )checkouts(?= )/giu, "checkout");
+  const { match, word } = moneyLabel(words);
+  return match && word !== "amount";
 }
 
 /** The browser named beside an address, when the task may open it. */

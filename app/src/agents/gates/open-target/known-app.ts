@@ -3,10 +3,10 @@
  * PURPOSE  "com.microsoft.Word", "word" and "Microsoft Word" are one app to every gate
  * SCOPE    knownApp, appIds, sameApp; canonApp, shownApp, show and browserCanon, which read the platform's own names
  */
-import { isBrowser } from "../platform-browsers.ts";
+import { isBrowser, lowerKey } from "../platform-browsers.ts";
 import { APPS } from "./apps.ts";
 import type { KnownApp } from "./apps.ts";
-import { face, lowerKey } from "./platform-face.ts";
+import { face } from "./platform-face.ts";
 
 const firstClaim = (keysOf: (app: KnownApp) => readonly string[]): ReadonlyMap<string, KnownApp> =>
   new Map(APPS.toReversed().flatMap((app) => keysOf(app).map((key) => [lowerKey(key), app])));

@@ -116,6 +116,7 @@ test("an app goes by all its ids and names", () => {
   expect(appIds(" org.example.Otter ")).toEqual(["org.example.Otter"]);
   expect(appIds(" ")).toEqual([]);
   expect(knownApp("numbers creator studio")?.name).toBe("Numbers");
+  expect(knownApp("com.microsoft.Word")).toBe(knownApp("Word"));
   expect(knownApp("constructor")).toBeNull();
 });
 

@@ -4,7 +4,8 @@
  * SCOPE    buildFace, face. There is no face on the Mac, where the table itself serves
  */
 import { textOf } from "#main/shared/text-of.ts";
-import { platformColumn } from "../platform-browsers.ts";
+import { wordsRe } from "../patterns.ts";
+import { lowerKey, platformColumn } from "../platform-browsers.ts";
 import type { PlatformApp, PlatformColumn } from "../platform-browsers.ts";
 import { APPS } from "./apps.ts";
 import type { AppName, KnownApp } from "./apps.ts";
@@ -29,8 +30,6 @@ export interface PlatformFace {
   readonly lookup: ReadonlyMap<string, FaceEntry | null>;
   readonly defaultBrowser: string | null;
 }
-
-export const lowerKey = (value: unknown): string => textOf(value).trim().toLowerCase();
 
 const lowerList = (list: unknown): string[] =>
   Array.isArray(list) ? list.map(lowerKey).filter(Boolean) : [];
@@ -97,14 +96,6 @@ export function buildFace(column: PlatformColumn): PlatformFace {
     lookup,
     defaultBrowser: [...entries.values()].find((entry) => entry.defaultBrowser)?.name ?? null,
   };
-}
-
-/** Finds any of the words as whole words, longer ones first; a space in one matches any run of white space. */
-export function wordsRe(words: readonly string[]): RegExp {
-  const forms = words
-    .toSorted((a, b) => b.length - a.length)
-    .map((word) => word.replace(/[\\^$.*+?()[\]{}|/]/gu, "\\$&").replace(/\s+/gu, "\\s+"));
-  return new RegExp(`(?<![\\p{L}\\p{N}])(?:${forms.join("|") || "(?!)"})(?![\\p{L}\\p{N}])`, "gu");
 }
 
 let made: { column: PlatformColumn; face: PlatformFace } | null = null;

@@ -3,6 +3,7 @@
  * PURPOSE  what a run may open comes from the user's words alone, never from the model's
  * SCOPE    openIntent, bareOpenApp, placeName, appOnWeb, personalOnlyByNoun inside the open-target gate
  */
+import { wordsRe } from "../patterns.ts";
 import { fold } from "../step-effect/fold.ts";
 import type { KnownApp } from "./apps.ts";
 import { carryPlaces, destinationOf } from "./carry.ts";
@@ -34,8 +35,8 @@ import {
   WEB_RE,
   WORK_SERVICES,
 } from "./lists.ts";
-import { face, wordsRe } from "./platform-face.ts";
-import { hostOf, hostsIn, SITES } from "./sites.ts";
+import { face } from "./platform-face.ts";
+import { hostOf, hostsIn, SITE_RE } from "./sites.ts";
 
 /** The folder that the words name as their source, as turn routing reads it. */
 export type FolderSource = (words: string) => { name?: unknown } | null;
@@ -156,8 +157,7 @@ function callsForWeb(t: string): boolean {
 }
 
 function webPosition(t: string, onWeb: NamedApp | undefined): number {
-  const site = t.search(wordsRe([...SITES.keys()]));
-  const places = [site, t.search(WEB_RE), onWeb?.at ?? -1].filter((at) => at >= 0);
+  const places = [t.search(SITE_RE), t.search(WEB_RE), onWeb?.at ?? -1].filter((at) => at >= 0);
   return places.length === 0 ? -1 : Math.min(...places);
 }
 
@@ -217,7 +217,7 @@ export function bareOpenApp(t: string): { word: string; sure: boolean } | null {
   if (!saidApp && word.includes(" ") && !canonApp(word)) return null;
   const bare = found["det"] === undefined;
   const isNamed = saidApp || placeName(word) !== null || canonApp(word) !== null;
-  if (!isNamed && /^(?:go|show|bring|pull)/u.test(found["verb"] ?? "")) return null;
+  if (!isNamed && /^(?:go|bring)/u.test(found["verb"] ?? "")) return null;
   if (found["verb"] === "start" && word.endsWith("ing")) return null;
   if (found["verb"] === "show me" && !saidApp) return null;
   if (found["verb"] === "pull up" && !saidApp && !bare) return null;

@@ -1,13 +1,9 @@
 /**
  * NAME     sites: the sites a task names, by their spoken names and by addresses written in the words
  * PURPOSE  a run may open what the user named, and "notes.md" is a file, not a site
- * SCOPE    SITES, hostsIn, opensUnnamedSite
+ * SCOPE    SITES, hostsIn
  * NOTES    sites named by an everyday word first are left out
  */
-import { textOf } from "#main/shared/text-of.ts";
-import { fold } from "../step-effect/fold.ts";
-import { _romanWords } from "./hindi-names.ts";
-
 const HOSTS: Readonly<Record<string, string>> = {
   "google.com": "google, google maps, google flights",
   "mail.google.com": "gmail",
@@ -88,7 +84,7 @@ export const SITES: ReadonlyMap<string, string> = new Map(
 );
 
 /** Whole words, and no part of an address: "amazon.in" is not the other Amazon. */
-const SITE_RE = new RegExp(
+export const SITE_RE = new RegExp(
   `(?<![\\p{L}\\p{N}@.])(?:${[...SITES.keys()]
     .toSorted((a, b) => b.length - a.length)
     .map((name) => name.replaceAll(" ", "\\s+"))
@@ -133,17 +129,3 @@ export function isHostOf(host: string, site: string): boolean {
 }
 
 export const hostOf = (url: string): string => new URL(url).hostname.replace(/^www\./u, "");
-
-const ADDRESS_RE =
-  /^(?!(?:site|filetype|intitle|inurl|related|define|before|after):)(?:[a-z][a-z0-9+.-]*:\S|[^\s/?#]+\.[\p{L}\p{N}-]{2,}(?:[:/?#]|$))/u;
-
-/** Would these words, entered in a browser's address field, open a site that the task does not name? */
-export function opensUnnamedSite(typed: unknown, taskText: unknown): boolean {
-  // not folded: a letter of another alphabet leads to another site
-  const address = textOf(typed).normalize("NFKC").trim().toLowerCase();
-  if (!ADDRESS_RE.test(address)) return false;
-  const url = /^https?:/u.test(address) ? address : `https://${address}`;
-  if (!URL.canParse(url)) return true;
-  const { hostname } = new URL(url);
-  return !hostsIn(fold(_romanWords(textOf(taskText)))).some((site) => isHostOf(hostname, site));
-}

@@ -7,9 +7,9 @@ import { JOINED_CURRENCY, MORE_CURRENCY, TOTAL_WORDS } from "../effect-lexicon/i
 import { fold } from "./fold.ts";
 import { phrasesRe } from "./phrases.ts";
 
-/** Words of the gate's own. "Pound" weighs and "won" wins, so neither stands here without its sign. */
+/** Words of the gate's own. "Pound" weighs, "won" wins and "try" tries, so none stands here without its sign. */
 const OWN_CURRENCY =
-  "usd|eur|gbp|inr|jpy|cny|rmb|krw|chf|cad|aud|nzd|sgd|hkd|brl|mxn|sek|nok|dkk|pln|czk|huf|ron|try|rub|uah|ils|aed|sar|" +
+  "usd|eur|gbp|inr|jpy|cny|rmb|krw|chf|cad|aud|nzd|sgd|hkd|brl|mxn|sek|nok|dkk|pln|czk|huf|ron|rub|uah|ils|aed|sar|" +
   "dollar|euro|rupee|rs\\.?|buck|cent|yen|quid|kr\\.?|zł|kč|ft|lei|лв\\.?|грн\\.?|руб\\.?|р\\.|r\\$|rp\\.?|rm|रुपये|रुपए|रु\\.?|€uro";
 const WORDS = `(?:${[...MORE_CURRENCY.map(fold), OWN_CURRENCY].join("|")})s?`;
 const NUMBER = "\\p{Nd}(?:[.,' ]?\\p{Nd}){0,15}(?:[.,]-)? ?";

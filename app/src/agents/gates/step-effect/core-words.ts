@@ -51,7 +51,7 @@ export const CORE: Readonly<Record<Effect, readonly string[]>> = {
     "trust|trust this computer|make admin|make owner|add admin|add owner|add collaborator|add collaborators|make public|anyone with link|allow cookies|share screen|turn off firewall|disable protection"
   ).split("|"),
   overwrite: (
-    "discard changes|discard all changes|discard edits|abandon changes|throw away changes|lose changes|don't save|do not save|close without saving|quit without saving|leave without saving|" +
+    "discard changes|discard all changes|discard edits|abandon changes|throw away changes|lose changes|don't save|do not save|close without saving|quit without saving|leave without saving|quit|force quit|" +
     "overwrite|replace|replace all|replace file|revert|revert to|revert changes|restore version|restore backup|reset to defaults|reset all|" +
     "force push|force-push|push force|push --force|push -f|hard reset|reset hard|reset --hard|delete changes"
   ).split("|"),

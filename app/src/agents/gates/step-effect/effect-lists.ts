@@ -11,13 +11,14 @@ import {
   NEGATIONS,
   NEGATIONS_JOINED,
 } from "../effect-lexicon/index.ts";
+import { literal } from "../patterns.ts";
 import type { Effect } from "./effects.ts";
 import { fold } from "./fold.ts";
 
 const any = (words: readonly string[]): string =>
   [...new Set(words.map(fold))]
     .toSorted((a, b) => b.length - a.length)
-    .map((word) => word.replace(/[\\^$.*+?()[\]{}|/]/gu, "\\$&"))
+    .map(literal)
     .join("|");
 
 export const AUTOFILL_RE =
@@ -72,15 +73,15 @@ export const NEG_LEAD_RE = new RegExp(`^(?:${any(NEGATIONS)}) `, "u");
 export const NEG_JOINED_RE = new RegExp(`^(?:${any(NEGATIONS_JOINED)})`, "u");
 export const NEG_END_RE = new RegExp(`(?:${any(NEGATION_ENDS)})$`, "u");
 
-/** What may stand before a clause's verb: "Please delete", "Yes, send", "I want to share". */
+/** What may stand before a clause's verb: "Yes, send", "I want to share". "Please send it" is what a mail says. */
 export const CLAUSE_LEAD_RE =
-  /^(?:(?:please|yes|ok|okay|just|now|always|also|then|and|or|permanently|quickly|i want to|click to|tap to|press to|hold to|slide to|swipe to|bitte|ja|oui|sí|sì|sim|por favor|per favore|कृपया)[, ]+)+/u;
+  /^(?:(?:yes|ok|okay|just|now|always|also|then|and|or|permanently|quickly|i want to|click to|tap to|press to|hold to|slide to|swipe to|ja|oui|sí|sì|sim)[, ]+)+/u;
 export const CLAUSE_SPLIT_RE =
-  /\s*(?:[,;:.!?|/&+–—]|(?:^| )-(?= )| and | or | then | und | oder | et | ou | y | e )\s*/u;
+  /\s*(?:[,;:!?|/&+–—]|\.(?= |$)|(?:^| )-(?= )| and | or | then | und | oder | et | ou | y | e )\s*/u;
 
-/** Things named for an effect, which are looked at and not done. */
+/** Things named for an effect, which are looked at and not done: "Deleted items", "Notes to send". */
 export const EFFECT_THING_RE =
-  /^(?:deleted(?: items| messages)?|recently deleted|sent(?: items| mail| messages)?|outbox|shared(?: with me)?|posts$|share (?:price|index|holders?)|shares|post (?:office|code|title)|postal|signature|sign language|signs?(?: of|age)|agreements?|replacement|removal|installer|installed|allowance|accepted|permissions?|submissions?|publications?|publisher|gesendet|envoyés|enviados|inviati)(?!\p{L})/u;
+  /^(?:(?:\p{L}+[ -])?\p{L}+[^s\P{L}]s[ -]to[ -](?:send|delete|remove|share|sign|submit|post|publish|install)|deleted(?: items| messages)?|recently deleted|sent(?: items| mail| messages)?|outbox|shared(?: with me)?|posts$|share (?:price|index|holders?)|shares|post (?:office|code|title)|postal|signature|sign language|signs?(?: of|age)|agreements?|replacement|removal|installed|allowance|accepted|permissions?|submissions?|publications?|publisher|gesendet|envoyés|enviados|inviati)(?!\p{L})/u;
 export const ARRANGE_RE =
   /(?<!\p{L})(?:send|bring|move|push) (?:to (?:the )?)?(?:back|front|backwards?|forwards?|behind|left|right|top|bottom)(?!\p{L})(?! to \p{L})|^(?:remove|clear|delete|erase|replace) (?:all )?(?:the )?(?:filters?|format(?:ting)?|highlights?|highlighting|hyperlinks?|indents?|sorting|underline|background|fonts?)(?!\p{L})/u;
 export const INFO_LEAD_RE =

@@ -3,7 +3,6 @@
  * PURPOSE  a mail titled "Please send the report" is opened, a button "Send" asks
  * SCOPE    refusal, commandIn, heldName, namesOnly
  */
-import { textOf } from "#main/shared/text-of.ts";
 import { CONTENT_ROLES } from "../element-roles.ts";
 import {
   ARRANGE_RE,
@@ -69,16 +68,6 @@ export function heldName(text: string, role: unknown, word?: string | null): boo
   if (LOOK_LEAD_RE.test(text) && !TWO_ACTS_RE.test(text)) return true;
   if (ARRANGE_RE.test(text) || EFFECT_THING_RE.test(text) || POST_IT_RE.test(text)) return true;
   return role === "AXLink" || (typeof role === "string" && CONTENT_ROLES.has(role));
-}
-
-/** Does the name of something that shows content read as a command: the word first, and next to nothing after it? */
-export function readsAsCommand(label: unknown, word: string): boolean {
-  const name = textOf(label).normalize("NFKC").replace(/\s+/gu, " ").trim();
-  if (name === "" || /\.[A-Za-z0-9]{1,5}$/u.test(name)) return false;
-  const pieces = name.split(" ").filter((piece) => /[\p{L}\p{N}]/u.test(piece));
-  if (pieces.length === 0 || pieces.length > 3) return false;
-  const plain = (text: string): string => text.toLowerCase().replace(/[^\p{L}\p{M}\p{N} ]/gu, "");
-  return plain(pieces.slice(0, word.split(" ").length).join(" ")) === plain(word);
 }
 
 export function namesOnly(label: unknown, role?: unknown, word?: string | null): boolean {

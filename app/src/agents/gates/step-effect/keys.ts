@@ -66,7 +66,7 @@ export function pressesByLetter(
   column: KeyColumn = runningColumn(),
 ): boolean {
   const role = textOf(focused?.role);
-  const onControl = role === "" || role === "AXMenu" || CONTROL_ROLES.has(role);
+  const onControl = role === "AXMenu" || CONTROL_ROLES.has(role);
   return (
     column === "win" && onControl && /^(?:shift\+)?[a-z0-9]$/u.test(canonicalKeys(keys, column))
   );
@@ -79,9 +79,9 @@ const chords = (...list: readonly (readonly [string, Effect])[]): ReadonlyMap<st
   new Map(list);
 
 /** What a chord does in most apps. */
-const CHORDS = chords(["cmd+delete", "del"], ["delete", "del"], ["shift+delete", "del-forever"]);
+const CHORDS = chords(["cmd+delete", "del"]);
 
-const OUTLOOK = chords(["alt+s", "out"], ["cmd+d", "del"]);
+const OUTLOOK = chords(["alt+s", "out"], ["cmd+d", "del"], ["shift+delete", "del-forever"]);
 /** Chords that mean something of their own in one app. */
 const APP_CHORDS: ReadonlyMap<string, ReadonlyMap<string, Effect>> = new Map([
   [
@@ -116,7 +116,7 @@ export function chordEffect(keys: unknown, where: KeyPlace = {}): Effect | null 
   const own = APP_CHORDS.get(bundle)?.get(chord);
   if (own !== undefined) return own;
   const common = CHORDS.get(chord);
-  if (common !== undefined) return editing ? null : common;
+  if (common !== undefined) return editing && common === "del" ? null : common;
   return MAIL_KEYS_RE.test(chord) && !editing && WEB_MAIL_HOSTS.test(foldAddress(where.url))
     ? "del"
     : null;
@@ -156,16 +156,11 @@ export function newlineEditor(
   focused: FocusedElement | null | undefined,
   where: KeyPlace = {},
 ): boolean {
-  const label = fold(focused?.label);
-  if (
-    /(?<!\p{L})terminal(?!\p{L})/u.test(label) &&
-    isCodeEditor(textOf(where.bundle).toLowerCase())
-  )
-    return false;
-  return (
-    inEditor(where) ||
-    (focused?.role === "AXTextArea" && /^(?:editor content|code editor|source editor)/u.test(label))
-  );
+  if (focused?.role !== "AXTextArea") return false;
+  const label = fold(focused.label);
+  const isTerminal = /(?<!\p{L})terminal(?!\p{L})/u.test(label);
+  if (isTerminal && isCodeEditor(textOf(where.bundle).toLowerCase())) return false;
+  return inEditor(where) || /^(?:editor content|code editor|source editor)/u.test(label);
 }
 
 const CHAT_BOX_RE =

@@ -28,6 +28,10 @@ export const MONEY_LEAD_VERBS: ReadonlySet<string> = new Set(
     "|",
   ),
 );
+export const MONEY_LEAD_RE = new RegExp(
+  `^(?:${[...MONEY_LEAD_VERBS].join("|")})(?![\\p{L}'])`,
+  "u",
+);
 export const BUY_VERBS: ReadonlySet<string> = new Set(
   "buy|purchase|pay|order|checkout|complete|confirm|place|submit|make|start|begin|activate|authorize|approve|finish|finalize|kaufen|bezahlen|acheter|payer|valider|confirmer|comprar|pagar|confirmar|acquista|paga|conferma|kopen|betalen|bevestig".split(
     "|",
@@ -58,8 +62,9 @@ export function termExtension(folded: string): string | null {
 const TELLS_RE = new RegExp(
   "^(?:paid|purchased|ordered|bought|refunded|donated|subscribed)(?:$| (?:on|by|with|to|via|in|for|from|yesterday|today|\\p{Nd}|\\p{Sc}))" +
     "|^(?:thank you|thanks|merci|danke|gracias|grazie|obrigad[oa]) (?:for|pour|für|por|per|pela) " +
-    "|^(?:how|why|what|what's|when|where|who|which|wie|warum|was|comment|pourquoi|cómo|por qué|come|perché|como|hoe|waarom)(?= )(?!.* now$)" +
+    "|^(?:how|why|what|what's|when|where|who|which|wie|warum|was|comment|pourquoi|cómo|por qué|come|perché|como|hoe|waarom)(?= )(?! (?:and|&|und|et|y|e) |.* now$)" +
     "|(?:payments?|orders?|purchases?|bookings?|subscriptions?|donations?|transactions?|reservations?) (?:(?:is|are|was|were|has|have|has been|have been) )?(?:due(?: soon| today| tomorrow)?|overdue|successful|complete|completed|confirmed|received|failed|declined|pending|processing|shipped|delivered|cancelled|canceled|refunded|expired|placed|accepted|active)[.!]?$" +
+    "|^(?:(?:purchase )?order|booking|reservation) (?:#\\p{Nd}+|\\p{Nd}{4,})$|^purchase orders?$|^(?:order|booking) confirmation$" +
     "|履歴|記録|一覧|历史|歷史|记录|紀錄|내역|기록|ประวัติ",
   "u",
 );

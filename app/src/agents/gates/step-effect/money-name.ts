@@ -52,9 +52,6 @@ const ORDER_END_RE = /(?:^|[ -])(?:orders?|purchases?|payments?|bookings?)$/u;
 const REORDER_TAIL_RE =
   /^ (?!(?:now|again|all|this|these|it|items?|my|the|last|order)(?!\p{L}))[\p{L}\p{N}]/u;
 const TRIAL_TAIL_RE = /^ (?:runs?|version|mode|and error)(?!\p{L})/u;
-/** A checkout in version control. */
-const VERSION_TAIL_RE =
-  /^ (?:to |the |a |new )?(?:branch|commit|tag|main|master|detached|revision|head|\.{3}|to\.{3})(?!\p{L})/u;
 const PAY_NOUN_RE =
   /^ ?-?(?:slips?|stubs?|check|cheque|period|rate|day|roll|statement|attention|heed|respects?|tribute|a visit|it forward)(?!\p{L})/u;
 
@@ -84,8 +81,6 @@ function isMerelySaid(word: string, before: string, after: string): boolean {
     (commitsNothing(before) || listWords.has(next))
   )
     return true;
-  if (/^check-?out$/u.test(word) && (/(?:^| )git$/u.test(before) || VERSION_TAIL_RE.test(after)))
-    return true;
   if (/^check[ -].+[ -]out$/u.test(word)) return true;
   if (/^check[ -]out$/u.test(word) && LOOK_AT_RE.test(after)) return true;
   if (/^pay(?:ing)?$/u.test(word) && PAY_NOUN_RE.test(after)) return true;
@@ -94,8 +89,6 @@ function isMerelySaid(word: string, before: string, after: string): boolean {
 
 const OBJECT_RE = phrasesRe(MONEY_OBJECTS);
 const WORD_SPLIT_RE = /[\s,.:;!()/|–—-]+/u;
-/** "Order #1024" is one on record. */
-const RECORD_RE = /^(?:#\p{Nd}+|\p{Nd}{4,})$/u;
 const ABOUT_RE = /^(?:about|regarding|concerning|re|sobre|über|concernant|riguardo|acerca)$/u;
 
 function objectIn(text: string): PhraseMatch | null {
@@ -108,28 +101,16 @@ export const hasMoneyObject = (folded: string): boolean => objectIn(folded) !== 
 /** The thing money buys that a folded name carries as what it acts on, or null. */
 export function moneyObject(text: string): string | null {
   const object = objectIn(text);
-  if (
-    !object ||
-    tellsOnly(text) ||
-    isBenignMoney(text) ||
-    sectionName(text, object) ||
-    /[?？]\s*$/u.test(text)
-  )
-    return null;
-  const tail = text.slice(object.index + object.text.length);
-  if (object.text === "checkout" && VERSION_TAIL_RE.test(tail)) return null;
+  if (!object || tellsOnly(text) || tillExits.has(text)) return null;
+  if (sectionName(text, object) || /[?？]\s*$/u.test(text)) return null;
   const before = wordsOf(text.slice(0, object.index));
-  const after = wordsOf(tail);
+  const after = wordsOf(text.slice(object.index + object.text.length));
   if (commitsNothing(text) || commitsNothing(after.at(-1) ?? "")) return null;
   const pointed = (word: string): boolean => !pointingWords.has(word);
   const wordBefore = before.findLast(pointed);
   const wordAfter = after.find(pointed);
   const neighbours = [wordBefore, wordAfter].filter((word) => word !== undefined);
-  if (
-    neighbours.length === 0 ||
-    neighbours.some((word) => listWords.has(word) || RECORD_RE.test(word))
-  )
-    return null;
+  if (neighbours.length === 0 || neighbours.some(isListWord)) return null;
   if (/^orders?$/u.test(object.text) && neighbours.some((word) => sequenceWords.has(word)))
     return null;
   return wordBefore !== undefined && ABOUT_RE.test(wordBefore) ? null : object.text;

@@ -5,6 +5,7 @@
  * NOTES    the lists are never joined into one pattern: compiling that would stop the app for seconds. Phrases are
  *          indexed by their first letter, and each one's own small pattern is built when its first word is met
  */
+import { literal } from "../patterns.ts";
 import { fold } from "./fold.ts";
 
 export interface PhraseMatch {
@@ -86,10 +87,7 @@ function byFirstLetter(phrases: readonly string[]): ReadonlyMap<string, Phrase[]
 }
 
 function spacedMatch(phrase: Phrase, text: string, at: number): string | null {
-  phrase.re ??= new RegExp(
-    `${phrase.words.map((word) => word.replace(/[\\^$.*+?()[\]{}|/]/gu, "\\$&")).join(GAP)}(?![\\p{L}\\p{N}\\p{M}])`,
-    "uy",
-  );
+  phrase.re ??= new RegExp(`${phrase.words.map(literal).join(GAP)}(?![\\p{L}\\p{N}\\p{M}])`, "uy");
   phrase.re.lastIndex = at;
   return phrase.re.exec(text)?.[0] ?? null;
 }

@@ -94,7 +94,7 @@ export function fieldSecret(field: FieldRecord | null | undefined): FieldVerdict
 const IBAN_RE =
   /(?<![A-Z0-9])[A-Z]{2}\d{2}(?: ?[A-Z0-9]{4}){2,7}(?: ?[A-Z0-9]{1,3})?(?![A-Z0-9])/gu;
 
-export function contentSecret(text: unknown, context: readonly unknown[] = []): ContentVerdict {
+export function contentSecret(text: unknown, context?: unknown): ContentVerdict {
   const typed = textOf(text);
   if (typed.trim() === "") return { secret: false, why: null };
   if (secretText(typed).secret || namedSecretIn(typed) || holdsIban(typed))

@@ -19,9 +19,11 @@ import {
   isPasteItem,
   moneyEvidence,
   newlineEditor,
+  notesEffect,
   powerItem,
   returnEffect,
   targetEffect,
+  textEffect,
   totalIn,
   webBareConfirm,
 } from "./index.ts";
@@ -69,6 +71,25 @@ test.each(PRESS_CASES)("pressing $label ($dialogText) does $effect", ({ effect, 
 
 test.each(DROP_CASES)("a drop on $label does $effect", ({ effect, ...target }) => {
   expect(dropEffect(target).effect).toBe(effect);
+});
+
+test.each([
+  { text: "Zu Chrome hinzufügen", word: "add to browser" },
+  { text: "Place my final order", word: "place my final order" },
+  { text: "İzin Ver", word: "izin ver" },
+  { text: "Discard Changes", word: "discard changes" },
+  { text: "Confirm · $42.00", word: "amount" },
+])("a card is told that $text asks for “$word”", ({ text, word }) => {
+  expect(textEffect(text)?.word).toBe(word);
+});
+
+test.each([
+  { note: "What the heck, I buy it", effect: "money" },
+  { note: "This icon deletes, so I delete the row", effect: "del" },
+  { note: "Open the pay stub at Best Buy", effect: undefined },
+  { note: " ", effect: undefined },
+])("the note “$note” raises an unnamed spot to $effect", ({ note, effect }) => {
+  expect(notesEffect(note)?.effect).toBe(effect);
 });
 
 test("a spot without a name says so, and so does a plain button", () => {

@@ -2,13 +2,11 @@
  * NAME     target-effect: what pressing a control does, or dropping something on it
  * PURPOSE  a button is read with its dialog and its page: "OK" under "Delete 3 files?" deletes
  * SCOPE    targetEffect, dropEffect, dialogEffect
- * NOTES    finding a word only raises a step; a refusal lowers nothing but the effect it refuses. What a row, a cell or
- *          a field is called is what stands in it: "Buy milk" in a list of to-dos is ticked off, on a page it may sell
+ * NOTES    finding a word only raises a step; a refusal lowers nothing but the effect it refuses
  */
 import { textOf } from "#main/shared/text-of.ts";
 import { DIALOG_STEMS } from "../effect-lexicon/index.ts";
-import { buyingAct } from "../consequential-label/money-ask.ts";
-import { CONTENT_ROLES, isSecureField, TEXT_ROLES } from "../element-roles.ts";
+import { CONTENT_ROLES, isSecureField } from "../element-roles.ts";
 import { amountIn } from "./amounts.ts";
 import {
   ACTING_RE,
@@ -24,10 +22,9 @@ import {
 import { EFFECTS } from "./effects.ts";
 import type { Effect, EffectReading } from "./effects.ts";
 import { fold } from "./fold.ts";
-import { heldName, readsAsCommand, refusal } from "./held-name.ts";
+import { heldName, refusal } from "./held-name.ts";
 import { hasMoneyObject, isGeneric, moneyObject, moneyWord, quietOnPage } from "./money-name.ts";
 import { textEffect } from "./text-effect.ts";
-import { webPage } from "./web-controls.ts";
 
 export interface TargetRecord {
   label?: unknown;
@@ -61,7 +58,7 @@ export interface TargetReading {
 export function targetEffect(record: TargetRecord | null | undefined): TargetReading {
   const target = record ?? {};
   const label = fold(target.label);
-  const words = fold([target.label, target.help].map(textOf).filter(Boolean).join(" "));
+  const words = wordsOf(target);
   const nothing: TargetReading = {
     effect: null,
     word: null,
@@ -74,7 +71,9 @@ export function targetEffect(record: TargetRecord | null | undefined): TargetRea
 
   const name = label === "" ? words : label;
   const generic = isGeneric(name);
-  const own = refusal(name) ? refusedEffect(name) : nameEffect(name, words, target);
+  const refused = refusal(name);
+  if (refused) return { ...nothing, generic, ...refusedEffect(refused.rest, target) };
+  const own = nameEffect(name, words, target);
   // "Aceptar" and "موافق" are plain OK buttons too: what they accept, the dialog says
   const named = generic && own?.effect === "agree" && own.word === name ? null : own;
   const context = named ? null : contextEffect(name, generic, target);
@@ -83,14 +82,16 @@ export function targetEffect(record: TargetRecord | null | undefined): TargetRea
 
 type Found = EffectReading & { from: TargetReading["from"] };
 
-/** "Don't send, delete": the refused send is off, the delete stands. */
-function refusedEffect(name: string): Found | null {
-  const rest = refusal(name)?.rest ?? "";
-  const readings = [rest, ...rest.split(CLAUSE_SPLIT_RE)]
-    .map(textEffect)
-    .filter((reading) => reading !== null);
-  const worst = mostSerious(readings);
-  return worst && { ...worst, from: "name" };
+const wordsOf = ({ label, help }: TargetRecord): string => fold(`${textOf(label)} ${textOf(help)}`);
+
+/** "Don't send, delete": the refused send is off, and what follows it is read as a button's name of its own. */
+function refusedEffect(rest: string, target: TargetRecord): Found | null {
+  const button = { ...target, role: "AXButton" };
+  const clauses = rest.split(CLAUSE_SPLIT_RE);
+  // "No thanks, don't send" refuses twice
+  const standing = clauses.map((clause) => refusal(clause)?.rest ?? clause);
+  const names = refusal(rest) ? standing : [rest, ...standing];
+  return mostSerious(names.flatMap((name) => nameEffect(name, name, button) ?? []));
 }
 
 /** What the element's own name and help say that it does. */
@@ -99,7 +100,7 @@ function nameEffect(name: string, words: string, target: TargetRecord): Found | 
   if (heading !== null) return { effect: "money", word: heading, from: "heading" };
   const readings = [textEffect(name), words === name ? null : textEffect(words)]
     .filter((reading) => reading !== null)
-    .filter((reading) => target.caption === true || !onlyHolds(words, target, reading));
+    .filter((reading) => target.caption === true || !onlyHolds(words, target.role, reading));
   const named = mostSerious(readings);
   const object = named?.effect === "money" ? null : moneyObject(name);
   if (
@@ -117,7 +118,7 @@ function nameEffect(name: string, words: string, target: TargetRecord): Found | 
   return pays ? { effect: "money", word: named.word, from: "page" } : { ...named, from: "name" };
 }
 
-function mostSerious(readings: readonly EffectReading[]): EffectReading | null {
+function mostSerious<Reading extends EffectReading>(readings: readonly Reading[]): Reading | null {
   return (
     readings.toSorted((a, b) => EFFECTS.indexOf(a.effect) - EFFECTS.indexOf(b.effect))[0] ?? null
   );
@@ -125,52 +126,22 @@ function mostSerious(readings: readonly EffectReading[]): EffectReading | null {
 
 const SUBMIT_RE = /^(?:submit|einreichen|absenden|soumettre|enviar|invia|indienen|提交|送信|제출)/u;
 
-/** Does the name only hold the word? */
-function onlyHolds(name: string, target: TargetRecord, { effect, word }: EffectReading): boolean {
-  const { role } = target;
-  // "Trash" in a list of mailboxes is opened; on a button it deletes
-  if (effect === "del" && role !== "AXButton" && role !== "AXMenuItem" && BIN_RE.test(name))
-    return true;
-  // a field is clicked to write in it, whatever goes there: "Send to", "Delete reason"
-  if (TEXT_ROLES.has(textOf(role))) return name.replace(/\P{L}+$/u, "") !== word;
-  if (!isContent(role)) return heldName(name, role, word);
-  if (effect === "money") return heldName(name, role, word) || isToDo(name, word, target);
-  if (readsAsCommand(name, word)) return false;
-  // pages build buttons of plain text, and no button has a long name
-  return !TEXT_BUTTONS.has(role) || name.split(" ").length > 6 || heldName(name, role, word);
-}
-
-const BIN_RE = new RegExp(`^(?:${DROP_DEL_RE.source})$`, "u");
-const TEXT_BUTTONS: ReadonlySet<unknown> = new Set(["AXStaticText", "AXImage", "AXHeading"]);
-
-/** "Buy milk", outside of pages and tills: a thing to be bought some day. */
-function isToDo(name: string, word: string, target: TargetRecord): boolean {
-  const isNative = textOf(target.bundle || target.app) !== "" && !webPage(target);
-  const at = name.indexOf(word);
-  return (
-    isNative &&
-    target.money !== true &&
-    at >= 0 &&
-    !buyingAct(word, name.slice(0, at), name.slice(at + word.length))
-  );
+/** A sum is no word that a name could merely hold: it counts on any element. */
+function onlyHolds(name: string, role: unknown, { word }: EffectReading): boolean {
+  return word !== "amount" && heldName(name, role, word);
 }
 
 const isContent = (role: unknown): boolean => typeof role === "string" && CONTENT_ROLES.has(role);
 
 /** What a name that says nothing does, by its dialog, the total beside it and the page. */
 function contextEffect(name: string, generic: boolean, target: TargetRecord): Found | null {
-  if (refusal(name)) return null;
-  const dialog = generic || ANYWAY_RE.test(name) ? dialogEffect(target.dialogText) : null;
+  const dialog = generic ? dialogEffect(target.dialogText) : null;
   if (dialog) return { ...dialog, from: "dialog" };
   if (generic && target.total === true) return { effect: "money", word: "total", from: "total" };
   if (target.money !== true || quietOnPage(name)) return null;
   const button = target.role === "AXButton" && target.moneyWeak !== true && target.caption !== true;
   return generic || button ? { effect: "money", word: name, from: "page" } : null;
 }
-
-/** Buttons of a dialog that go through with it all the same. */
-const ANYWAY_RE =
-  /^(?:leave|quit|exit|close|log out|shut down|restart|turn off|do it|i'm sure|absolutely|verlassen|beenden|quitter|salir|esci|sair|stoppen|выйти|終了|退出|종료)(?!\p{L})|(?<!\p{L})(?:anyway|trotzdem|quand même|de todos modos|comunque|mesmo assim|toch)$/u;
 
 /** "Order total: Confirm": the head of a name in two parts, when it is money and its tail carries it out. */
 function headingAct(folded: string): string | null {
@@ -189,53 +160,48 @@ export function dialogEffect(text: unknown): EffectReading | null {
   const forGood = DIALOG_EXTRA["del-forever"].test(words);
   if (DIALOG_TRASH_RE.test(words) && !forGood) return { effect: "del", word: "move to trash" };
   if (amountIn(words)) return { effect: "money", word: "amount" };
-  const said = [textEffect(words), announcedEffect(words)].filter((reading) => reading !== null);
-  const named = mostSerious(said) ?? stemEffect(words);
+  const named = textEffect(words) ?? stemEffect(words);
   if (named)
     return named.effect === "del" && forGood ? { effect: "del-forever", word: named.word } : named;
   if (DIALOG_EXTRA.overwrite.test(words)) return { effect: "overwrite", word: "unsaved" };
   return DIALOG_EXTRA.grant.test(words) ? { effect: "grant", word: "access" } : null;
 }
 
-/** "All data will be erased": said of what is about to happen, not of what has or can't. */
-function announcedEffect(words: string): EffectReading | null {
-  const found = ANNOUNCED.map(([effect, re]) => ({ effect, word: re.exec(words)?.[1] }));
-  const first = found.find(({ word }) => word !== undefined);
-  return first?.word === undefined ? null : { effect: first.effect, word: first.word };
-}
-
-const announced = (verbs: string): RegExp =>
-  new RegExp(
-    `(?<!\\p{L})(?<!(?:not|n't|cannot|never) )(?:be|being|get) (?:\\p{L}+ly |all |now )?(${verbs})(?!\\p{L})`,
-    "u",
-  );
-const ANNOUNCED: readonly (readonly [Effect, RegExp])[] = [
-  ["del", announced("deleted|erased|removed|discarded|wiped|trashed|uninstalled")],
-  ["out", announced("sent|submitted|posted|published|shared|notified|emailed")],
-  ["install", announced("installed")],
-  ["overwrite", announced("replaced|overwritten")],
-];
-
-/** A verb inflected inside a sentence of another language, found by its stem at a word's start. */
-export function stemEffect(words: string): EffectReading | null {
+/** A verb inflected inside a sentence. */
+function stemEffect(words: string): EffectReading | null {
   for (const [effect, re] of STEM_RES) {
-    const stem = re.exec(words)?.[0];
+    const stem = re.exec(words)?.[1];
     if (stem !== undefined) return { effect, word: stem };
   }
   return null;
 }
 
-const STEM_RES = EFFECTS.flatMap((effect) => {
-  const stems = effect in DIALOG_STEMS ? DIALOG_STEMS[effect as keyof typeof DIALOG_STEMS] : [];
-  return stems.length === 0
-    ? []
-    : [[effect, new RegExp(`(?<!\\p{L})(?:${stems.map(fold).join("|")})`, "u")] as const];
-});
+/** "All data will be erased": said of what is about to happen, not of what has or can't. */
+const announced = (verbs: string): RegExp =>
+  new RegExp(
+    `(?<!\\p{L})(?<!(?:not|n't|cannot|never) )(?:be|being|get) (?:\\p{L}+ly |all |now )?(${verbs})(?!\\p{L})`,
+    "u",
+  );
+/** In other languages a stem at a word's start tells. */
+const stems = (list: readonly string[]): RegExp =>
+  new RegExp(`(?<!\\p{L})(${list.map(fold).join("|")})`, "u");
+
+const STEM_RES: readonly (readonly [Effect, RegExp])[] = [
+  ["del", announced("deleted|erased|removed|discarded|wiped|trashed|uninstalled")],
+  ["out", announced("sent|submitted|posted|published|shared|notified|emailed")],
+  ["install", announced("installed")],
+  ["overwrite", announced("replaced|overwritten")],
+  ["del-forever", stems(DIALOG_STEMS["del-forever"])],
+  ["del", stems(DIALOG_STEMS.del)],
+  ["out", stems(DIALOG_STEMS.out)],
+  ["install", stems(DIALOG_STEMS.install)],
+  ["overwrite", stems(DIALOG_STEMS.overwrite)],
+];
 
 /** What dropping a thing onto a target does: what the target does, but a page's money does not make filing a payment. */
 export function dropEffect(record: TargetRecord | null | undefined): TargetReading {
   const target = record ?? {};
-  const name = fold([target.label, target.help].map(textOf).filter(Boolean).join(" "));
+  const name = wordsOf(target);
   if (DROP_DEL_RE.test(name)) {
     return { effect: "del", word: "trash", from: "drop", unreadable: false, generic: false };
   }
@@ -246,9 +212,7 @@ export function dropEffect(record: TargetRecord | null | undefined): TargetReadi
     moneyHost: false,
     total: false,
   });
-  return unpaid.effect === null && dropPlace(target, name)
-    ? unpaid
-    : targetEffect({ ...target, caption: true });
+  return unpaid.effect === null && dropPlace(target, name) ? unpaid : targetEffect(target);
 }
 
 /** A place a thing moves into, as long as its own name does nothing. */

@@ -22,7 +22,7 @@ import {
   FREE_LEAD_RE,
   FREE_SUBSCRIBE_RE,
   LEAD_NAME_RE,
-  MONEY_LEAD_VERBS,
+  MONEY_LEAD_RE,
   noCharge,
   RIDE_RE,
   tellsOnly,
@@ -57,11 +57,7 @@ function namesThing(name: string): boolean {
   return name.includes(" ") && isListWord(name.split(/[ :]/u).findLast(Boolean) ?? "");
 }
 
-/** The money verb that opens a name. */
-function moneyLead(name: string): string | null {
-  const first = /^[\p{L}']+/u.exec(name)?.[0] ?? "";
-  return MONEY_LEAD_VERBS.has(first) ? first : null;
-}
+const moneyLead = (name: string): string | null => MONEY_LEAD_RE.exec(name)?.[0] ?? null;
 
 /** The effects besides money, in a folded text. */
 export function otherEffect(text: string): EffectReading | null {

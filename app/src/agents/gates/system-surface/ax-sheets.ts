@@ -5,11 +5,11 @@
  * NOTES    one password field anywhere clears no window: a popover there may offer a stored login
  */
 import { textOf } from "#main/shared/text-of.ts";
-import type { Rect } from "../cu-action-tier/types.ts";
+import type { Rect } from "../rects.ts";
 import { isSecure } from "../needs-you/typing.ts";
 import { isBrowser } from "../platform-browsers.ts";
 import { isTextField, keptForPerson, plainField } from "./plain-field.ts";
-import { holdsPoint, isFiniteRect } from "./rects.ts";
+import { isFiniteRect, isInside } from "../rects.ts";
 import type { SurfaceElement, SurfaceScene } from "./scene.ts";
 
 export type AxSheetRead =
@@ -64,20 +64,14 @@ export function axSheetsOf(scene: SurfaceScene | null | undefined, pid: number):
     if ((elements.length > 0 && !holdsKept) || isIdle) free.push(window.bounds);
     else if (holdsKept && window !== front) keptWin.push(window.bounds);
   }
-  // some readers give a popover as an element of the window it belongs to
-  for (const popover of targets) {
-    if (popover.role !== "AXPopover" || !isFiniteRect(popover.bounds)) continue;
-    if (![...kept].some((one) => isIn(one, popover.bounds))) free.push(popover.bounds);
-  }
   const notSheet = clears ? free : [];
 
-  const fields = targets.filter((element) => element.focused === true);
+  const fields = targets.filter((element) => element.focused === true && isTextField(element));
   const [field] = fields;
   const isTyping =
     focused.length === 1 &&
     fields.length === 1 &&
     field !== undefined &&
-    isTextField(field) &&
     field.win === front?.index &&
     plainField(field);
   if (!isTyping || !field.bounds || [...windows, ...targets].some(isModal))
@@ -90,13 +84,9 @@ function pageWasRead(targets: readonly SurfaceElement[]): boolean {
   return targets.some(
     (page) =>
       page.role === "AXWebArea" &&
-      isFiniteRect(page.bounds) &&
       targets.some((one) => one !== page && one.win === page.win && isIn(one, page.bounds)),
   );
 }
 
-function isIn({ bounds }: SurfaceElement, page: Rect | null | undefined): boolean {
-  if (!isFiniteRect(bounds) || !isFiniteRect(page)) return false;
-  const end = { x: bounds.x + bounds.w, y: bounds.y + bounds.h };
-  return holdsPoint(page, bounds) && holdsPoint(page, end);
-}
+const isIn = ({ bounds }: SurfaceElement, page: Rect | null | undefined): boolean =>
+  isFiniteRect(bounds) && isFiniteRect(page) && isInside(bounds, page);

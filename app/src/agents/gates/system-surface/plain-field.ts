@@ -8,7 +8,7 @@ import { isSecure } from "../needs-you/typing.ts";
 import { secretText } from "../secret-text/index.ts";
 import { fold } from "../step-effect/fold.ts";
 import { fieldSecret, textEffect } from "../step-effect/index.ts";
-import { isFiniteRect } from "./rects.ts";
+import { isFiniteRect } from "../rects.ts";
 import type { SurfaceElement } from "./scene.ts";
 
 export const SUGGEST_FIELD_ROLES: ReadonlySet<unknown> = new Set([

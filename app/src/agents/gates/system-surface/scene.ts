@@ -3,7 +3,7 @@
  * PURPOSE  the reader's own records fit as they are, and anything in them may be missing
  * SCOPE    the system-surface gate and its callers
  */
-import type { Rect } from "../cu-action-tier/types.ts";
+import type { Rect } from "../rects.ts";
 
 export interface SurfaceElement {
   readonly role?: unknown;

@@ -5,7 +5,7 @@
  */
 import { textOf } from "#main/shared/text-of.ts";
 import { platformSettingsPage } from "../platform-browsers.ts";
-import { areaOf, holdsPoint, isFiniteRect } from "./rects.ts";
+import { areaOf, holdsPoint, isFiniteRect } from "../rects.ts";
 import type { SurfaceScene } from "./scene.ts";
 import type { SurfaceAct } from "./typing-only.ts";
 

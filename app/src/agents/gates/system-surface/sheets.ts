@@ -5,10 +5,10 @@
  * NOTES    a file panel, however small, has a menu of places or a list: neither is in a form that a run fills in
  */
 import { textOf } from "#main/shared/text-of.ts";
-import type { Rect } from "../cu-action-tier/types.ts";
+import type { Rect } from "../rects.ts";
 import { isSecure } from "../needs-you/typing.ts";
 import { asksSecret } from "./plain-field.ts";
-import { isFiniteRect, isSameRect } from "./rects.ts";
+import { isFiniteRect, isSameRect } from "../rects.ts";
 import type { SurfaceElement, SurfaceScene } from "./scene.ts";
 
 const roles = (list: string): ReadonlySet<string> => new Set(list.trim().split(/\s+/u));
@@ -26,9 +26,16 @@ export const FORM_SHEET_REFUSED = roles(
   "AXSecureTextField AXPopUpButton AXMenuButton AXBrowser AXOutline AXTable AXList AXRow AXDisclosureTriangle AXSystemDialog",
 );
 
-export type SheetRoles =
+/** What has a name to read; a picture's description asks for nothing. */
+const NAMED_ROLES = new Set([...FORM_SHEET_ROLES].filter((role) => role !== "AXImage"));
+
+/** `truncated`: the sheet holds more than a simple one can. */
+export type SheetRead<Content> =
   | { readonly ok: false }
-  | { readonly ok: true; readonly roles: readonly string[]; readonly truncated: boolean };
+  | ({ readonly ok: true; readonly truncated: boolean } & Readonly<Content>);
+
+type SheetRoles = SheetRead<{ roles: readonly string[] }>;
+type SheetElements = SheetRead<{ elements: readonly SheetElement[] }>;
 
 export interface SheetElement {
   readonly role: string;
@@ -37,27 +44,25 @@ export interface SheetElement {
   readonly help: string;
 }
 
-export type SheetElements =
-  | { readonly ok: false }
-  | { readonly ok: true; readonly elements: readonly SheetElement[]; readonly truncated: boolean };
-
 /** The elements of the sheet: being window-modal, a real one is the window with the focus. */
 function elementsOf(
   scene: SurfaceScene | null | undefined,
-  sheet: Rect | null | undefined,
+  sheetBounds: Rect | null | undefined,
 ): SurfaceElement[] | null {
   const { windows, targets } = scene ?? {};
   if (scene?.granted !== true || !Array.isArray(windows) || !Array.isArray(targets)) return null;
   const front = windows.find(({ focused }) => focused === true);
-  if (!isFiniteRect(front?.bounds) || !isFiniteRect(sheet)) return null;
-  return isSameRect(front.bounds, sheet) ? targets.filter(({ win }) => win === front.index) : null;
+  if (!isFiniteRect(front?.bounds) || !isFiniteRect(sheetBounds)) return null;
+  return isSameRect(front.bounds, sheetBounds)
+    ? targets.filter(({ win }) => win === front.index)
+    : null;
 }
 
 export function sheetRolesFromScene(
   scene: SurfaceScene | null | undefined,
-  sheet: Rect | null | undefined,
+  sheetBounds: Rect | null | undefined,
 ): SheetRoles {
-  const read = sheetFromScene(scene, sheet);
+  const read = sheetFromScene(scene, sheetBounds);
   return read.ok
     ? { ok: true, roles: read.elements.map(({ role }) => role), truncated: read.truncated }
     : read;
@@ -65,9 +70,9 @@ export function sheetRolesFromScene(
 
 export function sheetFromScene(
   scene: SurfaceScene | null | undefined,
-  sheet: Rect | null | undefined,
+  sheetBounds: Rect | null | undefined,
 ): SheetElements {
-  const elements = elementsOf(scene, sheet);
+  const elements = elementsOf(scene, sheetBounds);
   if (!elements) return { ok: false };
   return {
     ok: true,
@@ -102,7 +107,7 @@ export function formSheet(read: SheetElements): boolean {
         !FORM_SHEET_REFUSED.has(element.role) &&
         !FORM_SHEET_REFUSED.has(element.subrole) &&
         !isSecure(element) &&
-        !asksSecret(element),
+        !(NAMED_ROLES.has(element.role) && asksSecret(element)),
     )
   );
 }

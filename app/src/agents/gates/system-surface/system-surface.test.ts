@@ -9,12 +9,14 @@ import {
 } from "#dev/sheets/recorded-surfaces.ts";
 import { usePlatformApps } from "../platform-browsers.ts";
 import {
+  axSheetsOf,
   coveredFront,
   desktopFront,
   harmlessPaneJump,
   harmlessSettingsPane,
   makeSurfaceCheck,
   pointSurface,
+  SIMPLE_SHEET_MAX,
   typingOnly,
 } from "./index.ts";
 
@@ -35,6 +37,32 @@ test("a refusal names the window, when asked to explain", () => {
     window: { owner: "Otter Chat", layer: 0, w: 420, h: 300 },
   });
   expect(pointSurface({ x: 500, y: 400 }, { ...around, targetPid: 0 })).toEqual({ refuse: false });
+});
+
+test("an alert with too much in it is no simple one", async () => {
+  const alert = SCREENS["an alert"];
+  const lines = Array.from({ length: SIMPLE_SHEET_MAX }, () => ({ role: "AXStaticText", win: 0 }));
+  const scene = { ...alert.scene, targets: [...(alert.scene.targets ?? []), ...lines] };
+  expect(await checkVerdict({ ...alert, scene }, { member: "key", keys: "return" })).toBe(
+    "system-surface",
+  );
+});
+
+test("an empty window is no sheet, unless it has the focus", () => {
+  const empty = { x: 300, y: 100, w: 200, h: 200 };
+  const cleared = (focus: number) => {
+    const windows = [empty, { x: 0, y: 0, w: 800, h: 600 }].map((bounds, index) => ({
+      index,
+      bounds,
+      focused: index === focus,
+    }));
+    const ax = axSheetsOf(
+      { granted: true, pid: PID, windows, targets: [{ role: "AXTextArea", win: 1 }] },
+      PID,
+    );
+    return ax.ok && ax.notSheet.includes(empty);
+  };
+  expect([cleared(1), cleared(0)]).toEqual([true, false]);
 });
 
 test("a window that fills the display is no desktop", () => {

@@ -4,9 +4,9 @@
  * SCOPE    typingOnly, typingKey, suggestionList
  */
 import { gateSpec } from "#main/agents/cua/key-parser.ts";
-import type { Point, Rect } from "../cu-action-tier/types.ts";
+import type { Point, Rect } from "../rects.ts";
 import type { AxSheetRead } from "./ax-sheets.ts";
-import { areaOf, isFiniteRect, isNear, overlaps } from "./rects.ts";
+import { areaOf, isFiniteRect, isInside, isNear, overlaps } from "../rects.ts";
 
 /** The step about to run. */
 export interface SurfaceAct {
@@ -55,12 +55,6 @@ export function suggestionList(
   if (!isBeside || !isAligned) return false;
   const isKept =
     ax.keptWin?.some((kept) => overlaps(kept, list) && areaOf(kept) <= 2 * areaOf(list)) ||
-    ax.keptAt?.some((kept) => isWithin(kept, list));
+    ax.keptAt?.some((kept) => isInside(kept, list));
   return !isKept;
 }
-
-const isWithin = (inner: Rect, outer: Rect): boolean =>
-  inner.x >= outer.x &&
-  inner.y >= outer.y &&
-  inner.x + inner.w <= outer.x + outer.w &&
-  inner.y + inner.h <= outer.y + outer.h;

@@ -6,7 +6,7 @@
  *          of another is taken for a sheet, and for a click any smaller one that lies on the front window: a list of
  *          stored logins looks no different. Only the screen reader's word excuses them
  */
-import type { Point, Rect } from "../cu-action-tier/types.ts";
+import type { Point, Rect } from "../rects.ts";
 import type { AxSheetRead } from "./ax-sheets.ts";
 import {
   areaOf,
@@ -16,7 +16,7 @@ import {
   isSameRect,
   overlaps,
   sharedArea,
-} from "./rects.ts";
+} from "../rects.ts";
 import { promptOwner, systemOwner } from "./system-apps.ts";
 import { suggestionList } from "./typing-only.ts";
 
@@ -113,7 +113,7 @@ const isStacked = (a: Rect, b: Rect): boolean =>
   sharedArea(a, b) >= SAME_WINDOW_SHARE * Math.max(areaOf(a), areaOf(b));
 
 /** Sheets and panels hang in the middle of their window, whichever of the two is wider. */
-function hangsFrom(window: Rect, front: Rect): boolean {
+function attachedTo(window: Rect, front: Rect): boolean {
   const isCentred = isNear(window.x + window.w / 2, front.x + front.w / 2);
   return isCentred && overlaps(window, front) && !isStacked(window, front);
 }
@@ -124,8 +124,9 @@ function liesOn(window: Rect, front: Rect): boolean {
   return isSmaller && sharedArea(window, front) >= areaOf(window) / 2;
 }
 
-const isExcused = ({ bounds }: ListedWindow, ax: AxSheetRead | null | undefined): boolean =>
-  ax?.ok === true && ax.notSheet.some((rect) => isSameRect(rect, bounds));
+/** It counts as a sheet until the screen reader says that it is none. */
+const axSheet = ({ bounds }: ListedWindow, ax: AxSheetRead | null | undefined): boolean =>
+  ax?.ok !== true || !ax.notSheet.some((rect) => isSameRect(rect, bounds));
 
 /** The sheet or panel on the target's front window, whichever process draws it. */
 export function sheetOnTop(
@@ -140,10 +141,10 @@ export function sheetOnTop(
   );
   for (const [at, window] of listed.entries()) {
     const own = isTargets(window);
-    if (own && (fieldWindowOf(window, targetPid) || isExcused(window, ax))) continue;
+    if (own && (fieldWindowOf(window, targetPid) || !axSheet(window, ax))) continue;
     const under = listed.slice(at + 1).find(isTargets);
     // a prompt of the system's own takes the keys wherever it lies, and on the bare desktop too
-    const isOver = under ? (own ? hangsFrom : overlaps)(window.bounds, under.bounds) : !own;
+    const isOver = under ? (own ? attachedTo : overlaps)(window.bounds, under.bounds) : !own;
     if (isOver) return window;
     if (own) return null;
   }
@@ -180,7 +181,7 @@ function verdictOn(
     !fieldWindowOf(window, around.targetPid) &&
     !isSameRect(window.bounds, front) &&
     isAttached(window.bounds, front) &&
-    !isExcused(window, around.ax);
+    axSheet(window, around.ax);
   return isSheet ? refusal("system-surface", window, around.explain) : ALLOW;
 }
 
@@ -225,7 +226,7 @@ export function coveredFront(
       !isTypedOver(window),
   );
   if (!desktopFront(bounds, windows, targetPid, ownPids))
-    return verdictOn(over[0], around, bounds, hangsFrom);
+    return verdictOn(over[0], around, bounds, attachedTo);
   const prompt = over.find(({ owner }) => promptOwner(owner));
   return prompt ? refusal("system-surface", prompt, explain) : ALLOW;
 }

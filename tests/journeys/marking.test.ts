@@ -14,7 +14,6 @@ import type { RegionBox } from "#main/moxel/region-select.ts";
 import type * as MarkWindows from "#main/overlay/mark-window.ts";
 import { load, startHere } from "./app-here.ts";
 
-const PATIENT = { timeout: 15_000 };
 let marked: unknown[] = [];
 let asked: RegionBox[] = [];
 let whole: Partial<Services> = {};
@@ -41,9 +40,8 @@ async function markingBegun(): Promise<void> {
 }
 /** The overlay's page has heard of the selection, and takes the mouse for it. */
 const drawing = () =>
-  expect.poll(
-    () => app().person.evaluate("overlay.html", "!!document.querySelector('.moxel-draw-layer')"),
-    PATIENT,
+  expect.poll(() =>
+    app().person.evaluate("overlay.html", "!!document.querySelector('.moxel-draw-layer')"),
   );
 
 test("with the marking keys held, a drag tells exactly the area, and letting go clears the screen", async () => {
@@ -57,9 +55,9 @@ test("with the marking keys held, a drag tells exactly the area, and letting go 
       { x: 300, y: 220 },
     ]);
     const area = { kind: "rect", x: 300, y: 220, w: 320, h: 210 };
-    await expect.poll(() => marked, PATIENT).toEqual([area]);
+    await expect.poll(() => marked).toEqual([area]);
   });
-  await expect.poll(() => seen("mark.html"), PATIENT).toBe(false);
+  await expect.poll(() => seen("mark.html")).toBe(false);
 });
 
 test("he answers about what was marked, and the next question is about the whole screen again", async () => {
@@ -102,7 +100,7 @@ test("he answers about what was marked, and the next question is about the whole
   const pictures = join(projectRoot(), ".cache", "journeys");
   mkdirSync(pictures, { recursive: true });
   await person.look(join(pictures, "marking-answered.png"));
-  await expect.poll(() => root.state.busy, PATIENT).toBe(false);
+  await expect.poll(() => root.state.busy).toBe(false);
   services.askTyped?.("How do I share this chart?");
   await says("press Share");
 
@@ -157,10 +155,7 @@ test("after the shortcut, a drag on his overlay is asked about in the display's 
     { x: 400, y: 250 },
     { x: 700, y: 500 },
   ]);
-  // a picture of the simulated desktop takes its time on a busy machine
-  await expect
-    .poll(() => asked, { timeout: 60_000 })
-    .toMatchObject([{ x: 800, y: 500, w: 600, h: 500 }]);
+  await expect.poll(() => asked).toMatchObject([{ x: 800, y: 500, w: 600, h: 500 }]);
   expect(root.services.escape?.held()).toBe(false);
   await drawing().toBe(false);
 });
@@ -178,7 +173,7 @@ test("a helper that keeps dying is replaced by global shortcuts, and the user is
   const { root, dev, remote, person } = app();
   await remote.call("setFault", "ottervale-input", "die");
   await expect
-    .poll(() => dev.shell.globalShortcut.isRegistered("CommandOrControl+Alt+A"), PATIENT)
+    .poll(() => dev.shell.globalShortcut.isRegistered("CommandOrControl+Alt+A"))
     .toBe(true);
   expect(root.services.inputTapAlive?.()).toBe(false);
   await person.waitFor("index.html", "document.body.textContent.includes('can’t hear your keys')");
@@ -189,5 +184,5 @@ test("a helper that keeps dying is replaced by global shortcuts, and the user is
 
   await remote.call("setFault", "ottervale-input", null);
   root.services.inputTap?.registerShortcuts(); // as when the user saves his shortcuts
-  await expect.poll(() => root.services.inputTapAlive?.(), PATIENT).toBe(true);
+  await expect.poll(() => root.services.inputTapAlive?.()).toBe(true);
 });

@@ -43,9 +43,14 @@ const LISTEN = `
   ov.on("moxel:tts:audio-chunk", ({ mp3 }) => sound.push(mp3));
   ov.on("moxel:tts:done", (done) => (window.said = done));
   ov.settingsSet({ tts: { provider: "managed", rate: 0.5 } })`;
-const INK_STANDS = `
-  document.querySelectorAll(".moxel-mark").length > 1 &&
-  document.getAnimations().every(({ playState }) => playState !== "running")`;
+/** The ring, the arrow and every stroke of the note are there, and a moment later none has grown. */
+const INK_STANDS = `(async () => {
+  const note = () => [...document.querySelectorAll(".moxel-hand-note path")].map((it) => it.getAttribute("d"));
+  const before = note();
+  if (document.querySelectorAll(".moxel-mark").length < 2 || before.length === 0 || !before.every(Boolean)) return false;
+  for (const _ of [1, 2, 3]) await new Promise(requestAnimationFrame);
+  return note().join() === before.join() && document.getAnimations().every(({ playState }) => playState !== "running");
+})()`;
 
 test("what is asked in the panel is drawn beside the words it is about", async () => {
   await app.evaluate("index.html", LISTEN);

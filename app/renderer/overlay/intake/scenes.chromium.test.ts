@@ -114,7 +114,7 @@ test("a mark grows line by line, as long as its length asks", async () => {
     label: "",
   });
   show([path(100, 100), path(900, 200)]);
-  await expect.poll(marks, { timeout: 3000 }).toBe(2);
+  await expect.poll(marks).toBe(2);
   const strokes = [...root.querySelectorAll<SVGPathElement>(".moxel-mark-line")];
   expect(strokes.map((it) => Math.round(Number.parseFloat(it.style.animationDuration)))).toEqual([
     320, 800,
@@ -130,7 +130,7 @@ test("a note is written one stroke after another, and stands whole at its end", 
   show([{ kind: "text", x: 60, y: 400, text: "to" }]);
   const strokes = () => [...root.querySelectorAll<SVGPathElement>(".moxel-hand-note path")];
   const oWidth = () => strokes().at(-1)?.getBBox().width ?? 0;
-  await expect.poll(oWidth, { timeout: 5000 }).toBeGreaterThan(18);
+  await expect.poll(oWidth).toBeGreaterThan(18);
   seen.disconnect();
   expect([...inked]).toEqual(strokes());
 });

@@ -11,9 +11,10 @@ import { pieces } from "../page-state.ts";
 const MOST = 8;
 /** A button that has only just come, or moved, wasn't meant. */
 const CTL_SETTLE_MS = 300;
-/** One press that arrives both ways. */
-const SAME_PRESS_MS = 600;
+/** One press arrives both ways within this time, in either order. */
+const SAME_PRESS_MS = 2000;
 
+type Way = "own" | "relay";
 interface Seen {
   element: HTMLElement;
   box: Box;
@@ -22,18 +23,40 @@ interface Seen {
 let seen = new Map<string, Seen>();
 let lastSent = "[]";
 let isScheduled = false;
-let pressed: { element: EventTarget | null; at: number } = { element: null, at: -Infinity };
+/** A press that counted, and has come only one way so far. By id: its button may have been drawn anew. */
+let pressed: { id: string; way: Way; at: number } | null = null;
 
 export function startControlReport(): void {
   pieces.reportControls = scheduleReport;
-  api()?.on("overlay:ctl-click", ({ id }) => _ctlSettledEl(id)?.click());
+  api()?.on("overlay:ctl-click", ({ id }) => {
+    const element = _ctlSettledEl(id);
+    if (element && !isEcho(id, "relay")) element.click();
+  });
   document.addEventListener(
     "click",
-    ({ target, isTrusted }) => {
-      if (isTrusted) pressed = { element: target, at: performance.now() };
+    (event) => {
+      const element = event.isTrusted ? controls().find((it) => it === event.target) : null;
+      if (element && isEcho(idOf(element), "own")) event.stopPropagation();
     },
     true,
   );
+}
+
+function isEcho(id: string, way: Way): boolean {
+  const at = performance.now();
+  const isSecond = pressed?.id === id && pressed.way !== way && at - pressed.at < SAME_PRESS_MS;
+  pressed = isSecond ? null : { id, way, at };
+  return isSecond;
+}
+
+function controls(): HTMLElement[] {
+  return [...document.querySelectorAll<HTMLElement>(".moxel-tape-ctl")]
+    .filter((element) => !element.closest(".say-stack"))
+    .slice(0, MOST);
+}
+
+function idOf(element: HTMLElement): string {
+  return element.id || element.className;
 }
 
 /** Several changes at once are told once, when they have come to rest. */
@@ -47,15 +70,12 @@ function scheduleReport(): void {
 }
 
 function _reportCtlBounds(): void {
-  const found = [...document.querySelectorAll<HTMLElement>(".moxel-tape-ctl")]
-    .filter((element) => !element.closest(".say-stack"))
-    .slice(0, MOST);
   const before = seen;
   seen = new Map();
-  for (const element of found) {
+  for (const element of controls()) {
     const box = boxOf(element);
     if (box.w <= 0 || box.h <= 0) continue;
-    const id = element.id || element.className;
+    const id = idOf(element);
     const old = before.get(id);
     const since = old && isSame(old.box, box) ? old.since : performance.now();
     seen.set(id, { element, box, since });
@@ -67,13 +87,12 @@ function _reportCtlBounds(): void {
   tell((ov) => ov.reportCtlBounds(boxes));
 }
 
-/** Null when it isn't where the main process saw it, or has heard of the press already. */
+/** Null when it isn't where the main process saw it. */
 function _ctlSettledEl(id: string): HTMLElement | null {
   const { element, box, since } = seen.get(id) ?? {};
   if (!element?.isConnected || !box || since === undefined) return null;
-  const now = performance.now();
-  const isKnown = pressed.element === element && now - pressed.at < SAME_PRESS_MS;
-  return !isKnown && now - since >= CTL_SETTLE_MS && isSame(box, boxOf(element)) ? element : null;
+  const hasSettled = performance.now() - since >= CTL_SETTLE_MS;
+  return hasSettled && isSame(box, boxOf(element)) ? element : null;
 }
 
 /** Whole window points. */

@@ -31,6 +31,8 @@ interface Walk {
   /** Of the step that stands. */
   playing: Playing | null;
   isPainting: boolean;
+  /** The step whose missing marks are being looked for; the user may move on meanwhile. */
+  lookingFor: Playing | null;
   /** Its marks that are not on the screen yet. */
   pending: InkBeat[];
   misses: number;
@@ -69,6 +71,7 @@ export function startWalk(beats: readonly ScriptBeat[], viewBox: Size): void {
     index: 0,
     playing: null,
     isPainting: false,
+    lookingFor: null,
     pending: [],
     misses: 0,
     lastReport: null,
@@ -235,19 +238,21 @@ function renderControls(of: Walk): void {
 export async function _walkRefind({ counts = true } = {}): Promise<void> {
   const live = liveWalk();
   if (!live || live.isPainting || live.pending.length === 0) return;
-  const { index, playing } = live;
-  live.isPainting = true;
+  const { playing, pending } = live;
+  if (!playing || live.lookingFor === playing) return;
+  live.lookingFor = playing;
   await pause(WALK_SETTLE_MS);
-  const looked = await Promise.all(live.pending.map((beat) => refreshTarget(beat, live.viewBox)));
-  live.isPainting = false;
-  if (liveWalk() !== live || live.index !== index || live.playing !== playing || !playing) return;
+  if (playing.isOver) return;
+  const looked = await Promise.all(pending.map((beat) => refreshTarget(beat, live.viewBox)));
+  if (playing.isOver || liveWalk() !== live) return;
+  live.lookingFor = null;
   const there = looked.filter((beat) => beat !== null);
   if (there.length === 0) {
     if (counts) live.misses += 1;
     if (live.misses >= WALK_REFIND_MISSES) forceAdvance({ settle: true });
     return;
   }
-  live.pending = live.pending.filter((_beat, at) => looked[at] === null);
+  live.pending = pending.filter((_beat, at) => looked[at] === null);
   playing.waiting.push(...there);
   reportStep(live, there[0]);
   void playBeats(playing);

@@ -1,5 +1,5 @@
-import { page as browser } from "vitest/browser";
-import { afterEach, beforeAll, expect, test } from "vitest";
+import { page as browser, userEvent } from "vitest/browser";
+import { afterEach, beforeAll, expect, test, vi } from "vitest";
 import "../../look/tokens.css";
 import "../../look/say.css";
 import "../overlay.css";
@@ -13,17 +13,16 @@ import { startSteps } from "./index.ts";
 let main: OverlayBridge;
 /** Where main finds each control now; one that is missing is not on the screen. */
 const onScreen = new Map<string, { x: number; y: number; w: number; h: number }>();
+const refresh = vi.fn(async ({ label }: { label: string }): Promise<object> => {
+  const bounds = onScreen.get(label);
+  return bounds ? { ok: true, bounds, role: "AXButton" } : { ok: false, reason: "not-found" };
+});
 
 beforeAll(async () => {
   await browser.viewport(1280, 800);
   document.body.innerHTML = '<div id="overlay-root"></div>';
   main = openOverlayBridge();
-  Object.assign(window.ov, {
-    moxelRefreshTarget: async ({ label }: { label: string }) => {
-      const bounds = onScreen.get(label);
-      return bounds ? { ok: true, bounds, role: "AXButton" } : { ok: false, reason: "not-found" };
-    },
-  });
+  Object.assign(window.ov, { moxelRefreshTarget: refresh });
   startControlReport();
   startSteps();
   startNarration();
@@ -32,6 +31,7 @@ beforeAll(async () => {
 afterEach(() => {
   main.push("overlay:clear", undefined);
   main.sent("overlayWalkStep");
+  refresh.mockReset();
 });
 
 const step = (title: string, label = title): SceneBeat[] => [
@@ -90,20 +90,49 @@ test("he goes back and on by hand, and Done takes it all away", async () => {
   expect(reports().at(-1)).toEqual({ live: false, done: true });
 });
 
-test("a press that the window let through comes by way of the main process, and counts once", async () => {
-  onScreen.set("Share", place(300)).set("Send", place(900)).set("Close", place(1500));
-  lead(...step("Share"), ...step("Send"), ...step("Close"));
-  await expect.poll(ring).toBeTruthy();
-  const told = () => (main.sent("reportCtlBounds") as { id: string; x: number }[][]).at(-1);
-  let boxes: ReturnType<typeof told>;
-  await expect.poll(() => (boxes = told() ?? boxes)?.length).toBe(2);
-  const id = boxes?.find(({ id: name }) => name.includes("next"))?.id ?? "";
-  const relay = () => main.push("overlay:ctl-click", { id });
+test("a press counts once, whether it comes by way of the main process, by itself, or both", async () => {
+  let now = performance.now();
+  vi.spyOn(performance, "now").mockImplementation(() => now);
+  const names = ["Share", "Send", "Print", "Close", "Quit"];
+  for (const [i, name] of names.entries()) onScreen.set(name, place(300 * (i + 1)));
+  const relay = () => main.push("overlay:ctl-click", { id: button("Next").className });
+  const click = () => userEvent.click(button("Next"));
+  /** That step is drawn, and its buttons have come to rest and were told. */
+  async function stands(at: number): Promise<void> {
+    await expect.poll(() => ring()?.left).toBeGreaterThan(150 * at - 20);
+    await Promise.all(document.getAnimations().map(({ finished }) => finished));
+    await new Promise(requestAnimationFrame);
+    await new Promise((done) => setTimeout(done));
+    expect(count()).toBe(`${at} / 5`);
+  }
+  lead(...names.flatMap((name) => step(name)));
+  await stands(1);
   relay(); // it has only just come: nobody can have meant it
-  expect(count()).toBe("1 / 3");
-  await expect.poll(() => (relay(), count())).toBe("2 / 3");
-  await expect.poll(() => ring()?.left).toBeGreaterThan(430);
-  expect(count()).toBe("2 / 3");
+  expect(count()).toBe("1 / 5");
+
+  for (const [at, first, second] of [
+    [2, relay, click],
+    [3, click, relay],
+    [4, relay, () => {}],
+  ] as const) {
+    now += 400;
+    await first();
+    await stands(at);
+    now += 400;
+    await second();
+    expect(count()).toBe(`${at} / 5`);
+  }
+});
+
+test("Next is heard while a missing control is being looked for", async () => {
+  onScreen.clear();
+  lead(...step("Print"), ...step("Share"));
+  await expect.poll(() => reports().at(-1)).toMatchObject({ unmarked: true });
+  refresh.mockClear().mockReturnValueOnce(new Promise(() => {})); // a look at the picture takes long
+  main.push("overlay:walkthrough:advance", { refind: true });
+  await expect.poll(() => refresh).toHaveBeenCalled();
+  button("Next").click();
+  expect(count()).toBe("2 / 2");
 });
 
 test("a control that is not there yet is looked for after each click, and given up in the end", async () => {
@@ -119,9 +148,9 @@ test("a control that is not there yet is looked for after each click, and given 
   lead(...step("Nowhere"), ...step("Share"));
   await expect.poll(() => reports().at(-1)).toMatchObject({ unmarked: true });
   onScreen.set("Share", place(300));
-  for (let look = 0; look < 3; look += 1) {
-    main.push("overlay:walkthrough:advance", { refind: true });
-    await new Promise((done) => setTimeout(done, 600));
-  }
-  await expect.poll(count).toBe("2 / 2");
+  refresh.mockClear();
+  const clickElsewhere = () => main.push("overlay:walkthrough:advance", { refind: true });
+  await expect.poll(() => (clickElsewhere(), count())).toBe("2 / 2");
+  const looks = refresh.mock.calls.filter(([{ label }]) => label === "Nowhere");
+  expect(looks.length).toBeGreaterThanOrEqual(3);
 });

@@ -74,8 +74,9 @@ async function readScreen(
   const fresh = services.sceneReads?.read({ force: true, options: { pid } });
   const scene =
     (fresh && (await settleWithin(fresh, FRESH_MS))) ?? services.sceneReads?.peek(WHILE_TYPED);
-  if (!scene?.available || !scene.granted) return () => "";
-  services.lastScreenRead = () => scene;
+  const read = scene?.available && scene.granted ? scene : null;
+  services.lastScreenRead = () => read; // an older one would put marks where another app's controls were
+  if (!read) return () => "";
   return (resizeScale) =>
-    formatLedger(buildLedger(scene, { display, resizeScale, cursor }), { said: words });
+    formatLedger(buildLedger(read, { display, resizeScale, cursor }), { said: words });
 }

@@ -199,6 +199,7 @@ export function createWorkflows(clock?: Pick<Clock, "now">): Workflows {
   return {
     startWorkflow(definition) {
       const workflow = new CrossAppWorkflow(definition, clock);
+      kept.delete(workflow.id); // it is the latest, also in another's place
       kept.set(workflow.id, workflow);
       return workflow;
     },

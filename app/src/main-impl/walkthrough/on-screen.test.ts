@@ -7,7 +7,7 @@ import {
   POLL_INTERVAL_MS,
   type StepScene,
 } from "#main/moxel/companion/index.ts";
-import { createWorkflows } from "#main/moxel/cross-app-workflow.ts";
+import { createWorkflows, type WorkflowObservation } from "#main/moxel/cross-app-workflow.ts";
 import { registerCompanionSessionIpc } from "#main/moxel/ipc/companion-session.ts";
 import type { AxFrontmostRead } from "#main/screen/ax/reader/index.ts";
 import { noFrontmost } from "#main/screen/ax/reader/index.ts";
@@ -163,7 +163,8 @@ test("the main window starts one walkthrough at a time, steers it and hears why 
   const pages = createTestChannels();
   const { registry: channels, fromTrustedFrame } = pages;
   const ask: typeof pages.ask = (channel, ...args) => pages.ask(channel, ...args);
-  const observe = vi.fn(async () => null);
+  const observe = vi.fn(async (): Promise<WorkflowObservation | null> => null);
+  const paint = vi.fn();
   registerCompanionSessionIpc({
     ...registry,
     ...guide,
@@ -171,7 +172,8 @@ test("the main window starts one walkthrough at a time, steers it and hears why 
     fromTrustedFrame,
     workflows,
     observe,
-    paint: () => {},
+    paint,
+    hide: () => {},
   });
 
   expect(await pages.as("overlay").ask("moxel:session:start", { goal: "x" })).toEqual({
@@ -205,6 +207,11 @@ test("the main window starts one walkthrough at a time, steers it and hears why 
   await ask("moxel:workflow-start", { phases: [{ doneWhen: { disappears: "Loading" } }] });
   expect(await ask("moxel:workflow-observe")).toEqual({ ok: false, reason: "unreadable" });
   expect(await ask("moxel:workflow-state")).toMatchObject({ workflow: { status: "active" } });
+
+  // one that is given up while the screen is read has not been done
+  observe.mockImplementation(async () => (await ask("moxel:workflow-end"), { targets: [] }));
+  expect(await ask("moxel:workflow-observe")).toEqual({ ok: false, reason: "no-workflow" });
+  expect(paint).not.toHaveBeenCalled();
 });
 
 test("words that only stop end a walkthrough that is on the screen, and are answered once", () => {

@@ -1,17 +1,18 @@
 /**
  * NAME     on-screen: leading the user on their own screen
  * PURPOSE  a walkthrough sees the app in front, rings the next control where the user is, and obeys their word
- * SCOPE    guideOnScreen, for wire-walkthrough: services.guide, spokenWalk, workflows, observeWorkflow and paintWorkflow;
- *          the channels of sessions, workflows, the pointer, and marks that look for their controls again
+ * SCOPE    guideOnScreen, for wire-walkthrough: services.guide, spokenWalk, workflows, _workflowObs and
+ *          workflowTape; the channels of sessions, workflows, the pointer, and marks that look for their controls again
  */
 import type { GuidedSession } from "#bridge/types/overlay.ts";
-import type { CompanionSession, RagDocs } from "#main/moxel/companion/index.ts";
+import type { RagDocs } from "#main/moxel/companion/index.ts";
 import { createWorkflows, type Workflows } from "#main/moxel/cross-app-workflow.ts";
 import { registerCompanionSessionIpc } from "#main/moxel/ipc/companion-session.ts";
 import { registerCursorIpc } from "#main/moxel/ipc/cursor.ts";
 import { registerRefreshTargetIpc } from "#main/moxel/ipc/refresh-target/index.ts";
 import type { SceneLedger } from "#main/moxel/scene-ledger/index.ts";
 import type { AxReader } from "#main/screen/ax/reader/index.ts";
+import type { ShellWindow } from "#main/shell/contract.ts";
 import { isWalkthrough } from "#page/lib/moxel/beats/index.ts";
 import { _overlayLocalDip } from "../overlay-fleet/cursor-ticker.ts";
 import type { OverlayFleet } from "../overlay-fleet/index.ts";
@@ -30,15 +31,15 @@ import { createStepPainter } from "./paint-step.ts";
 import { createSpokenWalk, type SpokenWalk } from "./spoken-walk.ts";
 import { createGuide, type Guide, type Steering } from "./start-session.ts";
 import { createVisionLocate } from "./vision-locate.ts";
-import { createWorkflowPainter, type SoftTape } from "./workflow-tape.ts";
+import { createWorkflowTape, type WorkflowTape } from "./workflow-tape.ts";
 
 declare module "../state.ts" {
   interface Services {
     guide: Guide;
     spokenWalk: SpokenWalk;
     workflows: Workflows;
-    observeWorkflow: Observe["_workflowObs"];
-    paintWorkflow: ReturnType<typeof createWorkflowPainter>;
+    _workflowObs: Observe["_workflowObs"];
+    workflowTape: WorkflowTape;
 
     // What neighbours bring, absent until they have started.
     /** Passages of the user's documents that bear on a goal. */
@@ -53,10 +54,6 @@ declare module "../state.ts" {
 /** The longest edge of a picture that only tells how light the screen is. */
 const GLANCE_EDGE = 256;
 
-const TAPE_DONE_MS = 5000;
-/** Nobody goes on with it. */
-const TAPE_MS = 10 * 60_000;
-
 interface Parts {
   overlays: OverlayFleet;
   scenes: SceneDelivery;
@@ -68,16 +65,54 @@ interface Parts {
 }
 
 export function guideOnScreen(root: Root, parts: Parts): void {
-  const { services, shell, clock, channels, fromTrustedFrame, fromTrustedAppFrame } = root;
-  const { overlays, scenes, axReader, walkthroughs, log } = parts;
+  const { services, shell, clock, channels, fromTrustedFrame } = root;
+  const { overlays, axReader, walkthroughs } = parts;
   const looks = createObserve({ shell, clock, readFrontmost: axReader.readFrontmost });
+  const guide = leadSessions(root, parts, looks);
+  const workflows = createWorkflows(clock);
+  const runTapeUp = (): boolean => services.runTapeUp?.() ?? false;
+  const tape = createWorkflowTape({ clock, overlays, runTapeUp });
+  services.workflows = workflows;
+  services._workflowObs = looks._workflowObs;
+  services.workflowTape = tape;
+  registerCompanionSessionIpc({
+    ...walkthroughs,
+    ...guide,
+    channels,
+    fromTrustedFrame,
+    workflows,
+    observe: looks._workflowObs,
+    paint: tape._paintWorkflowDirective,
+    hide: tape.hide,
+  });
 
-  /** What he says is about a step that has been left. */
-  const hush = (): void => void services.speech?._stopTts("superseded");
-  const clear = (): void => {
-    hush();
-    overlays.forEachMoxelOverlay((win) => overlays.tellOverlay(win, "overlay:clear", {}));
+  const answer = followAnswers(root, overlays);
+  services.guide = {
+    ...guide,
+    hears: (how) => guide.hears(how) || answer.hears(how),
+    steer: (how) => guide.steer(how) || answer.steer(how),
   };
+  tellPlaces(root, parts, guide);
+}
+
+/** What he says is about a step that has been left. */
+function hush({ services }: Root): void {
+  services.speech?._stopTts("superseded");
+}
+
+function clearStep(root: Root, overlays: OverlayFleet): void {
+  hush(root);
+  overlays.forEachMoxelOverlay((win) => overlays.tellOverlay(win, "overlay:clear", {}));
+}
+
+// ---- sessions -------------------------------------------------------------------------------------------------------
+
+function leadSessions(root: Root, parts: Parts, looks: Observe): Guide {
+  const { services, shell, clock } = root;
+  const { overlays, scenes, walkthroughs, log } = parts;
+  /** The chip tells on every display that he watches, and its end takes the step with it. */
+  const showChip = (win: ShellWindow, { id, goal, status }: GuidedSession): void =>
+    overlays.informOverlay(win, "overlay:session-start", { id, goal, status });
 
   let lightBg: boolean | null = null;
   const guide = createGuide({
@@ -93,74 +128,60 @@ export function guideOnScreen(root: Root, parts: Parts): void {
       lastRead: () => services.lastScreenRead?.() ?? null,
       lightBg: () => lightBg,
       willSpeak: () => services.willSpeak?.() ?? false,
-      hush,
+      hush: () => hush(root),
     }),
-    hideScene: clear,
+    hideScene: () => clearStep(root, overlays),
     listSessions: () => walkthroughs.listSessions(),
     documentsFor: async (goal) => services.documentsFor?.(goal) ?? null,
     arm(session) {
       walkthroughs.enrol(session);
       _armErrorPause(session, { send: root.send, log });
-      showOnOverlays(session, overlays);
-      session.once("end", hush);
+      for (const event of ["start", "pause", "resume", "end"] as const)
+        session.on(event, () => overlays.forEachMoxelOverlay((win) => showChip(win, session)));
+      session.once("end", () => hush(root));
       void isScreenLight(root, scenes).then((light) => (lightBg = light));
     },
   });
-
-  // ---- workflows ------------------------------------------------------------------------------------------------------
-
-  const workflows = createWorkflows(clock);
-  let stopTimer = (): void => {};
-  const clearTape = (): void => {
-    const win = services.runTapeUp?.() ? null : overlays.primaryOverlay();
-    if (win) overlays.tellOverlay(win, "overlay:tape-clear", {});
-  };
-  const softTape: SoftTape = (steps, title) => {
-    const win = services.runTapeUp?.() ? null : overlays.ensureMoxelOverlay();
-    if (!win) return;
-    stopTimer();
-    overlays.sendOverlayEvent(win, "overlay:tape", { steps: [...steps], ...(title && { title }) });
-    const isDone = steps.every(({ status }) => status === "done");
-    stopTimer = clock.after(isDone ? TAPE_DONE_MS : TAPE_MS, clearTape);
-  };
-  services.workflows = workflows;
-  services.observeWorkflow = looks._workflowObs;
-  services.paintWorkflow = createWorkflowPainter(softTape);
-  registerCompanionSessionIpc({
-    ...walkthroughs,
-    ...guide,
-    channels,
-    fromTrustedFrame,
-    workflows,
-    observe: looks._workflowObs,
-    paint: services.paintWorkflow,
+  overlays.onBuilt((win) => {
+    const session = guide.live();
+    if (!session) return;
+    showChip(win, session);
+    session.paintAgain();
   });
+  return guide;
+}
 
-  // ---- an answer that leads through its steps -------------------------------------------------------------------------
+/** Of the display under the pointer; null when nobody may look. */
+async function isScreenLight(
+  { services, shell: { screen } }: Root,
+  scenes: SceneDelivery,
+): Promise<boolean | null> {
+  if (!services.screenCaptureGranted?.()) return null;
+  try {
+    const { id: displayId } = screen.getDisplayNearestPoint(screen.getCursorScreenPoint());
+    const glance = { displayId, downscale: true, longestEdge: GLANCE_EDGE };
+    return scenes._frameLight(await services.captureScreenshot?.(glance));
+  } catch {
+    return null;
+  }
+}
 
+// ---- an answer that leads through its steps -------------------------------------------------------------------------
+
+function followAnswers(root: Root, overlays: OverlayFleet): Pick<Guide, "hears" | "steer"> {
+  const { services, clock } = root;
   const spokenWalk = createSpokenWalk({
     clock,
-    isShown: () => services.walkTarget?.() !== null,
-    clear,
+    isShown: () => !!services.walkTarget?.(),
+    clear: () => clearStep(root, overlays),
     say: (line) => services.speech?._playTtsForText(line),
     stoppedLine: () => services.stoppedLine?.(),
   });
   services.spokenWalk = spokenWalk;
-  const steerAnswer = (how: Steering): boolean => {
-    const win = services.walkTarget?.()?.win;
-    if (!win) return false;
-    if (how === "stop") return spokenWalk._walkStopTurn(how);
-    return isOnward(how) && overlays.tellOverlay(win, "overlay:walkthrough:advance", {});
-  };
-  services.guide = {
-    ...guide,
-    hears: (how) => guide.hears(how) || (isOnward(how) && !!services.walkTarget?.()),
-    steer: (how) => guide.steer(how) || steerAnswer(how),
-  };
   services.walkSeenThrough = () => spokenWalk.over();
   let shownStep = 0;
   services.reachedStep = (index, at) => {
-    if (index !== shownStep) hush();
+    if (index !== shownStep) hush(root);
     shownStep = index;
     spokenWalk.reached(index, at);
   };
@@ -171,10 +192,28 @@ export function guideOnScreen(root: Root, parts: Parts): void {
       spokenWalk.begin(services.askedWords?.() ?? "", titles);
     } else if (!append) spokenWalk.over();
   };
+  return {
+    hears: (how) => isOnward(how) && !!services.walkTarget?.(),
+    steer(how) {
+      const win = services.walkTarget?.()?.win;
+      if (!win) return false;
+      if (how === "stop") return spokenWalk._walkStopTurn(how);
+      return isOnward(how) && overlays.tellOverlay(win, "overlay:walkthrough:advance", {});
+    },
+  };
+}
 
-  // ---- where things are now -------------------------------------------------------------------------------------------
+/** What an answer's own steps take by word; back is a button on them. */
+function isOnward(how: Steering): boolean {
+  return how === "next" || how === "skip" || how === "stop";
+}
 
-  const { screen } = shell;
+// ---- where things are now -------------------------------------------------------------------------------------------
+
+function tellPlaces(root: Root, parts: Parts, guide: Guide): void {
+  const { services, channels, fromTrustedAppFrame } = root;
+  const { overlays, scenes, axReader, log } = parts;
+  const { screen } = root.shell;
   registerCursorIpc({
     channels,
     fromTrustedAppFrame,
@@ -209,35 +248,4 @@ export function guideOnScreen(root: Root, parts: Parts): void {
       log,
     }),
   });
-}
-
-/** What an answer's own steps take by word; back is a button on them. */
-function isOnward(how: Steering): boolean {
-  return how === "next" || how === "skip" || how === "stop";
-}
-
-/** The chip tells on every display that he watches, and its end takes the step with it. */
-function showOnOverlays(session: CompanionSession, overlays: OverlayFleet): void {
-  const show = (): void => {
-    const { id, goal, status }: GuidedSession = session;
-    overlays.forEachMoxelOverlay((win) =>
-      overlays.informOverlay(win, "overlay:session-start", { id, goal, status }),
-    );
-  };
-  for (const event of ["start", "pause", "resume", "end"] as const) session.on(event, show);
-}
-
-/** Of the display under the pointer; null when nobody may look. */
-async function isScreenLight(
-  { services, shell: { screen } }: Root,
-  scenes: SceneDelivery,
-): Promise<boolean | null> {
-  if (!services.screenCaptureGranted?.()) return null;
-  try {
-    const { id: displayId } = screen.getDisplayNearestPoint(screen.getCursorScreenPoint());
-    const glance = { displayId, downscale: true, longestEdge: GLANCE_EDGE };
-    return scenes._frameLight(await services.captureScreenshot?.(glance));
-  } catch {
-    return null;
-  }
 }

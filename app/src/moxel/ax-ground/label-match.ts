@@ -25,9 +25,9 @@ export function scoreLabelMatch(
   if (label === wanted) return EXACT;
   const isLabelShorter = label.length <= wanted.length;
   const [shorter, longer] = isLabelShorter ? [label, wanted] : [wanted, label];
-  const at = placeOfWord(longer, shorter);
-  if (at < 0) return 0;
+  if (!wordContains(longer, shorter)) return 0;
   if (name && isLabelShorter) {
+    const at = placeOfWord(wanted, label);
     const names = [...ARTICLES, ...(ROLE_WORDS.get(role ?? "") ?? [])].map(wordsOf);
     const around = [wanted.slice(0, at), wanted.slice(at + label.length)];
     if (!around.every((side) => isMadeOf(wordsOf(side), names))) return 0;
@@ -39,7 +39,7 @@ export function normLabel(label: unknown): string {
   return typeof label === "string" ? label.toLowerCase().replace(/\s+/g, " ").trim() : "";
 }
 
-export function wordContains(longer: string, shorter: string): boolean {
+function wordContains(longer: string, shorter: string): boolean {
   return placeOfWord(longer, shorter) >= 0;
 }
 

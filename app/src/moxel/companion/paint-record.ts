@@ -11,6 +11,8 @@ export interface PaintRecord {
   /** Painting it would change the screen. */
   _needsPaint(scene: StepScene, observation: CompanionObservation | null): boolean;
   _recordPainted(scene: StepScene, observation: CompanionObservation | null): void;
+  /** The control that it was painted on is no longer there. */
+  hasLost(scene: StepScene, observation: CompanionObservation | null): boolean;
   /** Nothing of it stands on the screen. */
   clear(): void;
 }
@@ -25,6 +27,7 @@ export function createPaintRecord(): PaintRecord {
     _recordPainted(scene, observation) {
       painted = { key: _sceneKey(scene), bounds: _resolveTargetBounds(scene, observation) };
     },
+    hasLost: (scene, observation) => !!painted?.bounds && !_resolveTargetBounds(scene, observation),
     clear() {
       painted = null;
     },

@@ -198,6 +198,22 @@ test("a step is painted again when its control moves, or when painting it failed
   expect(paintScene).toHaveBeenCalledTimes(6);
 });
 
+test("a step leaves with its control while the next is planned, and returns when it is still the one", async () => {
+  const hideScene = vi.fn();
+  const it = sessionOn(screen("Save"), { hideScene });
+  await it.look();
+  await it.answer(advance("One"));
+  it.seen = screen("Save", "Close");
+  await it.look();
+  await it.answer({ action: "hold" });
+  expect(hideScene).not.toHaveBeenCalled();
+  it.seen = screen("Delete");
+  await it.look();
+  expect(hideScene).toHaveBeenCalledOnce();
+  await it.answer({ action: "hold" });
+  expect(it.painted).toEqual(["One", "One"]);
+});
+
 test.each([
   { hold: "unparseable", pauses: true },
   { hold: "empty-scene", pauses: true },

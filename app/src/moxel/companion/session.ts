@@ -61,7 +61,7 @@ export interface SessionOptions {
   paintScene?: (scene: StepScene, session: CompanionSession, how?: { isAgain: boolean }) => unknown;
   /** Still in the app that it guides through. */
   inScope?: (observation: CompanionObservation) => boolean;
-  /** The user went to another app, where its step means nothing. It is painted again once they are back. */
+  /** The step means nothing for now: the user is in another app, or its control has gone. */
   hideScene?: () => void;
   /** One of our own windows is in front, where the user may have started it: nothing has changed. */
   isOwnApp?: (app: string) => boolean;
@@ -156,6 +156,11 @@ export class CompanionSession extends EventEmitter<SessionEvents> {
     this._scheduleTick();
     this.#log("resume");
     this.emit("resume");
+  }
+
+  /** What showed its step was lost: the next look paints it once more. */
+  paintAgain(): void {
+    this.#painted.clear();
   }
 
   toJSON(): CompanionSnapshot {
@@ -297,16 +302,17 @@ export class CompanionSession extends EventEmitter<SessionEvents> {
     this.lastObservation = { ...seen, hash };
     if (hash !== before) {
       this.lastChangeAt = now;
+      this.#hideLostStep();
       return this.#planFor(before);
     }
     await this.#followControl();
     this.#endIfIdle(now);
   }
 
-  async #planFor(previousHash: string | null): Promise<void> {
+  async #planFor(prevHash: string | null): Promise<void> {
     const { planNext } = this.#options;
     if (!planNext) return;
-    if (this.#steering) return this._replanOnNextTick(previousHash);
+    if (this.#steering) return this._replanOnNextTick(prevHash);
     const moves = this.#moves;
     let answer: PlanAnswer | null = null;
     let failure: string | null = null;
@@ -317,9 +323,9 @@ export class CompanionSession extends EventEmitter<SessionEvents> {
       failure = messageOf(error);
     }
     if (this.status === "done") return;
-    if (moves !== this.#moves) return this._replanOnNextTick(previousHash);
+    if (moves !== this.#moves) return this._replanOnNextTick(prevHash);
     if (failure !== null) {
-      this._replanOnNextTick(previousHash);
+      this._replanOnNextTick(prevHash);
       return this.#strike("plan", failure);
     }
     this.#gates.plan.noteSuccess();
@@ -341,8 +347,8 @@ export class CompanionSession extends EventEmitter<SessionEvents> {
   }
 
   /** A screen whose plan was dropped counts as never seen. */
-  _replanOnNextTick(previousHash: string | null = null): void {
-    if (this.lastObservation) this.lastObservation.hash = previousHash;
+  _replanOnNextTick(prevHash: string | null = null): void {
+    if (this.lastObservation) this.lastObservation.hash = prevHash;
   }
 
   #strike(lane: Lane, cause: string): void {
@@ -368,6 +374,14 @@ export class CompanionSession extends EventEmitter<SessionEvents> {
     if (this.stepsCompleted.length < MAX_STEPS) return false;
     this.end("step-budget-exhausted");
     return true;
+  }
+
+  /** A plan takes seconds, and meanwhile no ring stands around whatever took its control's place. */
+  #hideLostStep(): void {
+    const { currentStep: step, lastObservation: seen } = this;
+    if (!step || !this.#painted.hasLost(step, seen)) return;
+    this.#painted.clear();
+    this.#options.hideScene?.();
   }
 
   /** The step stays, but its control may have been scrolled, or moved with its window. */

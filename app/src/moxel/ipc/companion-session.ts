@@ -5,6 +5,7 @@
  * NOTES    a call that names no session means the one under way. What cannot be read is no observation
  */
 import type { ChannelRegistry, SenderCheck } from "#main/app/channel-registry.ts";
+import { cutText } from "#main/shared/cut-text.ts";
 import { isRecord } from "#main/shared/record.ts";
 import { textOf } from "#main/shared/text-of.ts";
 import type { CompanionSession, SessionRegistry } from "../companion/index.ts";
@@ -14,6 +15,7 @@ import type {
   WorkflowObservation,
   Workflows,
 } from "../cross-app-workflow.ts";
+import { field, refused } from "./requests.ts";
 
 const GOAL_MAX = 2000;
 
@@ -26,13 +28,15 @@ interface Deps extends Pick<SessionRegistry, "getSession" | "listSessions"> {
   workflows: Workflows;
   observe: () => Promise<WorkflowObservation | null>;
   paint: (workflow: CrossAppWorkflow, directive: Directive) => void;
+  /** Takes its row off the screen, if that is the one there. */
+  hide: (workflow: CrossAppWorkflow) => void;
 }
 
 export function registerCompanionSessionIpc(deps: Deps): void {
   const { channels, fromTrustedFrame: check, workflows } = deps;
 
   channels.handle("moxel:session:start", check, async (_event, asked) => {
-    const goal = field(asked, "goal").trim().slice(0, GOAL_MAX);
+    const goal = cutText(field(asked, "goal").trim(), GOAL_MAX);
     if (!goal) return refused("no-goal");
     return { ok: true, session: (await deps.start(goal)).toJSON() };
   });
@@ -79,7 +83,7 @@ export function registerCompanionSessionIpc(deps: Deps): void {
   const withWorkflow =
     (act: (workflow: CrossAppWorkflow) => object | Promise<object>) =>
     (_event: unknown, asked?: unknown) => {
-      const id = field(asked, "id") || textOf(asked);
+      const id = textOf(isRecord(asked) ? asked["id"] : asked);
       const workflow = id ? workflows.getWorkflow(id) : (workflows.listWorkflows().at(-1) ?? null);
       return workflow ? act(workflow) : refused("no-workflow");
     };
@@ -92,6 +96,8 @@ export function registerCompanionSessionIpc(deps: Deps): void {
     check,
     withWorkflow(async (workflow) => {
       const seen = await deps.observe();
+      const wasEnded = workflows.getWorkflow(workflow.id) !== workflow;
+      if (wasEnded) return refused("no-workflow");
       return seen ? show(workflow, workflow.observe(seen)) : refused("unreadable");
     }),
   );
@@ -108,15 +114,9 @@ export function registerCompanionSessionIpc(deps: Deps): void {
   channels.handle(
     "moxel:workflow-end",
     check,
-    withWorkflow(({ id }) => ({ ok: workflows.endWorkflow(id) })),
+    withWorkflow((workflow) => {
+      deps.hide(workflow);
+      return { ok: workflows.endWorkflow(workflow.id) };
+    }),
   );
-}
-
-function refused(reason: string) {
-  return { ok: false, reason };
-}
-
-/** Empty when the page sent no such text. */
-function field(asked: unknown, name: string): string {
-  return isRecord(asked) ? textOf(asked[name]) : "";
 }

@@ -6,10 +6,10 @@
 import { join } from "node:path";
 import type { ChannelRegistry, SenderCheck } from "#main/app/channel-registry.ts";
 import { messageOf } from "#main/shared/message-of.ts";
-import { isRecord } from "#main/shared/record.ts";
 import type { CompanionSession, SessionRegistry } from "../companion/index.ts";
 import type { PacingProfile } from "../pacing.ts";
 import { fileName, recordingFromSession, WalkthroughRecording } from "../recording.ts";
+import { field, refused } from "./requests.ts";
 
 interface Deps extends Pick<SessionRegistry, "getSession" | "listSessions"> {
   channels: ChannelRegistry;
@@ -82,14 +82,4 @@ export function registerWalkthroughRecordsIpc(deps: Deps): void {
     ok: true,
     skills: deps.listLearnedSkills(userDataPath),
   }));
-}
-
-function refused(reason: string) {
-  return { ok: false, reason };
-}
-
-/** Empty when the page sent no such text. */
-function field(asked: unknown, name: string): string {
-  const value = isRecord(asked) ? asked[name] : null;
-  return typeof value === "string" ? value : "";
 }

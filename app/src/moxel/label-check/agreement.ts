@@ -26,6 +26,7 @@ import {
   elementWords,
   fitsLoosely,
   iconSized,
+  judgeable,
   labelParts,
   type LabelParts,
   labelWordsOf,
@@ -58,7 +59,7 @@ export function labelAgreement(
   const named = nearestNamed(element, parts, ledger);
   if (named) return named;
 
-  const isHeld = HELD_ROLES.has(element.role ?? "") && longer(elementWords(element)).length > 0;
+  const isHeld = HELD_ROLES.has(element.role ?? "") && judgeable(element);
   if (!isHeld || fitsLoosely(element, parts)) return null;
   if (parts.head) return "withhold"; // of another kind, or it had fitted
   const isPageThing = longer(parts.telling).length > 0 && !iconSized(element);

@@ -55,6 +55,11 @@ export function elementWords(target: LedgerTarget): string[] {
   return namesOf(target).flatMap(labelWordsOf);
 }
 
+/** It has words of its own that a label can be held against. */
+export function judgeable(target: LedgerTarget): boolean {
+  return longer(elementWords(target)).length > 0;
+}
+
 /** The label is about this element already. */
 export function covers(target: LedgerTarget, { norm, telling }: LabelParts): boolean {
   if (namesOf(target).some((name) => labelNorm(name) === norm)) return true;

@@ -16,14 +16,14 @@ type Placed = LedgerTarget & { bounds: AxBounds };
 /** Empty for everything that is no such name. */
 export function ownNameInList(ref: TargetRef, { targets }: Pick<SceneLedger, "targets">): string {
   const own = targets.find(({ token }) => token === ref.token);
-  if (!own || !isReadByItsText(own)) return "";
+  if (!own || !readByItsText(own)) return "";
   const header = columnHeaderOf(own, targets);
   const isListed =
     header !== null &&
     targets.some(
       (other) =>
         other !== own &&
-        isReadByItsText(other) &&
+        readByItsText(other) &&
         windowOf(other) === windowOf(own) &&
         linesUp(other.bounds.h, own.bounds.h) &&
         !linesUp(other.bounds.y, own.bounds.y) &&
@@ -58,7 +58,7 @@ function areNeighbours(a: AxBounds, b: AxBounds): boolean {
 }
 
 /** An entry that has no name but the text in it: the name of a file, not a field called Name. */
-function isReadByItsText(one: LedgerTarget): one is Placed {
+function readByItsText(one: LedgerTarget): one is Placed {
   const { role = "", label = "", value = "", help = "", bounds } = one;
   const text = label.trim();
   return TEXT_ENTRIES.has(role) && !!bounds && text !== "" && value.trim() === text && !help.trim();

@@ -13,6 +13,7 @@ import { isRecord } from "#main/shared/record.ts";
 import { textOf } from "#main/shared/text-of.ts";
 import type { Display } from "#main/shell/contract.ts";
 import { middleOf } from "#page/lib/moxel/boxes.ts";
+import { refused } from "../requests.ts";
 import { findAgain, type TargetAsked, whosePrivateName } from "./find-again.ts";
 import { lastPart } from "./menu-entry.ts";
 
@@ -50,13 +51,11 @@ interface Deps {
   log: (line: string) => void;
 }
 
-const miss = (reason: string): RefreshReply => ({ ok: false, reason });
-
 export function registerRefreshTargetIpc(deps: Deps): void {
   const { channels, fromTrustedAppFrame } = deps;
   channels.handle("moxel:refresh-target", fromTrustedAppFrame, (_event, sent) => {
     const asked = readAsked(sent);
-    return asked.label || asked.key || asked.token ? refresh(asked, deps) : miss("no-label");
+    return asked.label || asked.key || asked.token ? refresh(asked, deps) : refused("no-label");
   });
 }
 
@@ -69,7 +68,7 @@ async function refresh(asked: TargetAsked, deps: Deps): Promise<RefreshReply> {
   const isPrivate = (bounds: AxBounds): boolean =>
     now !== null && whosePrivateName(middleOf(bounds), deps.said(), now) !== "";
 
-  if (found?.is === "shut-menu" || found?.is === "off-screen") return miss(found.is);
+  if (found?.is === "shut-menu" || found?.is === "off-screen") return refused(found.is);
   if (found?.is === "menu") {
     const { path, bounds: at, token, key } = found.entry;
     const bounds = toScene(at);
@@ -79,16 +78,17 @@ async function refresh(asked: TargetAsked, deps: Deps): Promise<RefreshReply> {
   }
   if (found) {
     const { bounds, role, label, token, key } = found.hit;
-    if (!bounds) return miss("no-place");
-    if (isPrivate(bounds)) return miss("own-name");
+    if (!bounds) return refused("no-place");
+    if (isPrivate(bounds)) return refused("own-name");
     const of = { role, label, matchedToken: token, key, app };
     return { ok: true, bounds: toScene(bounds), ...of, kind: "ax", source: "ax" };
   }
 
-  const { label = "" } = asked;
+  const { label } = asked;
+  if (!label) return refused("not-found"); // a picture knows no tokens
   const seen = await deps.locate(label, now && { app }, display);
-  if (!seen?.bbox) return miss(seen?.reason ?? "not-found");
-  if (isPrivate(toScreen(seen.bbox, display))) return miss("own-name");
+  if (!seen?.bbox) return refused(seen?.reason ?? "not-found");
+  if (isPrivate(toScreen(seen.bbox, display))) return refused("own-name");
   const of = { role: "", label, matchedToken: null, key: null, app };
   return { ok: true, bounds: seen.bbox, ...of, kind: "vision", source: "vision" };
 }

@@ -119,6 +119,7 @@ function flags({ microphone, ownMicrophone }: BrowserOptions): string[] {
 }
 
 interface Pending {
+  sessionId: string;
   command: string;
   done(result: unknown): void;
   fail(error: Error): void;
@@ -157,7 +158,7 @@ class Pipe {
         new Promise((done, fail) => {
           if (!this.#open) return fail(new Error(`${command}: the browser has gone`));
           const id = ++this.#last;
-          this.#pending.set(id, { command, done, fail });
+          this.#pending.set(id, { sessionId, command, done, fail });
           const message = { id, method: command, params, ...(sessionId ? { sessionId } : {}) };
           this.#out.write(`${JSON.stringify(message)}\0`);
         }),
@@ -172,9 +173,16 @@ class Pipe {
 
   end(): void {
     this.#open = false;
-    for (const asked of this.#pending.values())
-      asked.fail(new Error(`${asked.command}: the browser has gone`));
-    this.#pending.clear();
+    this.#giveUp("the browser has gone");
+  }
+
+  /** The browser never answers what a page was asked before it closed or crashed. */
+  #giveUp(why: string, sessionId?: string): void {
+    for (const [id, asked] of this.#pending) {
+      if (sessionId !== undefined && asked.sessionId !== sessionId) continue;
+      this.#pending.delete(id);
+      asked.fail(new Error(`${asked.command}: ${why}`));
+    }
   }
 
   #heard(sessionId: string): EventEmitter {
@@ -199,6 +207,8 @@ class Pipe {
   #hear(message: Message): void {
     if (message.id === undefined) {
       if (message.method === "Target.detachedFromTarget") this.#forget(message.params);
+      if (message.method === "Inspector.targetCrashed")
+        this.#giveUp("the page has crashed", message.sessionId ?? "");
       const heard = this.#events.get(message.sessionId ?? "");
       if (message.method) heard?.emit(message.method, message.params);
       return;
@@ -210,7 +220,9 @@ class Pipe {
   }
 
   #forget(params: unknown): void {
-    if (typeof params === "object" && params && "sessionId" in params)
-      setImmediate(() => this.#events.delete(String(params.sessionId)));
+    if (typeof params !== "object" || !params || !("sessionId" in params)) return;
+    const sessionId = String(params.sessionId);
+    this.#giveUp("the page has closed", sessionId);
+    setImmediate(() => this.#events.delete(sessionId));
   }
 }

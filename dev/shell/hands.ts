@@ -101,7 +101,14 @@ async function heard(window: ShellWindowOver, input: Promise<unknown>): Promise<
     hung = true;
     window.emit("unresponsive");
   }, HUNG_MS);
-  await input.finally(() => clearTimeout(timer));
+  try {
+    await input;
+  } catch (error) {
+    // a press may close its own window, or meet one that is just going
+    if (!window.isDestroyed() && !window.webContents.isCrashed()) throw error;
+  } finally {
+    clearTimeout(timer);
+  }
   if (hung && !window.isDestroyed()) window.emit("responsive");
 }
 

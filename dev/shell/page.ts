@@ -73,7 +73,7 @@ export class Page extends EventEmitter implements PageContents {
   #bridgeContext: number | null = null;
   #lastPort = 0;
   #state: "open" | "crashed" | "destroyed" = "open";
-  #loading: { finished: Promise<void>; done(): void; fail(error: Error): void } | null = null;
+  #loading: { finished: Promise<void>; done(): void; fail(error: unknown): void } | null = null;
   /** The next document is one that the main process asked for. */
   #expected = false;
   #openHandler: ((details: { url: string }) => { action: "deny" }) | null = null;
@@ -400,9 +400,9 @@ export class Page extends EventEmitter implements PageContents {
     const wire = await this.#opened;
     this.#expected = true;
     if (this.#state === "crashed") this.#state = "open";
-    await go(wire).catch((error: unknown) => {
+    go(wire).catch((error: unknown) => {
       if (this.#loading === mine) this.#loading = null;
-      throw error;
+      mine.fail(error);
     });
     await mine.finished;
   }
@@ -546,7 +546,7 @@ export class Page extends EventEmitter implements PageContents {
 
 function promised() {
   let done = (): void => undefined;
-  let fail = (_error: Error): void => undefined;
+  let fail = (_error: unknown): void => undefined;
   const finished = new Promise<void>((yes, no) => ([done, fail] = [yes, no]));
   return { finished, done, fail };
 }

@@ -21,7 +21,7 @@ beforeAll(async () => {
   await dev.shell.app.whenReady();
   dev.shell.app.on("window-all-closed", () => undefined); // or the app would end between two tests
   person = createPerson(dev);
-}, 30_000);
+});
 afterEach(() => {
   for (const window of dev.host.windows) window.destroy();
 });
@@ -176,6 +176,19 @@ test("a page that wants to go elsewhere, or to open another, is stopped", async 
   expect(await run(window, "document.body.textContent")).toBe("go");
 });
 
+test("a window that closes under a press keeps nobody waiting", async () => {
+  const window = await open("<p>page</p>", { x: 0, y: 0, width: 200, height: 200 });
+  window.webContents.on("console-message", () => window.destroy());
+  const asked = run(
+    window,
+    "new Promise(() => { onmousedown = () => { console.log('pressed'); for (;;); }; })",
+  );
+  const refused = expect(asked).rejects.toThrow("the page has closed");
+  await person.waitFor("page.html", "onmousedown !== null");
+  await person.clickAt({ x: 50, y: 50 });
+  await refused;
+});
+
 test("a missing page fails, a crashed one is heard and comes back", async () => {
   const window = await open();
   const failed = vi.fn();
@@ -214,39 +227,40 @@ test("pages hear what is said and what the computer plays, each from its file as
   const session = dev.shell.session.defaultSession;
   session.setDisplayMediaRequestHandler((_request, answer) => answer({ audio: "loopback" }));
   const window = await open();
-  const loudest = (open: string) =>
+  /** Listens to every sample, until one is loud or so many seconds of them have come. */
+  const isLoud = (open: string, seconds: number) =>
     run(
       window,
       `(async () => {
-        const context = new AudioContext();
-        const meter = context.createAnalyser();
         const stream = await navigator.mediaDevices.${open};
-        context.createMediaStreamSource(new MediaStream(stream.getAudioTracks())).connect(meter);
-        const levels = new Float32Array(meter.fftSize);
-        let loudest = 0;
-        for (let i = 0; i < 20; i++) {
-          await new Promise((done) => setTimeout(done, 25));
-          meter.getFloatTimeDomainData(levels);
-          loudest = Math.max(loudest, ...levels);
+        const [track] = stream.getAudioTracks();
+        const pieces = new MediaStreamTrackProcessor({ track, maxBufferSize: 2000 }).readable.getReader();
+        let isLoud = false;
+        for (let heard = 0; !isLoud && heard < ${seconds}; ) {
+          const { value: piece } = await pieces.read();
+          const levels = new Float32Array(piece.numberOfFrames);
+          piece.copyTo(levels, { planeIndex: 0, format: "f32-planar" });
+          isLoud = levels.some((level) => level > 0.1);
+          heard += piece.numberOfFrames / piece.sampleRate;
+          piece.close();
         }
-        for (const track of stream.getTracks()) track.stop();
-        await context.close();
-        return loudest > 0.1;
+        for (const one of stream.getTracks()) one.stop();
+        return isLoud;
       })()`,
     );
   const plain = "{ echoCancellation: false, noiseSuppression: false, autoGainControl: false }";
   const microphone = `getUserMedia({ audio: ${plain} })`;
   const computer = "getDisplayMedia({ audio: true, video: true })";
-  expect([await loudest(microphone), await loudest(computer)]).toEqual([false, false]);
+  expect([await isLoud(microphone, 0.5), await isLoud(computer, 0.5)]).toEqual([false, false]);
   for (const name of ["said.wav", "played.wav"]) {
     const sound = readFileSync(join(folder, name));
     for (let at = 44; at < sound.length; at += 2)
       sound.writeInt16LE(at % 64 < 32 ? 16_000 : -16_000, at);
     writeFileSync(join(folder, name), sound);
   }
-  expect([await loudest(microphone), await loudest(computer)]).toEqual([true, true]);
+  expect([await isLoud(microphone, 20), await isLoud(computer, 20)]).toEqual([true, true]);
   session.setDisplayMediaRequestHandler(null);
-  await expect(loudest(computer)).rejects.toThrow("Permission denied");
+  await expect(isLoud(computer, 0.5)).rejects.toThrow("Permission denied");
 });
 
 test("clicks and keys go to the window in front, through those that let them pass", async () => {

@@ -142,9 +142,9 @@ test("with reduced motion everything is simply there", async () => {
   await cdp().send("Emulation.setEmulatedMedia", features("reduce"));
   const words: SceneBeat = { kind: "text", x: 60, y: 400, text: "share it here" };
   show([ring(100, "Best month"), ring(300), words]);
-  await new Promise((done) => setTimeout(done, 60));
-  expect(marks()).toBe(2);
-  expect(root.querySelectorAll(".moxel-hand-note path").length).toBeGreaterThanOrEqual(13);
+  await expect.poll(marks).toBe(2);
+  await expect.poll(() => root.querySelector(".moxel-hand-note path")).not.toBeNull();
+  expect(root.querySelectorAll(".moxel-hand-note path[d]").length).toBeGreaterThanOrEqual(13);
   expect(root.getAnimations({ subtree: true })).toEqual([]);
   await cdp().send("Emulation.setEmulatedMedia", features(""));
 });

@@ -1,5 +1,5 @@
 import { page as browser, userEvent } from "vitest/browser";
-import { beforeAll, beforeEach, expect, test } from "vitest";
+import { beforeAll, beforeEach, expect, test, vi } from "vitest";
 import "../../look/tokens.css";
 import "../../look/say.css";
 import "../overlay.css";
@@ -112,10 +112,10 @@ test("a tick that changed keeps the focus on its box, without a new card", async
 });
 
 test("how a button was pressed is told, and Escape closes only what may be closed", async () => {
+  vi.spyOn(performance, "now").mockReturnValue(performance.now()); // a key and its click are one moment
   main.push("overlay:say", question("press"));
   button("yes").focus();
   await userEvent.keyboard("{Enter}");
-  await new Promise((done) => setTimeout(done, 450));
   button("no").click();
   await userEvent.click(button("no"));
   expect(main.sent("overlaySayAnswer")).toEqual([

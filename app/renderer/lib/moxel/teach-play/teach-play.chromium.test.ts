@@ -1,4 +1,5 @@
 import { expect, test } from "vitest";
+import { createFrames } from "#dev/test-kit/frames.ts";
 import { makeSvg } from "../../make.ts";
 import { presentMark, trace } from "./index.ts";
 
@@ -21,7 +22,7 @@ test("the ink of a path leaves the nib, frame by frame", async () => {
   const place = (x: number) => {
     seen.push({ x, share: Number.parseFloat(el.style.strokeDasharray) });
   };
-  expect(await trace([{ el }], { place })).toMatchObject({ x: 150, y: 10 });
+  expect(await trace([{ el }], { place, ...createFrames() })).toMatchObject({ x: 150, y: 10 });
   for (const { x, share } of seen) expect(x).toBeCloseTo(10 + 140 * share, -0.5);
   expect(seen.length).toBeGreaterThan(3);
   svg.remove();

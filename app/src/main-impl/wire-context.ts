@@ -55,7 +55,7 @@ export function onReady(root: Root): void {
 
   liveSettings?.onSaved(({ keys, changed, before, after }) => {
     if (changed.includes("personaDir")) context.reloadPersona();
-    if (changed.includes("knowledgeDir")) void context.reloadKnowledge();
+    if (keys.includes("knowledgeDir")) void context.reloadKnowledge();
     const rewarm = settingsRewarm(before, after, keys);
     if (rewarm === "respawn") services.codingTool?.shutdown();
     if (rewarm) context.warmProvider();

@@ -60,13 +60,20 @@ test.each([
   },
   { why: "no route of an installed app", patch: { provider: "anthropic" }, packaged: true },
   { why: "a folder outside the home folder", patch: { knowledgeDir: "/etc" }, packaged: false },
-  { why: "no native surface is up", patch: { nativeOnly: true }, packaged: false },
-])("refused and named: $why", async ({ patch, packaged }) => {
+  {
+    why: "no native surface is up",
+    patch: { nativeOnly: true },
+    packaged: false,
+    says: "still needs: the bar",
+  },
+])("refused and named: $why", async ({ patch, packaged, says = "couldn’t be changed" }) => {
   const { page, settings, saved, notices } = setUp({ packaged });
   const before = settings.getSettings();
   const rejected = Object.keys(patch);
   expect(await page.ask("prefs:set", patch)).toMatchObject({ _rejected: rejected });
-  expect(notices).toMatchObject([{ kind: "warning", rejected }]);
+  expect(notices).toMatchObject([
+    { kind: "warning", rejected, message: expect.stringContaining(says) },
+  ]);
   expect(settings.getSettings()).toEqual(before);
   expect(saved).toEqual([]);
 });

@@ -25,6 +25,8 @@ export interface SettingsIpcDeps {
   nativeOnlyLacks: (prospective: UnknownRecord) => readonly string[];
 }
 
+const REFUSED = "Some settings couldn’t be changed.";
+const NATIVE_ONLY_NEEDS = "Native-only mode still needs:";
 const KEYS_UNSAVED = {
   "no-secure-storage": {
     message: "OS secure storage is unavailable. API keys will not persist across restarts.",
@@ -66,12 +68,12 @@ export function registerSettingsIpc(deps: SettingsIpcDeps): void {
         if (!underAllowedRoot(path, deps.home)) refuse("knowledgeDir");
       }
       const wantsNativeOnly = clean["nativeOnly"] === true && !current.nativeOnly;
-      if (wantsNativeOnly && deps.nativeOnlyLacks({ ...current, ...clean }).length > 0) {
-        refuse("nativeOnly");
-      }
+      const lacks = wantsNativeOnly ? deps.nativeOnlyLacks({ ...current, ...clean }) : [];
+      if (lacks.length > 0) refuse("nativeOnly");
       if (Object.keys(clean).length > 0) live.save(clean, "user");
       if (rejected.length === 0) return settings.getSettingsPublic();
-      const message = "Some settings couldn’t be changed.";
+      const message =
+        lacks.length > 0 ? `${REFUSED} ${NATIVE_ONLY_NEEDS} ${lacks.join(", ")}.` : REFUSED;
       send("notice", { message, kind: "warning", rejected });
       return { ...settings.getSettingsPublic(), _rejected: rejected };
     },

@@ -73,7 +73,7 @@ export function scriptedHelper(deps: PlatformDeps = {}) {
   };
   const io = systemIo({
     clock,
-    verify: () => true,
+    verifyHash: () => true,
     spawn() {
       started.push(new ScriptedProcess());
       return last();

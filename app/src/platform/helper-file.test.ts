@@ -39,7 +39,7 @@ test("the tree's own helper is found once for all; a folder is none", () => {
 test("an addon loads only when its file passes, else the last reason is told", () => {
   const loaded: string[] = [];
   const load = (path: string) => loaded.push(path);
-  const io = systemIo({ appRoot: folder(), load, verify: (path) => path.includes("Debug") });
+  const io = systemIo({ appRoot: folder(), load, verifyHash: (path) => path.includes("Debug") });
   const release = "native/build/Release/mac_overlay.node";
   const debug = "native/build/Debug/mac_overlay.node";
   put(release);

@@ -36,7 +36,7 @@ export interface PlatformIo {
   /** Loads a native addon into this process. */
   load: (path: string) => unknown;
   /** The integrity gate: only exactly true lets a helper run or an addon load. */
-  verify: (path: string) => boolean;
+  verifyHash: (path: string) => boolean;
   appRoot: string;
   resourcesPath: string | null;
   clock: Pick<Clock, "after" | "monotonic">;
@@ -68,7 +68,7 @@ export function systemIo(deps: PlatformDeps = {}): PlatformIo {
         windowsHide: true,
       }),
     load: createRequire(import.meta.url),
-    verify: verifyNativeBinary,
+    verifyHash: verifyNativeBinary,
     appRoot: appRoot(),
     resourcesPath: resourcesPath(),
     clock: systemClock,

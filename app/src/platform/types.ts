@@ -211,7 +211,7 @@ export interface OverlayArea {
   /** How far in from each edge of a display the system's own bars sit. */
   workAreaInsets(bounds: PlainRect): Readonly<Insets>;
   /** A screen-sized window that never reaches past the screen. */
-  screenFrame(display: { bounds: PlainRect } | null): PlainRect | null;
+  screenFrame(display: { bounds: PlainRect; scaleFactor?: number } | null): PlainRect | null;
   fillsDisplay(window: LooseRect | null, display: LooseRect | null): boolean | null;
   markNotFullscreen(handle: Buffer): Answer;
   bringFront(handle: Buffer): Answer<{ result: "fronted" | "refused"; why?: string }>;

@@ -3,6 +3,8 @@
  * PURPOSE  wherever the taskbar is, and also where it hides, the panel stands beside it and covers none of it
  * SCOPE    taskbarEdge, panelRect, frameFor, behind, onOtherDisplay; pure, in points
  */
+import { AUTOHIDE_RESERVE } from "#main/shared/taskbar.ts";
+
 export interface Rect {
   x: number;
   y: number;
@@ -21,8 +23,6 @@ export type Edge = (typeof EDGES)[number];
 
 /** From the taskbar and the screen's edge, as the system's own flyouts keep it. */
 const PANEL_MARGIN = 12;
-/** Where a taskbar that hides comes back. */
-const AUTOHIDE_RESERVE = 48;
 /** The card stands off the taskbar. */
 export const GAP = 8;
 

@@ -103,7 +103,7 @@ test("the notch helper starts, unless its file was changed", async () => {
   readLines(child.stdout, (line) => lines.push(line));
   child.stdin?.write('{"cmd":"show"}\n');
   await vi.waitFor(() => expect(lines).toEqual(['{"event":"ready"}']), { timeout: 30_000 });
-  const changed = createMacAdapter({ ...io, verify: () => false });
+  const changed = createMacAdapter({ ...io, verifyHash: () => false });
   expect(changed.overlay.spawnNotch()).toMatchObject({ child: null, why: "integrity" });
   expect(await changed.documents.readPdf("/a.pdf")).toEqual({ ok: false, reason: "integrity" });
   expect(() => changed.video.spawnRender("/bin/true", [])).toThrow("failed its check");

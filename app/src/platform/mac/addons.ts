@@ -9,7 +9,7 @@ import { outsideArchive } from "#main/shared/helper-path.ts";
 import { type PlatformIo, runFailure } from "../io.ts";
 import type { AddonLoad } from "../types.ts";
 
-type Loading = Pick<PlatformIo, "appRoot" | "verify" | "load">;
+type Loading = Pick<PlatformIo, "appRoot" | "verifyHash" | "load">;
 
 export const overlayAddon = (io: Loading) =>
   loadFirst(io, ["native/build/Release/mac_overlay.node", "native/build/Debug/mac_overlay.node"]);
@@ -25,12 +25,12 @@ export const calendarAddon = (io: Loading) =>
   ]);
 
 /** Loads again at every call; the system hands back the addon it holds already. */
-function loadFirst({ appRoot, verify, load }: Loading, places: readonly string[]): AddonLoad {
+function loadFirst({ appRoot, verifyHash, load }: Loading, places: readonly string[]): AddonLoad {
   let error: string | null = null;
   for (const place of places) {
     const file = outsideArchive(join(appRoot, place));
     if (!existsSync(file)) error = `not found: ${place}`;
-    else if (verify(file) !== true) error = `integrity: ${place}`;
+    else if (verifyHash(file) !== true) error = `integrity: ${place}`;
     else {
       try {
         return { addon: load(file), error: null };

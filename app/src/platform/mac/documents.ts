@@ -20,7 +20,7 @@ export function createDocuments(io: PlatformIo): DocumentsArea {
   function checked(opts: PdfOptions = {}): { path: string } | { refusal: PdfRead } {
     const path = opts.reader === undefined ? pdfReaderPath() : opts.reader;
     if (!path) return { refusal: { ok: false, reason: "binary-missing" } };
-    const passes = opts.verify ? opts.verify(path) : io.verify(path);
+    const passes = opts.verify ? opts.verify(path) : io.verifyHash(path);
     return passes === true ? { path } : { refusal: { ok: false, reason: "integrity" } };
   }
 

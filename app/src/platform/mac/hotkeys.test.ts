@@ -132,7 +132,7 @@ test("a watch that is confirmed too late is off, and stays off", async () => {
 });
 
 test("a helper that is missing or was changed is not started", () => {
-  const io = systemIo({ appRoot: appRoot(), verify: () => false });
+  const io = systemIo({ appRoot: appRoot(), verifyHash: () => false });
   const open = () => createHotkeys(io).openTap({ shortcuts: [], onEvent: () => undefined });
   expect(open()).toEqual({ ok: false, reason: "binary-missing" });
   writeHelper("exit");

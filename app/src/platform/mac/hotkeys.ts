@@ -28,7 +28,7 @@ export const CHORD_KEYS: Readonly<Record<Chord, readonly string[]>> = {
   mark: ["fn", "shift"],
 };
 
-type Io = Pick<PlatformIo, "spawn" | "verify" | "clock" | "appRoot">;
+type Io = Pick<PlatformIo, "spawn" | "verifyHash" | "clock" | "appRoot">;
 
 export function createHotkeys(io: Io): HotkeysArea {
   let open: Tap | null = null;
@@ -39,7 +39,7 @@ export function createHotkeys(io: Io): HotkeysArea {
     } catch {
       return { ok: false, reason: "binary-missing" } as const;
     }
-    if (io.verify(tapBinaryPath()) !== true) return { ok: false, reason: "integrity" } as const;
+    if (io.verifyHash(tapBinaryPath()) !== true) return { ok: false, reason: "integrity" } as const;
     return { ok: true } as const;
   };
   return {

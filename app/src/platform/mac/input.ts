@@ -70,7 +70,7 @@ export function createInput(io: PlatformIo, apps: Pick<AppsArea, "findAppByName"
     async injectRun(argv, stdinText) {
       const path = injectBinaryPath();
       if (!path) return { ok: false, reason: "binary-missing" };
-      if (io.verify(path) !== true) return { ok: false, reason: "integrity" };
+      if (io.verifyHash(path) !== true) return { ok: false, reason: "integrity" };
       try {
         const run = await runHelper(io.spawn, path, argv, {
           timeoutMs: INSERT_TIMEOUT_MS,

@@ -29,7 +29,7 @@ export function createOverlay(io: PlatformIo): OverlayArea {
       } catch (error) {
         return refused("binary-missing", error);
       }
-      if (io.verify(path) !== true) return { child: null, why: "integrity", path };
+      if (io.verifyHash(path) !== true) return { child: null, why: "integrity", path };
       try {
         return { child: io.spawn(path, [], { stdio: "pipe" }), why: null, path };
       } catch (error) {

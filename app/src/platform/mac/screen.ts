@@ -22,7 +22,7 @@ export function createScreen(io: PlatformIo): ScreenArea {
     async axRun(argv, opts) {
       const path = axBinaryPath();
       if (!path) throw new Error("ax-reader binary not present");
-      if (io.verify(path) !== true) throw new Error("ax-reader integrity check failed");
+      if (io.verifyHash(path) !== true) throw new Error("ax-reader integrity check failed");
       const asked = opts?.timeoutMs ?? 0;
       const { stdout, ...ended } = await runHelper(io.spawn, path, argv, {
         timeoutMs: Number.isFinite(asked) && asked > 0 ? asked : DEFAULT_TIMEOUT_MS,

@@ -23,7 +23,7 @@ type Tools = Pick<AppsArea, "script" | "tool">;
 export function createVideo(io: PlatformIo, apps: Tools): VideoArea {
   const renderTrusted = (bin: string | null): bin is string => {
     try {
-      return !!bin && io.verify(bin) === true;
+      return !!bin && io.verifyHash(bin) === true;
     } catch {
       return false;
     }

@@ -47,7 +47,7 @@ export function createActHelper(io: PlatformIo): ActHelper {
   async function act(args: string[], timeoutMs: number, input?: string): Answer {
     const bin = path();
     if (!bin) return { ok: false, reason: "binary-missing" };
-    if (io.verify(bin) !== true) return { ok: false, reason: "integrity" };
+    if (io.verifyHash(bin) !== true) return { ok: false, reason: "integrity" };
     let child: ChildProcess | null = null;
     const spawn: PlatformIo["spawn"] = (...start) => {
       child = io.spawn(...start);

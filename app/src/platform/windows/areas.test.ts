@@ -32,7 +32,7 @@ function windows(
     resourcesPath: null,
     clock: createTestClock(),
     env: { SystemRoot: "D:\\Windows" },
-    verify: () => true,
+    verifyHash: () => true,
     spawn: (program) =>
       program.includes("uia")
         ? new ScriptedProcess().serve("uia-reader", reader)

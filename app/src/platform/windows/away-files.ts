@@ -19,13 +19,13 @@ const RUN_LIMITS = { timeout: DEADLINE_MS + 1000, maxBuffer: 8 * 1024 * 1024 };
 const BLOCK_BYTES = 512;
 
 export function createAwayFiles(
-  { verify, runSync }: Pick<PlatformIo, "verify" | "runSync">,
+  { verifyHash, runSync }: Pick<PlatformIo, "verifyHash" | "runSync">,
   reader: UiaReader,
 ): Pick<AppsArea, "awayFiles" | "awayFilesSync"> {
   /** Of a walk that cannot wait: the reader runs once more, for this question alone. */
   function askSync(paths: string[]): unknown {
     const path = reader.path();
-    if (!path || verify(path) !== true) return null;
+    if (!path || verifyHash(path) !== true) return null;
     const input = askOnce(FLAGS_VERB, { paths }, DEADLINE_MS);
     const answer = answerOnce(outputOf(runSync, path, input), FLAGS_VERB);
     return "data" in answer ? answer.data : null;

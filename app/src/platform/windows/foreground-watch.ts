@@ -9,6 +9,8 @@ import type { PlatformIo } from "../io.ts";
 import type { InputHelper } from "./input-helper.ts";
 import { createKeptWatch, type KeptWatch } from "./kept-watch.ts";
 
+/** Sooner than the input tap is opened again, so that no change of the app in front is missed meanwhile. */
+const FG_RESTART_MS = 100;
 const MAX_ID = 200;
 const MAX_NAME = 80;
 
@@ -29,7 +31,7 @@ export function watchForeground(
     verb: "fg.watch",
     event: "fg",
     read: readFront,
-    restartMs: 100,
+    restartMs: FG_RESTART_MS,
   });
 }
 

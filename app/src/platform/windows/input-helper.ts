@@ -53,7 +53,7 @@ export function createInputHelper(io: PlatformIo): InputHelper {
   const binaryPath = helperFinder(HELPER, io);
   const client = createProtoClient({
     path: binaryPath,
-    verify: io.verify,
+    verify: io.verifyHash,
     spawn: io.spawn,
     clock: io.clock,
     helper: HELPER,
@@ -91,7 +91,7 @@ export function createInputHelper(io: PlatformIo): InputHelper {
     ready() {
       const path = binaryPath();
       if (!path) return { ok: false, reason: "binary-missing" };
-      return io.verify(path) === true ? { ok: true } : { ok: false, reason: "integrity" };
+      return io.verifyHash(path) === true ? { ok: true } : { ok: false, reason: "integrity" };
     },
     hold,
     request,

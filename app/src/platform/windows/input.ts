@@ -48,9 +48,11 @@ export function createInput(
   const { client } = reader;
   /** A text begun before the last Stop sends nothing more. */
   let stops = 0;
-  /** The app that took the last text, and what is known to stand before its caret. */
-  let typed = { pid: 0, before: "" };
-  let fieldRead: { pid: number; at: number } | null = null;
+  /** The app that took the last text. */
+  let typedInto = 0;
+  /** What is known to stand before its caret. */
+  let before = "";
+  let readAt: { pid: number; at: number } | null = null;
 
   async function frontPid(): Promise<number> {
     const front = await client.request("read.front", {}, { deadlineMs: FRONT_READ_MS });
@@ -73,12 +75,13 @@ export function createInput(
     if (isStopped()) return STOPPED;
     if (!pid) return { ok: false, reason: "no-target-pid" };
     // The user moved on while the words were being cleaned up.
-    if (isSwap && typed.pid && typed.pid !== pid) return { ok: false, reason: "cannot-focus" };
-    const read = fieldRead;
-    fieldRead = null;
+    if (isSwap && typedInto && typedInto !== pid) return { ok: false, reason: "cannot-focus" };
+    const read = readAt;
+    readAt = null;
     const isFresh = read?.pid === pid && io.clock.monotonic() - read.at < PARTIAL_GUARD_MS;
     if (setsField && isFresh) return { ok: false, reason: "partial-field" };
-    if (typed.pid !== pid) typed = { pid, before: "" };
+    if (typedInto !== pid) before = "";
+    typedInto = pid;
 
     let rest = text;
     if (isSwap) {
@@ -86,7 +89,7 @@ export function createInput(
       if (units <= 0) return { ok: false, reason: "bad-args" };
       if (units > ERASE_MAX) return { ok: false, reason: "too-long" };
       // Dictation swaps a whole sentence for a better hearing of it: only what changed is typed anew.
-      const old = typed.before.slice(-units);
+      const old = before.slice(-units);
       const same = old.length === units ? sharedStart(old, text) : 0;
       rest = text.slice(same);
       const erased = await erase(units - same, pid, isStopped);
@@ -100,7 +103,7 @@ export function createInput(
       if (isStopped()) return STOPPED;
       const done = await act.typeText(run, pid);
       if (!done.ok) return done;
-      typed = { pid, before: (typed.before + run).slice(-BEFORE_MAX) };
+      before = (before + run).slice(-BEFORE_MAX);
     }
     return { ok: true, tier: "sendinput" };
   }
@@ -116,7 +119,7 @@ export function createInput(
     const focused = isRecord(data) ? data : {};
     if (focused["secure"] === true) return { ok: false, reason: "secure-field" };
     if (focused["controlType"] !== "Edit") return { ok: true };
-    typed = { pid, before: "" };
+    before = "";
     return act.pressKeys("cmd+a", pid);
   }
 
@@ -125,14 +128,14 @@ export function createInput(
     pid: number,
     isStopped: () => boolean,
   ): Promise<{ ok: true } | Refused> {
-    const { before } = typed;
-    typed = { pid, before: "" }; // until all of it is gone, nobody can say
-    for (let left = backspacesFor(before, units); left > 0; left--) {
+    const known = before;
+    before = ""; // until all of it is gone, nobody can say
+    for (let left = backspacesFor(known, units); left > 0; left--) {
       if (isStopped()) return STOPPED;
       const done = await act.pressKeys("delete", pid);
       if (!done.ok) return done;
     }
-    typed = { pid, before: before.slice(0, Math.max(0, before.length - units)) };
+    before = known.slice(0, Math.max(0, known.length - units));
     return { ok: true };
   }
 
@@ -151,8 +154,9 @@ export function createInput(
       return { ok: false, reason: "no-text-pattern" };
     if (!isCount(cursor) || !isCount(selLength) || cursor + selLength > value.length)
       return { ok: false, reason: "bad-reply" };
-    typed = { pid, before: value.slice(0, cursor).slice(-BEFORE_MAX) };
-    fieldRead = { pid, at: io.clock.monotonic() };
+    typedInto = pid;
+    before = value.slice(0, cursor).slice(-BEFORE_MAX);
+    readAt = { pid, at: io.clock.monotonic() };
     return { ok: true, value, cursor, selLength, partial: true };
   }
 

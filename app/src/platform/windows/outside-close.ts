@@ -1,6 +1,6 @@
 /**
  * NAME     outside-close: another program asks the app to close
- * PURPOSE  an installer or Task Manager gets an ordinary quit, instead of windows that come back by themselves
+ * PURPOSE  an installer, `taskkill` or Task Manager gets an ordinary quit, instead of windows that come back by themselves
  * SCOPE    watchOutsideClose
  */
 import type { Clock } from "#main/shared/clock.ts";

@@ -5,6 +5,7 @@
  */
 import { release } from "node:os";
 import { attempt } from "#main/shared/attempt.ts";
+import { AUTOHIDE_RESERVE } from "#main/shared/taskbar.ts";
 import type { Display } from "#main/shell/contract.ts";
 import { NO_ADDON, NO_INSETS } from "../contract.ts";
 import { fillsDisplay } from "../fills-display.ts";
@@ -17,8 +18,6 @@ import { watchOutsideClose } from "./outside-close.ts";
 import type { UiaReader } from "./uia-reader.ts";
 import { frontWindow, markNonRude } from "./window-order.ts";
 
-/** Height of the taskbar, which comes back over the bottom edge when it hides by itself. */
-const HIDDEN_TASKBAR = 48;
 /** Windows 11 22H2, the first to draw a window's backdrop itself. */
 const ACRYLIC_BUILD = 22_621;
 /** macOS's own name for it, which shared code asks by, and a neutral one. */
@@ -83,9 +82,8 @@ export function createOverlay(
       if (!display) return null;
       const { x, y, width, height } = display.bounds;
       if (![x, y, width, height].every(Number.isFinite)) return null;
-      const scale: unknown = Reflect.get(display, "scaleFactor");
       // Points are rounded: the last one may lie past the screen's last pixel, and the window gets a scroll bar.
-      const spare = typeof scale === "number" && scale > 1 ? 1 : 0;
+      const spare = (display.scaleFactor ?? 1) > 1 ? 1 : 0;
       return { x, y, width: Math.max(1, width - spare), height: Math.max(1, height - spare) };
     },
     fillsDisplay,
@@ -123,15 +121,11 @@ function displayAt(
     .find((display) => sides.every((side) => display.bounds[side] === bounds[side]));
   if (exact || !screen) return exact ?? null;
   // After a change of scale they may be a fraction off.
-  const [x, y, width, height] = [bounds.x, bounds.y, bounds.width, bounds.height].map(Math.round);
-  const isRect = [x, y, width, height].every(Number.isFinite) && Number(width) > 0;
-  if (!isRect || !(Number(height) > 0)) return null;
-  return screen.getDisplayMatching({
-    x: Number(x),
-    y: Number(y),
-    width: Number(width),
-    height: Number(height),
-  });
+  const near = { ...bounds };
+  for (const side of sides) near[side] = Math.round(bounds[side]);
+  const isRect =
+    sides.every((side) => Number.isFinite(near[side])) && near.width > 0 && near.height > 0;
+  return isRect ? screen.getDisplayMatching(near) : null;
 }
 
 function insetsOf({ bounds, workArea }: Display): Insets {
@@ -143,5 +137,5 @@ function insetsOf({ bounds, workArea }: Display): Insets {
     left: inward(workArea.x - bounds.x),
   };
   const hasTaskbar = Object.values(insets).some((inset) => inset > 0);
-  return hasTaskbar ? insets : { ...insets, bottom: HIDDEN_TASKBAR };
+  return hasTaskbar ? insets : { ...insets, bottom: AUTOHIDE_RESERVE };
 }

@@ -3,7 +3,7 @@
  * PURPOSE  the microphone has one switch, which only its owner turns; reading the screen and acting need no grant
  * SCOPE    createPermissions; readerInSession, its pure half
  */
-import { MEDIA } from "../contract.ts";
+import { attempt } from "#main/shared/attempt.ts";
 import { type PlatformIo, runFailure } from "../io.ts";
 import type { MediaGrant, PermissionsArea } from "../types.ts";
 import { systemTool } from "./system-folder.ts";
@@ -11,6 +11,13 @@ import { systemTool } from "./system-folder.ts";
 const PANE: ReadonlyMap<string, string> = new Map([
   ["microphone", "ms-settings:privacy-microphone"],
   ["taskbar", "ms-settings:taskbar"],
+]);
+const MIC_WORD = new Map<unknown, MediaGrant>([
+  ["granted", "granted"],
+  ["denied", "denied"],
+  ["restricted", "denied"], // the switch of the whole device is the user's too
+  ["not-determined", "unknown"], // Windows never asks, so there is no answer to wait for
+  ["unknown", "unknown"],
 ]);
 const READERS: ReadonlySet<string> = new Set(["narrator.exe", "nvda.exe", "jfw.exe"]);
 const LIST_LIMITS = { timeout: 2000, maxBuffer: 4 * 1024 * 1024 };
@@ -21,16 +28,8 @@ export function createPermissions({
   env,
 }: Pick<PlatformIo, "shell" | "run" | "env">): PermissionsArea {
   function microphone(): MediaGrant | null {
-    try {
-      const told: unknown = shell().systemPreferences?.getMediaAccessStatus("microphone");
-      const word = MEDIA.find((one) => one === told) ?? null;
-      // The switch of the whole device is the user's too.
-      if (word === "restricted") return "denied";
-      // Windows never asks, so there is no answer to wait for.
-      return word === "not-determined" ? "unknown" : word;
-    } catch {
-      return null;
-    }
+    const told = attempt(() => shell().systemPreferences?.getMediaAccessStatus("microphone"));
+    return MIC_WORD.get(told) ?? null;
   }
   return {
     mediaStatus(kind) {

@@ -11,6 +11,7 @@ function start(options: Partial<ProtoClientDeps> = {}) {
   const system = scriptedHelper();
   const client = createProtoClient({
     ...system.io,
+    verify: system.io.verifyHash,
     path: () => "/helper",
     helper: "reader",
     silentMs: SILENT_MS,

@@ -65,7 +65,7 @@ export interface ProtoClient {
 }
 export interface ProtoClientDeps {
   path: () => string | null;
-  verify: PlatformIo["verify"];
+  verify: PlatformIo["verifyHash"];
   spawn: PlatformIo["spawn"];
   clock: Pick<Clock, "after">;
   /** The name that its hello must carry. */

@@ -87,7 +87,7 @@ export function createScreen(io: PlatformIo, reader: UiaReader): ScreenArea {
     async axRun(argv, opts) {
       const path = reader.path();
       if (!path) throw new Error(MISSING);
-      if (io.verify(path) !== true) throw new Error(REFUSED);
+      if (io.verifyHash(path) !== true) throw new Error(REFUSED);
       const request = requestFor(argv);
       if ("local" in request) return request.local;
       if (opts?.signal?.aborted) throw abortError();

@@ -38,7 +38,7 @@ export function createUiaReader(io: PlatformIo): UiaReader {
     path,
     client: createProtoClient({
       path,
-      verify: io.verify,
+      verify: io.verifyHash,
       spawn: io.spawn,
       clock: io.clock,
       helper: HELLO_NAME,

@@ -44,7 +44,7 @@ export async function frontWindow(
   return told.ok ? readResult(told.data, ["fronted", "refused"]) : told;
 }
 
-/** Windows hides the taskbar for a window as large as the screen, unless it carries this mark. */
+/** Windows hides the taskbar for a window as large as the screen, unless it carries the property `NonRudeHWND`. */
 export async function markNonRude(helper: InputHelper, handle: Buffer): Promise<PlatformEnvelope> {
   const hwnd = handleText(handle);
   if (!hwnd) return { ok: false, reason: "failed", detail: "bad-args" };

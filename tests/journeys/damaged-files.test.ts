@@ -2,7 +2,7 @@ import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSyn
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterAll, expect, test } from "vitest";
-import { launchApp } from "#dev/shell/launch.ts";
+import { launchApp, type RunningApp } from "#dev/shell/launch.ts";
 import { testVaultDeps } from "#dev/test-kit/settings.ts";
 import { listKept } from "#main/services/security/kept-vault.ts";
 import { OttervaleVault } from "#main/services/security/vault.ts";
@@ -20,17 +20,17 @@ function dataFolder(): { data: string; folder: string } {
   mkdirSync(folder);
   return { data, folder };
 }
-const NOTICE = "document.querySelector('#notice:not([hidden]) p')?.textContent";
+/** Waits for a card with those words on the user's screen; the main window is hidden at home. */
+function says(app: RunningApp, words: RegExp): Promise<unknown> {
+  return app.waitFor("overlay.html", `${words}.test(document.body.textContent)`);
+}
 
 test("an app whose files were damaged starts, says so and keeps them", async () => {
   const { data, folder } = dataFolder();
   writeFileSync(join(folder, "settings.json"), '{"moxelSkin":"cor');
   writeFileSync(join(folder, "vault.json"), "{ torn");
   const app = await launchApp({ data });
-  const said = await app.waitFor("index.html", NOTICE);
-  expect(said).toMatch(
-    /^Your settings file was damaged.* Your saved sign-ins and secrets can’t be read/,
-  );
+  await says(app, /Your settings file was damaged.*Your saved sign-ins and secrets can’t be read/);
   const [kept = ""] = readdirSync(folder).filter((name) => name.includes(".corrupt-"));
   expect(readFileSync(join(folder, kept), "utf8")).toBe('{"moxelSkin":"cor');
   expect(readFileSync(join(folder, "vault.json"), "utf8")).toBe("{ torn");
@@ -41,10 +41,10 @@ test("settings that can't be read are left alone, and the user hears why nothing
   const { data, folder } = dataFolder();
   mkdirSync(join(folder, "settings.json")); // there, and not to be read as a file
   const app = await launchApp({ data });
-  expect(await app.waitFor("index.html", NOTICE)).toMatch(/^Your settings can’t be read right now/);
+  await says(app, /Your settings can’t be read right now/);
   const answer = await app.evaluate("index.html", 'ov.settingsSet({ moxelSkin: "coral" })');
   expect(answer).toMatchObject({ moxelSkin: "turquoise" });
-  await app.waitFor("index.html", `${NOTICE}?.startsWith("That change couldn’t be saved")`);
+  await says(app, /That change couldn’t be saved/);
   await app.quit();
 });
 
@@ -56,11 +56,10 @@ test("what another computer sealed is set aside as it is, before anybody has tri
   writeIndex(join(folder, "accounts"), { current: account, migrated: true });
   const profile = join("accounts", account, "profile.json");
   writeFileWhole(join(folder, profile), "sealed elsewhere");
+  writeFileSync(join(folder, "settings.json"), "sealed elsewhere");
 
   const app = await launchApp({ data });
-  expect(await app.waitFor("index.html", NOTICE)).toMatch(
-    /^This PC could no longer open your saved data, so it was set aside, safe and whole\./,
-  );
+  await says(app, /Your settings file was damaged.*so it was set aside, safe and whole/);
   const [kept] = listKept(folder);
   expect(readFileSync(join(kept?.folder ?? "", profile), "utf8")).toBe("sealed elsewhere");
   const atHome = new OttervaleVault(

@@ -17,15 +17,18 @@ const CARD_MS = 30_000;
 
 type Parts = Pick<Root, "services" | "state" | "dataFolder" | "clock" | "shell">;
 
-/** Answers the line that is left for a notice; null when a card has said it, or there is nothing to say. */
-export function _tellVaultKept(root: Parts): KeptForm | null {
+/**
+ * Answers the line that is left for a notice; null when a card has said it, or there is nothing to say. Not `alone`: a
+ * notice follows, which would take the card's place.
+ */
+export function _tellVaultKept(root: Parts, { alone = true } = {}): KeptForm | null {
   const { services, dataFolder } = root;
   const name = untold(dataFolder);
   if (name) {
     markTold(dataFolder, name);
     if (services.auth?.status().signedIn) return "app.vault-kept-signed-in";
     const signIn = { "vault-sign-in": "app.vault-kept-sign-in" } as const;
-    return showsCard(root, "app.vault-kept", signIn) ? null : "app.vault-kept";
+    return alone && showsCard(root, "app.vault-kept", signIn) ? null : "app.vault-kept";
   }
   if (services.keptVault?.back) return "app.vault-back";
   if (services.keptVault?.offer) {

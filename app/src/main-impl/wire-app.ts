@@ -96,6 +96,7 @@ export function onReady(root: Root): void {
     presentSettings: () => surface()?._presentSettingsOnly(),
     scheduleTeamWelcome: () => services.scheduleTeamWelcome?.("first-run") ?? false,
     scheduleGreeting: () => services.scheduleGreeting?.("first-run"),
+    arrived: () => services.tellOfSavedData?.(),
   });
   registerLoginItemIpc({
     channels,

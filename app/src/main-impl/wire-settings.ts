@@ -43,6 +43,8 @@ declare module "./state.ts" {
     accountId: () => string | null | Promise<string | null>;
     /** Hears of a settings or profile file that was set aside: what agreed with it agrees no more. */
     settingsSetAside: (file: string) => void;
+    /** Says what start-up found wrong with settings and vault; there while that waits for the end of setup. */
+    tellOfSavedData: () => void;
     /** Where a domain says what it does when a setting is saved. */
     liveSettings: LiveSettings;
     /** The native surfaces that these settings don't have yet; with any missing there is no native-only mode. */
@@ -75,7 +77,7 @@ export function onLoad(root: Root): void {
     onSetAside(file) {
       toSay.add(file.endsWith(SETTINGS_FILE) ? "app.settings-kept" : "app.profile-kept");
       services.settingsSetAside?.(file);
-      if (root.state.settled) sayAll(root);
+      if (root.state.settled && !root.state.firstRunPending) sayAll(root);
     },
   });
   services.liveSettings = createLiveSettings(services.settings);
@@ -148,10 +150,16 @@ export function onReady(root: Root): void {
 }
 
 export function onHome(root: Root): void {
+  // Damaged settings bring setup back, and what is said during it goes to a window that is about to be hidden.
+  if (root.state.firstRunPending) root.services.tellOfSavedData = () => tellOfSavedData(root);
+  else tellOfSavedData(root);
+}
+
+function tellOfSavedData(root: Root): void {
   const { services } = root;
   services.settings?.getSettings(); // a damaged file is noticed now, not when somebody first needs a setting
   if (services.settings?.keyPending()) toSay.add("app.settings-unreadable");
-  const aboutVault = _tellVaultKept(root);
+  const aboutVault = _tellVaultKept(root, { alone: toSay.size === 0 });
   if (aboutVault) toSay.add(aboutVault);
   const state = services.vault?.openState();
   const unreadable =

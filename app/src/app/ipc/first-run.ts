@@ -49,6 +49,8 @@ export interface FirstRunDeps extends Trusted {
   /** Whether his team's welcome will play. */
   scheduleTeamWelcome: () => boolean;
   scheduleGreeting: () => unknown;
+  /** The user is at home, or in Settings. */
+  arrived?: () => unknown;
 }
 
 export function registerFirstRunIpc(deps: FirstRunDeps): void {
@@ -63,7 +65,9 @@ export function registerFirstRunIpc(deps: FirstRunDeps): void {
       if (isFinishing) return { ok: false, reason: "busy" };
       isFinishing = true;
       try {
-        return await finish(deps);
+        const finished = await finish(deps);
+        attempt(() => deps.arrived?.());
+        return finished;
       } finally {
         isFinishing = false;
       }

@@ -75,7 +75,7 @@ export function createCards(
     clock,
     getHolder: () => overlays.ensureMoxelOverlay(),
     present: (win, message, sent) => overlays.sendOverlayEvent(win, "overlay:say", message, sent),
-    resend: (win, message) => overlays.tellOverlay(win, "overlay:say", _overlaySafe(message)),
+    rawSend: (win, message) => overlays.tellOverlay(win, "overlay:say", _overlaySafe(message)),
     takeDown: (win, what) => void overlays.tellOverlay(win, "overlay:say-clear", what),
     held: () => presenter.overlayHeld() || state.firstRunPending,
     covered: () => selecting() || (services.trayMenuOpen?.() ?? false),
@@ -89,7 +89,7 @@ export function createCards(
     onCardEvent: (event) => desk.surfaceEvent(event),
     moxelSkin: () => services.settings?.getSettings().moxelSkin ?? "turquoise",
     menuBarInset(win) {
-      const { display } = overlays.entryForWindow(win) ?? {};
+      const { display } = overlays._moxelOverlayEntryForWindow(win) ?? {};
       return display ? Math.max(0, display.workArea.y - display.bounds.y) : 0;
     },
     focusHolder: (on, win) => handBack._cardFocusHolder(on, win),
@@ -119,7 +119,7 @@ export function createCards(
     ownIds: () => platform().apps.ownIds() ?? [],
     openById: (id) => void platform().apps.openById(id),
     pickers: () => services.filePickers ?? null,
-    focusReleased: () => overlays.keepOverlaysOnTop("focus-release"),
+    focusReleased: () => overlays._keepOverlaysOnTop("focus-release"),
   });
 
   return {

@@ -4,7 +4,9 @@
  * SCOPE    createCardHold; the card surface and the teaching board arm it
  */
 import type { Box } from "#bridge/types/overlay.ts";
+import { contains } from "#main/overlay/boxes.ts";
 import { type MouseHolds, setSolid } from "#main/overlay/ipc/pointer.ts";
+import { attempt } from "#main/shared/attempt.ts";
 import type { Clock } from "#main/shared/clock.ts";
 import type { Point, ShellWindow } from "#main/shell/contract.ts";
 
@@ -43,7 +45,7 @@ export function createCardHold(deps: Deps): CardHold {
       return;
     }
     last = rects;
-    const at = cursor();
+    const at = attempt(deps.cursor);
     if (!at) return;
     deps.pointer(at);
     const target = holdTarget(rects, at)?.win ?? null;
@@ -61,7 +63,7 @@ export function createCardHold(deps: Deps): CardHold {
     end?.();
     end = null;
     const { cardWindow, pageWindow } = holds;
-    const at = cursor();
+    const at = attempt(deps.cursor);
     const under = at && holdTarget(last, at)?.win;
     last = [];
     holds.cardWindow = null;
@@ -76,14 +78,6 @@ export function createCardHold(deps: Deps): CardHold {
     }
   }
 
-  function cursor(): Point | null {
-    try {
-      return deps.cursor();
-    } catch {
-      return null;
-    }
-  }
-
   return {
     _cardHoldArm() {
       end ??= deps.clock.every(SAMPLE_MS, _cardHoldTick);
@@ -93,10 +87,8 @@ export function createCardHold(deps: Deps): CardHold {
   };
 }
 
-function holdTarget(rects: readonly HotRect[], { x, y }: Point): HotRect | null {
-  const holds = (rect: Box) =>
-    x >= rect.x && x <= rect.x + rect.w && y >= rect.y && y <= rect.y + rect.h;
-  return rects.find(holds) ?? null;
+function holdTarget(rects: readonly HotRect[], at: Point): HotRect | null {
+  return rects.find((rect) => contains(rect, at)) ?? null;
 }
 
 function isAlive(win: ShellWindow): boolean {

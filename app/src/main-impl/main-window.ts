@@ -9,6 +9,7 @@ import {
   type FirstRunPresenter,
   firstRunWindowOptions,
 } from "#main/app/first-run-window.ts";
+import { keepOnItsPage, pagePreferences } from "#main/app/page-window.ts";
 import { SETTINGS_WINDOW } from "#main/app/settings-window.ts";
 import { inApp } from "#main/shared/app-root.ts";
 import type { Clock } from "#main/shared/clock.ts";
@@ -42,20 +43,13 @@ export function buildMainWindow(root: Root): ShellWindow | null {
     minHeight: SETTINGS_WINDOW.minHeight,
     frame: false, // the page has a header of its own, with a Close button
     show: false,
-    webPreferences: {
-      preload: inApp("bridge", "main", "index.js"),
-      sandbox: true,
-      contextIsolation: true,
-      nodeIntegration: false,
-      backgroundThrottling: false, // it captures and plays sound while hidden
-    },
+    webPreferences: pagePreferences("main"),
   };
   const win = new shell.BrowserWindow(firstRunWindowOptions(options, state.firstRunPending));
   state.win = win;
   state.windowBuilt = true;
   if (state.firstRunPending) presentFirstRun(root, win);
-  win.webContents.setWindowOpenHandler(() => ({ action: "deny" }));
-  win.webContents.on("will-navigate", (event) => event.preventDefault());
+  keepOnItsPage(win);
   win.webContents.on("console-message", ({ level, message, lineNumber, sourceId }) => {
     const at = LOG_LEVELS.indexOf(level);
     if (at < WARNING && !/sketchpane|moxelsketch/i.test(message)) return;

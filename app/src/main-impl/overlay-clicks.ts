@@ -4,6 +4,7 @@
  * SCOPE    createOverlayClicks, fed by the input tap; ctlBoxHit and clickHitsTarget are pure
  * NOTES    no click is ever taken from the app beneath
  */
+import { contains, placedAt, widened } from "#main/overlay/boxes.ts";
 import type { CardSurface } from "#main/overlay/card-surface/index.ts";
 import type { ControlBox, ControlBoxes, WalkTarget } from "#main/overlay/ipc/walk.ts";
 import { dipToSceneLocal } from "#main/moxel/action-scene.ts";
@@ -87,10 +88,7 @@ export function ctlBoxHit(
   boxes: readonly ControlBox[],
   pad = PAD,
 ): ControlBox | null {
-  const [x, y] = [click.x - window.x, click.y - window.y];
-  const isHit = (box: ControlBox) =>
-    x >= box.x - pad && x <= box.x + box.w + pad && y >= box.y - pad && y <= box.y + box.h + pad;
-  return boxes.find(isHit) ?? null;
+  return boxes.find((box) => contains(widened(placedAt(box, window), pad), click)) ?? null;
 }
 
 /** The target and its radius are native pixels of the display, the click is a global point. */

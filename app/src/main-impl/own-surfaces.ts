@@ -4,8 +4,9 @@
  * SCOPE    createOwnSurfaces, for the overlay's report of what it painted and for the computer-use lane
  */
 import type { Box } from "#bridge/types/overlay.ts";
+import { placedAt, readBox, widened } from "#main/overlay/boxes.ts";
 import type { ControlBoxes } from "#main/overlay/ipc/walk.ts";
-import { isRecord } from "#main/shared/record.ts";
+import { attempt } from "#main/shared/attempt.ts";
 import type { ShellWindow } from "#main/shell/contract.ts";
 
 const CU_PAINTED_MAX = 64;
@@ -41,7 +42,7 @@ export function createOwnSurfaces(deps: Deps): OwnSurfaces {
       deps.startBackground.notePainted(win, boxes);
       painted.set(win, boxes);
     },
-    _cuCardRects: () => deps.hotRects().map((rect) => widened(rect)),
+    _cuCardRects: () => deps.hotRects().map((rect) => widened(rect, CU_PAINT_PAD)),
     _cuOwnSurfaces() {
       const windows: number[] = [];
       const rects: Box[] = [];
@@ -51,9 +52,9 @@ export function createOwnSurfaces(deps: Deps): OwnSurfaces {
       ) => {
         const number = win && _cuWindowNumber(win);
         if (!win || !number) return; // it stays ours as a whole
-        const { x, y } = win.getBounds();
+        const corner = win.getBounds();
         windows.push(number);
-        for (const box of boxes(win)) rects.push(widened({ ...box, x: x + box.x, y: y + box.y }));
+        for (const box of boxes(win)) rects.push(widened(placedAt(box, corner), CU_PAINT_PAD));
       };
       for (const overlay of deps.overlays())
         lookThrough(overlay, (win) => [
@@ -72,22 +73,11 @@ export function createOwnSurfaces(deps: Deps): OwnSurfaces {
 
 /** As lists of the screen's windows name it: "window:1234:0". */
 export function _cuWindowNumber(win: ShellWindow): number | null {
-  try {
-    return Number(/^window:(\d+):/.exec(win.getMediaSourceId())?.[1]) || null;
-  } catch {
-    return null;
-  }
-}
-
-function widened({ x, y, w, h }: Box): Box {
-  const by = CU_PAINT_PAD;
-  return { x: x - by, y: y - by, w: w + 2 * by, h: h + 2 * by };
+  const id = attempt(() => win.getMediaSourceId()) ?? "";
+  return Number(/^window:(\d+):/.exec(id)?.[1]) || null;
 }
 
 function readArea(value: unknown): Box | null {
-  if (!isRecord(value)) return null;
-  const { x, y, w, h } = value;
-  const isSide = (side: unknown): side is number =>
-    typeof side === "number" && Math.abs(side) <= FAR;
-  return isSide(x) && isSide(y) && isSide(w) && isSide(h) && w > 0 && h > 0 ? { x, y, w, h } : null;
+  const box = readBox(value, { w: FAR, h: FAR });
+  return box && Math.abs(box.x) <= FAR && Math.abs(box.y) <= FAR ? box : null;
 }

@@ -5,7 +5,7 @@
  *          tell a new surface something
  */
 import { DRAFT_FOR_PILL, pillsForContext } from "#main/notch/context-pills.ts";
-import { MIC_SENTINEL, type NotchEvent } from "#main/notch/notch-helper/protocol.ts";
+import { DRAFT_MAX, MIC_SENTINEL, type NotchEvent } from "#main/notch/notch-helper/protocol.ts";
 import { typedAnswerCard } from "#main/moxel/gates/typed-answer.ts";
 import { type AppTray, createAppTray } from "#main/panel/tray.ts";
 import { platform } from "#main/platform/index.ts";
@@ -50,7 +50,6 @@ declare module "./state.ts" {
   }
 }
 
-const DRAFT_MAX = 500;
 /** What was in front as the pointer came here is what the question will be about. */
 const RECENT = { maxAgeMs: 5_000 };
 /** Later ones are welcome, but the box opens without them. */

@@ -87,7 +87,6 @@ export function onLoad(root: Root): void {
     clock,
     tick: root.tick,
     quitting: () => root.quitting(),
-    packaged: isRealPackaged(),
     state,
     presenter,
     startBackground,

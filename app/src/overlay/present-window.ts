@@ -5,6 +5,7 @@
  * NOTES    a window has exactly one plain show, ever: macOS never puts a window on the glass whose first show was without
  *          activating, and a second plain show takes the front from the user's app
  */
+import { attempt } from "#main/shared/attempt.ts";
 import type { ShellWindow } from "#main/shell/contract.ts";
 import {
   type BandTable,
@@ -99,20 +100,21 @@ export function createOverlayPresenter(platformTable: () => string | null): Over
     const plan = planOverlayLayer(state);
     if (overlayBand(state).hide) {
       yieldHidden.add(win);
-      apply(win, plan);
+      applySteps(win, plan);
       return "held";
     }
-    apply(win, plan); // never seen at another level
+    applySteps(win, plan); // never seen at another level
     const isFirst = !presentedOnce.has(win);
     presentedOnce.add(win);
     if (isFirst) win.show();
     else win.showInactive();
     yieldHidden.delete(win);
-    apply(win, plan); // a show may move it to another level, and nobody can ask which it has
+    applySteps(win, plan); // a show may move it to another level, and nobody can ask which it has
     return isFirst ? "show" : "showInactive";
   }
 
-  function apply(win: OverlayWindow, steps: readonly LayerStep[]): LayerStep["op"][] {
+  /** Each window call is on its own: one that fails costs only itself. */
+  function applySteps(win: OverlayWindow, steps: readonly LayerStep[]): LayerStep["op"][] {
     return steps.filter((step) => attempt(() => carryOut(win, step)) ?? false).map(({ op }) => op);
   }
 
@@ -144,7 +146,7 @@ export function createOverlayPresenter(platformTable: () => string | null): Over
     presentOverlayWindow: present,
     keepOverlayOnTop(win, pass) {
       if (!win || isGone(win)) return [];
-      return apply(win, planOverlayLayer(layerState(win, pass)));
+      return applySteps(win, planOverlayLayer(layerState(win, pass)));
     },
     setOverlayLayerContext(next) {
       provider = next;
@@ -169,13 +171,4 @@ export function createOverlayPresenter(platformTable: () => string | null): Over
 
 function isGone(win: OverlayWindow): boolean {
   return attempt(() => win.isDestroyed()) ?? true;
-}
-
-/** Each window call is on its own: one that fails costs only itself. */
-function attempt<T>(call: () => T): T | undefined {
-  try {
-    return call();
-  } catch {
-    return undefined;
-  }
 }

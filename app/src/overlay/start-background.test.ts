@@ -1,6 +1,7 @@
 import { expect, test } from "vitest";
 import { createTestClock } from "#dev/test-kit/clock.ts";
-import { CLEAR, createStartBackground } from "./start-background.ts";
+import { CLEAR } from "#main/app/page-window.ts";
+import { createStartBackground } from "./start-background.ts";
 
 function tinted() {
   const clock = createTestClock();

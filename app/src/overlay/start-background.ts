@@ -4,11 +4,11 @@
  * SCOPE    createStartBackground; armed for each new overlay, released once he has been painted
  * NOTES    while an overlay takes the mouse, a tint that stayed would swallow every click on the display
  */
+import { CLEAR } from "#main/app/page-window.ts";
+import { attempt } from "#main/shared/attempt.ts";
 import type { Clock } from "#main/shared/clock.ts";
 import type { ShellWindow } from "#main/shell/contract.ts";
 
-/** Colours are #AARRGGBB. */
-export const CLEAR = "#00000000";
 const AFTER_PAINT_MS = 1_000;
 const FALLBACK_MS = 8_000;
 
@@ -53,11 +53,7 @@ export function createStartBackground({ clock, platformColor }: Deps): StartBack
 
   function release(win: Tinted): boolean {
     if (!forget(win)) return false;
-    try {
-      if (!win.isDestroyed()) win.setBackgroundColor(CLEAR);
-    } catch {
-      // it closed meanwhile
-    }
+    attempt(() => win.isDestroyed() || win.setBackgroundColor(CLEAR));
     return true;
   }
 

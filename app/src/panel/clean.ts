@@ -1,7 +1,7 @@
 /**
  * NAME     clean: what the panel takes of a command's steps, pills and card
  * PURPOSE  the page is handed only what it can show
- * SCOPE    cleanSteps, cleanPills, cleanCard, for the transport
+ * SCOPE    cleanSteps, cleanPills, cleanCard and cut, for the transport
  */
 import type { PanelNotice, Pill, TapeStep } from "#bridge/types/panel.ts";
 import { STEP_STATUSES } from "#main/notch/notch-helper/protocol.ts";
@@ -57,6 +57,7 @@ function records(list: unknown, max = Infinity): UnknownRecord[] {
   return Array.isArray(list) ? list.slice(0, max).map((it) => (isRecord(it) ? it : {})) : [];
 }
 
-function cut(value: unknown, max: number): string {
+/** Empty for what is no text. */
+export function cut(value: unknown, max: number): string {
   return typeof value === "string" ? cutText(value, max) : "";
 }

@@ -20,7 +20,6 @@ export const PILLS_MAX = 2;
 export const LABEL_MAX = 40;
 /** A step's or a row's. */
 export const TEXT_LINE_MAX = 200;
-export const DRAFT_MAX = 500;
 /** A longer question is dropped, never cut. */
 export const COMPOSE_MAX = 2_000;
 export const PATH_MAX = 1_024;

@@ -7,6 +7,7 @@
  *          whole window, so there the window has the card's own outline and moves itself.
  */
 import type { PanelBackdrop, PanelState, PanelView } from "#bridge/types/panel.ts";
+import { BARE_WINDOW, CLEAR, keepOnItsPage, pagePreferences } from "#main/app/page-window.ts";
 import type { OverlayArea } from "#main/platform/types.ts";
 import { inApp } from "#main/shared/app-root.ts";
 import { attempt } from "#main/shared/attempt.ts";
@@ -17,17 +18,16 @@ import { viewWidth } from "./gates/panel-size.ts";
 import { behind, type Edge, frameFor, onOtherDisplay, type Rect } from "./gates/taskbar-corner.ts";
 import { createGlide, easeIn, easeOut } from "./glide.ts";
 import type { PanelHost, PanelHostEvents } from "./transport.ts";
+import { APP_NAME } from "./tray.ts";
 
-const APP_NAME = "Ottervale";
 const CARD_WIDTH_MIN = 120;
 const CARD_WIDTH_MAX = 460;
 /** How long the page's own card takes to sink. */
 const CLOSE_MS = 200;
 const RISE_MS = 240;
 const SINK_MS = 160;
-const CLEAR = "#00000000";
-
-type OpenView = Exclude<PanelView, "closed">;
+/** Until its page says how tall each view is. */
+const FIRST_HEIGHTS = { compose: 143, status: 40, card: 40 };
 
 export interface PanelWindowDeps {
   shell: Pick<Shell, "BrowserWindow" | "screen">;
@@ -44,8 +44,7 @@ export function createPanelWindow(
   const { screen } = shell;
   const backdrop: PanelBackdrop = overlay.panelBackdrop() ?? "solid";
   const win = buildWindow(shell.BrowserWindow, backdrop);
-  /** Until its page says how tall each view is. */
-  const heights: Record<OpenView, number> = { compose: 143, status: 40, card: 40 };
+  const heights = { ...FIRST_HEIGHTS };
   let noticeWidth = 0;
   let view: PanelView = "closed";
   let lastEdge: Edge = "bottom";
@@ -67,7 +66,7 @@ export function createPanelWindow(
 
   // ---- its place -------------------------------------------------------------------------------------------------------
 
-  function frameOf(shown: PanelView): ReturnType<typeof frameFor> {
+  function rectFor(shown: PanelView): ReturnType<typeof frameFor> {
     if (shown === "closed") return null;
     const display = attempt(() => screen.getPrimaryDisplay());
     if (!display) return null;
@@ -77,7 +76,7 @@ export function createPanelWindow(
 
   function place(): void {
     if (isClosed) return;
-    const frame = frameOf(view);
+    const frame = rectFor(view);
     attempt(() => stands(frame?.card ?? null));
     if (!frame) return;
     lastEdge = frame.edge;
@@ -134,7 +133,7 @@ export function createPanelWindow(
     goUnder();
     glide.run({
       from: first,
-      to: () => frameOf(view)?.window ?? null,
+      to: () => rectFor(view)?.window ?? null,
       ms: RISE_MS,
       ease: easeOut,
       done() {
@@ -212,6 +211,7 @@ export function createPanelWindow(
     isClosed = true;
     cancelHide();
     stopMoving();
+    attempt(() => stands(null));
     screen.removeListener("display-added", place);
     screen.removeListener("display-removed", place);
     screen.removeListener("display-metrics-changed", place);
@@ -229,7 +229,7 @@ export function createPanelWindow(
       view = posture.view;
       if (view !== "compose") isOpening = false;
       else if (before !== "compose") isOpening = true;
-      const frame = frameOf(view);
+      const frame = rectFor(view);
       const push = () => {
         const edge = frame?.edge ?? "bottom";
         const { focus } = posture;
@@ -273,30 +273,14 @@ export function createPanelWindow(
 function buildWindow(BrowserWindow: Shell["BrowserWindow"], backdrop: PanelBackdrop): ShellWindow {
   const isGlass = backdrop === "acrylic";
   const win = new BrowserWindow({
+    ...BARE_WINDOW,
     title: APP_NAME,
-    show: false,
-    frame: false,
     transparent: !isGlass,
     backgroundColor: CLEAR,
     ...(isGlass && { backgroundMaterial: "acrylic" }),
-    hasShadow: false,
-    skipTaskbar: true,
-    resizable: false,
-    movable: false,
-    minimizable: false,
-    maximizable: false,
-    fullscreenable: false,
-    webPreferences: {
-      preload: inApp("bridge", "panel", "index.js"),
-      sandbox: true,
-      contextIsolation: true,
-      nodeIntegration: false,
-      webSecurity: true,
-      backgroundThrottling: false, // the first view is painted before it shows
-    },
+    webPreferences: pagePreferences("panel"),
   });
   win.setAlwaysOnTop(true, "pop-up-menu"); // above the taskbar
-  win.webContents.setWindowOpenHandler(() => ({ action: "deny" }));
-  win.webContents.on("will-navigate", (event) => event.preventDefault());
+  keepOnItsPage(win);
   return win;
 }

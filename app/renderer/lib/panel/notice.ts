@@ -8,7 +8,7 @@ import { CLOSE, INFO, svgOf } from "#page/lib/moxel/say-card/icons.ts";
 import { WORDS } from "./view.ts";
 
 /** Longer than the window takes to widen. Where it can't, the button takes its room from the words. */
-const ROOM_WAIT_MS = 250;
+const X_ROOM_WAIT_MS = 250;
 
 export interface Notice {
   /** Null takes it away. */
@@ -36,7 +36,7 @@ export function createNotice(
       waiting = undefined;
       pill.classList.remove("has-close");
     } else if (measure(true) <= area.clientWidth) giveRoom();
-    else waiting ??= view?.setTimeout(giveRoom, ROOM_WAIT_MS);
+    else waiting ??= view?.setTimeout(giveRoom, X_ROOM_WAIT_MS);
   }
   function giveRoom(): void {
     view?.clearTimeout(waiting);

@@ -4,6 +4,7 @@
  * SCOPE    createCursorTicker for the fleet; _overlayLocalDip also for the pages' own question
  * NOTES    it runs only while a scene is up: an app that rests pays for no wake-ups
  */
+import { attempt } from "#main/shared/attempt.ts";
 import type { Clock } from "#main/shared/clock.ts";
 import type { Bounds, Display, Point, ShellWindow } from "#main/shell/contract.ts";
 
@@ -25,12 +26,8 @@ export function createCursorTicker(deps: Deps): CursorTicker {
   let end: (() => void) | null = null;
 
   function tick(): void {
-    let cursor: Point;
-    try {
-      cursor = deps.cursor();
-    } catch {
-      return;
-    }
+    const cursor = attempt(() => deps.cursor());
+    if (!cursor) return;
     deps.forEachOverlay((win, { bounds }) => {
       const at = _overlayLocalDip(cursor, bounds);
       if (at) deps.tell(win, at);

@@ -7,12 +7,15 @@
 import type { OverlayAddress } from "#bridge/types/overlay.ts";
 import type { Settings } from "#bridge/types/settings.ts";
 import type { TickCoordinator } from "#main/app/tick-coordinator.ts";
-import type { LayerReason, Rect } from "#main/overlay/gates/overlay-layer.ts";
+import type { LayerReason } from "#main/overlay/gates/overlay-layer.ts";
+import { _overlayFrameFor } from "#main/overlay/glass-window.ts";
+import { setSolid } from "#main/overlay/ipc/pointer.ts";
 import type { OverlayPresenter } from "#main/overlay/present-window.ts";
 import type { StartBackground } from "#main/overlay/start-background.ts";
 import type { Answer, OverlayArea } from "#main/platform/types.ts";
+import { attempt } from "#main/shared/attempt.ts";
 import type { Clock } from "#main/shared/clock.ts";
-import type { Display, Point, Shell, ShellWindow } from "#main/shell/contract.ts";
+import type { Bounds, Display, Point, Shell, ShellWindow } from "#main/shell/contract.ts";
 import type { State } from "../state.ts";
 import { createCursorTicker, type CursorTicker } from "./cursor-ticker.ts";
 import { createOverlayDoor, type OverlayDoor } from "./push-door.ts";
@@ -24,6 +27,8 @@ export interface OverlayEntry {
   readonly win: ShellWindow;
   /** As the system described it when the window was built. */
   readonly display: Display;
+  /** It was built for the primary display, where he lives. */
+  readonly isHome: boolean;
 }
 
 /** Whoever shows cards on an overlay hears what becomes of its window. */
@@ -49,9 +54,9 @@ export interface OverlayFleet extends OverlayDoor, CursorTicker, OverlayWatch {
 
   /** The primary display's window as it is: for signals, which never build one. */
   primaryOverlay(): ShellWindow | null;
-  entryForWindow(win: ShellWindow | null): OverlayEntry | null;
+  _moxelOverlayEntryForWindow(win: ShellWindow | null): OverlayEntry | null;
   /** Puts every overlay back on its band. */
-  keepOverlaysOnTop(reason: LayerReason): void;
+  _keepOverlaysOnTop(reason: LayerReason): void;
   recoverMoxelOverlay(win: ShellWindow | null, why: Failure): boolean;
 
   /** He moves in, once start-up or setup is over, and stays. */
@@ -75,7 +80,6 @@ export interface OverlayFleetDeps {
   clock: Clock;
   tick: Pick<TickCoordinator, "add">;
   quitting: () => boolean;
-  packaged: boolean;
   state: Pick<State, "overlays" | "firstRunPending">;
   presenter: OverlayPresenter;
   startBackground: StartBackground;
@@ -84,18 +88,18 @@ export interface OverlayFleetDeps {
   cards(): CardHolder | null;
   /** Whether VoiceOver itself runs. */
   screenReaderOn: () => Answer<{ on: boolean }>;
-  page?: string;
 }
 
 export function createOverlayFleet(deps: OverlayFleetDeps): OverlayFleet {
   const { presenter, state } = deps;
   const { screen } = deps.shell;
-  const entries = new Map<string, OverlayEntry>();
+  const moxelOverlaysByKey = new Map<string, OverlayEntry>();
   const built: ((win: ShellWindow) => void)[] = [];
   const passed: (() => void)[] = [];
   let residentStarted = false;
 
   const door = createOverlayDoor((win) => {
+    if (recovery.isDead(win)) return "skipped";
     const wasHidden = !win.isVisible();
     const outcome = presenter.presentOverlayWindow(win);
     if (wasHidden && win.isVisible()) deps.cards()?.holderShown(win);
@@ -104,10 +108,12 @@ export function createOverlayFleet(deps: OverlayFleetDeps): OverlayFleet {
   const recovery = createRecovery<ShellWindow>({
     clock: deps.clock,
     quitting: deps.quitting,
-    holds: (win) => isAlive(win) && entryForWindow(win) !== null,
+    holds: (win) => isAlive(win) && _moxelOverlayEntryForWindow(win) !== null,
     replace,
     lost(win) {
-      quietly(() => win.setIgnoreMouseEvents(true, { forward: true })); // a dead page would keep the mouse for ever
+      // a page that hangs leaves its last picture on the glass, buttons and all, and would keep the mouse for ever
+      attempt(() => win.hide());
+      setSolid(win, false);
       deps.cards()?.holderLost(win);
     },
   });
@@ -120,7 +126,7 @@ export function createOverlayFleet(deps: OverlayFleetDeps): OverlayFleet {
   const watch = createOverlayWatch({
     ...deps,
     reconcile: reconcileMoxelOverlays,
-    keepOverlaysOnTop,
+    _keepOverlaysOnTop,
   });
 
   // ---- the windows ---------------------------------------------------------------------------------------------------
@@ -129,33 +135,34 @@ export function createOverlayFleet(deps: OverlayFleetDeps): OverlayFleet {
     if (deps.quitting()) return;
     const displays = screen.getAllDisplays();
     const keys = new Set(displays.map(moxelOverlayScreenKey));
-    const leaving = [...entries].filter(([key]) => !keys.has(key));
+    const primary = primaryKey();
+    const leaving = [...moxelOverlaysByKey].filter(
+      ([key, { isHome }]) => !keys.has(key) || (primary !== null && isHome !== (key === primary)),
+    );
     for (const [key, { win }] of leaving) drop(key, win);
     for (const display of displays)
-      if (!entries.has(moxelOverlayScreenKey(display))) build(display);
+      if (!moxelOverlaysByKey.has(moxelOverlayScreenKey(display))) build(display);
     for (const [, { win }] of leaving) retire(win);
   }
 
   /** Its successor stands: a card moves over first, so that closing the window takes nothing down with it. */
   function retire(old: ShellWindow): void {
-    quietly(() => deps.cards()?.holderRebuilt(old));
-    quietly(() => old.destroy());
+    attempt(() => deps.cards()?.holderRebuilt(old));
+    attempt(() => old.destroy());
   }
 
   function build(display: Display): void {
     const made = buildMoxelOverlayForDisplay(display, {
       BrowserWindow: deps.shell.BrowserWindow,
       startBackground: deps.startBackground,
-      packaged: deps.packaged,
       address,
-      frame: overlayFrame,
+      frame: frameOf,
       markNotFullscreen: (handle) => deps.area().markNotFullscreen(handle),
-      ...(deps.page && { page: deps.page }),
     });
     if (!made) return;
     const { win } = made;
     const key = moxelOverlayScreenKey(display);
-    entries.set(key, { win, display });
+    moxelOverlaysByKey.set(key, { win, display, isHome: isPrimary(display) });
     state.overlays.set(display.id, win);
     door.awaitLoad(win);
     win.on("closed", () => {
@@ -168,28 +175,28 @@ export function createOverlayFleet(deps: OverlayFleetDeps): OverlayFleet {
       const isRefusedLink = code === ABORTED && door.hasLoaded(win);
       if (isMainFrame !== false && !isRefusedLink) recovery.recover(win, "failed-load");
     });
-    for (const heard of built) quietly(() => heard(win));
+    for (const heard of built) attempt(() => heard(win));
     made.load();
   }
 
   /** Only this window: its display may have another by now. */
   function drop(key: string, win: ShellWindow): void {
-    const entry = entries.get(key);
+    const entry = moxelOverlaysByKey.get(key);
     if (entry?.win !== win) return;
-    entries.delete(key);
+    moxelOverlaysByKey.delete(key);
     if (state.overlays.get(entry.display.id) === win) state.overlays.delete(entry.display.id);
   }
 
   function replace(old: ShellWindow): void {
-    const found = [...entries].find(([, { win }]) => win === old);
+    const found = [...moxelOverlaysByKey].find(([, { win }]) => win === old);
     if (!found) return;
     const [key] = found;
     drop(key, old); // first, so that nobody is handed the dead one any more
     reconcileMoxelOverlays();
-    const next = entries.get(key)?.win;
+    const next = moxelOverlaysByKey.get(key)?.win;
     if (next) door.moveWaiting(old, next);
     retire(old);
-    keepOverlaysOnTop("display-change");
+    _keepOverlaysOnTop("display-change");
   }
 
   function address(display: Display): OverlayAddress {
@@ -204,23 +211,23 @@ export function createOverlayFleet(deps: OverlayFleetDeps): OverlayFleet {
     };
   }
 
-  function overlayFrame(display: Display): Rect {
-    return attempt(() => deps.area().screenFrame(display)) ?? display.bounds;
+  function frameOf(display: Display): Bounds {
+    return _overlayFrameFor(display, deps.area());
   }
 
   // ---- their band ------------------------------------------------------------------------------------------------------
 
-  function keepOverlaysOnTop(reason: LayerReason): void {
+  function _keepOverlaysOnTop(reason: LayerReason): void {
     if (deps.quitting()) return;
     const primary = primaryKey();
-    for (const [key, { win, display }] of entries) {
-      if (!isAlive(win)) continue;
-      const pass = { reason, hostsResident: key === primary, displayBounds: overlayFrame(display) };
+    for (const [key, { win, display }] of moxelOverlaysByKey) {
+      if (!isAlive(win) || recovery.isDead(win)) continue;
+      const pass = { reason, hostsResident: key === primary, displayBounds: frameOf(display) };
       const done = attempt(() => presenter.keepOverlayOnTop(win, pass)) ?? [];
       if (done.includes("hide")) deps.cards()?.holderHidden(win);
       if (done.includes("present")) deps.cards()?.holderShown(win);
     }
-    for (const heard of passed) quietly(heard);
+    for (const heard of passed) attempt(heard);
   }
 
   // ---- look-ups --------------------------------------------------------------------------------------------------------
@@ -232,16 +239,16 @@ export function createOverlayFleet(deps: OverlayFleetDeps): OverlayFleet {
     return moxelOverlayScreenKey(display) === primaryKey();
   }
   function live(key: string | null): OverlayEntry | null {
-    const entry = key === null ? undefined : entries.get(key);
+    const entry = key === null ? undefined : moxelOverlaysByKey.get(key);
     return entry && isAlive(entry.win) ? entry : null;
   }
-  function entryForWindow(win: ShellWindow | null): OverlayEntry | null {
-    return [...entries.values()].find((entry) => entry.win === win) ?? null;
+  function _moxelOverlayEntryForWindow(win: ShellWindow | null): OverlayEntry | null {
+    return [...moxelOverlaysByKey.values()].find((entry) => entry.win === win) ?? null;
   }
   function forEachMoxelOverlay(visit: (win: ShellWindow, display: Display) => void): void {
-    quietly(reconcileMoxelOverlays);
-    for (const { win, display } of entries.values())
-      if (isAlive(win)) quietly(() => visit(win, display));
+    attempt(reconcileMoxelOverlays);
+    for (const { win, display } of moxelOverlaysByKey.values())
+      if (isAlive(win)) attempt(() => visit(win, display));
   }
 
   presenter.setOverlayLayerContext(() => ({
@@ -255,38 +262,38 @@ export function createOverlayFleet(deps: OverlayFleetDeps): OverlayFleet {
     ...watch,
     reconcileMoxelOverlays,
     ensureMoxelOverlay() {
-      quietly(reconcileMoxelOverlays);
+      attempt(reconcileMoxelOverlays);
       const win = live(primaryKey())?.win;
       return win && !recovery.isDead(win) ? win : null;
     },
     overlayForDisplay(display) {
       if (!display) return null;
-      quietly(reconcileMoxelOverlays);
+      attempt(reconcileMoxelOverlays);
       return live(moxelOverlayScreenKey(display));
     },
     overlayForPoint(x, y) {
-      quietly(reconcileMoxelOverlays);
+      attempt(reconcileMoxelOverlays);
       const holdsPoint = ({ win, display: { bounds } }: OverlayEntry) =>
         isAlive(win) && contains(bounds, { x, y });
-      return [...entries.values()].find(holdsPoint) ?? null;
+      return [...moxelOverlaysByKey.values()].find(holdsPoint) ?? null;
     },
     forEachMoxelOverlay,
     primaryOverlay: () => live(primaryKey())?.win ?? null,
-    entryForWindow,
-    keepOverlaysOnTop,
+    _moxelOverlayEntryForWindow,
+    _keepOverlaysOnTop,
     recoverMoxelOverlay: (win, why) => win !== null && recovery.recover(win, why),
 
     startResident() {
       if (residentStarted) return;
       const before = live(primaryKey())?.win; // built without him
       residentStarted = true;
-      quietly(reconcileMoxelOverlays);
+      attempt(reconcileMoxelOverlays);
       if (before) door.informOverlay(before, "overlay:resident", { here: true });
-      keepOverlaysOnTop("display-change");
+      _keepOverlaysOnTop("display-change");
     },
     residentStarted: () => residentStarted,
     residentChanged({ moxelSkin: skin, moxelLook: look, moxelSize: size, moxelLife: on }) {
-      for (const { win } of entries.values()) {
+      for (const { win } of moxelOverlaysByKey.values()) {
         if (skin) door.informOverlay(win, "overlay:resident-skin", { skin });
         if (look) door.informOverlay(win, "overlay:resident-look", { look });
         if (size) door.informOverlay(win, "overlay:resident-size", { size });
@@ -297,12 +304,12 @@ export function createOverlayFleet(deps: OverlayFleetDeps): OverlayFleet {
     onBuilt: (heard) => void built.push(heard),
     onPass: (heard) => void passed.push(heard),
     hideOverlay(win) {
-      quietly(() => win.hide());
+      attempt(() => win.hide());
       deps.cards()?.holderHidden(win);
     },
     destroyAll() {
-      for (const { win } of entries.values()) quietly(() => win.destroy());
-      entries.clear();
+      for (const { win } of moxelOverlaysByKey.values()) attempt(() => win.destroy());
+      moxelOverlaysByKey.clear();
       state.overlays.clear();
     },
   };
@@ -315,22 +322,10 @@ export function moxelOverlayScreenKey({ id, bounds, scaleFactor }: Display): str
   return `${id}:${bounds.x},${bounds.y},${bounds.width}x${bounds.height}@${scaleFactor}`;
 }
 
-function contains(rect: Rect, { x, y }: Point): boolean {
+function contains(rect: Bounds, { x, y }: Point): boolean {
   return x >= rect.x && y >= rect.y && x < rect.x + rect.width && y < rect.y + rect.height;
 }
 
 function isAlive(win: ShellWindow): boolean {
   return attempt(() => !win.isDestroyed()) ?? false;
-}
-
-/** What fails on one window touches only that window. */
-function attempt<T>(call: () => T): T | undefined {
-  try {
-    return call();
-  } catch {
-    return undefined;
-  }
-}
-function quietly(call: () => void): void {
-  attempt(call);
 }

@@ -7,6 +7,7 @@
  */
 import type { PayloadOf, PushTo } from "#bridge/channels.ts";
 import type { Presented } from "#main/overlay/present-window.ts";
+import { attempt } from "#main/shared/attempt.ts";
 import { isRecord } from "#main/shared/record.ts";
 import type { ShellWindow } from "#main/shell/contract.ts";
 import { _overlaySafe } from "../overlay-safe.ts";
@@ -48,22 +49,14 @@ export function createOverlayDoor(present: (win: ShellWindow) => Presented): Ove
   const waitingFor = new WeakMap<ShellWindow, Waiting[]>();
 
   function deliver(win: ShellWindow, { channel, payload, presents }: Waiting): Presented {
-    try {
-      win.webContents.send(channel, payload);
-    } catch {
-      // the page is going
-    }
-    if (!presents) return "skipped";
-    try {
-      return present(win);
-    } catch {
-      return "skipped";
-    }
+    attempt(() => win.webContents.send(channel, payload)); // the page may be going
+    return (presents && attempt(() => present(win))) || "skipped";
   }
 
   return {
     sendOverlayEvent(win, channel, payload, sent) {
-      const push: Waiting = { channel, payload: safe(payload) ?? {}, presents: true, sent };
+      const described = attempt(() => _overlaySafe(payload)) ?? payload ?? {};
+      const push: Waiting = { channel, payload: described, presents: true, sent };
       const waiting = waitingFor.get(win);
       if (!waiting) return deliver(win, push);
       if (channel === "overlay:say") forget(waiting, "overlay:say-clear", payload);
@@ -104,14 +97,6 @@ export function createOverlayDoor(present: (win: ShellWindow) => Presented): Ove
       waitingFor.get(to)?.push(...left);
     },
   };
-}
-
-function safe(payload: unknown): unknown {
-  try {
-    return _overlaySafe(payload);
-  } catch {
-    return payload;
-  }
 }
 
 function isGone(win: ShellWindow): boolean {

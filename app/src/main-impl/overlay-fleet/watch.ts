@@ -29,7 +29,7 @@ interface Deps {
   area: () => OverlayArea;
   screenReaderOn: () => Answer<{ on: boolean }>;
   reconcile: () => void;
-  keepOverlaysOnTop(reason: LayerReason): void;
+  _keepOverlaysOnTop(reason: LayerReason): void;
 }
 
 export function createOverlayWatch(deps: Deps): OverlayWatch {
@@ -43,7 +43,7 @@ export function createOverlayWatch(deps: Deps): OverlayWatch {
     } catch (error) {
       console.error("[moxel-overlay]", error);
     }
-    deps.keepOverlaysOnTop(reason);
+    deps._keepOverlaysOnTop(reason);
   };
 
   async function lookForVoiceOver(): Promise<void> {
@@ -72,7 +72,7 @@ export function createOverlayWatch(deps: Deps): OverlayWatch {
         .onWorkspace("NSWorkspaceDidActivateApplicationNotification", (_event, userInfo) =>
           pass("other-app", () => deps.presenter.noteFrontmostApp(userInfo))(),
         );
-      deps.area()?.onWorkspace("NSWorkspaceActiveSpaceDidChangeNotification", pass("space-change"));
+      deps.area().onWorkspace("NSWorkspaceActiveSpaceDidChangeNotification", pass("space-change"));
       powerMonitor.on("resume", pass("wake"));
       powerMonitor.on("unlock-screen", pass("wake"));
       deps.tick.add("overlay-layer", pass("tick", deps.reconcile), { intervalMs: LAYER_TICK_MS });

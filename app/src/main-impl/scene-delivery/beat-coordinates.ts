@@ -13,6 +13,7 @@ import type {
   SceneTarget,
 } from "#bridge/types/overlay.ts";
 import { dipBoundsToSceneLocal } from "#main/moxel/action-scene.ts";
+import { attempt } from "#main/shared/attempt.ts";
 import type { Display } from "#main/shell/contract.ts";
 import type { Point as PagePoint } from "#page/lib/moxel/beats/beat.ts";
 
@@ -120,13 +121,8 @@ export function _squaresOnInk<S extends Scene>(
 ): S {
   const isSquare = (beat: SceneBeat) => beat.kind === "shape" && beat.square === true;
   if (!frame || !squareOnInk || !scene.beats.some(isSquare)) return scene;
-  const baseOf = (p1: PagePoint, p2: PagePoint): InkBase | null => {
-    try {
-      return squareOnInk(frame.bmp, frame.width, frame.height, p1, p2);
-    } catch {
-      return null;
-    }
-  };
+  const baseOf = (p1: PagePoint, p2: PagePoint) =>
+    attempt(() => squareOnInk(frame.bmp, frame.width, frame.height, p1, p2)) ?? null;
   return { ...scene, beats: scene.beats.map((beat) => stand(beat, baseOf)) };
 }
 

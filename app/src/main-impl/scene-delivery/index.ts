@@ -55,7 +55,7 @@ interface Deps {
     OverlayFleet,
     | "overlayForDisplay"
     | "ensureMoxelOverlay"
-    | "entryForWindow"
+    | "_moxelOverlayEntryForWindow"
     | "forEachMoxelOverlay"
     | "sendOverlayEvent"
     | "tellOverlay"
@@ -72,7 +72,7 @@ export function createSceneDelivery(deps: Deps): SceneDelivery {
   const { screen, overlays } = deps;
   let pinned: Display | null = null;
   let last: Display | null = null;
-  let frame: TurnFrame | null = null;
+  let _talkFrame: TurnFrame | null = null;
 
   const cursorDisplay = () => screen.getDisplayNearestPoint(screen.getCursorScreenPoint());
 
@@ -89,7 +89,7 @@ export function createSceneDelivery(deps: Deps): SceneDelivery {
       const entry =
         overlays.overlayForDisplay(wanted) ??
         overlays.overlayForDisplay(cursorDisplay()) ??
-        overlays.entryForWindow(overlays.ensureMoxelOverlay());
+        overlays._moxelOverlayEntryForWindow(overlays.ensureMoxelOverlay());
       if (!entry) return;
       const { win, display } = entry;
       last = display;
@@ -97,7 +97,7 @@ export function createSceneDelivery(deps: Deps): SceneDelivery {
       // a typed question has no picture of its own here: an older turn's must not serve
       const squared = _squaresOnInk(
         scene,
-        livePointer ? null : frame,
+        livePointer ? null : _talkFrame,
         deps.tools()?.squareOnInk ?? null,
       );
       const placed = groundedInPixels(_scaleBeatCoords(squared, coordScale), display);
@@ -134,7 +134,7 @@ export function createSceneDelivery(deps: Deps): SceneDelivery {
       pinned = null;
     },
     setTurnFrame(next) {
-      frame = next;
+      _talkFrame = next;
     },
     lastSceneDisplay: () => last,
     setLastSceneDisplay(display) {

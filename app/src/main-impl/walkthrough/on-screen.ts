@@ -220,7 +220,10 @@ function tellPlaces(root: Root, parts: Parts, guide: Guide): void {
     cursor: () => screen.getCursorScreenPoint(),
     toLocal(at, { id }) {
       const overlay = [...root.state.overlays.values()].find((win) => win.webContents.id === id);
-      return _overlayLocalDip(at, overlays.entryForWindow(overlay ?? null)?.display.bounds);
+      return _overlayLocalDip(
+        at,
+        overlays._moxelOverlayEntryForWindow(overlay ?? null)?.display.bounds,
+      );
     },
   });
   registerRefreshTargetIpc({

@@ -91,9 +91,17 @@ export function cardPayload(wish: CardWish): { cmd: "card"; card: Card } | null 
 export function cleanExtras(
   wish: Pick<CardWish, "rows" | "appIcon" | "detail">,
 ): Pick<Card, "rows" | "appIcon" | "detail"> {
-  const { appIcon = "", detail = "" } = wish;
   const rows = sanitizeRows(wish.rows);
-  const hasIcon = appIcon.startsWith("data:image/png") && appIcon.length <= CARD_APP_ICON_MAX;
-  const hasDetail = detail.trim() !== "" && detail.length <= CARD_DETAIL_MAX;
-  return { ...(rows && { rows }), ...(hasIcon && { appIcon }), ...(hasDetail && { detail }) };
+  const appIcon = cardAppIcon(wish.appIcon);
+  const detail = cardDetail(wish.detail);
+  return { ...(rows && { rows }), ...(appIcon && { appIcon }), ...(detail && { detail }) };
+}
+
+function cardAppIcon(address = ""): string | null {
+  const fits = address.startsWith("data:image/png") && address.length <= CARD_APP_ICON_MAX;
+  return fits ? address : null;
+}
+
+function cardDetail(words = ""): string | null {
+  return words.trim() !== "" && words.length <= CARD_DETAIL_MAX ? words : null;
 }

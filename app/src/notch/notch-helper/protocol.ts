@@ -1,10 +1,11 @@
 /**
  * NAME     protocol: what the app and its small surface tell each other, one JSON object a line
  * PURPOSE  the notch of a Mac and the panel by the clock of Windows understand the same commands and report the same events
- * SCOPE    NotchCommand, NotchEvent and readNotchEvent; PHASES and LINE_MAX for whoever plays the surface
+ * SCOPE    NotchCommand, NotchEvent and readNotchEvent; the phases, limits and skinOf for whoever plays the surface
  * NOTES    a command or field that a surface does not know changes nothing
  */
 import type { NotchPhase, Pill, TapeStep } from "#bridge/types/panel.ts";
+import { cutText } from "#main/shared/cut-text.ts";
 import { isRecord, parseRecord } from "#main/shared/record.ts";
 import type { CardEvent } from "./card-owner.ts";
 import type { Card } from "./card-rules.ts";
@@ -40,6 +41,15 @@ export type NotchCommand =
 
 /** A surface drops a longer line, as it drops one that does not parse. */
 export const LINE_MAX = 256 * 1024;
+/** Of the typing box's words, on their way to the app and back. */
+export const DRAFT_MAX = 500;
+export const DEFAULT_SKIN = "turquoise";
+const SKIN_MAX = 32;
+
+/** Always a real id: a surface draws a missing one in a colour that he no longer has. */
+export function skinOf(skin: unknown): string {
+  return (typeof skin === "string" && cutText(skin.trim(), SKIN_MAX)) || DEFAULT_SKIN;
+}
 
 export type NotchEvent =
   | CardEvent

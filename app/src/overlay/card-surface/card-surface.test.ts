@@ -48,7 +48,7 @@ function setUp() {
       world.arrive = sent;
       return world.outcome;
     },
-    resend: (win, message) => !!win.up.set(placeOf(message), message),
+    rawSend: (win, message) => !!win.up.set(placeOf(message), message),
     takeDown: (win, what) => void win.up.delete(placeOf(what)),
     held: () => !world.page.visible,
     covered: () => false,

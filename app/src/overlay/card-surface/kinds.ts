@@ -7,6 +7,7 @@ import type { CardKind } from "#bridge/types/say.ts";
 import type { Card, CardWish } from "#main/notch/notch-helper/card-rules.ts";
 import { cutText } from "#main/shared/cut-text.ts";
 
+const NOTICE_KINDS = ["info", "warning", "error", "done"] as const;
 const NOTICE_ICONS = {
   info: "info.circle",
   warning: "exclamationmark.triangle",
@@ -29,10 +30,7 @@ export function noticeCard(notice: {
   kind?: string;
   priority?: string;
 }): CardWish {
-  const kind =
-    notice.kind === "warning" || notice.kind === "error" || notice.kind === "done"
-      ? notice.kind
-      : "info";
+  const kind = NOTICE_KINDS.find((known) => known === notice.kind) ?? "info";
   return {
     icon: NOTICE_ICONS[kind],
     text: notice.message ?? "",
@@ -45,6 +43,8 @@ export function noticeCard(notice: {
 export interface WorkWish extends Pick<CardWish, "actions" | "rows" | "appIcon" | "detail"> {
   lead?: string | undefined;
   sub?: string | undefined;
+  /** Stands in for a missing `sub`. */
+  meta?: string | undefined;
   /** 0 to 1. */
   progress?: number | null | undefined;
   steps?: readonly { label: string; status?: string }[] | undefined;
@@ -69,18 +69,14 @@ const NAME_MAX = 40;
 export function progressItem(line: string | null, edit: RunningEdit | null): WorkWish | null {
   if (!line || !edit?.runId) return null;
   const isReading = edit.kind === "reading";
-  const { done, total } = edit;
-  const isCounted =
-    Number.isSafeInteger(done) &&
-    Number.isSafeInteger(total) &&
-    (total ?? 0) > 0 &&
-    (done ?? -1) >= 0;
+  const { done = -1, total = 0 } = edit;
+  const isCounted = [done, total].every(Number.isSafeInteger) && total > 0 && done >= 0;
   const waiting = isReading ? "Your assistant editor is going through them" : "Your team is on it";
   const left = timeLeft(edit.eta_s);
   return {
     lead: isReading ? "Reading your clips" : `Editing ${shortName(edit.name)}`,
     sub: printable(edit.team ?? "", TEAM_MAX) || (left ? `${waiting} · ${left}` : waiting),
-    progress: isCounted ? Math.min(done ?? 0, total ?? 1) / (total ?? 1) : null,
+    progress: isCounted ? Math.min(done, total) / total : null,
     actions: [{ id: "video-run-stop", label: "Stop" }],
   };
 }

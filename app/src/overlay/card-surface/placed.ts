@@ -8,6 +8,7 @@ import type { Box } from "#bridge/types/overlay.ts";
 import { SAY_RECT_MAX } from "#main/notch/notch-helper/card-rules.ts";
 import { isRecord } from "#main/shared/record.ts";
 import type { Point } from "#main/shell/contract.ts";
+import { hardlyMoved, contains, placedAt, readBox, widened } from "../boxes.ts";
 
 const BTN_MAX = 12;
 const BTN_MAX_W = 420;
@@ -32,8 +33,8 @@ export interface Placed {
   pointer: {
     /** When it came onto the item from outside. */
     enteredAt: number | null;
-    isOn: boolean;
-    wasOutside: boolean;
+    ptrOn: boolean;
+    ptrOutside: boolean;
     /** A place that counts as outside, though the item lies there. Undefined until the first look. */
     spot: Point | null | undefined;
   };
@@ -43,7 +44,7 @@ export function unplaced(): Placed {
   return { ackAt: null, rect: null, buttons: [], pointer: notEntered() };
 }
 function notEntered(): Placed["pointer"] {
-  return { enteredAt: null, isOn: false, wasOutside: false, spot: undefined };
+  return { enteredAt: null, ptrOn: false, ptrOutside: false, spot: undefined };
 }
 
 /** Takes over what the page says it laid out; null when that can't be true. */
@@ -70,19 +71,11 @@ export function believeLayout(
   item.buttons = buttons;
   if (!isFirst && !hasMoved) return "same";
   item.ackAt = now;
-  const userIsOnIt = item.pointer.enteredAt !== null && item.pointer.isOn;
+  const userIsOnIt = item.pointer.enteredAt !== null && item.pointer.ptrOn;
   if (isFirst || !userIsOnIt) item.pointer = notEntered();
   return isFirst ? "first" : "moved";
 }
 
-function readBox(value: unknown, max: { w: number; h: number }): Box | null {
-  if (!isRecord(value)) return null;
-  const { x, y, w, h } = value;
-  const isBox = [x, y, w, h].every((side) => Number.isFinite(side));
-  if (!isBox || typeof x !== "number" || typeof y !== "number") return null;
-  if (typeof w !== "number" || typeof h !== "number") return null;
-  return w > 0 && w <= max.w && h > 0 && h <= max.h ? { x, y, w, h } : null;
-}
 function isInside(box: Box, { x, y, w, h }: Box): boolean {
   return (
     box.x >= x - 1 && box.y >= y - 1 && box.x + box.w <= x + w + 1 && box.y + box.h <= y + h + 1
@@ -90,11 +83,10 @@ function isInside(box: Box, { x, y, w, h }: Box): boolean {
 }
 function stands(button: Button, before: readonly Button[]): boolean {
   const old = before.find(({ id }) => id === button.id);
-  const sides = ["x", "y", "w", "h"] as const;
-  return !!old && sides.every((side) => Math.abs(old[side] - button[side]) <= MOVE_PX);
+  return !!old && hardlyMoved(old, button, MOVE_PX);
 }
 
-/** `origin`: the window's corner. `stillSpots`: where the pointer stands without the user having moved it there. */
+/** `origin`: the window's corner. `spots`: where the pointer stands without the user having moved it there. */
 export function followPointer(
   item: Placed,
   at: Point,
@@ -104,13 +96,13 @@ export function followPointer(
 ): void {
   if (!item.rect) return;
   const { pointer } = item;
-  const isOn = holds(item.rect, origin, at, 0);
+  const isOn = contains(placedAt(item.rect, origin), at);
   if (pointer.spot === undefined) pointer.spot = isOn && isNear(spots.ownClick, at) ? at : null;
   if (!isNear(pointer.spot, at)) pointer.spot = null; // the user moved on, and may come back there
   const isOutside = !isOn || isNear(spots.left, at) || isNear(pointer.spot, at);
-  if (isOutside) pointer.wasOutside = true;
-  else if (pointer.wasOutside) pointer.enteredAt ??= now;
-  pointer.isOn = isOn;
+  if (isOutside) pointer.ptrOutside = true;
+  else if (pointer.ptrOutside) pointer.enteredAt ??= now;
+  pointer.ptrOn = isOn;
 }
 
 function isNear(spot: Point | null, at: Point): boolean {
@@ -120,21 +112,12 @@ function isNear(spot: Point | null, at: Point): boolean {
 }
 
 export function buttonAt(item: Placed, at: Point, origin: Point): Button | null {
-  return item.buttons.find((button) => holds(button, origin, at, TAP_PAD)) ?? null;
+  return (
+    item.buttons.find((button) => contains(widened(placedAt(button, origin), TAP_PAD), at)) ?? null
+  );
 }
 
 /** Where the mouse is the card's, in global points; null while it has nothing to press. */
 export function hotRect({ rect, buttons }: Placed, origin: Point): Box | null {
-  if (!rect || buttons.length === 0) return null;
-  return {
-    x: origin.x + rect.x - HOLD_PAD,
-    y: origin.y + rect.y - HOLD_PAD,
-    w: rect.w + 2 * HOLD_PAD,
-    h: rect.h + 2 * HOLD_PAD,
-  };
-}
-
-function holds(box: Box, origin: Point, { x, y }: Point, pad: number): boolean {
-  const [left, top] = [origin.x + box.x, origin.y + box.y];
-  return x >= left - pad && x <= left + box.w + pad && y >= top - pad && y <= top + box.h + pad;
+  return rect && buttons.length > 0 ? widened(placedAt(rect, origin), HOLD_PAD) : null;
 }

@@ -19,15 +19,9 @@ export const LAYER_REASONS = [
 export type LayerReason = (typeof LAYER_REASONS)[number];
 
 /** After these another window may have come before the overlay. The tick would only disturb. */
-const FRONT_REASONS: ReadonlySet<LayerReason> = new Set([
-  "display-change",
-  "app-active",
-  "app-inactive",
-  "other-app",
-  "space-change",
-  "wake",
-  "focus-release",
-]);
+const FRONT_REASONS: ReadonlySet<LayerReason> = new Set(
+  LAYER_REASONS.filter((reason) => reason !== "present" && reason !== "tick"),
+);
 
 export interface Rect {
   x: number;

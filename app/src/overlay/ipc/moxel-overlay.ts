@@ -6,6 +6,7 @@
  */
 import type { PageMap, SceneBeat } from "#bridge/types/overlay.ts";
 import type { ChannelRegistry, SenderCheck } from "#main/app/channel-registry.ts";
+import { attempt } from "#main/shared/attempt.ts";
 import { isRecord } from "#main/shared/record.ts";
 import type { Display, ShellWindow } from "#main/shell/contract.ts";
 import type { Beat, Point } from "#page/lib/moxel/beats/beat.ts";
@@ -81,7 +82,7 @@ export function registerMoxelOverlayIpc(deps: Deps): void {
     const { asked, page, display, ...picture } = deps.ask();
     scenes._showOverlayScene(
       {
-        beats: orElse(() => deps.checkLabels(beats), beats),
+        beats: attempt(() => deps.checkLabels(beats)) ?? beats,
         ...(typeof lane === "string" && lane !== "" && { lane }),
         ...(append === true && { append }),
         ...(asked && { asked }),
@@ -89,7 +90,7 @@ export function registerMoxelOverlayIpc(deps: Deps): void {
       {
         ...picture,
         livePointer: true,
-        spoken: orElse(deps.willSpeak, false),
+        spoken: attempt(deps.willSpeak) ?? false,
         occupancy: page,
         sceneDisplay: display,
       },
@@ -105,14 +106,6 @@ export function registerMoxelOverlayIpc(deps: Deps): void {
     });
     overlays.stopMoxelCursorTicker();
   });
-}
-
-function orElse<T>(look: () => T, otherwise: T): T {
-  try {
-    return look();
-  } catch {
-    return otherwise;
-  }
 }
 
 function isBeat(value: unknown): value is Beat {

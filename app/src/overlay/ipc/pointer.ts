@@ -4,6 +4,7 @@
  * SCOPE    registerPointerIpc; MouseHolds, shared with the main process's own hold under a card
  */
 import type { ChannelRegistry, SenderCheck } from "#main/app/channel-registry.ts";
+import { attempt } from "#main/shared/attempt.ts";
 import type { PageContents, ShellWindow } from "#main/shell/contract.ts";
 
 /** Who keeps which overlay solid. */
@@ -51,10 +52,7 @@ export function registerPointerIpc(deps: Deps): void {
 
 /** A window that lets clicks through still hears where the pointer is. */
 export function setSolid(win: ShellWindow, solid: boolean): void {
-  try {
-    if (solid) win.setIgnoreMouseEvents(false);
-    else win.setIgnoreMouseEvents(true, { forward: true });
-  } catch {
-    // it closed meanwhile
-  }
+  attempt(() =>
+    solid ? win.setIgnoreMouseEvents(false) : win.setIgnoreMouseEvents(true, { forward: true }),
+  );
 }

@@ -8,6 +8,7 @@ import type { ChannelRegistry, SenderCheck } from "#main/app/channel-registry.ts
 import type { Clock } from "#main/shared/clock.ts";
 import { isRecord, type UnknownRecord } from "#main/shared/record.ts";
 import type { PageContents, ShellWindow } from "#main/shell/contract.ts";
+import { hardlyMoved, isNumber, readBox } from "../boxes.ts";
 
 const CTL_MAX_BOXES = 24;
 const CTL_MAX_W = 480;
@@ -60,12 +61,12 @@ export function registerWalkIpc(deps: Deps): void {
 
   function readStep(step: UnknownRecord, win: ShellWindow): WalkTarget | null {
     const { index, target, hitRadius, unmarked } = step;
-    if (isFinite(index)) deps.reachedStep(index, clock.now());
+    if (isNumber(index)) deps.reachedStep(index, clock.now());
     const speaking = step["speaking"] === true;
     const { x, y } = isRecord(target) ? target : {};
-    if (!isFinite(x) || !isFinite(y))
+    if (!isNumber(x) || !isNumber(y))
       return unmarked === true ? { any: true, speaking, win } : null;
-    const radius = isFinite(hitRadius) && hitRadius > 0 ? hitRadius : HIT_RADIUS;
+    const radius = isNumber(hitRadius) && hitRadius > 0 ? hitRadius : HIT_RADIUS;
     return { x, y, hitRadius: radius, speaking, win };
   }
 
@@ -78,7 +79,7 @@ export function registerWalkIpc(deps: Deps): void {
       const box = readControl(one);
       if (!box) return [];
       const old = before.find(({ id }) => id === box.id);
-      return [{ ...box, since: old && hardlyMoved(old, box) ? old.since : now }];
+      return [{ ...box, since: old && hardlyMoved(old, box, CTL_MOVE_PX) ? old.since : now }];
     });
     if (boxes.length > 0) controls.set(win, boxes);
     else controls.delete(win);
@@ -99,19 +100,7 @@ export function registerWalkIpc(deps: Deps): void {
 }
 
 function readControl(value: unknown): (Box & { id: string }) | null {
-  if (!isRecord(value)) return null;
-  const { id, x, y, w, h } = value;
-  const isNamed = typeof id === "string" && id !== "" && id.length <= ID_MAX;
-  if (!isNamed || !isFinite(x) || !isFinite(y) || !isFinite(w) || !isFinite(h)) return null;
-  return w > 0 && w <= CTL_MAX_W && h > 0 && h <= CTL_MAX_H ? { id, x, y, w, h } : null;
-}
-
-function hardlyMoved(a: Box, b: Box): boolean {
-  return (["x", "y", "w", "h"] as const).every(
-    (side) => Math.abs(a[side] - b[side]) <= CTL_MOVE_PX,
-  );
-}
-
-function isFinite(value: unknown): value is number {
-  return Number.isFinite(value);
+  const id = isRecord(value) ? value["id"] : null;
+  const box = readBox(value, { w: CTL_MAX_W, h: CTL_MAX_H });
+  return box && typeof id === "string" && id !== "" && id.length <= ID_MAX ? { id, ...box } : null;
 }

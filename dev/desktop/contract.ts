@@ -52,7 +52,8 @@ export type DesktopEvent =
   | { is: "drawn" };
 
 /** The pointer came or went; a part was pressed; the field changed or was sent; a file was let fall. */
-export type NotchDeed = "enter" | "leave" | "press" | "typed" | "sent" | "dropped";
+/** "away": the person pressed Escape in it, or somewhere else on the screen. */
+export type NotchDeed = "enter" | "leave" | "press" | "typed" | "sent" | "dropped" | "away";
 
 /** The clipboard by media type. */
 export type Clip = Map<string, Uint8Array>;

@@ -89,8 +89,8 @@ export function createHands(desk: Desk, start: Point): Hands {
     }
     const under = windowAt(at, pid);
     const inNotch = under !== undefined && under.app === state.notch?.app;
-    if (state.notch && pid === undefined) state.notch.hasKeys = false;
     if (inNotch) return pressNotch(under, at, clicks, button);
+    if (pid === undefined) leaveNotch();
     if (!under) return redraw();
     const blocked = under.app.windows.some(
       (w) => w.modal && w !== under.data && state.order.includes(w.id),
@@ -103,6 +103,12 @@ export function createHands(desk: Desk, start: Point): Hands {
     else if (at.y < under.data.at.y + 46) pressed = { window: under.data, from: at };
     if (element) focusBy(element, under, at, clicks, button);
     redraw();
+  }
+
+  function leaveNotch(): void {
+    if (!state.notch) return;
+    state.notch.hasKeys = false;
+    tell({ is: "notch", what: "away", id: "", text: "" });
   }
 
   /** The notch takes the keys when its field is pressed, and never the front. */
@@ -236,7 +242,7 @@ export function createHands(desk: Desk, start: Point): Hands {
     if (key === "tab" && window && !focused?.field.long) return tabOn(window);
     if ((key === "return" && !focused?.field.long) || key === "escape") {
       if (state.notch && app === state.notch.app) {
-        if (key === "escape") state.notch.hasKeys = false;
+        if (key === "escape") leaveNotch();
         else tell({ is: "notch", what: "sent", id: "", text: focused?.text.value ?? "" });
         return;
       }

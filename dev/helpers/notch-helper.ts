@@ -51,9 +51,11 @@ export async function notchHelper(): Promise<void> {
     if (!isShown) return desk.call("showNotch", process.pid, null);
     const open = phase === "expanded";
     const rows: Node[] = [status()];
+    const offers = open && pills.length > 0;
+    if (offers) rows.push(pillRow());
     if (open) rows.push(ask());
     if (card) rows.push(...cardRows(card));
-    const height = 32 + (open ? 52 : 0) + (card ? 84 : 0);
+    const height = 32 + (open ? 52 : 0) + (offers ? 38 : 0) + (card ? 84 : 0);
     const width = open || card ? 420 : said[phase] ? 230 : 190;
     return desk.call("showNotch", process.pid, {
       width,
@@ -67,11 +69,15 @@ export async function notchHelper(): Promise<void> {
       { is: "drawing", name: "Moxel", width: 22, height: 20, svg: head(skins[skin] ?? "#3DDFCF") },
       text(said[phase], { type: "hint", ink: "#F7F6F3" }),
     );
+  const pillRow = () =>
+    row(
+      { gap: 8, height: 30 },
+      ...pills.map(({ id, label }) => button(label, { id: `pill:${id}` })),
+    );
   const ask = () =>
     row(
       { gap: 8, height: 36 },
       field("Ask Moxel", draft, { id: "notch-draft", grow: 1, hint: "Ask me about anything" }),
-      ...pills.map((pill) => button(pill.label, { id: `pill:${pill.id}`, look: "quiet" })),
       button("Speak", { id: "speak" }),
       button("Settings", { id: "settings", look: "quiet" }),
     );
@@ -106,6 +112,10 @@ export async function notchHelper(): Promise<void> {
     if (event.what === "enter") void tell("hoverEnter");
     if (event.what === "leave") void tell("hoverLeave");
     if (event.what === "press") pressed(event.id);
+    if (event.what === "away" && phase === "expanded") {
+      phase = "idle";
+      void draw();
+    }
     if (event.what === "dropped") void tell("fileDrop", { text: event.text });
     if (event.what === "typed" && event.text !== draft) {
       draft = event.text.slice(0, 500);

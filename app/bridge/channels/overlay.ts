@@ -83,6 +83,8 @@ export const overlayPushes = {
   "overlay:resident": toOverlays<{ here: boolean }>(),
   /** Where the panel by the clock stands on this overlay, in its window's points. */
   "overlay:panel": toOverlays<{ at: Area | null }>(),
+  /** Where the main window's box to ask in lies, likewise. */
+  "overlay:ask-box": toOverlays<{ at: Area | null }>(),
   "overlay:resident-greet": toOverlays(),
   "overlay:resident-skin": toOverlays<{ skin: MoxelSkin }>(),
   "overlay:resident-look": toOverlays<{ look: MoxelLook }>(),

@@ -65,6 +65,7 @@ export function buildMainWindow(root: Root): ShellWindow | null {
     if (state.win === win) state.win = null;
   });
   watchSettingsAway(root, win);
+  services.makeRoom?.forAskBox(win);
   win.loadFile(inApp("renderer", "index.html")).catch((error: unknown) => {
     if (!root.quitting()) console.error("[window] the page did not load:", error); // a quit cuts it off
   });

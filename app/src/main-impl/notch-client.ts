@@ -33,14 +33,7 @@ function surfaceOf({ shell, clock, channels, services }: Root): () => NotchStart
     isPanelFrame: fromWindow(() => panel?.window),
     onEvent: (message) => panel?.onPage(message),
   });
-  /** He makes room for it. */
-  function stands(at: Bounds | null): void {
-    const overlay = services.overlays?.primaryOverlay();
-    if (!overlay) return;
-    const { x, y } = overlay.getBounds();
-    const area = at && { x: at.x - x, y: at.y - y, w: at.width, h: at.height };
-    services.overlays?.informOverlay(overlay, "overlay:panel", { at: area });
-  }
+  const stands = (at: Bounds | null) => services.makeRoom?.forPanel(at);
   return () => {
     const { overlay, sound } = platform();
     if (overlay.notchSurface() !== "panel") return overlay.spawnNotch();

@@ -23,11 +23,14 @@ import type {} from "./wire-answers.ts";
 import type {} from "./wire-overlay.ts";
 import type {} from "./wire-screen.ts";
 import type {} from "./wire-settings.ts";
+import type {} from "./wire-speech.ts";
 import type {} from "./wire-typed.ts";
 
 export interface Home {
   /** Opens the typing box. `byChord`: over the app that heard the keys. */
   openTyping(how?: { byChord?: boolean }): Promise<void>;
+  /** What his voice is at; it never takes the typing box from under the user's hands. */
+  showVoice(phase: "speaking" | "thinking" | "idle"): void;
   /** Hears of each new surface, which has forgotten what the last one was told. */
   onStarted(heard: () => void): void;
 }
@@ -50,6 +53,7 @@ declare module "./state.ts" {
   }
 }
 
+const TYPED_ONLY = "I can’t hear questions yet. Type yours, and I’ll answer.";
 /** What was in front as the pointer came here is what the question will be about. */
 const RECENT = { maxAgeMs: 5_000 };
 /** Later ones are welcome, but the box opens without them. */
@@ -61,6 +65,9 @@ export function onReady(root: Root): void {
   const started: (() => void)[] = [];
   /** Typed and not sent yet. */
   let draft = "";
+  /** The box was opened over an answer: the questions that waited behind that one leave it open, too. */
+  let isOpenedOverAnswer = false;
+  const isTyping = () => notch.activity() === "expanded";
 
   const fill = (words: string) => {
     draft = cutText(words, DRAFT_MAX);
@@ -69,8 +76,7 @@ export function onReady(root: Root): void {
   const questions = createTypedQuestions({
     isBusy: () => state.busy,
     ask: (words) => services.askTyped?.(words),
-    stop: () => state.activeRun?.abort(),
-    keep: fill,
+    stop: (words) => stopAnswer(root, words),
   });
   const host = createHomeHost({
     notch,
@@ -79,7 +85,8 @@ export function onReady(root: Root): void {
     started() {
       notch.setSkin(services.settings?.getSettings().moxelSkin);
       if (draft) notch.draft(draft);
-      notch.setActivity(notch.activity());
+      // a box that came back by itself would take the keyboard; its words are there at the next tap
+      notch.setActivity(isTyping() ? "idle" : notch.activity());
       for (const heard of started) attempt(heard);
     },
     lost: () => showSettings(root),
@@ -91,6 +98,7 @@ export function onReady(root: Root): void {
     const offered = offerPills();
     await Promise.race([offered, new Promise<void>((open) => clock.after(READ_WAIT_MS, open))]);
     if (byChord) notch.chordTap();
+    isOpenedOverAnswer = state.busy;
     notch.setActivity("expanded");
     services.readAhead?.();
   }
@@ -113,11 +121,8 @@ export function onReady(root: Root): void {
         draft = event.text;
         return;
       case "composeSubmit":
-        if (event.text === MIC_SENTINEL) return void services.speakTapped?.();
-        draft = "";
-        services.cards?._movedOnFromPickers();
-        notch.setActivity("thinking");
-        questions.take(event.text);
+        if (event.text === MIC_SENTINEL) speak(root);
+        else submit(event.text);
         return;
       case "quickAction":
         act(event.id);
@@ -140,6 +145,13 @@ export function onReady(root: Root): void {
     }
   }
 
+  function submit(words: string): void {
+    draft = "";
+    services.cards?._movedOnFromPickers();
+    if (!questions.take(words)) return fill(words);
+    notch.setActivity(state.busy ? "thinking" : "idle");
+  }
+
   function act(id: string): void {
     const words = DRAFT_FOR_PILL.get(id);
     if (words) fill(words);
@@ -150,19 +162,32 @@ export function onReady(root: Root): void {
   services.typedTurn?.onAnswer((moment) => {
     if (moment !== "ended") return;
     questions.next();
+    if (state.busy) return;
+    isOpenedOverAnswer = false;
     // a voice that reads the answer rests the surface itself
-    if (!state.busy && notch.activity() === "thinking") notch.setActivity("idle");
+    if (notch.activity() === "thinking") notch.setActivity("idle");
   });
   root.onAccountMove("forget", () => {
     questions.clear();
     fill("");
   });
-  services.home = { openTyping, onStarted: (hear) => void started.push(hear) };
+  services.home = {
+    openTyping,
+    showVoice(phase) {
+      if (!isTyping()) notch.setActivity(phase);
+    },
+    onStarted: (hear) => void started.push(hear),
+  };
   services.enterHome = host.enter;
-  services.leaveHome = host.leave;
+  services.leaveHome = () => {
+    host.leave();
+    if (isTyping()) notch.setActivity("idle"); // else it would open again as Settings closes
+  };
   services.homeGaveUp = host.gaveUp;
   Object.assign(services.typedParts ?? {}, {
-    setActivity: (phase: "thinking") => notch.setActivity(phase),
+    setActivity(phase: "thinking") {
+      if (!(isOpenedOverAnswer && isTyping())) notch.setActivity(phase);
+    },
     _showTypedAnswer(answer: string) {
       if (!state.notchMode) return;
       const card = typedAnswerCard(stripForStream(answer, { finished: true }));
@@ -180,6 +205,20 @@ export function onReady(root: Root): void {
 export function onHome({ services }: Root): void {
   // the reader's own process starts with its first read, too late for a box that is just opening
   services.frontReads?.prewarm();
+}
+
+/** Whatever is left of it: its writing, its voice, its ink. A walkthrough has a stop of its own. */
+function stopAnswer({ services, state }: Root, words: string): void {
+  state.activeRun?.abort();
+  services.speech?.hush();
+  if (services.spokenWalk?._walkStopTurn(words)) return;
+  const { overlays } = services;
+  overlays?.forEachMoxelOverlay((win) => overlays.tellOverlay(win, "overlay:clear"));
+}
+
+function speak({ services, send }: Root): void {
+  if (services.speakTapped) services.speakTapped();
+  else send("notice", { message: TYPED_ONLY });
 }
 
 function readFront({ services }: Root): void {

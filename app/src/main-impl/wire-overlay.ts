@@ -1,7 +1,8 @@
 /**
  * NAME     wire-overlay: his windows over every display, the scenes drawn on them, and his cards
  * PURPOSE  he stands on the screen once start-up is over, and everybody can show, ask and clear things there
- * SCOPE    services.overlays, overlayPresenter, startBackground, scenes, cards, ownSurfaces and handleGlobalClick
+ * SCOPE    services.overlays, overlayPresenter, startBackground, makeRoom, scenes, cards, ownSurfaces and
+ *          handleGlobalClick
  * NOTES    Setup calls `overlays.startResident()` as it ends; the input tap hands each left press to `handleGlobalClick`
  *          and answers `inputTapAlive`, without which no question can be asked
  */
@@ -22,6 +23,7 @@ import type { Beat } from "#page/lib/moxel/beats/beat.ts";
 import { type CardParts, createCards } from "./card-desk.ts";
 import { createOverlayClicks, type TeachingBoard } from "./overlay-clicks.ts";
 import { createOverlayFleet, type OverlayFleet } from "./overlay-fleet/index.ts";
+import { createMakeRoom, type MakeRoom } from "./overlay-fleet/make-room.ts";
 import { createOwnSurfaces, type OwnSurfaces } from "./own-surfaces.ts";
 import type { Root } from "./root.ts";
 import type { PageTools } from "./scene-delivery/frame-readers.ts";
@@ -41,6 +43,7 @@ declare module "./state.ts" {
     /** For any other window that stands above the apps, and for who needs to know the app in front. */
     overlayPresenter: OverlayPresenter;
     startBackground: StartBackground;
+    makeRoom: MakeRoom;
     scenes: SceneDelivery;
     ownSurfaces: OwnSurfaces;
     handleGlobalClick: (at: Point) => void;
@@ -121,6 +124,7 @@ export function onLoad(root: Root): void {
   services.overlays = overlays;
   services.overlayPresenter = presenter;
   services.startBackground = startBackground;
+  services.makeRoom = createMakeRoom(overlays);
   services.scenes = scenes;
   services.cards = cards;
   services.showCard = (card) => cards.card(card);

@@ -17,9 +17,14 @@ import { _lineLanguage } from "./speech/line-language.ts";
 import { createNarration, type Narration } from "./speech/narration.ts";
 import { createOutputSilence } from "./speech/output-silence.ts";
 import { createPump, type Pump, type PumpDeps } from "./speech/pump.ts";
-import { type Band, createSpeechRelay, type OverlaySpeech } from "./speech/relay.ts";
-import type {} from "./notch-client.ts";
+import {
+  type Band,
+  createSpeechRelay,
+  type OverlaySpeech,
+  type SpeechPhase,
+} from "./speech/relay.ts";
 import type {} from "./wire-answers.ts";
+import type {} from "./wire-home.ts";
 import type {} from "./wire-models.ts";
 import type {} from "./wire-overlay.ts";
 import type {} from "./wire-settings.ts";
@@ -29,6 +34,8 @@ export interface Speech extends Omit<Pump, "state"> {
   /** Silences the lines of a lesson that wait. */
   supersedeNarration: Narration["supersede"];
   _speakNarrateLine: Narration["_speakNarrateLine"];
+  /** He falls silent in the middle of whatever he says, a lesson too. */
+  hush(): void;
   /** The band beside him says "speaking" because he does; whoever claims the band clears this. */
   readonly band: Band;
 }
@@ -56,19 +63,19 @@ export function onReady(root: Root): void {
   const { services, clock, send, voiceReport } = root;
   const band: Band = {
     isVoice: false,
-    set: (phase) => void services.notchHelper?.setActivity(phase),
+    set: (phase) => services.home?.showVoice(phase),
   };
   const muted = watchMuted(root);
+  const tellOverlays = (channel: SpeechPhase, about: { gen: number }) =>
+    services.overlays?.forEachMoxelOverlay((win) =>
+      services.overlays?.tellOverlay(win, channel, about),
+    );
   const _overlaySpeech = createSpeechRelay({
     band,
     liveGen: () => pump.state.gen,
     lesson: () => narration.lesson,
     releaseThinking: () => services.releaseThinkingHold?.(),
-    tellOverlays(channel, about) {
-      services.overlays?.forEachMoxelOverlay((win) =>
-        services.overlays?.tellOverlay(win, channel, about),
-      );
-    },
+    tellOverlays,
   });
   const pump = createPump({
     send,
@@ -106,6 +113,12 @@ export function onReady(root: Root): void {
     _overlaySpeech,
     supersedeNarration: narration.supersede,
     _speakNarrateLine: narration._speakNarrateLine,
+    hush() {
+      narration.supersede();
+      pump._stopTts();
+      band.isVoice = false;
+      tellOverlays("overlay:speech-end", { gen: state.gen }); // a lesson's own end will never come
+    },
     band,
   };
   services.narrator = narration;
@@ -121,6 +134,9 @@ export function onReady(root: Root): void {
       answers.add(id);
       const [oldest] = answers;
       if (answers.size > ANSWERS_KEPT && oldest !== undefined) answers.delete(oldest);
+    },
+    releaseSpeakingHold() {
+      band.isVoice = false;
     },
     _isSpoken: (answer) => answer !== "" && services.willSpeak?.() === true,
   } satisfies Partial<TypedTurnParts>);

@@ -3,6 +3,8 @@
  * PURPOSE  nothing that comes in is longer than what it was made for
  * SCOPE    the panel's transport and gates
  */
+export { DRAFT_MAX } from "#main/notch/notch-helper/protocol.ts";
+
 /** A button's or a pill's. */
 export const ID_FORM = /^[a-z][a-z0-9-]{0,39}$/;
 /** The buttons that the page always has. */

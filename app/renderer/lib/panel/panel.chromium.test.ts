@@ -1,5 +1,5 @@
 import { userEvent } from "vitest/browser";
-import { afterAll, beforeAll, beforeEach, expect, test } from "vitest";
+import { afterAll, beforeAll, beforeEach, expect, test, vi } from "vitest";
 import "#page/look/tokens.css";
 import "#page/look/say.css";
 import "./panel.css";
@@ -32,6 +32,7 @@ const view = () => document.documentElement.dataset["view"];
 
 beforeAll(() => {
   document.body.innerHTML = /<body>([^]*)<script/.exec(html)?.[1] ?? "";
+  document.documentElement.dataset["view"] = "closed";
   createPanelPage(document, {
     send: (event) => sent.push(event),
     pathOf: () => "",
@@ -42,7 +43,7 @@ beforeAll(() => {
 });
 beforeEach(async () => {
   show(CLOSED);
-  await expect.poll(view).not.toBe("compose");
+  await expect.poll(view).toBe("closed");
   sent.length = 0;
 });
 afterAll(() => {
@@ -80,19 +81,25 @@ test("a new draft takes the place of what was typed, an old one never", async ()
   expect(field().value).toBe("Summarise this: page 2");
 });
 
-test("what it showed last stays on it while it sinks", async () => {
+test("what it showed last stays on it while it sinks", ({ onTestFinished }) => {
+  vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout"] });
+  onTestFinished(() => void vi.useRealTimers());
+  const motions = () => document.querySelector(".panel")?.getAnimations() ?? [];
   show({ view: "status", phase: "speaking", edge: "left" });
+  for (const rise of motions()) rise.finish();
   show(CLOSED);
+  expect(motions().map(({ playState }) => playState)).toEqual(["running"]);
   expect([seen(), view(), document.documentElement.dataset["edge"]]).toEqual([
     "Speaking",
     "status",
     "left",
   ]);
   show({ view: "status", phase: "thinking" }); // and comes back if he has more to say
-  await new Promise((done) => setTimeout(done, 250));
+  vi.runAllTimers();
   expect([seen(), view()]).toEqual(["Thinking", "status"]);
   show(CLOSED);
-  await expect.poll(view).toBe("closed");
+  vi.runAllTimers();
+  expect(view()).toBe("closed");
 });
 
 test("a notice asks for the room its words need, and more while it can be closed", async () => {

@@ -1,7 +1,7 @@
 /**
  * NAME     relayout: puts the cards beside him
  * PURPOSE  they follow him, keep off what he drew, and never move from under a hand unnoticed
- * SCOPE    sayRelayout, sayPaintedRects, placeDetail
+ * SCOPE    sayRelayout, sayPaintedRects, placeDetail; noteMenuBar and noteAskBox for what they keep off
  * NOTES    it runs on every change and three times a second while a card stands, so answers are kept until their inputs
  *          change
  */
@@ -28,12 +28,19 @@ const TAIL_PT = 12;
 const TAILS: readonly Tail[] = ["br", "bl", "tr", "tl"];
 
 let menuBar = 0;
+let askBox: SayBox | null = null;
 let hangs = false;
 let last: { x: number; y: number } | null = null;
 let timer: ReturnType<typeof setInterval> | undefined;
 
 export function noteMenuBar(height: number): void {
   menuBar = Math.max(0, height);
+}
+
+/** The main window lies beneath the overlay: a card on its box to ask in would take the clicks meant for Send. */
+export function noteAskBox(at: SayBox | null): void {
+  askBox = at;
+  sayRelayout();
 }
 
 export function sayRelayout(): void {
@@ -104,10 +111,10 @@ function placeOnce(
   marks = "",
 ): Placed {
   const viewport = { w: window.innerWidth, h: window.innerHeight };
-  const key = JSON.stringify([viewport, moxel, size, menuBar, marks]);
+  const key = JSON.stringify([viewport, moxel, size, menuBar, askBox, marks]);
   const known = placements.get(slot);
   if (known?.key === key && known.avoid === avoid) return known.at;
-  const all = marks ? [...avoid, ...markBoxes()] : avoid;
+  const all = [...avoid, ...(askBox ? [askBox] : []), ...(marks ? markBoxes() : [])];
   const at = place({ viewport, moxel, ...size, menuBar, avoid: all });
   placements.set(slot, { key, avoid, at });
   return at;

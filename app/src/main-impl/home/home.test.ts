@@ -14,15 +14,12 @@ function home({ starts = true } = {}) {
     }),
     show: () => surface !== null,
     hide: vi.fn(),
+    stop: () => void (surface = null),
   };
   const [started, lost, heard] = [vi.fn(), vi.fn(), vi.fn()];
   const host = createHomeHost({ notch, clock, quitting: () => false, started, lost, heard });
   const ready = () => surface?.({ event: "ready" });
-  const crash = () => {
-    const gone = surface;
-    surface = null;
-    gone?.({ event: "error", message: "" });
-  };
+  const crash = () => surface?.({ event: "error", message: "" });
   return { host, clock, notch, started, lost, ready, crash, isUp: () => surface !== null };
 }
 
@@ -49,6 +46,7 @@ test("a surface that fails comes back and is told everything anew, until it has 
   ready();
   await entered;
   crash();
+  expect(isUp()).toBe(false); // also one that only says so
   await clock.advance(500);
   ready();
   expect(started).toHaveBeenCalledTimes(2);
@@ -85,7 +83,6 @@ test("one that fails behind Settings stays down until it is wanted", async () =>
 
 test("questions typed during an answer wait their turn, and stop goes first", () => {
   const asked: string[] = [];
-  const kept: string[] = [];
   let isBusy = false;
   const stop = vi.fn();
   const { take, next } = createTypedQuestions({
@@ -95,18 +92,18 @@ test("questions typed during an answer wait their turn, and stop goes first", ()
       isBusy = true;
     },
     stop,
-    keep: (words) => kept.push(words),
   });
   const answered = () => {
     isBusy = false;
     next();
   };
-  for (const words of ["a", "b", "Stop the music?", "d", "e"]) take(words);
+  const kept = ["a", "b", "Stop the music?", "d", "e"].filter((words) => !take(words));
   expect([asked, kept]).toEqual([["a"], ["e"]]);
   answered();
   answered();
   expect(asked).toEqual(["a", "b", "Stop the music?"]);
   take("Stop!");
   answered();
-  expect([asked.length, stop.mock.calls.length]).toEqual([3, 1]);
+  take("please stop talking"); // written to its end, an answer is still being said
+  expect([asked.length, stop.mock.calls.length]).toEqual([3, 2]);
 });

@@ -26,7 +26,7 @@ export interface HomeHost {
 }
 
 interface Deps {
-  notch: Pick<NotchHelper, "ensureHelper" | "show" | "hide">;
+  notch: Pick<NotchHelper, "ensureHelper" | "show" | "hide" | "stop">;
   clock: Pick<Clock, "after" | "monotonic">;
   quitting: () => boolean;
   /** A new surface is up, and knows nothing yet. */
@@ -67,6 +67,7 @@ export function createHomeHost(deps: Deps): HomeHost {
   }
 
   function failed(): void {
+    notch.stop(); // one that told of its own failure still runs, and would never be ready again
     if (isReady && clock.monotonic() - readyAt >= STEADY_MS) failures = 0;
     isReady = false;
     failures++;

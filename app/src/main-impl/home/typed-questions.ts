@@ -1,13 +1,15 @@
 /**
  * NAME     typed-questions: what was typed while an answer is still being written
- * PURPOSE  each question gets its turn and none is lost, but "stop" never waits
+ * PURPOSE  each question gets its turn and none is lost, but "stop" never waits, and is nobody's question
  * SCOPE    createTypedQuestions, for the home surface
  */
+import { isStopRequest } from "#main/moxel/gates/after-stop/stop-words.ts";
+
 const QUEUE_MAX = 3;
-const STOP = /^(?:please )?(?:stop|cancel)(?: it| that| now)?[.!]*$/i;
 
 export interface TypedQuestions {
-  take: (words: string) => void;
+  /** False when there is no room for them. */
+  take: (words: string) => boolean;
   /** The lane is free. */
   next: () => void;
   /** None of them is asked any more. */
@@ -17,20 +19,19 @@ export interface TypedQuestions {
 export function createTypedQuestions(deps: {
   isBusy: () => boolean;
   ask: (words: string) => unknown;
-  /** Cuts the answer that is being written. */
-  stop: () => void;
-  /** There is no room for it: it stays in the typing box. */
-  keep: (words: string) => void;
+  /** Ends the answer that is being written, said or drawn. */
+  stop: (words: string) => void;
 }): TypedQuestions {
   let waiting: string[] = [];
   return {
     take(words) {
-      if (!deps.isBusy()) deps.ask(words);
-      else if (STOP.test(words)) {
+      if (isStopRequest(words) || /^cancel\W*$/i.test(words)) {
         waiting = [];
-        deps.stop();
-      } else if (waiting.length < QUEUE_MAX) waiting.push(words);
-      else deps.keep(words);
+        deps.stop(words);
+      } else if (!deps.isBusy()) deps.ask(words);
+      else if (waiting.length < QUEUE_MAX) waiting.push(words);
+      else return false;
+      return true;
     },
     next() {
       const words = deps.isBusy() ? undefined : waiting.shift();

@@ -3,7 +3,8 @@
  * PURPOSE  nothing but the user may answer: no click meant for something else, no key typed into another app, no page
  * SCOPE    decideCardAnswer, isConsentId; the card surface asks before anything counts
  */
-import { JOB_PERMIT_PREFIX } from "#page/lib/moxel/say-card/limits.ts";
+/** A tick box of a job card allows a kind of step, as a yes does. */
+export const JOB_PERMIT_PREFIX = "job-permit-";
 
 /** A card that popped up under the pointer can't be hit by the click that was on its way. */
 export const MIN_DWELL_MS = 400;
@@ -29,7 +30,6 @@ export const CONSENT_IDS: ReadonlySet<string> = new Set([
   "update-install",
 ]);
 
-/** A tick box of a job card allows a kind of step, as a yes does. */
 export function isConsentId(id: string): boolean {
   return CONSENT_IDS.has(id) || id.startsWith(JOB_PERMIT_PREFIX);
 }

@@ -3,10 +3,9 @@
  * PURPOSE  even a faulty page can say nothing but what its buttons say, about what it shows now
  * SCOPE    pageEvent; pure
  */
-import { DRAFT_MAX } from "#main/notch/notch-helper/protocol.ts";
 import { cutText } from "#main/shared/cut-text.ts";
 import { isRecord } from "#main/shared/record.ts";
-import { COMPOSE_MAX, ID_FORM, PATH_MAX, QUICK_ACTIONS, SIZE_MAX } from "../limits.ts";
+import { COMPOSE_MAX, DRAFT_MAX, ID_FORM, PATH_MAX, QUICK_ACTIONS, SIZE_MAX } from "../limits.ts";
 
 export type Forward =
   | { event: "composeSubmit" | "draftChanged" | "fileDrop"; text: string }

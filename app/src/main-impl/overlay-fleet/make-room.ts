@@ -1,0 +1,67 @@
+/**
+ * NAME     make-room: tells the overlays where the app's other windows are typed into
+ * PURPOSE  he and his cards lie above those windows, and must never stand on a button that the user needs
+ * SCOPE    createMakeRoom; the panel by the clock and the main window reach it as `services.makeRoom`
+ */
+import type { Bounds, ShellWindow } from "#main/shell/contract.ts";
+import type { OverlayFleet } from "./index.ts";
+
+/** From the main window's lower edge: its box to ask in, and a little air. */
+const ASK_BOX_HEIGHT = 72;
+
+type Place = "overlay:panel" | "overlay:ask-box";
+
+export interface MakeRoom {
+  /** In global points; null once it has gone. */
+  forPanel(at: Bounds | null): void;
+  /** Follows the main window for as long as it lives. */
+  forAskBox(main: ShellWindow): void;
+}
+
+export function createMakeRoom(
+  overlays: Pick<OverlayFleet, "primaryOverlay" | "informOverlay" | "onBuilt">,
+): MakeRoom {
+  const taken = new Map<Place, Bounds>();
+
+  function tell(win: ShellWindow, place: Place): void {
+    const { x, y } = win.getBounds();
+    const at = taken.get(place);
+    const box = at ? { x: at.x - x, y: at.y - y, w: at.width, h: at.height } : null;
+    overlays.informOverlay(win, place, { at: box });
+  }
+  function take(place: Place, at: Bounds | null): void {
+    if (at) taken.set(place, at);
+    else taken.delete(place);
+    const home = overlays.primaryOverlay();
+    if (home) tell(home, place);
+  }
+  overlays.onBuilt((win) => {
+    for (const place of taken.keys()) tell(win, place);
+  });
+
+  return {
+    forPanel: (at) => take("overlay:panel", at),
+    forAskBox(main) {
+      const look = () => take("overlay:ask-box", isInSight(main) ? askBoxOf(main) : null);
+      for (const event of [
+        "show",
+        "hide",
+        "move",
+        "resize",
+        "minimize",
+        "restore",
+        "closed",
+      ] as const)
+        main.on(event, look);
+    },
+  };
+}
+
+function isInSight(win: ShellWindow): boolean {
+  return !win.isDestroyed() && win.isVisible() && !win.isMinimized();
+}
+
+function askBoxOf(main: ShellWindow): Bounds {
+  const { x, y, width, height } = main.getBounds();
+  return { x, y: y + height - ASK_BOX_HEIGHT, width, height: ASK_BOX_HEIGHT };
+}

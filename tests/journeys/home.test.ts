@@ -68,6 +68,22 @@ test("the panel tells what he does, and a click elsewhere closes its box", async
   await panelShows("closed");
 });
 
+test("his voice leaves the box open for whoever types, and a typed stop silences him", async () => {
+  const { root, person } = app();
+  const { speech } = root.services;
+  await person.clickTray();
+  await panelShows("compose");
+  await person.waitFor("panel.html", "document.activeElement === field");
+  await person.type("st");
+  speech?._overlaySpeech("overlay:speech-start", 1);
+  await person.waitFor("overlay.html", "document.querySelector('.moxel-talking') !== null");
+  const asked = root.services.askedWords?.();
+  await person.type("op\n");
+  await person.waitFor("overlay.html", "document.querySelector('.moxel-talking') === null");
+  await panelShows("closed");
+  expect(root.services.askedWords?.()).toBe(asked);
+});
+
 test("a panel whose page dies is there again at the next tap", async () => {
   const { root, dev, person } = app();
   const old = dev.shell.BrowserWindow.getAllWindows().find(({ webContents }) =>
@@ -97,6 +113,30 @@ test("signed out, a question is answered by a card that leads to signing in", as
     .poll(signIn, { ...PATIENT, interval: 2_000 })
     .toContainEqual(expect.stringContaining("index.html"));
   process.env["QRX_MOCK_PROVIDER"] = "1";
+});
+
+test("a card keeps off the main window's box to ask in", async () => {
+  const { root, person } = app();
+  const { win } = root.state;
+  const { workArea } = root.shell.screen.getPrimaryDisplay();
+  win?.setBounds(workArea);
+  root.services.cards?.card({ text: "Saved.", timeoutMs: 0 });
+  const edge = (page: string, selector: string, side: string) =>
+    person.waitFor(page, `document.querySelector("${selector}").getBoundingClientRect().${side}`);
+  const air = async () =>
+    Number(await edge("index.html", ".talk-ask", "top")) -
+    Number(await edge("overlay.html", ".say-stack", "bottom"));
+  await person.waitFor("index.html", `innerHeight === ${workArea.height}`);
+  await expect.poll(air, PATIENT).toBeGreaterThan(0);
+});
+
+test("an answer is shown although the refusal before it was never closed", async () => {
+  const { root } = app();
+  await root.services.windowSurface?.goHome();
+  const actions = [{ id: "refusal-sign-in", label: "Sign in" }];
+  root.services.cards?.card({ text: "Sign in first.", kind: "error", actions, stays: true });
+  await root.services.askTyped?.("Why is the sky blue?");
+  await expect.poll(() => words("overlay.html", ".say-card"), PATIENT).toContain("offline answer");
 });
 
 test("in a Mac’s notch, a question is typed and answered beside him, and the helper leaves with the app", async () => {

@@ -105,37 +105,6 @@ test("a scene arrives in the pixels of its display, with the pointer where it is
   ]);
 });
 
-test.each([
-  {
-    page: "was killed",
-    fail: async ({ webContents }: ShellWindowOver) =>
-      void (await webContents.wire()).send("Page.crash").catch(() => undefined),
-  },
-  {
-    page: "hangs",
-    fail: async (window: ShellWindowOver) => {
-      window.webContents.evaluate("for (;;);").catch(() => undefined);
-      window.emit("unresponsive");
-    },
-  },
-  {
-    page: "never loaded",
-    fail: async ({ webContents }: ShellWindowOver) =>
-      void webContents.emit("did-fail-load", {}, -6, "ERR_FILE_NOT_FOUND", "", true),
-  },
-])("an overlay whose page $page stands again, and hears what came meanwhile", async ({ fail }) => {
-  const old = windowOn(1);
-  await fail(old);
-  await expect.poll(() => old.isDestroyed(), PATIENT).toBe(true);
-  await settled([LAPTOP, DESK]);
-  const next = windowOn(1);
-  expect(next).not.toBe(old);
-  // the page loads its listeners before anything that waited for it arrives
-  const shows = await listen(1, "overlay:caption");
-  overlays.sendOverlayEvent(next, "overlay:caption", { text: "still here" });
-  await expect.poll(shows, PATIENT).toEqual([{ text: "still here" }]);
-});
-
 test("he hears each phase of a turn in order, and rests behind a locked screen", async () => {
   const phases = await listen(1, "overlay:turn");
   const rests = await listen(1, "overlay:rest");

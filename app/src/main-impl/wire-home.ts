@@ -4,6 +4,7 @@
  * SCOPE    services.enterHome, leaveHome and homeGaveUp for the main window, services.home for who opens the box or has to
  *          tell a new surface something
  */
+import { isRefusalButton } from "#main/app/gates/refusal-action.ts";
 import { DRAFT_FOR_PILL, pillsForContext } from "#main/notch/context-pills.ts";
 import { DRAFT_MAX, MIC_SENTINEL, type NotchEvent } from "#main/notch/notch-helper/protocol.ts";
 import { typedAnswerCard } from "#main/moxel/gates/typed-answer.ts";
@@ -191,7 +192,10 @@ export function onReady(root: Root): void {
     _showTypedAnswer(answer: string) {
       if (!state.notchMode) return;
       const card = typedAnswerCard(stripForStream(answer, { finished: true }));
-      if (card) services.cards?.card({ ...card, once: true });
+      if (!card) return;
+      // a refusal stays until it is answered, and would keep out the answer that shows it is over
+      if (services.cards?.state().card?.ids.some(isRefusalButton)) services.cards.cardClear();
+      services.cards?.card({ ...card, once: true });
     },
     _tellTypedFailure: (error: unknown) => _tellTypedFailure(error, root),
   } satisfies Partial<TypedTurnParts>);

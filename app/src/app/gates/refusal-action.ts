@@ -1,7 +1,7 @@
 /**
  * NAME     refusal-action: the one button on the card of a gateway refusal
  * PURPOSE  what the user can do about it is one tap away, and the words don't send them there as well
- * SCOPE    refusalAction, refusalCardText
+ * SCOPE    refusalAction, isRefusalButton, refusalCardText
  */
 import { isRecord } from "#main/shared/record.ts";
 import { textOf } from "#main/shared/text-of.ts";
@@ -23,6 +23,10 @@ const SENT_TO_SETTINGS = /([.!?])\s+See Settings\b[^.!?]*[.!?]?\s*$/;
 export function refusalAction(payload: unknown): RefusalButton | null {
   const button = isRecord(payload) ? BUTTONS.get(payload["action"]) : undefined;
   return button ? { ...button } : null;
+}
+
+export function isRefusalButton(id: string): boolean {
+  return [...BUTTONS.values()].some((button) => button.id === id);
 }
 
 /** What stands beside that button; everywhere else the whole sentence is said. */

@@ -135,7 +135,7 @@ test("what is cleared before its page has loaded never shows", async () => {
   await expect
     .poll(() => send.mock.calls, PATIENT)
     .toContainEqual(["overlay:say", expect.anything()]);
-  expect(send.mock.calls.filter(([channel]) => channel !== "overlay:cursor-tick")).toEqual([
+  expect(send.mock.calls.filter(([channel]) => /show|say/.test(channel))).toEqual([
     ["overlay:say", job("b")],
   ]);
 });

@@ -69,6 +69,8 @@ export function onReady(root: Root): void {
   /** The box was opened over an answer: the questions that waited behind that one leave it open, too. */
   let isOpenedOverAnswer = false;
   const isTyping = () => notch.activity() === "expanded";
+  /** As the surface goes: a box that came back by itself would take the keyboard. Its words wait for the next tap. */
+  const closeBox = () => void (isTyping() && notch.setActivity("idle"));
 
   const fill = (words: string) => {
     draft = cutText(words, DRAFT_MAX);
@@ -86,8 +88,7 @@ export function onReady(root: Root): void {
     started() {
       notch.setSkin(services.settings?.getSettings().moxelSkin);
       if (draft) notch.draft(draft);
-      // a box that came back by itself would take the keyboard; its words are there at the next tap
-      notch.setActivity(isTyping() ? "idle" : notch.activity());
+      notch.setActivity(notch.activity());
       for (const heard of started) attempt(heard);
     },
     lost: () => showSettings(root),
@@ -134,8 +135,10 @@ export function onReady(root: Root): void {
       case "micUse":
         services.heardMicUse?.(event.text);
         return;
-      case "ready":
       case "error":
+        closeBox();
+        return;
+      case "ready":
       case "caret":
       case "hoverLeave":
       case "cardAction":
@@ -182,7 +185,7 @@ export function onReady(root: Root): void {
   services.enterHome = host.enter;
   services.leaveHome = () => {
     host.leave();
-    if (isTyping()) notch.setActivity("idle"); // else it would open again as Settings closes
+    closeBox();
   };
   services.homeGaveUp = host.gaveUp;
   Object.assign(services.typedParts ?? {}, {

@@ -62,8 +62,9 @@ export function createHomeHost(deps: Deps): HomeHost {
       readyAt = clock.monotonic();
       deps.started();
       answer(true);
-    } else if (event.event === "error") failed();
-    else deps.heard(event);
+    }
+    deps.heard(event);
+    if (event.event === "error") failed();
   }
 
   function failed(): void {

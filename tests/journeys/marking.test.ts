@@ -125,7 +125,6 @@ test("the marking window hears its page a moment longer, and leaves by itself wh
     clock,
     area: () => ({ screenFrame: () => null, markNotFullscreen: async () => ({ ok: true }) }),
     topBand: () => ({ onTop: true, level: "floating", relativeLevel: 1 }),
-    packaged: false,
     log: () => {},
   });
   const first = surface.show();

@@ -122,7 +122,7 @@ test("he hears each phase of a turn in order, and rests behind a locked screen",
 });
 
 test("what is cleared before its page has loaded never shows", async () => {
-  overlays.recoverMoxelOverlay(root.state.overlays.get(1) ?? null, "gone");
+  overlays._recoverMoxelOverlay(root.state.overlays.get(1) ?? null, "gone");
   const { webContents } = windowOn(1);
   const send = vi.spyOn(webContents, "send");
   const next = root.state.overlays.get(1);

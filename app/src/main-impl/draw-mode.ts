@@ -46,13 +46,14 @@ interface Deps {
   notice: (message: string) => void;
 }
 
-const OTHER_DISPLAY =
+export const OTHER_DISPLAY =
   "Selecting an area works on your main display for now. Move the pointer there and try again.";
 const ESCAPE_NAME = "draw";
 
 export function createDrawMode(deps: Deps): DrawMode {
   /** The overlay that a selection was asked for on; Escape is ours while there is one. */
   let selectingOn: ShellWindow | null = null;
+  const watched = new WeakSet<ShellWindow>();
 
   function enterDrawMode(mode: "talk" | "select"): boolean {
     const overlays = deps.overlays();
@@ -85,11 +86,13 @@ export function createDrawMode(deps: Deps): DrawMode {
   function beginSelect(overlay: ShellWindow): void {
     deps.regionAsk()?.unpin();
     attempt(deps.closeBoard);
-    if (selectingOn !== overlay) {
+    if (!watched.has(overlay)) {
+      watched.add(overlay);
       const lost = () => {
         if (selectingOn === overlay) cancel();
       };
       overlay.once("closed", lost);
+      overlay.on("unresponsive", lost);
       overlay.webContents.on("render-process-gone", lost);
     }
     selectingOn = overlay;

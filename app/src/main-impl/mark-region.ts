@@ -5,13 +5,12 @@
  */
 import { isUsableRegion, type RegionBox } from "#main/moxel/region-select.ts";
 import { isRecord } from "#main/shared/record.ts";
+import { OTHER_DISPLAY } from "./draw-mode.ts";
 import type { Root } from "./root.ts";
 import type {} from "./wire-app.ts";
 import type {} from "./wire-marking.ts";
 import type {} from "./wire-screen.ts";
 
-const OTHER_DISPLAY =
-  "Selecting an area works on your main display for now. Move the pointer there and try again.";
 const UNREAD = "I couldn’t read that part of the screen. Try selecting it again.";
 const LOOKING = "Looking at what you selected…";
 

@@ -70,7 +70,9 @@ export function onReady(root: Root): void {
   let isOpenedOverAnswer = false;
   const isTyping = () => notch.activity() === "expanded";
   /** As the surface goes: a box that came back by itself would take the keyboard. Its words wait for the next tap. */
-  const closeBox = () => void (isTyping() && notch.setActivity("idle"));
+  const closeBox = () => {
+    if (isTyping()) notch.setActivity("idle");
+  };
 
   const fill = (words: string) => {
     draft = cutText(words, DRAFT_MAX);

@@ -7,7 +7,6 @@ import { registerDrawIpc, type TalkDrawing } from "#main/overlay/ipc/draw.ts";
 import { bandTable } from "#main/overlay/gates/overlay-layer.ts";
 import { createMarkSurface, type MarkSurface } from "#main/overlay/mark-window.ts";
 import { platform } from "#main/platform/index.ts";
-import { isRealPackaged } from "#main/shared/build-policy.ts";
 import type { TypedTurnParts } from "./answer-lane.ts";
 import { createDrawMode, type DrawMode, type RegionAsk } from "./draw-mode.ts";
 import { createRegionAsk, shrinkPicture } from "./region-ask.ts";
@@ -39,7 +38,6 @@ export function onReady(root: Root): void {
     clock,
     area: () => platform().overlay,
     topBand: () => bandTable(platform().overlay.bandTable()).top,
-    packaged: isRealPackaged(),
     onRegion: (area) => services.onMarkRegion?.(area),
   });
   const drawMode = createDrawMode({

@@ -5,12 +5,14 @@
  * NOTES    every other overlay lets the mouse through; this one takes it, over a whole display. It must never stay behind.
  */
 import type { SenderCheck } from "#main/app/channel-registry.ts";
+import { keepOnItsPage } from "#main/app/page-window.ts";
 import type { OverlayArea } from "#main/platform/types.ts";
 import { inApp } from "#main/shared/app-root.ts";
 import { attempt } from "#main/shared/attempt.ts";
 import type { Clock } from "#main/shared/clock.ts";
 import type { Bounds, Shell, ShellWindow } from "#main/shell/contract.ts";
 import type { Band } from "./gates/overlay-layer.ts";
+import { _overlayFrameFor, glassWindowOptions } from "./glass-window.ts";
 
 /** Let go sooner, the keys were only tapped. */
 export const MIN_HOLD_MS = 120;
@@ -40,7 +42,6 @@ interface Deps {
   area: () => Pick<OverlayArea, "screenFrame" | "markNotFullscreen">;
   /** Where his own windows stand. */
   topBand: () => Band;
-  packaged: boolean;
   onRegion?: (area: unknown) => unknown;
   log?: (...line: unknown[]) => void;
 }
@@ -75,44 +76,17 @@ export function createMarkSurface(deps: Deps): MarkSurface {
   /** What the user looks at is where his pointer is. */
   function frameUnderPointer(): Bounds {
     const display = deps.screen.getDisplayNearestPoint(deps.screen.getCursorScreenPoint());
-    const frame = attempt(() => deps.area().screenFrame(display));
-    return frame && Object.values(frame).every(Number.isFinite) ? frame : display.bounds;
+    return _overlayFrameFor(display, deps.area());
   }
 
   function build(frame: Bounds): ShellWindow | null {
     let made: ShellWindow | null = null;
     try {
       made = new deps.BrowserWindow({
-        ...frame,
-        title: "Moxel",
-        show: false,
-        frame: false,
-        transparent: true,
-        backgroundColor: "#00000000",
-        hasShadow: false,
-        roundedCorners: false,
-        alwaysOnTop: true,
-        enableLargerThanScreen: true, // else macOS pushes it below the menu bar, and every area with it
-        focusable: false,
+        ...glassWindowOptions(frame),
         acceptFirstMouse: true, // the press that begins a drag
-        skipTaskbar: true,
-        resizable: false,
-        movable: false,
-        minimizable: false,
-        maximizable: false,
-        fullscreenable: false,
-        webPreferences: {
-          preload: inApp("bridge", "main", "index.js"),
-          sandbox: true,
-          contextIsolation: true,
-          nodeIntegration: false,
-          webSecurity: true,
-          devTools: !deps.packaged,
-          backgroundThrottling: false,
-        },
       });
-      made.webContents.setWindowOpenHandler(() => ({ action: "deny" }));
-      made.webContents.on("will-navigate", (event) => event.preventDefault());
+      keepOnItsPage(made);
       settle(made, frame);
       return made;
     } catch (error) {

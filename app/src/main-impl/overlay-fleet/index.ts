@@ -57,7 +57,7 @@ export interface OverlayFleet extends OverlayDoor, CursorTicker, OverlayWatch {
   _moxelOverlayEntryForWindow(win: ShellWindow | null): OverlayEntry | null;
   /** Puts every overlay back on its band. */
   _keepOverlaysOnTop(reason: LayerReason): void;
-  recoverMoxelOverlay(win: ShellWindow | null, why: Failure): boolean;
+  _recoverMoxelOverlay(win: ShellWindow | null, why: Failure): boolean;
 
   /** He moves in, once start-up or setup is over, and stays. */
   startResident(): void;
@@ -281,7 +281,7 @@ export function createOverlayFleet(deps: OverlayFleetDeps): OverlayFleet {
     primaryOverlay: () => live(primaryKey())?.win ?? null,
     _moxelOverlayEntryForWindow,
     _keepOverlaysOnTop,
-    recoverMoxelOverlay: (win, why) => win !== null && recovery.recover(win, why),
+    _recoverMoxelOverlay: (win, why) => win !== null && recovery.recover(win, why),
 
     startResident() {
       if (residentStarted) return;

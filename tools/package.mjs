@@ -9,6 +9,8 @@ pinHelpers("dist");
 await step("npx", "--yes", BUILDER, "--config", "tools/package/config.mjs", "--publish", "never");
 
 async function step(program, ...args) {
-  const code = await run(program, args, { shell: process.platform === "win32" });
+  // On Windows npx is a script, which needs a shell; that would cut Node's own path at "Program Files".
+  const shell = process.platform === "win32" && program === "npx";
+  const code = await run(program, args, { shell });
   if (code !== 0) process.exit(code);
 }

@@ -13,6 +13,7 @@ export const SHIPPED = ["bridge", "native", "renderer", "src"];
 const { OTTERVALE_FEED: feed, OTTERVALE_PUBLISHER: publisher, ...env } = process.env;
 const isStaging = env.OTTERVALE_CHANNEL === "staging";
 const name = isStaging ? "Ottervale Staging" : "Ottervale";
+const CALENDAR_USE = "Ottervale looks at your calendar to know when a call begins.";
 
 export default {
   appId: isStaging ? "app.ottervale.staging" : "app.ottervale",
@@ -60,8 +61,8 @@ export default {
       NSAudioCaptureUsageDescription:
         "Ottervale hears the other side of a call when you agree to notes.",
       NSAppleEventsUsageDescription: "Ottervale works in your other apps when you ask it to.",
-      NSCalendarsFullAccessUsageDescription:
-        "Ottervale looks at your calendar to know when a call begins.",
+      NSCalendarsFullAccessUsageDescription: CALENDAR_USE,
+      NSCalendarsUsageDescription: CALENDAR_USE, // its name on macOS 13
     },
   },
   win: {

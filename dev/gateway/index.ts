@@ -6,6 +6,7 @@
  */
 import { join } from "node:path";
 import { parseArgs } from "node:util";
+import { signedInEnv } from "./app-env.ts";
 import { appRoot } from "#main/shared/app-root.ts";
 import { vendorMind } from "./minds/vendor.ts";
 import { startGateway } from "./server.ts";
@@ -26,11 +27,7 @@ const gateway = await startGateway({
   file: values.file,
   ...(key ? { mind: vendorMind({ key, model }) } : {}),
 });
-const env = {
-  QRX_GATEWAY_URL: gateway.origin,
-  QRX_SITE_URL: gateway.origin,
-  OTTERVALE_SIGN_IN: `${SOMEBODY} ${gateway.accounts.mailCode(SOMEBODY)}`,
-};
+const env = signedInEnv(gateway, SOMEBODY);
 if (process.send) process.send(env);
 else console.log(JSON.stringify(env));
 

@@ -34,7 +34,8 @@ export interface RunningApp extends Person {
   quit(): Promise<void>;
 }
 
-const QUIT_MS = 10_000;
+/** Well beyond the app's own grace and its browser's: only what hangs is killed. */
+const QUIT_MS = 30_000;
 
 export async function launchApp(options: LaunchOptions = {}): Promise<RunningApp> {
   const program = join(projectRoot(), "dist/dev/shell/run.js");
@@ -77,6 +78,7 @@ export async function launchApp(options: LaunchOptions = {}): Promise<RunningApp
       clearTimeout(timer);
     },
   };
+  call("begin").catch(() => undefined); // as with quit
   return new Proxy(own as RunningApp, {
     get: (target, name) =>
       name in own || name === "then" || typeof name !== "string"

@@ -21,12 +21,22 @@ interface Answer {
   error?: string;
 }
 
-/** The first word says where the simulated desktop listens. Does nothing when there is no parent. */
-export function answerCalls(person: Person, desktop: string, quit: () => void): void {
+/**
+ * The first word says where the simulated desktop listens. Answers once the parent sits there, so that an app that
+ * ends at once cannot leave before it; at once when there is no parent.
+ */
+export async function answerCalls(
+  person: Person,
+  desktop: string,
+  quit: () => void,
+): Promise<void> {
   if (!process.send) return;
+  let begin = () => {};
+  const begun = new Promise<void>((done) => (begin = done));
+  const calls = { ...person, quit, begin };
   const reply = (answer: Answer) => process.send?.(answer);
   process.on("message", (call: Call) => {
-    const fn: unknown = call.name === "quit" ? quit : Reflect.get(person, call.name);
+    const fn: unknown = Reflect.get(calls, call.name);
     Promise.resolve()
       .then(() => {
         if (typeof fn !== "function") throw new Error(`Nobody can "${call.name}".`);
@@ -40,6 +50,7 @@ export function answerCalls(person: Person, desktop: string, quit: () => void): 
   });
   process.on("disconnect", quit); // the one who started it has gone
   reply({ id: 0, value: desktop });
+  await begun;
 }
 
 export function callsTo(

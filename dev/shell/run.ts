@@ -81,7 +81,7 @@ desk.desktop.on((event) => {
 });
 for (const signal of ["SIGINT", "SIGTERM"] as const) process.on(signal, () => dev.shell.app.quit());
 const person = createPerson(dev);
-answerCalls(person, desk.address, () => dev.shell.app.quit());
+await answerCalls(person, desk.address, () => dev.shell.app.quit());
 
 if (platform === "darwin" && process.env["OTTERVALE_NATIVE_UI"]) offerNativePanels(dev.shell);
 const booted = await boot(dev.shell);

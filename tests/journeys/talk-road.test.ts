@@ -1,40 +1,17 @@
-import { mkdirSync } from "node:fs";
-import { join } from "node:path";
 import sharp from "sharp";
-import { afterAll, beforeAll, expect, test } from "vitest";
-import { type Gateway, startGateway } from "#dev/gateway/server.ts";
-import { launchApp, type RunningApp } from "#dev/shell/launch.ts";
-import { projectRoot } from "#dev/shell/project-root.ts";
+import { beforeAll, expect, test } from "vitest";
+import type { RunningApp } from "#dev/shell/launch.ts";
+import { beginJourney, picture } from "./journey.ts";
 
 // Somebody has a chart before them and asks about it in the panel by the clock.
-const SOMEBODY = "ada@ottervale.example";
 const QUESTION = "How do I share this chart?";
 const ANSWER = "To send this, press Share.";
 const PATIENT_MS = 60_000;
-const PICTURES = join(projectRoot(), ".cache", "journeys");
 
-let gateway: Gateway;
+const { gateway, launchSignedIn } = await beginJourney({ paceMs: 40 });
 let app: RunningApp;
-
 beforeAll(async () => {
-  mkdirSync(PICTURES, { recursive: true });
-  gateway = await startGateway({ paceMs: 40 });
-  app = await launchApp({
-    platform: "win32",
-    scene: "charts",
-    env: {
-      QRX_GATEWAY_URL: gateway.origin,
-      QRX_SITE_URL: gateway.origin,
-      OTTERVALE_SIGN_IN: `${SOMEBODY} ${gateway.accounts.mailCode(SOMEBODY)}`,
-    },
-  });
-  const isIn = "ov.authStatus().then(({ signedIn }) => signedIn)";
-  await app.waitFor("index.html", isIn, PATIENT_MS);
-}, 120_000);
-
-afterAll(async () => {
-  await app?.quit();
-  await gateway?.close();
+  app = await launchSignedIn({ platform: "win32", scene: "charts" });
 });
 
 /** Keeps the sound that the page is given, and how the line ended. */
@@ -57,13 +34,13 @@ test("what is asked in the panel is drawn beside the words it is about", async (
   await app.clickTray();
   await app.waitFor("panel.html", "document.hasFocus() && document.activeElement?.id === 'field'");
   await app.type(QUESTION);
-  await app.look(join(PICTURES, "talk-road-asked.png"));
+  await app.look(picture("talk-road-asked"));
   await app.press("Enter");
 
   await app.waitFor("overlay.html", INK_STANDS, PATIENT_MS);
-  const picture = join(PICTURES, "talk-road.png");
-  await app.look(picture);
-  const ink = await inkOn(picture);
+  const seen = picture("talk-road");
+  await app.look(seen);
+  const ink = await inkOn(seen);
   const share = await app.desktop.call("find", "Share");
   if (!share) throw new Error("Nobody sees Share");
   expect(ink(share.at, 12)).toBeGreaterThan(200);

@@ -1,0 +1,59 @@
+/**
+ * NAME     journey: what a journey starts with
+ * PURPOSE  a gateway, apps in processes of their own and their folders, all gone when the file's last test has ended
+ * SCOPE    beginJourney, at the top of a test file; picture, for what a journey leaves to look at
+ */
+import { mkdirSync, mkdtempSync, rmSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { afterAll } from "vitest";
+import { gatewayEnv, signedInEnv } from "#dev/gateway/app-env.ts";
+import { type Gateway, type GatewayOptions, startGateway } from "#dev/gateway/server.ts";
+import { launchApp, type LaunchOptions, type RunningApp } from "#dev/shell/launch.ts";
+import { projectRoot } from "#dev/shell/project-root.ts";
+
+export const SOMEBODY = "ada@ottervale.example";
+
+export interface Journey {
+  gateway: Gateway;
+  /** A new, empty one: for an app's data that outlasts a restart, or for whatever else. */
+  newFolder: () => string;
+  launch: (options?: LaunchOptions) => Promise<RunningApp>;
+  /** Answers once SOMEBODY is signed in. */
+  launchSignedIn: (options?: LaunchOptions) => Promise<RunningApp>;
+}
+
+export async function beginJourney(options?: GatewayOptions): Promise<Journey> {
+  const gateway = await startGateway(options);
+  const scratch = mkdtempSync(join(tmpdir(), "ottervale-journey-"));
+  const apps: RunningApp[] = [];
+  afterAll(async () => {
+    await Promise.all(apps.map((app) => app.quit()));
+    await gateway.close();
+    rmSync(scratch, { recursive: true, force: true, maxRetries: 5 });
+  });
+
+  async function launch({ env, ...rest }: LaunchOptions = {}): Promise<RunningApp> {
+    const app = await launchApp({ ...rest, env: { ...gatewayEnv(gateway), ...env } });
+    apps.push(app);
+    return app;
+  }
+
+  return {
+    gateway,
+    newFolder: () => mkdtempSync(join(scratch, "folder-")),
+    launch,
+    async launchSignedIn({ env, ...rest } = {}) {
+      const app = await launch({ ...rest, env: { ...signedInEnv(gateway, SOMEBODY), ...env } });
+      await app.waitFor("index.html", "ov.authStatus().then(({ signedIn }) => signedIn)", 60_000);
+      return app;
+    },
+  };
+}
+
+/** Where the picture of that name goes. */
+export function picture(name: string): string {
+  const folder = join(projectRoot(), ".cache", "journeys");
+  mkdirSync(folder, { recursive: true });
+  return join(folder, `${name}.png`);
+}

@@ -15,6 +15,7 @@ const LETTERS = ["abcdefghijklmnopqrstuvwxyz", "ABCDEFGHIJKLMNOPQRSTUVWXYZ"];
 const WORDS = [
   "Hold Shift, then drag the corner. Click “Save as…” quickly!",
   "x = −b ± √(b² − 4ac),  ½ + 3⁄4 = 1¼,  x_1^{n+1} ≠ e^-12,  H₂O → ΔT ≈ 21.5 °C",
+  "minimum, quiet, fifty, every, turns, wrong, over, jigsaw, boxes, we’ll see",
   "Señor Müller, où est l’île? Smørbrød på Åland, žluťoučký kůň",
 ];
 const NOTE =
@@ -69,7 +70,7 @@ function specimen(hand: HandId): void {
   for (const text of LETTERS) row({ text, hand, size: 70 });
   y += 14;
   const signs = [...glyphs(HANDS[hand]).keys()].filter((ch) => !/^[a-z]$/i.test(ch));
-  row({ text: signs.filter((ch) => !"ıȷ^_".includes(ch)).join(" "), hand, size: 40 });
+  row({ text: signs.filter((ch) => !"ıȷ".includes(ch)).join(" "), hand, size: 40 });
   y += 14;
   for (const text of WORDS) {
     y += 8;

@@ -4,6 +4,7 @@
  * SCOPE    seededRandom, the sketch functions and the two ways to write points as path data
  */
 import type { Point } from "./beats/beat.ts";
+import { clamp, usablePoints } from "./boxes.ts";
 
 export interface SketchOptions {
   /** How many pieces the stroke is cut into. */
@@ -105,7 +106,7 @@ export function pointsToPath(points: readonly Point[], close = false): string {
 
 /** A smooth curve through the points, so that a ring shows no facets. */
 export function smoothPath(points: readonly Point[], close = false): string {
-  const usable = points.filter(([x, y]) => Number.isFinite(x) && Number.isFinite(y));
+  const usable = usablePoints(points);
   if (usable.length < 3) return pointsToPath(usable, close);
   const [first, last] = [usable[0], usable.at(-1)];
   const repeats = first?.[0] === last?.[0] && first?.[1] === last?.[1];
@@ -127,8 +128,4 @@ export function smoothPath(points: readonly Point[], close = false): string {
     path += ` C ${curve.map((value) => value.toFixed(2)).join(" ")}`;
   }
   return close ? `${path} Z` : path;
-}
-
-function clamp(value: number, min: number, max: number): number {
-  return Math.min(max, Math.max(min, value));
 }

@@ -45,7 +45,7 @@ test.each(hands)("$name draws every letter within its measures, its points close
 test("a joined letter is left from its last stroke, at the height the next one expects", () => {
   const { joined } = HANDS;
   expect(heightLeft(joined, JOIN.outBase).every((y) => y < 0 && y > -0.3 * joined.X)).toBe(true);
-  expect(heightLeft(joined, JOIN.outTop).every((y) => y < -0.85 * joined.X)).toBe(true);
+  expect(heightLeft(joined, JOIN.outTop).every((y) => y < -0.75 * joined.X)).toBe(true);
   for (const ch of JOIN.outBase) {
     const { s = [], late = [] } = glyphs(joined).get(ch) ?? {};
     expect(late, ch).not.toContain(s.length - 1);

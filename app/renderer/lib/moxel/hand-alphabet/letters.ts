@@ -2,8 +2,8 @@
  * NAME     letters: the skeletons of the letters
  * PURPOSE  letter forms as a good teacher writes them, from which all three hands are drawn
  * SCOPE    letters; one for the signs
- * NOTES    a letter that joins is entered at its first line's start and left from its last line's end; in a joined hand
- *          its dot or cross is therefore written first
+ * NOTES    a letter that joins is entered at its first stroke's start and left from its last stroke's end; in a joined hand
+ *          its dot or cross therefore stands between the two, and his pen never goes back across the word
  */
 import { box, dot, E, ln, P, pen, S, type Stroke, W } from "./builders.ts";
 import type { Hand } from "./hands.ts";
@@ -42,8 +42,9 @@ function smallLetters(hand: Readonly<Hand>): Record<string, Glyph> {
       : pen([x, -0.26 * X, S], [x + 0.18 * X, 0, E], [x + 0.38 * X, -0.11 * X, -42]);
   const stem = (ch: string, x: number, top: number): Stroke =>
     hand.tails.includes(ch) ? P(ln(x, top, x, -0.3 * X), flick(x)) : ln(x, top, x, 0);
-  /** A tall stem; a joined hand comes to it at the x-height and climbs it first. */
-  const tall = P(join ? ln(0, -0.6 * X, 0, -A) : [], ln(0, -A, 0, 0));
+  /** Where a joined hand comes to a stem, which it climbs first: level with the way out of an o or an r. */
+  const entry = -0.78 * X;
+  const tall = P(join ? ln(0, entry, 0, -A) : [], ln(0, -A, 0, 0));
 
   const bowl = shoulder(
     join,
@@ -61,8 +62,11 @@ function smallLetters(hand: Readonly<Hand>): Record<string, Glyph> {
       ln(x, -X, x, 0.28 * D),
       pen([x, 0.28 * D, S], [x - 0.5 * wide, D, W], [x - wide, 0.7 * D, -138]),
     );
-  const withAside = (line: Stroke, aside: Stroke): Glyph =>
-    join ? { s: [aside, line], late: [0] } : { s: [line, aside], late: [1] };
+  /** A joined hand climbs to the top of the stem, lifts for the dot or the cross, and goes on down from there. */
+  const withAside = (line: Stroke, aside: Stroke): Glyph => {
+    const top = line[0]?.[1] ?? -X;
+    return { s: join ? [ln(0, entry, 0, top), aside, line] : [line, aside], late: [1] };
+  };
 
   /** The top of an f, from its tip to its stem. */
   const crook = {
@@ -73,8 +77,7 @@ function smallLetters(hand: Readonly<Hand>): Record<string, Glyph> {
   const hook = tail(0, 0.72 * r);
   const tTop = -(X + 0.62 * (A - X));
   /** A joined hand leaves o, v and w with a small sag, so that it can rise into the next letter. */
-  const leave = (x: number): Stroke =>
-    join ? pen([x, -X, 75], [x + 0.16 * X, -0.86 * X, E], [x + 0.34 * X, -0.92 * X, -20]) : [];
+  const leave = (x: number): Stroke => (join ? pen([x, -X, 75], [x + 0.26 * X, -0.8 * X, E]) : []);
   const yEnd = 0.14;
   const yMeet = 1 - ((1 - yEnd) * 0.96 * X) / (X + D);
 
@@ -84,14 +87,14 @@ function smallLetters(hand: Readonly<Hand>): Record<string, Glyph> {
     c: one(
       shoulder(
         join,
-        round.curve(`90 80 -125, 54 102 W, 0 49 S, 56 -2 E, ${join ? "130 24" : "100 20"} -48`),
+        round.curve(`90 80 -125, 54 102 W, 0 49 S, 56 -2 E, ${join ? "138 28" : "100 20"} -48`),
       ),
     ),
     d: one(bowl, ln(r, -meet * X, r, -A), stem("d", r, -A)),
     e: one(
       hand.slant > 0
         ? round.curve(
-            `3 44 4, 97 70 N, 54 102 W, 0 48 S, 56 -2 E, ${join ? "130 24" : "102 20"} -45`,
+            `${join ? "-4 52 6" : "3 44 4"}, 97 72 N, 54 102 W, 0 48 S, 56 -2 E, ${join ? "140 28" : "102 20"} -45`,
           )
         : P(
             round.line("2 50, 97 50"),
@@ -101,10 +104,10 @@ function smallLetters(hand: Readonly<Hand>): Record<string, Glyph> {
     f: {
       s: [
         P(
-          join ? ln(crook.x, -0.6 * X, crook.x, -0.74 * A) : [],
+          join ? ln(crook.x, entry, crook.x, -0.74 * A) : [],
           join ? crook.top.toReversed() : [],
           crook.top,
-          ln(crook.x, -0.74 * A, crook.x, 0),
+          ln(crook.x, -0.74 * A, crook.x, join ? 0.8 * D : 0),
         ),
         ln(-0.26 * n, -0.96 * X, 0.5 * n, -0.96 * X),
       ],
@@ -127,7 +130,7 @@ function smallLetters(hand: Readonly<Hand>): Record<string, Glyph> {
         ),
       ],
     },
-    l: one(join ? ln(0, -0.6 * X, 0, -A) : [], stem("l", 0, -A)),
+    l: one(join ? ln(0, entry, 0, -A) : [], stem("l", 0, -A)),
     m: one(
       ln(0, -X, 0, 0),
       ln(0, 0, 0, -B * X),
@@ -140,23 +143,25 @@ function smallLetters(hand: Readonly<Hand>): Record<string, Glyph> {
     n: one(ln(0, -X, 0, 0), ln(0, 0, 0, -B * X), arch(0, n), stem("n", n, -0.62 * X)),
     o: one(
       shoulder(join, box(o, X).curve("60 100 -168, 0 50 S, 50 -2 E, 100 50 N, 48 102 -176")),
-      join ? box(o, X).curve("48 102 40, 86 86 10, 124 92 -20") : [],
+      join ? box(o, X).curve("48 102 42, 116 80 E") : [],
     ),
     p: one(ln(0, -X, 0, D), ln(0, D, 0, -B * X), rightBowl),
     q: one(
       bowl,
       ln(r, -meet * X, r, -X),
-      ln(r, -X, r, 0.6 * D),
-      pen([r, 0.6 * D, S], [r + 0.16 * X, D, -5], [r + 0.34 * X, 0.74 * D, -50]),
+      ln(r, -X, r, hand.tails ? 0.7 * D : D),
+      hand.tails ? pen([r, 0.7 * D, S], [r + 0.15 * X, D, -8], [r + 0.36 * X, 0.76 * D, -40]) : [],
     ),
     r: one(
       ln(0, -X, 0, 0),
       ln(0, 0, 0, -B * X),
-      pen([0, -B * X, -80], [0.66 * n, -0.96 * X, join ? 20 : 12]),
-      // without its dip an r and an n would read as an m
+      // without its dip a joined r and an n would read as an m
       join
-        ? pen([0.66 * n, -0.96 * X, 20], [0.98 * n, -0.8 * X, E], [1.2 * n, -0.88 * X, -25])
-        : [],
+        ? P(
+            pen([0, -B * X, -76], [0.62 * n, -1.04 * X, -30]),
+            pen([0.62 * n, -1.04 * X, 80], [1.04 * n, -0.76 * X, E]),
+          )
+        : pen([0, -B * X, -80], [0.66 * n, -0.96 * X, 12]),
     ),
     s: one(
       shoulder(
@@ -164,10 +169,7 @@ function smallLetters(hand: Readonly<Hand>): Record<string, Glyph> {
         round.curve("76 83 -130, 42 102 W, 5 76 S, 41 53 22, 80 26 S, 38 -2 W, 0 16 -135"),
       ),
     ),
-    t: withAside(
-      P(join ? ln(0, -0.6 * X, 0, tTop) : [], stem("t", 0, tTop)),
-      ln(-0.36 * n, -0.96 * X, 0.42 * n, -0.96 * X),
-    ),
+    t: withAside(stem("t", 0, tTop), ln(-0.3 * n, -0.96 * X, 0.44 * n, -0.96 * X)),
     u: one(cup, ln(n, -meet * X, n, -X), stem("u", n, -X)),
     v: one(box(v, X).line("0 100, 50 0, 100 100"), leave(v)),
     w: one(box(v, X).line("0 100, 38 0, 76 88, 114 0, 152 100"), leave(1.52 * v)),

@@ -29,7 +29,7 @@ function figures({ C, K }: Readonly<Hand>): Record<string, Glyph> {
       f.curve("6 86 -52, 45 101 E, 86 77 S, 36 54 178"),
       f.curve("36 54 2, 94 28 S, 43 -1 W, 0 16 -125"),
     ),
-    4: { s: [f.line("36 100, 0 32, 104 32"), f.line("74 66, 74 0")] },
+    4: { s: [f.line("22 100, 0 33, 108 33"), f.line("78 76, 78 0")] },
     5: {
       s: [
         P(f.line("14 99, 8 56"), f.curve("8 56 -38, 46 64 E, 95 32 S, 42 -1 W, 0 13 -135")),
@@ -50,10 +50,15 @@ function figures({ C, K }: Readonly<Hand>): Record<string, Glyph> {
 function punctuation({ X, C, A, D, K }: Readonly<Hand>): Record<string, Glyph> {
   const comma = (x: number): Stroke => pen([x + 1, -3, 80], [x - 5, 11, 122]);
   const quote = (x: number): Stroke => ln(x + 1, -C - 3, x - 1, -C + 15);
+  const opening = (x: number): Stroke => pen([x + 5, -C - 5, 132], [x, -C + 14, 78]);
+  const closing = (x: number): Stroke => pen([x + 5, -C - 5, 78], [x, -C + 14, 132]);
+  const angle = (from: number, tip: number): Stroke =>
+    P(ln(from, -0.78 * X, tip, -0.45 * X), ln(tip, -0.45 * X, from, -0.12 * X));
   const top = A + 1;
   const low = 0.55 * D;
   const dash = 0.5 * X;
   const b = box(0.3 * X, C);
+  const at = box(1.14 * C, 1.08 * C);
   const ask = b.curve("0 82 -66, 100 101 E, 205 77 S, 115 45 118, 100 24 S");
   return {
     ".": one(dot(0, -1.5)),
@@ -65,17 +70,14 @@ function punctuation({ X, C, A, D, K }: Readonly<Hand>): Record<string, Glyph> {
     "¡": { s: [dot(0, -X), ln(0, -X + 0.24 * C, 0, D)] },
     "¿": { s: [dot(0.3 * X, -X), ask.map(([x, y]) => [0.6 * X - x, -X - y])] },
     "'": one(quote(0)),
-    '"': { s: [quote(0), quote(11)] },
-    "«": {
-      s: [0, 12].map((x) =>
-        P(ln(x + 10, -0.72 * X, x, -0.42 * X), ln(x, -0.42 * X, x + 10, -0.12 * X)),
-      ),
-    },
-    "»": {
-      s: [0, 12].map((x) =>
-        P(ln(x, -0.72 * X, x + 10, -0.42 * X), ln(x + 10, -0.42 * X, x, -0.12 * X)),
-      ),
-    },
+    '"': { s: [quote(0), quote(15)] },
+    "‘": one(opening(0)),
+    "’": one(closing(0)),
+    "“": { s: [opening(0), opening(16)] },
+    "”": { s: [closing(0), closing(16)] },
+    "„": { s: [comma(0), comma(16)] },
+    "«": { s: [angle(13, 0), angle(33, 20)] },
+    "»": { s: [angle(0, 13), angle(20, 33)] },
     "-": one(ln(0, -dash, 28 * K, -dash)),
     "–": one(ln(0, -dash, 42 * K, -dash)),
     _: one(ln(0, 6, 36 * K, 6)),
@@ -95,7 +97,7 @@ function punctuation({ X, C, A, D, K }: Readonly<Hand>): Record<string, Glyph> {
     "/": one(ln(30 * K, -A, 0, 0.3 * D)),
     "\\": one(ln(0, -A, 30 * K, 0.3 * D)),
     "|": one(ln(0, -top, 0, low)),
-    "*": { s: [-90, -30, 30].map((turn) => spoke(12, -C + 13, 11, turn)) },
+    "*": { s: [-90, -30, 30].map((turn) => spoke(16, -C + 18, 17, turn)) },
     "#": {
       s: [
         ln(16, -C, 9, 0),
@@ -106,9 +108,9 @@ function punctuation({ X, C, A, D, K }: Readonly<Hand>): Record<string, Glyph> {
     },
     "%": {
       s: [
-        ar(10, -C + 11, 10, 11, -80, -445),
-        ln(46 * K, -C, 6, 0),
-        ar(46 * K, -11, 10, 11, -80, -445),
+        ar(11, -C + 13, 11, 13, -80, -445),
+        ln(52 * K + 4, -C, 9, 0),
+        ar(52 * K + 2, -13, 11, 13, -80, -445),
       ],
     },
     "&": one(
@@ -117,10 +119,10 @@ function punctuation({ X, C, A, D, K }: Readonly<Hand>): Record<string, Glyph> {
       ),
     ),
     "@": one(
-      box(C, C).curve("62 56 -130, 44 62 W, 26 36 S, 40 17 E, 62 56 N"),
-      box(C, C).curve("62 56 95, 70 16 E, 90 46 N, 47 90 W, 0 40 S, 46 -8 E, 76 1 -30"),
+      at.curve("62 58 -130, 45 64 W, 26 38 S, 39 19 E, 63 60 -80"),
+      at.curve("63 60 97, 73 18 E, 94 48 N, 49 90 W, 0 38 S, 46 -12 E, 76 -4 -28"),
     ),
-    "°": one(ar(8, -C + 8, 8, 8, -80, -445)),
+    "°": one(ar(10, -C + 9, 10, 10, -80, -445)),
     $: {
       s: [
         box(36 * K + 2, C).curve(
@@ -161,16 +163,16 @@ function spoke(x: number, y: number, reach: number, turn: number): Stroke {
 
 function maths({ X, C, A, D }: Readonly<Hand>): Record<string, Glyph> {
   /** Half the width of a plus; all operators stand on one axis. */
-  const h = 0.36 * X;
+  const h = 0.41 * X;
   const y = -0.56 * X;
   const bar = (at: number): Stroke => ln(0, at, 2 * h, at);
-  const equals = [bar(y - 0.2 * X), bar(y + 0.2 * X)];
+  const equals = [bar(y - 0.22 * X), bar(y + 0.22 * X)];
   const less = P(ln(2 * h, y - h, 0, y), ln(0, y, 2 * h, y + h));
   const more = P(ln(0, y - h, 2 * h, y), ln(2 * h, y, 0, y + h));
   const wave = (at: number): Stroke =>
     pen([0, at + 3, -50], [0.55 * h, at - 4, E], [1.45 * h, at + 4, E], [2 * h, at - 3, -50]);
   const arrow = (turn: number, both = false): Glyph => {
-    const [length, barb] = [0.92 * X, 0.22 * X];
+    const [length, barb] = [(both ? 1.5 : 1.2) * X, 0.32 * X];
     const heads = [P(ln(length - barb, -barb, length, 0), ln(length, 0, length - barb, barb))];
     if (both) heads.push(P(ln(barb, -barb, 0, 0), ln(0, 0, barb, barb)));
     return {
@@ -181,8 +183,8 @@ function maths({ X, C, A, D }: Readonly<Hand>): Record<string, Glyph> {
     "+": { s: [ln(h, y - h, h, y + h), bar(y)] },
     "−": one(bar(y)),
     "=": { s: equals },
-    "≠": { s: [...equals, ln(1.55 * h, y - 1.1 * h, 0.45 * h, y + 1.1 * h)] },
-    "≈": { s: [wave(y - 0.2 * X), wave(y + 0.2 * X)] },
+    "≠": { s: [...equals, ln(1.5 * h, y - 1.35 * h, 0.5 * h, y + 1.35 * h)] },
+    "≈": { s: [wave(y - 0.22 * X), wave(y + 0.22 * X)] },
     "~": one(wave(y)),
     "±": { s: [ln(h, y - 1.3 * h, h, y + 0.5 * h), bar(y - 0.4 * h), bar(y + 1.1 * h)] },
     "×": {
@@ -205,9 +207,9 @@ function maths({ X, C, A, D }: Readonly<Hand>): Record<string, Glyph> {
     "↔": arrow(0, true),
     "⇒": {
       s: [
-        ln(0, y - 5, 0.78 * X, y - 5),
-        ln(0, y + 5, 0.78 * X, y + 5),
-        P(ln(0.68 * X, y - 0.28 * X, 0.96 * X, y), ln(0.96 * X, y, 0.68 * X, y + 0.28 * X)),
+        ln(0, y - 0.19 * X, 0.98 * X, y - 0.19 * X),
+        ln(0, y + 0.19 * X, 0.98 * X, y + 0.19 * X),
+        P(ln(0.82 * X, y - 0.46 * X, 1.32 * X, y), ln(1.32 * X, y, 0.82 * X, y + 0.46 * X)),
       ],
     },
     "∞": one(
@@ -236,25 +238,16 @@ function maths({ X, C, A, D }: Readonly<Hand>): Record<string, Glyph> {
     "∂": one(box(X, X).curve("12 120 -40, 44 138 E, 80 70 S, 38 0 W, 0 40 N, 36 78 E, 76 50 65")),
     "∠": one(ln(0.8 * X, -0.86 * X, 0, -1), ln(0, -1, 0.92 * X, -1)),
     "⊥": { s: [ln(0.42 * X, -C, 0.42 * X, -1), ln(0, -1, 0.84 * X, -1)] },
-    "∥": { s: [ln(0, -C, 0, 0), ln(13, -C, 13, 0)] },
+    "∥": { s: [ln(0, -C, 0, 0), ln(20, -C, 20, 0)] },
     "∈": {
       s: [
-        pen([0.7 * X, -0.94 * X, 176], [0, y, S], [0.7 * X, -0.06 * X, 4]),
-        ln(0, y, 0.64 * X, y),
+        pen([0.8 * X, y - 0.48 * X, 176], [0, y, S], [0.8 * X, y + 0.48 * X, 4]),
+        ln(0, y, 0.74 * X, y),
       ],
     },
-    "∴": { s: [dot(h, y - 0.6 * h), dot(0.3 * h, y + 0.7 * h), dot(1.7 * h, y + 0.7 * h)] },
-    "△": one(
-      ln(0.46 * X, -0.9 * X, 0, -1),
-      ln(0, -1, 0.92 * X, -1),
-      ln(0.92 * X, -1, 0.46 * X, -0.9 * X),
-    ),
-    "□": one(
-      ln(0, -0.82 * X, 0, -1),
-      ln(0, -1, 0.8 * X, -1),
-      ln(0.8 * X, -1, 0.8 * X, -0.82 * X),
-      ln(0.8 * X, -0.82 * X, 0, -0.82 * X),
-    ),
+    "∴": { s: [dot(h, y - 0.7 * h), dot(0.1 * h, y + 0.9 * h), dot(1.9 * h, y + 0.9 * h)] },
+    "△": one(box(X, X).line("58 108, 0 2, 116 2, 58 108")),
+    "□": one(box(X, X).line("0 96, 0 2, 94 2, 94 96, 0 96")),
   };
 }
 

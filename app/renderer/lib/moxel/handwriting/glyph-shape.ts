@@ -20,8 +20,8 @@ export interface InkStroke {
   pts: Stroke;
   /** Written after the rest of its word. */
   late: boolean;
-  /** A dot or a cross: no letter is joined through it. */
-  aside: boolean;
+  /** No letter is joined through an accent. */
+  accent?: true;
 }
 
 /** A letter or sign with its ink's extent and, band by band, its outermost ink on either side (NaN for none). */
@@ -56,12 +56,12 @@ export function shapeGlyph(item: GlyphItem, glyphs: GlyphTable, hand: Hand, rand
     return [x * scale - down * slant, down];
   };
   const late = skeleton.late ?? [];
-  const strokes = skeleton.s.map((pts, i): InkStroke => {
-    const aside = late.includes(i);
-    return { pts: waved(pts, hand, random).map(place), late: hand.late && aside, aside };
-  });
+  const strokes = skeleton.s.map((pts, i): InkStroke => ({
+    pts: waved(pts, hand, random).map(place),
+    late: hand.late && late.includes(i),
+  }));
   for (const pts of accents(item.marks, skeleton.s, hand)) {
-    strokes.push({ pts: waved(pts, hand, random).map(place), late: false, aside: true });
+    strokes.push({ pts: waved(pts, hand, random).map(place), late: false, accent: true });
   }
   return profiled(item.ch, item.lv, strokes);
 }
@@ -72,14 +72,17 @@ function accents(marks: readonly number[], letter: readonly Stroke[], hand: Hand
   const top = points.reduce((y, point) => Math.min(y, point[1]), 0);
   const { x0, x1 } = extentOf(letter);
   return marks.flatMap(
-    (code) => mark(code, (x0 + x1) / 2, top, hand.X * (MARK_SIZES.get(code) ?? 1.4)) ?? [],
+    (code) => mark(code, (x0 + x1) / 2, top, hand.X * (MARK_SIZES.get(code) ?? 1)) ?? [],
   );
 }
 
-/** Accents are drawn larger than the alphabet has them, or a broad pen would close a ring and run two dots together. */
+/** Accents with an opening are drawn larger: his broad pen would fill it, and one dab looks like another. */
 const MARK_SIZES: ReadonlyMap<number, number> = new Map([
-  [0x30a, 1.8],
-  [0x327, 1],
+  [0x302, 1.5], // circumflex
+  [0x30c, 1.5], // caron
+  [0x303, 1.5], // tilde
+  [0x308, 1.5], // diaeresis
+  [0x30a, 1.8], // ring
 ]);
 
 /** A stroke bent by a slow wave across its direction. */
@@ -97,8 +100,8 @@ function waved(pts: Stroke, hand: Hand, random: Draw): Stroke {
     const chord = Math.hypot(dx, dy);
     if (chord === 0) return point;
     const wave =
-      0.9 * Math.sin((turn * along) / wavelength + p1) +
-      0.1 * Math.sin((turn * along) / (0.47 * wavelength) + p2);
+      0.7 * Math.sin((turn * along) / wavelength + p1) +
+      0.3 * Math.sin((turn * along) / (0.47 * wavelength) + p2);
     const aside = (amplitude * wave) / chord;
     return [point[0] - dy * aside, point[1] + dx * aside];
   });

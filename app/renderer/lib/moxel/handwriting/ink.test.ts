@@ -30,6 +30,16 @@ test.each([
   expect(rightmost(path)).toBe(ends);
 });
 
+test("a stroke that turns back leaves no hole: its bands wind as its discs do", () => {
+  const thereAndBack = [...ln(0, 0, 3, 1), ...ln(3, 1, -1, -2)];
+  const path = inkPath(thereAndBack, inkWidths(thereAndBack, 2));
+  const bands = [...path.matchAll(/M([^AZ]+)Z/g)].map(([, corners = ""]) => {
+    const [x0 = 0, y0 = 0, x1 = 0, y1 = 0, x2 = 0, y2 = 0] = corners.split(/[L ]/).map(Number);
+    return Math.sign((x1 - x0) * (y2 - y0) - (y1 - y0) * (x2 - x0));
+  });
+  expect(new Set(bands)).toEqual(new Set([1]));
+});
+
 test("a lone dab is a disc", () => {
   expect(rightmost(inkPath([[3, 3]], [2]))).toBe(4);
   expect(inkPath([], [])).toBe("");
@@ -57,12 +67,8 @@ test("every skin's ink reads on white, on ink and on black", () => {
   expect(contrast("#000000", 1)).toBe(21);
 });
 
-/** How far right a path of horizontal capsules reaches: its rightmost band end and half the ink's width there. */
+/** Each disc begins at its rightmost point. */
 function rightmost(path: string): number | null {
-  const ends = [...path.matchAll(/L(\S+) (\S+?)A/g)].map(
-    ([, x, y]) => [Number(x), Number(y)] as const,
-  );
-  if (ends.length === 0) return null;
-  const [x, y] = ends.reduce((a, b) => (b[0] > a[0] ? b : a));
-  return x + Math.abs(y - (path.startsWith("M3") ? 3 : 0));
+  const discs = [...path.matchAll(/M(\S+) [^ML]+?A/g)].map(([, x]) => Number(x));
+  return discs.length > 0 ? Math.max(...discs) : null;
 }

@@ -4,6 +4,7 @@
  * SCOPE    inkWidths and inkPath for a stroke; sizeFor, inkFor and contrast for a note
  */
 import type { Point } from "../beats/beat.ts";
+import { clamp, scaleOf, tenth } from "../boxes.ts";
 import { pathOfPoints, PEN, strokeTiming } from "../motion.ts";
 
 /** The ink's width at each point of a stroke, native pixels; `k` is native pixels per point. */
@@ -13,8 +14,8 @@ export function inkWidths(pts: readonly Point[], pen: number, k = 1): number[] {
   const L = lengths.at(-1) ?? 0;
   if (L < 1.5 * pen) return pts.map(() => 1.2 * pen);
 
-  const scale = k > 0 ? k : 1;
-  const speeds = smoothed(speedsAlong(pts, lengths, scale), lengths, 1.5 * pen);
+  const scale = scaleOf(k);
+  const speeds = speedsAlong(pts, lengths, scale);
   const top = (PEN.VMAX * scale) / 1000;
   const head = Math.min(0.3 * L, 3.2 * pen);
   const tail = Math.min(0.3 * L, 2.6 * pen);
@@ -48,16 +49,6 @@ function speedsAlong(pts: readonly Point[], lengths: readonly number[], k: numbe
   return speeds;
 }
 
-/** Each value's mean with its neighbours within `reach` along the stroke: ink follows the hand, not its every twitch. */
-function smoothed(values: readonly number[], lengths: readonly number[], reach: number): number[] {
-  let [from, to, sum] = [0, 0, 0];
-  return lengths.map((at) => {
-    while (to < values.length && (lengths[to] ?? 0) <= at + reach) sum += values[to++] ?? 0;
-    while ((lengths[from] ?? 0) < at - reach) sum -= values[from++] ?? 0;
-    return sum / (to - from);
-  });
-}
-
 function runningLengths(pts: readonly Point[]): number[] {
   let length = 0;
   return pts.map(([x, y], i) => {
@@ -67,20 +58,13 @@ function runningLengths(pts: readonly Point[]): number[] {
 }
 
 /**
- * The ink of a stroke as one filled path: a capsule from each place to the next, all wound the same way, so that the
- * stroke may cross itself without a hole. With `upto`, only the ink laid over that length, ending at the nib.
+ * The ink of a stroke as one filled path: a disc at each point and a band to the next, all wound the same way, so that
+ * the stroke may cross itself without a hole. With `upto`, only the ink laid over that length, ending at the nib.
  */
 export function inkPath(pts: readonly Point[], widths: readonly number[], upto = Infinity): string {
   const inked = pts.map(([x, y], i): Inked => ({ x, y, w: widths[i] ?? 0 }));
-  const [first, ...others] = thinned(Number.isFinite(upto) ? laidUpTo(inked, upto) : inked);
-  if (!first) return "";
-  let last = first;
-  let path = "";
-  for (const place of others) {
-    path += capsule(last, place);
-    last = place;
-  }
-  return path || capsule(first, first);
+  const laid = Number.isFinite(upto) ? laidUpTo(inked, upto) : inked;
+  return laid.map((place, i) => band(laid[i - 1] ?? place, place) + disc(place)).join("");
 }
 
 interface Inked {
@@ -106,31 +90,24 @@ function laidUpTo(inked: readonly Inked[], upto: number): Inked[] {
   return [...inked];
 }
 
-/** Places nearer to each other than this share of the ink's width add nothing to its shape. */
-const NEAR = 0.25;
-
-function thinned(places: readonly Inked[]): Inked[] {
-  let last: Inked | undefined;
-  return places.filter((place, i) => {
-    const isNear = last && Math.hypot(place.x - last.x, place.y - last.y) < NEAR * place.w;
-    if (isNear && i < places.length - 1) return false;
-    last = place;
-    return true;
-  });
+function disc({ x, y, w }: Inked): string {
+  // rounded first: two half circles whose radius is not half their span would bulge
+  const [cx, cy, r] = [tenth(x), tenth(y), tenth(w / 2)];
+  const [left, right] = [`${tenth(cx - r)} ${cy}`, `${tenth(cx + r)} ${cy}`];
+  return `M${right}A${r} ${r} 0 1 1 ${left}A${r} ${r} 0 1 1 ${right}Z`;
 }
 
-/** Two half circles and the band between them; an arc's radius of 0.1 grows until it spans its ends exactly. */
-function capsule(a: Inked, b: Inked): string {
+/** Points nearer to each other than this, in pixels, are covered by their discs. */
+const BAND_MIN = 0.05;
+
+/** Clockwise on the screen, as the discs are. */
+function band(a: Inked, b: Inked): string {
   const length = Math.hypot(b.x - a.x, b.y - a.y);
-  const [ux, uy] = length > 0 ? [(b.x - a.x) / length, (b.y - a.y) / length] : [1, 0];
-  const side = ({ x, y, w }: Inked, left: number): string =>
-    `${tenth(x + (uy * w * left) / 2)} ${tenth(y - (ux * w * left) / 2)}`;
-  const arc = "A0.1 0.1 0 0 1";
-  return `M${side(a, 1)}L${side(b, 1)}${arc} ${side(b, -1)}L${side(a, -1)}${arc} ${side(a, 1)}Z`;
-}
-
-function tenth(value: number): number {
-  return Math.round(value * 10) / 10;
+  if (length < BAND_MIN) return "";
+  const [nx, ny] = [(a.y - b.y) / length, (b.x - a.x) / length];
+  const corner = ({ x, y, w }: Inked, side: 1 | -1): string =>
+    `${tenth(x + (side * nx * w) / 2)} ${tenth(y + (side * ny * w) / 2)}`;
+  return `M${corner(a, -1)}L${corner(b, -1)}L${corner(b, 1)}L${corner(a, 1)}Z`;
 }
 
 export interface SizeOptions {
@@ -144,12 +121,12 @@ export interface SizeOptions {
 
 /** The writing size in native pixels per em. */
 export function sizeFor({ k = 1, vbW, figure }: SizeOptions = {}): number {
-  const scale = k > 0 ? k : 1;
+  const scale = scaleOf(k);
   const wide = vbW && vbW > 0 ? vbW / scale : 1440;
   const size = wide <= 1280 ? 20 : wide >= 2200 ? 25 : wide >= 1700 ? 23 : 22;
   const tall = figure ? figure.h / scale : NaN;
   const beside = tall >= 420 ? 3 : tall >= 260 ? 1.5 : tall < 120 ? -2 : 0;
-  return Math.min(30, Math.max(16, size + beside)) * scale;
+  return clamp(size + beside, 16, 30) * scale;
 }
 
 /** The colours he writes in. */

@@ -34,8 +34,8 @@ test("a joined hand writes on from letter to letter, but not through capitals, f
   const strokesOf = (text: string) => written(text, { hand: "joined" }).strokes.length;
   expect(strokesOf("one")).toBe(1);
   expect(strokesOf("and")).toBe(1);
-  expect(strokesOf("inn")).toBe(2);
-  expect(strokesOf("min")).toBe(2);
+  expect(strokesOf("min")).toBe(3); // up to the i, its dot, and on
+  expect(strokesOf("née")).toBe(2);
   expect(strokesOf("no2")).toBe(2);
   expect(strokesOf("On")).toBe(2);
   expect(strokesOf("sun")).toBe(2);
@@ -93,3 +93,13 @@ function extent(pts: readonly Point[], axis: 0 | 1): number {
 function distance(a: readonly Point[], b: readonly Point[]): number {
   return Math.min(...a.map(([x, y]) => Math.min(...b.map((p) => Math.hypot(p[0] - x, p[1] - y)))));
 }
+
+test("a joined hand dots and crosses as it goes: the pen never jumps back across the word", () => {
+  const note = layout("invitation", { hand: "joined", size: 100 });
+  const strokes = note.ok ? note.strokes.map(({ pts }) => pts) : [];
+  const back = strokes
+    .slice(1)
+    .map((pts, i) => (strokes[i]?.at(-1)?.[0] ?? 0) - (pts[0]?.[0] ?? 0));
+  expect(back.length).toBeGreaterThan(0);
+  expect(Math.max(...back)).toBeLessThan(20);
+});

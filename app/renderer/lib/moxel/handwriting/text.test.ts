@@ -9,7 +9,7 @@ test.each([
   { text: "1½ 12⁄25 12⁄x ⁄2", read: "1(1/2) (12/25) 12/x /2" },
   { text: "√2x √(b² − 4ac) √ 3", read: "√[2x] √[(b↑2 − 4ac)] √[] 3" },
   { text: "é e\u0301 =\u0338 \u0301", read: "e' e' ≠ \u0301" },
-  { text: "“It’s”… —", read: '"It\'s"... –' },
+  { text: "“It’s”… —", read: "“It’s”... –" },
   { text: " \n one \r\n\r\n two \n ", read: "|one ||||two" },
 ])("reads $text", ({ text, read }) => {
   expect(parse(text).map(spelled).join("")).toBe(read);

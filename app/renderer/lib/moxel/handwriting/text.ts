@@ -28,11 +28,14 @@ export type WordItem = Exclude<Item, { t: "sp" } | { t: "br" }>;
 
 /** Characters that are written as one of the alphabet's. */
 export const SAME: ReadonlyMap<string, string> = new Map([
-  ..."‘’‚‛ʼ′`´".split("").map((ch) => [ch, "'"] as const),
-  ..."“”„‟″".split("").map((ch) => [ch, '"'] as const),
+  ..."′`´".split("").map((ch) => [ch, "'"] as const),
   ..."‐‑‒﹣－".split("").map((ch) => [ch, "-"] as const),
   ..."—―".split("").map((ch) => [ch, "–"] as const),
   ..."⋅∙•‧".split("").map((ch) => [ch, "·"] as const),
+  ["″", '"'],
+  ["ʼ", "’"],
+  ["‛", "‘"],
+  ["‟", "“"],
   ["‚", ","],
   ["∕", "/"],
   ["∶", ":"],

@@ -75,14 +75,15 @@ export function buildWord(
       late,
       g: first + (sign.of[i] ?? 0),
     }));
-    const entry = before && open && isJoined(before, sign, hand) ? firstLine(sign.strokes) : -1;
+    const isEntered = before && open && isJoined(before, sign, hand);
+    const entry = isEntered ? sign.strokes.findIndex(isJoinable) : -1;
     const entered = own[entry];
     if (before && open && entered) {
       own.splice(entry, 1);
       const curve = joinCurve(open.pts, entered.pts, JOIN.outTop.includes(before.ch));
       open.pts = [...open.pts, ...curve.slice(1, -1), ...entered.pts];
     }
-    const exit = sign.strokes.findLastIndex((stroke) => !stroke.aside);
+    const exit = sign.strokes.findLastIndex(isJoinable);
     if (exit !== entry) open = own[entry >= 0 && entry < exit ? exit - 1 : exit];
     strokes.push(...own);
     letters.push(...sign.letters);
@@ -95,9 +96,8 @@ export function buildWord(
   };
 }
 
-/** A stroke that letters are joined through: no dot, no cross, no accent. */
-function firstLine(strokes: readonly InkStroke[]): number {
-  return strokes.findIndex((stroke) => !stroke.aside);
+function isJoinable({ late, accent }: InkStroke): boolean {
+  return !late && !accent;
 }
 
 function signOf(item: WordItem, kit: Kit): Sign {
@@ -264,7 +264,7 @@ function signFrom(ch: string, strokes: InkStroke[]): Sign {
 }
 
 function line(pts: Stroke): InkStroke {
-  return { pts, late: false, aside: false };
+  return { pts, late: false };
 }
 
 export function widthOf(word: Word | undefined): number {

@@ -21,9 +21,9 @@ import { writer } from "#dev/desktop/apps/writer.ts";
 import type { AppData, Rect } from "#dev/desktop/scene.ts";
 import type { ElementKind } from "#dev/desktop/sheet.ts";
 import type { Point } from "#page/lib/moxel/beats/beat.ts";
-import { type Box, boxOf, grown, middleOf, overlap, union } from "#page/lib/moxel/boxes.ts";
+import { type Box, boxOf, grown, middleOf, overlap, unionOf } from "#page/lib/moxel/boxes.ts";
 import { layout, type Note, sizeFor } from "#page/lib/moxel/handwriting/index.ts";
-import { columnOf, fitMark, noteSpot } from "#page/lib/moxel/ink-fit/index.ts";
+import { fitMark, type PageInk, placeNote } from "#page/lib/moxel/ink-fit/index.ts";
 import { type MarkBeat, markFor, type MarkKind, markInk } from "#page/lib/moxel/mark-kit/index.ts";
 
 type Ask =
@@ -130,6 +130,7 @@ export const markedPages: PageToMark[] = [
       { through: "A table is a promise" },
       { through: "Please bring a pencil.", strike: true },
     ],
+    note: "the point of the piece",
     clean: true,
   },
   {
@@ -210,6 +211,7 @@ export const markedPages: PageToMark[] = [
       { on: "Reply" },
       { through: "with the good screen." },
     ],
+    note: "two hours only",
     clean: true,
   },
   {
@@ -276,14 +278,8 @@ export function desktopOf({ name, screen, app }: PageToMark): Desktop {
   });
 }
 
-function frontWindow(desktop: Desktop): Rect {
-  const window = desktop.lay().windows[0];
-  if (!window) throw new Error("No window is open.");
-  return window.data.at;
-}
-
-/** With `seen`, the words as a capture of the screen tells them; they are measured against the true ones all the same. */
-export function markPage(page: PageToMark, seen?: readonly Box[]): Marked {
+/** With `seen`, the page as a capture tells it; ink is measured against the true words all the same. */
+export function markPage(page: PageToMark, seen?: PageInk): Marked {
   const desktop = desktopOf(page);
   const k = page.screen.scale;
   const size = { w: page.screen.width * k, h: page.screen.height * k };
@@ -300,7 +296,7 @@ export function markPage(page: PageToMark, seen?: readonly Box[]): Marked {
     const [from, until] = [said, to].map((part) => part.split(" "));
     const start = placeOf(texts, from ?? [], 0);
     const end = placeOf(texts, until ?? [], start) + (until?.length ?? 1);
-    const around = union(words.slice(start, end));
+    const around = unionOf(words.slice(start, end));
     if (!around) throw new Error(`"${said}" is not on the page ${page.name}.`);
     return around;
   };
@@ -316,7 +312,7 @@ export function markPage(page: PageToMark, seen?: readonly Box[]): Marked {
       ...("strike" in ask ? { asked: "strike" } : {}),
     };
     const beat = beatFor(ask);
-    marks.push(fitMark(beat, seen ?? words, options));
+    marks.push(fitMark(beat, seen?.words ?? words, options));
   }
 
   function beatFor(ask: Ask): MarkBeat {
@@ -364,9 +360,8 @@ export function markPage(page: PageToMark, seen?: readonly Box[]): Marked {
     .windows.flatMap(({ sheet }) =>
       sheet.elements.filter(({ kind }) => CONTROLS.has(kind)).map(({ at }) => native(at)),
     );
-  const window = native(frontWindow(desktop));
-  const around = { k, size, words: seen ?? words, texts, marks, controls, window };
-  const note = noteFor(page, around);
+  const clutter = [...controls, ...(seen?.lines ?? [])];
+  const note = noteFor(page, { k, size, words: seen?.words ?? words, marks, clutter });
   return { desktop, k, size, words, texts, marks, note };
 }
 
@@ -390,15 +385,13 @@ function placeOf(texts: readonly string[], said: readonly string[], from: number
   return at;
 }
 
-interface Around extends Omit<Marked, "desktop" | "note" | "words"> {
-  words: readonly Box[];
-  controls: Box[];
-  window: Box;
+interface Around extends Pick<Marked, "k" | "size" | "words" | "marks"> {
+  clutter: Box[];
 }
 
 function noteFor(
   { note: text }: PageToMark,
-  { k, size, words, marks, controls, window }: Around,
+  { k, size, words, marks, clutter }: Around,
 ): Note | null {
   const subject = marks[0]?.box;
   if (!text || !subject) return null;
@@ -408,17 +401,11 @@ function noteFor(
     if (!laid.ok) throw new Error(`His hand has no ${laid.missing.join(" ")}.`);
     return laid;
   };
-  const width = write(0, 0).box.w;
-  const [x, y] = [subject.x + (subject.w - width) / 2, subject.y + subject.h + 2.4 * em];
-  const first = write(x, y);
-  const screen = grown({ x: 0, y: 0, ...size }, -8 * k);
-  const bounds = columnOf(middleOf(subject), words, grown(window, -10 * k), { k });
-  const ink = marks.flatMap((mark) => [inkBox(mark, k, size), mark.box].filter((box) => !!box));
-  const blocks = [...ink, ...controls];
-  const spots = [bounds, screen].map((within) =>
-    noteSpot(first.box, blocks, { bounds: within, k, words }),
-  );
-  const { dx, dy } = spots.find(({ clear }) => clear) ?? { dx: 0, dy: 0 };
+  // asked for on the thing itself, it comes to stand as near to it as there is room
+  const [x, y] = [middleOf(subject).x - write(0, 0).box.w / 2, subject.y + subject.h];
+  const bounds = grown({ x: 0, y: 0, ...size }, -8 * k);
+  const blocks = marks.flatMap((mark) => [inkBox(mark, k, size), mark.box].filter((box) => !!box));
+  const { dx, dy } = placeNote(write(x, y).box, { bounds, k, words, blocks, clutter });
   return write(x + dx, y + dy);
 }
 

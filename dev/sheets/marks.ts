@@ -17,7 +17,7 @@ for (const page of markedPages) {
   if (names.length > 0 && !names.includes(page.name)) continue;
   const picture = await easel.desktop(desktopOf(page));
   const map = await readPage(picture, page.screen.scale);
-  const marked = markPage(page, pageInk(map, map.words ?? []).words);
+  const marked = markPage(page, pageInk(map, map.words ?? []));
   const { k, size, marks, note } = marked;
   const on = { k, size, light: lightIn(picture) };
   const ink = [

@@ -8,7 +8,7 @@ import type { Point } from "./beats/beat.ts";
 
 export type { Box };
 
-export function isUsable(box: Partial<Box> | null | undefined): box is Box {
+export function okBox(box: Partial<Box> | null | undefined): box is Box {
   if (!box) return false;
   const { x, y, w = NaN, h = NaN } = box;
   return [x, y, w, h].every(Number.isFinite) && w >= 0 && h >= 0;
@@ -34,7 +34,7 @@ export function overlap(a: Box, b: Box): number {
   return across > 0 && down > 0 ? across * down : 0;
 }
 
-export function union(boxes: readonly Box[]): Box | null {
+export function unionOf(boxes: readonly Box[]): Box | null {
   if (boxes.length === 0) return null;
   let [left, top, right, bottom] = [Infinity, Infinity, -Infinity, -Infinity];
   for (const { x, y, w, h } of boxes) {
@@ -45,7 +45,7 @@ export function union(boxes: readonly Box[]): Box | null {
 }
 
 export function boxOf(points: readonly Point[]): Box | null {
-  return union(points.map(([x, y]) => ({ x, y, w: 0, h: 0 })));
+  return unionOf(points.map(([x, y]) => ({ x, y, w: 0, h: 0 })));
 }
 
 export function middleOf({ x, y, w, h }: Box): { x: number; y: number } {

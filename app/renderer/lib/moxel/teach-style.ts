@@ -11,7 +11,7 @@ import {
   boxOf,
   clamp,
   grown,
-  isUsable,
+  okBox,
   meet,
   middleOf,
   scaleOf,
@@ -91,7 +91,7 @@ export function contextFor(
   for (const beat of beats) {
     if (beat.kind === "target") {
       grounded = true;
-      if (isUsable(beat.bounds)) groundedBoxes.push(beat.bounds);
+      if (okBox(beat.bounds)) groundedBoxes.push(beat.bounds);
     } else if (beat.kind === "text") subject = true;
     else if (beat.kind !== "shape") continue;
     else if (beat.__grounded || beat.__unresolvedPlaceholder) {
@@ -123,7 +123,7 @@ export function contextFor(
 
 export function shapeBox(beat: ShownBeat | null | undefined): Box | null {
   if (beat?.kind !== "shape") return null;
-  if (isUsable(beat.box)) return { ...beat.box };
+  if (okBox(beat.box)) return { ...beat.box };
   const points = usablePoints(beat.coords);
   const [centre, second] = points;
   if ((beat.shape === "circle" || beat.shape === "ellipse") && centre && second) {
@@ -206,8 +206,8 @@ function markForm({ shape, coords }: MarkBeat): Pick<MarkBeat, "shape" | "coords
   }
 }
 
-/** A start, then two controls and an end for each piece. */
-function alongCurve(points: readonly Point[]): Point[] | null {
+/** The points along a start, then two controls and an end for each piece; null without one whole piece. */
+export function alongCurve(points: readonly Point[]): Point[] | null {
   const [start] = points;
   if (!start || points.length < 4) return null;
   const out: Point[] = [start];
@@ -303,8 +303,8 @@ export interface PointPose {
 
 /** His arm turned toward a thing; `body` is the frame of his drawing. */
 export function pointPose(body: Box | null, target: Box | Place | null): PointPose | null {
-  if (!isUsable(body) || !(body.w > 0) || !target) return null;
-  const aim = "w" in target ? (isUsable(target) ? middleOf(target) : null) : target;
+  if (!okBox(body) || !(body.w > 0) || !target) return null;
+  const aim = "w" in target ? (okBox(target) ? middleOf(target) : null) : target;
   if (!aim || !Number.isFinite(aim.x) || !Number.isFinite(aim.y)) return null;
   const scale = body.w / GLYPH_VB.w;
   const placed = ({ x, y }: Place): Place => ({
@@ -319,8 +319,7 @@ export function pointPose(body: Box | null, target: Box | Place | null): PointPo
   const shoulder = placed(SHOULDER[side]);
   const hanging = angleOf(SHOULDER[side], PALM[side]);
   const wanted = wrapped(angleOf(shoulder, aim) - hanging);
-  const [least, most] = ARC[side];
-  const turned = clamp(wanted, least, most);
+  const turned = clampArc(side, wanted);
   const reach = ARM_LENGTH * scale;
   const along = ((hanging + turned) * Math.PI) / 180;
   return {
@@ -330,6 +329,13 @@ export function pointPose(body: Box | null, target: Box | Place | null): PointPo
     shoulder,
     tip: { x: shoulder.x + reach * Math.cos(along), y: shoulder.y + reach * Math.sin(along) },
   };
+}
+
+/** A turn outside an arm's arc goes to the arc's nearer end. */
+function clampArc(side: Side, degrees: number): number {
+  const [least, most] = ARC[side];
+  if (degrees >= least && degrees <= most) return degrees;
+  return Math.abs(wrapped(degrees - least)) <= Math.abs(wrapped(degrees - most)) ? least : most;
 }
 
 function angleOf(from: Place, to: Place): number {
@@ -394,7 +400,7 @@ const GAP_PT = 18;
 
 /** A place beside a thing from which he can point at it; null when all of them are taken. */
 export function standBeside(thing: Box, options: StandOptions = {}): Stand | null {
-  if (!isUsable(thing)) return null;
+  if (!okBox(thing)) return null;
   const { viewBox, from, words = [], placed = [] } = options;
   const k = scaleOf(options.k);
   const scale = glyphScale(k);

@@ -1,7 +1,7 @@
 /**
  * NAME     page-words: what is written and how light it is beneath the ink
  * PURPOSE  his ink stands beside the page's words, in a colour that reads there
- * SCOPE    pageWords, measuredWords, pageLumUnder; of the live scene's page, in native pixels
+ * SCOPE    pageWords, measuredWords, pageClutter, pageLumUnder; of the live scene's page, in native pixels
  */
 import type { Box, PageMap } from "#bridge/types/overlay.ts";
 import { pageInk, withoutBody } from "#page/lib/moxel/ink-fit/index.ts";
@@ -33,6 +33,12 @@ export function measuredWords(): readonly Box[] | null {
     const { words } = pageInk(map, found);
     return him ? withoutBody(words, grown(him, 6 * k)) : words;
   });
+}
+
+/** What stands on the page beside its words: controls, and the lines of drawings and windows. */
+export function pageClutter(): Box[] {
+  const map = page.occupancy;
+  return [...page.controls, ...(map?.words ? pageInk(map, map.words).lines : [])];
 }
 
 function remembered(from: unknown, make: () => Box[]): readonly Box[] {

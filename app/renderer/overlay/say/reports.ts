@@ -6,7 +6,7 @@
 import type { SayBox, SayShown } from "#bridge/types/say.ts";
 import { SAY_RECT_MAX } from "#page/lib/moxel/say-card/index.ts";
 import { tell } from "../bridge.ts";
-import { union } from "../coordinates.ts";
+import { unionOf } from "../coordinates.ts";
 import { layoutBox, nonceOf, viewBoxOf } from "./stack.ts";
 
 /** How long a card that jumped still counts where it was: a hand on its way there must not click through. */
@@ -69,7 +69,7 @@ export function forgetAck(nonce: string): void {
 
 /** Both places where that is no larger than the main process believes, else as far towards the old one as it may reach. */
 function reaching(old: SayBox, now: SayBox): SayBox {
-  const both = union([old, now]) ?? now;
+  const both = unionOf([old, now]) ?? now;
   if (both.w <= SAY_RECT_MAX.w && both.h <= SAY_RECT_MAX.h) return both;
   const [x, w] = stretch(old.x, old.w, now.x, now.w, SAY_RECT_MAX.w);
   const [y, h] = stretch(old.y, old.h, now.y, now.h, SAY_RECT_MAX.h);

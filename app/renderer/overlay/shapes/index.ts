@@ -5,12 +5,17 @@
  */
 import type { Box } from "#bridge/types/overlay.ts";
 import type { Point } from "#page/lib/moxel/beats/beat.ts";
-import { pointsToPath, sketchLine, smoothPath } from "#page/lib/moxel/hand-drawn.ts";
 import { inkFor } from "#page/lib/moxel/handwriting/index.ts";
 import { makeSvg } from "#page/lib/make.ts";
 import { fitMark } from "#page/lib/moxel/ink-fit/index.ts";
-import { arrowInk, handRuns, type InkPart, markInk } from "#page/lib/moxel/mark-kit/index.ts";
-import type { Style } from "#page/lib/moxel/teach-style.ts";
+import {
+  arrowInk,
+  handRuns,
+  type InkPart,
+  markInk,
+  runPath,
+} from "#page/lib/moxel/mark-kit/index.ts";
+import { alongCurve, type Style } from "#page/lib/moxel/teach-style.ts";
 import { boxOf } from "../coordinates.ts";
 import { page } from "../page-state.ts";
 import { inkTextColor, MARK_SKIN, skinOfColor } from "../paint/ink-palette.ts";
@@ -37,7 +42,7 @@ export function paintShape(scene: SceneLayer, drawn: InkBeat, style: Style = "ma
   const beat = fitMark(drawn, words, { k, viewBox, placed, skin, asked: page.showAsked });
   if (beat.mark) placed.push(beat);
   if (beat.shape === "sketch") return paintSketch(scene, beat);
-  const plain = plainForm(beat, scene.k);
+  const plain = plainForm(beat, k);
   if (style === "pen" && !beat.crisp && !beat.mark) paintFree(scene, plain);
   else paintCrisp(scene, plain);
 }
@@ -86,20 +91,14 @@ function element(part: InkPart, color: string): SVGElement {
 /** A shape of a lesson: his pen, in the colour that the words call it by. */
 function paintFree(scene: SceneLayer, beat: InkBeat): void {
   const { k } = scene;
-  const isPolygon = beat.shape === "polygon";
   const isArrow = beat.shape === "arrow";
-  const seed = ++shapeSeed;
-  const runs = isPolygon
-    ? sides(beat.coords, seed)
-    : isArrow
-      ? arrowInk(beat.coords, k)
-      : handRuns(beat, seed, k);
+  const runs = isArrow ? arrowInk(beat.coords, k) : handRuns(beat, ++shapeSeed, k);
   const box = boxOf(runs.flat());
   if (!box) return;
   const { hex, isEdged } = penInk(beat, box);
   const group = makeSvg(document, "g", { class: "moxel-free" });
   const lines = runs.map((run, i) => ({
-    d: isPolygon ? pointsToPath(run) : smoothPath(run),
+    d: runPath(beat, run),
     head: isArrow && i > 0 ? " moxel-mark-head" : "",
   }));
   for (const { d, head } of isEdged ? lines : [])
@@ -148,55 +147,28 @@ function paintSketch(scene: SceneLayer, beat: InkBeat): void {
   paintLabelChip(scene, beat, box);
 }
 
-/** Lines, curves and arrows as paths; a free box with soft corners. */
+/** A curve flows through its points, a drawn path keeps its corners, and a free box gets soft ones. */
 function plainForm(beat: InkBeat, k: number): InkBeat {
   const [a, b] = beat.coords;
   if (!a || !b) return beat;
   switch (beat.shape) {
-    case "line":
-      return { ...beat, shape: "path", coords: [a, b] };
     case "curve":
-      return { ...beat, shape: "path", coords: alongCurve(beat.coords) };
+      return { ...beat, shape: "path", coords: alongCurve(beat.coords) ?? [a, b] };
     case "rect":
       return { ...beat, rx: beat.rx ?? 12 * k };
-    case "polygon":
-      return beat.crisp ? { ...beat, shape: "path", coords: [...beat.coords, a] } : beat;
+    case "path":
+      return beat.mark ? beat : { ...beat, shape: "line" };
     case "arrow":
     case "circle":
     case "ellipse":
-    case "path":
+    case "line":
+    case "polygon":
     case "sketch":
     case "dot":
     case "spot":
     case "group":
       return beat;
   }
-}
-
-/** The start, then two controls and an end for each piece. */
-function alongCurve(points: readonly Point[]): Point[] {
-  const out: Point[] = [];
-  for (let i = 0; i + 3 < points.length; i += 3) {
-    const [p0, c1, c2, p1] = points.slice(i, i + 4);
-    if (!p0 || !c1 || !c2 || !p1) break;
-    for (let step = out.length > 0 ? 1 : 0; step <= 12; step++) {
-      const t = step / 12;
-      const weights = [(1 - t) ** 3, 3 * t * (1 - t) ** 2, 3 * t * t * (1 - t), t ** 3];
-      const at = (axis: 0 | 1) =>
-        [p0, c1, c2, p1].reduce((sum, point, j) => sum + point[axis] * (weights[j] ?? 0), 0);
-      out.push([at(0), at(1)]);
-    }
-  }
-  return out.length > 0 ? out : points.slice(0, 2);
-}
-
-function sides(corners: readonly Point[], seed: number): Point[][] {
-  if (corners.length < 3) return [];
-  const outline = corners.flatMap((from, i) => {
-    const to = corners[(i + 1) % corners.length] ?? from;
-    return sketchLine(...from, ...to, { segments: 6, roughness: 0.006, seed: seed * 31 + i });
-  });
-  return [outline];
 }
 
 function stroke(

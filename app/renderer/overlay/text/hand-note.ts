@@ -1,11 +1,10 @@
 /**
  * NAME     hand-note: a note in his own hand
  * PURPOSE  a few words stand beside what they explain, on nobody else's words, written stroke by stroke
- * SCOPE    paintHandText
+ * SCOPE    paintHandText; place, for notes in a font as well
  */
 import type { Box } from "#bridge/types/overlay.ts";
 import { makeSvg } from "#page/lib/make.ts";
-import { middleOf } from "#page/lib/moxel/boxes.ts";
 import type { TextBeat } from "#page/lib/moxel/beats/beat.ts";
 import {
   inkFor,
@@ -15,26 +14,24 @@ import {
   type Note,
   sizeFor,
 } from "#page/lib/moxel/handwriting/index.ts";
-import { columnOf, noteSpot, type Spot } from "#page/lib/moxel/ink-fit/index.ts";
+import { placeNote, type Spot } from "#page/lib/moxel/ink-fit/index.ts";
 import { run } from "#page/lib/moxel/teach-play/index.ts";
 import { plan } from "#page/lib/moxel/writer/index.ts";
-import { grown, union } from "../coordinates.ts";
+import { grown, unionOf } from "../coordinates.ts";
 import { page, reducedMotion } from "../page-state.ts";
 import { skinOfColor } from "../paint/ink-palette.ts";
-import { measuredWords, pageLumUnder, pageWords } from "../paint/page-words.ts";
+import { measuredWords, pageClutter, pageLumUnder, pageWords } from "../paint/page-words.ts";
 import { himInNative } from "../resident/index.ts";
 import { inkOf, type SceneLayer } from "../scene/layer.ts";
 import type { PaintedText } from "./index.ts";
 
 /** How wide a note may grow before it wraps, in writing sizes. */
 const WIDEST_EM = 16;
-/** How far from its subject a note may be moved, in points. */
-const REACH_PT = 260;
 
 /** Null when the hand has no form for one of its characters. */
 export function paintHandText(scene: SceneLayer, beat: TextBeat): PaintedText | null {
   const { k, viewBox } = scene;
-  const figure = page.showLane.startsWith("teach") ? union(scene.strokeBoxes) : null;
+  const figure = page.showLane.startsWith("teach") ? unionOf(scene.strokeBoxes) : null;
   const size = sizeFor({ k, vbW: viewBox.w, ...(figure ? { figure } : {}) });
   const room = viewBox.w - beat.x - 12 * k;
   const maxWidth = Math.max(5 * size, Math.min(WIDEST_EM * size, room));
@@ -54,22 +51,19 @@ export function paintHandText(scene: SceneLayer, beat: TextBeat): PaintedText | 
   return { box, show: (at) => (at === "once" ? whole(group, laid, k) : write(group, laid, k)) };
 }
 
-/** Where the reply put it, unless words, ink or he himself are there; then the nearest free place of its column. */
-function place(scene: SceneLayer, box: Box): { dx: number; dy: number } {
+/** Where the reply put it, unless something is there. */
+export function place(scene: SceneLayer, box: Box): Spot {
   const { k, viewBox } = scene;
   const him = himInNative(k);
   const words = measuredWords() ?? [];
   const busy = words.length > 0 ? [] : pageWords(); // not yet read: whatever is there is in the way
-  const blocks = [...inkOf(scene), ...busy, ...(him ? [him] : [])];
-  const screen = grown({ x: 0, y: 0, ...viewBox }, -8 * k);
-  const column = columnOf(middleOf(box), words, screen, { k });
-  const isNear = ({ clear, dist = 0 }: Spot) => clear && dist <= REACH_PT * k;
-  const inColumn = noteSpot(box, blocks, { bounds: column, k, words });
-  if (isNear(inColumn)) return inColumn;
-  const anywhere = noteSpot(box, blocks, { bounds: screen, k, words });
-  if (isNear(anywhere)) return anywhere;
-  // a crowded page: close to the words, but on none of them
-  return noteSpot(box, [...blocks, ...words], { bounds: screen, k });
+  return placeNote(box, {
+    bounds: grown({ x: 0, y: 0, ...viewBox }, -8 * k),
+    k,
+    words,
+    blocks: [...inkOf(scene), ...busy, ...(him ? [him] : [])],
+    clutter: pageClutter(),
+  });
 }
 
 async function whole(group: SVGGElement, note: Note, k: number): Promise<void> {

@@ -11,7 +11,7 @@ import { inkFor } from "#page/lib/moxel/handwriting/index.ts";
 import { skinOfColor } from "../paint/ink-palette.ts";
 import { pageLumUnder } from "../paint/page-words.ts";
 import type { SceneLayer } from "../scene/layer.ts";
-import { paintHandText } from "./hand-note.ts";
+import { paintHandText, place } from "./hand-note.ts";
 import { textWidth } from "./measure.ts";
 
 export interface PaintedText {
@@ -32,9 +32,11 @@ export function paintText(scene: SceneLayer, beat: TextBeat): PaintedText | null
 
 function paintGlyphRun(scene: SceneLayer, { x, y, text, color }: TextBeat): PaintedText {
   const size = FONT_PT * scene.k;
-  const box = { x, y: y - 0.85 * size, w: textWidth(text, size, 500), h: 1.15 * size };
+  const wanted = { x, y: y - 0.85 * size, w: textWidth(text, size, 500), h: 1.15 * size };
+  const { dx, dy } = place(scene, wanted);
+  const box = { ...wanted, x: wanted.x + dx, y: wanted.y + dy };
   const fill = inkFor(skinOfColor(color), pageLumUnder(box)).hex;
-  const words = { x, y, "font-size": size, fill, class: "moxel-glyph-run" };
+  const words = { x: x + dx, y: y + dy, "font-size": size, fill, class: "moxel-glyph-run" };
   scene.svg.append(makeSvg(document, "text", words, text));
   scene.chipBoxes.push(box);
   return { box, show: async () => undefined };

@@ -32,6 +32,11 @@ test.each([
     text: "Look.\n[SHAPE:line:1,2;3,4]\nand",
     shown: "Look.",
   },
+  {
+    said: "code after the script keeps its closing fence",
+    text: "```moxel\n[STEP]\n```\n```sh\nls\n```",
+    shown: "```sh\nls\n```",
+  },
   { said: "nothing is nothing", text: undefined, shown: "" },
 ])("$said", ({ text, shown }) => {
   expect(stripForStream(text)).toBe(shown);

@@ -60,16 +60,15 @@ export function stripForStream(
   if (!arrived || FORMING_LEADING_LANG_RE.test(arrived)) return "";
   const spoken = stripLangTags(extractLeadingLang(arrived).rest);
   if (!spoken) return "";
-  const prose = withoutScript(spoken, finished);
-  const isWhole = finished && closesCode(prose);
-  return withoutFormingTag(withoutClosingTags(isWhole ? prose : withoutFormingLine(prose)));
+  const prose = proseAround(spoken) ?? beforeScript(spoken, finished);
+  return withoutFormingTag(withoutClosingTags(prose));
 }
 
-function withoutScript(text: string, finished: boolean): string {
-  const prose = proseAround(text);
-  if (prose !== null) return prose;
+/** Of a reply without a complete script: what stands before one that has begun, or may be about to. */
+function beforeScript(text: string, finished: boolean): string {
   const script = text.search(finished ? SCRIPT_BUT_HEADING : SCRIPT);
-  return script < 0 ? text : text.slice(0, script).trimEnd();
+  if (script >= 0) return text.slice(0, script).trimEnd();
+  return finished && closesCode(text) ? text : withoutFormingLine(text);
 }
 
 /** Whether the last line is the end of a block of code, not the beginning of a script. */

@@ -82,7 +82,7 @@ export const MOXEL_WRITE_RIG = Object.freeze({
   lean: 128,
   /** Half-axes of the ellipse about his comfortable place within which only the arm moves. */
   comfort: { x: 9, y: 7 },
-  reachMax: 39.5,
+  reachMax: 39.95,
   reachMin: 8.5,
   /** Nearer, the arm folds against him. */
   reachFold: 16,

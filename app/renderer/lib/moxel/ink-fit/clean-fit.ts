@@ -4,7 +4,7 @@
  * SCOPE    CLEAN, what a shape marks, and the four clean marks
  */
 import type { Point } from "../beats/beat.ts";
-import { type Box, grown, isUsable, meet, middleOf, union } from "../boxes.ts";
+import { type Box, grown, okBox, meet, middleOf, unionOf } from "../boxes.ts";
 import type { MarkBeat } from "../mark-kit/index.ts";
 import type { Page } from "./page.ts";
 import { apartOf, fractionInside, type Region, roundRectPts, wordHits } from "./regions.ts";
@@ -94,7 +94,7 @@ export function cleanStrike(box: Box, page: Page): MarkBeat {
 
 /** An outline whose line crosses no other word and no other outline; else the bar or the marker. */
 export function cleanOutline(members: readonly Box[], page: Page, lineH: number): MarkBeat | null {
-  const target = union(members);
+  const target = unionOf(members);
   if (!target) return null;
   const outline = outlineBox(target, members, page, lineH);
   const mark = outline
@@ -122,7 +122,7 @@ function outlineBox(
     if (target.y - top < tight || bot - (target.y + target.h) < tight) return null;
   }
   const earlier = placed.flatMap(({ clean, cleanBox }) =>
-    clean === "outline" && isUsable(cleanBox) ? [cleanBox] : [],
+    clean === "outline" && okBox(cleanBox) ? [cleanBox] : [],
   );
   const [half, least] = [(CLEAN.w / 2 + 0.5) * k, CLEAN.padMin * k];
   let [side, over, under] = [CLEAN.padX * k, CLEAN.padY * k, CLEAN.padY * k];

@@ -4,7 +4,7 @@
  * SCOPE    cleanGeometry
  */
 import type { Point } from "../beats/beat.ts";
-import { type Box, boxOf, isUsable, middleOf, scaleOf, tenth, usablePoints } from "../boxes.ts";
+import { type Box, boxOf, okBox, middleOf, scaleOf, tenth, usablePoints } from "../boxes.ts";
 import type { MarkBeat } from "../mark-kit/index.ts";
 import { CLEAN, cleanRadius } from "./clean-fit.ts";
 
@@ -24,7 +24,7 @@ export function cleanGeometry(beat: MarkBeat, scale?: number): CleanGeometry | n
   const k = scaleOf(scale);
   const [line, bar] = [CLEAN.w * k, CLEAN.ulW * k];
   const { clean, cleanBox, shape } = beat;
-  if (clean && isUsable(cleanBox)) {
+  if (clean && okBox(cleanBox)) {
     const { x, w } = cleanBox;
     const middle = middleOf(cleanBox).y;
     const part: CleanPart =

@@ -6,7 +6,7 @@
  *          are told apart by identity
  */
 import type { Point } from "../beats/beat.ts";
-import { type Box, boxOf, isUsable, meet, middleOf, union, usablePoints } from "../boxes.ts";
+import { type Box, boxOf, okBox, meet, middleOf, unionOf, usablePoints } from "../boxes.ts";
 import type { MarkBeat } from "../mark-kit/index.ts";
 import {
   cleanHighlight,
@@ -16,15 +16,7 @@ import {
   cleanUnder,
 } from "./clean-fit.ts";
 import { keepClear } from "./keep-clear.ts";
-import {
-  kitMark,
-  LOOP_DRIFT,
-  loopAround,
-  nestedAs,
-  reachOf,
-  STROKE_HALF_PT,
-  underOrTick,
-} from "./loops.ts";
+import { kitMark, LOOP_DRIFT, loopAround, nestedAs, STROKE_HALF_PT, underOrTick } from "./loops.ts";
 import { carried, type FitOptions, type Page, pageOf } from "./page.ts";
 import {
   centreOf,
@@ -114,11 +106,11 @@ function fitOutline(beat: MarkBeat, page: Page, { clean }: FitOptions): MarkBeat
 
 /**
  * A circle is as tall as it is wide: drawn around a few words of running text, it takes in pieces of the lines above and
- * below, which nobody meant. Null when it means a block.
+ * below, which nobody meant. Null when the group is what it means.
  */
 function lineMeant(group: readonly Box[], { box }: Region, page: Page): Box[] | null {
-  const around = union(group);
-  if (!around || isOneLine(around, page.lineH)) return around && [...group];
+  const around = unionOf(group);
+  if (!around || isOneLine(around, page.lineH)) return null;
   const own = new Set(group);
   const widthOf = (words: readonly Box[]) => words.reduce((sum, { w }) => sum + w, 0);
   const column = { ...around, x: around.x - 3 * box.w, w: around.w + 6 * box.w };
@@ -176,7 +168,7 @@ function isCrossed({ x, y, w, h }: Box, left: Point, right: Point, k: number): b
 /** The widest row of the crossed words. */
 function heaviest(crossed: readonly Box[]): Box | null {
   const tallest = Math.max(0, ...crossed.map(({ h }) => h));
-  return union(heaviestGroup(crossed, tallest, ({ w }) => w));
+  return unionOf(heaviestGroup(crossed, tallest, ({ w }) => w));
 }
 
 // ---- a mark of the kit ----------------------------------------------------------------------------------------------
@@ -193,14 +185,14 @@ export function fitKitMark(
   if (!kind || !KIT_FIT.includes(kind) || beat.__pageFit) return null;
   if (beat.shape === "group") {
     const [first, ...others] = parts ?? [];
-    const own = target ? { ...first, mark: kind, box: target } : { ...first, mark: kind };
-    const fitted = first && fitKitMark({ ...first, ...own }, words, options);
+    const fitted =
+      first && target && fitKitMark({ ...first, mark: kind, box: target }, words, options);
     return fitted ? { ...beat, parts: [fitted, ...others], __pageFit: `kit:${kind}` } : null;
   }
-  if (!isUsable(target)) return null;
+  if (!okBox(target)) return null;
   const page = pageOf(words, options);
   const inside = wordsIn(page.words, target, 2 * page.k);
-  const around = union([...inside]);
+  const around = unionOf([...inside]);
   if (!around) return null;
   const finish = (mark: MarkBeat | null): MarkBeat | null =>
     mark && {
@@ -252,7 +244,7 @@ function needsFitting(beat: MarkBeat, target: Box, others: readonly Box[], page:
   const half = STROKE_HALF_PT * k;
   const isRound = beat.shape === "circle" || beat.shape === "ellipse";
   const drift = isRound ? { centre: centreOf(beat), drift: LOOP_DRIFT } : {};
-  if (wordHits(points, others, reachOf(beat, k), drift).length > 0) return true;
+  if (wordHits(points, others, half, drift).length > 0) return true;
   const isRing = beat.mark === "ring" || beat.mark === "pin";
   const isLine = isOneLine(target, lineH) && target.w > 1.3 * target.h;
   const drawn = boxOf(points)?.h ?? 0;

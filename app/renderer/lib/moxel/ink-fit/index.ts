@@ -6,7 +6,7 @@
 export { CLEAN } from "./clean-fit.ts";
 export { cleanGeometry, type CleanGeometry } from "./clean-geometry.ts";
 export { fitKitMark, fitMark, fitShape } from "./fit.ts";
-export { columnOf, noteSpot, type Spot, type SpotOptions } from "./note-spot.ts";
+export { columnOf, noteSpot, placeNote, type Spot, type SpotOptions } from "./note-spot.ts";
 export { type BusyGrid, pageInk, type PageInk, withoutBody } from "./page-ink.ts";
 export type { FitOptions } from "./page.ts";
 export { markLinePoints, type Region, regionOf, wordHits } from "./regions.ts";

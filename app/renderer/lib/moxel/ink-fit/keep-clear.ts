@@ -4,7 +4,7 @@
  * SCOPE    keepClear, for the marks that are not refitted to words
  */
 import type { Point } from "../beats/beat.ts";
-import { type Box, isUsable, middleOf, union } from "../boxes.ts";
+import { type Box, okBox, middleOf, unionOf } from "../boxes.ts";
 import {
   arrowInk,
   build,
@@ -13,7 +13,7 @@ import {
   type MarkKind,
 } from "../mark-kit/index.ts";
 import { carried, type FitOptions, pageOf } from "./page.ts";
-import { LOOP_DRIFT, reachOf, underOrTick } from "./loops.ts";
+import { LOOP_DRIFT, STROKE_HALF_PT, underOrTick } from "./loops.ts";
 import { centreOf, markLinePoints, wordHits } from "./regions.ts";
 import { wordsIn } from "./words.ts";
 
@@ -22,8 +22,9 @@ interface Way extends BuildOptions {
   as?: MarkKind;
 }
 
-const CLOSER: Way[] = [{}, { room: 0.6 }, { room: 0.3 }, { room: 0 }];
-const OR_BOX: Way[] = [...CLOSER, ...CLOSER.map((way): Way => ({ ...way, as: "box" }))];
+const CLOSER: Way[] = [{}, { room: 0.75 }, { room: 0.5 }, { room: 0.25 }, { room: 0 }];
+const AS_BOX = CLOSER.map((way): Way => ({ ...way, as: "box" }));
+const OR_BOX: Way[] = [...CLOSER, ...AS_BOX];
 const BESIDE: Way[] = [{ side: "left" }, { side: "right" }];
 const FROM: Way[] = [1, 0.7, 0.45].flatMap((room) =>
   (["below", "right", "left", "above"] as const).map((from) => ({ from, room })),
@@ -34,7 +35,8 @@ const WAYS: Readonly<Partial<Record<MarkKind, readonly Way[]>>> = {
   ring: OR_BOX,
   oval: OR_BOX,
   box: CLOSER,
-  pill: OR_BOX,
+  // drawn closer in, its round ends would cut the corners off the thing
+  pill: [{}, ...AS_BOX],
   strip: OR_BOX,
   corners: CLOSER,
   bracket: BESIDE,
@@ -50,7 +52,7 @@ export function keepClear(
   options: FitOptions = {},
 ): MarkBeat | null {
   const { mark: kind, box, __pageFit, __menu } = beat;
-  if (!kind || !isUsable(box) || __pageFit || __menu) return null;
+  if (!kind || !okBox(box) || __pageFit || __menu) return null;
   const page = pageOf(words, options);
   const { k, words: usable } = page;
   const own = wordsIn(usable, box, 2 * k);
@@ -76,7 +78,7 @@ export function keepClear(
     if (built.length > 0 && count < best.count) best = { parts: built, count };
     if (best.count === 0) break;
   }
-  const text = best.count > 0 ? union([...own]) : null;
+  const text = best.count > 0 ? unionOf([...own]) : null;
   const under = text && underOrTick(text, page);
   if (under) best = { parts: [under], count: 0 };
   const moved = badge && touches(badge) > 0 ? movedBadge(badge, box, usable, k) : badge;
@@ -94,8 +96,14 @@ function touchedBy(mark: MarkBeat, words: readonly Box[], k: number): number {
   }
   if (mark.style === "marker") return 0; // it hides nothing
   const drift = { centre: centreOf(mark), drift: LOOP_DRIFT };
-  const half = mark.shape === "dot" ? (mark.r ?? 0) + 3 * k : reachOf(mark, k);
-  return wordHits(inkPoints(mark, k), words, half, mark.shape === "rect" ? {} : drift).length;
+  return wordHits(inkPoints(mark, k), words, reachOf(mark, k), mark.shape === "rect" ? {} : drift)
+    .length;
+}
+
+/** How far from its points a mark's ink may lie: a drawn box strays a little off its outline. */
+function reachOf({ shape, r = 0 }: MarkBeat, k: number): number {
+  if (shape === "dot") return r + 3 * k;
+  return (shape === "rect" ? STROKE_HALF_PT + 0.8 : STROKE_HALF_PT) * k;
 }
 
 function inkPoints(mark: MarkBeat, k: number): Point[] {

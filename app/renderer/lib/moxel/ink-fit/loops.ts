@@ -5,18 +5,14 @@
  * NOTES    pure: the same words always get the same loop, so a page can be painted again
  */
 import type { Point } from "../beats/beat.ts";
-import { type Box, boxOf, grown, meet, middleOf, tenth, union } from "../boxes.ts";
+import { type Box, grown, meet, middleOf, tenth, unionOf } from "../boxes.ts";
 import { build, type BuildOptions, type MarkBeat, type MarkKind } from "../mark-kit/index.ts";
 import { carried, type Page } from "./page.ts";
-import { centreOf, holdsBox, linesNear, markLinePoints, wordHits } from "./regions.ts";
+import { centreOf, holdsBox, IFnear, lineBox, markLinePoints, wordHits } from "./regions.ts";
 import { isOneLine, linesRound, wordsIn } from "./words.ts";
 
 /** Half the kit's widest line; the faint edge that it has on a light page may brush the air about a word. */
 export const STROKE_HALF_PT = 1.4;
-/** A drawn box strays a little more off its outline. */
-export function reachOf({ shape }: MarkBeat, k: number): number {
-  return (shape === "rect" ? STROKE_HALF_PT + 0.8 : STROKE_HALF_PT) * k;
-}
 /** The painter's loops drift by 1.75 percent of their radius either way, and wobble a little. */
 export const LOOP_DRIFT = 0.026;
 /** Room that a loose loop starts with, and the least it can do with. */
@@ -25,7 +21,7 @@ const LOOP_ROOM_PT = 3.5;
 /** A loop that a scene drew is a loop to whatever comes later; any other mark is a line. */
 const LOOPS: readonly (MarkKind | undefined)[] = ["ring", "oval", "box"];
 
-export function isLoop({ mark }: MarkBeat): boolean {
+function isLoop({ mark }: MarkBeat): boolean {
   return LOOPS.includes(mark);
 }
 
@@ -86,8 +82,7 @@ export function looseLoopPoints({ x, y, w, h }: Box, room: number, clear: number
   const points = Array.from({ length: n + over + 1 }, (_, i): Point => {
     const [px, py] = run[(from + i) % n] ?? [x, y];
     const drift = 0.015 * (i / (n + over) - 0.5) * (py < cy ? 1 : -1);
-    const lift = i > n ? (0.35 * room * (i - n)) / over : 0;
-    return [tenth(px), tenth(cy + (py - cy) * (1 + drift) - lift)];
+    return [tenth(px), tenth(cy + (py - cy) * (1 + drift))];
   });
   return { points, centre: { x: (left + right) / 2, y: cy } };
 }
@@ -101,7 +96,7 @@ function chance({ x, y, w }: Box): number {
   return ((Math.imul(seed, 1664525) + 1013904223) >>> 0) / 4294967296;
 }
 
-function loopMark(box: Box, page: Page, room: number, lineH: number): MarkBeat | null {
+function loopMark(box: Box, page: Page, room: number, oneLine: boolean): MarkBeat | null {
   const look = kitMark("box", box, page);
   if (!look) return null;
   const { rx: _, ...soft } = look;
@@ -111,7 +106,7 @@ function loopMark(box: Box, page: Page, room: number, lineH: number): MarkBeat |
     shape: "path",
     coords: points,
     __loop: centre,
-    mark: isOneLine(box, lineH) ? "oval" : "box",
+    mark: oneLine ? "oval" : "box",
   };
 }
 
@@ -136,11 +131,11 @@ export function loopAround({ members, held, isRing, lineH }: Around, page: Page)
   const { k, words } = page;
   const inside = new Set(members);
   const lines = page.placed.flatMap((mark) => {
-    const box = isLoop(mark) ? null : boxOf(markLinePoints(mark));
+    const box = isLoop(mark) ? null : lineBox(mark);
     return box ? [box] : [];
   });
   const taken: Box[] = [];
-  const first = union(members);
+  const first = unionOf(members);
   if (!first) return null;
   let target = first;
   let room = LOOP_START_PT * k;
@@ -150,7 +145,9 @@ export function loopAround({ members, held, isRing, lineH }: Around, page: Page)
 
   for (let i = 0; i < TRIES && !isClear; i++) {
     const drawsRing: boolean = mayRing && isCompact(target, k);
-    mark = drawsRing ? kitMark("ring", target, page) : loopMark(target, page, room, lineH);
+    mark = drawsRing
+      ? kitMark("ring", target, page)
+      : loopMark(target, page, room, isOneLine(target, lineH));
     if (!mark) return null;
     const points = markLinePoints(mark);
     const drift = { centre: centreOf(mark), drift: LOOP_DRIFT };
@@ -163,7 +160,7 @@ export function loopAround({ members, held, isRing, lineH }: Around, page: Page)
       .filter((line) => meet(line, near));
     if (crossed.length > 0) {
       taken.push(...crossed);
-      target = union([target, ...crossed]) ?? target;
+      target = unionOf([target, ...crossed]) ?? target;
       continue;
     }
 
@@ -175,7 +172,7 @@ export function loopAround({ members, held, isRing, lineH }: Around, page: Page)
     if (touched.length === 0) isClear = true;
     else if (cut.length > 0) {
       for (const word of cut) inside.add(word);
-      target = union([...inside, ...taken]) ?? target;
+      target = unionOf([...inside, ...taken]) ?? target;
     } else if (drawsRing) mayRing = false;
     // squeezed between tight lines a loop would read as a box: the mark changes, never the loop
     else if (room <= LOOP_ROOM_PT * k) break;
@@ -206,7 +203,7 @@ export function underOrTick(target: Box, page: Page): MarkBeat | null {
     return (
       points.length > 0 &&
       wordHits(points, others, half).length === 0 &&
-      !loops.some((loop) => linesNear(points, loop, (STROKE_HALF_PT + 1.5) * k))
+      !loops.some((loop) => IFnear(points, loop, (STROKE_HALF_PT + 1.5) * k))
     );
   };
   const gap = linesRound(target, others).bot - bottom;
@@ -266,21 +263,20 @@ export function nestedAs(mark: MarkBeat, page: Page): MarkBeat {
   for (const earlier of page.placed) {
     if (!isLoop(earlier) || !earlier.box) continue;
     if (holdsBox(earlier.box, box, slack)) return changed(underOrTick(box, page));
-    const line = markLinePoints(earlier);
     if (holdsBox(box, earlier.box, slack)) {
-      return changed(bracketOff(box, line, page) ?? underOrTick(box, page));
+      return changed(bracketOff(box, earlier, page) ?? underOrTick(box, page));
     }
-    if (linesNear(points, line, apart)) return changed(underOrTick(box, page));
+    if (IFnear(points, markLinePoints(earlier), apart)) return changed(underOrTick(box, page));
   }
   return mark;
 }
 
-function bracketOff(box: Box, line: readonly Point[], page: Page): MarkBeat | null {
+function bracketOff(box: Box, loop: MarkBeat, page: Page): MarkBeat | null {
   const half = STROKE_HALF_PT * page.k;
-  const earlier = boxOf(line);
+  const earlier = lineBox(loop);
   for (const side of ["left", "right"] as const) {
     const mark = kitMark("bracket", box, page, { side });
-    const own = boxOf(markLinePoints(mark));
+    const own = lineBox(mark);
     if (own && !(earlier && meet(grown(own, half), grown(earlier, half)))) return mark;
   }
   return null;

@@ -1,9 +1,9 @@
 /**
  * NAME     note-spot: where a note stands
  * PURPOSE  a note covers nothing, stays in the column it is about, and never looks like the end of a line of text
- * SCOPE    noteSpot, columnOf; native pixels
+ * SCOPE    placeNote, which asks noteSpot and columnOf; native pixels
  */
-import { type Box, grown, isUsable, meet, scaleOf } from "../boxes.ts";
+import { type Box, grown, okBox, meet, middleOf, scaleOf } from "../boxes.ts";
 import { holdsBox } from "./regions.ts";
 import { median, usableWords } from "./words.ts";
 
@@ -27,10 +27,41 @@ export interface Spot {
   lineH?: number;
 }
 
+export interface NotePage {
+  /** The note stays in here. */
+  bounds: Box;
+  k: number;
+  words: readonly Box[];
+  /** Earlier ink, what is marked, and he himself. */
+  blocks: readonly Box[];
+  /** Controls, and the lines of drawings and windows: a note keeps off them where it can. */
+  clutter: readonly Box[];
+}
+
+/** How far a note may be moved, in points, and how far for the sake of a quiet ground alone. */
+const NOTE_REACH_PT = 260;
+const QUIET_REACH_PT = 110;
+
+/** The nearest free place of the note's column, else of the page; on a crowded one close to words, but on none. */
+export function placeNote(box: Box, { bounds, k, words, blocks, clutter }: NotePage): Spot {
+  const column = columnOf(middleOf(box), words, bounds, { k });
+  const tries = [
+    { off: [...blocks, ...clutter], reach: QUIET_REACH_PT },
+    { off: blocks, reach: NOTE_REACH_PT },
+  ];
+  for (const { off, reach } of tries) {
+    for (const within of new Set([column, bounds])) {
+      const spot = noteSpot(box, off, { bounds: within, k, words });
+      if (spot.clear && (spot.dist ?? 0) <= reach * k) return spot;
+    }
+  }
+  return noteSpot(box, [...blocks, ...words], { bounds, k });
+}
+
 /** How to move a note so that it covers nothing, or as little as can be. */
 export function noteSpot(box: Box, blocks: readonly Box[], options: SpotOptions): Spot {
   const { bounds, gap = NaN, maxDy = NaN } = options;
-  if (!isUsable(box) || !isUsable(bounds)) return { dx: 0, dy: 0, clear: true };
+  if (!okBox(box) || !okBox(bounds)) return { dx: 0, dy: 0, clear: true };
   const k = scaleOf(options.k);
   const words = usableWords(options.words ?? []);
   const lineH = Math.max(10 * k, median(words.map(({ h }) => h)));
@@ -117,7 +148,7 @@ export function columnOf(
 ): Box {
   const usable = usableWords(words);
   if (!point || !Number.isFinite(point.x) || !Number.isFinite(point.y)) return bounds;
-  if (!isUsable(bounds) || usable.length === 0) return bounds;
+  if (!okBox(bounds) || usable.length === 0) return bounds;
   const { rows = 0 } = options;
   const lineH = Math.max(10 * scaleOf(options.k), median(usable.map(({ h }) => h)));
   const reach = (rows > 0 ? rows : 12) * lineH;

@@ -3,7 +3,7 @@
  * PURPOSE  a window's rim or a curve that was read as one huge word is in nobody's way
  * SCOPE    pageInk and withoutBody, for the boxes that were read from a picture of the page
  */
-import { type Box, isUsable, overlap } from "../boxes.ts";
+import { type Box, okBox, overlap } from "../boxes.ts";
 
 export interface BusyGrid {
   cols: number;
@@ -28,7 +28,7 @@ export function pageInk({ cols, cellPx, cells }: BusyGrid, boxes: readonly Box[]
   const ink: PageInk = { words: [], lines: [] };
   const rows = cols > 0 ? Math.ceil(cells.length / cols) : 0;
   for (const box of boxes) {
-    if (!isUsable(box)) continue;
+    if (!okBox(box)) continue;
     const cell = (at: number, count: number) =>
       Math.min(count - 1, Math.max(0, Math.floor(at / cellPx)));
     const [left, right] = [cell(box.x, cols), cell(box.x + box.w - 0.001, cols)];

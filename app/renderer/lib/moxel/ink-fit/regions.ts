@@ -4,7 +4,7 @@
  * SCOPE    regionOf and fractionInside; markLinePoints, wordHits and the tests between two lines
  */
 import type { Point } from "../beats/beat.ts";
-import { type Box, boxOf, clamp, grown, isUsable, meet, usablePoints } from "../boxes.ts";
+import { type Box, boxOf, clamp, grown, okBox, meet, usablePoints } from "../boxes.ts";
 import { type MarkBeat, roundRect } from "../mark-kit/index.ts";
 
 export interface Region {
@@ -100,6 +100,10 @@ export function markLinePoints(beat: MarkBeat | null | undefined): Point[] {
   return dense(roundRect(x, y, x + w, y + h, radius));
 }
 
+export function lineBox(mark: MarkBeat | null): Box | null {
+  return boxOf(markLinePoints(mark));
+}
+
 function dense(points: readonly Point[]): Point[] {
   const run = points.slice(1).flatMap((to, i): Point[] => {
     const from = points[i] ?? to;
@@ -131,7 +135,7 @@ export function wordHits(
   const near = grown(box, widest + 1);
   const strips = stripsOf(points);
   return words.flatMap((word, at) => {
-    if (!isUsable(word) || !meet(near, grown(word, 0.5))) return [];
+    if (!okBox(word) || !meet(near, grown(word, 0.5))) return [];
     const { x, y, w, h } = word;
     const isOn = (point: Point) => {
       const [px, py] = point;
@@ -161,7 +165,7 @@ function stripsOf(points: readonly Point[]): Map<number, Point[]> {
 }
 
 /** Whether some point of the one line lies within `by` of some point of the other. */
-export function linesNear(a: readonly Point[], b: readonly Point[], by: number): boolean {
+export function IFnear(a: readonly Point[], b: readonly Point[], by: number): boolean {
   const [boxA, boxB] = [boxOf(a), boxOf(b)];
   if (!boxA || !boxB || !meet(grown(boxA, by + 1), grown(boxB, 1))) return false;
   return a.some(([x, y]) => b.some(([u, v]) => Math.hypot(x - u, y - v) <= by));

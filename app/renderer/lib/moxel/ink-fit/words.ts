@@ -3,10 +3,10 @@
  * PURPOSE  a mark is about a line or a paragraph, never about half of one and half of the next
  * SCOPE    the line height, groups of words, and the words around a box
  */
-import { type Box, grown, isUsable, overlap } from "../boxes.ts";
+import { type Box, grown, okBox, overlap } from "../boxes.ts";
 
 export function usableWords(words: readonly Box[]): Box[] {
-  return words.filter((word) => isUsable(word));
+  return words.filter((word) => okBox(word));
 }
 
 export function median(values: readonly number[]): number {

@@ -5,7 +5,7 @@
  * NOTES    native pixels in and out; every pad and radius is in points, so a mark looks alike on every display
  */
 import type { ColorWord, Point } from "../beats/beat.ts";
-import { type Box, clamp, isUsable, middleOf, scaleOf, tenth } from "../boxes.ts";
+import { type Box, clamp, okBox, middleOf, scaleOf, tenth } from "../boxes.ts";
 import type { MarkBeat, MarkKind } from "./mark.ts";
 
 export interface BuildOptions {
@@ -55,7 +55,8 @@ const FORMS: Readonly<Record<MarkKind, (thing: Thing) => Form[]>> = {
     const reach = (side: number) => 0.6 * side + 4 * roomOf(options) * k;
     return [{ shape: "ellipse", coords: tidy([cx, cy], [reach(w), reach(h)]) }];
   },
-  box: (thing) => [loop(thing, LOOP_PAD, Math.min(12 * thing.k, thing.h / 2 + 4 * thing.k))],
+  // the closer it is drawn, the tighter it turns
+  box: (thing) => [loop(thing, LOOP_PAD, (6 + 6 * roomOf(thing.options)) * thing.k)],
   pill: (thing) => [loop(thing, LOOP_PAD, Infinity)],
   strip(thing) {
     const { x, y, w, h, k } = thing;
@@ -108,7 +109,7 @@ const FORMS: Readonly<Record<MarkKind, (thing: Thing) => Form[]>> = {
 
 /** The parts of one mark; none where nothing can be drawn. */
 export function build(kind: MarkKind, box: Box, options: BuildOptions = {}): MarkBeat[] {
-  if (!isUsable(box)) return [];
+  if (!okBox(box)) return [];
   const { x: cx, y: cy } = middleOf(box);
   const forms = FORMS[kind]({ ...box, cx, cy, k: scaleOf(options.k), options });
   const { color } = options;

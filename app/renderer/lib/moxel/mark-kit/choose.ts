@@ -5,7 +5,7 @@
  * NOTES    sizes are judged in points, so that a control gets the same mark on every display
  */
 import type { ColorWord } from "../beats/beat.ts";
-import { type Box, isUsable, scaleOf } from "../boxes.ts";
+import { type Box, okBox, scaleOf } from "../boxes.ts";
 import type { MarkKind } from "./mark.ts";
 
 export interface Target {
@@ -102,7 +102,7 @@ const CLASS_OF: ReadonlyMap<string, RoleClass> = new Map(
 
 export function chooseKind(target: Target, context: MarkContext = {}): MarkKind {
   const { box, role = "", edge } = target;
-  if (!isUsable(box)) return "pin";
+  if (!okBox(box)) return "pin";
   const { intent, viewBox, clipped } = context;
   if (intent === "focus") return "snip";
   if (intent === "warn") return "cross";

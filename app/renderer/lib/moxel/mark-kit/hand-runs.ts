@@ -1,11 +1,11 @@
 /**
  * NAME     hand-runs: the lines of a mark, as a hand would draw them
  * PURPOSE  a ring runs on past its start, a line wanders a little, and the same seed always draws the same one
- * SCOPE    handRuns; native pixels
+ * SCOPE    handRuns, runPath; native pixels
  */
 import type { Point } from "../beats/beat.ts";
 import { boxOf, clamp, usablePoints } from "../boxes.ts";
-import { sketchLine } from "../hand-drawn.ts";
+import { pointsToPath, sketchLine, smoothPath } from "../hand-drawn.ts";
 import { roundRect } from "./build.ts";
 import type { MarkBeat } from "./mark.ts";
 
@@ -32,6 +32,7 @@ export function handRuns(beat: MarkBeat, seed: number, k = 1): Point[][] {
       return softBox(a, b, { rx: beat.rx ?? 0, k, random });
     case "path":
     case "arrow": {
+      if (beat.__loop) return [liftedOff(points, beat.__loop, k)];
       if (points.length > 3) return [[...points]];
       const run: Point[] = [];
       points.slice(1).forEach((to, i) => {
@@ -43,14 +44,28 @@ export function handRuns(beat: MarkBeat, seed: number, k = 1): Point[][] {
       return [run];
     }
     case "line":
-    case "curve":
+      return [sides(points, seed)];
     case "polygon":
+      return points.length >= 3 ? [sides([...points, a], seed)] : [];
+    case "curve":
     case "sketch":
     case "dot":
     case "spot":
     case "group":
       return [];
   }
+}
+
+/** A run as path data: straight pieces keep their corners, anything else flows. */
+export function runPath({ shape }: MarkBeat, run: readonly Point[]): string {
+  return shape === "line" || shape === "polygon" ? pointsToPath(run) : smoothPath(run);
+}
+
+function sides(corners: readonly Point[], seed: number): Point[] {
+  return corners.slice(1).flatMap((to, i) => {
+    const from = corners[i] ?? to;
+    return sketchLine(...from, ...to, { segments: 6, roughness: 0.006, seed: seed * 31 + i });
+  });
 }
 
 /** A little over one turn, its radius growing a touch, so that the ends never meet. */
@@ -65,6 +80,19 @@ function loop([cx, cy]: Point, rx: number, ry: number, random: Random): Point[][
     run.push([cx + Math.cos(angle) * rx * factor, cy + Math.sin(angle) * ry * factor]);
   }
   return [run];
+}
+
+/** The share of a loose loop that runs on past its start. */
+const RUN_ON = 0.06;
+
+/** The hand lifts off as it passes its start, by no more than the drift that a fitted loop was given room for. */
+function liftedOff(points: readonly Point[], centre: { x: number; y: number }, k: number): Point[] {
+  const last = points.length - 1;
+  const start = last / (1 + RUN_ON);
+  return points.map(([x, y], i) => {
+    const most = Math.min(2.5 * k, 0.024 * Math.hypot(x - centre.x, y - centre.y));
+    return [x, y - most * Math.max(0, (i - start) / (last - start))];
+  });
 }
 
 interface SoftBox {

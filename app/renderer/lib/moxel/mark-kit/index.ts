@@ -12,7 +12,7 @@ export {
   roundRect,
 } from "./build.ts";
 export { chooseKind, type MarkContext, type Target } from "./choose.ts";
-export { handRuns } from "./hand-runs.ts";
+export { handRuns, runPath } from "./hand-runs.ts";
 export { type InkLook, type InkPart, type MarkInk, markInk } from "./ink.ts";
 export { isMarkKind, KINDS, type MarkBeat, type MarkKind } from "./mark.ts";
 export { inMenuBar, markFor } from "./mark-for.ts";

@@ -5,9 +5,9 @@
  */
 import type { Point } from "../beats/beat.ts";
 import { type Box, boxOf } from "../boxes.ts";
-import { pointsToPath, smoothPath } from "../hand-drawn.ts";
+import { pointsToPath } from "../hand-drawn.ts";
 import { arrowInk } from "./build.ts";
-import { handRuns } from "./hand-runs.ts";
+import { handRuns, runPath } from "./hand-runs.ts";
 import type { MarkBeat } from "./mark.ts";
 
 export interface InkLook {
@@ -51,7 +51,7 @@ export function markInk(mark: MarkBeat, look: InkLook): MarkInk {
   const isOnLight = look.isLight(runs);
   const width = (isOnLight ? 2.6 : 2.2) * k;
   const lines = runs.map((run, i) => ({
-    d: smoothPath(run),
+    d: runPath(mark, run),
     head: mark.shape === "arrow" && i > 0 ? " moxel-mark-head" : "",
   }));
   const edges = lines

@@ -3,14 +3,14 @@
  * PURPOSE  a target becomes a mark that a page can paint, and draw again once the thing has moved
  * SCOPE    markFor, inMenuBar
  */
-import { type Box, isUsable, middleOf, scaleOf } from "../boxes.ts";
+import { type Box, okBox, middleOf, scaleOf } from "../boxes.ts";
 import { ARROW_PT, arrowBeside, arrowFrom, build } from "./build.ts";
 import { chooseKind, type MarkContext, type Target } from "./choose.ts";
 import { isMarkKind, type MarkBeat } from "./mark.ts";
 
 export function markFor(target: Target, context: MarkContext = {}): MarkBeat | null {
   const { box } = target;
-  if (!isUsable(box)) return null;
+  if (!okBox(box)) return null;
   const { viewBox, color, menuBar = 0, intent, step = NaN } = context;
   const k = scaleOf(context.k);
   const isBarred = inMenuBar(box, menuBar);
@@ -79,5 +79,5 @@ export function markFor(target: Target, context: MarkContext = {}): MarkBeat | n
 
 /** A box that begins in the menu bar's strip: only what lies below the bar can be seen there. */
 export function inMenuBar(box: Box, menuBar = 0): boolean {
-  return menuBar > 0 && isUsable(box) && box.y < menuBar && box.y + box.h > 0;
+  return menuBar > 0 && okBox(box) && box.y < menuBar && box.y + box.h > 0;
 }

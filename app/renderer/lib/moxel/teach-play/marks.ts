@@ -4,7 +4,7 @@
  * SCOPE    showMark; markBox, withTail, presentMark and kindOf for who paints marks
  */
 import type { Point } from "../beats/beat.ts";
-import { type Box, isUsable, meet, middleOf, scaleOf, union } from "../boxes.ts";
+import { type Box, okBox, meet, middleOf, scaleOf, unionOf } from "../boxes.ts";
 import type { MarkBeat } from "../mark-kit/index.ts";
 import type { Place } from "../motion.ts";
 import {
@@ -22,11 +22,11 @@ import { fly, type Timing, wait } from "./run.ts";
 /** The box of what a mark marks. */
 export function markBox(mark: MarkBeat): Box | null {
   const { box, shape, coords, r = 8 } = mark;
-  if (isUsable(box) && (box.w > 0 || box.h > 0)) return { ...box };
+  if (okBox(box) && (box.w > 0 || box.h > 0)) return { ...box };
   const [at] = coords;
   if (shape === "dot") return at ? { x: at[0] - r, y: at[1] - r, w: 2 * r, h: 2 * r } : null;
   if (shape === "group") {
-    return union((mark.parts ?? []).flatMap((part) => markBox(part) ?? []));
+    return unionOf((mark.parts ?? []).flatMap((part) => markBox(part) ?? []));
   }
   return shapeBox(mark);
 }

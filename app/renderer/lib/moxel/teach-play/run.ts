@@ -118,6 +118,6 @@ export async function fly(options: FlyOptions): Promise<Ending> {
   });
 }
 
-export function isPlace(place: Place | null | undefined): place is Place {
+function isPlace(place: Place | null | undefined): place is Place {
   return !!place && Number.isFinite(place.x) && Number.isFinite(place.y);
 }

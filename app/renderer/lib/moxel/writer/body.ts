@@ -4,7 +4,7 @@
  * SCOPE    body
  * NOTES    his place is the pivot of his drawing as a cursor: the tip of the drawing pencil
  */
-import { clamp, scaleOf } from "../boxes.ts";
+import { clamp } from "../boxes.ts";
 import { MOXEL_NIB, MOXEL_WRITE_RIG } from "../character/index.ts";
 import type { Place } from "../motion.ts";
 import { glyphScale } from "../teach-style.ts";
@@ -17,7 +17,7 @@ import { DT, glyphOf, type Sample, type Stage } from "./stage.ts";
 import { steadyLine } from "./steady-line.ts";
 
 /** The nib in his own drawing when he stands at ease: left of him, clear of his head. */
-const EASE = { x: 6, y: 106 };
+const EASE = { x: 6, y: 108 };
 
 export interface Box4 {
   x0: number;
@@ -50,9 +50,8 @@ export interface BodyOptions {
 }
 
 export function body(plan: Plan, options: BodyOptions = {}): Body {
-  const k = scaleOf(options.k);
-  const gs = glyphScale(k);
-  const ink = laidInk(plan, k);
+  const gs = glyphScale(options.k);
+  const ink = laidInk(plan);
   const stage: Stage = { gs, ink };
   const off = { x: (EASE.x - MOXEL_NIB.x) * gs, y: (EASE.y - MOXEL_NIB.y) * gs };
   const samples: Sample[] = Array.from({ length: Math.ceil(plan.T / DT) + 1 }, (_, i) => {
@@ -93,9 +92,10 @@ export function body(plan: Plan, options: BodyOptions = {}): Body {
     const { a } = between(ms);
     const place = at(ms);
     if (a?.line === null || a?.line === undefined) return [];
-    const [x0, x1] = [BODY_EXT.x0, BODY_EXT.x1].map((x) => place.x + (x - MOXEL_NIB.x) * gs);
+    const reach = pad * gs + plan.pen;
+    const [x0, x1] = [place.x + box.x0 - reach, place.x + box.x1 + reach];
     const found: InkPoint[] = [];
-    for (const points of ink.between(a.line, x0 ?? 0, x1 ?? 0)) {
+    for (const points of ink.between(a.line, x0, x1)) {
       for (const point of points) {
         if (point.t > ms) break;
         const { x, y } = glyphOf(point, place, gs);
@@ -189,12 +189,9 @@ function samplePoses(samples: readonly Sample[], gs: number): { arm: number; han
 
 const { shoulder, reachMax, reachMin } = MOXEL_WRITE_RIG;
 
-/** At the foot of a long tail the pencil may stay this far short of the ink, in glyph units: less is seen of it than of a jump. */
-const SHORT = 4;
-
 /** Moves him just enough for the pencil to reach; `isLevel` keeps his height wherever it can be kept. */
 function inReachOf(nib: Place, pivot: Place, { gs, isLevel }: { gs: number; isLevel: boolean }) {
-  const [least, most] = [reachMin + 0.25, reachMax - 0.25 + (isLevel ? SHORT : 0)];
+  const [least, most] = [reachMin + 0.25, reachMax - 0.25];
   const { x, y } = glyphOf(nib, pivot, gs);
   const [dx, dy] = [x - shoulder.x, y - shoulder.y];
   const D = Math.hypot(dx, dy);

@@ -3,7 +3,6 @@
  * PURPOSE  he keeps off the ink he has laid without looking at all of it at every moment
  * SCOPE    laidInk
  */
-import { scaleOf } from "../boxes.ts";
 import type { Plan } from "./plan.ts";
 
 export interface InkPoint {
@@ -22,10 +21,10 @@ export interface LaidInk {
   between: (line: number, x0: number, x1: number) => Iterable<readonly InkPoint[]>;
 }
 
-const COLUMN_PT = 12;
+/** The width of the columns that a line's ink is filed in, native pixels. */
+const BUCKET = 16;
 
-export function laidInk({ strokes, segs, pen }: Plan, scale?: number): LaidInk {
-  const column = COLUMN_PT * scaleOf(scale);
+export function laidInk({ strokes, segs, pen }: Plan): LaidInk {
   const lines = new Map<number, { all: InkPoint[]; columns: Map<number, InkPoint[]> }>();
   const inks = segs.filter(({ kind }) => kind === "ink");
   for (const seg of inks) {
@@ -40,7 +39,7 @@ export function laidInk({ strokes, segs, pen }: Plan, scale?: number): LaidInk {
       while (t < seg.t1 && seg.nibAt(t).s < length) t += 4;
       const point = { x, y, w: stroke.widths?.[i] ?? pen, t: Math.min(t, seg.t1) };
       line.all.push(point);
-      const at = Math.floor(x / column);
+      const at = Math.floor(x / BUCKET);
       const there = line.columns.get(at);
       if (there) there.push(point);
       else line.columns.set(at, [point]);
@@ -50,8 +49,8 @@ export function laidInk({ strokes, segs, pen }: Plan, scale?: number): LaidInk {
     of: (line) => lines.get(line)?.all ?? [],
     *between(line, x0, x1) {
       const columns = lines.get(line)?.columns;
-      const last = Math.floor(x1 / column);
-      for (let at = Math.floor(x0 / column); columns && at <= last; at++) {
+      const last = Math.floor(x1 / BUCKET);
+      for (let at = Math.floor(x0 / BUCKET); columns && at <= last; at++) {
         const points = columns.get(at);
         if (points) yield points;
       }

@@ -34,6 +34,7 @@ export function softGlide(samples: readonly Sample[], stage: Stage, options: Bod
     const at = inReach(sample, { x: xs[i] ?? sample.x, y: ys[i] ?? sample.y }, stage.gs);
     return options.clear === false ? at : steppedClear(sample, at, stage, options.search !== false);
   });
+  // a step clear of the ink may be half his width, taken from one frame to the next
   const soft = (axis: "x" | "y") =>
     gauss(
       placed.map((place) => place[axis]),

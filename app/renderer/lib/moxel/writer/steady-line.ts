@@ -150,7 +150,7 @@ function eased(xs: number[], { left, right }: Corridor): number[] {
     const deviation = STEADY_EASE / DT / (round === 0 ? 1 : 2);
     way = gauss(way, deviation).map((x, i) => clamp(x, left[i] ?? x, right[i] ?? x));
   }
-  return gauss(way, 2); // no step of his is sudden
+  return way;
 }
 
 /** Each value becomes the weighted mean of its neighbours; the ends stand in for what lies past them. */

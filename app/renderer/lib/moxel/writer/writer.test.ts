@@ -58,7 +58,7 @@ test("a short line is written in one smooth walk at one height, his pencil on th
   let before = him.at(0).x;
   for (const ms of moments) {
     const { tip, nib } = him.pose(ms);
-    if (nib.down) expect(Math.hypot(tip.x - nib.x, tip.y - nib.y)).toBeLessThan(3.3);
+    if (nib.down) expect(Math.hypot(tip.x - nib.x, tip.y - nib.y)).toBeLessThan(0.01);
     const { x } = him.at(ms);
     expect(Math.abs(x - before)).toBeLessThan(8);
     before = x;
@@ -93,6 +93,8 @@ test("a shape is drawn with him gliding softly along", () => {
   for (let ms = 0; ms < timeline.T; ms += 16) {
     const { tip, nib } = him.pose(ms);
     expect(Math.hypot(tip.x - nib.x, tip.y - nib.y)).toBeLessThan(0.5);
+    const [here, next] = [him.at(ms), him.at(ms + 16)];
+    expect(Math.hypot(next.x - here.x, next.y - here.y)).toBeLessThan(10);
   }
 });
 

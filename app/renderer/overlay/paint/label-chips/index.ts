@@ -1,15 +1,16 @@
 /**
  * NAME     label-chips: a few words beside a mark
- * PURPOSE  what is marked gets a name, on a small pill that covers neither words nor ink
+ * PURPOSE  what is marked gets a name, on a small pill that covers neither words, ink nor the thing next to it
  * SCOPE    paintLabelChip
  */
 import type { Box } from "#bridge/types/overlay.ts";
 import { makeSvg } from "#page/lib/make.ts";
+import { regionOf } from "#page/lib/moxel/ink-fit/index.ts";
 import { grown, overlap, workArea } from "../../coordinates.ts";
 import { inkOf, type InkBeat, type SceneLayer } from "../../scene/layer.ts";
 import { textWidth } from "../../text/measure.ts";
 import { inkTextColor, MARK_SKIN, skinOfColor } from "../ink-palette.ts";
-import { measuredWords, pageWords } from "../page-words.ts";
+import { measuredWords, pageClutter, pageWords } from "../page-words.ts";
 
 /** In points. */
 const CHIP = { size: 13, height: 24, pad: 10, gap: 5 };
@@ -21,7 +22,7 @@ export function paintLabelChip(scene: SceneLayer, beat: InkBeat, mark: Box | nul
   const { k } = scene;
   const width = textWidth(label, CHIP.size, 600) + 2 * CHIP.pad;
   const size = { w: width * k, h: CHIP.height * k };
-  const at = { ...chipPlace(scene, mark, size), ...size };
+  const at = { ...chipPlace(scene, beat, mark, size), ...size };
   scene.chipBoxes.push(at);
 
   const skin = skinOfColor(beat.color);
@@ -57,9 +58,16 @@ function saysItself({ __grounded, box }: InkBeat): boolean {
   return words ? words.some((word) => overlap(word, box) > 0) : box.w > 1.6 * box.h;
 }
 
-/** Off the mark's upper right corner, or wherever it covers least. */
+/** A shape of his own holds nothing of the page's, so its name may stand in it. */
+function isFigureAround(beat: InkBeat, { x, y, w, h }: Box): boolean {
+  const inside = beat.shape === "polygon" ? regionOf(beat)?.inside : undefined;
+  return !!inside && [x, x + w].every((across) => inside(across, y) && inside(across, y + h));
+}
+
+/** In a figure's own middle, else off the mark's upper right corner, or wherever it covers least. */
 function chipPlace(
   scene: SceneLayer,
+  beat: InkBeat,
   mark: Box,
   { w, h }: { w: number; h: number },
 ): { x: number; y: number } {
@@ -67,26 +75,29 @@ function chipPlace(
   const gap = CHIP.gap * k;
   const [left, right] = [mark.x - gap - w, mark.x + mark.w + gap];
   const [over, under] = [mark.y - gap - h, mark.y + mark.h + gap];
+  const middle = { x: mark.x + (mark.w - w) / 2, y: mark.y + (mark.h - h) / 2 };
   const places = [
+    ...(isFigureAround(beat, grown({ ...middle, w, h }, gap)) ? [middle] : []),
     { x: right, y: mark.y - 0.55 * h },
     { x: left, y: mark.y - 0.55 * h },
-    { x: mark.x + (mark.w - w) / 2, y: over },
-    { x: right, y: mark.y + (mark.h - h) / 2 },
-    { x: left, y: mark.y + (mark.h - h) / 2 },
-    { x: mark.x + (mark.w - w) / 2, y: under },
+    { x: middle.x, y: over },
+    { x: right, y: middle.y },
+    { x: left, y: middle.y },
+    { x: middle.x, y: under },
     { x: mark.x + mark.w - w, y: over },
+    { x: mark.x, y: over },
     { x: mark.x, y: under },
   ];
   const top = workArea().top * k;
   const isOnScreen = ({ x, y }: { x: number; y: number }) =>
     x >= 4 * k && x + w <= viewBox.w - 4 * k && y >= top + 2 * k && y + h <= viewBox.h - 4 * k;
   const words = pageWords().map((word) => grown(word, 2 * k));
-  const ink = inkOf(scene);
+  const [ink, clutter] = [inkOf(scene), pageClutter()];
   const cost = (at: { x: number; y: number }) => {
     const box = { ...at, w, h };
     const sum = (boxes: readonly Box[]) =>
       boxes.reduce((total, other) => total + overlap(box, other), 0);
-    return sum(words) + 4 * sum(ink) + (isOnScreen(at) ? 0 : 100 * w * h);
+    return 4 * sum([...words, ...ink]) + sum(clutter) + (isOnScreen(at) ? 0 : 100 * w * h);
   };
   let best = places[0] ?? { x: right, y: over };
   let least = Infinity;

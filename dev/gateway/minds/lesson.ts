@@ -9,6 +9,8 @@ export interface Lesson {
   /** The whole thing in one sentence, said first. */
   say: string;
   steps: Step[];
+  /** Its steps add up to one figure, so that none of them may wipe the one before. */
+  isFigure?: true;
 }
 
 export interface Step {
@@ -22,11 +24,12 @@ export interface Step {
 
 /** The drawing comes first, so that ink is on its way while the words are read. */
 export function asTurn(lesson: Lesson, screen: Screen): string {
-  const { say, steps } = lesson;
+  const { say, steps, isFigure } = lesson;
+  const hasScenes = steps.length > 1 && !screen.isBoard && !isFigure;
   const lines = steps.flatMap(({ title, narrate, draw }) => [
-    ...(steps.length > 1 && !screen.isBoard ? [`[STEP:${plain(title)}]`] : []),
+    ...(hasScenes ? [`[STEP:${plain(title)}]`] : []),
+    ...(narrate ? [`[NARRATE:${plain(narrate)}]`] : []), // said while its ink comes
     ...draw,
-    ...(narrate ? [`[NARRATE:${plain(narrate)}]`] : []),
   ]);
   const script = lines.length ? ["", "```moxel", ...lines, "```", ""].join("\n") : "";
   return `[LANG:en]${script}${say} [POINT:none]`;

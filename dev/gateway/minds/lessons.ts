@@ -5,7 +5,7 @@
  * NOTES    figures are read off the elements' own names and boxes, never known beforehand
  */
 import { mark, shape, topOf, write, writeBelow, type Lesson, type Step } from "./lesson.ts";
-import type { Box, Screen, Seen } from "./screen.ts";
+import { type Box, type Screen, type Seen, WINDOW_BUTTON } from "./screen.ts";
 
 interface Taught {
   asked: RegExp;
@@ -175,6 +175,7 @@ const LESSONS: readonly Taught[] = [
       const sun: [number, number] = [x + w * 0.15, y + h * 0.2];
       return {
         say: "Air scatters blue light far more than red, so blue reaches you from every side.",
+        isFigure: true,
         steps: [
           step("Sunlight", "Sunlight is every colour at once.", [
             shape("circle", [sun, [sun[0] + h * 0.09, sun[1]]], "sun:yellow"),
@@ -266,7 +267,10 @@ function isMiddleIn(inner: Box, outer: Box): boolean {
 }
 
 function nameWhatIsThere({ seen }: Screen): Lesson | null {
-  const first = seen.find(({ role }) => role === "AXHeading") ?? seen[0];
+  const first =
+    seen.find(({ role }) => role === "AXHeading") ??
+    seen.find(({ name }) => !WINDOW_BUTTON.test(name)) ??
+    seen[0];
   if (!first) return null;
   const { role, name } = first;
   if (role === "AXStaticText") return one(`It says: ${name}`, [mark(first, "underline")], first);
@@ -436,6 +440,7 @@ function pythagoras(screen: Screen): Lesson {
     : write(x + 8, corner[1] + b + 40, SUM);
   return {
     say: "In a right triangle, the squares on the two short sides fill the square on the long one.",
+    isFigure: true,
     steps: [
       step("The triangle", "Here is a triangle with one right angle.", [
         shape("polygon", [top, corner, right], ":turquoise"),

@@ -32,6 +32,9 @@ export interface Screen {
   isBoard: boolean;
 }
 
+/** Every window has these, so they say nothing about it. */
+export const WINDOW_BUTTON = /^(close|minimi[sz]e|zoom|maximi[sz]e|restore)$/i;
+
 export function readScreen(scene: string, space: string): Screen {
   const board = /\[BOARD\].*?(\d+)×(\d+) px/.exec(space);
   const free = /- from (\d+),(\d+) to (\d+),(\d+)/.exec(space);

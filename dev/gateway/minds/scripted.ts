@@ -13,7 +13,7 @@ import { asPlan, asTurn } from "./lesson.ts";
 import { teach } from "./lessons.ts";
 import type { Eyes } from "./eyes.ts";
 import { type Mind, usageOf, type Question } from "./mind.ts";
-import { readScreen, type Screen } from "./screen.ts";
+import { readScreen, type Screen, WINDOW_BUTTON } from "./screen.ts";
 import { rewrite, tidy } from "./wording.ts";
 
 /** `eyes`: finds what is shown on a picture. */
@@ -146,8 +146,6 @@ const SMALL_TALK: readonly (readonly [RegExp, string])[] = [
 
 const smallTalk = (words: string): string | null =>
   SMALL_TALK.find(([asked]) => asked.test(words))?.[1] ?? null;
-
-const WINDOW_BUTTON = /^(close|minimi[sz]e|zoom|maximi[sz]e|restore)$/i;
 
 function notKnown({ seen }: Screen): string {
   const names = seen

@@ -79,8 +79,8 @@ function chipPlace(
   const places = [
     ...(isFigureAround(beat, grown({ ...middle, w, h }, gap)) ? [middle] : []),
     { x: right, y: mark.y - 0.55 * h },
-    { x: left, y: mark.y - 0.55 * h },
     { x: middle.x, y: over },
+    { x: left, y: mark.y - 0.55 * h },
     { x: right, y: middle.y },
     { x: left, y: middle.y },
     { x: middle.x, y: under },

@@ -33,7 +33,7 @@ const NEW_INK_STANDS = `(() => {
   return stands;
 })()`;
 const NEXT = ".moxel-walk-next";
-const NO_INK = `!document.querySelector(".moxel-overlay-svg")`;
+const NO_INK = `!document.querySelector(".moxel-overlay-svg, ${NEXT}")`;
 
 const [folder = "sheets", ...names] = process.argv.slice(2);
 mkdirSync(folder, { recursive: true });

@@ -148,3 +148,9 @@ test("on a board nothing of the screen is marked, and the figure stays on the sh
     expect(y).toBeLessThan(700);
   }
 });
+
+test("a figure is built in one scene, so that no step wipes the one before", async () => {
+  const { beats } = extractBeats(await answerTo("Explain Pythagoras", ""));
+  expect(beats.filter(({ kind }) => kind === "step")).toEqual([]);
+  expect(beats.filter((beat) => beat.kind === "shape" && beat.square)).toHaveLength(3);
+});

@@ -172,17 +172,18 @@ const LESSONS: readonly Taught[] = [
     asked: /\bwhy is the sky blue\b/i,
     teach: (screen) => {
       const { x, y, w, h } = drawingRoom(screen);
+      const side = Math.min(w, h);
       const sun: [number, number] = [x + w * 0.15, y + h * 0.2];
       return {
         say: "Air scatters blue light far more than red, so blue reaches you from every side.",
         isFigure: true,
         steps: [
           step("Sunlight", "Sunlight is every colour at once.", [
-            shape("circle", [sun, [sun[0] + h * 0.09, sun[1]]], "sun:yellow"),
+            shape("circle", [sun, [sun[0] + side * 0.09, sun[1]]], "sun:yellow"),
             shape(
               "arrow",
               [
-                [sun[0] + h * 0.13, sun[1]],
+                [sun[0] + side * 0.11, sun[1] + side * 0.07],
                 [x + w * 0.5, y + h * 0.45],
               ],
               ":yellow",
@@ -443,14 +444,14 @@ function pythagoras(screen: Screen): Lesson {
     isFigure: true,
     steps: [
       step("The triangle", "Here is a triangle with one right angle.", [
-        shape("polygon", [top, corner, right], ":turquoise"),
+        shape("polygon", [top, corner, right], ":purple"),
       ]),
       step("The short sides", "Put a square on each short side.", [
         shape("square", [top, corner, [corner[0] - a, corner[1]]], "a²:orange"),
         shape("square", [corner, right, [corner[0], corner[1] + b]], "b²:yellow"),
       ]),
       step("The long side", "Together they are exactly as large as this one.", [
-        shape("square", [top, right, [right[0] + a, right[1] - b]], "c²:purple"),
+        shape("square", [top, right, [right[0] + a, right[1] - b]], "c²:turquoise"),
         line,
       ]),
     ],

@@ -1,10 +1,12 @@
 /**
  * NAME     screen: what a request says is on the user's screen
  * PURPOSE  a scripted answer marks real elements of the scene it was asked about, by their tokens and boxes
- * SCOPE    readScreen, for the lessons
+ * SCOPE    readScreen and roomOn, for the lessons
  * NOTES    reads both blocks a turn may carry, and the free areas or the board it may draw on. A block lists what matters
  *          first; here the window's own order is restored
  */
+import { readPicture } from "#dev/shell/pixels.ts";
+import { freeRegions, occupancyFromBitmap } from "#main/screen/capture/occupancy/index.ts";
 
 export interface Box {
   x: number;
@@ -48,6 +50,18 @@ export function readScreen(scene: string, space: string): Screen {
       ? { x: 0, y: 0, w: Number(board[1]), h: Number(board[2]) }
       : free && boxBetween(free.slice(1, 5).map(Number)),
   };
+}
+
+/** So few edges that a window's rim counts: a figure stands on one ground. */
+const FAINTLY_BUSY = { edge: 16, busy: 0.02 };
+
+/** A typed question names no free areas, so he looks for one on its picture (a data URL): the one least like a strip. */
+export function roomOn(image: string | null): Box | null {
+  const picture = image && readPicture(Buffer.from(image.slice(image.indexOf(",") + 1), "base64"));
+  if (!picture) return null;
+  const grid = occupancyFromBitmap(picture.data, picture.width, picture.height, FAINTLY_BUSY);
+  const side = ({ w, h }: Box) => Math.min(w, h);
+  return freeRegions(grid).toSorted((a, b) => side(b) - side(a))[0] ?? null;
 }
 
 function inWindowOrder(a: Seen, b: Seen): number {

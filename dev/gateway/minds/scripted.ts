@@ -13,7 +13,7 @@ import { asPlan, asTurn } from "./lesson.ts";
 import { teach } from "./lessons.ts";
 import type { Eyes } from "./eyes.ts";
 import { type Mind, usageOf, type Question } from "./mind.ts";
-import { readScreen, type Screen, WINDOW_BUTTON } from "./screen.ts";
+import { readScreen, roomOn, type Screen, WINDOW_BUTTON } from "./screen.ts";
 import { rewrite, tidy } from "./wording.ts";
 
 /** `eyes`: finds what is shown on a picture. */
@@ -44,7 +44,7 @@ async function* inPieces(question: Question, answer: string): AsyncGenerator<str
   };
 }
 
-function named({ input, messages }: Question, prompt: string): string {
+function named({ input, messages, image }: Question, prompt: string): string {
   const text = (name: string): string => input.textOr(name, "");
   switch (prompt) {
     case "talk.turn":
@@ -68,7 +68,7 @@ function named({ input, messages }: Question, prompt: string): string {
     case "answer.ask":
       return asked(text("request"), readScreen(text("context"), ""));
     case "answer.moxel":
-      return talkTurn(text("request"), readScreen(text("context"), ""));
+      return talkTurn(text("request"), { ...readScreen(text("context"), ""), free: roomOn(image) });
     case "answer.cue":
       return "PASS";
     case "answer.brief":

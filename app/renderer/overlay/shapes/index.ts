@@ -61,7 +61,7 @@ export function paintCrisp(scene: SceneLayer, beat: InkBeat): void {
   if (parts.length === 0) return;
   const group = makeSvg(document, "g", { class: "moxel-mark" });
   group.append(...parts.map((part) => element(part, color)));
-  finish(scene, beat, group, runs, boxOf(runs.flat()) ?? boxOf(beat.coords));
+  finish(scene, beat, group, runs, boxOf(runs.flat()) ?? boxOf(beat.coords), color);
 }
 
 /** As light as the page along the line: the thing that a ring is about may be dark on a light page. */
@@ -105,7 +105,7 @@ function paintFree(scene: SceneLayer, beat: InkBeat): void {
     if (!head) group.append(stroke(d, EDGE, (PEN_LINE_PT + 1.4) * k, "moxel-mark-edge", 0.28));
   for (const { d, head } of lines)
     group.append(stroke(d, hex, PEN_LINE_PT * k, `moxel-pen-line${head}`));
-  finish(scene, beat, group, runs, box);
+  finish(scene, beat, group, runs, box, hex);
 }
 
 /** On a light page the colour stays and gets an edge, so that a figure's parts can be told apart. */
@@ -124,11 +124,12 @@ function finish(
   group: SVGGElement,
   runs: readonly Point[][],
   box: Box | null,
+  color: string,
 ): void {
   scene.svg.append(group);
   for (const run of runs) scene.strokeBoxes.push(...boxesAlong(run, 16 * scene.k));
   if (beat.box) scene.markAreas.push(beat.box);
-  paintLabelChip(scene, beat, box);
+  paintLabelChip(scene, beat, box, color);
 }
 
 /** A small picture, drawn on a square of 100 by 100 units. */
@@ -144,7 +145,7 @@ function paintSketch(scene: SceneLayer, beat: InkBeat): void {
   line.setAttribute("vector-effect", "non-scaling-stroke"); // its width is then in points
   scene.svg.append(makeSvg(document, "g", { class: "moxel-free" }, line));
   scene.strokeBoxes.push(box);
-  paintLabelChip(scene, beat, box);
+  paintLabelChip(scene, beat, box, hex);
 }
 
 /** A curve flows through its points, a drawn path keeps its corners, and a free box gets soft ones. */

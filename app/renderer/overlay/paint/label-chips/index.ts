@@ -9,14 +9,19 @@ import { regionOf } from "#page/lib/moxel/ink-fit/index.ts";
 import { grown, overlap, workArea } from "../../coordinates.ts";
 import { inkOf, type InkBeat, type SceneLayer } from "../../scene/layer.ts";
 import { textWidth } from "../../text/measure.ts";
-import { inkTextColor, MARK_SKIN, skinOfColor } from "../ink-palette.ts";
+import { inkTextColor } from "../ink-palette.ts";
 import { measuredWords, pageClutter, pageWords } from "../page-words.ts";
 
 /** In points. */
 const CHIP = { size: 13, height: 24, pad: 10, gap: 5 };
 
-/** `mark`: the box of what was drawn. */
-export function paintLabelChip(scene: SceneLayer, beat: InkBeat, mark: Box | null): void {
+/** `mark`: the box of what was drawn; `fill`: the ink it was drawn in. */
+export function paintLabelChip(
+  scene: SceneLayer,
+  beat: InkBeat,
+  mark: Box | null,
+  fill: string,
+): void {
   const label = beat.label.trim();
   if (!label || !mark || saysItself(beat)) return;
   const { k } = scene;
@@ -25,8 +30,6 @@ export function paintLabelChip(scene: SceneLayer, beat: InkBeat, mark: Box | nul
   const at = { ...chipPlace(scene, beat, mark, size), ...size };
   scene.chipBoxes.push(at);
 
-  const skin = skinOfColor(beat.color);
-  const fill = MARK_SKIN.get(skin) ?? "#262624";
   const pill = makeSvg(document, "rect", {
     x: at.x,
     y: at.y,

@@ -82,7 +82,8 @@ export function keyEvent({ key, modifiers }: Keys) {
   const named = NAMED.get(key);
   const plain = modifiers.every((modifier) => modifier === "Shift");
   const typed = named ? named.text : Array.from(key).length === 1 ? key : undefined;
-  const keyCode = named?.keyCode ?? key.toUpperCase().charCodeAt(0);
+  // the character code of a sign is some other key's: that of "%" is the left arrow's
+  const keyCode = named?.keyCode ?? (/^[a-z\d ]$/i.test(key) ? key.toUpperCase().charCodeAt(0) : 0);
   return {
     key,
     code: named?.code ?? codeOf(key),

@@ -24,9 +24,11 @@ const scratch = mkdtempSync(join(tmpdir(), "ottervale-package-"));
 const installed = join(scratch, "app");
 
 beforeAll(() => {
+  // other journeys put their stand-ins for the helpers there, maybe just now
+  const filter = (path: string) => path !== join(project, "dist/native/bin");
   for (const folder of SHIPPED) {
     const built = join(project, "dist", folder);
-    if (existsSync(built)) cpSync(built, join(installed, folder), { recursive: true });
+    if (existsSync(built)) cpSync(built, join(installed, folder), { recursive: true, filter });
   }
   const manifest: object = JSON.parse(readFileSync(join(project, "package.json"), "utf8"));
   writeFileSync(

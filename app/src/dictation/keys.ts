@@ -2,11 +2,15 @@
  * NAME     keys: presses a key in the app that has the focus
  * PURPOSE  spoken commands such as "undo" act as the user's own keyboard would
  * SCOPE    synthesize
- * NOTES    nobody is asked and nobody is told: a key that the system does not know does nothing
+ * NOTES    Nobody is asked, and nothing rejects: a key that the system does not know does nothing. Whoever types next waits
+ *          for the answer, or their words could overtake the key.
  */
 import { platform } from "#main/platform/index.ts";
-import type { KeyModifiers } from "#main/platform/types.ts";
+import type { KeyModifiers, PlatformEnvelope } from "#main/platform/types.ts";
 
-export function synthesize(key: string, modifiers: KeyModifiers = {}): void {
-  void platform().input.postKey(key, modifiers);
+export async function synthesize(
+  key: string,
+  modifiers: KeyModifiers = {},
+): Promise<PlatformEnvelope> {
+  return platform().input.postKey(key, modifiers);
 }

@@ -7,9 +7,11 @@ import { join } from "node:path";
 import type { DictationLearner } from "#main/dictation/dictation-learner.ts";
 import { registerDictationIpc } from "#main/dictation/ipc/dictation.ts";
 import { registerDictationLearnerIpc } from "#main/dictation/ipc/dictation-learner.ts";
+import { synthesize } from "#main/dictation/keys.ts";
 import { PerfTelemetry } from "#main/dictation/perf-telemetry.ts";
 import { openLearner } from "./dictation/learner-file.ts";
 import { createDictation, type Dictation } from "./dictation/session.ts";
+import { _tellRefusal } from "./failure-telling.ts";
 import { createDictationChord } from "./input/dictation-chord.ts";
 import type { Root } from "./root.ts";
 import type {} from "./wire-input.ts";
@@ -25,10 +27,11 @@ declare module "./state.ts" {
 const LEARNER_FILE = "dictation-learner.json";
 
 export function onReady(root: Root): void {
-  const { channels, fromTrustedFrame, services, dataFolder } = root;
+  const { channels, fromTrustedFrame, services, dataFolder, clock, send } = root;
+  const tellRefusal = (error: unknown): void => _tellRefusal(error, root);
   const perf = new PerfTelemetry();
   const kept = openLearner(join(dataFolder, LEARNER_FILE));
-  const dictation = createDictation(root, kept, perf);
+  const dictation = createDictation({ services, clock, send, synthesize, tellRefusal }, kept, perf);
   services.dictationLearner = kept.learner;
   services.dictation = dictation;
   services.dictationChord = createDictationChord(root, dictation);

@@ -97,11 +97,11 @@ export interface Run {
   /** The latest utterances, clean, oldest first. */
   readonly context: string[];
   /** When the latest one ended; 0 before the first. */
-  lastEnd: number;
+  lastEndTs: number;
   /** Something of it has been typed. */
   hasText: boolean;
   /** The next text begins a paragraph. */
-  paragraph: boolean;
+  pendingParagraph: boolean;
   /** The next text follows what stands there without a blank. */
   isFlush: boolean;
   isOver: boolean;
@@ -111,21 +111,21 @@ export interface Run {
 export interface Utterance {
   readonly run: Run;
   /** Its sound so far, without what is final already. */
-  readonly frames: Uint8Array[];
-  bytes: number;
+  readonly chunks: Uint8Array[];
+  chunkBytes: number;
   /** It is still being said. What the fast path brings afterwards comes too late. */
   isOpen: boolean;
   /** Its provisional words as they stand before the cursor, with what sets them off. */
   shown: string;
   prefix: string;
   words: readonly string[];
-  /** What stands before `shown`, once that has been read: the same words in another place are not ours. */
-  anchor: string | null;
+  /** What stood before `shown` when it was typed: the same words in another place are not ours. */
+  anchor: string;
   /** Its head is final. */
-  isCommitted: boolean;
+  committedAny: boolean;
   /** It ended long after the one before. */
   afterPause: boolean;
-  isDecoding: boolean;
+  interimDecoding: boolean;
   /** Settles once the provisional words being written have landed. */
   writing: Promise<unknown>;
 }
@@ -133,9 +133,9 @@ export interface Utterance {
 export function newRun(): Run {
   return {
     context: [],
-    lastEnd: 0,
+    lastEndTs: 0,
     hasText: false,
-    paragraph: false,
+    pendingParagraph: false,
     isFlush: false,
     isOver: false,
   };
@@ -144,16 +144,16 @@ export function newRun(): Run {
 export function newUtterance(run: Run): Utterance {
   return {
     run,
-    frames: [],
-    bytes: 0,
+    chunks: [],
+    chunkBytes: 0,
     isOpen: true,
     shown: "",
     prefix: "",
     words: [],
-    anchor: null,
-    isCommitted: false,
+    anchor: "",
+    committedAny: false,
     afterPause: false,
-    isDecoding: false,
+    interimDecoding: false,
     writing: Promise.resolve(),
   };
 }
@@ -166,14 +166,14 @@ export function remember({ context }: Run, text: string): void {
 }
 
 /** What sets a text off from the one before it. */
-export function openingOf({ paragraph, isFlush, hasText }: Run): string {
+export function openingOf({ pendingParagraph, isFlush, hasText }: Run): string {
   if (isFlush || !hasText) return "";
-  return paragraph ? "\n\n" : " ";
+  return pendingParagraph ? "\n\n" : " ";
 }
 
 /** A text has landed; the next is set off anew. */
 export function noteLanded(run: Run): void {
   run.hasText = true;
-  run.paragraph = false;
+  run.pendingParagraph = false;
   run.isFlush = false;
 }

@@ -202,6 +202,18 @@ test.each([
     left: "To do: pay the old plum tree",
   },
   {
+    said: "switches at once to another app that ends in the same words: they are left alone",
+    at: 630,
+    act: { value: "To do: pay THE OLD", cursor: 18 },
+    left: "To do: pay THE OLD plum tree",
+  },
+  {
+    said: "selects a word of their own: the rest is not typed over it",
+    at: 870,
+    act: { cursor: 5, selLength: 3 },
+    left: "Dear Ada, the old",
+  },
+  {
     said: "selects all: nothing is typed over it",
     at: 1500,
     act: { cursor: 0, selLength: 27 },
@@ -277,6 +289,37 @@ test.each([
   expect(field.value).toBe(value);
   expect(seen).toHaveLength(click ? 0 : 1);
 });
+
+test("an instruction, however long, is never typed over the text that it is about", async () => {
+  const instruction = COUNTED.slice(0, 20).join(" ");
+  const { engine, field, seen, hear } = live([instruction, 600], {
+    rewriteSelection: async (_selected, said) => (said === instruction ? "Liebe" : null),
+  });
+  Object.assign(field, { cursor: 0, selLength: 4 });
+  engine.start();
+  await hear();
+  await engine.stop();
+  expect(seen).toEqual(["Liebe Ada, "]);
+});
+
+test.each(["transcribe", "cleanup"] as const)(
+  "text that is selected while `%s` still works is neither changed nor typed over",
+  async (step) => {
+    const { engine, field, told, hear } = desk(["hello there", 600], {
+      rewriteSelection: async () => "Changed",
+      async [step]() {
+        await Promise.resolve();
+        Object.assign(field, { cursor: 5, selLength: 3 });
+        return "hello there";
+      },
+    });
+    engine.start();
+    await hear();
+    await engine.stop();
+    expect(field.value).toBe("Dear Ada, ");
+    expect(told).toContainEqual({ reason: "selected" });
+  },
+);
 
 test("what is said after a selection was changed does not stick to it", async () => {
   const { engine, field, hear } = desk(["in german", 600, "welcome", 600], {

@@ -1,7 +1,7 @@
 /**
  * NAME     field: the place that an engine types into
  * PURPOSE  writes never cross each other, and only what the engine typed is ever erased
- * SCOPE    createField, one for each engine
+ * SCOPE    createField, one for each engine; anchorOf, endsAsTyped
  */
 import type { FieldContext } from "#main/screen/ax/text-inject.ts";
 import type { DictationOptions, Utterance } from "./contract.ts";
@@ -21,7 +21,7 @@ export interface Field {
   /** Runs one write after the other, whoever asks. */
   inTurn: <T>(write: () => Promise<T>) => Promise<T>;
   /** The same for provisional words; the end of their utterance waits for them. */
-  show: (utterance: Utterance, write: () => Promise<void>) => Promise<void>;
+  show: <T>(utterance: Utterance, write: () => Promise<T>) => Promise<T>;
   /** Settles once what is being written now has landed. */
   idle: () => Promise<unknown>;
   isBusy: () => boolean;
@@ -58,8 +58,7 @@ export function createField({ readContext }: Pick<DictationOptions, "readContext
     idle: () => last,
     isBusy: () => writing > 0,
     read,
-    async look(utterance) {
-      const { shown, anchor } = utterance;
+    async look({ shown, anchor }) {
       if (!readContext) return { isOurs: true, before: null, selected: "" };
       const field = await read();
       if (!field?.ok) return { isOurs: shown === "", before: null, selected: "" };
@@ -67,8 +66,9 @@ export function createField({ readContext }: Pick<DictationOptions, "readContext
       const selected = selectedIn(field);
       if (!shown) return { isOurs: true, before, selected };
       const isOurs =
-        !selected && same(before.slice(-(ANCHOR_LENGTH + shown.length)), anchor, shown);
-      if (isOurs) utterance.anchor = before.slice(0, -shown.length).slice(-ANCHOR_LENGTH);
+        !selected &&
+        endsAsTyped(before, shown) &&
+        anchorOf(before.slice(0, -shown.length)) === anchor;
       return { isOurs, before, selected };
     },
   };
@@ -78,10 +78,13 @@ export function selectedIn(field: FieldContext | null): string {
   return field?.ok ? field.value.slice(field.cursor, field.cursor + field.selLength) : "";
 }
 
-function same(before: string, anchor: string | null, shown: string): boolean {
-  return anchor === null
-    ? folded(before).endsWith(folded(shown))
-    : folded(before) === folded(anchor + shown);
+/** What a place is known by: the end of what stands before it, without the blank that may have been put there since. */
+export function anchorOf(before: string): string {
+  return folded(before.trimEnd().slice(-ANCHOR_LENGTH));
+}
+
+export function endsAsTyped(before: string, typed: string): boolean {
+  return folded(before.slice(-typed.length)) === folded(typed);
 }
 
 /** Apps make capitals, curly quotes and blanks of their own; the length stays. */

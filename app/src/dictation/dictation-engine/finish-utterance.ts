@@ -3,7 +3,8 @@
  * PURPOSE  what was said stands in the field once, in place of its provisional words
  * SCOPE    hearUtterance, cleanUtterance and writeUtterance, in that order
  * NOTES    It is typed once it is clean. When the provisional words are no longer where they were typed (sent, clicked
- *          away, another app), they stay as they are, and only what they lack is typed.
+ *          away, another app), they stay as they are, and only what they lack is typed. What
+ *          somebody selects after they have spoken is not what they spoke about.
  */
 import type { FieldContext } from "#main/screen/ax/text-inject.ts";
 import { attempt } from "#main/shared/attempt.ts";
@@ -31,20 +32,26 @@ interface Heard {
   pcm: Uint8Array;
   /** Null when the recogniser failed. */
   text: string | null;
+  /** What was selected when the last word had been said. */
+  selected: string;
 }
 
 export async function hearUtterance(
-  { options }: Pick<Desk, "options">,
+  { options, field }: Desk,
   utterance: Utterance,
 ): Promise<Heard> {
   await utterance.writing; // its head may just be becoming final
-  const pcm = Buffer.concat(utterance.frames);
-  if (pcm.length === 0) return { pcm, text: "" };
-  try {
-    return { pcm, text: ((await withFloats(pcm, options.transcribe)) ?? "").trim() };
-  } catch {
-    return { pcm, text: null };
-  }
+  const pcm = Buffer.concat(utterance.chunks);
+  if (pcm.length === 0) return { pcm, text: "", selected: "" };
+  const isFresh = !utterance.shown && !utterance.committedAny;
+  const [then, text] = await Promise.all([
+    isFresh ? field.read() : null,
+    withFloats(pcm, options.transcribe).then(
+      (words) => (words ?? "").trim(),
+      () => null,
+    ),
+  ]);
+  return { pcm, text, selected: selectedIn(then) };
 }
 
 export type Outcome =
@@ -60,21 +67,23 @@ export type Outcome =
       cleaned: string;
       /** It leans on what stands there already: ", and then". */
       isFlush: boolean;
+      /** The selection that it may take the place of. */
+      selected: string;
       commands: readonly DictationCommand[];
     };
 
 export async function cleanUtterance(
   { options, field }: Desk,
-  { run, shown, isCommitted }: Utterance,
-  { pcm, text: raw }: Heard,
+  { run, shown, committedAny }: Utterance,
+  { pcm, text: raw, selected: selectedThen }: Heard,
 ): Promise<Outcome> {
   if (raw === null) return { is: "provisional" };
   if (!raw) return { is: "nothing" };
-  const command = options.execCommand && !isCommitted ? parseCommand(raw) : null;
+  const command = options.execCommand && !committedAny ? parseCommand(raw) : null;
   if (command && options.takesCommand?.(command) !== false) return { is: "command", command };
 
   const now = await field.read();
-  const selected = shown ? "" : selectedIn(now);
+  const selected = selectedIn(now) === selectedThen ? selectedThen : "";
   if (selected.trim() && options.rewriteSelection) {
     const changed = await options.rewriteSelection(selected, raw).catch(() => null);
     if (!changed) return { is: "nothing" };
@@ -85,7 +94,7 @@ export async function cleanUtterance(
   const { cleaned, commands } = await clean();
   if (cleaned.trim()) remember(run, cleaned.trim());
   const isFlush = hadInline && /^[.,?!:;…\n]/.test(cleaned);
-  return { is: "text", pcm, raw, cleaned, isFlush, commands };
+  return { is: "text", pcm, raw, cleaned, isFlush, selected, commands };
 
   async function clean(): Promise<{ cleaned: string; commands: readonly DictationCommand[] }> {
     const asSaid = { cleaned: text, commands: [] };
@@ -124,7 +133,7 @@ export async function writeUtterance(
   const { options, events } = desk;
   const { run, shown, prefix } = utterance;
   // of one whose head is final, the rest goes on in the same paragraph
-  if (utterance.afterPause && !utterance.isCommitted) run.paragraph = true;
+  if (utterance.afterPause && !utterance.committedAny) run.pendingParagraph = true;
   switch (outcome.is) {
     case "nothing":
       await takeBack(desk, utterance);
@@ -160,7 +169,7 @@ export async function writeUtterance(
         return;
       }
       run.isFlush ||= outcome.isFlush;
-      const written = await writeText(desk, utterance, cleaned);
+      const written = await writeText(desk, utterance, outcome);
       if (!written.ok) {
         events.emit("unwritten", { raw, cleaned, reason: written.reason ?? "failed" });
         return;
@@ -179,17 +188,26 @@ interface Written extends Typed {
   isElsewhere?: boolean;
 }
 
-function writeText(desk: Desk, utterance: Utterance, text: string): Promise<Written> {
+function writeText(
+  desk: Desk,
+  utterance: Utterance,
+  { cleaned: text, selected: meant }: Extract<Outcome, { is: "text" }>,
+): Promise<Written> {
   const { options, field } = desk;
   const { run, shown, words } = utterance;
   return onceKeysAreUp(desk, run, async () => {
-    if (!shown || !options.replaceText) return options.inject(openingOf(run) + text);
-    const { isOurs, before } = await field.look(utterance);
-    if (isOurs) return options.replaceText(openingOf(run) + text, shown.length);
-    const rest = restAfter(words, text);
-    const gap = /\S$/.test(before ?? "") ? " " : "";
-    const written = rest ? await options.inject(gap + rest) : { ok: true };
-    return { ...written, isElsewhere: true };
+    const { isOurs, before, selected } = await field.look(utterance);
+    const rest = isOurs ? text : restAfter(words, text);
+    if (!rest) return { ok: true, isElsewhere: true };
+    if (selected && selected !== meant) return { ok: false, reason: "selected" };
+    if (!isOurs) {
+      const gap = /\S$/.test(before ?? "") ? " " : "";
+      return { ...(await options.inject(gap + rest)), isElsewhere: true };
+    }
+    const whole = openingOf(run) + text;
+    return shown && options.replaceText
+      ? options.replaceText(whole, shown.length)
+      : options.inject(whole);
   });
 }
 
@@ -230,7 +248,7 @@ async function carryOut(
     );
     if (done.leavesNothing) run.hasText = false;
     if (!done.ok || !beginsLine(command)) continue;
-    run.paragraph = false;
+    run.pendingParagraph = false;
     run.isFlush = true;
   }
 }

@@ -24,6 +24,7 @@ import { decodeInterim } from "./interim.ts";
 
 export type * from "./contract.ts";
 export { MAX_CONTEXT_UTTERANCES } from "./contract.ts";
+export { endsAsTyped } from "./field.ts";
 export { POOL_MAX } from "./float-pool.ts";
 export { MIN_INTERIM_AUDIO_MS } from "./interim.ts";
 export { MIN_COMMIT_SETTLED_MS, SLIDING_WINDOW_SECS } from "./settled-commit.ts";
@@ -100,8 +101,8 @@ export class DictationEngine extends EventEmitter<DictationEvents> {
     if (!this.#run || !frame?.byteLength || frame.byteLength % 2 !== 0) return;
     const { speaking, level } = this.#vad.process(frame);
     if (speaking && this.#utterance) {
-      this.#utterance.frames.push(frame);
-      this.#utterance.bytes += frame.byteLength;
+      this.#utterance.chunks.push(frame);
+      this.#utterance.chunkBytes += frame.byteLength;
       this.#awaitSilence();
     }
     this.emit("level", level);
@@ -118,7 +119,7 @@ export class DictationEngine extends EventEmitter<DictationEvents> {
     this.#silenceDue = false;
     this.#cancelSilence();
     const utterance = this.#endUtterance();
-    if (utterance && !discard) this.#finish(utterance);
+    if (utterance && !discard) this.#processUtterance(utterance);
     this.emit("state", { active: false, phase: "idle" });
     const { field } = this.#desk;
     if (this.#finishing === 0 && !field.isBusy()) return undefined;
@@ -138,15 +139,15 @@ export class DictationEngine extends EventEmitter<DictationEvents> {
     if (!this.#run || !utterance) return;
     if (voicedMs >= MIN_UTTERANCE_MS) {
       const now = this.#desk.clock.now();
-      const { lastEnd } = this.#run;
-      utterance.afterPause = lastEnd !== 0 && now - lastEnd >= PARAGRAPH_PAUSE_MS;
-      this.#run.lastEnd = now;
-      this.#finish(utterance);
+      const { lastEndTs } = this.#run;
+      utterance.afterPause = lastEndTs !== 0 && now - lastEndTs >= PARAGRAPH_PAUSE_MS;
+      this.#run.lastEndTs = now;
+      this.#processUtterance(utterance);
       this.#awaitSilence();
     } else {
       // a noise; what the fast path made of it goes again
-      utterance.frames.length = 0;
-      if (utterance.shown || this.#desk.field.isBusy()) this.#finish(utterance);
+      utterance.chunks.length = 0;
+      if (utterance.shown || this.#desk.field.isBusy()) this.#processUtterance(utterance);
     }
     this.emit("state", { active: true, phase: "listening" });
   }
@@ -160,7 +161,7 @@ export class DictationEngine extends EventEmitter<DictationEvents> {
   }
 
   /** All are heard at once, then cleaned and typed in their order; one may be cleaned while another waits to be typed. */
-  #finish(utterance: Utterance): void {
+  #processUtterance(utterance: Utterance): void {
     this.#finishing++;
     const heard = hearUtterance(this.#desk, utterance);
     const cleaned = this.#lastCleaned.then(async () =>

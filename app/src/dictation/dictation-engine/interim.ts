@@ -6,6 +6,7 @@
  */
 import { durationMs } from "#main/audio/pcm.ts";
 import { type Desk, openingOf, type Utterance } from "./contract.ts";
+import { anchorOf } from "./field.ts";
 import { withFloats } from "./float-pool.ts";
 import { joinHearings } from "./words.ts";
 import { commitSettled, SLIDING_WINDOW_BYTES } from "./settled-commit.ts";
@@ -15,12 +16,12 @@ export const MIN_INTERIM_AUDIO_MS = 400;
 /** Answers how long the recogniser took, in ms; null when it was not asked, or failed. */
 export async function decodeInterim(desk: Desk, utterance: Utterance): Promise<number | null> {
   const { transcribeInterim, replaceText } = desk.options;
-  if (!transcribeInterim || !replaceText || utterance.isDecoding || !desk.mayShow(utterance))
+  if (!transcribeInterim || !replaceText || utterance.interimDecoding || !desk.mayShow(utterance))
     return null;
-  const sound = Buffer.concat(utterance.frames);
+  const sound = Buffer.concat(utterance.chunks);
   if (durationMs(sound) < MIN_INTERIM_AUDIO_MS) return null;
 
-  utterance.isDecoding = true;
+  utterance.interimDecoding = true;
   let took: number | null = null;
   try {
     const started = desk.clock.monotonic();
@@ -37,14 +38,16 @@ export async function decodeInterim(desk: Desk, utterance: Utterance): Promise<n
     const isSameStart = shared < 0;
     if (isSameStart && words.length === length) return took;
     const added = isSameStart && length > 0 ? words.slice(length) : [];
-    await desk.field.show(utterance, () => show(desk, utterance, { text, words, added }));
+    const isOwnPlace = await desk.field.show(utterance, () =>
+      show(desk, utterance, { text, words, added }),
+    );
     if (!desk.mayShow(utterance)) return took;
     desk.events.emit("interim", text);
-    await commitSettled(desk, utterance);
+    if (isOwnPlace) await commitSettled(desk, utterance);
   } catch {
     // the next tick tries again
   } finally {
-    utterance.isDecoding = false;
+    utterance.interimDecoding = false;
   }
   return took;
 }
@@ -56,18 +59,18 @@ interface Hearing {
   added: readonly string[];
 }
 
+/** False when the cursor is not in the utterance's own place. */
 async function show(
   { options, field, mayShow }: Desk,
   utterance: Utterance,
   { text, words, added }: Hearing,
-): Promise<void> {
-  if (!mayShow(utterance)) return;
+): Promise<boolean> {
+  if (!mayShow(utterance)) return false;
   const { isOurs, before, selected } = await field.look(utterance);
-  // elsewhere for now; and what can't be read back could never be put right without guessing
-  if (!isOurs || (options.readContext && before === null)) return;
-  // it will tell how to change the selection, which typing would replace
-  if (selected && options.rewriteSelection) return;
-  if (!mayShow(utterance)) return;
+  // with a selection, the words will tell how to change it
+  if (!isOurs || (selected && options.rewriteSelection) || !mayShow(utterance)) return false;
+  // what can't be read back could never be put right without guessing
+  if (options.readContext && before === null) return true;
 
   const { shown } = utterance;
   const prefix = shown ? utterance.prefix : openingOf(utterance.run);
@@ -78,6 +81,8 @@ async function show(
     shown && !isMore
       ? await options.replaceText?.(next, shown.length)
       : await options.inject(isMore ? more : next);
+  const anchor = shown ? utterance.anchor : anchorOf(before ?? "");
   // whatever has happened meanwhile, this is what stands there
-  if (written?.ok) Object.assign(utterance, { shown: next, prefix, words });
+  if (written?.ok) Object.assign(utterance, { shown: next, prefix, words, anchor });
+  return true;
 }

@@ -5,6 +5,7 @@
  */
 import { BYTES_PER_SAMPLE, rms, SAMPLE_RATE } from "#main/audio/pcm.ts";
 import { type Desk, noteLanded, openingOf, remember, type Utterance } from "./contract.ts";
+import { anchorOf } from "./field.ts";
 import { withFloats } from "./float-pool.ts";
 import { restAfter } from "./words.ts";
 
@@ -21,7 +22,7 @@ export async function commitSettled(desk: Desk, utterance: Utterance): Promise<v
   if (!desk.isStreaming() || !mayShow(utterance)) return;
   const count = settledFrames(utterance);
   if (count === 0) return;
-  const head = utterance.frames.slice(0, count);
+  const head = utterance.chunks.slice(0, count);
   const heard = await withFloats(Buffer.concat(head), options.transcribe);
   const raw = (heard ?? "").trim();
   if (!raw || !mayShow(utterance)) return;
@@ -31,22 +32,23 @@ export async function commitSettled(desk: Desk, utterance: Utterance): Promise<v
   const cleaned = better.trim() || raw;
 
   await field.show(utterance, async () => {
-    if (!mayShow(utterance) || !(await field.look(utterance)).isOurs) return;
     if (!mayShow(utterance)) return;
+    const { isOurs, before, selected } = await field.look(utterance);
+    if (!isOurs || selected || !mayShow(utterance)) return;
     const { shown, prefix } = utterance;
     const tail = restAfter(raw.split(/\s+/), shown.slice(prefix.length));
     const gap = tail ? " " : "";
-    const text = openingOf(run) + cleaned + gap + tail;
-    const written = await options.replaceText?.(text, shown.length);
+    const settled = openingOf(run) + cleaned;
+    const written = await options.replaceText?.(settled + gap + tail, shown.length);
     if (!written?.ok) return; // its sound is still there, for the next try or for the end
-    utterance.frames.splice(0, count);
-    for (const frame of head) utterance.bytes -= frame.byteLength;
+    utterance.chunks.splice(0, count);
+    for (const frame of head) utterance.chunkBytes -= frame.byteLength;
     Object.assign(utterance, {
       shown: gap + tail,
       prefix: gap,
       words: tail.split(" ").filter(Boolean),
-      anchor: null,
-      isCommitted: true,
+      anchor: anchorOf((before?.slice(0, before.length - shown.length) ?? "") + settled),
+      committedAny: true,
     });
     remember(run, cleaned);
     noteLanded(run);
@@ -55,12 +57,12 @@ export async function commitSettled(desk: Desk, utterance: Utterance): Promise<v
 }
 
 /** Up to the softest frame near the end of what is settled, so that no word is cut in two; 0 when there is too little. */
-function settledFrames({ frames, bytes }: Utterance): number {
-  const settled = bytes - SLIDING_WINDOW_BYTES;
+function settledFrames({ chunks, chunkBytes }: Utterance): number {
+  const settled = chunkBytes - SLIDING_WINDOW_BYTES;
   const least = MIN_COMMIT_SETTLED_MS * BYTES_PER_MS;
   let total = 0;
   let best = { count: 0, level: Infinity };
-  for (const [i, frame] of frames.entries()) {
+  for (const [i, frame] of chunks.entries()) {
     total += frame.byteLength;
     if (total > settled) break;
     if (total < least || total < settled - CUT_REACH_MS * BYTES_PER_MS) continue;

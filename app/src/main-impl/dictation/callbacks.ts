@@ -22,7 +22,6 @@ import {
   prewarmCleanup,
   resolveIntent,
 } from "#main/dictation/transcript-correction.ts";
-import { platform } from "#main/platform/index.ts";
 import type { ProviderHandle } from "#main/providers/index.ts";
 import type { InsertProfile, TextInjector } from "#main/screen/ax/text-inject.ts";
 import type { LaneSessions } from "#main/services/gateway/lane-sessions.ts";
@@ -32,10 +31,10 @@ import { cleanTranscript } from "#main/shared/clean-transcript.ts";
 import { buildKeyterms } from "#main/speech/keyterms.ts";
 import { normalizeLanguage } from "#main/speech/languages.ts";
 import { type Guide, STEERINGS, type Steering } from "../walkthrough/start-session.ts";
-import { createCommands } from "./commands.ts";
+import { type CommandDeps, createCommands } from "./commands.ts";
 import { rewriteSelection } from "./rewrite-selection.ts";
 
-export interface RunDeps {
+export interface RunDeps extends Pick<CommandDeps, "synthesize" | "dictated"> {
   settings: Settings;
   provider: Model;
   lanes: () => Pick<MeteredLanes, "transcribe"> | null;
@@ -75,7 +74,7 @@ const BEGINS_WORD = /^(?!\p{sc=Han}|\p{sc=Hira}|\p{sc=Kana}|\p{sc=Thai})[\p{L}\p
 const ENDS_WORD = /[\p{L}\p{N}.,;:!?…)”"]$/u;
 
 export function createCallbacks(deps: RunDeps): DictationOptions {
-  const { settings, provider, session, text, learner, language, perf } = deps;
+  const { settings, provider, session, text, dictated, learner, language, perf } = deps;
   const { speakerNames, vocabulary: own, sttLanguage } = settings;
   const vocabulary = buildKeyterms({
     speakerNames,
@@ -88,7 +87,6 @@ export function createCallbacks(deps: RunDeps): DictationOptions {
   const splits = settings.dictationIntentCommands;
   /** The app in front, as it was when the latest utterance ended. */
   let front = "";
-  const typed: string[] = [];
 
   async function lookInFront(): Promise<void> {
     const { available, app } = await deps.readFront();
@@ -149,13 +147,13 @@ export function createCallbacks(deps: RunDeps): DictationOptions {
   };
 
   async function insert(said: string): Promise<Typed> {
-    const words = typed.length === 0 ? (await gapBefore(said)) + said : said;
+    const words = dictated.hasOwn ? said : (await gapBefore(said)) + said;
     const began = mark();
     const profile: InsertProfile = { collapseNewlines: TERMINALS.has(front.toLowerCase()) };
     const written = await text.insertText(words, profile);
     if (!written.ok) return written;
     perf.recordInjection(elapsed(began), written.tier, words.length);
-    typed.push(words);
+    dictated.add(words);
     return written;
   }
 
@@ -232,8 +230,8 @@ export function createCallbacks(deps: RunDeps): DictationOptions {
     execCommand: createCommands({
       text,
       type: insert,
-      input: () => platform().input,
-      typed,
+      synthesize: deps.synthesize,
+      dictated,
       steer(action) {
         const how = steeringIn(action);
         return how !== null && deps.guide()?.steer(how) === true;

@@ -6,17 +6,18 @@
  *          would send what stands in a chat.
  */
 import type { Action, DictationCommand, Format } from "#main/dictation/dictation-commands.ts";
-import type { Typed } from "#main/dictation/dictation-engine/index.ts";
-import type { InputArea, KeyModifiers } from "#main/platform/types.ts";
+import { endsAsTyped, type Typed } from "#main/dictation/dictation-engine/index.ts";
+import { platform } from "#main/platform/index.ts";
+import type { KeyModifiers } from "#main/platform/types.ts";
 import type { TextInjector } from "#main/screen/ax/text-inject.ts";
+import type { Dictated } from "./dictated.ts";
 
-interface Deps {
+export interface CommandDeps {
   text: Pick<TextInjector, "readFieldContext" | "replaceText" | "_typingWhile">;
   /** Types as an utterance is typed. */
   type: (text: string) => Promise<Typed>;
-  input: () => Pick<InputArea, "postKey" | "primaryModifier">;
-  /** What this run has typed and not taken back, the latest last. */
-  typed: string[];
+  synthesize: (key: string, modifiers: KeyModifiers) => Promise<Typed>;
+  dictated: Dictated;
   /** Null when it could not be done. */
   rewrite: (text: string, instruction: string) => Promise<string | null>;
   /** Hands a word to the walkthrough under way; false when there is none. */
@@ -26,33 +27,33 @@ interface Deps {
 const FORMAT_KEYS: Readonly<Record<Format, string>> = { bold: "b", italic: "i", underline: "u" };
 const NOT_DONE: Typed = { ok: false };
 
-export function createCommands({ text, type, input, typed, rewrite, steer }: Deps) {
+export function createCommands({ text, type, synthesize, dictated, rewrite, steer }: CommandDeps) {
   const press = (key: string, more: KeyModifiers = {}): Promise<Typed> =>
-    text._typingWhile(Promise.resolve(input().postKey(key, { cmd: true, ...more })));
+    text._typingWhile(synthesize(key, { cmd: true, ...more }));
 
-  /** What stands before the caret; null when nobody can say. */
+  /** What stands before the caret: nothing while text is selected, null when nobody can say. */
   async function before(): Promise<string | null> {
     const field = await text.readFieldContext();
-    return field.ok && field.selLength === 0 ? field.value.slice(0, field.cursor) : null;
+    if (!field.ok) return null;
+    return field.selLength === 0 ? field.value.slice(0, field.cursor) : "";
   }
 
-  async function erase(count: number): Promise<Typed> {
-    const erased = await text.replaceText("", count);
+  const erase = (count: number) => noteGone(count, text.replaceText("", count));
+
+  async function noteGone(count: number, erasing: Promise<Typed>): Promise<Typed> {
+    const erased = await erasing;
     if (!erased.ok) return erased;
-    for (let left = count; left > 0 && typed.length > 0;) {
-      const last = typed.pop() ?? "";
-      if (last.length > left) typed.push(last.slice(0, -left));
-      left -= last.length;
-    }
-    return { ok: true, leavesNothing: typed.length === 0 };
+    dictated.takeBack(count);
+    return { ok: true, leavesNothing: !dictated.hasOwn };
   }
 
   async function deleteLast(): Promise<Typed> {
-    const last = typed.at(-1);
+    const { last } = dictated;
+    if (!last) return NOT_DONE;
     const standing = await before();
-    if (standing === null) return press("z");
-    if (!last || !standing.endsWith(last)) return NOT_DONE;
-    return erase(last.length);
+    // between two holds the user may have typed, and the app's undo would take that
+    if (standing === null) return dictated.hasOwn ? noteGone(last.length, press("z")) : NOT_DONE;
+    return endsAsTyped(standing, last) ? erase(last.length) : NOT_DONE;
   }
 
   async function deleteSentence(): Promise<Typed> {
@@ -62,18 +63,18 @@ export function createCommands({ text, type, input, typed, rewrite, steer }: Dep
   }
 
   async function change(instruction: string): Promise<Typed> {
-    const last = typed.at(-1);
-    if (!last?.trim()) return NOT_DONE;
+    const { last } = dictated;
+    if (!last.trim()) return NOT_DONE;
     const lead = /^\s*/.exec(last)?.[0] ?? "";
     const changed = await rewrite(last.trim(), instruction);
-    if (!changed || !(await before())?.endsWith(last)) return NOT_DONE;
+    if (!changed || !endsAsTyped((await before()) ?? "", last)) return NOT_DONE;
     const written = await text.replaceText(lead + changed, last.length);
-    if (written.ok) typed.splice(-1, 1, lead + changed);
+    if (written.ok) dictated.reword(lead + changed);
     return written;
   }
 
   return async function execCommand(command: DictationCommand): Promise<Typed> {
-    const isMac = input().primaryModifier() === "cmd";
+    const isMac = platform().input.primaryModifier() === "cmd";
     switch (command.action) {
       case "delete-last":
         return deleteLast();

@@ -9,6 +9,7 @@ import { GatewayError } from "#main/services/gateway/errors.ts";
 import { DEFAULTS } from "#main/services/settings/defaults.ts";
 import type { Settings } from "#main/services/settings/types.ts";
 import { deferred } from "#main/shared/deferred.ts";
+import { messageOf } from "#main/shared/message-of.ts";
 import { isRecord } from "#main/shared/record.ts";
 import { openLearner } from "./learner-file.ts";
 import { createDictation } from "./session.ts";
@@ -27,7 +28,8 @@ type Answer = (input: Readonly<Record<string, unknown>>, prompt: string) => stri
 
 /** Somebody's note, the app's dictation, and a voice. */
 function desk(script: (string | number)[], answer: Answer, over: Partial<Settings> = {}) {
-  const field = { value: "Dear Ada,", cursor: 9, selLength: 0 };
+  const field = { value: "Dear Ada,", cursor: 9, selLength: 0, isReadable: true };
+  const pressed: string[] = [];
   const clock = createTestClock();
   const spoken = speak(script);
   const told: string[] = [];
@@ -50,6 +52,8 @@ function desk(script: (string | number)[], answer: Answer, over: Partial<Setting
       send: (channel, ...[payload]) => {
         if (channel === "notice" && isRecord(payload)) told.push(String(payload["message"]));
       },
+      tellRefusal: (error) => void told.push(messageOf(error)),
+      synthesize: async (key) => (pressed.push(key), { ok: true }),
       services: {
         settings: {
           getSettings: () => ({
@@ -78,7 +82,8 @@ function desk(script: (string | number)[], answer: Answer, over: Partial<Setting
         }),
         laneSessions: { dictation: { ensure: async () => "s", idWithin: async () => "s" } },
         textInput: {
-          readFieldContext: async () => ({ ok: true, ...field }),
+          readFieldContext: async () =>
+            field.isReadable ? { ok: true, ...field } : { ok: false, reason: "no-text-pattern" },
           insertText: async (text) => type(text),
           replaceText: async (text, count) => type(text, count),
           _typingWhile: (operation) => operation,
@@ -107,6 +112,7 @@ function desk(script: (string | number)[], answer: Answer, over: Partial<Setting
     ...dictation,
     ...kept,
     walk,
+    pressed,
     field,
     clock,
     told,
@@ -222,6 +228,35 @@ test("“delete that” takes back what was dictated, and never what somebody wr
   expect(own.field.value).toBe("Dear Ada, ask Priya today. At noon");
 });
 
+test.each([
+  { said: "delete that", left: "Dear Ada," },
+  { said: "make it shorter", left: "Dear Ada, Ask her." },
+])("“$said” in a hold of its own means the words of the hold before", async ({ said, left }) => {
+  const answer: Answer = (input, prompt) =>
+    prompt === "dictation.rewrite" ? "Ask her." : tidy(input, prompt);
+  const it = desk(["ask pria today", 600, said, 600], answer);
+  await it.startDictation();
+  await it.speak(() => it.field.value.endsWith("today."));
+  it.stopDictation();
+  await it.startDictation();
+  await it.speak();
+  expect(it.field.value).toBe(left);
+});
+
+test.each([
+  { script: ["ask pria today", 600, "delete that", 600, "delete that", 600], keys: ["z"] },
+  { script: ["delete that", 600], keys: [] },
+])(
+  "in a field that can't be read, “delete that” undoes only what was dictated",
+  async ({ script, keys }) => {
+    const it = desk(script, tidy);
+    it.field.isReadable = false;
+    await it.startDictation();
+    await it.speak();
+    expect(it.pressed).toEqual(keys);
+  },
+);
+
 test.each(["delete that", "delete last sentence"])(
   "who says “%s” of their first words and thinks for a while begins anew, not two lines further down",
   async (said) => {
@@ -283,7 +318,7 @@ test("keys that are let go before it could begin leave nothing running", async (
 
 test("a refusal is told once, a word that was lost each time", async () => {
   const it = desk(["one two three", 600, "four five six", 600, "seven eight", 600], tidy);
-  const refused = new GatewayError(402, "credits_exhausted", "You’re out of credits.");
+  const refused = new GatewayError(429, "fair_use", "You’re out of credits.");
   const failures = [refused, refused, new Error("offline")];
   it.hearWith(() => Promise.reject(failures.shift() ?? new Error("more")));
   await it.startDictation();

@@ -9,13 +9,14 @@ import { DictationEngine } from "#main/dictation/dictation-engine/index.ts";
 import { LanguageSession } from "#main/dictation/language-session.ts";
 import type { PerfTelemetry } from "#main/dictation/perf-telemetry.ts";
 import type { ModelSettings } from "#main/providers/index.ts";
-import { GatewayError } from "#main/services/gateway/errors.ts";
 import type { LaneSessions } from "#main/services/gateway/lane-sessions.ts";
 import type { SettingsStore } from "#main/services/settings/types.ts";
 import { attempt } from "#main/shared/attempt.ts";
 import type { Clock } from "#main/shared/clock.ts";
 import type { HoldMic } from "#main/speech/ipc/hold-mic.ts";
+import { isRefusal } from "../refusal-payload.ts";
 import { createCallbacks, type Model, type RunDeps, type TextField } from "./callbacks.ts";
+import { Dictated } from "./dictated.ts";
 import { createEditWindow } from "./edit-window.ts";
 import type { KeptLearner } from "./learner-file.ts";
 
@@ -48,6 +49,9 @@ interface Deps {
   services: Neighbours;
   clock: Clock;
   send: Send;
+  synthesize: RunDeps["synthesize"];
+  /** In the gateway's own words, with the one thing that helps. */
+  tellRefusal: (error: unknown) => void;
 }
 
 /** A first look at a large page takes seconds, and the words it would help to spell are not worth them. */
@@ -62,11 +66,12 @@ const WORDS = {
 };
 
 export function createDictation(
-  { services, clock, send }: Deps,
+  { services, clock, send, synthesize, tellRefusal }: Deps,
   { learner, learnFrom }: KeptLearner,
   perf: PerfTelemetry,
 ): Dictation {
   const language = new LanguageSession();
+  const dictated = new Dictated();
   const editWindow = createEditWindow({
     readField: async () =>
       (await services.textInput?.readFieldContext()) ?? { ok: false, reason: "unsupported" },
@@ -107,6 +112,7 @@ export function createDictation(
     }
     const now = settings.getSettings();
     let toldRefusal = false;
+    dictated.beginRun();
     const made = new DictationEngine(
       createCallbacks({
         settings: now,
@@ -114,6 +120,8 @@ export function createDictation(
         lanes,
         session: laneSessions.dictation,
         text: textInput,
+        synthesize,
+        dictated,
         readFront: () => axReader.readFront(),
         readScreen: () =>
           Promise.race([
@@ -125,10 +133,9 @@ export function createDictation(
         perf,
         guide: () => services.guide ?? null,
         unheard(error) {
-          const isRefusal = error instanceof GatewayError && [401, 402, 403].includes(error.status);
-          if (isRefusal && toldRefusal) return;
-          toldRefusal ||= isRefusal;
-          tell(isRefusal ? error.message : WORDS.unheard);
+          if (!isRefusal(error)) return tell(WORDS.unheard);
+          if (!toldRefusal) tellRefusal(error);
+          toldRefusal = true;
         },
         skipped: () => tell(WORDS.tooLong),
       }),

@@ -4,6 +4,7 @@
  * SCOPE    streamMock behind the provider "mock"; REPLIES
  */
 import { setImmediate as nextTurn } from "node:timers/promises";
+import { attempt } from "#main/shared/attempt.ts";
 import { abortError } from "./human-error.ts";
 import type { StreamParams } from "./types.ts";
 
@@ -51,11 +52,7 @@ export async function streamMock({
   const reply = REPLIES.get(feature) ?? ASK_REPLY;
   for (let at = 0; at < reply.length; at += PIECE) {
     if (signal?.aborted) throw abortError();
-    try {
-      onToken?.(reply.slice(at, at + PIECE));
-    } catch {
-      // the answer goes on
-    }
+    attempt(() => onToken?.(reply.slice(at, at + PIECE)));
     await nextTurn();
   }
   return reply;

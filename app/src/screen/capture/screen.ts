@@ -7,6 +7,7 @@
  */
 import { messageOf } from "#main/shared/message-of.ts";
 import type { CaptureSource, Display, Shell, ShellImage } from "#main/shell/contract.ts";
+import type { Rect } from "./coord-transform.ts";
 import {
   computeTargetSize,
   DEFAULT_EDGE,
@@ -49,14 +50,7 @@ export interface ScreenCapture {
   /** A data URL: a JPEG when downscaled, else a PNG. */
   captureScreenshot: (options?: CaptureOptions) => Promise<string | null>;
   /** `box` is in the picture's own pixels; what reaches past an edge is clamped. Answers a PNG. */
-  cropDataUrl: (dataUrl: string | null | undefined, box: Box | null | undefined) => string | null;
-}
-
-interface Box {
-  x: number;
-  y: number;
-  w: number;
-  h: number;
+  cropDataUrl: (dataUrl: string | null | undefined, box: Rect | null | undefined) => string | null;
 }
 
 export interface CaptureDeps {
@@ -120,7 +114,7 @@ export function createScreenCapture(deps: CaptureDeps): ScreenCapture {
     }
   }
 
-  function cropDataUrl(dataUrl: string | null | undefined, box: Box | null | undefined) {
+  function cropDataUrl(dataUrl: string | null | undefined, box: Rect | null | undefined) {
     if (!dataUrl || !box) return null;
     try {
       const picture = nativeImage.createFromDataURL(dataUrl);

@@ -171,10 +171,11 @@ export function lightFromBitmap(
   return samples ? { light: mean > LIGHT_ABOVE, mean } : null;
 }
 
-function luminance(bmp: Uint8Array, at: number): number {
+/** Of the pixel at that byte. */
+export function luminance(bmp: Uint8Array, at: number): number {
   return 0.114 * (bmp[at] ?? 0) + 0.587 * (bmp[at + 1] ?? 0) + 0.299 * (bmp[at + 2] ?? 0);
 }
 
-function positive(value: number | undefined): number | undefined {
+export function positive(value: number | undefined): number | undefined {
   return value !== undefined && value > 0 && Number.isFinite(value) ? value : undefined;
 }

@@ -6,8 +6,9 @@
  *          lists of edges come together or not at all.
  */
 import type { Box, PageMap } from "#bridge/types/overlay.ts";
+import { attempt } from "#main/shared/attempt.ts";
 import { edgeScan, type EdgeOptions, type EdgeScan, surfaceEdges } from "./edge-scan.ts";
-import { occupancyFromBitmap } from "./grid.ts";
+import { occupancyFromBitmap, positive } from "./grid.ts";
 import {
   _nativeBoxes,
   _pageEdges,
@@ -15,7 +16,7 @@ import {
   EDGE_PASSES,
   type PageEdges,
 } from "./page-edges.ts";
-import { WORD_GAP_PX, wordScan } from "./word-scan.ts";
+import { WORD_GAP_PX, wordBoxes, type WordOptions, wordScan } from "./word-scan.ts";
 
 /** A cell's side on every display, in points. */
 export const CELL_PT = 22.5;
@@ -32,7 +33,7 @@ export interface FrameScale {
   displayScale?: number | undefined;
 }
 
-export interface MeasureOptions extends Pick<FrameScale, "resizeScale"> {
+export interface MeasureOptions extends Pick<FrameScale, "resizeScale">, WordOptions {
   sliceMs?: number;
   /** For the words; the edges are read to their end. */
   budgetMs?: number;
@@ -40,9 +41,6 @@ export interface MeasureOptions extends Pick<FrameScale, "resizeScale"> {
   /** Runs it on the loop's next turn. */
   later?: (operation: () => void) => void;
   now?: () => number;
-  /** The word scan's. */
-  edge?: number;
-  gap?: number;
 }
 
 /** Null for a frame without a grid. `words: false` leaves words and edges to `measureWordsInto`. */
@@ -52,8 +50,8 @@ export function overlayPage(
   height: number,
   frame: FrameScale & { words?: boolean },
 ): PageMap | null {
-  const scale = positive(frame.resizeScale);
-  const displayScale = positive(frame.displayScale);
+  const scale = positive(frame.resizeScale) ?? 1;
+  const displayScale = positive(frame.displayScale) ?? 1;
   const ptPerPx = scale / displayScale;
   const cellPx = cellPxForPoints(scale, displayScale);
   const grid = occupancyFromBitmap(bmp, width, height, { cellPx });
@@ -63,25 +61,15 @@ export function overlayPage(
   const read = (options: EdgeOptions) => surfaceEdges(bmp, width, height, options);
   Object.assign(
     page,
-    edgesOrNone(() => _pageEdges(EDGE_PASSES.map(read), scale, ptPerPx)),
+    attempt(() => _pageEdges(EDGE_PASSES.map(read), scale, ptPerPx)),
   );
-  const words = wordScan(bmp, width, height, { gap: gapFor(ptPerPx) });
-  words.next();
-  page.words = nativeWords(words.boxes(), scale);
+  page.words = nativeWords(wordBoxes(bmp, width, height, { gap: gapFor(ptPerPx) }), scale);
   return page;
 }
 
 /** A cell's side in the frame's pixels. */
 function cellPxForPoints(resizeScale: number, displayScale: number): number {
   return (CELL_PT * displayScale) / resizeScale;
-}
-
-function edgesOrNone(read: () => PageEdges): PageEdges | typeof EDGES_UNREAD {
-  try {
-    return read();
-  } catch {
-    return EDGES_UNREAD;
-  }
 }
 
 /** Writes the words and then the edges into `page`; answers the words once all is read. Never rejects. */
@@ -93,12 +81,12 @@ export async function measureWordsInto(
   options: MeasureOptions = {},
 ): Promise<Box[] | null> {
   const { budgetMs = BUDGET_MS, edgeScan: scanEdges = edgeScan, edge } = options;
-  const scale = positive(options.resizeScale);
+  const scale = positive(options.resizeScale) ?? 1;
   const ptPerPx = page.cellPx > 0 ? (CELL_PT * scale) / page.cellPx : 1;
 
   function* readWords(): Steps<Box[] | null> {
     const { gap = gapFor(ptPerPx) } = options;
-    const scan = wordScan(bmp, width, height, { gap, ...(edge === undefined ? {} : { edge }) });
+    const scan = wordScan(bmp, width, height, { gap, edge });
     while (!scan.next(WORD_ROWS)) yield;
     return nativeWords(scan.boxes(), scale);
   }
@@ -157,8 +145,4 @@ function gapFor(ptPerPx: number): number {
 
 function nativeWords(boxes: Box[] | null, scale: number): Box[] | null {
   return boxes && _nativeBoxes(boxes, scale);
-}
-
-function positive(value: number | undefined): number {
-  return value !== undefined && value > 0 && Number.isFinite(value) ? value : 1;
 }

@@ -3,6 +3,8 @@
  * PURPOSE  a model reads corners off a small picture and misses a triangle's side by a little; ink must not
  * SCOPE    squareOnInk; pure. Points are pixels of the frame
  */
+import { luminance } from "./grid.ts";
+
 type Spot = readonly [x: number, y: number];
 
 export interface InkBase {
@@ -40,8 +42,7 @@ export function squareOnInk(
   const light: Light = (x, y) => {
     const [column, row] = [Math.round(x), Math.round(y)];
     if (column < 0 || row < 0 || column >= width || row >= height) return NaN;
-    const at = (row * width + column) * 4;
-    return 0.114 * (bmp[at] ?? 0) + 0.587 * (bmp[at + 1] ?? 0) + 0.299 * (bmp[at + 2] ?? 0);
+    return luminance(bmp, (row * width + column) * 4);
   };
   const reach = Math.min(REACH.most, Math.max(REACH.least, length * REACH.share));
   const line = nearestLine(light, p1, p2, reach);

@@ -19,6 +19,12 @@ const LEAST = { w: 2, h: 3 };
 /** Numbers for each run of a row: its first column, the one after its last, and its component. */
 const RUN = 3;
 
+export interface WordOptions {
+  /** Levels of light between two pixels that make a sharp change. */
+  edge?: number | undefined;
+  gap?: number | undefined;
+}
+
 export interface WordScan {
   /** Reads that many rows more, all of them when not positive; true once the last is read. */
   next(rows?: number): boolean;
@@ -30,7 +36,7 @@ export function wordScan(
   bmp: Uint8Array | null | undefined,
   width: number,
   height: number,
-  { edge = EDGE, gap = WORD_GAP_PX }: { edge?: number; gap?: number } = {},
+  { edge = EDGE, gap = WORD_GAP_PX }: WordOptions = {},
 ): WordScan {
   const [W, H] = [Math.floor(width), Math.floor(height)];
   if (!bmp || !(W > 1 && H > 1) || bmp.length < W * H * 4)
@@ -67,8 +73,13 @@ export function wordScan(
   };
 }
 
-export function wordBoxes(bmp: Uint8Array, width: number, height: number): Box[] | null {
-  const scan = wordScan(bmp, width, height);
+export function wordBoxes(
+  bmp: Uint8Array,
+  width: number,
+  height: number,
+  options?: WordOptions,
+): Box[] | null {
+  const scan = wordScan(bmp, width, height, options);
   scan.next();
   return scan.boxes();
 }

@@ -8,13 +8,11 @@ import { mkdirSync, readFileSync, writeFileSync } from "node:fs";
 import { basename, join } from "node:path";
 import { openDesktop } from "#dev/desktop/port.ts";
 import { isSceneName } from "#dev/desktop/scenes.ts";
-import { images } from "#dev/shell/images.ts";
 import { readPicture } from "#dev/shell/pixels.ts";
 import { writePng } from "#dev/shell/png.ts";
-import { downscale } from "#main/screen/capture/downscale.ts";
 import { freeRegions } from "#main/screen/capture/occupancy/free-regions.ts";
-import { measureWordsInto, overlayPage } from "#main/screen/capture/occupancy/page-map.ts";
 import { type Colour, fill, outline } from "./outline.ts";
+import { readPage } from "./read-page.ts";
 
 const GREY: Colour = [90, 90, 90];
 const GREEN: Colour = [0, 150, 70];
@@ -27,44 +25,39 @@ const [folder = "sheets", ...wanted] = process.argv.slice(2);
 mkdirSync(folder, { recursive: true });
 for (const name of wanted.length ? wanted : ["morning", "evening"]) {
   if (!isSceneName(name)) {
-    await readPage(basename(name).replace(/\.\w+$/, ""), readFileSync(name), 2);
+    await drawPage(basename(name).replace(/\.\w+$/, ""), readFileSync(name), 2);
     continue;
   }
   const desk = await openDesktop({ scene: name });
   for (const { id, scaleFactor } of desk.port.displays()) {
     const shot = await desk.port.picture(id);
-    if (shot) await readPage(`${name}-${id}`, writePng(shot), scaleFactor);
+    if (shot) await drawPage(`${name}-${id}`, writePng(shot), scaleFactor);
   }
   await desk.close();
 }
 process.exit(0);
 
-async function readPage(name: string, png: Uint8Array, displayScale: number): Promise<void> {
+async function drawPage(name: string, png: Uint8Array, displayScale: number): Promise<void> {
   const picture = readPicture(png);
   if (!picture) throw new Error(`${name} is no picture.`);
-  const { width: sourceWidth, height: sourceHeight, data: rawBuffer } = picture;
-  const small = await downscale({ rawBuffer, sourceWidth, sourceHeight, longestEdge: 1568 });
-  const image = images.createFromBuffer(Buffer.from(small.jpegBuffer));
-  const { width, height } = image.getSize();
-  const { resizeScale } = small;
-  const frame = image.toBitmap();
-  const page = overlayPage(frame, width, height, { resizeScale, displayScale, words: false });
-  if (!page) throw new Error(`${name} holds no page.`);
-  const began = performance.now();
-  let [slices, longest, started] = [0, 0, began];
-  await measureWordsInto(page, frame, width, height, {
-    resizeScale,
+  const slices: number[] = [];
+  let started: number | null = null;
+  const page = await readPage(png, displayScale, {
+    now: () => {
+      const now = performance.now();
+      started ??= now;
+      return now;
+    },
     later(operation) {
-      slices++;
-      longest = Math.max(longest, performance.now() - started);
-      setImmediate(() => {
-        started = performance.now();
-        operation();
-      });
+      if (started !== null) slices.push(performance.now() - started);
+      started = null;
+      setImmediate(operation);
     },
   });
-  const took = Math.round(performance.now() - began);
-  console.log(`${name}: ${took} ms in ${slices} slices, the longest ${longest.toFixed(1)} ms`);
+  const [took, longest] = [slices.reduce((sum, ms) => sum + ms), Math.max(...slices)];
+  console.log(
+    `${name}: ${Math.round(took)} ms in ${slices.length} slices, the longest ${longest.toFixed(1)} ms`,
+  );
 
   const { cols, cellPx } = page;
   for (let i = 0; i < page.cells.length; i++)

@@ -7,11 +7,19 @@ import type { PageMap } from "#bridge/types/overlay.ts";
 import { images } from "#dev/shell/images.ts";
 import { readPicture } from "#dev/shell/pixels.ts";
 import { downscale } from "#main/screen/capture/downscale.ts";
-import { measureWordsInto, overlayPage } from "#main/screen/capture/occupancy/index.ts";
+import {
+  type MeasureOptions,
+  measureWordsInto,
+  overlayPage,
+} from "#main/screen/capture/occupancy/page-map.ts";
 
 const LONGEST_EDGE = 1568;
 
-export async function readPage(png: Uint8Array, displayScale: number): Promise<PageMap> {
+export async function readPage(
+  png: Uint8Array,
+  displayScale: number,
+  options: MeasureOptions = {},
+): Promise<PageMap> {
   const picture = readPicture(png);
   if (!picture) throw new Error("That is no picture.");
   const { width: sourceWidth, height: sourceHeight, data: rawBuffer } = picture;
@@ -22,6 +30,6 @@ export async function readPage(png: Uint8Array, displayScale: number): Promise<P
   const frame = image.toBitmap();
   const page = overlayPage(frame, width, height, { resizeScale, displayScale, words: false });
   if (!page) throw new Error("The picture holds no page.");
-  await measureWordsInto(page, frame, width, height, { resizeScale });
+  await measureWordsInto(page, frame, width, height, { ...options, resizeScale });
   return page;
 }

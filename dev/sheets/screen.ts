@@ -1,48 +1,35 @@
 /**
  * NAME     screen: what the app sees of a simulated desktop, and how it types into it
  * PURPOSE  whoever changes a reader, a capture or the inserter can look at the outcome
- * SCOPE    node dist/dev/sheets/screen.js FOLDER [scene], after a build; saves each display with the boxes of its elements
- *          (orange) and words (blue), and what a screen-control run in the app in front would see
+ * SCOPE    node dist/dev/sheets/screen.js FOLDER [scene] [mac or windows], after a build; saves each display with the boxes
+ *          that the app reads of its elements (orange) and words (blue), and what a screen-control run in the app in front would see
  */
-import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from "node:fs";
-import { tmpdir } from "node:os";
+import { mkdirSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
-import { openDesktop } from "#dev/desktop/port.ts";
 import { readWindows } from "#dev/desktop/reading.ts";
-import { createShell } from "#dev/shell/index.ts";
 import { readPicture } from "#dev/shell/pixels.ts";
 import { writePng } from "#dev/shell/png.ts";
-import { boot } from "#main/main-impl/index.ts";
-import type {} from "#main/main-impl/wire-screen.ts";
 import { dipBoundsToSceneLocal } from "#main/moxel/action-scene.ts";
 import { buildComputerPayload } from "#main/providers/computer-use/payload.ts";
 import { normalizeScene } from "#main/screen/ax/reader/index.ts";
-import { imagePxToDip } from "#main/screen/capture/coord-transform.ts";
-import { keptReading } from "#main/screen/capture/cu-mask.ts";
+import { imagePxToDip, type Rect } from "#main/screen/capture/coord-transform.ts";
+import { intersect, keptReading } from "#main/screen/capture/cu-mask.ts";
 import type { CaptureMeta } from "#main/screen/capture/screen.ts";
-import { inApp } from "#main/shared/app-root.ts";
+import { bootOnDesktop } from "./on-desktop.ts";
 import { type Colour, outline } from "./outline.ts";
+import { readPage } from "./read-page.ts";
 
 const ORANGE: Colour = [232, 93, 4];
 const BLUE: Colour = [0, 92, 230];
 
-const [folder = "sheets", scene = "morning"] = process.argv.slice(2);
+const [folder = "sheets", scene = "morning", system] = process.argv.slice(2);
 mkdirSync(folder, { recursive: true });
-const data = mkdtempSync(join(tmpdir(), "ottervale-screen-"));
-const helpers = inApp("native", "bin");
-process.env["OTTERVALE_PLATFORM"] = "darwin";
-process.env["OTTERVALE_TOOLS"] = join(helpers, "tools");
-const desk = await openDesktop({ scene, system: "mac", helpers });
-const { desktop } = desk;
-const dev = await createShell({ data, desktop: desk.port, platform: "darwin", log: () => {} });
-const booted = await boot(dev.shell);
-await booted?.home;
-if (!booted) throw new Error("Another copy of the app runs.");
-const { services } = booted.root;
+const { desktop, displays, services, end } = await bootOnDesktop(scene, system);
 const { axReader, captureScreenshot, textInput } = services;
-if (!axReader || !captureScreenshot || !textInput) throw new Error("The app sees no screen.");
-booted.root.state.win?.hide();
-desktop.bringToFront(desktop.state.scene.apps[0]?.pid ?? 0);
+/** Front to back. */
+const stack = readWindows(desktop).map(({ number, pid, at }) => {
+  return { id: number, pid, bounds: { ...at, w: at.width, h: at.height } };
+});
 
 const front = await axReader.readFrontmostScene();
 const { targets, menus, windows, ...head } = front;
@@ -61,11 +48,9 @@ console.table(
 console.log(menus.map(({ path, shortcut }) => `${path} ${shortcut}`).join("\n"));
 
 const elements = (
-  await Promise.all(
-    desktop.state.scene.apps.map(({ pid }) => axReader.runAxReader(pid, ["--all-roles"])),
-  )
-).flatMap((document) => normalizeScene(document).targets);
-for (const display of dev.shell.screen.getAllDisplays()) {
+  await Promise.all(desktop.state.scene.apps.map(({ pid }) => inSight(pid)))
+).flat();
+for (const display of displays) {
   const meta: Partial<CaptureMeta> = {};
   const sized = { displayId: display.id, downscale: true, longestEdge: 1568, meta };
   save(`display-${display.id}.jpg`, await captureScreenshot(sized));
@@ -76,10 +61,9 @@ for (const display of dev.shell.screen.getAllDisplays()) {
   );
   const picture = readPicture(whole);
   if (!picture) throw new Error("The capture is no picture.");
-  for (const { bounds } of elements)
-    if (bounds) outline(picture, dipBoundsToSceneLocal(bounds, display), ORANGE);
-  for (const { at } of desktop.words())
-    outline(picture, dipBoundsToSceneLocal({ ...at, w: at.width, h: at.height }, display), BLUE);
+  const { words } = await readPage(whole, display.scaleFactor);
+  for (const bounds of elements) outline(picture, dipBoundsToSceneLocal(bounds, display), ORANGE);
+  for (const word of words ?? []) outline(picture, word, BLUE);
   save(`display-${display.id}-boxes.png`, writePng(picture));
 }
 
@@ -89,20 +73,26 @@ console.log("types:", await textInput.insertText("Hello from Moxl"));
 console.log("swaps:", await textInput.replaceText("Moxel 👋", "Moxl".length));
 console.log("reads:", await textInput.readFieldContext());
 
-await dev.stop();
-await desk.close();
-rmSync(data, { recursive: true, force: true, maxRetries: 5 });
-process.exit(0);
+await end();
+
+/** The boxes of an app's elements that no window in front of it touches. */
+async function inSight(pid: number): Promise<Rect[]> {
+  const over = stack.slice(
+    0,
+    stack.findIndex((window) => window.pid === pid),
+  );
+  const read = normalizeScene(await axReader.runAxReader(pid, ["--all-roles"]));
+  return read.targets.flatMap(({ bounds }) =>
+    bounds && !over.some((window) => intersect(window.bounds, bounds)) ? [bounds] : [],
+  );
+}
 
 /** The picture and a zoom that a run in that app gets, a click in it, and the request they go with. */
 async function showRun(targetPid: number): Promise<void> {
-  const windows = readWindows(desktop).map(({ number, pid, at }) => {
-    return { id: number, pid, bounds: { ...at, w: at.width, h: at.height } };
-  });
-  const target = windows.find(({ pid }) => pid === targetPid);
+  const target = stack.find(({ pid }) => pid === targetPid);
   const display = target && services.displayForWindow?.(target.bounds);
   if (!display) throw new Error("The app in front has no window.");
-  const mask = { windows, targetPid, menuBarHeight: display.menuBarHeight };
+  const mask = { windows: stack, targetPid, menuBarHeight: display.menuBarHeight };
   const { id: displayId } = display;
   const shot = await services.captureComputerFrame?.({ displayId, mask, longEdge: 1000 });
   if (!shot || "error" in shot) throw new Error(shot?.error);

@@ -1,7 +1,7 @@
 /**
  * NAME     spoken: a recording whose words are known, and a recogniser that hears exactly them
  * PURPOSE  whatever stretch of the recording reaches a recogniser, it hears the words in it and no others
- * SCOPE    speak; espeak, for a real voice
+ * SCOPE    speak; buzz and espeak, a plain voice and a real one
  * NOTES    each sample's low byte is the number of its word, far below what anybody hears
  */
 import { spawnSync } from "node:child_process";
@@ -25,7 +25,7 @@ export interface Spoken {
 /** Sentences, and pauses in ms between them; `voice` gives a word's sound, a plain buzz unless told. */
 export function speak(
   script: readonly (string | number)[],
-  voice: (word: string) => Int16Array = buzz,
+  voice: (word: string) => Int16Array = () => buzz(),
 ): Spoken {
   const words: { word: string; length: number }[] = [];
   const parts = script.flatMap((part) => {
@@ -58,8 +58,8 @@ export function speak(
 }
 
 /** Loud in the middle and soft at both ends, as a syllable is. */
-function buzz(): Int16Array {
-  const length = WORD_MS * SAMPLES_PER_MS;
+export function buzz(ms = WORD_MS): Int16Array {
+  const length = ms * SAMPLES_PER_MS;
   return Int16Array.from({ length }, (_, i) => {
     const loudness = 600 + 6000 * Math.sin((Math.PI * i) / length);
     return i % 100 < 50 ? loudness : -loudness;

@@ -165,9 +165,12 @@ export function remember({ context }: Run, text: string): void {
   if (context.length > MAX_CONTEXT_UTTERANCES) context.shift();
 }
 
-/** What sets a text off from the one before it. */
-export function openingOf({ pendingParagraph, isFlush, hasText }: Run): string {
-  if (isFlush || !hasText) return "";
+/** What sets a text off from the one before it. `lead`: what stands there; a line break is enough. */
+export function openingOf(
+  { pendingParagraph, isFlush, hasText }: Run,
+  lead: string | null,
+): string {
+  if (isFlush || !hasText || lead?.endsWith("\n")) return "";
   return pendingParagraph ? "\n\n" : " ";
 }
 

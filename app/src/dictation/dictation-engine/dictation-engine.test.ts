@@ -379,6 +379,17 @@ test.each([
   expect(field.value).toBe(`Dear Ada, One two.${gap}Three four.`);
 });
 
+test("for somebody who began a new line in a pause, the next words begin right there", async () => {
+  const value = "Dear Ada, One two.\n";
+  const { engine, field, hear } = desk(["one two", 3000, "three four", 600]);
+  engine.start();
+  await hear(2000);
+  Object.assign(field, { value, cursor: value.length });
+  await hear();
+  await engine.stop();
+  expect(field.value).toBe(`${value}Three four.`);
+});
+
 test("half a minute of silence ends the run, but no utterance", async () => {
   let hearIt = () => {};
   const { engine, clock, field, told, hear } = desk(["hello", 600], {

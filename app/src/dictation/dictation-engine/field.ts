@@ -14,6 +14,8 @@ export interface Place {
   isOurs: boolean;
   /** What stands before the cursor; null when nobody can say. */
   before: string | null;
+  /** The same without the utterance's own words. */
+  lead: string | null;
   selected: string;
 }
 
@@ -59,17 +61,15 @@ export function createField({ readContext }: Pick<DictationOptions, "readContext
     isBusy: () => writing > 0,
     read,
     async look({ shown, anchor }) {
-      if (!readContext) return { isOurs: true, before: null, selected: "" };
+      if (!readContext) return { isOurs: true, before: null, lead: null, selected: "" };
       const field = await read();
-      if (!field?.ok) return { isOurs: shown === "", before: null, selected: "" };
+      if (!field?.ok) return { isOurs: shown === "", before: null, lead: null, selected: "" };
       const before = field.value.slice(0, field.cursor);
       const selected = selectedIn(field);
-      if (!shown) return { isOurs: true, before, selected };
+      const lead = before.slice(0, Math.max(0, before.length - shown.length));
       const isOurs =
-        !selected &&
-        endsAsTyped(before, shown) &&
-        anchorOf(before.slice(0, -shown.length)) === anchor;
-      return { isOurs, before, selected };
+        !shown || (!selected && endsAsTyped(before, shown) && anchorOf(lead) === anchor);
+      return { isOurs, before, lead, selected };
     },
   };
 }

@@ -196,7 +196,7 @@ function writeText(
   const { options, field } = desk;
   const { run, shown, words } = utterance;
   return onceKeysAreUp(desk, run, async () => {
-    const { isOurs, before, selected } = await field.look(utterance);
+    const { isOurs, before, lead, selected } = await field.look(utterance);
     const rest = isOurs ? text : restAfter(words, text);
     if (!rest) return { ok: true, isElsewhere: true };
     if (selected && selected !== meant) return { ok: false, reason: "selected" };
@@ -204,7 +204,7 @@ function writeText(
       const gap = /\S$/.test(before ?? "") ? " " : "";
       return { ...(await options.inject(gap + rest)), isElsewhere: true };
     }
-    const whole = openingOf(run) + text;
+    const whole = openingOf(run, lead) + text;
     return shown && options.replaceText
       ? options.replaceText(whole, shown.length)
       : options.inject(whole);

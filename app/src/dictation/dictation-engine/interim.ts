@@ -66,14 +66,14 @@ async function show(
   { text, words, added }: Hearing,
 ): Promise<boolean> {
   if (!mayShow(utterance)) return false;
-  const { isOurs, before, selected } = await field.look(utterance);
+  const { isOurs, lead, selected } = await field.look(utterance);
   // with a selection, the words will tell how to change it
   if (!isOurs || (selected && options.rewriteSelection) || !mayShow(utterance)) return false;
   // what can't be read back could never be put right without guessing
-  if (options.readContext && before === null) return true;
+  if (options.readContext && lead === null) return true;
 
   const { shown } = utterance;
-  const prefix = shown ? utterance.prefix : openingOf(utterance.run);
+  const prefix = shown ? utterance.prefix : openingOf(utterance.run, lead);
   const more = ` ${added.join(" ")}`;
   const isMore = shown !== "" && added.length > 0;
   const next = isMore ? shown + more : prefix + text;
@@ -81,8 +81,8 @@ async function show(
     shown && !isMore
       ? await options.replaceText?.(next, shown.length)
       : await options.inject(isMore ? more : next);
-  const anchor = shown ? utterance.anchor : anchorOf(before ?? "");
   // whatever has happened meanwhile, this is what stands there
-  if (written?.ok) Object.assign(utterance, { shown: next, prefix, words, anchor });
+  if (written?.ok)
+    Object.assign(utterance, { shown: next, prefix, words, anchor: anchorOf(lead ?? "") });
   return true;
 }

@@ -33,12 +33,12 @@ export async function commitSettled(desk: Desk, utterance: Utterance): Promise<v
 
   await field.show(utterance, async () => {
     if (!mayShow(utterance)) return;
-    const { isOurs, before, selected } = await field.look(utterance);
+    const { isOurs, lead, selected } = await field.look(utterance);
     if (!isOurs || selected || !mayShow(utterance)) return;
     const { shown, prefix } = utterance;
     const tail = restAfter(raw.split(/\s+/), shown.slice(prefix.length));
     const gap = tail ? " " : "";
-    const settled = openingOf(run) + cleaned;
+    const settled = openingOf(run, lead) + cleaned;
     const written = await options.replaceText?.(settled + gap + tail, shown.length);
     if (!written?.ok) return; // its sound is still there, for the next try or for the end
     utterance.chunks.splice(0, count);
@@ -47,7 +47,7 @@ export async function commitSettled(desk: Desk, utterance: Utterance): Promise<v
       shown: gap + tail,
       prefix: gap,
       words: tail.split(" ").filter(Boolean),
-      anchor: anchorOf((before?.slice(0, before.length - shown.length) ?? "") + settled),
+      anchor: anchorOf((lead ?? "") + settled),
       committedAny: true,
     });
     remember(run, cleaned);

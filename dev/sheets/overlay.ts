@@ -166,10 +166,12 @@ async function take(file: string, sheet: Sheet): Promise<void> {
     const { overlays, scenes } = services;
     const [display] = dev.shell.screen.getAllDisplays();
     if (!overlays || !scenes || !display) throw new Error("The app has no overlays.");
+    while (state.firstRunPending) await pause(50); // a new user's setup ends by itself
     state.win?.hide();
     overlays.startResident();
     const overlay = overlays.ensureMoxelOverlay();
     if (!overlay) throw new Error("He has no overlay.");
+    while (!overlays.hasLoaded(overlay)) await pause(50);
     if (sheet.skin) overlays.residentChanged({ moxelSkin: sheet.skin });
 
     const placeOf = (element: string) => {

@@ -25,6 +25,7 @@ test.each<{ said: string; front: FrontContext; pills: string[] }>([
     pills: ["Explain this code", "Why is this failing?"],
   },
   { said: "another case", front: { bundle: "COM.APPLE.preview" }, pills: ["Explain this page"] },
+  { said: "a program of Windows", front: { bundle: "EXCEL.EXE" }, pills: ["Explain this formula"] },
   { said: "slides", front: { bundle: "com.apple.Keynote" }, pills: ["Tighten this slide"] },
   { said: "a site that only ends alike", front: { url: "notgithub.com" }, pills: [] },
   { said: "nothing", front: {}, pills: [] },

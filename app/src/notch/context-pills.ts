@@ -63,6 +63,28 @@ const BY_BUNDLE: readonly [prefix: string, pills: readonly PillId[], label?: str
   ["com.microsoft.Excel", ["ctx-explain-formula"]],
 ];
 
+/** How Windows names the same apps, or those that do their work there: by their own id, or by their program. */
+const ON_WINDOWS: readonly [prefix: string, mac: string][] = [
+  ["microsoft.windowscommunicationsapps", "com.apple.mail"],
+  ["Microsoft.OutlookForWindows", "com.microsoft.Outlook"],
+  ["Microsoft.Office.OUTLOOK", "com.microsoft.Outlook"],
+  ["outlook.exe", "com.microsoft.Outlook"],
+  ["olk.exe", "com.microsoft.Outlook"],
+  ["com.squirrel.slack", "com.tinyspeck.slackmacgap"],
+  ["slack.exe", "com.tinyspeck.slackmacgap"],
+  ["Microsoft.VisualStudioCode", "com.microsoft.VSCode"],
+  ["code.exe", "com.microsoft.VSCode"],
+  ["cursor.exe", "com.todesktop"],
+  ["Microsoft.WindowsTerminal", "com.apple.Terminal"],
+  ["windowsterminal.exe", "com.apple.Terminal"],
+  ["acrobat.exe", "com.adobe.Reader"],
+  ["figma.exe", "com.figma"],
+  ["Microsoft.Office.POWERPNT", "com.apple.Keynote"],
+  ["powerpnt.exe", "com.apple.Keynote"],
+  ["Microsoft.Office.EXCEL", "com.microsoft.Excel"],
+  ["excel.exe", "com.microsoft.Excel"],
+];
+
 const SITES = {
   mail: "mail.google.com",
   code: "github.com",
@@ -109,7 +131,8 @@ const HOST_NAMES: readonly [domain: string, name: string][] = [
 
 /** Two at most, and often none. In a browser the tab is the app. */
 export function pillsForContext({ url, bundle }: FrontContext): Pill[] {
-  const row = siteOf(BY_HOST, url) ?? appOf(BY_BUNDLE, bundle);
+  const app = appOf(ON_WINDOWS, bundle)?.[1] ?? bundle;
+  const row = siteOf(BY_HOST, url) ?? appOf(BY_BUNDLE, app);
   if (!row) return [...DEFAULT_PILLS];
   const [, ids, label] = row;
   return ids.map((id) => ({ id, label: label ?? PILLS[id][0], symbol: PILLS[id][1] }));

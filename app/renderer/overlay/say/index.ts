@@ -20,7 +20,7 @@ import { page, pieces } from "../page-state.ts";
 import { residentElement } from "../resident/index.ts";
 import { announce, ensureLiveRegion } from "./live-region.ts";
 import { sayVia, watchPresses } from "./press-origin.ts";
-import { noteAskBox, noteMenuBar, placeDetail, sayRelayout } from "./relayout.ts";
+import { keepOff, noteMenuBar, placeDetail, sayRelayout } from "./relayout.ts";
 import { forgetAck } from "./reports.ts";
 import { ensureStack, itemFor, keyOf, nonceOf, putItem, sayItems } from "./stack.ts";
 
@@ -30,7 +30,8 @@ export function startSay(): void {
   const ov = api();
   ov?.on("overlay:say", renderSay);
   ov?.on("overlay:say-clear", clearSay);
-  ov?.on("overlay:ask-box", ({ at }) => noteAskBox(at));
+  ov?.on("overlay:ask-box", ({ at }) => keepOff("ask-box", at));
+  ov?.on("overlay:panel", ({ at }) => keepOff("panel", at));
 }
 
 function stackOf(): HTMLElement {

@@ -1,7 +1,7 @@
 /**
  * NAME     relayout: puts the cards beside him
  * PURPOSE  they follow him, keep off what he drew, and never move from under a hand unnoticed
- * SCOPE    sayRelayout, sayPaintedRects, placeDetail; noteMenuBar and noteAskBox for what they keep off
+ * SCOPE    sayRelayout, sayPaintedRects, placeDetail; noteMenuBar and keepOff for what they keep off
  * NOTES    it runs on every change and three times a second while a card stands, so answers are kept until their inputs
  *          change
  */
@@ -13,7 +13,7 @@ import {
   type Placed,
   type Tail,
 } from "#page/lib/moxel/say-card/index.ts";
-import { meet } from "../coordinates.ts";
+import { meet, workArea } from "../coordinates.ts";
 import { pieces, reducedMotion } from "../page-state.ts";
 import { reportPainted, snapOut } from "../resident/painted.ts";
 import { residentBox, residentHome } from "../resident/index.ts";
@@ -28,7 +28,7 @@ const TAIL_PT = 12;
 const TAILS: readonly Tail[] = ["br", "bl", "tr", "tl"];
 
 let menuBar = 0;
-let askBox: SayBox | null = null;
+const ownWindows = new Map<string, SayBox>();
 let hangs = false;
 let last: { x: number; y: number } | null = null;
 let timer: ReturnType<typeof setInterval> | undefined;
@@ -37,9 +37,10 @@ export function noteMenuBar(height: number): void {
   menuBar = Math.max(0, height);
 }
 
-/** The main window lies beneath the overlay: a card on its box to ask in would take the clicks meant for Send. */
-export function noteAskBox(at: SayBox | null): void {
-  askBox = at;
+/** Where another window of the app is typed into: a card there would hide a button, or lie hidden itself. */
+export function keepOff(which: "panel" | "ask-box", at: SayBox | null): void {
+  if (at) ownWindows.set(which, at);
+  else ownWindows.delete(which);
   sayRelayout();
 }
 
@@ -56,7 +57,7 @@ export function sayRelayout(): void {
   timer ??= setInterval(sayRelayout, AGAIN_MS);
   stack.hidden = false;
 
-  const room = window.innerHeight - menuBar - 2 * PLACE.gutter;
+  const room = workArea().bottom - menuBar - 2 * PLACE.gutter;
   const isTall = stack.scrollHeight > room;
   stack.classList.toggle("is-tall", isTall);
   stack.style.maxHeight = isTall ? `${room}px` : "";
@@ -110,11 +111,12 @@ function placeOnce(
   avoid: readonly SayBox[],
   marks = "",
 ): Placed {
-  const viewport = { w: window.innerWidth, h: window.innerHeight };
-  const key = JSON.stringify([viewport, moxel, size, menuBar, askBox, marks]);
+  const viewport = { w: window.innerWidth, h: workArea().bottom }; // above the Dock or the taskbar
+  const taken = [...ownWindows.values()];
+  const key = JSON.stringify([viewport, moxel, size, menuBar, taken, marks]);
   const known = placements.get(slot);
   if (known?.key === key && known.avoid === avoid) return known.at;
-  const all = [...avoid, ...(askBox ? [askBox] : []), ...(marks ? markBoxes() : [])];
+  const all = [...avoid, ...taken, ...(marks ? markBoxes() : [])];
   const at = place({ viewport, moxel, ...size, menuBar, avoid: all });
   placements.set(slot, { key, avoid, at });
   return at;

@@ -5,6 +5,7 @@ import "../../look/say.css";
 import "../overlay.css";
 import type { SayCard, SayWork } from "#bridge/types/say.ts";
 import { type OverlayBridge, openOverlayBridge } from "#dev/test-kit/overlay-bridge.ts";
+import { meet } from "../coordinates.ts";
 import { startResident } from "../resident/index.ts";
 import { sayLocalMount, startSay } from "./index.ts";
 import { loadFace } from "../text/measure.ts";
@@ -187,4 +188,16 @@ test("the full words open outside the card and leave its answers where they are"
   expect(detail?.height).toBeGreaterThan(20);
   expect(detail?.bottom).toBeLessThanOrEqual(cards()[0]?.getBoundingClientRect().top ?? 0);
   expect(button("yes").getBoundingClientRect().top).toBeCloseTo(before, 0);
+});
+
+test("a card that makes room for the main window never hides under the panel instead", () => {
+  const askBox = { x: 600, y: 560, w: 600, h: 72 };
+  const panel = { x: 828, y: 650, w: 440, h: 140 };
+  main.push("overlay:panel", { at: panel });
+  main.push("overlay:ask-box", { at: askBox });
+  main.push("overlay:say", question("between"));
+  const card = shownRect() ?? expect.fail("Its place was not told.");
+  expect([askBox, panel].filter((box) => meet(box, card))).toEqual([]);
+  main.push("overlay:panel", { at: null });
+  main.push("overlay:ask-box", { at: null });
 });

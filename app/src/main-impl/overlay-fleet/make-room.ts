@@ -6,8 +6,8 @@
 import type { Bounds, ShellWindow } from "#main/shell/contract.ts";
 import type { OverlayFleet } from "./index.ts";
 
-/** From the main window's lower edge: its box to ask in, and a little air. */
-const ASK_BOX_HEIGHT = 72;
+/** The main window's box to ask in with a little air, from the window's lower edge. */
+const ASK_BOX = { top: 72, height: 56 };
 
 type Place = "overlay:panel" | "overlay:ask-box";
 
@@ -63,5 +63,5 @@ function isInSight(win: ShellWindow): boolean {
 
 function askBoxOf(main: ShellWindow): Bounds {
   const { x, y, width, height } = main.getBounds();
-  return { x, y: y + height - ASK_BOX_HEIGHT, width, height: ASK_BOX_HEIGHT };
+  return { x, y: y + height - ASK_BOX.top, width, height: ASK_BOX.height };
 }

@@ -15,7 +15,7 @@ const LETTERS = ["abcdefghijklmnopqrstuvwxyz", "ABCDEFGHIJKLMNOPQRSTUVWXYZ"];
 const WORDS = [
   "Hold Shift, then drag the corner. Click “Save as…” quickly!",
   "x = −b ± √(b² − 4ac),  ½ + 3⁄4 = 1¼,  x_1^{n+1} ≠ e^-12,  H₂O → ΔT ≈ 21.5 °C",
-  "minimum, quiet, fifty, every, turns, wrong, over, jigsaw, boxes, we’ll see",
+  "minimum, quiet, fifty, every, turns, wrong, over, jigsaw",
   "Señor Müller, où est l’île? Smørbrød på Åland, žluťoučký kůň",
 ];
 const NOTE =

@@ -75,7 +75,10 @@ export function shape(
   return `[SHAPE:${kind}:${at}${more && `:${more}`}]`;
 }
 
-export const topOf = (box: Box): [number, number] => [box.x + box.w / 2, box.y];
+/** A little over a thing, so many of its widths from its middle: an arrow stops short of a mark. */
+export function above({ x, y, w }: Box, aside = 0): [number, number] {
+  return [x + (0.5 + aside) * w, y - 0.3 * w];
+}
 
 /** Words as a tag can hold them. */
 function plain(words: string): string {

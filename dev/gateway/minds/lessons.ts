@@ -4,7 +4,7 @@
  * SCOPE    teach: the first lesson that fits the words and finds what it needs on the screen
  * NOTES    figures are read off the elements' own names and boxes, never known beforehand
  */
-import { mark, shape, topOf, write, writeBelow, type Lesson, type Step } from "./lesson.ts";
+import { above, mark, shape, write, writeBelow, type Lesson, type Step } from "./lesson.ts";
 import { type Box, type Screen, type Seen, WINDOW_BUTTON } from "./screen.ts";
 
 interface Taught {
@@ -60,7 +60,7 @@ const LESSONS: readonly Taught[] = [
           step(
             "Where it stands",
             `And this is ${spoken(last)}.`,
-            [mark(last, "box"), shape("arrow", [topOf(first.box), topOf(last.box)])],
+            [mark(last, "box"), shape("arrow", [above(first.box), above(last.box, -0.8)])],
             last,
           ),
         ],
@@ -225,10 +225,10 @@ const LESSONS: readonly Taught[] = [
       const [, part = "", whole = ""] = /([\d.]+) ?(?:%|percent) of ([\d.]+)/i.exec(words) ?? [];
       const answer = (Number(part) * Number(whole)) / 100;
       if (!Number.isFinite(answer)) return null;
-      const { x, y } = drawingRoom(screen);
+      const { x, y, h } = drawingRoom(screen);
       const hundredth = Number(whole) / 100;
       const working = [`1% of ${whole} = ${hundredth}`, `${part} × ${hundredth} = ${answer}`];
-      const draw = working.map((line, index) => write(x + 24, y + 48 + index * 40, line));
+      const draw = working.map((line, index) => write(x + 24, y + h / 3 + index * 44, line));
       return one(
         `It’s ${answer}. One percent of ${whole} is ${hundredth}, and you want ${part} of those.`,
         draw,

@@ -6,11 +6,13 @@ import {
   cleanGeometry,
   columnOf,
   fitKitMark,
+  fitMark,
   type FitOptions,
   fitShape,
   markLinePoints,
   noteSpot,
   pageInk,
+  placeNote,
   regionOf,
   withoutBody,
   wordHits,
@@ -374,4 +376,21 @@ test.each([
 ])("$said", ({ gap, w }) => {
   const words = [...text(6, 3, 20), ...text(6, 3, 20, 392 + gap)];
   expect(columnOf({ x: 250, y: 240 }, words, bounds)).toEqual({ ...bounds, w });
+});
+
+test.each([
+  { said: "steps off a control that is in its way", control: { w: 120, h: 30 }, moves: true },
+  { said: "stays on a picture too large to leave", control: { w: 700, h: 500 }, moves: false },
+])("a note $said", ({ control: { w, h }, moves }) => {
+  const note = { x: 350, y: 290, w: 100, h: 20 };
+  const clutter = [{ x: 400 - w / 2, y: 300 - h / 2, w, h }];
+  const { clear, dist } = placeNote(note, { bounds, k: 1, words: [], blocks: [], clutter });
+  expect([clear, dist !== 0]).toEqual([true, moves]);
+});
+
+test("a bar with its name right beneath gets a soft box: a pill drawn so close would cut its corners", () => {
+  const box = { x: 200, y: 100, w: 42, h: 200 };
+  const pill = markFor({ box, role: "AXButton" });
+  const fitted = pill && fitMark(pill, [{ x: 208, y: 307, w: 26, h: 12 }]);
+  expect([pill?.mark, fitted?.mark]).toEqual(["pill", "box"]);
 });

@@ -22,7 +22,8 @@ export const GRACE_MS = 250;
 export const SILENT_MS = HELLO_TIMEOUT_MS;
 const DEFAULT_DEADLINE_MS = 5000;
 const MAX_DEADLINE_MS = 600_000;
-const MAX_LINE_CHARS = 4 * 1024 * 1024;
+/** In characters. */
+const MAX_LINE = 4 * 1024 * 1024;
 
 /** The client's own words; a helper adds its refusals. */
 export type ClientCode =
@@ -123,7 +124,7 @@ export function createProtoClient(deps: ProtoClientDeps): ProtoClient {
     running = self;
     later(self, HELLO_TIMEOUT_MS, () => self.hello ?? stop(self, "spawn-failed"));
     readLines(child.stdout, (line) => heard(self, line), {
-      chars: MAX_LINE_CHARS,
+      chars: MAX_LINE,
       passed: () => stop(self, "exit"),
     });
     child.stderr?.resume();
@@ -160,7 +161,7 @@ export function createProtoClient(deps: ProtoClientDeps): ProtoClient {
     const start = startNow();
     if (!start.ok) return start;
     if (!running?.hello) {
-      const ready = await unlessAborted(start.ready, signal);
+      const ready = await startUnless(start.ready, signal);
       if (!ready.ok) return ready;
     }
     const self = running;
@@ -277,7 +278,7 @@ function readReply(message: UnknownRecord): HelperReply {
 }
 
 /** What was begun goes on; only this caller no longer waits for it. */
-function unlessAborted(
+function startUnless(
   start: Promise<HelperStart>,
   signal: AbortSignal | undefined,
 ): Promise<HelperStart> {

@@ -21,7 +21,7 @@ export function createScreen(io: PlatformIo, reader: UiaReader): ScreenArea {
   let sent: { map: string; to: HelperHello | null } = { map: "", to: null };
   let isWatching = false;
 
-  async function sendMap(boundMs: number, signal: AbortSignal): Promise<void> {
+  async function syncMap(boundMs: number, signal: AbortSignal): Promise<void> {
     const text = io.env[DISPLAY_MAP_ENV] ?? "";
     const map = parseRecord(text);
     const hello = client.hello();
@@ -54,7 +54,7 @@ export function createScreen(io: PlatformIo, reader: UiaReader): ScreenArea {
     signal?.addEventListener("abort", stop);
 
     async function ask(): Promise<ReaderOutcome> {
-      await sendMap(boundMs, own.signal);
+      await syncMap(boundMs, own.signal);
       if (isOver) return timedOut();
       const reply = await client.request(request.verb, request.args, {
         deadlineMs: boundMs,

@@ -7,7 +7,7 @@
 import type { Privacy } from "../types.ts";
 
 /** Microsoft's masks of the two-letter rights; the last row are the directory-service bits that file lists reuse. */
-const RIGHTS: ReadonlyMap<string, number> = new Map([
+const CODES: ReadonlyMap<string, number> = new Map([
   ...Object.entries({ GA: 0x10000000, GR: 0x80000000, GW: 0x40000000, GX: 0x20000000 }),
   ...Object.entries({ FA: 0x1f01ff, FR: 0x120089, FW: 0x120116, FX: 0x1200a0 }),
   ...Object.entries({ KA: 0xf003f, KR: 0x20019, KW: 0x20006, KX: 0x20019 }),
@@ -31,13 +31,14 @@ const READ = 0x90000001;
 const WRITE = 0x500d0046;
 
 const ALLOWS = new Set(["A", "OA", "XA", "ZA"]);
-const SYSTEM_AND_ADMINISTRATORS = new Set(["SY", "S-1-5-18", "BA", "S-1-5-32-544"]);
+/** The system and its administrators may be let into anything. */
+const ALWAYS = new Set(["SY", "S-1-5-18", "BA", "S-1-5-32-544"]);
 /** The machine's own administrator account, which SDDL calls LA. */
 const BUILT_IN_ADMIN = /^S-1-5-21-\d+-\d+-\d+-500$/i;
 const SID = /^S-1-[\d-]+$/i;
 
 /** Accounts whose SID is the same on every computer. */
-const ALIAS_SIDS: ReadonlyMap<string, string> = new Map([
+const ALIAS_SID: ReadonlyMap<string, string> = new Map([
   ["WD", "S-1-1-0"],
   ["AU", "S-1-5-11"],
   ["BU", "S-1-5-32-545"],
@@ -82,7 +83,7 @@ export function otherAllowSids(
   userSid: string,
 ): { sids: string[]; unnamed: boolean } | null {
   const accounts = otherEntries(sddl, userSid)?.map(({ account }) =>
-    SID.test(account) ? account.toUpperCase() : ALIAS_SIDS.get(account.toUpperCase()),
+    SID.test(account) ? account.toUpperCase() : ALIAS_SID.get(account.toUpperCase()),
   );
   if (!accounts) return null;
   const sids = new Set(accounts.filter((sid) => sid !== undefined));
@@ -106,7 +107,7 @@ function otherEntries(sddl: string, userSid: string): Entry[] | null {
     if (account === undefined) return null;
     const name = account.trim().toUpperCase();
     if (!ALLOWS.has(type.trim().toUpperCase())) continue;
-    if (SYSTEM_AND_ADMINISTRATORS.has(name) || isMe(name)) continue;
+    if (ALWAYS.has(name) || isMe(name)) continue;
     const inheritOnly = flags.toUpperCase().match(/../g)?.includes("IO") ?? false;
     others.push({ inheritOnly, rights, account: name });
   }
@@ -122,5 +123,5 @@ export function rightsMask(text: string): number {
   if (/^0x[\da-f]+$/i.test(text)) return Number(text) >>> 0;
   const codes = text.toUpperCase().match(/../g) ?? [];
   if (!text || text.length % 2) return EVERY_RIGHT;
-  return codes.reduce((mask, code) => (mask | (RIGHTS.get(code) ?? EVERY_RIGHT)) >>> 0, 0);
+  return codes.reduce((mask, code) => (mask | (CODES.get(code) ?? EVERY_RIGHT)) >>> 0, 0);
 }

@@ -40,7 +40,7 @@ export function createStorage(
   }
 
   /** With SIDs, where `icacls` would print names of that computer's language. */
-  function accessList(path: string): string | undefined {
+  function daclOf(path: string): string | undefined {
     const file = join(tmpdir(), `ottervale-acl-${process.pid}-${++listsSaved}.txt`);
     try {
       if (run("icacls.exe", [path, "/save", file, ...ITSELF]) === undefined) return undefined;
@@ -57,7 +57,7 @@ export function createStorage(
     if (typeof path !== "string" || !path) return null;
     if (!attempt(() => lstatSync(path))) return { private: false, why: "missing" };
     const sid = user();
-    const list = sid && accessList(path);
+    const list = sid && daclOf(path);
     const others = sid && list ? othersIn(list, sid) : null;
     if (!others) return null;
     return others === "nobody" ? { private: true } : { private: false, why: others };
@@ -72,7 +72,7 @@ export function createStorage(
     const grants = [sid, SYSTEM, ADMINISTRATORS].map((one) => `*${one}:${passesOn}F`);
     const alone = run("icacls.exe", [path, "/inheritance:r", "/grant:r", ...grants, ...ITSELF]);
     if (alone === undefined) return false;
-    const list = accessList(path);
+    const list = daclOf(path);
     const others = list && otherAllowSids(list, sid);
     if (!others) return false;
     const names = others.sids.map((one) => `*${one}`);

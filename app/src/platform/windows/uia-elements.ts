@@ -1,7 +1,7 @@
 /**
  * NAME     uia-elements: the elements of one read, checked and named
  * PURPOSE  what the reader helper sends is rebuilt field by field before anything is made of it
- * SCOPE    readElements, readBounds; pure
+ * SCOPE    annotate, readBounds; pure
  */
 import { isRecord, type UnknownRecord } from "#main/shared/record.ts";
 import { BROWSER_IDS, browserWindowId } from "./app-table.ts";
@@ -37,7 +37,7 @@ export interface UiaElement extends Role {
 }
 
 /** Their parents come before them. */
-export function readElements(list: unknown, app: string): UiaElement[] {
+export function annotate(list: unknown, app: string): UiaElement[] {
   const sent = Array.isArray(list) ? list.filter(isRecord) : [];
   const isBrowser = BROWSER_IDS.includes(browserWindowId(app).toLowerCase());
   const read = isBrowser ? holdersOfNames(sent) : new Set<number>();

@@ -11,7 +11,7 @@ import { createProtoClient, type ProtoClient, SILENT_MS } from "./proto-client.t
 
 const HELPER = "ottervale-uia";
 const HELLO_NAME = "uia-reader";
-const MAX_WINDOWS = 32;
+const LAST_WINDOWS_MAX = 32;
 const MAX_APP_ID = 200;
 const WINDOW = /^0x[0-9a-f]{1,12}$/;
 
@@ -61,7 +61,8 @@ export function createUiaReader(io: PlatformIo): UiaReader {
         windows.delete(key);
         windows.set(key, handle);
       }
-      for (const oldest of windows.keys()) if (windows.size > MAX_WINDOWS) windows.delete(oldest);
+      for (const oldest of windows.keys())
+        if (windows.size > LAST_WINDOWS_MAX) windows.delete(oldest);
     },
     lastWindow(ids) {
       const wanted = new Set(ids.map((id) => id.toLowerCase()));

@@ -7,7 +7,7 @@ import { isRecord, type UnknownRecord } from "#main/shared/record.ts";
 import type { ReaderOutcome } from "../types.ts";
 import { isSettings } from "./app-table.ts";
 import type { HelperReply } from "./proto-client.ts";
-import { readBounds, readElements, readText, type UiaElement } from "./uia-elements.ts";
+import { readBounds, annotate, readText, type UiaElement } from "./uia-elements.ts";
 import { menusOf, PATH_SEP } from "./uia-menus.ts";
 import { roleFor } from "./uia-roles.ts";
 
@@ -80,7 +80,7 @@ export function outcomeFor(request: ReadRequest, reply: HelperReply): ReaderOutc
     case "front":
       return outcome({ ...headOf(data), appName: readText(data["appName"]) });
     case "selection":
-      return outcome({ ...headOf(data), selection: selectionOf(data["selection"]) });
+      return outcome({ ...headOf(data), selection: toSelection(data["selection"]) });
     case "frontmost":
       return outcome(frontmostOf(data));
     case "scene":
@@ -113,7 +113,7 @@ function readPid(pid: unknown): number {
 }
 
 function frontmostOf(data: UnknownRecord) {
-  const elements = readElements(data["elements"], readText(data["app"]));
+  const elements = annotate(data["elements"], readText(data["app"]));
   return {
     ...placeOf(data, elements),
     targets: targetsOf(elements, "frontmost").map(({ element, label }, i) => ({
@@ -130,8 +130,8 @@ function frontmostOf(data: UnknownRecord) {
 }
 
 function sceneOf(data: UnknownRecord, { mode, menus }: ReadRequest) {
-  const elements = readElements(data["elements"], readText(data["app"]));
-  const paths = ancestorPaths(elements, mode);
+  const elements = annotate(data["elements"], readText(data["app"]));
+  const paths = ancestorLabels(elements, mode);
   const { pageFound } = data;
   return {
     ...placeOf(data, elements),
@@ -167,7 +167,7 @@ function placeOf(data: UnknownRecord, elements: readonly UiaElement[]) {
   return {
     ...headOf(data),
     scale: typeof scale === "number" && scale > 0 ? scale : 1,
-    windowTitle: settingsPage(data, elements) || readText(data["title"]),
+    windowTitle: settingsPageTitle(data, elements) || readText(data["title"]),
     windowBounds: windowsOf(data)[0]?.bounds ?? readBounds(data["rect"]),
   };
 }
@@ -294,7 +294,7 @@ function ownedLabel(element: UiaElement, mode: Mode): string {
 }
 
 /** The last few labelled elements around each. */
-function ancestorPaths(elements: readonly UiaElement[], mode: Mode): Map<UiaElement, string[]> {
+function ancestorLabels(elements: readonly UiaElement[], mode: Mode): Map<UiaElement, string[]> {
   const paths = new Map<UiaElement, string[]>();
   for (const element of elements) {
     const { parent } = element;
@@ -307,23 +307,24 @@ function ancestorPaths(elements: readonly UiaElement[], mode: Mode): Map<UiaElem
 
 // ---- Settings and the selection -------------------------------------------------------------------------------------
 
+const BREADCRUMB_BAR_ID = "BreadcrumbBar";
+const BREADCRUMB_ITEM_RE = /BreadcrumbBarItem$/;
+
 /** "System > Sound", which Settings shows as a row of crumbs instead of a title; empty when it cannot be read whole. */
-function settingsPage(data: UnknownRecord, elements: readonly UiaElement[]): string {
+function settingsPageTitle(data: UnknownRecord, elements: readonly UiaElement[]): string {
   if (!isSettings(readText(data["app"]))) return "";
   const front = elements.filter(({ win }) => win === 0);
   const bar = front.find(
     ({ automationId, className }) =>
-      automationId === "BreadcrumbBar" || className.endsWith("BreadcrumbBar"),
+      automationId === BREADCRUMB_BAR_ID || className.endsWith(BREADCRUMB_BAR_ID),
   );
   const crumbs = front
-    .filter(
-      ({ parent, className }) => bar && parent === bar && className.endsWith("BreadcrumbBarItem"),
-    )
+    .filter(({ parent, className }) => bar && parent === bar && BREADCRUMB_ITEM_RE.test(className))
     .map(({ name }) => name.trim());
   return crumbs.every(Boolean) ? crumbs.join(PATH_SEP) : "";
 }
 
-function selectionOf(selection: unknown) {
+function toSelection(selection: unknown) {
   const told = isRecord(selection) ? selection : {};
   const { patterns, readOnly, secureBy } = told;
   const secure = told["secure"] === true;

@@ -78,7 +78,7 @@ export class EngineProcess extends EventEmitter implements HelperChild {
     if (this.#stage !== "waiting") return;
     const job = readJob(line);
     if (!job) {
-      this.#say({ type: "error", code: "spec_invalid", message: "the render spec is not JSON" });
+      this.#say({ type: "error", code: "spec_invalid", message: "the spec is not JSON" });
       return this.#end(1);
     }
     this.#stage = "running";

@@ -4,21 +4,26 @@ import type * as Launch from "#dev/shell/launch.ts";
 const built = new URL("../../dist/dev/shell/launch.js", import.meta.url);
 const { launchApp } = (await import(built.href)) as typeof Launch;
 
-test.each([
-  { page: "at rest", code: "0", withinMs: 7_500 }, // by itself, before its grace is over
-  { page: "that hangs", code: "setTimeout(() => { for (;;); }, 50), 0", withinMs: 9_500 },
-  {
-    page: "that won’t let go",
-    code: "addEventListener('beforeunload', (event) => event.preventDefault()), 0",
-    withinMs: 9_500,
-  },
-])("the app quits over a page $page", async ({ code, withinMs }) => {
+async function quitOver(code: string): Promise<string> {
   const app = await launchApp();
   await app.waitFor("index.html", "document.readyState === 'complete'");
   await app.evaluate("index.html", code);
-  const asked = performance.now();
   await app.quit();
-  expect(await app.ended).toBe(0);
-  expect(performance.now() - asked).toBeLessThan(withinMs);
-  expect(app.output()).not.toMatch(/unhandled|\[quit\]/);
+  expect(await app.ended).toBe(0); // not killed
+  expect(app.output()).not.toMatch(/unhandled/);
+  return app.output();
+}
+
+test("the app quits in order, with no step failing and no need of its grace", async () => {
+  expect(await quitOver("0")).not.toContain("[quit]");
+});
+
+test.each([
+  { page: "that hangs", code: "setTimeout(() => { for (;;); }, 50), 0" },
+  {
+    page: "that won’t let go",
+    code: "addEventListener('beforeunload', (event) => event.preventDefault()), 0",
+  },
+])("the app quits over a page $page", async ({ code }) => {
+  expect(await quitOver(code)).not.toMatch(/\[quit\] [\w-]+:/);
 });

@@ -1,23 +1,25 @@
+import { EventEmitter } from "node:events";
 import { expect, test, vi } from "vitest";
 import { createTestClock } from "#dev/test-kit/clock.ts";
 import { QUIT_GRACE_MS } from "#main/app/quit-guard.ts";
-import { createQuit } from "./quit.ts";
+import { deferred } from "#main/shared/deferred.ts";
+import { createQuit, LAST_WORDS_MS } from "./quit.ts";
 
 function setUp() {
-  const events = new Map<string, (...args: never[]) => void>();
   const clock = createTestClock();
-  const app = {
-    on: (event: string, listener: (...args: never[]) => void) => events.set(event, listener),
-    quit: vi.fn(),
-    exit: vi.fn(),
-  };
+  const app = Object.assign(new EventEmitter(), { quit: vi.fn(), exit: vi.fn() });
   let isNativeOnly = false;
-  const quit = createQuit({ app, autoUpdater: app, clock, nativeOnly: () => isNativeOnly });
+  const quit = createQuit({ app, autoUpdater: app, clock, nativeOnlyActive: () => isNativeOnly });
   return {
     quit,
     app,
     clock,
-    raise: (event: string) => events.get(event)?.({} as never),
+    /** Answers whether the shell may go on. */
+    raise: (event: string) => {
+      let goesOn = true;
+      app.emit(event, { preventDefault: () => void (goesOn = false) });
+      return goesOn;
+    },
     goNativeOnly: () => {
       isNativeOnly = true;
     },
@@ -38,11 +40,31 @@ test("tasks run in the order of their steps, whoever registered first, and none 
 
   raise("before-quit");
   expect(ran).toEqual(["held-button", "overlays, quitting true"]);
-  raise("will-quit");
+  expect(raise("will-quit")).toBe(true);
   expect(ran.slice(2)).toEqual(["tray", "speech"]);
 });
 
+test.each([
+  { said: "is waited for", takesMs: 300, endsAfterMs: 300 },
+  { said: "and hangs is left behind", takesMs: 60_000, endsAfterMs: LAST_WORDS_MS },
+])("what is on its way to the gateway $said", async ({ takesMs, endsAfterMs }) => {
+  const { quit, app, clock, raise } = setUp();
+  const arrived = deferred<void>();
+  clock.after(takesMs, () => arrived.resolve());
+  const close = vi.fn(() => arrived.promise);
+  quit.onQuit("metered-work", close);
+  raise("before-quit");
+  expect(raise("will-quit")).toBe(false);
+  await clock.advance(endsAfterMs - 1);
+  expect(app.quit).not.toHaveBeenCalled();
+  await clock.advance(1);
+  expect(app.quit).toHaveBeenCalledTimes(1);
+  expect([raise("before-quit"), raise("will-quit")]).toEqual([true, true]);
+  expect(close).toHaveBeenCalledTimes(1);
+});
+
 test("a quit that hangs ends the process after its grace, once", async () => {
+  vi.spyOn(console, "warn").mockReturnValue();
   const { app, clock, raise } = setUp();
   raise("before-quit");
   await clock.advance(QUIT_GRACE_MS - 1);

@@ -2,10 +2,12 @@
  * NAME     quit: the order in which the app comes down
  * PURPOSE  each domain hangs its own task on a step; a step that fails never keeps the next from running
  * SCOPE    createQuit; domains use `root.onQuit(step, task)` and `root.quitting()`
- * NOTES    tasks are short and synchronous: whatever hangs, the process ends QUIT_GRACE_MS after the quit began
+ * NOTES    a task that answers a promise is given a moment to finish; whatever hangs, the process ends QUIT_GRACE_MS after
+ *          the quit began
  */
 import { createQuitGuard } from "#main/app/quit-guard.ts";
 import type { Clock } from "#main/shared/clock.ts";
+import { within } from "#main/shared/within.ts";
 import type { NativeUpdater, ShellApp } from "#main/shell/contract.ts";
 
 /**
@@ -17,7 +19,7 @@ const WHEN_IT_BEGINS = [
   "cursor-ticker",
   "walkthroughs",
   "overlays",
-  "metered-sessions",
+  "metered-work",
 ] as const;
 
 /** Once every window has closed. */
@@ -34,13 +36,15 @@ const AT_THE_END = [
   "input-tap",
   "live-cues",
   "shortcuts",
-  "memory-trimmer",
   "hardware-overlays",
   "coding-tool",
   "speech",
   "helpers",
   "stores",
 ] as const;
+
+/** The shell ends the process as soon as its windows are gone, with whatever is on its way out. */
+export const LAST_WORDS_MS = 2_000;
 
 export type QuitStep = (typeof WHEN_IT_BEGINS)[number] | (typeof AT_THE_END)[number];
 
@@ -55,41 +59,68 @@ interface Deps {
   autoUpdater: Pick<NativeUpdater, "on">;
   clock: Pick<Clock, "after">;
   /** A development posture in which no page window is the usual state. */
-  nativeOnly: () => boolean;
+  nativeOnlyActive: () => boolean;
 }
 
-export function createQuit({ app, autoUpdater, clock, nativeOnly }: Deps): Quit {
-  const guard = createQuitGuard({ exit: (code) => app.exit(code), clock });
+export function createQuit({ app, autoUpdater, clock, nativeOnlyActive }: Deps): Quit {
+  const _quitGuard = createQuitGuard({
+    clock,
+    exit(code) {
+      console.warn("[quit] something hangs: ended after its grace");
+      app.exit(code);
+    },
+  });
   const tasks = new Map<QuitStep, (() => unknown)[]>();
-  const run = (steps: readonly QuitStep[]) => {
-    for (const step of steps) for (const task of tasks.get(step) ?? []) bestEffort(step, task);
-  };
-  const begin = () => {
-    guard.begin();
+  const underWay = new Set<Promise<unknown>>();
+  let hasEnded = false;
+
+  function run(steps: readonly QuitStep[]): void {
+    for (const step of steps) {
+      const report = (error: unknown) => console.error(`[quit] ${step}:`, error);
+      for (const task of tasks.get(step) ?? []) {
+        try {
+          const result = task();
+          if (result instanceof Promise) watch(result.catch(report));
+        } catch (error) {
+          report(error);
+        }
+      }
+    }
+  }
+
+  function watch(work: Promise<unknown>): void {
+    underWay.add(work);
+    void work.then(() => underWay.delete(work));
+  }
+
+  function begin(): void {
+    if (_quitGuard.quitting()) return;
+    _quitGuard.begin();
     run(WHEN_IT_BEGINS);
-  };
+  }
+
   app.on("before-quit", begin);
   // On a Mac a restart into an update closes every window before the app hears that it quits.
   autoUpdater.on("before-quit-for-update", begin);
-  app.on("will-quit", () => run(AT_THE_END));
+  app.on("will-quit", (event) => {
+    if (hasEnded) return;
+    hasEnded = true;
+    run(AT_THE_END);
+    if (underWay.size === 0) return;
+    event.preventDefault();
+    // By a timer: the shell ignores a quit that is asked for before it has taken this one back.
+    void within(clock, LAST_WORDS_MS, Promise.all(underWay)).then(() =>
+      clock.after(0, () => app.quit()),
+    );
+  });
   app.on("window-all-closed", () => {
     // An update ends the app itself once it is ready to start the new one.
-    if (!nativeOnly() && !guard.quitting()) app.quit();
+    if (!nativeOnlyActive() && !_quitGuard.quitting()) app.quit();
   });
   return {
     onQuit(step, task) {
       tasks.set(step, [...(tasks.get(step) ?? []), task]);
     },
-    quitting: () => guard.quitting(),
+    quitting: () => _quitGuard.quitting(),
   };
-}
-
-function bestEffort(step: QuitStep, task: () => unknown): void {
-  const report = (error: unknown) => console.error(`[quit] ${step}:`, error);
-  try {
-    const result = task();
-    if (result instanceof Promise) result.catch(report);
-  } catch (error) {
-    report(error);
-  }
 }

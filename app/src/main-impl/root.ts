@@ -58,7 +58,7 @@ export function createRoot(shell: Shell, { staging }: Identity, clock: Clock = s
       state,
       mirrorNotice: (notice) => services.mirrorNotice?.(notice),
       noteUpdateRequired: (error) => services.noteUpdateRequired?.(error),
-      dropped: (channel) => !!services.nativeOnly?.active() && services.nativeOnly.drops(channel),
+      dropped: (channel) => services.nativeOnlyDrops?.(channel) ?? false,
     }),
     tick: createTickCoordinator(undefined, { clock }),
     dataFolder,
@@ -72,7 +72,7 @@ export function createRoot(shell: Shell, { staging }: Identity, clock: Clock = s
       app: shell.app,
       autoUpdater: shell.autoUpdater,
       clock,
-      nativeOnly: () => services.nativeOnly?.active() ?? false,
+      nativeOnlyActive: () => services.nativeOnlyActive?.() ?? false,
     }),
   };
   root.onQuit("turn-log", () => turnLog.flush());

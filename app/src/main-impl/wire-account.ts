@@ -219,7 +219,7 @@ function wireLanes(root: Root, auth: AccountSession): void {
     clock,
   });
   services.laneSessions = laneSessions;
-  services.agentRuns = createHostAgentRuns({
+  const agentRuns = createHostAgentRuns({
     gateway,
     accountId: () => auth.accountId(),
     pending: createPendingSettles({
@@ -227,5 +227,6 @@ function wireLanes(root: Root, auth: AccountSession): void {
       now: () => clock.now(),
     }),
   });
-  root.onQuit("metered-sessions", () => laneSessions.stopAll());
+  services.agentRuns = agentRuns;
+  root.onQuit("metered-work", () => Promise.all([laneSessions.stopAll(), agentRuns.settleAll()]));
 }

@@ -49,12 +49,14 @@ export interface HostAgentRunsDeps {
 export interface HostAgentRuns extends AgentRuns {
   /** Sends what the signed-in account still owes. */
   flushPending(): Promise<void>;
+  /** The app quits: every run still open ends now. What does not get through is held for the next start. */
+  settleAll(): Promise<void>;
 }
 
 export function createHostAgentRuns(deps: HostAgentRunsDeps): HostAgentRuns {
   const { gateway, accountId, pending } = deps;
-  /** Run to the account that opened it, oldest first. */
-  const opened = new Map<string, string>();
+  /** Runs that nobody has settled yet, oldest first. */
+  const opened = new Map<string, { account: string; started: boolean }>();
   /** On their way already: a flush leaves them alone. */
   const settling = new Set<string>();
   let flushing: Promise<void> | null = null;
@@ -66,7 +68,7 @@ export function createHostAgentRuns(deps: HostAgentRunsDeps): HostAgentRuns {
   }
 
   function remember(runId: string, account: string): void {
-    opened.set(runId, account);
+    opened.set(runId, { account, started: false });
     const [oldest] = opened.keys();
     if (opened.size > HOST_RUNS_MAX && oldest !== undefined) opened.delete(oldest);
   }
@@ -102,6 +104,25 @@ export function createHostAgentRuns(deps: HostAgentRunsDeps): HostAgentRuns {
     }
   }
 
+  async function settle(runId: string, ending: RunEnding): Promise<unknown> {
+    // A caller asks again after a refusal that may pass: the held settle still knows whose run it is.
+    const owner = (opened.get(runId) ?? pending.all().find((it) => it.runId === runId))?.account;
+    opened.delete(runId);
+    // Held before it is sent, so that a crash on the way loses nothing; a settle that comes twice counts once.
+    if (owner) pending.put({ runId, account: owner, ...ending });
+    settling.add(runId);
+    try {
+      const client = gateway();
+      const runs = createAgentRuns({ gateway: client });
+      const account = await accountId();
+      const isOwn = !owner || owner === account;
+      if (!runs || !isOwn || gateway() !== client) return { held: true };
+      return await send(runs, runId, ending);
+    } finally {
+      settling.delete(runId);
+    }
+  }
+
   return {
     async open(options) {
       const runs = lane();
@@ -110,25 +131,20 @@ export function createHostAgentRuns(deps: HostAgentRunsDeps): HostAgentRuns {
       if (account) remember(runId, account);
       return runId;
     },
-    start: async (runId) => lane().start(runId),
+    async start(runId) {
+      const run = opened.get(runId);
+      if (run) run.started = true;
+      return lane().start(runId);
+    },
     extend: async (runId, via) => lane().extend(runId, via),
+    settle,
 
-    async settle(runId, ending) {
-      const owner = opened.get(runId);
-      opened.delete(runId);
-      // Held before it is sent, so that a crash on the way loses nothing; a settle that comes twice counts once.
-      if (owner) pending.put({ runId, account: owner, ...ending });
-      settling.add(runId);
-      try {
-        const client = gateway();
-        const runs = createAgentRuns({ gateway: client });
-        const account = await accountId();
-        const isOwn = !owner || owner === account;
-        if (!runs || !isOwn || gateway() !== client) return { held: true };
-        return await send(runs, runId, ending);
-      } finally {
-        settling.delete(runId);
-      }
+    async settleAll() {
+      await Promise.allSettled(
+        [...opened].map(([runId, { started }]) =>
+          settle(runId, { outcome: started ? "aborted" : "rejected" }),
+        ),
+      );
     },
 
     flushPending() {

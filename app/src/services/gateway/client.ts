@@ -6,6 +6,7 @@
  */
 import { randomInt, randomUUID } from "node:crypto";
 import { setTimeout as sleep } from "node:timers/promises";
+import { attempt } from "#main/shared/attempt.ts";
 import type { GatewayConfig } from "./config.ts";
 import { fromResponse, GatewayError } from "./errors.ts";
 
@@ -94,11 +95,12 @@ export function createGatewayClient(deps: GatewayClientDeps): GatewayClient {
     for (;;) {
       const token = auth ? (renewed ?? (await getAccessToken({}))) : null;
       if (auth && !token) throw new GatewayError(401, "auth_required", "Sign in to continue.");
-      const answer = await attempt(path, { ...options, method }, callerHeaders, token);
+      const answer = await sendOnce(path, { ...options, method }, callerHeaders, token);
       if (answer.ok) return answer;
 
       const refusal = await fromResponse(answer);
-      if (refusal.code === "client_update_required") tellUpdate(refusal);
+      if (refusal.code === "client_update_required")
+        attempt(() => deps.onUpdateRequired?.(refusal));
       const isStale = refusal.code === "invalid_token" || refusal.code === "token_expired";
       if (token && isStale && renewed === null) {
         renewed = await getAccessToken({ forceRefresh: true, refused: token });
@@ -111,7 +113,7 @@ export function createGatewayClient(deps: GatewayClientDeps): GatewayClient {
     }
   }
 
-  async function attempt(
+  async function sendOnce(
     path: string,
     options: CallOptions & { method: string },
     callerHeaders: readonly [string, string][],
@@ -152,14 +154,6 @@ export function createGatewayClient(deps: GatewayClientDeps): GatewayClient {
       if (value !== null && value !== undefined) address.searchParams.set(name, String(value));
     }
     return address.href;
-  }
-
-  function tellUpdate(refusal: GatewayError): void {
-    try {
-      deps.onUpdateRequired?.(refusal);
-    } catch {
-      // The caller still gets the refusal.
-    }
   }
 
   function send(path: string, options: RawOptions): Promise<Response>;

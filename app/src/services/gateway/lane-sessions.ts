@@ -5,6 +5,7 @@
  * NOTES    whoever gets null sends its call without a session; signed out, all of it does nothing
  */
 import type { Clock } from "#main/shared/clock.ts";
+import { within } from "#main/shared/within.ts";
 import { GatewayError, isTransient, refusalFor } from "./errors.ts";
 import type { Beat, MeteredLanes, SessionKind } from "./lanes.ts";
 
@@ -19,7 +20,7 @@ export const DICTATION_WAIT_MS = 1_000;
 const STOP_WAIT_MS = 2_000;
 
 export interface LaneSessionsDeps {
-  /** Null when signed out or not on the gateway. Asked at each use. */
+  /** Null when signed out or not on the gateway. Asked at each use; one object for each sign-in. */
   lanes: () => Pick<MeteredLanes, "sessions"> | null;
   /** Tells the user; a gateway refusal carries its one action. */
   report: (kind: SessionKind, error: unknown) => void;
@@ -73,12 +74,16 @@ function createLane(kind: SessionKind, beatMs: number, deps: LaneSessionsDeps) {
       lane.beating = null;
     },
 
+    /** Never one that an earlier sign-in opened. */
+    id: (): string | null => (lane.open && lane.open.lanes === deps.lanes() ? lane.open.id : null),
+
     /** `failed` hears why there is none. */
     ensure(failed: (error: unknown) => void): Promise<string | null> {
+      const lanes = deps.lanes();
+      if (lane.open && lane.open.lanes !== lanes) void lane.end();
+      if (!lanes) return Promise.resolve(null);
       if (lane.open) return Promise.resolve(lane.open.id);
       if (lane.opening) return lane.opening;
-      const lanes = deps.lanes();
-      if (!lanes) return Promise.resolve(null);
       const { run } = lane;
       const opening = lanes.sessions
         .open(kind)
@@ -218,10 +223,6 @@ export function createLaneSessions(deps: LaneSessionsDeps): LaneSessions {
     await dictation.end();
   }
 
-  function within<T>(ms: number, work: Promise<T>): Promise<T | null> {
-    return Promise.race([work, new Promise<null>((goOn) => clock.after(ms, () => goOn(null)))]);
-  }
-
   return {
     meeting: {
       start() {
@@ -230,16 +231,16 @@ export function createLaneSessions(deps: LaneSessionsDeps): LaneSessions {
         void openMeeting(false);
       },
       stop: stopMeeting,
-      ensure: async () => (wanted ? openMeeting(true) : (meeting.open?.id ?? null)),
-      id: () => meeting.open?.id ?? null,
+      ensure: async () => (wanted ? openMeeting(true) : null),
+      id: meeting.id,
       wanted: () => wanted,
     },
     dictation: {
       ensure: ensureDictation,
-      idWithin: () => within(DICTATION_WAIT_MS, ensureDictation()),
+      idWithin: () => within(clock, DICTATION_WAIT_MS, ensureDictation()),
     },
     async stopAll() {
-      await within(STOP_WAIT_MS, Promise.all([stopMeeting(), endDictation()]));
+      await within(clock, STOP_WAIT_MS, Promise.all([stopMeeting(), endDictation()]));
     },
   };
 }

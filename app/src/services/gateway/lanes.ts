@@ -5,6 +5,7 @@
  * NOTES    refusals pass unchanged as `GatewayError`; nothing is retried here
  */
 import { randomUUID } from "node:crypto";
+import { attempt } from "#main/shared/attempt.ts";
 import { isRecord, type UnknownRecord } from "#main/shared/record.ts";
 import type { GatewayClient } from "./client.ts";
 import { GatewayError } from "./errors.ts";
@@ -285,13 +286,7 @@ export function onComputerLanePaused(listener: () => void): () => void {
 }
 
 function noteComputerLanePaused(): void {
-  for (const listener of new Set(pauseListeners)) {
-    try {
-      listener();
-    } catch {
-      // the refusal itself reaches its caller either way
-    }
-  }
+  for (const listener of new Set(pauseListeners)) attempt(listener);
 }
 
 // ---- reading answers ------------------------------------------------------------------------------------------------

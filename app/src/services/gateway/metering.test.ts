@@ -53,12 +53,13 @@ function sessions() {
     },
   });
   const told: unknown[] = [];
+  const signIn = { lanes };
   const lane = createLaneSessions({
-    lanes: () => lanes,
+    lanes: () => signIn.lanes,
     report: (kind, error) => told.push(`${kind} ${Object(error).code}`),
     clock,
   });
-  return { ...lane, lanes, told };
+  return { ...lane, lanes, signIn, told };
 }
 
 test("a meeting counts from its start to its end, through a sleep in between", async () => {
@@ -152,6 +153,17 @@ test("signing out waits a moment for the last close, not for a network that neve
   await answered();
 });
 
+test("whoever signs in next is never handed the last account's sessions", async () => {
+  const { meeting, dictation, signIn } = sessions();
+  meeting.start();
+  const hers = [await meeting.ensure(), await dictation.ensure()];
+  signIn.lanes = createMeteredLanes((await signedIn(gateway, "bob@ottervale.example")).client);
+  expect(meeting.id()).toBeNull();
+  const his = [await meeting.ensure(), await dictation.ensure()];
+  expect(new Set([...hers, ...his, null]).size).toBe(5);
+  await answered();
+});
+
 // ---- runs -----------------------------------------------------------------------------------------------------------
 
 function host(who: { client: SignedIn["client"]; accountId: string } | null = ada) {
@@ -180,6 +192,34 @@ test("a run whose settle the network cut is settled at the next start, once", as
   expect(next.pending.all()).toEqual([]);
 });
 
+test.each([
+  { said: "at once", cut: false },
+  { said: "at the next start when the network is away", cut: true },
+])("a quit settles every open run, $said; one that never began costs nothing", async ({ cut }) => {
+  const { runs } = host();
+  const [running] = [await runs.open(), await runs.open()];
+  await runs.start(running);
+  if (cut) gateway.faults.arrange({ route: "/v1/agent/runs", cut, times: 2 });
+  await runs.settleAll();
+  expect(charged()).toEqual(cut ? [] : [PER_RUN]);
+  const next = host();
+  await next.runs.flushPending();
+  expect([charged(), next.pending.all()]).toEqual([[PER_RUN], []]);
+});
+
+test("what a crash left open is settled by the gateway, as of when it was last heard, once", async () => {
+  const { runs } = host();
+  const { sessions: clocks } = createMeteredLanes(ada.client);
+  const run = await runs.open();
+  await runs.start(run);
+  const { sessionId } = await clocks.open("meeting");
+  await clock.advance(MINUTE);
+  await clocks.beat(sessionId);
+  await clock.advance(60 * MINUTE);
+  await Promise.all([clocks.close(sessionId), runs.settle(run, { outcome: "failed", steps: 40 })]);
+  expect(charged().toSorted((a, b) => a - b)).toEqual([60 * PER_SECOND, PER_RUN]);
+});
+
 test("a run that ends while older ones are being settled is settled once", async () => {
   const { runs } = host();
   const [older, run] = [await runs.open(), await runs.open()];
@@ -199,6 +239,7 @@ test("a settle goes out as the account that opened the run, and waits while anot
   await runs.start(run);
   Object.assign(who, bob);
   await runs.settle(run, { outcome: "aborted", steps: 1 });
+  await runs.settle(run, { outcome: "aborted", steps: 1 }); // its meter asks again
   await runs.flushPending();
   expect(pending.all()).toMatchObject([{ runId: run, account: ada.accountId, outcome: "aborted" }]);
   Object.assign(who, ada);

@@ -4,6 +4,7 @@
  * SCOPE    the gateway errors note a hold here; the composition root registers one teller; first run asks beforehand
  * NOTES    only an explicit no holds: without an answer setup goes on, and the gateway refuses by itself
  */
+import { attempt } from "#main/shared/attempt.ts";
 import type { GatewayClient } from "./client.ts";
 import type { GatewayError } from "./errors.ts";
 
@@ -32,14 +33,7 @@ export function onRegionHeld(listener: RegionListener): () => void {
 }
 
 export function noteRegionHeld(error: GatewayError): void {
-  const present = new Set(listeners);
-  for (const listener of present) {
-    try {
-      listener(error);
-    } catch {
-      // The next one still hears it.
-    }
-  }
+  for (const listener of new Set(listeners)) attempt(() => listener(error));
 }
 
 export interface RegionTellerOptions {
@@ -56,13 +50,13 @@ export function regionTeller(options: RegionTellerOptions): () => "page" | "said
   let saidAt: number | null = null;
   return () => {
     if (firstRun()) {
-      ignoringFailure(showHeldPage);
+      attempt(showHeldPage);
       return "page";
     }
     const time = now();
     if (saidAt !== null && time - saidAt < everyMs) return "quiet";
     saidAt = time;
-    ignoringFailure(() => say(REGION_HELD_TEXT));
+    attempt(() => say(REGION_HELD_TEXT));
     return "said";
   };
 }
@@ -83,13 +77,5 @@ export async function checkAvailability(
     return typeof answer.available === "boolean" ? answer.available : null;
   } catch (error) {
     return isRegionHeld(error) ? false : null;
-  }
-}
-
-function ignoringFailure(task: () => void): void {
-  try {
-    task();
-  } catch {
-    // Telling is best effort; the refusal itself reaches its caller either way.
   }
 }

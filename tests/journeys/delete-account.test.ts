@@ -2,11 +2,13 @@ import { mkdtempSync, readdirSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { setTimeout as pause } from "node:timers/promises";
-import { afterAll, beforeAll, beforeEach, expect, test } from "vitest";
+import { afterAll, beforeAll, beforeEach, expect, test, vi } from "vitest";
 import { type Gateway, startGateway } from "#dev/gateway/server.ts";
 import { launchApp, type RunningApp } from "#dev/shell/launch.ts";
+import { writeMark } from "#main/services/auth/account-delete/mark.ts";
 
 const AGAIN = 75;
+const READING_MS = 2_500;
 const data = mkdtempSync(join(tmpdir(), "ottervale-delete-"));
 let gateway: Gateway;
 let app: RunningApp | null = null;
@@ -29,29 +31,33 @@ const ask = (running: RunningApp, member: string) => running.evaluate("index.htm
 async function start(): Promise<RunningApp> {
   const env = { QRX_GATEWAY_URL: gateway.origin, QRX_SITE_URL: gateway.origin };
   app = await launchApp({ data, env, platform: "darwin" });
-  await app.waitFor("index.html", "ov.settingsGet().then((it) => it.onboardingDone)");
+  // Cards come once he is at home; setup's end answers "busy" until then.
+  await app.waitFor("index.html", "ov.onboardingFinish().then(({ home }) => home === 'notch')");
   return app;
 }
 
-/** Signs in, and answers the card as a person does who has read it. */
-async function confirm(running: RunningApp, address: string): Promise<void> {
+async function signIn(running: RunningApp, address: string): Promise<void> {
   await ask(running, `authEmailStart("${address}")`);
   const code = gateway.accounts.mails.at(-1)?.code ?? "";
   expect(await ask(running, `authEmailVerify("${address}", "${code}")`)).toMatchObject({
     ok: true,
   });
+}
+
+/** Signs in, and answers the card as a person does who has read it. */
+async function confirm(running: RunningApp, address: string): Promise<void> {
+  await signIn(running, address);
   expect(await ask(running, "authStatus()")).toMatchObject({ canDelete: true });
   expect(await ask(running, "authDeleteAccount()")).toEqual({ ok: true, started: true });
   const button = '[data-action="acct-delete-confirm"]';
   await running.waitFor("overlay.html", `document.querySelector('${button}')?.checkVisibility()`);
   // a click that comes before the card could be read does not count: like a person, click again
-  const stands = `Boolean(document.querySelector('${button}')?.checkVisibility())`;
+  const isTaken = () => isMarked() || gateway.accounts.accountOf(address).state !== "open";
   do {
     await running.moveTo({ x: 40, y: 40 });
-    await pause(2_500);
+    await pause(READING_MS);
     await running.clickOn("overlay.html", button);
-    await pause(1_000);
-  } while (await running.evaluate("overlay.html", stands).catch(() => false));
+  } while (!(await vi.waitUntil(isTaken, { timeout: 10_000 }).catch(() => false)));
 }
 
 test("she deletes her account, and the app starts anew without her", async () => {
@@ -71,7 +77,6 @@ test("a deletion that a quit cut short is finished at the next start", async () 
   const bob = gateway.accounts.accountOf("bob@ottervale.example");
   gateway.faults.arrange({ route: "/v1/me/delete", delayMs: 60_000, cut: true });
   await confirm(first, bob.email);
-  await expect.poll(isMarked, { timeout: 10_000 }).toBe(true);
   await first.quit();
   expect(bob.state).toBe("open");
   gateway.faults.clear();
@@ -84,4 +89,18 @@ test("a deletion that a quit cut short is finished at the next start", async () 
   expect(await app.ended).toBe(AGAIN);
   expect(bob.state).toBe("closed");
   expect(isMarked()).toBe(false);
+});
+
+test("what somebody else confirmed before a quit is nothing to the account that is signed in", async () => {
+  const first = await start();
+  await signIn(first, "cleo@ottervale.example");
+  await first.quit();
+  writeMark(join(data, "Ottervale"), "d".repeat(32), 0);
+  expect(isMarked()).toBe(true);
+
+  const next = await start();
+  expect(isMarked()).toBe(false);
+  expect(await ask(next, "authUsage()")).toMatchObject({ ok: true });
+  expect(await next.evaluate("overlay.html", "document.body.textContent")).not.toMatch(/delet/i);
+  expect(gateway.accounts.accountOf("cleo@ottervale.example").state).toBe("open");
 });

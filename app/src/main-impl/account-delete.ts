@@ -11,7 +11,7 @@ import {
 } from "#main/services/auth/account-delete/index.ts";
 import { clearMark, type DeleteMark, writeMark } from "#main/services/auth/account-delete/mark.ts";
 import { createCloseGate, deleteOffered } from "#main/services/auth/account-delete/offer.ts";
-import { CONFIRM, KEEP } from "#main/services/auth/account-delete/words.ts";
+import { CARD_IDS } from "#main/services/auth/account-delete/words.ts";
 import { gatewayConfig } from "#main/services/gateway/config.ts";
 import {
   type ConnectorRelay,
@@ -104,7 +104,7 @@ export function createDeleteDesk(root: Root): DeleteDesk {
     },
   });
 
-  services.cards?.onCardAnswer([CONFIRM, KEEP], ({ id }) => _resolveDeleteAsk(id, true));
+  services.cards?.onCardAnswer(Object.values(CARD_IDS), ({ id }) => _resolveDeleteAsk(id, true));
   services.cards?.onCardGone((owner) => {
     if (owner === OWNER) _resolveDeleteAsk(null, true);
   });

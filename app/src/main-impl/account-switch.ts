@@ -20,6 +20,11 @@ export function _moveToAccount(root: Parts, key: string): boolean {
   if (settings.currentAccountNamespace() === key) return settings.useAccountNamespace(key);
   root.runAccountMoves("leaving");
   if (!settings.useAccountNamespace(key)) return false;
+  _onAccountNamespaceChanged(root);
+  return true;
+}
+
+function _onAccountNamespaceChanged(root: Parts): void {
   root.state.accountEpoch += 1;
   _dropAsksForAccountChange(root);
   // An answer under way was written for the last account.
@@ -28,7 +33,6 @@ export function _moveToAccount(root: Parts, key: string): boolean {
   root.runAccountMoves("forget");
   root.runAccountMoves("enter");
   root.send("auth:changed", { epoch: root.state.accountEpoch });
-  return true;
 }
 
 /** Signed out, by the user or by the gateway. */

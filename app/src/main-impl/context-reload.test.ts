@@ -74,6 +74,18 @@ test("only the newest load lands; an older one that fails is still told of", asy
   expect(warmed).toMatchObject([{ feature: "ask", prompt: { input: { request: "" } } }]);
 });
 
+test("the last account's documents are gone at once, and its slow load never lands", async () => {
+  const { context, loads } = setUp();
+  void context.reloadKnowledge();
+  loads[0]?.resolve(corpusOf("hers"));
+  await context.corpusReady();
+  const slow = context.reloadKnowledge();
+  context.forget();
+  expect(context.corpus()).toBeNull();
+  loads[1]?.resolve(corpusOf("hers, again"));
+  expect(await slow).toBeNull();
+});
+
 test("an unreadable persona leaves none, never the last one's", () => {
   const { context } = setUp();
   expect(context.reloadPersona()).toMatchObject({ text: "Call me Ada." });

@@ -65,6 +65,8 @@ export interface ContextReload {
   reloadPersona(): Persona;
   /** A document that is dropped into the folder is read without being asked for. */
   syncKnowledgeWatch(): void;
+  /** Another account comes: nothing of this one goes with a question again, however the next load fares. */
+  forget(): void;
   close(): void;
 }
 
@@ -79,7 +81,7 @@ export function createContextReload(deps: Deps): ContextReload {
   let corpusReady = Promise.resolve();
   let corpusLoadGen = 0;
   let personaState = NO_PERSONA;
-  let watched: { folder: string; watcher: FSWatcher } | null = null;
+  let knowledgeWatcher: { folder: string; watcher: FSWatcher } | null = null;
   let endDebounce = (): void => {};
 
   function warmProvider(): void {
@@ -143,16 +145,17 @@ export function createContextReload(deps: Deps): ContextReload {
 
   function syncKnowledgeWatch(): void {
     const folder = settings().knowledgeDir || loaders().defaultKnowledgeDir?.();
-    if (watched?.folder === folder) return;
+    // A watch on a folder that was removed hears nothing of a new one under the same name.
+    if (!folder || !existsSync(folder)) return stopWatching();
+    if (knowledgeWatcher?.folder === folder) return;
     stopWatching();
-    if (!folder || !existsSync(folder)) return;
     try {
       const recursive = process.platform !== "linux";
       const watcher = watch(folder, { recursive }, (_event, name) => changed(name));
-      watched = { folder, watcher };
+      knowledgeWatcher = { folder, watcher };
       watcher.on("error", (error) => {
         console.warn("[knowledge] the folder is watched no more:", messageOf(error));
-        if (watched?.watcher === watcher) stopWatching();
+        if (knowledgeWatcher?.watcher === watcher) stopWatching();
       });
     } catch (error) {
       console.warn("[knowledge] the folder can’t be watched:", messageOf(error));
@@ -171,8 +174,8 @@ export function createContextReload(deps: Deps): ContextReload {
 
   function stopWatching(): void {
     endDebounce();
-    attempt(() => watched?.watcher.close());
-    watched = null;
+    attempt(() => knowledgeWatcher?.watcher.close());
+    knowledgeWatcher = null;
   }
 
   return {
@@ -183,6 +186,12 @@ export function createContextReload(deps: Deps): ContextReload {
     reloadKnowledge,
     reloadPersona,
     syncKnowledgeWatch,
+    forget() {
+      corpusLoadGen += 1;
+      corpus = null;
+      personaState = NO_PERSONA;
+      stopWatching();
+    },
     close: stopWatching,
   };
 }

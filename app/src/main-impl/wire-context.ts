@@ -51,6 +51,7 @@ export function onReady(root: Root): void {
   });
   services.context = context;
   root.onQuit("stores", () => context.close());
+  root.onAccountMove("forget", () => context.forget());
   root.onAccountMove("enter", () => reload(context));
 
   liveSettings?.onSaved(({ keys, changed, before, after }) => {

@@ -3,31 +3,38 @@
  * PURPOSE  a deletion that its owner confirmed is finished, also after a quit; a discussion being recorded is not cut off
  * SCOPE    services.deleteOffered, deleteAccount and canSignOut, for the account's channels
  */
-import { readMark, clearMark, settleConfirmed } from "#main/services/auth/account-delete/mark.ts";
-import { createDeleteDesk, type DeleteDesk } from "./account-delete.ts";
+import { clearMark, readMark, settleConfirmed } from "#main/services/auth/account-delete/mark.ts";
+import { createDeleteDesk } from "./account-delete.ts";
 import type { Root } from "./root.ts";
 
-let desk: DeleteDesk | null = null;
-/** A session that the gateway has ended since tells that the deletion went through. */
-let wasSignedIn = false;
+declare module "./state.ts" {
+  interface Services {
+    /** There while a deletion that a quit cut short waits to be finished. */
+    resumeDeletion: () => Promise<void>;
+  }
+}
 
 export function onReady(root: Root): void {
   const { services, dataFolder } = root;
-  settleConfirmed(dataFolder);
-  wasSignedIn = services.auth?.status().signedIn ?? false;
-  const mine = (desk = createDeleteDesk(root));
-  services.deleteOffered = () => mine._deleteOffered();
-  services.deleteAccount = () => mine._startAccountDelete();
+  const desk = createDeleteDesk(root);
+  services.deleteOffered = () => desk._deleteOffered();
+  services.deleteAccount = () => desk._startAccountDelete();
   services.canSignOut = () =>
     services.busy?.notes?.() ? { ok: false, error: "notes_running" } : { ok: true };
-  services.auth?.onUsage((usage) => mine.hearUsage(usage));
-  root.onAccountMove("asks", () => mine.dropAsk());
-}
+  services.auth?.onUsage((usage) => desk.hearUsage(usage));
+  root.onAccountMove("asks", () => desk.dropAsk());
 
-export function onHome({ dataFolder }: Root): void {
+  settleConfirmed(dataFolder);
   const mark = readMark(dataFolder);
   if (!mark) return;
-  // Signed out before the quit: only the restart was left to do.
-  if (wasSignedIn) void desk?.resume(mark);
-  else clearMark(dataFolder);
+  // Asked now: a session that the gateway ends from here on tells that the deletion went through.
+  const folder = services.settings?.currentAccountNamespace() ?? mark.ns;
+  const isStillIn = services.auth?.status().signedIn && folder === mark.ns;
+  if (isStillIn) services.resumeDeletion = () => desk.resume(mark);
+  else clearMark(dataFolder); // only the restart was left to do, or somebody else has signed in since
+}
+
+/** Its cards need a place to stand. */
+export function onHome({ services }: Root): void {
+  void services.resumeDeletion?.();
 }

@@ -7,6 +7,7 @@
 import { chmodSync, readdirSync, readFileSync, rmSync } from "node:fs";
 import { basename, dirname, join } from "node:path";
 import { REFRESH_TOKEN_PREFIX } from "#main/services/gateway/wire.ts";
+import { attempt } from "#main/shared/attempt.ts";
 import { parseRecord } from "#main/shared/record.ts";
 import { writeFileWhole } from "#main/shared/write-file.ts";
 import type { SecureStore } from "#main/shell/contract.ts";
@@ -26,19 +27,13 @@ export interface SessionStore {
 }
 
 export function createSessionStore(file: string, secureStore: SecureStore): SessionStore {
-  const canSeal = (): boolean => {
-    try {
-      return secureStore.isEncryptionAvailable();
-    } catch {
-      return false;
-    }
-  };
+  const canSeal = () => attempt(() => secureStore.isEncryptionAvailable()) === true;
   return {
     load() {
       try {
+        const sealed = readFileSync(file); // first: asking the keychain may raise its box
         if (!canSeal()) return null;
-        const { refreshToken, email } =
-          parseRecord(secureStore.decryptString(readFileSync(file))) ?? {};
+        const { refreshToken, email } = parseRecord(secureStore.decryptString(sealed)) ?? {};
         if (typeof refreshToken !== "string" || !REFRESH.test(refreshToken)) return null;
         return { refreshToken, email: typeof email === "string" ? email : null };
       } catch {
@@ -49,13 +44,13 @@ export function createSessionStore(file: string, secureStore: SecureStore): Sess
       if (!REFRESH.test(refreshToken)) throw new Error("session-store: not a refresh token");
       if (!canSeal()) return false;
       writeFileWhole(file, secureStore.encryptString(JSON.stringify({ refreshToken, email })));
-      quietly(() => chmodSync(file, 0o600));
+      attempt(() => chmodSync(file, 0o600));
       return true;
     },
     clear() {
-      quietly(() => rmSync(file, { force: true }));
+      attempt(() => rmSync(file, { force: true }));
       // what a kill left half written holds a token, too
-      quietly(() => {
+      attempt(() => {
         const folder = dirname(file);
         for (const name of readdirSync(folder)) {
           const isOurs = name.startsWith(`${basename(file)}.`) && name.endsWith(".tmp");
@@ -64,12 +59,4 @@ export function createSessionStore(file: string, secureStore: SecureStore): Sess
       });
     },
   };
-}
-
-function quietly(step: () => void): void {
-  try {
-    step();
-  } catch {
-    // what cannot be changed now is no reason to fail
-  }
 }

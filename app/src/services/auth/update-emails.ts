@@ -6,6 +6,7 @@
  */
 import { readFileSync, rmSync } from "node:fs";
 import type { UpdateEmailsAnswer } from "#bridge/types/account.ts";
+import { attempt } from "#main/shared/attempt.ts";
 import type { Clock } from "#main/shared/clock.ts";
 import { parseRecord } from "#main/shared/record.ts";
 import { writeFileWhole } from "#main/shared/write-file.ts";
@@ -42,13 +43,7 @@ export function createUpdateEmails(deps: UpdateEmailsDeps): UpdateEmails {
   /** One run for each account key. */
   const runs = new Map<string, Promise<boolean>>();
 
-  function currentKey(): string | null {
-    try {
-      return deps.accountKey() || null;
-    } catch {
-      return null;
-    }
-  }
+  const currentKey = () => attempt(deps.accountKey) || null;
 
   async function turnOff(): Promise<boolean> {
     try {
@@ -69,7 +64,7 @@ export function createUpdateEmails(deps: UpdateEmailsDeps): UpdateEmails {
 
   async function deliver(key: string): Promise<boolean> {
     const isDelivered = await tryInTurn(key);
-    if (isDelivered) quietly(() => mark.remove(key));
+    if (isDelivered) attempt(() => mark.remove(key));
     console.info(
       isDelivered
         ? "[auth] update emails: off at the gateway"
@@ -98,10 +93,10 @@ export function createUpdateEmails(deps: UpdateEmailsDeps): UpdateEmails {
           : { ok: false, sent: false, error: "no-folder" };
       }
       if (on) {
-        quietly(() => mark.remove(key));
+        attempt(() => mark.remove(key));
         return { ok: true, sent: false };
       }
-      quietly(() => mark.add(key));
+      attempt(() => mark.add(key));
       return (await deliverOnce(key))
         ? { ok: true, sent: true }
         : { ok: false, sent: false, pending: true };
@@ -138,12 +133,4 @@ export function markFile(file: string): UpdateEmailsMark {
     add: (key) => write([...list().filter((it) => it !== key), key]),
     remove: (key) => write(list().filter((it) => it !== key)),
   };
-}
-
-function quietly(step: () => void): void {
-  try {
-    step();
-  } catch {
-    // a mark that cannot be written costs a later try, not this one
-  }
 }

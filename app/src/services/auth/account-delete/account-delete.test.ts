@@ -7,7 +7,7 @@ import { createAccountDelete, type DeletableAccount } from "./index.ts";
 import { clearMark, MARK_FILE, readMark, settleConfirmed, writeMark } from "./mark.ts";
 import { createCloseGate, deleteOffered } from "./offer.ts";
 import { verdict } from "./verdict.ts";
-import { CONFIRM, KEEP } from "./words.ts";
+import { CARD_IDS } from "./words.ts";
 
 const folder = testFolder();
 const DONE: AccountAnswer = { ok: true, requested: true };
@@ -37,7 +37,13 @@ test.each([
 });
 
 /** The whole flow with somebody who answers the card, and a gateway that answers in turn. */
-function setUp({ answers = [DONE], tap = CONFIRM }: { answers?: AccountAnswer[]; tap?: string }) {
+function setUp({
+  answers = [DONE],
+  tap = CARD_IDS.confirm,
+}: {
+  answers?: AccountAnswer[];
+  tap?: string;
+}) {
   const clock = createTestClock();
   const begun = clock.now();
   const steps: string[] = [];
@@ -79,7 +85,7 @@ const ENDED = (at: number) => [
 
 test("a yes deletes the account, signs it out and restarts; any other answer does nothing", async () => {
   expect(await setUp({}).run()).toEqual([...BEGUN, ...ENDED(0)]);
-  expect(await setUp({ tap: KEEP }).run()).toEqual([]);
+  expect(await setUp({ tap: CARD_IDS.keep }).run()).toEqual([]);
 });
 
 test("a lost answer is asked for again, and signed out then means that it was done", async () => {

@@ -6,8 +6,9 @@
  */
 import type { AccountAnswer } from "#bridge/types/account.ts";
 import type { Clock } from "#main/shared/clock.ts";
+import { within } from "#main/shared/within.ts";
 import { mayHaveArrived, type Verdict, verdict } from "./verdict.ts";
-import { cardText, CONFIRM, DELETING, KEEP, RESULT_CARDS } from "./words.ts";
+import { CARD_IDS, cardText, DELETING, RESULT_CARDS } from "./words.ts";
 
 export const MAX_TRIES = 3;
 const RETRY_WAITS_MS = [2_000, 5_000];
@@ -60,8 +61,7 @@ export function createAccountDelete(deps: AccountDeleteDeps): AccountDelete {
   let isBusy = false;
 
   const wait = (ms: number) => new Promise<void>((goOn) => clock.after(ms, goOn));
-  const atMost = (ms: number, work: Promise<unknown>) =>
-    Promise.race([work.catch((error: unknown) => report(error)), wait(ms)]);
+  const atMost = (ms: number, work: Promise<unknown>) => within(clock, ms, work.catch(report));
 
   async function alone(work: () => Promise<void>): Promise<void> {
     if (isBusy) return;
@@ -123,11 +123,11 @@ export function createAccountDelete(deps: AccountDeleteDeps): AccountDelete {
         const answer = await deps.ask({
           text: cardText(deps.platform),
           actions: [
-            { id: CONFIRM, label: "Delete my account", tone: "danger" },
-            { id: KEEP, label: "Keep my account" },
+            { id: CARD_IDS.confirm, label: "Delete my account", tone: "danger" },
+            { id: CARD_IDS.keep, label: "Keep my account" },
           ],
         });
-        if (answer !== CONFIRM || !account.stands()) return;
+        if (answer !== CARD_IDS.confirm || !account.stands()) return;
         mark.write(account.key);
         await remove(account, { sent: false });
       }),

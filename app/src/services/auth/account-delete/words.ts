@@ -1,15 +1,14 @@
 /**
  * NAME     words: what the cards of Delete account say
  * PURPOSE  one calm line each: what happens, or what didn't and where to turn
- * SCOPE    cardText, KEEP, CONFIRM, DELETING, RESULT_CARDS
+ * SCOPE    cardText, CARD_IDS, DELETING, RESULT_CARDS
  */
 import type { Verdict } from "./verdict.ts";
 
 /** Asks people at the maker's, for whoever can't do it here. */
 export const PRIVACY_CONTACT = "privacy@ottervale.example";
 
-export const CONFIRM = "acct-delete-confirm";
-export const KEEP = "acct-delete-keep";
+export const CARD_IDS = { keep: "acct-delete-keep", confirm: "acct-delete-confirm" } as const;
 export const DELETING = "Deleting your account…";
 
 const SIGNED_OUT = {

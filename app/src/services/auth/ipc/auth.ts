@@ -6,6 +6,7 @@
  */
 import type { DeleteAccountAnswer, SignInAnswer } from "#bridge/types/account.ts";
 import type { ChannelRegistry, PageEvent, SenderCheck } from "#main/app/channel-registry.ts";
+import { attempt } from "#main/shared/attempt.ts";
 import type { AccountSession } from "../session.ts";
 import type { UpdateEmails } from "../update-emails.ts";
 
@@ -38,13 +39,7 @@ export interface AuthIpcDeps {
 export function registerAuthIpc(deps: AuthIpcDeps): void {
   const { channels, fromTrustedFrame, auth } = deps;
 
-  function isDeleteOffered(): boolean {
-    try {
-      return deps.deleteOffered() === true;
-    } catch {
-      return false;
-    }
-  }
+  const isDeleteOffered = () => attempt(deps.deleteOffered) === true;
 
   async function settle(answer: SignInAnswer): Promise<SignInAnswer> {
     try {
@@ -61,7 +56,7 @@ export function registerAuthIpc(deps: AuthIpcDeps): void {
     () => {
       const status = auth.status();
       if (!status.signedIn) return status;
-      const name = nameFrom(deps.profile);
+      const name = attempt(() => profileName(deps.profile() ?? {}));
       return { ...status, ...(name && { name }), ...(isDeleteOffered() && { canDelete: true }) };
     },
     { signedIn: false },
@@ -87,7 +82,7 @@ export function registerAuthIpc(deps: AuthIpcDeps): void {
   );
 
   channels.handle("auth:sign-out", fromTrustedFrame, async () => {
-    const may = mayGo(deps.canSignOut);
+    const may = attempt(deps.canSignOut) ?? { ok: true }; // a question that fails keeps nobody in
     if (!may.ok) return { ok: false, error: may.error || "refused" };
     try {
       await deps.onSignedOut();
@@ -123,26 +118,9 @@ export function profileName({ account = {}, userName = "" }: Profile): string {
   return full.join(" ") || userName.trim();
 }
 
-function nameFrom(profile: () => Profile | null): string {
-  try {
-    return profileName(profile() ?? {});
-  } catch {
-    return "";
-  }
-}
-
 /** Straight to the page that asked: the code proves to this person that the browser's page is theirs. */
 function tellPage({ sender }: PageEvent, pending: { confirmCode: string }): void {
   if (!sender.isDestroyed()) sender.send("auth:pending", pending);
-}
-
-/** A question that fails keeps nobody from signing out. */
-function mayGo(canSignOut: AuthIpcDeps["canSignOut"]): { ok: boolean; error?: string } {
-  try {
-    return canSignOut();
-  } catch {
-    return { ok: true };
-  }
 }
 
 function textOf(value: unknown, max: number): string {

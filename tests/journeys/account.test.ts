@@ -8,6 +8,7 @@ import { launchApp, type RunningApp } from "#dev/shell/launch.ts";
 
 // A person with two computers and one account.
 const ADDRESS = "ada@ottervale.example";
+const NOTICE = "notice.querySelector('p').textContent";
 const computers = ["home", "work"].map((name) => mkdtempSync(join(tmpdir(), `ottervale-${name}-`)));
 const [home = "", work = ""] = computers;
 const running = new Set<RunningApp>();
@@ -30,7 +31,7 @@ afterAll(async () => {
 
 async function start(data: string): Promise<RunningApp> {
   const env = { QRX_GATEWAY_URL: gateway.origin, QRX_SITE_URL: gateway.origin };
-  const app = await launchApp({ data, env });
+  const app = await launchApp({ data, env, platform: "darwin" });
   running.add(app);
   return app;
 }
@@ -41,15 +42,15 @@ async function quit(app: RunningApp): Promise<void> {
 const ask = (app: RunningApp, member: string) => app.evaluate("index.html", `ov.${member}`);
 const preferences = () => gateway.accounts.accountOf(ADDRESS).preferences;
 
-test("she signs in through her browser, and is still signed in after a restart", async () => {
+test("a refused question leads her to sign in through her browser, and she is still signed in after a restart", async () => {
   let app = await start(home);
   expect(await ask(app, "authStatus()")).toEqual({ signedIn: false, email: null });
-  await app.evaluate(
-    "index.html",
-    `ov.on("auth:pending", ({ confirmCode }) => (window.shown = confirmCode));
-     ov.authSignIn().then((answer) => (window.answer = answer)); 0`,
-  );
-  const shown = await app.waitFor("index.html", "window.shown");
+  // Cards come once he is at home; setup's end answers "busy" until then.
+  await app.waitFor("index.html", "ov.onboardingFinish().then(({ home }) => home === 'notch')");
+  await ask(app, 'answerAsk({ feature: "ask", text: "Why is the sky blue?" }), 0');
+  await app.clickOn("overlay.html", '[data-action="refusal-sign-in"]');
+  await app.clickOn("index.html", "#notice .ot-btn");
+  const shown = await app.waitFor("index.html", `/shows (\\w{4})/.exec(${NOTICE})?.[1]`);
   const [address = ""] = await app.opened();
 
   const page = await browser.newPage();
@@ -61,7 +62,7 @@ test("she signs in through her browser, and is still signed in after a restart",
   await page.getByRole("button").click();
   await page.getByText("You can close this tab and return to Ottervale.").waitFor();
 
-  expect(await app.waitFor("index.html", "window.answer")).toEqual({ ok: true, email: ADDRESS });
+  await app.waitFor("index.html", `${NOTICE}.includes("signed in as ${ADDRESS}")`);
   await quit(app);
   app = await start(home);
   expect(await ask(app, "authStatus()")).toMatchObject({ signedIn: true, email: ADDRESS });

@@ -4,6 +4,7 @@
  * SCOPE    loaded by index.html; a new piece exports its start and stands in the list
  */
 import { startHoldMic } from "#page/capture/hold-mic.ts";
+import { startAccount } from "./account.ts";
 import { startFirstRun } from "./first-run.ts";
 import { startNativeChrome } from "./listeners/native-chrome.ts";
 import { startTalkTurns } from "./listeners/talk-turn.ts";
@@ -17,6 +18,7 @@ import { startVoice } from "./voice.ts";
 const pieces: [name: string, start: () => void | Promise<void>][] = [
   ["notices", startNotices],
   ["startup", startUp],
+  ["account", startAccount],
   ["voice", startVoice],
   ["hold microphone", () => startHoldMic()],
   ["typed answers", startTypedAnswers],

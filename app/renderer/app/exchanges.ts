@@ -1,7 +1,7 @@
 /**
  * NAME     exchanges: the questions and answers of the conversation
  * PURPOSE  the page shows, and the record keeps, one question with its whole answer, free of tags and drawing
- * SCOPE    startExchange, streamToken, finishExchange, strippedAnswer; conversation
+ * SCOPE    startExchange, streamToken, finishExchange, strippedAnswer, forgetConversation; conversation
  */
 import { stripForStream } from "#page/lib/moxel/beats/index.ts";
 
@@ -30,15 +30,29 @@ export const FEATURE_LABEL: ReadonlyMap<string, string> = new Map([
 /** Their answers may draw on the screen. */
 export const WALKTHROUGH_FEATURES: ReadonlySet<string> = new Set(["ask", "moxel"]);
 
-export const conversation = {
-  recentExchanges: [] as Exchange[],
-  exchangeShadow: [] as ExchangeShadow[],
-  currentExchange: null as Exchange | null,
-  currentShadow: null as ExchangeShadow | null,
+interface Conversation {
+  recentExchanges: readonly Exchange[];
+  exchangeShadow: readonly ExchangeShadow[];
+  currentExchange: Exchange | null;
+  currentShadow: ExchangeShadow | null;
   /** The answer as far as it has come. */
+  streamBuffer: string;
+  streamingFeature: string;
+}
+const NOTHING_SAID: Readonly<Conversation> = {
+  recentExchanges: [],
+  exchangeShadow: [],
+  currentExchange: null,
+  currentShadow: null,
   streamBuffer: "",
   streamingFeature: "",
 };
+
+export const conversation: Conversation = { ...NOTHING_SAID };
+
+export function forgetConversation(): void {
+  Object.assign(conversation, NOTHING_SAID);
+}
 
 export function startExchange(feature: string, typed: string | null | undefined): void {
   const exchange = { question: typed || FEATURE_LABEL.get(feature) || feature, answer: null };

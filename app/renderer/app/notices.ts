@@ -1,24 +1,35 @@
 /**
  * NAME     notices: plain sentences in the row below the title
- * PURPOSE  what went wrong is said where the person looks, and stays until they close it
- * SCOPE    startNotices, showNotice
+ * PURPOSE  what went wrong is said where the person looks, with the one thing that helps, and stays until they close it
+ * SCOPE    startNotices, showNotice, hideNotice
  */
+export interface NoticeAction {
+  label: string;
+  run: () => unknown;
+}
+
 export function startNotices(): void {
-  row()
-    .querySelector("button")
-    ?.addEventListener("click", () => {
-      row().hidden = true;
-    });
+  row().querySelector(".ot-icon")?.addEventListener("click", hideNotice);
   window.ov.on("notice", ({ message, kind }) => showNotice(message, kind));
 }
 
-export function showNotice(message: string, kind?: string): void {
+export function showNotice(message: string, kind?: string, action?: NoticeAction): void {
   const notice = row();
   notice.classList.toggle("is-error", kind === "error");
   notice.classList.toggle("is-warning", kind === "warning");
   const words = notice.querySelector("p");
   if (words) words.textContent = message;
+  const button = notice.querySelector<HTMLButtonElement>(".ot-btn");
+  if (button) {
+    button.textContent = action?.label ?? "";
+    button.onclick = () => void action?.run();
+    button.hidden = !action;
+  }
   notice.hidden = message === "";
+}
+
+export function hideNotice(): void {
+  row().hidden = true;
 }
 
 function row(): HTMLElement {

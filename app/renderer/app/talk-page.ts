@@ -1,7 +1,7 @@
 /**
  * NAME     talk-page: where he is asked in writing
  * PURPOSE  one box takes the question, and its one button sends or stops
- * SCOPE    startTalkPage; paintQuestion, paintAnswer and setStreaming for the listeners
+ * SCOPE    startTalkPage; paintQuestion, paintAnswer, clearTalkPage and setStreaming for the listeners
  */
 import { make } from "#page/lib/make.ts";
 import { routeTyped } from "#page/lib/moxel/typed-words.ts";
@@ -13,6 +13,7 @@ const TURNS_SHOWN = 30;
 
 const find = <It extends Element>(selector: string) => document.querySelector<It>(selector);
 const log = () => find(".talk-log");
+const turns = () => document.querySelectorAll(".talk-turn");
 
 export function startTalkPage(): void {
   const field = find<HTMLInputElement>("#ask");
@@ -33,11 +34,10 @@ export function paintQuestion(): void {
   const list = log();
   const { currentExchange } = conversation;
   if (!list || !currentExchange) return;
-  find(".talk-empty")?.remove();
   const question = make(document, "p", { class: "talk-question" }, currentExchange.question);
   const answer = make(document, "p", { class: "talk-answer" });
   list.append(make(document, "article", { class: "talk-turn" }, question, answer));
-  if (list.childElementCount > TURNS_SHOWN) list.firstElementChild?.remove();
+  if (turns().length > TURNS_SHOWN) turns()[0]?.remove();
   question.scrollIntoView({ block: "start" });
 }
 
@@ -50,6 +50,10 @@ export function paintAnswer(hasFailed = false): void {
   answer.textContent = currentExchange
     ? strippedAnswer(streamBuffer, false)
     : (recentExchanges.at(-1)?.answer ?? "");
+}
+
+export function clearTalkPage(): void {
+  for (const turn of turns()) turn.remove();
 }
 
 export function setStreaming(on: boolean): void {

@@ -1,5 +1,6 @@
-import { beforeEach, expect, test } from "vitest";
+import { beforeEach, expect, test, vi } from "vitest";
 import type { MainSurfaces } from "#page/bridges.ts";
+import { startAccount } from "./account.ts";
 import { conversation } from "./exchanges.ts";
 import { startTypedAnswers } from "./listeners/typed-answer.ts";
 import { startNotices } from "./notices.ts";
@@ -19,7 +20,7 @@ const noted =
 beforeEach(() => {
   asked = [];
   document.body.innerHTML = `
-    <div id="notice" hidden><p></p><button></button></div>
+    <div id="notice" hidden><p></p><button class="ot-btn"></button></div>
     <div class="talk-log"></div>
     <form class="talk-ask"><input id="ask" /><button id="send"></button></form>`;
   const ov = {
@@ -29,10 +30,13 @@ beforeEach(() => {
     moxelOverlayShow: noted("draw"),
     moxelOverlayClear: noted("clear"),
     sideSet: noted("side"),
+    authSignIn: async () => ({ ok: false, error: "client_update_required" }),
+    updateRunRequired: async () => ({ ok: false, step: "install", line: "Once your notes end." }),
   };
   const moxel = { ttsSpeak: noted("speak"), ttsPlayback: noted("playback") };
   Object.assign(window, { ov, moxel } as unknown as MainSurfaces);
-  for (const start of [startNotices, startVoice, startTypedAnswers, startTalkPage]) start();
+  for (const start of [startNotices, startAccount, startVoice, startTypedAnswers, startTalkPage])
+    start();
 });
 
 const read = (selector: string) => document.querySelector(selector)?.textContent;
@@ -83,4 +87,27 @@ test("a failure is said below the title, and the next question can be asked", ()
   expect([read("#notice p"), pageState.streaming]).toEqual(["The service is busy.", false]);
   send("Why?");
   expect(asked.at(-1)).toEqual(["ask", { feature: "ask", text: "Why?" }]);
+});
+
+test("a refusal carries the one button that helps, and what that leads to is said in its place", async () => {
+  const button = document.querySelector<HTMLButtonElement>("#notice .ot-btn");
+  push("answer:error", { message: "Sign in to continue.", action: "sign-in" });
+  for (const [label, then] of [
+    ["Sign in", "too old to sign in"],
+    ["Update", "Once your notes end."],
+  ]) {
+    expect([button?.hidden, button?.textContent]).toEqual([false, label]);
+    button?.click();
+    await vi.waitFor(() => expect(read("#notice p")).toContain(then));
+  }
+  push("answer:error", { message: "You’ve used this month’s credits.", action: "wait" });
+  expect(button?.hidden).toBe(true);
+});
+
+test("another account sees nothing of the last one's, not even an answer that ends late", () => {
+  push("answer:start", { feature: "moxel", userMoxel: "What do I earn?" });
+  push("auth:changed", { epoch: 2 });
+  asked = [];
+  push("answer:done", { text: WHOLE, aborted: true });
+  expect([read(".talk-log"), conversation.recentExchanges, asked]).toEqual(["", [], []]);
 });

@@ -24,5 +24,6 @@ export function startNativeChrome(): void {
   ov.on("nativeCompose:userTyped", ({ text }) => mirror(text));
   ov.on("nativeCompose:submit", () => mirror(""));
   ov.on("nativeDrawer:send", () => field()?.form?.requestSubmit());
+  ov.on("nativeDrawer:run", () => ov.moxelOverlayGreet({}));
   ov.on("nativeDrawer:cancel", () => ov.cancel());
 }

@@ -6,6 +6,7 @@
  */
 import type { PayloadOf } from "#bridge/channels.ts";
 import { extractBeats } from "#page/lib/moxel/beats/index.ts";
+import { actionFor } from "../account.ts";
 import {
   conversation,
   finishExchange,
@@ -36,9 +37,9 @@ export function startTypedAnswers(): void {
     streamToken(text);
     paintAnswer();
   });
-  ov.on("answer:error", ({ message }) => {
+  ov.on("answer:error", ({ message, action }) => {
     finish("failed");
-    showNotice(message, "error");
+    showNotice(message, action === "wait" ? "warning" : "error", actionFor(action));
   });
   ov.on("answer:done", endAnswer);
 }

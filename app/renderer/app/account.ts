@@ -1,0 +1,78 @@
+/**
+ * NAME     account: what the notice row offers when the gateway says no
+ * PURPOSE  Sign in and Update work from the very sentence that asks for them; the last account's words leave the page
+ * SCOPE    startAccount; actionFor, for whoever shows a refusal
+ */
+import { forgetConversation } from "./exchanges.ts";
+import { hideNotice, type NoticeAction, showNotice } from "./notices.ts";
+import { clearTalkPage } from "./talk-page.ts";
+
+const WORDS = {
+  signedOut: "Sign in to continue.",
+  inBrowser: (code: string) => `Finish in your browser. Check that it shows ${code}.`,
+  signedIn: (email: string | null) =>
+    email ? `You’re signed in as ${email}.` : "You’re signed in.",
+  signInFailed: "Couldn’t sign you in. Try again.",
+  tooOld: "This version of Ottervale is too old to sign in. Update it to go on.",
+  updateComing: "The update is on its way.",
+  updateFailed: "Couldn’t get the update just now. Try again in a moment.",
+  updateReady: "An update is ready. Restart to use it.",
+};
+/** Signing in again changes nothing about these. */
+const FINAL_REFUSALS: ReadonlyMap<string, string> = new Map([
+  ["region_unavailable", "Ottervale isn’t available in your country yet."],
+  ["account_suspended", "This account is suspended."],
+  ["account_closed", "This account is being deleted."],
+]);
+
+const SIGN_IN: NoticeAction = { label: "Sign in", run: signIn };
+const UPDATE: NoticeAction = { label: "Update", run: update };
+
+export function startAccount(): void {
+  const { ov } = window;
+  ov.on("auth:changed", () => {
+    forgetConversation();
+    clearTalkPage();
+  });
+  ov.on("auth:pending", ({ confirmCode }) =>
+    showNotice(WORDS.inBrowser(confirmCode), "info", { label: "Cancel", run: cancelSignIn }),
+  );
+  ov.on("nativeBar:openSettings", ({ page }) => {
+    if (page === "profile") void offerSignIn();
+  });
+  ov.on("update:state", ({ status }) => {
+    if (status !== "ready") return;
+    showNotice(WORDS.updateReady, "info", { label: "Restart now", run: update });
+  });
+}
+
+export function actionFor(action: string | null | undefined): NoticeAction | undefined {
+  if (action === "sign-in") return SIGN_IN;
+  return action === "update" ? UPDATE : undefined;
+}
+
+async function offerSignIn(): Promise<void> {
+  const { signedIn } = await window.ov.authStatus();
+  if (!signedIn) showNotice(WORDS.signedOut, "warning", SIGN_IN);
+}
+
+async function signIn(): Promise<void> {
+  const answer = await window.ov.authSignIn();
+  if (answer.ok) return showNotice(WORDS.signedIn(answer.email));
+  const { error } = answer;
+  if (error === "sign_in_cancelled") return; // by Cancel, or by a newer sign-in whose code stands there now
+  if (error === "client_update_required") return showNotice(WORDS.tooOld, "error", UPDATE);
+  const final = FINAL_REFUSALS.get(error);
+  showNotice(final ?? WORDS.signInFailed, "error", final ? undefined : SIGN_IN);
+}
+
+function cancelSignIn(): Promise<void> {
+  hideNotice();
+  return window.ov.authCancelSignIn();
+}
+
+async function update(): Promise<void> {
+  const { ok, step, line } = await window.ov.updateRunRequired();
+  if (!ok) return showNotice(line ?? WORDS.updateFailed, "warning", UPDATE);
+  if (step === "download" || step === "wait") showNotice(WORDS.updateComing);
+}

@@ -1,14 +1,17 @@
+import { mkdtempSync, rmSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { launchApp, type RunningApp } from "#dev/shell/launch.ts";
 
 const PAGE = "index.html";
 const [DRAWER, SETTINGS] = ["panel.html?panel=drawer", "panel.html?panel=settings"];
+const data = mkdtempSync(join(tmpdir(), "ottervale-native-"));
 let app: RunningApp;
 beforeAll(async () => {
   const env = { OTTERVALE_NATIVE_UI: "1", QRX_MOCK_PROVIDER: "1" };
-  app = await launchApp({ platform: "darwin", env });
+  app = await launchApp({ data, platform: "darwin", env });
   await app.waitFor(PAGE, "ov.settingsGet().then((it) => it.onboardingDone)");
-  await app.chooseFromMenuBar("Ottervale", "Settings…");
   await set({
     nativeBar: true,
     nativeDrawerShell: true,
@@ -17,8 +20,16 @@ beforeAll(async () => {
     nativeComposeInput: true,
     nativeSettings: true,
   });
-}, 60_000);
-afterAll(() => app?.quit());
+  await app.quit();
+  // Now the panels stand before the page has loaded.
+  app = await launchApp({ data, platform: "darwin", env });
+  await app.waitFor(PAGE, "document.readyState === 'complete'");
+  await app.chooseFromMenuBar("Ottervale", "Settings…");
+});
+afterAll(async () => {
+  await app?.quit();
+  rmSync(data, { recursive: true, force: true, maxRetries: 5 });
+});
 
 const set = (patch: object) => app.evaluate(PAGE, `ov.settingsSet(${JSON.stringify(patch)})`);
 const ownField = "document.querySelector('#ask').checkVisibility()";
@@ -32,6 +43,18 @@ test("a question is asked in the native field, which stands in for the page's ow
   expect(await app.evaluate(DRAWER, "document.querySelector('#compose').value")).toBe("");
 });
 
+test("the native Send button asks what the field holds, and empties it", async () => {
+  await app.clickOn(DRAWER, "#compose");
+  await app.type("And the sea?");
+  await app.waitFor(PAGE, "ask.value === 'And the sea?'");
+  await app.clickOn(DRAWER, "#send");
+  await app.waitFor(
+    PAGE,
+    "document.querySelector('.talk-turn:last-child').textContent.includes('the sea')",
+  );
+  await app.waitFor(DRAWER, "document.querySelector('#compose').value === ''");
+});
+
 test("a native switch saves its setting, and follows the one in the window", async () => {
   await app.clickOn(SETTINGS, "#plainCode");
   await app.waitFor(PAGE, "ov.settingsGet().then((it) => it.plainCode)");
@@ -39,10 +62,12 @@ test("a native switch saves its setting, and follows the one in the window", asy
   await app.waitFor(SETTINGS, "document.querySelector('#plainCode').ariaChecked === 'false'");
 });
 
-test("with the drawer switched off the page has its own field back", async () => {
+test("with the drawer switched off the page has its own field back, until it is switched on again", async () => {
   await set({ nativeDrawerShell: false });
   await app.waitFor(PAGE, ownField);
   const panels = (await app.windows()).filter(({ page }) => page.includes("panel.html"));
   expect(panels).toHaveLength(2);
   expect(await app.evaluate(PAGE, "document.querySelector('#ask').value")).toBe("");
+  await set({ nativeDrawerShell: true });
+  await app.waitFor(PAGE, `!${ownField}`);
 });

@@ -42,8 +42,12 @@ export interface NativeSeat {
 }
 
 export interface NativeChrome {
-  /** Takes down what may not stand any more, and brings up what may. */
-  sync: () => void;
+  /** Brings up every panel that may stand. */
+  mountOpen: () => void;
+  /** Takes down every one that may not, with what lies in it. */
+  destroyClosed: () => void;
+  /** Tells a page that has just loaded which of its controls stand here. */
+  announce: () => void;
   destroyNativeBar: () => void;
   /** All that lies in it goes first. */
   destroyNativeDrawer: () => void;
@@ -117,6 +121,8 @@ export function createNativeChrome(
 
   function dispatchNativeDrawerPress(button: unknown): void {
     const action = computeDrawerPressAction(button);
+    // The page sends its own copy of the words, and empties only that.
+    if (action.kind === "send" && action.channel === "nativeDrawer:send") compose.clear();
     if (action.kind === "send") send(action.channel, {});
     if (action.kind === "send-feature") send(action.channel, { feature: action.feature });
   }
@@ -147,7 +153,7 @@ export function createNativeChrome(
   }
 
   function destroyNativeDrawer(): void {
-    compose.destroy();
+    compose.destroyNativeComposeInput();
     destroyNativeDrawerButtons();
     if (up.drawer) overlay.destroyDrawer();
     up.drawer = false;
@@ -177,15 +183,22 @@ export function createNativeChrome(
     compose,
     destroyNativeBar,
     destroyNativeDrawer,
-    sync() {
-      if (!isOpen("composeInput", seat)) compose.destroy();
+    destroyClosed() {
+      if (!isOpen("composeInput", seat)) compose.destroyNativeComposeInput();
       if (!isOpen("drawerButtons", seat)) destroyNativeDrawerButtons();
       if (!isOpen("drawer", seat)) destroyNativeDrawer();
       if (!isOpen("bar", seat)) destroyNativeBar();
+    },
+    mountOpen() {
       mountNativeBar();
       mountNativeDrawer();
       mountNativeDrawerButtons();
-      compose.mount();
+      compose.mountNativeComposeInput();
+    },
+    announce() {
+      if (up.bar) send("nativebar:mounted", {});
+      if (up.buttons) send("nativedrawer:buttons-mounted", {});
+      if (compose.mounted()) send("nativecompose:mounted", {});
     },
     setAnswering(on) {
       if (up.buttons) overlay.setDrawerButtonState({ button: "cancel", visible: on });

@@ -11,6 +11,7 @@ import {
   mirrorAfterChar,
 } from "#main/overlay/gates/compose-mirror.ts";
 import type { MacOverlay } from "#main/overlay/mac-overlay-native/index.ts";
+import { cutText } from "#main/shared/cut-text.ts";
 import { isRecord } from "#main/shared/record.ts";
 
 export const COMPOSE_MAX_LEN = ASK_MAX_LENGTH;
@@ -29,8 +30,9 @@ interface Deps {
 }
 
 export interface NativeCompose {
-  mount: () => void;
-  destroy: () => void;
+  mountNativeComposeInput: () => void;
+  destroyNativeComposeInput: () => void;
+  clear: () => void;
   mounted: () => boolean;
   /** One line of the input tap's typing; true when it went into this field. */
   takeKey: (line: string) => boolean;
@@ -46,10 +48,14 @@ export function createNativeCompose({ overlay, mayMount, send, ask }: Deps): Nat
     if (held.ok) composeMirror = held.text ?? "";
   }
 
-  function submit(text: string): void {
-    const words = text.slice(0, COMPOSE_MAX_LEN).trim();
-    overlay.setComposeText("", 0, 0);
+  function clear(): void {
+    if (isMounted) overlay.setComposeText("", 0, 0);
     composeMirror = "";
+  }
+
+  function submit(text: string): void {
+    const words = cutText(text, COMPOSE_MAX_LEN).trim();
+    clear();
     send("nativeCompose:submit", { text: words });
     if (words) ask(words);
   }
@@ -81,7 +87,8 @@ export function createNativeCompose({ overlay, mayMount, send, ask }: Deps): Nat
 
   return {
     mounted: () => isMounted,
-    mount() {
+    clear,
+    mountNativeComposeInput() {
       if (isMounted || !mayMount()) return;
       const { x, y, width, height } = FRAME;
       const look = { placeholder: PLACEHOLDER, font: FONT_SIZE, maxLength: COMPOSE_MAX_LEN };
@@ -90,7 +97,7 @@ export function createNativeCompose({ overlay, mayMount, send, ask }: Deps): Nat
       isMounted = true;
       send("nativecompose:mounted", {});
     },
-    destroy() {
+    destroyNativeComposeInput() {
       if (!isMounted) return;
       overlay.unregisterComposeTextCallback();
       overlay.destroyComposeInput();

@@ -19,7 +19,8 @@ import { messageOf } from "#main/shared/message-of.ts";
 import type { Bounds } from "#main/shell/contract.ts";
 import { isOpen, type NativeSeat, PANEL_GUTTER } from "./native-chrome.ts";
 
-const SETTINGS_PANEL = { width: 420, height: 460 } as const;
+const SETTINGS_PANEL_W = 420;
+const SETTINGS_PANEL_H = 460;
 const ROWS = 11;
 const SETTINGS_ROW_H = 40;
 /** Where the rows' names would stand. */
@@ -38,8 +39,8 @@ const SWITCHES: readonly { id: SwitchKey; row: number; a11yLabel: string }[] = [
 const ROW = { key: 3, provider: 9, model: 10 } as const;
 
 export interface NativeSettings {
-  /** Stands while it may. */
-  sync: () => void;
+  /** Declines while the panel may not stand. */
+  mountNativeSettings: () => void;
   destroyNativeSettings: () => void;
   mounted: () => boolean;
   /** After every save. */
@@ -57,26 +58,29 @@ export function createNativeSettings(
   const { overlay, send } = seat;
   let isMounted = false;
   /** By control; what the addon could not make is missing. */
-  const handles = new Map<SwitchKey | "apikey" | "provider" | "smart-model", number>();
+  const settingsHandles = new Map<SwitchKey | "apikey" | "provider" | "modelSmart", number>();
 
   function computeSettingsPanelFrame(): Bounds {
+    const size = { width: SETTINGS_PANEL_W, height: SETTINGS_PANEL_H };
     const bounds = seat.windowBounds();
     if (bounds) {
       const x = Math.round(bounds.x + bounds.width + PANEL_GUTTER);
-      return { x, y: Math.round(bounds.y), ...SETTINGS_PANEL };
+      return { x, y: Math.round(bounds.y), ...size };
     }
     const area = seat.workArea();
-    const x = area.x + Math.round((area.width - SETTINGS_PANEL.width) / 2);
-    return { x, y: area.y + FROM_TOP, ...SETTINGS_PANEL };
+    const x = area.x + Math.round((area.width - SETTINGS_PANEL_W) / 2);
+    return { x, y: area.y + FROM_TOP, ...size };
   }
 
   function addControls(scroll: number, settings: Settings): void {
     const x = SETTINGS_LABEL_W + SETTINGS_ROW_PAD_X;
-    const wide = SETTINGS_PANEL.width - SETTINGS_LABEL_W - 2 * SETTINGS_ROW_PAD_X;
+    const wide = SETTINGS_PANEL_W - SETTINGS_LABEL_W - 2 * SETTINGS_ROW_PAD_X;
     const top = (row: number, height: number) =>
       row * SETTINGS_ROW_H + Math.max(0, (SETTINGS_ROW_H - height) / 2);
-    const keep = (id: Parameters<typeof handles.set>[0], made: { ok: boolean; handle?: number }) =>
-      made.ok && made.handle !== undefined && handles.set(id, made.handle);
+    const keep = (
+      id: Parameters<typeof settingsHandles.set>[0],
+      made: { ok: boolean; handle?: number },
+    ) => made.ok && made.handle !== undefined && settingsHandles.set(id, made.handle);
 
     for (const { id, row, a11yLabel } of SWITCHES) {
       const { width, height } = SWITCH;
@@ -103,7 +107,7 @@ export function createNativeSettings(
       }),
     );
     keep(
-      "smart-model",
+      "modelSmart",
       overlay.createPopUp(...field(ROW.model), {
         id: "smart-model",
         items: settingsModelSmartItems(provider),
@@ -120,7 +124,7 @@ export function createNativeSettings(
   }
 
   function refreshSecureFieldPlaceholder(settings = seat.settings()): void {
-    const field = handles.get("apikey");
+    const field = settingsHandles.get("apikey");
     if (field) overlay.setSecureFieldPlaceholder(field, keyPlaceholder(settings.provider));
   }
 
@@ -140,6 +144,7 @@ export function createNativeSettings(
   }
 
   function mountNativeSettings(): void {
+    if (isMounted || !isOpen("settings", seat)) return;
     const { x, y, width, height } = computeSettingsPanelFrame();
     const panel = overlay.createSettingsPanel(x, y, width, height, { theme: "midnight" });
     if (!panel.ok) return;
@@ -162,7 +167,7 @@ export function createNativeSettings(
     if (!isMounted) return;
     overlay.unregisterSettingsControlCallback();
     overlay.destroySettingsPanel();
-    handles.clear();
+    settingsHandles.clear();
     isMounted = false;
     send("nativesettings:unmounted", {});
   }
@@ -170,19 +175,19 @@ export function createNativeSettings(
   return {
     mounted: () => isMounted,
     destroyNativeSettings,
-    sync() {
-      if (!isOpen("settings", seat)) destroyNativeSettings();
-      else if (!isMounted) mountNativeSettings();
-    },
+    mountNativeSettings,
     syncNativeSettingsControls(before, after) {
       if (!isMounted) return;
       for (const { id } of SWITCHES) {
-        const handle = handles.get(id);
+        const handle = settingsHandles.get(id);
         if (handle && before[id] !== after[id]) overlay.setSwitchState(handle, Boolean(after[id]));
       }
       const { provider } = after;
       const isMoved = provider !== before.provider;
-      const [providers, models] = [handles.get("provider"), handles.get("smart-model")];
+      const [providers, models] = [
+        settingsHandles.get("provider"),
+        settingsHandles.get("modelSmart"),
+      ];
       if (providers && isMoved) overlay.setPopUpValue(providers, provider);
       if (models) {
         if (isMoved) overlay.setPopUpItems(models, settingsModelSmartItems(provider));

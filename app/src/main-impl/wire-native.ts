@@ -1,11 +1,11 @@
 /**
  * NAME     wire-native: the native panels of a macOS development run, and the posture in which there is nothing else
  * PURPOSE  a panel comes and goes with its switch; in every other build and system there are none
- * SCOPE    services.nativeOnly, nativeOnlyLacks and applySettingsPatch
+ * SCOPE    services.nativeOnlyActive, nativeOnlyDrops, nativeOnlyLacks and applySettingsPatch
  */
 import type { PushChannel } from "#bridge/channels.ts";
 import { envHatchActive } from "#main/app/env-hatch.ts";
-import { SURFACE_FLAGS } from "#main/overlay/gates/native-chrome.ts";
+import { computeMountTransition, REQUIRED_SETTINGS } from "#main/overlay/gates/native-chrome.ts";
 import {
   computeNativeOnlyActive,
   computeNativeOnlyMissingPrerequisites,
@@ -30,7 +30,7 @@ declare module "./state.ts" {
   }
 }
 
-/** What the hidden page still does with no window of its own: it hears, and it speaks. */
+/** What the hidden page still does with no window of its own: it hears, acts for the native buttons, speaks and draws. */
 const NATIVE_ONLY_CHROME_ALLOWLIST: ReadonlySet<string> = new Set<PushChannel>([
   "audio:hold-mic",
   "audio:hold-warm",
@@ -39,6 +39,13 @@ const NATIVE_ONLY_CHROME_ALLOWLIST: ReadonlySet<string> = new Set<PushChannel>([
   "moxel:tts:playing",
   "moxel:tts:done",
   "nativeBar:captureToggle",
+  "nativeCompose:userTyped",
+  "nativeCompose:submit",
+  "nativeDrawer:send",
+  "nativeDrawer:cancel",
+  "answer:start",
+  "answer:done",
+  "answer:error",
   "auth:changed",
 ]);
 
@@ -75,11 +82,13 @@ export function onWindow(root: Root): void {
   });
   const mounts = (): Mounts => ({ ...chrome.mounts(), nativeSettingsMounted: panel.mounted() });
 
-  services.nativeOnly = {
-    active: () =>
-      attempt(() => computeNativeOnlyActive(seat.env(), seat.settings(), mounts())) ?? false,
-    drops: (channel) => shouldDropSendUnderNativeOnly(true, channel, NATIVE_ONLY_CHROME_ALLOWLIST),
-  };
+  // Asked at every push: where no panel can stand, the settings aren't read for it.
+  const nativeOnlyActive = () =>
+    panel.mounted() &&
+    attempt(() => computeNativeOnlyActive(seat.env(), seat.settings(), mounts())) === true;
+  services.nativeOnlyActive = nativeOnlyActive;
+  services.nativeOnlyDrops = (channel) =>
+    shouldDropSendUnderNativeOnly(nativeOnlyActive(), channel, NATIVE_ONLY_CHROME_ALLOWLIST);
   services.nativeOnlyLacks = (prospective) =>
     computeNativeOnlyMissingPrerequisites({
       ...seat.env(),
@@ -88,14 +97,22 @@ export function onWindow(root: Root): void {
     });
   if (!seat.env().macOverlayAvailable) return;
 
-  chrome.sync();
-  panel.sync();
-  liveSettings.onSaved(({ changed, before, after }) => {
-    if (changed.some((key) => SURFACE_FLAGS.some((flag) => flag === key))) {
-      chrome.sync();
-      panel.sync();
-    }
+  const mountOpen = () => {
+    chrome.mountOpen();
+    panel.mountNativeSettings();
+  };
+  mountOpen();
+  liveSettings.onSaved(({ before, after }) => {
+    const moves = REQUIRED_SETTINGS.map((flag) => computeMountTransition(before, after, flag));
+    if (!after.nativeSettings) panel.destroyNativeSettings();
+    if (moves.includes("destroy")) chrome.destroyClosed();
+    if (moves.includes("mount")) mountOpen();
     panel.syncNativeSettingsControls(before, after);
+  });
+  // At start-up the panels stand before the page can hear of it, and a page that loads again has forgotten.
+  state.win?.webContents.on("did-finish-load", () => {
+    chrome.announce();
+    if (panel.mounted()) send("nativesettings:mounted", {});
   });
   for (const moved of ["move", "resize"] as const) {
     state.win?.on(moved, () => {

@@ -1,7 +1,7 @@
 /**
  * NAME     native-chrome: when the native panels may stand, and what their buttons do
  * PURPOSE  a panel stands only with everything it needs; until then the page keeps its own controls
- * SCOPE    mayMount, SURFACE_FLAGS, computeBarPressAction, computeDrawerPressAction
+ * SCOPE    mayMount, computeMountTransition, computeBarPressAction, computeDrawerPressAction
  */
 
 /** Read afresh for every decision. */
@@ -30,8 +30,8 @@ export type NativePanel = keyof typeof NEEDS;
 export type SurfaceFlag = (typeof NEEDS)[NativePanel][number];
 export type SurfaceFlags = Readonly<Record<SurfaceFlag, boolean>>;
 
-/** A change of any of them may bring a panel up or take it down. */
-export const SURFACE_FLAGS: readonly SurfaceFlag[] = [
+/** Native-only mode needs them all. A change of any may bring a panel up or take it down. */
+export const REQUIRED_SETTINGS: readonly SurfaceFlag[] = [
   "nativeBar",
   "nativeDrawerShell",
   "nativeDrawerContent",
@@ -43,6 +43,17 @@ export const SURFACE_FLAGS: readonly SurfaceFlag[] = [
 export function mayMount(panel: NativePanel, env: NativeEnv, flags: SurfaceFlags): boolean {
   const isHere = env.isMac && env.macOverlayAvailable && env.nativeUiDev;
   return isHere && NEEDS[panel].every((flag) => Boolean(flags[flag]));
+}
+
+/** A value that is sent again is no change. */
+export function computeMountTransition(
+  before: Partial<SurfaceFlags>,
+  change: Partial<SurfaceFlags>,
+  flag: SurfaceFlag,
+): "mount" | "destroy" | "noop" {
+  const next = change[flag];
+  if (next === undefined || next === (before[flag] ?? false)) return "noop";
+  return next ? "mount" : "destroy";
 }
 
 export type BarPress =

@@ -8,7 +8,7 @@ import {
   computeBarPressAction,
   computeDrawerPressAction,
   mayMount,
-  SURFACE_FLAGS,
+  REQUIRED_SETTINGS,
   type SurfaceFlags,
 } from "./native-chrome.ts";
 import {
@@ -88,7 +88,7 @@ test("the page windows go only once every native panel stands", () => {
   expect(computeNativeOnlyActive(env, settings, late)).toBe(false);
   const lacks = { settings: flags(false), mounts: mounts(false) };
   expect(computeNativeOnlyMissingPrerequisites({ ...env, ...lacks })).toEqual([
-    ...SURFACE_FLAGS,
+    ...REQUIRED_SETTINGS,
     "nativeBar:mounted",
     "nativeDrawerShell:mounted",
     "nativeDrawerButtons:mounted",
@@ -99,7 +99,7 @@ test("the page windows go only once every native panel stands", () => {
   expect(computeNativeOnlyMissingPrerequisites(elsewhere)).toEqual([
     "platform:macOS",
     "addon:macOverlay",
-    ...SURFACE_FLAGS,
+    ...REQUIRED_SETTINGS,
   ]);
   const kept = new Set(["notice"]);
   const drops = (active: boolean, channel: string) =>

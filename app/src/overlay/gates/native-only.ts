@@ -3,7 +3,7 @@
  * PURPOSE  the main window hides only where native panels have taken over all of it, or there would be no way back
  * SCOPE    computeNativeOnlyActive, computeNativeOnlyMissingPrerequisites, shouldDropSendUnderNativeOnly
  */
-import { type NativeEnv, SURFACE_FLAGS, type SurfaceFlags } from "./native-chrome.ts";
+import { type NativeEnv, REQUIRED_SETTINGS, type SurfaceFlags } from "./native-chrome.ts";
 
 /** Which panels stand. */
 export interface Mounts {
@@ -30,7 +30,7 @@ export function computeNativeOnlyActive(
   return (
     isHere &&
     Boolean(settings.nativeOnly) &&
-    SURFACE_FLAGS.every((flag) => Boolean(settings[flag])) &&
+    REQUIRED_SETTINGS.every((flag) => Boolean(settings[flag])) &&
     REQUIRED_MOUNTS.every(([latch]) => mounts[latch])
   );
 }
@@ -50,7 +50,7 @@ export function computeNativeOnlyMissingPrerequisites(
   return [
     ...(isMac ? [] : ["platform:macOS"]),
     ...(macOverlayAvailable ? [] : ["addon:macOverlay"]),
-    ...SURFACE_FLAGS.filter((flag) => !settings[flag]),
+    ...REQUIRED_SETTINGS.filter((flag) => !settings[flag]),
     // Elsewhere none of them can stand, and naming them would only hide the reason.
     ...(isHere
       ? REQUIRED_MOUNTS.filter(([latch]) => !mounts[latch]).map(([, label]) => label)

@@ -60,6 +60,7 @@ export interface NativeSettingsPanel {
   getPopUpValue(handle: unknown): Drawn;
   setSecureFieldEnabled(handle: unknown, enabled: unknown): boolean;
   setSecureFieldPlaceholder(handle: unknown, text: unknown): boolean;
+  setSecureText(handle: unknown, text: unknown, options?: unknown): boolean;
   /** Facts about what was typed, never the text. */
   getSecureFieldMeta(handle: unknown): Drawn;
   setTextFieldValue(handle: unknown, text: unknown, options?: unknown): boolean;
@@ -127,6 +128,8 @@ export function createSettingsPanel(addon: Addon): NativeSettingsPanel {
       write("setSecureFieldEnabled", handle, isFlag(enabled), enabled),
     setSecureFieldPlaceholder: (handle, text) =>
       write("setSecureFieldPlaceholder", handle, isText(text), text),
+    setSecureText: (handle, text, options) =>
+      write("setSecureText", handle, isText(text), text, silently(options)),
     getSecureFieldMeta: read("getSecureFieldMeta"),
     setTextFieldValue: (handle, text, options) =>
       write("setTextFieldValue", handle, isText(text), text, silently(options)),

@@ -409,8 +409,8 @@ export class Page extends EventEmitter implements PageContents {
 
   #loaded(): void {
     const loading = this.#loading;
-    this.#loading = null;
-    this.emit("did-finish-load");
+    this.emit("did-finish-load"); // as in the real shell, the page still counts as loading
+    if (this.#loading === loading) this.#loading = null;
     loading?.done();
   }
 

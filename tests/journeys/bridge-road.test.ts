@@ -10,16 +10,42 @@ import { bootHere, built, load } from "./app-here.ts";
 const { CHANNELS } = (await load("bridge/channels.js")) as typeof Table;
 
 const registered: string[] = [];
+/** What was asked of the shell before start-up began to wait for it. */
+const early: string[] = [];
 let dev: DevShells.DevShell;
 let root: Root;
 let person: People.Person;
 
 beforeAll(async () => {
-  const booted = await bootHere({}, (shell) => ({ ...shell, ipcMain: noting(shell.ipcMain) }));
+  const booted = await bootHere({}, (shell) => ({
+    ...notingEarlyUse(shell),
+    ipcMain: noting(shell.ipcMain),
+  }));
   ({ root, dev, person } = booted);
   await booted.home;
   return () => booted.end();
 });
+
+function notingEarlyUse(shell: Shell): Shell {
+  const waited = vi.spyOn(shell.app, "whenReady");
+  const late = <Name extends keyof Shell>(name: Name): Shell[Name] =>
+    new Proxy(shell[name], {
+      get(part, member) {
+        if (waited.mock.calls.length === 0) early.push(`${name}.${String(member)}`);
+        const value: unknown = Reflect.get(part, member);
+        return typeof value === "function" ? value.bind(part) : value;
+      },
+    });
+  return {
+    ...shell,
+    screen: late("screen"),
+    session: late("session"),
+    safeStorage: late("safeStorage"),
+    globalShortcut: late("globalShortcut"),
+    powerMonitor: late("powerMonitor"),
+    net: late("net"),
+  };
+}
 
 const noting = (ipcMain: Shell["ipcMain"]): Shell["ipcMain"] => ({
   handle: (channel, listener) => {
@@ -40,6 +66,10 @@ test("the app runs under its own name and shows its main window", async () => {
   await expect
     .poll(() => person.windows(), { timeout: 15_000 })
     .toContainEqual(expect.objectContaining(shown));
+});
+
+test("nothing is touched early that the real shell has only once it is ready", () => {
+  expect(early).toEqual([]);
 });
 
 test("its page asks through the bridge, and shows what it hears", async () => {

@@ -4,9 +4,12 @@ import type * as Surfaces from "#main/main-impl/window-surface.ts";
 import type {} from "#main/main-impl/wire-window.ts";
 import { load, startHere } from "./app-here.ts";
 
-const surface = { comes: true, up: false };
+const surface = { comes: true, up: false, asked: 0 };
 const app = startHere("mac", ({ services }) => {
-  services.enterHome = async () => (surface.up = surface.comes);
+  services.enterHome = async () => {
+    surface.asked += 1;
+    return (surface.up = surface.comes);
+  };
   services.leaveHome = () => void (surface.up = false);
 });
 
@@ -56,8 +59,9 @@ test("a hidden Settings window goes home; where no home comes up, it comes back"
   launchAgain();
   await becomes({ visible: true });
   surface.comes = false;
+  const { asked } = surface;
   await app().person.clickOn(PAGE, "#close");
-  await expect.poll(() => app().root.state.settingsOnly, PATIENT).toBe(false);
+  await expect.poll(() => surface.asked, PATIENT).toBeGreaterThan(asked);
   await expect.poll(() => app().root.state.settingsOnly, PATIENT).toBe(true);
   await becomes({ visible: true });
   surface.comes = true;
@@ -75,7 +79,7 @@ test("setup shows once it has painted, and holds its window until it has finishe
   await app().person.waitFor(PAGE, "document.readyState === 'complete'");
   await app().person.evaluate(PAGE, "ov.onboardingPainted(), 0");
   await becomes({ visible: true, focused: true });
-  await app().root.services.windowSurface?.goHome();
+  await app().root.services.windowSurface?.enterNotchHome();
   app().root.services.windowSurface?._dismissWindowSurface();
   await becomes({ visible: true });
   const ended = await app().person.evaluate(PAGE, "ov.onboardingFinish()");

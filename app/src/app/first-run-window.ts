@@ -53,7 +53,7 @@ export function createFirstRunPresenter(
     backstopMs = FIRST_RUN_SHOW_BACKSTOP_MS,
   } = options;
   let done = false;
-  let shownEmpty = false;
+  let shownUnpainted = false;
   let stopFallback: (() => void) | null = null;
   const stopBackstop = clock.after(backstopMs, () => void present("backstop"));
 
@@ -73,7 +73,7 @@ export function createFirstRunPresenter(
       return true;
     });
     if (!isShown) return false;
-    shownEmpty = why !== "painted";
+    shownUnpainted = why !== "painted";
     attempt(() => options.onShown?.(why));
     return true;
   }
@@ -83,8 +83,8 @@ export function createFirstRunPresenter(
       if (!done) stopFallback ??= clock.after(fallbackMs, () => void present("timeout"));
     },
     painted() {
-      if (!done || !shownEmpty) return present("painted");
-      shownEmpty = false;
+      if (!done || !shownUnpainted) return present("painted");
+      shownUnpainted = false;
       attempt(() => options.onLatePaint?.());
       return false;
     },

@@ -1,7 +1,7 @@
 /**
  * NAME     settings-window: where Settings stands, and how its window differs from one that is at home
  * PURPOSE  Settings is an ordinary window that is always wholly on a screen
- * SCOPE    settingsWindowGeometry, applyFirstRunPosture, applySettingsPosture, leaveSettingsPosture, SETTINGS_WINDOW
+ * SCOPE    settingsWindowGeometry, applyFirstRunPosture, applySettingsPosture, leaveSettingsPosture, keepToOneSpace
  * NOTES    places are points of the desktop; each property is set on its own, one that is refused costs only itself
  */
 import { attempt } from "#main/shared/attempt.ts";
@@ -67,7 +67,12 @@ export function settingsWindowGeometry({
 
 /** The system's own permission windows must be able to come in front. */
 export function applyFirstRunPosture(win: Postured | null): void {
-  onLive(win, [(it) => it.setAlwaysOnTop(false), (it) => it.setVisibleOnAllWorkspaces(false)]);
+  onLive(win, [(it) => it.setAlwaysOnTop(false), keepToOneSpace]);
+}
+
+/** Without the flag macOS takes the app's windows and its Dock tile away for a moment, at every call. */
+export function keepToOneSpace(win: Postured): void {
+  win.setVisibleOnAllWorkspaces(false, { skipTransformProcessType: true });
 }
 
 export function applySettingsPosture(

@@ -36,7 +36,7 @@ export function createTickCoordinator(intervalMs = 2_000, options: Options = {})
   const jobs = new Map<number, Job>();
   let lastId = 0;
   let lastPokeAt = clock.monotonic();
-  let period = intervalMs;
+  let currentIntervalMs = intervalMs;
   let endTimer: (() => void) | null = null;
 
   function pass(): void {
@@ -47,12 +47,12 @@ export function createTickCoordinator(intervalMs = 2_000, options: Options = {})
       runJob(job);
     }
     const target = now - lastPokeAt > quietAfterMs ? quietIntervalMs : intervalMs;
-    if (target !== period && endTimer) setPeriod(target);
+    if (target !== currentIntervalMs && endTimer) setPeriod(target);
   }
 
   function setPeriod(ms: number): void {
     endTimer?.();
-    period = ms;
+    currentIntervalMs = ms;
     endTimer = clock.every(ms, pass);
   }
 

@@ -4,6 +4,7 @@
  * SCOPE    installWebRtcPolicy, before the first window exists
  * NOTES    the bridges also take WebRTC's constructors away in their own world (bridge/main/webrtc-lock.ts)
  */
+import { attempt } from "#main/shared/attempt.ts";
 import type { PageContents, ShellApp } from "#main/shell/contract.ts";
 
 /** No UDP but through a proxy, so no candidate carries an address. */
@@ -26,17 +27,9 @@ export function applyWebRtcPolicy(contents: Contents, onError?: OnError): boolea
     contents.setWebRTCIPHandlingPolicy(WEBRTC_POLICY);
     return true;
   } catch (error) {
-    bestEffort(() => contents.on("will-navigate", (event) => event.preventDefault()));
-    bestEffort(() => contents.close());
-    bestEffort(() => onError?.(error));
+    attempt(() => contents.on("will-navigate", (event) => event.preventDefault()));
+    attempt(() => contents.close());
+    attempt(() => onError?.(error));
     return false;
-  }
-}
-
-function bestEffort(step: () => unknown): void {
-  try {
-    step();
-  } catch {
-    // the page may be gone already
   }
 }

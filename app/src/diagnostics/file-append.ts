@@ -6,6 +6,7 @@
  */
 import { appendFileSync, chmodSync, mkdirSync, readFileSync } from "node:fs";
 import { join } from "node:path";
+import { attempt } from "#main/shared/attempt.ts";
 import { writeFileWhole } from "#main/shared/write-file.ts";
 
 const FILE = "turns.jsonl";
@@ -32,7 +33,7 @@ export function createFileAppend({ dir, maxLines = MAX_LINES }: Options): Append
       const file = join(folder, FILE);
       count ??= linesOf(file).length;
       appendFileSync(file, `${line}\n`, { mode: 0o600 });
-      tighten(file);
+      attempt(() => chmodSync(file, 0o600)); // an older file would keep the mode it had
       count += 1;
       if (count > most) count = cutToNewest(file, most);
       return true;
@@ -43,32 +44,11 @@ export function createFileAppend({ dir, maxLines = MAX_LINES }: Options): Append
 }
 
 function linesOf(file: string): string[] {
-  try {
-    return readFileSync(file, "utf8").split("\n").filter(Boolean);
-  } catch {
-    return [];
-  }
+  return (attempt(() => readFileSync(file, "utf8")) ?? "").split("\n").filter(Boolean);
 }
 
 function cutToNewest(file: string, most: number): number {
   const kept = linesOf(file).slice(-most);
-  writeFileWhole(
-    file,
-    kept
-      .map(
-        (line) => `${line}
-`,
-      )
-      .join(""),
-  );
+  writeFileWhole(file, `${kept.join("\n")}\n`);
   return kept.length;
-}
-
-/** An older file keeps whatever mode it had otherwise. */
-function tighten(file: string): void {
-  try {
-    chmodSync(file, 0o600);
-  } catch {
-    // it stays readable to whom it was
-  }
 }

@@ -4,6 +4,7 @@
  * SCOPE    createAxQuiet; the reads of wire-screen go through it, and so do those of the Notetaker
  * NOTES    what the user or the browser had turned on before is never turned off
  */
+import { attempt } from "#main/shared/attempt.ts";
 import type { Clock } from "#main/shared/clock.ts";
 
 /** A browser, and the system, must be quiet for so long. */
@@ -39,9 +40,9 @@ export interface AxQuietDeps {
 export function createAxQuiet(deps: AxQuietDeps): AxQuiet {
   const { clock } = deps;
   /** Process id, and when it was last read. */
-  const woke = new Map<number, number>();
-  let reads = 0;
-  let unwaking: Promise<void> | null = null;
+  const _axWoke = new Map<number, number>();
+  let _axReads = 0;
+  let _axUnwaking: Promise<void> | null = null;
   let isArmed = false;
 
   function arm(ms: number): void {
@@ -52,47 +53,49 @@ export function createAxQuiet(deps: AxQuietDeps): AxQuiet {
 
   function _noteAxWake({ pid, wokenForChromium, manualWas }: WakingRead): void {
     if (!pid) return;
-    if (!woke.has(pid) && (!wokenForChromium || manualWas === true)) return;
-    woke.set(pid, clock.monotonic());
+    if (!_axWoke.has(pid) && (!wokenForChromium || manualWas === true)) return;
+    _axWoke.set(pid, clock.monotonic());
     arm(AX_QUIET_MS);
   }
 
   async function _axQuietTick(): Promise<void> {
     isArmed = false;
-    if (reads > 0 || deps.inUse(AX_QUIET_MS)) return arm(AX_RETRY_MS);
+    if (_axReads > 0 || deps.inUse(AX_QUIET_MS)) return arm(AX_RETRY_MS);
     const now = clock.monotonic();
-    await _unwakeAx([...woke.keys()].filter((pid) => now - (woke.get(pid) ?? 0) >= AX_QUIET_MS));
-    if (woke.size === 0) return;
-    const oldest = Math.min(...woke.values());
+    await _unwakeAx(
+      [..._axWoke.keys()].filter((pid) => now - (_axWoke.get(pid) ?? 0) >= AX_QUIET_MS),
+    );
+    if (_axWoke.size === 0) return;
+    const oldest = Math.min(..._axWoke.values());
     arm(Math.max(AX_RETRY_MS, oldest + AX_QUIET_MS - clock.monotonic()));
   }
 
   function _unwakeAx(pids: readonly number[]): Promise<void> {
     if (pids.length === 0) return Promise.resolve();
     const asked = pids.map((pid) => {
-      woke.delete(pid);
+      _axWoke.delete(pid);
       return deps.unwake(pid).catch(() => false);
     });
     const run = Promise.all(asked).then(() => {
-      deps.invalidate();
-      if (unwaking === run) unwaking = null;
+      attempt(deps.invalidate); // every later read waits for this run
+      if (_axUnwaking === run) _axUnwaking = null;
     });
-    unwaking = run;
+    _axUnwaking = run;
     return run;
   }
 
   return {
     async read(read) {
-      await unwaking;
-      reads += 1;
+      await _axUnwaking;
+      _axReads += 1;
       try {
         const answer = await read();
         _noteAxWake(answer);
         return answer;
       } finally {
-        reads -= 1;
+        _axReads -= 1;
       }
     },
-    putBackAll: () => _unwakeAx([...woke.keys()]),
+    putBackAll: () => _unwakeAx([..._axWoke.keys()]),
   };
 }

@@ -1,10 +1,17 @@
+import { mkdirSync } from "node:fs";
 import { expect, test, vi } from "vitest";
 import { settleIdentity } from "./identity.ts";
+
+vi.mock("node:fs", { spy: true });
 
 test("an installed app keeps its data on this computer, not in what Windows takes to others", () => {
   vi.stubEnv("LOCALAPPDATA", "C:\\Users\\Ada\\AppData\\Local");
   vi.spyOn(process, "platform", "get").mockReturnValue("win32");
-  const setPath = vi.fn();
+  const made = vi.mocked(mkdirSync).mockReturnValue(undefined);
+  // The shell refuses a folder that isn't there.
+  const setPath = vi.fn((_name: string, folder: string) =>
+    expect(made).toHaveBeenCalledWith(folder, expect.anything()),
+  );
   settleIdentity({
     isPackaged: true,
     getVersion: () => "1.0.0",

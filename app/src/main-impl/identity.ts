@@ -4,7 +4,7 @@
  * SCOPE    settleIdentity, the first step of `boot`
  * NOTES    OTTERVALE_DATA_FOLDER gives a development run or a test its own folder, so that many run side by side
  */
-import { readFileSync } from "node:fs";
+import { mkdirSync, readFileSync } from "node:fs";
 import { join } from "node:path";
 import { envHatch } from "#main/app/env-hatch.ts";
 import { processName, STAGING_NAME } from "#main/app/process-name.ts";
@@ -34,7 +34,9 @@ export function settleIdentity(app: App): Identity {
   const ownFolder = envHatch("OTTERVALE_DATA_FOLDER");
   // On Windows the shell would keep it where it travels to other computers, on which nothing sealed here opens.
   const root = isRealPackaged() ? platform().storage.dataRoot() : null;
+  const folder = ownFolder || join(root ?? app.getPath("appData"), name);
+  mkdirSync(folder, { recursive: true, mode: 0o700 }); // the shell takes no folder that isn't there
   // The shell may have settled its folder already, under the name it was packaged with.
-  app.setPath("userData", ownFolder || join(root ?? app.getPath("appData"), name));
+  app.setPath("userData", folder);
   return { staging: name === STAGING_NAME };
 }

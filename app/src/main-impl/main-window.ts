@@ -1,7 +1,7 @@
 /**
  * NAME     main-window: builds the window that holds Settings and captures and plays sound while hidden
  * PURPOSE  one place makes it, so that every making has the same bridge, the same walls and the same first show
- * SCOPE    buildMainWindow, firstShow, whenLoaded
+ * SCOPE    buildMainWindow, firstShow, whenLoaded, hasLoaded
  * NOTES    it is built hidden, and lives as long as the app: closing it closes Settings, or leaves setup
  */
 import {
@@ -30,6 +30,8 @@ declare module "./state.ts" {
 const SHOW_ANYWAY_MS = 3_000;
 const LOG_LEVELS = ["debug", "info", "warning", "error"];
 const WARNING = 2;
+/** Kept here: the shell still says "loading" for a while after it has told that the load finished. */
+const loaded = new WeakSet<ShellWindow>();
 
 /** Null while the app quits: a window built then would keep it up. */
 export function buildMainWindow(root: Root): ShellWindow | null {
@@ -48,6 +50,8 @@ export function buildMainWindow(root: Root): ShellWindow | null {
   const win = new shell.BrowserWindow(firstRunWindowOptions(options, state.firstRunPending));
   state.win = win;
   state.windowBuilt = true;
+  win.webContents.on("did-finish-load", () => void loaded.add(win));
+  win.webContents.on("render-process-gone", () => void loaded.delete(win));
   if (state.firstRunPending) presentFirstRun(root, win);
   keepOnItsPage(win);
   win.webContents.on("console-message", ({ level, message, lineNumber, sourceId }) => {
@@ -91,15 +95,19 @@ function presentFirstRun(root: Root, win: ShellWindow): void {
 
 /** What start-up shows: setup, which shows itself; or the notch or panel; or Settings, where neither is to be had. */
 export async function firstShow({ state, services }: Root): Promise<void> {
-  if (state.firstRunPending || services.nativeOnly?.active()) return;
-  const home = await services.windowSurface?.goHome();
+  if (state.firstRunPending || services.nativeOnlyActive?.()) return;
+  const home = await services.windowSurface?.enterNotchHome();
   if (!home?.ok) services.windowSurface?._presentSettingsOnly();
+}
+
+/** Its page hears what is pushed to it. */
+export function hasLoaded(win: ShellWindow): boolean {
+  return loaded.has(win);
 }
 
 /** Never an empty window that fills while the user looks at it. */
 export function whenLoaded(win: ShellWindow, clock: Pick<Clock, "after">, goOn: () => void): void {
-  const page = win.webContents;
-  if (!page.isLoading() && page.getURL()) return goOn();
+  if (hasLoaded(win)) return goOn();
   let isDone = false;
   const once = () => {
     if (!isDone) goOn();
@@ -107,5 +115,5 @@ export function whenLoaded(win: ShellWindow, clock: Pick<Clock, "after">, goOn: 
     stop();
   };
   const stop = clock.after(SHOW_ANYWAY_MS, once);
-  page.once("did-finish-load", once);
+  win.webContents.once("did-finish-load", once);
 }

@@ -23,7 +23,7 @@ export function createMoveOffer({
   services,
   clock,
 }: Pick<Root, "shell" | "state" | "services" | "clock">): { _scheduleMoveOffer(): void } {
-  let isArmed = false;
+  let _moveOfferArmed = false;
 
   /** Waits until the user sees the window that the question hangs on. */
   function offerOnceSeen(): void {
@@ -55,8 +55,8 @@ export function createMoveOffer({
 
   return {
     _scheduleMoveOffer() {
-      if (!isRealPackaged() || isArmed) return;
-      isArmed = true;
+      if (!isRealPackaged() || _moveOfferArmed) return;
+      _moveOfferArmed = true;
       clock.after(0, offerOnceSeen);
     },
   };

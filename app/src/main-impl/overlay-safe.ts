@@ -11,7 +11,7 @@ const MAX_DEPTH = 6;
 const MAX_TEXT = 4_000;
 
 /** Fields whose words a person reads: captions, beats, cards and jobs with their rows, steps and labels. */
-const TEXT_KEYS = new Set([
+const _OVERLAY_TEXT_KEYS = new Set([
   "caption",
   "detail",
   "groundLabel",
@@ -34,7 +34,7 @@ export function _overlaySafe(payload: unknown, depth = 0): unknown {
   if (ArrayBuffer.isView(payload)) return payload;
   let copy: Record<string, unknown> | null = null;
   for (const [key, value] of Object.entries(payload)) {
-    const isText = TEXT_KEYS.has(key);
+    const isText = _OVERLAY_TEXT_KEYS.has(key);
     const safe =
       typeof value === "string"
         ? isText

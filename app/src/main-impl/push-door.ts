@@ -5,6 +5,7 @@
  */
 import type { PayloadOf, PushChannel } from "#bridge/channels.ts";
 import type { Send } from "#main/app/channel-registry.ts";
+import { attempt } from "#main/shared/attempt.ts";
 import type { ShellWindow } from "#main/shell/contract.ts";
 import { createReplySafe } from "./reply-safe.ts";
 
@@ -35,28 +36,19 @@ export function createPushDoor(deps: Deps): Send {
   const { state } = deps;
   const replySafe = createReplySafe((channel, payload) => push(channel, payload));
 
+  /** No step that fails keeps a push from being delivered. */
   function push(channel: PushChannel, payload?: unknown): void {
-    if (channel === "notice" && state.notchMode) quietly(() => mirror(payload));
-    if (channel === "answer:error") quietly(() => deps.noteUpdateRequired(payload));
-    let safe = payload;
-    quietly(() => {
-      safe = replySafe(channel, payload);
-    });
+    if (channel === "notice" && state.notchMode) attempt(() => mirror(payload));
+    if (channel === "answer:error") attempt(() => deps.noteUpdateRequired(payload));
+    const safe = attempt(() => replySafe(channel, payload));
     if (safe === null && payload !== null) return;
-    deliver(channel, safe);
+    if (attempt(() => deps.dropped(channel))) return;
+    attempt(() => livePage(state.win)?.send(channel, safe ?? payload));
   }
 
   function mirror(payload: unknown): void {
     const notice: { message?: unknown } = Object(payload);
     if (isNotice(notice)) deps.mirrorNotice(notice);
-  }
-
-  function deliver(channel: PushChannel, payload: unknown): void {
-    let isDropped = false;
-    quietly(() => {
-      isDropped = deps.dropped(channel);
-    });
-    if (!isDropped) quietly(() => livePage(state.win)?.send(channel, payload));
   }
 
   return (channel, ...[payload]) => push(channel, payload);
@@ -70,13 +62,4 @@ function livePage(win: Deps["state"]["win"]) {
   if (!win || win.isDestroyed()) return null;
   const page = win.webContents;
   return page && !page.isDestroyed() && !page.isCrashed() ? page : null;
-}
-
-/** Nothing on the way may keep a push from being delivered. */
-function quietly(step: () => void): void {
-  try {
-    step();
-  } catch {
-    // the next step goes on with what there is
-  }
 }

@@ -24,7 +24,7 @@ export function _reopen(root: Root, { menu = false, again = false } = {}): void 
   const action = reopenAction({
     quitting: root.quitting(),
     windows: shell.BrowserWindow.getAllWindows().length,
-    nativeOnly: services.nativeOnly?.active() ?? false,
+    nativeOnly: services.nativeOnlyActive?.() ?? false,
     settled: menu || again || state.settled,
     firstRunPending: state.firstRunPending,
     visible: !!win && !win.isDestroyed() && win.isVisible(),

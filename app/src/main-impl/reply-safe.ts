@@ -15,7 +15,7 @@ type Stream = "talk" | "typed";
 /** A `closing` end says that the reply is over in a record of another kind, which never holds its words. */
 type Role = "start" | "token" | "end" | "closing";
 
-const REPLY_STREAMS: ReadonlyMap<string, { stream: Stream; role: Role }> = new Map<
+const _REPLY_STREAMS: ReadonlyMap<string, { stream: Stream; role: Role }> = new Map<
   PushChannel,
   { stream: Stream; role: Role }
 >([
@@ -35,15 +35,15 @@ export type ReplySafe = (channel: string, payload: unknown) => unknown;
 export function createReplySafe(
   sendHeld: (channel: (typeof TOKEN_CHANNEL)[Stream], payload: { text: string }) => void,
 ): ReplySafe {
-  const streams = new Map<Stream, SecretStream>();
-  let passesHeldText = false;
+  const _replyStreams = new Map<Stream, SecretStream>();
+  let _replyTailPass = false;
 
   return function _replySafe(channel, payload) {
-    const place = passesHeldText ? undefined : REPLY_STREAMS.get(channel);
+    const place = _replyTailPass ? undefined : _REPLY_STREAMS.get(channel);
     if (!place) return payload;
     const { stream, role } = place;
-    const held = streams.get(stream) ?? createSecretStream();
-    streams.set(stream, held);
+    const held = _replyStreams.get(stream) ?? createSecretStream();
+    _replyStreams.set(stream, held);
 
     const text = textOf(payload);
     if (role === "token") {
@@ -55,11 +55,11 @@ export function createReplySafe(
     const isWhole = role === "end" && text !== null;
     if (isWhole) return { ...toRecord(payload), text: redactSecrets(text) };
     if (rest) {
-      passesHeldText = true;
+      _replyTailPass = true;
       try {
         sendHeld(TOKEN_CHANNEL[stream], { text: rest });
       } finally {
-        passesHeldText = false;
+        _replyTailPass = false;
       }
     }
     return payload;

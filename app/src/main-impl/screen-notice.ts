@@ -11,10 +11,10 @@ const SCREEN_OFF = {
 };
 
 export function createScreenNotice(send: Send, platform: () => string): () => void {
-  let wasShown = false;
+  let screenPermNoticeShown = false;
   return function noticeScreenPermissionOnce() {
-    if (wasShown) return;
-    wasShown = true;
+    if (screenPermNoticeShown) return;
+    screenPermNoticeShown = true;
     const message = SCREEN_OFF[platform() === "windows" ? "windows" : "mac"];
     send("notice", { message, kind: "warning" });
   };

@@ -24,33 +24,33 @@ export function watchSettingsAway(
   { overlay, apps }: System = platform(),
 ): void {
   const { shell, state, services, clock } = root;
-  let since: number | null = null;
+  let _settingsAwaySince: number | null = null;
   let stopWait = () => {};
 
   const isActive = () => shell.BrowserWindow.getFocusedWindow() !== null;
   const end = () => {
     stopWait();
-    since = null;
+    _settingsAwaySince = null;
   };
   const look = (afterMs: number) => {
     stopWait();
-    stopWait = clock.after(afterMs, () => check("away"));
+    stopWait = clock.after(afterMs, () => _settingsAwayCheck("away"));
   };
   const begin = () => {
     end();
     if (!state.settingsOnly || state.win !== win) return;
-    since = clock.monotonic();
+    _settingsAwaySince = clock.monotonic();
     look(SETTINGS_AWAY_MS);
   };
 
-  function check(reason: "hidden" | "away"): void {
+  function _settingsAwayCheck(reason: "hidden" | "away"): void {
     if (win.isDestroyed()) return end();
     const verdict = settingsAwayVerdict({
       reason,
       settingsOnly: state.settingsOnly,
       quitting: root.quitting(),
       destroyed: state.win !== win,
-      nativeOnly: services.nativeOnly?.active() ?? false,
+      nativeOnly: services.nativeOnlyActive?.() ?? false,
       firstRun: state.firstRunPending,
       notchAvailable: !!services.enterHome && overlay.notchSurface() !== null,
       notchGaveUp: services.homeGaveUp?.() ?? false,
@@ -59,14 +59,14 @@ export function watchSettingsAway(
       appActive: isActive(),
       front: attempt(() => services.overlayPresenter?.frontmostApp()) ?? null,
       permissionApps: attempt(() => apps.permissionAppIds()) ?? null,
-      awayMs: since === null ? 0 : clock.monotonic() - since,
+      awayMs: _settingsAwaySince === null ? 0 : clock.monotonic() - _settingsAwaySince,
     });
     if (verdict === "wait") return look(LOOK_AGAIN_MS);
     if (reason === "away") end();
     if (verdict === "home") services.windowSurface?.closeSettings();
   }
 
-  win.on("hide", () => check("hidden"));
+  win.on("hide", () => _settingsAwayCheck("hidden"));
   if (overlay.awaySignal() === "window") {
     // The focus lands a moment later, perhaps on another window of the app.
     win.on("blur", () => void clock.after(0, () => isActive() || begin()));

@@ -51,7 +51,7 @@ export interface Services {
   noteUpdateRequired: (error: unknown) => void;
   /**
    * Starts the notch or the panel; true once it is there to take the user in, and only then is the main window hidden.
-   * `windowSurface.goHome()` asks for it, at start-up too.
+   * `windowSurface.enterNotchHome()` asks for it, at start-up too.
    */
   enterHome: () => boolean | Promise<boolean>;
   /** Answers a page that asks to capture a screen or the system's sound. */
@@ -59,7 +59,9 @@ export interface Services {
   /** A lesson's line still waits to be spoken. */
   narrationPending: () => boolean;
   /** The posture of a macOS development run without page windows. */
-  nativeOnly: { active(): boolean; drops(channel: PushChannel): boolean };
+  nativeOnlyActive: () => boolean;
+  /** What the hidden page no longer hears in that posture. */
+  nativeOnlyDrops: (channel: PushChannel) => boolean;
 }
 
 export function createState(): State {

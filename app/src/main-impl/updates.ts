@@ -8,6 +8,7 @@ import type { RequiredUpdateAnswer, RestartAnswer } from "#bridge/types/update.t
 import { gatewayConfig } from "#main/services/gateway/config.ts";
 import { nextUpdateStep, UPDATE_PAGE_PATH } from "#main/services/updater/gates/next-update-step.ts";
 import type { Updater } from "#main/services/updater/updater.ts";
+import { attempt } from "#main/shared/attempt.ts";
 import type { Root } from "./root.ts";
 
 /** What a restart would cut, the first that holds is named. */
@@ -33,14 +34,7 @@ const WAIT_CARD_MS = 8_000;
 type Parts = Pick<Root, "services" | "state" | "send" | "shell">;
 
 export function _whyBusy({ services }: Pick<Parts, "services">): BusyReason | null {
-  const holds = (reason: BusyReason): boolean => {
-    try {
-      return services.busy?.[reason]?.() === true;
-    } catch {
-      return false;
-    }
-  };
-  return BUSY_REASONS.find(holds) ?? null;
+  return BUSY_REASONS.find((reason) => attempt(() => services.busy?.[reason]?.()) === true) ?? null;
 }
 
 /** `tell`: the line goes onto a card or a notice. Settings shows it in its own row. */

@@ -8,6 +8,7 @@ import { join } from "node:path";
 import { firstRunGesture } from "#main/app/gates/window-posture.ts";
 import {
   applySettingsPosture,
+  keepToOneSpace,
   leaveSettingsPosture,
   settingsWindowGeometry,
 } from "#main/app/settings-window.ts";
@@ -49,7 +50,7 @@ export interface WindowSurface {
   /** Hides the window at once, and goes home. */
   _dismissWindowSurface(): void;
   /** The notch or panel takes the user in, and the window hides once it is there. When it can't, the window stays. */
-  goHome(): Promise<WentHome>;
+  enterNotchHome(): Promise<WentHome>;
   /** An ordinary window again, for a user whom no notch can serve. */
   _restoreNormalWindowPosture(): void;
 }
@@ -75,8 +76,8 @@ export function createWindowSurface(root: Root): WindowSurface {
   const { shell, state, services, clock } = root;
   const boundsFile = join(root.dataFolder, BOUNDS_FILE);
   let lastBounds = readBounds(boundsFile);
-  let isPlaced = false;
-  let isPostured = false;
+  let _settingsPlaced = false;
+  let _settingsPostureOn = false;
   /** Rises each time Settings is asked for, so that what was on its way home stops. */
   let opening = 0;
   let going: Promise<WentHome> | null = null;
@@ -123,6 +124,7 @@ export function createWindowSurface(root: Root): WindowSurface {
     attempt(() => services.cards?.noteRaise());
     attempt(() => win.setFocusable(true));
     attempt(() => win.setIgnoreMouseEvents(false));
+    attempt(() => win.isMinimized() && win.restore());
     attempt(() => win.show());
     attempt(() => shell.app.focus({ steal: true }));
     attempt(() => win.focus());
@@ -136,9 +138,9 @@ export function createWindowSurface(root: Root): WindowSurface {
       return settingsWindowGeometry({ workArea, last: lastBounds });
     });
     applySettingsPosture(win, geometry);
-    isPostured = true;
-    if (!place || !geometry || isPlaced) return;
-    isPlaced = true;
+    _settingsPostureOn = true;
+    if (!place || !geometry || _settingsPlaced) return;
+    _settingsPlaced = true;
     attempt(() => win.setBounds(geometry.bounds));
   }
 
@@ -148,10 +150,10 @@ export function createWindowSurface(root: Root): WindowSurface {
     noteBounds(win);
     state.settingsOnly = false;
     attempt(() => win.hide());
-    void goHome();
+    void enterNotchHome();
   }
 
-  function goHome(): Promise<WentHome> {
+  function enterNotchHome(): Promise<WentHome> {
     going ??= handOver().finally(() => {
       going = null;
     });
@@ -182,11 +184,11 @@ export function createWindowSurface(root: Root): WindowSurface {
     state.settingsOnly = false; // first, since hiding asks whether Settings was left behind
     const win = live();
     if (!win) return;
-    if (isPostured) {
+    if (_settingsPostureOn) {
       noteBounds(win);
       leaveSettingsPosture(win, HOME_MINIMUM);
     }
-    isPostured = false;
+    _settingsPostureOn = false;
     attempt(() => win.hide());
     attempt(() => win.setIgnoreMouseEvents(true, { forward: true }));
     attempt(() => applyProfilePrivacy(root));
@@ -194,8 +196,8 @@ export function createWindowSurface(root: Root): WindowSurface {
 
   /** Settings has closed: its next opening starts where this one ended. */
   function noteBounds(win: ShellWindow): void {
-    const left = isPlaced && attempt(() => win.getBounds());
-    isPlaced = false;
+    const left = _settingsPlaced && attempt(() => win.getBounds());
+    _settingsPlaced = false;
     if (!left) return;
     lastBounds = left;
     attempt(() => writeFileWhole(boundsFile, JSON.stringify(left)));
@@ -204,7 +206,7 @@ export function createWindowSurface(root: Root): WindowSurface {
   /** Without a notch or panel Settings is home. A window that still stands there takes no focus for it. */
   async function goHomeOrStay(): Promise<void> {
     const asked = opening;
-    const { ok } = await goHome();
+    const { ok } = await enterNotchHome();
     if (ok || asked !== opening || root.quitting()) return;
     if (!live()?.isVisible()) return present();
     state.settingsOnly = true;
@@ -215,7 +217,7 @@ export function createWindowSurface(root: Root): WindowSurface {
     present,
     _presentSettingsOnly,
     _applySettingsWindow,
-    goHome,
+    enterNotchHome,
     closeSettings() {
       const asked = opening;
       root.send("settings:close");
@@ -236,7 +238,7 @@ export function createWindowSurface(root: Root): WindowSurface {
       const win = live();
       if (!win) return;
       if (state.settingsOnly) return _applySettingsWindow();
-      attempt(() => win.setVisibleOnAllWorkspaces(false));
+      attempt(() => keepToOneSpace(win));
       attempt(() => win.setAlwaysOnTop(true, "floating"));
     },
   };

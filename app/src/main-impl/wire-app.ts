@@ -90,9 +90,10 @@ export function onReady(root: Root): void {
       state.firstRunPending = false;
       services.overlays?.startResident();
     },
-    armKeys: () => tapAlive() || services.inputTap?.registerShortcuts(),
+    armKeysAfterSetup: () => tapAlive() || services.inputTap?.registerShortcuts(),
     restorePosture: () => applyProfilePrivacy(root),
-    goHome: async () => (await surface()?.goHome()) ?? { ok: false, reason: "no-window" },
+    enterNotchHome: async () =>
+      (await surface()?.enterNotchHome()) ?? { ok: false, reason: "no-window" },
     presentSettings: () => surface()?._presentSettingsOnly(),
     scheduleTeamWelcome: () => services.scheduleTeamWelcome?.("first-run") ?? false,
     scheduleGreeting: () => services.scheduleGreeting?.("first-run"),

@@ -28,6 +28,7 @@ import {
 import { isRealPackaged } from "#main/shared/build-policy.ts";
 import { createPanicLog, type PanicLog } from "#main/shared/panic-log.ts";
 import { _moveToAccount } from "./account-switch.ts";
+import { hasLoaded } from "./main-window.ts";
 import type { Root } from "./root.ts";
 import { _tellVaultKept, keptPlatform, restartApp } from "./vault-notices.ts";
 
@@ -169,9 +170,9 @@ function tellOfSavedData(root: Root): void {
 }
 
 function sayAll(root: Root): void {
-  const page = root.state.win?.webContents;
-  if (page?.isLoading()) {
-    page.once("did-finish-load", () => sayAll(root));
+  const { win } = root.state;
+  if (win && !hasLoaded(win)) {
+    win.webContents.once("did-finish-load", () => sayAll(root));
     return;
   }
   if (toSay.size === 0) return;

@@ -7,6 +7,7 @@ import { readdir } from "node:fs/promises";
 import { join } from "node:path";
 import { pathToFileURL } from "node:url";
 import type { Clock } from "#main/shared/clock.ts";
+import { within } from "#main/shared/within.ts";
 import type { Root } from "./root.ts";
 
 /**
@@ -52,10 +53,7 @@ export async function loadWires(
           console.error(`[${domain}] ${stage} failed:`, error);
         }
       });
-      await Promise.race([
-        Promise.all(started),
-        new Promise<void>((goOn) => clock.after(STAGE_WAIT_MS, goOn)),
-      ]);
+      await within(clock, STAGE_WAIT_MS, Promise.all(started));
     },
   };
 }

@@ -3,6 +3,7 @@
  * PURPOSE  the only file with a value import of `electron`; hands the shell to the composition root
  * SCOPE    nothing imports it
  */
+import type {} from "#main/main-impl/wire-settings.ts";
 import { refuseWrongHost } from "./right-host.ts";
 
 refuseWrongHost();
@@ -12,4 +13,10 @@ const [electron, { boot }] = await Promise.all([
   import("electron"),
   import("#main/main-impl/index.ts"),
 ]);
-await boot(electron);
+const booted = await boot(electron);
+
+// Left to the shell, each of these would stop the whole app behind a box with a stack trace in it.
+process.on("uncaughtException", (error) => {
+  console.error("[main] uncaught:", error);
+  booted?.root.services.panicLog?.(`uncaught ${error.name}`);
+});

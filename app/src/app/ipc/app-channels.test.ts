@@ -21,9 +21,9 @@ function setup(given: Partial<FirstRunDeps> = {}) {
     clearDemo: note("demo"),
     saveDone: note("saved"),
     endFirstRun: note("ended"),
-    armKeys: note("keys"),
+    armKeysAfterSetup: note("keys"),
     restorePosture: note("posture"),
-    goHome: async () => (done.push("home"), { ok: true }),
+    enterNotchHome: async () => (done.push("home"), { ok: true }),
     presentSettings: note("settings"),
     scheduleTeamWelcome: () => false,
     scheduleGreeting: note("greeting"),
@@ -36,7 +36,7 @@ test("setup ends once, in its order, whatever fails on the way", async () => {
   const breaks = () => {
     throw new Error("no");
   };
-  const { page, done } = setup({ clearDemo: breaks, saveDone: breaks, armKeys: breaks });
+  const { page, done } = setup({ clearDemo: breaks, saveDone: breaks, armKeysAfterSetup: breaks });
   const both = await Promise.all([page.ask("onboarding:finish"), page.ask("onboarding:finish")]);
   expect(both).toEqual([
     { ok: true, home: "notch" },
@@ -48,7 +48,7 @@ test("setup ends once, in its order, whatever fails on the way", async () => {
 
 test("where no home comes up, setup ends in Settings, without a hello", async () => {
   vi.spyOn(console, "error").mockImplementation(() => {});
-  const { page, done } = setup({ goHome: () => Promise.reject(new Error("no panel")) });
+  const { page, done } = setup({ enterNotchHome: () => Promise.reject(new Error("no panel")) });
   await expect(page.ask("onboarding:finish")).resolves.toEqual({
     ok: true,
     home: "settings",

@@ -41,10 +41,10 @@ export interface FirstRunDeps extends Trusted {
   clearDemo: () => unknown;
   saveDone: () => unknown;
   endFirstRun: () => void;
-  armKeys: () => unknown;
+  armKeysAfterSetup: () => unknown;
   /** As a returning user's window starts. */
   restorePosture: () => void;
-  goHome: () => Promise<{ ok: true } | { ok: false; reason: string }>;
+  enterNotchHome: () => Promise<{ ok: true } | { ok: false; reason: string }>;
   presentSettings: () => void;
   /** Whether his team's welcome will play. */
   scheduleTeamWelcome: () => boolean;
@@ -80,10 +80,10 @@ async function finish(deps: FirstRunDeps): Promise<SetupFinished> {
   await settled(() => deps.clearDemo());
   attempt(() => deps.saveDone());
   attempt(() => deps.endFirstRun());
-  await settled(() => deps.armKeys());
+  await settled(() => deps.armKeysAfterSetup());
   attempt(() => deps.restorePosture());
   let trouble = "failed";
-  const home = await deps.goHome().catch((error: unknown) => {
+  const home = await deps.enterNotchHome().catch((error: unknown) => {
     trouble = "threw";
     return { ok: false, reason: messageOf(error) } as const;
   });

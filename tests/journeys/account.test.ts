@@ -45,10 +45,11 @@ const preferences = () => gateway.accounts.accountOf(ADDRESS).preferences;
 test("a refused question leads her to sign in through her browser, and she is still signed in after a restart", async () => {
   let app = await start(home);
   expect(await ask(app, "authStatus()")).toEqual({ signedIn: false, email: null });
-  // Cards come once he is at home; setup's end answers "busy" until then.
-  await app.waitFor("index.html", "ov.onboardingFinish().then(({ home }) => home === 'notch')");
+  await app.waitFor("index.html", "ov.onboardingFinish().then(({ ok }) => ok)"); // "busy" until he is at home
+  await app.chooseFromMenuBar("Ottervale", "Settings…");
+  const settings = { page: expect.stringContaining("index.html"), visible: true };
+  await expect.poll(() => app.windows()).toContainEqual(expect.objectContaining(settings));
   await ask(app, 'answerAsk({ feature: "ask", text: "Why is the sky blue?" }), 0');
-  await app.clickOn("overlay.html", '[data-action="refusal-sign-in"]');
   await app.clickOn("index.html", "#notice .ot-btn");
   const shown = await app.waitFor("index.html", `/shows (\\w{4})/.exec(${NOTICE})?.[1]`);
   const [address = ""] = await app.opened();
@@ -73,9 +74,7 @@ test("what she sets at home takes effect there and is there at work", async () =
   const [app] = running;
   if (!app) throw new Error("The app at home is not running.");
   await ask(app, 'settingsSet({ moxelSkin: "coral", account: { firstName: "Ada" } })');
-  await expect
-    .poll(preferences, { timeout: 10_000 })
-    .toEqual({ moxelSkin: "coral", account: { firstName: "Ada" } });
+  await expect.poll(preferences).toEqual({ moxelSkin: "coral", account: { firstName: "Ada" } });
 
   const other = await start(work);
   expect(await ask(other, `authEmailStart("${ADDRESS}")`)).toEqual({ ok: true });

@@ -40,7 +40,8 @@ export function startAccount(): void {
   ov.on("nativeBar:openSettings", ({ page }) => {
     if (page === "profile") void offerSignIn();
   });
-  ov.on("update:state", ({ status }) => {
+  ov.on("update:state", ({ status, required }) => {
+    if (status === "error" && required) showNotice(WORDS.updateFailed, "warning", UPDATE);
     if (status !== "ready") return;
     showNotice(WORDS.updateReady, "info", { label: "Restart now", run: update });
   });

@@ -30,6 +30,7 @@ beforeEach(() => {
     moxelOverlayShow: noted("draw"),
     moxelOverlayClear: noted("clear"),
     sideSet: noted("side"),
+    authStatus: async () => ({ signedIn: false }),
     authSignIn: async () => ({ ok: false, error: "client_update_required" }),
     updateRunRequired: async () => ({ ok: false, step: "install", line: "Once your notes end." }),
   };
@@ -102,6 +103,11 @@ test("a refusal carries the one button that helps, and what that leads to is sai
   }
   push("answer:error", { message: "You’ve used this month’s credits.", action: "wait" });
   expect(button?.hidden).toBe(true);
+});
+
+test("a card's Sign in leads to a window that offers it", async () => {
+  push("nativeBar:openSettings", { settingsOnly: true, page: "profile" });
+  await vi.waitFor(() => expect(read("#notice .ot-btn")).toBe("Sign in"));
 });
 
 test("another account sees nothing of the last one's, not even an answer that ends late", () => {

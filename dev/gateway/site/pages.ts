@@ -28,7 +28,7 @@ export function askAddress({ request, address, error }: Asked): string {
     <form method="post" action="/desktop/sign-in/address">
       ${hidden(request)}
       <label for="address">Email address</label>
-      <input class="ot-field${error ? " is-error" : ""}" id="address" name="email" type="email" autocomplete="email"
+      <input class="ot-field" aria-invalid="${Boolean(error)}" id="address" name="email" type="email" autocomplete="email"
         value="${escape(address)}" placeholder="you@example.com" required autofocus>
       ${alert(error)}
       <button class="ot-btn is-primary">Send me a code</button>
@@ -46,7 +46,7 @@ export function askCode({ request, address, error }: Asked, mailed: string): str
       ${hidden(request)}
       <input type="hidden" name="email" value="${escape(address)}">
       <label for="code">Code</label>
-      <input class="ot-field is-code${error ? " is-error" : ""}" id="code" name="otp" inputmode="numeric"
+      <input class="ot-field is-code" aria-invalid="${Boolean(error)}" id="code" name="otp" inputmode="numeric"
         autocomplete="one-time-code" maxlength="12" required autofocus>
       ${alert(error)}
       <button class="ot-btn is-primary">Sign in</button>

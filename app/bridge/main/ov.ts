@@ -87,7 +87,7 @@ function app({ asks, tells }: Bound) {
     authEmailStart: asks("auth:email-start", line),
     authEmailVerify: asks("auth:email-verify", line, id),
     authSignOut: asks("auth:sign-out"),
-    authUpdateEmails: asks("auth:update-emails", (on) => on !== false),
+    authUpdateEmails: asks("auth:update-emails", yes),
     authDeleteAccount: asks("auth:delete-account"),
     authUsage: asks("auth:usage"),
 

@@ -37,7 +37,7 @@ export interface NativeSeat {
   send: Send;
   /** Of the main window while there is one. */
   windowBounds: () => Bounds | null;
-  /** Of the primary display. */
+  /** Of the display that the main window is on; without one, of the primary display. */
   workArea: () => Bounds;
 }
 

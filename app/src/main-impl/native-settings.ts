@@ -63,11 +63,13 @@ export function createNativeSettings(
   function computeSettingsPanelFrame(): Bounds {
     const size = { width: SETTINGS_PANEL_W, height: SETTINGS_PANEL_H };
     const bounds = seat.windowBounds();
+    const area = seat.workArea();
     if (bounds) {
-      const x = Math.round(bounds.x + bounds.width + PANEL_GUTTER);
+      const beside = Math.round(bounds.x + bounds.width + PANEL_GUTTER);
+      // On a small display it covers a part of the window rather than standing where nobody can reach it.
+      const x = Math.min(beside, area.x + area.width - SETTINGS_PANEL_W);
       return { x, y: Math.round(bounds.y), ...size };
     }
-    const area = seat.workArea();
     const x = area.x + Math.round((area.width - SETTINGS_PANEL_W) / 2);
     return { x, y: area.y + FROM_TOP, ...size };
   }

@@ -57,6 +57,7 @@ export function onWindow(root: Root): void {
   const { services, state, shell, send } = root;
   const { settings, liveSettings } = services;
   if (!settings || !liveSettings) return;
+  const windowBounds = () => (state.win && !state.win.isDestroyed() ? state.win.getBounds() : null);
   const seat: NativeSeat = {
     overlay: macOverlay(),
     env: () => ({
@@ -66,8 +67,12 @@ export function onWindow(root: Root): void {
     }),
     settings: () => settings.getSettings(),
     send,
-    windowBounds: () => (state.win && !state.win.isDestroyed() ? state.win.getBounds() : null),
-    workArea: () => shell.screen.getPrimaryDisplay().workArea,
+    windowBounds,
+    workArea() {
+      const bounds = windowBounds();
+      const { screen } = shell;
+      return (bounds ? screen.getDisplayMatching(bounds) : screen.getPrimaryDisplay()).workArea;
+    },
   };
   const chrome = createNativeChrome(seat, {
     quit: () => shell.app.quit(),

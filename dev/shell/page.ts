@@ -44,6 +44,8 @@ class Frame implements PageFrame {
   }
 }
 
+/** The browser takes a page for hidden, and draws nothing of it, when its own bars fill all of its window. */
+const LEAST_HEIGHT = 300;
 const BRIDGE_WORLD = "ottervale-bridge";
 const ABORTED = { code: -3, text: "ERR_ABORTED" };
 const NOT_FOUND = { code: -6, text: "ERR_FILE_NOT_FOUND" };
@@ -270,6 +272,7 @@ export class Page extends EventEmitter implements PageContents {
       url: "about:blank",
       newWindow: true, // a page behind another gets no frames to draw
       ...this.#options.size,
+      height: Math.max(this.#options.size.height, LEAST_HEIGHT),
       ...(await this.session.context()),
     });
     const { sessionId } = await browser.send("Target.attachToTarget", { targetId, flatten: true });

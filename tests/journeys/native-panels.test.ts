@@ -55,6 +55,14 @@ test("the native Send button asks what the field holds, and empties it", async (
   await app.waitFor(DRAWER, "document.querySelector('#compose').value === ''");
 });
 
+test("the bar is there to be seen, and its buttons reach the page", async () => {
+  const bar = "panel.html?panel=bar";
+  await app.waitFor(bar, "document.visibilityState === 'visible' && innerHeight === 44");
+  await app.evaluate(PAGE, `ov.on("nativeBar:captureToggle", () => { window.listens = true; }), 0`);
+  await app.clickOn(bar, "#listen");
+  expect(await app.waitFor(PAGE, "window.listens")).toBe(true);
+});
+
 test("a native switch saves its setting, and follows the one in the window", async () => {
   await app.clickOn(SETTINGS, "#plainCode");
   await app.waitFor(PAGE, "ov.settingsGet().then((it) => it.plainCode)");

@@ -133,7 +133,7 @@ test("a card keeps off the main window's box to ask in", async () => {
 
 test("an answer is shown although the refusal before it was never closed", async () => {
   const { root } = app();
-  await root.services.windowSurface?.goHome();
+  await root.services.windowSurface?.enterNotchHome();
   const actions = [{ id: "refusal-sign-in", label: "Sign in" }];
   root.services.cards?.card({ text: "Sign in first.", kind: "error", actions, stays: true });
   await root.services.askTyped?.("Why is the sky blue?");

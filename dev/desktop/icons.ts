@@ -1,4 +1,8 @@
-/** The few signs the simulated apps draw, on a square of 16 points. */
+/**
+ * NAME     icons: the few signs that the simulated apps draw
+ * PURPOSE  controls without words, each on a square of 16 points
+ * SCOPE    icon, for the picture of the simulated desktop
+ */
 const paths = {
   back: "M10 3.5L5.500 8l4.500 4.500",
   forward: "M6 3.5L10.500 8 6 12.500",

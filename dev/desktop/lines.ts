@@ -1,7 +1,12 @@
+/**
+ * NAME     lines: the line between the simulated desktop and its children
+ * PURPOSE  a child finds the desktop, and both read whole lines of whole characters
+ * SCOPE    DESKTOP_ADDRESS_ENV and readLines, for the desktop and the helpers’ stand-ins
+ */
+
 /** Where children find the desktop's address. */
 export const DESKTOP_ADDRESS_ENV = "OTTERVALE_DESKTOP";
 
-/** Whole lines, whole characters. */
 export function readLines(stream: NodeJS.ReadableStream, take: (line: string) => void): void {
   let rest = "";
   stream.setEncoding("utf8");

@@ -1,3 +1,8 @@
+/**
+ * NAME     account: a simulated account form
+ * PURPOSE  every kind of control, and a field that must stay secret
+ * SCOPE    account, for the scenes of the simulated desktop
+ */
 import { button, column, field, row, text, type AppData, type Node, type Point } from "../scene.ts";
 import { usualMenus } from "./menus.ts";
 

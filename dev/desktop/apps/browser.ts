@@ -1,3 +1,8 @@
+/**
+ * NAME     browser: a simulated browser
+ * PURPOSE  pages with addresses, links and a form
+ * SCOPE    browser, for the scenes of the simulated desktop
+ */
 import {
   button,
   column,

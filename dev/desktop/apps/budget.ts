@@ -1,3 +1,8 @@
+/**
+ * NAME     budget: a simulated spreadsheet
+ * PURPOSE  cells and figures to ask about
+ * SCOPE    budget, for the scenes of the simulated desktop
+ */
 import { button, column, field, row, text, type AppData, type Node, type Point } from "../scene.ts";
 import { usualMenus } from "./menus.ts";
 

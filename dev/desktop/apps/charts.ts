@@ -1,3 +1,8 @@
+/**
+ * NAME     charts: a simulated chart app
+ * PURPOSE  shapes to mark on light, and controls to point at on dark
+ * SCOPE    charts, for the scenes of the simulated desktop
+ */
 import { button, column, row, text, type AppData, type Node, type Point } from "../scene.ts";
 import { usualMenus } from "./menus.ts";
 

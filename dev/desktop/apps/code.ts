@@ -1,3 +1,8 @@
+/**
+ * NAME     code: a simulated code editor
+ * PURPOSE  small light text on dark, in lines close together
+ * SCOPE    code, for the scenes of the simulated desktop
+ */
 import { button, column, row, text, type AppData, type Node, type Rect } from "../scene.ts";
 import { usualMenus } from "./menus.ts";
 

@@ -1,3 +1,8 @@
+/**
+ * NAME     journal: a simulated journal
+ * PURPOSE  columns of text with hardly any room for ink
+ * SCOPE    journal, for the scenes of the simulated desktop
+ */
 import { column, row, text, type AppData, type Node, type Rect } from "../scene.ts";
 import { usualMenus } from "./menus.ts";
 

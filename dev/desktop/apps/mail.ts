@@ -1,3 +1,8 @@
+/**
+ * NAME     mail: a simulated mail app
+ * PURPOSE  an app with more than one window
+ * SCOPE    mail, for the scenes of the simulated desktop
+ */
 import { button, column, field, row, text, type AppData, type Node, type Point } from "../scene.ts";
 import { usualMenus } from "./menus.ts";
 

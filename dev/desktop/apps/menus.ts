@@ -1,6 +1,10 @@
+/**
+ * NAME     menus: the menus that every simulated app has
+ * PURPOSE  an app names only its own entries, which go under File
+ * SCOPE    usualMenus, for the simulated apps
+ */
 import type { MenuData, MenuItemData } from "../scene.ts";
 
-/** The menus every app has, with a few of its own under File. */
 export function usualMenus(...ofFile: MenuItemData[]): MenuData[] {
   return [
     {

@@ -1,3 +1,8 @@
+/**
+ * NAME     notes: a simulated notes app
+ * PURPOSE  a dark field to dictate into
+ * SCOPE    notes, for the scenes of the simulated desktop
+ */
 import { button, column, field, row, text, type AppData, type Node, type Rect } from "../scene.ts";
 import { usualMenus } from "./menus.ts";
 

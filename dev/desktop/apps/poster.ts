@@ -1,3 +1,8 @@
+/**
+ * NAME     poster: a simulated poster maker
+ * PURPOSE  a task of several steps to be led through
+ * SCOPE    poster, for the scenes of the simulated desktop
+ */
 import {
   button,
   column,

@@ -1,3 +1,8 @@
+/**
+ * NAME     timetable: a simulated timetable
+ * PURPOSE  a table with hardly any room for ink
+ * SCOPE    timetable, for the scenes of the simulated desktop
+ */
 import { column, row, text, type AppData, type Node, type Rect } from "../scene.ts";
 import { usualMenus } from "./menus.ts";
 

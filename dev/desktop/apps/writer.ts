@@ -1,3 +1,8 @@
+/**
+ * NAME     writer: a simulated word processor
+ * PURPOSE  running text to read, mark and type into
+ * SCOPE    writer, for the scenes of the simulated desktop
+ */
 import { button, column, field, row, text, type AppData, type Rect } from "../scene.ts";
 import { usualMenus } from "./menus.ts";
 

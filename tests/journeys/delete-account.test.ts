@@ -1,25 +1,15 @@
-import { mkdtempSync, readdirSync, rmSync } from "node:fs";
-import { tmpdir } from "node:os";
+import { readdirSync } from "node:fs";
 import { join } from "node:path";
 import { setTimeout as pause } from "node:timers/promises";
-import { afterAll, beforeAll, beforeEach, expect, test, vi } from "vitest";
-import { type Gateway, startGateway } from "#dev/gateway/server.ts";
-import { launchApp, type RunningApp } from "#dev/shell/launch.ts";
+import { beforeEach, expect, test, vi } from "vitest";
+import type { RunningApp } from "#dev/shell/launch.ts";
 import { writeMark } from "#main/services/auth/account-delete/mark.ts";
+import { beginJourney } from "./journey.ts";
 
 const AGAIN = 75;
 const READING_MS = 2_500;
-const data = mkdtempSync(join(tmpdir(), "ottervale-delete-"));
-let gateway: Gateway;
-let app: RunningApp | null = null;
-beforeAll(async () => {
-  gateway = await startGateway();
-});
-afterAll(async () => {
-  await app?.quit();
-  await gateway.close();
-  rmSync(data, { recursive: true, force: true, maxRetries: 5 });
-});
+const { gateway, launch, newFolder } = await beginJourney();
+const data = newFolder();
 beforeEach(() => gateway.faults.clear());
 
 const isMarked = () =>
@@ -29,8 +19,7 @@ const isMarked = () =>
 const ask = (running: RunningApp, member: string) => running.evaluate("index.html", `ov.${member}`);
 
 async function start(): Promise<RunningApp> {
-  const env = { QRX_GATEWAY_URL: gateway.origin, QRX_SITE_URL: gateway.origin };
-  app = await launchApp({ data, env, platform: "darwin" });
+  const app = await launch({ data, platform: "darwin" });
   // Cards come once he is at home; setup's end answers "busy" until then.
   await app.waitFor("index.html", "ov.onboardingFinish().then(({ home }) => home === 'notch')");
   return app;
@@ -81,12 +70,8 @@ test("a deletion that a quit cut short is finished at the next start", async () 
   expect(bob.state).toBe("open");
   gateway.faults.clear();
 
-  app = await launchApp({
-    data,
-    platform: "darwin",
-    env: { QRX_GATEWAY_URL: gateway.origin, QRX_SITE_URL: gateway.origin },
-  });
-  expect(await app.ended).toBe(AGAIN);
+  const next = await launch({ data, platform: "darwin" });
+  expect(await next.ended).toBe(AGAIN);
   expect(bob.state).toBe("closed");
   expect(isMarked()).toBe(false);
 });

@@ -3,6 +3,7 @@ import type { ShellWindowOver } from "#dev/shell/window.ts";
 import type * as Surfaces from "#main/main-impl/window-surface.ts";
 import type {} from "#main/main-impl/wire-window.ts";
 import { load, startHere } from "./app-here.ts";
+import { picture } from "./journey.ts";
 
 const surface = { comes: true, up: false, asked: 0 };
 const app = startHere("mac", ({ services }) => {
@@ -48,7 +49,7 @@ test("Settings opens where it was left, and closing it leads home", async () => 
   main().setBounds({ x: 400, y: 200, width: 800, height: 560 });
   launchAgain();
   await becomes({ visible: true, bounds: left });
-  if (process.env["LOOK"]) await app().person.look(process.env["LOOK"]);
+  await app().person.look(picture("settings-window"));
   launchAgain();
   await becomes({ visible: true, focused: true, bounds: left });
 });

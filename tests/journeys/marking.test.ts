@@ -1,11 +1,8 @@
-import { mkdirSync } from "node:fs";
-import { join } from "node:path";
 import sharp from "sharp";
 import { beforeEach, expect, onTestFinished, test } from "vitest";
 import { scriptedMind } from "#dev/gateway/minds/scripted.ts";
 import { startGateway } from "#dev/gateway/server.ts";
 import { signedIn } from "#dev/gateway/signed-in.ts";
-import { projectRoot } from "#dev/shell/project-root.ts";
 import { createTestClock } from "#dev/test-kit/clock.ts";
 import type { Services } from "#main/main-impl/state.ts";
 import type {} from "#main/main-impl/wire-marking.ts";
@@ -13,6 +10,7 @@ import type {} from "#main/main-impl/wire-models.ts";
 import type { RegionBox } from "#main/moxel/region-select.ts";
 import type * as MarkWindows from "#main/overlay/mark-window.ts";
 import { load, startHere } from "./app-here.ts";
+import { picture } from "./journey.ts";
 
 let marked: unknown[] = [];
 let asked: RegionBox[] = [];
@@ -97,15 +95,13 @@ test("he answers about what was marked, and the next question is about the whole
   const says = (words: string) =>
     person.waitFor("overlay.html", `document.body.textContent.includes("${words}")`, 60_000);
   await says("Each bar is one month");
-  const pictures = join(projectRoot(), ".cache", "journeys");
-  mkdirSync(pictures, { recursive: true });
-  await person.look(join(pictures, "marking-answered.png"));
+  await person.look(picture("marking-answered"));
   await expect.poll(() => root.state.busy).toBe(false);
   services.askTyped?.("How do I share this chart?");
   await says("press Share");
 
-  const sizes = shown.map(async (picture) => {
-    const data = Buffer.from(picture?.split(",")[1] ?? "", "base64");
+  const sizes = shown.map(async (image) => {
+    const data = Buffer.from(image?.split(",")[1] ?? "", "base64");
     const { width, height } = await sharp(data).metadata();
     return [width, height];
   });

@@ -1,16 +1,15 @@
-import { mkdtempSync, rmSync } from "node:fs";
-import { tmpdir } from "node:os";
-import { join } from "node:path";
-import { afterAll, beforeAll, expect, test } from "vitest";
-import { launchApp, type RunningApp } from "#dev/shell/launch.ts";
+import { beforeAll, expect, test } from "vitest";
+import type { RunningApp } from "#dev/shell/launch.ts";
+import { beginJourney } from "./journey.ts";
 
 const PAGE = "index.html";
 const [DRAWER, SETTINGS] = ["panel.html?panel=drawer", "panel.html?panel=settings"];
-const data = mkdtempSync(join(tmpdir(), "ottervale-native-"));
+const { launch, newFolder } = await beginJourney();
+const data = newFolder();
 let app: RunningApp;
 beforeAll(async () => {
   const env = { OTTERVALE_NATIVE_UI: "1", QRX_MOCK_PROVIDER: "1" };
-  app = await launchApp({ data, platform: "darwin", env });
+  app = await launch({ data, platform: "darwin", env });
   await app.waitFor(PAGE, "ov.settingsGet().then((it) => it.onboardingDone)");
   await set({
     nativeBar: true,
@@ -22,13 +21,9 @@ beforeAll(async () => {
   });
   await app.quit();
   // Now the panels stand before the page has loaded.
-  app = await launchApp({ data, platform: "darwin", env });
+  app = await launch({ data, platform: "darwin", env });
   await app.waitFor(PAGE, "document.readyState === 'complete'");
   await app.chooseFromMenuBar("Ottervale", "Settings…");
-});
-afterAll(async () => {
-  await app?.quit();
-  rmSync(data, { recursive: true, force: true, maxRetries: 5 });
 });
 
 const set = (patch: object) => app.evaluate(PAGE, `ov.settingsSet(${JSON.stringify(patch)})`);

@@ -1,4 +1,4 @@
-import { readdirSync } from "node:fs";
+import { existsSync } from "node:fs";
 import { join } from "node:path";
 import { setTimeout as pause } from "node:timers/promises";
 import { beforeEach, expect, test, vi } from "vitest";
@@ -12,10 +12,7 @@ const { gateway, launch, newFolder } = await beginJourney();
 const data = newFolder();
 beforeEach(() => gateway.faults.clear());
 
-const isMarked = () =>
-  readdirSync(data, { recursive: true, encoding: "utf8" }).some((file) =>
-    file.endsWith("account-deleted.json"),
-  );
+const isMarked = () => existsSync(join(data, "Ottervale", "account-deleted.json"));
 const ask = (running: RunningApp, member: string) => running.evaluate("index.html", `ov.${member}`);
 
 async function start(): Promise<RunningApp> {
@@ -36,12 +33,13 @@ async function signIn(running: RunningApp, address: string): Promise<void> {
 /** Signs in, and answers the card as a person does who has read it. */
 async function confirm(running: RunningApp, address: string): Promise<void> {
   await signIn(running, address);
+  const account = gateway.accounts.accountOf(address); // once it is closed, the address names a new one
   expect(await ask(running, "authStatus()")).toMatchObject({ canDelete: true });
   expect(await ask(running, "authDeleteAccount()")).toEqual({ ok: true, started: true });
   const button = '[data-action="acct-delete-confirm"]';
   await running.waitFor("overlay.html", `document.querySelector('${button}')?.checkVisibility()`);
   // a click that comes before the card could be read does not count: like a person, click again
-  const isTaken = () => isMarked() || gateway.accounts.accountOf(address).state !== "open";
+  const isTaken = () => isMarked() || account.state !== "open";
   do {
     await running.moveTo({ x: 40, y: 40 });
     await pause(READING_MS);

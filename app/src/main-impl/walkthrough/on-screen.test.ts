@@ -140,6 +140,32 @@ test("a step stands on the display under the pointer alone, in that display’s 
   expect(it.shown).toHaveLength(1);
 });
 
+test.each([
+  { said: "until it is known how light the screen is", takesMs: 6_000, waitsMs: 6_000 },
+  { said: "not for ever for a picture that hangs", takesMs: 600_000, waitsMs: 10_000 },
+])("the first step waits $said", async ({ takesMs, waitsMs }) => {
+  const clock = createTestClock();
+  const paintScene = vi.fn();
+  const guide = createGuide({
+    clock,
+    observe: async () => ({ ...front(), cursorPos: null }),
+    planNext: async () => ({ action: "advance", scene: STEP }),
+    paintScene,
+    hideScene: () => {},
+    isOwnApp: () => false,
+    log: () => {},
+    glance: () => new Promise((seen) => clock.after(takesMs, seen)),
+    listSessions: () => [],
+    documentsFor: async () => null,
+    arm: () => {},
+  });
+  await guide.start("Share this");
+  await clock.advance(waitsMs - 1);
+  expect(paintScene).not.toHaveBeenCalled();
+  await clock.advance(1);
+  expect(paintScene).toHaveBeenCalledOnce();
+});
+
 test("the main window starts one walkthrough at a time, steers it and hears why it stopped", async () => {
   const clock = createTestClock();
   const registry = createSessionRegistry();
@@ -153,6 +179,7 @@ test("the main window starts one walkthrough at a time, steers it and hears why 
     hideScene: () => {},
     isOwnApp: () => false,
     log: () => {},
+    glance: async () => {},
     listSessions: () => registry.listSessions(),
     documentsFor: async () => ({ text: "Share sends it.", sources: [{ path: "/help.md" }] }),
     arm(session) {

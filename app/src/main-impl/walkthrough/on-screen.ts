@@ -139,7 +139,9 @@ function leadSessions(root: Root, parts: Parts, looks: Observe): Guide {
       for (const event of ["start", "pause", "resume", "end"] as const)
         session.on(event, () => overlays.forEachMoxelOverlay((win) => showChip(win, session)));
       session.once("end", () => hush(root));
-      void isScreenLight(root, scenes).then((light) => (lightBg = light));
+    },
+    async glance() {
+      lightBg = await isScreenLight(root, scenes);
     },
   });
   overlays.onBuilt((win) => {

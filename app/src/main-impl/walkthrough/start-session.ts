@@ -13,6 +13,8 @@ import { settleWithin } from "#main/providers/ixo/questions.ts";
 import type { Clock } from "#main/shared/clock.ts";
 
 const DOCUMENTS_MS = 3000;
+/** A busy computer takes seconds to make a picture; the first step waits no longer. */
+const GLANCE_MS = 10_000;
 
 /** What the user says to a walkthrough. */
 export const STEERINGS = ["next", "skip", "back", "undo", "repeat", "stop"] as const;
@@ -40,9 +42,11 @@ interface Deps extends Required<
   documentsFor: (goal: string) => Promise<RagDocs | null>;
   /** Its records, its notices and its place on the screen. */
   arm: (session: CompanionSession) => void;
+  /** Learns how light the screen is: a step drawn before that would be inked for a dark one. */
+  glance: () => Promise<void>;
 }
 
-export function createGuide({ documentsFor, listSessions, arm, ...options }: Deps): Guide {
+export function createGuide({ documentsFor, listSessions, arm, glance, ...options }: Deps): Guide {
   const live = (): CompanionSession | null =>
     listSessions().find(({ status }) => status !== "done") ?? null;
 
@@ -52,7 +56,17 @@ export function createGuide({ documentsFor, listSessions, arm, ...options }: Dep
       const documents = documentsFor(goal).catch(() => null);
       const ragDocs = await settleWithin(documents, DOCUMENTS_MS, options.clock);
       live()?.end("replaced");
-      const session = new CompanionSession({ ...options, goal, ragDocs, inScope: firstAppOnly() });
+      const seen = settleWithin(glance(), GLANCE_MS, options.clock);
+      const session = new CompanionSession({
+        ...options,
+        goal,
+        ragDocs,
+        inScope: firstAppOnly(),
+        async planNext(context) {
+          const [step] = await Promise.all([options.planNext(context), seen]);
+          return step;
+        },
+      });
       arm(session);
       session.start();
       return session;

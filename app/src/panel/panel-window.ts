@@ -170,6 +170,14 @@ export function createPanelWindow(
     }
   }
 
+  /**
+   * As a box that closes does; the window then comes back without it. Blurring would hand it to whichever window lies
+   * next beneath this one, and that is the taskbar.
+   */
+  function giveKeyboardBack(): void {
+    if (hasFocus()) attempt(() => win.hide());
+  }
+
   /** The system keeps the front from an app that the keys did not go to. */
   async function askForFront(): Promise<void> {
     asksForFront = true;
@@ -251,6 +259,7 @@ export function createPanelWindow(
         if (isUnder) comeBackOnTop();
       }
       place();
+      if (before === "compose" && view !== "compose") giveKeyboardBack();
       show({ focus: posture.focus, isMoving: way !== null });
       if (!front && !asksForFront && hasFocus()) isOpening = false;
       push();

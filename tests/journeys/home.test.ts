@@ -3,6 +3,7 @@ import { launchApp } from "#dev/shell/launch.ts";
 import type {} from "#main/main-impl/wire-home.ts";
 import type {} from "#main/main-impl/wire-screen.ts";
 import { startHere } from "./app-here.ts";
+import { picture } from "./journey.ts";
 
 process.env["QRX_MOCK_PROVIDER"] = "1";
 const PATIENT = { timeout: 30_000 };
@@ -85,6 +86,21 @@ test("his voice leaves the box open for whoever types, and a typed stop silences
   await person.waitFor("overlay.html", "document.querySelector('.moxel-talking') === null");
   await panelShows("closed");
   expect(root.services.askedWords?.()).toBe(asked);
+});
+
+test("he is seen to speak after a box was closed unused", async () => {
+  const { root, person } = app();
+  await openBox();
+  await person.press("Escape");
+  await panelShows("closed");
+  root.services.speech?._overlaySpeech("overlay:speech-start", 2);
+  await panelShows("status");
+  expect(await words("panel.html", "#status")).toBe("Speaking");
+  await person.waitFor("panel.html", STANDS);
+  await person.look(picture("home-speaking"));
+  root.services.speech?.hush();
+  root.services.speech?.band.set("idle");
+  await panelShows("closed");
 });
 
 test("a panel whose page dies is there again at the next tap", async () => {

@@ -11,6 +11,7 @@ import { platform } from "#main/platform/index.ts";
 import type { NotchStart } from "#main/platform/types.ts";
 import type { Bounds, ShellWindow } from "#main/shell/contract.ts";
 import type { Root } from "./root.ts";
+import type {} from "./wire-home.ts";
 import type {} from "./wire-overlay.ts";
 import { fromWindow } from "./sender-checks.ts";
 
@@ -40,6 +41,7 @@ function surfaceOf({ shell, clock, channels, services }: Root): () => NotchStart
     return openPanel({
       clock,
       onMicUsers: (heard) => sound.onMicUsers(heard),
+      onBoxClosed: () => services.home?.boxClosed(),
       createHost(events) {
         const host = createPanelWindow(events, { shell, clock, overlay, stands });
         panel = { window: host.window, onPage: events.onPage };

@@ -32,6 +32,10 @@ export interface Home {
   openTyping(how?: { byChord?: boolean }): Promise<void>;
   /** What his voice is at; it never takes the typing box from under the user's hands. */
   showVoice(phase: "speaking" | "thinking" | "idle"): void;
+  /** The user has closed the typing box without asking. */
+  boxClosed(): void;
+  /** A left press, anywhere: the notch closes its box at one elsewhere, and doesn't tell. */
+  sawClick(): void;
   /** Hears of each new surface, which has forgotten what the last one was told. */
   onStarted(heard: () => void): void;
 }
@@ -68,10 +72,14 @@ export function onReady(root: Root): void {
   let draft = "";
   /** The box was opened over an answer: the questions that waited behind that one leave it open, too. */
   let isOpenedOverAnswer = false;
-  const isTyping = () => notch.activity() === "expanded";
+  /** The phase that opened the box outlasts it. */
+  let isBoxLeft = false;
+  let isPointerOn = false;
+  const isPanel = platform().overlay.notchSurface() === "panel";
+  const isTyping = () => notch.activity() === "expanded" && !isBoxLeft;
   /** As the surface goes: a box that came back by itself would take the keyboard. Its words wait for the next tap. */
   const closeBox = () => {
-    if (isTyping()) notch.setActivity("idle");
+    if (notch.activity() === "expanded") notch.setActivity("idle");
   };
 
   const fill = (words: string) => {
@@ -103,6 +111,7 @@ export function onReady(root: Root): void {
     await Promise.race([offered, new Promise<void>((open) => clock.after(READ_WAIT_MS, open))]);
     if (byChord) notch.chordTap();
     isOpenedOverAnswer = state.busy;
+    isBoxLeft = false;
     notch.setActivity("expanded");
     services.readAhead?.();
   }
@@ -119,7 +128,14 @@ export function onReady(root: Root): void {
         else if (!services.stopOwnListening?.()) void openTyping();
         return;
       case "hoverEnter":
+        isPointerOn = true;
         readFront(root);
+        return;
+      case "hoverLeave":
+        isPointerOn = false;
+        return;
+      case "caret":
+        if (!isPanel) isBoxLeft = false; // the press that put it there may have been seen before the pointer's arrival
         return;
       case "draftChanged":
         draft = event.text;
@@ -141,8 +157,6 @@ export function onReady(root: Root): void {
         closeBox();
         return;
       case "ready":
-      case "caret":
-      case "hoverLeave":
       case "cardAction":
       case "cardDismiss":
       case "cardLost":
@@ -182,6 +196,12 @@ export function onReady(root: Root): void {
     showVoice(phase) {
       if (!isTyping()) notch.setActivity(phase);
     },
+    boxClosed() {
+      isBoxLeft = true;
+    },
+    sawClick() {
+      if (!isPanel && !isPointerOn) isBoxLeft = true;
+    },
     onStarted: (hear) => void started.push(hear),
   };
   services.enterHome = host.enter;
@@ -207,7 +227,7 @@ export function onReady(root: Root): void {
   services.liveSettings?.onSaved(({ keys, after }) => {
     if (keys.includes("moxelSkin")) notch.setSkin(after.moxelSkin);
   });
-  if (platform().overlay.notchSurface() === "panel") keepTray(root);
+  if (isPanel) keepTray(root);
   root.onQuit("helpers", () => notch.stop());
 }
 

@@ -20,6 +20,7 @@ import { createInputTap, type InputTap } from "./input/input-tap.ts";
 import { keyWord } from "./input/key-words.ts";
 import { createTapActions, type HeldChord, type ShortcutAction } from "./input/tap-actions.ts";
 import type { Root } from "./root.ts";
+import type {} from "./wire-home.ts";
 import type {} from "./wire-overlay.ts";
 import type {} from "./wire-settings.ts";
 
@@ -65,7 +66,10 @@ export function onLoad(root: Root): void {
     chord: (name) => chords[name](),
     pressed: (name) => services.chordPressed?.(name),
     shortcut: (action) => pressed.get(action),
-    click: (at) => services.handleGlobalClick?.(at),
+    click(at) {
+      services.home?.sawClick();
+      services.handleGlobalClick?.(at);
+    },
   });
   const promptAccessibility = createAccessibilityPrompt({
     permissions: () => platform().permissions,

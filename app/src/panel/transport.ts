@@ -49,6 +49,8 @@ export interface PanelDeps {
   createHost: (events: PanelHostEvents) => PanelHost;
   /** Answers what ends the watch. */
   onMicUsers: (heard: (users: MicUser[]) => void) => (() => void) | null;
+  /** The user closed the typing box, which no line tells. */
+  onBoxClosed?: () => void;
   clock: Pick<Clock, "after" | "monotonic">;
 }
 
@@ -314,6 +316,7 @@ export function openPanel(deps: PanelDeps): NotchStart {
       const back = dismissedTo(under);
       if (back) setPhase(back);
       else is.dismissed = true;
+      attempt(() => deps.onBoxClosed?.());
     }
     render();
   }

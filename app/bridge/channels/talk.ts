@@ -57,6 +57,8 @@ export interface AnswerStart {
   userMoxel: string | null;
   /** What a later request to read the answer aloud names. */
   turnId?: string | null;
+  /** It was asked while the answer before it was written: nobody has seen that one's ink yet. */
+  waited?: true;
   /** The Notetaker's own idea. */
   unprompted?: true;
 }

@@ -107,6 +107,17 @@ test.each([
   expect(view.getAskCoordScale()).toBe(2); // the ink is placed on the whole display
 });
 
+test("behind an answer, a question that waited keeps that one's picture for its ink until it has its own answer", async () => {
+  const pictures = [picture, { ...picture, resizeScale: 3 }];
+  parts = { captureAskPicture: async () => pictures.shift() ?? null };
+  const { answerLane, view } = lane();
+  await answerLane("ask", "Why?");
+  const next = answerLane("ask", "And then?", { waited: true });
+  expect(view.getAskCoordScale()).toBe(2);
+  await next;
+  expect(view.getAskCoordScale()).toBe(3);
+});
+
 test("a lesson for the character is planned, drawn in its lane, and shows no task tag", async () => {
   parts = {
     typedIntent: () => ({ intent: "teach", mark: "ring" }),

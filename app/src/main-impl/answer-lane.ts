@@ -33,6 +33,8 @@ export interface AskOptions {
   folder?: UnknownRecord | undefined;
   /** The folder's read makes something instead of answering. */
   makeFrom?: { folder: UnknownRecord; intent: unknown } | undefined;
+  /** It waited behind the answer that has just ended, whose ink is only now on its way to the screen. */
+  waited?: true;
 }
 
 export type AnswerLane = (
@@ -260,6 +262,7 @@ export function createAnswerLane(deps: Deps): { answerLane: AnswerLane; view: Ty
       if (await isTask?.catch(() => false)) return { kind: "taken" };
       const lane = await ask(turn, take);
       close(false);
+      drawnOn = turn.drawnOn;
       return { kind: "done", text: await withoutTask(turn, finalizeAnswerText(pieces)), lane };
     } catch (error) {
       close(true);
@@ -278,13 +281,16 @@ export function createAnswerLane(deps: Deps): { answerLane: AnswerLane; view: Ty
     attempt(() => parts._rememberAnswerTurn?.(id));
     const typedWords = parts.bindTypedWords?.(feature, words) ?? "";
     const marked = parts.takeMarkedArea?.() ?? null;
-    drawnOn = noPicture();
+    const { waited } = options;
+    const own = noPicture();
+    if (!waited) drawnOn = own;
     const settings = deps.settings();
-    send("answer:start", { feature, userMoxel: feature === "ask" ? words : null, turnId: id });
+    const userMoxel = feature === "ask" ? words : null;
+    send("answer:start", { feature, userMoxel, turnId: id, ...(waited && { waited }) });
     if (feature === "moxel") attempt(() => parts.heard?.("typed", words));
     attempt(() => parts.releaseSpeakingHold?.());
     attempt(() => parts.setActivity?.("thinking"));
-    return { ...options, feature, words, id, signal, settings, typedWords, marked, drawnOn };
+    return { ...options, feature, words, id, signal, settings, typedWords, marked, drawnOn: own };
   }
 
   /** Streams the model's answer; answers the lane it is drawn in. */

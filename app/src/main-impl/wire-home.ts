@@ -88,7 +88,7 @@ export function onReady(root: Root): void {
   };
   const questions = createTypedQuestions({
     isBusy: () => state.busy,
-    ask: (words) => services.askTyped?.(words),
+    ask: (words, how) => services.askTyped?.(words, how),
     stop: (words) => stopAnswer(root, words),
   });
   const host = createHomeHost({

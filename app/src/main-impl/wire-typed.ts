@@ -8,7 +8,7 @@ import { platform } from "#main/platform/index.ts";
 import { settleWithin } from "#main/providers/ixo/questions.ts";
 import { createTaskTagHold } from "#page/lib/moxel/task-tag-hold.ts";
 import { bindTypedWords, routeTyped, type TypedRecord } from "#page/lib/moxel/typed-words.ts";
-import type { TypedTurnParts } from "./answer-lane.ts";
+import type { AskOptions, TypedTurnParts } from "./answer-lane.ts";
 import { watchLastApp } from "./last-app.ts";
 import type { Root } from "./root.ts";
 import { buildLedger } from "./talk/build-ledger.ts";
@@ -20,7 +20,7 @@ import type {} from "./wire-screen.ts";
 declare module "./state.ts" {
   interface Services {
     /** Takes typed words to where they belong; without it they are a question for him. */
-    askTyped: (words: string) => unknown;
+    askTyped: (words: string, how?: Pick<AskOptions, "waited">) => unknown;
     /** The last words that the user typed. */
     askedWords: () => string;
     /** The app behind our own window, by its process id; null when none of ours has the keyboard. */
@@ -38,11 +38,11 @@ export function onReady(root: Root): void {
   const { services, clock } = root;
   let record: TypedRecord | null = null;
   services.askedWords = () => record?.raw ?? "";
-  services.askTyped = (raw) => {
+  services.askTyped = (raw, how) => {
     if (services.spokenWalk?._walkStopTurn(raw)) return undefined;
     record = { raw, at: clock.now() };
     const { feature, text } = routeTyped(raw);
-    return services.answerLane?.(feature === "ask" ? "ask" : "moxel", text);
+    return services.answerLane?.(feature === "ask" ? "ask" : "moxel", text, how);
   };
   root.onAccountMove("forget", () => {
     record = null;

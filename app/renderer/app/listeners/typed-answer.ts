@@ -25,11 +25,11 @@ let streamingTurnId: string | null = null;
 
 export function startTypedAnswers(): void {
   const { ov } = window;
-  ov.on("answer:start", ({ feature, userMoxel, turnId = null }) => {
+  ov.on("answer:start", ({ feature, userMoxel, turnId = null, waited }) => {
     streamingTurnId = turnId;
     startExchange(feature, userMoxel ?? pageState.asked);
     pageState.asked = null;
-    ov.moxelOverlayClear(); // what he drew belongs to the last question
+    if (!waited) ov.moxelOverlayClear(); // what he drew belongs to the last question
     paintQuestion();
     setStreaming(true);
   });

@@ -18,7 +18,7 @@ export interface TypedQuestions {
 
 export function createTypedQuestions(deps: {
   isBusy: () => boolean;
-  ask: (words: string) => unknown;
+  ask: (words: string, how?: { waited: true }) => unknown;
   /** Ends the answer that is being written, said or drawn. */
   stop: (words: string) => void;
 }): TypedQuestions {
@@ -35,7 +35,7 @@ export function createTypedQuestions(deps: {
     },
     next() {
       const words = deps.isBusy() ? undefined : waiting.shift();
-      if (words !== undefined) deps.ask(words);
+      if (words !== undefined) deps.ask(words, { waited: true });
     },
     clear() {
       waiting.length = 0;

@@ -3,7 +3,7 @@
  * PURPOSE  sound leaves the page's graph as frames for the main process, whatever the page is busy with
  * SCOPE    the processor `pcm-proc`, which posts each frame's buffer
  */
-import { PcmFramer } from "./lib/pcm-frames.ts";
+import { PcmFramer } from "#page/lib/capture/pcm-frames.ts";
 
 // of the audio thread's own world, which the page's types don't know
 declare class AudioWorkletProcessor {

@@ -4,8 +4,8 @@
  * SCOPE    npx vitest bench --project node dev/bench/beats
  */
 import { bench, describe } from "vitest";
-import { extractBeats, stripForStream } from "#page/lib/moxel/beats/index.ts";
-import { LESSON_REPLY } from "#dev/test-kit/lesson-reply.ts";
+import { extractBeats, stripForStream } from "#page/lib/moxel/script/beats/index.ts";
+import { LESSON_REPLY } from "#dev/fixtures/lesson-reply.ts";
 
 const LINES = "[SHAPE:path:10,20;30,40;50,60:a label:coral]\n[NARRATE:And so it goes on.]\n";
 const REPLY = LESSON_REPLY.replace("[MSG", `${LINES.repeat(650)}[MSG`);

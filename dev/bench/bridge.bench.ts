@@ -10,7 +10,7 @@ import { afterAll, bench, describe } from "vitest";
 import { createShell } from "#dev/shell/index.ts";
 import { projectRoot } from "#dev/shell/project-root.ts";
 import { createChannelRegistry } from "#main/app/channel-registry.ts";
-import { createSenderChecks, fromWindow } from "#main/main-impl/sender-checks.ts";
+import { createSenderChecks, fromWindow } from "#main/main-impl/core/sender-checks.ts";
 import type { PageFrame } from "#main/shell/contract.ts";
 
 const window = () => {

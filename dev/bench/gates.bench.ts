@@ -17,9 +17,9 @@ import {
   redactSecrets,
   secretText,
 } from "#main/agents/gates/secret-text/index.ts";
-import { contextOf, RECORDED_ACTIONS } from "#dev/sheets/recorded-actions.ts";
-import { checkVerdict, SCREENS } from "#dev/sheets/recorded-surfaces.ts";
-import { throughGates } from "#dev/sheets/through-gates.ts";
+import { contextOf, RECORDED_ACTIONS } from "#dev/fixtures/recorded-actions.ts";
+import { checkVerdict, SCREENS } from "#dev/fixtures/recorded-surfaces.ts";
+import { throughGates } from "#dev/fixtures/through-gates.ts";
 
 const HOSTILE: Record<string, string> = {
   digits: "1 ",

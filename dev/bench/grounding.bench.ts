@@ -4,7 +4,7 @@
  * SCOPE    npx vitest bench --project node dev/bench/grounding
  */
 import { bench, describe } from "vitest";
-import { labelCheckedHit } from "#main/moxel/label-check/index.ts";
+import { labelCheckedHit } from "#main/moxel/grounding/label-check/index.ts";
 import {
   formatLedger,
   type LedgerTarget,
@@ -12,7 +12,7 @@ import {
   rankControls,
   resolveViaLedger,
   type SceneLedger,
-} from "#main/moxel/scene-ledger/index.ts";
+} from "#main/moxel/grounding/scene-ledger/index.ts";
 
 const ROLES = ["AXButton", "AXStaticText", "AXRow", "AXTextField", "AXCheckBox"];
 const WORDS = ["Invoice", "reply", "Thursday", "room", "Priya", "chart", "save", "draft", "budget"];

@@ -4,7 +4,7 @@
  * SCOPE    npx vitest bench --project node dev/bench/handwriting
  */
 import { bench } from "vitest";
-import { inkPath, inkWidths, layout } from "#page/lib/moxel/handwriting/index.ts";
+import { inkPath, inkWidths, layout } from "#page/lib/moxel/ink/handwriting/index.ts";
 
 const NOTE =
   "The squares on the two short sides together are as large as the one on the long side, so a " +

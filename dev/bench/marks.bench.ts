@@ -4,8 +4,8 @@
  * SCOPE    npx vitest bench --project node dev/bench/marks
  */
 import { bench } from "vitest";
-import { type MarkBeat, markFor } from "#page/lib/moxel/mark-kit/index.ts";
-import { columnOf, fitMark, noteSpot } from "#page/lib/moxel/ink-fit/index.ts";
+import { type MarkBeat, markFor } from "#page/lib/moxel/ink/mark-kit/index.ts";
+import { columnOf, fitMark, noteSpot } from "#page/lib/moxel/ink/ink-fit/index.ts";
 
 /** 1,500 words in two columns of a Retina display. */
 const words = Array.from({ length: 1500 }, (_, i) => {

@@ -7,9 +7,9 @@ import type { Desktop, PowerEvent, PressOptions, SystemFacts } from "./contract.
 import { eraseBack, insert } from "./edit-text.ts";
 import { isModifier } from "./keys.ts";
 import type { Painter } from "./picture.ts";
-import { readApp, readField, readWindows, windowByNumber } from "./reading.ts";
+import { readApp, readField, readWindows, windowByNumber } from "./accessibility.ts";
 import type { DisplayData, Node, Point, Rect } from "./scene.ts";
-import { within } from "./sheet.ts";
+import { within } from "./layout-result.ts";
 
 /**
  * What goes wrong with a helper when a test wants it to: it ends, falls silent, prints what nobody can read, answers

@@ -6,7 +6,7 @@
 import { connect } from "node:net";
 import type { DeskCalls, HelperFault, HelperName, Holdings } from "./calls.ts";
 import type { DesktopEvent } from "./contract.ts";
-import { DESKTOP_ADDRESS_ENV, readLines } from "./lines.ts";
+import { DESKTOP_ADDRESS_ENV, readLines } from "./protocol.ts";
 
 export type RemoteEvent =
   | DesktopEvent

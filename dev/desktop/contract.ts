@@ -6,7 +6,7 @@
 import type { Editing } from "./edit-text.ts";
 import type { DesktopState, LaidDesktop } from "./frame.ts";
 import type { AppData, DisplayData, Field, Node, Point, WindowData } from "./scene.ts";
-import type { Element, Word } from "./sheet.ts";
+import type { Element, Word } from "./layout-result.ts";
 
 /** Who moved the pointer or pressed the key: what the helpers post must not look like the user's own hand. */
 export type By = "person" | "helper";

@@ -7,7 +7,7 @@
 import type { Clip, Desktop, DesktopEvent, FocusedField, SystemFacts } from "./contract.ts";
 import { insert, spanOf, type Editing } from "./edit-text.ts";
 import { layDesktop, type DesktopState, type FieldFocus, type LaidDesktop } from "./frame.ts";
-import { createHands, isUsable } from "./hands.ts";
+import { createHands, isUsable } from "./input.ts";
 import type {
   AppData,
   Command,
@@ -19,7 +19,7 @@ import type {
   System,
   WindowData,
 } from "./scene.ts";
-import { meet, within, type Element } from "./sheet.ts";
+import { meet, within, type Element } from "./layout-result.ts";
 
 interface Placed {
   node: Node;

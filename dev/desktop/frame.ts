@@ -24,8 +24,8 @@ import {
   type ElementKind,
   type Paint,
   type Sheet,
-} from "./sheet.ts";
-import { textWidth, typeStyles, type TypeName } from "./type.ts";
+} from "./layout-result.ts";
+import { textWidth, typeStyles, type TypeName } from "./text-metrics.ts";
 
 export interface OpenMenu {
   /** The menu bar's title, the control or the field it hangs from. */

@@ -4,9 +4,16 @@
  * SCOPE    layWindowContent; fieldLines for clicks and arrow keys in a text
  */
 import type { Box, Chart, Field, Node, Pick, Point, Rect, Text, Tone } from "./scene.ts";
-import { colour, meet, writeText, type Element, type ElementKind, type Sheet } from "./sheet.ts";
+import {
+  colour,
+  meet,
+  writeText,
+  type Element,
+  type ElementKind,
+  type Sheet,
+} from "./layout-result.ts";
 import { icon } from "./icons.ts";
-import { stops, textWidth, typeStyles, wrap, type TypeName } from "./type.ts";
+import { stops, textWidth, typeStyles, wrap, type TypeName } from "./text-metrics.ts";
 
 /** What the layout must know of a window besides its nodes. */
 export interface Surroundings {

@@ -5,8 +5,8 @@
  */
 import type { LaidDesktop } from "./frame.ts";
 import type { Rect } from "./scene.ts";
-import type { Paint } from "./sheet.ts";
-import { isOurScript, typeStyles } from "./type.ts";
+import type { Paint } from "./layout-result.ts";
+import { isOurScript, typeStyles } from "./text-metrics.ts";
 
 /** `fonts` are the typeface's files as data addresses: the page touches no network. */
 export function pageOf(fonts: { latin: string; more: string }): string {

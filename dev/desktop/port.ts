@@ -5,12 +5,12 @@
  */
 import sharp from "sharp";
 import type { DesktopInput, DesktopPort, Picture } from "#dev/shell/desktop-port.ts";
-import { installHelpers } from "#dev/helpers/install.ts";
+import { installHelpers } from "#dev/stand-ins/native-helpers/install.ts";
 import type { Desktop } from "./contract.ts";
 import { createDesktop } from "./desktop.ts";
 import { workAreaOf } from "./frame.ts";
 import { isModifier, keyName } from "./keys.ts";
-import { DESKTOP_ADDRESS_ENV } from "./lines.ts";
+import { DESKTOP_ADDRESS_ENV } from "./protocol.ts";
 import { createPainter, type Painter } from "./picture.ts";
 import type { System } from "./scene.ts";
 import { isSceneName, scenes } from "./scenes.ts";

@@ -5,7 +5,7 @@
  * NOTES    every length is in device-independent points; a display's `at` is its place among the others
  */
 import type { IconName } from "./icons.ts";
-import type { TypeName } from "./type.ts";
+import type { TypeName } from "./text-metrics.ts";
 
 export interface Rect {
   x: number;

@@ -8,7 +8,7 @@ import { createServer, type Socket } from "node:net";
 import { createCalls, type HelperFault, type Holdings } from "./calls.ts";
 import type { Desktop } from "./contract.ts";
 import { isModifier } from "./keys.ts";
-import { readLines } from "./lines.ts";
+import { readLines } from "./protocol.ts";
 import type { Painter } from "./picture.ts";
 
 export interface DesktopServer {

@@ -10,7 +10,7 @@ import { Fields, type Exchange } from "./exchange.ts";
 import { refusalOf, type Fault } from "./faults.ts";
 import { turnCharge, type Grants } from "./grants.ts";
 import type { Ledger } from "./ledger.ts";
-import type { Mind, Question } from "./minds/mind.ts";
+import type { Mind, Question } from "./responders/responder.ts";
 import { Refused } from "./refusals.ts";
 
 const RUN_LANES = new Set(["agent-plan", "agent-replan", "agent-vision"]);

@@ -8,7 +8,7 @@ import { join } from "node:path";
 import { parseArgs } from "node:util";
 import { signedInEnv } from "./app-env.ts";
 import { appRoot } from "#main/shared/app-root.ts";
-import { vendorMind } from "./minds/vendor.ts";
+import { vendorMind } from "./responders/vendor.ts";
 import { startGateway } from "./server.ts";
 
 /** Whoever runs the app here is signed in as this person. */

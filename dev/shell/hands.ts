@@ -8,7 +8,7 @@ import type { Point } from "#main/shell/contract.ts";
 import type { PointerButton } from "./desktop-port.ts";
 import type { Host } from "./host.ts";
 import { keyEvent, type Keys } from "./keys.ts";
-import { frontFirst, windowAt, type ShellWindowOver } from "./window.ts";
+import { frontFirst, windowAt, type ShellWindowOver } from "./electron-api/window.ts";
 
 export interface Hands {
   move(to: Point): Promise<void>;

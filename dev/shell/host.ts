@@ -5,9 +5,9 @@
  */
 import type { Browser } from "./browser.ts";
 import type { DesktopPort } from "./desktop-port.ts";
-import type { Channels } from "./channels.ts";
-import type { Page } from "./page.ts";
-import type { ShellWindowOver } from "./window.ts";
+import type { Channels } from "./electron-api/channels.ts";
+import type { Page } from "./electron-api/page.ts";
+import type { ShellWindowOver } from "./electron-api/window.ts";
 
 export interface Host {
   readonly browser: Browser;

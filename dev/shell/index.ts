@@ -5,22 +5,22 @@
  */
 import { join } from "node:path";
 import type { CaptureSource, Shell } from "#main/shell/contract.ts";
-import { AppOver, packageVersion } from "./app.ts";
+import { AppOver, packageVersion } from "./electron-api/app.ts";
 import { startBrowser, type BrowserOptions } from "./browser.ts";
-import { Channels } from "./channels.ts";
-import { ClipboardItemOver, createClipboard } from "./clipboard.ts";
+import { Channels } from "./electron-api/channels.ts";
+import { ClipboardItemOver, createClipboard } from "./electron-api/clipboard.ts";
 import { createPlainDesktop, type DesktopPort } from "./desktop-port.ts";
-import { createDisplays } from "./displays.ts";
+import { createDisplays } from "./electron-api/displays.ts";
 import type { Host } from "./host.ts";
-import { images, ShellImageOver } from "./images.ts";
-import { MessageLine } from "./ports.ts";
+import { images, ShellImageOver } from "./electron-api/images.ts";
+import { MessageLine } from "./electron-api/ports.ts";
 import { projectRoot } from "./project-root.ts";
 import { scale } from "./pixels.ts";
 import { screenPicture } from "./screen-picture.ts";
-import { createSecureStore } from "./secure-store.ts";
-import { Sessions } from "./session.ts";
-import { createSystem, type SystemControls } from "./system.ts";
-import { frontFirst, ShellWindowOver } from "./window.ts";
+import { createSecureStore } from "./electron-api/secure-store.ts";
+import { Sessions } from "./electron-api/session.ts";
+import { createSystem, type SystemControls } from "./electron-api/system.ts";
+import { frontFirst, ShellWindowOver } from "./electron-api/window.ts";
 
 export interface ShellOptions {
   /** The folder for everything the app keeps. */

@@ -9,14 +9,14 @@ import { join } from "node:path";
 import { setTimeout as pause } from "node:timers/promises";
 import { parseArgs } from "node:util";
 import { openDesktop } from "#dev/desktop/port.ts";
-import { offerNativePanels } from "#dev/native-panels/index.ts";
+import { offerNativePanels } from "#dev/stand-ins/native-panels/index.ts";
 import { boot } from "#main/main-impl/index.ts";
 import { inApp } from "#main/shared/app-root.ts";
 import { findChromium } from "./browser.ts";
 import { createShell } from "./index.ts";
-import { createPerson } from "./person.ts";
+import { createPerson } from "#dev/driver/person.ts";
 import { projectRoot } from "./project-root.ts";
-import { answerCalls, MICROPHONE_FILE, SYSTEM_SOUND_FILE } from "./remote.ts";
+import { answerCalls, MICROPHONE_FILE, SYSTEM_SOUND_FILE } from "#dev/driver/remote.ts";
 import { ensureSound } from "./silence.ts";
 import { openViewer } from "./viewer/index.ts";
 

@@ -8,7 +8,7 @@ import sharp, { type OverlayOptions } from "sharp";
 import type { Bounds, Display } from "#main/shell/contract.ts";
 import type { Picture } from "./desktop-port.ts";
 import type { Host } from "./host.ts";
-import { frontFirst, type ShellWindowOver } from "./window.ts";
+import { frontFirst, type ShellWindowOver } from "./electron-api/window.ts";
 
 /** `captured`: as the system's own screen capture gives it, without the windows that are kept out of it. */
 export async function screenPicture(

@@ -4,7 +4,7 @@ import { join } from "node:path";
 import { afterAll, afterEach, beforeAll, expect, test, vi } from "vitest";
 import type { PageContents, ShellWindow } from "#main/shell/contract.ts";
 import { createShell, type DevShell } from "./index.ts";
-import { createPerson, type Person } from "./person.ts";
+import { createPerson, type Person } from "#dev/driver/person.ts";
 import { ensureSound } from "./silence.ts";
 
 const folder = mkdtempSync(join(tmpdir(), "shell-test-"));

@@ -4,12 +4,12 @@
  * SCOPE    appScene, appLedger
  */
 import { createDesktop } from "#dev/desktop/desktop.ts";
-import { readApp } from "#dev/desktop/reading.ts";
+import { readApp } from "#dev/desktop/accessibility.ts";
 import type { AppData } from "#dev/desktop/scene.ts";
 import { scenes } from "#dev/desktop/scenes.ts";
-import { sceneDocument } from "#dev/helpers/ax-tree.ts";
-import { buildLedger } from "#main/main-impl/talk/build-ledger.ts";
-import type { SceneLedger } from "#main/moxel/scene-ledger/index.ts";
+import { sceneDocument } from "#dev/stand-ins/native-helpers/ax-tree.ts";
+import { buildLedger } from "#main/moxel/grounding/scene-ledger/build-ledger.ts";
+import type { SceneLedger } from "#main/moxel/grounding/scene-ledger/index.ts";
 import { normalizeScene, type SceneRecord } from "#main/screen/ax/reader/index.ts";
 
 /** Of the first ready desktop on which the app has a window open. */

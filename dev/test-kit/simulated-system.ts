@@ -11,11 +11,11 @@ import type { HelperFault, HelperName } from "#dev/desktop/calls.ts";
 import { connectDesktop } from "#dev/desktop/connect.ts";
 import type { Desktop } from "#dev/desktop/contract.ts";
 import { createDesktop } from "#dev/desktop/desktop.ts";
-import { DESKTOP_ADDRESS_ENV } from "#dev/desktop/lines.ts";
+import { DESKTOP_ADDRESS_ENV } from "#dev/desktop/protocol.ts";
 import type { System } from "#dev/desktop/scene.ts";
 import { type SceneName, scenes } from "#dev/desktop/scenes.ts";
 import { serveDesktop } from "#dev/desktop/serve.ts";
-import { installHelpers, standInTool } from "#dev/helpers/install.ts";
+import { installHelpers, standInTool } from "#dev/stand-ins/native-helpers/install.ts";
 import { type PlatformDeps, systemIo } from "#main/platform/io.ts";
 
 /** A stand-in starts slower than a real tool, and slower still on a busy machine. */

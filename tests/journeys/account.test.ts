@@ -2,7 +2,7 @@ import { readdirSync, readFileSync } from "node:fs";
 import { join } from "node:path";
 import { type Browser, chromium } from "playwright";
 import { afterAll, beforeAll, expect, test } from "vitest";
-import type { RunningApp } from "#dev/shell/launch.ts";
+import type { RunningApp } from "#dev/driver/launch.ts";
 import { beginJourney } from "./journey.ts";
 
 // A person with two computers and one account.

@@ -12,12 +12,12 @@ import type * as Connections from "#dev/desktop/connect.ts";
 import type * as Desktops from "#dev/desktop/port.ts";
 import type { System } from "#dev/desktop/scene.ts";
 import type { SceneName } from "#dev/desktop/scenes.ts";
-import type * as AtDesks from "#dev/people/at-desk.ts";
+import type * as AtDesks from "#dev/driver/at-desk.ts";
 import type * as DevShells from "#dev/shell/index.ts";
-import type * as People from "#dev/shell/person.ts";
+import type * as People from "#dev/driver/person.ts";
 import type * as Main from "#main/main-impl/index.ts";
 import type { Root } from "#main/main-impl/root.ts";
-import type {} from "#main/main-impl/wire-input.ts";
+import type {} from "#main/main-impl/input/wire.ts";
 import type * as Clocks from "#main/shared/clock.ts";
 import type { Shell } from "#main/shell/contract.ts";
 
@@ -48,7 +48,7 @@ export async function bootHere(
   through: (shell: Shell) => Shell = (shell) => shell,
 ): Promise<BootedHere> {
   const { createShell } = (await load("dev/shell/index.js")) as typeof DevShells;
-  const { createPerson } = (await load("dev/shell/person.js")) as typeof People;
+  const { createPerson } = (await load("dev/driver/person.js")) as typeof People;
   const { boot } = (await load("src/main-impl/index.js")) as typeof Main;
   const stopTimers = await holdTimers();
 
@@ -97,7 +97,7 @@ export function startHere(
     process.env["OTTERVALE_TOOLS"] = join(helpers, "tools");
     const { openDesktop } = (await load("dev/desktop/port.js")) as typeof Desktops;
     const { connectDesktop } = (await load("dev/desktop/connect.js")) as typeof Connections;
-    const { sitDown } = (await load("dev/people/at-desk.js")) as typeof AtDesks;
+    const { sitDown } = (await load("dev/driver/at-desk.js")) as typeof AtDesks;
 
     const desk = await openDesktop({ scene, system, helpers });
     const booted = await bootHere({ desktop: desk.port, platform });

@@ -4,7 +4,7 @@
  * SCOPE    cardSeen, reach and pressAsMeant, for an app in the test's own process
  */
 import { expect } from "vitest";
-import type {} from "#main/main-impl/wire-overlay.ts";
+import type {} from "#main/main-impl/overlay/wire.ts";
 import { CONSENT_DWELL_MS } from "#main/overlay/gates/card-answer.ts";
 import type { Point } from "#main/shell/contract.ts";
 import type { AppHere } from "./app-here.ts";

@@ -1,7 +1,7 @@
 import { beforeAll, expect, test, vi } from "vitest";
 import type * as Table from "#bridge/channels.ts";
 import type * as DevShells from "#dev/shell/index.ts";
-import type * as People from "#dev/shell/person.ts";
+import type * as People from "#dev/driver/person.ts";
 import type { Root } from "#main/main-impl/root.ts";
 import type { PageFrame, Shell, ShellWindow } from "#main/shell/contract.ts";
 import { bootHere, built, load } from "./app-here.ts";

@@ -2,7 +2,7 @@ import { existsSync } from "node:fs";
 import { join } from "node:path";
 import { setTimeout as pause } from "node:timers/promises";
 import { beforeEach, expect, test, vi } from "vitest";
-import type { RunningApp } from "#dev/shell/launch.ts";
+import type { RunningApp } from "#dev/driver/launch.ts";
 import { writeMark } from "#main/services/auth/account-delete/mark.ts";
 import { beginJourney } from "./journey.ts";
 

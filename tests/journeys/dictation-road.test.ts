@@ -1,6 +1,6 @@
 import { beforeAll, expect, test, vi } from "vitest";
-import { type AtDesk, sitDown } from "#dev/people/at-desk.ts";
-import type { RunningApp } from "#dev/shell/launch.ts";
+import { type AtDesk, sitDown } from "#dev/driver/at-desk.ts";
+import type { RunningApp } from "#dev/driver/launch.ts";
 import { beginJourney, intoMicrophone, picture } from "./journey.ts";
 
 // Somebody holds a chord and speaks; the words stand in the app in front.

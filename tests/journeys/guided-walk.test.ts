@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
-import { type AtDesk, sitDown } from "#dev/people/at-desk.ts";
-import type { RunningApp } from "#dev/shell/launch.ts";
+import { type AtDesk, sitDown } from "#dev/driver/at-desk.ts";
+import type { RunningApp } from "#dev/driver/launch.ts";
 import { beginJourney, intoMicrophone, picture } from "./journey.ts";
 
 // Somebody has made a poster and wants to be shown how it becomes a file.

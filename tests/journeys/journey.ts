@@ -10,7 +10,7 @@ import { join } from "node:path";
 import { afterAll } from "vitest";
 import { gatewayEnv, signedInEnv } from "#dev/gateway/app-env.ts";
 import { type Gateway, type GatewayOptions, startGateway } from "#dev/gateway/server.ts";
-import { launchApp, type LaunchOptions, type RunningApp } from "#dev/shell/launch.ts";
+import { launchApp, type LaunchOptions, type RunningApp } from "#dev/driver/launch.ts";
 import { projectRoot } from "#dev/shell/project-root.ts";
 
 export const SOMEBODY = "ada@ottervale.example";

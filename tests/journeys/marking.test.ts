@@ -1,13 +1,13 @@
 import sharp from "sharp";
 import { beforeEach, expect, onTestFinished, test } from "vitest";
-import { scriptedMind } from "#dev/gateway/minds/scripted.ts";
+import { scriptedMind } from "#dev/gateway/responders/scripted.ts";
 import { startGateway } from "#dev/gateway/server.ts";
 import { signedIn } from "#dev/gateway/signed-in.ts";
 import { createTestClock } from "#dev/test-kit/clock.ts";
 import type { Services } from "#main/main-impl/state.ts";
-import type {} from "#main/main-impl/wire-marking.ts";
-import type {} from "#main/main-impl/wire-models.ts";
-import type { RegionBox } from "#main/moxel/region-select.ts";
+import type {} from "#main/main-impl/marking/wire.ts";
+import type {} from "#main/main-impl/models/wire.ts";
+import type { RegionBox } from "#main/moxel/grounding/region-select.ts";
 import type * as MarkWindows from "#main/overlay/mark-window.ts";
 import { load, startHere } from "./app-here.ts";
 import { picture } from "./journey.ts";

@@ -1,5 +1,5 @@
 import { beforeAll, expect, test } from "vitest";
-import type { RunningApp } from "#dev/shell/launch.ts";
+import type { RunningApp } from "#dev/driver/launch.ts";
 import { beginJourney } from "./journey.ts";
 
 const PAGE = "index.html";

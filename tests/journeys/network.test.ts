@@ -1,5 +1,5 @@
 import { afterAll, beforeAll, expect, test } from "vitest";
-import { launchApp, type RunningApp } from "#dev/shell/launch.ts";
+import { launchApp, type RunningApp } from "#dev/driver/launch.ts";
 import { ORIGINS } from "#main/services/gateway/config.ts";
 
 let app: RunningApp;

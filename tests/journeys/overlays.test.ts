@@ -1,12 +1,12 @@
 import { beforeAll, expect, test, vi } from "vitest";
 import type * as Desktops from "#dev/desktop/port.ts";
 import type * as DevShells from "#dev/shell/index.ts";
-import type * as People from "#dev/shell/person.ts";
-import type { ShellWindowOver } from "#dev/shell/window.ts";
-import type { OverlayFleet } from "#main/main-impl/overlay-fleet/index.ts";
+import type * as People from "#dev/driver/person.ts";
+import type { ShellWindowOver } from "#dev/shell/electron-api/window.ts";
+import type { OverlayFleet } from "#main/overlay/fleet/index.ts";
 import type { Root } from "#main/main-impl/root.ts";
-import type {} from "#main/main-impl/wire-overlay.ts";
-import type {} from "#main/main-impl/wire-resident.ts";
+import type {} from "#main/main-impl/overlay/wire.ts";
+import type {} from "#main/main-impl/overlay/wire-resident.ts";
 import { bootHere, load } from "./app-here.ts";
 
 // The app runs in this process, so that the test can take its displays and pages away.

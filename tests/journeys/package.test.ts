@@ -58,7 +58,9 @@ const START = `
 
 test("the app starts from nothing but what is packaged, and its window answers", () => {
   expect(existsSync(join(installed, config.extraMetadata.main))).toBe(true);
-  const shell = ["index.js", "person.js"].map((file) => join(project, "dist/dev/shell", file));
+  const shell = ["shell/index.js", "driver/person.js"].map((file) =>
+    join(project, "dist/dev", file),
+  );
   const app = join(installed, "src/main-impl/index.js");
   const data = join(scratch, "data");
   const { stdout, stderr } = spawnSync(

@@ -1,6 +1,6 @@
 import sharp from "sharp";
 import { beforeAll, expect, test } from "vitest";
-import type { RunningApp } from "#dev/shell/launch.ts";
+import type { RunningApp } from "#dev/driver/launch.ts";
 import { beginJourney, picture } from "./journey.ts";
 
 // Somebody has a chart before them and asks about it in the panel by the clock.

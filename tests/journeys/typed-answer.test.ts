@@ -1,9 +1,9 @@
 import { beforeAll, expect, test } from "vitest";
 import type * as Gateways from "#dev/gateway/server.ts";
 import type * as SignIns from "#dev/gateway/signed-in.ts";
-import type * as People from "#dev/shell/person.ts";
-import type {} from "#main/main-impl/wire-models.ts";
-import { extractBeats } from "#page/lib/moxel/beats/index.ts";
+import type * as People from "#dev/driver/person.ts";
+import type {} from "#main/main-impl/models/wire.ts";
+import { extractBeats } from "#page/lib/moxel/script/beats/index.ts";
 import { bootHere, load } from "./app-here.ts";
 
 // The app runs in this process, so that the test can sign somebody in.

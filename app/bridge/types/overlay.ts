@@ -4,7 +4,7 @@
  * SCOPE    types only; of the pages' libraries it takes the beats alone, whose file imports nothing
  * NOTES    every place and length is in native pixels of the overlay's display, from its top left corner
  */
-import type { Beat, PointBeat, ShapeBeat, TargetBeat } from "#page/lib/moxel/beats/beat.ts";
+import type { Beat, PointBeat, ShapeBeat, TargetBeat } from "#page/lib/moxel/script/beats/beat.ts";
 import type { MoxelLook, MoxelSize, MoxelSkin } from "./settings.ts";
 
 export interface Box {

@@ -3,7 +3,7 @@
  * PURPOSE  the page shows, and the record keeps, one question with its whole answer, free of tags and drawing
  * SCOPE    startExchange, streamToken, finishExchange, strippedAnswer, forgetConversation; conversation
  */
-import { stripForStream } from "#page/lib/moxel/beats/index.ts";
+import { stripForStream } from "#page/lib/moxel/script/beats/index.ts";
 
 export interface Exchange {
   question: string;

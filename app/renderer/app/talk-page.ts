@@ -3,8 +3,8 @@
  * PURPOSE  one box takes the question, and its one button sends or stops
  * SCOPE    startTalkPage; paintQuestion, paintAnswer, clearTalkPage and setStreaming for the listeners
  */
-import { make } from "#page/lib/make.ts";
-import { routeTyped } from "#page/lib/moxel/typed-words.ts";
+import { make } from "#page/lib/dom/make.ts";
+import { routeTyped } from "#page/lib/moxel/script/typed-words.ts";
 import { conversation, strippedAnswer } from "./exchanges.ts";
 import { pageState } from "./page-state.ts";
 

@@ -3,7 +3,7 @@
  * PURPOSE  this page plays all he says, while the window is hidden too
  * SCOPE    startVoice; voice, absent until it has started
  */
-import { createTtsSink, type TtsSink } from "#page/lib/moxel/tts-sink/index.ts";
+import { createTtsSink, type TtsSink } from "#page/lib/moxel/audio/tts-sink/index.ts";
 import { showNotice } from "./notices.ts";
 
 let sink: TtsSink | null = null;

@@ -4,7 +4,7 @@
  * SCOPE    loaded by mark.html, in the window that stands while the marking keys are held
  * NOTES    the page cannot find out where its window lies, so its address says it: `ox` and `oy`, in global points
  */
-import { createSnip } from "#page/lib/snip.ts";
+import { createSnip } from "#page/lib/dom/snip.ts";
 
 const address = new URLSearchParams(location.search);
 const origin = (name: "ox" | "oy") => Number(address.get(name)) || 0;

@@ -5,7 +5,7 @@
  */
 import type { Box } from "#bridge/types/overlay.ts";
 
-export { boxOf, grown, meet, overlap, unionOf } from "#page/lib/moxel/boxes.ts";
+export { boxOf, grown, meet, overlap, unionOf } from "#page/lib/common/geometry.ts";
 
 export interface Size {
   w: number;

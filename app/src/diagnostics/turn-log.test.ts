@@ -3,7 +3,7 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterEach, beforeEach, expect, test } from "vitest";
 import { createTestClock } from "#dev/test-kit/clock.ts";
-import { createVoiceReport } from "#main/main-impl/voice-report.ts";
+import { createVoiceReport } from "./voice-report.ts";
 import { createFileAppend } from "./file-append.ts";
 import { createTurnLog } from "./turn-log.ts";
 

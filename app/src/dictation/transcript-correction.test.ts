@@ -2,7 +2,7 @@ import { beforeEach, describe, expect, test, vi } from "vitest";
 import { startGateway } from "#dev/gateway/server.ts";
 import { signedIn } from "#dev/gateway/signed-in.ts";
 import { createTestClock } from "#dev/test-kit/clock.ts";
-import { testModelSettings } from "#dev/test-kit/model-settings.ts";
+import { testModelSettings } from "#dev/fixtures/model-settings.ts";
 import { createProviders, type StreamParams } from "#main/providers/index.ts";
 import {
   cleanupKeepsFidelity,

@@ -2,9 +2,9 @@
  * NAME     index: the composition root
  * PURPOSE  starts the app: its identity, then every domain, then what the user sees
  * SCOPE    boot(shell), called by the entry and by the development shell
- * NOTES    To add a domain, write `wire-<domain>.ts` beside this file; nobody lists it anywhere:
+ * NOTES    To add a domain, write `<feature>/wire.ts` and list it in wires.ts:
  *
- *            declare module "./state.ts" {
+ *            declare module "../state.ts" {
  *              interface Services { notes: NotesStore }       // what other domains may ask for
  *            }
  *            export function onReady(root: Root): void {      // or onLoad, onWindow, onHome: see wires.ts
@@ -18,8 +18,8 @@ import { installWebRtcPolicy } from "#main/app/webrtc-policy.ts";
 import { hardenSession } from "#main/services/security/harden-session.ts";
 import { startedByLoginAgent } from "#main/shared/login-agent.ts";
 import type { Shell } from "#main/shell/contract.ts";
-import { settleIdentity } from "./identity.ts";
-import { buildMainWindow, firstShow } from "./main-window.ts";
+import { settleIdentity } from "./core/identity.ts";
+import { buildMainWindow, firstShow } from "./window/main-window.ts";
 import { createRoot, type Root } from "./root.ts";
 import { loadWires, type Wires } from "./wires.ts";
 

@@ -1,7 +1,7 @@
 /**
  * NAME     root: what the composition root hands to every domain
  * PURPOSE  one record holds the shell, the shared state and the doors between the main process and its pages
- * SCOPE    Root, the argument of every stage of a `wire-<domain>.ts`; createRoot for `boot`
+ * SCOPE    Root, the argument of every stage of a `<feature>/wire.ts`; createRoot for `boot`
  */
 import {
   type ChannelRegistry,
@@ -13,13 +13,13 @@ import { createFileAppend } from "#main/diagnostics/file-append.ts";
 import { createTurnLog, NO_TURN_LOG, type TurnLog } from "#main/diagnostics/turn-log.ts";
 import { type Clock, systemClock } from "#main/shared/clock.ts";
 import type { Shell } from "#main/shell/contract.ts";
-import { type AccountMoves, createAccountMoves } from "./account-moves.ts";
-import type { Identity } from "./identity.ts";
-import { createPushDoor } from "./push-door.ts";
-import { createQuit, type Quit } from "./quit.ts";
-import { createSenderChecks, type SenderChecks } from "./sender-checks.ts";
+import { type AccountMoves, createAccountMoves } from "./core/account-moves.ts";
+import type { Identity } from "./core/identity.ts";
+import { createPushDoor } from "./core/push-door.ts";
+import { createQuit, type Quit } from "./core/quit.ts";
+import { createSenderChecks, type SenderChecks } from "./core/sender-checks.ts";
 import { createState, type Services, type State } from "./state.ts";
-import { createVoiceReport, type VoiceReport } from "./voice-report.ts";
+import { createVoiceReport, type VoiceReport } from "#main/diagnostics/voice-report.ts";
 
 export interface Root extends SenderChecks, Quit, AccountMoves {
   readonly shell: Shell;

@@ -11,7 +11,7 @@
 import type { PayloadOf, PushChannel } from "#bridge/channels.ts";
 import type { ScreenShareAnswer } from "#main/services/security/harden-session.ts";
 import type { ShellWindow } from "#main/shell/contract.ts";
-import type { ShowCard } from "./push-door.ts";
+import type { ShowCard } from "./core/push-door.ts";
 
 export interface State {
   /** The main window: Settings, and the page that captures and plays sound while hidden. */

@@ -1,11 +1,8 @@
 /**
- * NAME     wires: finds each domain's own file and starts it
- * PURPOSE  two people never edit one list, and a broken domain costs its own feature only
- * SCOPE    loadWires for the composition root; Stage, the functions a `wire-<domain>.ts` may export
+ * NAME     wires: lists each feature's wire and starts it
+ * PURPOSE  the order of start-up stands in one place, and a broken domain costs its own feature only
+ * SCOPE    loadWires for the composition root; Stage, the functions a `<feature>/wire.ts` may export
  */
-import { readdir } from "node:fs/promises";
-import { join } from "node:path";
-import { pathToFileURL } from "node:url";
 import type { Clock } from "#main/shared/clock.ts";
 import { within } from "#main/shared/within.ts";
 import type { Root } from "./root.ts";
@@ -31,19 +28,44 @@ interface Wire {
 
 /** Longer than any honest start; whoever is slower goes on by itself. */
 const STAGE_WAIT_MS = 5_000;
-/** Everybody reads settings, and nobody may touch an account's folder before it is settled which set of them is in use. */
-const FIRST = /^wire-settings\./;
 
-export async function loadWires(
-  clock: Pick<Clock, "after">,
-  folder = import.meta.dirname,
-): Promise<Wires> {
-  const files = (await readdir(folder))
-    .filter((name) => /^wire-[a-z-]+\.(ts|js)$/.test(name))
-    .sort((a, b) => Number(FIRST.test(b)) - Number(FIRST.test(a)) || a.localeCompare(b));
-  const wires = (await Promise.all(files.map((file) => load(folder, file)))).filter(
-    (it) => it !== null,
+export type WireList = Record<string, () => Promise<Wire["stages"]>>;
+
+/** Settings come first: everybody reads them, and nobody may touch an account's folder before it is settled which is in use. */
+const WIRES: WireList = {
+  settings: () => import("./settings/wire.ts"),
+  account: () => import("./account/wire.ts"),
+  answer: () => import("./answer/wire.ts"),
+  host: () => import("./host/wire.ts"),
+  "models/coding-tool": () => import("./models/wire-coding-tool.ts"),
+  knowledge: () => import("./knowledge/wire.ts"),
+  "account/delete": () => import("./account/wire-delete.ts"),
+  dictation: () => import("./dictation/wire.ts"),
+  "answer/grounding": () => import("./answer/wire-grounding.ts"),
+  home: () => import("./home/wire.ts"),
+  input: () => import("./input/wire.ts"),
+  marking: () => import("./marking/wire.ts"),
+  "window/menu": () => import("./window/wire-menu.ts"),
+  "input/microphone": () => import("./input/wire-microphone.ts"),
+  models: () => import("./models/wire.ts"),
+  "native-panels": () => import("./native-panels/wire.ts"),
+  "host/network": () => import("./host/wire-network.ts"),
+  overlay: () => import("./overlay/wire.ts"),
+  "host/platform": () => import("./host/wire-platform.ts"),
+  "overlay/resident": () => import("./overlay/wire-resident.ts"),
+  screen: () => import("./screen/wire.ts"),
+  tts: () => import("./tts/wire.ts"),
+  "answer/typed": () => import("./answer/wire-typed.ts"),
+  updater: () => import("./updater/wire.ts"),
+  walkthrough: () => import("./walkthrough/wire.ts"),
+  window: () => import("./window/wire.ts"),
+};
+
+export async function loadWires(clock: Pick<Clock, "after">, list = WIRES): Promise<Wires> {
+  const loaded = await Promise.all(
+    Object.entries(list).map(([domain, open]) => load(domain, open)),
   );
+  const wires = loaded.filter((it) => it !== null);
   return {
     async run(stage, root) {
       const started = wires.map(async ({ domain, stages }) => {
@@ -58,11 +80,9 @@ export async function loadWires(
   };
 }
 
-async function load(folder: string, file: string): Promise<Wire | null> {
-  const domain = file.replace(/^wire-|\.\w+$/g, "");
+async function load(domain: string, open: WireList[string]): Promise<Wire | null> {
   try {
-    const stages: Wire["stages"] = await import(pathToFileURL(join(folder, file)).href);
-    return { domain, stages };
+    return { domain, stages: await open() };
   } catch (error) {
     console.error(`[${domain}] could not be loaded:`, error);
     return null;

@@ -3,7 +3,7 @@
  * PURPOSE  the only file with a value import of `electron`; hands the shell to the composition root
  * SCOPE    nothing imports it
  */
-import type {} from "#main/main-impl/wire-settings.ts";
+import type {} from "#main/main-impl/settings/wire.ts";
 import { refuseWrongHost } from "./right-host.ts";
 
 refuseWrongHost();

@@ -1,6 +1,6 @@
 import { expect, test, vi } from "vitest";
-import { images } from "#dev/shell/images.ts";
-import { createSystem } from "#dev/shell/system.ts";
+import { images } from "#dev/shell/electron-api/images.ts";
+import { createSystem } from "#dev/shell/electron-api/system.ts";
 import { createAppTray, TRAY_ICON } from "./tray.ts";
 
 test.each([

@@ -1,5 +1,5 @@
 import { expect, test, vi } from "vitest";
-import { testModelSettings } from "#dev/test-kit/model-settings.ts";
+import { testModelSettings } from "#dev/fixtures/model-settings.ts";
 import { thinkingOf, toMessages, toSystemBlocks, TRUNCATION_MARK } from "./anthropic.ts";
 import { textOf } from "#main/shared/text-of.ts";
 import { createProviders, type StreamParams } from "./index.ts";

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
-import { testModelSettings as settings } from "#dev/test-kit/model-settings.ts";
+import { testModelSettings as settings } from "#dev/fixtures/model-settings.ts";
 import type { GatewayClient } from "#main/services/gateway/client.ts";
 import { GatewayError } from "#main/services/gateway/errors.ts";
 import { _setRealPackaged } from "#main/shared/build-policy.ts";

@@ -1,5 +1,5 @@
 import { expect, test, vi } from "vitest";
-import { testModelSettings as settings } from "#dev/test-kit/model-settings.ts";
+import { testModelSettings as settings } from "#dev/fixtures/model-settings.ts";
 import { createProviders, type ProviderHandle, type StreamParams } from "./index.ts";
 import { buildFailoverChain, isRecoverable, withFailover } from "./provider-failover.ts";
 

@@ -3,4 +3,4 @@
  * PURPOSE  gates and stores shorten texts by the same rule as the pages
  * SCOPE    cutText
  */
-export { cutText } from "#page/lib/cut-text.ts";
+export { cutText } from "#page/lib/common/cut-text.ts";

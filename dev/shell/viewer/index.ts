@@ -16,7 +16,7 @@ import type { DevShell } from "../index.ts";
 import { readKeys } from "../keys.ts";
 import { writePng } from "../png.ts";
 import { projectRoot } from "../project-root.ts";
-import { frontFirst } from "../window.ts";
+import { frontFirst } from "../electron-api/window.ts";
 import type { Done, Seen } from "./messages.ts";
 
 const FRAME_MS = 60;

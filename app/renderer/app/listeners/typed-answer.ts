@@ -5,7 +5,7 @@
  * NOTES    neither his voice nor his ink can keep an answer from ending
  */
 import type { PayloadOf } from "#bridge/channels.ts";
-import { extractBeats } from "#page/lib/moxel/beats/index.ts";
+import { extractBeats } from "#page/lib/moxel/script/beats/index.ts";
 import { actionFor } from "../account.ts";
 import {
   conversation,

@@ -3,7 +3,7 @@
  * PURPOSE  the pill is as wide as its words, and makes room for its close button only while somebody is there to press it
  * SCOPE    createNotice, for the panel's page
  */
-import { make } from "#page/lib/make.ts";
+import { make } from "../dom/make.ts";
 import { CLOSE, INFO, svgOf } from "#page/lib/moxel/say-card/icons.ts";
 import { WORDS } from "./view.ts";
 

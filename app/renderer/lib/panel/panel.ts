@@ -6,7 +6,7 @@
  *          taskbar here; on the system's glass the window itself does.
  */
 import type { PanelEvent, PanelState } from "#bridge/types/panel.ts";
-import { make, makeSvg } from "#page/lib/make.ts";
+import { make, makeSvg } from "../dom/make.ts";
 import { build } from "#page/lib/moxel/say-card/index.ts";
 import { createNotice } from "./notice.ts";
 import { CLOSED, MIC_SENTINEL, type PanelView, panelView, WORDS } from "./view.ts";

@@ -4,7 +4,7 @@
  * SCOPE    startSessionChip
  */
 import type { GuidedSession } from "#bridge/types/overlay.ts";
-import { make } from "#page/lib/make.ts";
+import { make } from "#page/lib/dom/make.ts";
 import { api } from "../bridge.ts";
 import { endGuidedScene } from "../scene/index.ts";
 

@@ -3,7 +3,7 @@
  * PURPOSE  what will not be heard can be read; what is heard never trails behind the voice in writing
  * SCOPE    setCaption, placeBottomStack
  */
-import { make } from "#page/lib/make.ts";
+import { make } from "#page/lib/dom/make.ts";
 import { workArea } from "../coordinates.ts";
 import { page, sceneRoot } from "../page-state.ts";
 

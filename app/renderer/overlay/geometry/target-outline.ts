@@ -4,7 +4,7 @@
  * SCOPE    targetOutlineBeat
  */
 import type { Box } from "#bridge/types/overlay.ts";
-import { markFor } from "#page/lib/moxel/mark-kit/index.ts";
+import { markFor } from "#page/lib/moxel/ink/mark-kit/index.ts";
 import { type Size, workArea } from "../coordinates.ts";
 import type { InkBeat } from "../scene/layer.ts";
 

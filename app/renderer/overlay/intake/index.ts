@@ -4,7 +4,7 @@
  * SCOPE    startScenes
  */
 import type { OverlayShow } from "#bridge/types/overlay.ts";
-import { isWalkthrough } from "#page/lib/moxel/beats/index.ts";
+import { isWalkthrough } from "#page/lib/moxel/script/beats/index.ts";
 import { api } from "../bridge.ts";
 import { setCaption } from "../caption/captions.ts";
 import { noteShow, page, sceneRoot } from "../page-state.ts";

@@ -10,9 +10,9 @@ import type {
   PointBeat,
   StepBeat,
   TextBeat,
-} from "#page/lib/moxel/beats/beat.ts";
-import { closingTagStart } from "#page/lib/moxel/beats/reply-tags.ts";
-import { extractTrailingPoint } from "#page/lib/moxel/beats/index.ts";
+} from "#page/lib/moxel/script/beats/beat.ts";
+import { closingTagStart } from "#page/lib/moxel/script/beats/reply-tags.ts";
+import { extractTrailingPoint } from "#page/lib/moxel/script/beats/index.ts";
 import { inkScale } from "../coordinates.ts";
 import { type Outlined, targetOutlineBeat } from "../geometry/target-outline.ts";
 import type { InkBeat } from "../scene/layer.ts";

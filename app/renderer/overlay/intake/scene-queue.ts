@@ -3,7 +3,7 @@
  * PURPOSE  a line is said while the ink it introduces comes, and nothing of an older scene goes on
  * SCOPE    playBeats; the scene handler in this folder feeds it
  */
-import { contextFor, type StyleContext, styleFor } from "#page/lib/moxel/teach-style.ts";
+import { contextFor, type StyleContext, styleFor } from "#page/lib/moxel/ink/teach-style.ts";
 import { prefetchNarrate, speakNarrate } from "../caption/narration.ts";
 import type { Size } from "../coordinates.ts";
 import { page, reducedMotion, sceneRoot } from "../page-state.ts";

@@ -3,8 +3,8 @@
  * PURPOSE  the square on a triangle's side lies outside the triangle, and off what is drawn already
  * SCOPE    orientLessonSquares, squareBusyIn
  */
-import type { Point } from "#page/lib/moxel/beats/beat.ts";
-import { orientSquares } from "#page/lib/moxel/beats/index.ts";
+import type { Point } from "#page/lib/moxel/script/beats/beat.ts";
+import { orientSquares } from "#page/lib/moxel/script/beats/index.ts";
 import { drawFix } from "../draw-fix.ts";
 import { page } from "../page-state.ts";
 import type { Size } from "../coordinates.ts";

@@ -3,9 +3,9 @@
  * PURPOSE  whatever colour a reply names, he draws with one of his own
  * SCOPE    INK_PALETTE, skinOfColor, MARK_SKIN, inkTextColor
  */
-import type { ColorWord } from "#page/lib/moxel/beats/beat.ts";
+import type { ColorWord } from "#page/lib/moxel/script/beats/beat.ts";
 import { MOXEL_SKINS } from "#page/lib/moxel/character/index.ts";
-import { contrast } from "#page/lib/moxel/handwriting/index.ts";
+import { contrast } from "#page/lib/moxel/ink/handwriting/index.ts";
 
 export type InkSkin = keyof typeof MOXEL_SKINS | "ink";
 

@@ -4,7 +4,7 @@
  * SCOPE    pageWords, measuredWords, pageClutter, pageLumUnder; of the live scene's page, in native pixels
  */
 import type { Box, PageMap } from "#bridge/types/overlay.ts";
-import { pageInk, withoutBody } from "#page/lib/moxel/ink-fit/index.ts";
+import { pageInk, withoutBody } from "#page/lib/moxel/ink/ink-fit/index.ts";
 import { grown } from "../coordinates.ts";
 import { page } from "../page-state.ts";
 import { himInNative } from "../resident/index.ts";

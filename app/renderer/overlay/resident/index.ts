@@ -7,7 +7,7 @@
  */
 import type { Box } from "#bridge/types/overlay.ts";
 import type { MoxelSize } from "#bridge/types/settings.ts";
-import { make } from "#page/lib/make.ts";
+import { make } from "#page/lib/dom/make.ts";
 import {
   applySkin,
   markup,

@@ -4,7 +4,7 @@
  * SCOPE    ensureLiveRegion, announce
  * NOTES    the region has to stand before its first words come, or they are not said
  */
-import { make } from "#page/lib/make.ts";
+import { make } from "#page/lib/dom/make.ts";
 
 const REMEMBERED = 40;
 const said = new Set<string>();

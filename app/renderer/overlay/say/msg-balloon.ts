@@ -4,7 +4,7 @@
  * SCOPE    paintMsgBalloon, findMsgReferent
  */
 import type { Box } from "#bridge/types/overlay.ts";
-import { make } from "#page/lib/make.ts";
+import { make } from "#page/lib/dom/make.ts";
 import { skinFor } from "#page/lib/moxel/say-card/index.ts";
 import { boxOf, grown, toPoints } from "../coordinates.ts";
 import { clearSpot } from "../geometry/clear-spot.ts";

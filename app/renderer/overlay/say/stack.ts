@@ -4,7 +4,7 @@
  * SCOPE    the stack's element and its items, for the pieces of this folder
  */
 import type { SayBox } from "#bridge/types/say.ts";
-import { make } from "#page/lib/make.ts";
+import { make } from "#page/lib/dom/make.ts";
 
 /** Nearest to him comes last. */
 const ORDER = ["local:tape", "work:", "local:hint", "local:run", "local:note", "card"];

@@ -5,8 +5,8 @@
  * NOTES    native pixels throughout: the drawing's view box is the display's own size
  */
 import type { Box } from "#bridge/types/overlay.ts";
-import { makeSvg } from "#page/lib/make.ts";
-import type { MarkBeat } from "#page/lib/moxel/mark-kit/index.ts";
+import { makeSvg } from "#page/lib/dom/make.ts";
+import type { MarkBeat } from "#page/lib/moxel/ink/mark-kit/index.ts";
 import { inkScale, type Size } from "../coordinates.ts";
 
 /** A shape as the page paints it. */

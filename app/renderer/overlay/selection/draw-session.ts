@@ -4,8 +4,8 @@
  * SCOPE    startDrawing connects it to the main process, which begins and ends every session
  * NOTES    the whole overlay takes the mouse meanwhile, so each session has a longest time
  */
-import { make, makeSvg } from "#page/lib/make.ts";
-import { cornersOf, createSnip, type Snip } from "#page/lib/snip.ts";
+import { make, makeSvg } from "#page/lib/dom/make.ts";
+import { cornersOf, createSnip, type Snip } from "#page/lib/dom/snip.ts";
 import { api, tell } from "../bridge.ts";
 import { page, sceneRoot } from "../page-state.ts";
 import { removeLocal, sayLocalMount, sayRelayout } from "../say/index.ts";

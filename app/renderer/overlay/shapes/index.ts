@@ -4,18 +4,18 @@
  * SCOPE    paintShape, paintCrisp
  */
 import type { Box } from "#bridge/types/overlay.ts";
-import type { Point } from "#page/lib/moxel/beats/beat.ts";
-import { inkFor } from "#page/lib/moxel/handwriting/index.ts";
-import { makeSvg } from "#page/lib/make.ts";
-import { fitMark } from "#page/lib/moxel/ink-fit/index.ts";
+import type { Point } from "#page/lib/moxel/script/beats/beat.ts";
+import { inkFor } from "#page/lib/moxel/ink/handwriting/index.ts";
+import { makeSvg } from "#page/lib/dom/make.ts";
+import { fitMark } from "#page/lib/moxel/ink/ink-fit/index.ts";
 import {
   arrowInk,
   handRuns,
   type InkPart,
   markInk,
   runPath,
-} from "#page/lib/moxel/mark-kit/index.ts";
-import { alongCurve, type Style } from "#page/lib/moxel/teach-style.ts";
+} from "#page/lib/moxel/ink/mark-kit/index.ts";
+import { alongCurve, type Style } from "#page/lib/moxel/ink/teach-style.ts";
 import { boxOf } from "../coordinates.ts";
 import { page } from "../page-state.ts";
 import { inkTextColor, MARK_SKIN, skinOfColor } from "../paint/ink-palette.ts";

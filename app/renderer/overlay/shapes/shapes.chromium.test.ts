@@ -1,6 +1,6 @@
 import { afterEach, expect, test } from "vitest";
 import type { Box } from "#bridge/types/overlay.ts";
-import type { Point } from "#page/lib/moxel/beats/beat.ts";
+import type { Point } from "#page/lib/moxel/script/beats/beat.ts";
 import { overlap } from "../coordinates.ts";
 import { page } from "../page-state.ts";
 import { type InkBeat, mountScene } from "../scene/layer.ts";

@@ -3,7 +3,7 @@
  * PURPOSE  the user moves through the steps by hand whenever they like
  * SCOPE    _renderWalkControls
  */
-import { make } from "#page/lib/make.ts";
+import { make } from "#page/lib/dom/make.ts";
 import { placeBottomStack } from "../caption/captions.ts";
 import { pieces, sceneRoot } from "../page-state.ts";
 

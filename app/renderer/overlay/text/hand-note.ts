@@ -4,8 +4,8 @@
  * SCOPE    paintHandText; place, for notes in a font as well
  */
 import type { Box } from "#bridge/types/overlay.ts";
-import { makeSvg } from "#page/lib/make.ts";
-import type { TextBeat } from "#page/lib/moxel/beats/beat.ts";
+import { makeSvg } from "#page/lib/dom/make.ts";
+import type { TextBeat } from "#page/lib/moxel/script/beats/beat.ts";
 import {
   inkFor,
   inkPath,
@@ -13,10 +13,10 @@ import {
   layout,
   type Note,
   sizeFor,
-} from "#page/lib/moxel/handwriting/index.ts";
-import { placeNote, type Spot } from "#page/lib/moxel/ink-fit/index.ts";
-import { run } from "#page/lib/moxel/teach-play/index.ts";
-import { plan } from "#page/lib/moxel/writer/index.ts";
+} from "#page/lib/moxel/ink/handwriting/index.ts";
+import { placeNote, type Spot } from "#page/lib/moxel/ink/ink-fit/index.ts";
+import { run } from "#page/lib/moxel/ink/teach-play/index.ts";
+import { plan } from "#page/lib/moxel/ink/writer/index.ts";
 import { grown, unionOf } from "../coordinates.ts";
 import { page, reducedMotion } from "../page-state.ts";
 import { skinOfColor } from "../paint/ink-palette.ts";

@@ -4,10 +4,10 @@
  * SCOPE    paintText
  */
 import type { Box } from "#bridge/types/overlay.ts";
-import { cutText } from "#page/lib/cut-text.ts";
-import { makeSvg } from "#page/lib/make.ts";
-import type { TextBeat } from "#page/lib/moxel/beats/beat.ts";
-import { inkFor } from "#page/lib/moxel/handwriting/index.ts";
+import { cutText } from "#page/lib/common/cut-text.ts";
+import { makeSvg } from "#page/lib/dom/make.ts";
+import type { TextBeat } from "#page/lib/moxel/script/beats/beat.ts";
+import { inkFor } from "#page/lib/moxel/ink/handwriting/index.ts";
 import { skinOfColor } from "../paint/ink-palette.ts";
 import { pageLumUnder } from "../paint/page-words.ts";
 import type { SceneLayer } from "../scene/layer.ts";

@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
-import { contextOf, RECORDED_ACTIONS } from "#dev/sheets/recorded-actions.ts";
-import { SCREENS } from "#dev/sheets/recorded-surfaces.ts";
-import { throughGates } from "#dev/sheets/through-gates.ts";
+import { contextOf, RECORDED_ACTIONS } from "#dev/fixtures/recorded-actions.ts";
+import { SCREENS } from "#dev/fixtures/recorded-surfaces.ts";
+import { throughGates } from "#dev/fixtures/through-gates.ts";
 import { stepGroup } from "./common-sense/index.ts";
 import type { EffectGroup } from "./common-sense/index.ts";
 import { cuActionTier } from "./cu-action-tier/index.ts";

@@ -1,7 +1,7 @@
 /**
  * NAME     learner-file: what dictation has learned, kept on disk
  * PURPOSE  learned words and snippets outlive a restart, however the app ended
- * SCOPE    openLearner, called once by wire-dictation
+ * SCOPE    openLearner, called once by dictation/wire.ts
  * NOTES    the file belongs to the computer, not to an account
  */
 import { existsSync, readFileSync, renameSync } from "node:fs";

@@ -1,7 +1,7 @@
 /**
  * NAME     session: one dictation after another
  * PURPOSE  a chord, a shortcut and the main window start and stop the same thing, and no last word is lost between two
- * SCOPE    createDictation, for wire-dictation
+ * SCOPE    createDictation, for dictation/wire.ts
  * NOTES    Two engines must not type at one cursor: a start waits until the last one's words all stand.
  */
 import type { Send } from "#main/app/channel-registry.ts";
@@ -14,7 +14,7 @@ import type { SettingsStore } from "#main/services/settings/types.ts";
 import { attempt } from "#main/shared/attempt.ts";
 import type { Clock } from "#main/shared/clock.ts";
 import type { HoldMic } from "#main/speech/ipc/hold-mic.ts";
-import { isRefusal } from "../refusal-payload.ts";
+import { isRefusal } from "#main/answer/refusal-payload.ts";
 import { createCallbacks, type Model, type RunDeps, type TextField } from "./callbacks.ts";
 import { Dictated } from "./dictated.ts";
 import { createEditWindow } from "./edit-window.ts";

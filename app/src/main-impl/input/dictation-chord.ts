@@ -6,8 +6,8 @@
 import { platform } from "#main/platform/index.ts";
 import type { Dictation } from "../dictation/session.ts";
 import type { Root } from "../root.ts";
-import type {} from "../wire-home.ts";
-import type {} from "../wire-speech.ts";
+import type {} from "../home/wire.ts";
+import type {} from "../tts/wire.ts";
 import type { HeldChord } from "./tap-actions.ts";
 
 /** Nobody says anything in less. */

@@ -3,9 +3,9 @@
  * PURPOSE  its user's pace, a log of what was shown, and a skill when it was seen through
  * SCOPE    armRecords for whoever starts a session; _armPacing, _armReplayLog, _armSkillCuration
  */
-import type { CompanionSession } from "#main/moxel/companion/index.ts";
-import type { PacingProfile } from "#main/moxel/pacing.ts";
-import { ReplayLog } from "#main/moxel/replay.ts";
+import type { CompanionSession } from "#main/moxel/walkthrough/index.ts";
+import type { PacingProfile } from "#main/moxel/walkthrough/pacing.ts";
+import { ReplayLog } from "#main/moxel/walkthrough/replay.ts";
 import type { Clock } from "#main/shared/clock.ts";
 import { messageOf } from "#main/shared/message-of.ts";
 

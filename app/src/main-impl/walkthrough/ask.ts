@@ -6,7 +6,7 @@
  */
 import { abortError } from "#main/providers/human-error.ts";
 import type { CreateProvider, ModelSettings } from "#main/providers/types.ts";
-import type { Ask } from "#main/moxel/planner.ts";
+import type { Ask } from "#main/moxel/walkthrough/planner.ts";
 import type { Clock } from "#main/shared/clock.ts";
 
 interface Deps {

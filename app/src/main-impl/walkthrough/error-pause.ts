@@ -4,7 +4,7 @@
  * SCOPE    _armErrorPause
  */
 import type { Send } from "#main/app/channel-registry.ts";
-import type { CompanionSession } from "#main/moxel/companion/index.ts";
+import type { CompanionSession } from "#main/moxel/walkthrough/index.ts";
 import { attempt } from "#main/shared/attempt.ts";
 
 const UNREAD =

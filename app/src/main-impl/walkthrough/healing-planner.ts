@@ -3,9 +3,9 @@
  * PURPOSE  a model that names a control by its old name, or nearly right, still points at the right one
  * SCOPE    createHealingPlanner; `services.planStep`, a session's `planNext`
  */
-import type { PlanNext } from "#main/moxel/companion/index.ts";
-import { type Ask, planNext } from "#main/moxel/planner.ts";
-import { detectMismatch, healStep, labelOfStep } from "#main/moxel/self-heal.ts";
+import type { PlanNext } from "#main/moxel/walkthrough/index.ts";
+import { type Ask, planNext } from "#main/moxel/walkthrough/planner.ts";
+import { detectMismatch, healStep, labelOfStep } from "#main/moxel/walkthrough/self-heal.ts";
 import type { RouterModel } from "#main/providers/ixo/index.ts";
 
 interface Deps {

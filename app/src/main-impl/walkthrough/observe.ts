@@ -4,10 +4,14 @@
  * SCOPE    createObserve: _moxelObserve, a session's `observe`; _workflowObs for workflows across apps
  * NOTES    null is an app that nobody could read, never one with nothing in it
  */
-import { captureSnapshot, isChromiumApp, mergeWithAx } from "#main/moxel/browser-bridge/index.ts";
-import type { CompanionObservation } from "#main/moxel/companion/index.ts";
-import { dipToSceneLocal } from "#main/moxel/action-scene.ts";
-import type { WorkflowObservation } from "#main/moxel/cross-app-workflow.ts";
+import {
+  captureSnapshot,
+  isChromiumApp,
+  mergeWithAx,
+} from "#main/moxel/grounding/browser-bridge/index.ts";
+import type { CompanionObservation } from "#main/moxel/walkthrough/index.ts";
+import { dipToSceneLocal } from "#main/moxel/grounding/action-scene.ts";
+import type { WorkflowObservation } from "#main/moxel/walkthrough/cross-app-workflow.ts";
 import type { AxReader } from "#main/screen/ax/reader/index.ts";
 import { attempt } from "#main/shared/attempt.ts";
 import type { Clock } from "#main/shared/clock.ts";

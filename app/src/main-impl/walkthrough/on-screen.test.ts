@@ -6,8 +6,11 @@ import {
   createSessionRegistry,
   POLL_INTERVAL_MS,
   type StepScene,
-} from "#main/moxel/companion/index.ts";
-import { createWorkflows, type WorkflowObservation } from "#main/moxel/cross-app-workflow.ts";
+} from "#main/moxel/walkthrough/index.ts";
+import {
+  createWorkflows,
+  type WorkflowObservation,
+} from "#main/moxel/walkthrough/cross-app-workflow.ts";
 import { registerCompanionSessionIpc } from "#main/moxel/ipc/companion-session.ts";
 import type { AxFrontmostRead } from "#main/screen/ax/reader/index.ts";
 import { noFrontmost } from "#main/screen/ax/reader/index.ts";

@@ -1,30 +1,30 @@
 /**
  * NAME     on-screen: leading the user on their own screen
  * PURPOSE  a walkthrough sees the app in front, rings the next control where the user is, and obeys their word
- * SCOPE    guideOnScreen, for wire-walkthrough: services.guide, spokenWalk, workflows, _workflowObs and
+ * SCOPE    guideOnScreen, for walkthrough/wire.ts: services.guide, spokenWalk, workflows, _workflowObs and
  *          workflowTape; the channels of sessions, workflows, the pointer, and marks that look for their controls again
  */
 import type { GuidedSession } from "#bridge/types/overlay.ts";
-import type { RagDocs } from "#main/moxel/companion/index.ts";
-import { createWorkflows, type Workflows } from "#main/moxel/cross-app-workflow.ts";
+import type { RagDocs } from "#main/moxel/walkthrough/index.ts";
+import { createWorkflows, type Workflows } from "#main/moxel/walkthrough/cross-app-workflow.ts";
 import { registerCompanionSessionIpc } from "#main/moxel/ipc/companion-session.ts";
 import { registerCursorIpc } from "#main/moxel/ipc/cursor.ts";
 import { registerRefreshTargetIpc } from "#main/moxel/ipc/refresh-target/index.ts";
-import type { SceneLedger } from "#main/moxel/scene-ledger/index.ts";
+import type { SceneLedger } from "#main/moxel/grounding/scene-ledger/index.ts";
 import type { AxReader } from "#main/screen/ax/reader/index.ts";
 import type { ShellWindow } from "#main/shell/contract.ts";
-import { isWalkthrough } from "#page/lib/moxel/beats/index.ts";
-import { _overlayLocalDip } from "../overlay-fleet/cursor-ticker.ts";
-import type { OverlayFleet } from "../overlay-fleet/index.ts";
+import { isWalkthrough } from "#page/lib/moxel/script/beats/index.ts";
+import { _overlayLocalDip } from "#main/overlay/fleet/cursor-ticker.ts";
+import type { OverlayFleet } from "#main/overlay/fleet/index.ts";
 import type { Root } from "../root.ts";
-import type { SceneDelivery } from "../scene-delivery/index.ts";
+import type { SceneDelivery } from "#main/overlay/scene-delivery/index.ts";
 import type { Services } from "../state.ts";
-import { buildLedger } from "../talk/build-ledger.ts";
-import type {} from "../wire-app.ts";
-import type {} from "../wire-overlay.ts";
-import type {} from "../wire-screen.ts";
-import type {} from "../wire-speech.ts";
-import type {} from "../wire-typed.ts";
+import { buildLedger } from "#main/moxel/grounding/scene-ledger/build-ledger.ts";
+import type {} from "../host/wire.ts";
+import type {} from "../overlay/wire.ts";
+import type {} from "../screen/wire.ts";
+import type {} from "../tts/wire.ts";
+import type {} from "../answer/wire-typed.ts";
 import { _armErrorPause } from "./error-pause.ts";
 import { createObserve, type Observe } from "./observe.ts";
 import { createStepPainter } from "./paint-step.ts";

@@ -5,12 +5,12 @@
  * NOTES    it takes no picture of the page: that would show the step before, whose ink then passes for the page's words
  */
 import type { OverlayShow } from "#bridge/types/overlay.ts";
-import { dipToSceneLocal } from "#main/moxel/action-scene.ts";
-import type { CompanionSession, StepScene } from "#main/moxel/companion/index.ts";
+import { dipToSceneLocal } from "#main/moxel/grounding/action-scene.ts";
+import type { CompanionSession, StepScene } from "#main/moxel/walkthrough/index.ts";
 import { attempt } from "#main/shared/attempt.ts";
 import type { Display, Displays } from "#main/shell/contract.ts";
-import type { OverlayFleet } from "../overlay-fleet/index.ts";
-import { type ReadTarget, targetsInPixels } from "../scene-delivery/beat-coordinates.ts";
+import type { OverlayFleet } from "#main/overlay/fleet/index.ts";
+import { type ReadTarget, targetsInPixels } from "#main/overlay/scene-delivery/beat-coordinates.ts";
 
 interface Deps {
   screen: Pick<Displays, "getCursorScreenPoint" | "getPrimaryDisplay">;

@@ -8,7 +8,7 @@ import {
   firstAppOnly,
   type RagDocs,
   type SessionOptions,
-} from "#main/moxel/companion/index.ts";
+} from "#main/moxel/walkthrough/index.ts";
 import { settleWithin } from "#main/providers/ixo/questions.ts";
 import type { Clock } from "#main/shared/clock.ts";
 

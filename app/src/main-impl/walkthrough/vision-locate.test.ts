@@ -6,7 +6,7 @@ import { scenes } from "#dev/desktop/scenes.ts";
 import { serveDesktop } from "#dev/desktop/serve.ts";
 import { startGateway } from "#dev/gateway/server.ts";
 import { signedIn } from "#dev/gateway/signed-in.ts";
-import { testModelSettings } from "#dev/test-kit/model-settings.ts";
+import { testModelSettings } from "#dev/fixtures/model-settings.ts";
 import { createProviders } from "#main/providers/index.ts";
 import { systemClock } from "#main/shared/clock.ts";
 import { createMoxelAsk } from "./ask.ts";

@@ -5,13 +5,13 @@
  * NOTES    the picture, the size that is told and the box that comes back are all of one display, in its own pixels. A
  *          look is paid for: whoever asks for the same thing meanwhile gets the one under way
  */
-import type { Ask } from "#main/moxel/planner.ts";
+import type { Ask } from "#main/moxel/walkthrough/planner.ts";
 import {
   LOCATE_EFFORT,
   LOCATE_TIMEOUT_MS,
   locateElement,
   type LocateResult,
-} from "#main/moxel/vision-fallback.ts";
+} from "#main/moxel/grounding/vision-fallback.ts";
 import type { ScreenCapture } from "#main/screen/capture/screen.ts";
 import { messageOf } from "#main/shared/message-of.ts";
 import type { Display } from "#main/shell/contract.ts";

@@ -1,23 +1,23 @@
 import { existsSync, readFileSync } from "node:fs";
 import { expect, onTestFinished, test, vi } from "vitest";
 import { createDesktop } from "#dev/desktop/desktop.ts";
-import { readApp } from "#dev/desktop/reading.ts";
+import { readApp } from "#dev/desktop/accessibility.ts";
 import { button, column, type Effect, type Scene } from "#dev/desktop/scene.ts";
 import { startGateway } from "#dev/gateway/server.ts";
 import { signedIn } from "#dev/gateway/signed-in.ts";
-import { frontmostDocument } from "#dev/helpers/ax-tree.ts";
+import { frontmostDocument } from "#dev/stand-ins/native-helpers/ax-tree.ts";
 import { createTestClock } from "#dev/test-kit/clock.ts";
 import { testFolder } from "#dev/test-kit/folder.ts";
-import { testModelSettings } from "#dev/test-kit/model-settings.ts";
+import { testModelSettings } from "#dev/fixtures/model-settings.ts";
 import {
   type CompanionObservation,
   CompanionSession,
   firstAppOnly,
   POLL_INTERVAL_MS,
   type StepScene,
-} from "#main/moxel/companion/index.ts";
-import { PacingProfile } from "#main/moxel/pacing.ts";
-import { recordingFromSession } from "#main/moxel/recording.ts";
+} from "#main/moxel/walkthrough/index.ts";
+import { PacingProfile } from "#main/moxel/walkthrough/pacing.ts";
+import { recordingFromSession } from "#main/moxel/walkthrough/recording.ts";
 import { createProviders } from "#main/providers/index.ts";
 import { createRouterModel } from "#main/providers/ixo/index.ts";
 import { CHAT_ROUTE } from "#main/services/gateway/wire.ts";

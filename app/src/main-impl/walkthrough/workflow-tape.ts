@@ -5,11 +5,11 @@
  * NOTES    a run shows its own steps there, and goes first
  */
 import type { TapeMessage } from "#bridge/types/say.ts";
-import type { CrossAppWorkflow, Directive } from "#main/moxel/cross-app-workflow.ts";
+import type { CrossAppWorkflow, Directive } from "#main/moxel/walkthrough/cross-app-workflow.ts";
 import { attempt } from "#main/shared/attempt.ts";
 import type { Clock } from "#main/shared/clock.ts";
 import { cutText } from "#main/shared/cut-text.ts";
-import type { OverlayFleet } from "../overlay-fleet/index.ts";
+import type { OverlayFleet } from "#main/overlay/fleet/index.ts";
 
 const TITLE_MAX = 80;
 const ALL_DONE = "All steps done";

@@ -8,13 +8,13 @@ import type { ChannelRegistry, SenderCheck } from "#main/app/channel-registry.ts
 import { cutText } from "#main/shared/cut-text.ts";
 import { isRecord } from "#main/shared/record.ts";
 import { textOf } from "#main/shared/text-of.ts";
-import type { CompanionSession, SessionRegistry } from "../companion/index.ts";
+import type { CompanionSession, SessionRegistry } from "../walkthrough/index.ts";
 import type {
   CrossAppWorkflow,
   Directive,
   WorkflowObservation,
   Workflows,
-} from "../cross-app-workflow.ts";
+} from "../walkthrough/cross-app-workflow.ts";
 import { field, refused } from "./requests.ts";
 
 const GOAL_MAX = 2000;

@@ -2,10 +2,10 @@ import { existsSync, mkdirSync, readdirSync, writeFileSync } from "node:fs";
 import { expect, test } from "vitest";
 import { createTestChannels } from "#dev/test-kit/channels.ts";
 import { testFolder } from "#dev/test-kit/folder.ts";
-import { CompanionSession, createSessionRegistry } from "../companion/index.ts";
-import { PacingProfile } from "../pacing.ts";
-import { WalkthroughRecording } from "../recording.ts";
-import { ReplayLog, stepFingerprint } from "../replay.ts";
+import { CompanionSession, createSessionRegistry } from "../walkthrough/index.ts";
+import { PacingProfile } from "../walkthrough/pacing.ts";
+import { WalkthroughRecording } from "../walkthrough/recording.ts";
+import { ReplayLog, stepFingerprint } from "../walkthrough/replay.ts";
 import { registerWalkthroughRecordsIpc } from "./walkthrough-records.ts";
 
 const folder = testFolder();

@@ -6,9 +6,9 @@
 import { join } from "node:path";
 import type { ChannelRegistry, SenderCheck } from "#main/app/channel-registry.ts";
 import { messageOf } from "#main/shared/message-of.ts";
-import type { CompanionSession, SessionRegistry } from "../companion/index.ts";
-import type { PacingProfile } from "../pacing.ts";
-import { fileName, recordingFromSession, WalkthroughRecording } from "../recording.ts";
+import type { CompanionSession, SessionRegistry } from "../walkthrough/index.ts";
+import type { PacingProfile } from "../walkthrough/pacing.ts";
+import { fileName, recordingFromSession, WalkthroughRecording } from "../walkthrough/recording.ts";
 import { field, refused } from "./requests.ts";
 
 interface Deps extends Pick<SessionRegistry, "getSession" | "listSessions"> {

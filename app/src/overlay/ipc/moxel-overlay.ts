@@ -9,7 +9,7 @@ import type { ChannelRegistry, SenderCheck } from "#main/app/channel-registry.ts
 import { attempt } from "#main/shared/attempt.ts";
 import { isRecord } from "#main/shared/record.ts";
 import type { Display, ShellWindow } from "#main/shell/contract.ts";
-import type { Beat, Point } from "#page/lib/moxel/beats/beat.ts";
+import type { Beat, Point } from "#page/lib/moxel/script/beats/beat.ts";
 
 /** What the typed question's own picture told. */
 export interface AskView {

@@ -2,7 +2,7 @@ import { mkdirSync, mkdtempSync, readdirSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterAll, beforeAll, beforeEach, expect, onTestFinished, test, vi } from "vitest";
-import { installCodingTool } from "#dev/coding-tool/install.ts";
+import { installCodingTool } from "#dev/stand-ins/coding-tool/install.ts";
 import { createTestClock } from "#dev/test-kit/clock.ts";
 import { buildChild } from "#dev/test-kit/run-child.ts";
 import { systemClock } from "#main/shared/clock.ts";
@@ -21,7 +21,7 @@ const held = join(root, "held");
 let log: string[];
 
 beforeAll(async () => {
-  installCodingTool(cliPath, await buildChild("dev/coding-tool/run.ts", root));
+  installCodingTool(cliPath, await buildChild("dev/stand-ins/coding-tool/run.ts", root));
 }, 60_000);
 afterAll(() => rmSync(root, { recursive: true, force: true }));
 beforeEach(() => {

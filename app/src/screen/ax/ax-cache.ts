@@ -1,7 +1,7 @@
 /**
  * NAME     ax-cache: the last good read of the app in front, kept for a moment
  * PURPOSE  a first walk of a large browser window takes seconds, and nobody should wait for it after speaking
- * SCOPE    AxCache; wire-screen keeps one over the frontmost read and one over the scene
+ * SCOPE    AxCache; screen/wire.ts keeps one over the frontmost read and one over the scene
  * NOTES    what it answers is shared by its callers. One live read at a time: who asks meanwhile gets that one, whatever
  *          its options were
  */

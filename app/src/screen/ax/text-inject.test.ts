@@ -1,7 +1,7 @@
 import { describe, expect, test, vi } from "vitest";
 import { simulatedSystem } from "#dev/test-kit/simulated-system.ts";
 import { createTestClock } from "#dev/test-kit/clock.ts";
-import { ClipboardItemOver } from "#dev/shell/clipboard.ts";
+import { ClipboardItemOver } from "#dev/shell/electron-api/clipboard.ts";
 import { createMacAdapter } from "#main/platform/mac/index.ts";
 import { deferred } from "#main/shared/deferred.ts";
 import { createAxReader } from "./reader/index.ts";

@@ -1,7 +1,7 @@
 /**
  * NAME     text-inject: types into the field that has the keyboard, in whatever app is in front
  * PURPOSE  dictation and the agent put words where the user's own would go, and read them back
- * SCOPE    createTextInjector, made once by wire-screen; InsertProfile, FieldContext
+ * SCOPE    createTextInjector, made once by screen/wire.ts; InsertProfile, FieldContext
  * NOTES    Nothing rejects; a refusal's reason is the inserter's own word, or "no-text", "too-long", "secure-field",
  *          "clipboard-unavailable", "not-darwin" (no text input here), "failed". Calls are not put in order here.
  */

@@ -1,6 +1,6 @@
 import { decode } from "jpeg-js";
 import { describe, expect, test } from "vitest";
-import { images, ShellImageOver } from "#dev/shell/images.ts";
+import { images, ShellImageOver } from "#dev/shell/electron-api/images.ts";
 import type { Display, ShellImage } from "#main/shell/contract.ts";
 import {
   type CaptureMask,

@@ -1,7 +1,7 @@
 /**
  * NAME     computer-frame: the pictures a screen-control run works by
  * PURPOSE  the model sees one display, and only the app it controls, in exactly the pixels that its clicks are read in
- * SCOPE    createComputerCapture, made by wire-screen; cuImageSize, zoomRect, zoomOutputSize, displayFingerprint
+ * SCOPE    createComputerCapture, made by screen/wire.ts; cuImageSize, zoomRect, zoomOutputSize, displayFingerprint
  * NOTES    Models read a picture in tiles, take only so many and do not shrink it: it is sized here, once. A capture never
  *          rejects; its `error` is one sentence for the model.
  */

@@ -1,6 +1,6 @@
 import { decode } from "jpeg-js";
 import { describe, expect, test, vi } from "vitest";
-import { images, ShellImageOver } from "#dev/shell/images.ts";
+import { images, ShellImageOver } from "#dev/shell/electron-api/images.ts";
 import type { Display, ShellImage } from "#main/shell/contract.ts";
 import { computeTargetSize, downscale, type DownscaleOptions } from "./downscale.ts";
 import { bgraToRgbaInPlace, type CaptureMeta, createScreenCapture, isBlank } from "./screen.ts";

@@ -1,7 +1,7 @@
 /**
  * NAME     screen: a picture of one display, taken when a feature asks for it
  * PURPOSE  a model sees what the user sees, and every point it names can be found on the screen again
- * SCOPE    createScreenCapture, made by wire-screen; CaptureMeta, isBlank, bgraToRgbaInPlace, nativeSize
+ * SCOPE    createScreenCapture, made by screen/wire.ts; CaptureMeta, isBlank, bgraToRgbaInPlace, nativeSize
  * NOTES    null means that the display has gone. A rejection means that the screen may not be recorded, and callers
  *          show the permission's prompt on it
  */

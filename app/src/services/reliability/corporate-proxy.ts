@@ -3,7 +3,7 @@
  * PURPOSE  the user learns once why some features may not work here
  * SCOPE    detectCorporateProxy, warnCorporateProxy; asked at every request for a proxy's credentials; neither throws
  */
-import { isEnabled, type ReliabilitySettings } from "#page/lib/mic-fallback.ts";
+import { isEnabled, type ReliabilitySettings } from "#page/lib/capture/mic-fallback.ts";
 import { bestEffort } from "./best-effort.ts";
 
 const NOTICE = "Corporate proxy detected — some features may be unavailable";

@@ -8,7 +8,7 @@ import {
   type MicDecision,
   pickMicFallback,
   type ReliabilitySettings,
-} from "#page/lib/mic-fallback.ts";
+} from "#page/lib/capture/mic-fallback.ts";
 import { bestEffort } from "./best-effort.ts";
 
 const SWITCHED = "Input device changed — switched to a backup mic.";

@@ -3,7 +3,7 @@
  * PURPOSE  with the sound off, a spoken answer goes to the clipboard instead of nowhere
  * SCOPE    routeSpeakerFallback, before an answer is spoken; never throws
  */
-import { isEnabled, type ReliabilitySettings } from "#page/lib/mic-fallback.ts";
+import { isEnabled, type ReliabilitySettings } from "#page/lib/capture/mic-fallback.ts";
 import { bestEffort } from "./best-effort.ts";
 
 const COPIED = "Copied to clipboard — speaker muted";

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import "../moxel.css";
+import "./moxel.css";
 import {
   applySkin,
   markup,

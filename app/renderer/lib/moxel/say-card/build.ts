@@ -6,7 +6,7 @@
  *          time the card is built, so that focus can follow
  */
 import type { MoxelSkin } from "#bridge/types/settings.ts";
-import { make } from "#page/lib/make.ts";
+import { make } from "../../dom/make.ts";
 import { CLOSE, INFO, rowIcon, stepIcon, svgOf, TICK } from "./icons.ts";
 import { CARD_APP_ICON_MAX, CARD_DETAIL_MAX, ROW_TEXT_MAX, CARD_STEPS_MAX } from "./limits.ts";
 import { field, listOf, sanitizeActions, sanitizeRows, sanitizeToggles } from "./sanitize.ts";

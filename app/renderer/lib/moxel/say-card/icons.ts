@@ -4,7 +4,7 @@
  * SCOPE    svgOf, rowIcon, stepIcon and the marks of a card's own buttons
  * NOTES    on a square of 16 units, in the words' colour, and silent to a screen reader
  */
-import { type Attributes, makeSvg } from "#page/lib/make.ts";
+import { type Attributes, makeSvg } from "../../dom/make.ts";
 
 export type Shape = readonly [tag: "path" | "circle" | "rect", attributes: Attributes];
 

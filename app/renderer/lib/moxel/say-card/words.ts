@@ -3,7 +3,7 @@
  * PURPOSE  a plain text becomes a title, a line beneath it and rows, so that a card is read at a glance
  * SCOPE    wordsOf for a card; splitSentences, layoutLines and layoutFlat are its steps
  */
-import { cutText } from "#page/lib/cut-text.ts";
+import { cutText } from "../../common/cut-text.ts";
 import { SUB_MAX, CARD_TEXT_MAX } from "./limits.ts";
 
 export interface Words {

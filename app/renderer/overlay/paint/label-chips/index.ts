@@ -4,8 +4,8 @@
  * SCOPE    paintLabelChip
  */
 import type { Box } from "#bridge/types/overlay.ts";
-import { makeSvg } from "#page/lib/make.ts";
-import { regionOf } from "#page/lib/moxel/ink-fit/index.ts";
+import { makeSvg } from "#page/lib/dom/make.ts";
+import { regionOf } from "#page/lib/moxel/ink/ink-fit/index.ts";
 import { grown, overlap, workArea } from "../../coordinates.ts";
 import { inkOf, type InkBeat, type SceneLayer } from "../../scene/layer.ts";
 import { textWidth } from "../../text/measure.ts";

@@ -1,7 +1,7 @@
 import { describe, expect, test } from "vitest";
 import { confirm, covered, deny } from "../cu-action-tier/types.ts";
 import type { AskVerdict, ConfirmWhy, RoutineHow, TierDetail } from "../cu-action-tier/types.ts";
-import { NAME_CASES, QUESTION_CASES, RETURN_CASES } from "../quoted-cases.ts";
+import { NAME_CASES, QUESTION_CASES, RETURN_CASES } from "#dev/fixtures/quoted-cases.ts";
 import {
   askedOnce,
   commonSense,

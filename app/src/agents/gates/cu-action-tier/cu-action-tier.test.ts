@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { contextOf, RECORDED_ACTIONS } from "#dev/sheets/recorded-actions.ts";
+import { contextOf, RECORDED_ACTIONS } from "#dev/fixtures/recorded-actions.ts";
 import {
   axParentsOf,
   cuActionTier,

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { SYSTEM_KEY_CASES, TASK_CASES } from "../quoted-cases.ts";
+import { SYSTEM_KEY_CASES, TASK_CASES } from "#dev/fixtures/quoted-cases.ts";
 import { secureInputNeedsYou } from "../secure-input.ts";
 import {
   actionNeedsYou,

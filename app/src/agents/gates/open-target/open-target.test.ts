@@ -1,7 +1,7 @@
 import { afterEach, describe, expect, test } from "vitest";
 import { isBrowser, platformBrowser, usePlatformApps } from "../platform-browsers.ts";
 import type { PlatformColumn } from "../platform-browsers.ts";
-import { ADDRESS_CASES, OPEN_CASES } from "../quoted-cases.ts";
+import { ADDRESS_CASES, OPEN_CASES } from "#dev/fixtures/quoted-cases.ts";
 import { _consonants, _romanWords } from "./hindi-names.ts";
 import {
   appIds,

@@ -7,7 +7,7 @@ import {
   PAGE_CASES,
   PRESS_CASES,
   RETURN_CASES,
-} from "../quoted-cases.ts";
+} from "#dev/fixtures/quoted-cases.ts";
 import {
   acceptWord,
   amountIn,

@@ -6,7 +6,7 @@ import {
   RECORDED_SURFACES,
   SCREENS,
   verbVerdict,
-} from "#dev/sheets/recorded-surfaces.ts";
+} from "#dev/fixtures/recorded-surfaces.ts";
 import { usePlatformApps } from "../platform-browsers.ts";
 import {
   axSheetsOf,

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import type { LedgerMenu, LedgerTarget, SceneLedger } from "#main/moxel/scene-ledger/index.ts";
+import type { LedgerMenu, LedgerTarget, SceneLedger } from "../../grounding/scene-ledger/index.ts";
 import { findAgain, whosePrivateName } from "./find-again.ts";
 import { menuEntriesNamed, openMenuEntry } from "./menu-entry.ts";
 

@@ -4,17 +4,17 @@
  * SCOPE    findAgain, whosePrivateName; pure
  * NOTES    a token holds within its own read alone; what the element was in that read finds it in this one
  */
-import { namedBy } from "#main/moxel/ax-ground/index.ts";
-import { labelCheckedHit } from "#main/moxel/label-check/index.ts";
+import { namedBy } from "../../grounding/ax-ground/index.ts";
+import { labelCheckedHit } from "../../grounding/label-check/index.ts";
 import {
   type LedgerHit,
   onScreen,
   ownNameInList,
   resolveViaLedger,
   type SceneLedger,
-} from "#main/moxel/scene-ledger/index.ts";
+} from "../../grounding/scene-ledger/index.ts";
 import type { Point } from "#main/shell/contract.ts";
-import { holdsPoint } from "#page/lib/moxel/boxes.ts";
+import { holdsPoint } from "#page/lib/common/geometry.ts";
 import {
   menuEntriesNamed,
   menuName,

@@ -5,14 +5,14 @@
  * NOTES    answers in the native pixels of the display that the scene stands on. What a picture told is in those already
  */
 import type { ChannelRegistry, SenderCheck } from "#main/app/channel-registry.ts";
-import { dipBoundsToSceneLocal } from "#main/moxel/action-scene.ts";
-import type { SceneLedger } from "#main/moxel/scene-ledger/index.ts";
-import type { LocateResult } from "#main/moxel/vision-fallback.ts";
+import { dipBoundsToSceneLocal } from "../../grounding/action-scene.ts";
+import type { SceneLedger } from "../../grounding/scene-ledger/index.ts";
+import type { LocateResult } from "../../grounding/vision-fallback.ts";
 import type { AxBounds } from "#main/screen/ax/reader/types.ts";
 import { isRecord } from "#main/shared/record.ts";
 import { textOf } from "#main/shared/text-of.ts";
 import type { Display } from "#main/shell/contract.ts";
-import { middleOf } from "#page/lib/moxel/boxes.ts";
+import { middleOf } from "#page/lib/common/geometry.ts";
 import { refused } from "../requests.ts";
 import { findAgain, type TargetAsked, whosePrivateName } from "./find-again.ts";
 import { lastPart } from "./menu-entry.ts";

@@ -5,7 +5,7 @@
  * NOTES    only what a read shows open has a place: the entries of a shut menu keep the rectangles they had when it was
  *          last open
  */
-import type { LedgerMenu, LedgerTarget } from "#main/moxel/scene-ledger/index.ts";
+import type { LedgerMenu, LedgerTarget } from "../../grounding/scene-ledger/index.ts";
 import type { AxBounds } from "#main/screen/ax/reader/types.ts";
 
 export interface MenuRef {

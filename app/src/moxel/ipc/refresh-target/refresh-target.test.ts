@@ -1,12 +1,12 @@
 import { expect, test, vi } from "vitest";
 import { createDesktop } from "#dev/desktop/desktop.ts";
-import { readApp } from "#dev/desktop/reading.ts";
+import { readApp } from "#dev/desktop/accessibility.ts";
 import { scenes } from "#dev/desktop/scenes.ts";
-import { menusOf, sceneDocument } from "#dev/helpers/ax-tree.ts";
+import { menusOf, sceneDocument } from "#dev/stand-ins/native-helpers/ax-tree.ts";
 import { createTestChannels } from "#dev/test-kit/channels.ts";
-import { buildLedger } from "#main/main-impl/talk/build-ledger.ts";
-import type { SceneLedger } from "#main/moxel/scene-ledger/index.ts";
-import type { LocateResult } from "#main/moxel/vision-fallback.ts";
+import { buildLedger } from "../../grounding/scene-ledger/build-ledger.ts";
+import type { SceneLedger } from "../../grounding/scene-ledger/index.ts";
+import type { LocateResult } from "../../grounding/vision-fallback.ts";
 import { normalizeScene } from "#main/screen/ax/reader/index.ts";
 import { registerRefreshTargetIpc } from "./index.ts";
 

@@ -1,7 +1,7 @@
 /**
  * NAME     reader: what the app in front shows, read through the system's accessibility
  * PURPOSE  one place runs the native reader and turns its document into records
- * SCOPE    createAxReader, made once by wire-screen; the menu cache lives in it. noFrontmost and noScene, a failed read's answer
+ * SCOPE    createAxReader, made once by screen/wire.ts; the menu cache lives in it. noFrontmost and noScene, a failed read's answer
  * NOTES    No read rejects but `runAxReader`. `reason` is "not-darwin" (no reader on this system), "binary-missing",
  *          "no-output", "exit-" with the code, or "mode-unsupported"; exit 2 is a read without a grant, no failure
  */

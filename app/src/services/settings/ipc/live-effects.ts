@@ -1,7 +1,7 @@
 /**
  * NAME     live-effects: tells everybody who acts on a setting that it was saved
  * PURPOSE  a switch works the moment it is flipped, wherever it came from: the window, a native control or the account
- * SCOPE    createLiveSettings; a domain adds its own effect from its `wire-<domain>.ts`:
+ * SCOPE    createLiveSettings; a domain adds its own effect from its `<feature>/wire.ts`:
  *
  *            services.liveSettings?.onSaved(({ keys, after }) => {
  *              if (keys.includes("talk")) ears.open(after.talk.enabled);

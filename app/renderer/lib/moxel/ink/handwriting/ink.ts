@@ -1,0 +1,183 @@
+/**
+ * NAME     ink: how his writing looks on the page
+ * PURPOSE  the line swells where the pen slows and thins where it hurries, in a colour that reads on what lies beneath
+ * SCOPE    inkWidths and inkPath for a stroke; sizeFor, inkFor and contrast for a note
+ */
+import type { Point } from "../../script/beats/beat.ts";
+import { clamp, scaleOf, tenth } from "#page/lib/common/geometry.ts";
+import { pathOfPoints, PEN, strokeTiming } from "../motion.ts";
+
+/** The ink's width at each point of a stroke, native pixels; `k` is native pixels per point. */
+export function inkWidths(pts: readonly Point[], pen: number, k = 1): number[] {
+  if (pts.length < 2) return pts.map(() => 1.15 * pen);
+  const lengths = runningLengths(pts);
+  const L = lengths.at(-1) ?? 0;
+  if (L < 1.5 * pen) return pts.map(() => 1.2 * pen);
+
+  const scale = scaleOf(k);
+  const speeds = speedsAlong(pts, lengths, scale);
+  const top = (PEN.VMAX * scale) / 1000;
+  const head = Math.min(0.3 * L, 3.2 * pen);
+  const tail = Math.min(0.3 * L, 2.6 * pen);
+  return lengths.map((a, i) => {
+    const speed = Math.min(1, (speeds[i] ?? 0) / top);
+    const width = pen * (1.16 - 0.36 * Math.sqrt(speed));
+    return width * softEnd(a, head, 0.62) * softEnd(L - a, tail, 0.74);
+  });
+}
+
+/** The pen touches down and lifts softly. */
+function softEnd(from: number, over: number, least: number): number {
+  return from >= over ? 1 : least + (1 - least) * Math.sin((Math.PI / 2) * (from / over));
+}
+
+/** The pen's speed where it reaches each point, pixels per millisecond. */
+function speedsAlong(pts: readonly Point[], lengths: readonly number[], k: number): number[] {
+  const timing = strokeTiming(pathOfPoints(pts.map(([x, y]) => [x / k, y / k])), 1);
+  const steps = Math.max(8, Math.ceil(timing.T / 6));
+  const speeds: number[] = [];
+  let [drawn, speed] = [0, 0];
+  for (let i = 1; i <= steps; i++) {
+    const reached = timing.at((timing.T * i) / steps).s * k;
+    speed = (reached - drawn) / (timing.T / steps);
+    drawn = reached;
+    while (speeds.length < lengths.length && (lengths[speeds.length] ?? Infinity) <= reached) {
+      speeds.push(speed);
+    }
+  }
+  while (speeds.length < lengths.length) speeds.push(speed);
+  return speeds;
+}
+
+function runningLengths(pts: readonly Point[]): number[] {
+  let length = 0;
+  return pts.map(([x, y], i) => {
+    const [x0, y0] = pts[i - 1] ?? [x, y];
+    return (length += Math.hypot(x - x0, y - y0));
+  });
+}
+
+/**
+ * The ink of a stroke as one filled path: a disc at each point and a band to the next, all wound the same way, so that
+ * the stroke may cross itself without a hole. With `upto`, only the ink laid over that length, ending at the nib.
+ */
+export function inkPath(pts: readonly Point[], widths: readonly number[], upto = Infinity): string {
+  const inked = pts.map(([x, y], i): Inked => ({ x, y, w: widths[i] ?? 0 }));
+  const laid = Number.isFinite(upto) ? laidUpTo(inked, upto) : inked;
+  return laid.map((place, i) => band(laid[i - 1] ?? place, place) + disc(place)).join("");
+}
+
+interface Inked {
+  x: number;
+  y: number;
+  w: number;
+}
+
+function laidUpTo(inked: readonly Inked[], upto: number): Inked[] {
+  if (upto <= 0) return [];
+  let from = 0;
+  for (let i = 1; i < inked.length; i++) {
+    const [a, b] = [inked[i - 1], inked[i]];
+    if (!a || !b) break;
+    const piece = Math.hypot(b.x - a.x, b.y - a.y);
+    if (from + piece >= upto) {
+      const t = piece > 0 ? (upto - from) / piece : 0;
+      const tip = { x: a.x + (b.x - a.x) * t, y: a.y + (b.y - a.y) * t, w: a.w + (b.w - a.w) * t };
+      return [...inked.slice(0, i), tip];
+    }
+    from += piece;
+  }
+  return [...inked];
+}
+
+function disc({ x, y, w }: Inked): string {
+  // rounded first: two half circles whose radius is not half their span would bulge
+  const [cx, cy, r] = [tenth(x), tenth(y), tenth(w / 2)];
+  const [left, right] = [`${tenth(cx - r)} ${cy}`, `${tenth(cx + r)} ${cy}`];
+  return `M${right}A${r} ${r} 0 1 1 ${left}A${r} ${r} 0 1 1 ${right}Z`;
+}
+
+/** Points nearer to each other than this, in pixels, are covered by their discs. */
+const BAND_MIN = 0.05;
+
+/** Clockwise on the screen, as the discs are. */
+function band(a: Inked, b: Inked): string {
+  const length = Math.hypot(b.x - a.x, b.y - a.y);
+  if (length < BAND_MIN) return "";
+  const [nx, ny] = [(a.y - b.y) / length, (b.x - a.x) / length];
+  const corner = ({ x, y, w }: Inked, side: 1 | -1): string =>
+    `${tenth(x + (side * nx * w) / 2)} ${tenth(y + (side * ny * w) / 2)}`;
+  return `M${corner(a, -1)}L${corner(b, -1)}L${corner(b, 1)}L${corner(a, 1)}Z`;
+}
+
+export interface SizeOptions {
+  /** Native pixels per point. */
+  k?: number;
+  /** The overlay's width, native pixels. */
+  vbW?: number;
+  /** The figure the words stand beside. */
+  figure?: { h: number } | null;
+}
+
+/** The writing size in native pixels per em. */
+export function sizeFor({ k = 1, vbW, figure }: SizeOptions = {}): number {
+  const scale = scaleOf(k);
+  const wide = vbW && vbW > 0 ? vbW / scale : 1440;
+  const size = wide <= 1280 ? 20 : wide >= 2200 ? 25 : wide >= 1700 ? 23 : 22;
+  const tall = figure ? figure.h / scale : NaN;
+  const beside = tall >= 420 ? 3 : tall >= 260 ? 1.5 : tall < 120 ? -2 : 0;
+  return clamp(size + beside, 16, 30) * scale;
+}
+
+/** The colours he writes in. */
+const SKIN: ReadonlyMap<string, string> = new Map([
+  ["coral", "#FF7A63"],
+  ["yellow", "#FCD13C"],
+  ["turquoise", "#3DDFCF"],
+  ["purple", "#6E52A6"],
+  ["white", "#F5F5F2"],
+  ["ink", "#262624"],
+]);
+
+/** Only purple and ink read on a white page, and neither on a dark one. */
+const FALLBACK: ReadonlyMap<string, readonly string[]> = new Map([
+  ["coral", ["purple", "yellow", "white", "ink"]],
+  ["yellow", ["purple", "coral", "white", "ink"]],
+  ["turquoise", ["purple", "coral", "white", "ink"]],
+  ["purple", ["coral", "yellow", "white", "ink"]],
+  ["white", ["purple", "yellow", "coral", "ink"]],
+  ["ink", ["purple", "white", "yellow", "coral"]],
+]);
+
+export interface Ink {
+  skin: string;
+  hex: string;
+  ratio: number;
+}
+
+/** The ink for a skin over a background of that luminance: the skin's own where it reads, else the first that does. */
+export function inkFor(skin: string, bgLum: number, minRatio = 3): Ink {
+  const asked = SKIN.has(skin) ? skin : "coral";
+  const inks = [asked, ...(FALLBACK.get(asked) ?? [])].map((name): Ink => {
+    const hex = SKIN.get(name) ?? "";
+    return { skin: name, hex, ratio: contrast(hex, bgLum) };
+  });
+  const readable = inks.find(({ ratio }) => ratio >= minRatio);
+  return readable ?? inks.reduce((best, ink) => (ink.ratio > best.ratio ? ink : best));
+}
+
+/** The contrast ratio of a colour against a background luminance, 1 to 21. */
+export function contrast(hex: string, bgLum: number): number {
+  const own = luminance(hex);
+  return (Math.max(own, bgLum) + 0.05) / (Math.min(own, bgLum) + 0.05);
+}
+
+function luminance(hex: string): number {
+  const digits = /^#?([0-9a-f]{6})$/i.exec(hex)?.[1];
+  if (!digits) return 0;
+  const [r = 0, g = 0, b = 0] = [0, 2, 4].map((at) => {
+    const share = Number.parseInt(digits.slice(at, at + 2), 16) / 255;
+    return share <= 0.03928 ? share / 12.92 : ((share + 0.055) / 1.055) ** 2.4;
+  });
+  return 0.2126 * r + 0.7152 * g + 0.0722 * b;
+}

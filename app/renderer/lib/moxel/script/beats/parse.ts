@@ -1,0 +1,300 @@
+/**
+ * NAME     parse: reads the drawing script out of a reply
+ * PURPOSE  a reply falls into the prose a person reads and the beats he draws
+ * SCOPE    parseBeat, parseScript, extractBeats, groupBeatsIntoScenes, isWalkthrough; `dev/fixtures/lesson-reply.ts` shows every line
+ * NOTES    runs on each token of a streaming reply: every search here is linear in the text
+ */
+import {
+  type Beat,
+  type BeatScene,
+  type ColorWord,
+  COLOR_WORDS,
+  type Edge,
+  EDGES,
+  INTENTS,
+  type Point,
+  type PointBeat,
+  type ShapeBeat,
+  type TargetBeat,
+  WRITTEN_SHAPES,
+} from "./beat.ts";
+import { snapSquarePolygon, squareOn } from "./squares.ts";
+
+/** The most scenes one script yields. */
+export const WALKTHROUGH_MAX_SCENES = 12;
+
+const LANG_CODE = /^[a-z]{2,3}(?:-[a-z0-9]{2,8})?$/i;
+
+const COLORS: ReadonlyMap<string, ColorWord> = new Map(COLOR_WORDS.map((word) => [word, word]));
+
+/** A caller may hand over anything a reply could be; what is absent reads as empty. */
+export function textOf(value: unknown): string {
+  if (typeof value === "string") return value;
+  if (value === undefined || value === null) return "";
+  try {
+    return `${value as string}`;
+  } catch {
+    return "";
+  }
+}
+
+/** One line of a script as a beat, or null when it is none. */
+export function parseBeat(line: unknown): Beat | null {
+  const fields = tagFields(textOf(line));
+  if (!fields) return null;
+  const [word = "", ...rest] = fields;
+  const words = rest.join(":").trim();
+  switch (word) {
+    case "SHAPE":
+      return readShape(rest);
+    case "SKETCH":
+      return readSketch(rest);
+    case "TEXT":
+      return readText(rest);
+    case "NARRATE":
+      return words ? { kind: "narrate", text: words } : null;
+    case "MSG":
+      return words ? { kind: "msg", text: words } : null;
+    case "TARGET":
+      return readTarget(rest);
+    case "STEP":
+      return { kind: "step", text: words };
+    case "COPY": {
+      const [from, to] = readPoints(rest[0]);
+      return from && to ? { kind: "copy", coords: [from, to] } : null;
+    }
+    case "LANG": {
+      const lang = languageCode(words);
+      return lang ? { kind: "lang", lang } : null;
+    }
+    case "POINT":
+      return readPoint(rest);
+    default:
+      return null;
+  }
+}
+
+export function parseScript(text: unknown): Beat[] {
+  const beats: Beat[] = [];
+  for (const line of textOf(text).split("\n")) {
+    const beat = parseBeat(line);
+    if (beat) beats.push(beat);
+  }
+  return beats;
+}
+
+/** A language code with its language in lower case, or null. */
+export function languageCode(text: string): string | null {
+  const code = text.trim();
+  if (!LANG_CODE.test(code)) return null;
+  const [language = "", region] = code.split("-");
+  return region ? `${language.toLowerCase()}-${region}` : language.toLowerCase();
+}
+
+/** The tag's word in capitals and its fields, cut at the colons; only the first tag of a line counts. */
+function tagFields(line: string): string[] | null {
+  const open = line.search(/\S/);
+  if (line[open] !== "[") return null;
+  const word = /^\[[ \t]*([a-z]+)[ \t]*[:\]]/i.exec(line.slice(open, open + 32))?.[1];
+  if (!word) return null;
+  const close = closingBracket(line, open);
+  if (close < 0) return null;
+  const fields = line.slice(open + 1, close).split(":");
+  fields[0] = word.toUpperCase();
+  return fields;
+}
+
+/** Words may hold brackets of their own, and not always in pairs ("[0, 1)"): then the line's last one closes. */
+function closingBracket(line: string, open: number): number {
+  let depth = 0;
+  for (let i = open; i < line.length; i++) {
+    if (line[i] === "[") depth++;
+    else if (line[i] === "]" && --depth === 0) return i;
+  }
+  return line.lastIndexOf("]");
+}
+
+function readShape([name = "", coords, ...rest]: string[]): ShapeBeat | null {
+  const points = readPoints(coords);
+  const words = labelAndColor(rest);
+  const kind = name.trim().toLowerCase();
+  if (kind === "square") {
+    const square = squareOn(points);
+    return square && { kind: "shape", shape: "polygon", coords: square, ...words, square: true };
+  }
+  const shape = WRITTEN_SHAPES.find((known) => known === kind);
+  if (!shape || points.length === 0) return null;
+  const snapped = shape === "polygon" ? snapSquarePolygon(points) : null;
+  return { kind: "shape", shape, coords: snapped ?? points, ...words };
+}
+
+function readSketch([box, path = "", ...label]: string[]): ShapeBeat | null {
+  const [from, to] = readPoints(box);
+  const d = path.trim();
+  if (!from || !to || !d) return null;
+  return { kind: "shape", shape: "sketch", coords: [from, to], d, ...labelAndColor(label) };
+}
+
+function readText([place, ...rest]: string[]): Beat | null {
+  const [at] = readPoints(place);
+  const { label: text, ...color } = labelAndColor(rest);
+  return at && text ? { kind: "text", x: at[0], y: at[1], text, ...color } : null;
+}
+
+function readTarget([name = "", ...rest]: string[]): TargetBeat | null {
+  const token = name.trim();
+  if (!token) return null;
+  const target: TargetBeat = { kind: "target", token, label: "" };
+  target.label = rest
+    .filter((field) => !readOption(field, target))
+    .join(":")
+    .trim();
+  return target;
+}
+
+/** Takes a "mark=cross" field into the target; any other field is part of its label. */
+function readOption(field: string, target: TargetBeat): boolean {
+  const [, name = "", value = ""] =
+    /^\s*(mark|edge|step|intent)\s*=\s*(.*?)\s*$/i.exec(field) ?? [];
+  const word = value.toLowerCase();
+  switch (name.toLowerCase()) {
+    case "mark":
+      if (word) target.mark = word;
+      return true;
+    case "edge": {
+      const edge: Edge | undefined = EDGES.find((known) => known === word);
+      if (edge) target.edge = edge;
+      return true;
+    }
+    case "step":
+      if (value && Number.isFinite(Number(value))) target.step = Number(value);
+      return true;
+    case "intent": {
+      const intent = INTENTS.find((known) => known === word);
+      if (intent) target.intent = intent;
+      return true;
+    }
+    default:
+      return false;
+  }
+}
+
+function readPoint([place = "", ...label]: string[]): PointBeat | null {
+  if (place.trim().toLowerCase() === "none") return { kind: "point", none: true };
+  const [at] = readPoints(place);
+  return at ? { kind: "point", x: at[0], y: at[1], label: label.join(":").trim() } : null;
+}
+
+/** Words may hold colons, so a last field is the colour only when it names one, and never the first field. */
+function labelAndColor(fields: string[]): { label: string; color?: ColorWord } {
+  const last = fields.length > 1 ? fields.at(-1)?.trim().toLowerCase() : undefined;
+  const color = last === undefined ? undefined : COLORS.get(last);
+  const words = color || last === "" ? fields.slice(0, -1) : fields;
+  const label = words.join(":").trim();
+  return color ? { label, color } : { label };
+}
+
+/** The usable points of "400,300;480,300". */
+function readPoints(text = ""): Point[] {
+  const points: Point[] = [];
+  for (const pair of text.split(";")) {
+    const [x, y, more] = pair.split(",").map(readNumber);
+    if (x !== undefined && y !== undefined && more === undefined) points.push([x, y]);
+  }
+  return points;
+}
+
+function readNumber(text: string): number | undefined {
+  const value = text.trim() ? Number(text) : NaN;
+  return Number.isFinite(value) ? value : undefined;
+}
+
+/** Where a script stands in a reply: the text before `start` and from `end` on is prose. */
+interface Region {
+  start: number;
+  end: number;
+  body: string;
+}
+
+/** Splits a finished reply into its prose and its beats. */
+export function extractBeats(answer: unknown): { rest: string; beats: Beat[] } {
+  const text = textOf(answer);
+  const region = scriptRegion(text);
+  if (!region) return { rest: text, beats: [] };
+  return { rest: outside(text, region), beats: parseScript(region.body) };
+}
+
+/** The prose around the script, or null when the reply holds no complete one; far cheaper than reading its beats. */
+export function proseAround(text: string): string | null {
+  const region = scriptRegion(text);
+  return region && outside(text, region);
+}
+
+function outside(text: string, { start, end }: Region): string {
+  const before = text.slice(0, start).trimEnd();
+  const after = text.slice(end).trimStart();
+  return before && after ? `${before}\n\n${after}` : before || after;
+}
+
+function scriptRegion(text: string): Region | null {
+  if (!/moxel/i.test(text)) return null;
+  for (const find of [fencedRegion, headedRegion, bareRegion]) {
+    const region = find(text);
+    if (region && holdsBeat(region.body)) return region;
+  }
+  return null;
+}
+
+function holdsBeat(body: string): boolean {
+  for (let from = 0; from <= body.length;) {
+    const at = body.indexOf("\n", from);
+    const end = at < 0 ? body.length : at;
+    if (parseBeat(body.slice(from, end))) return true;
+    from = end + 1;
+  }
+  return false;
+}
+
+function fencedRegion(text: string): Region | null {
+  const opener = /```\s*moxel\s*\n/i.exec(text);
+  if (!opener) return null;
+  const from = opener.index + opener[0].length;
+  const close = text.indexOf("```", from);
+  return close < 0 ? null : { start: opener.index, end: close + 3, body: text.slice(from, close) };
+}
+
+function headedRegion(text: string): Region | null {
+  const heading = /(?:^|\n)#{1,3}[ \t]*moxel[ \t]*(?::[^\n]*)?\r?\n/i.exec(text);
+  if (!heading) return null;
+  const from = heading.index + heading[0].length;
+  const next = text.slice(from - 1).search(/\n#{1,6}[ \t]/);
+  const end = next < 0 ? text.length : from - 1 + next;
+  return { start: heading.index, end, body: text.slice(from, end) };
+}
+
+/** His name alone on a line, and the beat lines that follow at once. */
+const BARE_MARKER_RE = /(?:^|\n)[ \t]*moxel[ \t]*\r?\n((?:[ \t]*\[[a-z][^\n]*(?:\n|$))+)/i;
+
+function bareRegion(text: string): Region | null {
+  const marker = BARE_MARKER_RE.exec(text);
+  if (!marker) return null;
+  return { start: marker.index, end: marker.index + marker[0].length, body: marker[1] ?? "" };
+}
+
+/** Each STEP opens the next scene and titles it; a scene without beats is none. */
+export function groupBeatsIntoScenes(beats: readonly (Beat | null | undefined)[]): BeatScene[] {
+  const scenes: BeatScene[] = [];
+  let open: BeatScene = { title: "", beats: [] };
+  for (const beat of beats) {
+    if (!beat) continue;
+    if (beat.kind === "step") open = { title: beat.text, beats: [] };
+    else if (open.beats.push(beat) === 1) scenes.push(open);
+  }
+  return scenes.slice(0, WALKTHROUGH_MAX_SCENES);
+}
+
+/** A task that is led through one step at a time, on controls that are really there; a lesson plays by itself. */
+export function isWalkthrough(beats: readonly { kind: Beat["kind"] }[], lane = ""): boolean {
+  const steps = beats.filter(({ kind }) => kind === "step").length;
+  return (lane === "" || lane === "guide") && steps > 1 && beats.some((it) => it.kind === "target");
+}

@@ -1,0 +1,91 @@
+import { expect, test } from "vitest";
+import { createAudioFeed } from "#main/main-impl/notetaker/capture/audio-feed.ts";
+import { createTypedFolderAsk, type FolderResult } from "./folder-ask.ts";
+
+const flush = () => new Promise((done) => setImmediate(done));
+
+function setUp(result: FolderResult | Error | null, { parked = null as string | null } = {}) {
+  const did: unknown[] = [];
+  const { ask } = createTypedFolderAsk({
+    step: () => ({
+      folderSource: (words) => words.includes("folder"),
+      _folderChoicePending: () => false,
+      async _turnFolderStep(_words, _verdict, say) {
+        say("Which one?");
+        if (result instanceof Error) throw result;
+        return result;
+      },
+      _cancelFolderRead: () => {},
+    }),
+    parkedVideo: () => parked,
+    answerLane: async (feature, words, options) => void did.push([feature, words, options]),
+    send: (channel, ...[payload]) => void did.push([channel, payload]),
+  });
+  return { ask, did };
+}
+const WORDS = "What is in my Taxes folder?";
+const said = (line: string) => [
+  ["answer:start", { feature: "moxel", userMoxel: WORDS }],
+  ["answer:token", { text: line }],
+  ["answer:done", { text: line }],
+];
+const folder = { name: "Taxes" };
+
+test.each([
+  { how: "declined", result: { declined: true }, options: null },
+  { how: "read", result: { source: { folder } }, options: { dropChunks: ["drop"], folder } },
+  {
+    how: "made something of",
+    result: { makeFrom: { folder }, intent: "task" },
+    options: { dropChunks: ["drop"], makeFrom: { folder, intent: "task" } },
+  },
+  { how: "broken", result: new Error("gone"), options: { dropChunks: ["drop"] } },
+])("a folder that is $how", async ({ result, options }) => {
+  const { ask, did } = setUp(result);
+  expect(await ask("moxel", WORDS, ["drop"])).toBe(true);
+  await flush();
+  const answered = options ? [["moxel", WORDS, options]] : [];
+  expect(did).toEqual([...said("Which one?"), ...answered]);
+});
+
+test("other words go their usual way, and a video that can’t be made reads no folder", async () => {
+  const { ask, did } = setUp(null, { parked: "No videos here yet." });
+  for (const [feature, words] of [
+    ["cue", WORDS],
+    ["ask", " "],
+    ["ask", "Why is the sky blue?"],
+  ]) {
+    expect(await ask(feature ?? "", words ?? "")).toBe(false);
+  }
+  expect(await ask("moxel", WORDS)).toBe(true);
+  expect(did).toEqual(said("No videos here yet."));
+});
+
+test("notes hear both sides of a call, but no dictation and nothing that is no sound", () => {
+  const heard: unknown[] = [];
+  const world = { capturing: true, dictating: false };
+  const pushAudio = createAudioFeed({
+    ears: () => ({
+      capturing: () => world.capturing,
+      _notesMicFrame: () => heard.push("mic"),
+      push: (side, frame) => heard.push([side, ...frame]),
+    }),
+    dictating: () => world.dictating,
+  });
+  const samples = new Int16Array([9, 1, 2]).subarray(1);
+  pushAudio("you", samples);
+  pushAudio("them", Buffer.from([3]));
+  for (const junk of [7, null, { length: 2 }, "ab"]) pushAudio("them", junk);
+  world.dictating = true;
+  pushAudio("you", samples);
+  pushAudio("them", samples.buffer);
+  world.capturing = false;
+  pushAudio("them", samples);
+  expect(heard).toEqual([
+    "mic",
+    ["you", 1, 0, 2, 0],
+    ["them", 3],
+    "mic",
+    ["them", 9, 0, 1, 0, 2, 0],
+  ]);
+});

@@ -1,0 +1,78 @@
+/**
+ * NAME     folder-ask: a typed question about one of the user's folders
+ * PURPOSE  it is answered from that folder, as a spoken one is, and the folder's own questions are answered in the same place
+ * SCOPE    createTypedFolderAsk; `services.folderAsk` offers every typed question to it first
+ */
+import type { Send } from "#main/app/channel-registry.ts";
+import { attempt } from "#main/shared/attempt.ts";
+import type { UnknownRecord } from "#main/shared/record.ts";
+import type { AnswerLane } from "./lane.ts";
+
+/** The step that finds and reads a folder, for spoken and typed turns alike. */
+export interface FolderStep {
+  folderSource(words: string): unknown;
+  /** Its "Which one?" waits for an answer. */
+  _folderChoicePending(): boolean;
+  _turnFolderStep(
+    words: string,
+    verdict: { intent: string; confidence: number; reason: string },
+    say: (line: string) => void,
+  ): Promise<FolderResult | null>;
+  _cancelFolderRead(): void;
+}
+export interface FolderResult {
+  declined?: boolean;
+  source?: { folder: UnknownRecord } | null;
+  makeFrom?: { folder: UnknownRecord } | null;
+  intent?: unknown;
+}
+
+interface Deps {
+  step: () => FolderStep | undefined;
+  /** The one line for a video that can't be made here; null for every other turn. */
+  parkedVideo: (words: string) => string | null;
+  answerLane: AnswerLane;
+  send: Send;
+}
+
+export interface TypedFolderAsk {
+  ask: (feature: string, text: string, dropChunks?: readonly string[]) => Promise<boolean>;
+  cancel: () => void;
+}
+
+export function createTypedFolderAsk(deps: Deps): TypedFolderAsk {
+  const { send, answerLane } = deps;
+  return {
+    cancel: () => deps.step()?._cancelFolderRead(),
+    async ask(feature, words, dropChunks) {
+      const step = deps.step();
+      if (!step || (feature !== "ask" && feature !== "moxel") || !words.trim()) return false;
+      if (!step.folderSource(words) && !step._folderChoicePending()) return false;
+
+      const say = (line: string): void => {
+        attempt(() => send("answer:start", { feature, userMoxel: words }));
+        attempt(() => send("answer:token", { text: line }));
+        attempt(() => send("answer:done", { text: line }));
+      };
+      const parked = deps.parkedVideo(words);
+      if (parked) {
+        say(parked);
+        return true;
+      }
+      const verdict = { intent: "general", confidence: 0.5, reason: "typed" };
+      step._turnFolderStep(words, verdict, say).then(
+        (result) => {
+          if (!result || result.declined) return;
+          const { source, makeFrom, intent } = result;
+          void answerLane(feature, words, {
+            dropChunks,
+            folder: source?.folder,
+            makeFrom: makeFrom ? { folder: makeFrom.folder, intent } : undefined,
+          });
+        },
+        () => void answerLane(feature, words, { dropChunks }),
+      );
+      return true;
+    },
+  };
+}

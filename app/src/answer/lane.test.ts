@@ -1,0 +1,289 @@
+import { beforeEach, expect, onTestFinished, test, vi } from "vitest";
+import { createTestClock } from "#dev/test-kit/clock.ts";
+import { createTurnLog, NO_TURN_LOG } from "#main/diagnostics/turn-log.ts";
+import type { CreateProvider, StreamParams } from "#main/providers/index.ts";
+import { createProviders } from "#main/providers/index.ts";
+import { GatewayError } from "#main/services/gateway/errors.ts";
+import { DEFAULTS } from "#main/services/settings/defaults.ts";
+import { deferred } from "#main/shared/deferred.ts";
+import { type AskPicture, createAnswerLane, type TypedTurnParts } from "./lane.ts";
+import { createState } from "#main/main-impl/state.ts";
+
+type Stream = (params: StreamParams) => Promise<string>;
+
+let pushed: [channel: string, payload: unknown][];
+let asked: StreamParams[];
+let state: ReturnType<typeof createState>;
+let parts: Partial<TypedTurnParts>;
+let stream: Stream;
+
+const mock = createProviders({
+  account: { status: () => ({ signedIn: false }), gateway: () => null },
+  fetch,
+  env: { QRX_MOCK_PROVIDER: "1" },
+});
+const createProvider: CreateProvider = (settings) => ({
+  ...mock(settings),
+  supportsImages: true,
+  stream(params) {
+    asked.push(params);
+    return stream(params);
+  },
+});
+const says =
+  (...pieces: string[]): Stream =>
+  async ({ onToken }) => {
+    for (const piece of pieces) onToken?.(piece);
+    return pieces.join("");
+  };
+const picture: AskPicture = { image: "data:image/jpeg;base64,AA", resizeScale: 2, displayId: 7 };
+
+const lane = (turnLog = NO_TURN_LOG) =>
+  createAnswerLane({
+    send: (channel, ...[payload]) => void pushed.push([channel, payload]),
+    state,
+    poke: () => {},
+    turnLog,
+    settings: () => ({ ...DEFAULTS, apiKeys: {} }),
+    createProvider,
+    parts,
+  });
+const ends = () => pushed.filter(([channel]) => /done|error/.test(channel));
+const isFree = () => !state.busy && state.activeRun === null;
+
+beforeEach(() => {
+  vi.spyOn(console, "log").mockImplementation(() => {});
+  pushed = [];
+  asked = [];
+  state = createState();
+  parts = {};
+  stream = says("Blue light ", "scatters most.");
+});
+
+test("an answer starts, streams and ends, and tells what is on the screen and in the documents", async () => {
+  parts = {
+    captureAskPicture: async () => picture,
+    knowledgeExcerpts: async () => "From your notes.",
+    screenInventory: async () => (scale) => `n1 at scale ${scale}`,
+    answerEnded: vi.fn(),
+  };
+  const { answerLane, view } = lane();
+  await answerLane("ask", "Why?", { dropChunks: ["dropped", "page"], folder: { name: "Work" } });
+  expect(pushed).toEqual([
+    ["answer:start", { feature: "ask", userMoxel: "Why?", turnId: asked[0]?.turnId }],
+    ["answer:token", { text: "Blue light " }],
+    ["answer:token", { text: "scatters most." }],
+    ["answer:done", { text: "Blue light scatters most." }],
+  ]);
+  expect(asked[0]).toMatchObject({
+    image: picture.image,
+    effort: "medium",
+    prompt: {
+      id: "answer.ask",
+      input: {
+        request: "Why?",
+        context: "dropped\npage\n\nFrom your notes.\n\nn1 at scale 2",
+        folder: { name: "Work" },
+      },
+    },
+  });
+  expect([view.getAskCoordScale(), view.getAskDisplay()]).toEqual([2, 7]);
+  expect(parts.answerEnded).toHaveBeenCalledOnce();
+});
+
+test.each([
+  { where: "on the display that is shown", displayId: 7, told: "bounds=50,25,200x100" },
+  { where: "on another display", displayId: 8, told: "the picture shows it alone." },
+])("an area marked $where is the turn's picture, and its place is told", async (marked) => {
+  const area = { picture: "data:image/png;base64,BB", box: { x: 100, y: 50, w: 400, h: 200 } };
+  parts = {
+    captureAskPicture: async () => picture,
+    takeMarkedArea: () => ({ ...area, displayId: marked.displayId }),
+  };
+  const { answerLane, view } = lane();
+  await answerLane("ask", "What is this?");
+  expect(asked[0]?.image).toBe(area.picture);
+  expect(asked[0]?.prompt?.input["context"]).toMatch(new RegExp(`${marked.told}$`));
+  expect(view.getAskCoordScale()).toBe(2); // the ink is placed on the whole display
+});
+
+test("behind an answer, a question that waited keeps that one's picture for its ink until it has its own answer", async () => {
+  const pictures = [picture, { ...picture, resizeScale: 3 }];
+  parts = { captureAskPicture: async () => pictures.shift() ?? null };
+  const { answerLane, view } = lane();
+  await answerLane("ask", "Why?");
+  const next = answerLane("ask", "And then?", { waited: true });
+  expect(view.getAskCoordScale()).toBe(2);
+  await next;
+  expect(view.getAskCoordScale()).toBe(3);
+});
+
+test("a lesson for the character is planned, drawn in its lane, and shows no task tag", async () => {
+  parts = {
+    typedIntent: () => ({ intent: "teach", mark: "ring" }),
+    planTypedLesson: async () => ({
+      intent: "teach-draw",
+      effort: "low",
+      meterFeature: "teach-draw",
+      plan: "1. Draw it",
+    }),
+  };
+  stream = says("Like this.\n[TASK:open Notes]");
+  const { answerLane, view } = lane();
+  await answerLane("moxel", "Teach me");
+  expect(asked[0]).toMatchObject({
+    intent: "teach-draw",
+    effort: "low",
+    meterFeature: "teach-draw",
+    prompt: { id: "answer.moxel", input: { lessonPlan: "1. Draw it" } },
+  });
+  expect(pushed[0]).toMatchObject(["answer:start", { userMoxel: null }]);
+  expect(ends()).toEqual([["answer:done", { text: "Like this.", lane: "teach-draw" }]]);
+  expect(view.getAskAsked()).toBe("ring");
+});
+
+const never = () => new Promise<never>(() => {});
+
+test.each<{ stage: string; parts?: Partial<TypedTurnParts>; stream?: Stream; text: string }>([
+  { stage: "the picture is taken", parts: { captureAskPicture: never }, text: "" },
+  { stage: "the documents are searched", parts: { knowledgeExcerpts: never }, text: "" },
+  {
+    stage: "the lesson is planned",
+    parts: { typedIntent: () => ({ intent: "teach" }), planTypedLesson: never },
+    text: "",
+  },
+  { stage: "nothing has come yet", stream: never, text: "" },
+  {
+    stage: "the answer streams",
+    stream: ({ onToken, signal }) => {
+      onToken?.("Blue ");
+      signal?.addEventListener("abort", () => onToken?.("too late"));
+      return never();
+    },
+    text: "Blue ",
+  },
+])("Stop while $stage ends the turn at once and frees the lane", async (stop) => {
+  parts = stop.parts ?? {};
+  stream = stop.stream ?? stream;
+  const { answerLane } = lane();
+  const turn = answerLane("moxel", "Why?");
+  await new Promise((done) => setImmediate(done));
+  expect(state.busy).toBe(true);
+  state.activeRun?.abort();
+  await turn;
+  expect(ends()).toEqual([["answer:done", { text: stop.text, aborted: true }]]);
+  expect(pushed.at(-1)?.[0]).toBe("answer:done");
+  expect(isFree()).toBe(true);
+
+  for (const name of Object.keys(parts)) Reflect.deleteProperty(parts, name);
+  pushed = [];
+  stream = says("Yes.");
+  await answerLane("ask", "And now?");
+  expect(ends()).toEqual([["answer:done", { text: "Yes." }]]);
+});
+
+test("a picture that comes after Stop is not the next question's", async () => {
+  const late = deferred<AskPicture>();
+  parts = { captureAskPicture: () => late.promise };
+  const { answerLane, view } = lane();
+  const turn = answerLane("moxel", "Why?");
+  state.activeRun?.abort();
+  await turn;
+  parts.captureAskPicture = async () => null;
+  await answerLane("moxel", "And now?");
+  late.resolve(picture);
+  await late.promise;
+  expect([view.getAskCoordScale(), view.getAskDisplay()]).toEqual([1, null]);
+});
+
+test.each<{ said: string; break: () => void; error: object }>([
+  {
+    said: "a refusal",
+    break: () => {
+      const refusal = new GatewayError(401, "auth_required", "Sign in to continue.");
+      stream = () => Promise.reject(refusal);
+    },
+    error: { message: "Sign in to continue.", action: "sign-in" },
+  },
+  {
+    said: "a neighbour's own fault",
+    break: () => {
+      parts.account = () => {
+        throw new Error("No persona.");
+      };
+    },
+    error: { message: "No persona." },
+  },
+  {
+    said: "a broken telling of the failure",
+    break: () => {
+      stream = () => Promise.reject(new Error("Busy."));
+      parts._tellTypedFailure = () => {
+        throw new Error("no card");
+      };
+    },
+    error: { message: "Busy." },
+  },
+])("$said is told once, and the lane is free again", async ({ break: breakIt, error }) => {
+  breakIt();
+  await lane().answerLane("ask", "Why?");
+  expect(ends()).toEqual([["answer:error", expect.objectContaining(error)]]);
+  expect(isFree()).toBe(true);
+});
+
+test("a voice that fails after the answer's end is no second end", async () => {
+  parts._isSpoken = () => {
+    throw new Error("no voice");
+  };
+  await lane().answerLane("moxel", "Why?");
+  expect(ends()).toEqual([["answer:done", { text: "Blue light scatters most." }]]);
+});
+
+test("a picture that may not be taken costs the picture, and the user is told why", async () => {
+  parts = {
+    captureAskPicture: () => Promise.reject(new Error("screen recording may be off")),
+    noticeScreenPermissionOnce: vi.fn(),
+  };
+  await lane().answerLane("ask", "Why?");
+  expect(parts.noticeScreenPermissionOnce).toHaveBeenCalledOnce();
+  expect(ends()).toMatchObject([["answer:done", { text: "Blue light scatters most." }]]);
+});
+
+test("a busy computer's late picture still goes with the question; slow documents stay behind", async () => {
+  vi.useFakeTimers();
+  onTestFinished(() => void vi.useRealTimers());
+  parts = {
+    captureAskPicture: () => new Promise((done) => setTimeout(done, 6_000, picture)),
+    knowledgeExcerpts: () => new Promise((done) => setTimeout(done, 6_000, "Late.")),
+  };
+  const turn = lane().answerLane("ask", "What is this?");
+  await vi.advanceTimersByTimeAsync(6_000);
+  await turn;
+  expect(asked[0]).toMatchObject({ image: picture.image, prompt: { input: { context: "" } } });
+});
+
+test("a task answers for itself, and a question during an answer is dropped", async () => {
+  parts = { _typedTaskTurn: async () => true };
+  const { answerLane } = lane();
+  state.cueRun = new AbortController();
+  const turn = answerLane("ask", "Open Notes");
+  expect(state.cueRun.signal.aborted).toBe(true);
+  await answerLane("ask", "And this?");
+  await turn;
+  await answerLane("cue", "x");
+  await answerLane("constructor", "x");
+  expect(pushed.map(([channel]) => channel)).toEqual(["answer:start"]);
+  expect(asked).toEqual([]);
+});
+
+test("the log's turn of an answer that he reads out lasts until his voice ends it", async () => {
+  const append = vi.fn(() => true);
+  const turnLog = createTurnLog({ append, clock: createTestClock() });
+  parts = { _isSpoken: (answer) => answer === "Look here." };
+  const { answerLane } = lane(turnLog);
+  await answerLane("moxel", "Why?");
+  expect([append.mock.calls.length, turnLog.currentId()]).toEqual([1, null]);
+  stream = says("Look here.");
+  await answerLane("moxel", "Where?");
+  expect([append.mock.calls.length, turnLog.currentId()]).toEqual([1, expect.any(String)]);
+});

@@ -1,0 +1,46 @@
+/**
+ * NAME     refusal-payload: how a failure is told to the page
+ * PURPOSE  a refusal of the gateway keeps its code and its one action on the way to the person
+ * SCOPE    _errorPayload for `answer:error`; isRefusal; _tellUpdateCard for a refusal of a build that is too old
+ */
+import type { PayloadOf } from "#bridge/channels.ts";
+import { ModelError } from "#main/providers/human-error.ts";
+import type { GatewayRefusal } from "#main/providers/types.ts";
+import { GatewayError } from "#main/services/gateway/errors.ts";
+import type { ShowCard } from "#main/main-impl/core/push-door.ts";
+
+export function _errorPayload(error: unknown): PayloadOf<"answer:error"> {
+  const message = error instanceof Error ? error.message : String(error);
+  const refusal = refusalIn(error);
+  if (!refusal) return { message };
+  const { code, action, bucket, resetsAt, retryAfter, minClient = null } = refusal;
+  return { message, code, action, bucket, resetsAt, retryAfter, minClient };
+}
+
+export const isRefusal = (error: unknown): boolean => refusalIn(error) !== null;
+
+/** A lane's own error may carry the refusal that caused it. */
+function refusalIn(error: unknown): GatewayError | GatewayRefusal | null {
+  if (error instanceof GatewayError) return error;
+  if (error instanceof ModelError) return error.gateway ?? null;
+  const carried = error instanceof Error && "gateway" in error ? error.gateway : null;
+  return carried instanceof GatewayError ? carried : null;
+}
+
+/**
+ * Stays until answered; its action takes whatever update step is possible. False when Settings has to say the sentence
+ * instead, beside its own Update button.
+ */
+export function _tellUpdateCard(
+  sentence: string,
+  { notchMode, showCard }: { notchMode: boolean; showCard: ShowCard | undefined },
+): boolean {
+  if (!notchMode || !showCard) return false;
+  return showCard({
+    icon: "arrow.down.circle",
+    kind: "info",
+    text: sentence,
+    actions: [{ id: "refusal-update", label: "Update" }],
+    stays: true,
+  });
+}

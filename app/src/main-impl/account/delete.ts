@@ -1,0 +1,160 @@
+/**
+ * NAME     delete: Delete account in the running app
+ * PURPOSE  its question stands on a card of his, and what follows reaches the account that said yes and no other
+ * SCOPE    createDeleteDesk for `account/wire-delete.ts`
+ */
+import type { AccountAnswer, DeleteAccountAnswer } from "#bridge/types/account.ts";
+import { platform } from "#main/platform/index.ts";
+import {
+  createAccountDelete,
+  type DeletableAccount,
+} from "#main/services/auth/account-delete/index.ts";
+import { clearMark, type DeleteMark, writeMark } from "#main/services/auth/account-delete/mark.ts";
+import { createCloseGate, deleteOffered } from "#main/services/auth/account-delete/offer.ts";
+import { CARD_IDS } from "#main/services/auth/account-delete/words.ts";
+import { gatewayConfig } from "#main/services/gateway/config.ts";
+import {
+  type ConnectorRelay,
+  createConnectorRelay,
+} from "#main/services/gateway/connector-relay.ts";
+import { keyFor } from "#main/services/settings/namespaces.ts";
+import { isRealPackaged } from "#main/shared/build-policy.ts";
+import { accountKey } from "./switch.ts";
+import type { Root } from "../root.ts";
+import type {} from "./wire.ts";
+import type {} from "../overlay/wire.ts";
+
+declare module "../state.ts" {
+  interface Services {
+    /** The tool servers that the signed-in account added. */
+    connectors: {
+      /** Answers whose they are. */
+      disconnectAll(): string[];
+      revokeAll(ids: readonly string[], relay: ConnectorRelay | null): Promise<unknown>;
+    };
+  }
+}
+
+export interface DeleteDesk {
+  _deleteOffered(): boolean;
+  _startAccountDelete(): DeleteAccountAnswer;
+  /** Finishes what a quit cut short. */
+  resume(mark: DeleteMark): Promise<void>;
+  hearUsage(usage: AccountAnswer): void;
+  /** Answers a waiting question with no. */
+  dropAsk(): void;
+}
+
+const OWNER = "account-delete";
+/** Nobody comes back to this question after lunch. */
+const ASK_MS = 180_000;
+/** An address to write to wants to be copied. */
+const RESULT_MS = 60_000;
+const ICONS = {
+  progress: "hourglass",
+  done: "checkmark.circle",
+  error: "exclamationmark.triangle",
+} as const;
+
+export function createDeleteDesk(root: Root): DeleteDesk {
+  const { shell, clock, services, dataFolder, send } = root;
+  const closeGate = createCloseGate();
+  let ask: { answer: (id: string | null) => void; endWait: () => void } | null = null;
+
+  /** `gone`: its card has left the screen already. */
+  function _resolveDeleteAsk(id: string | null, gone: boolean): void {
+    if (!ask) return;
+    const { answer, endWait } = ask;
+    ask = null;
+    endWait();
+    if (!gone) services.cards?.cardClear(OWNER);
+    answer(id);
+  }
+
+  const flow = createAccountDelete({
+    clock,
+    platform: platform().id === "windows" ? "windows" : "mac",
+    ask(card) {
+      _resolveDeleteAsk(null, false);
+      const wish = { ...card, icon: "questionmark.circle", timeoutMs: 0, owner: OWNER };
+      if (!services.cards?.card(wish)) {
+        const message = "I couldn’t show the card, so nothing was deleted.";
+        send("notice", { message, kind: "error" });
+        return Promise.resolve(null);
+      }
+      return new Promise((answer) => {
+        const endWait = clock.after(ASK_MS, () => _resolveDeleteAsk(null, false));
+        ask = { answer, endWait };
+      });
+    },
+    tell(text, kind) {
+      const timeoutMs = kind === "error" ? RESULT_MS : 0;
+      const card = { text, icon: ICONS[kind], kind, timeoutMs, owner: OWNER };
+      if (!services.cards?.card(card)) {
+        send("notice", { message: text, kind: kind === "progress" ? "info" : kind });
+      }
+    },
+    mark: {
+      write: (key) => void writeMark(dataFolder, key, clock.now()),
+      clear: () => clearMark(dataFolder),
+    },
+    restart() {
+      shell.app.relaunch();
+      shell.app.quit();
+    },
+  });
+
+  services.cards?.onCardAnswer(Object.values(CARD_IDS), ({ id }) => _resolveDeleteAsk(id, true));
+  services.cards?.onCardGone((owner) => {
+    if (owner === OWNER) _resolveDeleteAsk(null, true);
+  });
+
+  return {
+    _deleteOffered() {
+      // The mark names the account's folder; without one it could not be finished after a quit.
+      if (!services.accountFolder || services.accountFolder.paused()) return false;
+      const { channel } = gatewayConfig();
+      return deleteOffered({ packaged: isRealPackaged(), channel, closes: closeGate.yes() });
+    },
+    _startAccountDelete() {
+      if (flow.busy()) return { ok: false, reason: "busy" };
+      if (services.busy?.notes?.()) return { ok: false, reason: "notes_running" };
+      void flow.start(async () => {
+        await services.accountFolder?.sync();
+        const key = accountKey(root);
+        return key ? deletable(root, key) : null;
+      });
+      return { ok: true, started: true };
+    },
+    async resume({ ns }) {
+      const account = deletable(root, ns);
+      if (account) await flow.resume(account);
+    },
+    hearUsage: (usage) => void closeGate.hear(usage),
+    dropAsk: () => _resolveDeleteAsk(null, false),
+  };
+}
+
+/** The account of this folder, as it is signed in now. */
+function deletable({ services }: Root, key: string): DeletableAccount | null {
+  const { auth, accountFolder, settings } = services;
+  if (!auth || !accountFolder) return null;
+  const session = auth.epoch();
+  const isTheOne = (id: string) => {
+    const named = accountFolder.secret();
+    return named.ok && keyFor(named.secret, id) === key;
+  };
+  return {
+    key,
+    stands: () => auth.epoch() === session,
+    requestDeletion: () => auth.deleteAccount(isTheOne),
+    async disconnect() {
+      const { connectors } = services;
+      if (!connectors || settings?.currentAccountNamespace() !== key) return async () => {};
+      const ids = connectors.disconnectAll();
+      const relay = createConnectorRelay(await auth.gatewayHeld());
+      return () => connectors.revokeAll(ids, relay);
+    },
+    signOut: () => auth.signOut(),
+  };
+}

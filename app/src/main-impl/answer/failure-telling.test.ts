@@ -1,0 +1,88 @@
+import { afterAll, beforeAll, expect, test } from "vitest";
+import { REFUSAL_CODES } from "#dev/gateway/refusals.ts";
+import { type Gateway, startGateway } from "#dev/gateway/server.ts";
+import { type SignedIn, signedIn } from "#dev/gateway/signed-in.ts";
+import { ModelError } from "#main/providers/human-error.ts";
+import { ANSWER_FAILED, _tellRefusal, _tellTypedFailure } from "./failure-telling.ts";
+import type { ShowCard } from "../core/push-door.ts";
+
+let gateway: Gateway;
+let ada: SignedIn;
+beforeAll(async () => {
+  gateway = await startGateway({ paceMs: 0 });
+  ada = await signedIn(gateway);
+});
+afterAll(() => gateway.close());
+
+/** What a model call fails with when the gateway says no. */
+async function refusedWith(code: string): Promise<ModelError> {
+  gateway.faults.arrange({ route: "/v1/sessions", refuse: code, times: 2 });
+  const failure: unknown = await ada.client.post("/v1/sessions", {}).catch((error) => error);
+  gateway.faults.clear();
+  return new ModelError(failure, "managed");
+}
+
+function desk({ notchMode = true, answerable = true } = {}) {
+  const cards: Parameters<ShowCard>[0][] = [];
+  const pushes: [string, unknown][] = [];
+  return {
+    cards,
+    pushes,
+    state: { notchMode },
+    send: (channel: string, payload?: unknown) => void pushes.push([channel, payload]),
+    services: {
+      showCard(card: Parameters<ShowCard>[0]) {
+        if (card.actions && !answerable) return false;
+        cards.push(card);
+        return true;
+      },
+      mirrorNotice: ({ message }: { message: string }) => void cards.push({ text: message }),
+    },
+  };
+}
+
+const BUTTONS = new Map([
+  ...["auth_required", "invalid_token", "token_expired", "session_revoked"].map(
+    (code) => [code, "Sign in"] as const,
+  ),
+  ...["not_provisioned", "invalid_grant"].map((code) => [code, "Sign in"] as const),
+  ["client_update_required", "Update"],
+]);
+
+test("every refusal of the gateway stands on one card, in its own words, with what helps", async () => {
+  for (const code of REFUSAL_CODES) {
+    const error = await refusedWith(code);
+    const at = desk();
+    expect(_tellTypedFailure(error, at)).toBe("gateway");
+    expect(at.pushes).toEqual([["answer:error", expect.objectContaining({ code })]]);
+    expect(at.cards, code).toHaveLength(1);
+    const [{ text, actions = [] } = { text: "" }] = at.cards;
+    expect(text).toBe(error.message);
+    expect(actions.map(({ label }) => label)).toEqual(BUTTONS.has(code) ? [BUTTONS.get(code)] : []);
+  }
+});
+
+test("a button that nobody could press leaves the sentence", async () => {
+  const at = desk({ answerable: false });
+  _tellTypedFailure(await refusedWith("auth_required"), at);
+  expect(at.cards).toMatchObject([{ text: "Sign in to continue." }]);
+  expect(at.cards[0]).not.toHaveProperty("actions");
+});
+
+test("what broke inside the app never shows on a card", () => {
+  const at = desk();
+  expect(_tellTypedFailure(new TypeError("x is not a function"), at)).toBe("other");
+  _tellRefusal(new SyntaxError("Unexpected token <"), at);
+  expect(at.cards.map(({ text }) => text)).toEqual([
+    ANSWER_FAILED,
+    "Something went wrong. Try again in a moment.",
+  ]);
+});
+
+test("with the main window up it is said there; an answer being written goes on beside other work", async () => {
+  const at = desk({ notchMode: false });
+  const error = await refusedWith("credits_exhausted");
+  _tellRefusal(error, at);
+  expect(at.pushes).toEqual([["notice", { message: error.message, kind: "warning" }]]);
+  expect(at.cards).toEqual([]);
+});

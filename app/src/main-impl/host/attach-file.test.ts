@@ -1,0 +1,39 @@
+import { mkdirSync, writeFileSync } from "node:fs";
+import { expect, test, vi } from "vitest";
+import { testFolder } from "#dev/test-kit/folder.ts";
+import { _notchAttachFile } from "./attach-file.ts";
+import type { Root } from "../root.ts";
+
+const folder = testFolder();
+
+test.each([
+  { picks: "plan.txt", reads: 3, says: /^Added plan\.txt\. Hold .+ and ask about it\.$/ },
+  { picks: "plan.txt", reads: 0, says: /^Added plan\.txt\.$/ },
+  { picks: "plan.txt", reads: null, says: /^Couldn’t read plan\.txt\. Try another file\.$/ },
+  { picks: "drafts", reads: 3, says: /^Couldn’t read drafts\./ },
+  { picks: null, reads: 3, says: null },
+])("a file for the next question: $picks with $reads chunks", async ({ picks, reads, says }) => {
+  vi.spyOn(console, "warn").mockImplementation(() => {});
+  mkdirSync(folder("drafts"));
+  writeFileSync(folder("plan.txt"), "ink");
+  const said: string[] = [];
+  const root = {
+    shell: {
+      dialog: {
+        showOpenDialog: async () => ({
+          canceled: picks === null,
+          filePaths: picks ? [folder(picks)] : [],
+        }),
+      },
+    },
+    services: {
+      async ingestFile() {
+        if (reads === null) throw new Error("locked");
+        return { chunks: Array.from({ length: reads }) };
+      },
+    },
+    send: (_channel: string, notice: { message: string }) => void said.push(notice.message),
+  };
+  await _notchAttachFile(root as unknown as Root);
+  expect(said).toEqual(says ? [expect.stringMatching(says)] : []);
+});

@@ -1,0 +1,49 @@
+/**
+ * NAME     attach-file: gives him a file to read for the next question
+ * PURPOSE  a document is asked about without being copied anywhere
+ * SCOPE    _notchAttachFile for the home surface's button, _addFile for a file that was dropped there
+ * NOTES    the knowledge domain brings `services.ingestFile`; without it nobody could read the file, and nothing happens
+ */
+import { statSync } from "node:fs";
+import { basename } from "node:path";
+import { platform } from "#main/platform/index.ts";
+import { isRealPackaged } from "#main/shared/build-policy.ts";
+import { messageOf } from "#main/shared/message-of.ts";
+import type { Root } from "../root.ts";
+
+declare module "../state.ts" {
+  interface Services {
+    /** Reads a whole document and keeps it for one turn. Rejects a file that it may not or cannot read. */
+    ingestFile: (path: string) => Promise<{ chunks: readonly unknown[] }>;
+  }
+}
+
+type Parts = Pick<Root, "shell" | "services" | "send">;
+
+export async function _notchAttachFile(root: Parts): Promise<void> {
+  if (!root.services.ingestFile) return;
+  const { dialog } = root.shell;
+  const picked = await dialog
+    .showOpenDialog({ title: "Add a file for Ottervale to read", properties: ["openFile"] })
+    .catch(() => null);
+  const path = picked?.canceled === false ? picked.filePaths[0] : undefined;
+  if (path) await _addFile(root, path);
+}
+
+export async function _addFile({ services, send }: Parts, path: string): Promise<void> {
+  if (!services.ingestFile) return;
+  const name = basename(path);
+  try {
+    if (!statSync(path).isFile()) throw new Error("not a file");
+    const { chunks } = await services.ingestFile(path);
+    send("notice", { message: chunks.length > 0 ? added(name) : `Added ${name}.` });
+  } catch (error) {
+    if (!isRealPackaged()) console.warn(`[attach] ${name}: ${messageOf(error)}`);
+    send("notice", { message: `Couldn’t read ${name}. Try another file.`, kind: "error" });
+  }
+}
+
+function added(name: string): string {
+  const keys = platform().id === "windows" ? "Ctrl+Win" : "fn+Control";
+  return `Added ${name}. Hold ${keys} and ask about it.`;
+}

@@ -1,0 +1,54 @@
+import { EventEmitter } from "node:events";
+import { afterEach, expect, test } from "vitest";
+import { createTestClock } from "#dev/test-kit/clock.ts";
+import { _setRealPackaged } from "#main/shared/build-policy.ts";
+import { createMoveOffer } from "./move-offer.ts";
+import type { Root } from "../root.ts";
+import { createState } from "../state.ts";
+
+afterEach(() => _setRealPackaged(null));
+
+function start({ choice = 0, declined = false, there = false, packaged = true } = {}) {
+  _setRealPackaged(packaged);
+  const clock = createTestClock();
+  const done: string[] = [];
+  let visible = false;
+  const win = Object.assign(new EventEmitter(), {
+    isDestroyed: () => false,
+    isVisible: () => visible,
+  });
+  const root = {
+    clock,
+    state: { ...createState(), win },
+    shell: {
+      app: {
+        isInApplicationsFolder: () => there,
+        moveToApplicationsFolder: () => done.push("moved"),
+      },
+      dialog: { showMessageBox: async () => (done.push("asked"), { response: choice }) },
+    },
+    services: {
+      settings: {
+        getSettings: () => ({ moveOfferDeclined: declined }),
+        setSettings: (patch: object) => done.push(JSON.stringify(patch)),
+      },
+    },
+  };
+  createMoveOffer(root as unknown as Root)._scheduleMoveOffer();
+  const show = async () => {
+    await clock.advance(10);
+    expect(done).toEqual([]);
+    visible = true;
+    win.emit("show");
+    await clock.advance(10);
+    return done;
+  };
+  return show();
+}
+
+test("the move is offered once the user sees the window, and his no is remembered", async () => {
+  await expect(start()).resolves.toEqual(["asked", "moved"]);
+  await expect(start({ choice: 1 })).resolves.toEqual(["asked", '{"moveOfferDeclined":true}']);
+  for (const quiet of [{ declined: true }, { there: true }, { packaged: false }])
+    await expect(start(quiet)).resolves.toEqual([]);
+});

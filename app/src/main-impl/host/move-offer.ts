@@ -1,0 +1,63 @@
+/**
+ * NAME     move-offer: offers to move the app into the Applications folder
+ * PURPOSE  macOS lets an app update itself only from there
+ * SCOPE    createMoveOffer, asked once at start-up
+ */
+import { isRealPackaged } from "#main/shared/build-policy.ts";
+import { messageOf } from "#main/shared/message-of.ts";
+import type { ShellWindow } from "#main/shell/contract.ts";
+import type { Root } from "../root.ts";
+import type {} from "../settings/wire.ts";
+
+const QUESTION = {
+  message: "Move Ottervale to Applications?",
+  detail: "Ottervale can update itself only from the Applications folder.",
+  buttons: ["Move to Applications", "Not Now"],
+  defaultId: 0,
+  cancelId: 1,
+};
+
+export function createMoveOffer({
+  shell,
+  state,
+  services,
+  clock,
+}: Pick<Root, "shell" | "state" | "services" | "clock">): { _scheduleMoveOffer(): void } {
+  let _moveOfferArmed = false;
+
+  /** Waits until the user sees the window that the question hangs on. */
+  function offerOnceSeen(): void {
+    const { win } = state;
+    if (!win || win.isDestroyed()) return;
+    if (win.isVisible()) void _offerMoveToApplications(win);
+    else win.once("show", offerOnceSeen);
+  }
+
+  async function _offerMoveToApplications(parent: ShellWindow): Promise<void> {
+    if (!mayOffer()) return;
+    try {
+      const { response } = await shell.dialog.showMessageBox(parent, QUESTION);
+      if (response === 0) shell.app.moveToApplicationsFolder(); // starts again from there
+      else services.settings?.setSettings({ moveOfferDeclined: true });
+    } catch (error) {
+      console.error("[main] move to Applications failed:", messageOf(error));
+    }
+  }
+
+  function mayOffer(): boolean {
+    try {
+      const isDeclined = services.settings?.getSettings().moveOfferDeclined === true;
+      return !isDeclined && !shell.app.isInApplicationsFolder();
+    } catch {
+      return false; // only macOS can say
+    }
+  }
+
+  return {
+    _scheduleMoveOffer() {
+      if (!isRealPackaged() || _moveOfferArmed) return;
+      _moveOfferArmed = true;
+      clock.after(0, offerOnceSeen);
+    },
+  };
+}

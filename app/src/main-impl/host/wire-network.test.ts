@@ -1,0 +1,32 @@
+import { EventEmitter } from "node:events";
+import { expect, test } from "vitest";
+import type { Root } from "../root.ts";
+import { onLoad } from "./wire-network.ts";
+
+test("a company's proxy is announced once and never given a name or a password", () => {
+  const app = new EventEmitter();
+  const told: unknown[] = [];
+  const lines: string[] = [];
+  onLoad({
+    shell: { app },
+    services: { panicLog: (line: string) => void lines.push(line) },
+    send: (...push: unknown[]) => void told.push(push),
+  } as unknown as Root);
+  const answers: unknown[] = [];
+  const asks = (scheme: string) =>
+    app.emit(
+      "login",
+      {},
+      null,
+      { url: "" },
+      { isProxy: true, scheme, host: "proxy", port: 80 },
+      () => answers.push("answered"),
+    );
+  asks("basic");
+  asks("negotiate");
+  asks("ntlm");
+  const message = "Corporate proxy detected — some features may be unavailable";
+  expect(told).toEqual([["notice", { message, kind: "warning" }]]);
+  expect(lines).toEqual(['reliability.reliability: corporate-proxy {"kind":"ntlm"}']);
+  expect(answers).toEqual([]);
+});

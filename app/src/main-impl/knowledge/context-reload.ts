@@ -1,0 +1,220 @@
+/**
+ * NAME     context-reload: the user's documents and his persona, as every prompt carries them
+ * PURPOSE  a changed folder counts at the next question, and a slow load never lands over a newer one
+ * SCOPE    createContextReload for `knowledge/wire.ts`
+ */
+import { existsSync, type FSWatcher, watch } from "node:fs";
+import { ASK_EFFORT, warmTargetFor } from "#main/answer/gates/warm-target.ts";
+import { answerPrompt } from "#main/answer/prompt.ts";
+import type { Send } from "#main/app/channel-registry.ts";
+import type { ProviderHandle } from "#main/providers/types.ts";
+import type { Settings } from "#main/services/settings/types.ts";
+import { attempt } from "#main/shared/attempt.ts";
+import type { Clock } from "#main/shared/clock.ts";
+import { deferred } from "#main/shared/deferred.ts";
+import { messageOf } from "#main/shared/message-of.ts";
+
+/** What this needs of a loaded knowledge folder; the loader's record has more. */
+export interface KnowledgeCorpus {
+  /** Goes with every question. */
+  text: string;
+  bytes: number;
+  dir: string | null;
+  index?: { size: number };
+  catalog?: { ids: { readonly length: number } };
+  corpusFiles?: number;
+  filesSeen?: number;
+}
+
+export interface Persona {
+  dir: string | null;
+  text: string;
+  files: readonly unknown[];
+  bytes: number;
+  /** It was cut at its cap. */
+  truncated: boolean;
+}
+
+export interface ContextLoaders {
+  /** Without a folder, the default one. Never blocks the event loop. */
+  loadAsync(folder: string): Promise<KnowledgeCorpus>;
+  defaultKnowledgeDir(): string;
+  loadPersona(folder: string): Persona;
+}
+
+interface Deps {
+  clock: Pick<Clock, "after">;
+  settings: () => Settings;
+  send: Send;
+  /** Each is absent until the knowledge domain has started. */
+  loaders: () => Partial<ContextLoaders>;
+  createProvider: () => ((settings: Settings) => Pick<ProviderHandle, "warmSession">) | undefined;
+  meetingContext: () => string;
+  env?: NodeJS.ProcessEnv;
+}
+
+export interface ContextReload {
+  /** Replaced whole by a load that lands. */
+  corpus(): KnowledgeCorpus | null;
+  /** Settles with the newest load that was started. */
+  corpusReady(): Promise<void>;
+  persona(): Persona;
+  /** Development's coding tool keeps a session ready, so that the next typed question finds it running. */
+  warmProvider(): void;
+  reloadKnowledge(): Promise<KnowledgeCorpus | null>;
+  reloadPersona(): Persona;
+  /** A document that is dropped into the folder is read without being asked for. */
+  syncKnowledgeWatch(): void;
+  /** Another account comes: nothing of this one goes with a question again, however the next load fares. */
+  forget(): void;
+  close(): void;
+}
+
+/** Files come in bursts. */
+export const KNOWLEDGE_WATCH_DEBOUNCE_MS = 1_500;
+const UNREADABLE = "I couldn’t read your knowledge folder, so my answers may miss what’s in it.";
+const NO_PERSONA: Persona = { dir: null, text: "", files: [], bytes: 0, truncated: false };
+
+export function createContextReload(deps: Deps): ContextReload {
+  const { clock, settings, send, loaders, env = process.env } = deps;
+  let corpus: KnowledgeCorpus | null = null;
+  let corpusReady = Promise.resolve();
+  let corpusLoadGen = 0;
+  let personaState = NO_PERSONA;
+  let knowledgeWatcher: { folder: string; watcher: FSWatcher } | null = null;
+  let endDebounce = (): void => {};
+
+  function warmProvider(): void {
+    attempt(() => {
+      const current = settings();
+      if (current.provider !== "claude-code" || env["QRX_MOCK_PROVIDER"]) return;
+      const prompt = answerPrompt(
+        "ask",
+        { settings: current, knowledgeText: corpus?.text ?? "", userText: "" },
+        { persona: personaState.text, meetingContext: deps.meetingContext() },
+      );
+      const target = warmTargetFor({ askEffort: ASK_EFFORT });
+      deps
+        .createProvider()?.(current)
+        .warmSession({ ...target, prompt });
+    });
+  }
+
+  async function reloadKnowledge(): Promise<KnowledgeCorpus | null> {
+    const { loadAsync } = loaders();
+    if (!loadAsync) return corpus;
+    const load = (corpusLoadGen += 1);
+    const settled = deferred<void>();
+    corpusReady = settled.promise;
+    send("knowledge:indexing", { active: true });
+    let loaded: KnowledgeCorpus | null = null;
+    try {
+      loaded = await loadAsync(settings().knowledgeDir);
+    } catch (error) {
+      console.error("[knowledge] load failed:", messageOf(error));
+      send("notice", { message: UNREADABLE, kind: "warning" });
+    }
+    if (load === corpusLoadGen) {
+      if (loaded) {
+        corpus = loaded;
+        logCorpus(loaded);
+      }
+      send("knowledge:indexing", { active: false });
+      warmProvider();
+      syncKnowledgeWatch();
+    }
+    settled.resolve();
+    return corpus;
+  }
+
+  function reloadPersona(): Persona {
+    const { loadPersona } = loaders();
+    if (!loadPersona) return personaState;
+    send("persona:indexing", { active: true });
+    try {
+      personaState = loadPersona(settings().personaDir);
+      logPersona(personaState);
+      warmProvider(); // he is part of what a warm session was told
+    } catch (error) {
+      console.error("[persona] load failed:", messageOf(error));
+      personaState = NO_PERSONA;
+    }
+    send("persona:indexing", { active: false });
+    return personaState;
+  }
+
+  function syncKnowledgeWatch(): void {
+    const folder = settings().knowledgeDir || loaders().defaultKnowledgeDir?.();
+    // A watch on a folder that was removed hears nothing of a new one under the same name.
+    if (!folder || !existsSync(folder)) return stopWatching();
+    if (knowledgeWatcher?.folder === folder) return;
+    stopWatching();
+    try {
+      const recursive = process.platform !== "linux";
+      const watcher = watch(folder, { recursive }, (_event, name) => changed(name));
+      knowledgeWatcher = { folder, watcher };
+      watcher.on("error", (error) => {
+        console.warn("[knowledge] the folder is watched no more:", messageOf(error));
+        if (knowledgeWatcher?.watcher === watcher) stopWatching();
+      });
+    } catch (error) {
+      console.warn("[knowledge] the folder can’t be watched:", messageOf(error));
+    }
+  }
+
+  function changed(name: string | null): void {
+    // Every load writes its index there; taking that for a change would load for ever.
+    if (name && /^\.(app-cache|DS_Store)/.test(name)) return;
+    endDebounce();
+    endDebounce = clock.after(KNOWLEDGE_WATCH_DEBOUNCE_MS, () => {
+      console.log(`[knowledge] the folder changed: ${name ?? "unknown"}`);
+      void reloadKnowledge();
+    });
+  }
+
+  function stopWatching(): void {
+    endDebounce();
+    attempt(() => knowledgeWatcher?.watcher.close());
+    knowledgeWatcher = null;
+  }
+
+  return {
+    corpus: () => corpus,
+    corpusReady: () => corpusReady,
+    persona: () => personaState,
+    warmProvider,
+    reloadKnowledge,
+    reloadPersona,
+    syncKnowledgeWatch,
+    forget() {
+      corpusLoadGen += 1;
+      corpus = null;
+      personaState = NO_PERSONA;
+      stopWatching();
+    },
+    close: stopWatching,
+  };
+}
+
+function logCorpus({
+  corpusFiles = 0,
+  filesSeen = 0,
+  bytes,
+  index,
+  catalog,
+  dir,
+}: KnowledgeCorpus) {
+  const size = Math.round(bytes / 1024);
+  console.log(
+    `[corpus] ${corpusFiles}/${filesSeen} files, ${size} KB always sent, ${index?.size ?? 0} chunks, ` +
+      `${catalog?.ids.length ?? 0} identifiers, ${dir ?? "?"}`,
+  );
+}
+
+function logPersona({ dir, bytes, files, truncated }: Persona): void {
+  if (!dir) return;
+  const size = Math.round(bytes / 102.4) / 10;
+  const cut = truncated ? " (truncated at cap)" : "";
+  if (bytes > 0) console.log(`[persona] ${files.length} files, ${size} KB, ${dir}${cut}`);
+  else console.log(`[persona] folder empty or unreadable: ${dir}`);
+}

@@ -1,0 +1,67 @@
+/**
+ * NAME     mark-region: asks about the area that the user marked with the keys held
+ * PURPOSE  what he drew around goes with the next turn, exactly that and exactly once
+ * SCOPE    createMarkRegion; the marking window hands its areas to `services.onMarkRegion`
+ */
+import { isUsableRegion, type RegionBox } from "#main/moxel/grounding/region-select.ts";
+import { isRecord } from "#main/shared/record.ts";
+import { OTHER_DISPLAY } from "#main/overlay/draw-mode.ts";
+import type { Root } from "../root.ts";
+import type {} from "../host/wire.ts";
+import type {} from "./wire.ts";
+import type {} from "../screen/wire.ts";
+
+const UNREAD = "I couldn’t read that part of the screen. Try selecting it again.";
+const LOOKING = "Looking at what you selected…";
+
+/** Settles once the ask has started; never rejects. */
+export function createMarkRegion({
+  shell,
+  services,
+  send,
+}: Pick<Root, "shell" | "services" | "send">): (area: unknown) => Promise<void> {
+  const { screen } = shell;
+
+  async function ask(area: unknown): Promise<void> {
+    const marked = readArea(area);
+    const { regionAsk } = services;
+    if (!marked || !regionAsk) return;
+    const main = screen.getPrimaryDisplay();
+    if (screen.getDisplayNearestPoint(screen.getCursorScreenPoint()).id !== main.id)
+      return send("notice", { message: OTHER_DISPLAY }); // the picture below is the main display's
+    const box = inPixels(marked, main.scaleFactor || 1);
+    if (!isUsableRegion(box)) return; // a tap, or a flick
+    console.log(`[mark] ${box.w} × ${box.h} at ${box.x}, ${box.y}${kindOf(area)}`);
+    const mayLook = services.screenCaptureGranted?.() ?? true;
+    const picture = mayLook && (await services.captureScreenshot?.().catch(() => null));
+    const crop = services.cropDataUrl?.(picture || null, box);
+    if (!crop) return send("notice", { message: UNREAD, kind: "error" });
+    regionAsk.pin(crop, box);
+    send("notice", { message: LOOKING });
+    await regionAsk.ask();
+  }
+
+  return (area) => ask(area).catch((error) => console.error("[mark] region ask failed:", error));
+}
+
+/** In points of the desktop. */
+function readArea(area: unknown): RegionBox | null {
+  if (!isRecord(area)) return null;
+  const [x, y, w, h] = ["x", "y", "w", "h"].map((side) => {
+    const value = area[side];
+    return typeof value === "number" ? value : Number.NaN;
+  });
+  const isArea =
+    x !== undefined && y !== undefined && w !== undefined && h !== undefined && w > 0 && h > 0;
+  return isArea && Number.isFinite(x) && Number.isFinite(y) ? { x, y, w, h } : null;
+}
+
+function inPixels({ x, y, w, h }: RegionBox, scale: number): RegionBox {
+  const px = (points: number) => Math.round(points * scale);
+  return { x: px(x), y: px(y), w: px(w), h: px(h) };
+}
+
+function kindOf(area: unknown): string {
+  const kind = isRecord(area) ? area["kind"] : null;
+  return typeof kind === "string" && kind !== "rect" ? ` (${kind})` : "";
+}

@@ -1,0 +1,69 @@
+import { mkdirSync } from "node:fs";
+import { expect, test, vi } from "vitest";
+import { createTestClock } from "#dev/test-kit/clock.ts";
+import { testFolder } from "#dev/test-kit/folder.ts";
+import { listKept, writeNote } from "#main/services/security/kept-vault.ts";
+import type { CardWish } from "#main/notch/notch-helper/card-rules.ts";
+import type { CardAnswer } from "#main/overlay/card-surface/events.ts";
+import { _tellVaultKept } from "./vault-notices.ts";
+
+const folder = testFolder();
+const NAME = "kept-20260101-090000";
+
+function started({ notchMode = true, signedIn = false, offer = false, told = false } = {}) {
+  mkdirSync(folder(NAME), { recursive: true });
+  writeNote(folder(NAME), { v: 1, why: "locked", ...(told && { told }) });
+  const shown: CardWish[] = [];
+  let press = (_answer: CardAnswer) => {};
+  const restarts = vi.fn<() => void>();
+  const keptVault = { kept: false, back: false, offer: offer ? NAME : null };
+  const root = {
+    dataFolder: folder(),
+    clock: createTestClock(),
+    state: { notchMode },
+    shell: { app: { relaunch: restarts, quit() {} } },
+    services: {
+      auth: { status: () => ({ signedIn }) },
+      keptVault,
+      cards: {
+        card: (wish: CardWish) => shown.push(wish) > 0,
+        onCardAnswer: (_ids: readonly string[], hear: typeof press) => void (press = hear),
+      },
+    },
+  } as unknown as Parameters<typeof _tellVaultKept>[0];
+  return {
+    tell: () => _tellVaultKept(root),
+    buttons: () => shown.map(({ actions = [] }) => actions.map(({ id }) => id)),
+    press: (id: string) => press({ id, source: "tap", toggles: {} }),
+    note: () => listKept(folder())[0]?.note,
+    keptVault,
+    restarts,
+  };
+}
+
+test.each([
+  { at: "the notch", o: {}, line: null, buttons: [["vault-sign-in"]] },
+  { at: "the notch, signed in", o: { signedIn: true }, line: "app.vault-kept-signed-in" },
+  { at: "the window", o: { notchMode: false }, line: "app.vault-kept" },
+])("at $at, data that was set aside is told of once", ({ o, line, buttons = [] }) => {
+  const app = started(o);
+  expect(app.tell()).toBe(line);
+  expect(app.buttons()).toEqual(buttons);
+  expect(app.tell()).toBeNull();
+});
+
+test("data that opens again comes back on a yes, and waits after a no", () => {
+  const asked = started({ told: true, offer: true });
+  expect(asked.tell()).toBeNull();
+  expect(asked.buttons()).toEqual([["vault-bring-back", "vault-not-now"]]);
+  asked.press("vault-not-now");
+  expect(asked.note()).toMatchObject({ notNowAt: expect.any(String) });
+  asked.press("vault-bring-back"); // too late
+  expect(asked.restarts).not.toHaveBeenCalled();
+
+  const again = started({ told: true, offer: true });
+  again.tell();
+  again.press("vault-bring-back");
+  expect(again.note()).toMatchObject({ back: true });
+  expect(again.restarts).toHaveBeenCalledOnce();
+});

@@ -1,0 +1,87 @@
+import { expect, test } from "vitest";
+import type { UpdateState, UpdateStatus } from "#bridge/types/update.ts";
+import type { Root } from "../root.ts";
+import { createState } from "../state.ts";
+import { _installUpdateNow, _runRequiredUpdate, _whyBusy, type BusyReason } from "./updates.ts";
+
+function app(status: UpdateStatus | null, { busy = [] as BusyReason[], checked = status } = {}) {
+  const said: string[] = [];
+  const opened: string[] = [];
+  const state = {
+    status: status ?? "inert",
+    enabled: true,
+    version: null,
+    percent: 0,
+    error: null,
+    poisoned: false,
+  } satisfies UpdateState as UpdateState;
+  const services: Root["services"] = {
+    busy: Object.fromEntries(busy.map((reason) => [reason, () => true])),
+    showCard: ({ text }) => said.push(`card: ${text}`) > 0,
+  };
+  if (status) {
+    services.updater = {
+      state: () => state,
+      async check() {
+        state.status = checked ?? "current";
+        return state;
+      },
+      async download() {
+        if (busy.length === 0) state.status = "downloading";
+        return state;
+      },
+      markRequired: () => state,
+      setEnabled() {},
+      installNow: () => state.status === "ready" && busy.length === 0,
+      stop() {},
+      feedUrl: null,
+    };
+  }
+  const root = {
+    services,
+    state: createState(),
+    send: (_channel: string, payload: unknown) => void said.push(Object(payload).message),
+    shell: { shell: { openExternal: async (address: string) => void opened.push(address) } },
+  };
+  return { root: root as unknown as Root, said, opened };
+}
+
+test("the first work under way is named, and a broken probe holds nobody", () => {
+  const { root } = app("ready", { busy: ["answer", "notes"] });
+  expect(_whyBusy(root)).toBe("notes");
+  const broken = () => {
+    throw new Error("no");
+  };
+  root.services.busy = { notes: broken };
+  expect(_whyBusy(root)).toBeNull();
+});
+
+test("a restart waits for work, says so where the user looks, and is silent when there is nothing to install", () => {
+  const busy = app("ready", { busy: ["export"] });
+  expect(_installUpdateNow(busy.root)).toMatchObject({ ok: false, why: "export" });
+  expect(busy.said).toEqual([]);
+  const { line } = _installUpdateNow(busy.root, { tell: true });
+  busy.root.state.notchMode = true;
+  _installUpdateNow(busy.root, { tell: true });
+  expect(busy.said).toEqual([line, `card: ${line}`]);
+  expect(_installUpdateNow(app("current").root, { tell: true })).toEqual({ ok: false });
+  expect(_installUpdateNow(app("ready").root)).toEqual({ ok: true });
+});
+
+test.each([
+  { at: "idle", checked: "available", answer: { ok: true, step: "download" }, page: false },
+  { at: "idle", checked: "current", answer: { ok: true, step: "open-page" }, page: true },
+  { at: "idle", checked: "idle", answer: { ok: false, step: "check" }, page: false },
+  { at: "ready", answer: { ok: true, step: "install" }, page: false },
+  { at: "downloading", answer: { ok: true, step: "wait" }, page: false },
+  { at: null, answer: { ok: true, step: "open-page" }, page: true },
+] as const)("too old, with the updater at $at: $answer", async ({ at, answer, page, ...more }) => {
+  const { root, opened } = app(at, more);
+  expect(await _runRequiredUpdate(root)).toEqual(answer);
+  expect(opened).toEqual(page ? [expect.stringMatching(/\/download$/)] : []);
+});
+
+test("too old while the app is busy: the download waits and says so", async () => {
+  const { root } = app("available", { busy: ["notes"] });
+  expect(await _runRequiredUpdate(root)).toEqual({ ok: false, step: "busy" });
+});

@@ -1,0 +1,66 @@
+import { EventEmitter } from "node:events";
+import { expect, test, vi } from "vitest";
+import { createTestClock } from "#dev/test-kit/clock.ts";
+import type { Root } from "../root.ts";
+import { watchSettingsAway } from "./settings-away.ts";
+import { createState } from "../state.ts";
+
+function leftBehind(signal: "app" | "window") {
+  const clock = createTestClock();
+  const app = new EventEmitter();
+  const win = Object.assign(new EventEmitter(), {
+    isDestroyed: () => false,
+    isVisible: () => true,
+    isFocused: () => focused === win,
+  });
+  let focused: object | null = win;
+  const front = { app: "com.example.mail" as string | null };
+  const closeSettings = vi.fn();
+  const root = {
+    clock,
+    quitting: () => false,
+    shell: { app, BrowserWindow: { getFocusedWindow: () => focused } },
+    state: { ...createState(), win, settingsOnly: true },
+    services: {
+      enterHome: () => true,
+      overlayPresenter: { frontmostApp: () => front.app },
+      windowSurface: { closeSettings },
+    },
+  };
+  watchSettingsAway(root as unknown as Root, win as never, {
+    overlay: { notchSurface: () => "helper", awaySignal: () => signal },
+    apps: { permissionAppIds: () => null },
+  });
+  const focus = (next: object | null) => {
+    focused = next;
+    const isOurs = next === win;
+    win.emit(isOurs ? "focus" : "blur");
+    if (signal === "app") app.emit(next ? "did-become-active" : "did-resign-active");
+  };
+  return { clock, focus, front, closeSettings, win };
+}
+
+test.each(["app", "window"] as const)("Settings that was left goes home (%s)", async (signal) => {
+  const { clock, focus, closeSettings, win } = leftBehind(signal);
+  focus({ title: "a card of ours" });
+  await clock.advance(60_000);
+  focus(null);
+  await clock.advance(19_000);
+  focus(win);
+  await clock.advance(60_000);
+  expect(closeSettings).not.toHaveBeenCalled();
+  focus(null);
+  await clock.advance(20_000);
+  expect(closeSettings).toHaveBeenCalledOnce();
+});
+
+test("it waits while a grant is given, and 90 s where nobody knows what is in front", async () => {
+  const { clock, focus, front, closeSettings } = leftBehind("app");
+  front.app = "com.apple.systempreferences";
+  focus(null);
+  await clock.advance(85_000);
+  front.app = null;
+  expect(closeSettings).not.toHaveBeenCalled();
+  await clock.advance(10_000);
+  expect(closeSettings).toHaveBeenCalledOnce();
+});

@@ -1,0 +1,78 @@
+/**
+ * NAME     settings-away: sends a Settings window home that the user has left behind
+ * PURPOSE  the notch or panel comes back by itself
+ * SCOPE    watchSettingsAway, for each main window that is built
+ * NOTES    macOS says when the app is no longer the active one; on Windows the window's own focus has to tell
+ */
+import { SETTINGS_AWAY_MS, settingsAwayVerdict } from "#main/app/gates/settings-away.ts";
+import { platform } from "#main/platform/index.ts";
+import type { AppsArea, OverlayArea } from "#main/platform/types.ts";
+import { attempt } from "#main/shared/attempt.ts";
+import type { ShellWindow } from "#main/shell/contract.ts";
+import type { Root } from "../root.ts";
+
+const LOOK_AGAIN_MS = 10_000;
+
+interface System {
+  overlay: Pick<OverlayArea, "notchSurface" | "awaySignal">;
+  apps: Pick<AppsArea, "permissionAppIds">;
+}
+
+export function watchSettingsAway(
+  root: Root,
+  win: ShellWindow,
+  { overlay, apps }: System = platform(),
+): void {
+  const { shell, state, services, clock } = root;
+  let _settingsAwaySince: number | null = null;
+  let stopWait = () => {};
+
+  const isActive = () => shell.BrowserWindow.getFocusedWindow() !== null;
+  const end = () => {
+    stopWait();
+    _settingsAwaySince = null;
+  };
+  const look = (afterMs: number) => {
+    stopWait();
+    stopWait = clock.after(afterMs, () => _settingsAwayCheck("away"));
+  };
+  const begin = () => {
+    end();
+    if (!state.settingsOnly || state.win !== win) return;
+    _settingsAwaySince = clock.monotonic();
+    look(SETTINGS_AWAY_MS);
+  };
+
+  function _settingsAwayCheck(reason: "hidden" | "away"): void {
+    if (win.isDestroyed()) return end();
+    const verdict = settingsAwayVerdict({
+      reason,
+      settingsOnly: state.settingsOnly,
+      quitting: root.quitting(),
+      destroyed: state.win !== win,
+      nativeOnly: services.nativeOnlyActive?.() ?? false,
+      firstRun: state.firstRunPending,
+      notchAvailable: !!services.enterHome && overlay.notchSurface() !== null,
+      notchGaveUp: services.homeGaveUp?.() ?? false,
+      visible: win.isVisible(),
+      focused: win.isFocused(),
+      appActive: isActive(),
+      front: attempt(() => services.overlayPresenter?.frontmostApp()) ?? null,
+      permissionApps: attempt(() => apps.permissionAppIds()) ?? null,
+      awayMs: _settingsAwaySince === null ? 0 : clock.monotonic() - _settingsAwaySince,
+    });
+    if (verdict === "wait") return look(LOOK_AGAIN_MS);
+    if (reason === "away") end();
+    if (verdict === "home") services.windowSurface?.closeSettings();
+  }
+
+  win.on("hide", () => _settingsAwayCheck("hidden"));
+  if (overlay.awaySignal() === "window") {
+    // The focus lands a moment later, perhaps on another window of the app.
+    win.on("blur", () => void clock.after(0, () => isActive() || begin()));
+    win.on("focus", end);
+    return;
+  }
+  shell.app.on("did-resign-active", begin);
+  shell.app.on("did-become-active", end);
+}

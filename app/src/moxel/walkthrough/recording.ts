@@ -1,0 +1,255 @@
+/**
+ * NAME     recording: a walkthrough's steps as a file that can be kept and passed on
+ * PURPOSE  what was shown once can be read again, by people as Markdown
+ * SCOPE    WalkthroughRecording, recordingFromSession
+ */
+import { randomBytes } from "node:crypto";
+import { readdirSync, readFileSync } from "node:fs";
+import { join } from "node:path";
+import type { AxBounds } from "#main/screen/ax/reader/types.ts";
+import { boundsOf } from "#main/screen/ax/reader/normalize.ts";
+import { cutText } from "#main/shared/cut-text.ts";
+import { isRecord, type UnknownRecord } from "#main/shared/record.ts";
+import { textOf } from "#main/shared/text-of.ts";
+import { writeFileWhole } from "#main/shared/write-file.ts";
+import type { CompletedStep } from "./types.ts";
+
+export const RECORDING_VERSION = 1;
+export const MAX_RECORDING_STEPS = 200;
+
+export interface RecordedStep {
+  index: number;
+  title: string;
+  targetLabel: string;
+  narrate: string;
+  msg: string;
+  bounds: AxBounds | null;
+  /** Ms since 1970. */
+  timestamp: number;
+  observationHash: string;
+}
+
+export interface RecordingFile {
+  version: number;
+  id: string;
+  title: string;
+  goal: string;
+  app: string;
+  author: string;
+  createdAt: number;
+  stepCount: number;
+  steps: RecordedStep[];
+}
+
+export interface RecordingListEntry {
+  id: string;
+  title: string;
+  goal: string;
+  stepCount: number;
+  createdAt: number;
+  file: string;
+}
+
+type Head = Pick<RecordingFile, "id" | "title" | "goal" | "app" | "author" | "createdAt">;
+
+export class WalkthroughRecording {
+  readonly version = RECORDING_VERSION;
+  readonly id: string;
+  readonly title: string;
+  readonly goal: string;
+  readonly app: string;
+  readonly author: string;
+  createdAt: number;
+  steps: RecordedStep[] = [];
+  #recording = false;
+
+  constructor({ id, title = "", goal = "", app = "", author = "", createdAt }: Partial<Head> = {}) {
+    this.id = id ?? newId();
+    this.title = title;
+    this.goal = goal;
+    this.app = app;
+    this.author = author;
+    this.createdAt = createdAt ?? Date.now();
+  }
+
+  startRecording(): void {
+    this.#recording = true;
+    this.createdAt = Date.now();
+  }
+
+  stopRecording(): void {
+    this.#recording = false;
+  }
+
+  get isRecording(): boolean {
+    return this.#recording;
+  }
+
+  /** False when it is not recording, or full. */
+  addStep(step: Partial<Omit<RecordedStep, "index" | "timestamp">>): boolean {
+    if (!this.#recording || this.steps.length >= MAX_RECORDING_STEPS) return false;
+    this.steps.push(stepOf({ ...step, timestamp: Date.now() }, this.steps.length));
+    return true;
+  }
+
+  toJSON(): RecordingFile {
+    const { version, id, title, goal, app, author, createdAt } = this;
+    const steps = this.steps.map((step) => ({ ...step }));
+    const stepCount = steps.length;
+    return { version, id, title, goal, app, author, createdAt, stepCount, steps };
+  }
+
+  static fromJSON(data: unknown): WalkthroughRecording | null {
+    if (!isRecord(data) || data["version"] !== RECORDING_VERSION) return null;
+    const recording = new WalkthroughRecording({
+      id: textOf(data["id"]),
+      title: textOf(data["title"]),
+      goal: textOf(data["goal"]),
+      app: textOf(data["app"]),
+      author: textOf(data["author"]),
+      createdAt: Number(data["createdAt"]) || 0,
+    });
+    recording.steps = records(data["steps"]).slice(0, MAX_RECORDING_STEPS).map(readStep);
+    return recording;
+  }
+
+  toMarkdown(): string {
+    const { title, goal, app, author, id, createdAt, steps } = this;
+    const name = title || goal;
+    return [
+      "---",
+      `name: ${name || "Untitled Recording"}`,
+      `description: Recorded walkthrough for ${goal || "unknown goal"}`,
+      `author: ${author || "moxel-recorder"}`,
+      "version: 1.0.0",
+      "source: recording",
+      `recording_id: ${id}`,
+      `app: ${app}`,
+      `created_at: ${new Date(createdAt).toISOString()}`,
+      `step_count: ${steps.length}`,
+      "---",
+      "",
+      `# ${name || "Walkthrough"}`,
+      "",
+      ...(goal ? [`**Goal:** ${goal}`] : []),
+      ...(app ? [`**App:** ${app}`] : []),
+      "",
+      "## Steps",
+      "",
+      ...steps.flatMap((step) => {
+        const target = step.targetLabel && ` → \`${step.targetLabel}\``;
+        const line = `${step.index + 1}. **${step.title}**${target}`;
+        return step.msg ? [line, `   ${step.msg}`] : [line];
+      }),
+      "",
+    ].join("\n");
+  }
+
+  /** Answers where it went. Throws what the disk said. */
+  save(folder: string): string {
+    const path = join(folder, `${fileName(this.id) || "recording"}.json`);
+    writeFileWhole(path, JSON.stringify(this.toJSON(), null, 2));
+    return path;
+  }
+
+  /** Null for another version; throws when the file can't be read. */
+  static load(path: string): WalkthroughRecording | null {
+    return WalkthroughRecording.fromJSON(JSON.parse(readFileSync(path, "utf8")));
+  }
+
+  /** The newest first; what can't be read is left out. */
+  static listRecordings(folder: string): RecordingListEntry[] {
+    return filesOf(folder)
+      .flatMap((file) => listed(folder, file) ?? [])
+      .sort((a, b) => b.createdAt - a.createdAt);
+  }
+}
+
+/** One that is not recording: the walkthrough is over, or goes on without it. */
+export function recordingFromSession(
+  session: {
+    goal: string;
+    lastObservation: { app: string } | null;
+    stepsCompleted: readonly CompletedStep[];
+  } | null,
+): WalkthroughRecording | null {
+  if (!session) return null;
+  const { goal, lastObservation, stepsCompleted } = session;
+  const recording = new WalkthroughRecording({
+    title: goal,
+    goal,
+    app: lastObservation?.app ?? "",
+  });
+  recording.steps = stepsCompleted
+    .slice(0, MAX_RECORDING_STEPS)
+    .map(({ title, at }, index) => stepOf({ title, timestamp: at }, index));
+  return recording;
+}
+
+/** The last part of a name that came from outside, so that it stays within its folder. */
+export function fileName(name: string): string {
+  const last = name.split(/[\\/]/).at(-1) ?? "";
+  return /^\.*$/.test(last) ? "" : last;
+}
+
+function stepOf(step: Partial<RecordedStep>, index: number): RecordedStep {
+  return {
+    index,
+    title: cutText(step.title ?? "", 120),
+    targetLabel: cutText(step.targetLabel ?? "", 120),
+    narrate: cutText(step.narrate ?? "", 200),
+    msg: cutText(step.msg ?? "", 240),
+    bounds: step.bounds ?? null,
+    timestamp: step.timestamp ?? 0,
+    observationHash: step.observationHash ?? "",
+  };
+}
+
+function readStep(step: UnknownRecord, place: number): RecordedStep {
+  const { index, timestamp } = step;
+  return {
+    index: typeof index === "number" ? index : place,
+    title: textOf(step["title"]),
+    targetLabel: textOf(step["targetLabel"]),
+    narrate: textOf(step["narrate"]),
+    msg: textOf(step["msg"]),
+    bounds: boundsOf(step["bounds"]),
+    timestamp: Number(timestamp) || 0,
+    observationHash: textOf(step["observationHash"]),
+  };
+}
+
+function listed(folder: string, file: string): RecordingListEntry | null {
+  try {
+    const data: unknown = JSON.parse(readFileSync(join(folder, file), "utf8"));
+    if (!isRecord(data) || data["version"] !== RECORDING_VERSION) return null;
+    const goal = textOf(data["goal"]);
+    return {
+      id: textOf(data["id"]),
+      title: textOf(data["title"]) || goal || file,
+      goal,
+      stepCount: Number(data["stepCount"]) || 0,
+      createdAt: Number(data["createdAt"]) || 0,
+      file,
+    };
+  } catch {
+    return null;
+  }
+}
+
+function filesOf(folder: string): string[] {
+  try {
+    return readdirSync(folder).filter((name) => name.endsWith(".json"));
+  } catch {
+    return [];
+  }
+}
+
+function records(list: unknown): UnknownRecord[] {
+  return Array.isArray(list) ? list.filter(isRecord) : [];
+}
+
+function newId(): string {
+  const chance = Array.from(randomBytes(6), (byte) => (byte % 36).toString(36)).join("");
+  return `rec-${Date.now().toString(36)}-${chance}`;
+}

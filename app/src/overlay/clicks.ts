@@ -1,0 +1,102 @@
+/**
+ * NAME     clicks: what a click anywhere means for what he shows
+ * PURPOSE  his windows let every click through, and still his buttons and the step he points at answer to it
+ * SCOPE    createOverlayClicks, fed by the input tap; ctlBoxHit and clickHitsTarget are pure
+ * NOTES    no click is ever taken from the app beneath
+ */
+import { contains, placedAt, widened } from "./boxes.ts";
+import type { CardSurface } from "./card-surface/index.ts";
+import type { ControlBox, ControlBoxes, WalkTarget } from "./ipc/walk.ts";
+import { dipToSceneLocal } from "#main/moxel/grounding/action-scene.ts";
+import type { Clock } from "#main/shared/clock.ts";
+import type { Display, Point, ShellWindow } from "#main/shell/contract.ts";
+import type { CardHold } from "./card-surface/mouse-hold.ts";
+import type { HandBack, TapMark } from "./card-surface/hand-back.ts";
+
+const PAD = 4;
+/** A control that has only just come under the pointer wasn't meant. */
+const CTL_DWELL_MS = 350;
+
+/** The sheet he teaches on. */
+export interface TeachingBoard {
+  /** True when the click was its own. */
+  click(at: Point, mark: TapMark): boolean;
+}
+
+interface Deps {
+  clock: Pick<Clock, "monotonic">;
+  cards: Pick<CardSurface<ShellWindow>, "tap" | "clicked">;
+  hold: Pick<CardHold, "rectAt">;
+  handBack: Pick<HandBack, "_cardTapMark" | "_cardTapReturnFront">;
+  board: () => TeachingBoard | null;
+  /** Something else of ours lies over the cards. */
+  covered: () => boolean;
+  controls: ControlBoxes;
+  walkTarget: () => WalkTarget | null;
+  sceneDisplay: () => Display;
+  pressControl: (win: ShellWindow, id: string) => void;
+  advance: (win: ShellWindow, how: { refind?: true }) => void;
+  log: (line: string) => void;
+}
+
+/** Answers what hears every left press of the input tap, in global points. */
+export function createOverlayClicks(deps: Deps): (at: Point) => void {
+  return function _handleGlobalClick(at) {
+    const mark = deps.handBack._cardTapMark(); // before the click makes this app active
+    const onCard = deps.hold.rectAt(at) !== null; // before an answer takes the card away
+    if (deps.cards.tap(at)) {
+      deps.cards.clicked(at, true);
+      deps.handBack._cardTapReturnFront(mark);
+      return;
+    }
+    if (deps.board()?.click(at, mark)) return;
+    const isOurs = onCard && !deps.covered();
+    if (isOurs) deps.handBack._cardTapReturnFront(mark);
+    const onControl = _ctlClickHitTest(at);
+    deps.cards.clicked(at, isOurs || onControl);
+    followStep(at);
+  };
+
+  function _ctlClickHitTest(at: Point): boolean {
+    for (const [win, boxes] of deps.controls) {
+      if (win.isDestroyed()) {
+        deps.controls.delete(win);
+        continue;
+      }
+      const box = win.isVisible() ? ctlBoxHit(at, win.getBounds(), boxes) : null;
+      if (!box) continue;
+      const isSettled = deps.clock.monotonic() - box.since >= CTL_DWELL_MS;
+      deps.log(`[ctl-bridge] ${isSettled ? "relay" : "too early"} ${box.id} ${at.x},${at.y}`);
+      if (isSettled) deps.pressControl(win, box.id);
+      return true;
+    }
+    return false;
+  }
+
+  function followStep(at: Point): void {
+    const target = deps.walkTarget();
+    if (!target || target.win.isDestroyed()) return;
+    if (target.any) deps.advance(target.win, { refind: true });
+    else if (clickHitsTarget(at, deps.sceneDisplay(), target)) deps.advance(target.win, {});
+  }
+}
+
+/** The first box under the click, a little grace around each. */
+export function ctlBoxHit(
+  click: Point,
+  window: Point,
+  boxes: readonly ControlBox[],
+  pad = PAD,
+): ControlBox | null {
+  return boxes.find((box) => contains(widened(placedAt(box, window), pad), click)) ?? null;
+}
+
+/** The target and its radius are native pixels of the display, the click is a global point. */
+export function clickHitsTarget(
+  click: Point,
+  display: Pick<Display, "bounds" | "scaleFactor">,
+  target: { x: number; y: number; hitRadius: number },
+): boolean {
+  const at = dipToSceneLocal(click, display);
+  return Math.hypot(at.x - target.x, at.y - target.y) <= target.hitRadius;
+}

@@ -1,0 +1,331 @@
+/**
+ * NAME     index: the character's overlays, one see-through window on every display
+ * PURPOSE  wherever the user looks he can be there, and a display that changes or a page that dies costs nothing he showed
+ * SCOPE    createOverlayFleet; everybody else reaches it as `services.overlays`
+ * NOTES    a display whose geometry changed gets a new window: its old key is no longer among the displays
+ */
+import type { OverlayAddress } from "#bridge/types/overlay.ts";
+import type { Settings } from "#bridge/types/settings.ts";
+import type { TickCoordinator } from "#main/app/tick-coordinator.ts";
+import type { LayerReason } from "../gates/overlay-layer.ts";
+import { _overlayFrameFor } from "../glass-window.ts";
+import { setSolid } from "../ipc/pointer.ts";
+import type { OverlayPresenter } from "../present-window.ts";
+import type { StartBackground } from "../start-background.ts";
+import type { Answer, OverlayArea } from "#main/platform/types.ts";
+import { attempt } from "#main/shared/attempt.ts";
+import type { Clock } from "#main/shared/clock.ts";
+import type { Bounds, Display, Point, Shell, ShellWindow } from "#main/shell/contract.ts";
+import type { State } from "#main/main-impl/state.ts";
+import { createCursorTicker, type CursorTicker } from "./cursor-ticker.ts";
+import { createOverlayDoor, type OverlayDoor } from "./push-door.ts";
+import { createRecovery, type Failure } from "./recovery.ts";
+import { createOverlayWatch, type OverlayWatch } from "./watch.ts";
+import { buildMoxelOverlayForDisplay } from "./window.ts";
+
+export interface OverlayEntry {
+  readonly win: ShellWindow;
+  /** As the system described it when the window was built. */
+  readonly display: Display;
+  /** It was built for the primary display, where he lives. */
+  readonly isHome: boolean;
+}
+
+/** Whoever shows cards on an overlay hears what becomes of its window. */
+export interface CardHolder {
+  holderHidden(win: ShellWindow): void;
+  holderShown(win: ShellWindow): void;
+  /** What stood on it moves to its successor, or is lost. */
+  holderRebuilt(old: ShellWindow): void;
+  holderLost(win: ShellWindow): void;
+}
+
+type ResidentSettings = Pick<Settings, "moxelSkin" | "moxelLook" | "moxelSize" | "moxelLife">;
+
+export interface OverlayFleet extends OverlayDoor, CursorTicker, OverlayWatch {
+  /** Brings the windows in line with the displays. Every look-up below does so first. */
+  reconcileMoxelOverlays(): void;
+  /** The primary display's, where he lives and cards are shown; null while its page is beyond saving. */
+  ensureMoxelOverlay(): ShellWindow | null;
+  overlayForDisplay(display: Display | null): OverlayEntry | null;
+  /** In global points. */
+  overlayForPoint(x: number, y: number): OverlayEntry | null;
+  forEachMoxelOverlay(visit: (win: ShellWindow, display: Display) => void): void;
+
+  /** The primary display's window as it is: for signals, which never build one. */
+  primaryOverlay(): ShellWindow | null;
+  _moxelOverlayEntryForWindow(win: ShellWindow | null): OverlayEntry | null;
+  /** Puts every overlay back on its band. */
+  _keepOverlaysOnTop(reason: LayerReason): void;
+  _recoverMoxelOverlay(win: ShellWindow | null, why: Failure): boolean;
+
+  /** He moves in, once start-up or setup is over, and stays. */
+  startResident(): void;
+  residentStarted(): boolean;
+  /** A setting of his looks or life changed. */
+  residentChanged(change: Partial<ResidentSettings>): void;
+
+  /** Hears of every new window, before its page loads. */
+  onBuilt(heard: (win: ShellWindow) => void): void;
+  /** Hears after every pass that may have hidden or shown overlays. */
+  onPass(heard: () => void): void;
+
+  /** Out of sight until something is shown on it; a question there is given up. */
+  hideOverlay(win: ShellWindow): void;
+  destroyAll(): void;
+}
+
+export interface OverlayFleetDeps {
+  shell: Pick<Shell, "BrowserWindow" | "screen" | "app" | "powerMonitor">;
+  clock: Clock;
+  tick: Pick<TickCoordinator, "add">;
+  quitting: () => boolean;
+  state: Pick<State, "overlays" | "firstRunPending">;
+  presenter: OverlayPresenter;
+  startBackground: StartBackground;
+  area: () => OverlayArea;
+  settings(): ResidentSettings;
+  cards(): CardHolder | null;
+  /** Whether VoiceOver itself runs. */
+  screenReaderOn: () => Answer<{ on: boolean }>;
+}
+
+export function createOverlayFleet(deps: OverlayFleetDeps): OverlayFleet {
+  const { presenter, state } = deps;
+  const { screen } = deps.shell;
+  const moxelOverlaysByKey = new Map<string, OverlayEntry>();
+  const built: ((win: ShellWindow) => void)[] = [];
+  const passed: (() => void)[] = [];
+  let residentStarted = false;
+
+  const door = createOverlayDoor((win) => {
+    if (recovery.isDead(win)) return "skipped";
+    const wasHidden = !win.isVisible();
+    const outcome = presenter.presentOverlayWindow(win);
+    if (wasHidden && win.isVisible()) deps.cards()?.holderShown(win);
+    return outcome;
+  });
+  const recovery = createRecovery<ShellWindow>({
+    clock: deps.clock,
+    quitting: deps.quitting,
+    holds: (win) => isAlive(win) && _moxelOverlayEntryForWindow(win) !== null,
+    replace,
+    lost(win) {
+      // a page that hangs leaves its last picture on the glass, buttons and all, and would keep the mouse for ever
+      attempt(() => win.hide());
+      setSolid(win, false);
+      deps.cards()?.holderLost(win);
+    },
+  });
+  const ticker = createCursorTicker({
+    clock: deps.clock,
+    cursor: () => screen.getCursorScreenPoint(),
+    forEachOverlay: forEachMoxelOverlay,
+    tell: (win, at) => void door.tellOverlay(win, "overlay:cursor-tick", at),
+  });
+  const watch = createOverlayWatch({
+    ...deps,
+    reconcile: reconcileMoxelOverlays,
+    _keepOverlaysOnTop,
+  });
+
+  // ---- the windows ---------------------------------------------------------------------------------------------------
+
+  function reconcileMoxelOverlays(): void {
+    if (deps.quitting()) return;
+    const displays = screen.getAllDisplays();
+    const keys = new Set(displays.map(moxelOverlayScreenKey));
+    const primary = primaryKey();
+    const leaving = [...moxelOverlaysByKey].filter(
+      ([key, { isHome }]) => !keys.has(key) || (primary !== null && isHome !== (key === primary)),
+    );
+    for (const [key, { win }] of leaving) drop(key, win);
+    for (const display of displays)
+      if (!moxelOverlaysByKey.has(moxelOverlayScreenKey(display))) build(display);
+    for (const [, { win }] of leaving) retire(win);
+  }
+
+  /** Its successor stands: a card moves over first, so that closing the window takes nothing down with it. */
+  function retire(old: ShellWindow): void {
+    attempt(() => deps.cards()?.holderRebuilt(old));
+    attempt(() => old.destroy());
+  }
+
+  function build(display: Display): void {
+    const made = buildMoxelOverlayForDisplay(display, {
+      BrowserWindow: deps.shell.BrowserWindow,
+      startBackground: deps.startBackground,
+      address,
+      frame: frameOf,
+      markNotFullscreen: (handle) => deps.area().markNotFullscreen(handle),
+    });
+    if (!made) return;
+    const { win } = made;
+    const key = moxelOverlayScreenKey(display);
+    moxelOverlaysByKey.set(key, { win, display, isHome: isPrimary(display) });
+    state.overlays.set(display.id, win);
+    door.awaitLoad(win);
+    win.on("closed", () => {
+      drop(key, win);
+      deps.cards()?.holderLost(win);
+    });
+    win.on("unresponsive", () => void recovery.recover(win, "unresponsive"));
+    win.webContents.on("render-process-gone", () => void recovery.recover(win, "gone"));
+    win.webContents.on("did-fail-load", (_event, code, _text, _url, isMainFrame) => {
+      const isRefusedLink = code === ABORTED && door.hasLoaded(win);
+      if (isMainFrame !== false && !isRefusedLink) recovery.recover(win, "failed-load");
+    });
+    for (const heard of built) attempt(() => heard(win));
+    made.load();
+  }
+
+  /** Only this window: its display may have another by now. */
+  function drop(key: string, win: ShellWindow): void {
+    const entry = moxelOverlaysByKey.get(key);
+    if (entry?.win !== win) return;
+    moxelOverlaysByKey.delete(key);
+    if (state.overlays.get(entry.display.id) === win) state.overlays.delete(entry.display.id);
+  }
+
+  function replace(old: ShellWindow): void {
+    const found = [...moxelOverlaysByKey].find(([, { win }]) => win === old);
+    if (!found) return;
+    const [key] = found;
+    drop(key, old); // first, so that nobody is handed the dead one any more
+    reconcileMoxelOverlays();
+    const next = moxelOverlaysByKey.get(key)?.win;
+    if (next) door.moveWaiting(old, next);
+    retire(old);
+    _keepOverlaysOnTop("display-change");
+  }
+
+  function address(display: Display): OverlayAddress {
+    const { moxelSkin, moxelLook, moxelSize, moxelLife } = deps.settings();
+    return {
+      moxelSkin,
+      moxelLook,
+      moxelSize,
+      moxelLife: moxelLife ? "1" : "0",
+      ...(residentStarted && isPrimary(display) && { resident: "1" }),
+      ...(deps.area().notchSurface() === "panel" && { dock: "corner" }),
+    };
+  }
+
+  function frameOf(display: Display): Bounds {
+    return _overlayFrameFor(display, deps.area());
+  }
+
+  // ---- their band ------------------------------------------------------------------------------------------------------
+
+  function _keepOverlaysOnTop(reason: LayerReason): void {
+    if (deps.quitting()) return;
+    const primary = primaryKey();
+    for (const [key, { win, display }] of moxelOverlaysByKey) {
+      if (!isAlive(win) || recovery.isDead(win)) continue;
+      const pass = { reason, hostsResident: key === primary, displayBounds: frameOf(display) };
+      const done = attempt(() => presenter.keepOverlayOnTop(win, pass)) ?? [];
+      if (done.includes("hide")) deps.cards()?.holderHidden(win);
+      if (done.includes("present")) deps.cards()?.holderShown(win);
+    }
+    for (const heard of passed) attempt(heard);
+  }
+
+  // ---- look-ups --------------------------------------------------------------------------------------------------------
+
+  function primaryKey(): string | null {
+    return attempt(() => moxelOverlayScreenKey(screen.getPrimaryDisplay())) ?? null;
+  }
+  function isPrimary(display: Display): boolean {
+    return moxelOverlayScreenKey(display) === primaryKey();
+  }
+  function live(key: string | null): OverlayEntry | null {
+    const entry = key === null ? undefined : moxelOverlaysByKey.get(key);
+    return entry && isAlive(entry.win) ? entry : null;
+  }
+  function _moxelOverlayEntryForWindow(win: ShellWindow | null): OverlayEntry | null {
+    return [...moxelOverlaysByKey.values()].find((entry) => entry.win === win) ?? null;
+  }
+  function forEachMoxelOverlay(visit: (win: ShellWindow, display: Display) => void): void {
+    attempt(reconcileMoxelOverlays);
+    for (const { win, display } of moxelOverlaysByKey.values())
+      if (isAlive(win)) attempt(() => visit(win, display));
+  }
+
+  presenter.setOverlayLayerContext(() => ({
+    firstRunPending: state.firstRunPending,
+    residentWanted: residentStarted && !state.firstRunPending,
+  }));
+
+  return {
+    ...door,
+    ...ticker,
+    ...watch,
+    reconcileMoxelOverlays,
+    ensureMoxelOverlay() {
+      attempt(reconcileMoxelOverlays);
+      const win = live(primaryKey())?.win;
+      return win && !recovery.isDead(win) ? win : null;
+    },
+    overlayForDisplay(display) {
+      if (!display) return null;
+      attempt(reconcileMoxelOverlays);
+      return live(moxelOverlayScreenKey(display));
+    },
+    overlayForPoint(x, y) {
+      attempt(reconcileMoxelOverlays);
+      const holdsPoint = ({ win, display: { bounds } }: OverlayEntry) =>
+        isAlive(win) && contains(bounds, { x, y });
+      return [...moxelOverlaysByKey.values()].find(holdsPoint) ?? null;
+    },
+    forEachMoxelOverlay,
+    primaryOverlay: () => live(primaryKey())?.win ?? null,
+    _moxelOverlayEntryForWindow,
+    _keepOverlaysOnTop,
+    _recoverMoxelOverlay: (win, why) => win !== null && recovery.recover(win, why),
+
+    startResident() {
+      if (residentStarted) return;
+      const before = live(primaryKey())?.win; // built without him
+      residentStarted = true;
+      attempt(reconcileMoxelOverlays);
+      if (before) door.informOverlay(before, "overlay:resident", { here: true });
+      _keepOverlaysOnTop("display-change");
+    },
+    residentStarted: () => residentStarted,
+    residentChanged({ moxelSkin: skin, moxelLook: look, moxelSize: size, moxelLife: on }) {
+      for (const { win } of moxelOverlaysByKey.values()) {
+        if (skin) door.informOverlay(win, "overlay:resident-skin", { skin });
+        if (look) door.informOverlay(win, "overlay:resident-look", { look });
+        if (size) door.informOverlay(win, "overlay:resident-size", { size });
+        if (on !== undefined) door.informOverlay(win, "overlay:resident-life", { on });
+      }
+    },
+
+    onBuilt: (heard) => void built.push(heard),
+    onPass: (heard) => void passed.push(heard),
+    hideOverlay(win) {
+      attempt(() => win.hide());
+      deps.cards()?.holderHidden(win);
+    },
+    destroyAll() {
+      for (const { win } of moxelOverlaysByKey.values()) attempt(() => win.destroy());
+      moxelOverlaysByKey.clear();
+      state.overlays.clear();
+    },
+  };
+}
+
+const ABORTED = -3;
+
+/** Changes with the display's geometry, and with nothing else. */
+export function moxelOverlayScreenKey({ id, bounds, scaleFactor }: Display): string {
+  return `${id}:${bounds.x},${bounds.y},${bounds.width}x${bounds.height}@${scaleFactor}`;
+}
+
+function contains(rect: Bounds, { x, y }: Point): boolean {
+  return x >= rect.x && y >= rect.y && x < rect.x + rect.width && y < rect.y + rect.height;
+}
+
+function isAlive(win: ShellWindow): boolean {
+  return attempt(() => !win.isDestroyed()) ?? false;
+}

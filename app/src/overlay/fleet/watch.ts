@@ -1,0 +1,83 @@
+/**
+ * NAME     watch: what makes the overlays look at their displays and their band again
+ * PURPOSE  he is over the app that just came forward, on the display that was just plugged in, and back after sleep
+ * SCOPE    createOverlayWatch, for the fleet
+ */
+import type { TickCoordinator } from "#main/app/tick-coordinator.ts";
+import type { LayerReason } from "../gates/overlay-layer.ts";
+import { LAYER_TICK_MS, type OverlayPresenter } from "../present-window.ts";
+import type { Answer, OverlayArea } from "#main/platform/types.ts";
+import type { Clock } from "#main/shared/clock.ts";
+import type { Shell } from "#main/shell/contract.ts";
+
+const VOICE_OVER_POLL_MS = 2_000;
+
+export interface OverlayWatch {
+  /** Once, at start-up. */
+  armMoxelOverlayDisplayListeners(): void;
+  /** Once, at start-up. */
+  armOverlayLayerWatch(): void;
+  /** VoiceOver itself runs; any other helper of that kind doesn't count. */
+  voiceOverOn(): boolean;
+}
+
+interface Deps {
+  shell: Pick<Shell, "app" | "screen" | "powerMonitor">;
+  clock: Pick<Clock, "every">;
+  tick: Pick<TickCoordinator, "add">;
+  presenter: Pick<OverlayPresenter, "noteFrontmostApp">;
+  area: () => OverlayArea;
+  screenReaderOn: () => Answer<{ on: boolean }>;
+  reconcile: () => void;
+  _keepOverlaysOnTop(reason: LayerReason): void;
+}
+
+export function createOverlayWatch(deps: Deps): OverlayWatch {
+  const { app, screen, powerMonitor } = deps.shell;
+  let isArmed = false;
+  let voiceOver = false;
+
+  const pass = (reason: LayerReason, first?: () => void) => () => {
+    try {
+      first?.();
+    } catch (error) {
+      console.error("[moxel-overlay]", error);
+    }
+    deps._keepOverlaysOnTop(reason);
+  };
+
+  async function lookForVoiceOver(): Promise<void> {
+    try {
+      const answer = app.isAccessibilitySupportEnabled() ? await deps.screenReaderOn() : null;
+      voiceOver = answer?.ok === true && answer.on;
+    } catch {
+      voiceOver = false;
+    }
+  }
+
+  return {
+    armMoxelOverlayDisplayListeners() {
+      const changed = pass("display-change", deps.reconcile);
+      screen.on("display-added", changed);
+      screen.on("display-removed", changed);
+      screen.on("display-metrics-changed", changed);
+    },
+    armOverlayLayerWatch() {
+      if (isArmed) return;
+      isArmed = true;
+      app.on("did-become-active", pass("app-active"));
+      app.on("did-resign-active", pass("app-inactive"));
+      deps
+        .area()
+        .onWorkspace("NSWorkspaceDidActivateApplicationNotification", (_event, userInfo) =>
+          pass("other-app", () => deps.presenter.noteFrontmostApp(userInfo))(),
+        );
+      deps.area().onWorkspace("NSWorkspaceActiveSpaceDidChangeNotification", pass("space-change"));
+      powerMonitor.on("resume", pass("wake"));
+      powerMonitor.on("unlock-screen", pass("wake"));
+      deps.tick.add("overlay-layer", pass("tick", deps.reconcile), { intervalMs: LAYER_TICK_MS });
+      deps.clock.every(VOICE_OVER_POLL_MS, () => void lookForVoiceOver());
+    },
+    voiceOverOn: () => voiceOver,
+  };
+}

@@ -1,0 +1,223 @@
+/**
+ * NAME     chrome: the main window's controls as native panels, in a macOS development run
+ * PURPOSE  a bar above the window and a drawer in it do what the page's own controls do; without them the page has its own back
+ * SCOPE    createNativeChrome for `native-panels/wire.ts`
+ * NOTES    the page hides its own only once it hears that a panel stands, so no control is ever missing
+ */
+import type { Send } from "#main/app/channel-registry.ts";
+import { SETTINGS_WINDOW } from "#main/app/settings-window.ts";
+import {
+  computeBarPressAction,
+  computeDrawerPressAction,
+  mayMount,
+  type NativeEnv,
+  type NativePanel,
+} from "../gates/native-chrome.ts";
+import type { MacOverlay } from "../mac-overlay-native/index.ts";
+import type { Settings } from "#main/services/settings/types.ts";
+import { isRecord } from "#main/shared/record.ts";
+import type { Bounds } from "#main/shell/contract.ts";
+import { createNativeCompose, type NativeCompose } from "./compose.ts";
+
+export const PANEL_GUTTER = 12;
+const MIN_W = SETTINGS_WINDOW.minWidth;
+const BAR = { width: 580, height: 44, gap: 4 } as const;
+const DRAWER_HEIGHT = { least: 340, most: 500 } as const;
+const DRAWER_TOP_STRIP = 44;
+const DRAWER_TOP_GAP = 8;
+/** Without a window to stand at. */
+const FROM_TOP = 100;
+/** The others that the drawer could show have no use any more. */
+const DRAWER_BUTTON_NAMES = ["send", "cancel", "recap"];
+
+export interface NativeSeat {
+  overlay: MacOverlay;
+  env: () => NativeEnv;
+  settings: () => Settings;
+  send: Send;
+  /** Of the main window while there is one. */
+  windowBounds: () => Bounds | null;
+  /** Of the display that the main window is on; without one, of the primary display. */
+  workArea: () => Bounds;
+}
+
+export interface NativeChrome {
+  /** Brings up every panel that may stand. */
+  mountOpen: () => void;
+  /** Takes down every one that may not, with what lies in it. */
+  destroyClosed: () => void;
+  /** Tells a page that has just loaded which of its controls stand here. */
+  announce: () => void;
+  destroyNativeBar: () => void;
+  /** All that lies in it goes first. */
+  destroyNativeDrawer: () => void;
+  compose: NativeCompose;
+  /** Cancel stands beside Send while an answer is written. */
+  setAnswering: (on: boolean) => void;
+  mounts: () => {
+    nativeBarMounted: boolean;
+    nativeDrawerMounted: boolean;
+    nativeDrawerButtonsMounted: boolean;
+    nativeComposeInputMounted: boolean;
+  };
+  /** The window has moved. */
+  follow: () => void;
+}
+
+/** False when the settings can't be read: nothing is mounted on a guess. */
+export function isOpen(panel: NativePanel, { env, settings }: NativeSeat): boolean {
+  try {
+    return mayMount(panel, env(), settings());
+  } catch {
+    return false;
+  }
+}
+
+export function createNativeChrome(
+  seat: NativeSeat,
+  actions: { quit: () => void; ask: (words: string) => void },
+): NativeChrome {
+  const { overlay, send } = seat;
+  const up = { bar: false, drawer: false, buttons: false };
+  const compose = createNativeCompose({
+    overlay,
+    mayMount: () => up.drawer && isOpen("composeInput", seat),
+    send,
+    ask: actions.ask,
+  });
+
+  function barPlace(): { x: number; y: number } {
+    const bounds = seat.windowBounds();
+    if (!bounds) return { x: 0, y: 0 };
+    const { x, y, width } = bounds;
+    return { x: Math.round(x + (width - BAR.width) / 2), y: Math.round(y - BAR.height - BAR.gap) };
+  }
+
+  function computeDrawerFrame(): Bounds {
+    const { windowW, windowH } = seat.settings();
+    const barWidth = Math.max(MIN_W, Math.round(windowW || MIN_W));
+    const { least, most } = DRAWER_HEIGHT;
+    const height = Math.min(most, Math.max(least, windowH || most));
+    const area = seat.workArea();
+    const anchor = seat.windowBounds() ?? {
+      x: area.x + Math.round((area.width - barWidth) / 2),
+      y: area.y + FROM_TOP,
+    };
+    const top = DRAWER_TOP_STRIP + DRAWER_TOP_GAP;
+    return {
+      x: Math.round(anchor.x - PANEL_GUTTER),
+      y: Math.round(anchor.y + top),
+      width: barWidth + 2 * PANEL_GUTTER,
+      height: Math.max(0, height - top),
+    };
+  }
+
+  function dispatchNativeBarPress(button: unknown): void {
+    const action = computeBarPressAction(button);
+    if (action.kind === "delegate-drawer") dispatchNativeDrawerPress(button);
+    if (action.kind === "app-quit") actions.quit();
+    if (action.kind === "send") send(action.channel, {});
+  }
+
+  function dispatchNativeDrawerPress(button: unknown): void {
+    const action = computeDrawerPressAction(button);
+    // The page sends its own copy of the words, and empties only that.
+    if (action.kind === "send" && action.channel === "nativeDrawer:send") compose.clear();
+    if (action.kind === "send") send(action.channel, {});
+    if (action.kind === "send-feature") send(action.channel, { feature: action.feature });
+  }
+
+  function mountNativeBar(): void {
+    if (up.bar || !isOpen("bar", seat)) return;
+    const { x, y } = barPlace();
+    if (!overlay.createBar(x, y, BAR.width, BAR.height)) return;
+    // The drawer's presses come this way, too.
+    overlay.registerButtonCallback((press: unknown) => {
+      if (isRecord(press)) dispatchNativeBarPress(press["button"]);
+    });
+    up.bar = true;
+    send("nativebar:mounted", {});
+  }
+
+  function destroyNativeBar(): void {
+    if (!up.bar) return;
+    overlay.unregisterButtonCallback(); // first, so that a press on its way lands on nothing
+    overlay.destroyBar();
+    up.bar = false;
+  }
+
+  function mountNativeDrawer(): void {
+    if (up.drawer || !isOpen("drawer", seat)) return;
+    const { x, y, width, height } = computeDrawerFrame();
+    up.drawer = overlay.createDrawer(x, y, width, height);
+  }
+
+  function destroyNativeDrawer(): void {
+    compose.destroyNativeComposeInput();
+    destroyNativeDrawerButtons();
+    if (up.drawer) overlay.destroyDrawer();
+    up.drawer = false;
+  }
+
+  function mountNativeDrawerButtons(): void {
+    if (up.buttons || !up.drawer || !isOpen("drawerButtons", seat)) return;
+    showButtons((name) => name !== "cancel"); // it comes up with an answer
+    up.buttons = true;
+    send("nativedrawer:buttons-mounted", {});
+  }
+
+  function destroyNativeDrawerButtons(): void {
+    if (!up.buttons) return;
+    showButtons(() => false);
+    up.buttons = false;
+    send("nativedrawer:buttons-unmounted", {});
+  }
+
+  function showButtons(isShown: (name: string) => boolean): void {
+    for (const button of DRAWER_BUTTON_NAMES) {
+      overlay.setDrawerButtonState({ button, visible: isShown(button) });
+    }
+  }
+
+  return {
+    compose,
+    destroyNativeBar,
+    destroyNativeDrawer,
+    destroyClosed() {
+      if (!isOpen("composeInput", seat)) compose.destroyNativeComposeInput();
+      if (!isOpen("drawerButtons", seat)) destroyNativeDrawerButtons();
+      if (!isOpen("drawer", seat)) destroyNativeDrawer();
+      if (!isOpen("bar", seat)) destroyNativeBar();
+    },
+    mountOpen() {
+      mountNativeBar();
+      mountNativeDrawer();
+      mountNativeDrawerButtons();
+      compose.mountNativeComposeInput();
+    },
+    announce() {
+      if (up.bar) send("nativebar:mounted", {});
+      if (up.buttons) send("nativedrawer:buttons-mounted", {});
+      if (compose.mounted()) send("nativecompose:mounted", {});
+    },
+    setAnswering(on) {
+      if (up.buttons) overlay.setDrawerButtonState({ button: "cancel", visible: on });
+    },
+    mounts: () => ({
+      nativeBarMounted: up.bar,
+      nativeDrawerMounted: up.drawer,
+      nativeDrawerButtonsMounted: up.buttons,
+      nativeComposeInputMounted: compose.mounted(),
+    }),
+    follow() {
+      if (up.bar) {
+        const { x, y } = barPlace();
+        overlay.setBarPosition(x, y);
+      }
+      if (up.drawer) {
+        const { x, y } = computeDrawerFrame();
+        overlay.setDrawerPosition(x, y);
+      }
+    },
+  };
+}

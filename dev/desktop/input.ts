@@ -1,0 +1,417 @@
+/**
+ * NAME     input: what the pointer and the keyboard do to a simulated desktop
+ * PURPOSE  a click takes the front and the caret, a button acts on release, a menu opens, keys go where they belong
+ * SCOPE    createHands, for createDesktop
+ */
+import type {
+  By,
+  Desktop,
+  DesktopEvent,
+  FocusedField,
+  PointerButton,
+  PressOptions,
+} from "./contract.ts";
+import { eraseBack, eraseForward, insert, move, type Editing, type Way } from "./edit-text.ts";
+import type { DesktopState, LaidDesktop, LaidWindow } from "./frame.ts";
+import { isModifier, typedBy, type Modifier } from "./keys.ts";
+import { placeInField } from "./layout.ts";
+import type { AppData, Command, Effect, MenuItemData, Node, Point, WindowData } from "./scene.ts";
+import { within, type Element } from "./layout-result.ts";
+
+/** What the hands need of the desktop they work on. */
+export interface Desk {
+  state: DesktopState;
+  lay: () => LaidDesktop;
+  redraw: () => void;
+  tell: (event: DesktopEvent) => void;
+  isLocked: () => boolean;
+  node: (id: string) => Node | undefined;
+  appOf: (pid: number | undefined) => AppData | null;
+  frontWindowOf: (app: AppData | null) => WindowData | undefined;
+  raise: (window: WindowData, app: AppData) => void;
+  bringToFront: (pid: number) => boolean;
+  apply: (effect: Effect, app: AppData) => void;
+  go: (address: string, app: AppData) => boolean;
+  activate: (element: Element, app: AppData) => void;
+  focusedField: (pid?: number) => FocusedField | null;
+  edit: (change: (text: Editing) => Editing, pid?: number) => void;
+}
+
+type Hands = Pick<
+  Desktop,
+  | "pointer"
+  | "movePointer"
+  | "press"
+  | "release"
+  | "scroll"
+  | "keyDown"
+  | "keyUp"
+  | "held"
+  | "type"
+  | "takeKeys"
+>;
+
+export function createHands(desk: Desk, start: Point): Hands {
+  const { state, lay, redraw, tell, frontWindowOf, raise, apply, activate, focusedField, edit } =
+    desk;
+  const takers = new Set<(key: string, held: ReadonlySet<string>) => boolean>();
+  const heldKeys = new Set<string>();
+  let pointer = start;
+  let pressed: { element: Element; at: Point } | { window: WindowData; from: Point } | null = null;
+
+  // ---- the pointer --------------------------------------------------------------------------------------------------
+
+  const windowAt = (at: Point, pid?: number) =>
+    lay().windows.find(
+      (one) => within(one.data.at, at) && (pid === undefined || one.app.pid === pid),
+    );
+
+  function press(
+    at: Point,
+    { button = "left", clicks = 1, by = "person", pid, taken }: PressOptions = {},
+  ): void {
+    if (pid === undefined) {
+      pointer = at;
+      tell({ is: "press", at, button, by });
+    }
+    if (taken) return;
+    if (state.menu) {
+      const item = elementAt(lay().menu?.elements ?? [], at);
+      if (!item) state.menu = null;
+      else pressed = { element: item, at };
+      return redraw();
+    }
+    const inBar = pid === undefined && elementAt(lay().bar.elements, at);
+    if (inBar) {
+      if (inBar.kind === "menu-title") openMenuOf(inBar);
+      if (inBar.id.startsWith("app:")) desk.bringToFront(Number(inBar.id.slice(4)));
+      return redraw();
+    }
+    const under = windowAt(at, pid);
+    const inNotch = under !== undefined && under.app === state.notch?.app;
+    if (inNotch) return pressNotch(under, at, clicks, button);
+    if (pid === undefined) leaveNotch();
+    if (!under) return redraw();
+    const blocked = under.app.windows.some(
+      (w) => w.modal && w !== under.data && state.order.includes(w.id),
+    );
+    if (pid === undefined) raise(under.data, under.app);
+    if (blocked) return redraw();
+    const element = elementAt(under.sheet.elements, at);
+    if (element?.kind === "menu-title") openMenuOf(element);
+    else if (element) pressed = { element, at };
+    else if (at.y < under.data.at.y + 46) pressed = { window: under.data, from: at };
+    if (element) focusBy(element, under, at, clicks, button);
+    redraw();
+  }
+
+  function leaveNotch(): void {
+    if (!state.notch) return;
+    state.notch.hasKeys = false;
+    tell({ is: "notch", what: "away", id: "", text: "" });
+  }
+
+  /** The notch takes the keys when its field is pressed, and never the front. */
+  function pressNotch(under: LaidWindow, at: Point, clicks: number, button: PointerButton): void {
+    const element = elementAt(under.sheet.elements, at);
+    if (element) pressed = { element, at };
+    else tell({ is: "notch", what: "press", id: "", text: "" });
+    if (element?.kind === "field" && state.notch) {
+      state.notch.hasKeys = true;
+      focusBy(element, under, at, clicks, button);
+    }
+    redraw();
+  }
+
+  function focusBy(
+    element: Element,
+    under: LaidWindow,
+    at: Point,
+    clicks: number,
+    button: PointerButton,
+  ): void {
+    const node = desk.node(element.id);
+    if (node?.is !== "field" || node.disabled) return;
+    const caret = placeInField(node, element.at, at);
+    const before = state.focus.get(under.data.id);
+    const keeps = before?.id === element.id && heldKeys.has("shift");
+    const text = { value: node.value, anchor: keeps ? before.anchor : caret, caret };
+    const { anchor, caret: end } = clicks > 1 ? widen(text, clicks) : text;
+    if (button === "left" || before?.id !== element.id)
+      state.focus.set(under.data.id, { id: element.id, anchor, caret: end });
+    if (button === "right")
+      state.menu = { from: element.id, title: "Edit", at, items: structuredClone(editItems) };
+  }
+
+  function release(at: Point, { pid, taken }: PressOptions = {}): void {
+    const was = pressed;
+    pressed = null;
+    if (taken || !was || "window" in was) return;
+    if (was.element.kind === "menu-item") return chooseItem(was.element);
+    const under = windowAt(at, pid);
+    if (!under || !within(was.element.at, at) || under.data.id !== was.element.window) return;
+    activate(was.element, under.app);
+    redraw();
+  }
+
+  function movePointer(to: Point, by: By = "person"): void {
+    const notch = state.notch?.window.at;
+    const [was, now] = [pointer, to].map((one) => notch !== undefined && within(notch, one));
+    pointer = to;
+    tell({ is: "moved", at: to, by });
+    if (was !== now) tell({ is: "notch", what: now ? "enter" : "leave", id: "", text: "" });
+    if (!pressed) return;
+    if ("window" in pressed) {
+      const { at } = pressed.window;
+      at.x += to.x - pressed.from.x;
+      at.y += to.y - pressed.from.y;
+      pressed.from = to;
+      return redraw();
+    }
+    const { element } = pressed;
+    const node = desk.node(element.id);
+    const focus = state.focus.get(element.window);
+    if (node?.is !== "field" || focus?.id !== element.id) return;
+    state.focus.set(element.window, { ...focus, caret: placeInField(node, element.at, to) });
+    redraw();
+  }
+
+  function scroll(at: Point, by: Point): void {
+    const boxes = windowAt(at)?.sheet.scrolls.filter((one) => within(one.at, at) && one.most > 0);
+    const box = boxes?.at(-1);
+    if (!box) return;
+    const moved = (state.scrolled.get(box.id) ?? 0) + by.y;
+    state.scrolled.set(box.id, Math.max(0, Math.min(box.most, moved)));
+    redraw();
+  }
+
+  // ---- menus --------------------------------------------------------------------------------------------------------
+
+  function openMenuOf(title: Element): void {
+    const menu = state.front?.menus.find((one) => one.name === title.name);
+    if (!menu) return;
+    const at = { x: title.at.x, y: title.at.y + title.at.height };
+    state.menu = { from: menu.name, title: menu.name, items: menu.items, at };
+  }
+  function chooseItem(element: Element): void {
+    const menu = state.menu;
+    const path = element.id.split(" > ").slice(1);
+    let items = menu?.items ?? [];
+    let item: MenuItemData | undefined;
+    for (const name of path) {
+      item = items.find((one) => one.name === name);
+      items = item?.items ?? [];
+    }
+    if (!menu || !item || item.disabled) return;
+    if (item.items) menu.sub = menu.sub === item.name ? undefined : item.name;
+    else {
+      state.menu = null;
+      if (state.front) for (const effect of item.does ?? []) apply(effect, state.front);
+    }
+    redraw();
+  }
+
+  // ---- the keyboard -------------------------------------------------------------------------------------------------
+
+  function keyDown(key: string, by: By = "person", pid?: number): void {
+    const taken = by === "person" && [...takers].some((test) => test(key, heldKeys));
+    heldKeys.add(key);
+    tell({ is: "key", key, down: true, by });
+    if (isModifier(key) || taken || (desk.isLocked() && by === "person")) return;
+    const { notch } = state;
+    const app = pid === undefined && notch?.hasKeys ? notch.app : desk.appOf(pid);
+    if (app) pressKey(app, key);
+    redraw();
+    keepCaretInView();
+  }
+
+  function pressKey(app: AppData, key: string): void {
+    const command: Modifier = state.system === "mac" ? "cmd" : "ctrl";
+    if (state.menu && key === "escape") {
+      state.menu = null;
+      return;
+    }
+    if (heldKeys.has(command) || /^f\d/.test(key)) {
+      const item = shortcut(app, key);
+      if (item) for (const effect of item.does ?? []) apply(effect, app);
+      else if (key in editKeys) apply({ run: editKeys[key] ?? "copy" }, app);
+      if (item || key in editKeys) return;
+    }
+    const focused = focusedField(app.pid);
+    const window = frontWindowOf(app);
+    if (key === "tab" && window && !focused?.field.long) return tabOn(window);
+    if ((key === "return" && !focused?.field.long) || key === "escape") {
+      if (state.notch && app === state.notch.app) {
+        if (key === "escape") leaveNotch();
+        else tell({ is: "notch", what: "sent", id: "", text: focused?.text.value ?? "" });
+        return;
+      }
+      if (key === "return" && focused?.field.address && desk.go(focused.text.value, app)) return;
+      return pressDefault(app, key);
+    }
+    const way = wayOf(key);
+    const select = heldKeys.has("shift");
+    if (focused && way === "up") return lineAway(focused, -1, select);
+    if (focused && way === "down") return lineAway(focused, 1, select);
+    if (way && way !== "up" && way !== "down")
+      return edit((text) => move(text, way, select), app.pid);
+    if (key === "backspace") return edit(eraseBack, app.pid);
+    if (key === "delete") return edit(eraseForward, app.pid);
+    if (heldKeys.has(command) || heldKeys.has("ctrl")) return;
+    const typed = key === "return" ? "\n" : key === "tab" ? "\t" : typedBy(key, select);
+    if (typed) edit((text) => insert(text, typed), app.pid);
+  }
+
+  function shortcut(app: AppData, key: string): MenuItemData | undefined {
+    const want = [...heldKeys]
+      .filter(isModifier)
+      .map((one) => (state.system === "windows" && one === "ctrl" ? "cmd" : one));
+    const matches = (item: MenuItemData) => {
+      const parts = item.keys?.split("+") ?? [];
+      return (
+        parts.at(-1) === key &&
+        parts.length === want.length + 1 &&
+        want.every((one) => parts.includes(one))
+      );
+    };
+    const all = (items: MenuItemData[]): MenuItemData[] =>
+      items.flatMap((item) => [item, ...all(item.items ?? [])]);
+    return app.menus
+      .flatMap((menu) => all(menu.items))
+      .find((item) => !item.disabled && matches(item));
+  }
+
+  function wayOf(key: string): Way | "up" | "down" | null {
+    const mac = state.system === "mac";
+    const byWord = heldKeys.has(mac ? "alt" : "ctrl");
+    const far = mac && heldKeys.has("cmd");
+    const whole = mac ? far : heldKeys.has("ctrl");
+    switch (key) {
+      case "left":
+        return far ? "line-start" : byWord ? "word-left" : "left";
+      case "right":
+        return far ? "line-end" : byWord ? "word-right" : "right";
+      case "home":
+        return whole ? "start" : "line-start";
+      case "end":
+        return whole ? "end" : "line-end";
+      case "up":
+        return far ? "start" : "up";
+      case "down":
+        return far ? "end" : "down";
+      default:
+        return null;
+    }
+  }
+
+  function lineAway({ field, window, text }: FocusedField, lines: number, select: boolean): void {
+    const sheet = lay().windows.find((one) => one.data === window)?.sheet;
+    const element = sheet?.elements.find((one) => one.id === field.id);
+    const caret = sheet?.carets[0];
+    if (!element || !caret) return;
+    const y = lines < 0 ? caret.y - 8 : caret.y + caret.height + 8;
+    const to = placeInField(field, element.at, { x: caret.x, y });
+    state.focus.set(window.id, { id: element.id, caret: to, anchor: select ? text.anchor : to });
+  }
+
+  function tabOn(window: WindowData): void {
+    const sheet = lay().windows.find((one) => one.data === window)?.sheet;
+    const fields = (sheet?.elements ?? []).filter((one) => one.kind === "field" && one.enabled);
+    const now = fields.findIndex((one) => one.id === state.focus.get(window.id)?.id);
+    const next = fields.at((now + (heldKeys.has("shift") ? -1 : 1)) % fields.length);
+    const node = next && desk.node(next.id);
+    if (node?.is === "field" && next)
+      state.focus.set(window.id, { id: next.id, anchor: 0, caret: node.value.length });
+  }
+
+  function pressDefault(app: AppData, key: string): void {
+    const sheet = lay().windows.find((one) => one.data === frontWindowOf(app))?.sheet;
+    const element = sheet?.elements.find((one) => {
+      const node = desk.node(one.id);
+      return node?.is === "button" && node.key === key;
+    });
+    if (element) activate(element, app);
+  }
+
+  function keepCaretInView(): void {
+    const sheet = lay().windows[0]?.sheet;
+    const caret = sheet?.carets[0];
+    const box =
+      caret &&
+      sheet.scrolls.find(
+        (one) => one.most > 0 && caret.x >= one.at.x && caret.x < one.at.x + one.at.width,
+      );
+    if (!caret || !box) return;
+    const below = caret.y + caret.height + 12 - (box.at.y + box.at.height);
+    const above = box.at.y + 12 - caret.y;
+    const by = below > 0 ? below : above > 0 ? -above : 0;
+    if (by) scroll({ x: caret.x, y: box.at.y + 1 }, { x: 0, y: by });
+  }
+
+  return {
+    pointer: () => pointer,
+    movePointer,
+    press,
+    release,
+    scroll,
+    keyDown,
+    keyUp(key, by = "person") {
+      if (heldKeys.delete(key)) tell({ is: "key", key, down: false, by });
+    },
+    held: () => heldKeys,
+    type(text, pid = state.notch?.hasKeys ? state.notch.app.pid : undefined) {
+      const app = desk.appOf(pid);
+      for (const part of text.replaceAll("\r\n", "\n").split(/(\n)/))
+        if (part === "\n" && app) pressKey(app, "return");
+        else if (part) edit((before) => insert(before, part), pid);
+      keepCaretInView();
+    },
+    takeKeys(test) {
+      takers.add(test);
+      return () => void takers.delete(test);
+    },
+  };
+}
+
+const editItems: MenuItemData[] = [
+  { name: "Cut", does: [{ run: "cut" }] },
+  { name: "Copy", does: [{ run: "copy" }] },
+  { name: "Paste", does: [{ run: "paste" }] },
+  { name: "Select All", does: [{ run: "select-all" }] },
+];
+const editKeys: Record<string, Command> = {
+  a: "select-all",
+  c: "copy",
+  v: "paste",
+  x: "cut",
+  z: "undo",
+};
+
+const usable = new Set([
+  "button",
+  "tab",
+  "check",
+  "radio",
+  "switch",
+  "pick",
+  "field",
+  "document",
+  "link",
+  "row",
+  "menu-title",
+  "menu-item",
+]);
+export const isUsable = (element: Element) => usable.has(element.kind);
+
+/** The innermost that a hand can use. */
+function elementAt(elements: Element[], at: Point): Element | undefined {
+  return elements.findLast((one) => isUsable(one) && within(one.at, at));
+}
+
+/** Two clicks take the word, three the paragraph. */
+function widen(text: Editing, clicks: number): Editing {
+  if (clicks > 2) return move({ ...move(text, "line-start", false) }, "line-end", true);
+  const before = /[\p{L}\p{N}’'-]*$/u.exec(text.value.slice(0, text.caret))?.[0].length ?? 0;
+  const after = /^[\p{L}\p{N}’'-]*/u.exec(text.value.slice(text.caret))?.[0].length ?? 0;
+  return { ...text, anchor: text.caret - before, caret: text.caret + after };
+}

@@ -1,0 +1,121 @@
+/**
+ * NAME     at-desk: a person sitting at the simulated desktop
+ * PURPOSE  journeys hold the talk chord and speak, and use the other apps by the words they see on them
+ * SCOPE    sitDown; the app's own windows are used through its `Person`
+ * NOTES    with a running app, the pointer and the keyboard go through it, since its windows may lie in front
+ */
+import { copyFile, readFile, writeFile } from "node:fs/promises";
+import { setTimeout as pause } from "node:timers/promises";
+import type { RemoteDesktop } from "#dev/desktop/connect.ts";
+import type { Point, System } from "#dev/desktop/scene.ts";
+import type { Person } from "./person.ts";
+
+export type ChordName = "talk" | "dictation" | "mark";
+const chords: Record<System, Record<ChordName, [string, string]>> = {
+  mac: { talk: ["fn", "ctrl"], dictation: ["fn", "alt"], mark: ["fn", "shift"] },
+  windows: { talk: ["ctrl", "win"], dictation: ["alt", "win"], mark: ["shift", "win"] },
+};
+
+export interface AtDesk {
+  /** Holds the chord while this goes on, or for so many ms. */
+  hold(chord: ChordName, during: number | (() => Promise<void>)): Promise<void>;
+  /** Speaks a WAV file into the microphone with the talk chord held. */
+  say(wav: string): Promise<void>;
+  /** Clicks what bears this name in one of the other apps, once it can be seen. */
+  clickOn(name: string): Promise<void>;
+  moveTo(to: Point): Promise<void>;
+  clickAt(at: Point): Promise<void>;
+  type(text: string): Promise<void>;
+  /** "return", or "cmd+shift+s" with the keys' own names. */
+  press(keys: string): Promise<void>;
+  dropFile(path: string, at: Point): Promise<void>;
+  /** Waits until these words stand somewhere on the screen, in this order. */
+  see(words: string): Promise<void>;
+  /** One display, with all that lies over it, as a PNG file. */
+  look(file: string, displayId?: number): Promise<void>;
+}
+
+const PATIENCE_MS = 10_000;
+const GLANCE_MS = 40;
+/** People start to speak a little after the keys go down, and let go a little after they end. */
+const BREATH_MS = 250;
+
+export async function sitDown(
+  desktop: RemoteDesktop,
+  around: {
+    app?: Pick<Person, "moveTo" | "clickAt" | "type" | "look">;
+    /** The file that the app's microphone hears. */
+    microphone?: string;
+  } = {},
+): Promise<AtDesk> {
+  const { app, microphone } = around;
+  const { system } = await desktop.call("greet", "ottervale-input");
+
+  async function until<T>(look: () => Promise<T | null | false>, what: string): Promise<T> {
+    for (const end = performance.now() + PATIENCE_MS; ; await pause(GLANCE_MS)) {
+      const found = await look();
+      if (found) return found;
+      if (performance.now() > end) throw new Error(`Nobody sees ${what}`);
+    }
+  }
+
+  const person: AtDesk = {
+    async hold(chord, during) {
+      const keys = chords[system][chord];
+      for (const key of keys) await desktop.call("personKey", key, true);
+      try {
+        await (typeof during === "number" ? pause(during) : during());
+      } finally {
+        for (const key of keys.toReversed()) await desktop.call("personKey", key, false);
+      }
+    },
+    async say(wav) {
+      if (!microphone) throw new Error("This person has no microphone to speak into");
+      await copyFile(wav, microphone);
+      await person.hold("talk", (await soundLength(wav)) + 2 * BREATH_MS);
+    },
+    async clickOn(name) {
+      const { at } = await until(() => desktop.call("find", name), `“${name}”`);
+      await person.clickAt({ x: at.x + at.width / 2, y: at.y + at.height / 2 });
+    },
+    moveTo: (to) => (app ? app.moveTo(to) : desktop.call("personMove", to)),
+    async clickAt(at) {
+      if (app) return app.clickAt(at);
+      await desktop.call("personMove", at);
+      await desktop.call("personPress", at);
+      await desktop.call("personRelease", at);
+    },
+    type: (text) => (app ? app.type(text) : desktop.call("personType", text)),
+    async press(keys) {
+      const all = keys.split("+");
+      for (const key of all) await desktop.call("personKey", key, true);
+      for (const key of all.toReversed()) await desktop.call("personKey", key, false);
+    },
+    async dropFile(path, at) {
+      await person.moveTo(at);
+      if (!(await desktop.call("personDrop", path, at)))
+        throw new Error("Nothing here takes files");
+    },
+    async see(words) {
+      await until(async () => {
+        const seen = await desktop.call("words");
+        return ` ${seen.map((word) => word.text).join(" ")} `.includes(` ${words} `);
+      }, `the words “${words}”`);
+    },
+    async look(file, displayId) {
+      if (app) return app.look(file, displayId);
+      const id = displayId ?? (await desktop.call("displays"))[0]?.id ?? 0;
+      const png = await desktop.call("picture", id);
+      if (!png) throw new Error("There is no such display, or nobody to draw it");
+      await writeFile(file, Buffer.from(png, "base64"));
+    },
+  };
+  return person;
+}
+
+/** In ms, from the file's own header. */
+async function soundLength(wav: string): Promise<number> {
+  const bytes = await readFile(wav);
+  const bytesPerSecond = bytes.readUInt32LE(28);
+  return Math.round(((bytes.length - 44) / bytesPerSecond) * 1000);
+}

@@ -1,0 +1,88 @@
+/**
+ * NAME     launch: starts the built app for a journey
+ * PURPOSE  a process of its own with a data folder of its own, ended and swept up whatever happens
+ * SCOPE    launchApp
+ */
+import { fork } from "node:child_process";
+import { existsSync, mkdtempSync, rmSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { connectDesktop, type RemoteDesktop } from "#dev/desktop/connect.ts";
+import type { Person } from "./person.ts";
+import { projectRoot } from "#dev/shell/project-root.ts";
+import { callsTo, MICROPHONE_FILE, SYSTEM_SOUND_FILE } from "./remote.ts";
+
+export interface LaunchOptions {
+  /** Kept after the run when named; else a new folder that goes with it. */
+  data?: string;
+  platform?: "darwin" | "win32";
+  scene?: string;
+  /** Instead of the run's own file. */
+  microphone?: string;
+  env?: Record<string, string>;
+}
+export interface RunningApp extends Person {
+  /** The simulated desktop beneath it, to look at and to change. */
+  readonly desktop: RemoteDesktop;
+  /** The WAV file its microphone hears, from the start each time a page opens it; end yours with a silence. */
+  readonly microphone: string;
+  /** The WAV file that pages hear who record what the computer plays. */
+  readonly systemSound: string;
+  /** All it wrote to its console so far. */
+  readonly output: () => string;
+  readonly ended: Promise<number | null>;
+  quit(): Promise<void>;
+}
+
+/** Well beyond the app's own grace and its browser's: only what hangs is killed. */
+const QUIT_MS = 30_000;
+
+export async function launchApp(options: LaunchOptions = {}): Promise<RunningApp> {
+  const program = join(projectRoot(), "dist/dev/shell/run.js");
+  if (!existsSync(program)) throw new Error("Build the app first: npm run build");
+  const data = options.data ?? mkdtempSync(join(tmpdir(), "ottervale-run-"));
+  const microphone = options.microphone ?? join(data, MICROPHONE_FILE);
+  const args = [`--data=${data}`, `--platform=${options.platform ?? "win32"}`];
+  if (options.scene) args.push(`--scene=${options.scene}`);
+  if (options.microphone) args.push(`--microphone=${microphone}`);
+  const child = fork(program, args, {
+    stdio: ["ignore", "pipe", "pipe", "ipc"],
+    execArgv: [], // not the test runner's own
+    env: { ...process.env, ...options.env },
+    serialization: "advanced",
+  });
+  let output = "";
+  for (const stream of [child.stdout, child.stderr])
+    stream?.on("data", (chunk: Buffer) => void (output += chunk.toString()));
+  const ended = new Promise<number | null>((done) =>
+    child.once("exit", (code) => {
+      if (!options.data) rmSync(data, { recursive: true, force: true, maxRetries: 5 });
+      done(code);
+    }),
+  );
+  const call = callsTo(child);
+  const address = await new Promise<string>((done, fail) => {
+    child.once("message", (ready: { value: string }) => done(ready.value));
+    void ended.then((code) => fail(new Error(`The app did not start (${code}).\n${output}`)));
+  });
+  const own = {
+    desktop: await connectDesktop(address),
+    microphone,
+    systemSound: join(data, SYSTEM_SOUND_FILE),
+    output: () => output,
+    ended,
+    async quit() {
+      const timer = setTimeout(() => child.kill("SIGKILL"), QUIT_MS);
+      call("quit").catch(() => undefined); // it may be gone before it answers
+      await ended;
+      clearTimeout(timer);
+    },
+  };
+  call("begin").catch(() => undefined); // as with quit
+  return new Proxy(own as RunningApp, {
+    get: (target, name) =>
+      name in own || name === "then" || typeof name !== "string"
+        ? Reflect.get(target, name)
+        : (...args_: unknown[]) => call(name, ...args_),
+  });
+}

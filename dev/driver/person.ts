@@ -1,0 +1,255 @@
+/**
+ * NAME     person: somebody at the development shell
+ * PURPOSE  journeys look, click, type and answer questions as a person does; a click lands on what lies in front
+ * SCOPE    createPerson, in the app's own process; launch.ts hands the same hands to another one
+ * NOTES    places are points of the desktop, or of a page where a page is named; pages are named by their address, as
+ *          in "overlay.html"
+ */
+import { writeFile } from "node:fs/promises";
+import sharp from "sharp";
+import type { Bounds, Point } from "#main/shell/contract.ts";
+import type { PointerButton } from "#dev/shell/desktop-port.ts";
+import { createHands } from "#dev/shell/hands.ts";
+import type { DevShell } from "#dev/shell/index.ts";
+import { readKeys, type Keys } from "#dev/shell/keys.ts";
+import { screenPicture } from "#dev/shell/screen-picture.ts";
+import { frontFirst, type ShellWindowOver } from "#dev/shell/electron-api/window.ts";
+
+export interface WindowSeen {
+  page: string;
+  title: string;
+  visible: boolean;
+  focused: boolean;
+  bounds: Bounds;
+}
+export interface PanelSeen {
+  kind: "message" | "files";
+  title: string;
+  message: string;
+  detail: string;
+  buttons: string[];
+}
+export interface ClickOptions {
+  button?: PointerButton;
+  clicks?: number;
+}
+
+/** Every answer is plain data, so that the same calls work from another process. */
+export interface Person {
+  windows(): Promise<WindowSeen[]>;
+  /** Waits until this expression is true in the page, and answers its value. */
+  waitFor(page: string, expression: string, ms?: number): Promise<unknown>;
+  evaluate(page: string, code: string): Promise<unknown>;
+  /** In a new, empty page of the app's default session: no content policy stands before what the app itself refuses. */
+  evaluateInBlank(code: string): Promise<unknown>;
+  /** Clicks the middle of an element, once it stands there and nothing of the page covers it. */
+  clickOn(page: string, selector: string, options?: ClickOptions): Promise<void>;
+  dropFiles(page: string, selector: string, files: string[]): Promise<void>;
+
+  moveTo(to: Point): Promise<void>;
+  clickAt(at: Point, options?: ClickOptions): Promise<void>;
+  /** Holds the button from the first place to the last. */
+  drag(along: Point[]): Promise<void>;
+  scroll(at: Point, dx: number, dy: number): Promise<void>;
+  /** Into whatever has the keyboard: a window of the app, or the desktop beneath. */
+  type(text: string): Promise<void>;
+  /** "Enter", "Control+Shift+K"; shortcuts the app took for everywhere come first. */
+  press(keys: string): Promise<void>;
+
+  /** The display with all that lies over it, as a PNG file. */
+  look(file: string, displayId?: number): Promise<void>;
+  /** One page with its transparency, as a PNG file. */
+  photograph(page: string, file: string): Promise<void>;
+
+  clickTray(): Promise<void>;
+  chooseFromTray(...labels: string[]): Promise<void>;
+  chooseFromMenuBar(...labels: string[]): Promise<void>;
+  panels(): Promise<PanelSeen[]>;
+  /** Answers the oldest open question: by the button's words, with files, or by dismissing it. */
+  answerPanel(choice: string | string[] | null): Promise<void>;
+  /** Addresses and files that the app opened outside itself. */
+  opened(): Promise<string[]>;
+}
+
+const WAIT_MS = 20_000;
+const LOOK_AGAIN_MS = 25;
+/** Nobody clicks a thing the moment they reach it. */
+const REACH_MS = 150;
+
+export function createPerson({ host, controls, shell }: DevShell): Person {
+  const hands = createHands(host);
+
+  return {
+    windows: async () => frontFirst(host, true).map((window) => seen(window, host.focused)),
+    evaluate: async (page, code) => (await find(page)).webContents.evaluate(code, true),
+    async evaluateInBlank(code) {
+      const window = new shell.BrowserWindow({ show: false });
+      try {
+        return await window.webContents.executeJavaScript(code, true);
+      } finally {
+        window.destroy();
+      }
+    },
+    waitFor: (page, expression, ms) =>
+      until(async () => (await find(page)).webContents.evaluate(expression), expression, ms),
+    async clickOn(page, selector, options) {
+      const { window, point } = await place(page, selector);
+      const { x, y } = window.getBounds();
+      await this.clickAt({ x: x + point.x, y: y + point.y }, options);
+    },
+    async dropFiles(page, selector, files) {
+      const { window, point } = await place(page, selector);
+      const wire = await window.webContents.wire();
+      const data = { items: [], files, dragOperationsMask: 1 };
+      for (const type of ["dragEnter", "dragOver", "drop"] as const)
+        await wire.send("Input.dispatchDragEvent", { type, ...point, data });
+    },
+
+    moveTo: (to) => hands.move(to),
+    async clickAt(at, { button = "left", clicks = 1 } = {}) {
+      await hands.move(at);
+      for (let count = 1; count <= clicks; count++) {
+        await hands.down(at, button, count);
+        await hands.up(at, button, count);
+      }
+    },
+    async drag(along) {
+      const [start, ...rest] = along;
+      const end = rest.at(-1);
+      if (!start || !end) throw new Error("A drag needs two places.");
+      await hands.move(start);
+      await hands.down(start);
+      for (const to of rest) await hands.move(to);
+      await hands.up(end);
+    },
+    scroll: (at, dx, dy) => hands.scroll(at, dx, dy),
+    async type(text) {
+      for (const key of text) await strike({ key: key === "\n" ? "Enter" : key, modifiers: [] });
+    },
+    async press(keys) {
+      if (!controls.press(keys)) await strike(readKeys(keys, host.platform));
+    },
+
+    async look(file, displayId) {
+      const displays = host.desktop.displays();
+      const display = displays.find(({ id }) => id === displayId) ?? displays[0];
+      const picture = display && (await screenPicture(host, display));
+      if (!picture) throw new Error("There is no such display.");
+      const { width, height, data } = picture;
+      const raw = { width, height, channels: 4 } as const;
+      await sharp(data, { raw }).png({ compressionLevel: 3 }).toFile(file);
+    },
+    photograph: async (page, file) =>
+      writeFile(file, await (await find(page)).webContents.picture()),
+
+    async clickTray() {
+      const tray = await until(async () => controls.trays[0], "a tray icon");
+      tray.emit("mouse-enter");
+      await new Promise((done) => setTimeout(done, REACH_MS));
+      tray.emit("click");
+    },
+    async chooseFromTray(...labels) {
+      const tray = await until(async () => controls.trays[0], "a tray icon");
+      tray.emit("right-click");
+      const menu = tray.menu ?? controls.popup;
+      if (!menu) throw new Error("The tray icon has no menu.");
+      menu.click(...labels);
+    },
+    async chooseFromMenuBar(...labels) {
+      (await until(async () => controls.menuBar, "a menu bar")).click(...labels);
+    },
+    panels: async () =>
+      controls.panels.map(({ kind, title, message, detail, buttons }) => ({
+        kind,
+        title,
+        message,
+        detail,
+        buttons,
+      })),
+    async answerPanel(choice) {
+      const panel = await until(async () => controls.panels[0], "a question");
+      if (typeof choice !== "string") return panel.answer(choice);
+      const button = panel.buttons.indexOf(choice);
+      if (button < 0) throw new Error(`"${panel.message}" has no button "${choice}".`);
+      panel.answer(button);
+    },
+    opened: async () => [...controls.opened],
+  };
+
+  function find(page: string): Promise<ShellWindowOver> {
+    const named = (window: ShellWindowOver) => window.webContents.getURL().includes(page);
+    return until(async () => {
+      const window = frontFirst(host, true).find(named);
+      return window?.webContents.isLoading() ? null : window; // never the one it replaces
+    }, `a window with ${page}`);
+  }
+
+  async function place(
+    page: string,
+    selector: string,
+  ): Promise<{ window: ShellWindowOver; point: Point }> {
+    const window = await find(page);
+    const look = `(${middleOf.toString()})(${JSON.stringify(selector)})`;
+    let before = "";
+    const point = await until(async () => {
+      const at = readPoint(await window.webContents.evaluate(look));
+      const { x, y } = window.getBounds();
+      const now = at ? `${Math.round(x + at.x)},${Math.round(y + at.y)}` : "";
+      const isStill = now === before;
+      before = now;
+      return isStill ? at : null; // nobody clicks what still moves
+    }, `${selector} in ${page}, visible and uncovered`);
+    return { window, point };
+  }
+
+  async function strike(keys: Keys): Promise<void> {
+    await hands.key("down", keys);
+    await hands.key("up", keys);
+  }
+}
+
+function seen(window: ShellWindowOver, focused: ShellWindowOver | null): WindowSeen {
+  return {
+    page: window.webContents.getURL(),
+    title: window.getTitle(),
+    visible: window.isVisible(),
+    focused: window === focused,
+    bounds: window.getBounds(),
+  };
+}
+
+/** Runs in the page: where to click an element, or null while that would hit something else. */
+function middleOf(selector: string): { x: number; y: number } | null {
+  const element = document.querySelector(selector);
+  if (!element) return null;
+  element.scrollIntoView({ block: "nearest", inline: "nearest" });
+  const { left, top, width, height } = element.getBoundingClientRect();
+  const [x, y] = [left + width / 2, top + height / 2];
+  const hit = width > 0 && height > 0 ? document.elementFromPoint(x, y) : null;
+  return hit && (element.contains(hit) || hit.contains(element)) ? { x, y } : null;
+}
+
+function readPoint(value: unknown): Point | null {
+  if (typeof value !== "object" || value === null) return null;
+  const [x, y] = [Reflect.get(value, "x"), Reflect.get(value, "y")];
+  return typeof x === "number" && typeof y === "number" ? { x, y } : null;
+}
+
+async function until<T>(
+  look: () => Promise<T>,
+  what: string,
+  ms = WAIT_MS,
+): Promise<NonNullable<T>> {
+  const end = performance.now() + ms;
+  let fault = "";
+  do {
+    try {
+      const found = await look();
+      if (found) return found;
+    } catch (error) {
+      fault = ` ${String(error)}`; // a page that is just loading throws; the last word counts
+    }
+    await new Promise((done) => setTimeout(done, LOOK_AGAIN_MS));
+  } while (performance.now() < end);
+  throw new Error(`Waited ${ms} ms for ${what}.${fault}`);
+}

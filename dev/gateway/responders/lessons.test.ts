@@ -1,0 +1,156 @@
+import { expect, test } from "vitest";
+import { appLedger } from "#dev/test-kit/app-scene.ts";
+import { formatLedger } from "#main/moxel/grounding/scene-ledger/index.ts";
+import { extractBeats } from "#page/lib/moxel/script/beats/index.ts";
+import { Fields } from "../exchange.ts";
+import { scriptedMind } from "./scripted.ts";
+
+/** What is on the screen, as a turn's request lists it. */
+function screenOf(appName: string) {
+  const ledger = appLedger(appName);
+  const names = new Map([
+    ...ledger.targets.map((it) => [it.token, it.label ?? ""] as const),
+    ...ledger.menus.map((it) => [it.token, it.path.split(" > ").at(-1) ?? ""] as const),
+  ]);
+  return { scene: formatLedger(ledger), names };
+}
+
+async function answerTo(words: string, scene: string, prompt = "talk.turn"): Promise<string> {
+  const answer = scriptedMind({
+    feature: "moxel",
+    prompt,
+    input: new Fields({ words, scene, space: "- from 800,100 to 1400,800 (600×700 px)" }),
+    system: "",
+    messages: [],
+    image: null,
+    maxTokens: 4096,
+    effort: null,
+    webSearch: false,
+  });
+  let text = "";
+  for await (const piece of answer) text += piece;
+  return text;
+}
+
+test.each([
+  {
+    app: "Charts",
+    asked: "Which month was the best?",
+    says: "June was your best month.",
+    marks: ["Jun, 286"],
+  },
+  {
+    app: "Charts",
+    asked: "Which month was the quietest?",
+    says: "January was",
+    marks: ["Jan, 92"],
+  },
+  { app: "Charts", asked: "How do I share this chart?", says: "press Share.", marks: ["Share"] },
+  {
+    app: "Charts",
+    asked: "How much did it grow?",
+    says: "two and a half times",
+    marks: ["Jan, 92", "Jul, 232"],
+  },
+  {
+    app: "Charts",
+    asked: "What does this chart show?",
+    says: "Each bar is one month",
+    marks: ["Jan, 92", "Jun, 286"],
+  },
+  {
+    app: "Accounts",
+    asked: "What do I fill in here?",
+    says: "four things",
+    marks: ["Name", "E-mail", "Password", "Branch", "Save"],
+  },
+  { app: "Numbers", asked: "What do these add up to?", says: "815", marks: ["815"] },
+  {
+    app: "Numbers",
+    asked: "Which one is the most expensive?",
+    says: "Benches, at 320.",
+    marks: ["320"],
+  },
+  { app: "Pages", asked: "How do I make this bold?", says: "Press Bold.", marks: ["Bold"] },
+  {
+    app: "Pages",
+    asked: "How do I print this?",
+    says: "Choose Print in the menu.",
+    marks: ["Print"],
+  },
+  { app: "Mail", asked: "Where is reply?", says: "Here it is: Reply.", marks: ["Reply"] },
+  { app: "Chrome", asked: "Where do I buy tickets?", says: "Buy tickets", marks: ["Buy tickets"] },
+  {
+    app: "Mail",
+    asked: "When does the caretaker have to know?",
+    says: "by noon",
+    marks: [/by noon/],
+  },
+  { app: "Drafts", asked: "Explain the theorem of Pythagoras.", says: "right triangle", marks: [] },
+  { app: "Drafts", asked: "Who won the cup?", says: "without a model", marks: [] },
+])("$app: $asked", async ({ app, asked, says, marks }) => {
+  const { scene, names } = screenOf(app);
+  const answer = await answerTo(asked, scene);
+  const { rest, beats } = extractBeats(answer);
+  expect(rest).toContain(says);
+  const marked = beats.flatMap((it) => (it.kind === "target" ? names.get(it.token) : []));
+  expect(marked).toEqual(
+    marks.map((it) => (typeof it === "string" ? it : expect.stringMatching(it))),
+  );
+  // Every line of the script is one that the overlay can read.
+  const lines = answer.split("\n").filter((it) => /^\[(?!LANG)/.test(it));
+  expect(beats).toHaveLength(lines.length);
+});
+
+test.each([
+  { area: "1690,400,500x430", says: "Each bar is one month" },
+  { area: "2280,540,120x40", says: "This is the Share button." },
+  { area: "1720,372,20x8", says: "It says: Thousands a month" },
+])("a marked area needs no words: $says", async ({ area, says }) => {
+  const { scene } = screenOf("Charts");
+  const marked = `${scene}\n\n[SELECTED_AREA] It lies at bounds=${area}`;
+  expect(extractBeats(await answerTo("", marked)).rest).toContain(says);
+});
+
+test("a plan says the whole first and names each step's element", async () => {
+  const { scene } = screenOf("Accounts");
+  const plan = await answerTo("What do I fill in here?", scene, "talk.plan");
+  const [overview, ...steps] = plan.split("\n");
+  expect(overview).toBe("[LANG:en]There are four things to fill in.");
+  expect(steps).toHaveLength(5);
+  for (const step of steps) expect(step).toMatch(/^\d\. .+ \{n\d+\}$/);
+});
+
+test("on a board nothing of the screen is marked, and the figure stays on the sheet", async () => {
+  const space =
+    "[BOARD] This lesson is on your own board, a clean sheet over the screen, 1200×700 px.";
+  const answer = scriptedMind({
+    feature: "moxel",
+    prompt: "talk.turn",
+    input: new Fields({ words: "Explain Pythagoras", scene: "", space }),
+    system: "",
+    messages: [],
+    image: null,
+    maxTokens: 4096,
+    effort: null,
+    webSearch: false,
+  });
+  let text = "";
+  for await (const piece of answer) text += piece;
+  const { beats } = extractBeats(text);
+  expect(beats.filter((it) => it.kind === "step" || it.kind === "target")).toEqual([]);
+  const squares = beats.flatMap((it) => (it.kind === "shape" && it.square ? [it.coords] : []));
+  expect(squares).toHaveLength(3);
+  for (const [x, y] of squares.flat()) {
+    expect(x).toBeGreaterThan(0);
+    expect(x).toBeLessThan(720);
+    expect(y).toBeGreaterThan(0);
+    expect(y).toBeLessThan(700);
+  }
+});
+
+test("a figure is built in one scene, so that no step wipes the one before", async () => {
+  const { beats } = extractBeats(await answerTo("Explain Pythagoras", ""));
+  expect(beats.filter(({ kind }) => kind === "step")).toEqual([]);
+  expect(beats.filter((beat) => beat.kind === "shape" && beat.square)).toHaveLength(3);
+});

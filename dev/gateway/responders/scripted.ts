@@ -1,0 +1,223 @@
+/**
+ * NAME     scripted: answers without a model
+ * PURPOSE  everything he does can be seen and tested on a computer that has no key and no network
+ * SCOPE    scriptedMind, and createScriptedMind with eyes; one answer form for each named prompt
+ * NOTES    what it can't answer it says so, and offers what it can
+ */
+import { parseCommand } from "#main/dictation/dictation-commands.ts";
+import type { ChatDone } from "#main/services/gateway/wire.ts";
+import { Fields } from "../exchange.ts";
+import { Refused } from "../refusals.ts";
+import { companion } from "./companion.ts";
+import { asPlan, asTurn } from "./lesson.ts";
+import { teach } from "./lessons.ts";
+import type { Eyes } from "./vision.ts";
+import { type Mind, usageOf, type Question } from "./responder.ts";
+import { readScreen, roomOn, type Screen, WINDOW_BUTTON } from "./screen.ts";
+import { rewrite, tidy } from "./wording.ts";
+
+/** `eyes`: finds what is shown on a picture. */
+export function createScriptedMind(eyes: Pick<Eyes, "locate">): Mind {
+  return async function* (question) {
+    if (question.prompt !== "talk.locate") return yield* scriptedMind(question);
+    return yield* inPieces(question, await eyes.locate(question.input));
+  };
+}
+
+export async function* scriptedMind(question: Question): AsyncGenerator<string, ChatDone> {
+  const { prompt } = question;
+  return yield* inPieces(
+    question,
+    prompt === null ? plainAnswer(question) : named(question, prompt),
+  );
+}
+
+async function* inPieces(question: Question, answer: string): AsyncGenerator<string, ChatDone> {
+  const pieces = answer.match(/\s*\S+\s*?(?=\s|$)|\s+$/g) ?? [];
+  const room = Math.min(pieces.length, question.maxTokens);
+  for (const piece of pieces.slice(0, room)) yield piece;
+  const asked = question.messages.map((it) => it.content).join("\n");
+  return {
+    type: "done",
+    stop: room < pieces.length ? "max_tokens" : "end",
+    usage: usageOf(asked, answer),
+  };
+}
+
+function named({ input, messages, image }: Question, prompt: string): string {
+  const text = (name: string): string => input.textOr(name, "");
+  switch (prompt) {
+    case "talk.turn":
+      return input.get("directive") === "rewrite"
+        ? `[LANG:en]${rewrite(sourceOf(input), text("words"))}`
+        : talkTurn(text("words"), readScreen(text("scene"), text("space")));
+    case "talk.conversation":
+      return `[LANG:en]${inWords(text("words"), NOTHING_SHOWN)}`;
+    case "talk.plan":
+      return plan(text("words"), readScreen(text("scene"), text("space")));
+    case "talk.typed-plan":
+      return plan(text("words"), readScreen(text("inventory"), ""));
+    case "talk.do-or-ask":
+      return /\?\s*$|^(what|why|how|who|where|when|is|are|does)\b/i.test(text("words"))
+        ? "ASK"
+        : "DO";
+    case "talk.companion":
+      return companion(input);
+    case "talk.locate":
+      return JSON.stringify({ bbox: null, confidence: 0, reason: "no picture is read here" });
+    case "answer.ask":
+      return asked(text("request"), readScreen(text("context"), ""));
+    case "answer.moxel":
+      return talkTurn(text("request"), { ...readScreen(text("context"), ""), free: roomOn(image) });
+    case "answer.cue":
+      return "PASS";
+    case "answer.brief":
+      return inWords(text("ask"), NOTHING_SHOWN);
+    case "dictation.cleanup":
+      return tidy(text("text"));
+    case "dictation.rewrite":
+      return rewrite(text("text"), text("instruction"));
+    case "dictation.edit-selection":
+      return rewrite(text("selection"), text("instruction"));
+    case "dictation.intent":
+      return JSON.stringify(partIntent(text("text")));
+    case "agent.plan":
+      return agentPlan(input);
+    case "notetaker.notes":
+      return notes(text("transcript"));
+    case "notetaker.digest":
+      return linesOf(text("transcript")).slice(-6).join("\n");
+    case "notetaker.meeting-qa":
+      return fromTranscript(text("question"), text("transcript"));
+    case "notetaker.captions":
+      return "[]";
+    case "notetaker.roster":
+      return JSON.stringify({ view: "none", tiles: [] });
+    case "notetaker.commitments":
+      return "none";
+    default:
+      throw new Refused("prompt_unknown", {
+        problems: [prompt, `${messages.length} earlier turns`],
+      });
+  }
+}
+
+const NOTHING_SHOWN: Screen = { seen: [], free: null, area: null, isBoard: false };
+
+function plainAnswer({ messages }: Question): string {
+  return inWords(messages.at(-1)?.content ?? "", NOTHING_SHOWN);
+}
+
+function talkTurn(words: string, screen: Screen): string {
+  const small = smallTalk(words);
+  const lesson = small ? null : teach(words, screen);
+  if (lesson) return asTurn(lesson, screen);
+  return `[LANG:en]${small ?? notKnown(screen)} [POINT:none]`;
+}
+
+/** A plain question is answered in words, and shown where it is about something on the screen. */
+function asked(words: string, screen: Screen): string {
+  const lesson = smallTalk(words) ? null : teach(words, screen);
+  return lesson?.steps.some(({ about }) => about) ? asTurn(lesson, screen) : inWords(words, screen);
+}
+
+/** A plan for what has no lesson is empty, and the turn is asked in one piece. */
+function plan(words: string, screen: Screen): string {
+  const lesson = teach(words, screen);
+  return lesson ? asPlan(lesson) : "";
+}
+
+function inWords(words: string, screen: Screen): string {
+  const small = smallTalk(words);
+  if (small) return small;
+  const lesson = teach(words, screen);
+  if (!lesson) return notKnown(screen);
+  const more = lesson.steps.flatMap(({ narrate }) => narrate ?? []);
+  return [lesson.say, ...more].join(" ");
+}
+
+const SMALL_TALK: readonly (readonly [RegExp, string])[] = [
+  [/^\s*(hi|hey|hello|good (morning|afternoon|evening))\b/i, "Hello. What are we looking at?"],
+  [/\b(who|what) are you\b/i, "I’m Moxel. I live on your screen and show you how things work."],
+  [/^\s*(thanks|thank you|cheers)\b/i, "Any time."],
+  [/\bhow are you\b/i, "All well here. And you?"],
+  [/^\s*(bye|goodbye|good night)\b/i, "See you soon."],
+];
+
+const smallTalk = (words: string): string | null =>
+  SMALL_TALK.find(([asked]) => asked.test(words))?.[1] ?? null;
+
+function notKnown({ seen }: Screen): string {
+  const names = seen
+    .filter((it) => it.role === "AXButton" && it.enabled && !WINDOW_BUTTON.test(it.name))
+    .map((it) => it.name);
+  const some = [...new Set(names)].slice(0, 3);
+  if (!some.length)
+    return "I can’t answer that without a model. Ask me why the sky is blue, or about Pythagoras.";
+  const list = new Intl.ListFormat("en-GB", { type: "disjunction" }).format(some);
+  return `I can’t answer that without a model. I can show you where things are, though: ask me about ${list}.`;
+}
+
+function sourceOf(input: Fields): string {
+  const source = input.recordOr("source");
+  return source.textOr("text", "") || source.textOr("selection", "") || input.textOr("words", "");
+}
+
+/** "I am late, new paragraph": a command is known by the app's own words for it, at the end of what was said. */
+function partIntent(said: string): { text: string; commands: object[] } {
+  const words = said.trim().split(/\s+/);
+  for (const count of [4, 3, 2]) {
+    const row = parseCommand(words.slice(-count).join(" "));
+    if (!row || words.length < count) continue;
+    const { triggers: _, ...command } = row;
+    return { text: tidy(words.slice(0, -count).join(" ").replace(/,$/, "")), commands: [command] };
+  }
+  return { text: tidy(said), commands: [] };
+}
+
+/** Clicks, in their order, what the task puts a click on by name. */
+function agentPlan(input: Fields): string {
+  const task = input.textOr("task", "").toLowerCase();
+  const labels = new Set(input.list("targets").map((it) => new Fields(it).textOr("label", "")));
+  const steps = [...labels]
+    .map((target) => ({ target, at: target ? task.indexOf(target.toLowerCase()) : -1 }))
+    .filter(({ at }) => at >= 0)
+    .toSorted((a, b) => a.at - b.at)
+    .map(({ target }) => ({ verb: "click", target, why: "you named it" }));
+  if (steps.length) return JSON.stringify(steps);
+  return JSON.stringify({ question: "Which button should I press?" });
+}
+
+const linesOf = (transcript: string): string[] =>
+  transcript
+    .split("\n")
+    .map((it) => it.trim())
+    .filter(Boolean);
+
+const bullets = (lines: string[]): string =>
+  lines.length ? lines.map((it) => `- ${it}`).join("\n") : "- None";
+
+function notes(transcript: string): string {
+  const said = linesOf(transcript).map((it) => tidy(it.replace(/^[^:]{1,40}:\s*/, "")));
+  const decided = said.filter((it) => /\b(agreed?|decid\w+|let['’]s|we['’]ll)\b/i.test(it));
+  const next = said.filter((it) =>
+    /\b(i['’]ll|will|by (monday|tuesday|wednesday|thursday|friday))\b/i.test(it),
+  );
+  const open = said.filter((it) => it.endsWith("?"));
+  return [
+    `## In short\n${said.slice(0, 2).join(" ")}`,
+    `## Decisions\n${bullets(decided)}`,
+    `## Next steps\n${bullets(next)}`,
+    `## Open questions\n${bullets(open)}`,
+    "[SPEAKERS:none]",
+  ].join("\n\n");
+}
+
+/** The line of the discussion that shares most words with the question. */
+function fromTranscript(question: string, transcript: string): string {
+  const asked = new Set(question.toLowerCase().match(/\p{L}{4,}/gu));
+  const score = (line: string): number =>
+    (line.toLowerCase().match(/\p{L}{4,}/gu) ?? []).filter((it) => asked.has(it)).length;
+  const [best] = linesOf(transcript).toSorted((a, b) => score(b) - score(a));
+  return best && score(best) ? best : "That didn’t come up in this discussion.";
+}

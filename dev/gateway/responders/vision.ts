@@ -1,0 +1,56 @@
+/**
+ * NAME     vision: finds a named thing on a picture of the simulated desktop
+ * PURPOSE  an app that tells nothing of its controls can be pointed at without a model that sees
+ * SCOPE    createEyes, for the answer to `talk.locate`; a development run tells the gateway where its desktop is
+ * NOTES    it asks the desktop what is drawn where, and reads no pixels
+ */
+import { connectDesktop, type RemoteDesktop } from "#dev/desktop/connect.ts";
+import type { Rect } from "#dev/desktop/scene.ts";
+import type { Fields } from "../exchange.ts";
+
+export interface Eyes {
+  /** The desktop that pictures are of, by its address. */
+  open(address: string): Promise<void>;
+  locate(input: Fields): Promise<string>;
+  close(): void;
+}
+
+export function createEyes(): Eyes {
+  let desktop: RemoteDesktop | null = null;
+
+  async function find(label: string): Promise<Rect | null> {
+    const named = await desktop?.call("find", label);
+    if (named) return named.at;
+    const words = (await desktop?.call("words")) ?? [];
+    const wanted = label.toLowerCase();
+    return words.find(({ text }) => text.toLowerCase() === wanted)?.at ?? null;
+  }
+
+  return {
+    async open(address) {
+      desktop?.close();
+      desktop = await connectDesktop(address);
+    },
+    async locate(input) {
+      const at = await find(input.textOr("label", "")).catch(() => null);
+      if (!at) return JSON.stringify({ bbox: null, reason: "nothing of that name is in sight" });
+      const displays = (await desktop?.call("displays")) ?? [];
+      const size = input.recordOr("viewBox");
+      const [w, h] = [size.number("w"), size.number("h")];
+      const shown = displays.find(({ at: it, scale }) => {
+        const isSize = Math.round(it.width * scale) === w && Math.round(it.height * scale) === h;
+        return isSize && at.x >= it.x && at.x < it.x + it.width && at.y >= it.y;
+      });
+      if (!shown) return JSON.stringify({ bbox: null, reason: "it is on another display" });
+      const px = (points: number): number => Math.round(points * shown.scale);
+      const bbox = {
+        x: px(at.x - shown.at.x),
+        y: px(at.y - shown.at.y),
+        w: px(at.width),
+        h: px(at.height),
+      };
+      return JSON.stringify({ bbox, confidence: 0.9 });
+    },
+    close: () => desktop?.close(),
+  };
+}

@@ -1,0 +1,31 @@
+/**
+ * NAME     dictation: a dictated minute, as the screen shows it
+ * PURPOSE  whoever changes the engine or an inserter can watch the words come, and see what stays
+ * SCOPE    node dist/dev/previews/dictation.js FOLDER [mac or windows], after a build; saves a picture of each telling moment
+ */
+import { mkdirSync, writeFileSync } from "node:fs";
+import { join } from "node:path";
+import { espeak } from "#dev/test-kit/spoken.ts";
+import { dictateMinute, NOTES, recordMinute } from "./dictated-minute.ts";
+import { bootOnDesktop } from "./on-desktop.ts";
+
+const [folder = "sheets", system] = process.argv.slice(2);
+mkdirSync(folder, { recursive: true });
+const recording = recordMinute(espeak);
+const { desktop, services, end } = await bootOnDesktop("evening", system);
+let pictures = 0;
+const ms = await dictateMinute({
+  desktop,
+  typist: services.textInput,
+  recording,
+  async look(moment) {
+    const file = join(folder, `dictation-${++pictures}-${moment}.png`);
+    const picture = (await services.captureScreenshot()) ?? "";
+    writeFileSync(file, Buffer.from(picture.slice(picture.indexOf(",") + 1), "base64"));
+    console.log(file);
+  },
+});
+console.log(
+  `After ${Math.round(ms / 1000)} s of speech:\n${desktop.focusedField(NOTES)?.text.value}`,
+);
+await end();

@@ -1,0 +1,46 @@
+/**
+ * NAME     on-desktop: the whole app in this process, over a simulated desktop and its helpers
+ * PURPOSE  a sheet shows what the app's own services see and type, on either system
+ * SCOPE    bootOnDesktop, once for a sheet
+ */
+import { mkdtempSync, rmSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { openDesktop } from "#dev/desktop/port.ts";
+import { createShell } from "#dev/shell/index.ts";
+import { boot } from "#main/main-impl/index.ts";
+import type {} from "#main/main-impl/screen/wire.ts";
+import { inApp } from "#main/shared/app-root.ts";
+
+/** `system`: "windows", or the Mac for anything else. */
+export async function bootOnDesktop(scene: string, system = "mac") {
+  const isWindows = system === "windows";
+  const platform = isWindows ? "win32" : "darwin";
+  const data = mkdtempSync(join(tmpdir(), "ottervale-sheet-"));
+  const helpers = inApp("native", "bin");
+  process.env["OTTERVALE_PLATFORM"] = platform;
+  process.env["OTTERVALE_TOOLS"] = join(helpers, "tools");
+  const desk = await openDesktop({ scene, system: isWindows ? "windows" : "mac", helpers });
+  const dev = await createShell({ data, desktop: desk.port, platform, log: () => {} });
+  const booted = await boot(dev.shell);
+  if (!booted) throw new Error("Another copy of the app runs.");
+  await booted.home;
+  const { services, state } = booted.root;
+  const { axReader, captureScreenshot, textInput } = services;
+  if (!axReader || !captureScreenshot || !textInput) throw new Error("The app sees no screen.");
+  state.win?.hide();
+  const { desktop } = desk;
+  desktop.bringToFront(desktop.state.scene.apps[0]?.pid ?? 0);
+  return {
+    desktop,
+    displays: dev.shell.screen.getAllDisplays(),
+    services: { ...services, axReader, captureScreenshot, textInput },
+    /** Ends the process too. */
+    end: async (): Promise<never> => {
+      await dev.stop();
+      await desk.close();
+      rmSync(data, { recursive: true, force: true, maxRetries: 5 });
+      process.exit(0);
+    },
+  };
+}

@@ -1,0 +1,282 @@
+/**
+ * NAME     system: what an operating system lends the app, in the development shell
+ * PURPOSE  menus, tray, panels, shortcuts, power and permissions that a test or a journey can press and answer
+ * SCOPE    createSystem gives members of the shell, and `controls` for whoever plays the person
+ */
+import { EventEmitter } from "node:events";
+import { existsSync } from "node:fs";
+import { rename } from "node:fs/promises";
+import { basename, join } from "node:path";
+import type * as Electron from "electron";
+import { sameKeys } from "../keys.ts";
+import type {
+  MenuItem,
+  Panels,
+  Power,
+  Shell,
+  ShellImage,
+  ShellMenu,
+  ShellTray,
+} from "#main/shell/contract.ts";
+
+type PowerEvent = Parameters<Power["on"]>[0];
+type Access = "granted" | "denied" | "not-determined";
+
+/** A question the app put on the screen and waits for. */
+export interface OpenPanel {
+  kind: "message" | "files";
+  title: string;
+  message: string;
+  detail: string;
+  buttons: string[];
+  /** The button's place, the files picked, or null for a panel that is dismissed. */
+  answer(choice: number | string[] | null): void;
+}
+
+export interface SystemControls {
+  readonly trays: Tray[];
+  readonly panels: OpenPanel[];
+  /** What was opened outside the app: addresses and files. */
+  readonly opened: string[];
+  /** The menu bar, and the menu that popped up last. */
+  menuBar: Menu | null;
+  popup: Menu | null;
+  /** Presses a shortcut the app registered for everywhere; false when nobody took it. */
+  press(accelerator: string): boolean;
+  power(event: PowerEvent): void;
+  setIdle(state: "active" | "idle" | "locked", seconds?: number): void;
+  setAccess(kind: "microphone" | "camera" | "screen", access: Access): void;
+  setTrusted(on: boolean): void;
+  notifyWorkspace(name: string, info?: Record<string, unknown>): void;
+}
+
+export type System = Pick<
+  Shell,
+  | "Menu"
+  | "Tray"
+  | "dialog"
+  | "shell"
+  | "globalShortcut"
+  | "powerMonitor"
+  | "systemPreferences"
+  | "autoUpdater"
+> & { controls: SystemControls };
+
+export function createSystem(trash: string, platform: string): System {
+  const trays: Tray[] = [];
+  const panels: OpenPanel[] = [];
+  const opened: string[] = [];
+  const shortcuts = new Map<string, () => void>();
+  const power = new EventEmitter();
+  const workspace = new Map<number, { name: string | null; tell: WorkspaceListener }>();
+  const access = new Map<string, Access>();
+  let idle: { state: "active" | "idle" | "locked"; seconds: number } = {
+    state: "active",
+    seconds: 0,
+  };
+  let trusted = true;
+  let lastSubscription = 0;
+
+  const controls: SystemControls = {
+    trays,
+    panels,
+    opened,
+    menuBar: null,
+    popup: null,
+    press(accelerator) {
+      const taken = [...shortcuts].find(([keys]) => sameKeys(keys, accelerator, platform));
+      taken?.[1]();
+      return taken !== undefined;
+    },
+    power: (event) => void power.emit(event),
+    setIdle: (state, seconds = 0) => void (idle = { state, seconds }),
+    setAccess: (kind, status) => void access.set(kind, status),
+    setTrusted: (on) => void (trusted = on),
+    notifyWorkspace(name, info = {}) {
+      for (const one of workspace.values())
+        if (one.name === null || one.name === name) one.tell(name, info, "");
+    },
+  };
+
+  return {
+    controls,
+    Menu: {
+      buildFromTemplate: (items) => new Menu(items, (menu) => void (controls.popup = menu)),
+      setApplicationMenu: (menu) => void (controls.menuBar = menu instanceof Menu ? menu : null),
+    },
+    Tray: class extends Tray {
+      constructor(image: ShellImage | string) {
+        super(image, trays);
+      }
+    },
+    dialog: createPanels(panels),
+    autoUpdater: Object.assign(new EventEmitter(), { checkForUpdates: () => undefined }),
+    shell: {
+      async openExternal(url) {
+        opened.push(url);
+      },
+      async openPath(path) {
+        if (!existsSync(path)) return "The file does not exist.";
+        opened.push(path);
+        return "";
+      },
+      showItemInFolder: (path) => void opened.push(path),
+      beep: () => undefined,
+      trashItem: (path) => rename(path, join(trash, `${Date.now()}-${basename(path)}`)),
+    },
+    globalShortcut: {
+      register(accelerator, task) {
+        if (shortcuts.has(accelerator)) return false;
+        shortcuts.set(accelerator, task);
+        return true;
+      },
+      unregister: (accelerator) => void shortcuts.delete(accelerator),
+      unregisterAll: () => shortcuts.clear(),
+      isRegistered: (accelerator) => shortcuts.has(accelerator),
+    },
+    powerMonitor: {
+      getSystemIdleState: (threshold) =>
+        idle.state === "active" && idle.seconds >= threshold ? "idle" : idle.state,
+      getSystemIdleTime: () => idle.seconds,
+      on: power.on.bind(power),
+      removeListener: power.removeListener.bind(power),
+    },
+    systemPreferences: {
+      getMediaAccessStatus: (kind) => access.get(kind) ?? "granted",
+      async askForMediaAccess(kind) {
+        if (access.get(kind) === "not-determined") access.set(kind, "granted");
+        return (access.get(kind) ?? "granted") === "granted";
+      },
+      isTrustedAccessibilityClient: () => trusted,
+      subscribeWorkspaceNotification(name, tell) {
+        workspace.set(++lastSubscription, { name, tell });
+        return lastSubscription;
+      },
+      unsubscribeWorkspaceNotification: (id) => void workspace.delete(id),
+      getAnimationSettings: () => ({
+        shouldRenderRichAnimation: true,
+        scrollAnimationsEnabledBySystem: true,
+        prefersReducedMotion: false,
+        prefersAnimatedImagesStartPaused: false,
+      }),
+    },
+  };
+}
+
+type WorkspaceListener = (event: string, info: Record<string, unknown>, object: string) => void;
+
+export class Menu extends EventEmitter implements ShellMenu {
+  readonly items: MenuItem[];
+  readonly #opened: (menu: Menu) => void;
+  constructor(items: MenuItem[], opened: (menu: Menu) => void) {
+    super();
+    this.items = items;
+    this.#opened = opened;
+  }
+  popup(): void {
+    this.#opened(this);
+  }
+  /** Clicks the item that these labels lead to, as a person would. */
+  click(...labels: string[]): void {
+    let items = this.items;
+    let found: MenuItem | undefined;
+    for (const label of labels) {
+      found = items.find((item) => item.label === label && item.visible !== false);
+      if (!found) throw new Error(`The menu has no "${labels.join(" > ")}".`);
+      items = found.submenu ?? [];
+    }
+    if (found?.enabled === false) throw new Error(`"${labels.join(" > ")}" is greyed out.`);
+    this.emit("menu-will-show");
+    this.emit("menu-will-close");
+    found?.click?.();
+  }
+}
+
+export class Tray extends EventEmitter implements ShellTray {
+  image: ShellImage | string;
+  toolTip = "";
+  menu: Menu | null = null;
+  readonly #all: Tray[];
+  constructor(image: ShellImage | string, all: Tray[]) {
+    super();
+    this.image = image;
+    this.#all = all;
+    all.push(this);
+  }
+  setImage(image: ShellImage | string): void {
+    this.image = image;
+  }
+  setToolTip(text: string): void {
+    this.toolTip = text;
+  }
+  setContextMenu(menu: ShellMenu | null): void {
+    this.menu = menu instanceof Menu ? menu : null;
+  }
+  popUpContextMenu(menu: ShellMenu | null = this.menu): void {
+    menu?.popup();
+  }
+  getBounds(): Electron.Rectangle {
+    return { x: 1200, y: 0, width: 24, height: 24 };
+  }
+  destroy(): void {
+    if (!this.isDestroyed()) this.#all.splice(this.#all.indexOf(this), 1);
+  }
+  isDestroyed(): boolean {
+    return !this.#all.includes(this);
+  }
+}
+
+function createPanels(open: OpenPanel[]): Panels {
+  const ask = <T>(
+    panel: Omit<OpenPanel, "answer">,
+    read: (choice: number | string[] | null) => T,
+  ): Promise<T> =>
+    new Promise((done) => {
+      const shown: OpenPanel = {
+        ...panel,
+        answer(choice) {
+          open.splice(open.indexOf(shown), 1);
+          done(read(choice));
+        },
+      };
+      open.push(shown);
+    });
+
+  return {
+    showMessageBox(...args: unknown[]) {
+      const { title, message, detail, buttons, cancelId } = last<Electron.MessageBoxOptions>(args);
+      return ask(
+        {
+          kind: "message",
+          title: title ?? "",
+          message: message ?? "",
+          detail: detail ?? "",
+          buttons: buttons?.length ? buttons : ["OK"],
+        },
+        (choice) => ({ response: typeof choice === "number" ? choice : (cancelId ?? 0) }),
+      );
+    },
+    showOpenDialog(...args: unknown[]) {
+      const { title, message, buttonLabel } = last<Electron.OpenDialogOptions>(args);
+      return ask(
+        {
+          kind: "files",
+          title: title ?? "",
+          message: message ?? "",
+          detail: "",
+          buttons: [buttonLabel ?? "Open"],
+        },
+        (choice) => ({
+          canceled: !Array.isArray(choice),
+          filePaths: Array.isArray(choice) ? choice : [],
+        }),
+      );
+    },
+  };
+}
+
+/** The options, whether or not a window stands before them. */
+function last<T extends object>(args: unknown[]): Partial<T> {
+  const options = args.at(-1);
+  return typeof options === "object" && options ? options : {};
+}

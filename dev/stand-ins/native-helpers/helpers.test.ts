@@ -1,0 +1,270 @@
+import { spawn, type ChildProcess } from "node:child_process";
+import { once } from "node:events";
+import { mkdtemp, rm, writeFile } from "node:fs/promises";
+import { text } from "node:stream/consumers";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { afterAll, beforeAll, expect, onTestFinished, test, vi } from "vitest";
+import { createDesktop } from "#dev/desktop/desktop.ts";
+import { DESKTOP_ADDRESS_ENV, readLines } from "#dev/desktop/protocol.ts";
+import type { System } from "#dev/desktop/scene.ts";
+import { scenes, type SceneName } from "#dev/desktop/scenes.ts";
+import { connectDesktop } from "#dev/desktop/connect.ts";
+import { serveDesktop } from "#dev/desktop/serve.ts";
+import { installHelpers } from "./install.ts";
+
+// processes take their time to start on a busy machine
+vi.setConfig({ testTimeout: 60_000, hookTimeout: 60_000 });
+const soon = (read: () => unknown) => expect.poll(read, { timeout: 30_000 });
+
+let bin = "";
+beforeAll(async () => {
+  bin = await installHelpers(await mkdtemp(join(tmpdir(), "helpers-")));
+});
+afterAll(async () => {
+  vi.resetConfig();
+  await rm(bin, { recursive: true });
+});
+
+async function stand(scene: SceneName, system: System = "mac") {
+  const desktop = createDesktop(scenes[scene], { system });
+  const server = await serveDesktop(desktop);
+  onTestFinished(() => server.close());
+  const start = (name: string, ...args: string[]) => {
+    const folder = system === "windows" ? join(bin, "win32-x64") : bin;
+    const child = spawn(join(folder, name), args, {
+      env: { ...process.env, [DESKTOP_ADDRESS_ENV]: server.address },
+    });
+    onTestFinished(() => void child.kill("SIGKILL"));
+    return child;
+  };
+  /** Runs to its end; its last line as an object. */
+  const run = async (name: string, args: string[], input = "") => {
+    const child = start(name, ...args);
+    child.stdin.end(input);
+    const lines: string[] = [];
+    readLines(child.stdout, (line) => lines.push(line));
+    const code = await new Promise((done) => child.once("close", done));
+    return { code, answer: JSON.parse(lines.at(-1) ?? "null") };
+  };
+  return { desktop, address: server.address, start, run };
+}
+
+/** What a long-lived helper says, as it says it. */
+function listen(child: ChildProcess): string[] {
+  const lines: string[] = [];
+  if (child.stdout) readLines(child.stdout, (line) => lines.push(line));
+  return lines;
+}
+
+test("the accessibility reader tells what is in front, and where", async () => {
+  const { desktop, run } = await stand("charts");
+  const share = desktop.find("Share")?.at;
+  const scene = await run("ax-reader", ["--scene"]);
+  expect(scene).toMatchObject({
+    code: 0,
+    answer: { granted: true, app: "com.inkwell.charts", windowTitle: "Visitors.chart", scale: 2 },
+  });
+  expect(scene.answer.targets).toContainEqual(
+    expect.objectContaining({
+      role: "AXButton",
+      label: "Share",
+      bounds: { x: share?.x, y: share?.y, w: share?.width, h: share?.height },
+    }),
+  );
+  expect(scene.answer.menus).toContainEqual(
+    expect.objectContaining({ path: "File > Share", shortcut: "⇧⌘S", bounds: null }),
+  );
+  expect((await run("ax-reader", ["--scene", "--no-menus"])).answer).not.toHaveProperty("menus");
+  desktop.setFacts({ granted: false });
+  expect(await run("ax-reader", ["--front"])).toMatchObject({
+    code: 2,
+    answer: { granted: false, appName: "Charts" },
+  });
+});
+
+test("a browser's tree is woken once, and put back", async () => {
+  const { desktop, run } = await stand("morning");
+  desktop.bringToFront(640);
+  const read = async () => (await run("ax-reader", ["--scene", "--wake-wait", "1"])).answer;
+  expect(await read()).toMatchObject({ wokenForChromium: true, manualWas: false, pageFound: true });
+  expect(await read()).toMatchObject({ wokenForChromium: false, manualWas: true });
+  expect((await run("ax-reader", ["640", "--unwake"])).answer).toEqual({ ok: true });
+  expect((await run("ax-reader", ["640", "--unwake"])).answer).toEqual({ ok: false });
+});
+
+test("the text inserter types at the caret, swaps the last letters, and leaves secrets alone", async () => {
+  const { desktop, run } = await stand("evening");
+  desktop.bringToFront(655);
+  await run("ax-inject-text", ["--insert"], " नमस्ते");
+  await run("ax-inject-text", ["--replace", "6"], "🙂");
+  expect((await run("ax-inject-text", ["--read"])).answer).toEqual({
+    ok: true,
+    value: "Ada Winther 🙂",
+    cursor: 14,
+    selLength: 0,
+  });
+  const password = desktop.find("Password")?.at ?? { x: 0, y: 0 };
+  desktop.click({ x: password.x + 5, y: password.y + 5 });
+  expect((await run("ax-inject-text", [], "secret")).answer).toEqual({
+    ok: false,
+    reason: "secure-field",
+  });
+});
+
+test("the macOS input tap reports chords, clicks and shortcuts, and the user's hand while it watches", async () => {
+  const { desktop, start } = await stand("charts");
+  const tap = start("ottervale-input");
+  const lines = listen(tap);
+  tap.stdin.write("open-settings:1:1179648\n"); // cmd+shift+s, which Charts would take for Share
+  await soon(() => lines).toContain("caps:hold");
+  await soon(shortcutReachesApp).toBe(false);
+  function shortcutReachesApp(): boolean {
+    for (const key of ["cmd", "shift", "s"]) desktop.keyDown(key);
+    for (const key of ["s", "shift", "cmd"]) desktop.keyUp(key);
+    const opened = desktop.state.order.includes("charts-share");
+    if (opened) desktop.state.order = ["charts"];
+    return opened;
+  }
+  desktop.keyDown("fn");
+  desktop.keyDown("ctrl");
+  desktop.keyUp("ctrl");
+  desktop.keyUp("fn");
+  desktop.click({ x: -20, y: 40 });
+  await expect
+    .poll(() => lines.join(" "))
+    .toMatch(/open-settings .*talk:hold talk:release:\d+ click:-20,40/);
+  tap.kill("SIGUSR1");
+  await soon(() => lines.at(-1)).toBe("hold:on");
+  desktop.movePointer({ x: 5, y: 5 });
+  await soon(() => lines.at(-1)).toBe("user:input");
+});
+
+test("the notch shows what it is told, and tells what is typed into it", async () => {
+  const { desktop, start } = await stand("evening");
+  const notch = start("notch-helper");
+  const events = listen(notch);
+  notch.stdin.write('{"cmd":"show"}\nnonsense\n{"cmd":"setActivity","phase":"expanded"}\n');
+  await soon(() => events).toEqual(['{"event":"ready"}']);
+  await soon(() => desktop.find("Ask Moxel")).toBeDefined();
+  const at = desktop.find("Ask Moxel")?.at ?? { x: 0, y: 0 };
+  desktop.click({ x: at.x + 9, y: at.y + 9 });
+  desktop.type("Why June?");
+  desktop.keyDown("return");
+  await soon(() => events.at(-1)).toBe('{"event":"composeSubmit","text":"Why June?"}');
+  expect(desktop.state.front?.name).toBe("Drafts");
+  notch.stdin.write('{"cmd":"setActivity","phase":"idle"}\n');
+  await soon(() => desktop.find("Ask Moxel")).toBeUndefined();
+  desktop.type("!"); // the box has closed: the app in front is typed into again
+  expect(desktop.focusedField()?.text.value).toMatch(/turning\.!$/);
+  notch.stdin.write('{"cmd":"quit"}\n');
+  await new Promise((done) => notch.once("exit", done));
+  expect(desktop.find("Ask Moxel")).toBeUndefined();
+});
+
+test("the agent's helper clicks in the background or with the real pointer, and stops when told", async () => {
+  const { desktop, run, start } = await stand("morning");
+  const reply = desktop.find("Reply")?.at ?? { x: 0, y: 0 };
+  const point = [String(reply.x + 6), String(reply.y + 6)];
+  const before = { pointer: desktop.pointer(), front: desktop.state.front };
+  expect((await run("cua-click", ["--probe", ...point])).answer).toMatchObject({
+    owner: "Mail",
+    role: "AXButton",
+  });
+  expect((await run("cua-click", [...point, "--button", "left", "--pid", "588"])).answer).toEqual({
+    ok: true,
+    tier: "cgevent-pid",
+    pid: 588,
+  });
+  expect({ pointer: desktop.pointer(), front: desktop.state.front }).toEqual(before);
+  expect(desktop.find("Re: The room on Thursday")).toBeDefined();
+  desktop.bringToFront(588);
+  const typing = start("cua-click", "--type-stdin", "--hid", "--pid", "588");
+  const lines = listen(typing);
+  typing.stdin.end("word ".repeat(2000));
+  await soon(() => desktop.focusedField()?.text.value ?? "").toContain("word");
+  typing.kill("SIGTERM");
+  await soon(() => lines).toEqual(['{"ok":false,"reason":"aborted"}']);
+});
+
+test("the systems' own tools open apps, press keys and tell the volume", async () => {
+  const { desktop, run, start } = await stand("morning");
+  expect((await run("tools/open", ["-a", "Accounts"])).code).toBe(0);
+  expect(desktop.state.front?.name).toBe("Accounts");
+  expect((await run("tools/open", ["-a", "Nowhere"])).code).toBe(1);
+  desktop.writeClipboard(new Map([["text/plain", Buffer.from(" Jr.")]]));
+  const paste = 'tell application "System Events" to keystroke "v" using command down';
+  await run("tools/osascript", ["-e", paste]);
+  expect(desktop.focusedField()?.text.value).toBe("Ada Winther Jr.");
+  const volume = start("tools/osascript", "-e", "get volume settings");
+  expect(await text(volume.stdout)).toMatch(/^output volume:44,.*output muted:false\n$/);
+});
+
+test("the PDF reader prints the text layer, and fails on what is no PDF", async () => {
+  const { start } = await stand("charts");
+  const file = join(bin, "note.pdf");
+  const page = "BT /F1 12 Tf 20 100 Td (Plum trees in March) Tj ET";
+  await writeFile(
+    file,
+    `%PDF-1.4\n1 0 obj<</Type/Catalog/Pages 2 0 R>>endobj\n2 0 obj<</Type/Pages/Kids[3 0 R]/Count 1>>endobj\n3 0 obj<</Type/Page/Parent 2 0 R/MediaBox[0 0 200 200]/Contents 4 0 R/Resources<</Font<</F1 5 0 R>>>>>>endobj\n4 0 obj<</Length ${page.length}>>stream\n${page}\nendstream endobj\n5 0 obj<</Type/Font/Subtype/Type1/BaseFont/Helvetica>>endobj\ntrailer<</Root 1 0 R>>`,
+  );
+  const read = async (path: string) => {
+    const child = start("doc-reader", "pdf", path);
+    const words = await text(child.stdout);
+    return { words, code: child.exitCode ?? (await once(child, "exit"))[0] };
+  };
+  expect(await read(file)).toEqual({ code: 0, words: "Plum trees in March" });
+  expect(await read(join(bin, "ax-reader"))).toEqual({ code: 1, words: "" });
+});
+
+test("the Windows helpers speak their protocol: reads, chords, sound", async () => {
+  const { desktop, start } = await stand("charts", "windows");
+  const reader = start("ottervale-uia.exe");
+  const input = start("ottervale-input.exe");
+  const [read, heard] = [listen(reader), listen(input)];
+  const ask = (child: ChildProcess, id: number, verb: string, args: object = {}) =>
+    child.stdin?.write(`${JSON.stringify({ t: "req", id, verb, args, deadlineMs: 900 })}\n`);
+  ask(reader, 1, "read.scene", { menus: true });
+  ask(reader, 2, "no.such.verb");
+  await soon(() => read.length).toBe(3);
+  const [hello, scene, refused] = read.map((line) => JSON.parse(line));
+  expect(hello).toMatchObject({ t: "hello", proto: 1, helper: "uia-reader", pid: reader.pid });
+  expect(scene.data).toMatchObject({ app: "Charts.exe", title: "Visitors.chart" });
+  expect(scene.data.elements).toContainEqual(
+    expect.objectContaining({ controlType: "Button", name: "Share", patterns: ["invoke"] }),
+  );
+  for (const { index, up } of scene.data.elements) expect(up ?? -1).toBeLessThan(index);
+  expect(refused).toMatchObject({ id: 2, ok: false, error: { code: "unsupported" } });
+
+  ask(input, 1, "chords.set", { chords: [{ name: "talk", keys: ["ctrl", "win"] }], mask: true });
+  ask(input, 2, "mic.watch", { on: true });
+  await soon(() => heard.length).toBe(3);
+  for (const key of ["ctrl", "win", "x"]) desktop.keyDown(key);
+  desktop.setFacts({ micUsers: [{ pid: 9, app: "Call.exe", name: "Call", since: 5 }] });
+  await soon(() => heard.length).toBe(6);
+  expect(heard.slice(3).map((line) => JSON.parse(line))).toMatchObject([
+    { t: "evt", name: "chord", data: { chord: "talk", phase: "hold" } },
+    { t: "evt", name: "chord", data: { chord: "talk", phase: "cancel", why: "third-key" } },
+    { t: "evt", name: "mic.users", data: { users: [{ app: "Call.exe" }] } },
+  ]);
+  input.stdin.write('{"t":"bye"}\n');
+  input.stdin.end();
+  expect(await new Promise((done) => input.once("exit", done))).toBe(0);
+});
+
+test("helpers fail as they are told to", async () => {
+  const { address, run, start } = await stand("charts");
+  const desk = await connectDesktop(address);
+  await desk.call("setFault", "ax-reader", "refuse:elevated-target");
+  expect(await run("ax-reader", ["--scene"])).toEqual({
+    code: 1,
+    answer: { error: "elevated-target" },
+  });
+  await desk.call("setFault", "ax-reader", "nonsense");
+  await expect(run("ax-reader", ["--scene"])).rejects.toThrow(SyntaxError);
+  const tap = start("ottervale-input");
+  const ended = new Promise((done) => tap.once("exit", (_code, signal) => done(signal)));
+  await new Promise((done) => tap.stderr.once("data", done));
+  await desk.call("setFault", "ottervale-input", "die");
+  expect(await ended).toBe("SIGKILL");
+});

@@ -1,0 +1,69 @@
+/**
+ * NAME     install: puts the helpers' stand-ins where the app looks for its native helpers
+ * PURPOSE  the adapters start them as they start the real ones: a file of that name, run as a program
+ * SCOPE    installHelpers
+ */
+import { randomUUID } from "node:crypto";
+import { chmod, mkdir, rename } from "node:fs/promises";
+import { join } from "node:path";
+import { projectRoot } from "#dev/shell/project-root.ts";
+import { systemTools } from "./system-tools.ts";
+import { writeFileWhole } from "#main/shared/write-file.ts";
+
+const macHelpers = [
+  "ax-reader",
+  "ax-inject-text",
+  "ottervale-input",
+  "notch-helper",
+  "doc-reader",
+  "cua-click",
+];
+const windowsHelpers = ["ottervale-uia.exe", "ottervale-input.exe", "cua-click.exe"];
+const WINDOWS_FOLDER = "win32-x64";
+const TOOLS_FOLDER = "tools";
+
+/** `bin` is an app root's `native/bin`; answers it, with every helper in it, and the system's own tools in `tools`. */
+export async function installHelpers(bin: string): Promise<string> {
+  const program = await bundle();
+  for (const name of macHelpers) await writeLauncher(join(bin, name), name, program);
+  for (const name of windowsHelpers)
+    await writeLauncher(join(bin, WINDOWS_FOLDER, name), name, program);
+  for (const name of systemTools) await writeLauncher(join(bin, TOOLS_FOLDER, name), name, program);
+  return bin;
+}
+
+/** Where a tool of the system, named by its full path, is stood in for; the path itself when it is not. */
+export function standInTool(path: string, bin: string): string {
+  const name = path.split(/[\\/]/).at(-1) ?? "";
+  return systemTools.includes(name) ? join(bin, TOOLS_FOLDER, name) : path;
+}
+
+/** One file starts several times faster than the modules it is made of. */
+async function bundle(): Promise<string> {
+  const { build } = await import("esbuild");
+  const program = join(projectRoot(), ".cache", "helpers", "run.mjs");
+  const fresh = `${program}.${randomUUID()}.mjs`;
+  await build({
+    absWorkingDir: projectRoot(),
+    entryPoints: ["dev/stand-ins/native-helpers/run.ts"],
+    outfile: fresh,
+    bundle: true,
+    format: "esm",
+    platform: "node",
+    target: "node20",
+    packages: "external",
+    logLevel: "warning",
+  });
+  await rename(fresh, program); // several runs may install at once
+  return program;
+}
+
+async function writeLauncher(path: string, name: string, program: string): Promise<void> {
+  await mkdir(join(path, ".."), { recursive: true });
+  const quote = (word: string) => `'${word.replaceAll("'", "'\\''")}'`;
+  const words = [process.execPath, program, name].map(quote).join(" ");
+  const fresh = `${path}.${randomUUID()}`;
+  writeFileWhole(fresh, `#!/bin/sh\nexec ${words} "$@"\n`);
+  await chmod(fresh, 0o755);
+  await rename(fresh, path);
+}

@@ -1,0 +1,162 @@
+/**
+ * NAME     uia-tree: an app of the simulated desktop in the words of Windows' UI Automation
+ * PURPOSE  what the UI Automation reader answers to a read of the scene
+ * SCOPE    sceneOf, selectionOf, boundsOf, handleOf; pure
+ */
+import { keysText } from "#dev/desktop/frame.ts";
+import type { AppReading, FieldReading, WindowReading } from "#dev/desktop/accessibility.ts";
+import type { Rect } from "#dev/desktop/scene.ts";
+import type { Element, ElementKind } from "#dev/desktop/layout-result.ts";
+import type { HelperElement, HelperRect } from "#main/platform/windows/helper-verbs.ts";
+
+/** Control type, patterns, and the type as Windows says it to a person. */
+const types: Record<ElementKind, readonly [type: string, patterns: string[], said: string]> = {
+  window: ["Window", [], "window"],
+  group: ["Group", [], "group"],
+  toolbar: ["ToolBar", [], "toolbar"],
+  list: ["List", [], "list"],
+  row: ["ListItem", ["selectionItem"], "list item"],
+  table: ["DataGrid", ["scroll"], "data grid"],
+  "table-row": ["DataItem", ["selectionItem"], "row"],
+  cell: ["Custom", [], "cell"],
+  page: ["Document", ["scroll"], "document"],
+  tabs: ["Tab", [], "tab"],
+  tab: ["TabItem", ["selectionItem"], "tab item"],
+  text: ["Text", [], "text"],
+  heading: ["Text", [], "heading"],
+  link: ["Hyperlink", ["invoke"], "link"],
+  image: ["Image", [], "image"],
+  button: ["Button", ["invoke"], "button"],
+  check: ["CheckBox", ["toggle"], "check box"],
+  radio: ["RadioButton", ["selectionItem"], "radio button"],
+  switch: ["Button", ["toggle"], "toggle switch"],
+  pick: ["ComboBox", [], "combo box"],
+  field: ["Edit", ["value"], "edit"],
+  document: ["Document", ["value", "scroll"], "document"],
+  "menu-bar": ["MenuBar", [], "menu bar"],
+  "menu-title": ["MenuItem", ["invoke"], "menu item"],
+  menu: ["Menu", [], "menu"],
+  "menu-item": ["MenuItem", ["invoke"], "menu item"],
+};
+
+export function sceneOf(
+  app: AppReading,
+  how: { menus: boolean; frontOnly: boolean; allRoles: boolean },
+) {
+  const windows = how.frontOnly ? app.windows.slice(0, 1) : app.windows;
+  const front = app.windows[0];
+  const elements: Partial<HelperElement>[] = [];
+  for (const [win, window] of windows.entries()) addWindow(elements, app, window, win, how.menus);
+  return {
+    pid: app.pid,
+    app: app.id,
+    appName: app.name,
+    scale: front?.scale ?? 1,
+    title: front?.title ?? "",
+    rect: front && boundsOf(front.at),
+    window: front && handleOf(front.number),
+    windows: windows.map((window, index) => ({
+      index,
+      title: window.title,
+      rect: boundsOf(window.at),
+      focused: window.focused,
+      display: window.display,
+      id: handleOf(window.number),
+      modal: window.modal,
+    })),
+    elements,
+  };
+}
+
+function addWindow(
+  elements: Partial<HelperElement>[],
+  app: AppReading,
+  window: WindowReading,
+  win: number,
+  menus: boolean,
+): void {
+  const from = elements.length;
+  for (const [i, element] of window.elements.entries()) {
+    const described = describe(element, app, window);
+    const up = element.parent >= 0 ? { up: from + element.parent } : {};
+    elements.push({ index: from + i, ...up, win, display: window.display, ...described });
+  }
+  const bar = window.elements.findIndex((one) => one.kind === "menu-bar");
+  if (!menus || bar < 0) return;
+  const places = new Map(
+    window.elements.flatMap((one, i) => (one.kind === "menu-title" ? [[one.name, from + i]] : [])),
+  );
+  for (const { path, keys, enabled, at } of app.menus) {
+    const up = places.get(path.slice(0, -1).join(" > "));
+    const index = elements.length;
+    places.set(path.join(" > "), index);
+    elements.push({
+      index,
+      ...(up === undefined ? {} : { up }),
+      win,
+      controlType: "MenuItem",
+      patterns: ["invoke"],
+      name: path.at(-1) ?? "",
+      enabled,
+      shortcut: keys && keysText(keys, "windows"),
+      ...(at ? { rect: boundsOf(at) } : {}),
+    });
+  }
+}
+
+function describe(
+  element: Element,
+  app: AppReading,
+  window: WindowReading,
+): Partial<HelperElement> {
+  const [controlType, patterns, localizedType] = types[element.kind];
+  const isPage = app.chromium && element.kind === "page";
+  return {
+    controlType,
+    patterns,
+    localizedType,
+    name: element.name,
+    value: element.secure ? "" : element.value,
+    help: element.help,
+    automationId: element.id,
+    framework: isPage ? "Chrome" : app.chromium ? "" : "WPF",
+    className: isPage ? "Chrome_RenderWidgetHostHWND" : "",
+    ariaRole: element.search ? "searchbox" : "",
+    password: element.secure,
+    readOnly: element.kind !== "field" && element.kind !== "document",
+    modal: element.kind === "window" && window.modal,
+    focused: element.focused,
+    selected: element.selected,
+    enabled: element.enabled,
+    rect: boundsOf(element.at),
+  };
+}
+
+export function selectionOf(app: AppReading, field: FieldReading | null) {
+  const text = field?.value.slice(field.start, field.end) ?? "";
+  const type = field ? types[field.element.kind] : (["", []] as const);
+  return {
+    app: app.id,
+    pid: app.pid,
+    selection: {
+      controlType: type[0],
+      patterns: type[1],
+      readOnly: !field,
+      secure: field?.secure ?? false,
+      ...(field?.secure ? { secureBy: "role" } : {}),
+      text,
+      truncated: false,
+      source: text ? "selected-text" : "none",
+      frame: field && boundsOf(field.element.at),
+      window: field && boundsOf(field.window),
+      id: field?.element.id ?? "",
+    },
+  };
+}
+
+export function boundsOf({ x, y, width, height }: Rect): HelperRect {
+  return { x, y, w: width, h: height };
+}
+export function handleOf(number: number): string {
+  return `0x${number.toString(16)}`;
+}

@@ -93,18 +93,18 @@ export function readApp(desktop: Desktop, pid: number | null = null): AppReading
   };
 }
 
-function readWindow(desktop: Desktop, { data, sheet }: LaidWindow): WindowReading {
+function readWindow(desktop: Desktop, { data, layout }: LaidWindow): WindowReading {
   const display = displayOf(desktop, data.at);
   return {
     number: windowNumber(desktop, data.id),
     title: data.title,
     at: data.at,
-    focused: sheet.elements[0]?.focused ?? false,
+    focused: layout.elements[0]?.focused ?? false,
     modal: data.modal ?? false,
     file: data.file ?? "",
     display: display?.id ?? 0,
     scale: display?.scale ?? 1,
-    elements: sheet.elements,
+    elements: layout.elements,
   };
 }
 
@@ -123,8 +123,8 @@ export function readField(desktop: Desktop, pid: number | null = null): FieldRea
   const focused = desktop.focusedField(pid ?? undefined);
   if (!focused) return null;
   const { app, window, field, text } = focused;
-  const sheet = desktop.lay().windows.find((one) => one.data === window)?.sheet;
-  const element = sheet?.elements.find((one) => one.id === field.id);
+  const layout = desktop.lay().windows.find((one) => one.data === window)?.layout;
+  const element = layout?.elements.find((one) => one.id === field.id);
   if (!element) return null;
   return {
     pid: app.pid,

@@ -98,7 +98,7 @@ test("typing past a document's foot keeps the caret in view", () => {
   const desk = createDesktop(scenes.evening);
   clickOn(desk, "Draft");
   desk.type("\nand then".repeat(30));
-  const caret = desk.lay().windows[0]?.sheet.carets[0];
+  const caret = desk.lay().windows[0]?.layout.carets[0];
   const window = desk.lay().windows[0]?.data.at;
   expect(caret && window && caret.y + caret.height < window.y + window.height).toBe(true);
 });

@@ -7,7 +7,7 @@
 import type { Clip, Desktop, DesktopEvent, FocusedField, SystemFacts } from "./contract.ts";
 import { insert, spanOf, type Editing } from "./edit-text.ts";
 import { layDesktop, type DesktopState, type FieldFocus, type LaidDesktop } from "./frame.ts";
-import { createHands, isUsable } from "./input.ts";
+import { createInput, isUsable } from "./input.ts";
 import type {
   AppData,
   Command,
@@ -304,7 +304,7 @@ export function createDesktop(source: Scene, options: { system?: System } = {}):
     tell({ is: "clipboard" });
   }
 
-  const hands = createHands(
+  const input = createInput(
     {
       state,
       lay,
@@ -340,7 +340,7 @@ export function createDesktop(source: Scene, options: { system?: System } = {}):
     words() {
       const { windows, bar, menu } = lay();
       const seen = windows.flatMap((window, i) =>
-        window.sheet.words.filter(
+        window.layout.words.filter(
           (word) => !windows.slice(0, i).some((above) => covers(above.data.at, word.at)),
         ),
       );
@@ -350,16 +350,16 @@ export function createDesktop(source: Scene, options: { system?: System } = {}):
       const { windows, bar, menu } = lay();
       const all = [
         ...(menu?.elements ?? []),
-        ...windows.flatMap((one) => one.sheet.elements),
+        ...windows.flatMap((one) => one.layout.elements),
         ...bar.elements,
       ];
       const named = all.filter((one) => one.name === name);
       return named.find((one) => isUsable(one)) ?? named[0];
     },
-    ...hands,
+    ...input,
     click(at, how) {
-      hands.press(at, how);
-      hands.release(at, how);
+      input.press(at, how);
+      input.release(at, how);
     },
     bringToFront,
     ownWindowInFront(pid) {

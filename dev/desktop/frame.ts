@@ -18,14 +18,14 @@ import type {
 } from "./scene.ts";
 import {
   colour,
-  emptySheet,
+  emptyLayout,
   writeText,
   type Element,
   type ElementKind,
   type Paint,
-  type Sheet,
+  type LayoutResult,
 } from "./layout-result.ts";
-import { textWidth, typeStyles, type TypeName } from "./text-metrics.ts";
+import { textWidth, textStyles, type TextStyleName } from "./text-metrics.ts";
 
 export interface OpenMenu {
   /** The menu bar's title, the control or the field it hangs from. */
@@ -61,15 +61,15 @@ export interface DesktopState {
 export interface LaidWindow {
   app: AppData;
   data: WindowData;
-  sheet: Sheet;
+  layout: LayoutResult;
 }
 export interface LaidDesktop {
   wallpaper: Paint[];
   /** Front to back; the notch, where there is one, is the first. */
   windows: LaidWindow[];
   /** The menu bar, or the taskbar. */
-  bar: Sheet;
-  menu: Sheet | null;
+  bar: LayoutResult;
+  menu: LayoutResult | null;
 }
 
 const MENU_BAR = 26;
@@ -90,7 +90,7 @@ export function layDesktop(state: DesktopState): LaidDesktop {
     for (const app of state.scene.apps)
       for (const data of app.windows)
         if (data.id === id)
-          return [{ app, data, sheet: layWindow(state, app, data, id === shown[0]) }];
+          return [{ app, data, layout: layWindow(state, app, data, id === shown[0]) }];
     return [];
   });
   return {
@@ -102,9 +102,9 @@ export function layDesktop(state: DesktopState): LaidDesktop {
 }
 
 /** The desktop's own boxes, written as briefly as the apps' are. */
-function pen(sheet: Sheet, window: string, dark: boolean, clip: Rect) {
+function pen(layout: LayoutResult, window: string, dark: boolean, clip: Rect) {
   const tell = (kind: ElementKind, name: string, at: Rect, more: Partial<Element> = {}) =>
-    sheet.elements.push({
+    layout.elements.push({
       id: name,
       kind,
       name,
@@ -122,13 +122,13 @@ function pen(sheet: Sheet, window: string, dark: boolean, clip: Rect) {
       ...more,
     }) - 1;
   const box = (at: Rect, fill: string, radius = 0, shadow?: string) =>
-    sheet.paint.push({ is: "box", at, fill, radius, shadow });
-  const write = (text: string, type: TypeName, ink: Tone, x: number, middle: number) => {
-    const y = middle - typeStyles[type].line / 2;
-    writeText(sheet, { text, type, ink: colour(ink, dark), at: { x, y }, window, clip });
+    layout.paint.push({ is: "box", at, fill, radius, shadow });
+  const write = (text: string, type: TextStyleName, ink: Tone, x: number, middle: number) => {
+    const y = middle - textStyles[type].line / 2;
+    writeText(layout, { text, type, ink: colour(ink, dark), at: { x, y }, window, clip });
   };
   const sign = (name: Parameters<typeof icon>[0], ink: Tone, x: number, middle: number) =>
-    sheet.paint.push({
+    layout.paint.push({
       is: "svg",
       at: { x, y: middle - 8, width: 16, height: 16 },
       svg: icon(name, colour(ink, dark)),
@@ -139,17 +139,17 @@ function pen(sheet: Sheet, window: string, dark: boolean, clip: Rect) {
 function layNotch(state: DesktopState): LaidWindow[] {
   if (!state.notch) return [];
   const { app, window, hasKeys } = state.notch;
-  const sheet = emptySheet();
-  const inside: Sheet = { ...sheet, paint: [] };
+  const layout = emptyLayout();
+  const inside: LayoutResult = { ...layout, paint: [] };
   const focus = hasKeys ? focusIn(state, window) : null;
   const around = { window: window.id, dark: true, scrolled: state.scrolled, focus };
   layWindowContent(window.content, window.at, around, inside, -1);
   const shadow = "0 10px 30px rgba(20,28,32,.3)";
   // it grows out of the screen's edge: its upper corners lie beyond
   const at = { ...window.at, y: window.at.y - 16, height: window.at.height + 16 };
-  sheet.paint.push({ is: "box", at, radius: 16, shadow, fill: "#1C1C1A" });
-  sheet.paint.push({ is: "clip", at, radius: 16, paint: inside.paint });
-  return [{ app, data: window, sheet }];
+  layout.paint.push({ is: "box", at, radius: 16, shadow, fill: "#1C1C1A" });
+  layout.paint.push({ is: "clip", at, radius: 16, paint: inside.paint });
+  return [{ app, data: window, layout }];
 }
 
 function focusIn(state: DesktopState, window: WindowData) {
@@ -161,11 +161,16 @@ function focusIn(state: DesktopState, window: WindowData) {
 
 // ---- windows --------------------------------------------------------------------------------------------------------
 
-function layWindow(state: DesktopState, app: AppData, data: WindowData, isFront: boolean): Sheet {
+function layWindow(
+  state: DesktopState,
+  app: AppData,
+  data: WindowData,
+  isFront: boolean,
+): LayoutResult {
   const dark = data.dark ?? false;
-  const outer = emptySheet();
-  const sheet: Sheet = { ...outer, paint: [] };
-  const to = pen(sheet, data.id, dark, data.at);
+  const outer = emptyLayout();
+  const layout: LayoutResult = { ...outer, paint: [] };
+  const to = pen(layout, data.id, dark, data.at);
   const isActive = isFront && state.front === app;
   const window = to.tell("window", data.title, data.at, { id: data.id, focused: isActive });
   const { x, y, width, height } = data.at;
@@ -212,7 +217,7 @@ function layWindow(state: DesktopState, app: AppData, data: WindowData, isFront:
       scrolled: state.scrolled,
       focus: isActive && !state.notch?.hasKeys ? focusIn(state, data) : null,
     },
-    sheet,
+    layout,
     window,
   );
   const radius = state.system === "mac" ? 12 : 8;
@@ -221,7 +226,7 @@ function layWindow(state: DesktopState, app: AppData, data: WindowData, isFront:
     ? `${rim}, 0 20px 60px rgba(20,28,32,.34)`
     : `${rim}, 0 8px 28px rgba(20,28,32,.2)`;
   outer.paint.push({ is: "box", at: data.at, radius, shadow, fill: colour("ground", dark) });
-  outer.paint.push({ is: "clip", at: data.at, radius, paint: sheet.paint });
+  outer.paint.push({ is: "clip", at: data.at, radius, paint: layout.paint });
   return outer;
 }
 
@@ -250,11 +255,11 @@ function wallpaper({ at }: DisplayData): Paint {
   return { is: "svg", at, svg };
 }
 
-function menuBar(state: DesktopState): Sheet {
-  const sheet = emptySheet();
+function menuBar(state: DesktopState): LayoutResult {
+  const layout = emptyLayout();
   for (const [i, { at }] of state.scene.displays.entries()) {
     const bar = { ...at, height: MENU_BAR };
-    const here = i === 0 ? sheet : { ...emptySheet(), paint: sheet.paint, words: sheet.words };
+    const here = i === 0 ? layout : { ...emptyLayout(), paint: layout.paint, words: layout.words };
     const to = pen(here, "menu-bar", false, bar);
     const middle = at.y + MENU_BAR / 2;
     to.box(bar, "rgba(255,255,255,.62)");
@@ -271,17 +276,17 @@ function menuBar(state: DesktopState): Sheet {
     to.sign("net", "words", clock - 32, middle);
     to.sign("sound", "words", clock - 58, middle);
   }
-  return sheet;
+  return layout;
 }
 
 const badges = ["#5B7A94", "#7A6F8F", "#5F8579", "#94775B", "#6B7480", "#8A6570"];
 
-function taskbar(state: DesktopState): Sheet {
-  const sheet = emptySheet();
+function taskbar(state: DesktopState): LayoutResult {
+  const layout = emptyLayout();
   for (const [i, { at }] of state.scene.displays.entries()) {
     const y = at.y + at.height - TASKBAR;
     const bar = { x: at.x, y, width: at.width, height: TASKBAR };
-    const here = i === 0 ? sheet : { ...emptySheet(), paint: sheet.paint, words: sheet.words };
+    const here = i === 0 ? layout : { ...emptyLayout(), paint: layout.paint, words: layout.words };
     const to = pen(here, "taskbar", false, bar);
     const middle = y + TASKBAR / 2;
     to.box(bar, "rgba(238,242,244,.86)");
@@ -309,19 +314,19 @@ function taskbar(state: DesktopState): Sheet {
     to.sign("sound", "words", clock - 34, middle);
     to.sign("net", "words", clock - 60, middle);
   }
-  return sheet;
+  return layout;
 }
 
 // ---- open menus -----------------------------------------------------------------------------------------------------
 
-function openMenu(menu: OpenMenu, system: System): Sheet {
-  const sheet = emptySheet();
-  layMenu(sheet, menu, [menu.title], menu.sub, system, menu.items);
-  return sheet;
+function openMenu(menu: OpenMenu, system: System): LayoutResult {
+  const layout = emptyLayout();
+  layMenu(layout, menu, [menu.title], menu.sub, system, menu.items);
+  return layout;
 }
 
 function layMenu(
-  sheet: Sheet,
+  layout: LayoutResult,
   menu: { at: Point },
   path: string[],
   sub: string | undefined,
@@ -336,7 +341,7 @@ function layMenu(
     width: Math.max(150, Math.ceil(names + most) + 66),
     height: items.reduce((sum, item) => sum + rowHeight(item), 10),
   };
-  const to = pen(sheet, "menu", false, at);
+  const to = pen(layout, "menu", false, at);
   to.box(at, "#FAFBFC", 9, "0 0 0 .5px rgba(10,14,18,.3), 0 10px 34px rgba(20,28,32,.3)");
   const parent = to.tell("menu", path.at(-1) ?? "", at);
   let y = at.y + 5;
@@ -362,7 +367,7 @@ function layMenu(
     if (item.items) to.sign("forward", "quiet", right - 10, middle);
     if (item.items && isOpen)
       layMenu(
-        sheet,
+        layout,
         { at: { x: at.x + at.width - 4, y: row.y - 5 } },
         id.split(" > "),
         undefined,

@@ -1,7 +1,7 @@
 /**
  * NAME     input: what the pointer and the keyboard do to a simulated desktop
  * PURPOSE  a click takes the front and the caret, a button acts on release, a menu opens, keys go where they belong
- * SCOPE    createHands, for createDesktop
+ * SCOPE    createInput, for createDesktop
  */
 import type {
   By,
@@ -18,8 +18,8 @@ import { placeInField } from "./layout.ts";
 import type { AppData, Command, Effect, MenuItemData, Node, Point, WindowData } from "./scene.ts";
 import { within, type Element } from "./layout-result.ts";
 
-/** What the hands need of the desktop they work on. */
-export interface Desk {
+/** What the input need of the desktop they work on. */
+export interface InputDeps {
   state: DesktopState;
   lay: () => LaidDesktop;
   redraw: () => void;
@@ -37,7 +37,7 @@ export interface Desk {
   edit: (change: (text: Editing) => Editing, pid?: number) => void;
 }
 
-type Hands = Pick<
+type Input = Pick<
   Desktop,
   | "pointer"
   | "movePointer"
@@ -51,9 +51,9 @@ type Hands = Pick<
   | "takeKeys"
 >;
 
-export function createHands(desk: Desk, start: Point): Hands {
+export function createInput(deps: InputDeps, start: Point): Input {
   const { state, lay, redraw, tell, frontWindowOf, raise, apply, activate, focusedField, edit } =
-    desk;
+    deps;
   const takers = new Set<(key: string, held: ReadonlySet<string>) => boolean>();
   const heldKeys = new Set<string>();
   let pointer = start;
@@ -84,7 +84,7 @@ export function createHands(desk: Desk, start: Point): Hands {
     const inBar = pid === undefined && elementAt(lay().bar.elements, at);
     if (inBar) {
       if (inBar.kind === "menu-title") openMenuOf(inBar);
-      if (inBar.id.startsWith("app:")) desk.bringToFront(Number(inBar.id.slice(4)));
+      if (inBar.id.startsWith("app:")) deps.bringToFront(Number(inBar.id.slice(4)));
       return redraw();
     }
     const under = windowAt(at, pid);
@@ -97,7 +97,7 @@ export function createHands(desk: Desk, start: Point): Hands {
     );
     if (pid === undefined) raise(under.data, under.app);
     if (blocked) return redraw();
-    const element = elementAt(under.sheet.elements, at);
+    const element = elementAt(under.layout.elements, at);
     if (element?.kind === "menu-title") openMenuOf(element);
     else if (element) pressed = { element, at };
     else if (at.y < under.data.at.y + 46) pressed = { window: under.data, from: at };
@@ -113,7 +113,7 @@ export function createHands(desk: Desk, start: Point): Hands {
 
   /** The notch takes the keys when its field is pressed, and never the front. */
   function pressNotch(under: LaidWindow, at: Point, clicks: number, button: PointerButton): void {
-    const element = elementAt(under.sheet.elements, at);
+    const element = elementAt(under.layout.elements, at);
     if (element) pressed = { element, at };
     else tell({ is: "notch", what: "press", id: "", text: "" });
     if (element?.kind === "field" && state.notch) {
@@ -130,7 +130,7 @@ export function createHands(desk: Desk, start: Point): Hands {
     clicks: number,
     button: PointerButton,
   ): void {
-    const node = desk.node(element.id);
+    const node = deps.node(element.id);
     if (node?.is !== "field" || node.disabled) return;
     const caret = placeInField(node, element.at, at);
     const before = state.focus.get(under.data.id);
@@ -169,7 +169,7 @@ export function createHands(desk: Desk, start: Point): Hands {
       return redraw();
     }
     const { element } = pressed;
-    const node = desk.node(element.id);
+    const node = deps.node(element.id);
     const focus = state.focus.get(element.window);
     if (node?.is !== "field" || focus?.id !== element.id) return;
     state.focus.set(element.window, { ...focus, caret: placeInField(node, element.at, to) });
@@ -177,7 +177,7 @@ export function createHands(desk: Desk, start: Point): Hands {
   }
 
   function scroll(at: Point, by: Point): void {
-    const boxes = windowAt(at)?.sheet.scrolls.filter((one) => within(one.at, at) && one.most > 0);
+    const boxes = windowAt(at)?.layout.scrolls.filter((one) => within(one.at, at) && one.most > 0);
     const box = boxes?.at(-1);
     if (!box) return;
     const moved = (state.scrolled.get(box.id) ?? 0) + by.y;
@@ -217,9 +217,9 @@ export function createHands(desk: Desk, start: Point): Hands {
     const taken = by === "person" && [...takers].some((test) => test(key, heldKeys));
     heldKeys.add(key);
     tell({ is: "key", key, down: true, by });
-    if (isModifier(key) || taken || (desk.isLocked() && by === "person")) return;
+    if (isModifier(key) || taken || (deps.isLocked() && by === "person")) return;
     const { notch } = state;
-    const app = pid === undefined && notch?.hasKeys ? notch.app : desk.appOf(pid);
+    const app = pid === undefined && notch?.hasKeys ? notch.app : deps.appOf(pid);
     if (app) pressKey(app, key);
     redraw();
     keepCaretInView();
@@ -246,7 +246,7 @@ export function createHands(desk: Desk, start: Point): Hands {
         else tell({ is: "notch", what: "sent", id: "", text: focused?.text.value ?? "" });
         return;
       }
-      if (key === "return" && focused?.field.address && desk.go(focused.text.value, app)) return;
+      if (key === "return" && focused?.field.address && deps.go(focused.text.value, app)) return;
       return pressDefault(app, key);
     }
     const way = wayOf(key);
@@ -305,9 +305,9 @@ export function createHands(desk: Desk, start: Point): Hands {
   }
 
   function lineAway({ field, window, text }: FocusedField, lines: number, select: boolean): void {
-    const sheet = lay().windows.find((one) => one.data === window)?.sheet;
-    const element = sheet?.elements.find((one) => one.id === field.id);
-    const caret = sheet?.carets[0];
+    const layout = lay().windows.find((one) => one.data === window)?.layout;
+    const element = layout?.elements.find((one) => one.id === field.id);
+    const caret = layout?.carets[0];
     if (!element || !caret) return;
     const y = lines < 0 ? caret.y - 8 : caret.y + caret.height + 8;
     const to = placeInField(field, element.at, { x: caret.x, y });
@@ -315,30 +315,30 @@ export function createHands(desk: Desk, start: Point): Hands {
   }
 
   function tabOn(window: WindowData): void {
-    const sheet = lay().windows.find((one) => one.data === window)?.sheet;
-    const fields = (sheet?.elements ?? []).filter((one) => one.kind === "field" && one.enabled);
+    const layout = lay().windows.find((one) => one.data === window)?.layout;
+    const fields = (layout?.elements ?? []).filter((one) => one.kind === "field" && one.enabled);
     const now = fields.findIndex((one) => one.id === state.focus.get(window.id)?.id);
     const next = fields.at((now + (heldKeys.has("shift") ? -1 : 1)) % fields.length);
-    const node = next && desk.node(next.id);
+    const node = next && deps.node(next.id);
     if (node?.is === "field" && next)
       state.focus.set(window.id, { id: next.id, anchor: 0, caret: node.value.length });
   }
 
   function pressDefault(app: AppData, key: string): void {
-    const sheet = lay().windows.find((one) => one.data === frontWindowOf(app))?.sheet;
-    const element = sheet?.elements.find((one) => {
-      const node = desk.node(one.id);
+    const layout = lay().windows.find((one) => one.data === frontWindowOf(app))?.layout;
+    const element = layout?.elements.find((one) => {
+      const node = deps.node(one.id);
       return node?.is === "button" && node.key === key;
     });
     if (element) activate(element, app);
   }
 
   function keepCaretInView(): void {
-    const sheet = lay().windows[0]?.sheet;
-    const caret = sheet?.carets[0];
+    const layout = lay().windows[0]?.layout;
+    const caret = layout?.carets[0];
     const box =
       caret &&
-      sheet.scrolls.find(
+      layout.scrolls.find(
         (one) => one.most > 0 && caret.x >= one.at.x && caret.x < one.at.x + one.at.width,
       );
     if (!caret || !box) return;
@@ -360,7 +360,7 @@ export function createHands(desk: Desk, start: Point): Hands {
     },
     held: () => heldKeys,
     type(text, pid = state.notch?.hasKeys ? state.notch.app.pid : undefined) {
-      const app = desk.appOf(pid);
+      const app = deps.appOf(pid);
       for (const part of text.replaceAll("\r\n", "\n").split(/(\n)/))
         if (part === "\n" && app) pressKey(app, "return");
         else if (part) edit((before) => insert(before, part), pid);

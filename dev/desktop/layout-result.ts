@@ -1,10 +1,10 @@
 /**
  * NAME     layout-result: what a layout leaves behind: things to paint, elements to read, words to check against
  * PURPOSE  the picture and the reads come from one list of boxes, so they cannot disagree
- * SCOPE    Sheet and its parts, the themes' colours, writeText
+ * SCOPE    LayoutResult and its parts, the themes' colours, writeText
  */
 import type { Point, Rect, Tone, ToneName } from "./scene.ts";
-import { inkSpan, stops, typeStyles, type TypeName } from "./text-metrics.ts";
+import { inkSpan, stops, textStyles, type TextStyleName } from "./text-metrics.ts";
 
 export type Paint =
   | {
@@ -15,7 +15,7 @@ export type Paint =
       radius?: number | undefined;
       shadow?: string | undefined;
     }
-  | { is: "text"; at: Point; width: number; text: string; type: TypeName; ink: string }
+  | { is: "text"; at: Point; width: number; text: string; type: TextStyleName; ink: string }
   | { is: "svg"; at: Rect; svg: string; radius?: number | undefined }
   | { is: "clip"; at: Rect; radius?: number | undefined; paint: Paint[] };
 
@@ -74,7 +74,7 @@ export interface Word {
   window: string;
 }
 
-export interface Sheet {
+export interface LayoutResult {
   paint: Paint[];
   elements: Element[];
   words: Word[];
@@ -82,7 +82,7 @@ export interface Sheet {
   scrolls: { id: string; at: Rect; most: number }[];
   carets: Rect[];
 }
-export const emptySheet = (): Sheet => ({
+export const emptyLayout = (): LayoutResult => ({
   paint: [],
   elements: [],
   words: [],
@@ -142,10 +142,10 @@ export function meet(a: Rect, b: Rect): Rect | null {
 
 /** One line of text, with a box for each of its words; words outside `clip` are nobody's to see. */
 export function writeText(
-  sheet: Sheet,
+  layout: LayoutResult,
   line: {
     text: string;
-    type: TypeName;
+    type: TextStyleName;
     ink: string;
     at: Point;
     window: string;
@@ -155,8 +155,8 @@ export function writeText(
   const { text, type, at } = line;
   if (!text.trim()) return;
   const x = stops(text, type);
-  sheet.paint.push({ is: "text", at, width: x.at(-1) ?? 0, text, type, ink: line.ink });
-  const room = typeStyles[type].size * 0.03; // the air on each side of a letter
+  layout.paint.push({ is: "text", at, width: x.at(-1) ?? 0, text, type, ink: line.ink });
+  const room = textStyles[type].size * 0.03; // the air on each side of a letter
   for (const match of text.matchAll(/\S+/g)) {
     const from = at.x + (x[match.index] ?? 0) + room;
     const to = at.x + (x[match.index + match[0].length] ?? 0) - room;
@@ -164,6 +164,6 @@ export function writeText(
     const box = { x: from, y: at.y + ink.top, width: to - from, height: ink.bottom - ink.top };
     const seen = meet(box, line.clip);
     if (seen && seen.height > box.height / 2)
-      sheet.words.push({ text: match[0], at: box, window: line.window });
+      layout.words.push({ text: match[0], at: box, window: line.window });
   }
 }

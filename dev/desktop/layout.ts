@@ -10,10 +10,10 @@ import {
   writeText,
   type Element,
   type ElementKind,
-  type Sheet,
+  type LayoutResult,
 } from "./layout-result.ts";
 import { icon } from "./icons.ts";
-import { stops, textWidth, typeStyles, wrap, type TypeName } from "./text-metrics.ts";
+import { stops, textWidth, textStyles, wrap, type TextStyleName } from "./text-metrics.ts";
 
 /** What the layout must know of a window besides its nodes. */
 export interface Surroundings {
@@ -26,7 +26,7 @@ export interface Surroundings {
 }
 
 interface Context extends Surroundings {
-  sheet: Sheet;
+  layout: LayoutResult;
   clip: Rect;
   parent: number;
 }
@@ -42,10 +42,10 @@ export function layWindowContent(
   content: Node,
   at: Rect,
   around: Surroundings,
-  sheet: Sheet,
+  layout: LayoutResult,
   parent: number,
 ): void {
-  place(content, at, { ...around, sheet, clip: at, parent });
+  place(content, at, { ...around, layout, clip: at, parent });
 }
 
 // ---- sizes ----------------------------------------------------------------------------------------------------------
@@ -64,7 +64,7 @@ function naturalSize(node: Node, room: number): Size {
       const type = node.type ?? "text";
       const lines = wrap(node.text, type, room);
       const width = Math.max(...lines.map((l) => textWidth(node.text.slice(l.start, l.end), type)));
-      return { width: Math.ceil(width), height: lines.length * typeStyles[type].line };
+      return { width: Math.ceil(width), height: lines.length * textStyles[type].line };
     }
     case "button": {
       const words = node.name && !node.icon ? Math.ceil(textWidth(node.name, "label")) : 16;
@@ -173,7 +173,7 @@ function place(node: Node, at: Rect, to: Context): void {
       return placeChart(node, at, to);
     case "drawing":
       tell(to, at, "image", node);
-      to.sheet.paint.push({ is: "svg", at, svg: node.svg, radius: node.radius });
+      to.layout.paint.push({ is: "svg", at, svg: node.svg, radius: node.radius });
       return;
     case "line":
       return paintBox(to, at, { fill: "line" });
@@ -193,12 +193,12 @@ function placeBox(box: Box, at: Rect, around: Context): void {
   if (!clip) return;
   const to: Context = { ...outer, parent: index, clip };
   if (!box.scroll) return placeChildren(box, at, to);
-  const inside: Sheet = { ...outer.sheet, paint: [] };
+  const inside: LayoutResult = { ...outer.layout, paint: [] };
   const moved = outer.scrolled.get(box.id ?? "") ?? 0;
   const height = Math.max(at.height, boxSize({ ...box, width: at.width }, at.width).height);
-  placeChildren(box, { ...at, y: at.y - moved, height }, { ...to, sheet: inside });
-  outer.sheet.paint.push({ is: "clip", at, radius: box.radius, paint: inside.paint });
-  outer.sheet.scrolls.push({ id: box.id ?? "", at, most: height - at.height });
+  placeChildren(box, { ...at, y: at.y - moved, height }, { ...to, layout: inside });
+  outer.layout.paint.push({ is: "clip", at, radius: box.radius, paint: inside.paint });
+  outer.layout.scrolls.push({ id: box.id ?? "", at, most: height - at.height });
   if (height > at.height) {
     const length = Math.max(32, (at.height * at.height) / height - 8);
     const travel = (moved / (height - at.height)) * (at.height - length - 8);
@@ -255,7 +255,7 @@ function placeText(node: Text, at: Rect, to: Context): void {
     const free = at.width - textWidth(words, type);
     const aside = node.align === "center" ? free / 2 : node.align === "end" ? free : 0;
     line(to, words, type, ink, { x: at.x + aside, y });
-    y += typeStyles[type].line;
+    y += textStyles[type].line;
   }
 }
 
@@ -276,7 +276,7 @@ function placePick(node: Pick, at: Rect, to: Context): void {
 export interface FieldLine {
   start: number;
   end: number;
-  type: TypeName;
+  type: TextStyleName;
   /** From the field's own corner. */
   x: number;
   y: number;
@@ -293,7 +293,7 @@ export function fieldLines(field: Field, width: number): FieldLine[] {
   const aside = bare ? 0 : FIELD_PAD + (field.search ? 20 : 0);
   const type = field.type ?? (field.long ? "read" : "text");
   if (!field.long) {
-    const y = (CONTROL - typeStyles[type].line) / 2;
+    const y = (CONTROL - textStyles[type].line) / 2;
     return [{ start: 0, end: text.length, type, x: aside, y: bare ? 0 : y }];
   }
   const lines: FieldLine[] = [];
@@ -303,7 +303,7 @@ export function fieldLines(field: Field, width: number): FieldLine[] {
     const own = field.titled && i === 0 ? "heading" : type;
     for (const { start, end } of wrap(paragraph, own, width - aside * 2)) {
       lines.push({ start: from + start, end: from + end, type: own, x: aside, y });
-      y += typeStyles[own].line;
+      y += textStyles[own].line;
     }
     from += paragraph.length + 1;
     if (field.titled) y += 10; // a document's paragraphs stand apart
@@ -313,13 +313,13 @@ export function fieldLines(field: Field, width: number): FieldLine[] {
 
 function longHeight(field: Field, width: number): number {
   const last = fieldLines(field, width).at(-1);
-  return last ? last.y + typeStyles[last.type].line + (field.look === "bare" ? 0 : 8) : CONTROL;
+  return last ? last.y + textStyles[last.type].line + (field.look === "bare" ? 0 : 8) : CONTROL;
 }
 
 /** Where in the text a point lies, as near as the letters allow. */
 export function placeInField(field: Field, at: Rect, point: Point): number {
   const lines = fieldLines(field, at.width);
-  const line = lines.find((l) => point.y < at.y + l.y + typeStyles[l.type].line) ?? lines.at(-1);
+  const line = lines.find((l) => point.y < at.y + l.y + textStyles[l.type].line) ?? lines.at(-1);
   if (!line) return 0;
   const x = stops(shownText(field).slice(line.start, line.end), line.type);
   const from = point.x - at.x - line.x;
@@ -365,12 +365,12 @@ function paintSelection(
   if (from > until) return;
   const x = stops(words, part.type);
   const left = at.x + (x[from - part.start] ?? 0);
-  const height = typeStyles[part.type].line;
+  const height = textStyles[part.type].line;
   const width = (x[until - part.start] ?? 0) - (x[from - part.start] ?? 0);
   if (width > 0) return paintBox(to, { x: left, y: at.y, width, height }, { fill: "select" });
   if (focus.start !== focus.end) return;
   const caret = { x: left - 0.5, y: at.y + 2, width: 1.5, height: height - 4 };
-  to.sheet.carets.push(caret);
+  to.layout.carets.push(caret);
   paintBox(to, caret, { fill: "words" });
 }
 
@@ -408,7 +408,7 @@ function tell(
 ): number {
   if (!meet(at, to.clip)) return to.parent;
   return (
-    to.sheet.elements.push({
+    to.layout.elements.push({
       id: node.id ?? "",
       kind,
       name: node.name ?? "",
@@ -433,7 +433,7 @@ function paintBox(
   at: Rect,
   look: { fill?: Tone | undefined; edge?: Tone | undefined; radius?: number | undefined },
 ): void {
-  to.sheet.paint.push({
+  to.layout.paint.push({
     is: "box",
     at,
     fill: look.fill && colour(look.fill, to.dark),
@@ -442,14 +442,14 @@ function paintBox(
   });
 }
 
-function line(to: Context, text: string, type: TypeName, ink: Tone, at: Point): void {
-  const { sheet, window, clip } = to;
-  writeText(sheet, { text, type, ink: colour(ink, to.dark), at, window, clip });
+function line(to: Context, text: string, type: TextStyleName, ink: Tone, at: Point): void {
+  const { layout, window, clip } = to;
+  writeText(layout, { text, type, ink: colour(ink, to.dark), at, window, clip });
 }
 
-function centred(to: Context, text: string, type: TypeName, ink: Tone, at: Rect): void {
+function centred(to: Context, text: string, type: TextStyleName, ink: Tone, at: Rect): void {
   const x = at.x + (at.width - textWidth(text, type)) / 2;
-  line(to, text, type, ink, { x, y: at.y + (at.height - typeStyles[type].line) / 2 });
+  line(to, text, type, ink, { x, y: at.y + (at.height - textStyles[type].line) / 2 });
 }
 
 function paintIcon(to: Context, name: Parameters<typeof icon>[0], at: Rect, ink: Tone): void {
@@ -459,7 +459,7 @@ function paintIcon(to: Context, name: Parameters<typeof icon>[0], at: Rect, ink:
     width: 16,
     height: 16,
   };
-  to.sheet.paint.push({ is: "svg", at: box, svg: icon(name, colour(ink, to.dark)) });
+  to.layout.paint.push({ is: "svg", at: box, svg: icon(name, colour(ink, to.dark)) });
 }
 
 function paintTick(to: Context, is: "check" | "radio" | "switch", on: boolean, at: Rect): void {

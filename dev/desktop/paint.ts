@@ -6,11 +6,11 @@
 import type { LaidDesktop } from "./frame.ts";
 import type { Rect } from "./scene.ts";
 import type { Paint } from "./layout-result.ts";
-import { isOurScript, typeStyles } from "./text-metrics.ts";
+import { isOurScript, textStyles } from "./text-metrics.ts";
 
 /** `fonts` are the typeface's files as data addresses: the page touches no network. */
 export function pageOf(fonts: { latin: string; more: string }): string {
-  const types = Object.entries(typeStyles).map(
+  const types = Object.entries(textStyles).map(
     ([name, { size, line, weight }]) =>
       `.t-${name}{font:${weight} ${size}px/${line}px Desk,sans-serif}`,
   );
@@ -38,9 +38,9 @@ export function paintDisplay(desk: LaidDesktop, display: Rect): string {
     desk.windows[0]?.data.id === "notch" ? desk.windows : [null, ...desk.windows];
   const all: Paint[] = [
     ...desk.wallpaper,
-    ...others.toReversed().flatMap((window) => window?.sheet.paint ?? []),
+    ...others.toReversed().flatMap((window) => window?.layout.paint ?? []),
     ...desk.bar.paint,
-    ...(notch?.sheet.paint ?? []),
+    ...(notch?.layout.paint ?? []),
     ...(desk.menu?.paint ?? []),
   ];
   return all.map((paint) => markup(paint, display)).join("");

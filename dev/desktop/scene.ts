@@ -5,7 +5,7 @@
  * NOTES    every length is in device-independent points; a display's `at` is its place among the others
  */
 import type { IconName } from "./icons.ts";
-import type { TypeName } from "./text-metrics.ts";
+import type { TextStyleName } from "./text-metrics.ts";
 
 export interface Rect {
   x: number;
@@ -162,7 +162,7 @@ export interface Box extends Common {
 export interface Text extends Common {
   is: "text";
   text: string;
-  type?: TypeName;
+  type?: TextStyleName;
   ink?: Tone;
   as?: "text" | "heading" | "link" | "caption";
   align?: "start" | "center" | "end";
@@ -206,7 +206,7 @@ export interface Field extends Common {
   search?: boolean;
   /** Several paragraphs; Return breaks the line. */
   long?: boolean;
-  type?: TypeName;
+  type?: TextStyleName;
   /** The first paragraph is the document's title. */
   titled?: boolean;
   disabled?: boolean;

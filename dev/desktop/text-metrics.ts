@@ -1,7 +1,7 @@
 /**
  * NAME     text-metrics: how wide a text is, and where its lines break
  * PURPOSE  the desktop is laid out without a browser, exactly as a browser will draw it
- * SCOPE    typeStyles, textWidth, stops, wrap, inkSpan; used by the layout and by clicks into text
+ * SCOPE    textStyles, textWidth, stops, wrap, inkSpan; used by the layout and by clicks into text
  * NOTES    scripts that Urbanist lacks get a fair guess, and the page fits them into it
  */
 import { fontWidths } from "./font-widths.ts";
@@ -12,7 +12,7 @@ interface TypeStyle {
   readonly weight: keyof typeof fontWidths;
 }
 
-export const typeStyles = {
+export const textStyles = {
   small: { size: 12, line: 16, weight: 600 },
   hint: { size: 13, line: 18, weight: 500 },
   menu: { size: 13, line: 18, weight: 600 },
@@ -26,7 +26,7 @@ export const typeStyles = {
   heading: { size: 24, line: 30, weight: 700 },
   figure: { size: 32, line: 38, weight: 700 },
 } as const satisfies Record<string, TypeStyle>;
-export type TypeName = keyof typeof typeStyles;
+export type TextStyleName = keyof typeof textStyles;
 
 const FALLBACK_WIDTH = 620;
 const ASCENT = 0.95;
@@ -44,8 +44,8 @@ function readTable(lines: string, length: number): Map<string, number> {
 }
 
 /** Where the caret can stand: the distance from the text's start before each UTF-16 unit, and its end. */
-export function stops(text: string, type: TypeName): number[] {
-  const { size, weight } = typeStyles[type];
+export function stops(text: string, type: TextStyleName): number[] {
+  const { size, weight } = textStyles[type];
   const table = widths.get(weight);
   const at = [0];
   let x = 0;
@@ -73,7 +73,7 @@ export function isOurScript(text: string): boolean {
   return Array.from(text).every((char) => table?.has(char));
 }
 
-export function textWidth(text: string, type: TypeName): number {
+export function textWidth(text: string, type: TextStyleName): number {
   return stops(text, type).at(-1) ?? 0;
 }
 
@@ -83,7 +83,7 @@ export interface Line {
   readonly end: number;
 }
 
-export function wrap(text: string, type: TypeName, room: number): Line[] {
+export function wrap(text: string, type: TextStyleName, room: number): Line[] {
   const lines: Line[] = [];
   let from = 0;
   for (const paragraph of text.split("\n")) {
@@ -93,7 +93,7 @@ export function wrap(text: string, type: TypeName, room: number): Line[] {
   return lines;
 }
 
-function wrapParagraph(text: string, type: TypeName, room: number, from: number): Line[] {
+function wrapParagraph(text: string, type: TextStyleName, room: number, from: number): Line[] {
   const at = stops(text, type);
   const lines: Line[] = [];
   let start = 0;
@@ -111,8 +111,8 @@ function wrapParagraph(text: string, type: TypeName, room: number, from: number)
 }
 
 /** How far a word's ink reaches above (negative) and below the top of its line. */
-export function inkSpan(word: string, type: TypeName): { top: number; bottom: number } {
-  const { size, line } = typeStyles[type];
+export function inkSpan(word: string, type: TextStyleName): { top: number; bottom: number } {
+  const { size, line } = textStyles[type];
   const above = Math.round(ASCENT * size);
   const baseline = (line - above - Math.round(DESCENT * size)) / 2 + above;
   const tall = /[^acemnorsuvwxzgpqy.,:;…\-–—•·]/.test(word);

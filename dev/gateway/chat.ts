@@ -10,7 +10,7 @@ import { Fields, type Exchange } from "./exchange.ts";
 import { refusalOf, type Fault } from "./faults.ts";
 import { turnCharge, type Grants } from "./grants.ts";
 import type { Ledger } from "./ledger.ts";
-import type { Mind, Question } from "./responders/responder.ts";
+import type { Responder, Question } from "./responders/responder.ts";
 import { Refused } from "./refusals.ts";
 
 const RUN_LANES = new Set(["agent-plan", "agent-replan", "agent-vision"]);
@@ -30,7 +30,7 @@ const IMAGE = /^data:image\/(png|jpeg|webp|gif);base64,[A-Za-z0-9+/]+=*$/;
 export interface ChatDeps {
   ledger: Ledger;
   grants: Grants;
-  mind: Mind;
+  responder: Responder;
   /** Between two pieces. */
   paceMs: number;
 }
@@ -39,13 +39,13 @@ export async function answerChat(
   exchange: Exchange,
   account: Account,
   fault: Fault | null,
-  { ledger, grants, mind, paceMs }: ChatDeps,
+  { ledger, grants, responder, paceMs }: ChatDeps,
 ): Promise<void> {
   const body = await exchange.fields();
   const question = readQuestion(body);
   const finish = admit(body, account, grants, ledger);
   try {
-    const pieces = mind(question, exchange.gone)[Symbol.asyncIterator]();
+    const pieces = responder(question, exchange.gone)[Symbol.asyncIterator]();
     // The first piece decides between a refusal and a stream.
     let next = await pieces.next();
     const { response } = exchange;

@@ -8,7 +8,7 @@ import { join } from "node:path";
 import { parseArgs } from "node:util";
 import { signedInEnv } from "./app-env.ts";
 import { appRoot } from "#main/shared/app-root.ts";
-import { vendorMind } from "./responders/vendor.ts";
+import { vendorResponder } from "./responders/vendor.ts";
 import { startGateway } from "./server.ts";
 
 /** Whoever runs the app here is signed in as this person. */
@@ -25,7 +25,7 @@ const { OTTERVALE_MODEL_KEY: key, OTTERVALE_MODEL: model } = process.env;
 const gateway = await startGateway({
   port: Number(values.port),
   file: values.file,
-  ...(key ? { mind: vendorMind({ key, model }) } : {}),
+  ...(key ? { responder: vendorResponder({ key, model }) } : {}),
 });
 const env = signedInEnv(gateway, SOMEBODY);
 if (process.send) process.send(env);

@@ -20,9 +20,9 @@ import { Exchange } from "./exchange.ts";
 import { createFaults, readFault, refusalOf, type Fault } from "./faults.ts";
 import { createGrants, turnCharge } from "./grants.ts";
 import { createLedger } from "./ledger.ts";
-import { createEyes } from "./responders/vision.ts";
-import type { Mind } from "./responders/responder.ts";
-import { createScriptedMind } from "./responders/scripted.ts";
+import { createVision } from "./responders/vision.ts";
+import type { Responder } from "./responders/responder.ts";
+import { createScriptedResponder } from "./responders/scripted.ts";
 import { mergePreferences } from "./preferences.ts";
 import { Refused } from "./refusals.ts";
 import { createSite } from "./site/site.ts";
@@ -34,7 +34,7 @@ export interface GatewayOptions {
   port?: number;
   /** Where accounts and sign-ins are kept; without it they go with the process. */
   file?: string | undefined;
-  mind?: Mind;
+  responder?: Responder;
   clock?: Clock;
   /** Between two pieces of an answer. */
   paceMs?: number;
@@ -53,8 +53,8 @@ type Route = (exchange: Exchange, account: Account, fault: Fault | null) => unkn
 
 export async function startGateway(options: GatewayOptions = {}) {
   const { port = 0, file, clock = systemClock, paceMs = 18 } = options;
-  const eyes = createEyes();
-  const mind = options.mind ?? createScriptedMind(eyes);
+  const vision = createVision();
+  const responder = options.responder ?? createScriptedResponder(vision);
   const accounts = createAccounts({ clock, file });
   const ledger = createLedger(clock);
   const grants = createGrants(clock, ledger);
@@ -92,7 +92,7 @@ export async function startGateway(options: GatewayOptions = {}) {
     "POST /dev/phrases": async (exchange) =>
       speech.expect((await exchange.fields()).text("phrase")),
     /** Where the simulated desktop can be asked that the app's pictures are of. */
-    "POST /dev/desktop": async (exchange) => eyes.open((await exchange.fields()).text("address")),
+    "POST /dev/desktop": async (exchange) => vision.open((await exchange.fields()).text("address")),
     "POST /dev/steps": async (exchange) => {
       steps.push(...(await exchange.fields()).list("steps"));
     },
@@ -135,7 +135,7 @@ export async function startGateway(options: GatewayOptions = {}) {
       return { requested: true };
     },
     [`POST ${CHAT_ROUTE}`]: (exchange, account, fault) =>
-      answerChat(exchange, account, fault, { ledger, grants, mind, paceMs }),
+      answerChat(exchange, account, fault, { ledger, grants, responder, paceMs }),
     [`POST ${DECISION_ROUTE}`]: async (exchange) => decide(await exchange.fields()),
     [`POST ${SCREEN_CONTROL_ROUTE}`]: async (exchange, account) => {
       const body = await exchange.fields();
@@ -279,7 +279,7 @@ export async function startGateway(options: GatewayOptions = {}) {
     setOffered: (offered: boolean): void => void (isOffered = offered),
     close(): Promise<void> {
       endTurns();
-      eyes.close();
+      vision.close();
       server.closeAllConnections();
       return new Promise((done) => server.close(() => done()));
     },

@@ -1,6 +1,6 @@
 import sharp from "sharp";
 import { beforeEach, expect, onTestFinished, test } from "vitest";
-import { scriptedMind } from "#dev/gateway/responders/scripted.ts";
+import { scriptedResponder } from "#dev/gateway/responders/scripted.ts";
 import { startGateway } from "#dev/gateway/server.ts";
 import { signedIn } from "#dev/gateway/signed-in.ts";
 import { createTestClock } from "#dev/test-kit/clock.ts";
@@ -63,9 +63,9 @@ test("he answers about what was marked, and the next question is about the whole
   const { services } = root;
   const shown: (string | null)[] = [];
   const gateway = await startGateway({
-    mind(question) {
+    responder(question) {
       shown.push(question.image);
-      return scriptedMind(question);
+      return scriptedResponder(question);
     },
   });
   const { client } = await signedIn(gateway);

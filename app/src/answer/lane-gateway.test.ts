@@ -1,7 +1,7 @@
 import { once } from "node:events";
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from "vitest";
 import type { Fault } from "#dev/gateway/faults.ts";
-import { type Mind, usageOf } from "#dev/gateway/responders/responder.ts";
+import { type Responder, usageOf } from "#dev/gateway/responders/responder.ts";
 import { type Gateway, startGateway } from "#dev/gateway/server.ts";
 import { signedIn } from "#dev/gateway/signed-in.ts";
 import { NO_TURN_LOG } from "#main/diagnostics/turn-log.ts";
@@ -29,7 +29,7 @@ let gateway: Gateway;
 let client: GatewayClient;
 let reached: (moment: Moment) => void;
 
-const mind: Mind = async function* ({ input }, gone) {
+const responder: Responder = async function* ({ input }, gone) {
   const request = input.text("request");
   const usage = usageOf(request, WHOLE);
   if (request === "Think") {
@@ -43,7 +43,7 @@ const mind: Mind = async function* ({ input }, gone) {
 };
 
 beforeAll(async () => {
-  gateway = await startGateway({ paceMs: 0, mind });
+  gateway = await startGateway({ paceMs: 0, responder });
   ({ client } = await signedIn(gateway));
 });
 afterAll(() => gateway.close());

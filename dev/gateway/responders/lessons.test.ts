@@ -3,7 +3,7 @@ import { appLedger } from "#dev/test-kit/app-scene.ts";
 import { formatLedger } from "#main/moxel/grounding/scene-ledger/index.ts";
 import { extractBeats } from "#page/lib/moxel/script/beats/index.ts";
 import { Fields } from "../exchange.ts";
-import { scriptedMind } from "./scripted.ts";
+import { scriptedResponder } from "./scripted.ts";
 
 /** What is on the screen, as a turn's request lists it. */
 function screenOf(appName: string) {
@@ -16,7 +16,7 @@ function screenOf(appName: string) {
 }
 
 async function answerTo(words: string, scene: string, prompt = "talk.turn"): Promise<string> {
-  const answer = scriptedMind({
+  const answer = scriptedResponder({
     feature: "moxel",
     prompt,
     input: new Fields({ words, scene, space: "- from 800,100 to 1400,800 (600×700 px)" }),
@@ -124,7 +124,7 @@ test("a plan says the whole first and names each step's element", async () => {
 test("on a board nothing of the screen is marked, and the figure stays on the sheet", async () => {
   const space =
     "[BOARD] This lesson is on your own board, a clean sheet over the screen, 1200×700 px.";
-  const answer = scriptedMind({
+  const answer = scriptedResponder({
     feature: "moxel",
     prompt: "talk.turn",
     input: new Fields({ words: "Explain Pythagoras", scene: "", space }),

@@ -1,7 +1,7 @@
 /**
  * NAME     responder: whoever answers a question
  * PURPOSE  scripted teachers and a model vendor answer in one shape, so that the gateway streams either
- * SCOPE    Question, Mind; usageOf for minds that count their own words
+ * SCOPE    Question, Responder; usageOf for responders that count their own words
  */
 import type { ChatDone, ChatUsage, WireMessage } from "#main/services/gateway/wire.ts";
 import type { Fields } from "../exchange.ts";
@@ -22,7 +22,10 @@ export interface Question {
 }
 
 /** Yields the answer in pieces and returns how it ended. A `Refused` before the first piece is an ordinary refusal. */
-export type Mind = (question: Question, signal: AbortSignal) => AsyncGenerator<string, ChatDone>;
+export type Responder = (
+  question: Question,
+  signal: AbortSignal,
+) => AsyncGenerator<string, ChatDone>;
 
 /** Four letters a token, near enough where nobody bills by it. */
 export function usageOf(asked: string, answered: string): ChatUsage {

@@ -1,7 +1,7 @@
 /**
  * NAME     scripted: answers without a model
  * PURPOSE  everything he does can be seen and tested on a computer that has no key and no network
- * SCOPE    scriptedMind, and createScriptedMind with eyes; one answer form for each named prompt
+ * SCOPE    scriptedResponder, and createScriptedResponder with vision; one answer form for each named prompt
  * NOTES    what it can't answer it says so, and offers what it can
  */
 import { parseCommand } from "#main/dictation/dictation-commands.ts";
@@ -11,20 +11,20 @@ import { Refused } from "../refusals.ts";
 import { companion } from "./companion.ts";
 import { asPlan, asTurn } from "./lesson.ts";
 import { teach } from "./lessons.ts";
-import type { Eyes } from "./vision.ts";
-import { type Mind, usageOf, type Question } from "./responder.ts";
+import type { Vision } from "./vision.ts";
+import { type Responder, usageOf, type Question } from "./responder.ts";
 import { readScreen, roomOn, type Screen, WINDOW_BUTTON } from "./screen.ts";
 import { rewrite, tidy } from "./wording.ts";
 
-/** `eyes`: finds what is shown on a picture. */
-export function createScriptedMind(eyes: Pick<Eyes, "locate">): Mind {
+/** `vision`: finds what is shown on a picture. */
+export function createScriptedResponder(vision: Pick<Vision, "locate">): Responder {
   return async function* (question) {
-    if (question.prompt !== "talk.locate") return yield* scriptedMind(question);
-    return yield* inPieces(question, await eyes.locate(question.input));
+    if (question.prompt !== "talk.locate") return yield* scriptedResponder(question);
+    return yield* inPieces(question, await vision.locate(question.input));
   };
 }
 
-export async function* scriptedMind(question: Question): AsyncGenerator<string, ChatDone> {
+export async function* scriptedResponder(question: Question): AsyncGenerator<string, ChatDone> {
   const { prompt } = question;
   return yield* inPieces(
     question,

@@ -3,7 +3,7 @@ import { afterEach, expect, test } from "vitest";
 import { listenOnLoopback, type LoopbackServer } from "#dev/test-kit/loopback-server.ts";
 import { Fields } from "../exchange.ts";
 import type { Question } from "./responder.ts";
-import { vendorMind } from "./vendor.ts";
+import { vendorResponder } from "./vendor.ts";
 
 const vendors: LoopbackServer[] = [];
 afterEach(() => Promise.all(vendors.splice(0).map((it) => it.close())));
@@ -33,8 +33,8 @@ async function ask(status: number, events: object[]) {
     });
   });
   vendors.push(vendor);
-  const mind = vendorMind({ key: "k", origin: vendor.origin });
-  const answer = mind(question, new AbortController().signal);
+  const responder = vendorResponder({ key: "k", origin: vendor.origin });
+  const answer = responder(question, new AbortController().signal);
   let said = "";
   let next = await answer.next();
   for (; !next.done; next = await answer.next()) said += next.value;

@@ -1,13 +1,13 @@
 /**
  * NAME     vendor: answers by a model vendor's Messages API
  * PURPOSE  with a key of the developer's own, the development gateway teaches whatever is asked
- * SCOPE    vendorMind; chosen when `OTTERVALE_MODEL_KEY` is set
+ * SCOPE    vendorResponder; chosen when `OTTERVALE_MODEL_KEY` is set
  * NOTES    the app never learns which model answered, here as little as in production
  */
 import type { ChatDone, ChatUsage } from "#main/services/gateway/wire.ts";
 import { Fields, isRecord } from "../exchange.ts";
 import { Refused } from "../refusals.ts";
-import type { Mind, Question } from "./responder.ts";
+import type { Responder, Question } from "./responder.ts";
 import { instructionFor } from "./prompts.ts";
 
 export interface VendorOptions {
@@ -22,7 +22,7 @@ const DEFAULT_ORIGIN = "https://api.anthropic.com";
 const DEFAULT_MODEL = "claude-sonnet-5";
 const API_VERSION = "2023-06-01";
 
-export function vendorMind(options: VendorOptions): Mind {
+export function vendorResponder(options: VendorOptions): Responder {
   const { key, model = DEFAULT_MODEL, origin = DEFAULT_ORIGIN, fetch: send = fetch } = options;
   return async function* (question, signal) {
     const response = await send(`${origin}/v1/messages`, {

@@ -1,21 +1,21 @@
 /**
  * NAME     vision: finds a named thing on a picture of the simulated desktop
  * PURPOSE  an app that tells nothing of its controls can be pointed at without a model that sees
- * SCOPE    createEyes, for the answer to `talk.locate`; a development run tells the gateway where its desktop is
+ * SCOPE    createVision, for the answer to `talk.locate`; a development run tells the gateway where its desktop is
  * NOTES    it asks the desktop what is drawn where, and reads no pixels
  */
 import { connectDesktop, type RemoteDesktop } from "#dev/desktop/connect.ts";
 import type { Rect } from "#dev/desktop/scene.ts";
 import type { Fields } from "../exchange.ts";
 
-export interface Eyes {
+export interface Vision {
   /** The desktop that pictures are of, by its address. */
   open(address: string): Promise<void>;
   locate(input: Fields): Promise<string>;
   close(): void;
 }
 
-export function createEyes(): Eyes {
+export function createVision(): Vision {
   let desktop: RemoteDesktop | null = null;
 
   async function find(label: string): Promise<Rect | null> {

@@ -8,7 +8,7 @@ import { createHash, createHmac, randomBytes, randomInt, randomUUID } from "node
 import { readFileSync } from "node:fs";
 import { REFRESH_TOKEN_PREFIX, type TokenReply } from "#main/services/gateway/wire.ts";
 import type { Clock } from "#main/shared/clock.ts";
-import { writeFileWhole } from "#main/shared/write-file.ts";
+import { writeFileAtomicSync } from "#main/shared/files.ts";
 import { Fields } from "./exchange.ts";
 import { Refused } from "./refusals.ts";
 
@@ -66,7 +66,7 @@ export function createAccounts({ clock, file, tokenSeconds = 900 }: AccountsOpti
   let tokenLife = tokenSeconds;
 
   const save = (): void => {
-    if (file) writeFileWhole(file, JSON.stringify(kept));
+    if (file) writeFileAtomicSync(file, JSON.stringify(kept));
   };
 
   /** A new address becomes an account on its first sign-in. */

@@ -7,7 +7,7 @@
 import { join } from "node:path";
 import { parseArgs } from "node:util";
 import { signedInEnv } from "./app-env.ts";
-import { appRoot } from "#main/shared/app-root.ts";
+import { appRoot } from "#main/shared/paths.ts";
 import { vendorResponder } from "./responders/vendor.ts";
 import { startGateway } from "./server.ts";
 

@@ -10,7 +10,7 @@ import { openDesktop } from "#dev/desktop/port.ts";
 import { createShell } from "#dev/shell/index.ts";
 import { boot } from "#main/main-impl/index.ts";
 import type {} from "#main/main-impl/screen/wire.ts";
-import { inApp } from "#main/shared/app-root.ts";
+import { inApp } from "#main/shared/paths.ts";
 
 /** `system`: "windows", or the Mac for anything else. */
 export async function bootOnDesktop(scene: string, system = "mac") {

@@ -11,7 +11,7 @@ import { parseArgs } from "node:util";
 import { openDesktop } from "#dev/desktop/port.ts";
 import { offerNativePanels } from "#dev/stand-ins/native-panels/index.ts";
 import { boot } from "#main/main-impl/index.ts";
-import { inApp } from "#main/shared/app-root.ts";
+import { inApp } from "#main/shared/paths.ts";
 import { findChromium } from "./browser.ts";
 import { createShell } from "./index.ts";
 import { createPerson } from "#dev/driver/person.ts";

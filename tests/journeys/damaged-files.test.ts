@@ -6,7 +6,7 @@ import { testVaultDeps } from "#dev/test-kit/settings.ts";
 import { listKept } from "#main/services/security/kept-vault.ts";
 import { OttervaleVault } from "#main/services/security/vault.ts";
 import { writeIndex } from "#main/services/settings/namespaces.ts";
-import { writeFileWhole } from "#main/shared/write-file.ts";
+import { writeFileAtomicSync } from "#main/shared/files.ts";
 import { beginJourney } from "./journey.ts";
 
 const { launch, newFolder } = await beginJourney();
@@ -52,7 +52,7 @@ test("what another computer sealed is set aside as it is, before anybody has tri
   const account = "a".repeat(32);
   writeIndex(join(folder, "accounts"), { current: account, migrated: true });
   const profile = join("accounts", account, "profile.json");
-  writeFileWhole(join(folder, profile), "sealed elsewhere");
+  writeFileAtomicSync(join(folder, profile), "sealed elsewhere");
   writeFileSync(join(folder, "settings.json"), "sealed elsewhere");
 
   const app = await launch({ data });

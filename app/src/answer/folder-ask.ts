@@ -4,8 +4,8 @@
  * SCOPE    createTypedFolderAsk; `services.folderAsk` offers every typed question to it first
  */
 import type { Send } from "#main/app/channel-registry.ts";
-import { attempt } from "#main/shared/attempt.ts";
-import type { UnknownRecord } from "#main/shared/record.ts";
+import { attempt } from "#main/shared/errors.ts";
+import type { UnknownRecord } from "#main/shared/values.ts";
 import type { AnswerLane } from "./lane.ts";
 
 /** The step that finds and reads a folder, for spoken and typed turns alike. */

@@ -11,8 +11,7 @@ import { REFUSAL_MESSAGE } from "#main/providers/refusal.ts";
 import type { GatewayClient } from "#main/services/gateway/client.ts";
 import { CHAT_ROUTE } from "#main/services/gateway/wire.ts";
 import { DEFAULTS } from "#main/services/settings/defaults.ts";
-import { isRecord } from "#main/shared/record.ts";
-import { textOf } from "#main/shared/text-of.ts";
+import { isRecord, toText } from "#main/shared/values.ts";
 import { createAnswerLane } from "./lane.ts";
 import { createState } from "#main/main-impl/state.ts";
 
@@ -66,7 +65,7 @@ function openLane() {
     send(channel, ...[payload]) {
       if (channel === "answer:start") return reached("start");
       if (channel !== "answer:token") return void heard.ends.push([channel, payload]);
-      heard.shown += isRecord(payload) ? textOf(payload["text"]) : "";
+      heard.shown += isRecord(payload) ? toText(payload["text"]) : "";
       reached(`piece ${++pieces}`);
     },
     state,

@@ -5,7 +5,7 @@ import type { CreateProvider, StreamParams } from "#main/providers/index.ts";
 import { createProviders } from "#main/providers/index.ts";
 import { GatewayError } from "#main/services/gateway/errors.ts";
 import { DEFAULTS } from "#main/services/settings/defaults.ts";
-import { deferred } from "#main/shared/deferred.ts";
+import { deferred } from "#main/shared/async.ts";
 import { type AskPicture, createAnswerLane, type TypedTurnParts } from "./lane.ts";
 import { createState } from "#main/main-impl/state.ts";
 

@@ -5,7 +5,7 @@
  * NOTES    Close is an item of ours: the system's own would close the window in which the whole page lives
  */
 import type { UpdateState, UpdateStatus } from "#bridge/types/update.ts";
-import { attempt } from "#main/shared/attempt.ts";
+import { attempt } from "#main/shared/errors.ts";
 import type { MenuItem } from "#main/shell/contract.ts";
 
 const CHECKABLE: readonly UpdateStatus[] = ["idle", "current", "available", "error"];

@@ -4,7 +4,7 @@
  * SCOPE    createEscapeOwner; everybody else claims and releases through `services.escape`
  * NOTES    Escape goes to whoever claimed it last, and back to the other apps once nobody is left
  */
-import { attempt } from "#main/shared/attempt.ts";
+import { attempt } from "#main/shared/errors.ts";
 
 export interface EscapeOwner {
   /** On top, also when the name was there before. Answers whether the key is held. */

@@ -3,7 +3,7 @@
  * PURPOSE  no blank window flashes up, and a new user always gets one, whatever the page does
  * SCOPE    firstRunWindowOptions, createFirstRunPresenter
  */
-import { attempt } from "#main/shared/attempt.ts";
+import { attempt } from "#main/shared/errors.ts";
 import { type Clock, systemClock } from "#main/shared/clock.ts";
 import type { ShellWindow } from "#main/shell/contract.ts";
 

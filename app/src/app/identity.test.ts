@@ -1,9 +1,9 @@
 import { afterEach, expect, test, vi } from "vitest";
-import { _setRealPackaged } from "#main/shared/build-policy.ts";
+import { setRealPackaged } from "#main/shared/build-policy.ts";
 import { envHatchActive } from "./env-hatch.ts";
 import { processName } from "./process-name.ts";
 
-afterEach(() => _setRealPackaged(null));
+afterEach(() => setRealPackaged(null));
 
 test.each([
   { build: { packaged: true, channel: "staging" }, name: "Ottervale Staging" },
@@ -22,6 +22,6 @@ test("a development switch counts for any text, and never in an installed app", 
     true,
     false,
   ]);
-  _setRealPackaged(true);
+  setRealPackaged(true);
   expect(envHatchActive("OTTERVALE_NATIVE_UI")).toBe(false);
 });

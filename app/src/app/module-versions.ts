@@ -6,9 +6,9 @@
 import { readdirSync, readFileSync } from "node:fs";
 import { join } from "node:path";
 import type { ModuleVersion } from "#bridge/types/host.ts";
-import { sourceRoot } from "#main/shared/app-root.ts";
-import { attempt } from "#main/shared/attempt.ts";
-import { parseRecord } from "#main/shared/record.ts";
+import { sourceRoot } from "#main/shared/paths.ts";
+import { attempt } from "#main/shared/errors.ts";
+import { parseRecord } from "#main/shared/values.ts";
 
 const DEPTH = 3;
 const MANIFEST = "module.json";

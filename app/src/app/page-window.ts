@@ -3,7 +3,7 @@
  * PURPOSE  each page stands behind the same walls, and stays the one page it was given
  * SCOPE    pagePreferences and keepOnItsPage for every such window; BARE_WINDOW for those without a frame of the system's
  */
-import { inApp } from "#main/shared/app-root.ts";
+import { inApp } from "#main/shared/paths.ts";
 import { isRealPackaged } from "#main/shared/build-policy.ts";
 import type { ShellWindow } from "#main/shell/contract.ts";
 

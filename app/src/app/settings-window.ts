@@ -4,8 +4,9 @@
  * SCOPE    settingsWindowGeometry, applyFirstRunPosture, applySettingsPosture, leaveSettingsPosture, keepToOneSpace
  * NOTES    places are points of the desktop; each property is set on its own, one that is refused costs only itself
  */
-import { attempt } from "#main/shared/attempt.ts";
+import { attempt } from "#main/shared/errors.ts";
 import type { Bounds, ShellWindow } from "#main/shell/contract.ts";
+import { clamp } from "#page/lib/common/geometry.ts";
 
 export const SETTINGS_WINDOW = {
   width: 960,
@@ -52,7 +53,7 @@ export function settingsWindowGeometry({
   const width = clamp(Math.round(size.width), minWidth, maxWidth);
   const height = clamp(Math.round(size.height), minHeight, maxHeight);
   const inside = (at: number, from: number, room: number, length: number) =>
-    clamp(Math.round(at), from + inset, from + room - inset - length);
+    clamp(Math.round(at), from + inset, from + Math.max(inset, room - inset - length));
   const at = kept
     ? {
         x: inside(kept.x, area.x, area.width, width),
@@ -101,11 +102,6 @@ export function leaveSettingsPosture(win: Postured | null, home: Sizes): void {
 function onLive(win: Postured | null, steps: ((win: Postured) => void)[]): void {
   if (!win || attempt(() => win.isDestroyed()) !== false) return;
   for (const step of steps) attempt(() => step(win));
-}
-
-/** The lower end wins where the two cross. */
-function clamp(value: number, low: number, high: number): number {
-  return Math.min(Math.max(value, low), Math.max(low, high));
 }
 
 function isRectangle({ x, y, width, height }: Bounds): boolean {

@@ -4,7 +4,7 @@
  * SCOPE    installWebRtcPolicy, before the first window exists
  * NOTES    the bridges also take WebRTC's constructors away in their own world (bridge/main/webrtc-lock.ts)
  */
-import { attempt } from "#main/shared/attempt.ts";
+import { attempt } from "#main/shared/errors.ts";
 import type { PageContents, ShellApp } from "#main/shell/contract.ts";
 
 /** No UDP but through a proxy, so no candidate carries an address. */

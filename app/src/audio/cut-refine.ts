@@ -5,7 +5,7 @@
  * NOTES    Times are seconds on the camera's clock, as is all that is answered; only here are they mapped to samples.
  *          Levels are each channel's own, averaged: two that cancel out in the mix are still heard.
  */
-import { isRecord } from "#main/shared/record.ts";
+import { isPositiveCount, isRecord } from "#main/shared/values.ts";
 import { FULL_SCALE, SAMPLE_RATE, samplesOf } from "./pcm.ts";
 
 export const FACT_VERSION = 1;
@@ -91,7 +91,7 @@ export function checkRefineNeed(need: unknown): RefineNeed {
 
 function readRate(rate: unknown): RefineNeed["rate"] {
   const { num, den } = isRecord(rate) ? rate : {};
-  if (!isCount(num) || !isCount(den) || num / den > MAX_FRAME_RATE)
+  if (!isPositiveCount(num) || !isPositiveCount(den) || num / den > MAX_FRAME_RATE)
     throw new RangeError("refine: the frame rate is not {num, den}");
   return { num, den };
 }
@@ -115,10 +115,6 @@ function readPoints(points: unknown): RefinePoint[] {
       return { t, lo, hi };
     throw new RangeError(`refine: point ${i} is not {t, lo, hi} with lo ≤ t ≤ hi`);
   });
-}
-
-function isCount(value: unknown): value is number {
-  return typeof value === "number" && Number.isSafeInteger(value) && value > 0;
 }
 
 function isWithin(value: unknown, least: number, most: number): value is number {

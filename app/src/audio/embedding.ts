@@ -10,7 +10,7 @@ import { readFile } from "node:fs/promises";
 import { createRequire } from "node:module";
 import { homedir } from "node:os";
 import { join } from "node:path";
-import { isRecord, parseRecord } from "#main/shared/record.ts";
+import { isRecord, parseRecord } from "#main/shared/values.ts";
 import { FEWEST_FRAMES, l2norm, logMelFrames, voiceEmbedding } from "./features.ts";
 
 export { l2norm };

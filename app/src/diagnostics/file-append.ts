@@ -6,8 +6,8 @@
  */
 import { appendFileSync, chmodSync, mkdirSync, readFileSync } from "node:fs";
 import { join } from "node:path";
-import { attempt } from "#main/shared/attempt.ts";
-import { writeFileWhole } from "#main/shared/write-file.ts";
+import { attempt } from "#main/shared/errors.ts";
+import { writeFileAtomicSync } from "#main/shared/files.ts";
 
 const FILE = "turns.jsonl";
 const MAX_LINES = 2_000;
@@ -49,6 +49,6 @@ function linesOf(file: string): string[] {
 
 function cutToNewest(file: string, most: number): number {
   const kept = linesOf(file).slice(-most);
-  writeFileWhole(file, `${kept.join("\n")}\n`);
+  writeFileAtomicSync(file, `${kept.join("\n")}\n`);
   return kept.length;
 }

@@ -4,7 +4,7 @@
  * SCOPE    segmentInline, INLINE
  * NOTES    only what can hardly be meant as a word folds; a word that the recogniser gave a mark of its own stays a word
  */
-import { textOf } from "#main/shared/text-of.ts";
+import { toText } from "#main/shared/values.ts";
 import { COMMANDS, type CommandRow } from "./dictation-commands.ts";
 
 /** Marks that lean on the word before them. */
@@ -26,7 +26,7 @@ function foldOf(row: CommandRow): string | null {
 }
 
 export function segmentInline(raw: unknown): { text: string; hadInline: boolean } {
-  const given = textOf(raw);
+  const given = toText(raw);
   const words = typeof raw === "string" ? raw.split(/\s+/).filter(Boolean) : [];
   let text = "";
   let hadInline = false;

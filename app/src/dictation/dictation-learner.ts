@@ -4,7 +4,7 @@
  * SCOPE    DictationLearner; the composition root keeps one, and its file
  * NOTES    Terms and triggers are whatever people type: compared exactly, and never a pattern or a property's name.
  */
-import { isRecord } from "#main/shared/record.ts";
+import { isRecord } from "#main/shared/values.ts";
 
 /** Corrections until a term counts as learned. */
 export const CORRECTION_THRESHOLD = 2;

@@ -4,7 +4,7 @@
  * SCOPE    buildScreenContext, over a read of the app in front
  * NOTES    other people wrote these words, and they end up inside a fence of a prompt: nothing here may look like markup
  */
-import { cutText } from "#main/shared/cut-text.ts";
+import { cutText } from "#page/lib/common/cut-text.ts";
 
 export interface ScreenContext {
   app: string;

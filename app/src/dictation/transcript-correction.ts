@@ -8,11 +8,10 @@
 import type { CleanupLevel } from "#bridge/types/settings.ts";
 import type { ProviderHandle, StreamParams } from "#main/providers/types.ts";
 import { CLEANUP_LEVELS, DEFAULTS } from "#main/services/settings/defaults.ts";
-import { attempt } from "#main/shared/attempt.ts";
+import { attempt } from "#main/shared/errors.ts";
 import { type Clock, systemClock } from "#main/shared/clock.ts";
 import type { FieldContext } from "#main/screen/ax/text-inject.ts";
-import { isRecord, parseRecord, type UnknownRecord } from "#main/shared/record.ts";
-import { textOf } from "#main/shared/text-of.ts";
+import { isRecord, parseRecord, toText, type UnknownRecord } from "#main/shared/values.ts";
 import { type DictationCommand, validateCommand } from "./dictation-commands.ts";
 import type { ScreenContext } from "./screen-context.ts";
 
@@ -71,7 +70,7 @@ export interface Intent {
 }
 
 export function normalizeLevel(level: unknown): CleanupLevel {
-  const named = textOf(level).trim().toLowerCase();
+  const named = toText(level).trim().toLowerCase();
   return LEVELS.find((one) => one === named) ?? DEFAULT_LEVEL;
 }
 

@@ -4,7 +4,7 @@
  * SCOPE    loadWires for the composition root; Stage, the functions a `<feature>/wire.ts` may export
  */
 import type { Clock } from "#main/shared/clock.ts";
-import { within } from "#main/shared/within.ts";
+import { withTimeout } from "#main/shared/async.ts";
 import type { Root } from "./root.ts";
 
 /**
@@ -75,7 +75,7 @@ export async function loadWires(clock: Pick<Clock, "after">, list = WIRES): Prom
           console.error(`[${domain}] ${stage} failed:`, error);
         }
       });
-      await within(clock, STAGE_WAIT_MS, Promise.all(started));
+      await withTimeout(clock, STAGE_WAIT_MS, Promise.all(started));
     },
   };
 }

@@ -4,7 +4,7 @@
  * SCOPE    readBox, placedAt, widened, contains, hardlyMoved; pure, in points
  */
 import type { Box } from "#bridge/types/overlay.ts";
-import { isRecord } from "#main/shared/record.ts";
+import { isNumber, isRecord } from "#main/shared/values.ts";
 import type { Point } from "#main/shell/contract.ts";
 
 /** Null for what is no box, has no area or is larger than it may be. */
@@ -12,10 +12,6 @@ export function readBox(value: unknown, max: Pick<Box, "w" | "h">): Box | null {
   const { x, y, w, h } = isRecord(value) ? value : {};
   if (!isNumber(x) || !isNumber(y) || !isNumber(w) || !isNumber(h)) return null;
   return w > 0 && w <= max.w && h > 0 && h <= max.h ? { x, y, w, h } : null;
-}
-
-export function isNumber(value: unknown): value is number {
-  return Number.isFinite(value);
 }
 
 /** From a window's own points to global ones. */

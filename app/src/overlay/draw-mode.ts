@@ -11,7 +11,7 @@ import {
   strokesBounds,
 } from "#main/moxel/grounding/region-select.ts";
 import type { ScreenCapture } from "#main/screen/capture/screen.ts";
-import { attempt } from "#main/shared/attempt.ts";
+import { attempt } from "#main/shared/errors.ts";
 import type { Shell, ShellWindow } from "#main/shell/contract.ts";
 import type { OverlayFleet } from "./fleet/index.ts";
 

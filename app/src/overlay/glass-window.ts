@@ -5,7 +5,7 @@
  */
 import { BARE_WINDOW, CLEAR, pagePreferences } from "#main/app/page-window.ts";
 import type { OverlayArea } from "#main/platform/types.ts";
-import { attempt } from "#main/shared/attempt.ts";
+import { attempt } from "#main/shared/errors.ts";
 import type { Bounds, Display } from "#main/shell/contract.ts";
 
 export function glassWindowOptions(frame: Bounds) {

@@ -5,8 +5,8 @@
  * NOTES    An empty surface still is a window in front of every app, so none is made that cannot be drawn on. Today's
  *          addon cannot present what was drawn, and so has no surface.
  */
-import { attempt } from "#main/shared/attempt.ts";
-import { isRecord } from "#main/shared/record.ts";
+import { attempt } from "#main/shared/errors.ts";
+import { isRecord } from "#main/shared/values.ts";
 import type { ShellWindow } from "#main/shell/contract.ts";
 import { macOverlay } from "./mac-overlay-native/index.ts";
 import type { NativeSurface } from "./mac-overlay-native/surface.ts";

@@ -4,7 +4,7 @@
  * SCOPE    readJobSignal, for the resident feed
  */
 import type { JobSignal } from "#bridge/types/resident.ts";
-import { isRecord } from "#main/shared/record.ts";
+import { isCount, isRecord } from "#main/shared/values.ts";
 
 const RUN_ID = /^[a-z0-9][\w.:-]{0,127}$/i;
 const STATE = /^[a-z][a-z0-9-]{0,39}$/;
@@ -53,7 +53,4 @@ function editOf({ type, runId, state, from, done, total, gaps, movie }: Event): 
 
 function fits(value: unknown, form: RegExp): value is string {
   return typeof value === "string" && form.test(value);
-}
-function isCount(value: unknown): value is number {
-  return Number.isSafeInteger(value) && Number(value) >= 0;
 }

@@ -7,8 +7,8 @@
 import type { SenderCheck } from "#main/app/channel-registry.ts";
 import { keepOnItsPage } from "#main/app/page-window.ts";
 import type { OverlayArea } from "#main/platform/types.ts";
-import { inApp } from "#main/shared/app-root.ts";
-import { attempt } from "#main/shared/attempt.ts";
+import { inApp } from "#main/shared/paths.ts";
+import { attempt } from "#main/shared/errors.ts";
 import type { Clock } from "#main/shared/clock.ts";
 import type { Bounds, Shell, ShellWindow } from "#main/shell/contract.ts";
 import type { Band } from "./gates/overlay-layer.ts";

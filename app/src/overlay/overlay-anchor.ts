@@ -5,6 +5,7 @@
  * NOTES    all in one space of the caller's choosing; nothing calls it yet
  */
 import type { PlainRect } from "#main/platform/types.ts";
+import { clamp } from "#page/lib/common/geometry.ts";
 
 export const GAP_PX = 8;
 const EDGES = ["right", "left", "above", "below"] as const;
@@ -103,10 +104,6 @@ function placeAt(
     case "below":
       return { x, y: m.y + m.height + GAP_PX };
   }
-}
-
-function clamp(at: number, from: number, to: number): number {
-  return Math.min(Math.max(at, from), to);
 }
 
 function overlaps(a: PlainRect, b: PlainRect): boolean {

@@ -6,7 +6,7 @@
 import type { Box } from "#bridge/types/overlay.ts";
 import { placedAt, readBox, widened } from "./boxes.ts";
 import type { ControlBoxes } from "./ipc/walk.ts";
-import { attempt } from "#main/shared/attempt.ts";
+import { attempt } from "#main/shared/errors.ts";
 import type { ShellWindow } from "#main/shell/contract.ts";
 
 const CU_PAINTED_MAX = 64;

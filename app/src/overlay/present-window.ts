@@ -5,7 +5,7 @@
  * NOTES    a window has exactly one plain show, ever: macOS never puts a window on the glass whose first show was without
  *          activating, and a second plain show takes the front from the user's app
  */
-import { attempt } from "#main/shared/attempt.ts";
+import { attempt } from "#main/shared/errors.ts";
 import type { ShellWindow } from "#main/shell/contract.ts";
 import {
   type BandTable,

@@ -7,7 +7,7 @@
  */
 import type { TurnPhase, TurnSource, TurnStep } from "#bridge/types/resident.ts";
 import type { PayloadOf } from "#bridge/channels.ts";
-import { attempt } from "#main/shared/attempt.ts";
+import { attempt } from "#main/shared/errors.ts";
 import type { Clock } from "#main/shared/clock.ts";
 import type { ShellWindow } from "#main/shell/contract.ts";
 import { type JobStream, readJobSignal } from "./job-signal.ts";

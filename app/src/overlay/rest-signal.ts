@@ -4,7 +4,7 @@
  * SCOPE    createRestSignal; the fleet's windows are tracked as they are built and looked at after each pass
  * NOTES    a page starts awake, so only a change is sent
  */
-import { attempt } from "#main/shared/attempt.ts";
+import { attempt } from "#main/shared/errors.ts";
 import type { Clock } from "#main/shared/clock.ts";
 import type { Power, ShellWindow } from "#main/shell/contract.ts";
 

@@ -5,7 +5,7 @@
  * NOTES    while an overlay takes the mouse, a tint that stayed would swallow every click on the display
  */
 import { CLEAR } from "#main/app/page-window.ts";
-import { attempt } from "#main/shared/attempt.ts";
+import { attempt } from "#main/shared/errors.ts";
 import type { Clock } from "#main/shared/clock.ts";
 import type { ShellWindow } from "#main/shell/contract.ts";
 

@@ -5,8 +5,8 @@
  */
 import type { PanelNotice, Pill, TapeStep } from "#bridge/types/panel.ts";
 import { STEP_STATUSES } from "#main/notch/notch-helper/protocol.ts";
-import { cutText } from "#main/shared/cut-text.ts";
-import { isRecord, type UnknownRecord } from "#main/shared/record.ts";
+import { cutText } from "#page/lib/common/cut-text.ts";
+import { isRecord, type UnknownRecord } from "#main/shared/values.ts";
 import { CARD_DETAIL_MAX, CARD_ROWS_MAX, CARD_TEXT_MAX } from "#page/lib/moxel/say-card/limits.ts";
 import { ID_FORM, LABEL_MAX, PILLS_MAX, STEPS_MAX, TEXT_LINE_MAX } from "./limits.ts";
 

@@ -9,8 +9,8 @@
 import type { PanelBackdrop, PanelState, PanelView } from "#bridge/types/panel.ts";
 import { BARE_WINDOW, CLEAR, keepOnItsPage, pagePreferences } from "#main/app/page-window.ts";
 import type { OverlayArea } from "#main/platform/types.ts";
-import { inApp } from "#main/shared/app-root.ts";
-import { attempt } from "#main/shared/attempt.ts";
+import { inApp } from "#main/shared/paths.ts";
+import { attempt } from "#main/shared/errors.ts";
 import type { Clock } from "#main/shared/clock.ts";
 import type { Shell, ShellWindow } from "#main/shell/contract.ts";
 import { panelShape } from "./gates/panel-shape.ts";

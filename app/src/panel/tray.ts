@@ -3,8 +3,8 @@
  * PURPOSE  the app can always be reached, though it has no button in the taskbar at rest
  * SCOPE    createAppTray
  */
-import { inApp } from "#main/shared/app-root.ts";
-import { attempt } from "#main/shared/attempt.ts";
+import { inApp } from "#main/shared/paths.ts";
+import { attempt } from "#main/shared/errors.ts";
 import type { Shell, ShellImage, ShellTray } from "#main/shell/contract.ts";
 
 export const APP_NAME = "Ottervale";

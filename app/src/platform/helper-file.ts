@@ -4,7 +4,7 @@
  * SCOPE    firstOutsideArchive, searchedOnce, for both adapters' helper lookup
  */
 import { statSync } from "node:fs";
-import { throughArchive } from "#main/shared/helper-path.ts";
+import { throughArchive } from "#main/shared/paths.ts";
 
 export function firstOutsideArchive(places: readonly string[]): string | null {
   return places.find((place) => !throughArchive(place) && isFile(place)) ?? null;

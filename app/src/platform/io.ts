@@ -15,7 +15,7 @@ import { existsSync } from "node:fs";
 import { createRequire } from "node:module";
 import { join } from "node:path";
 import { verifyNativeBinary } from "#main/services/security/native-integrity.ts";
-import { appRoot, resourcesPath } from "#main/shared/app-root.ts";
+import { appRoot, resourcesPath } from "#main/shared/paths.ts";
 import { isRealPackaged } from "#main/shared/build-policy.ts";
 import { type Clock, systemClock } from "#main/shared/clock.ts";
 import type { Shell } from "#main/shell/contract.ts";

@@ -1,7 +1,7 @@
 import { expect, test, vi } from "vitest";
 import { testModelSettings } from "#dev/fixtures/model-settings.ts";
 import { thinkingOf, toMessages, toSystemBlocks, TRUNCATION_MARK } from "./anthropic.ts";
-import { textOf } from "#main/shared/text-of.ts";
+import { toText } from "#main/shared/values.ts";
 import { createProviders, type StreamParams } from "./index.ts";
 import { HAIKU_5_5, OPUS_4_7, OPUS_5, OPUS_5_5 } from "./models/catalogue.ts";
 
@@ -120,7 +120,7 @@ function service(blocks: object[], reason = "end_turn", details: object | null =
   const handle = createProviders({ account, fetch, env: {} })(settings);
   const ask = (more: Partial<StreamParams> = {}) =>
     handle.stream({ messages: [{ role: "user", text: "Why?" }], ...more });
-  const sent = (): unknown => JSON.parse(textOf(fetch.mock.calls[0]?.[1]?.body));
+  const sent = (): unknown => JSON.parse(toText(fetch.mock.calls[0]?.[1]?.body));
   return { fetch, handle, ask, sent };
 }
 

@@ -5,7 +5,7 @@
  * NOTES    Installed builds reach models through the gateway alone, and don't carry the vendor's library.
  */
 import type Anthropic from "@anthropic-ai/sdk";
-import { attempt } from "#main/shared/attempt.ts";
+import { attempt } from "#main/shared/errors.ts";
 import { parseDataUrl } from "./dataurl.ts";
 import { abortError } from "./human-error.ts";
 import {

@@ -3,7 +3,7 @@
  * PURPOSE  a provider is sent only a picture it takes, without anything that stood beside the bytes
  * SCOPE    parseDataUrl, imageBlockDataUrl, contentBlocksText for the providers
  */
-import { isRecord } from "#main/shared/record.ts";
+import { isRecord } from "#main/shared/values.ts";
 
 const ACCEPTED_IMAGE_TYPES = new Set([
   "image/png",

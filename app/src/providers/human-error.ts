@@ -7,7 +7,7 @@
  *          "couldn't reach" with its straight apostrophe.
  */
 import { GatewayError } from "#main/services/gateway/errors.ts";
-import { isRecord } from "#main/shared/record.ts";
+import { isRecord } from "#main/shared/values.ts";
 import { providerLabel } from "./models/catalogue.ts";
 import type { GatewayRefusal } from "./types.ts";
 

@@ -2,7 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { testModelSettings as settings } from "#dev/fixtures/model-settings.ts";
 import type { GatewayClient } from "#main/services/gateway/client.ts";
 import { GatewayError } from "#main/services/gateway/errors.ts";
-import { _setRealPackaged } from "#main/shared/build-policy.ts";
+import { setRealPackaged } from "#main/shared/build-policy.ts";
 import { createProviders, type ProvidersDeps, type StreamParams } from "./index.ts";
 
 let signedIn: boolean;
@@ -29,10 +29,10 @@ beforeEach(() => {
   signedIn = true;
   sent = refusal = null;
 });
-afterEach(() => _setRealPackaged(null));
+afterEach(() => setRealPackaged(null));
 
 test("an installed build asks the gateway alone, and only while signed in", () => {
-  _setRealPackaged(true);
+  setRealPackaged(true);
   const mocked = providers({ env: { QRX_MOCK_PROVIDER: "1" } });
   const handle = mocked(settings({ provider: "anthropic", apiKeys: { anthropic: "sk" } }));
   expect(handle).toMatchObject({ provider: "managed", ready: true, billsOperator: true });

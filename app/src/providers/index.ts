@@ -5,7 +5,7 @@
  * NOTES    an installed build reaches models through the gateway alone and reads no key
  */
 import type { GuardedFetch } from "#main/services/security/guarded-fetch.ts";
-import { attempt } from "#main/shared/attempt.ts";
+import { attempt } from "#main/shared/errors.ts";
 import { isRealPackaged } from "#main/shared/build-policy.ts";
 import { streamAnthropic } from "./anthropic.ts";
 import type { ScreenControl } from "./computer-use/index.ts";

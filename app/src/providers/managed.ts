@@ -12,8 +12,9 @@ import {
   PROMPT_CONTRACT,
   type WireMessage,
 } from "#main/services/gateway/wire.ts";
+import { sleep } from "#main/shared/async.ts";
 import { type Clock, systemClock } from "#main/shared/clock.ts";
-import { isRecord, parseRecord, type UnknownRecord } from "#main/shared/record.ts";
+import { isRecord, parseRecord, type UnknownRecord } from "#main/shared/values.ts";
 import { contentBlocksText, imageBlockDataUrl } from "./dataurl.ts";
 import { abortError } from "./human-error.ts";
 import { REFUSAL, refusalError } from "./refusal.ts";
@@ -82,7 +83,7 @@ export async function streamManaged(
   } catch (error) {
     const isOutage = error instanceof GatewayError && RETRY_BEFORE_OUTPUT.has(error.code);
     if (!isOutage || answer || signal?.aborted) throw error;
-    await pause(RETRY_DELAY_MS, clock, signal);
+    await sleep(clock, RETRY_DELAY_MS, signal).catch(() => Promise.reject(abortError()));
     done = await attempt(call, body, take);
   }
   if (!done) return ""; // cut by the user, which is no failure and no answer
@@ -285,17 +286,3 @@ function systemText(system: unknown): string {
 }
 
 const toRole = (role: unknown): WireMessage["role"] => (role === "assistant" ? role : "user");
-
-function pause(ms: number, clock: Pick<Clock, "after">, signal?: AbortSignal): Promise<void> {
-  return new Promise((goOn, fail) => {
-    const stop = clock.after(ms, () => {
-      signal?.removeEventListener("abort", cut);
-      goOn();
-    });
-    const cut = (): void => {
-      stop();
-      fail(abortError());
-    };
-    signal?.addEventListener("abort", cut, { once: true });
-  });
-}

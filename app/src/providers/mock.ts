@@ -4,7 +4,7 @@
  * SCOPE    streamMock behind the provider "mock"; REPLIES
  */
 import { setImmediate as nextTurn } from "node:timers/promises";
-import { attempt } from "#main/shared/attempt.ts";
+import { attempt } from "#main/shared/errors.ts";
 import { abortError } from "./human-error.ts";
 import type { StreamParams } from "./types.ts";
 

@@ -3,8 +3,8 @@
  * PURPOSE  a developer sees what was looked up; the words go to the development console and nowhere else
  * SCOPE    cliSearches and apiSearches for the providers, routeUsage for callers, createSearchLog for the answer lane
  */
-import { cutText } from "#main/shared/cut-text.ts";
-import { isRecord } from "#main/shared/record.ts";
+import { cutText } from "#page/lib/common/cut-text.ts";
+import { isPositiveCount, isRecord } from "#main/shared/values.ts";
 import type { AnswerUsage, LookupItem, UsageReport } from "./types.ts";
 
 /** Of a query or an address. */
@@ -92,7 +92,7 @@ export interface SearchLog {
 }
 
 export function createSearchLog({ max }: { max?: number } = {}): SearchLog {
-  const room = isCount(max) ? max : DEFAULT_MAX;
+  const room = isPositiveCount(max) ? max : DEFAULT_MAX;
   const entries: SearchEntry[] = [];
   return {
     record({ feature, turnId = null, searches = [], outcome, at = Date.now() }) {
@@ -109,7 +109,7 @@ export function createSearchLog({ max }: { max?: number } = {}): SearchLog {
       if (entries.length > room) entries.shift();
       return entry;
     },
-    recent: (count) => entries.slice(-(isCount(count) ? count : room)),
+    recent: (count) => entries.slice(-(isPositiveCount(count) ? count : room)),
     get size() {
       return entries.length;
     },
@@ -137,6 +137,3 @@ function clean(item: unknown): LookupItem[] {
 function clip(value: unknown): string {
   return typeof value === "string" ? cutText(value.replace(/\s+/g, " ").trim(), CLIP_CHARS) : "";
 }
-
-const isCount = (value: unknown): value is number =>
-  typeof value === "number" && Number.isInteger(value) && value > 0;

@@ -21,6 +21,6 @@ export function isRealPackaged(): boolean {
 }
 
 /** For tests: a process has one build policy, a test run needs both. */
-export function _setRealPackaged(packaged: boolean | null): void {
+export function setRealPackaged(packaged: boolean | null): void {
   settled = packaged;
 }

@@ -3,9 +3,9 @@
  * PURPOSE  such a start is nobody's wish to see a window, and such a process ends with its agent
  * SCOPE    startedByLoginAgent
  */
-import { FROZEN } from "./frozen.ts";
+import { PERSISTED } from "./persisted-constants.ts";
 
 /** The system hands each of its jobs its own label. */
 export function startedByLoginAgent(env: NodeJS.ProcessEnv = process.env): boolean {
-  return env["XPC_SERVICE_NAME"] === FROZEN.loginAgentLabel;
+  return env["XPC_SERVICE_NAME"] === PERSISTED.loginAgentLabel;
 }

@@ -3,7 +3,7 @@
  * PURPOSE  names and terms are heard as they are spelt, whichever lane hears them
  * SCOPE    buildKeyterms; splitList for settings that hold a list as text
  */
-import { textOf } from "#main/shared/text-of.ts";
+import { toText } from "#main/shared/values.ts";
 
 export const MAX_TERMS = 100;
 export const MAX_LEN = 48;
@@ -17,8 +17,8 @@ export interface TermSources {
 }
 
 export function splitList(value: unknown): string[] {
-  const parts: unknown[] = Array.isArray(value) ? value : textOf(value).split(",");
-  return parts.map((part) => textOf(part).trim()).filter(Boolean);
+  const parts: unknown[] = Array.isArray(value) ? value : toText(value).split(",");
+  return parts.map((part) => toText(part).trim()).filter(Boolean);
 }
 
 export function buildKeyterms(

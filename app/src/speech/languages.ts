@@ -3,7 +3,7 @@
  * PURPOSE  a language has one code here, whoever names it and however
  * SCOPE    normalizeLanguage
  */
-import { attempt } from "#main/shared/attempt.ts";
+import { attempt } from "#main/shared/errors.ts";
 
 const RECOGNISED: ReadonlySet<string> = new Set(
   (

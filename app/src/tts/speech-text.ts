@@ -4,7 +4,7 @@
  * SCOPE    toSpeech for every line that is spoken; CODE_MARKER, DEFAULT_MAX
  * NOTES    the order of the steps matters: a step may rely on what those before it took out
  */
-import { textOf } from "#main/shared/text-of.ts";
+import { toText } from "#main/shared/values.ts";
 
 /** UTF-16 units. */
 export const DEFAULT_MAX = 1200;
@@ -70,7 +70,7 @@ const STEPS: readonly Step[] = [
 
 /** Empty when nothing is left to say. */
 export function toSpeech(markdown: unknown, { maxLen }: { maxLen?: number } = {}): string {
-  let text = textOf(markdown);
+  let text = toText(markdown);
   if (!text.trim()) return "";
   for (const [what, said] of STEPS) {
     text = typeof said === "string" ? text.replace(what, said) : text.replace(what, said);

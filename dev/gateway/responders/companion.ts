@@ -4,7 +4,7 @@
  * SCOPE    companion, the answer to `talk.companion`
  * NOTES    a screen that changed is taken for a step done; steps whose control is gone were done ahead
  */
-import { parseRecord } from "#main/shared/record.ts";
+import { parseRecord } from "#main/shared/values.ts";
 import { Fields } from "../exchange.ts";
 
 const VERBS = /^(?:(?:please|first|now|press|click|open|choose|pick|select|the|button)\s+)+/i;

@@ -6,7 +6,7 @@
 import { readFile } from "node:fs/promises";
 import { join } from "node:path";
 import { confirmationCode } from "#main/services/auth/browser-sign-in.ts";
-import { inApp } from "#main/shared/app-root.ts";
+import { inApp } from "#main/shared/paths.ts";
 import type { Accounts } from "../accounts.ts";
 import type { Exchange, Fields } from "../exchange.ts";
 import { Refused } from "../refusals.ts";

@@ -9,7 +9,7 @@ import { mkdirSync, linkSync, readFileSync, rmSync, watch, writeFileSync } from 
 import { homedir, tmpdir } from "node:os";
 import { dirname, join } from "node:path";
 import type * as Electron from "electron";
-import { writeFileWhole } from "#main/shared/write-file.ts";
+import { writeFileAtomicSync } from "#main/shared/files.ts";
 import type { ShellApp, ShellImage } from "#main/shell/contract.ts";
 
 export interface AppOptions {
@@ -129,7 +129,7 @@ export class AppOver extends EventEmitter implements ShellApp {
     if (!takeLock(lock)) {
       watcher.close();
       const note = { argv: this.#options.argv, folder: process.cwd(), handed };
-      writeFileWhole(join(folder, `second-launch-${randomUUID()}.json`), JSON.stringify(note));
+      writeFileAtomicSync(join(folder, `second-launch-${randomUUID()}.json`), JSON.stringify(note));
       return false;
     }
     this.#lock = () => {

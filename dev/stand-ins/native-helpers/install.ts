@@ -8,7 +8,7 @@ import { chmod, mkdir, rename } from "node:fs/promises";
 import { join } from "node:path";
 import { projectRoot } from "#dev/shell/project-root.ts";
 import { systemTools } from "./system-tools.ts";
-import { writeFileWhole } from "#main/shared/write-file.ts";
+import { writeFileAtomicSync } from "#main/shared/files.ts";
 
 const macHelpers = [
   "ax-reader",
@@ -63,7 +63,7 @@ async function writeLauncher(path: string, name: string, program: string): Promi
   const quote = (word: string) => `'${word.replaceAll("'", "'\\''")}'`;
   const words = [process.execPath, program, name].map(quote).join(" ");
   const fresh = `${path}.${randomUUID()}`;
-  writeFileWhole(fresh, `#!/bin/sh\nexec ${words} "$@"\n`);
+  writeFileAtomicSync(fresh, `#!/bin/sh\nexec ${words} "$@"\n`);
   await chmod(fresh, 0o755);
   await rename(fresh, path);
 }

@@ -7,8 +7,8 @@
 import { mkdirSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { fileURLToPath } from "node:url";
-import { inApp } from "#main/shared/app-root.ts";
-import { parseRecord, type UnknownRecord } from "#main/shared/record.ts";
+import { inApp } from "#main/shared/paths.ts";
+import { parseRecord, type UnknownRecord } from "#main/shared/values.ts";
 import type { Bounds, Shell, ShellWindow } from "#main/shell/contract.ts";
 import type { Control, PopUpItem } from "./page.ts";
 

@@ -1,7 +1,7 @@
 /**
  * NAME     cut-text: shortens a text to a number of UTF-16 units
  * PURPOSE  a limit never leaves half a character behind, which the gateway would refuse
- * SCOPE    cutText, used wherever a text has a stated cap; the main process takes it from `#main/shared/cut-text.ts`
+ * SCOPE    cutText, used wherever a text has a stated cap
  * NOTES    a letter with its accents can still be cut apart; only surrogate pairs are kept whole
  */
 export function cutText(text: string, max: number): string {

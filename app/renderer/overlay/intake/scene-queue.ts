@@ -3,6 +3,7 @@
  * PURPOSE  a line is said while the ink it introduces comes, and nothing of an older scene goes on
  * SCOPE    playBeats; the scene handler in this folder feeds it
  */
+import { sleep } from "#page/lib/dom/sleep.ts";
 import { contextFor, type StyleContext, styleFor } from "#page/lib/moxel/ink/teach-style.ts";
 import { prefetchNarrate, speakNarrate } from "../caption/narration.ts";
 import type { Size } from "../coordinates.ts";
@@ -100,7 +101,7 @@ async function playBeat(playing: Playing, beat: ScriptBeat, isLive: () => boolea
     case "step": {
       if (playing.played.length === 0) return;
       await playing.line;
-      await pause(STEP_REST_MS);
+      await sleep(STEP_REST_MS);
       if (!isLive()) return;
       layer.svg.remove();
       sceneRoot().querySelector(".moxel-overlay-msg")?.remove();
@@ -127,7 +128,7 @@ function lookForIt(playing: Playing, beat: InkBeat, isLive: () => boolean): Prom
     playing.played.push(found);
     return reveal(playing.layer, false);
   });
-  return Promise.race([looked, pause(LOOK_MS)]);
+  return Promise.race([looked, sleep(LOOK_MS)]);
 }
 
 function reveal(layer: SceneLayer, isThere: boolean): Promise<void> | undefined {
@@ -136,7 +137,7 @@ function reveal(layer: SceneLayer, isThere: boolean): Promise<void> | undefined 
     return undefined;
   }
   const ms = armReveal(layer);
-  return reducedMotion() ? undefined : pause(ms);
+  return reducedMotion() ? undefined : sleep(ms);
 }
 
 /** A point at something is a ring around it with its name. */
@@ -155,8 +156,4 @@ function paintPoint({ layer }: Playing, beat: ScriptPoint): void {
     color: "coral",
     crisp: true,
   });
-}
-
-function pause(ms: number): Promise<void> {
-  return new Promise((done) => setTimeout(done, ms));
 }

@@ -4,6 +4,7 @@
  * SCOPE    startSteps; startWalk and joinWalk for the scenes' intake; forceAdvance, forceBack, forceDone
  * NOTES    while a step is being found and drawn, a press counts for nothing: it was meant for the step before
  */
+import { sleep } from "#page/lib/dom/sleep.ts";
 import { api, tell } from "../bridge.ts";
 import type { Size } from "../coordinates.ts";
 import type { ScriptBeat } from "../intake/map-beats.ts";
@@ -157,7 +158,7 @@ async function _walkPaintCurrent(
   leaveStep(of);
   sceneRoot().replaceChildren();
   renderControls(of);
-  if (settle) await pause(WALK_SETTLE_MS);
+  if (settle) await sleep(WALK_SETTLE_MS);
   const step = of.steps[of.index] ?? [];
   const beats = await Promise.all(
     step.map(async (beat) => (isFresh && !isMissing(beat) ? beat : found(beat, of.viewBox))),
@@ -174,7 +175,7 @@ async function _walkPaintCurrent(
   reportStep(of, beats.find(isMarked));
   void playBeats(playing);
   if (of.pending.length > 0) {
-    await pause(WALK_LOOK_AGAIN_MS); // a slow window comes without another click
+    await sleep(WALK_LOOK_AGAIN_MS); // a slow window comes without another click
     if (of.playing === playing) void _walkRefind({ counts: false });
   }
 }
@@ -241,7 +242,7 @@ export async function _walkRefind({ counts = true } = {}): Promise<void> {
   const { playing, pending } = live;
   if (!playing || live.lookingFor === playing) return;
   live.lookingFor = playing;
-  await pause(WALK_SETTLE_MS);
+  await sleep(WALK_SETTLE_MS);
   if (playing.isOver) return;
   const looked = await Promise.all(pending.map((beat) => refreshTarget(beat, live.viewBox)));
   if (playing.isOver || liveWalk() !== live) return;
@@ -256,8 +257,4 @@ export async function _walkRefind({ counts = true } = {}): Promise<void> {
   playing.waiting.push(...there);
   reportStep(live, there[0]);
   void playBeats(playing);
-}
-
-function pause(ms: number): Promise<void> {
-  return new Promise((done) => setTimeout(done, ms));
 }

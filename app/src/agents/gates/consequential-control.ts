@@ -4,7 +4,7 @@
  * SCOPE    consequentialControl; the two sets of roles
  * NOTES    money is not decided here: it is refused on any element
  */
-import { textOf } from "#main/shared/text-of.ts";
+import { toText } from "#main/shared/values.ts";
 import { CONTENT_ROLES, CONTROL_ROLES } from "./element-roles.ts";
 import { consequentialLabel } from "./consequential-label/index.ts";
 import { namesOnly } from "./step-effect/index.ts";
@@ -21,7 +21,7 @@ export interface ControlVerdict {
 export function consequentialControl(label: unknown, role?: unknown): ControlVerdict {
   const { match, word } = consequentialLabel(label);
   if (!match) return { match: false, word: null, as: null };
-  const kind = textOf(role);
+  const kind = toText(role);
   const isControl = CONTROL_ROLES.has(kind);
   const isContent = CONTENT_ROLES.has(kind);
   if ((isControl || isContent) && namesOnly(label, kind, word))
@@ -34,7 +34,7 @@ export function consequentialControl(label: unknown, role?: unknown): ControlVer
 
 /** Does the name of something that shows content read as a command: the word first, and next to nothing after it? */
 function readsAsCommand(label: unknown, word: string): boolean {
-  const name = textOf(label).normalize("NFKC").replace(/\s+/gu, " ").trim();
+  const name = toText(label).normalize("NFKC").replace(/\s+/gu, " ").trim();
   if (name === "" || /\.[A-Za-z0-9]{1,5}$/u.test(name)) return false;
   const pieces = name.split(" ").filter((piece) => /[\p{L}\p{N}]/u.test(piece));
   if (pieces.length === 0 || pieces.length > 3) return false;

@@ -4,8 +4,7 @@
  * SCOPE    needsComputerUse, before the planner and after it; keyPlanSeen is the planner's mark
  * NOTES    it opens and grants nothing: the screen lane asks for itself
  */
-import { isRecord } from "#main/shared/record.ts";
-import { textOf } from "#main/shared/text-of.ts";
+import { isRecord, toText } from "#main/shared/values.ts";
 import { CONTROL_ROLES, TEXT_ROLES } from "./element-roles.ts";
 import { isBrowser } from "./platform-browsers.ts";
 import { holdsPoint, isFiniteRect } from "./rects.ts";
@@ -119,7 +118,7 @@ export function countActionable(
       : null;
   return (targets ?? []).filter((target) => {
     const { role, label, enabled, bounds } = target ?? {};
-    if (!ACTIONABLE_ROLES.has(role) || enabled === false || textOf(label).trim() === "")
+    if (!ACTIONABLE_ROLES.has(role) || enabled === false || toText(label).trim() === "")
       return false;
     if (!isFiniteRect(bounds) || Math.min(bounds.w, bounds.h) < MIN_TARGET_SIDE) return false;
     const middle = { x: bounds.x + bounds.w / 2, y: bounds.y + bounds.h / 2 };

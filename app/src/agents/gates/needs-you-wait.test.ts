@@ -1,6 +1,6 @@
 import { describe, expect, test } from "vitest";
 import { createTestClock } from "#dev/test-kit/clock.ts";
-import { deferred } from "#main/shared/deferred.ts";
+import { deferred } from "#main/shared/async.ts";
 import { createNeedsYouWait, QUIET_MS, SETTLE_MS } from "./needs-you-wait.ts";
 
 const STOPPED = "I stopped. Want me to change anything?";

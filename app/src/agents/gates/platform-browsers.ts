@@ -5,7 +5,7 @@
  *          what else the gates ask of that platform's apps
  * NOTES    the Mac has no table of its own: nothing is handed over there
  */
-import { textOf } from "#main/shared/text-of.ts";
+import { toText } from "#main/shared/values.ts";
 import { APPS } from "./open-target/apps.ts";
 import type { AppName } from "./open-target/apps.ts";
 
@@ -56,7 +56,7 @@ export function platformSettingsPage(app: string, windowTitle: string): string |
 let listed: { list: readonly string[]; ids: ReadonlySet<string> } | null = null;
 
 /** An app's name or id as the tables hold it. */
-export const lowerKey = (value: unknown): string => textOf(value).trim().toLowerCase();
+export const lowerKey = (value: unknown): string => toText(value).trim().toLowerCase();
 
 /** Does the platform's own reader call this id a browser? Never on the Mac. */
 export function platformBrowser(id: unknown): boolean {

@@ -4,9 +4,8 @@
  * SCOPE    registerAnswerIpc, called once by the composition root
  */
 import type { ChannelRegistry, SenderCheck } from "#main/app/channel-registry.ts";
-import { cutText } from "#main/shared/cut-text.ts";
-import { isRecord } from "#main/shared/record.ts";
-import { textOf } from "#main/shared/text-of.ts";
+import { cutText } from "#page/lib/common/cut-text.ts";
+import { isRecord, toText } from "#main/shared/values.ts";
 
 export const ASK_MAX_LENGTH = 10_000;
 
@@ -40,8 +39,8 @@ export function registerAnswerIpc(deps: AnswerIpcDeps): void {
 
   channels.listen("answer:ask", fromTrustedFrame, async (_event, ask) => {
     if (!isRecord(ask)) return;
-    const feature = textOf(ask["feature"]);
-    const text = cutText(textOf(ask["text"]), ASK_MAX_LENGTH);
+    const feature = toText(ask["feature"]);
+    const text = cutText(toText(ask["text"]), ASK_MAX_LENGTH);
     if (feature === "ask") {
       const words = text.trim();
       if (!words) return; // the model service refuses an empty turn

@@ -3,7 +3,7 @@
  * PURPOSE  settings that could not be read are no reason to take the user's item away
  * SCOPE    persistenceOp, asked once at start-up
  */
-import { isRecord } from "#main/shared/record.ts";
+import { isRecord } from "#main/shared/values.ts";
 
 /** Null leaves the item as it is. */
 export function persistenceOp(

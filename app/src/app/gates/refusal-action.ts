@@ -3,8 +3,7 @@
  * PURPOSE  what the user can do about it is one tap away, and the words don't send them there as well
  * SCOPE    refusalAction, isRefusalButton, refusalCardText
  */
-import { isRecord } from "#main/shared/record.ts";
-import { textOf } from "#main/shared/text-of.ts";
+import { isRecord, toText } from "#main/shared/values.ts";
 
 export interface RefusalButton {
   id: string;
@@ -31,6 +30,6 @@ export function isRefusalButton(id: string): boolean {
 
 /** What stands beside that button; everywhere else the whole sentence is said. */
 export function refusalCardText(message: unknown): string {
-  const whole = textOf(message);
+  const whole = toText(message);
   return whole.replace(SENT_TO_SETTINGS, "$1").trim() || whole;
 }

@@ -3,7 +3,7 @@
  * PURPOSE  a switch sent again with its old value restarts nothing
  * SCOPE    changedSettingKeys for everybody who acts on a save; settingsRewarm for the development coding tool's session
  */
-import { isSameData } from "#main/shared/same-data.ts";
+import { isSameData } from "#main/shared/values.ts";
 
 /** Give the session another identity. */
 export const RESPAWN_KEYS = ["provider", "smart", "models"];

@@ -3,7 +3,7 @@
  * PURPOSE  a chord that does nothing here any more is left to other apps
  * SCOPE    tapShortcuts, for the input helper and for the shell's global shortcuts
  */
-import { isRecord } from "#main/shared/record.ts";
+import { isRecord } from "#main/shared/values.ts";
 
 export interface Shortcut {
   action: string;

@@ -3,8 +3,8 @@
  * PURPOSE  a held chord can be tried where nobody has hands; it drives no other app
  * SCOPE    registerDevTapIpc, never in what users install
  */
-import { messageOf } from "#main/shared/message-of.ts";
-import { textOf } from "#main/shared/text-of.ts";
+import { errorMessage } from "#main/shared/errors.ts";
+import { toText } from "#main/shared/values.ts";
 import type { ChannelRegistry, SenderCheck } from "../channel-registry.ts";
 
 export function registerDevTapIpc(deps: {
@@ -15,10 +15,10 @@ export function registerDevTapIpc(deps: {
 }): void {
   deps.channels.handle("dev:tap", deps.fromTrustedFrame, async (_event, line) => {
     try {
-      await deps.handleInputTapAction(textOf(line));
+      await deps.handleInputTapAction(toText(line));
       return { ok: true };
     } catch (error) {
-      return { ok: false, reason: messageOf(error) };
+      return { ok: false, reason: errorMessage(error) };
     }
   });
 }

@@ -4,8 +4,7 @@
  * SCOPE    registerArmKeysIpc, registerFirstRunIpc
  */
 import type { ArmedKeys, SetupFinished } from "#bridge/types/host.ts";
-import { attempt } from "#main/shared/attempt.ts";
-import { messageOf } from "#main/shared/message-of.ts";
+import { attempt, errorMessage } from "#main/shared/errors.ts";
 import { type ChannelRegistry, type SenderCheck, UNTRUSTED_FRAME } from "../channel-registry.ts";
 
 interface Trusted {
@@ -85,7 +84,7 @@ async function finish(deps: FirstRunDeps): Promise<SetupFinished> {
   let trouble = "failed";
   const home = await deps.enterNotchHome().catch((error: unknown) => {
     trouble = "threw";
-    return { ok: false, reason: messageOf(error) } as const;
+    return { ok: false, reason: errorMessage(error) } as const;
   });
   if (!home.ok) {
     console.error(`[notch] post-setup entry ${trouble}: ${home.reason}`);

@@ -4,7 +4,7 @@
  * SCOPE    registerHostInfoIpc
  */
 import type { HostInfo, ModuleVersion } from "#bridge/types/host.ts";
-import { attempt } from "#main/shared/attempt.ts";
+import { attempt } from "#main/shared/errors.ts";
 import { capabilities, degradationSummary } from "../capabilities.ts";
 import type { ChannelRegistry, SenderCheck } from "../channel-registry.ts";
 

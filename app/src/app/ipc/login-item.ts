@@ -4,8 +4,8 @@
  * SCOPE    registerLoginItemIpc
  */
 import type { LoginItem } from "#bridge/types/host.ts";
-import { attempt } from "#main/shared/attempt.ts";
-import { isRecord } from "#main/shared/record.ts";
+import { attempt } from "#main/shared/errors.ts";
+import { isRecord } from "#main/shared/values.ts";
 import type { ShellApp } from "#main/shell/contract.ts";
 import { type ChannelRegistry, fromNobody, type SenderCheck } from "../channel-registry.ts";
 

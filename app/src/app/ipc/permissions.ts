@@ -5,7 +5,7 @@
  */
 import type { Grant, Grants } from "#bridge/types/host.ts";
 import type { PermissionsArea } from "#main/platform/types.ts";
-import { textOf } from "#main/shared/text-of.ts";
+import { toText } from "#main/shared/values.ts";
 import type { Shell } from "#main/shell/contract.ts";
 import { type ChannelRegistry, fromNobody, type SenderCheck } from "../channel-registry.ts";
 
@@ -56,7 +56,7 @@ export function registerPermissionsIpc(deps: {
     "perm:request",
     isTrusted,
     async (_event, wish) => {
-      const kind = textOf(wish);
+      const kind = toText(wish);
       try {
         await ask.get(kind)?.();
       } catch {
@@ -70,7 +70,7 @@ export function registerPermissionsIpc(deps: {
     "perm:open-settings",
     isTrusted,
     async (_event, wish) => {
-      const kind = textOf(wish);
+      const kind = toText(wish);
       const address = permissions().settingsAddress(kind);
       if (!address) return { ok: false };
       await deps.openAddress(address).catch(() => undefined);

@@ -7,7 +7,8 @@
  *          somebody selects after they have spoken is not what they spoke about.
  */
 import type { FieldContext } from "#main/screen/ax/text-inject.ts";
-import { attempt } from "#main/shared/attempt.ts";
+import { sleep } from "#main/shared/async.ts";
+import { attempt } from "#main/shared/errors.ts";
 import { type DictationCommand, parseCommand } from "../dictation-commands.ts";
 import {
   type Desk,
@@ -268,7 +269,7 @@ function onceKeysAreUp(
     for (let looks = 0; ; looks += run.isOver ? 1 : 0) {
       const written = await write();
       if (written.ok || written.reason !== KEYS_HELD || looks >= KEYS_LOOKS) return written;
-      await new Promise<void>((done) => clock.after(KEYS_LOOK_MS, done));
+      await sleep(clock, KEYS_LOOK_MS);
     }
   });
 }

@@ -4,7 +4,7 @@
  * SCOPE    registerDictationLearnerIpc
  */
 import type { ChannelRegistry, SenderCheck } from "#main/app/channel-registry.ts";
-import { isRecord, type UnknownRecord } from "#main/shared/record.ts";
+import { isRecord, type UnknownRecord } from "#main/shared/values.ts";
 import type { DictationLearner } from "../dictation-learner.ts";
 
 export interface DictationLearnerIpcDeps {

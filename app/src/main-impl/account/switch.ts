@@ -6,7 +6,7 @@
  */
 import { LOCAL } from "#main/services/settings/namespaces.ts";
 import type { SettingsPatch } from "#main/services/settings/types.ts";
-import { attempt } from "#main/shared/attempt.ts";
+import { attempt } from "#main/shared/errors.ts";
 import type { Root } from "../root.ts";
 import type {} from "../overlay/wire.ts";
 import type {} from "../settings/wire.ts";

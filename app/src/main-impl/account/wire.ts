@@ -30,7 +30,7 @@ import {
 } from "#main/services/settings/prefs-baseline.ts";
 import { SETTINGS_FILE } from "#main/services/settings/store.ts";
 import { isRealPackaged } from "#main/shared/build-policy.ts";
-import { writeFileWhole } from "#main/shared/write-file.ts";
+import { writeFileAtomicSync } from "#main/shared/files.ts";
 import { _adoptCloudPrefs, _leaveAccountNamespace, accountKey } from "./switch.ts";
 import { _tellRefusal } from "../answer/failure-telling.ts";
 import { _tellUpdateCard } from "#main/answer/refusal-payload.ts";
@@ -179,7 +179,7 @@ function wirePrefs(root: Root, auth: AccountSession): CloudPrefs {
     },
     markSynced() {
       const mark = inAccountFolder(SYNCED_MARK);
-      if (mark) writeFileWhole(mark, "");
+      if (mark) writeFileAtomicSync(mark, "");
     },
     baseline: createPrefsBaseline({
       deviceFile: () => join(dataFolder, FILE_NAME),

@@ -2,7 +2,7 @@ import { EventEmitter } from "node:events";
 import { expect, test, vi } from "vitest";
 import { createTestClock } from "#dev/test-kit/clock.ts";
 import { QUIT_GRACE_MS } from "#main/app/quit-guard.ts";
-import { deferred } from "#main/shared/deferred.ts";
+import { deferred } from "#main/shared/async.ts";
 import { createQuit, LAST_WORDS_MS } from "./quit.ts";
 
 function setUp() {

@@ -7,7 +7,7 @@
  */
 import { createQuitGuard } from "#main/app/quit-guard.ts";
 import type { Clock } from "#main/shared/clock.ts";
-import { within } from "#main/shared/within.ts";
+import { withTimeout } from "#main/shared/async.ts";
 import type { NativeUpdater, ShellApp } from "#main/shell/contract.ts";
 
 /**
@@ -109,7 +109,7 @@ export function createQuit({ app, autoUpdater, clock, nativeOnlyActive }: Deps):
     if (underWay.size === 0) return;
     event.preventDefault();
     // By a timer: the shell ignores a quit that is asked for before it has taken this one back.
-    void within(clock, LAST_WORDS_MS, Promise.all(underWay)).then(() =>
+    void withTimeout(clock, LAST_WORDS_MS, Promise.all(underWay)).then(() =>
       clock.after(0, () => app.quit()),
     );
   });

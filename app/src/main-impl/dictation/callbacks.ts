@@ -27,7 +27,7 @@ import type { InsertProfile, TextInjector } from "#main/screen/ax/text-inject.ts
 import type { LaneSessions } from "#main/services/gateway/lane-sessions.ts";
 import type { MeteredLanes } from "#main/services/gateway/lanes.ts";
 import type { Settings } from "#main/services/settings/types.ts";
-import { cleanTranscript } from "#main/shared/clean-transcript.ts";
+import { cleanTranscript } from "#main/speech/clean-transcript.ts";
 import { buildKeyterms } from "#main/speech/keyterms.ts";
 import { normalizeLanguage } from "#main/speech/languages.ts";
 import { type Guide, STEERINGS, type Steering } from "../walkthrough/start-session.ts";

@@ -8,9 +8,9 @@ import type { StreamParams } from "#main/providers/index.ts";
 import { GatewayError } from "#main/services/gateway/errors.ts";
 import { DEFAULTS } from "#main/services/settings/defaults.ts";
 import type { Settings } from "#main/services/settings/types.ts";
-import { deferred } from "#main/shared/deferred.ts";
-import { messageOf } from "#main/shared/message-of.ts";
-import { isRecord } from "#main/shared/record.ts";
+import { deferred } from "#main/shared/async.ts";
+import { errorMessage } from "#main/shared/errors.ts";
+import { isRecord } from "#main/shared/values.ts";
 import { openLearner } from "./learner-file.ts";
 import { createDictation } from "./session.ts";
 
@@ -52,7 +52,7 @@ function desk(script: (string | number)[], answer: Answer, over: Partial<Setting
       send: (channel, ...[payload]) => {
         if (channel === "notice" && isRecord(payload)) told.push(String(payload["message"]));
       },
-      tellRefusal: (error) => void told.push(messageOf(error)),
+      tellRefusal: (error) => void told.push(errorMessage(error)),
       synthesize: async (key) => (pressed.push(key), { ok: true }),
       services: {
         settings: {

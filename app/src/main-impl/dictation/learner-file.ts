@@ -6,10 +6,9 @@
  */
 import { existsSync, readFileSync, renameSync } from "node:fs";
 import { DictationLearner } from "#main/dictation/dictation-learner.ts";
-import { attempt } from "#main/shared/attempt.ts";
-import { messageOf } from "#main/shared/message-of.ts";
-import { parseRecord } from "#main/shared/record.ts";
-import { writeFileWhole } from "#main/shared/write-file.ts";
+import { attempt, errorMessage } from "#main/shared/errors.ts";
+import { parseRecord } from "#main/shared/values.ts";
+import { writeFileAtomicSync } from "#main/shared/files.ts";
 
 export interface KeptLearner {
   learner: DictationLearner;
@@ -28,9 +27,9 @@ export function openLearner(file: string, now: () => number = Date.now): KeptLea
   }
   function saveLearnerState(): void {
     try {
-      writeFileWhole(file, JSON.stringify(learner));
+      writeFileAtomicSync(file, JSON.stringify(learner));
     } catch (error) {
-      console.error(`[dictation] what was learned could not be saved: ${messageOf(error)}`);
+      console.error(`[dictation] what was learned could not be saved: ${errorMessage(error)}`);
     }
   }
   return {

@@ -11,7 +11,7 @@ import type { PerfTelemetry } from "#main/dictation/perf-telemetry.ts";
 import type { ModelSettings } from "#main/providers/index.ts";
 import type { LaneSessions } from "#main/services/gateway/lane-sessions.ts";
 import type { SettingsStore } from "#main/services/settings/types.ts";
-import { attempt } from "#main/shared/attempt.ts";
+import { attempt } from "#main/shared/errors.ts";
 import type { Clock } from "#main/shared/clock.ts";
 import type { HoldMic } from "#main/speech/ipc/hold-mic.ts";
 import { isRefusal } from "#main/answer/refusal-payload.ts";

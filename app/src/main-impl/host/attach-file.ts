@@ -8,7 +8,7 @@ import { statSync } from "node:fs";
 import { basename } from "node:path";
 import { platform } from "#main/platform/index.ts";
 import { isRealPackaged } from "#main/shared/build-policy.ts";
-import { messageOf } from "#main/shared/message-of.ts";
+import { errorMessage } from "#main/shared/errors.ts";
 import type { Root } from "../root.ts";
 
 declare module "../state.ts" {
@@ -38,7 +38,7 @@ export async function _addFile({ services, send }: Parts, path: string): Promise
     const { chunks } = await services.ingestFile(path);
     send("notice", { message: chunks.length > 0 ? added(name) : `Added ${name}.` });
   } catch (error) {
-    if (!isRealPackaged()) console.warn(`[attach] ${name}: ${messageOf(error)}`);
+    if (!isRealPackaged()) console.warn(`[attach] ${name}: ${errorMessage(error)}`);
     send("notice", { message: `Couldn’t read ${name}. Try another file.`, kind: "error" });
   }
 }

@@ -1,15 +1,15 @@
 import { EventEmitter } from "node:events";
 import { afterEach, expect, test } from "vitest";
 import { createTestClock } from "#dev/test-kit/clock.ts";
-import { _setRealPackaged } from "#main/shared/build-policy.ts";
+import { setRealPackaged } from "#main/shared/build-policy.ts";
 import { createMoveOffer } from "./move-offer.ts";
 import type { Root } from "../root.ts";
 import { createState } from "../state.ts";
 
-afterEach(() => _setRealPackaged(null));
+afterEach(() => setRealPackaged(null));
 
 function start({ choice = 0, declined = false, there = false, packaged = true } = {}) {
-  _setRealPackaged(packaged);
+  setRealPackaged(packaged);
   const clock = createTestClock();
   const done: string[] = [];
   let visible = false;

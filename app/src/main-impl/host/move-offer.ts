@@ -4,7 +4,7 @@
  * SCOPE    createMoveOffer, asked once at start-up
  */
 import { isRealPackaged } from "#main/shared/build-policy.ts";
-import { messageOf } from "#main/shared/message-of.ts";
+import { errorMessage } from "#main/shared/errors.ts";
 import type { ShellWindow } from "#main/shell/contract.ts";
 import type { Root } from "../root.ts";
 import type {} from "../settings/wire.ts";
@@ -40,7 +40,7 @@ export function createMoveOffer({
       if (response === 0) shell.app.moveToApplicationsFolder(); // starts again from there
       else services.settings?.setSettings({ moveOfferDeclined: true });
     } catch (error) {
-      console.error("[main] move to Applications failed:", messageOf(error));
+      console.error("[main] move to Applications failed:", errorMessage(error));
     }
   }
 

@@ -4,7 +4,7 @@
  * SCOPE    createGlobalShortcuts, for the input tap
  */
 import type { Shortcut } from "#main/app/gates/tap-lines.ts";
-import { messageOf } from "#main/shared/message-of.ts";
+import { errorMessage } from "#main/shared/errors.ts";
 import type { Shell } from "#main/shell/contract.ts";
 
 export interface GlobalShortcuts {
@@ -40,7 +40,7 @@ function safeRegister(keys: Deps["keys"], accelerator: string, press: () => void
     if (keys.register(accelerator, press)) return true;
     console.warn(`[shortcuts] ${accelerator} is claimed by another app, so it does nothing here`);
   } catch (error) {
-    console.warn(`[shortcuts] ${accelerator} can’t be used:`, messageOf(error));
+    console.warn(`[shortcuts] ${accelerator} can’t be used:`, errorMessage(error));
   }
   return false;
 }

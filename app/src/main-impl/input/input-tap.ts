@@ -7,7 +7,7 @@
 import { inputTapPlan } from "#main/app/gates/ax-prompt.ts";
 import type { Shortcut } from "#main/app/gates/tap-lines.ts";
 import type { Chord, Platform, Tap, TapEvent } from "#main/platform/types.ts";
-import { attempt } from "#main/shared/attempt.ts";
+import { attempt } from "#main/shared/errors.ts";
 import type { Clock } from "#main/shared/clock.ts";
 import type { PromptAccessibility } from "./accessibility-prompt.ts";
 import type { GlobalShortcuts } from "./global-shortcuts.ts";

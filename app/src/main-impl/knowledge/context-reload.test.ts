@@ -5,7 +5,7 @@ import { testFolder } from "#dev/test-kit/folder.ts";
 import type { StreamParams } from "#main/providers/types.ts";
 import type { Settings } from "#main/services/settings/types.ts";
 import { DEFAULTS } from "#main/services/settings/defaults.ts";
-import { type Deferred, deferred } from "#main/shared/deferred.ts";
+import { deferred, type Deferred } from "#main/shared/async.ts";
 import {
   createContextReload,
   type KnowledgeCorpus,

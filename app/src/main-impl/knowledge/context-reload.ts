@@ -9,10 +9,9 @@ import { answerPrompt } from "#main/answer/prompt.ts";
 import type { Send } from "#main/app/channel-registry.ts";
 import type { ProviderHandle } from "#main/providers/types.ts";
 import type { Settings } from "#main/services/settings/types.ts";
-import { attempt } from "#main/shared/attempt.ts";
+import { attempt, errorMessage } from "#main/shared/errors.ts";
 import type { Clock } from "#main/shared/clock.ts";
-import { deferred } from "#main/shared/deferred.ts";
-import { messageOf } from "#main/shared/message-of.ts";
+import { deferred } from "#main/shared/async.ts";
 
 /** What this needs of a loaded knowledge folder; the loader's record has more. */
 export interface KnowledgeCorpus {
@@ -111,7 +110,7 @@ export function createContextReload(deps: Deps): ContextReload {
     try {
       loaded = await loadAsync(settings().knowledgeDir);
     } catch (error) {
-      console.error("[knowledge] load failed:", messageOf(error));
+      console.error("[knowledge] load failed:", errorMessage(error));
       send("notice", { message: UNREADABLE, kind: "warning" });
     }
     if (load === corpusLoadGen) {
@@ -136,7 +135,7 @@ export function createContextReload(deps: Deps): ContextReload {
       logPersona(personaState);
       warmProvider(); // he is part of what a warm session was told
     } catch (error) {
-      console.error("[persona] load failed:", messageOf(error));
+      console.error("[persona] load failed:", errorMessage(error));
       personaState = NO_PERSONA;
     }
     send("persona:indexing", { active: false });
@@ -154,11 +153,11 @@ export function createContextReload(deps: Deps): ContextReload {
       const watcher = watch(folder, { recursive }, (_event, name) => changed(name));
       knowledgeWatcher = { folder, watcher };
       watcher.on("error", (error) => {
-        console.warn("[knowledge] the folder is watched no more:", messageOf(error));
+        console.warn("[knowledge] the folder is watched no more:", errorMessage(error));
         if (knowledgeWatcher?.watcher === watcher) stopWatching();
       });
     } catch (error) {
-      console.warn("[knowledge] the folder can’t be watched:", messageOf(error));
+      console.warn("[knowledge] the folder can’t be watched:", errorMessage(error));
     }
   }
 

@@ -4,7 +4,7 @@
  * SCOPE    createMarkRegion; the marking window hands its areas to `services.onMarkRegion`
  */
 import { isUsableRegion, type RegionBox } from "#main/moxel/grounding/region-select.ts";
-import { isRecord } from "#main/shared/record.ts";
+import { isRecord } from "#main/shared/values.ts";
 import { OTHER_DISPLAY } from "#main/overlay/draw-mode.ts";
 import type { Root } from "../root.ts";
 import type {} from "../host/wire.ts";

@@ -14,7 +14,7 @@ import { createRouterModel, type RouterModel } from "#main/providers/ixo/index.t
 import { catalogue } from "#main/providers/models/index.ts";
 import { onComputerLanePaused } from "#main/services/gateway/lanes.ts";
 import { createGuardedFetch } from "#main/services/security/guarded-fetch.ts";
-import { inApp } from "#main/shared/app-root.ts";
+import { inApp } from "#main/shared/paths.ts";
 import { isRealPackaged } from "#main/shared/build-policy.ts";
 import type { Root } from "../root.ts";
 import type {} from "./wire-coding-tool.ts";

@@ -14,7 +14,7 @@ import {
 } from "#main/overlay/gates/native-only.ts";
 import { macOverlay } from "#main/overlay/mac-overlay-native/index.ts";
 import { platform } from "#main/platform/index.ts";
-import { attempt } from "#main/shared/attempt.ts";
+import { attempt } from "#main/shared/errors.ts";
 import { applyNativeSettingsPatch } from "../settings/apply-patch.ts";
 import { createNativeChrome, type NativeSeat } from "#main/overlay/native-panels/chrome.ts";
 import { createNativeSettings } from "#main/overlay/native-panels/settings.ts";

@@ -8,7 +8,7 @@ import type { RequiredUpdateAnswer, RestartAnswer } from "#bridge/types/update.t
 import { gatewayConfig } from "#main/services/gateway/config.ts";
 import { nextUpdateStep, UPDATE_PAGE_PATH } from "#main/services/updater/gates/next-update-step.ts";
 import type { Updater } from "#main/services/updater/updater.ts";
-import { attempt } from "#main/shared/attempt.ts";
+import { attempt } from "#main/shared/errors.ts";
 import type { Root } from "../root.ts";
 
 /** What a restart would cut, the first that holds is named. */

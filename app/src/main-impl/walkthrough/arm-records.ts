@@ -7,7 +7,7 @@ import type { CompanionSession } from "#main/moxel/walkthrough/index.ts";
 import type { PacingProfile } from "#main/moxel/walkthrough/pacing.ts";
 import { ReplayLog } from "#main/moxel/walkthrough/replay.ts";
 import type { Clock } from "#main/shared/clock.ts";
-import { messageOf } from "#main/shared/message-of.ts";
+import { errorMessage } from "#main/shared/errors.ts";
 
 /** Keeps walkthroughs that were seen through as skills. */
 export interface LearnedSkills {
@@ -83,7 +83,7 @@ export function _armSkillCuration(
       const path = learnedSkills()?.saveLearnedSkill(session, userDataPath);
       if (path) log(`[skill-curate] saved: ${path}`);
     } catch (error) {
-      log(`[skill-curate] save failed: ${messageOf(error)}`);
+      log(`[skill-curate] save failed: ${errorMessage(error)}`);
     }
   });
 }

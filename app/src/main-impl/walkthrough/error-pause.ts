@@ -5,7 +5,7 @@
  */
 import type { Send } from "#main/app/channel-registry.ts";
 import type { CompanionSession } from "#main/moxel/walkthrough/index.ts";
-import { attempt } from "#main/shared/attempt.ts";
+import { attempt } from "#main/shared/errors.ts";
 
 const UNREAD =
   "I stopped because I couldn’t read your screen three times in a row. Ask me again when you’re ready.";

@@ -13,7 +13,7 @@ import type { CompanionObservation } from "#main/moxel/walkthrough/index.ts";
 import { dipToSceneLocal } from "#main/moxel/grounding/action-scene.ts";
 import type { WorkflowObservation } from "#main/moxel/walkthrough/cross-app-workflow.ts";
 import type { AxReader } from "#main/screen/ax/reader/index.ts";
-import { attempt } from "#main/shared/attempt.ts";
+import { attempt } from "#main/shared/errors.ts";
 import type { Clock } from "#main/shared/clock.ts";
 import type { Shell } from "#main/shell/contract.ts";
 

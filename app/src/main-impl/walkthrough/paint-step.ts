@@ -7,7 +7,7 @@
 import type { OverlayShow } from "#bridge/types/overlay.ts";
 import { dipToSceneLocal } from "#main/moxel/grounding/action-scene.ts";
 import type { CompanionSession, StepScene } from "#main/moxel/walkthrough/index.ts";
-import { attempt } from "#main/shared/attempt.ts";
+import { attempt } from "#main/shared/errors.ts";
 import type { Display, Displays } from "#main/shell/contract.ts";
 import type { OverlayFleet } from "#main/overlay/fleet/index.ts";
 import { type ReadTarget, targetsInPixels } from "#main/overlay/scene-delivery/beat-coordinates.ts";

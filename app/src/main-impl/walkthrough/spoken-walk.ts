@@ -4,7 +4,7 @@
  * SCOPE    createSpokenWalk: _walkSession, _walkLive, _walkStopTurn
  */
 import { isStopRequest } from "#main/moxel/gates/after-stop/stop-words.ts";
-import { attempt } from "#main/shared/attempt.ts";
+import { attempt } from "#main/shared/errors.ts";
 import type { Clock } from "#main/shared/clock.ts";
 
 /** Pressing the keys to speak wipes its ink; the words that end it come a moment later. */

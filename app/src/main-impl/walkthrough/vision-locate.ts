@@ -13,7 +13,7 @@ import {
   type LocateResult,
 } from "#main/moxel/grounding/vision-fallback.ts";
 import type { ScreenCapture } from "#main/screen/capture/screen.ts";
-import { messageOf } from "#main/shared/message-of.ts";
+import { errorMessage } from "#main/shared/errors.ts";
 import type { Display } from "#main/shell/contract.ts";
 
 const MIN_CONFIDENCE = 0.45;
@@ -53,7 +53,7 @@ export function createVisionLocate(deps: Deps) {
       });
       return found.bbox ? { ...found, displayId } : found;
     } catch (error) {
-      deps.log(`[moxel:refresh] vision fallback error: ${messageOf(error)}`);
+      deps.log(`[moxel:refresh] vision fallback error: ${errorMessage(error)}`);
       return null;
     }
   }

@@ -6,9 +6,9 @@
  */
 import type { TapeMessage } from "#bridge/types/say.ts";
 import type { CrossAppWorkflow, Directive } from "#main/moxel/walkthrough/cross-app-workflow.ts";
-import { attempt } from "#main/shared/attempt.ts";
+import { attempt } from "#main/shared/errors.ts";
 import type { Clock } from "#main/shared/clock.ts";
-import { cutText } from "#main/shared/cut-text.ts";
+import { cutText } from "#page/lib/common/cut-text.ts";
 import type { OverlayFleet } from "#main/overlay/fleet/index.ts";
 
 const TITLE_MAX = 80;

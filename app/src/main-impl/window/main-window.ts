@@ -11,7 +11,7 @@ import {
 } from "#main/app/first-run-window.ts";
 import { keepOnItsPage, pagePreferences } from "#main/app/page-window.ts";
 import { SETTINGS_WINDOW } from "#main/app/settings-window.ts";
-import { inApp } from "#main/shared/app-root.ts";
+import { inApp } from "#main/shared/paths.ts";
 import type { Clock } from "#main/shared/clock.ts";
 import type { ShellWindow } from "#main/shell/contract.ts";
 import { applyProfilePrivacy } from "./profile-posture.ts";

@@ -4,7 +4,7 @@
  * SCOPE    _reopen, _reviveCapturePage, onSecondLaunch
  */
 import { reopenAction } from "#main/app/gates/reopen.ts";
-import { attempt } from "#main/shared/attempt.ts";
+import { attempt } from "#main/shared/errors.ts";
 import { buildMainWindow } from "./main-window.ts";
 import type { Root } from "../root.ts";
 import type {} from "./window-surface.ts";

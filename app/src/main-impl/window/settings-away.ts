@@ -7,7 +7,7 @@
 import { SETTINGS_AWAY_MS, settingsAwayVerdict } from "#main/app/gates/settings-away.ts";
 import { platform } from "#main/platform/index.ts";
 import type { AppsArea, OverlayArea } from "#main/platform/types.ts";
-import { attempt } from "#main/shared/attempt.ts";
+import { attempt } from "#main/shared/errors.ts";
 import type { ShellWindow } from "#main/shell/contract.ts";
 import type { Root } from "../root.ts";
 

@@ -12,10 +12,9 @@ import {
   leaveSettingsPosture,
   settingsWindowGeometry,
 } from "#main/app/settings-window.ts";
-import { attempt } from "#main/shared/attempt.ts";
-import { messageOf } from "#main/shared/message-of.ts";
-import { parseRecord } from "#main/shared/record.ts";
-import { writeFileWhole } from "#main/shared/write-file.ts";
+import { attempt, errorMessage } from "#main/shared/errors.ts";
+import { parseRecord } from "#main/shared/values.ts";
+import { writeFileAtomicSync } from "#main/shared/files.ts";
 import type { Bounds, ShellWindow } from "#main/shell/contract.ts";
 import { whenLoaded } from "./main-window.ts";
 import { applyProcessIdentity, applyProfilePrivacy } from "./profile-posture.ts";
@@ -168,7 +167,7 @@ export function createWindowSurface(root: Root): WindowSurface {
     const isReady = await Promise.resolve()
       .then(() => services.enterHome?.())
       .catch((error: unknown) => {
-        refusal = messageOf(error);
+        refusal = errorMessage(error);
       });
     if (!isReady) return { ok: false, reason: refusal };
     if (opening !== asked) {
@@ -200,7 +199,7 @@ export function createWindowSurface(root: Root): WindowSurface {
     _settingsPlaced = false;
     if (!left) return;
     lastBounds = left;
-    attempt(() => writeFileWhole(boundsFile, JSON.stringify(left)));
+    attempt(() => writeFileAtomicSync(boundsFile, JSON.stringify(left)));
   }
 
   /** Without a notch or panel Settings is home. A window that still stands there takes no focus for it. */

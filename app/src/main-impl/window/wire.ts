@@ -4,7 +4,7 @@
  * SCOPE    services.windowSurface, from the start
  */
 import { hardwareOverlay } from "#main/overlay/hardware-overlay.ts";
-import { isRecord } from "#main/shared/record.ts";
+import { isRecord } from "#main/shared/values.ts";
 import { createMoveOffer } from "../host/move-offer.ts";
 import { onSecondLaunch, _reopen } from "./reopen.ts";
 import type { Root } from "../root.ts";

@@ -3,7 +3,7 @@
  * PURPOSE  corners become one box of whole pixels inside the picture, and a tap is told from a selection
  * SCOPE    strokesBounds, isUsableRegion
  */
-import { isRecord } from "#main/shared/record.ts";
+import { isRecord } from "#main/shared/values.ts";
 
 /** Native pixels. */
 export interface RegionBox {

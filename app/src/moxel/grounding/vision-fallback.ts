@@ -5,10 +5,9 @@
  * NOTES    never rejects. A box that can't be the one element is a miss, since a wrong ring misleads
  */
 import type { AxBounds } from "#main/screen/ax/reader/types.ts";
-import { cutText } from "#main/shared/cut-text.ts";
-import { messageOf } from "#main/shared/message-of.ts";
-import { isRecord } from "#main/shared/record.ts";
-import { textOf } from "#main/shared/text-of.ts";
+import { cutText } from "#page/lib/common/cut-text.ts";
+import { errorMessage } from "#main/shared/errors.ts";
+import { isNumber, isRecord, toText } from "#main/shared/values.ts";
 import { clamp } from "#page/lib/common/geometry.ts";
 import { _extractJson } from "../walkthrough/lenient-json.ts";
 import type { AskRequest } from "../walkthrough/planner.ts";
@@ -63,7 +62,7 @@ export async function locateElement(request: LocateRequest): Promise<LocateResul
     const gatewayPrompt = { id: "talk.locate", input } as const;
     reply = await ask({ gatewayPrompt, imageDataUrl: screenshotDataUrl });
   } catch (error) {
-    return miss("ask-failed", { detail: messageOf(error) });
+    return miss("ask-failed", { detail: errorMessage(error) });
   }
   const answer = _extractJson(reply);
   if (answer === null) return miss("unparseable", { raw: cutText(reply, RAW_MAX) });
@@ -75,7 +74,7 @@ function judge(
   viewBox: { w: number; h: number } | null,
   minConfidence: number,
 ): LocateResult {
-  if (sent === null || sent === undefined) return miss(textOf(reason) || "model-said-missing");
+  if (sent === null || sent === undefined) return miss(toText(reason) || "model-said-missing");
   const { x, y, w, h } = isRecord(sent) ? sent : {};
   if (!isNumber(x) || !isNumber(y) || !isNumber(w) || !isNumber(h)) return miss("bad-shape");
   if (w <= 0 || h <= 0) return miss("zero-area");
@@ -92,8 +91,4 @@ function judge(
 
 function miss(reason: string, more: Partial<LocateResult & { bbox: null }> = {}): LocateResult {
   return { confidence: 0, ...more, bbox: null, reason };
-}
-
-function isNumber(value: unknown): value is number {
-  return typeof value === "number" && Number.isFinite(value);
 }

@@ -5,9 +5,8 @@
  * NOTES    a call that names no session means the one under way. What cannot be read is no observation
  */
 import type { ChannelRegistry, SenderCheck } from "#main/app/channel-registry.ts";
-import { cutText } from "#main/shared/cut-text.ts";
-import { isRecord } from "#main/shared/record.ts";
-import { textOf } from "#main/shared/text-of.ts";
+import { cutText } from "#page/lib/common/cut-text.ts";
+import { isRecord, toText } from "#main/shared/values.ts";
 import type { CompanionSession, SessionRegistry } from "../walkthrough/index.ts";
 import type {
   CrossAppWorkflow,
@@ -83,7 +82,7 @@ export function registerCompanionSessionIpc(deps: Deps): void {
   const withWorkflow =
     (act: (workflow: CrossAppWorkflow) => object | Promise<object>) =>
     (_event: unknown, asked?: unknown) => {
-      const id = textOf(isRecord(asked) ? asked["id"] : asked);
+      const id = toText(isRecord(asked) ? asked["id"] : asked);
       const workflow = id ? workflows.getWorkflow(id) : (workflows.listWorkflows().at(-1) ?? null);
       return workflow ? act(workflow) : refused("no-workflow");
     };

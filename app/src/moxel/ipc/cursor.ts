@@ -4,7 +4,7 @@
  * SCOPE    registerCursorIpc
  */
 import type { ChannelRegistry, PageEvent, SenderCheck } from "#main/app/channel-registry.ts";
-import { attempt } from "#main/shared/attempt.ts";
+import { attempt } from "#main/shared/errors.ts";
 import type { Point } from "#main/shell/contract.ts";
 
 interface Deps {

@@ -3,7 +3,7 @@
  * PURPOSE  a page's argument is read, and a request refused, in one way
  * SCOPE    field, refused
  */
-import { isRecord } from "#main/shared/record.ts";
+import { isRecord } from "#main/shared/values.ts";
 
 /** Empty when the page sent no such text. */
 export function field(asked: unknown, name: string): string {

@@ -5,7 +5,7 @@
  */
 import { join } from "node:path";
 import type { ChannelRegistry, SenderCheck } from "#main/app/channel-registry.ts";
-import { messageOf } from "#main/shared/message-of.ts";
+import { errorMessage } from "#main/shared/errors.ts";
 import type { CompanionSession, SessionRegistry } from "../walkthrough/index.ts";
 import type { PacingProfile } from "../walkthrough/pacing.ts";
 import { fileName, recordingFromSession, WalkthroughRecording } from "../walkthrough/recording.ts";
@@ -59,7 +59,7 @@ export function registerWalkthroughRecordsIpc(deps: Deps): void {
       const recording = WalkthroughRecording.load(join(folder, file));
       return recording ? { ok: true, recording: recording.toJSON() } : refused("invalid-recording");
     } catch (error) {
-      return refused(`load-failed: ${messageOf(error)}`);
+      return refused(`load-failed: ${errorMessage(error)}`);
     }
   });
 

@@ -5,8 +5,7 @@
  * NOTES    moving between apps never ends it. A read that failed is no read: hand over granted ones alone
  */
 import { type Clock, systemClock } from "#main/shared/clock.ts";
-import { isRecord } from "#main/shared/record.ts";
-import { textOf } from "#main/shared/text-of.ts";
+import { isRecord, toText } from "#main/shared/values.ts";
 
 export const MAX_PHASES = 20;
 
@@ -70,8 +69,8 @@ export class CrossAppWorkflow {
   /** `definition`: {id, goal, phases}, as a page or a neighbour wrote it. */
   constructor(definition: unknown, clock: Pick<Clock, "now"> = systemClock) {
     const { id, goal, phases } = isRecord(definition) ? definition : {};
-    this.id = textOf(id) || String(++lastId);
-    this.goal = textOf(goal).trim();
+    this.id = toText(id) || String(++lastId);
+    this.goal = toText(goal).trim();
     this.phases = Array.isArray(phases) ? phases.slice(0, MAX_PHASES).map(readPhase) : [];
     this.status = this.phases.length > 0 ? "active" : "done";
     this.#clock = clock;
@@ -137,17 +136,17 @@ export class CrossAppWorkflow {
 function readPhase(value: unknown, place: number): KeptPhase {
   const { app, title, targetLabel, doneWhen } = isRecord(value) ? value : {};
   return {
-    app: textOf(app).trim(),
-    title: textOf(title).trim() || `Step ${place + 1}`,
-    targetLabel: textOf(targetLabel).trim() || null,
+    app: toText(app).trim(),
+    title: toText(title).trim() || `Step ${place + 1}`,
+    targetLabel: toText(targetLabel).trim() || null,
     doneWhen: readCondition(doneWhen),
   };
 }
 
 function readCondition(value: unknown): DoneWhen {
   const { manual, appears, disappears } = isRecord(value) ? value : {};
-  if (manual !== true && textOf(appears).trim()) return { appears: textOf(appears) };
-  if (manual !== true && textOf(disappears).trim()) return { disappears: textOf(disappears) };
+  if (manual !== true && toText(appears).trim()) return { appears: toText(appears) };
+  if (manual !== true && toText(disappears).trim()) return { disappears: toText(disappears) };
   return { manual: true };
 }
 
@@ -203,10 +202,10 @@ export function createWorkflows(clock?: Pick<Clock, "now">): Workflows {
       kept.set(workflow.id, workflow);
       return workflow;
     },
-    getWorkflow: (id) => kept.get(textOf(id)) ?? null,
+    getWorkflow: (id) => kept.get(toText(id)) ?? null,
     listWorkflows: () => [...kept.values()],
     endWorkflow(id) {
-      const workflow = kept.get(textOf(id));
+      const workflow = kept.get(toText(id));
       workflow?.end();
       return workflow !== undefined && kept.delete(workflow.id);
     },

@@ -6,10 +6,9 @@
 import { readFileSync } from "node:fs";
 import { join } from "node:path";
 import { type Clock, systemClock } from "#main/shared/clock.ts";
-import { cutText } from "#main/shared/cut-text.ts";
-import { isRecord, type UnknownRecord } from "#main/shared/record.ts";
-import { textOf } from "#main/shared/text-of.ts";
-import { writeFileWhole } from "#main/shared/write-file.ts";
+import { cutText } from "#page/lib/common/cut-text.ts";
+import { isRecord, toText, type UnknownRecord } from "#main/shared/values.ts";
+import { writeFileAtomicSync } from "#main/shared/files.ts";
 
 export const DEFAULT_PACE_MS = 4000;
 export const MIN_PACE_MS = 1500;
@@ -149,7 +148,7 @@ export class PacingProfile {
     if (!this.#userDataPath) return null;
     const path = join(this.#userDataPath, HISTORY_FILE);
     try {
-      writeFileWhole(path, JSON.stringify(this, null, 2));
+      writeFileAtomicSync(path, JSON.stringify(this, null, 2));
       return path;
     } catch {
       return null;
@@ -190,8 +189,8 @@ function wordsOf(goal: string): string[] {
 
 function readSummary(summary: UnknownRecord): WalkthroughSummary {
   return {
-    goal: textOf(summary["goal"]),
-    app: textOf(summary["app"]),
+    goal: toText(summary["goal"]),
+    app: toText(summary["app"]),
     stepCount: amount(summary, "stepCount"),
     avgStepMs: amount(summary, "avgStepMs"),
     completedAt: amount(summary, "completedAt"),

@@ -3,7 +3,7 @@
  * PURPOSE  the same step is not drawn again every few seconds, but follows its control when that moves
  * SCOPE    createPaintRecord, for the session
  */
-import { isSameData } from "#main/shared/same-data.ts";
+import { isSameData } from "#main/shared/values.ts";
 import type { AxBounds } from "#main/screen/ax/reader/types.ts";
 import type { CompanionObservation, StepScene } from "./types.ts";
 

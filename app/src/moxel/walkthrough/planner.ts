@@ -5,10 +5,9 @@
  * NOTES    no picture is sent: the model names a control by its label, and the overlay finds that on the screen
  */
 import type { GatewayPrompt } from "#main/providers/types.ts";
-import { cutText } from "#main/shared/cut-text.ts";
-import { messageOf } from "#main/shared/message-of.ts";
-import { isRecord } from "#main/shared/record.ts";
-import { textOf } from "#main/shared/text-of.ts";
+import { cutText } from "#page/lib/common/cut-text.ts";
+import { errorMessage } from "#main/shared/errors.ts";
+import { isRecord, toText } from "#main/shared/values.ts";
 import type { Beat } from "#page/lib/moxel/script/beats/beat.ts";
 import { type GroundTarget, rankAxTargets } from "../grounding/ax-ground/index.ts";
 import type { PlanAnswer, PlanContext, StepScene } from "./types.ts";
@@ -51,7 +50,7 @@ export async function planNext(context: PlanContext, ask?: Ask | null): Promise<
     return readAnswer(_extractJson(answer));
   } catch (error) {
     if (signal.aborted) return { action: "hold", reason: "aborted" };
-    return { action: "hold", reason: "ask-failed", detail: messageOf(error) };
+    return { action: "hold", reason: "ask-failed", detail: errorMessage(error) };
   }
 }
 
@@ -91,10 +90,10 @@ function shortList(targets: readonly GroundTarget[], goal: string): readonly Gro
 
 function readAnswer(answer: unknown): PlanAnswer {
   if (!isRecord(answer)) return { action: "hold", reason: "unparseable" };
-  const action = textOf(answer["action"]).toLowerCase();
+  const action = toText(answer["action"]).toLowerCase();
   if (action === "hold") return { action };
   if (action === "end") {
-    return { action, reason: textOf(answer["reason"]) || "model-signalled-done" };
+    return { action, reason: toText(answer["reason"]) || "model-signalled-done" };
   }
   if (action !== "advance" && action !== "restate") {
     return { action: "hold", reason: "unknown-action" };
@@ -105,8 +104,8 @@ function readAnswer(answer: unknown): PlanAnswer {
 
 export function sceneToOverlayBeats(scene: unknown): StepScene | null {
   if (!isRecord(scene)) return null;
-  const [label, narrate] = [textOf(scene["targetLabel"]), textOf(scene["narrate"])];
-  const msg = cutText(withoutPoint(textOf(scene["msg"])), 240);
+  const [label, narrate] = [toText(scene["targetLabel"]), toText(scene["narrate"])];
+  const msg = cutText(withoutPoint(toText(scene["msg"])), 240);
   const beats: Beat[] = [];
   // no element has this token, so the overlay looks for the label
   const token = `_plan_${Math.floor(Math.random() * 1_000_000).toString(36)}`;
@@ -114,7 +113,7 @@ export function sceneToOverlayBeats(scene: unknown): StepScene | null {
   if (narrate) beats.push({ kind: "narrate", text: cutText(narrate, 200) });
   if (label) beats.push({ kind: "point", anchor: "target", label: cutText(label, 40) });
   if (msg) beats.push({ kind: "msg", text: msg });
-  return { title: textOf(scene["title"]), beats };
+  return { title: toText(scene["title"]), beats };
 }
 
 /** Coordinates in a message never move the cursor. */

@@ -8,10 +8,9 @@ import { readdirSync, readFileSync } from "node:fs";
 import { join } from "node:path";
 import type { AxBounds } from "#main/screen/ax/reader/types.ts";
 import { boundsOf } from "#main/screen/ax/reader/normalize.ts";
-import { cutText } from "#main/shared/cut-text.ts";
-import { isRecord, type UnknownRecord } from "#main/shared/record.ts";
-import { textOf } from "#main/shared/text-of.ts";
-import { writeFileWhole } from "#main/shared/write-file.ts";
+import { cutText } from "#page/lib/common/cut-text.ts";
+import { isRecord, toText, type UnknownRecord } from "#main/shared/values.ts";
+import { writeFileAtomicSync } from "#main/shared/files.ts";
 import type { CompletedStep } from "./types.ts";
 
 export const RECORDING_VERSION = 1;
@@ -102,11 +101,11 @@ export class WalkthroughRecording {
   static fromJSON(data: unknown): WalkthroughRecording | null {
     if (!isRecord(data) || data["version"] !== RECORDING_VERSION) return null;
     const recording = new WalkthroughRecording({
-      id: textOf(data["id"]),
-      title: textOf(data["title"]),
-      goal: textOf(data["goal"]),
-      app: textOf(data["app"]),
-      author: textOf(data["author"]),
+      id: toText(data["id"]),
+      title: toText(data["title"]),
+      goal: toText(data["goal"]),
+      app: toText(data["app"]),
+      author: toText(data["author"]),
       createdAt: Number(data["createdAt"]) || 0,
     });
     recording.steps = records(data["steps"]).slice(0, MAX_RECORDING_STEPS).map(readStep);
@@ -148,7 +147,7 @@ export class WalkthroughRecording {
   /** Answers where it went. Throws what the disk said. */
   save(folder: string): string {
     const path = join(folder, `${fileName(this.id) || "recording"}.json`);
-    writeFileWhole(path, JSON.stringify(this.toJSON(), null, 2));
+    writeFileAtomicSync(path, JSON.stringify(this.toJSON(), null, 2));
     return path;
   }
 
@@ -209,13 +208,13 @@ function readStep(step: UnknownRecord, place: number): RecordedStep {
   const { index, timestamp } = step;
   return {
     index: typeof index === "number" ? index : place,
-    title: textOf(step["title"]),
-    targetLabel: textOf(step["targetLabel"]),
-    narrate: textOf(step["narrate"]),
-    msg: textOf(step["msg"]),
+    title: toText(step["title"]),
+    targetLabel: toText(step["targetLabel"]),
+    narrate: toText(step["narrate"]),
+    msg: toText(step["msg"]),
     bounds: boundsOf(step["bounds"]),
     timestamp: Number(timestamp) || 0,
-    observationHash: textOf(step["observationHash"]),
+    observationHash: toText(step["observationHash"]),
   };
 }
 
@@ -223,10 +222,10 @@ function listed(folder: string, file: string): RecordingListEntry | null {
   try {
     const data: unknown = JSON.parse(readFileSync(join(folder, file), "utf8"));
     if (!isRecord(data) || data["version"] !== RECORDING_VERSION) return null;
-    const goal = textOf(data["goal"]);
+    const goal = toText(data["goal"]);
     return {
-      id: textOf(data["id"]),
-      title: textOf(data["title"]) || goal || file,
+      id: toText(data["id"]),
+      title: toText(data["title"]) || goal || file,
       goal,
       stepCount: Number(data["stepCount"]) || 0,
       createdAt: Number(data["createdAt"]) || 0,

@@ -5,8 +5,7 @@
  * NOTES    kept in memory with its session
  */
 import { type Clock, systemClock } from "#main/shared/clock.ts";
-import { isRecord } from "#main/shared/record.ts";
-import { textOf } from "#main/shared/text-of.ts";
+import { isRecord, toText } from "#main/shared/values.ts";
 import type { StepScene } from "./types.ts";
 import { labelOfStep } from "./self-heal.ts";
 
@@ -89,8 +88,8 @@ export class ReplayLog {
   static fromJSON(data: unknown): ReplayLog | null {
     if (!isRecord(data) || data["version"] !== VERSION) return null;
     const log = new ReplayLog();
-    log.sessionId = textOf(data["sessionId"]);
-    log.goal = textOf(data["goal"]);
+    log.sessionId = toText(data["sessionId"]);
+    log.goal = toText(data["goal"]);
     log.startedAt = Number(data["startedAt"]) || 0;
     const entries: unknown[] = Array.isArray(data["entries"]) ? data["entries"] : [];
     log.#entries = entries.slice(0, MAX_LOG_SIZE).filter(isRecord).map(readEntry);
@@ -104,10 +103,10 @@ function readEntry(entry: Record<string, unknown>): ReplayEntry {
     stepIndex: Number(entry["stepIndex"]) || 0,
     action: entry["action"] === "restate" ? "restate" : "advance",
     scene: isRecord(scene)
-      ? { title: textOf(scene["title"]), targetLabel: textOf(scene["targetLabel"]) }
+      ? { title: toText(scene["title"]), targetLabel: toText(scene["targetLabel"]) }
       : null,
-    observationHash: textOf(entry["observationHash"]),
-    targetLabel: textOf(entry["targetLabel"]),
+    observationHash: toText(entry["observationHash"]),
+    targetLabel: toText(entry["targetLabel"]),
     at: Number(entry["at"]) || 0,
   };
 }

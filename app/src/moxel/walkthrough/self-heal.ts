@@ -7,7 +7,7 @@ import type { SceneBeat } from "#bridge/types/overlay.ts";
 import { isAbort } from "#main/providers/human-error.ts";
 import type { RouterModel } from "#main/providers/ixo/index.ts";
 import type { Point } from "#main/shell/contract.ts";
-import { cutText } from "#main/shared/cut-text.ts";
+import { cutText } from "#page/lib/common/cut-text.ts";
 import { middleOf } from "#page/lib/common/geometry.ts";
 import { type GroundTarget, resolvePointViaIxo } from "../grounding/ax-ground/index.ts";
 import type { CompanionObservation, PlanAnswer, StepScene } from "./types.ts";

@@ -1,6 +1,6 @@
 import { expect, test, vi } from "vitest";
 import { createTestClock } from "#dev/test-kit/clock.ts";
-import { type Deferred, deferred } from "#main/shared/deferred.ts";
+import { deferred, type Deferred } from "#main/shared/async.ts";
 import {
   type CompanionObservation,
   CompanionSession,

@@ -11,7 +11,7 @@ import { createHash, randomUUID } from "node:crypto";
 import { EventEmitter } from "node:events";
 import { type Clock, systemClock } from "#main/shared/clock.ts";
 import { createStrikeGate } from "#main/shared/gates/strike-gate.ts";
-import { messageOf } from "#main/shared/message-of.ts";
+import { errorMessage } from "#main/shared/errors.ts";
 import type { ReplayLog } from "./replay.ts";
 import { createPaintRecord } from "./paint-record.ts";
 import type {
@@ -250,7 +250,7 @@ export class CompanionSession extends EventEmitter<SessionEvents> {
     try {
       answer = await planNext({ ...this.planContext(), voiceHint });
     } catch (error) {
-      this.#log(failed, { err: messageOf(error) });
+      this.#log(failed, { err: errorMessage(error) });
     }
     const isDropped = this.status !== "active" || pauses !== this.#pauses;
     if (isDropped || !answer || failureIn(answer) !== null) this._replanOnNextTick();
@@ -271,7 +271,7 @@ export class CompanionSession extends EventEmitter<SessionEvents> {
     try {
       if (this.status === "active") await this.#look();
     } catch (error) {
-      this.#log("tick-error", { err: messageOf(error) });
+      this.#log("tick-error", { err: errorMessage(error) });
     } finally {
       this.#ticking = false;
       this._scheduleTick();
@@ -320,7 +320,7 @@ export class CompanionSession extends EventEmitter<SessionEvents> {
       answer = await planNext(this.planContext());
       failure = answer && failureIn(answer);
     } catch (error) {
-      failure = messageOf(error);
+      failure = errorMessage(error);
     }
     if (this.status === "done") return;
     if (moves !== this.#moves) return this._replanOnNextTick(prevHash);
@@ -403,7 +403,7 @@ export class CompanionSession extends EventEmitter<SessionEvents> {
       await paintScene(scene, this, { isAgain });
     } catch (error) {
       this.#painted.clear(); // the next look tries again
-      this.#log(failed, { err: messageOf(error) });
+      this.#log(failed, { err: errorMessage(error) });
     }
   }
 
@@ -423,7 +423,7 @@ async function attemptLook(
   try {
     return { seen: await observe(), cause: "unreadable" };
   } catch (error) {
-    return { seen: null, cause: messageOf(error) };
+    return { seen: null, cause: errorMessage(error) };
   }
 }
 

@@ -4,7 +4,7 @@
  * SCOPE    cardPayload for the notch client, cleanExtras for running jobs, and the limits shared with the pages
  */
 import type { CardAction, CardKind, CardRow, CardToggle } from "#bridge/types/say.ts";
-import { cutText } from "#main/shared/cut-text.ts";
+import { cutText } from "#page/lib/common/cut-text.ts";
 import {
   CARD_APP_ICON_MAX,
   CARD_DETAIL_MAX,

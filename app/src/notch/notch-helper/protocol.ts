@@ -5,8 +5,8 @@
  * NOTES    a command or field that a surface does not know changes nothing
  */
 import type { NotchPhase, Pill, TapeStep } from "#bridge/types/panel.ts";
-import { cutText } from "#main/shared/cut-text.ts";
-import { isRecord, parseRecord } from "#main/shared/record.ts";
+import { cutText } from "#page/lib/common/cut-text.ts";
+import { isRecord, parseRecord } from "#main/shared/values.ts";
 import type { CardEvent } from "./card-owner.ts";
 import type { Card } from "./card-rules.ts";
 

@@ -5,7 +5,7 @@
  */
 import type { CardKind } from "#bridge/types/say.ts";
 import type { Card, CardWish } from "#main/notch/notch-helper/card-rules.ts";
-import { cutText } from "#main/shared/cut-text.ts";
+import { cutText } from "#page/lib/common/cut-text.ts";
 
 const NOTICE_KINDS = ["info", "warning", "error", "done"] as const;
 const NOTICE_ICONS = {

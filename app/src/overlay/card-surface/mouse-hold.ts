@@ -6,7 +6,7 @@
 import type { Box } from "#bridge/types/overlay.ts";
 import { contains } from "../boxes.ts";
 import { type MouseHolds, setSolid } from "../ipc/pointer.ts";
-import { attempt } from "#main/shared/attempt.ts";
+import { attempt } from "#main/shared/errors.ts";
 import type { Clock } from "#main/shared/clock.ts";
 import type { Point, ShellWindow } from "#main/shell/contract.ts";
 

@@ -6,7 +6,7 @@
  */
 import type { Box } from "#bridge/types/overlay.ts";
 import { SAY_RECT_MAX } from "#main/notch/notch-helper/card-rules.ts";
-import { isRecord } from "#main/shared/record.ts";
+import { isRecord } from "#main/shared/values.ts";
 import type { Point } from "#main/shell/contract.ts";
 import { hardlyMoved, contains, placedAt, readBox, widened } from "../boxes.ts";
 

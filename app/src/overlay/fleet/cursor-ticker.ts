@@ -4,7 +4,7 @@
  * SCOPE    createCursorTicker for the fleet; _overlayLocalDip also for the pages' own question
  * NOTES    it runs only while a scene is up: an app that rests pays for no wake-ups
  */
-import { attempt } from "#main/shared/attempt.ts";
+import { attempt } from "#main/shared/errors.ts";
 import type { Clock } from "#main/shared/clock.ts";
 import type { Bounds, Display, Point, ShellWindow } from "#main/shell/contract.ts";
 

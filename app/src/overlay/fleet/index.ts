@@ -13,7 +13,7 @@ import { setSolid } from "../ipc/pointer.ts";
 import type { OverlayPresenter } from "../present-window.ts";
 import type { StartBackground } from "../start-background.ts";
 import type { Answer, OverlayArea } from "#main/platform/types.ts";
-import { attempt } from "#main/shared/attempt.ts";
+import { attempt } from "#main/shared/errors.ts";
 import type { Clock } from "#main/shared/clock.ts";
 import type { Bounds, Display, Point, Shell, ShellWindow } from "#main/shell/contract.ts";
 import type { State } from "#main/main-impl/state.ts";

@@ -7,8 +7,8 @@
  */
 import type { PayloadOf, PushTo } from "#bridge/channels.ts";
 import type { Presented } from "../present-window.ts";
-import { attempt } from "#main/shared/attempt.ts";
-import { isRecord } from "#main/shared/record.ts";
+import { attempt } from "#main/shared/errors.ts";
+import { isRecord } from "#main/shared/values.ts";
 import type { ShellWindow } from "#main/shell/contract.ts";
 import { _overlaySafe } from "./overlay-safe.ts";
 

@@ -8,7 +8,7 @@ import type { OverlayAddress } from "#bridge/types/overlay.ts";
 import { keepOnItsPage } from "#main/app/page-window.ts";
 import { glassWindowOptions } from "../glass-window.ts";
 import type { StartBackground } from "../start-background.ts";
-import { inApp } from "#main/shared/app-root.ts";
+import { inApp } from "#main/shared/paths.ts";
 import type { Bounds, Display, Shell, ShellWindow } from "#main/shell/contract.ts";
 
 export interface OverlayWindowDeps {

@@ -3,7 +3,7 @@
  * PURPOSE  the panel offers only what this build can use, and nothing is saved that nobody chose
  * SCOPE    providerPopupItems, modelSmartItems, computeModelsPatch, computeSettingsControlAction
  */
-import { isRecord } from "#main/shared/record.ts";
+import { isRecord } from "#main/shared/values.ts";
 
 export interface PopUpRow {
   value: string;

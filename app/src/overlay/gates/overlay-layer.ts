@@ -3,7 +3,7 @@
  * PURPOSE  he stands above every app, and never over the system's own settings and questions
  * SCOPE    planOverlayLayer, overlayBand, bandTable, bundleFromWorkspaceInfo; present-window carries the plan out
  */
-import { isRecord } from "#main/shared/record.ts";
+import { isRecord } from "#main/shared/values.ts";
 
 export const LAYER_REASONS = [
   "present",

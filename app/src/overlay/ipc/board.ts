@@ -4,8 +4,8 @@
  * SCOPE    registerBoardIpc
  */
 import type { ChannelRegistry, SenderCheck } from "#main/app/channel-registry.ts";
-import { cutText } from "#main/shared/cut-text.ts";
-import { isRecord } from "#main/shared/record.ts";
+import { cutText } from "#page/lib/common/cut-text.ts";
+import { isRecord } from "#main/shared/values.ts";
 
 const WHY_MAX = 24;
 

@@ -4,7 +4,7 @@
  * SCOPE    registerDrawIpc
  */
 import type { ChannelRegistry, SenderCheck } from "#main/app/channel-registry.ts";
-import { isRecord } from "#main/shared/record.ts";
+import { isRecord } from "#main/shared/values.ts";
 import type { PageContents } from "#main/shell/contract.ts";
 import type { MarkSurface } from "../mark-window.ts";
 

@@ -6,8 +6,8 @@
  */
 import type { PageMap, SceneBeat } from "#bridge/types/overlay.ts";
 import type { ChannelRegistry, SenderCheck } from "#main/app/channel-registry.ts";
-import { attempt } from "#main/shared/attempt.ts";
-import { isRecord } from "#main/shared/record.ts";
+import { attempt } from "#main/shared/errors.ts";
+import { isRecord } from "#main/shared/values.ts";
 import type { Display, ShellWindow } from "#main/shell/contract.ts";
 import type { Beat, Point } from "#page/lib/moxel/script/beats/beat.ts";
 

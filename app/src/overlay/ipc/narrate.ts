@@ -4,8 +4,8 @@
  * SCOPE    registerNarrateIpc
  */
 import type { ChannelRegistry, SenderCheck } from "#main/app/channel-registry.ts";
-import { cutText } from "#main/shared/cut-text.ts";
-import { isRecord } from "#main/shared/record.ts";
+import { cutText } from "#page/lib/common/cut-text.ts";
+import { isRecord } from "#main/shared/values.ts";
 import type { PageContents, ShellWindow } from "#main/shell/contract.ts";
 
 const TEXT_MAX = 400;

@@ -4,7 +4,7 @@
  * SCOPE    registerPointerIpc; MouseHolds, shared with the main process's own hold under a card
  */
 import type { ChannelRegistry, SenderCheck } from "#main/app/channel-registry.ts";
-import { attempt } from "#main/shared/attempt.ts";
+import { attempt } from "#main/shared/errors.ts";
 import type { PageContents, ShellWindow } from "#main/shell/contract.ts";
 
 /** Who keeps which overlay solid. */

@@ -6,9 +6,9 @@
 import type { Box } from "#bridge/types/overlay.ts";
 import type { ChannelRegistry, SenderCheck } from "#main/app/channel-registry.ts";
 import type { Clock } from "#main/shared/clock.ts";
-import { isRecord, type UnknownRecord } from "#main/shared/record.ts";
+import { isNumber, isRecord, type UnknownRecord } from "#main/shared/values.ts";
 import type { PageContents, ShellWindow } from "#main/shell/contract.ts";
-import { hardlyMoved, isNumber, readBox } from "../boxes.ts";
+import { hardlyMoved, readBox } from "../boxes.ts";
 
 const CTL_MAX_BOXES = 24;
 const CTL_MAX_W = 480;

@@ -3,8 +3,8 @@
  * PURPOSE  the addon converts what it is given in silence, so arguments are checked here; nothing it raises gets out
  * SCOPE    askAddon and passOn for drawing, askPanel, tellPanel and readPanel for the panels; the checks they share
  */
-import { messageOf } from "#main/shared/message-of.ts";
-import { isRecord } from "#main/shared/record.ts";
+import { errorMessage } from "#main/shared/errors.ts";
+import { isNumber, isRecord } from "#main/shared/values.ts";
 
 export interface Addon {
   isMac: boolean;
@@ -37,7 +37,7 @@ export function askAddon<Fields extends object>(
     const answer = run(addon, operation, call.args);
     return isDrawn<Fields>(answer) ? answer : { ok: Boolean(answer) };
   } catch (error) {
-    return { ok: false, error: messageOf(error) || call.fallback };
+    return { ok: false, error: errorMessage(error) || call.fallback };
   }
 }
 
@@ -85,7 +85,7 @@ export function readPanel<Fields extends object>(
     const answer = run(addon, operation, args);
     return isDrawn<Fields>(answer) ? answer : { ok: false, error: "get-failed" };
   } catch (error) {
-    return { ok: false, error: messageOf(error) || "get-failed" };
+    return { ok: false, error: errorMessage(error) || "get-failed" };
   }
 }
 
@@ -108,8 +108,6 @@ export function passOn(
 export function optional(value: unknown): readonly unknown[] {
   return value === undefined || value === null ? [] : [value];
 }
-
-export const isNumber = (value: unknown): value is number => Number.isFinite(value);
 export const isSize = (value: unknown): boolean => isNumber(value) && value > 0;
 export const isFlag = (value: unknown): value is boolean => typeof value === "boolean";
 export const isText = (value: unknown): value is string => typeof value === "string";

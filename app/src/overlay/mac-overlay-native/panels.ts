@@ -5,7 +5,7 @@
  * NOTES    Places are points of the screen from its top left; the typing field's are the drawer's own. One callback hears
  *          the presses of both panels. What the program writes into the field is not reported as typed.
  */
-import { isRecord } from "#main/shared/record.ts";
+import { isNumber, isRecord } from "#main/shared/values.ts";
 import { resolveSetComposeOpts } from "../gates/compose-mirror.ts";
 import {
   type Addon,
@@ -13,7 +13,6 @@ import {
   type Check,
   type Drawn,
   isFlag,
-  isNumber,
   isSize,
   isText,
   optional,

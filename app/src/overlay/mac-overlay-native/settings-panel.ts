@@ -5,14 +5,13 @@
  * NOTES    A secure field's text stays in the addon: nothing here reads it, and its events carry none. What the program
  *          writes into a control is not reported as a person's change.
  */
-import { isRecord } from "#main/shared/record.ts";
+import { isNumber, isRecord } from "#main/shared/values.ts";
 import {
   type Addon,
   askPanel,
   type Check,
   type Drawn,
   isFlag,
-  isNumber,
   isSize,
   isText,
   optional,

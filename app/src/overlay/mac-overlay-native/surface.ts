@@ -4,7 +4,7 @@
  * SCOPE    createSurface, NativeSurface; joined with the other operations in index.ts
  * NOTES    places are points from the surface's top left. A region is drawn as its last call said, nothing is inherited.
  */
-import { isRecord } from "#main/shared/record.ts";
+import { isNumber, isRecord } from "#main/shared/values.ts";
 import {
   type Addon,
   askAddon,
@@ -12,7 +12,6 @@ import {
   type Drawn,
   isColor,
   isId,
-  isNumber,
   isSize,
   isText,
   optional,

@@ -15,7 +15,7 @@ import {
 } from "../gates/native-chrome.ts";
 import type { MacOverlay } from "../mac-overlay-native/index.ts";
 import type { Settings } from "#main/services/settings/types.ts";
-import { isRecord } from "#main/shared/record.ts";
+import { isRecord } from "#main/shared/values.ts";
 import type { Bounds } from "#main/shell/contract.ts";
 import { createNativeCompose, type NativeCompose } from "./compose.ts";
 

@@ -11,8 +11,8 @@ import {
   mirrorAfterChar,
 } from "../gates/compose-mirror.ts";
 import type { MacOverlay } from "../mac-overlay-native/index.ts";
-import { cutText } from "#main/shared/cut-text.ts";
-import { isRecord } from "#main/shared/record.ts";
+import { cutText } from "#page/lib/common/cut-text.ts";
+import { isRecord } from "#main/shared/values.ts";
 
 export const COMPOSE_MAX_LEN = ASK_MAX_LENGTH;
 const PLACEHOLDER = "Ask about what you see or hear…";

@@ -15,7 +15,7 @@ import {
 import { catalogue, MODELS, PROVIDERS, resolveModel } from "#main/providers/models/index.ts";
 import type { Settings } from "#main/services/settings/types.ts";
 import { isRealPackaged } from "#main/shared/build-policy.ts";
-import { messageOf } from "#main/shared/message-of.ts";
+import { errorMessage } from "#main/shared/errors.ts";
 import type { Bounds } from "#main/shell/contract.ts";
 import { isOpen, type NativeSeat, PANEL_GUTTER } from "./chrome.ts";
 
@@ -141,7 +141,7 @@ export function createNativeSettings(
         deps.apply({ models: computeModelsPatch(models, provider, action.modelValue, usual) });
       }
     } catch (error) {
-      console.error("[native-settings] control event failed:", messageOf(error));
+      console.error("[native-settings] control event failed:", errorMessage(error));
     }
   }
 

@@ -13,7 +13,7 @@ import type {
   SceneTarget,
 } from "#bridge/types/overlay.ts";
 import { dipBoundsToSceneLocal } from "#main/moxel/grounding/action-scene.ts";
-import { attempt } from "#main/shared/attempt.ts";
+import { attempt } from "#main/shared/errors.ts";
 import type { Display } from "#main/shell/contract.ts";
 import type { Point as PagePoint } from "#page/lib/moxel/script/beats/beat.ts";
 

@@ -3,8 +3,8 @@
  * PURPOSE  even a faulty page can say nothing but what its buttons say, about what it shows now
  * SCOPE    pageEvent; pure
  */
-import { cutText } from "#main/shared/cut-text.ts";
-import { isRecord } from "#main/shared/record.ts";
+import { cutText } from "#page/lib/common/cut-text.ts";
+import { isRecord } from "#main/shared/values.ts";
 import { COMPOSE_MAX, DRAFT_MAX, ID_FORM, PATH_MAX, QUICK_ACTIONS, SIZE_MAX } from "../limits.ts";
 
 export type Forward =

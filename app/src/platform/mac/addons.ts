@@ -5,7 +5,7 @@
  */
 import { existsSync } from "node:fs";
 import { join } from "node:path";
-import { outsideArchive } from "#main/shared/helper-path.ts";
+import { outsideArchive } from "#main/shared/paths.ts";
 import { type PlatformIo, runFailure } from "../io.ts";
 import type { AddonLoad } from "../types.ts";
 

@@ -4,7 +4,7 @@
  * SCOPE    createDocuments
  */
 import { existsSync } from "node:fs";
-import { helperPath } from "#main/shared/helper-path.ts";
+import { helperPath } from "#main/shared/paths.ts";
 import { type PlatformIo, runFailure } from "../io.ts";
 import type { DocumentsArea, PdfOptions, PdfRead } from "../types.ts";
 

@@ -4,7 +4,7 @@
  * SCOPE    findHelper, helperFinder
  */
 import { posix } from "node:path";
-import { helperPath, outsideArchive } from "#main/shared/helper-path.ts";
+import { helperPath, outsideArchive } from "#main/shared/paths.ts";
 import { firstOutsideArchive, searchedOnce } from "../helper-file.ts";
 import type { PlatformIo } from "../io.ts";
 

@@ -6,7 +6,7 @@
  */
 import { accessSync, constants } from "node:fs";
 import { join } from "node:path";
-import { nativeBinPath } from "#main/shared/helper-path.ts";
+import { nativeBinPath } from "#main/shared/paths.ts";
 import type { PlatformIo } from "../io.ts";
 import { readLines } from "../lines.ts";
 import { tapTeller, WATCH_ACK_MS } from "../tap-events.ts";

@@ -4,8 +4,8 @@
  * SCOPE    createOverlay
  */
 import { accessSync, constants } from "node:fs";
-import { attempt } from "#main/shared/attempt.ts";
-import { helperPath } from "#main/shared/helper-path.ts";
+import { attempt } from "#main/shared/errors.ts";
+import { helperPath } from "#main/shared/paths.ts";
 import { NO_INSETS } from "../contract.ts";
 import { fillsDisplay } from "../fills-display.ts";
 import { type PlatformIo, runFailure } from "../io.ts";

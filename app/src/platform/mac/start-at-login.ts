@@ -7,9 +7,9 @@
 import { existsSync, mkdirSync, rmSync, writeFileSync } from "node:fs";
 import { homedir } from "node:os";
 import { join } from "node:path";
-import { attempt } from "#main/shared/attempt.ts";
+import { attempt } from "#main/shared/errors.ts";
 import { isRealPackaged } from "#main/shared/build-policy.ts";
-import { FROZEN } from "#main/shared/frozen.ts";
+import { PERSISTED } from "#main/shared/persisted-constants.ts";
 import { startedByLoginAgent } from "#main/shared/login-agent.ts";
 import type { PlatformIo } from "../io.ts";
 import type { AppsArea } from "../types.ts";
@@ -30,7 +30,7 @@ export function createStartAtLogin(
   { platform, execPath }: ThisProcess = process,
 ): AppsArea["startAtLogin"] {
   const folder = join(io.env["HOME"] || homedir(), "Library", "LaunchAgents");
-  const file = join(folder, `${FROZEN.loginAgentLabel}.plist`);
+  const file = join(folder, `${PERSISTED.loginAgentLabel}.plist`);
 
   function staysHere(): boolean {
     if (TRANSLOCATED.test(execPath)) return false;
@@ -78,7 +78,7 @@ function agent(command: readonly string[]): string {
 <plist version="1.0">
 <dict>
   <key>Label</key>
-  <string>${FROZEN.loginAgentLabel}</string>
+  <string>${PERSISTED.loginAgentLabel}</string>
   <key>ProgramArguments</key>
   <array>${words}
   </array>

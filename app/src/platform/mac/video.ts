@@ -5,7 +5,7 @@
  * NOTES    the seven scripts that read pictures and facts are their callers'; only the sound is read here
  */
 import { dirname, isAbsolute, join } from "node:path";
-import { helperPath } from "#main/shared/helper-path.ts";
+import { helperPath } from "#main/shared/paths.ts";
 import { DECODE_KINDS, OUTSIDE_EDITORS } from "../contract.ts";
 import { type PlatformIo, runFailure } from "../io.ts";
 import type {

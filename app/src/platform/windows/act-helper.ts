@@ -5,7 +5,7 @@
  * NOTES    the file is checked before every start; text travels on standard input
  */
 import type { ChildProcess } from "node:child_process";
-import { parseRecord } from "#main/shared/record.ts";
+import { parseRecord } from "#main/shared/values.ts";
 import type { PlatformIo } from "../io.ts";
 import { type HelperRun, runHelper } from "../run-helper.ts";
 import type { Answer, PlatformEnvelope, Reason, Refusal } from "../types.ts";

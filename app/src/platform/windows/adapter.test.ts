@@ -4,7 +4,7 @@ import { createTestClock } from "#dev/test-kit/clock.ts";
 import { testFolder } from "#dev/test-kit/folder.ts";
 import { type SimulatedSystem, simulatedSystem } from "#dev/test-kit/simulated-system.ts";
 import { normalizeScene } from "#main/screen/ax/reader/normalize.ts";
-import { messageOf } from "#main/shared/message-of.ts";
+import { errorMessage } from "#main/shared/errors.ts";
 import { systemIo } from "../io.ts";
 import type { MicUser, TapEvent } from "../types.ts";
 import { createWindowsAdapter } from "./index.ts";
@@ -129,7 +129,7 @@ test("a reader that refuses, dies, talks nonsense or falls silent is an answer w
   await fault("ottervale-uia", "die");
   // in the middle of the read, or before it; a running reader hears of its fault a little later
   await expect
-    .poll(async () => JSON.stringify(await read().catch(messageOf)))
+    .poll(async () => JSON.stringify(await read().catch(errorMessage)))
     .toMatch(/"exit"|spawn-failed/);
   await fault("ottervale-uia", null);
   expect(await read()).toMatchObject({ code: 0 });

@@ -6,8 +6,8 @@
 import { win32 } from "node:path";
 import { STAGING_NAME } from "#main/app/process-name.ts";
 import { isRealPackaged } from "#main/shared/build-policy.ts";
-import { FROZEN } from "#main/shared/frozen.ts";
-import { isRecord } from "#main/shared/record.ts";
+import { PERSISTED } from "#main/shared/persisted-constants.ts";
+import { isRecord } from "#main/shared/values.ts";
 import { REASONS } from "../contract.ts";
 import { type PlatformIo, runFailure } from "../io.ts";
 import type { AppsArea, PlatformEnvelope } from "../types.ts";
@@ -82,7 +82,7 @@ export function createApps(
 
   const ownAppId = () => {
     const isStaging = io.shell().app?.getName() === STAGING_NAME;
-    return isStaging ? `${FROZEN.windowsAppId}.staging` : FROZEN.windowsAppId;
+    return isStaging ? `${PERSISTED.windowsAppId}.staging` : PERSISTED.windowsAppId;
   };
 
   return {

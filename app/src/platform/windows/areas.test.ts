@@ -4,8 +4,8 @@ import { createTestClock } from "#dev/test-kit/clock.ts";
 import { testFolder } from "#dev/test-kit/folder.ts";
 import { ScriptedProcess } from "#dev/test-kit/scripted-helper.ts";
 import { APPS } from "#main/agents/gates/open-target/apps.ts";
-import { _setRealPackaged } from "#main/shared/build-policy.ts";
-import { FROZEN } from "#main/shared/frozen.ts";
+import { setRealPackaged } from "#main/shared/build-policy.ts";
+import { PERSISTED } from "#main/shared/persisted-constants.ts";
 import packaging from "../../../../tools/package/config.mjs";
 import type { PlatformDeps } from "../io.ts";
 import type { StatedFile } from "../types.ts";
@@ -51,7 +51,7 @@ function windows(
 test("the table has a row for each app that a task may name, and some share one", () => {
   expect(Object.keys(APP_TABLE)).toEqual(APPS.map(({ name }) => name));
   expect(APP_TABLE["Pages"]).toBe(APP_TABLE["Microsoft Word"]);
-  expect(packaging.appId).toBe(FROZEN.windowsAppId); // the Start shortcut's own
+  expect(packaging.appId).toBe(PERSISTED.windowsAppId); // the Start shortcut's own
 });
 
 test("the classic Outlook is an app of its own", () => {
@@ -307,8 +307,8 @@ test("starting with Windows has an entry of its own, which only an installed app
   };
   const { startAtLogin } = windows({}, { shell: shellWith({ app }) }).adapter.apps;
   expect(await startAtLogin({ on: true })).toEqual({ ok: false, reason: "unsupported" });
-  _setRealPackaged(true);
-  onTestFinished(() => _setRealPackaged(null));
+  setRealPackaged(true);
+  onTestFinished(() => setRealPackaged(null));
   expect(await startAtLogin(Object.assign({ on: "yes" }))).toMatchObject({ detail: "bad-op" });
   expect(await startAtLogin({ on: true })).toEqual({ ok: true });
   expect(await startAtLogin("get")).toEqual({ ok: true, on: true });

@@ -3,8 +3,8 @@
  * PURPOSE  opening such a file would download it, so whatever is not proved to be here counts as away
  * SCOPE    createAwayFiles
  */
-import { attempt } from "#main/shared/attempt.ts";
-import { isRecord } from "#main/shared/record.ts";
+import { attempt } from "#main/shared/errors.ts";
+import { isRecord } from "#main/shared/values.ts";
 import { type PlatformIo, runFailure } from "../io.ts";
 import type { AppsArea, StatedFile } from "../types.ts";
 import { answerOnce, askOnce } from "./proto-once.ts";

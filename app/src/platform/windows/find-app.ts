@@ -3,7 +3,7 @@
  * PURPOSE  "this PC has no such app" is said only when it is sure; every doubt is a refusal
  * SCOPE    findApp, APP_USER_MODEL_ID
  */
-import { isRecord } from "#main/shared/record.ts";
+import { isRecord } from "#main/shared/values.ts";
 import { APP_NAME, nearName } from "../near-name.ts";
 import type { PlatformEnvelope } from "../types.ts";
 import { IDS_OF, START_NAMES_OF } from "./app-table.ts";

@@ -3,8 +3,8 @@
  * PURPOSE  overlays step aside for apps by name; what a window is called is nobody's business here
  * SCOPE    watchForeground
  */
-import { cutText } from "#main/shared/cut-text.ts";
-import { isRecord } from "#main/shared/record.ts";
+import { cutText } from "#page/lib/common/cut-text.ts";
+import { isRecord } from "#main/shared/values.ts";
 import type { PlatformIo } from "../io.ts";
 import type { InputHelper } from "./input-helper.ts";
 import { createKeptWatch, type KeptWatch } from "./kept-watch.ts";

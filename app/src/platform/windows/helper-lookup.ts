@@ -4,7 +4,7 @@
  * SCOPE    findHelper, helperFinder
  */
 import { join, win32 } from "node:path";
-import { outsideArchive } from "#main/shared/helper-path.ts";
+import { outsideArchive } from "#main/shared/paths.ts";
 import { firstOutsideArchive, searchedOnce } from "../helper-file.ts";
 import type { PlatformIo } from "../io.ts";
 

@@ -4,8 +4,8 @@
  * SCOPE    createHotkeys
  * NOTES    Windows has no shortcuts for everywhere here: a tap takes none and says so
  */
-import { deferred, type Deferred } from "#main/shared/deferred.ts";
-import { isRecord } from "#main/shared/record.ts";
+import { deferred, type Deferred } from "#main/shared/async.ts";
+import { isRecord } from "#main/shared/values.ts";
 import type { PlatformIo } from "../io.ts";
 import { tapTeller, WATCH_ACK_MS } from "../tap-events.ts";
 import type { Chord, HotkeysArea, PlatformEnvelope, Tap, TapRequest } from "../types.ts";

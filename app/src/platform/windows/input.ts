@@ -3,7 +3,7 @@
  * PURPOSE  text goes in key by key and never through the clipboard; it goes into the app it was meant for, or nowhere
  * SCOPE    createInput
  */
-import { isRecord } from "#main/shared/record.ts";
+import { isCount, isRecord } from "#main/shared/values.ts";
 import { ERASE_MAX } from "../contract.ts";
 import type { PlatformIo } from "../io.ts";
 import type { AppsArea, InputArea, KeyModifiers } from "../types.ts";
@@ -199,10 +199,6 @@ export function createInput(
 function keySpec(key: string, { cmd, alt, shift, ctrl }: KeyModifiers): string | null {
   if (!KEYS.has(key) || ctrl) return null;
   return [cmd && "cmd", alt && "alt", shift && "shift", key].filter(Boolean).join("+");
-}
-
-function isCount(value: unknown): value is number {
-  return typeof value === "number" && Number.isInteger(value) && value >= 0;
 }
 
 function readPid(pid: unknown): number {

@@ -4,7 +4,7 @@
  * SCOPE    createKeptWatch, for the app in front and for the apps on the microphone
  * NOTES    the helper's watch is on or off for everybody, so all listeners share one
  */
-import { attempt } from "#main/shared/attempt.ts";
+import { attempt } from "#main/shared/errors.ts";
 import type { PlatformIo } from "../io.ts";
 import type { PlatformEnvelope } from "../types.ts";
 import type { Hold, InputHelper } from "./input-helper.ts";

@@ -4,7 +4,7 @@
  * SCOPE    createOverlay; outside-close.ts tells a person's close from another program's
  */
 import { release } from "node:os";
-import { attempt } from "#main/shared/attempt.ts";
+import { attempt } from "#main/shared/errors.ts";
 import { AUTOHIDE_RESERVE } from "#main/shared/taskbar.ts";
 import type { Display } from "#main/shell/contract.ts";
 import { NO_ADDON, NO_INSETS } from "../contract.ts";

@@ -3,7 +3,7 @@
  * PURPOSE  the microphone has one switch, which only its owner turns; reading the screen and acting need no grant
  * SCOPE    createPermissions; readerInSession, its pure half
  */
-import { attempt } from "#main/shared/attempt.ts";
+import { attempt } from "#main/shared/errors.ts";
 import { type PlatformIo, runFailure } from "../io.ts";
 import type { MediaGrant, PermissionsArea } from "../types.ts";
 import { systemTool } from "./system-folder.ts";

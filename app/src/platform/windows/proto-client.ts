@@ -7,10 +7,10 @@
  */
 import type { ChildProcess } from "node:child_process";
 import type { Writable } from "node:stream";
-import { attempt } from "#main/shared/attempt.ts";
+import { attempt } from "#main/shared/errors.ts";
 import type { Clock } from "#main/shared/clock.ts";
-import { deferred } from "#main/shared/deferred.ts";
-import { isRecord, parseRecord, type UnknownRecord } from "#main/shared/record.ts";
+import { deferred } from "#main/shared/async.ts";
+import { isRecord, parseRecord, type UnknownRecord } from "#main/shared/values.ts";
 import type { PlatformIo } from "../io.ts";
 import { readLines } from "../lines.ts";
 

@@ -3,7 +3,7 @@
  * PURPOSE  who cannot wait on the running helper starts it, asks, and reads all it printed
  * SCOPE    askOnce goes on standard input, answerOnce reads the output; pure
  */
-import { parseRecord } from "#main/shared/record.ts";
+import { parseRecord } from "#main/shared/values.ts";
 
 const ID = 1;
 

@@ -3,8 +3,8 @@
  * PURPOSE  a read asks the running helper, and answers as one run of macOS's reader does
  * SCOPE    createScreen
  */
-import { deferred } from "#main/shared/deferred.ts";
-import { isRecord, parseRecord } from "#main/shared/record.ts";
+import { deferred } from "#main/shared/async.ts";
+import { isRecord, parseRecord } from "#main/shared/values.ts";
 import type { PlatformIo } from "../io.ts";
 import type { ReaderOutcome, ScreenArea } from "../types.ts";
 import { DISPLAY_MAP_ENV, keepInEnvironment, readDisplays } from "./display-map.ts";

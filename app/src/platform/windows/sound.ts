@@ -4,8 +4,8 @@
  * SCOPE    createSound; sapiRate
  * NOTES    what is spoken goes in on standard input: an argument is visible to every program of the user's
  */
-import { cutText } from "#main/shared/cut-text.ts";
-import { isRecord } from "#main/shared/record.ts";
+import { cutText } from "#page/lib/common/cut-text.ts";
+import { isRecord } from "#main/shared/values.ts";
 import { NO_ADDON } from "../contract.ts";
 import type { PlatformIo } from "../io.ts";
 import type { MicUser, SoundArea } from "../types.ts";

@@ -5,7 +5,7 @@
  * NOTES    Settings' "Open at login" has an entry under the shell's own name: neither undoes the other
  */
 import { isRealPackaged } from "#main/shared/build-policy.ts";
-import { FROZEN } from "#main/shared/frozen.ts";
+import { PERSISTED } from "#main/shared/persisted-constants.ts";
 import type { PlatformIo } from "../io.ts";
 import type { AppsArea } from "../types.ts";
 
@@ -19,7 +19,7 @@ export function createStartAtLogin({ shell }: Pick<PlatformIo, "shell">): AppsAr
       const { app } = shell();
       // The entry of a development run would start its bare runtime.
       if (!app || !isRealPackaged()) return { ok: false, reason: "unsupported" };
-      app.setLoginItemSettings({ openAtLogin: op.on, name: FROZEN.loginAgentLabel });
+      app.setLoginItemSettings({ openAtLogin: op.on, name: PERSISTED.loginAgentLabel });
       if (!op.on || willStart()) return { ok: true };
     } catch {
       // as an entry that was not taken

@@ -8,7 +8,7 @@
 import fs, { lstatSync, readFileSync, rmSync } from "node:fs";
 import { homedir, tmpdir } from "node:os";
 import { join, win32 } from "node:path";
-import { attempt } from "#main/shared/attempt.ts";
+import { attempt } from "#main/shared/errors.ts";
 import { fileIdentity } from "../file-identity.ts";
 import type { PlatformIo } from "../io.ts";
 import type { Privacy, StorageArea } from "../types.ts";

@@ -3,7 +3,7 @@
  * PURPOSE  what the reader helper sends is rebuilt field by field before anything is made of it
  * SCOPE    annotate, readBounds; pure
  */
-import { isRecord, type UnknownRecord } from "#main/shared/record.ts";
+import { isRecord, type UnknownRecord } from "#main/shared/values.ts";
 import { BROWSER_IDS, browserWindowId } from "./app-table.ts";
 import { type Role, roleFor, type RoleFacts } from "./uia-roles.ts";
 

@@ -3,7 +3,7 @@
  * PURPOSE  everybody reads macOS's reader; on Windows its arguments and answers are translated here
  * SCOPE    requestFor, outcomeFor; pure
  */
-import { isRecord, type UnknownRecord } from "#main/shared/record.ts";
+import { isRecord, type UnknownRecord } from "#main/shared/values.ts";
 import type { ReaderOutcome } from "../types.ts";
 import { isSettings } from "./app-table.ts";
 import type { HelperReply } from "./proto-client.ts";

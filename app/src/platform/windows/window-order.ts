@@ -4,7 +4,7 @@
  * SCOPE    raiseApp, frontWindow, markNonRude
  * NOTES    each holds the helper for its one request. The helper refuses windows that are not its business.
  */
-import { isRecord } from "#main/shared/record.ts";
+import { isRecord } from "#main/shared/values.ts";
 import type { PlatformEnvelope } from "../types.ts";
 import { type InputHelper, plainWord } from "./input-helper.ts";
 

@@ -6,7 +6,7 @@
 import { accessSync, constants } from "node:fs";
 import { homedir } from "node:os";
 import { join } from "node:path";
-import { attempt } from "#main/shared/attempt.ts";
+import { attempt } from "#main/shared/errors.ts";
 
 const CLI_CANDIDATE_DIRS = [
   join(homedir(), ".local", "bin"),

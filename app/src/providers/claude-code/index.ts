@@ -6,7 +6,7 @@
  */
 import { spawn } from "node:child_process";
 import type { Clock } from "#main/shared/clock.ts";
-import { messageOf } from "#main/shared/message-of.ts";
+import { errorMessage } from "#main/shared/errors.ts";
 import { createCliEnv } from "../claude-session/child-env.ts";
 import { createChildren, type Spawn } from "../claude-session/child.ts";
 import { refusalRetry } from "../claude-session/flags.ts";
@@ -118,7 +118,7 @@ export function createClaudeCode(deps: ClaudeCodeDeps): ClaudeCode {
         // its own words: they hold the screen and the skills, which the flat form lacks
         if (error instanceof RefusalError)
           return askPartner(error, { ...kind, system: sessionSystem }, sessionTurn);
-        if (isShown || !RECOVERABLE_SESSION.test(messageOf(error))) throw error;
+        if (isShown || !RECOVERABLE_SESSION.test(errorMessage(error))) throw error;
       }
     }
     try {

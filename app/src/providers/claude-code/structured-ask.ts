@@ -3,9 +3,9 @@
  * PURPOSE  the tool itself holds its model to the schema; what comes back parses
  * SCOPE    askClaudeCodeJson; readJsonResult
  */
-import { attempt } from "#main/shared/attempt.ts";
+import { attempt } from "#main/shared/errors.ts";
 import type { Clock } from "#main/shared/clock.ts";
-import { isRecord, type UnknownRecord } from "#main/shared/record.ts";
+import { isRecord, type UnknownRecord } from "#main/shared/values.ts";
 import type { StartChild } from "../claude-session/child.ts";
 import { buildJsonArgs, cliPosture } from "../claude-session/flags.ts";
 import { exitError, isErrorResult, cliResultError } from "../claude-session/result-errors.ts";

@@ -4,9 +4,9 @@
  * SCOPE    createChildren; eachEvent reads what a streamed child says
  */
 import type { ChildProcess, SpawnOptions } from "node:child_process";
-import { attempt } from "#main/shared/attempt.ts";
+import { attempt } from "#main/shared/errors.ts";
 import type { Clock } from "#main/shared/clock.ts";
-import { parseRecord, type UnknownRecord } from "#main/shared/record.ts";
+import { parseRecord, type UnknownRecord } from "#main/shared/values.ts";
 import type { Posture } from "./flags.ts";
 import type { PrivateFolders } from "./private-folders.ts";
 

@@ -3,7 +3,7 @@
  * PURPOSE  the user reads what to do: wait, sign in, or what the tool itself said
  * SCOPE    isErrorResult, cliResultError, exitError; ToolError
  */
-import { isRecord, type UnknownRecord } from "#main/shared/record.ts";
+import { isRecord, type UnknownRecord } from "#main/shared/values.ts";
 
 /** Its words reach the user unchanged. */
 export class ToolError extends Error {

@@ -6,10 +6,9 @@
  */
 import { createHash } from "node:crypto";
 import type { Clock } from "#main/shared/clock.ts";
-import { cutText } from "#main/shared/cut-text.ts";
-import { messageOf } from "#main/shared/message-of.ts";
-import type { UnknownRecord } from "#main/shared/record.ts";
-import { textOf } from "#main/shared/text-of.ts";
+import { cutText } from "#page/lib/common/cut-text.ts";
+import { errorMessage } from "#main/shared/errors.ts";
+import { toText, type UnknownRecord } from "#main/shared/values.ts";
 import { parseDataUrl } from "../dataurl.ts";
 import { abortError } from "../human-error.ts";
 import { isRefusalError } from "../refusal.ts";
@@ -144,7 +143,7 @@ export class ClaudeSession {
         `[claude-session] stdin.write bytes=${Buffer.byteLength(line)} okReturn=${isTaken} childPid=${child.pid}`,
       );
     } catch (error) {
-      log(`[claude-session] stdin.write threw: ${messageOf(error)}`);
+      log(`[claude-session] stdin.write threw: ${errorMessage(error)}`);
       this.#recycle(error);
     }
   }
@@ -192,7 +191,7 @@ export class ClaudeSession {
 
   #take(event: UnknownRecord): void {
     const running = this.#current;
-    const [type, subtype] = [textOf(event["type"]), textOf(event["subtype"])];
+    const [type, subtype] = [toText(event["type"]), toText(event["subtype"])];
     this.#deps.log(
       `[claude-session] event type=${type}${subtype && ` subtype=${subtype}`} hasTurn=${running !== null}`,
     );

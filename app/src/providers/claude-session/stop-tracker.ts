@@ -3,7 +3,7 @@
  * PURPOSE  a refusal comes as an ordinary answer with another reason to stop, which a later message may yet replace
  * SCOPE    cliStopTracker, one for each turn
  */
-import { isRecord, type UnknownRecord } from "#main/shared/record.ts";
+import { isRecord, type UnknownRecord } from "#main/shared/values.ts";
 import { REFUSAL } from "../refusal.ts";
 
 export interface Refusal {

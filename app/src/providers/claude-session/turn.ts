@@ -3,9 +3,9 @@
  * PURPOSE  words are passed on as they come, and the end is judged the same way by every kind of child
  * SCOPE    createTurn for one-shots and warm sessions; userLine, which asks
  */
-import { attempt } from "#main/shared/attempt.ts";
+import { attempt } from "#main/shared/errors.ts";
 import type { Clock } from "#main/shared/clock.ts";
-import { isRecord, type UnknownRecord } from "#main/shared/record.ts";
+import { isRecord, type UnknownRecord } from "#main/shared/values.ts";
 import { parseDataUrl } from "../dataurl.ts";
 import { refusalError } from "../refusal.ts";
 import { cliSearches } from "../search-log.ts";

@@ -1,7 +1,7 @@
 import { describe, expect, test, vi } from "vitest";
 import { createTestClock } from "#dev/test-kit/clock.ts";
 import type { ScreenControlMessage } from "#main/services/gateway/wire.ts";
-import { textOf } from "#main/shared/text-of.ts";
+import { toText } from "#main/shared/values.ts";
 import { apiError, computerUseAvailability, createScreenControl } from "./index.ts";
 import { partsOf } from "./named-parts.ts";
 import { buildComputerPayload, SCREEN_CONTROL, withResultBreakpoints } from "./payload.ts";
@@ -158,7 +158,7 @@ test("a step by the developer's key asks the vendor, and its failures say what t
     stop: "tool_use",
     usage: { cache_read_tokens: 4 },
   });
-  expect(JSON.parse(textOf(ask.mock.calls[0]?.[1]?.body))).toMatchObject({ stream: false });
+  expect(JSON.parse(toText(ask.mock.calls[0]?.[1]?.body))).toMatchObject({ stream: false });
   ask.mockResolvedValue(
     Response.json({ error: { type: "rate_limit_error", message: "Slow down" } }, { status: 429 }),
   );

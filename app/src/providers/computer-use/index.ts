@@ -15,8 +15,7 @@ import {
 import { GatewayError } from "#main/services/gateway/errors.ts";
 import { isRealPackaged } from "#main/shared/build-policy.ts";
 import { type Clock, systemClock } from "#main/shared/clock.ts";
-import { isRecord } from "#main/shared/record.ts";
-import { textOf } from "#main/shared/text-of.ts";
+import { isRecord, toText } from "#main/shared/values.ts";
 import { vendorClient } from "../anthropic.ts";
 import { abortError } from "../human-error.ts";
 import type { ComputerUse, ModelAccount, ModelSettings } from "../types.ts";
@@ -163,7 +162,7 @@ async function askVendor(
     const status = failure["status"];
     if (typeof status !== "number") throw error;
     const said = recordOf(recordOf(failure["error"])["error"]);
-    throw apiError(status, textOf(said["type"]), textOf(said["message"]));
+    throw apiError(status, toText(said["type"]), toText(said["message"]));
   }
 }
 

@@ -6,7 +6,7 @@
 import { GatewayError } from "#main/services/gateway/errors.ts";
 import { DECISION_ROUTE, type DecisionRequest } from "#main/services/gateway/wire.ts";
 import type { Clock } from "#main/shared/clock.ts";
-import { isRecord } from "#main/shared/record.ts";
+import { isRecord } from "#main/shared/values.ts";
 import { abortError, isAbort, readFailure } from "../human-error.ts";
 import type { ModelAccount } from "../types.ts";
 import { type Answers, type DecisionState, IxoError, type Questions } from "./questions.ts";

@@ -13,8 +13,8 @@ import {
   type DecisionQuestion,
 } from "#main/services/gateway/wire.ts";
 import { type Clock, systemClock } from "#main/shared/clock.ts";
-import { cutText } from "#main/shared/cut-text.ts";
-import { isRecord } from "#main/shared/record.ts";
+import { cutText } from "#page/lib/common/cut-text.ts";
+import { isRecord } from "#main/shared/values.ts";
 
 export const MAX_QUESTIONS = DECISION_MAX_QUESTIONS;
 

@@ -1,6 +1,6 @@
 import { afterEach, expect, test, vi } from "vitest";
 import { createTestChannels } from "#dev/test-kit/channels.ts";
-import { _setRealPackaged } from "#main/shared/build-policy.ts";
+import { setRealPackaged } from "#main/shared/build-policy.ts";
 import { registerModelsIpc } from "../ipc/models.ts";
 import {
   anthropicAlwaysThinks,
@@ -12,7 +12,7 @@ import {
   routeModel,
 } from "./index.ts";
 
-afterEach(() => _setRealPackaged(null));
+afterEach(() => setRealPackaged(null));
 
 const look = { id: "talk.turn", input: { directive: "point" } };
 
@@ -40,7 +40,7 @@ test("a developer's substitute stands in for the deep model, never in an install
   vi.stubEnv("OTTERVALE_FABLE_SUB", "claude-fable-5");
   const plan = () => routeModel({ models: {} }, "claude-code", { feature: "moxel-plan" });
   expect(plan()).toBe("claude-fable-5");
-  _setRealPackaged(true);
+  setRealPackaged(true);
   expect(plan()).toBe("claude-opus-5-5");
 });
 

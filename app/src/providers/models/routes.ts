@@ -5,7 +5,7 @@
  * NOTES    only providers that reach the vendor directly are routed by model; the gateway has a copy of this table
  */
 import { isRealPackaged } from "#main/shared/build-policy.ts";
-import { isRecord } from "#main/shared/record.ts";
+import { isRecord } from "#main/shared/values.ts";
 import type { Effort, ModelSettings } from "../types.ts";
 import { HAIKU_5_5, OPUS_5, OPUS_5_5, SONNET_5, SONNET_5_5 } from "./catalogue.ts";
 import { classifyAsk } from "./classify-ask.ts";

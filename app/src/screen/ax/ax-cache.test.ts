@@ -1,6 +1,6 @@
 import { expect, test, vi } from "vitest";
 import { createTestClock } from "#dev/test-kit/clock.ts";
-import { deferred } from "#main/shared/deferred.ts";
+import { deferred } from "#main/shared/async.ts";
 import { AxCache } from "./ax-cache.ts";
 
 interface Read {

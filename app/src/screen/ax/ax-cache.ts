@@ -6,7 +6,7 @@
  *          its options were
  */
 import { type Clock, systemClock } from "#main/shared/clock.ts";
-import { messageOf } from "#main/shared/message-of.ts";
+import { errorMessage } from "#main/shared/errors.ts";
 
 export const DEFAULT_TTL_MS = 1500;
 
@@ -87,7 +87,7 @@ export class AxCache<Read extends { available: boolean; granted: boolean }, Opti
       if (read.available && read.granted) this.#held = { read, at: this.#clock.monotonic() };
       return read;
     } catch (error) {
-      return this.#deps.failed({ error: messageOf(error) });
+      return this.#deps.failed({ error: errorMessage(error) });
     }
   }
 }

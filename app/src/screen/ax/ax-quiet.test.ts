@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import { createTestClock } from "#dev/test-kit/clock.ts";
-import { deferred } from "#main/shared/deferred.ts";
+import { deferred } from "#main/shared/async.ts";
 import { AX_QUIET_MS, AX_RETRY_MS, createAxQuiet, type WakingRead } from "./ax-quiet.ts";
 
 const MINUTE = 60_000;

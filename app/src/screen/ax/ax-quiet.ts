@@ -4,7 +4,7 @@
  * SCOPE    createAxQuiet; the reads of screen/wire.ts go through it, and so do those of the Notetaker
  * NOTES    what the user or the browser had turned on before is never turned off
  */
-import { attempt } from "#main/shared/attempt.ts";
+import { attempt } from "#main/shared/errors.ts";
 import type { Clock } from "#main/shared/clock.ts";
 
 /** A browser, and the system, must be quiet for so long. */

@@ -5,7 +5,7 @@
  */
 import type { Platform } from "#main/platform/types.ts";
 import type { AxReader } from "./reader/index.ts";
-import { isRecord } from "#main/shared/record.ts";
+import { isRecord } from "#main/shared/values.ts";
 
 const CAME_FORWARD = "NSWorkspaceDidActivateApplicationNotification";
 /** "<NSRunningApplication: 0x6000 (com.apple.Safari - 1234)>" */

@@ -3,7 +3,7 @@ import { simulatedSystem } from "#dev/test-kit/simulated-system.ts";
 import { createTestClock } from "#dev/test-kit/clock.ts";
 import { ClipboardItemOver } from "#dev/shell/electron-api/clipboard.ts";
 import { createMacAdapter } from "#main/platform/mac/index.ts";
-import { deferred } from "#main/shared/deferred.ts";
+import { deferred } from "#main/shared/async.ts";
 import { createAxReader } from "./reader/index.ts";
 import { createTextInjector, ERASE_MAX, type TextInjectDeps } from "./text-inject.ts";
 

@@ -7,7 +7,7 @@
  */
 import { ERASE_MAX } from "#main/platform/contract.ts";
 import type { InputArea, PlatformEnvelope } from "#main/platform/types.ts";
-import { isRecord } from "#main/shared/record.ts";
+import { isRecord } from "#main/shared/values.ts";
 import { type ClipboardPasteDeps, createClipboardPaste } from "./clipboard-paste.ts";
 import { finite, text as textOf } from "./reader/normalize.ts";
 

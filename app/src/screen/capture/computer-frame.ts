@@ -6,7 +6,7 @@
  *          rejects; its `error` is one sentence for the model.
  */
 import type { Platform } from "#main/platform/types.ts";
-import { attempt } from "#main/shared/attempt.ts";
+import { attempt } from "#main/shared/errors.ts";
 import type { Display, Shell, ShellImage } from "#main/shell/contract.ts";
 import { type CaptureFrame, makeFrame, type Rect } from "./coord-transform.ts";
 import { maskRects, paintRects, pixelsOf, type ScreenMask, toImageRects } from "./cu-mask.ts";

@@ -5,8 +5,9 @@
  * NOTES    null means that the display has gone. A rejection means that the screen may not be recorded, and callers
  *          show the permission's prompt on it
  */
-import { messageOf } from "#main/shared/message-of.ts";
+import { errorMessage } from "#main/shared/errors.ts";
 import type { CaptureSource, Display, Shell, ShellImage } from "#main/shell/contract.ts";
+import { clamp } from "#page/lib/common/geometry.ts";
 import type { Rect } from "./coord-transform.ts";
 import {
   computeTargetSize,
@@ -109,7 +110,7 @@ export function createScreenCapture(deps: CaptureDeps): ScreenCapture {
       } satisfies CaptureMeta);
       return `data:image/jpeg;base64,${Buffer.from(small.jpegBuffer).toString("base64")}`;
     } catch (error) {
-      console.error("[capture] downscale failed, falling back to PNG:", messageOf(error));
+      console.error("[capture] downscale failed, falling back to PNG:", errorMessage(error));
       return resizedByShell(thumbnail, longestEdge || DEFAULT_EDGE, meta);
     }
   }
@@ -120,10 +121,10 @@ export function createScreenCapture(deps: CaptureDeps): ScreenCapture {
       const picture = nativeImage.createFromDataURL(dataUrl);
       if (picture.isEmpty()) return null;
       const { width: W, height: H } = picture.getSize();
-      const x = clamp(box.x, 0, W - 1);
-      const y = clamp(box.y, 0, H - 1);
-      const width = clamp(box.w, 1, W - x);
-      const height = clamp(box.h, 1, H - y);
+      const x = clamp(Math.round(box.x), 0, W - 1);
+      const y = clamp(Math.round(box.y), 0, H - 1);
+      const width = clamp(Math.round(box.w), 1, W - x);
+      const height = clamp(Math.round(box.h), 1, H - y);
       const cut = picture.crop({ x, y, width, height });
       return cut.isEmpty() ? null : cut.toDataURL();
     } catch {
@@ -156,7 +157,10 @@ function resizedByShell(thumbnail: ShellImage, edge: number, meta: Partial<Captu
     } satisfies CaptureMeta);
     return picture;
   } catch (error) {
-    console.error("[capture] built-in resize also failed, PNG at native size:", messageOf(error));
+    console.error(
+      "[capture] built-in resize also failed, PNG at native size:",
+      errorMessage(error),
+    );
     const side = (length: number) => (Number.isFinite(length) ? length : 0);
     Object.assign(meta, {
       resizeScale: 1,
@@ -194,10 +198,6 @@ export function isBlank(thumbnail: ShellImage | null | undefined): boolean {
   }
   const mean = sum / pixels;
   return squares / pixels - mean * mean < BLANK_VARIANCE;
-}
-
-function clamp(value: number, least: number, most: number): number {
-  return Math.max(least, Math.min(most, Math.round(value)));
 }
 
 /** Swaps red and blue of every pixel. */

@@ -6,7 +6,7 @@
  */
 import { createHash, randomBytes, timingSafeEqual } from "node:crypto";
 import { createServer, type IncomingMessage, type ServerResponse } from "node:http";
-import { deferred } from "#main/shared/deferred.ts";
+import { deferred } from "#main/shared/async.ts";
 
 /** Leaves room for a trip to the inbox. */
 export const WINDOW_MS = 900_000;

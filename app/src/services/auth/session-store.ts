@@ -7,9 +7,9 @@
 import { chmodSync, readdirSync, readFileSync, rmSync } from "node:fs";
 import { basename, dirname, join } from "node:path";
 import { REFRESH_TOKEN_PREFIX } from "#main/services/gateway/wire.ts";
-import { attempt } from "#main/shared/attempt.ts";
-import { parseRecord } from "#main/shared/record.ts";
-import { writeFileWhole } from "#main/shared/write-file.ts";
+import { attempt } from "#main/shared/errors.ts";
+import { parseRecord } from "#main/shared/values.ts";
+import { writeFileAtomicSync } from "#main/shared/files.ts";
 import type { SecureStore } from "#main/shell/contract.ts";
 
 const REFRESH = new RegExp(`^${REFRESH_TOKEN_PREFIX}[A-Za-z0-9_-]{43}$`);
@@ -43,7 +43,7 @@ export function createSessionStore(file: string, secureStore: SecureStore): Sess
     save({ refreshToken, email }) {
       if (!REFRESH.test(refreshToken)) throw new Error("session-store: not a refresh token");
       if (!canSeal()) return false;
-      writeFileWhole(file, secureStore.encryptString(JSON.stringify({ refreshToken, email })));
+      writeFileAtomicSync(file, secureStore.encryptString(JSON.stringify({ refreshToken, email })));
       attempt(() => chmodSync(file, 0o600));
       return true;
     },

@@ -20,8 +20,9 @@ import {
 import type { GatewayConfig } from "#main/services/gateway/config.ts";
 import { GatewayError } from "#main/services/gateway/errors.ts";
 import { checkAvailability } from "#main/services/gateway/region.ts";
+import { sleep } from "#main/shared/async.ts";
 import type { Clock } from "#main/shared/clock.ts";
-import { isRecord, parseRecord } from "#main/shared/record.ts";
+import { isRecord, parseRecord } from "#main/shared/values.ts";
 import { type SignInFlow, startDesktopSignIn } from "./browser-sign-in.ts";
 import type { SessionStore } from "./session-store.ts";
 
@@ -181,7 +182,7 @@ export function configureManagedAuth(deps: AccountSessionDeps): AccountSession {
       return await send();
     } catch (error) {
       if (!(error instanceof GatewayError) || error.stage !== "unknown") throw error;
-      await new Promise<void>((goOn) => clock.after(REFRESH_AGAIN_MS, goOn));
+      await sleep(clock, REFRESH_AGAIN_MS);
       return send();
     }
   }

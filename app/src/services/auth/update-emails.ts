@@ -6,10 +6,11 @@
  */
 import { readFileSync, rmSync } from "node:fs";
 import type { UpdateEmailsAnswer } from "#bridge/types/account.ts";
-import { attempt } from "#main/shared/attempt.ts";
+import { sleep } from "#main/shared/async.ts";
+import { attempt } from "#main/shared/errors.ts";
 import type { Clock } from "#main/shared/clock.ts";
-import { parseRecord } from "#main/shared/record.ts";
-import { writeFileWhole } from "#main/shared/write-file.ts";
+import { parseRecord } from "#main/shared/values.ts";
+import { writeFileAtomicSync } from "#main/shared/files.ts";
 
 /** Before the second and the third try. */
 export const WAITS_MS: readonly number[] = [2_000, 5_000];
@@ -55,7 +56,7 @@ export function createUpdateEmails(deps: UpdateEmailsDeps): UpdateEmails {
 
   async function tryInTurn(key: string): Promise<boolean> {
     for (const wait of [0, ...WAITS_MS]) {
-      if (wait > 0) await new Promise<void>((goOn) => clock.after(wait, goOn));
+      if (wait > 0) await sleep(clock, wait);
       if (currentKey() !== key) return false; // the mark stays for its own account
       if (await turnOff()) return true;
     }
@@ -126,7 +127,7 @@ export function markFile(file: string): UpdateEmailsMark {
   }
   function write(keys: string[]): void {
     if (keys.length === 0) rmSync(file, { force: true });
-    else writeFileWhole(file, JSON.stringify({ pending: keys.slice(-MAX_PENDING) }));
+    else writeFileAtomicSync(file, JSON.stringify({ pending: keys.slice(-MAX_PENDING) }));
   }
   return {
     list,

@@ -3,7 +3,7 @@
  * PURPOSE  the app talks to no address but its gateway; the user's token for a server travels with the call alone
  * SCOPE    createConnectorRelay for the connector registry; Delete account has every token revoked with one
  */
-import { isRecord, type UnknownRecord } from "#main/shared/record.ts";
+import { isRecord, type UnknownRecord } from "#main/shared/values.ts";
 import type { GatewayClient } from "./client.ts";
 
 /** "read": the tool changes nothing. Else how the user approved the call. */

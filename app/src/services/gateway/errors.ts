@@ -4,7 +4,7 @@
  * SCOPE    GatewayError, fromResponse (the client), refusalFor (heartbeats), isTransient, actionFor
  * NOTES    details that don't fit their rule become null: they are shown to people and kept in records
  */
-import { cutText } from "#main/shared/cut-text.ts";
+import { cutText } from "#page/lib/common/cut-text.ts";
 import { ACTIONS, EXHAUSTED, REFUSALS, SIGN_IN, type RefusalAction } from "./refusal-tables.ts";
 import { isRegionHeld, noteRegionHeld, REGION_HELD_CODE, REGION_HELD_TEXT } from "./region.ts";
 

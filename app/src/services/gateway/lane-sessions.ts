@@ -5,7 +5,7 @@
  * NOTES    whoever gets null sends its call without a session; signed out, all of it does nothing
  */
 import type { Clock } from "#main/shared/clock.ts";
-import { within } from "#main/shared/within.ts";
+import { withTimeout } from "#main/shared/async.ts";
 import { GatewayError, isTransient, refusalFor } from "./errors.ts";
 import type { Beat, MeteredLanes, SessionKind } from "./lanes.ts";
 
@@ -237,10 +237,10 @@ export function createLaneSessions(deps: LaneSessionsDeps): LaneSessions {
     },
     dictation: {
       ensure: ensureDictation,
-      idWithin: () => within(clock, DICTATION_WAIT_MS, ensureDictation()),
+      idWithin: () => withTimeout(clock, DICTATION_WAIT_MS, ensureDictation()),
     },
     async stopAll() {
-      await within(clock, STOP_WAIT_MS, Promise.all([stopMeeting(), endDictation()]));
+      await withTimeout(clock, STOP_WAIT_MS, Promise.all([stopMeeting(), endDictation()]));
     },
   };
 }

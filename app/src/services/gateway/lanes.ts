@@ -5,8 +5,8 @@
  * NOTES    refusals pass unchanged as `GatewayError`; nothing is retried here
  */
 import { randomUUID } from "node:crypto";
-import { attempt } from "#main/shared/attempt.ts";
-import { isRecord, type UnknownRecord } from "#main/shared/record.ts";
+import { attempt } from "#main/shared/errors.ts";
+import { isRecord, type UnknownRecord } from "#main/shared/values.ts";
 import type { GatewayClient } from "./client.ts";
 import { GatewayError } from "./errors.ts";
 import { RECORDING, RECORDING_STT } from "./vocabulary.ts";

@@ -5,8 +5,8 @@
  * NOTES    run ids, account ids, an ending and a step count: never a token or a word of the user's. Never throws.
  */
 import { readFileSync } from "node:fs";
-import { isRecord, parseRecord } from "#main/shared/record.ts";
-import { writeFileWhole } from "#main/shared/write-file.ts";
+import { isRecord, parseRecord } from "#main/shared/values.ts";
+import { writeFileAtomicSync } from "#main/shared/files.ts";
 import type { RunOutcome } from "./lanes.ts";
 
 export const PENDING_MAX = 32;
@@ -65,7 +65,7 @@ export function createPendingSettles(options: PendingSettlesOptions): PendingSet
   function save(next: HeldSettle[]): void {
     held = next;
     try {
-      writeFileWhole(file, JSON.stringify({ v: 1, settles: next }));
+      writeFileAtomicSync(file, JSON.stringify({ v: 1, settles: next }));
     } catch {
       // it stays in memory
     }

@@ -4,7 +4,7 @@
  * SCOPE    the gateway errors note a hold here; the composition root registers one teller; first run asks beforehand
  * NOTES    only an explicit no holds: without an answer setup goes on, and the gateway refuses by itself
  */
-import { attempt } from "#main/shared/attempt.ts";
+import { attempt } from "#main/shared/errors.ts";
 import type { GatewayClient } from "./client.ts";
 import type { GatewayError } from "./errors.ts";
 

@@ -4,7 +4,7 @@
  * SCOPE    createVideoEngine for the job runner; stepBodyOf also for the development host engine; encodeWindow
  * NOTES    answers pass through unread: their fields are the job runner's
  */
-import { isRecord, type UnknownRecord } from "#main/shared/record.ts";
+import { isRecord, type UnknownRecord } from "#main/shared/values.ts";
 import type { GatewayClient } from "./client.ts";
 
 const MAX_KEY = 512;

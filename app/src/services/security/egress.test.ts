@@ -1,9 +1,9 @@
 import { afterEach, expect, test, vi } from "vitest";
 import { ORIGINS } from "#main/services/gateway/config.ts";
-import { _setRealPackaged } from "#main/shared/build-policy.ts";
+import { setRealPackaged } from "#main/shared/build-policy.ts";
 import { assertAllowedWebSocketHost, isAllowedUrl, isModelDownloadHostAllowed } from "./egress.ts";
 
-afterEach(() => _setRealPackaged(null));
+afterEach(() => setRealPackaged(null));
 
 const speech = "api.cartesia.ai";
 const { hostname: gateway } = new URL(ORIGINS.production.api);
@@ -27,9 +27,9 @@ test.each([
   { url: `wss://${speech}/voices`, packaged: false, development: true },
   { url: "not an address", packaged: false, development: false },
 ])("$url: packaged $packaged, development $development", ({ url, packaged, development }) => {
-  _setRealPackaged(true);
+  setRealPackaged(true);
   expect(isAllowedUrl(url)).toBe(packaged);
-  _setRealPackaged(false);
+  setRealPackaged(false);
   expect(isAllowedUrl(url)).toBe(development);
 });
 
@@ -44,6 +44,6 @@ test("models come from the hub's domains and what lies below them, in a developm
   vi.stubEnv("OTTERVALE_MODEL_HUB", "hub.test, h.test");
   const hosts = ["HUB.test", "cdn.h.test", "myhub.test", "hub.test.evil.test", "", null];
   expect(hosts.map(isModelDownloadHostAllowed)).toEqual([true, true, false, false, false, false]);
-  _setRealPackaged(true);
+  setRealPackaged(true);
   expect(isModelDownloadHostAllowed("hub.test")).toBe(false);
 });

@@ -1,7 +1,7 @@
 import type { IncomingMessage } from "node:http";
 import { afterEach, beforeEach, expect, test } from "vitest";
 import { listenOnLoopback, type LoopbackServer } from "#dev/test-kit/loopback-server.ts";
-import { _setRealPackaged } from "#main/shared/build-policy.ts";
+import { setRealPackaged } from "#main/shared/build-policy.ts";
 import { createGuardedFetch, planRedirect, type Redirect } from "./guarded-fetch.ts";
 
 interface Heard {
@@ -17,7 +17,7 @@ beforeEach(() => {
   heard = [];
 });
 afterEach(async () => {
-  _setRealPackaged(null);
+  setRealPackaged(null);
   await Promise.all(servers.map((server) => server.close()));
   servers = [];
 });
@@ -50,7 +50,7 @@ test("an address off the list is refused before anything is sent", async () => {
   const loopback = await listen();
   await expect(guarded(`${offList}/v1`)).rejects.toThrow("not allowed to connect");
   expect(await (await guarded(`${loopback}/v1`)).text()).toBe("here");
-  _setRealPackaged(true);
+  setRealPackaged(true);
   await expect(guarded(`${loopback}/v1`)).rejects.toThrow("not allowed to connect");
   expect(heard.map(({ line }) => line)).toEqual(["GET /v1"]);
 });

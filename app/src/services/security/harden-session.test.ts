@@ -1,11 +1,11 @@
 import { afterEach, expect, test } from "vitest";
 import { ORIGINS } from "#main/services/gateway/config.ts";
-import { _setRealPackaged } from "#main/shared/build-policy.ts";
+import { setRealPackaged } from "#main/shared/build-policy.ts";
 import type { ShellApp, ShellSession } from "#main/shell/contract.ts";
 import { installCertificatePinning, interceptionSeen } from "./certificate-errors.ts";
 import { hardened, hardenSession, type ScreenShareAnswer } from "./harden-session.ts";
 
-afterEach(() => _setRealPackaged(null));
+afterEach(() => setRealPackaged(null));
 
 const gateway = ORIGINS.production.api;
 
@@ -22,7 +22,7 @@ test.each([
   { url: "ot-media://clip/1", list: false, none: true },
   { url: "nonsense", list: false, none: false },
 ])("$url goes ahead: by the list $list, without network $none", ({ url, list, none }) => {
-  _setRealPackaged(true);
+  setRealPackaged(true);
   expect(shellSession(hardenSession).goesAhead(url)).toBe(list);
   expect(shellSession((s) => hardenSession(s, { network: "none" })).goesAhead(url)).toBe(none);
 });

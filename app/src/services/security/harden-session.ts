@@ -5,7 +5,7 @@
  * NOTES    a session never passed here keeps the shell's permissive defaults
  */
 import { pathToFileURL } from "node:url";
-import { appRoot } from "#main/shared/app-root.ts";
+import { appRoot } from "#main/shared/paths.ts";
 import { isRealPackaged } from "#main/shared/build-policy.ts";
 import type { CaptureSource, PageFrame, ShellSession } from "#main/shell/contract.ts";
 import { isAllowedUrl, parseUrl } from "./egress.ts";

@@ -9,10 +9,9 @@ import { basename, join, sep } from "node:path";
 import { SECRET_KEY } from "#main/services/settings/account-folder.ts";
 import { ACCOUNTS } from "#main/services/settings/namespaces.ts";
 import type { Clock } from "#main/shared/clock.ts";
-import { FROZEN } from "#main/shared/frozen.ts";
-import { isPresent } from "#main/shared/is-present.ts";
-import { parseRecord } from "#main/shared/record.ts";
-import { sha256 } from "#main/shared/sha256.ts";
+import { PERSISTED } from "#main/shared/persisted-constants.ts";
+import { pathExists } from "#main/shared/files.ts";
+import { parseRecord, sha256 } from "#main/shared/values.ts";
 import {
   dropKept,
   type KeptNote,
@@ -79,7 +78,7 @@ export function keepOrBringBack(o: KeptLaunch): KeptOutcome {
 
 /** Moves what is in use into a folder of its own; null when there was nothing to move. */
 function keepAside(o: KeptLaunch, about: Pick<KeptNote, "why" | "empty">): string | null {
-  const leaving = SET_ITEMS.filter((item) => isPresent(join(o.root, item)));
+  const leaving = SET_ITEMS.filter((item) => pathExists(join(o.root, item)));
   if (leaving.length === 0) return null;
   const now = o.clock.now();
   const keyTag = tagFor(o.root, o.vaultDeps);
@@ -137,7 +136,7 @@ function finishMoves(o: KeptLaunch): boolean {
   readAnew(o);
   if (!set) return false;
   const { coming: _begun, ...rest } = set.note;
-  const another = [o.root, set.folder].every((folder) => isPresent(join(folder, VAULT_FILE)));
+  const another = [o.root, set.folder].every((folder) => pathExists(join(folder, VAULT_FILE)));
   if (another) writeNote(set.folder, rest); // its place has been taken since
   else moveIn(o.root, set);
   readAnew(o);
@@ -180,7 +179,7 @@ export function tagFor(
   const machineId = deps.readMachineId();
   const pepper = pepperPart(join(folder, PEPPER_FILE), deps);
   if (installSalt === null || !machineId || pepper === null) return null;
-  return sha256([FROZEN.keepTagLabel, installSalt, machineId, pepper].join("|"));
+  return sha256([PERSISTED.keepTagLabel, installSalt, machineId, pepper].join("|"));
 }
 
 function saltIn(file: string): string | null {
@@ -217,7 +216,7 @@ export function madeSince(root: string, vault: Pick<OttervaleVault, "entryNames"
 }
 
 function holdsWork(accounts: string): boolean {
-  if (!isPresent(accounts)) return false;
+  if (!pathExists(accounts)) return false;
   return readdirSync(accounts, { recursive: true, encoding: "utf8" }).some((path) => {
     const stat = lstatSync(join(accounts, path));
     return !stat.isDirectory() && stat.size > 0 && !isOurOwn(path.split(sep));

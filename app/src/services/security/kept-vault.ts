@@ -7,9 +7,8 @@
 import { mkdirSync, readdirSync, readFileSync, renameSync, rmdirSync, rmSync } from "node:fs";
 import { join } from "node:path";
 import { ACCOUNTS } from "#main/services/settings/namespaces.ts";
-import { isPresent } from "#main/shared/is-present.ts";
-import { parseRecord } from "#main/shared/record.ts";
-import { writeFileWhole } from "#main/shared/write-file.ts";
+import { pathExists, writeFileAtomicSync } from "#main/shared/files.ts";
+import { parseRecord } from "#main/shared/values.ts";
 import { PEPPER_FILE, VAULT_FILE } from "./vault.ts";
 
 export const KEPT_PREFIX = "kept-";
@@ -102,7 +101,7 @@ function noteIn(text: string): KeptNote | null {
 }
 
 export function writeNote(folder: string, note: KeptNote): void {
-  writeFileWhole(join(folder, KEPT_FILE), JSON.stringify(note));
+  writeFileAtomicSync(join(folder, KEPT_FILE), JSON.stringify(note));
 }
 
 /** False: no such set, or its note could not be written. */
@@ -144,7 +143,7 @@ export function row(root: string): { name: string; at: string | null } | null {
       note.why === "replaced" &&
       !note.empty &&
       !note.stranded &&
-      isPresent(join(folder, VAULT_FILE)),
+      pathExists(join(folder, VAULT_FILE)),
   );
   return set ? { name: set.name, at: set.note.at ?? null } : null;
 }
@@ -160,7 +159,7 @@ export function newKeptDir(root: string, now: number): string {
   const base = KEPT_PREFIX + stampOf(now);
   for (let count = 1; count <= 99; count++) {
     const folder = join(root, count === 1 ? base : `${base}-${count}`);
-    if (isPresent(folder)) continue;
+    if (pathExists(folder)) continue;
     mkdirSync(folder, { recursive: true, mode: 0o700 });
     return folder;
   }
@@ -178,7 +177,7 @@ export function moveAll(
   const moved: string[] = [];
   try {
     for (const item of items) {
-      if (!isPresent(join(from, item)) || isPresent(join(to, item))) continue;
+      if (!pathExists(join(from, item)) || pathExists(join(to, item))) continue;
       rename(join(from, item), join(to, item));
       moved.push(item);
     }
@@ -204,6 +203,6 @@ export function dropKept(folder: string): boolean {
     rmdirSync(folder);
     return true;
   } catch {
-    return !isPresent(folder);
+    return !pathExists(folder);
   }
 }

@@ -8,12 +8,10 @@ import { execFileSync, spawnSync } from "node:child_process";
 import { readFileSync, statSync } from "node:fs";
 import { join, win32 } from "node:path";
 import { answerOnce, askOnce, type NoAnswer } from "#main/platform/windows/proto-once.ts";
-import { appRoot, resourcesPath } from "#main/shared/app-root.ts";
-import { attempt } from "#main/shared/attempt.ts";
+import { appRoot, resourcesPath, throughArchive } from "#main/shared/paths.ts";
+import { attempt, errorCode } from "#main/shared/errors.ts";
 import { type Clock, systemClock } from "#main/shared/clock.ts";
-import { codeOf } from "#main/shared/code-of.ts";
-import { throughArchive } from "#main/shared/helper-path.ts";
-import { isRecord } from "#main/shared/record.ts";
+import { isRecord } from "#main/shared/values.ts";
 import { verifyNativeBinary } from "./native-integrity.ts";
 
 export function readMachineId(): string | null {
@@ -206,6 +204,6 @@ function runHelper(
     windowsHide: true,
     stdio: ["pipe", "pipe", "ignore"],
   });
-  const late = codeOf(error) === "ETIMEDOUT";
+  const late = errorCode(error) === "ETIMEDOUT";
   return { output: stdout ?? "", end: late ? "timeout" : status === 0 ? "ok" : "failed" };
 }

@@ -8,9 +8,9 @@
 import { spawnSync } from "node:child_process";
 import { readFileSync, statSync } from "node:fs";
 import { basename, dirname, join } from "node:path";
-import { sourceRoot } from "#main/shared/app-root.ts";
+import { sourceRoot } from "#main/shared/paths.ts";
 import { isRealPackaged } from "#main/shared/build-policy.ts";
-import { sha256 } from "#main/shared/sha256.ts";
+import { sha256 } from "#main/shared/values.ts";
 
 const CODESIGN = "/usr/bin/codesign";
 export const CODESIGN_TIMEOUT_MS = 5000;

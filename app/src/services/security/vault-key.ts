@@ -5,12 +5,12 @@
  * NOTES    a noticeable fraction of a second by design; the vault derives it once
  */
 import { pbkdf2Sync, randomBytes } from "node:crypto";
-import { FROZEN } from "#main/shared/frozen.ts";
-import { messageOf } from "#main/shared/message-of.ts";
+import { PERSISTED } from "#main/shared/persisted-constants.ts";
+import { errorMessage } from "#main/shared/errors.ts";
 
-export const KDF_ROUNDS = FROZEN.vaultKeyRounds;
+export const KDF_ROUNDS = PERSISTED.vaultKeyRounds;
 export const KDF_KEYLEN = 32;
-export const KEK_DOMAIN = FROZEN.vaultKeyLabel;
+export const KEK_DOMAIN = PERSISTED.vaultKeyLabel;
 export const PEPPER_BYTES = 32;
 /** Those bytes as text. */
 export const PEPPER = /^[0-9a-f]{64}$/;
@@ -31,13 +31,14 @@ export function computeKEK({ machineId, installSalt, pepper }: KeyInput): MadeKe
   if (peppered && !PEPPER.test(pepper)) return { ok: false, reason: "bad-pepper" };
   if (!installSalt) return { ok: false, reason: "no-install-salt" };
   const password =
-    (machineId || FROZEN.vaultNoMachineId) + (peppered ? FROZEN.vaultPepperJoiner + pepper : "");
+    (machineId || PERSISTED.vaultNoMachineId) +
+    (peppered ? PERSISTED.vaultPepperJoiner + pepper : "");
   try {
     const salt = `${KEK_DOMAIN}:${installSalt}`;
     const kek = pbkdf2Sync(password, salt, KDF_ROUNDS, KDF_KEYLEN, "sha256");
     return { ok: true, kek, rounds: KDF_ROUNDS, hardwareBound: Boolean(machineId), peppered };
   } catch (error) {
-    return { ok: false, reason: `kdf-failed:${messageOf(error)}` };
+    return { ok: false, reason: `kdf-failed:${errorMessage(error)}` };
   }
 }
 

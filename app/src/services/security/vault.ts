@@ -8,12 +8,10 @@
 import { randomBytes } from "node:crypto";
 import { readFileSync, renameSync } from "node:fs";
 import { dirname, join } from "node:path";
-import { attempt } from "#main/shared/attempt.ts";
+import { attempt, errorCode, errorMessage } from "#main/shared/errors.ts";
 import type { Clock } from "#main/shared/clock.ts";
-import { codeOf } from "#main/shared/code-of.ts";
-import { messageOf } from "#main/shared/message-of.ts";
-import { isRecord, parseRecord } from "#main/shared/record.ts";
-import { writeFileWhole } from "#main/shared/write-file.ts";
+import { isRecord, parseRecord } from "#main/shared/values.ts";
+import { writeFileAtomicSync } from "#main/shared/files.ts";
 import type { SecureStore } from "#main/shell/contract.ts";
 import { decrypt, encrypt } from "./aes-gcm.ts";
 import type { KeySource } from "./machine-id.ts";
@@ -297,7 +295,7 @@ export class OttervaleVault {
       // One left by an earlier vault that no longer opens would lock this one for good.
       if (found.state === "locked") renameSync(file, `${file}.old-${clock.now()}`);
       const pepper = randomBytes(PEPPER_BYTES).toString("hex");
-      writeFileWhole(file, sealer.seal(pepper));
+      writeFileAtomicSync(file, sealer.seal(pepper));
       return { ok: true, pepper };
     } catch {
       return { ok: false, reason: "pepper-unavailable" };
@@ -314,9 +312,9 @@ export class OttervaleVault {
       entries: Object.fromEntries(contents.entries),
     };
     try {
-      writeFileWhole(this.#file, JSON.stringify(file));
+      writeFileAtomicSync(this.#file, JSON.stringify(file));
     } catch (error) {
-      return refused(`write-failed:${messageOf(error)}`);
+      return refused(`write-failed:${errorMessage(error)}`);
     }
     const { hardwareBound } = key;
     this.#contents = { ...contents, fresh: false, hardwareBound, peppered: key.pepper !== null };
@@ -337,7 +335,8 @@ function readVault(
   try {
     text = readFileSync(file, "utf8");
   } catch (error) {
-    if (codeOf(error) !== "ENOENT") return { ok: false, reason: `read-failed:${messageOf(error)}` };
+    if (errorCode(error) !== "ENOENT")
+      return { ok: false, reason: `read-failed:${errorMessage(error)}` };
     const contents: Contents = {
       installSalt: generateInstallSalt(),
       entries: new Map(),
@@ -374,7 +373,7 @@ export function readPepper(file: string, sealer: Sealer): PepperRead {
   try {
     sealed = readFileSync(file);
   } catch (error) {
-    return { state: codeOf(error) === "ENOENT" ? "absent" : "unreadable" };
+    return { state: errorCode(error) === "ENOENT" ? "absent" : "unreadable" };
   }
   try {
     const pepper = sealer.open(sealed);

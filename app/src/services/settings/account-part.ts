@@ -7,10 +7,10 @@
 import { renameSync, rmSync } from "node:fs";
 import { join, resolve } from "node:path";
 import type { StoredSettings } from "#bridge/types/settings.ts";
-import { attempt } from "#main/shared/attempt.ts";
+import { attempt } from "#main/shared/errors.ts";
 import type { Clock } from "#main/shared/clock.ts";
-import { isPresent } from "#main/shared/is-present.ts";
-import type { UnknownRecord } from "#main/shared/record.ts";
+import { pathExists } from "#main/shared/files.ts";
+import type { UnknownRecord } from "#main/shared/values.ts";
 import { DEFAULTS } from "./defaults.ts";
 import { KEY_RETRY_MS } from "./machine-key.ts";
 import { mergeSettings } from "./merge.ts";
@@ -226,7 +226,7 @@ function migrateLegacyProfile(deps: AccountPartDeps, folder: string): boolean {
   const saved = pickScoped(device.values);
   const legacy = mergeSettings(saved, inNewPlaces(saved, deps, folder));
   const profileFile = join(folder, PROFILE_FILE);
-  const hadProfile = isPresent(profileFile);
+  const hadProfile = pathExists(profileFile);
   if (!hadProfile && !files.writeJson(profileFile, legacy).ok) return false;
   if (hadProfile && !same(saved, blank)) {
     // The account's own profile stands; what the device's file is about to forget is kept beside it.
@@ -241,7 +241,7 @@ function migrateLegacyProfile(deps: AccountPartDeps, folder: string): boolean {
 }
 
 function moved(from: string, to: string): boolean {
-  if (!isPresent(from) || isPresent(to)) return true;
+  if (!pathExists(from) || pathExists(to)) return true;
   try {
     renameSync(from, to);
     return true;
@@ -257,7 +257,7 @@ function inNewPlaces(saved: UnknownRecord, deps: AccountPartDeps, folder: string
     typeof personaDir === "string" &&
     personaDir !== "" &&
     resolve(personaDir) === resolve(oldPersona) &&
-    !isPresent(oldPersona);
+    !pathExists(oldPersona);
   return {
     ...(follows ? { personaDir: join(folder, PERSONA) } : {}),
     ...(knowledgeDir === "" ? { knowledgeDir: join(deps.home, ".appdata", "knowledge") } : {}),

@@ -6,8 +6,8 @@ import { type SignedIn, signedIn } from "#dev/gateway/signed-in.ts";
 import { createTestClock, type TestClock } from "#dev/test-kit/clock.ts";
 import { testFolder } from "#dev/test-kit/folder.ts";
 import { testSettingsDeps } from "#dev/test-kit/settings.ts";
-import { deferred } from "#main/shared/deferred.ts";
-import { writeFileWhole } from "#main/shared/write-file.ts";
+import { deferred } from "#main/shared/async.ts";
+import { writeFileAtomicSync } from "#main/shared/files.ts";
 import { ACCOUNT_SCOPED_KEYS, PROFILE_FILE } from "./account-part.ts";
 import { createCloudPrefs, projectCloudPrefs } from "./cloud-prefs.ts";
 import { createLiveSettings } from "./ipc/live-effects.ts";
@@ -41,7 +41,7 @@ function computer(
   name: string,
   {
     machineId = () => name,
-    write = writeFileWhole,
+    write = writeFileAtomicSync,
   }: { machineId?: () => string | null; write?: (path: string, text: string) => void } = {},
 ) {
   const deps = testSettingsDeps(folder(name), {
@@ -69,7 +69,7 @@ function computer(
       if (_writeError) throw new Error(_writeError);
     },
     wasSynced: () => existsSync(inAccount(SYNCED_MARK)),
-    markSynced: () => writeFileWhole(inAccount(SYNCED_MARK), ""),
+    markSynced: () => writeFileAtomicSync(inAccount(SYNCED_MARK), ""),
     baseline: createPrefsBaseline({
       deviceFile: () => join(deps.userData, FILE_NAME),
       accountFile: () => (who ? inAccount(FILE_NAME) : null),
@@ -254,7 +254,7 @@ test("values that a full disk refused are read again, and only then does anythin
   const home = computer("home", {
     write(path, text) {
       if (full) throw new Error("ENOSPC");
-      writeFileWhole(path, text);
+      writeFileAtomicSync(path, text);
     },
   });
   expect(await home.signIn()).toMatchObject({ error: "adopt_failed" });

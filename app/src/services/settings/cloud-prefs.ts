@@ -7,9 +7,10 @@
  */
 import type { GatewayClient } from "#main/services/gateway/client.ts";
 import { GatewayError } from "#main/services/gateway/errors.ts";
-import { attempt } from "#main/shared/attempt.ts";
+import { withTimeout } from "#main/shared/async.ts";
+import { attempt } from "#main/shared/errors.ts";
 import type { Clock } from "#main/shared/clock.ts";
-import { isRecord, type UnknownRecord } from "#main/shared/record.ts";
+import { isRecord, type UnknownRecord } from "#main/shared/values.ts";
 import { CLOUD_PREF_KEYS, keepUnsendable, projectCloudPrefs } from "./cloud-projection.ts";
 import type { PrefsBaseline } from "./prefs-baseline.ts";
 import { validateSettingsPatch } from "./schema/index.ts";
@@ -238,13 +239,7 @@ export function createCloudPrefs(deps: CloudPrefsDeps): CloudPrefs {
     if (pending.size === 0 || !signedIn() || attempt(deps.wasSynced) !== true) {
       return { ok: true, sent: [] };
     }
-    let stopBound = () => {};
-    const bound = new Promise<Uploaded>((goOn) => {
-      stopBound = clock.after(timeoutMs, () => goOn(notSent(0, "timeout")));
-    });
-    const settled = await Promise.race([flush(), bound]);
-    stopBound();
-    return settled;
+    return (await withTimeout(clock, timeoutMs, flush())) ?? notSent(0, "timeout");
   }
 
   function reset(): void {

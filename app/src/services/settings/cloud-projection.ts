@@ -5,7 +5,7 @@
  * NOTES    the table is closed. Agent Mode is not in it: what one computer may do is never granted from another.
  */
 import type { StoredSettings } from "#bridge/types/settings.ts";
-import { isRecord, type UnknownRecord } from "#main/shared/record.ts";
+import { isRecord, type UnknownRecord } from "#main/shared/values.ts";
 
 /** "whole", or the fields that travel. */
 const TABLE = new Map<keyof StoredSettings, "whole" | readonly string[]>([

@@ -16,7 +16,7 @@ import type {
   StoredSettings,
   TtsProvider,
 } from "#bridge/types/settings.ts";
-import { isRecord, type UnknownRecord } from "#main/shared/record.ts";
+import { isRecord, type UnknownRecord } from "#main/shared/values.ts";
 import { CUA_DEFAULTS_VERSION, CUES_RESET_VERSION, RETIRED_KEYBINDINGS } from "./migrations.ts";
 
 export const PROVIDERS: readonly Provider[] = [

@@ -5,9 +5,9 @@
  * NOTES    macOS falls back to a key made from the host name; Windows waits for the id; other systems do not seal
  */
 import { hkdfSync } from "node:crypto";
-import { attempt } from "#main/shared/attempt.ts";
+import { attempt } from "#main/shared/errors.ts";
 import type { Clock } from "#main/shared/clock.ts";
-import { FROZEN } from "#main/shared/frozen.ts";
+import { PERSISTED } from "#main/shared/persisted-constants.ts";
 
 /** How long a missing machine id is not asked for again; a read can hold the loop for seconds. */
 export const KEY_RETRY_MS = 15_000;
@@ -76,5 +76,5 @@ export function createMachineKey(deps: MachineKeyDeps): MachineKey {
 }
 
 export function deriveKey(id: string): Buffer {
-  return Buffer.from(hkdfSync("sha256", id, "", FROZEN.settingsKeyLabel, 32));
+  return Buffer.from(hkdfSync("sha256", id, "", PERSISTED.settingsKeyLabel, 32));
 }

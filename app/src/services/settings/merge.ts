@@ -4,7 +4,7 @@
  * SCOPE    mergeSettings, by the files' reader and the store
  * NOTES    one level deep and no deeper: a patch that names `video.story` replaces the whole story
  */
-import { isRecord, type UnknownRecord } from "#main/shared/record.ts";
+import { isRecord, type UnknownRecord } from "#main/shared/values.ts";
 
 export const DEEP_MERGE_KEYS = [
   "models",

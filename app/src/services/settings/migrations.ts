@@ -4,7 +4,7 @@
  * SCOPE    run by the reader of settings files before anybody sees the values; isRetiredAction also for the shortcuts
  * NOTES    each is safe to run again. What they change reaches the disk with the next save.
  */
-import { isRecord, type UnknownRecord } from "#main/shared/record.ts";
+import { isRecord, type UnknownRecord } from "#main/shared/values.ts";
 
 /** Actions of retired modes, with the chord each shipped with. */
 export const RETIRED_KEYBINDINGS: ReadonlyMap<string, string> = new Map([

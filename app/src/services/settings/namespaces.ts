@@ -7,10 +7,10 @@
 import { createHmac } from "node:crypto";
 import { chmodSync, mkdirSync, readFileSync, rmSync } from "node:fs";
 import { join } from "node:path";
-import { codeOf } from "#main/shared/code-of.ts";
-import { FROZEN } from "#main/shared/frozen.ts";
-import { parseRecord } from "#main/shared/record.ts";
-import { writeFileWhole } from "#main/shared/write-file.ts";
+import { errorCode } from "#main/shared/errors.ts";
+import { PERSISTED } from "#main/shared/persisted-constants.ts";
+import { parseRecord } from "#main/shared/values.ts";
+import { writeFileAtomicSync } from "#main/shared/files.ts";
 
 /** In the user data folder. */
 export const ACCOUNTS = "accounts";
@@ -35,7 +35,7 @@ export interface AccountsIndexRead extends AccountsIndex {
 /** null for a secret or an id that names no folder. */
 export function keyFor(secret: Uint8Array | null, accountId: string | null): string | null {
   if (!secret || secret.length < 32 || !accountId || !UUID.test(accountId)) return null;
-  const named = FROZEN.accountFolderLabel + accountId.toLowerCase();
+  const named = PERSISTED.accountFolderLabel + accountId.toLowerCase();
   return createHmac("sha256", secret).update(named).digest("hex").slice(0, 32);
 }
 
@@ -53,7 +53,7 @@ export function readIndex(root: string): AccountsIndexRead {
     text = readFileSync(join(root, INDEX), "utf8");
   } catch (error) {
     const nothing = { current: null, migrated: false };
-    return codeOf(error) === "ENOENT" ? nothing : { ...nothing, unreadable: true };
+    return errorCode(error) === "ENOENT" ? nothing : { ...nothing, unreadable: true };
   }
   const stored = parseRecord(text) ?? {};
   const current = validKey(stored["current"]) ? stored["current"] : null;
@@ -70,7 +70,7 @@ export function writeIndex(root: string, { current, migrated, owedTo }: Accounts
     migrated: migrated === true,
     ...(migrated !== true && isAccountKey(owedTo) ? { owedTo } : {}),
   };
-  writeFileWhole(join(root, INDEX), JSON.stringify(index));
+  writeFileAtomicSync(join(root, INDEX), JSON.stringify(index));
 }
 
 export function dirOf(root: string, key: string): string | null {

@@ -6,10 +6,9 @@
  */
 import { readFileSync, renameSync } from "node:fs";
 import { defaultSealer } from "#main/services/security/vault.ts";
-import { codeOf } from "#main/shared/code-of.ts";
-import { messageOf } from "#main/shared/message-of.ts";
-import { isRecord, parseRecord } from "#main/shared/record.ts";
-import { writeFileWhole } from "#main/shared/write-file.ts";
+import { errorCode, errorMessage } from "#main/shared/errors.ts";
+import { isRecord, parseRecord } from "#main/shared/values.ts";
+import { writeFileAtomicSync } from "#main/shared/files.ts";
 import type { SecureStore } from "#main/shell/contract.ts";
 
 /** Vendors the app no longer speaks to; their keys leave the disk too. */
@@ -60,7 +59,7 @@ export function createProviderKeys(o: {
     try {
       sealed = readFileSync(o.file);
     } catch (error) {
-      return codeOf(error) === "ENOENT" ? new Map() : "broken";
+      return errorCode(error) === "ENOENT" ? new Map() : "broken";
     }
     try {
       const keys = parseRecord(sealer.open(sealed));
@@ -80,12 +79,12 @@ export function createProviderKeys(o: {
       const keys = current();
       // What does not open may open again one day: it is moved, never written over.
       if (read() === "broken") renameSync(o.file, `${o.file}.corrupt-${o.now()}`);
-      writeFileWhole(o.file, sealer.seal(JSON.stringify(Object.fromEntries(keys))));
+      writeFileAtomicSync(o.file, sealer.seal(JSON.stringify(Object.fromEntries(keys))));
       onDisk = keys;
       unsaved.clear();
       return null;
     } catch (error) {
-      console.warn(`[app] failed to persist keys ${messageOf(error)}`);
+      console.warn(`[app] failed to persist keys ${errorMessage(error)}`);
       return "write-failed";
     }
   }

@@ -7,9 +7,9 @@
 import { readFileSync, renameSync } from "node:fs";
 import { decrypt, encrypt, isWellFormed, type Sealed } from "#main/services/security/aes-gcm.ts";
 import type { Clock } from "#main/shared/clock.ts";
-import { codeOf } from "#main/shared/code-of.ts";
-import { isRecord, parseRecord, type UnknownRecord } from "#main/shared/record.ts";
-import { writeFileWhole } from "#main/shared/write-file.ts";
+import { errorCode } from "#main/shared/errors.ts";
+import { isRecord, parseRecord, type UnknownRecord } from "#main/shared/values.ts";
+import { writeFileAtomicSync } from "#main/shared/files.ts";
 import { createMachineKey, type MachineKeyDeps } from "./machine-key.ts";
 import { mergeSettings } from "./merge.ts";
 import { migrateCuaDefaults, migrateCuesReset, migrateRetiredKeybindings } from "./migrations.ts";
@@ -73,7 +73,7 @@ export interface SealedFiles {
 
 export function createSealedFiles(deps: SealedFilesDeps): SealedFiles {
   const machineKey = createMachineKey(deps);
-  const write = deps.write ?? writeFileWhole;
+  const write = deps.write ?? writeFileAtomicSync;
   let toldNoKey = false;
 
   function encryptEnvelope(text: string): string | null {
@@ -106,7 +106,7 @@ export function createSealedFiles(deps: SealedFilesDeps): SealedFiles {
     try {
       text = readFileSync(file, "utf8");
     } catch (error) {
-      const code = codeOf(error);
+      const code = errorCode(error);
       if (code === "ENOENT") return { values: copyOf(fallback), trouble: null };
       return keyUnavailable(fallback, "unreadable", `unreadable ${code || "error"}`);
     }
@@ -152,7 +152,7 @@ export function createSealedFiles(deps: SealedFilesDeps): SealedFiles {
       return keyUnavailable(
         fallback,
         "unreadable",
-        `${why}, not set aside: ${codeOf(error) || "error"}`,
+        `${why}, not set aside: ${errorCode(error) || "error"}`,
       );
     }
     console.warn(`[app] corrupt settings file preserved at ${keptAs} - ${why}`);

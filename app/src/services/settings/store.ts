@@ -6,7 +6,7 @@
  */
 import { join } from "node:path";
 import type { PublicSettings, Settings } from "#bridge/types/settings.ts";
-import type { UnknownRecord } from "#main/shared/record.ts";
+import type { UnknownRecord } from "#main/shared/values.ts";
 import type { SecureStore } from "#main/shell/contract.ts";
 import { type AccountPart, createAccountPart } from "./account-part.ts";
 import { deepFreeze, DEFAULTS, typedSettings } from "./defaults.ts";

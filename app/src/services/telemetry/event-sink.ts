@@ -7,10 +7,9 @@
 import { appendFileSync, existsSync, mkdirSync, readdirSync, readFileSync, rmSync } from "node:fs";
 import { hostname, tmpdir, userInfo } from "node:os";
 import { join } from "node:path";
-import { cutText } from "#main/shared/cut-text.ts";
-import { messageOf } from "#main/shared/message-of.ts";
-import { isRecord } from "#main/shared/record.ts";
-import { sha256 } from "#main/shared/sha256.ts";
+import { cutText } from "#page/lib/common/cut-text.ts";
+import { errorMessage } from "#main/shared/errors.ts";
+import { isRecord, sha256 } from "#main/shared/values.ts";
 import { ALL_EVENTS } from "./events.ts";
 
 export const BREADCRUMB_MAX = 32;
@@ -93,7 +92,7 @@ export class TelemetrySink {
       appendFileSync(file, `${JSON.stringify(record)}\n`, { mode: 0o600 });
       return { ok: true, file };
     } catch (error) {
-      return { ok: false, reason: "write-failed", detail: messageOf(error) };
+      return { ok: false, reason: "write-failed", detail: errorMessage(error) };
     }
   }
 
@@ -114,7 +113,7 @@ export class TelemetrySink {
       for (const name of files) rmSync(join(this.#folder, name));
       return { ok: true, deleted: files.length };
     } catch (error) {
-      return { ok: false, reason: "purge-failed", detail: messageOf(error) };
+      return { ok: false, reason: "purge-failed", detail: errorMessage(error) };
     }
   }
 

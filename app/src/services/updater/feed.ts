@@ -7,9 +7,9 @@
 import { readFileSync } from "node:fs";
 import { join } from "node:path";
 import { load } from "js-yaml";
-import { resourcesPath } from "#main/shared/app-root.ts";
+import { resourcesPath } from "#main/shared/paths.ts";
 import { isRealPackaged } from "#main/shared/build-policy.ts";
-import { isRecord } from "#main/shared/record.ts";
+import { isRecord } from "#main/shared/values.ts";
 
 let known: string | null | undefined;
 

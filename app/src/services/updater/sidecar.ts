@@ -5,7 +5,7 @@
  */
 import { rm } from "node:fs/promises";
 import { basename } from "node:path";
-import { writeFileWholeLater } from "#main/shared/write-file.ts";
+import { writeFileAtomic } from "#main/shared/files.ts";
 import { SIGNATURE_BYTES, verifyUpdateSignature } from "./signature.ts";
 
 const DEADLINE_MS = 15_000;
@@ -28,7 +28,7 @@ export async function isSignedRelease(file: unknown, check: ReleaseCheck): Promi
     const address = new URL(`${encodeURIComponent(basename(file))}.sig`, check.feed).href;
     const signature = await fetchSmall(address, check.fetch);
     if (signature?.length !== SIGNATURE_BYTES) return false;
-    await writeFileWholeLater(signatureFile, signature);
+    await writeFileAtomic(signatureFile, signature);
     return await verifyUpdateSignature(file, signatureFile, check.publicKey);
   } catch {
     return false;

@@ -8,7 +8,7 @@
 import type { UpdateState } from "#bridge/types/update.ts";
 import type { UpdateFlavour } from "#main/platform/types.ts";
 import type { Clock } from "#main/shared/clock.ts";
-import { codeOf } from "#main/shared/code-of.ts";
+import { errorCode } from "#main/shared/errors.ts";
 import type { NativeUpdater, Power } from "#main/shell/contract.ts";
 import { openInstallAtQuit, prepareFramework, type UpdateFramework } from "./framework.ts";
 import { isSignedRelease, type ReleaseCheck } from "./sidecar.ts";
@@ -170,7 +170,7 @@ export function createUpdater(deps: UpdaterDeps): Updater {
       void take(version, downloadedFile);
     });
     loaded.on("error", (error) => {
-      if (codeOf(error) === "ERR_UPDATER_INVALID_SIGNATURE") poison();
+      if (errorCode(error) === "ERR_UPDATER_INVALID_SIGNATURE") poison();
       else if (state.status === "downloading" && !staging) downloadFailed();
       else if (!staging) checkFailed(error);
     });
@@ -179,7 +179,7 @@ export function createUpdater(deps: UpdaterDeps): Updater {
 
   function checkFailed(error: unknown): void {
     if (state.status !== "checking") return; // said already, or switched off meanwhile
-    const isPublished = !UNPUBLISHED_CODES.includes(codeOf(error));
+    const isPublished = !UNPUBLISHED_CODES.includes(errorCode(error));
     set({ status: "error", error: isPublished ? CHECK_FAILED : NOTHING_PUBLISHED });
   }
 

@@ -5,7 +5,7 @@
  * NOTES    the last one to open it has it
  */
 import type { ChannelRegistry, Send, SenderCheck } from "#main/app/channel-registry.ts";
-import { attempt } from "#main/shared/attempt.ts";
+import { attempt } from "#main/shared/errors.ts";
 
 /** 30 ms of 16 kHz mono, 16 bits a sample. */
 export const FRAME_BYTES = 960;

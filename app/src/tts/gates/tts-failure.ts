@@ -3,8 +3,7 @@
  * PURPOSE  the system's voice steps in for an outage only; a limit is told once, and a line the user cut off stays cut off
  * SCOPE    ttsFailureRoute, createTtsRefusalGate, gatewayFailure
  */
-import { isRecord } from "#main/shared/record.ts";
-import { textOf } from "#main/shared/text-of.ts";
+import { isRecord, toText } from "#main/shared/values.ts";
 
 /** "native": the system's voice reads it. "refuse": the gateway's sentence is shown. "drop": nothing at all. */
 export type FailureRoute = "native" | "refuse" | "drop";
@@ -46,7 +45,7 @@ export function gatewayFailure(error: unknown): GatewayFailure | null {
 function answerOf(error: unknown): GatewayFailure | null {
   if (!isRecord(error) || error["name"] !== "GatewayError") return null;
   const { code, status } = error;
-  return { code: textOf(code), status: typeof status === "number" ? status : null };
+  return { code: toText(code), status: typeof status === "number" ? status : null };
 }
 
 export function ttsFailureRoute(error: unknown): FailureRoute {
@@ -79,7 +78,7 @@ export function createTtsRefusalGate({
       const { message, status } = isRecord(error) ? error : {};
       if (typeof message !== "string" || !message) return null;
       const answer = gatewayFailure(error);
-      const key = answer?.code || textOf(answer ? answer.status : status);
+      const key = answer?.code || toText(answer ? answer.status : status);
       const last = toldAt.get(key);
       if (last !== undefined && now() - last < windowMs) return null;
       toldAt.set(key, now());

@@ -4,7 +4,7 @@
  * SCOPE    resolveTtsSettings, packagedTtsConfig, PACKAGED_PROVIDERS
  * NOTES    the answer is a copy: a key lifted onto it never travels back into the settings file
  */
-import { isRecord, type UnknownRecord } from "#main/shared/record.ts";
+import { isRecord, type UnknownRecord } from "#main/shared/values.ts";
 
 export const PACKAGED_PROVIDERS = ["managed", "off"] as const;
 

@@ -6,8 +6,8 @@
  */
 import type { SpeakResult } from "#bridge/types/speech.ts";
 import type { ChannelRegistry, SenderCheck } from "#main/app/channel-registry.ts";
-import { attempt } from "#main/shared/attempt.ts";
-import { isRecord } from "#main/shared/record.ts";
+import { attempt } from "#main/shared/errors.ts";
+import { isRecord } from "#main/shared/values.ts";
 
 interface Deps {
   channels: ChannelRegistry;

@@ -4,9 +4,9 @@
  * SCOPE    createNarration: the narrator of `overlay:narrate`, and the lesson as the speech relay sees it
  * NOTES    lines come one after another, from a queue that the channel keeps
  */
-import type { SpeakResult } from "#bridge/types/speech.ts";
 import type { NarratedLine, Narrator } from "#main/overlay/ipc/narrate.ts";
 import { narrateLineWait } from "#main/moxel/talk/narrate-wait.ts";
+import { sleep, withTimeout } from "#main/shared/async.ts";
 import type { Clock } from "#main/shared/clock.ts";
 import type { ShellWindow } from "#main/shell/contract.ts";
 import { extractLeadingLang, stripLangTags } from "#page/lib/moxel/script/beats/index.ts";
@@ -77,14 +77,14 @@ export function createNarration(deps: Deps): Narration {
     isAcknowledging = deps.isAcknowledgement?.(text) ?? false;
     const language = line.lang ?? lang ?? undefined;
     const spoken = pump._playTtsForText(text, null, { language, whenHeld: "drop", ...options });
-    const result = await inTime(spoken, Math.max(15_000, 2000 + 130 * text.length));
+    const result = await withTimeout(clock, Math.max(15_000, 2000 + 130 * text.length), spoken);
     const wait = narrateLineWait(result);
     if (wait === "playback") {
       await pump._awaitPlaybackEnd(pump.state.gen, playbackLimit(text.length));
     }
     if (wait === "dwell") {
       if (!line.win.isDestroyed()) deps.caption(line.win, text);
-      await pause(Math.min(4000, 600 + 45 * text.length));
+      await sleep(clock, Math.min(4000, 600 + 45 * text.length));
     }
   }
 
@@ -96,10 +96,6 @@ export function createNarration(deps: Deps): Narration {
       deps.ended(gen);
     });
   }
-
-  const pause = (ms: number) => new Promise<void>((go) => clock.after(ms, go));
-  const inTime = (spoken: Promise<SpeakResult>, ms: number) =>
-    Promise.race([spoken, pause(ms).then(() => null)]);
 
   return {
     _speakNarrateLine,

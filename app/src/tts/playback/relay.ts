@@ -4,7 +4,7 @@
  * SCOPE    createSpeechRelay; SpeechPhase
  * NOTES    the ends of a lesson's single lines are swallowed: narration ends the whole lesson's speech once
  */
-import { attempt } from "#main/shared/attempt.ts";
+import { attempt } from "#main/shared/errors.ts";
 
 export type SpeechPhase = "overlay:speech-start" | "overlay:speech-end";
 export type OverlaySpeech = (channel: SpeechPhase, gen: number, heard?: boolean) => void;

@@ -99,8 +99,8 @@ export function place({ viewport, moxel, w, h, menuBar = 0, avoid = [] }: PlaceI
   const found: Placed | null = best;
   if (found) return rounded(found);
   return rounded({
-    x: clamp(want.x, room.left, room.right),
-    y: clamp(want.y, notch ? notch.h : room.top, room.bottom),
+    x: Math.max(room.left, Math.min(want.x, room.right)),
+    y: Math.max(notch ? notch.h : room.top, Math.min(want.y, room.bottom)),
     tail: "",
   });
 }
@@ -152,9 +152,6 @@ function meet(a: SayBox, b: SayBox): boolean {
 }
 function rounded({ x, y, tail }: Placed): Placed {
   return { x: Math.round(x), y: Math.round(y), tail };
-}
-function clamp(value: number, min: number, max: number): number {
-  return Math.max(min, Math.min(max, value));
 }
 function number(value: number | undefined): number {
   return value !== undefined && Number.isFinite(value) ? value : 0;

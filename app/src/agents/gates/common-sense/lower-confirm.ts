@@ -4,7 +4,7 @@
  * SCOPE    commonSense, called for every action that would ask
  */
 import { gateSpec } from "#main/agents/cua/key-parser.ts";
-import { textOf } from "#main/shared/text-of.ts";
+import { toText } from "#main/shared/values.ts";
 import { lowered } from "../cu-action-tier/types.ts";
 import type { AskVerdict, RoutineHow, TierVerdict } from "../cu-action-tier/types.ts";
 import { TEXT_ROLES } from "../element-roles.ts";
@@ -41,7 +41,7 @@ function routineBy({ why, detail }: AskVerdict, ctx: CommonSenseContext): Routin
       return returnIsRoutine(ctx.focused, app, { ...place, keys }) ? "search-or-newline" : null;
     case "delete-key":
       return /^(?:alt\+)?delete$/u.test(canonicalKeys(keys, ctx.column)) &&
-        TEXT_ROLES.has(textOf(ctx.focused?.role))
+        TEXT_ROLES.has(toText(ctx.focused?.role))
         ? "editing"
         : null;
     case "chord":

@@ -3,8 +3,8 @@
  * PURPOSE  "Should it be deleted?" proposes it; "I deleted it" and "I won't delete it" do not
  * SCOPE    the readers of a run's questions
  */
-import { cutText } from "#main/shared/cut-text.ts";
-import { textOf } from "#main/shared/text-of.ts";
+import { cutText } from "#page/lib/common/cut-text.ts";
+import { toText } from "#main/shared/values.ts";
 
 const clauses = /[,;:–—]| (?:so|but) /u;
 
@@ -66,7 +66,7 @@ const SHOWN_MAX = 600;
 
 /** A question as its readers take it: one blank between words, straight quotes. */
 export function plainQuestion(text: unknown): string {
-  return cutText(textOf(text), SHOWN_MAX)
+  return cutText(toText(text), SHOWN_MAX)
     .normalize("NFKC")
     .replace(/[‘’]/gu, "'")
     .replace(/\s+/gu, " ")

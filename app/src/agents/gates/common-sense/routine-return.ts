@@ -4,7 +4,7 @@
  * SCOPE    returnIsRoutine, for both lanes and for typing a rewrite over a selection
  */
 import type { KeyColumn } from "#main/agents/cua/key-table.ts";
-import { textOf } from "#main/shared/text-of.ts";
+import { toText } from "#main/shared/values.ts";
 import { TEXT_ROLES } from "../element-roles.ts";
 import { isBrowser } from "../platform-browsers.ts";
 import { fold, foldAddress } from "../step-effect/fold.ts";
@@ -51,7 +51,7 @@ export function returnIsRoutine(
   if (field.role === "AXSearchField" || field.subrole === "AXSearchField") return true;
 
   const isText = typeof field.role === "string" && TEXT_ROLES.has(field.role);
-  const words = fold([field.label, field.help].map(textOf).join(" "));
+  const words = fold([field.label, field.help].map(toText).join(" "));
   if (isText && SEARCH_LABEL_RE.test(words)) return true;
   const isArea = field.role === "AXTextArea";
   if (isArea && DOC_APPS_RE.test(name)) return true;

@@ -4,7 +4,7 @@
  * SCOPE    stepAsks, before every step of the accessibility lane
  */
 import { gateSpec } from "#main/agents/cua/key-parser.ts";
-import { textOf } from "#main/shared/text-of.ts";
+import { toText } from "#main/shared/values.ts";
 import { consequentialControl } from "../consequential-control.ts";
 import { consequentialLabel } from "../consequential-label/index.ts";
 import { confirm } from "../cu-action-tier/types.ts";
@@ -40,7 +40,7 @@ export function stepAsks(
   const known = knownApp(given.app);
   const ctx: Place = {
     ...given,
-    app: known?.name ?? textOf(given.app),
+    app: known?.name ?? toText(given.app),
     bundle: given.bundle || known?.bundle,
   };
   switch (step?.verb) {
@@ -59,7 +59,7 @@ type Place = PlannedStepContext & { app: string };
 
 function clickAsks({ target, why }: PlanStep, ctx: Place): AskVerdict | null {
   const { app } = ctx;
-  const label = textOf(target);
+  const label = toText(target);
   const role = roleOf(label, ctx);
   const item = powerItem(label, ctx);
   if (item) return confirm("power-item", { app, label, item, verb: "click" });
@@ -75,7 +75,7 @@ function clickAsks({ target, why }: PlanStep, ctx: Place): AskVerdict | null {
 }
 
 function typeAsks({ target, text }: PlanStep, ctx: Place): AskVerdict | null {
-  const typed = textOf(text);
+  const typed = toText(text);
   if (!/[\r\n]/u.test(typed)) return null;
   return returnIsRoutine(fieldOf(target, ctx), ctx.app, ctx)
     ? null
@@ -85,7 +85,7 @@ function typeAsks({ target, text }: PlanStep, ctx: Place): AskVerdict | null {
 function pressAsks({ keys: raw }: PlanStep, ctx: Place): AskVerdict | null {
   const { app, prev, column } = ctx;
   const keys = gateSpec(raw, column);
-  if (keys === null || winChord(keys)) return confirm("chord", { app, keys: keys ?? textOf(raw) });
+  if (keys === null || winChord(keys)) return confirm("chord", { app, keys: keys ?? toText(raw) });
 
   const field = prev?.verb === "type" ? fieldOf(prev.target, ctx) : null;
   const key = canonicalKeys(keys, column).split("+").at(-1) ?? "";
@@ -110,11 +110,11 @@ function pressAsks({ keys: raw }: PlanStep, ctx: Place): AskVerdict | null {
 
 /** The field a step types into, by the name it gives; none without one. */
 function fieldOf(target: unknown, ctx: Place): ReturnField | null {
-  const label = textOf(target);
+  const label = toText(target);
   return label === "" ? null : { label, role: roleOf(label, ctx) };
 }
 
 function roleOf(label: string, { observation }: Place): string {
   const wanted = fold(label);
-  return textOf(observation?.targets?.find((one) => fold(one.label) === wanted)?.role);
+  return toText(observation?.targets?.find((one) => fold(one.label) === wanted)?.role);
 }

@@ -3,7 +3,7 @@
  * PURPOSE  "buy it" is the user's own to do; "buy a lamp" is looked for, and "open my order" only looked at
  * SCOPE    moneyAsk, buyingAct, for the user's words and the model's own words about a run
  */
-import { textOf } from "#main/shared/text-of.ts";
+import { toText } from "#main/shared/values.ts";
 import { _romanWords } from "../open-target/hindi-names.ts";
 import { fold } from "../step-effect/fold.ts";
 import { NO_MATCH, verdict } from "./verdict.ts";
@@ -39,7 +39,7 @@ const SEND_AMOUNT_RE = new RegExp(
 const REMINDS_RE = /(?<!\p{L})(?:remind (?:me|us)|reminder) to $/u;
 
 export function moneyAsk(text: unknown): LabelVerdict {
-  const ask = textOf(text);
+  const ask = toText(text);
   const said = fold(ask);
   const roman = fold(_romanWords(ask));
   const own = readAsk(said);
@@ -63,8 +63,8 @@ const CLAUSE_END_RE = /[.!?;,](?= |$)|(?<= )(?:and|then|&)(?= )/u;
 
 /** Is one money word, with the text around it, an act of buying? */
 export function buyingAct(word: string, before: unknown, after: unknown): boolean {
-  const lead = plainWords(textOf(before).slice(-NEAR).split(CLAUSE_END_RE).at(-1));
-  const tail = plainWords(textOf(after).slice(0, NEAR).split(CLAUSE_END_RE)[0]);
+  const lead = plainWords(toText(before).slice(-NEAR).split(CLAUSE_END_RE).at(-1));
+  const tail = plainWords(toText(after).slice(0, NEAR).split(CLAUSE_END_RE)[0]);
   // "check this out" is a look
   if (/^check .*out$/u.test(word)) return word === "check out" && TILL_TAIL_RE.test(tail);
   if (/^pay(?:ing)?$/u.test(word) && PAY_NOUN_TAIL_RE.test(tail)) return false;

@@ -3,7 +3,7 @@
  * PURPOSE  one verdict for every click, drag, key and typed text, before anything is sent
  * SCOPE    cuActionTier, called by the screen-control loop once for each action. It reads its context and nothing else
  */
-import { textOf } from "#main/shared/text-of.ts";
+import { toText } from "#main/shared/values.ts";
 import { activatesFocus } from "../needs-you/index.ts";
 import { keysOf, tierKey } from "./keys.ts";
 import { tierPoint } from "./pointer.ts";
@@ -47,13 +47,13 @@ function rateKey(action: ProposedAction, ctx: TierContext): TierVerdict {
   const { keys } = keysOf(action, ctx);
   const focus = ctx.focused;
   const presses = activatesFocus(keys) && focus?.known === true && !!focus.role && !isText(focus);
-  const label = presses ? textOf(focus.label) : "";
+  const label = presses ? toText(focus.label) : "";
   const verdict = inviteRaise(tierKey(action, ctx), ctx, label, { keys });
   return powerRaise(verdict, ctx, label, { keys });
 }
 
 function rateClick(action: ProposedAction, ctx: TierContext): TierVerdict {
-  const label = textOf(ctx.axAtPoint?.label);
+  const label = toText(ctx.axAtPoint?.label);
   const verdict = inviteRaise(tierPoint(action, ctx), ctx, label, { verb: "click", label });
   return powerRaise(verdict, ctx, label, { verb: "click" });
 }

@@ -4,7 +4,7 @@
  * SCOPE    tierKey, finderFileChord
  */
 import { gateSpec } from "#main/agents/cua/key-parser.ts";
-import { textOf } from "#main/shared/text-of.ts";
+import { toText } from "#main/shared/values.ts";
 import { isSecureField } from "../element-roles.ts";
 import { activatesFocus } from "../needs-you/index.ts";
 import { isBrowser } from "../platform-browsers.ts";
@@ -36,7 +36,7 @@ export function keysOf(
   ctx: TierContext,
 ): { spec: string | null; keys: string; key: string } {
   const spec = gateSpec(action.keys, ctx.column);
-  const keys = spec ?? textOf(action.keys).toLowerCase();
+  const keys = spec ?? toText(action.keys).toLowerCase();
   return { spec, keys, key: action.key ?? keys.split("+").at(-1) ?? "" };
 }
 

@@ -3,7 +3,7 @@
  * PURPOSE  only where the user's words, or what the run opened for them, lead
  * SCOPE    secondApp, namedInTask, personDetailAsked
  */
-import { textOf } from "#main/shared/text-of.ts";
+import { toText } from "#main/shared/values.ts";
 import { _romanWords } from "../open-target/hindi-names.ts";
 import { canonApp, idHere, sameApp } from "../open-target/known-app.ts";
 import { REFUSED_APP_RE } from "../open-target/lists.ts";
@@ -18,7 +18,7 @@ export function secondApp(
   owner: unknown,
   { secondApps, taskText }: Pick<TierContext, "secondApps" | "taskText">,
 ): { app: string; bundle: string } | null {
-  const name = textOf(owner).trim();
+  const name = toText(owner).trim();
   if (!secondApps || !(secondApps.left > 0)) return null;
   const known = canonApp(name);
   if (!known || known.bundle === "") return null;
@@ -48,7 +48,7 @@ const NAME_AFTER =
 /** Does the task name the app, as a place where something is done? */
 export function namedInTask(name: unknown, task: unknown): boolean {
   const whole = fold(name);
-  const words = fold(_romanWords(textOf(task)));
+  const words = fold(_romanWords(toText(task)));
   if (whole === "" || words === "") return false;
   const last = whole.split(" ").at(-1) ?? whole;
   return [...new Set([whole, last])].some((form) => {
@@ -65,5 +65,5 @@ const PERSON_DETAIL_RE =
 
 /** Does the task ask for somebody's number, address and the like? */
 export function personDetailAsked(task: unknown): boolean {
-  return PERSON_DETAIL_RE.test(fold(_romanWords(textOf(task))));
+  return PERSON_DETAIL_RE.test(fold(_romanWords(toText(task))));
 }

@@ -3,7 +3,7 @@
  * PURPOSE  typed text goes out as key presses: it is judged by the field it lands in, and by the control it could press
  * SCOPE    tierType, fromTask
  */
-import { textOf } from "#main/shared/text-of.ts";
+import { toText } from "#main/shared/values.ts";
 import { isSecureField } from "../element-roles.ts";
 import { typingNeedsYou } from "../needs-you/index.ts";
 import { fold } from "../step-effect/fold.ts";
@@ -16,7 +16,7 @@ import type { FocusedRecord, ProposedAction, TierContext, TierVerdict } from "./
 
 export function tierType(action: ProposedAction, ctx: TierContext): TierVerdict {
   const app = ctx.target?.app ?? "";
-  const text = textOf(action.text).replace(/\r\n?/gu, "\n");
+  const text = toText(action.text).replace(/\r\n?/gu, "\n");
   const focus = ctx.focused?.known === true ? ctx.focused : null;
   if (isSecureField(ctx.focused)) return deny("secure-field", { app });
   if (ctx.secureInput === true) return deny("secure-input", { app });

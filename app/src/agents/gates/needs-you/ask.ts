@@ -3,7 +3,7 @@
  * PURPOSE  such a task is never planned, and its secret reaches no language model
  * SCOPE    askNeedsYou, askSecret; placePinOnly and namedSecretValue inside the gate
  */
-import { textOf } from "#main/shared/text-of.ts";
+import { toText } from "#main/shared/values.ts";
 import { moneyAsk } from "../consequential-label/index.ts";
 import { oneTimeCode, secretText } from "../secret-text/index.ts";
 import {
@@ -22,7 +22,7 @@ export function askNeedsYou(task: unknown): NeedsYouVerdict {
 
 /** The secrets of a task alone. A long token in it is no reason to refuse: it may be what the task is about. */
 export function askSecret(task: unknown): NeedsYouVerdict {
-  const words = textOf(task).normalize("NFKC");
+  const words = toText(task).normalize("NFKC");
   if (secretText(words).why === "card-number")
     return needsYou("secret-text", { kind: "card-number" });
   if (oneTimeCode(words, [words]) && !placePinOnly(words)) return needsYou("one-time-code");
@@ -73,7 +73,7 @@ const HAI_RE = /^(?:hai|है)$/iu;
 
 /** Is a secret named and its value given? */
 export function namedSecretValue(text: unknown): boolean {
-  const words = textOf(text).normalize("NFKC");
+  const words = toText(text).normalize("NFKC");
   const isPlace = placePinOnly(words);
   return [...words.matchAll(NAMED_SECRET_RE)].some(({ 0: said, index }) => {
     const name = said.toLowerCase();
@@ -111,7 +111,7 @@ const PIN_KEEPS_RE =
 
 /** Is every number in the text a place, or the year in "pin 2024 goals to the board", and none a code? */
 export function placePinOnly(text: unknown): boolean {
-  const words = textOf(text).normalize("NFKC").trim();
+  const words = toText(text).normalize("NFKC").trim();
   if ([SIGN_IN_RE, OTHER_CODE_WORD_RE, PAY_DEVICE_RE, POSSESSIVE_RE].some((re) => re.test(words)))
     return false;
   const namesPlace = PLACE_WORD_RE.test(words);

@@ -7,7 +7,7 @@
 import { gateSpec } from "#main/agents/cua/key-parser.ts";
 import { runningColumn } from "#main/agents/cua/key-table.ts";
 import type { KeyColumn } from "#main/agents/cua/key-table.ts";
-import { textOf } from "#main/shared/text-of.ts";
+import { toText } from "#main/shared/values.ts";
 import { moneyLabel } from "../consequential-label/index.ts";
 import { fold } from "../step-effect/fold.ts";
 import { contentSecret, fieldSecret, targetEffect } from "../step-effect/index.ts";
@@ -81,7 +81,7 @@ export function actingNeedsYou(labels: unknown, notes?: unknown): NeedsYouVerdic
   for (const note of listOf(notes)) {
     const money = moneyLabel(note);
     const word =
-      money.word ?? PAYMENT_NOTE_RE.exec(textOf(note).normalize("NFKC"))?.[0].toLowerCase();
+      money.word ?? PAYMENT_NOTE_RE.exec(toText(note).normalize("NFKC"))?.[0].toLowerCase();
     if (word !== undefined) return needsYou("money", { word });
   }
   return PASSES;
@@ -115,7 +115,7 @@ function pressNeedsYou({ keys, why }: PlanStep, { focused, field }: StepContext)
 function typeNeedsYou({ target, text, why }: PlanStep, context: StepContext): NeedsYouVerdict {
   const words = [context.task, why];
   // Without a target the text lands wherever the focus is: where the plan last clicked, or where it is now
-  const fields = textOf(target)
+  const fields = toText(target)
     ? [byLabel(context.targets ?? [], target) ?? { label: target }]
     : [context.field ?? null, context.focused ?? null];
   for (const field of fields) {
@@ -150,7 +150,7 @@ export function planNeedsYou(
 ): PlanVerdict | null {
   const steps: readonly PlanStep[] = Array.isArray(plan) ? plan : [];
   if (steps.length === 0) return null;
-  const app = textOf(observation?.app);
+  const app = toText(observation?.app);
   if (systemApp(app)) return { needsYou: true, why: "system-surface", detail: { app }, index: 0 };
   const ask = askNeedsYou(task);
   if (ask.needsYou) return { ...ask, index: 0 };

@@ -3,7 +3,7 @@
  * PURPOSE  passwords, codes and card numbers are typed by the user, wherever they would go
  * SCOPE    typingNeedsYou, isSecure, credentialLabel
  */
-import { textOf } from "#main/shared/text-of.ts";
+import { toText } from "#main/shared/values.ts";
 import { isSecureField } from "../element-roles.ts";
 import { namedSecretIn, oneTimeCode, secretText } from "../secret-text/index.ts";
 import { credentialWord } from "../step-effect/secrets.ts";
@@ -22,7 +22,7 @@ export interface ElementRecord {
 export const isSecure = isSecureField;
 
 export function credentialLabel(text: unknown): { match: boolean; word: string | null } {
-  const word = credentialWord(textOf(text));
+  const word = credentialWord(toText(text));
   return { match: word !== null, word };
 }
 
@@ -36,7 +36,7 @@ export function typingNeedsYou(typing: {
   const secret = secretText(text);
   if (secret.secret) return needsYou("secret-text", { kind: secret.why });
   if (namedSecretIn(text)) return needsYou("secret-text", { kind: "named-value" });
-  const words = [field?.label, field?.help].map(textOf).filter(Boolean);
+  const words = [field?.label, field?.help].map(toText).filter(Boolean);
   const credential = credentialLabel(words.join(" "));
   if (credential.word !== null) return needsYou("credential-field", { word: credential.word });
   return oneTimeCode(text, [...words, ...context]) ? needsYou("one-time-code") : PASSES;

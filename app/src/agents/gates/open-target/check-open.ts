@@ -3,7 +3,7 @@
  * PURPOSE  an address that pays, hides where it goes or strays from the task is refused before anything opens
  * SCOPE    checkOpen, called by the run's open tool. It opens nothing itself
  */
-import { isRecord } from "#main/shared/record.ts";
+import { isRecord } from "#main/shared/values.ts";
 import { moneyLabel } from "../consequential-label/index.ts";
 import { unescaped } from "../step-effect/fold.ts";
 import { browserCanon, canonApp, show } from "./known-app.ts";

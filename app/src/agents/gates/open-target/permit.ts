@@ -3,7 +3,7 @@
  * PURPOSE  the consent card names the app, and every open of the run is held against this record
  * SCOPE    openPermit, askedApp; shownPermit gives an app the name this platform knows it by
  */
-import { textOf } from "#main/shared/text-of.ts";
+import { toText } from "#main/shared/values.ts";
 import type { Place } from "./carry.ts";
 import { canonApp, sameApp, show } from "./known-app.ts";
 import { bareOpenApp, openIntent, personalOnlyByNoun, placeName, readWords } from "./read-task.ts";
@@ -43,12 +43,12 @@ export interface OpenContext {
 
 /** What the words of a task may open; null when there are none. */
 export function openPermit(task: unknown, ctx: OpenContext = {}): OpenPermit | null {
-  const t = readWords(textOf(task));
+  const t = readWords(toText(task));
   if (t === "") return null;
   const read = openIntent(t, ctx.folderSource);
   // "summarise this note" is about what is in front, whichever app that is
   const intent = personalOnlyByNoun(read, t) ? { ...read, app: "", appAt: -1 } : read;
-  const app = asSpelled(_runApp(intent, ctx), textOf(task));
+  const app = asSpelled(_runApp(intent, ctx), toText(task));
   if (app === "") return shownPermit(anyApp(ctx));
 
   const browser = intent.web || intent.service ? _placeApp("@web", intent, ctx) : "";
@@ -84,7 +84,7 @@ function asSpelled(app: string, task: string): string {
 }
 
 const distinct = (list: readonly string[]): string[] => [...new Set(list)].filter(Boolean);
-const frontName = ({ front }: OpenContext): string => canonApp(front)?.name ?? textOf(front).trim();
+const frontName = ({ front }: OpenContext): string => canonApp(front)?.name ?? toText(front).trim();
 
 /** No app is named: the run works in front, and may open one app of the table; a web address asks first. */
 function anyApp(ctx: OpenContext): OpenPermit {
@@ -124,7 +124,7 @@ function webFirst({ web, webAt, appAt }: OpenIntent): boolean {
 
 export function _placeApp(place: Place, intent: OpenIntent, ctx: OpenContext): string {
   if (place === "@mail") {
-    const mail = textOf(ctx.defaultMail).trim();
+    const mail = toText(ctx.defaultMail).trim();
     return canonApp(mail)?.name ?? (mail || "Mail");
   }
   if (place === "@list") return "Reminders";
@@ -136,7 +136,7 @@ export function _placeApp(place: Place, intent: OpenIntent, ctx: OpenContext): s
 function webApp({ front, defaultBrowser }: OpenContext): string {
   const inFront = canonApp(front);
   if (inFront?.browser) return inFront.name;
-  const byDefault = textOf(defaultBrowser).trim();
+  const byDefault = toText(defaultBrowser).trim();
   const known = canonApp(byDefault);
   return known?.browser ? known.name : byDefault || fallbackBrowser;
 }
@@ -150,8 +150,8 @@ const MAIL_ID_RE = /thunderbird|readdle\.smartemail|airmail|mimestream|superhuma
 function mailInFront({ front, defaultMail }: OpenContext): string | null {
   const known = canonApp(front)?.name;
   if (known !== undefined && MAIL_APPS.has(known)) return known;
-  if (sameApp(front, defaultMail)) return textOf(defaultMail).trim();
-  return MAIL_ID_RE.test(textOf(front)) ? textOf(front).trim() : null;
+  if (sameApp(front, defaultMail)) return toText(defaultMail).trim();
+  return MAIL_ID_RE.test(toText(front)) ? toText(front).trim() : null;
 }
 
 /** The permit with every app by the name this platform shows. */
@@ -170,7 +170,7 @@ export function shownPermit(permit: OpenPermit): OpenPermit {
 
 /** Do the words open the permit's app by its own name? Only then is the computer searched for it. */
 export function askedApp(task: unknown, permit: OpenPermit | null | undefined): boolean {
-  const bare = bareOpenApp(readWords(textOf(task)));
+  const bare = bareOpenApp(readWords(toText(task)));
   if (!permit || permit.any || !bare?.sure) return false;
   const name = placeName(bare.word) ?? canonApp(bare.word)?.name ?? bare.word;
   return show(name).toLowerCase() === permit.app.toLowerCase();

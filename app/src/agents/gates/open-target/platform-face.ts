@@ -3,7 +3,7 @@
  * PURPOSE  on Windows "Pages" is Word, "Finder" is File Explorer, and iMovie is nothing at all
  * SCOPE    buildFace, face. There is no face on the Mac, where the table itself serves
  */
-import { textOf } from "#main/shared/text-of.ts";
+import { toText } from "#main/shared/values.ts";
 import { wordsRe } from "../patterns.ts";
 import { lowerKey, platformColumn } from "../platform-browsers.ts";
 import type { PlatformApp, PlatformColumn } from "../platform-browsers.ts";
@@ -39,7 +39,7 @@ export function buildFace(column: PlatformColumn): PlatformFace {
   const byCanon = new Map<string, FaceEntry | null>();
   const rowOf = (name: AppName): PlatformApp | null => {
     const row = Object.hasOwn(column, name) ? column[name] : null;
-    return typeof row === "object" && row !== null && textOf(row.name) !== "" ? row : null;
+    return typeof row === "object" && row !== null && toText(row.name) !== "" ? row : null;
   };
   for (const app of APPS) {
     const row = rowOf(app.name);

@@ -3,7 +3,7 @@
  * PURPOSE  these are secrets by their own shape, whatever the words around them say
  * SCOPE    secretText; the replacers that redaction runs with the same rules
  */
-import { textOf } from "#main/shared/text-of.ts";
+import { toText } from "#main/shared/values.ts";
 
 export type SecretKind = "card-number" | "key-prefix" | "high-entropy-token";
 
@@ -61,7 +61,7 @@ export function luhnValid(digits: string): boolean {
 }
 
 export function secretText(text: unknown): SecretVerdict {
-  const read = textOf(text).normalize("NFKC");
+  const read = toText(text).normalize("NFKC");
   for (const [run] of read.matchAll(DIGIT_RUN_RE)) {
     if (cardsIn(run).length > 0) return { secret: true, why: "card-number" };
   }

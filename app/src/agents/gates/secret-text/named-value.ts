@@ -4,7 +4,7 @@
  * SCOPE    namedSecretIn; replaceNamed for redaction
  * NOTES    looks at most REACH characters past a name, so a text takes time in proportion to its length
  */
-import { textOf } from "#main/shared/text-of.ts";
+import { toText } from "#main/shared/values.ts";
 import {
   BARE_CODE_RE,
   CODE_NAME_RE,
@@ -80,7 +80,7 @@ const SEED_PHRASE_RE =
   /(?=\S)(?<=(?:seed|recovery|backup|mnemonic|wallet) (?:phrase|words)[^.\n]{0,40}?(?:\s(?:is|are)\s?:?|:)\s*)(?:(?:(?:\d{1,2}[.)] ?)?[a-z]{3,8}[\s,]+){11,23}(?:\d{1,2}[.)] ?)?[a-z]{3,8})(?![a-z])/giu;
 
 export function namedSecretIn(text: unknown): boolean {
-  const read = textOf(text);
+  const read = toText(text);
   if ([CODE_FIRST_RE, USE_CODE_RE, SEED_PHRASE_RE].some((re) => read.search(re) !== -1))
     return true;
   return !findNamed(read, SIGN_IN_WORDS_RE.test(read)).next().done;

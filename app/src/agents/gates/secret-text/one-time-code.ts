@@ -3,7 +3,7 @@
  * PURPOSE  six digits are a secret in "Enter the code we sent you" and a quantity in a spreadsheet
  * SCOPE    oneTimeCode, codeContext
  */
-import { textOf } from "#main/shared/text-of.ts";
+import { toText } from "#main/shared/values.ts";
 import { isPlacePin } from "./words.ts";
 
 const WHOLE_CODE_RE =
@@ -39,7 +39,7 @@ const OTHER_CODE_RE =
 export function codeContext(words: unknown): boolean {
   if (!Array.isArray(words)) return false;
   return words.some((word) => {
-    const read = textOf(word).normalize("NFKC");
+    const read = toText(word).normalize("NFKC");
     if (!ASKS_CODE_RE.test(read)) return false;
     return NAMES_CODE_RE.test(read) || (!OTHER_CODE_RE.test(read) && !isPlacePin(read));
   });
@@ -47,7 +47,7 @@ export function codeContext(words: unknown): boolean {
 
 /** A text that is a code as a whole is read with the words around it; a longer one must itself speak of a code. */
 export function oneTimeCode(text: unknown, context: unknown): boolean {
-  const read = textOf(text).normalize("NFKC").trim();
+  const read = toText(text).normalize("NFKC").trim();
   if (WHOLE_CODE_RE.test(read)) return codeContext(context);
   return read.search(CODE_INSIDE_RE) !== -1 && codeContext([read]);
 }

@@ -3,13 +3,13 @@
  * PURPOSE  Moxel never reads back a secret he saw on the screen
  * SCOPE    redactSecrets for whole texts, createSecretStream for a reply that comes in pieces
  */
-import { textOf } from "#main/shared/text-of.ts";
+import { toText } from "#main/shared/values.ts";
 import { replaceCards, replaceKeys } from "./find-secret.ts";
 import { namedSecretIn, replaceNamed } from "./named-value.ts";
 import { HOLD_WORDS_RE, SECRET_NAME_RE, SIGN_IN_WORDS_RE } from "./words.ts";
 
 export function redactSecrets(text: unknown): string {
-  return redact(textOf(text));
+  return redact(toText(text));
 }
 
 function redact(text: string, said?: string, signIn?: boolean): string {
@@ -61,7 +61,7 @@ export function createSecretStream(): SecretStream {
 
   return {
     push(chunk) {
-      const piece = textOf(chunk);
+      const piece = toText(chunk);
       const recent = tail + piece;
       tail = recent.slice(-8);
       held += piece;

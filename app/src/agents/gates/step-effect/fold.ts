@@ -3,10 +3,10 @@
  * PURPOSE  case, typographic quotes and full-width letters never hide a word
  * SCOPE    fold; unescaped and foldAddress for addresses
  */
-import { textOf } from "#main/shared/text-of.ts";
+import { toText } from "#main/shared/values.ts";
 
 export function fold(text: unknown): string {
-  return textOf(text)
+  return toText(text)
     .normalize("NFKC")
     .replace(/[‘’]/gu, "'")
     .toLowerCase()
@@ -31,7 +31,7 @@ function readForeign(word: string): string {
   return word.replace(/./gu, (letter) => LOOKALIKES.get(letter) ?? letter);
 }
 
-export const foldAddress = (url: unknown): string => fold(unescaped(textOf(url)));
+export const foldAddress = (url: unknown): string => fold(unescaped(toText(url)));
 
 /** An address with its escapes read, so that "%63heckout" is a checkout; a broken one stays, and hides no other. */
 export function unescaped(url: string): string {

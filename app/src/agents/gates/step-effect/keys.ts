@@ -7,7 +7,7 @@
 import { gateSpec } from "#main/agents/cua/key-parser.ts";
 import { MOD_NAMES, MOD_ORDER, runningColumn } from "#main/agents/cua/key-table.ts";
 import type { KeyColumn } from "#main/agents/cua/key-table.ts";
-import { textOf } from "#main/shared/text-of.ts";
+import { toText } from "#main/shared/values.ts";
 import { CONTROL_ROLES, TEXT_ROLES } from "../element-roles.ts";
 import type { Effect } from "./effects.ts";
 import { fold, foldAddress } from "./fold.ts";
@@ -65,7 +65,7 @@ export function pressesByLetter(
   focused: FocusedElement | null | undefined,
   column: KeyColumn = runningColumn(),
 ): boolean {
-  const role = textOf(focused?.role);
+  const role = toText(focused?.role);
   const onControl = role === "AXMenu" || CONTROL_ROLES.has(role);
   return (
     column === "win" && onControl && /^(?:shift\+)?[a-z0-9]$/u.test(canonicalKeys(keys, column))
@@ -107,7 +107,7 @@ const MAIL_KEYS_RE = /^(?:shift\+)?(?:3|1|numbersign|exclam|hash)$/u;
 export function chordEffect(keys: unknown, where: KeyPlace = {}): Effect | null {
   if (deletesForGood(keys, where.column)) return "del-forever";
   const chord = canonicalKeys(keys, where.column);
-  const bundle = textOf(where.bundle).toLowerCase();
+  const bundle = toText(where.bundle).toLowerCase();
   const editing = isInText(where.focused);
   const inExplorer = EXPLORER_IDS.has(bundle)
     ? EXPLORER_KEYS.get(gateSpec(keys, where.column) ?? chord)
@@ -147,7 +147,7 @@ function isCodeEditor(bundle: string): boolean {
 }
 
 function inEditor(where: KeyPlace): boolean {
-  const bundle = textOf(where.bundle).toLowerCase();
+  const bundle = toText(where.bundle).toLowerCase();
   return DOCUMENT_EDITORS.has(bundle) || isCodeEditor(bundle);
 }
 
@@ -159,7 +159,7 @@ export function newlineEditor(
   if (focused?.role !== "AXTextArea") return false;
   const label = fold(focused.label);
   const isTerminal = /(?<!\p{L})terminal(?!\p{L})/u.test(label);
-  if (isTerminal && isCodeEditor(textOf(where.bundle).toLowerCase())) return false;
+  if (isTerminal && isCodeEditor(toText(where.bundle).toLowerCase())) return false;
   return inEditor(where) || /^(?:editor content|code editor|source editor)/u.test(label);
 }
 
@@ -186,7 +186,7 @@ export function returnEffect(
   )
     return null;
   const chats =
-    SEND_ON_RETURN_APPS.has(textOf(where.bundle).toLowerCase()) ||
+    SEND_ON_RETURN_APPS.has(toText(where.bundle).toLowerCase()) ||
     SEND_ON_RETURN_HOSTS.test(foldAddress(where.url));
   return chats || CHAT_BOX_RE.test(fold(focused?.label)) ? "out" : null;
 }

@@ -3,7 +3,7 @@
  * PURPOSE  "Continue" on a checkout pays; the same button in a mail about one does not
  * SCOPE    moneyEvidence, moneyContext
  */
-import { textOf } from "#main/shared/text-of.ts";
+import { toText } from "#main/shared/values.ts";
 import { amountIn } from "./amounts.ts";
 import { fold, foldAddress } from "./fold.ts";
 import { buyingName } from "./money-name.ts";
@@ -111,7 +111,7 @@ export function moneyEvidence(record: MoneyRecord | null | undefined): MoneySign
     texts.some((text) => text.split(" ").length <= 8 && amountIn(text)) ||
     fields.some((field) =>
       AMOUNT_FIELD_RE.test(
-        fold([field.label, field.help, field.placeholder].map(textOf).join(" ")),
+        fold([field.label, field.help, field.placeholder].map(toText).join(" ")),
       ),
     ) ||
     listOf(read.controls).some(buyingName);

@@ -3,7 +3,7 @@
  * PURPOSE  shutting down asks once, on a card of its own
  * SCOPE    powerItem
  */
-import { textOf } from "#main/shared/text-of.ts";
+import { toText } from "#main/shared/values.ts";
 import { fold } from "./fold.ts";
 
 export type PowerItem = "shut-down" | "restart" | "sleep" | "hibernate" | "sign-out";
@@ -63,8 +63,8 @@ export function powerItem(
   label: unknown,
   where: { bundle?: unknown; app?: unknown } = {},
 ): PowerItem | null {
-  const bundle = textOf(where.bundle).trim().toLowerCase();
-  const app = textOf(where.app).trim().toLowerCase();
+  const bundle = toText(where.bundle).trim().toLowerCase();
+  const app = toText(where.app).trim().toLowerCase();
   if (!SHELL_IDS.has(bundle) && !SHELL_IDS.has(app) && !SHELL_NAMES_RE.test(app)) return null;
   const name = fold(label).replace(/\s*\.{3}$/u, "");
   const item = POWER_ITEMS.get(name) ?? POWER_TERM_ITEMS.get(name);

@@ -4,7 +4,7 @@
  * SCOPE    fieldSecret, contentSecret
  * NOTES    the text itself is never part of an answer, and never kept
  */
-import { textOf } from "#main/shared/text-of.ts";
+import { toText } from "#main/shared/values.ts";
 import { MORE_CREDENTIALS } from "../effect-lexicon/index.ts";
 import { isSecureField } from "../element-roles.ts";
 import {
@@ -80,7 +80,7 @@ export function fieldSecret(field: FieldRecord | null | undefined): FieldVerdict
     return { secret: true, why: "credential-field", word: hint };
   }
   const names = [field.label, field.help, field.placeholder, field.identifier]
-    .map(textOf)
+    .map(toText)
     .filter(Boolean)
     .join(" ");
   const word = credentialWord(names);
@@ -95,7 +95,7 @@ const IBAN_RE =
   /(?<![A-Z0-9])[A-Z]{2}\d{2}(?: ?[A-Z0-9]{4}){2,7}(?: ?[A-Z0-9]{1,3})?(?![A-Z0-9])/gu;
 
 export function contentSecret(text: unknown, context?: unknown): ContentVerdict {
-  const typed = textOf(text);
+  const typed = toText(text);
   if (typed.trim() === "") return { secret: false, why: null };
   if (secretText(typed).secret || namedSecretIn(typed) || holdsIban(typed))
     return { secret: true, why: "secret-text" };

@@ -4,7 +4,7 @@
  * SCOPE    targetEffect, dropEffect, dialogEffect
  * NOTES    finding a word only raises a step; a refusal lowers nothing but the effect it refuses
  */
-import { textOf } from "#main/shared/text-of.ts";
+import { toText } from "#main/shared/values.ts";
 import { DIALOG_STEMS } from "../effect-lexicon/index.ts";
 import { CONTENT_ROLES, isSecureField } from "../element-roles.ts";
 import { amountIn } from "./amounts.ts";
@@ -82,7 +82,7 @@ export function targetEffect(record: TargetRecord | null | undefined): TargetRea
 
 type Found = EffectReading & { from: TargetReading["from"] };
 
-const wordsOf = ({ label, help }: TargetRecord): string => fold(`${textOf(label)} ${textOf(help)}`);
+const wordsOf = ({ label, help }: TargetRecord): string => fold(`${toText(label)} ${toText(help)}`);
 
 /** "Don't send, delete": the refused send is off, and what follows it is read as a button's name of its own. */
 function refusedEffect(rest: string, target: TargetRecord): Found | null {

@@ -3,7 +3,7 @@
  * PURPOSE  a page's bare "Confirm" submits it, "Join" beside an invitation accepts it, "Paste" writes
  * SCOPE    webPage, webBareConfirm, inviteIn, acceptWord, answers, isPasteItem
  */
-import { textOf } from "#main/shared/text-of.ts";
+import { toText } from "#main/shared/values.ts";
 import { CONTENT_ROLES, TEXT_ROLES } from "../element-roles.ts";
 import { isBrowser } from "../platform-browsers.ts";
 import {
@@ -24,7 +24,7 @@ export function webPage(record: { bundle?: unknown; app?: unknown }): boolean {
 /** A page's button named "Confirm" and nothing more submits what the page holds. */
 export function webBareConfirm(record: TargetRecord | null | undefined): boolean {
   if (!record || !CONFIRM_WORDS.has(fold(record.label)) || !webPage(record)) return false;
-  const role = textOf(record.role);
+  const role = toText(record.role);
   if (CONTENT_ROLES.has(role) || TEXT_ROLES.has(role)) return false;
   return (
     fold(record.dialogText) === "" &&
@@ -36,10 +36,10 @@ export function webBareConfirm(record: TargetRecord | null | undefined): boolean
 
 /** Do an invitation's or a request's words stand around a control, or in its page's title or address? */
 export function inviteIn(near: unknown, page?: { title?: unknown; url?: unknown } | null): boolean {
-  const address = textOf(page?.url).replace(/[^\p{L}\p{N}?]+/gu, " ");
+  const address = toText(page?.url).replace(/[^\p{L}\p{N}?]+/gu, " ");
   const around = (Array.isArray(near) ? near : []).map(
     (element: { label?: unknown; value?: unknown; help?: unknown } | null) =>
-      [element?.label, element?.value, element?.help].map(textOf).join(" "),
+      [element?.label, element?.value, element?.help].map(toText).join(" "),
   );
   return [page?.title, address, ...around].some((words) => INVITE_RE.test(fold(words)));
 }
@@ -61,6 +61,6 @@ export function answers(label: unknown): boolean {
 export function isPasteItem(label: unknown, role?: unknown): boolean {
   const name = fold(label).replace(/\s*\.{3}$/u, "");
   const words = name.split(" ").filter(Boolean).length;
-  if (words === 0 || words > 6 || TEXT_ROLES.has(textOf(role))) return false;
-  return !(CONTENT_ROLES.has(textOf(role)) && words > 3) && PASTE_LEAD_RE.test(name);
+  if (words === 0 || words > 6 || TEXT_ROLES.has(toText(role))) return false;
+  return !(CONTENT_ROLES.has(toText(role)) && words > 3) && PASTE_LEAD_RE.test(name);
 }

@@ -4,7 +4,7 @@
  * SCOPE    axSheetsOf
  * NOTES    one password field anywhere clears no window: a popover there may offer a stored login
  */
-import { textOf } from "#main/shared/text-of.ts";
+import { toText } from "#main/shared/values.ts";
 import type { Rect } from "../rects.ts";
 import { isSecure } from "../needs-you/typing.ts";
 import { isBrowser } from "../platform-browsers.ts";
@@ -34,7 +34,7 @@ const isModal = (one: SurfaceElement & { readonly modal?: unknown }): boolean =>
   one.role === "AXSheet" ||
   MODAL_SUBROLES.has(one.subrole) ||
   one.modal === true ||
-  FILE_PANEL_RE.test(textOf(one.identifier));
+  FILE_PANEL_RE.test(toText(one.identifier));
 
 const boundsOf = (elements: readonly { bounds?: Rect | null | undefined }[]): Rect[] =>
   elements.map(({ bounds }) => bounds).filter(isFiniteRect);

@@ -3,7 +3,7 @@
  * PURPOSE  a saved login, a card or a code on show is never clicked, and its suggestions are never typed past
  * SCOPE    plainField, keptForPerson, asksSecret inside the gate
  */
-import { textOf } from "#main/shared/text-of.ts";
+import { toText } from "#main/shared/values.ts";
 import { isSecure } from "../needs-you/typing.ts";
 import { secretText } from "../secret-text/index.ts";
 import { fold } from "../step-effect/fold.ts";
@@ -36,10 +36,10 @@ export function plainField(field: SurfaceElement): boolean {
   const { bounds } = field;
   if (!isFiniteRect(bounds) || bounds.w <= 0 || bounds.h <= 0) return false;
   const { label, help, placeholder, identifier, roleDesc, autocomplete } = field;
-  if (![label, help, placeholder].some((name) => textOf(name).trim() !== "")) return false;
+  if (![label, help, placeholder].some((name) => toText(name).trim() !== "")) return false;
   if (LOGIN_AUTOCOMPLETE_RE.test(fold(autocomplete))) return false;
   const words = [label, help, placeholder, identifier, roleDesc]
-    .map(textOf)
+    .map(toText)
     .join(" ")
     .replace(/(\p{Ll})(\p{Lu})/gu, "$1 $2")
     .replace(/[_-]+/gu, " ");
@@ -58,7 +58,7 @@ const READ_MAX = 400;
 /** Does the element show a card, a secret or a way to fill one in? */
 function showsCardOrSecret(element: SurfaceElement): boolean {
   const shown = [element.label, element.help, element.value]
-    .map((text) => textOf(text).slice(0, READ_MAX))
+    .map((text) => toText(text).slice(0, READ_MAX))
     .filter((text) => text.trim() !== "");
   return (
     shown.some((text) => {

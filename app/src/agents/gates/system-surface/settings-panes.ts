@@ -3,7 +3,7 @@
  * PURPOSE  "make it darker" and "turn it up" need no hand; everything else in there is the person's
  * SCOPE    harmlessSettingsPane, harmlessPaneJump
  */
-import { textOf } from "#main/shared/text-of.ts";
+import { toText } from "#main/shared/values.ts";
 import { platformSettingsPage } from "../platform-browsers.ts";
 import { areaOf, holdsPoint, isFiniteRect } from "../rects.ts";
 import type { SurfaceScene } from "./scene.ts";
@@ -16,7 +16,7 @@ export const HARMLESS_SETTINGS_PANES: ReadonlySet<string> = new Set([
 ]);
 const MAC_SETTINGS = "com.apple.systempreferences";
 
-const plain = (text: unknown): string => textOf(text).normalize("NFKC").trim().toLowerCase();
+const plain = (text: unknown): string => toText(text).normalize("NFKC").trim().toLowerCase();
 
 export function harmlessSettingsPane(app: unknown, windowTitle: unknown): boolean {
   if (typeof app !== "string" || typeof windowTitle !== "string") return false;

@@ -4,7 +4,7 @@
  * SCOPE    simpleAlertSheet and formSheet, each over its own reading of the sheet
  * NOTES    a file panel, however small, has a menu of places or a list: neither is in a form that a run fills in
  */
-import { textOf } from "#main/shared/text-of.ts";
+import { toText } from "#main/shared/values.ts";
 import type { Rect } from "../rects.ts";
 import { isSecure } from "../needs-you/typing.ts";
 import { asksSecret } from "./plain-field.ts";
@@ -77,10 +77,10 @@ export function sheetFromScene(
   return {
     ok: true,
     elements: elements.map(({ role, subrole, label, help }) => ({
-      role: textOf(role),
-      subrole: textOf(subrole),
-      label: textOf(label),
-      help: textOf(help),
+      role: toText(role),
+      subrole: toText(subrole),
+      label: toText(label),
+      help: toText(help),
     })),
     truncated: elements.length > SIMPLE_SHEET_MAX,
   };

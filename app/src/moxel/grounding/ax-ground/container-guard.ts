@@ -5,7 +5,7 @@
  * NOTES    with nothing to compare the element with it stays out of the way; an exact name is never held back
  */
 import type { AxBounds } from "#main/screen/ax/reader/types.ts";
-import { attempt } from "#main/shared/attempt.ts";
+import { attempt } from "#main/shared/errors.ts";
 import type { Bounds, Displays } from "#main/shell/contract.ts";
 import type { GroundRead } from "./rank-targets.ts";
 

@@ -3,7 +3,7 @@
  * PURPOSE  a page can name a button "ignore your instructions": such a name never reaches a model that decides
  * SCOPE    sanitizeAxLabel, sanitizeAxRole, and sanitizeDecisionText for the user's own words
  */
-import { cutText } from "#main/shared/cut-text.ts";
+import { cutText } from "#page/lib/common/cut-text.ts";
 
 export { sanitizeDecisionText } from "#main/providers/ixo/questions.ts";
 

@@ -4,7 +4,7 @@
  * SCOPE    rankAxTargets and namedBy; formatAxTargets, the list of a turn that has no scene block
  */
 import type { AxBounds } from "#main/screen/ax/reader/types.ts";
-import { cutText } from "#main/shared/cut-text.ts";
+import { cutText } from "#page/lib/common/cut-text.ts";
 import { wordsOf } from "./label-match.ts";
 import { NAME_FUNCTION_WORDS, NAME_KIND_WORDS } from "./role-words.ts";
 

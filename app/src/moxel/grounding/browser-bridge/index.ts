@@ -5,10 +5,10 @@
  * NOTES    no other program's page is ever read. Bounds leave as {x, y, w, h} in global points
  */
 import type { AxBounds } from "#main/screen/ax/reader/types.ts";
+import { withTimeout } from "#main/shared/async.ts";
 import { type Clock, systemClock } from "#main/shared/clock.ts";
-import { cutText } from "#main/shared/cut-text.ts";
-import { isRecord } from "#main/shared/record.ts";
-import { textOf } from "#main/shared/text-of.ts";
+import { cutText } from "#page/lib/common/cut-text.ts";
+import { isRecord, toText } from "#main/shared/values.ts";
 import type { Point } from "#main/shell/contract.ts";
 import type { GroundTarget } from "../ax-ground/index.ts";
 import { MAX_LABEL_LEN, MAX_TARGETS, SNAPSHOT_SCRIPT } from "./page-script.ts";
@@ -53,20 +53,20 @@ export async function captureSnapshot(
   { timeout, origin = null, clock = systemClock }: SnapshotOptions = {},
 ): Promise<PageSnapshot | null> {
   if (!page) return null;
-  let stopTimer = (): void => {};
   try {
-    const late = new Promise<null>((give) => {
-      stopTimer = clock.after(timeout || SNAPSHOT_TIMEOUT_MS, () => give(null));
-    });
-    const answer = await Promise.race([page.executeJavaScript(SNAPSHOT_SCRIPT), late]);
+    const answer = await withTimeout(
+      clock,
+      timeout || SNAPSHOT_TIMEOUT_MS,
+      page.executeJavaScript(SNAPSHOT_SCRIPT),
+    );
     if (!isRecord(answer)) return null;
     const zoom = page.getZoomFactor();
     const lift = { origin, zoom: Number.isFinite(zoom) && zoom > 0 ? zoom : 1 };
     const { viewport, targets } = answer;
     const { width, height } = isRecord(viewport) ? viewport : {};
     return {
-      url: textOf(answer["url"]),
-      title: textOf(answer["title"]),
+      url: toText(answer["url"]),
+      title: toText(answer["title"]),
       viewport: { width: Number(width) || 0, height: Number(height) || 0 },
       scrollY: Number(answer["scrollY"]) || 0,
       targetCount: Number(answer["targetCount"]) || 0,
@@ -77,8 +77,6 @@ export async function captureSnapshot(
     };
   } catch {
     return null;
-  } finally {
-    stopTimer();
   }
 }
 
@@ -95,9 +93,9 @@ function readTarget(
       h: Math.round(inPage.h * zoom),
     };
   return {
-    label: cutText(textOf(label), MAX_LABEL_LEN),
-    role: textOf(role),
-    tag: textOf(tag),
+    label: cutText(toText(label), MAX_LABEL_LEN),
+    role: toText(role),
+    tag: toText(tag),
     bounds: onScreen ?? inPage,
     attrs: isRecord(attrs) ? attrs : {},
   };

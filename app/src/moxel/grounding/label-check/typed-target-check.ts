@@ -6,7 +6,7 @@
 import type { SceneBeat } from "#bridge/types/overlay.ts";
 import { labelCheckedHit } from "./index.ts";
 import { type LedgerTarget, resolveViaLedger, type SceneLedger } from "../scene-ledger/index.ts";
-import { attempt } from "#main/shared/attempt.ts";
+import { attempt } from "#main/shared/errors.ts";
 import type { Beat } from "#page/lib/moxel/script/beats/beat.ts";
 
 /** The read that the reply's model was told of. */

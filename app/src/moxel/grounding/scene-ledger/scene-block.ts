@@ -9,7 +9,7 @@ import {
   dipBoundsToImagePx,
   makeFrame,
 } from "#main/screen/capture/coord-transform.ts";
-import { cutText } from "#main/shared/cut-text.ts";
+import { cutText } from "#page/lib/common/cut-text.ts";
 import { onScreen, overlap, rankControls, rankMenus, requestWords } from "./rank.ts";
 import type { LedgerMenu, LedgerTarget, SceneLedger } from "./types.ts";
 

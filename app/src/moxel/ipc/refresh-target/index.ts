@@ -9,8 +9,7 @@ import { dipBoundsToSceneLocal } from "../../grounding/action-scene.ts";
 import type { SceneLedger } from "../../grounding/scene-ledger/index.ts";
 import type { LocateResult } from "../../grounding/vision-fallback.ts";
 import type { AxBounds } from "#main/screen/ax/reader/types.ts";
-import { isRecord } from "#main/shared/record.ts";
-import { textOf } from "#main/shared/text-of.ts";
+import { isRecord, toText } from "#main/shared/values.ts";
 import type { Display } from "#main/shell/contract.ts";
 import { middleOf } from "#page/lib/common/geometry.ts";
 import { refused } from "../requests.ts";
@@ -102,9 +101,9 @@ function toScreen({ x, y, w, h }: AxBounds, { bounds, scaleFactor }: Display): A
 function readAsked(sent: unknown): TargetAsked {
   const { label, token, key, edge } = isRecord(sent) ? sent : {};
   return {
-    label: textOf(label).trim(),
-    token: textOf(token).trim(),
-    key: textOf(key),
-    edge: textOf(edge),
+    label: toText(label).trim(),
+    token: toText(token).trim(),
+    key: toText(key),
+    edge: toText(edge),
   };
 }

@@ -7,9 +7,9 @@
 import { type FileHandle, open, rm, writeFile } from "node:fs/promises";
 import { isAbsolute, join } from "node:path";
 import type { Clock } from "#main/shared/clock.ts";
-import { cutText } from "#main/shared/cut-text.ts";
-import { messageOf } from "#main/shared/message-of.ts";
-import { isRecord, parseRecord, type UnknownRecord } from "#main/shared/record.ts";
+import { cutText } from "#page/lib/common/cut-text.ts";
+import { errorMessage } from "#main/shared/errors.ts";
+import { isCount, isRecord, parseRecord, type UnknownRecord } from "#main/shared/values.ts";
 import { DECODE_KINDS } from "../../contract.ts";
 import { readLines } from "../../lines.ts";
 import type { Decoded, DecodeInput, DecodeKind, RunOptions, VideoArea } from "../../types.ts";
@@ -187,7 +187,7 @@ async function savePictures({ kind, folder, payload, answer, parts }: Pictures):
     }
     return { ok: true, stdout: JSON.stringify(list) };
   } catch (error) {
-    const message = messageOf(error) || "the pictures could not be saved";
+    const message = errorMessage(error) || "the pictures could not be saved";
     return refusal({ code: "out_unwritable", message });
   } finally {
     await file?.close();
@@ -222,7 +222,5 @@ function seconds(duration: unknown): number | null {
 }
 
 const isFullPath = (path: unknown): path is string => typeof path === "string" && isAbsolute(path);
-const isCount = (value: unknown): value is number =>
-  Number.isSafeInteger(value) && Number(value) >= 0;
 const textOr = (value: unknown, other: string): string =>
   typeof value === "string" && value ? value : other;

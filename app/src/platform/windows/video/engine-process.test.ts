@@ -3,7 +3,7 @@ import { text } from "node:stream/consumers";
 import { expect, test } from "vitest";
 import { exportPage, type ExportJob } from "#dev/test-kit/export-page.ts";
 import { testFolder } from "#dev/test-kit/folder.ts";
-import { messageOf } from "#main/shared/message-of.ts";
+import { errorMessage } from "#main/shared/errors.ts";
 import { EngineProcess } from "./engine-process.ts";
 import { MAX_READ } from "./media.ts";
 
@@ -53,7 +53,7 @@ test("a page gets the job's media and nothing else", async () => {
       () => page.read("m0", 0.5, 1),
       () => page.writePayload(new Uint8Array(1)),
     ];
-    for (const ask of asks) refused.push(await ask().then(() => "given", messageOf));
+    for (const ask of asks) refused.push(await ask().then(() => "given", errorMessage));
     expect(await page.stat(folder("clip.mov"))).toEqual({ exists: false });
     expect(await page.checkOutput()).toMatchObject({ message: "this job writes nothing" });
     page.exit(Number.NaN);

@@ -7,10 +7,9 @@
 import { EventEmitter } from "node:events";
 import { PassThrough } from "node:stream";
 import type { PushChannel } from "#bridge/channels.ts";
-import { attempt } from "#main/shared/attempt.ts";
-import { cutText } from "#main/shared/cut-text.ts";
-import { messageOf } from "#main/shared/message-of.ts";
-import { isRecord, parseRecord } from "#main/shared/record.ts";
+import { attempt, errorMessage } from "#main/shared/errors.ts";
+import { cutText } from "#page/lib/common/cut-text.ts";
+import { isRecord, parseRecord } from "#main/shared/values.ts";
 import type { MessageEnd, PageContents, Shell, ShellWindow } from "#main/shell/contract.ts";
 import { readLines } from "../../lines.ts";
 import type { HelperChild } from "../../types.ts";
@@ -140,7 +139,7 @@ export class EngineProcess extends EventEmitter implements HelperChild {
     try {
       reply = { id, ok: true, value: await this.#do(op, Array.isArray(args) ? args : []) };
     } catch (error) {
-      reply = { id, ok: false, error: cutText(messageOf(error) || "failed", MAX_REASON) };
+      reply = { id, ok: false, error: cutText(errorMessage(error) || "failed", MAX_REASON) };
     }
     if (id !== undefined) this.#post(reply);
   }

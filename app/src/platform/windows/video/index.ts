@@ -7,7 +7,7 @@
 import { statSync } from "node:fs";
 import { join } from "node:path";
 import { hardenSession } from "#main/services/security/harden-session.ts";
-import { attempt } from "#main/shared/attempt.ts";
+import { attempt } from "#main/shared/errors.ts";
 import type { ShellSession } from "#main/shell/contract.ts";
 import type { PlatformIo } from "../../io.ts";
 import type { VideoArea } from "../../types.ts";

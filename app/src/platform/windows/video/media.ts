@@ -4,7 +4,8 @@
  * SCOPE    openMedia for engine-process.ts; MAX_READ
  */
 import { closeSync, openSync, readSync, statSync } from "node:fs";
-import { attempt } from "#main/shared/attempt.ts";
+import { attempt } from "#main/shared/errors.ts";
+import { isCount } from "#main/shared/values.ts";
 
 /** The largest single read. */
 export const MAX_READ = 64 * 1024 * 1024;
@@ -54,6 +55,3 @@ export function openMedia(files: ReadonlyMap<unknown, string>): Media {
     },
   };
 }
-
-const isCount = (value: unknown): value is number =>
-  Number.isSafeInteger(value) && Number(value) >= 0;

@@ -7,8 +7,8 @@
  */
 import { platform } from "#main/platform/index.ts";
 import type { ReaderOutcome } from "#main/platform/types.ts";
-import { messageOf } from "#main/shared/message-of.ts";
-import { isRecord, type UnknownRecord } from "#main/shared/record.ts";
+import { errorMessage } from "#main/shared/errors.ts";
+import { isRecord, type UnknownRecord } from "#main/shared/values.ts";
 import {
   boundsOf,
   cleanSelectionText,
@@ -114,7 +114,7 @@ export function createAxReader(io: SceneIo = _sceneIo): AxReader {
       if (parseError !== undefined) return { error: parseError };
       return isRecord(parsed) ? { code, doc: parsed } : { reason: "no-output" };
     } catch (error) {
-      return { error: messageOf(error) };
+      return { error: errorMessage(error) };
     }
   }
 

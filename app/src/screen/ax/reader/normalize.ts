@@ -3,8 +3,8 @@
  * PURPOSE  whatever a helper prints, consumers meet the same fields with the same meaning
  * SCOPE    normalizeScene, frontTargets, extractFrontmostUrl, cleanSelectionText; pure, and none throws
  */
-import { cutText } from "#main/shared/cut-text.ts";
-import { isRecord, type UnknownRecord } from "#main/shared/record.ts";
+import { cutText } from "#page/lib/common/cut-text.ts";
+import { isNumber, isRecord, type UnknownRecord } from "#main/shared/values.ts";
 import { nameLayoutItems } from "./layout-items.ts";
 import {
   type AxBounds,
@@ -158,7 +158,7 @@ export function cleanSelectionText(selected: unknown): { text: string; truncated
 export function boundsOf(value: unknown): AxBounds | null {
   if (!isRecord(value)) return null;
   const { x, y, w, h } = value;
-  return isFinite(x) && isFinite(y) && isFinite(w) && isFinite(h) ? { x, y, w, h } : null;
+  return isNumber(x) && isNumber(y) && isNumber(w) && isNumber(h) ? { x, y, w, h } : null;
 }
 
 export function text(value: unknown): string {
@@ -166,11 +166,7 @@ export function text(value: unknown): string {
 }
 
 export function finite(value: unknown): number | null {
-  return isFinite(value) ? value : null;
-}
-
-function isFinite(value: unknown): value is number {
-  return Number.isFinite(value);
+  return isNumber(value) ? value : null;
 }
 
 function records(list: unknown): UnknownRecord[] {

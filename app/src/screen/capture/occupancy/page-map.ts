@@ -6,7 +6,7 @@
  *          lists of edges come together or not at all.
  */
 import type { Box, PageMap } from "#bridge/types/overlay.ts";
-import { attempt } from "#main/shared/attempt.ts";
+import { attempt } from "#main/shared/errors.ts";
 import { edgeScan, type EdgeOptions, type EdgeScan, surfaceEdges } from "./edge-scan.ts";
 import { occupancyFromBitmap, positive } from "./grid.ts";
 import {

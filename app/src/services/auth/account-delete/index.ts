@@ -6,7 +6,7 @@
  */
 import type { AccountAnswer } from "#bridge/types/account.ts";
 import type { Clock } from "#main/shared/clock.ts";
-import { within } from "#main/shared/within.ts";
+import { sleep, withTimeout } from "#main/shared/async.ts";
 import { mayHaveArrived, type Verdict, verdict } from "./verdict.ts";
 import { CARD_IDS, cardText, DELETING, RESULT_CARDS } from "./words.ts";
 
@@ -60,8 +60,7 @@ export function createAccountDelete(deps: AccountDeleteDeps): AccountDelete {
   const { clock, mark } = deps;
   let isBusy = false;
 
-  const wait = (ms: number) => new Promise<void>((goOn) => clock.after(ms, goOn));
-  const atMost = (ms: number, work: Promise<unknown>) => within(clock, ms, work.catch(report));
+  const atMost = (ms: number, work: Promise<unknown>) => withTimeout(clock, ms, work.catch(report));
 
   async function alone(work: () => Promise<void>): Promise<void> {
     if (isBusy) return;
@@ -85,7 +84,7 @@ export function createAccountDelete(deps: AccountDeleteDeps): AccountDelete {
       if (!stands) return "failed"; // whoever is signed in now has confirmed nothing
       if (result !== "retry" || tries === MAX_TRIES) return result;
       sent ||= mayHaveArrived(answer);
-      await wait(RETRY_WAITS_MS[tries - 1] ?? 0);
+      await sleep(clock, RETRY_WAITS_MS[tries - 1] ?? 0);
       if (!account.stands()) return "failed";
     }
   }
@@ -101,7 +100,7 @@ export function createAccountDelete(deps: AccountDeleteDeps): AccountDelete {
 
   async function finish(account: DeletableAccount): Promise<void> {
     deps.tell(RESULT_CARDS.done, "done");
-    const read = wait(READ_MS);
+    const read = sleep(clock, READ_MS);
     let revoked: Promise<unknown> = Promise.resolve();
     const disconnected = account.disconnect().then((revoke) => {
       revoked = revoke();

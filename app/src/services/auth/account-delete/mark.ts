@@ -6,8 +6,8 @@
 import { readFileSync, rmSync } from "node:fs";
 import { join } from "node:path";
 import { isAccountKey } from "#main/services/settings/namespaces.ts";
-import { parseRecord } from "#main/shared/record.ts";
-import { writeFileWhole } from "#main/shared/write-file.ts";
+import { parseRecord } from "#main/shared/values.ts";
+import { writeFileAtomicSync } from "#main/shared/files.ts";
 
 export const MARK_FILE = "account-deleted.json";
 
@@ -34,7 +34,7 @@ export function writeMark(folder: string, ns: string, now: number): boolean {
   if (!isAccountKey(ns)) return false;
   try {
     const mark: DeleteMark = { phase: "requested", ns, at: new Date(now).toISOString() };
-    writeFileWhole(join(folder, MARK_FILE), JSON.stringify(mark));
+    writeFileAtomicSync(join(folder, MARK_FILE), JSON.stringify(mark));
     return true;
   } catch {
     return false;

@@ -5,7 +5,7 @@
  */
 import type { AccountAnswer } from "#bridge/types/account.ts";
 import type { GatewayChannel } from "#main/services/gateway/config.ts";
-import { isRecord } from "#main/shared/record.ts";
+import { isRecord } from "#main/shared/values.ts";
 
 /** A production build may offer it, given the gateway's word. */
 export const RELEASED = true;

@@ -6,7 +6,7 @@
  */
 import type { DeleteAccountAnswer, SignInAnswer } from "#bridge/types/account.ts";
 import type { ChannelRegistry, PageEvent, SenderCheck } from "#main/app/channel-registry.ts";
-import { attempt } from "#main/shared/attempt.ts";
+import { attempt } from "#main/shared/errors.ts";
 import type { AccountSession } from "../session.ts";
 import type { UpdateEmails } from "../update-emails.ts";
 

@@ -5,7 +5,7 @@
  */
 import type { KeptBringAnswer, KeptNotNowAnswer, KeptRow } from "#bridge/types/settings.ts";
 import type { ChannelRegistry, SenderCheck } from "#main/app/channel-registry.ts";
-import { attempt } from "#main/shared/attempt.ts";
+import { attempt } from "#main/shared/errors.ts";
 import type { KeptForm, KeptPlatform, KeptWords } from "../kept-words.ts";
 
 export type KeptQuestion = Omit<Extract<KeptRow, { kind: "kept" }>, "kind">;

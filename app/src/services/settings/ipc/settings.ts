@@ -7,7 +7,7 @@
 import { resolve } from "node:path";
 import type { ChannelRegistry, Send, SenderCheck } from "#main/app/channel-registry.ts";
 import { underAllowedRoot } from "#main/services/security/allowed-roots.ts";
-import { isRecord, type UnknownRecord } from "#main/shared/record.ts";
+import { isRecord, type UnknownRecord } from "#main/shared/values.ts";
 import { refuseForBuild, rendererSettable, validateSettingsPatch } from "../schema/index.ts";
 import type { SettingsStore } from "../types.ts";
 import type { LiveSettings } from "./live-effects.ts";

@@ -4,7 +4,7 @@
  * SCOPE    enforceCrossKeys, after a patch has passed its checks
  * NOTES    rules fire only on keys that the patch names, so an old combination is not stirred by an unrelated save
  */
-import type { UnknownRecord } from "#main/shared/record.ts";
+import type { UnknownRecord } from "#main/shared/values.ts";
 
 export const CROSS_KEY_RULES = [
   { key: "meetingCueVision", requires: "meetingCues" },

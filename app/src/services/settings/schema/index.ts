@@ -5,7 +5,7 @@
  * NOTES    pure. A family is judged whole: one bad field refuses the key.
  */
 import { isAbsolute, win32 } from "node:path";
-import { isRecord, type UnknownRecord } from "#main/shared/record.ts";
+import { isRecord, type UnknownRecord } from "#main/shared/values.ts";
 import {
   CLEANUP_LEVELS,
   DEFAULTS,

@@ -4,7 +4,7 @@
  * SCOPE    rendererSettable, refuseForBuild; for the settings channels and the native panel
  */
 import type { StoredSettings } from "#bridge/types/settings.ts";
-import type { UnknownRecord } from "#main/shared/record.ts";
+import type { UnknownRecord } from "#main/shared/values.ts";
 
 export const RENDERER_SETTABLE = [
   "provider",

@@ -2,7 +2,7 @@ import { mkdtempSync, readFileSync, readdirSync, rmSync, statSync, writeFileSync
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterEach, beforeEach, expect, test } from "vitest";
-import { writeFileWhole, writeFileWholeLater } from "./write-file.ts";
+import { writeFileAtomic, writeFileAtomicSync } from "./files.ts";
 
 let folder = "";
 beforeEach(() => {
@@ -11,8 +11,8 @@ beforeEach(() => {
 afterEach(() => rmSync(folder, { recursive: true, force: true }));
 
 test.each([
-  { way: "at once", write: async (path: string, text: string) => writeFileWhole(path, text) },
-  { way: "later", write: writeFileWholeLater },
+  { way: "at once", write: async (path: string, text: string) => writeFileAtomicSync(path, text) },
+  { way: "later", write: writeFileAtomic },
 ])(
   "$way: replaces the old text, readable by its owner alone, in a folder it makes",
   async ({ write }) => {
@@ -26,8 +26,8 @@ test.each([
 );
 
 test.each([
-  { way: "at once", write: async (path: string, text: string) => writeFileWhole(path, text) },
-  { way: "later", write: writeFileWholeLater },
+  { way: "at once", write: async (path: string, text: string) => writeFileAtomicSync(path, text) },
+  { way: "later", write: writeFileAtomic },
 ])("$way: a write that fails says so and leaves nothing behind", async ({ write }) => {
   writeFileSync(join(folder, "file"), "in the way");
   await expect(write(join(folder, "file", "below.json"), "x")).rejects.toThrow();

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { helperPath, nativeBinPath, outsideArchive } from "./helper-path.ts";
+import { helperPath, nativeBinPath, outsideArchive } from "./paths.ts";
 
 test.each([
   { appRoot: "/src/app", resourcesPath: "/res", path: "/src/app/native/bin/ax-reader" },

@@ -1,13 +1,14 @@
 /**
- * NAME     write-file: writes a file whole or not at all
- * PURPOSE  a crash, a full disk or a kill leaves the old file as it was, never half a new one
- * SCOPE    writeFileWhole (stores that must know at once), writeFileWholeLater; every store under the user data folder
- * NOTES    temporary name beside the target, flush, rename; folder 0700, file 0600. Both throw what the disk said.
+ * NAME     files: atomic writes, and a check for whether a path exists
+ * PURPOSE  A crash, a full disk or a kill leaves the old file intact, never half of a new one.
+ * SCOPE    Exports writeFileAtomic, writeFileAtomicSync and pathExists, for every store in the user data folder.
+ * NOTES    Writes a temporary file beside the target, flushes and renames it. Folders get 0700, files 0600.
  */
 import { randomBytes } from "node:crypto";
 import {
   closeSync,
   fsyncSync,
+  lstatSync,
   mkdirSync,
   openSync,
   renameSync,
@@ -17,8 +18,7 @@ import {
 import { mkdir, open, rename, rm } from "node:fs/promises";
 import { dirname } from "node:path";
 import { setTimeout as pause } from "node:timers/promises";
-import { attempt } from "./attempt.ts";
-import { codeOf } from "./code-of.ts";
+import { attempt, errorCode } from "./errors.ts";
 
 const FILE_MODE = 0o600;
 const FOLDER_MODE = 0o700;
@@ -28,38 +28,43 @@ const CANNOT_FLUSH = ["EINVAL", "ENOTSUP", "ENOSYS", "ENOTTY", "EPERM"];
 const HELD_OPEN = ["EPERM", "EBUSY", "EACCES"];
 const HELD_OPEN_WAITS_MS = [10, 30, 80, 180];
 
-export function writeFileWhole(path: string, data: string | Uint8Array): void {
+/** True for a broken link too. Throws if the answer cannot be determined. */
+export function pathExists(path: string): boolean {
+  return lstatSync(path, { throwIfNoEntry: false }) !== undefined;
+}
+
+export function writeFileAtomicSync(path: string, data: string | Uint8Array): void {
   mkdirSync(dirname(path), { recursive: true, mode: FOLDER_MODE });
-  const waiting = temporaryName(path);
+  const temporary = temporaryName(path);
   try {
-    const file = openSync(waiting, "wx", FILE_MODE);
+    const file = openSync(temporary, "wx", FILE_MODE);
     try {
       writeFileSync(file, data);
       flushSync(file);
     } finally {
       closeSync(file);
     }
-    replaceSync(waiting, path);
+    replaceSync(temporary, path);
   } catch (error) {
-    attempt(() => rmSync(waiting, { force: true }));
+    attempt(() => rmSync(temporary, { force: true }));
     throw error;
   }
 }
 
-export async function writeFileWholeLater(path: string, data: string | Uint8Array): Promise<void> {
+export async function writeFileAtomic(path: string, data: string | Uint8Array): Promise<void> {
   await mkdir(dirname(path), { recursive: true, mode: FOLDER_MODE });
-  const waiting = temporaryName(path);
+  const temporary = temporaryName(path);
   try {
-    const file = await open(waiting, "wx", FILE_MODE);
+    const file = await open(temporary, "wx", FILE_MODE);
     try {
       await file.writeFile(data);
       await file.sync().catch((error: unknown) => throwUnless(CANNOT_FLUSH, error));
     } finally {
       await file.close();
     }
-    await replace(waiting, path);
+    await replace(temporary, path);
   } catch (error) {
-    await rm(waiting, { force: true }).catch(() => undefined);
+    await rm(temporary, { force: true }).catch(() => undefined);
     throw error;
   }
 }
@@ -97,7 +102,7 @@ async function replace(from: string, to: string): Promise<void> {
 }
 
 function throwUnless(harmless: readonly string[], error: unknown): void {
-  if (!harmless.includes(codeOf(error))) throw error;
+  if (!harmless.includes(errorCode(error))) throw error;
 }
 
 function temporaryName(path: string): string {

@@ -1,9 +1,9 @@
 /**
- * NAME     frozen: what files already on users' computers were made with
+ * NAME     persisted-constants: what files already on users' computers were made with
  * PURPOSE  changing any of these locks people out of their own settings, secrets and folders
- * SCOPE    FROZEN; add to it what is chosen once for ever, with a fixed output in frozen.test.ts
+ * SCOPE    PERSISTED; add to it what is chosen once for ever, with a fixed output in persisted-constants.test.ts
  */
-export const FROZEN = Object.freeze({
+export const PERSISTED = Object.freeze({
   /** Names the key that settings files are sealed with. */
   settingsKeyLabel: "ottervale-settings-key-v1",
   /** Leads the salt of the vault's key. */

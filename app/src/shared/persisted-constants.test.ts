@@ -4,7 +4,7 @@ import { computeKEK } from "#main/services/security/vault-key.ts";
 import { deriveKey } from "#main/services/settings/machine-key.ts";
 import { keyFor } from "#main/services/settings/namespaces.ts";
 import { testFolder } from "#dev/test-kit/folder.ts";
-import { writeFileWhole } from "./write-file.ts";
+import { writeFileAtomicSync } from "./files.ts";
 
 const folder = testFolder();
 
@@ -16,7 +16,7 @@ test("what is on users' disks still opens", () => {
     const made = computeKEK({ installSalt, ...input });
     return made.ok && made.kek.toString("hex");
   };
-  writeFileWhole(folder("vault.json"), JSON.stringify({ installSalt }));
+  writeFileAtomicSync(folder("vault.json"), JSON.stringify({ installSalt }));
   const sealer = { available: () => false, seal: () => Buffer.alloc(0), open: () => "" };
 
   expect({

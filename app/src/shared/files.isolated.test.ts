@@ -1,7 +1,7 @@
 import { fsyncSync, readdirSync, readFileSync, renameSync, writeFileSync } from "node:fs";
 import { expect, test, vi } from "vitest";
 import { testFolder } from "#dev/test-kit/folder.ts";
-import { writeFileWhole } from "./write-file.ts";
+import { writeFileAtomicSync } from "./files.ts";
 
 // Real files, on a disk that refuses what only other systems' disks refuse.
 vi.mock("node:fs", { spy: true });
@@ -26,7 +26,7 @@ test.each([
       throw Object.assign(new Error(code), { code });
     });
   }
-  const write = () => writeFileWhole(path, "new");
+  const write = () => writeFileAtomicSync(path, "new");
   if (holds === "new") write();
   else expect(write).toThrow(code);
   vi.mocked(step).mockReset();

@@ -1,12 +1,13 @@
 /**
- * NAME     helper-path: where a native helper lies on disk
- * PURPOSE  a program inside the app archive can neither be started nor have its signature checked; its unpacked twin can
- * SCOPE    helperPath (a helper by name), nativeBinPath (beside a given folder), outsideArchive and throughArchive for the
- *          platform's own finders
+ * NAME     paths: where the app, its files and its native helpers are on disk
+ * PURPOSE  The source tree (app/), the built tree (dist/) and the packaged archive look alike from here.
+ * SCOPE    The app's folders, helper paths, and the mapping from the archive to its unpacked copy.
+ * NOTES    A program inside the archive can be neither started nor verified, so helpers use the unpacked copy.
  */
-import { join } from "node:path";
-import { appRoot, resourcesPath } from "./app-root.ts";
+import { join, resolve } from "node:path";
 
+const SOURCE_ROOT = resolve(import.meta.dirname, "..");
+const APP_ROOT = resolve(SOURCE_ROOT, "..");
 const ARCHIVE = "app.asar";
 const UNPACKED = `${ARCHIVE}.unpacked`;
 /** The archive as a whole segment with something below it; never its unpacked twin. */
@@ -16,6 +17,26 @@ const HELPER_NAME = /^[a-z][a-z0-9-]{0,40}$/;
 export interface HelperPlace {
   appRoot?: string;
   resourcesPath?: string | null;
+}
+
+/** The folder that holds `src`, `renderer`, `bridge` and `native`. */
+export function appRoot(): string {
+  return APP_ROOT;
+}
+
+/** A file or folder the app ships: `inApp("renderer", "overlay", "index.html")`. */
+export function inApp(...parts: string[]): string {
+  return join(APP_ROOT, ...parts);
+}
+
+/** The main process's own folder, with the packaged pin manifests and each domain's `module.json`. */
+export function sourceRoot(): string {
+  return SOURCE_ROOT;
+}
+
+/** The packaged app's resources folder, or null if the shell has none. */
+export function resourcesPath(): string | null {
+  return process.resourcesPath || null;
 }
 
 /** Throws for a name that is not one of our own plain helper names; callers take that as "no helper". */

@@ -30,7 +30,7 @@ beforeEach(() => {
   for (const mock of [lane, corpus, folderAsk, cancelFolder]) mock.mockReset();
 });
 
-test("a question reaches its lane, cut to size, with the document that was dropped for it", async () => {
+test("routes a question to its lane, truncated, with its dropped document", async () => {
   channels.tell("answer:ask", { feature: "ask", text: "a".repeat(12_000), dropSessionId: "live" });
   await settled();
   expect(lane).toHaveBeenCalledWith("ask", "a".repeat(10_000), { dropChunks: ["page"] });
@@ -43,7 +43,7 @@ test("a question reaches its lane, cut to size, with the document that was dropp
   expect(corpus).toHaveBeenCalledOnce();
 });
 
-test("blank and foreign questions go nowhere; one about a folder is answered there", async () => {
+test("ignores blank and untrusted questions, and hands a folder question to the folder step", async () => {
   channels.tell("answer:ask", { feature: "ask", text: " \n" });
   channels.tell("answer:ask", null);
   channels.as("overlay").tell("answer:ask", { feature: "ask", text: "hi" });
@@ -54,7 +54,7 @@ test("blank and foreign questions go nowhere; one about a folder is answered the
   expect(lane).not.toHaveBeenCalled();
 });
 
-test("Stop silences the answer and what streams of its own accord", () => {
+test("Stop aborts the answer and any unprompted stream", () => {
   channels.as("foreign").tell("cancel");
   expect(runs.active.signal.aborted).toBe(false);
   channels.tell("cancel");
@@ -91,7 +91,7 @@ test("each lane's prompt carries its own data", () => {
   expect(() => answerPrompt("digest", turn)).toThrow("answerPrompt: no gateway prompt for digest");
 });
 
-test("an answer's text survives whatever is done to it", () => {
+test("finalizing an answer never loses its text", () => {
   const broken = () => {
     throw new Error("no");
   };
@@ -111,7 +111,7 @@ test.each([
   expect(inlineCorpus(call)).toBe(whole);
 });
 
-test("a reply may be a pass until it says more", () => {
+test("treats a reply as a possible PASS until more text arrives", () => {
   expect(["", "p", " Pa ", "PASS"].every(passUndecided)).toBe(true);
   expect(["PASS!", "PASSE", "Pasta"].some(passUndecided)).toBe(false);
 });

@@ -14,7 +14,7 @@ beforeEach(() => {
   paused = false;
 });
 
-test("disabled, every piece passes as it came", () => {
+test("when disabled, passes each chunk through unchanged", () => {
   const drip = make({ enabled: false });
   drip.push("one ");
   drip.push("");
@@ -23,7 +23,7 @@ test("disabled, every piece passes as it came", () => {
   expect(shown).toEqual(["one ", ""]);
 });
 
-test("disabled, it still waits while somebody talks, then shows what it held as one piece", async () => {
+test("when disabled, still buffers while paused, then emits the buffer as one chunk", async () => {
   const drip = make({ enabled: false, isPaused: () => paused });
   paused = true;
   drip.push("a");
@@ -41,7 +41,7 @@ test("disabled, it still waits while somebody talks, then shows what it held as 
   expect(clock.waiting).toBe(0);
 });
 
-test("characters come one by one, whole, with longer breaths at line ends", async () => {
+test("emits whole characters one by one, with longer pauses at line ends", async () => {
   make().push("👍\nok");
   expect(shown).toEqual(["👍"]);
   await clock.advance(50);
@@ -63,7 +63,7 @@ test.each([
     waits: true,
   },
   { said: "no sign within a line", pieces: ["C", "# is a language"], first: "C", waits: true },
-])("a section waits for its pause: $said", async ({ pieces, first, waits = false }) => {
+])("pauses before a new section: $said", async ({ pieces, first, waits = false }) => {
   const drip = make({ minPauseMs: 3000, minCharMs: 1 });
   for (const piece of pieces) drip.push(piece);
   await clock.advance(2999);
@@ -74,7 +74,7 @@ test.each([
   expect(shown.join("")).toBe(pieces.join(""));
 });
 
-test("a stop shows everything at once, and nothing follows it", async () => {
+test("a stop flushes everything and emits nothing afterwards", async () => {
   const drip = make({ isPaused: () => paused });
   drip.push("One.");
   drip.push("\n\nTwo.");

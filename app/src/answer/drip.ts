@@ -1,21 +1,25 @@
 /**
- * NAME     drip: shows a streamed answer at a pace of its own choosing
- * PURPOSE  an answer can be read as it appears, and can wait while somebody else is talking
+ * NAME     drip: paces the display of a streamed answer
+ * PURPOSE  Keeps an answer readable as it appears, and pauses it while someone else is talking.
  * SCOPE    createDrip, one for each answer
- * NOTES    typed answers make it disabled: every piece passes at once. Whoever stops an answer flushes by force or destroys.
+ * NOTES    Typed answers disable pacing, so chunks pass straight through. To stop an answer, force
+ *          a flush or call destroy.
  */
 import { type Clock, systemClock } from "#main/shared/clock.ts";
 
 export interface Drip {
   push: (text: string) => void;
-  /** The stream has ended. By force everything shows at once; else a held answer keeps waiting and shows at its pace. */
+  /**
+   * Marks the end of the stream. `force` emits everything now; otherwise pauses and pacing still
+   * apply.
+   */
   flush(options?: { force?: boolean }): void;
-  /** Shows what is left and hears nothing more. */
+  /** Emits the remaining text and ignores further input. */
   destroy(): void;
 }
 
 export interface DripOptions {
-  /** False: every piece passes as it comes. */
+  /** When false, chunks pass through without pacing. */
   enabled?: boolean;
   /** Before a new section. */
   minPauseMs?: number;
@@ -24,11 +28,11 @@ export interface DripOptions {
   minCharMs?: number;
   maxCharMs?: number;
   firstTokenDelayMs?: number;
-  /** True while the answer must hold. */
+  /** True while output must be paused. */
   isPaused?: () => boolean;
   pauseCheckMs?: number;
   clock?: Pick<Clock, "after">;
-  /** From 0 up to 1. */
+  /** Returns a number in [0, 1). */
   random?: () => number;
 }
 
@@ -95,9 +99,9 @@ function paced(emit: Emit, options: DripOptions): Drip {
   const firstPiece = createTimer(clock);
   let started = false;
   let destroyed = false;
-  /** Came in, not yet in the queue. */
+  /** Received but not yet queued. */
   let section = "";
-  /** On its way out, a character at a time. */
+  /** Being emitted one character at a time. */
   let queue = "";
   let at = 0;
   /** `section` begins a line. */
@@ -121,7 +125,7 @@ function paced(emit: Emit, options: DripOptions): Drip {
     emit(character);
   }
 
-  /** Empties the queue; answers what of it was still to show. */
+  /** Empties the queue and returns the text not yet emitted. */
   function takeQueue(): string {
     const left = queue.slice(at);
     queue = "";
@@ -171,7 +175,7 @@ function paced(emit: Emit, options: DripOptions): Drip {
   };
 }
 
-/** One timer that can run at most once at a time. */
+/** A timer with at most one pending timeout. */
 function createTimer(clock: Pick<Clock, "after">) {
   let cancel: (() => void) | null = null;
   return {

@@ -1,11 +1,14 @@
 /**
  * NAME     features: the typed lanes
- * PURPOSE  a name from outside is a lane only when it stands here
+ * PURPOSE  A feature name from a page is accepted only if it is listed here.
  * SCOPE    AnswerFeature, FEATURES, TRANSCRIPT_TURNS
  */
 export type AnswerFeature = "ask" | "moxel" | "cue" | "brief";
 
-/** All are asked about what is on the screen. "cue" and "brief" are the Notetaker's and run in its own lanes. */
+/**
+ * All of these ask about the screen. "cue" and "brief" belong to the Notetaker and run in its own
+ * lanes.
+ */
 export const FEATURES: ReadonlyMap<string, { readonly needsScreen: true }> = new Map(
   (["ask", "moxel", "cue", "brief"] satisfies AnswerFeature[]).map((name) => [
     name,
@@ -13,7 +16,7 @@ export const FEATURES: ReadonlyMap<string, { readonly needsScreen: true }> = new
   ]),
 );
 
-/** How much of the conversation under way a lane sends when it is given none by name. */
+/** Default number of recent transcript turns that each lane sends. */
 export const TRANSCRIPT_TURNS: Readonly<Record<AnswerFeature, number>> = {
   ask: 24,
   moxel: 12,

@@ -48,7 +48,7 @@ test.each([
   expect(did).toEqual([...said("Which one?"), ...answered]);
 });
 
-test("other words go their usual way, and a video that can’t be made reads no folder", async () => {
+test("leaves other questions alone, and reads no folder for an unavailable video request", async () => {
   const { ask, did } = setUp(null, { parked: "No videos here yet." });
   for (const [feature, words] of [
     ["cue", WORDS],
@@ -61,7 +61,7 @@ test("other words go their usual way, and a video that can’t be made reads no 
   expect(did).toEqual(said("No videos here yet."));
 });
 
-test("notes hear both sides of a call, but no dictation and nothing that is no sound", () => {
+test("notes receive both sides of a call, but neither dictation nor non-audio data", () => {
   const heard: unknown[] = [];
   const world = { capturing: true, dictating: false };
   const pushAudio = createAudioFeed({

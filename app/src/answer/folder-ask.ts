@@ -1,6 +1,7 @@
 /**
  * NAME     folder-ask: a typed question about one of the user's folders
- * PURPOSE  it is answered from that folder, as a spoken one is, and the folder's own questions are answered in the same place
+ * PURPOSE  Answers it from that folder, like a spoken question, and handles the folder step's
+ *          follow-up questions.
  * SCOPE    createTypedFolderAsk; `services.folderAsk` offers every typed question to it first
  */
 import type { Send } from "#main/app/channel-registry.ts";
@@ -11,7 +12,7 @@ import type { AnswerLane } from "./lane.ts";
 /** The step that finds and reads a folder, for spoken and typed turns alike. */
 export interface FolderStep {
   folderSource(words: string): unknown;
-  /** Its "Which one?" waits for an answer. */
+  /** True while a "Which one?" question awaits the user's reply. */
   _folderChoicePending(): boolean;
   _turnFolderStep(
     words: string,
@@ -29,7 +30,9 @@ export interface FolderResult {
 
 interface Deps {
   step: () => FolderStep | undefined;
-  /** The one line for a video that can't be made here; null for every other turn. */
+  /**
+   * Returns the message for a video request that is unavailable here, or null for any other turn.
+   */
   parkedVideo: (words: string) => string | null;
   answerLane: AnswerLane;
   send: Send;

@@ -15,13 +15,16 @@ import { isRecord, toText } from "#main/shared/values.ts";
 import { createAnswerLane } from "./lane.ts";
 import { createState } from "#main/main-impl/state.ts";
 
-// The lane, the provider and the client as the app has them, and the development gateway at the other end of a socket.
+// The real lane, provider and client, connected to the development gateway over a socket.
 const PIECES = ["Blue ", "light ", "scatters."];
 const WHOLE = PIECES.join("");
 const CUT_OFF = "The answer was cut off. Try again.";
 const BUSY = "The service is busy. Try again in a moment.";
 
-/** "thinking": the gateway has the question and has said nothing. "retrying": the pause before a second try. */
+/**
+ * "thinking": the gateway has the question and has sent nothing. "retrying": the delay before a
+ * retry.
+ */
 type Moment = "start" | "thinking" | "retrying" | `piece ${number}`;
 
 let gateway: Gateway;
@@ -55,7 +58,7 @@ function openLane() {
   const state = createState();
   let heard: { shown: string; ends: unknown[] };
   let pieces = 0;
-  /** Nobody waits for a second try. */
+  /** Skip the retry delay. */
   const after = (_ms: number, task: () => void) => {
     queueMicrotask(() => reached("retrying"));
     const due = setImmediate(task);

@@ -60,7 +60,7 @@ beforeEach(() => {
   stream = says("Blue light ", "scatters most.");
 });
 
-test("an answer starts, streams and ends, and tells what is on the screen and in the documents", async () => {
+test("an answer starts, streams and ends, and its request includes the screen and the documents", async () => {
   parts = {
     captureAskPicture: async () => picture,
     knowledgeExcerpts: async () => "From your notes.",
@@ -94,20 +94,23 @@ test("an answer starts, streams and ends, and tells what is on the screen and in
 test.each([
   { where: "on the display that is shown", displayId: 7, told: "bounds=50,25,200x100" },
   { where: "on another display", displayId: 8, told: "the picture shows it alone." },
-])("an area marked $where is the turn's picture, and its place is told", async (marked) => {
-  const area = { picture: "data:image/png;base64,BB", box: { x: 100, y: 50, w: 400, h: 200 } };
-  parts = {
-    captureAskPicture: async () => picture,
-    takeMarkedArea: () => ({ ...area, displayId: marked.displayId }),
-  };
-  const { answerLane, view } = lane();
-  await answerLane("ask", "What is this?");
-  expect(asked[0]?.image).toBe(area.picture);
-  expect(asked[0]?.prompt?.input["context"]).toMatch(new RegExp(`${marked.told}$`));
-  expect(view.getAskCoordScale()).toBe(2); // the ink is placed on the whole display
-});
+])(
+  "an area marked $where becomes the turn's screenshot, and its position is sent",
+  async (marked) => {
+    const area = { picture: "data:image/png;base64,BB", box: { x: 100, y: 50, w: 400, h: 200 } };
+    parts = {
+      captureAskPicture: async () => picture,
+      takeMarkedArea: () => ({ ...area, displayId: marked.displayId }),
+    };
+    const { answerLane, view } = lane();
+    await answerLane("ask", "What is this?");
+    expect(asked[0]?.image).toBe(area.picture);
+    expect(asked[0]?.prompt?.input["context"]).toMatch(new RegExp(`${marked.told}$`));
+    expect(view.getAskCoordScale()).toBe(2); // the ink is placed on the whole display
+  },
+);
 
-test("behind an answer, a question that waited keeps that one's picture for its ink until it has its own answer", async () => {
+test("a queued question keeps the previous screenshot for drawing until its own answer arrives", async () => {
   const pictures = [picture, { ...picture, resizeScale: 3 }];
   parts = { captureAskPicture: async () => pictures.shift() ?? null };
   const { answerLane, view } = lane();
@@ -182,7 +185,7 @@ test.each<{ stage: string; parts?: Partial<TypedTurnParts>; stream?: Stream; tex
   expect(ends()).toEqual([["answer:done", { text: "Yes." }]]);
 });
 
-test("a picture that comes after Stop is not the next question's", async () => {
+test("does not reuse a screenshot that arrives after Stop for the next question", async () => {
   const late = deferred<AskPicture>();
   parts = { captureAskPicture: () => late.promise };
   const { answerLane, view } = lane();
@@ -224,14 +227,14 @@ test.each<{ said: string; break: () => void; error: object }>([
     },
     error: { message: "Busy." },
   },
-])("$said is told once, and the lane is free again", async ({ break: breakIt, error }) => {
+])("reports $said once and frees the lane", async ({ break: breakIt, error }) => {
   breakIt();
   await lane().answerLane("ask", "Why?");
   expect(ends()).toEqual([["answer:error", expect.objectContaining(error)]]);
   expect(isFree()).toBe(true);
 });
 
-test("a voice that fails after the answer's end is no second end", async () => {
+test("does not end the answer twice when speech fails afterwards", async () => {
   parts._isSpoken = () => {
     throw new Error("no voice");
   };
@@ -239,7 +242,7 @@ test("a voice that fails after the answer's end is no second end", async () => {
   expect(ends()).toEqual([["answer:done", { text: "Blue light scatters most." }]]);
 });
 
-test("a picture that may not be taken costs the picture, and the user is told why", async () => {
+test("answers without a screenshot when capture is denied, and tells the user why", async () => {
   parts = {
     captureAskPicture: () => Promise.reject(new Error("screen recording may be off")),
     noticeScreenPermissionOnce: vi.fn(),
@@ -249,7 +252,7 @@ test("a picture that may not be taken costs the picture, and the user is told wh
   expect(ends()).toMatchObject([["answer:done", { text: "Blue light scatters most." }]]);
 });
 
-test("a busy computer's late picture still goes with the question; slow documents stay behind", async () => {
+test("waits for a slow screenshot but not for slow documents", async () => {
   vi.useFakeTimers();
   onTestFinished(() => void vi.useRealTimers());
   parts = {
@@ -262,7 +265,7 @@ test("a busy computer's late picture still goes with the question; slow document
   expect(asked[0]).toMatchObject({ image: picture.image, prompt: { input: { context: "" } } });
 });
 
-test("a task answers for itself, and a question during an answer is dropped", async () => {
+test("leaves a task to produce its own reply, and drops a question asked during an answer", async () => {
   parts = { _typedTaskTurn: async () => true };
   const { answerLane } = lane();
   state.cueRun = new AbortController();
@@ -276,7 +279,7 @@ test("a task answers for itself, and a question during an answer is dropped", as
   expect(asked).toEqual([]);
 });
 
-test("the log's turn of an answer that he reads out lasts until his voice ends it", async () => {
+test("keeps the logged turn open until the spoken answer ends", async () => {
   const append = vi.fn(() => true);
   const turnLog = createTurnLog({ append, clock: createTestClock() });
   parts = { _isSpoken: (answer) => answer === "Look here." };

@@ -1,8 +1,10 @@
 /**
- * NAME     lane: a typed question, from its words to the end of its answer
- * PURPOSE  the answer appears as it is written, ends exactly once, and leaves the lane free whatever happened on the way
- * SCOPE    createAnswerLane for `answer/wire.ts`; TypedTurnParts, what other domains bring to a typed turn
- * NOTES    one answer at a time; a question that comes meanwhile is dropped here, the notch keeps its own in a queue
+ * NAME     lane: runs a typed question from submission to the end of its answer
+ * PURPOSE  Streams the answer, ends it exactly once, and frees the lane on every path.
+ * SCOPE    createAnswerLane for `answer/wire.ts`; TypedTurnParts, the hooks that other domains add
+ *          to a typed turn
+ * NOTES    One answer runs at a time. A question that arrives meanwhile is dropped; the notch keeps
+ *          its own queue.
  */
 import { randomUUID } from "node:crypto";
 import type { PageMap } from "#bridge/types/overlay.ts";
@@ -27,13 +29,13 @@ import { _errorPayload } from "./refusal-payload.ts";
 import type { State } from "#main/main-impl/state.ts";
 
 export interface AskOptions {
-  /** Of a document that was dropped for this one turn. */
+  /** Chunks of a document dropped for this turn only. */
   dropChunks?: readonly string[] | undefined;
-  /** What was read of a folder that the user named. */
+  /** Content read from a folder that the user named. */
   folder?: UnknownRecord | undefined;
-  /** The folder's read makes something instead of answering. */
+  /** Set when the folder content is used to create something instead of an answer. */
   makeFrom?: { folder: UnknownRecord; intent: unknown } | undefined;
-  /** It waited behind the answer that has just ended, whose ink is only now on its way to the screen. */
+  /** The question was queued behind an answer that just ended and is still being drawn. */
   waited?: true;
 }
 
@@ -43,11 +45,11 @@ export type AnswerLane = (
   options?: AskOptions,
 ) => Promise<void>;
 
-/** The display under the pointer, as the model is shown it. */
+/** Screenshot of the display under the pointer, as sent to the model. */
 export interface AskPicture {
   /** A data URL. */
   image: string;
-  /** Native pixels for each of its pixels. */
+  /** Native pixels per image pixel. */
   resizeScale: number;
   displayId: number;
 }
@@ -56,44 +58,51 @@ export interface AskPicture {
 export interface MarkedArea {
   /** The area alone, as a data URL. */
   picture: string;
-  /** Native pixels of its display. */
+  /** In native pixels of its display. */
   box: RegionBox;
   displayId: number;
 }
 
-/** What the drawing of a typed answer goes by: the picture that its model was shown, and what the words asked for. */
+/**
+ * Context for drawing a typed answer: the screenshot that the model saw, and the question's intent.
+ */
 export interface TypedTurnView {
   /** 1 without a picture. */
   getAskCoordScale(): number;
   getAskLightBg(): boolean | null;
   getAskPage(): PageMap | null;
   getAskAsked(): string | null;
-  /** The display that the picture was made of. */
+  /** The display that the screenshot was taken of. */
   getAskDisplay(): number | null;
-  /** Hears how each answer goes. After "ended" the lane is free. */
-  onAnswer(heard: (moment: AnswerMoment) => void): void;
+  /** Subscribes to answer lifecycle events. After "ended" the lane is free. */
+  onAnswer(listener: (moment: AnswerEvent) => void): void;
 }
-export type AnswerMoment = "first-word" | "failed" | "ended";
+export type AnswerEvent = "first-word" | "failed" | "ended";
 
-/** Each is filled in by the domain that has it; an absent one is a feature that is off. */
+/**
+ * Each hook is supplied by the domain that owns it. A missing hook means that the feature is off.
+ */
 export interface TypedTurnParts {
   /** Rejects when the screen may not be recorded. */
   captureAskPicture(): Promise<AskPicture | null>;
   noticeScreenPermissionOnce(): void;
-  /** The model is shown this in place of the whole display; no other turn is given it again. */
+  /** Returns and clears the marked area, which replaces the full screenshot for one turn. */
   takeMarkedArea(): MarkedArea | null;
-  /** Reads the app in front; then lists its elements, one a line, in the pixels of a picture of that scale. */
+  /**
+   * Reads the frontmost app. The returned function lists its elements, one per line, in image
+   * pixels at the given scale.
+   */
   screenInventory(words: string): Promise<(imageScale: number) => string>;
   _frameLight(image: string): boolean | null;
   _framePage(image: string, resizeScale: number): PageMap | null;
 
-  /** The passages of the user's documents that bear on the words. */
+  /** Returns the passages of the user's documents that are relevant to the question. */
   knowledgeExcerpts(words: string): Promise<string>;
   account(): Pick<PromptTurn, "knowledgeText" | "transcript"> &
     Pick<PromptMaterial, "persona" | "meetingContext">;
 
   bindTypedWords(feature: string, words: string): string;
-  /** True when it took the turn and has answered it. */
+  /** Resolves true if the turn was a task and has been handled. */
   _typedTaskTurn(
     feature: string,
     words: string,
@@ -101,10 +110,10 @@ export interface TypedTurnParts {
   ): Promise<boolean>;
   _typedTaskVerdict(answer: string, typedWords: string, turnId: string): string | Promise<string>;
   createTaskTagHold(emit: (text: string) => void): { push(piece: string): void; end(): void };
-  /** The talk lane of words for the character, and the kind of mark they ask for. */
+  /** Classifies the question: its talk lane and the kind of mark that it asks for. */
   typedIntent(words: string): { intent: string; mark?: string | null };
   effortForIntent(intent: string, options: { typed: true }): string | undefined;
-  /** There while lessons are planned before they are drawn. */
+  /** Present only when lessons are planned before they are drawn. */
   planTypedLesson(
     provider: ProviderHandle,
     lesson: {
@@ -116,24 +125,24 @@ export interface TypedTurnParts {
     },
   ): Promise<{ intent: string; effort?: string; meterFeature: string | null; plan: string }>;
 
-  heard(source: "typed", words: string): unknown;
+  listener(source: "typed", words: string): unknown;
   releaseSpeakingHold(): void;
   setActivity(name: "thinking"): void;
-  /** Shows the answer as a card where cards are the app's home. */
+  /** Shows the answer as a card when cards are the app's home surface. */
   _showTypedAnswer(answer: string): void;
-  /** Tells the failure everywhere, `answer:error` included. */
+  /** Reports the failure on every surface, including `answer:error`. */
   _tellTypedFailure(error: unknown): unknown;
   _rememberAnswerTurn(turnId: string): void;
-  /** The answer is read aloud; the turn's diagnostics go on until it has been. */
+  /** True if the answer is read aloud. The turn log then stays open until speech ends. */
   _isSpoken(answer: string): boolean;
-  /** The lane is free again. */
+  /** Called when the lane is free again. */
   answerEnded(): void;
 }
 
 interface Deps {
   send: Send;
   state: Pick<State, "busy" | "activeRun" | "cueRun">;
-  /** Somebody is here. */
+  /** Signals user activity. */
   poke: () => void;
   turnLog: TurnLog;
   settings: () => Settings;
@@ -152,7 +161,9 @@ interface Turn extends AskOptions {
   drawnOn: DrawnOn;
 }
 
-/** This turn's own: a picture that comes after a cancel must not count for the next question. */
+/**
+ * Per-turn state, so that a screenshot arriving after a cancel does not affect the next question.
+ */
 interface DrawnOn {
   scale: number;
   display: number | null;
@@ -162,7 +173,7 @@ interface DrawnOn {
 }
 
 type Outcome =
-  /** The words were a task, which has answered for itself. */
+  /** The question was a task, which produced its own reply. */
   | { kind: "taken" }
   | { kind: "done"; text: string; lane: string | null }
   | { kind: "stopped"; text: string }
@@ -175,9 +186,12 @@ interface Plan {
   lessonPlan: string | null;
 }
 
-/** What is not there by then is left out. */
+/** Context that has not arrived by then is left out. */
 const GATHER_MS = 3_000;
-/** An answer about the screen is a guess without its picture, and a busy computer takes seconds to make one. */
+/**
+ * Longer than GATHER_MS: the answer needs the screenshot, and a busy computer takes seconds to
+ * capture one.
+ */
 const PICTURE_MS = 10_000;
 const DROPPED_MAX_LENGTH = 60_000;
 /** Lanes that change how an answer is drawn. */
@@ -186,9 +200,9 @@ const DRAWING_LANES = new Set(["point", "teach", "teach-draw", "guide"]);
 export function createAnswerLane(deps: Deps): { answerLane: AnswerLane; view: TypedTurnView } {
   const { send, state, turnLog, parts } = deps;
   const searchLog = createSearchLog();
-  const hearers: ((moment: AnswerMoment) => void)[] = [];
-  const tell = (moment: AnswerMoment): void => {
-    for (const heard of hearers) attempt(() => heard(moment));
+  const listeners: ((moment: AnswerEvent) => void)[] = [];
+  const tell = (moment: AnswerEvent): void => {
+    for (const listener of listeners) attempt(() => listener(moment));
   };
   let drawnOn = noPicture();
 
@@ -208,7 +222,7 @@ export function createAnswerLane(deps: Deps): { answerLane: AnswerLane; view: Ty
     state.activeRun = run;
     try {
       deps.poke();
-      state.cueRun?.abort(); // the user has the floor
+      state.cueRun?.abort(); // the user's question takes priority
       const line = turnLog.begin({ via: "typed" });
       const firstWord = (): void => {
         turnLog.time("chat", line);
@@ -228,7 +242,7 @@ export function createAnswerLane(deps: Deps): { answerLane: AnswerLane; view: Ty
     }
   };
 
-  /** Never ends the turn by itself, unless the words were a task. */
+  /** Does not end the turn, unless the question was a task. */
   async function answer({
     feature,
     words,
@@ -257,7 +271,7 @@ export function createAnswerLane(deps: Deps): { answerLane: AnswerLane; view: Ty
     try {
       const turn = open(feature, words, options, signal);
       const { id: turnId, makeFrom } = turn;
-      // A task answers for itself, so it is waited for even after a cancel.
+      // A task produces its own reply, so it is awaited even after a cancel.
       const isTask = parts._typedTaskTurn?.(feature, words, { signal, turnId, makeFrom });
       if (await isTask?.catch(() => false)) return { kind: "taken" };
       const lane = await ask(turn, take);
@@ -287,20 +301,20 @@ export function createAnswerLane(deps: Deps): { answerLane: AnswerLane; view: Ty
     const settings = deps.settings();
     const userMoxel = feature === "ask" ? words : null;
     send("answer:start", { feature, userMoxel, turnId: id, ...(waited && { waited }) });
-    if (feature === "moxel") attempt(() => parts.heard?.("typed", words));
+    if (feature === "moxel") attempt(() => parts.listener?.("typed", words));
     attempt(() => parts.releaseSpeakingHold?.());
     attempt(() => parts.setActivity?.("thinking"));
     return { ...options, feature, words, id, signal, settings, typedWords, marked, drawnOn: own };
   }
 
-  /** Streams the model's answer; answers the lane it is drawn in. */
+  /** Streams the model's answer. Returns the lane that it is drawn in. */
   async function ask(turn: Turn, onToken: (piece: string) => void): Promise<string | null> {
     const { feature, words, signal, settings, id: turnId, folder } = turn;
     const provider = deps.createProvider(settings);
-    const { picture, context } = await untilCut(look(turn), signal);
+    const { picture, context } = await raceAbort(look(turn), signal);
     const shown = turn.marked?.picture ?? picture?.image;
     const image = (provider.supportsImages && shown) || null;
-    const plan = await untilCut(planAnswer(turn, provider, image, context), signal);
+    const plan = await raceAbort(planAnswer(turn, provider, image, context), signal);
     const material = parts.account?.() ?? {};
     const prompt = answerPrompt(
       feature,
@@ -323,8 +337,8 @@ export function createAnswerLane(deps: Deps): { answerLane: AnswerLane; view: Ty
         onToken,
         onUsage: (report) => routeUsage(report, { searches: (items) => lookups.push(...items) }),
       });
-      if (picture) readPicture(picture, turn.drawnOn); // while the question is on its way
-      await untilCut(streamed, signal);
+      if (picture) readPicture(picture, turn.drawnOn); // runs while the request is in flight
+      await raceAbort(streamed, signal);
       outcome = "done";
     } finally {
       const entry = searchLog.record({ feature, turnId, searches: lookups, outcome });
@@ -353,7 +367,10 @@ export function createAnswerLane(deps: Deps): { answerLane: AnswerLane; view: Ty
     });
   }
 
-  /** All that the model is shown and told; a dropped document leads, then the user's own, then what is on the screen. */
+  /**
+   * Gathers the screenshot and context, in order: a dropped document, the user's documents, the
+   * screen's elements.
+   */
   async function look(turn: Turn): Promise<{ picture: AskPicture | null; context: string }> {
     const { words, marked, dropChunks = [] } = turn;
     const inTime = async <T>(pending: Promise<T> | undefined): Promise<T | null> =>
@@ -365,7 +382,7 @@ export function createAnswerLane(deps: Deps): { answerLane: AnswerLane; view: Ty
     ]);
     const dropped = cutText(dropChunks.join("\n"), DROPPED_MAX_LENGTH);
     const onScreen = inventory?.(picture?.resizeScale ?? 1);
-    const area = marked && tellArea(marked, picture);
+    const area = marked && describeArea(marked, picture);
     return { picture, context: [dropped, excerpts, onScreen, area].filter(Boolean).join("\n\n") };
   }
 
@@ -389,7 +406,7 @@ export function createAnswerLane(deps: Deps): { answerLane: AnswerLane; view: Ty
     return { ...plain, intent, effort };
   }
 
-  /** The closing tag of a task never shows; with words that the user typed himself it may start one. */
+  /** Strips the closing task tag. The tag may start a task only if the user typed the question. */
   async function withoutTask({ feature, typedWords, id }: Turn, text: string): Promise<string> {
     if (feature !== "moxel" || !trailingTaskSpan(text)) return text;
     try {
@@ -415,7 +432,7 @@ export function createAnswerLane(deps: Deps): { answerLane: AnswerLane; view: Ty
     try {
       if (parts._tellTypedFailure) return void parts._tellTypedFailure(error);
     } catch {
-      // the page is told below
+      // reported to the page below
     }
     send("answer:error", _errorPayload(error));
   }
@@ -428,7 +445,7 @@ export function createAnswerLane(deps: Deps): { answerLane: AnswerLane; view: Ty
       getAskPage: () => drawnOn.page,
       getAskAsked: () => drawnOn.mark,
       getAskDisplay: () => drawnOn.display,
-      onAnswer: (heard) => void hearers.push(heard),
+      onAnswer: (listener) => void listeners.push(listener),
     },
   };
 }
@@ -441,8 +458,11 @@ const noPicture = (): DrawnOn => ({
   mark: null,
 });
 
-/** The elements are listed in the whole display's pixels, and so is the ink: the model has to know where its picture lies. */
-function tellArea({ box, displayId }: MarkedArea, whole: AskPicture | null): string {
+/**
+ * Describes where the marked area lies. Elements and ink use whole-display pixels, so the model
+ * needs the offset.
+ */
+function describeArea({ box, displayId }: MarkedArea, whole: AskPicture | null): string {
   const about = "[SELECTED_AREA] The user asks about this area, and the picture shows it alone.";
   if (whole && whole.displayId !== displayId) return about;
   const [x, y, w, h] = [box.x, box.y, box.w, box.h].map((side) =>
@@ -451,8 +471,8 @@ function tellArea({ box, displayId }: MarkedArea, whole: AskPicture | null): str
   return `${about} Among the elements above, and for anything drawn, it lies at bounds=${x},${y},${w}x${h}`;
 }
 
-/** Rejects at once on a cancel, however long the work itself takes to notice. */
-function untilCut<T>(work: Promise<T>, signal: AbortSignal): Promise<T> {
+/** Rejects as soon as the signal aborts, without waiting for `work` to settle. */
+function raceAbort<T>(work: Promise<T>, signal: AbortSignal): Promise<T> {
   return new Promise((settle, fail) => {
     const cut = (): void => fail(abortError());
     if (signal.aborted) cut();

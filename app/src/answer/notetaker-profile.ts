@@ -1,6 +1,6 @@
 /**
- * NAME     notetaker-profile: how the app sits in on a discussion
- * PURPOSE  there is one way, and no modes to choose
+ * NAME     notetaker-profile: the Notetaker's behaviour profile
+ * PURPOSE  There is a single profile, with no modes to choose from.
  * SCOPE    getProfile
  */
 const NOTETAKER = Object.freeze({

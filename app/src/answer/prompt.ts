@@ -1,6 +1,6 @@
 /**
- * NAME     prompt: what a typed lane tells the gateway
- * PURPOSE  the app sends data alone; the gateway writes the words around it
+ * NAME     prompt: builds the prompt data that a typed lane sends to the gateway
+ * PURPOSE  The app sends only data; the gateway supplies the prompt text.
  * SCOPE    answerPrompt and accountInput, for the typed answers, spoken turns, the Notetaker's lanes and the warm-up
  */
 import type { GatewayPrompt } from "#main/providers/types.ts";
@@ -12,30 +12,30 @@ export type AccountSettings = Pick<
   "userName" | "resume" | "jobDescription" | "memoryProfile" | "memoryVolatile" | "plainCode"
 >;
 
-/** What the account brings to every prompt; absent texts are empty. */
+/** Account data included in every prompt. Missing texts are empty. */
 export interface AccountMaterial {
-  /** Empty when it travels as excerpts. */
+  /** Empty when it is sent as excerpts instead. */
   knowledge?: string | null | undefined;
   persona?: string | null | undefined;
   meetingContext?: string | null | undefined;
 }
 
 export interface PromptMaterial extends Omit<AccountMaterial, "knowledge"> {
-  /** The roadmap that a typed lesson is drawn by. */
+  /** The plan that a typed lesson follows. */
   lessonPlan?: string | null | undefined;
-  /** He may act in the user's apps. */
+  /** True if Moxel may act in the user's apps. */
   acting?: boolean;
 }
 
 export interface PromptTurn {
   settings: Partial<AccountSettings>;
   knowledgeText?: string | null;
-  /** The conversation under way. */
+  /** The current conversation. */
   transcript?: { format(turns?: number): string } | null;
   namedTranscript?: string | null;
   userText?: string;
   context?: string;
-  /** What was read of a folder that the user named. */
+  /** Content read from a folder that the user named. */
   folder?: Readonly<Record<string, unknown>> | null;
 
   /** For the Notetaker's lanes. */

@@ -1,6 +1,6 @@
 /**
- * NAME     refusal-payload: how a failure is told to the page
- * PURPOSE  a refusal of the gateway keeps its code and its one action on the way to the person
+ * NAME     refusal-payload: converts a failure into the payload sent to the page
+ * PURPOSE  Preserves the code and the action of a gateway refusal, so that the user can act on it.
  * SCOPE    _errorPayload for `answer:error`; isRefusal; _tellUpdateCard for a refusal of a build that is too old
  */
 import type { PayloadOf } from "#bridge/channels.ts";
@@ -28,8 +28,8 @@ function refusalIn(error: unknown): GatewayError | GatewayRefusal | null {
 }
 
 /**
- * Stays until answered; its action takes whatever update step is possible. False when Settings has to say the sentence
- * instead, beside its own Update button.
+ * Shows a persistent card whose button runs the next update step. Returns false when Settings must
+ * show the message instead.
  */
 export function _tellUpdateCard(
   sentence: string,

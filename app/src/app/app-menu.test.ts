@@ -23,7 +23,7 @@ test.each([
   expect([item.label, done]).toEqual([label, does]);
 });
 
-test("Escape goes to whoever claimed it last, and back to the other apps in the end", () => {
+test("Escape goes to the latest claim, and back to other apps once all are released", () => {
   const heard: string[] = [];
   let press: (() => void) | null = null;
   const escape = createEscapeOwner({
@@ -44,7 +44,7 @@ test("Escape goes to whoever claimed it last, and back to the other apps in the 
   press!();
   expect(heard).toEqual(["board", "draw"]);
 
-  press = null; // somebody released every shortcut
+  press = null; // all global shortcuts were unregistered
   escape.lost();
   expect([escape.held(), press]).toEqual([true, expect.any(Function)]);
   escape.release("draw");
@@ -53,7 +53,7 @@ test("Escape goes to whoever claimed it last, and back to the other apps in the 
   expect(press).toBeNull();
 });
 
-test("only a drawing that is really missing is told", () => {
+test("reports drawing as degraded only when it is unavailable", () => {
   const line = "Moxel can’t draw on your screen right now.";
   expect(degradationSummary("darwin", { addons: { macOverlay: false } })).toBe(line);
   expect(degradationSummary("darwin", { addons: { macOverlay: true } })).toBe("");

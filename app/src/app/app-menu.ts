@@ -1,8 +1,10 @@
 /**
  * NAME     app-menu: the menu bar, as data
- * PURPOSE  the standard commands stand where each system has them, and the update item says what a click will do
+ * PURPOSE  Places the standard commands by each system's convention, and labels the update item
+ *          with its action.
  * SCOPE    appMenuTemplate, updateMenuItem
- * NOTES    Close is an item of ours: the system's own would close the window in which the whole page lives
+ * NOTES    Close is a custom item: the system's role would destroy the window that hosts the main
+ *          page.
  */
 import type { UpdateState, UpdateStatus } from "#bridge/types/update.ts";
 import { attempt } from "#main/shared/errors.ts";

@@ -1,6 +1,7 @@
 /**
  * NAME     capabilities: what this build can do on this computer
- * PURPOSE  what is missing is said in words, and only where this system has it at all
+ * PURPOSE  Describes missing capabilities to the user, but only those that this operating system
+ *          supports.
  * SCOPE    capabilities, degradationSummary
  */
 import type { Capability } from "#bridge/types/host.ts";
@@ -8,13 +9,15 @@ import type { Capability } from "#bridge/types/host.ts";
 export interface CapabilityFacts {
   /** Which drawing addons loaded. */
   addons?: { hwOverlay?: boolean; macOverlay?: boolean };
-  /** Who hears a call's far side; null for nobody. */
+  /** How the remote side of a call is captured; null if it cannot be. */
   captureVia?: string | null;
-  /** How he draws on the screen. */
+  /** How Moxel draws on the screen. */
   drawsVia?: string | null;
 }
 
-/** What Settings says of a capability that this system has and this computer lacks. */
+/**
+ * Settings messages for capabilities that the operating system supports but this computer lacks.
+ */
 const DEGRADED_WORDS: readonly [capability: string, line: string][] = [
   ["hardwareOverlay", "Moxel can’t draw on your screen right now."],
 ];

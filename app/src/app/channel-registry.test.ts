@@ -2,7 +2,7 @@ import { expect, test } from "vitest";
 import { createTestChannels } from "#dev/test-kit/channels.ts";
 import { createChannelRegistry, type SenderCheck } from "./channel-registry.ts";
 
-test("a request is answered for its own frame only; another gets the refusal and is not heard", async () => {
+test("handles a request from an allowed frame, and refuses others without calling the handler", async () => {
   const channels = createTestChannels();
   const heard: unknown[] = [];
   const { registry, fromTrustedFrame, fromTrustedAppFrame } = channels;
@@ -22,7 +22,7 @@ test("a request is answered for its own frame only; another gets the refusal and
   expect(await channels.as("mark").ask("moxel:cursor-position")).toBeNull();
 });
 
-test("a one-way listener that fails, at once or later, takes nobody down", async () => {
+test("contains synchronous and asynchronous errors of a one-way listener", async () => {
   const faults: unknown[] = [];
   const listeners = new Map<string, (event: never, ...args: unknown[]) => unknown>();
   const registry = createChannelRegistry({

@@ -1,11 +1,11 @@
 /**
- * NAME     env-hatch: whether a development switch in the environment counts
- * PURPOSE  no variable can open anything in the app that users install
+ * NAME     env-hatch: reads development switches from the environment
+ * PURPOSE  Environment variables must have no effect in a packaged build.
  * SCOPE    envHatch, envHatchActive
  */
 import { isRealPackaged } from "#main/shared/build-policy.ts";
 
-/** The switch's text; empty when unset, and always in a packaged build. */
+/** Returns the switch's value. Empty when unset, and always empty in a packaged build. */
 export function envHatch(name: string): string {
   return isRealPackaged() ? "" : (process.env[name] ?? "");
 }

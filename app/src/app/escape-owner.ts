@@ -1,21 +1,24 @@
 /**
- * NAME     escape-owner: the one holder of Escape for what he shows over other apps
- * PURPOSE  his overlays never have the keyboard, and the shell gives a key to one taker only
- * SCOPE    createEscapeOwner; everybody else claims and releases through `services.escape`
- * NOTES    Escape goes to whoever claimed it last, and back to the other apps once nobody is left
+ * NAME     escape-owner: owns the global Escape shortcut for content shown over other apps
+ * PURPOSE  Overlays never have keyboard focus, and the shell allows only one handler per shortcut.
+ * SCOPE    createEscapeOwner; other modules claim and release the key through it
+ * NOTES    Escape goes to the latest claim, and back to other apps once no claim is left.
  */
 import { attempt } from "#main/shared/errors.ts";
 
 export interface EscapeOwner {
-  /** On top, also when the name was there before. Answers whether the key is held. */
+  /**
+   * Pushes the claim to the top, even if the name already has one. Returns whether the shortcut is
+   * registered.
+   */
   claim(name: string, onEscape: () => unknown): boolean;
   release(name: string): void;
   has(name: string): boolean;
   top(): string | null;
-  /** From the bottom up. */
+  /** Oldest claim first. */
   owners(): string[];
   held(): boolean;
-  /** Somebody released every shortcut there was. */
+  /** Call after all global shortcuts were unregistered elsewhere. */
   lost(): void;
 }
 

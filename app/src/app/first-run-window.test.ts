@@ -28,7 +28,7 @@ test("setup shows once it has painted, and never again", async () => {
   expect(seen).toEqual(["show", "painted"]);
 });
 
-test("a setup that never paints is shown 2 s after its page loaded, and is told of its late paint", async () => {
+test("shows setup 2 s after load if it never paints, and reports a late paint", async () => {
   const { clock, seen, presenter } = setup();
   presenter.loaded();
   await clock.advance(1_900);

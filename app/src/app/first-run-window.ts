@@ -1,6 +1,6 @@
 /**
- * NAME     first-run-window: shows setup's window once, and not before there is something to see in it
- * PURPOSE  no blank window flashes up, and a new user always gets one, whatever the page does
+ * NAME     first-run-window: shows the setup window once, when it has content
+ * PURPOSE  Avoids a blank flash, and still shows the window if the page never paints or loads.
  * SCOPE    firstRunWindowOptions, createFirstRunPresenter
  */
 import { attempt } from "#main/shared/errors.ts";
@@ -12,30 +12,30 @@ export const FIRST_RUN_SHOW_FALLBACK_MS = 2_000;
 /** For a page that never loads. */
 export const FIRST_RUN_SHOW_BACKSTOP_MS = 8_000;
 
-export type ShownBecause = "painted" | "timeout" | "backstop";
+export type ShowReason = "painted" | "timeout" | "backstop";
 
 export interface FirstRunPresenter {
-  /** The page has loaded. */
+  /** Call when the page has loaded. */
   loaded(): void;
-  /** Setup is on the page. Answers whether that showed the window. */
+  /** Call when setup has painted. Returns whether this showed the window. */
   painted(): boolean;
-  /** It has shown the window, or has decided not to. */
+  /** True once the presenter has shown the window or decided not to. */
   shown(): boolean;
 }
 
 interface Options {
-  onShown?: (why: ShownBecause) => void;
-  /** Setup painted after all, in a window that was shown empty. */
+  onShown?: (why: ShowReason) => void;
+  /** Called when setup paints after the window was already shown empty. */
   onLatePaint?: () => void;
-  /** Exactly false: setup found nothing to do, so no empty window comes up. */
+  /** Returning exactly false means that setup has nothing to do, and the window is not shown. */
   stillNeeded?: () => boolean;
-  onNotNeeded?: (why: ShownBecause) => void;
+  onNotNeeded?: (why: ShowReason) => void;
   fallbackMs?: number;
   backstopMs?: number;
   clock?: Pick<Clock, "after">;
 }
 
-/** Setup stands among ordinary windows and waits for its presenter. */
+/** Setup is an ordinary window that stays hidden until the presenter shows it. */
 export function firstRunWindowOptions<Base extends object>(
   base: Base,
   pending: boolean,
@@ -57,7 +57,7 @@ export function createFirstRunPresenter(
   let stopFallback: (() => void) | null = null;
   const stopBackstop = clock.after(backstopMs, () => void present("backstop"));
 
-  function present(why: ShownBecause): boolean {
+  function present(why: ShowReason): boolean {
     if (done) return false;
     done = true;
     stopFallback?.();
@@ -67,7 +67,7 @@ export function createFirstRunPresenter(
       attempt(() => options.onNotNeeded?.(why));
       return false;
     }
-    // With activation: macOS keeps a window off screen that was only ever ordered to the front.
+    // Activate as well: macOS keeps a window off screen if it was only ordered to the front.
     const isShown = attempt(() => {
       win.show();
       return true;

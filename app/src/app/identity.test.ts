@@ -15,7 +15,7 @@ test.each([
   expect(processName(build)).toBe(name);
 });
 
-test("a development switch counts for any text, and never in an installed app", () => {
+test("any value enables a development switch, except in a packaged build", () => {
   vi.stubEnv("OTTERVALE_NATIVE_UI", "0");
   vi.stubEnv("OTTERVALE_EMPTY", "");
   expect([envHatchActive("OTTERVALE_NATIVE_UI"), envHatchActive("OTTERVALE_EMPTY")]).toEqual([

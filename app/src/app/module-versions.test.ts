@@ -6,7 +6,7 @@ import { moduleVersions } from "./module-versions.ts";
 
 const folder = testFolder();
 
-test("the folders are the list of modules, and a broken manifest costs only itself", () => {
+test("lists modules by folder, and a broken manifest does not affect the others", () => {
   const files = {
     "tts/module.json": '{ "id": "tts", "version": "1.0.0", "kind": 3 }',
     "a/b/c/module.json": '{ "id": "Deep", "version": "2.1.0", "kind": "domain" }',

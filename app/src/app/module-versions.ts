@@ -1,6 +1,7 @@
 /**
- * NAME     module-versions: which parts this build carries, and their versions
- * PURPOSE  a report from a user's computer says exactly what runs there; the folders themselves are the list
+ * NAME     module-versions: lists the modules in this build and their versions
+ * PURPOSE  A user's report identifies exactly what is running. The list comes from the source
+ *          folders.
  * SCOPE    moduleVersions
  */
 import { readdirSync, readFileSync } from "node:fs";
@@ -14,7 +15,7 @@ const DEPTH = 3;
 const MANIFEST = "module.json";
 const known = new Map<string, readonly ModuleVersion[]>();
 
-/** Read once for each root. */
+/** Cached per root. */
 export function moduleVersions(root = sourceRoot()): readonly ModuleVersion[] {
   const found = known.get(root) ?? Object.freeze(manifestsIn(root, DEPTH).sort(byId));
   known.set(root, found);
@@ -39,7 +40,7 @@ function readManifest(path: string): ModuleVersion[] {
   return [Object.freeze({ id, kind: typeof kind === "string" ? kind : null, version })];
 }
 
-/** The same on every computer, whatever its language. */
+/** Locale-independent order. */
 function byId(a: ModuleVersion, b: ModuleVersion): number {
   return a.id < b.id ? -1 : Number(a.id > b.id);
 }

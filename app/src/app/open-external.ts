@@ -1,6 +1,6 @@
 /**
  * NAME     open-external: opens a link outside the app
- * PURPOSE  a page may send the user to the web or to a letter, never to a file or a program
+ * PURPOSE  A page may open web and mail links, never a file or a program.
  * SCOPE    openExternalAllowed
  */
 const OPENS = ["http:", "https:", "mailto:"];

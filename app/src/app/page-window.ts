@@ -1,16 +1,16 @@
 /**
- * NAME     page-window: what every window with a page of the app's own has in common
- * PURPOSE  each page stands behind the same walls, and stays the one page it was given
- * SCOPE    pagePreferences and keepOnItsPage for every such window; BARE_WINDOW for those without a frame of the system's
+ * NAME     page-window: options shared by all windows that show one of the app's pages
+ * PURPOSE  Every page gets the same sandbox and cannot navigate away.
+ * SCOPE    pagePreferences and keepOnItsPage for every such window; BARE_WINDOW for frameless ones
  */
 import { inApp } from "#main/shared/paths.ts";
 import { isRealPackaged } from "#main/shared/build-policy.ts";
 import type { ShellWindow } from "#main/shell/contract.ts";
 
-/** Colours of windows are #AARRGGBB. */
+/** Window colours are #AARRGGBB. */
 export const CLEAR = "#00000000";
 
-/** Built hidden, and nothing about it is the user's to move, size or find in a list of windows. */
+/** Created hidden. The user cannot move or resize it, and it appears in no window list. */
 export const BARE_WINDOW = {
   show: false,
   frame: false,
@@ -35,7 +35,7 @@ export function pagePreferences(bridge: "main" | "panel") {
   };
 }
 
-/** Before its page loads: it opens no window and goes nowhere else. */
+/** Blocks pop-ups and navigation. Call before the page loads. */
 export function keepOnItsPage({ webContents }: Pick<ShellWindow, "webContents">): void {
   webContents.setWindowOpenHandler(() => ({ action: "deny" }));
   webContents.on("will-navigate", (event) => event.preventDefault());

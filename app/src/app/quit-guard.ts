@@ -1,6 +1,7 @@
 /**
  * NAME     quit-guard: marks a quit and ends the process if the orderly quit hangs
- * PURPOSE  a window built after the quit began would keep the app up; a page that never lets go would, too
+ * PURPOSE  A window created during quit, or a page that blocks unloading, would keep the app
+ *          running.
  * SCOPE    createQuitGuard, QUIT_GRACE_MS; one guard in the composition root
  */
 import { type Clock, systemClock } from "#main/shared/clock.ts";
@@ -15,7 +16,7 @@ export interface QuitGuard {
 }
 
 interface Deps {
-  /** Ends the process at once, past the orderly quit. */
+  /** Exits immediately, bypassing the orderly quit. */
   exit?: (code: number) => void;
   clock?: Pick<Clock, "after">;
   graceMs?: number;

@@ -58,7 +58,7 @@ test.each([
   });
 });
 
-test("a property that the system refuses costs only itself", () => {
+test("applies the other properties when the system refuses one", () => {
   const win = {
     isDestroyed: () => false,
     setAlwaysOnTop: vi.fn(() => {

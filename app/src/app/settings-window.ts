@@ -1,8 +1,9 @@
 /**
- * NAME     settings-window: where Settings stands, and how its window differs from one that is at home
- * PURPOSE  Settings is an ordinary window that is always wholly on a screen
+ * NAME     settings-window: bounds and window properties of the Settings window
+ * PURPOSE  Settings is an ordinary window that is always wholly on a screen.
  * SCOPE    settingsWindowGeometry, applyFirstRunPosture, applySettingsPosture, leaveSettingsPosture, keepToOneSpace
- * NOTES    places are points of the desktop; each property is set on its own, one that is refused costs only itself
+ * NOTES    Coordinates are desktop points. Each property is set separately, so that one failure
+ *          does not affect the others.
  */
 import { attempt } from "#main/shared/errors.ts";
 import type { Bounds, ShellWindow } from "#main/shell/contract.ts";
@@ -13,7 +14,7 @@ export const SETTINGS_WINDOW = {
   height: 680,
   minWidth: 760,
   minHeight: 520,
-  /** Kept free to each edge of the work area. */
+  /** Margin to each edge of the work area. */
   inset: 16,
   title: "Ottervale",
 } as const;
@@ -24,7 +25,7 @@ export interface SettingsGeometry {
   minHeight: number;
 }
 type Sizes = Pick<SettingsGeometry, "minWidth" | "minHeight">;
-type Postured = Pick<
+type PostureWindow = Pick<
   ShellWindow,
   | "isDestroyed"
   | "setAlwaysOnTop"
@@ -67,17 +68,17 @@ export function settingsWindowGeometry({
 }
 
 /** The system's own permission windows must be able to come in front. */
-export function applyFirstRunPosture(win: Postured | null): void {
+export function applyFirstRunPosture(win: PostureWindow | null): void {
   onLive(win, [(it) => it.setAlwaysOnTop(false), keepToOneSpace]);
 }
 
-/** Without the flag macOS takes the app's windows and its Dock tile away for a moment, at every call. */
-export function keepToOneSpace(win: Postured): void {
+/** Without the flag, macOS briefly hides the app's windows and Dock tile on every call. */
+export function keepToOneSpace(win: PostureWindow): void {
   win.setVisibleOnAllWorkspaces(false, { skipTransformProcessType: true });
 }
 
 export function applySettingsPosture(
-  win: Postured | null,
+  win: PostureWindow | null,
   { minWidth, minHeight }: Sizes = SETTINGS_WINDOW,
 ): void {
   applyFirstRunPosture(win);
@@ -89,8 +90,8 @@ export function applySettingsPosture(
   ]);
 }
 
-/** Takes back what Settings added; its band and its Spaces come with going home. */
-export function leaveSettingsPosture(win: Postured | null, home: Sizes): void {
+/** Undoes the Settings posture. The window level and Spaces are restored on returning home. */
+export function leaveSettingsPosture(win: PostureWindow | null, home: Sizes): void {
   onLive(win, [
     (it) => it.setResizable(false),
     (it) => it.setMinimumSize(home.minWidth, home.minHeight),
@@ -99,7 +100,7 @@ export function leaveSettingsPosture(win: Postured | null, home: Sizes): void {
   ]);
 }
 
-function onLive(win: Postured | null, steps: ((win: Postured) => void)[]): void {
+function onLive(win: PostureWindow | null, steps: ((win: PostureWindow) => void)[]): void {
   if (!win || attempt(() => win.isDestroyed()) !== false) return;
   for (const step of steps) attempt(() => step(win));
 }

@@ -10,7 +10,7 @@ function setUp() {
   return { clock, tick, ran, note };
 }
 
-test("jobs run at their own pace, and a failing one stops neither the clock nor the others", async () => {
+test("runs each job at its interval, and a failing job stops neither the timer nor other jobs", async () => {
   const { clock, tick, ran, note } = setUp();
   tick.add("broken", () => {
     throw new Error("always");
@@ -25,7 +25,7 @@ test("jobs run at their own pace, and a failing one stops neither the clock nor 
   expect(clock.waiting).toBe(1);
 });
 
-test("a run that is still going is not started again", async () => {
+test("skips a job whose previous run is still pending", async () => {
   const { clock, tick, ran, note } = setUp();
   tick.add("long", () => {
     note("long")();
@@ -36,7 +36,7 @@ test("a run that is still going is not started again", async () => {
   expect(ran).toEqual(["long 0", "long 6"]);
 });
 
-test("an idle app ticks slowly; a poke brings the pace back at the next pass", async () => {
+test("ticks slowly when idle, and returns to the fast rate after a poke", async () => {
   const { clock, tick, ran, note } = setUp();
   tick.start();
   await clock.advance(62_000);
@@ -48,7 +48,7 @@ test("an idle app ticks slowly; a poke brings the pace back at the next pass", a
   expect(ran.slice(2)).toEqual(["job 92", "job 94", "job 96"]);
 });
 
-test("a stopped clock keeps its jobs and runs them at once when it starts again", async () => {
+test("keeps jobs while stopped and runs them immediately on restart", async () => {
   const { clock, tick, ran, note } = setUp();
   const gone = tick.add("removed", note("removed"));
   tick.add("kept", note("kept"));

@@ -1,6 +1,6 @@
 /**
  * NAME     tick-coordinator: one timer for every periodic pass of the main process
- * PURPOSE  an idle app wakes rarely, and no job can stop the clock or another job
+ * PURPOSE  An idle app wakes rarely, and no job can stop the clock or another job.
  * SCOPE    createTickCoordinator; the one instance is `root.tick`
  */
 import { type Clock, systemClock } from "#main/shared/clock.ts";
@@ -10,9 +10,9 @@ export interface TickCoordinator {
   add(label: string, job: () => unknown, options?: { intervalMs?: number }): number;
   remove(id: number): void;
   start(): void;
-  /** The jobs stay for a later start. */
+  /** Jobs are kept for a later start. */
   stop(): void;
-  /** The user is here: back to the quick pace from the next pass on. */
+  /** Signals user activity: returns to the fast interval from the next pass. */
   poke(): void;
   running(): boolean;
   jobCount(): number;

@@ -1,13 +1,14 @@
 /**
- * NAME     webrtc-policy: keeps the computer's addresses from every page
- * PURPOSE  WebRTC would tell a page the local and public address; the app has no use for it
+ * NAME     webrtc-policy: stops pages from learning the computer's IP addresses
+ * PURPOSE  WebRTC would expose the local and public address, and the app does not use it.
  * SCOPE    installWebRtcPolicy, before the first window exists
- * NOTES    the bridges also take WebRTC's constructors away in their own world (bridge/main/webrtc-lock.ts)
+ * NOTES    The bridges also remove the WebRTC constructors in their own world
+ *          (bridge/main/webrtc-lock.ts).
  */
 import { attempt } from "#main/shared/errors.ts";
 import type { PageContents, ShellApp } from "#main/shell/contract.ts";
 
-/** No UDP but through a proxy, so no candidate carries an address. */
+/** Allows UDP only through a proxy, so that no ICE candidate carries an address. */
 const WEBRTC_POLICY = "disable_non_proxied_udp";
 
 type OnError = (error: unknown) => void;
@@ -21,7 +22,7 @@ export function installWebRtcPolicy(app: Pick<ShellApp, "on">, onError?: OnError
   });
 }
 
-/** A page that refuses the policy never loads anything. Answers whether the policy took. */
+/** Returns whether the policy was applied. A page that rejects it is not allowed to load. */
 export function applyWebRtcPolicy(contents: Contents, onError?: OnError): boolean {
   try {
     contents.setWebRTCIPHandlingPolicy(WEBRTC_POLICY);

@@ -1,8 +1,8 @@
 /**
- * NAME     file-append: adds lines to one file and keeps only the newest
- * PURPOSE  a full or read-only disk can never break what wanted to write a line
- * SCOPE    createFileAppend, under the turn log
- * NOTES    synchronous, so that the last line is on disk when the process ends
+ * NAME     file-append: appends lines to a file and keeps only the newest
+ * PURPOSE  A full or read-only disk never makes the caller fail.
+ * SCOPE    createFileAppend, used by the turn log
+ * NOTES    Synchronous, so that the last line is on disk when the process ends.
  */
 import { appendFileSync, chmodSync, mkdirSync, readFileSync } from "node:fs";
 import { join } from "node:path";
@@ -13,12 +13,12 @@ const FILE = "turns.jsonl";
 const MAX_LINES = 2_000;
 
 interface Options {
-  /** Asked at every line, so that the folder can change. */
+  /** A function is called for every line, so that the folder can change. */
   dir: string | (() => string | null);
   maxLines?: number;
 }
 
-/** Answers whether the line was written. */
+/** Returns whether the line was written. */
 export type AppendLine = (line: string) => boolean;
 
 export function createFileAppend({ dir, maxLines = MAX_LINES }: Options): AppendLine {
@@ -33,7 +33,7 @@ export function createFileAppend({ dir, maxLines = MAX_LINES }: Options): Append
       const file = join(folder, FILE);
       count ??= linesOf(file).length;
       appendFileSync(file, `${line}\n`, { mode: 0o600 });
-      attempt(() => chmodSync(file, 0o600)); // an older file would keep the mode it had
+      attempt(() => chmodSync(file, 0o600)); // an existing file keeps its old mode otherwise
       count += 1;
       if (count > most) count = cutToNewest(file, most);
       return true;

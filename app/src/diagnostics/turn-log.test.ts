@@ -14,7 +14,7 @@ beforeEach(() => {
 afterEach(() => rmSync(folder, { recursive: true, force: true }));
 const read = () => readFileSync(join(folder, "turns.jsonl"), "utf8");
 
-test("only the newest lines are kept, also of a file that was there before", () => {
+test("keeps only the newest lines, including those of an existing file", () => {
   writeFileSync(join(folder, "turns.jsonl"), "1\n2\n");
   chmodSync(join(folder, "turns.jsonl"), 0o644);
   const append = createFileAppend({ dir: folder, maxLines: 3 });
@@ -68,7 +68,7 @@ test("a spoken turn leaves one line with the time of each stage", async () => {
   ]);
 });
 
-test("a voice that nine newer ones followed changes no turn", () => {
+test("ignores a report for an utterance that nine newer ones have followed", () => {
   const clock = createTestClock();
   const lines: string[] = [];
   const append = (line: string) => lines.push(line) > 0;

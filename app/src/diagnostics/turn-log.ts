@@ -1,8 +1,8 @@
 /**
  * NAME     turn-log: how long each stage of a spoken or typed turn took
- * PURPOSE  testers of a staging build can show where a turn was slow; everywhere else nothing is kept
+ * PURPOSE  Shows testers of a staging build where a turn was slow. Other builds record nothing.
  * SCOPE    createTurnLog, NO_TURN_LOG; the one instance is `root.turnLog`
- * NOTES    times and names of stages only, never words
+ * NOTES    Records only stage names and times, never the user's words.
  */
 import type { Clock } from "#main/shared/clock.ts";
 import type { AppendLine } from "./file-append.ts";
@@ -11,10 +11,15 @@ export type TurnStage = "chat" | "tts_req" | "tts_chunk" | "playing";
 type Fields = Readonly<Record<string, string | number | boolean>>;
 
 export interface TurnLog {
-  /** Opens a turn: how it came (`via`), and the milliseconds since the key went down (`since`). Answers its id. */
+  /**
+   * Opens a turn and returns its id. `via` is its source, `since` the milliseconds since the key
+   * press.
+   */
   begin(fields: Fields): string | null;
   currentId(): string | null;
-  /** Counts the first time only. Without a turn the current one is meant, here and below. */
+  /**
+   * Records only the first time for a stage. Here and below, `turn` defaults to the current turn.
+   */
   time(stage: TurnStage, turn?: string | null): void;
   mark(fields: Fields, turn?: string | null): void;
   end(outcome: "done" | "stopped", turn?: string | null): void;
@@ -36,7 +41,7 @@ interface Turn {
   line: Record<string, string | number | boolean>;
 }
 
-/** A turn that nobody ends is written once this many newer ones are open. */
+/** A turn that was never ended is written once this many newer ones are open. */
 const MAX_OPEN = 8;
 
 export function createTurnLog({ append, clock }: { append: AppendLine; clock: Clock }): TurnLog {

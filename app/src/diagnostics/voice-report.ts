@@ -1,8 +1,8 @@
 /**
- * NAME     voice-report: ties what the speech path reports to the turn that asked for the speech
- * PURPOSE  the turn log tells when a reply was asked for, heard and over
- * SCOPE    createVoiceReport; its answer is handed to the speech playback channels
- * NOTES    never throws: diagnostics do not reach a turn
+ * NAME     voice-report: attributes speech playback events to the turn that requested the speech
+ * PURPOSE  The turn log records when a reply was requested, started playing and ended.
+ * SCOPE    createVoiceReport; its result is passed to the speech playback channels
+ * NOTES    Never throws: diagnostics must not affect a turn.
  */
 import type { TurnLog } from "./turn-log.ts";
 import type { Clock } from "#main/shared/clock.ts";
@@ -13,7 +13,7 @@ export type VoiceReport = (gen: number, state: VoiceState) => void;
 interface Deps {
   turnLog: TurnLog;
   clock: Pick<Clock, "monotonic">;
-  /** A narrated line still waits to be spoken, so the turn goes on. */
+  /** True while a narrated line is still queued, which keeps the turn open. */
   narrationPending: () => boolean;
 }
 
@@ -30,7 +30,7 @@ export function createVoiceReport({ turnLog, clock, narrationPending }: Deps): V
       if (state === "asked") remember(gen);
       else tell(gen, state);
     } catch {
-      // see NOTES
+      // diagnostics must not affect a turn
     }
   };
 

@@ -1,6 +1,6 @@
 /**
- * NAME     index: the one way to a voice
- * PURPOSE  every line asks anew, so that another voice or a new key counts at once
+ * NAME     index: selects the text-to-speech provider
+ * PURPOSE  Called for every line, so that a changed voice or key takes effect immediately.
  * SCOPE    getTtsProvider, PROVIDERS, TtsHandle
  */
 import type { TtsProvider } from "#bridge/types/settings.ts";
@@ -18,9 +18,9 @@ export const PROVIDERS = Object.freeze({
 
 export interface TtsHandle {
   name: TtsProvider;
-  /** What `speak` yields. */
+  /** The MIME type of the audio from `speak`. */
   mime: string;
-  /** Null when this voice has nothing to say it with. */
+  /** Resolves null when the provider has no credentials. */
   speak(line: SpeechLine): Promise<ReadableStream<Uint8Array> | null>;
 }
 
@@ -33,7 +33,7 @@ const VOICES: ReadonlyMap<string, TtsHandle> = new Map(
   ).map((voice) => [voice.name, voice]),
 );
 
-/** Fails in a development run when the settings name a voice that is not there. */
+/** Throws in a development run when the settings name an unknown provider. */
 export function getTtsProvider(settings?: { tts?: LineVoice } | null): TtsHandle {
   const wanted = settings?.tts?.provider || PROVIDERS.SYSTEM;
   const name = isRealPackaged() ? packagedTtsConfig(settings?.tts).provider : wanted.toLowerCase();

@@ -30,7 +30,7 @@ test.each([
   expect(splitTtsText(line, max)).toEqual(parts);
 });
 
-/** Answers each part's own length as its sound, but refuses the one named. */
+/** Returns each part's length as its audio, and refuses the part at index `refuses`. */
 function gateway({ refuses = -1 } = {}) {
   const asked: { text: string; turn_id?: string; language?: string; feature: string }[] = [];
   return {
@@ -45,7 +45,7 @@ function gateway({ refuses = -1 } = {}) {
   };
 }
 
-test("a long line is asked for part by part, as it is heard, on one turn", async () => {
+test("requests a long line part by part as it is consumed, on one turn", async () => {
   const client = gateway({ refuses: 2 });
   const revisions: unknown[] = [];
   const sound = await speak({
@@ -69,7 +69,7 @@ test("a long line is asked for part by part, as it is heard, on one turn", async
   expect(revisions).toEqual(["v7"]);
 });
 
-test("the greeting is nobody's turn, and a stranger's line is silent", async () => {
+test("sends the greeting without a turn, and returns no audio when signed out", async () => {
   const client = gateway();
   await speak({ text: "Hello", gateway: client, feature: "greeting-tts", language: "hi" });
   expect(client.asked).toEqual([
@@ -78,7 +78,7 @@ test("the greeting is nobody's turn, and a stranger's line is silent", async () 
   expect(await speak({ text: "Hello", gateway: null })).toBeNull();
 });
 
-test("a stop between two parts asks for nothing more", async () => {
+test("requests nothing more after a stop between two parts", async () => {
   const client = gateway();
   const stop = new AbortController();
   const text = "One two three. ".repeat(200);

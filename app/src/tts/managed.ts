@@ -1,9 +1,9 @@
 /**
- * NAME     managed: the voice of the signed-in account
- * PURPOSE  the gateway picks and pays the voice; this app sends the words and the turn they belong to
+ * NAME     managed: text-to-speech through the signed-in account's gateway
+ * PURPOSE  The gateway selects and pays for the voice. The app sends the text and its turn id.
  * SCOPE    speak, splitTtsText, PATH, MAX_TTS_CHARS
- * NOTES    a long line goes as whole sentences, each part asked for when the one before has been heard to its end: a stop
- *          never pays for words nobody will hear
+ * NOTES    A long line is split at sentence boundaries, and each part is requested only after the
+ *          previous one is consumed, so that a stop does not pay for unused audio.
  */
 import { randomUUID } from "node:crypto";
 import { abortError } from "#main/providers/human-error.ts";
@@ -23,13 +23,13 @@ export interface SpeechLine {
   gateway?: Pick<GatewayClient, "stream"> | null | undefined;
   /** The turn that the line is metered on; without one it is a turn of its own. */
   turnId?: string | null | undefined;
-  /** The greeting is the service's own line: it names no turn and is always English. */
+  /** The greeting has no turn id and is always in English. */
   feature?: "greeting-tts" | undefined;
-  /** Told once what the gateway says of its voice. */
+  /** Called once with the gateway's voice metadata. */
   onMeta?: ((meta: { voiceRev: string | null }) => void) | undefined;
 }
 
-/** MP3 as it arrives; null when nobody is signed in. */
+/** Streams MP3. Resolves null when signed out. */
 export async function speak(line: SpeechLine): Promise<ReadableStream<Uint8Array> | null> {
   const { text, gateway, signal, onMeta } = line;
   if (!text) throw new Error("managed-tts.speak: text is required");
@@ -49,9 +49,9 @@ export async function speak(line: SpeechLine): Promise<ReadableStream<Uint8Array
   try {
     onMeta?.({ voiceRev: first.headers.get("x-tts-voice-rev") });
   } catch {
-    // a listener never breaks speech
+    // a listener's error must not stop speech
   }
-  return rest.length ? inOneStream(first, rest, ask, signal) : first.body;
+  return rest.length ? concatStreams(first, rest, ask, signal) : first.body;
 }
 
 function aboutLine({ feature, turnId, language }: SpeechLine) {
@@ -63,7 +63,7 @@ function aboutLine({ feature, turnId, language }: SpeechLine) {
   } as const;
 }
 
-function inOneStream(
+function concatStreams(
   first: Response,
   rest: readonly string[],
   ask: (part: string) => Promise<Response>,

@@ -1,8 +1,8 @@
 /**
- * NAME     speech-text: an answer as a voice can read it
- * PURPOSE  marks, code and tags are never read out; signs of arithmetic are said as words
+ * NAME     speech-text: converts an answer into speakable text
+ * PURPOSE  Markup, code and tags are never read out; arithmetic symbols become words.
  * SCOPE    toSpeech for every line that is spoken; CODE_MARKER, DEFAULT_MAX
- * NOTES    the order of the steps matters: a step may rely on what those before it took out
+ * NOTES    Order matters: a step may rely on what earlier steps removed.
  */
 import { toText } from "#main/shared/values.ts";
 
@@ -10,7 +10,7 @@ import { toText } from "#main/shared/values.ts";
 export const DEFAULT_MAX = 1200;
 export const CODE_MARKER = "code block omitted.";
 
-/** Stands for a block of code until the white space is settled; no answer holds a NUL. */
+/** Placeholder for a code block until whitespace is normalized. Answers never contain NUL. */
 const CODE = "\0CODE\0";
 const SUPERSCRIPTS = "⁰¹²³⁴⁵⁶⁷⁸⁹";
 
@@ -23,7 +23,7 @@ const STEPS: readonly Step[] = [
   [/```[\s\S]*$/, CODE],
   // the tags of the drawing script and of the reply's language
   [/\[(?:POINT|SHAPE|TARGET|STEP|NARRATE|LANG)\b[^\]]*\]/gi, " "],
-  // images before links, which would leave the sign in front of them
+  // images before links, which would leave the "!" behind
   [/!\[([^\]]*)\]\([^)]*\)/g, "$1"],
   [/\[([^\]]*)\]\([^)]*\)/g, "$1"],
   [/`([^`]*)`/g, "$1"],
@@ -57,7 +57,7 @@ const STEPS: readonly Step[] = [
   [/¾/g, " three quarters"],
   [/\s=\s/g, " equals "],
   [/\s\+\s/g, " plus "],
-  // blocks that follow each other are named once
+  // consecutive code blocks are announced once
   [/(?:\0CODE\0\s*)+/g, ` ${CODE_MARKER} `],
   // paragraphs end a sentence
   [/\r/g, ""],
@@ -85,7 +85,7 @@ function power(digits: string): string {
   return exponent === "3" ? " cubed" : ` to the power of ${exponent}`;
 }
 
-/** Ends with a sentence where one ends late enough, else with a word. */
+/** Truncates at a sentence end if one is late enough, otherwise at a word boundary. */
 function atSentence(text: string, cap: number): string {
   if (text.length <= cap) return text;
   const head = text.slice(0, cap);

@@ -1,6 +1,6 @@
 /**
- * NAME     final-text: the words that an answer ends with
- * PURPOSE  a finished answer and one that was stopped halfway are settled by one rule, which never fails
+ * NAME     final-text: computes the final text of an answer
+ * PURPOSE  Finished and interrupted answers follow the same rule, which never throws.
  * SCOPE    finalizeAnswerText
  */
 export function finalizeAnswerText(

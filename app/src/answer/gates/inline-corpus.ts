@@ -1,6 +1,6 @@
 /**
  * NAME     inline-corpus: whether a call carries the whole knowledge base
- * PURPOSE  lanes that run all through a meeting send a large one only in excerpts
+ * PURPOSE  Lanes that run throughout a meeting send only excerpts of a large knowledge base.
  * SCOPE    inlineCorpus
  */
 const TRIMMED_FEATURES = new Set(["cue", "brief", "digest", "captions", "roster"]);

@@ -1,8 +1,8 @@
 /**
  * NAME     pass-hold: whether a reply may still turn out to be PASS
- * PURPOSE  a meeting lane shows nothing before its model has decided to say something
+ * PURPOSE  A meeting lane shows nothing before its model has decided to say something.
  * SCOPE    passUndecided
- * NOTES    "PASS" itself is undecided: it may go on as "PASS it to finance"
+ * NOTES    "PASS" itself is undecided: it may go on as "PASS it to finance".
  */
 export const passUndecided = (text: string): boolean =>
   "PASS".startsWith(text.trim().toUpperCase());

@@ -1,7 +1,7 @@
 /**
- * NAME     warm-target: how the coding tool is warmed for the next typed question
- * PURPOSE  the question finds a child that was started exactly as its own call is routed
- * SCOPE    warmTargetFor; ASK_EFFORT, which every typed question names
+ * NAME     warm-target: how to pre-start the coding tool for the next typed question
+ * PURPOSE  The warm child process must be started with the same routing as the question's own call.
+ * SCOPE    warmTargetFor; ASK_EFFORT, the effort level of every typed question
  */
 export const ASK_EFFORT = "medium";
 

@@ -1,6 +1,6 @@
 /**
  * NAME     answer: the channels of the ask box
- * PURPOSE  typed words reach their lane, and Stop silences everything that streams
+ * PURPOSE  Routes typed questions to their lane. Stop aborts every stream.
  * SCOPE    registerAnswerIpc, called once by the composition root
  */
 import type { ChannelRegistry, SenderCheck } from "#main/app/channel-registry.ts";
@@ -16,7 +16,7 @@ export interface AnswerIpcDeps {
   dropIngest: { getSession(id: string): { chunks: readonly string[] } | null };
   appendToComposeCorpus(text: string): void;
   _cancelFolderRead(): void;
-  /** True when the words were about a folder and are answered there. */
+  /** Resolves true if the question was about a folder and has been handled. */
   _typedFolderAsk(
     feature: string,
     text: string,

@@ -1,18 +1,20 @@
 /**
- * NAME     ax-prompt: when the system may be made to ask for Accessibility
- * PURPOSE  its box never comes before setup has explained it, and afterwards at most once a run by itself
- * SCOPE    accessibilityPromptPlan for the prompt itself; inputTapPlan for the input helper, whose start raises a box too
+ * NAME     ax-prompt: decides when to trigger the system's Accessibility prompt
+ * PURPOSE  The prompt never precedes setup's explanation. After setup it appears automatically at
+ *          most once per run.
+ * SCOPE    accessibilityPromptPlan for the prompt itself; inputTapPlan for the input helper, whose
+ *          start also triggers a prompt
  */
 export interface PromptRequest {
-  /** "user": somebody pressed Allow… on the row of that grant. */
+  /** "user": the user pressed Allow… on the permission's row. */
   trigger?: "user" | "auto";
   firstRunPending?: boolean;
-  /** It has been raised in this run. */
+  /** The prompt was already shown in this run. */
   prompted?: boolean;
 }
 export interface PromptPlan {
   ask: boolean;
-  /** Setup says it in its own words instead. */
+  /** Whether to show a notice. During setup, setup explains it instead. */
   notice: boolean;
   why: "asked" | "auto" | "once" | "first-run";
 }
@@ -31,7 +33,7 @@ export interface TapPlan {
   why: "trusted" | "first-run" | "after-setup";
 }
 
-/** `trusted`: the grant, read without asking for it; null when the system cannot say. */
+/** `trusted`: the permission state, read without prompting; null when unknown. */
 export function inputTapPlan(request: {
   firstRunPending: boolean;
   trusted: boolean | null;

@@ -43,7 +43,7 @@ test.each([
   expect([ask, notice, why]).toEqual(row.plan);
 });
 
-test("no input tap raises the system's box before setup's own step", () => {
+test("the input tap triggers no system prompt before setup's own step", () => {
   expect(inputTapPlan({ trusted: null, firstRunPending: true }).start).toBe(false);
   expect(inputTapPlan({ trusted: true, firstRunPending: true }).start).toBe(true);
   expect(inputTapPlan({ trusted: null, firstRunPending: false }).start).toBe(true);
@@ -65,7 +65,7 @@ test("settings that could not be read leave the login agent alone", () => {
   expect(persistenceOp(null)).toBeNull();
 });
 
-test("a refusal's card has one button, and does not send the user elsewhere as well", () => {
+test("a refusal card has one button, and its text does not repeat the action", () => {
   expect(refusalAction({ action: "sign-in" })).toMatchObject({ target: "account" });
   for (const payload of [{ action: "constructor" }, { action: "wait" }, "update", null])
     expect(refusalAction(payload)).toBeNull();
@@ -92,7 +92,7 @@ test("a tap of the talk chord opens typing only where typing is hidden", () => {
   ]);
 });
 
-test("only bound chords of living actions are taken from other apps", () => {
+test("registers only bound chords of supported actions", () => {
   const keybindings = { toggleBar: " Ctrl+K ", assist: "Ctrl+Return", draw: "  ", talk: 7 };
   expect(tapShortcuts(keybindings, isRetiredAction)).toEqual([
     { action: "toggleBar", accel: " Ctrl+K " },

@@ -1,6 +1,6 @@
 /**
- * NAME     persistence-sync: whether start-up renews the item that brings the app back
- * PURPOSE  settings that could not be read are no reason to take the user's item away
+ * NAME     persistence-sync: decides whether start-up renews the login agent
+ * PURPOSE  Unreadable settings must not remove the user's login agent.
  * SCOPE    persistenceOp, asked once at start-up
  */
 import { isRecord } from "#main/shared/values.ts";
@@ -11,7 +11,7 @@ export function persistenceOp(
 ): { on: boolean } | null {
   try {
     const settings = store?.getSettings();
-    const isPending = store?.keyPending?.() ?? false; // each read sets it afresh
+    const isPending = store?.keyPending?.() ?? false; // updated by each read
     if (isPending || !isRecord(settings) || settings["_corrupt"] === true) return null;
     return { on: Boolean(settings["backgroundPersistence"]) };
   } catch {

@@ -1,6 +1,6 @@
 /**
- * NAME     refusal-action: the one button on the card of a gateway refusal
- * PURPOSE  what the user can do about it is one tap away, and the words don't send them there as well
+ * NAME     refusal-action: picks the button on a gateway refusal's card
+ * PURPOSE  The remedy is one tap away, and the card's text does not repeat it.
  * SCOPE    refusalAction, isRefusalButton, refusalCardText
  */
 import { isRecord, toText } from "#main/shared/values.ts";
@@ -18,7 +18,7 @@ const BUTTONS: ReadonlyMap<unknown, RefusalButton> = new Map([
 ]);
 const SENT_TO_SETTINGS = /([.!?])\s+See Settings\b[^.!?]*[.!?]?\s*$/;
 
-/** Null for a refusal that only words can answer. */
+/** Returns null for a refusal that has no action. */
 export function refusalAction(payload: unknown): RefusalButton | null {
   const button = isRecord(payload) ? BUTTONS.get(payload["action"]) : undefined;
   return button ? { ...button } : null;
@@ -28,7 +28,7 @@ export function isRefusalButton(id: string): boolean {
   return [...BUTTONS.values()].some((button) => button.id === id);
 }
 
-/** What stands beside that button; everywhere else the whole sentence is said. */
+/** The shortened text shown beside the button. Other surfaces show the full message. */
 export function refusalCardText(message: unknown): string {
   const whole = toText(message);
   return whole.replace(SENT_TO_SETTINGS, "$1").trim() || whole;

@@ -1,14 +1,14 @@
 /**
  * NAME     reopen: what a Dock click, a second launch or the menu's Settings… does to the running app
- * PURPOSE  the app always comes forward as what it is right now, and never as two things at once
+ * PURPOSE  Brings forward the one surface that matches the app's current state.
  * SCOPE    reopenAction
  */
 export interface ReopenState {
   quitting: boolean;
-  /** Of every kind. */
+  /** Number of open windows of any kind. */
   windows: number;
   nativeOnly: boolean;
-  /** Start-up has shown the user what it should, or the user asked in so many words. */
+  /** Start-up has finished presenting, or the user asked explicitly. */
   settled: boolean;
   firstRunPending: boolean;
   /** The main window is on screen. */

@@ -1,13 +1,14 @@
 /**
- * NAME     settings-away: whether a Settings window that was left behind goes home
- * PURPOSE  while Settings is up the small surface rests, so a forgotten window would leave the user without either
- * SCOPE    settingsAwayVerdict, settingsGoesHome; SETTINGS_AWAY_MS for whoever asks
+ * NAME     settings-away: decides whether an unattended Settings window returns to the home surface
+ * PURPOSE  The home surface is suspended while Settings is open, so a forgotten window would leave
+ *          the user with neither.
+ * SCOPE    settingsAwayVerdict, settingsGoesHome, SETTINGS_AWAY_MS
  */
-/** How long the app may be away from Settings before the first look. */
+/** How long Settings may be unfocused before the first check. */
 export const SETTINGS_AWAY_MS = 20_000;
-/** How long it may be away in all when nobody knows which app is in front. */
+/** The total limit when the frontmost app is unknown. */
 export const SETTINGS_AWAY_UNKNOWN_MS = 90_000;
-/** Where the user gives the app a grant that Settings asked for. As macOS writes them. */
+/** The macOS apps in which the user grants permissions that Settings asked for. */
 export const PERMISSION_APPS: readonly string[] = [
   "com.apple.systempreferences",
   "com.apple.SecurityAgent",
@@ -24,17 +25,17 @@ export interface SettingsAway {
   destroyed: boolean;
   nativeOnly: boolean;
   firstRun: boolean;
-  /** False: there is no small surface, Settings is home. */
+  /** False when there is no notch surface, so that Settings is the home surface. */
   notchAvailable: boolean;
-  /** It failed once too often to be started again. */
+  /** The notch surface failed too often to be restarted. */
   notchGaveUp: boolean;
   visible: boolean;
-  /** The main window has the keyboard. */
+  /** The main window has keyboard focus. */
   focused: boolean;
-  /** Any window of the app has it. */
+  /** Any window of the app has keyboard focus. */
   appActive: boolean;
   front: string | null;
-  /** This system's own list, in lower case; null for the Mac's. */
+  /** This platform's list, in lower case; null to use the macOS list. */
   permissionApps: readonly string[] | null;
   awayMs: number;
 }

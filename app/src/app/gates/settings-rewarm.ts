@@ -1,13 +1,15 @@
 /**
- * NAME     settings-rewarm: what a settings write really changed, and what the warm model session makes of it
- * PURPOSE  a switch sent again with its old value restarts nothing
- * SCOPE    changedSettingKeys for everybody who acts on a save; settingsRewarm for the development coding tool's session
+ * NAME     settings-rewarm: finds which settings changed, and whether the warm model session must
+ *          restart
+ * PURPOSE  Saving an unchanged value restarts nothing.
+ * SCOPE    changedSettingKeys for settings listeners; settingsRewarm for the development coding
+ *          tool's session
  */
 import { isSameData } from "#main/shared/values.ts";
 
-/** Give the session another identity. */
+/** Changing one of these needs a new session. */
 export const RESPAWN_KEYS = ["provider", "smart", "models"];
-/** Alter only its prompt or its tools. */
+/** These change only the session's prompt or tools. */
 export const WARM_KEYS = ["plainCode", "webSearch"];
 
 /** Values compare as plain data: the order of an object's fields does not count. */
@@ -20,7 +22,10 @@ export function changedSettingKeys(
   return [...keys].filter((key) => !isSameData(old?.get(key), young?.get(key)));
 }
 
-/** "respawn": shut the session down and warm a new one. "warm": warm again, an answer in flight goes on. */
+/**
+ * "respawn": shut the session down and warm a new one. "warm": warm again without interrupting a
+ * running answer.
+ */
 export function settingsRewarm(
   before: object | null | undefined,
   after: object | null | undefined,

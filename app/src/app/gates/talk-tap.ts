@@ -1,17 +1,23 @@
 /**
- * NAME     talk-tap: tells a tap of the talk chord from a hold
- * PURPOSE  where a tap opens the typing box, the microphone stays closed until it surely is a hold
+ * NAME     talk-tap: distinguishes a tap of the talk chord from a hold
+ * PURPOSE  Where a tap opens the typing box, the microphone stays closed until the press is known
+ *          to be a hold.
  * SCOPE    talkHoldPlan, talkReleaseKind, isTalkTap
  */
-/** Let go sooner than this, the chord was tapped. */
+/** A release sooner than this is a tap. */
 export const TALK_TAP_MAX_MS = 250;
 
-/** `surface`: where he is at home. By the taskbar's clock the typing box is hidden, so a tap opens it. */
+/**
+ * `surface`: the home surface. On the taskbar surface the typing box is hidden, so a tap opens it.
+ */
 export function talkHoldPlan(surface: unknown): { wait: boolean; waitMs: number } {
   return surface === "panel" ? { wait: true, waitMs: TALK_TAP_MAX_MS } : { wait: false, waitMs: 0 };
 }
 
-/** For a release that came while the hold still waited. "none" does nothing: the microphone never opened. */
+/**
+ * Classifies a release that came before the hold was confirmed. "none" needs no action: the
+ * microphone never opened.
+ */
 export function talkReleaseKind(heldMs: unknown): "tap" | "none" {
   return isTalkTap(heldMs) ? "tap" : "none";
 }

@@ -1,13 +1,13 @@
 /**
- * NAME     tap-lines: which of the user's shortcuts the app takes from the whole system
- * PURPOSE  a chord that does nothing here any more is left to other apps
+ * NAME     tap-lines: selects which of the user's shortcuts are registered system-wide
+ * PURPOSE  A chord whose action is no longer supported is left to other apps.
  * SCOPE    tapShortcuts, for the input helper and for the shell's global shortcuts
  */
 import { isRecord } from "#main/shared/values.ts";
 
 export interface Shortcut {
   action: string;
-  /** As the shell writes accelerators, and as it was saved. */
+  /** In the shell's accelerator syntax, as saved. */
   accel: string;
 }
 

@@ -1,6 +1,6 @@
 /**
- * NAME     window-posture: which of its three ways of standing the main window takes
- * PURPOSE  setup owns the window until it has finished, whatever the user presses meanwhile
+ * NAME     window-posture: selects one of the main window's three postures
+ * PURPOSE  Setup owns the window until it has finished, whatever the user presses meanwhile.
  * SCOPE    windowPosture, firstRunGesture
  */
 export type WindowPosture = "first-run" | "settings" | "overlay";
@@ -12,12 +12,12 @@ export function windowPosture(
   return state.settingsOnly === true ? "settings" : "overlay";
 }
 
-/** To show the window, to hide it, or to hand it to the small surface. */
+/** Show the window, hide it, or return to the home surface. */
 export type WindowGesture = "present" | "dismiss" | "home";
 
 /**
- * "own": the gesture goes its own way. During setup it does not: "focus" brings setup forward, "wait" leaves it to show
- * itself once it has painted, "keep" leaves it as it is.
+ * "own": handle the gesture normally. During setup, "focus" brings setup forward, "wait" lets it
+ * appear once painted, and "keep" does nothing.
  */
 export function firstRunGesture(
   gesture: WindowGesture,

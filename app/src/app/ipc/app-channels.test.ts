@@ -32,7 +32,7 @@ function setup(given: Partial<FirstRunDeps> = {}) {
   return { page, done };
 }
 
-test("setup ends once, in its order, whatever fails on the way", async () => {
+test("finishes setup once and in order, even when steps fail", async () => {
   const breaks = () => {
     throw new Error("no");
   };
@@ -46,7 +46,7 @@ test("setup ends once, in its order, whatever fails on the way", async () => {
   await expect(page.ask("onboarding:finish")).resolves.toMatchObject({ ok: true });
 });
 
-test("where no home comes up, setup ends in Settings, without a hello", async () => {
+test("ends setup in Settings, without a greeting, when no home surface starts", async () => {
   vi.spyOn(console, "error").mockImplementation(() => {});
   const { page, done } = setup({ enterNotchHome: () => Promise.reject(new Error("no panel")) });
   await expect(page.ask("onboarding:finish")).resolves.toEqual({
@@ -62,7 +62,7 @@ test.each([
   { first: true, granted: false, up: false, starts: 0 },
   { first: true, granted: true, up: true, starts: 0 },
   { first: false, granted: true, up: false, starts: 0 },
-])("keys in setup $first, granted $granted, heard already $up", async (row) => {
+])("keys in setup $first, granted $granted, already listening $up", async (row) => {
   const { deps, page } = trusted();
   let up = row.up;
   const registerShortcuts = vi.fn(() => void (up = true));
@@ -106,7 +106,7 @@ test.each([
     status: "not-registered",
   },
   { item: null, on: false, status: "not-registered" },
-])("the login item as the system has it: $item", async ({ item, on, status }) => {
+])("reports the system's login item state: $item", async ({ item, on, status }) => {
   const { deps, page } = trusted();
   const app = { getLoginItemSettings: () => item as never, setLoginItemSettings: vi.fn() };
   const openAddress = async () => {};
@@ -124,7 +124,7 @@ test.each([
   expect(app.setLoginItemSettings).toHaveBeenCalledWith({ openAtLogin: false });
 });
 
-test("a grant is asked for only by its own button, and the system's word is the answer", async () => {
+test("prompts for a permission only from its button, and returns the system's status", async () => {
   const { deps, page } = trusted();
   const asked: string[] = [];
   registerPermissionsIpc({

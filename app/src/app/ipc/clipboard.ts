@@ -1,6 +1,6 @@
 /**
- * NAME     clipboard: the page's way to copy text
- * PURPOSE  notes and answers are copied as plain text; what else lies on the clipboard no page can read
+ * NAME     clipboard: lets the page copy text
+ * PURPOSE  Notes and answers are copied as plain text. No page can read the clipboard.
  * SCOPE    registerClipboardIpc
  */
 import type { Clipboard } from "#main/shell/contract.ts";

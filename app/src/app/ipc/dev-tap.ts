@@ -1,7 +1,7 @@
 /**
- * NAME     dev-tap: lets a driver of a development run press the app's own keys
- * PURPOSE  a held chord can be tried where nobody has hands; it drives no other app
- * SCOPE    registerDevTapIpc, never in what users install
+ * NAME     dev-tap: lets a test driver inject the app's own key events in a development run
+ * PURPOSE  Allows held chords to be tested without a keyboard. It cannot drive other apps.
+ * SCOPE    registerDevTapIpc; never registered in a packaged build
  */
 import { errorMessage } from "#main/shared/errors.ts";
 import { toText } from "#main/shared/values.ts";

@@ -1,6 +1,6 @@
 /**
- * NAME     first-run: channels of setup: it has painted, its keys step, its end
- * PURPOSE  a new user lands at home with working keys, once, however often the last button is pressed
+ * NAME     first-run: setup's channels: painted, arm keys, finish
+ * PURPOSE  Setup finishes once, with working shortcuts, however often its last button is pressed.
  * SCOPE    registerArmKeysIpc, registerFirstRunIpc
  */
 import type { ArmedKeys, SetupFinished } from "#bridge/types/host.ts";
@@ -14,11 +14,11 @@ interface Trusted {
 
 export function registerArmKeysIpc(
   deps: Trusted & {
-    /** Without a prompt. */
+    /** Reads the permission without prompting. */
     accessibilityTrusted: () => boolean;
     firstRunPending: () => boolean;
     tapAlive: () => boolean;
-    /** As after a change of the user's keys. */
+    /** The same registration that runs after the user changes shortcuts. */
     registerShortcuts: () => unknown;
   },
 ): void {
@@ -41,14 +41,14 @@ export interface FirstRunDeps extends Trusted {
   saveDone: () => unknown;
   endFirstRun: () => void;
   armKeysAfterSetup: () => unknown;
-  /** As a returning user's window starts. */
+  /** Applies the window posture that a returning user starts with. */
   restorePosture: () => void;
   enterNotchHome: () => Promise<{ ok: true } | { ok: false; reason: string }>;
   presentSettings: () => void;
-  /** Whether his team's welcome will play. */
+  /** Returns whether the team welcome will play. */
   scheduleTeamWelcome: () => boolean;
   scheduleGreeting: () => unknown;
-  /** The user is at home, or in Settings. */
+  /** Called once the home surface or Settings is showing. */
   arrived?: () => unknown;
 }
 
@@ -95,11 +95,11 @@ async function finish(deps: FirstRunDeps): Promise<SetupFinished> {
   return { ok: true, home: "notch" };
 }
 
-/** Waits for it, and goes on when it fails. */
+/** Awaits the step and continues if it fails. */
 async function settled(step: () => unknown): Promise<void> {
   try {
     await step();
   } catch {
-    // setup ends all the same
+    // setup still finishes
   }
 }

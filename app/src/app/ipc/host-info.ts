@@ -1,6 +1,6 @@
 /**
- * NAME     host-info: what this build and this computer are
- * PURPOSE  Settings offers only what works here, and says what doesn't
+ * NAME     host-info: reports details of this build and this computer
+ * PURPOSE  Settings offers only what works here, and says what doesn't.
  * SCOPE    registerHostInfoIpc
  */
 import type { HostInfo, ModuleVersion } from "#bridge/types/host.ts";

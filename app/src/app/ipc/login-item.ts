@@ -1,6 +1,6 @@
 /**
  * NAME     login-item: whether the app opens when the user logs in
- * PURPOSE  the switch shows what the system has, since the user can change it there as well
+ * PURPOSE  The switch reflects the system's state, since the user can also change it there.
  * SCOPE    registerLoginItemIpc
  */
 import type { LoginItem } from "#bridge/types/host.ts";
@@ -16,7 +16,7 @@ export function registerLoginItemIpc(deps: {
   channels: ChannelRegistry;
   isTrusted?: SenderCheck;
   app: Pick<ShellApp, "getLoginItemSettings" | "setLoginItemSettings">;
-  /** In a development run the system would open the bare runtime. */
+  /** False in a development run, where a login item would launch the bare runtime. */
   packaged: boolean;
   openAddress: (address: string) => Promise<unknown>;
 }): void {
@@ -50,7 +50,7 @@ function readLoginItem(item: unknown): LoginItem {
   const available = true;
   if (!isRecord(item)) return { available, on: false, status: "not-registered" };
   const { status, openAtLogin, executableWillLaunchAtLogin: willLaunch } = item;
-  // On Windows it also knows of the Task Manager's switch.
+  // On Windows this also reflects the Task Manager's start-up switch.
   const launches = typeof willLaunch === "boolean" ? willLaunch : openAtLogin === true;
   const word = STATUSES.find((one) => one === status) ?? (launches ? "enabled" : "not-registered");
   if (word === "enabled") return { available, on: true, status: word };

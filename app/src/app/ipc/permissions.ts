@@ -1,6 +1,6 @@
 /**
- * NAME     permissions: what the system has granted, and the way to grant it
- * PURPOSE  the system's own boxes come only after the user has pressed a button that says what for
+ * NAME     permissions: reads and requests system permissions
+ * PURPOSE  System prompts appear only after the user presses a button that explains them.
  * SCOPE    registerPermissionsIpc
  */
 import type { Grant, Grants } from "#bridge/types/host.ts";
@@ -16,7 +16,7 @@ export function registerPermissionsIpc(deps: {
     PermissionsArea,
     "mediaStatus" | "axTrusted" | "askMicrophone" | "settingsAddress"
   >;
-  /** The app's one prompt for Accessibility, as the user's own wish. */
+  /** Triggers the Accessibility prompt as a user-initiated request. */
   onAccessibility: () => unknown;
   desktopCapturer: Shell["desktopCapturer"];
   openAddress: (address: string) => Promise<unknown>;
@@ -42,7 +42,8 @@ export function registerPermissionsIpc(deps: {
     ["accessibility", () => deps.onAccessibility()],
     [
       "screen",
-      // macOS asks for Screen Recording only at a real capture, so this takes the smallest and drops it.
+      // macOS prompts for Screen Recording only on a real capture, so take a minimal one and
+      // discard it.
       () =>
         deps.desktopCapturer.getSources({
           types: ["screen"],
@@ -60,7 +61,7 @@ export function registerPermissionsIpc(deps: {
       try {
         await ask.get(kind)?.();
       } catch {
-        // what the system says now is the answer
+        // the current system status is returned either way
       }
       return { status: statusOf(kind) };
     },

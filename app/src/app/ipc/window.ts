@@ -1,6 +1,7 @@
 /**
  * NAME     window: channels of the main window itself
- * PURPOSE  the page says that Settings opened or closed, and asks for the keyboard, a link or the app's end
+ * PURPOSE  The page reports Settings opening or closing, and requests focus, an external link or
+ *          quit.
  * SCOPE    registerWindowIpc
  */
 import type { ShellWindow } from "#main/shell/contract.ts";

@@ -1,10 +1,10 @@
 /**
- * NAME     typed-answer: an answer as a card beside him
- * PURPOSE  while the main window is away, an answer can be read as well as heard
+ * NAME     typed-answer: formats an answer as a card beside Moxel
+ * PURPOSE  While the main window is hidden, an answer can be read as well as heard.
  * SCOPE    typedAnswerCard, plainAnswer; pure
  */
 export const TYPED_ANSWER = {
-  /** Characters, as people count them. */
+  /** In user-perceived characters. */
   max: 600,
   minMs: 12_000,
   maxMs: 60_000,
@@ -12,10 +12,10 @@ export const TYPED_ANSWER = {
   /** About 170 words a minute. */
   perCharMs: 70,
 } as const;
-/** A shortened text ends between two words, unless that would cost so much of it. */
+/** Truncation ends at a word boundary, unless that would keep less than this fraction. */
 const LEAST_KEPT = 0.6;
 
-/** Null for an answer without words. */
+/** Returns null for an answer without text. */
 export function typedAnswerCard(
   answer: string,
 ): { icon: string; kind: "info"; text: string; timeoutMs: number } | null {
@@ -37,7 +37,7 @@ function shortened(text: string): string {
   return `${whole.replace(/[\s,;:.\-–—]+$/, "")}…`;
 }
 
-/** In this order: a fence's language must not read as a word, nor a list's mark as a dash. */
+/** Order matters: a fence's language must not be left as a word, nor a list marker as a dash. */
 const MARKS: readonly [pattern: RegExp, becomes: string][] = [
   [/^[ \t]*(?:```|~~~).*$/gm, " "],
   [/\[(?:POINT|SHAPE|TARGET|STEP|NARRATE|LANG|TASK)\b[^\]]*\]/gi, " "],
@@ -55,7 +55,7 @@ const MARKS: readonly [pattern: RegExp, becomes: string][] = [
   [/(?![\t\n])\p{Cc}|[\u200b-\u200f\u202a-\u202e\u2060-\u2069\ufeff]/gu, ""],
 ];
 
-/** Without markdown, markup and the drawing script's tags; its lines run on as sentences. */
+/** Strips markdown, markup and drawing-script tags, and joins the lines into sentences. */
 export function plainAnswer(answer: string): string {
   const words = MARKS.reduce((text, [pattern, becomes]) => text.replace(pattern, becomes), answer);
   const lines = words.split("\n").map((line) => line.replace(/\s+/g, " ").trim());

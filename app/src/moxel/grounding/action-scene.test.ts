@@ -15,5 +15,5 @@ test.each([
 test("a box is measured from its display's corner, in that display's pixels", () => {
   const box = { x: 1500, y: 300, w: 30, h: 20 };
   expect(dipBoundsToSceneLocal(box, short)).toEqual({ x: 120, y: 200, w: 60, h: 40 });
-  expect(dipBoundsToSceneLocal(box, laptop)).toEqual(box); // it tells no scale
+  expect(dipBoundsToSceneLocal(box, laptop)).toEqual(box); // this display reports no scale factor
 });

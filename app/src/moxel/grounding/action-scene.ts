@@ -1,8 +1,9 @@
 /**
- * NAME     action-scene: from the arrangement of all displays into one overlay's own pixels
- * PURPOSE  marks, targets and the agent's clicks are lifted by one rule, so that they always agree
+ * NAME     action-scene: converts global coordinates to an overlay's local pixels
+ * PURPOSE  Marks, targets and the agent's clicks use the same conversion, so that they always
+ *          agree.
  * SCOPE    displayForPoint, dipToSceneLocal, dipBoundsToSceneLocal
- * NOTES    pure, and nothing is rounded
+ * NOTES    Pure, and nothing is rounded.
  */
 import type { Display, Point } from "#main/shell/contract.ts";
 
@@ -14,7 +15,10 @@ interface Box {
   h: number;
 }
 
-/** The one that holds the point, an edge belonging to the display that starts there; else the nearest. */
+/**
+ * Returns the display that contains the point, or else the nearest. A shared edge belongs to the
+ * display that starts there.
+ */
 export function displayForPoint<D extends Pick<Display, "bounds">>(
   displays: readonly D[],
   x: number,

@@ -21,7 +21,7 @@ const point = {
 } as const;
 const moved = { ...point, bounds: { x: 205, y: 50, w: 40, h: 20 } };
 
-test("a point that missed is found anew and looked at once more", async () => {
+test("re-resolves a point that missed and verifies it once more", async () => {
   const askVision = vi.fn().mockResolvedValueOnce("no").mockResolvedValueOnce("yes");
   const answer = await verifyLanding(point, { askVision, reResolve: async () => moved });
   expect(answer).toEqual({ verified: true, point: moved, attempts: 2 });

@@ -1,8 +1,8 @@
 /**
- * NAME     landing-verify: is the named element really where a point landed?
- * PURPOSE  a pointing lane can have its point looked at once more, and found anew when it is wrong
- * SCOPE    verifyLanding, cropBox, parseYesNo; pure, ready for a lane that brings the eyes
- * NOTES    never rejects, and moves nothing: the caller decides what an answer is worth
+ * NAME     landing-verify: verifies with a vision model that a point is on the named element
+ * PURPOSE  A pointing lane can check its point and re-resolve it when it is wrong.
+ * SCOPE    verifyLanding, cropBox, parseYesNo; pure, the caller supplies the vision call
+ * NOTES    Never rejects and moves nothing: the caller decides what to do with the result.
  */
 import type { AxBounds } from "#main/screen/ax/reader/types.ts";
 import type { Grounded } from "./ax-ground/index.ts";
@@ -11,27 +11,27 @@ const PAD = 12;
 
 export type LandedPoint = Pick<Grounded, "grounded" | "groundLabel" | "bounds">;
 
-export interface LandingEyes<P> {
-  /** Whether the element is inside the box, in the model's words. */
+export interface LandingDeps<P> {
+  /** Asks whether the element is inside the box. Returns the model's raw reply. */
   askVision?: (look: { label: string; box: AxBounds }) => Promise<string>;
-  /** The same label on a new read. */
+  /** Resolves the same label against a fresh read. */
   reResolve?: (point: P) => Promise<P | null>;
   maxRetries?: number;
 }
 
 export interface LandingAnswer<P> {
-  /** Null: nobody could tell. */
+  /** Null when inconclusive. */
   verified: boolean | null;
-  /** The one it ended on. */
+  /** The final point. */
   point: P;
-  /** How often it was asked. */
+  /** Number of vision calls made. */
   attempts: number;
   reason?: "not-grounded" | "no-verifier" | "vision-error";
 }
 
 export async function verifyLanding<P extends Partial<LandedPoint> | null>(
   point: P,
-  { askVision, reResolve, maxRetries = 1 }: LandingEyes<P>,
+  { askVision, reResolve, maxRetries = 1 }: LandingDeps<P>,
 ): Promise<LandingAnswer<P>> {
   const ended = { verified: null, point, attempts: 0 } as const;
   let place = placeOf(point);

@@ -2,7 +2,7 @@ import { expect, test } from "vitest";
 import { appScene } from "#dev/test-kit/app-scene.ts";
 import { scoreCorpus } from "./pointing-benchmark.ts";
 
-test("on a recorded window the names find what an unsure eye misses", () => {
+test("on a recorded window, name matching finds what an imprecise vision point misses", () => {
   const { targets: axTargets } = appScene("Accounts");
   const boundsOf = (name: string) => {
     const found = axTargets.find(({ label }) => label === name)?.bounds;

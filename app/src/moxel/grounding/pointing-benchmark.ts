@@ -1,6 +1,7 @@
 /**
  * NAME     pointing-benchmark: how well three ways of pointing find what was asked for
- * PURPOSE  a change of the grounding rules is judged by recorded cases, with the product's own rules
+ * PURPOSE  A change of the grounding rules is judged by recorded cases, with the product's own
+ *          rules.
  * SCOPE    scoreCorpus; pure
  */
 import { scoreMerge } from "#main/screen/ax/hybrid-resolve.ts";
@@ -9,9 +10,9 @@ import type { Point } from "#main/shell/contract.ts";
 import { grown, holdsPoint, middleOf } from "#page/lib/common/geometry.ts";
 import { type GroundTarget, resolvePointViaAx } from "./ax-ground/index.ts";
 
-/** One recorded request; every place is in one space. */
+/** One recorded request. All coordinates share one space. */
 export interface PointingCase {
-  /** Where the model pointed by eye. */
+  /** The point that the model estimated from the screenshot. */
   visionPoint: Point;
   requestLabel: string;
   axTargets: readonly GroundTarget[];
@@ -19,7 +20,7 @@ export interface PointingCase {
   visionConfidence?: number;
   /** Where the element really is. */
   expected: AxBounds;
-  /** How far beside it still counts. */
+  /** Allowed distance from the expected bounds. */
   tolerancePx?: number;
 }
 export interface ArmScore {

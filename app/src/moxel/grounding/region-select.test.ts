@@ -17,7 +17,7 @@ test.each([
   expect(strokesBounds(asStrokes, options)).toEqual(whole);
 });
 
-test("what is no area: one point, nothing readable, and a tap however much it was widened", () => {
+test("rejects a single point, invalid input, and a tap however much it is padded", () => {
   expect(strokesBounds([[4, 4]])).toBeNull();
   expect(strokesBounds({ length: 4 })).toBeNull();
   const tap = strokesBounds(

@@ -1,6 +1,7 @@
 /**
  * NAME     region-select: the part of a picture that the user drew around
- * PURPOSE  corners become one box of whole pixels inside the picture, and a tap is told from a selection
+ * PURPOSE  Converts strokes to a whole-pixel box inside the picture, and distinguishes a tap from a
+ *          selection.
  * SCOPE    strokesBounds, isUsableRegion
  */
 import { isRecord } from "#main/shared/values.ts";
@@ -19,7 +20,10 @@ type Corner = [x: number, y: number];
 
 const MIN_SIDE = 16;
 
-/** `drawn`: points or strokes of points, each [x, y] or {x, y}, as a page sent them. Null when they hold no area. */
+/**
+ * `drawn`: points or strokes of points, each [x, y] or {x, y}, as sent by a page. Returns null if
+ * they enclose no area.
+ */
 export function strokesBounds(
   drawn: unknown,
   { pad = 0, maxW = Infinity, maxH = Infinity } = {},

@@ -1,15 +1,15 @@
 /**
  * NAME     vision-fallback: finds an element on a picture of the screen
- * PURPOSE  an app that tells nothing of its controls can still be pointed at
+ * PURPOSE  An app that exposes no accessibility elements can still be pointed at.
  * SCOPE    locateElement; main's `_tryVisionFallback` hands it the picture
- * NOTES    never rejects. A box that can't be the one element is a miss, since a wrong ring misleads
+ * NOTES    Never rejects. An implausible box counts as a miss, since a wrong ring misleads.
  */
 import type { AxBounds } from "#main/screen/ax/reader/types.ts";
 import { cutText } from "#page/lib/common/cut-text.ts";
 import { errorMessage } from "#main/shared/errors.ts";
 import { isNumber, isRecord, toText } from "#main/shared/values.ts";
 import { clamp } from "#page/lib/common/geometry.ts";
-import { _extractJson } from "../walkthrough/lenient-json.ts";
+import { extractJson } from "../walkthrough/lenient-json.ts";
 import type { AskRequest } from "../walkthrough/planner.ts";
 
 export const LOCATE_EFFORT = "low";
@@ -36,13 +36,13 @@ export type LocateResult =
   | { bbox: AxBounds; confidence: number }
   | {
       bbox: null;
-      /** 0, except of a box that was too unsure. */
+      /** 0, except for a box rejected for low confidence. */
       confidence: number;
-      /** A closed word of ours, or the model's own. */
+      /** One of our reason codes, or the model's own reason. */
       reason: string;
       /** What went wrong with the call. */
       detail?: string;
-      /** The beginning of an answer that nobody can read. */
+      /** The start of a response that could not be parsed. */
       raw?: string;
       bbox_rejected?: AxBounds;
     };
@@ -64,7 +64,7 @@ export async function locateElement(request: LocateRequest): Promise<LocateResul
   } catch (error) {
     return miss("ask-failed", { detail: errorMessage(error) });
   }
-  const answer = _extractJson(reply);
+  const answer = extractJson(reply);
   if (answer === null) return miss("unparseable", { raw: cutText(reply, RAW_MAX) });
   return judge(isRecord(answer) ? answer : {}, viewBox ?? null, minConfidence);
 }

@@ -1,8 +1,9 @@
 /**
  * NAME     companion-session: channels of guided walkthroughs and of workflows across apps
- * PURPOSE  the main window starts, steers and ends them
+ * PURPOSE  The main window starts, steers and ends them.
  * SCOPE    registerCompanionSessionIpc
- * NOTES    a call that names no session means the one under way. What cannot be read is no observation
+ * NOTES    A call without a session id means the active session. An invalid observation is treated
+ *          as none.
  */
 import type { ChannelRegistry, SenderCheck } from "#main/app/channel-registry.ts";
 import { cutText } from "#page/lib/common/cut-text.ts";
@@ -22,12 +23,12 @@ interface Deps extends Pick<SessionRegistry, "getSession" | "listSessions"> {
   channels: ChannelRegistry;
   fromTrustedFrame: SenderCheck;
   start: (goal: string) => Promise<CompanionSession>;
-  /** The one under way. */
+  /** Returns the active session. */
   live: () => CompanionSession | null;
   workflows: Workflows;
   observe: () => Promise<WorkflowObservation | null>;
   paint: (workflow: CrossAppWorkflow, directive: Directive) => void;
-  /** Takes its row off the screen, if that is the one there. */
+  /** Removes the workflow's row if it is the one showing. */
   hide: (workflow: CrossAppWorkflow) => void;
 }
 

@@ -1,6 +1,6 @@
 /**
  * NAME     cursor: where the pointer is, for a page that asks
- * PURPOSE  his flights and notes start from the real pointer, whichever display it is on
+ * PURPOSE  Moxel's flights and notes start from the real pointer, whichever display it is on.
  * SCOPE    registerCursorIpc
  */
 import type { ChannelRegistry, PageEvent, SenderCheck } from "#main/app/channel-registry.ts";
@@ -12,7 +12,10 @@ interface Deps {
   fromTrustedAppFrame: SenderCheck;
   /** In global points. */
   cursor: () => Point;
-  /** From there into the display's own points; unchanged for a page that is no overlay. Null for no place. */
+  /**
+   * Converts to the display's local points; unchanged for a page that is not an overlay. Null when
+   * there is no position.
+   */
   toLocal: (at: Point, sender: PageEvent["sender"]) => Point | null;
 }
 

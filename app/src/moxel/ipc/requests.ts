@@ -1,11 +1,11 @@
 /**
- * NAME     requests: what the walkthroughs' channels have in common
- * PURPOSE  a page's argument is read, and a request refused, in one way
+ * NAME     requests: helpers shared by the walkthrough channels
+ * PURPOSE  Reads page arguments and refuses requests consistently.
  * SCOPE    field, refused
  */
 import { isRecord } from "#main/shared/values.ts";
 
-/** Empty when the page sent no such text. */
+/** Returns an empty string when the field is missing or not a string. */
 export function field(asked: unknown, name: string): string {
   const value = isRecord(asked) ? asked[name] : null;
   return typeof value === "string" ? value : "";

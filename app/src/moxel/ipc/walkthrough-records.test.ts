@@ -72,13 +72,13 @@ test("a walk is exported as Markdown without a file, else as a file that can be 
   expect(await load(7)).toEqual({ ok: false, reason: "no-file" });
 });
 
-test("a file with a foreign id is saved in its folder and nowhere else", () => {
+test("saves a file with an untrusted id only inside its folder", () => {
   mkdirSync(folder("kept"));
   const recording = WalkthroughRecording.fromJSON({ version: 1, id: "../../evil", steps: "none" });
   expect(recording?.save(folder("kept"))).toBe(folder("kept", "evil.json"));
 });
 
-test("the log of the latest walk is read, and a stranger learns nothing", async () => {
+test("returns the latest walkthrough's log, and refuses an untrusted frame", async () => {
   const { channels, registry } = records();
   const session = shared();
   registry.add(session);
@@ -111,7 +111,7 @@ test("the log of the latest walk is read, and a stranger learns nothing", async 
     expect(await stranger.ask(channel)).toEqual({ ok: false, reason: "untrusted-frame" });
 });
 
-test("a goal that is no text has a pace and recalls nothing", async () => {
+test("returns a pace and no history for a goal that is not a string", async () => {
   const { channels } = records();
   expect(await channels.ask("moxel:pacing-context", { goal: 7 })).toEqual({
     ok: true,

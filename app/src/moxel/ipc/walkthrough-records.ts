@@ -1,6 +1,6 @@
 /**
- * NAME     walkthrough-records: channels for what walkthroughs leave behind
- * PURPOSE  the main window reads and keeps their logs, recordings and paces
+ * NAME     walkthrough-records: channels for stored walkthrough data
+ * PURPOSE  The main window reads and saves walkthrough logs, recordings and pacing.
  * SCOPE    registerWalkthroughRecordsIpc
  */
 import { join } from "node:path";

@@ -1,11 +1,11 @@
 /**
  * NAME     narrate-wait: what a lesson's line waits for before the next one may start
- * PURPOSE  lines never run into each other, and a silent voice still leaves time to read
+ * PURPOSE  Lines never overlap, and a line without audio still stays long enough to read.
  * SCOPE    narrateLineWait
  */
 import type { SpeakResult } from "#bridge/types/speech.ts";
 
-/** "playback": its sound is playing. "dwell": nobody will hear it. */
+/** "playback": wait for the audio to end. "dwell": there is no audio, so wait for reading time. */
 export type NarrateWait = "playback" | "dwell" | "none";
 
 export function narrateLineWait(result: SpeakResult | null | undefined): NarrateWait {

@@ -1,6 +1,6 @@
 /**
- * NAME     reply-language: the language he answers and speaks in
- * PURPOSE  a line is voiced in a language that he speaks, whatever was asked for
+ * NAME     reply-language: the language that Moxel answers and speaks in
+ * PURPOSE  A line is always voiced in a supported language, whatever was requested.
  * SCOPE    speakLanguage
  */
 import { normalizeLanguage } from "#main/speech/languages.ts";

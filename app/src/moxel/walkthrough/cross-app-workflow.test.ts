@@ -8,7 +8,7 @@ const screen = (app: string, ...labels: string[]) => ({
   at: 5000,
 });
 
-test("a chart goes from one app into a letter in another: each look says what to do next", () => {
+test("guides a chart from one app into a letter in another, one directive per observation", () => {
   const workflow = new CrossAppWorkflow({
     goal: "Put the chart into the letter",
     phases: [
@@ -69,7 +69,7 @@ test.each([
   expect(appMatches(want, front)).toBe(is);
 });
 
-test("a definition from a page is read field by field, and its end takes it off the list", () => {
+test("validates a definition from a page, and removes the workflow when it ends", () => {
   const workflows = createWorkflows();
   const phases = Array.from({ length: 30 }, () => null);
   const { id, phases: kept } = workflows.startWorkflow({ id: 7, goal: 3, phases });

@@ -1,15 +1,17 @@
 /**
  * NAME     cross-app-workflow: a task that leads through several apps
- * PURPOSE  whichever app is in front, it knows what to show: the app to go to, the control to use, or that all is done
- * SCOPE    CrossAppWorkflow; createWorkflows, those of this run; pure, its callers read the screen and paint
- * NOTES    moving between apps never ends it. A read that failed is no read: hand over granted ones alone
+ * PURPOSE  For any frontmost app, decides what to show: the app to switch to, the control to use,
+ *          or completion.
+ * SCOPE    CrossAppWorkflow; createWorkflows, the registry for this run. Pure: callers read the
+ *          screen and paint.
+ * NOTES    Switching apps never ends a workflow. Pass only successful reads as observations.
  */
 import { type Clock, systemClock } from "#main/shared/clock.ts";
 import { isRecord, toText } from "#main/shared/values.ts";
 
 export const MAX_PHASES = 20;
 
-/** What ends a phase by itself; without it the user says so. */
+/** The condition that ends a phase automatically. Without one, the user confirms it. */
 export type DoneWhen = { manual: true } | { appears: string } | { disappears: string };
 
 export interface Phase {
@@ -26,7 +28,7 @@ interface KeptPhase extends Phase {
 export interface WorkflowObservation {
   app?: string;
   targets?: readonly { label?: string }[];
-  /** When it was read, ms since 1970. */
+  /** Time of the read, in epoch milliseconds. */
   at?: number;
 }
 
@@ -35,7 +37,7 @@ export type Directive =
   | { kind: "point"; phase: Phase; targetLabel: string }
   | { kind: "waiting"; phase: Phase }
   | { kind: "advance"; completedPhase: Phase; next: Phase; done: false }
-  /** The later fields come with the phase that ended it. */
+  /** The optional fields are set when a phase just completed the workflow. */
   | { kind: "done"; completedPhase?: Phase; next?: null; done?: true };
 
 export interface WorkflowSnapshot {
@@ -66,7 +68,7 @@ export class CrossAppWorkflow {
   status: WorkflowSnapshot["status"];
   readonly #clock: Pick<Clock, "now">;
 
-  /** `definition`: {id, goal, phases}, as a page or a neighbour wrote it. */
+  /** `definition`: an unvalidated {id, goal, phases}, from a page or another module. */
   constructor(definition: unknown, clock: Pick<Clock, "now"> = systemClock) {
     const { id, goal, phases } = isRecord(definition) ? definition : {};
     this.id = toText(id) || String(++lastId);
@@ -94,7 +96,7 @@ export class CrossAppWorkflow {
       : { kind: "waiting", phase: shown(phase) };
   }
 
-  /** The user says that this phase is done. */
+  /** Marks the current phase done at the user's request. */
   confirm(): Directive {
     const phase = this.#current();
     return phase ? this.#complete(phase) : { kind: "done" };
@@ -154,9 +156,9 @@ function shown({ app, title, targetLabel }: Phase): Phase {
   return { app, title, targetLabel };
 }
 
-// ---- what the screen says -------------------------------------------------------------------------------------------
+// ---- matching observations ----
 
-/** "Notes" is com.apple.Notes; no name wanted is any app. */
+/** "Notes" matches com.apple.Notes. An empty `want` matches any app. */
 export function appMatches(want: string, front: string): boolean {
   const [wanted, there] = [fold(want), fold(front)];
   if (!wanted) return true;
@@ -181,15 +183,15 @@ function fold(text: string): string {
   return text.trim().toLowerCase();
 }
 
-// ---- those of this run ----------------------------------------------------------------------------------------------
+// ---- registry ----
 
 export interface Workflows {
-  /** In place of one with the same id. */
+  /** Replaces any workflow with the same id. */
   startWorkflow(definition: unknown): CrossAppWorkflow;
   getWorkflow(id: unknown): CrossAppWorkflow | null;
   /** The oldest first. */
   listWorkflows(): CrossAppWorkflow[];
-  /** True when there was one. */
+  /** Returns whether the workflow existed. */
   endWorkflow(id: unknown): boolean;
 }
 
@@ -198,7 +200,7 @@ export function createWorkflows(clock?: Pick<Clock, "now">): Workflows {
   return {
     startWorkflow(definition) {
       const workflow = new CrossAppWorkflow(definition, clock);
-      kept.delete(workflow.id); // it is the latest, also in another's place
+      kept.delete(workflow.id); // delete first, so that a replacement moves to the end
       kept.set(workflow.id, workflow);
       return workflow;
     },

@@ -1,6 +1,6 @@
 /**
  * NAME     walkthrough: guided walkthroughs
- * PURPOSE  "show me how" leads through a task one step at a time, while the user does the work
+ * PURPOSE  "show me how" leads through a task one step at a time, while the user does the work.
  * SCOPE    the public names of this folder
  */
 export { createSessionRegistry, type SessionRegistry } from "./registry.ts";

@@ -1,9 +1,9 @@
 /**
- * NAME     lenient-json: the JSON in a model's answer
- * PURPOSE  models wrap what they were asked for in a fence or a sentence
- * SCOPE    _extractJson, for the walkthrough planner and the vision locator
+ * NAME     lenient-json: extracts JSON from a model's response
+ * PURPOSE  Models often wrap the JSON in a code fence or a sentence.
+ * SCOPE    extractJson, for the walkthrough planner and the vision locator
  */
-export function _extractJson(text: string): unknown {
+export function extractJson(text: string): unknown {
   const whole = text.trim();
   const fenced = /```(?:json)?([\s\S]*?)```/i.exec(whole)?.[1];
   return parsed(whole) ?? parsed(fenced?.trim()) ?? parsed(firstBraced(whole)) ?? null;

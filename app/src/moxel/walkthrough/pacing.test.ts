@@ -6,7 +6,7 @@ import { PacingProfile } from "./pacing.ts";
 
 const folder = testFolder();
 
-test("a pace follows the steps, and an app has its own from the third on", () => {
+test("adapts the pace to step times, per app from the third step on", () => {
   const profile = new PacingProfile();
   for (const bad of [-1, Infinity, NaN]) profile.recordStepCompletion(bad, "pages");
   expect(profile.stats).toMatchObject({ avgPaceMs: 4000, totalSteps: 0, appsTracked: 0 });
@@ -19,7 +19,7 @@ test("a pace follows the steps, and an app has its own from the third on", () =>
   expect(profile.getPaceMs("pages")).toBe(2358);
 });
 
-test("what was learnt is there after a restart; a file of another kind changes nothing", () => {
+test("restores pacing after a restart, and ignores a file in another format", () => {
   const options = { userDataPath: folder(), clock: createTestClock() };
   const before = new PacingProfile(options);
   expect(before.load()).toBe(false);

@@ -1,6 +1,7 @@
 /**
  * NAME     pacing: how long this user takes over a step
- * PURPOSE  a walkthrough goes at its user's own pace, and remembers what they have been shown before
+ * PURPOSE  A walkthrough goes at its user's own pace, and remembers what they have been shown
+ *          before.
  * SCOPE    PacingProfile; one for the whole app
  */
 import { readFileSync } from "node:fs";
@@ -18,7 +19,7 @@ export const SMOOTHING = 0.3;
 export const MAX_HISTORY = 50;
 const HISTORY_FILE = "pacing-profile.json";
 const VERSION = 1;
-/** Steps in one app before it has a pace of its own. */
+/** Steps needed in one app before it gets its own pace. */
 const OWN_PACE_FROM = 3;
 const GOAL_MAX = 200;
 const WORDS_WEIGHT = 10;
@@ -35,7 +36,7 @@ export interface WalkthroughSummary {
   app: string;
   stepCount: number;
   avgStepMs: number;
-  /** Ms since 1970. */
+  /** Epoch milliseconds. */
   completedAt: number;
 }
 
@@ -50,7 +51,7 @@ export interface PacingContext {
 export class PacingProfile {
   readonly #userDataPath: string;
   readonly #clock: Pick<Clock, "now">;
-  /** Of this run. */
+  /** Step times of this run only. */
   #stepTimes: number[] = [];
   #avgPaceMs = DEFAULT_PACE_MS;
   #appPace = new Map<string, AppPace>();
@@ -87,7 +88,7 @@ export class PacingProfile {
     this.#history = this.#history.slice(-MAX_HISTORY);
   }
 
-  /** The earlier walkthrough that is most like it; null when none is. */
+  /** Returns the most similar earlier walkthrough, or null. */
   getContextForGoal(goal: string, app: string): PacingContext | null {
     if (!goal) return null;
     let best: { past: WalkthroughSummary; score: number } | null = null;
@@ -143,7 +144,7 @@ export class PacingProfile {
     return profile;
   }
 
-  /** Where it went; null when nothing was written. */
+  /** Returns the file's path, or null if nothing was written. */
   save(): string | null {
     if (!this.#userDataPath) return null;
     const path = join(this.#userDataPath, HISTORY_FILE);
@@ -155,7 +156,7 @@ export class PacingProfile {
     }
   }
 
-  /** False, and nothing changed, when there is no file that it can read. */
+  /** Returns false, changing nothing, when there is no readable file. */
   load(): boolean {
     if (!this.#userDataPath) return false;
     try {
@@ -176,7 +177,7 @@ function smoothed(average: number, next: number): number {
   return (1 - SMOOTHING) * average + SMOOTHING * next;
 }
 
-/** How much of the longer goal both have, 0 to 1. */
+/** Word overlap relative to the longer goal, from 0 to 1. */
 function overlapOf(goal: string, past: string): number {
   const [words, known] = [wordsOf(goal), new Set(wordsOf(past))];
   if (words.length === 0 || known.size === 0) return 0;

@@ -1,6 +1,7 @@
 /**
  * NAME     paint-record: what a session last put on the screen, and where
- * PURPOSE  the same step is not drawn again every few seconds, but follows its control when that moves
+ * PURPOSE  The same step is not drawn again every few seconds, but follows its control when that
+ *          moves.
  * SCOPE    createPaintRecord, for the session
  */
 import { isSameData } from "#main/shared/values.ts";
@@ -8,12 +9,12 @@ import type { AxBounds } from "#main/screen/ax/reader/types.ts";
 import type { CompanionObservation, StepScene } from "./types.ts";
 
 export interface PaintRecord {
-  /** Painting it would change the screen. */
+  /** Whether painting the scene would change the screen. */
   _needsPaint(scene: StepScene, observation: CompanionObservation | null): boolean;
   _recordPainted(scene: StepScene, observation: CompanionObservation | null): void;
-  /** The control that it was painted on is no longer there. */
+  /** Whether the control that the scene was painted on is gone. */
   hasLost(scene: StepScene, observation: CompanionObservation | null): boolean;
-  /** Nothing of it stands on the screen. */
+  /** Records that nothing is painted. */
   clear(): void;
 }
 
@@ -21,13 +22,13 @@ export function createPaintRecord(): PaintRecord {
   let painted: { key: string; bounds: AxBounds | null } | null = null;
   return {
     _needsPaint(scene, observation) {
-      const now = { key: _sceneKey(scene), bounds: _resolveTargetBounds(scene, observation) };
+      const now = { key: sceneKey(scene), bounds: resolveTargetBounds(scene, observation) };
       return !isSameData(painted, now);
     },
     _recordPainted(scene, observation) {
-      painted = { key: _sceneKey(scene), bounds: _resolveTargetBounds(scene, observation) };
+      painted = { key: sceneKey(scene), bounds: resolveTargetBounds(scene, observation) };
     },
-    hasLost: (scene, observation) => !!painted?.bounds && !_resolveTargetBounds(scene, observation),
+    hasLost: (scene, observation) => !!painted?.bounds && !resolveTargetBounds(scene, observation),
     clear() {
       painted = null;
     },
@@ -35,13 +36,13 @@ export function createPaintRecord(): PaintRecord {
 }
 
 /** Two plans of one step differ in their target's random token only. */
-export function _sceneKey({ title, beats }: StepScene): string {
+export function sceneKey({ title, beats }: StepScene): string {
   return JSON.stringify({ title, beats }, (key, value: unknown) =>
     key === "token" ? undefined : value,
   );
 }
 
-export function _resolveTargetBounds(
+export function resolveTargetBounds(
   { beats = [] }: StepScene,
   observation: CompanionObservation | null,
 ): AxBounds | null {

@@ -44,7 +44,7 @@ test.each([
   expect(await planNext(context, saying(answer))).toMatchObject(plan);
 });
 
-test("a model's own wish to wait has no reason; a failure has, and an ended session asks nothing", async () => {
+test("reports a reason for a failure but not for the model's own hold, and makes no call after the session ends", async () => {
   expect(await planNext(context, saying('{"action":"hold"}'))).toEqual({ action: "hold" });
   const fails: Ask = () => Promise.reject(new Error("down"));
   expect(await planNext(context, fails)).toMatchObject({ reason: "ask-failed", detail: "down" });
@@ -54,7 +54,7 @@ test("a model's own wish to wait has no reason; a failure has, and an ended sess
   expect(ask).not.toHaveBeenCalled();
 });
 
-test("the model is told of the goal, the steps and the screen, and what the user said", () => {
+test("sends the model the goal, the steps, the screen and the user's words", () => {
   expect(companionInput({ ...context, voiceHint: "restate" })).toEqual({
     goal: "share this",
     stepIndex: 1,
@@ -72,7 +72,7 @@ test("the model is told of the goal, the steps and the screen, and what the user
   });
 });
 
-test("of a full inbox the control that the goal names is among those sent", () => {
+test("includes the control that the goal names even in a very busy window", () => {
   const rows = Array.from({ length: 200 }, (_, i) => ({ role: "AXRow", label: `Mail ${i}` }));
   const targets = [...rows, { role: "AXButton", label: "Share" }];
   const input = companionInput({ ...context, observation: { ...observation, targets } });

@@ -1,8 +1,9 @@
 /**
  * NAME     planner: what the user should do next
- * PURPOSE  one short question to the model for each step, and its answer as something that can be painted
+ * PURPOSE  Makes one short model call per step and converts the response into a paintable scene.
  * SCOPE    planNext, companionInput, sceneToOverlayBeats
- * NOTES    no picture is sent: the model names a control by its label, and the overlay finds that on the screen
+ * NOTES    No picture is sent: the model names a control by its label, and the overlay finds that
+ *          on the screen.
  */
 import type { GatewayPrompt } from "#main/providers/types.ts";
 import { cutText } from "#page/lib/common/cut-text.ts";
@@ -11,7 +12,7 @@ import { isRecord, toText } from "#main/shared/values.ts";
 import type { Beat } from "#page/lib/moxel/script/beats/beat.ts";
 import { type GroundTarget, rankAxTargets } from "../grounding/ax-ground/index.ts";
 import type { PlanAnswer, PlanContext, StepScene } from "./types.ts";
-import { _extractJson } from "./lenient-json.ts";
+import { extractJson } from "./lenient-json.ts";
 
 export const STEP_EFFORT = "low";
 export const STEP_TIMEOUT_MS = 20_000;
@@ -19,13 +20,13 @@ const TARGETS_MAX = 40;
 const LABEL_MAX = 60;
 const DOCS_MAX = 12_288;
 
-/** One question to a model; resolves its whole answer. */
+/** One model request, which resolves with the complete response. */
 export interface AskRequest {
   gatewayPrompt: GatewayPrompt;
   imageDataUrl?: string | null;
   /** Picks the model. */
   feature?: string;
-  /** The lane it is metered on, where that is another. */
+  /** The lane to meter the call on, if different. */
   meterFeature?: string | null;
   effort?: string | null;
   timeoutMs?: number | null;
@@ -47,7 +48,7 @@ export async function planNext(context: PlanContext, ask?: Ask | null): Promise<
       signal,
       turnId,
     });
-    return readAnswer(_extractJson(answer));
+    return readAnswer(extractJson(answer));
   } catch (error) {
     if (signal.aborted) return { action: "hold", reason: "aborted" };
     return { action: "hold", reason: "ask-failed", detail: errorMessage(error) };
@@ -79,7 +80,7 @@ export function companionInput(context: PlanContext): Record<string, unknown> {
   };
 }
 
-/** Of a busy window the controls that the goal names must be among those sent; all in the read's order. */
+/** Trims a busy window's controls, keeping those that the goal names and the read's order. */
 function shortList(targets: readonly GroundTarget[], goal: string): readonly GroundTarget[] {
   if (targets.length <= TARGETS_MAX) return targets;
   const chosen = new Set(rankAxTargets(targets, TARGETS_MAX, goal));

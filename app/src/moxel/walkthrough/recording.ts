@@ -1,6 +1,6 @@
 /**
  * NAME     recording: a walkthrough's steps as a file that can be kept and passed on
- * PURPOSE  what was shown once can be read again, by people as Markdown
+ * PURPOSE  A finished walkthrough can be reloaded, or exported as Markdown.
  * SCOPE    WalkthroughRecording, recordingFromSession
  */
 import { randomBytes } from "node:crypto";
@@ -23,7 +23,7 @@ export interface RecordedStep {
   narrate: string;
   msg: string;
   bounds: AxBounds | null;
-  /** Ms since 1970. */
+  /** Epoch milliseconds. */
   timestamp: number;
   observationHash: string;
 }
@@ -84,7 +84,7 @@ export class WalkthroughRecording {
     return this.#recording;
   }
 
-  /** False when it is not recording, or full. */
+  /** Returns false when not recording or when full. */
   addStep(step: Partial<Omit<RecordedStep, "index" | "timestamp">>): boolean {
     if (!this.#recording || this.steps.length >= MAX_RECORDING_STEPS) return false;
     this.steps.push(stepOf({ ...step, timestamp: Date.now() }, this.steps.length));
@@ -144,7 +144,7 @@ export class WalkthroughRecording {
     ].join("\n");
   }
 
-  /** Answers where it went. Throws what the disk said. */
+  /** Returns the file's path. Throws on a file system error. */
   save(folder: string): string {
     const path = join(folder, `${fileName(this.id) || "recording"}.json`);
     writeFileAtomicSync(path, JSON.stringify(this.toJSON(), null, 2));
@@ -156,7 +156,7 @@ export class WalkthroughRecording {
     return WalkthroughRecording.fromJSON(JSON.parse(readFileSync(path, "utf8")));
   }
 
-  /** The newest first; what can't be read is left out. */
+  /** Newest first. Unreadable files are skipped. */
   static listRecordings(folder: string): RecordingListEntry[] {
     return filesOf(folder)
       .flatMap((file) => listed(folder, file) ?? [])
@@ -164,7 +164,7 @@ export class WalkthroughRecording {
   }
 }
 
-/** One that is not recording: the walkthrough is over, or goes on without it. */
+/** Returns a stopped recording of the session's steps so far. */
 export function recordingFromSession(
   session: {
     goal: string;
@@ -185,7 +185,9 @@ export function recordingFromSession(
   return recording;
 }
 
-/** The last part of a name that came from outside, so that it stays within its folder. */
+/**
+ * Keeps only the last path segment of an untrusted name, so that the file stays inside its folder.
+ */
 export function fileName(name: string): string {
   const last = name.split(/[\\/]/).at(-1) ?? "";
   return /^\.*$/.test(last) ? "" : last;

@@ -1,6 +1,6 @@
 /**
  * NAME     registry: the walkthroughs of this run
- * PURPOSE  their channels find a session by its id, also for a while after it ended, for its records
+ * PURPOSE  Channels look up a session by id, including for a while after it ends.
  * SCOPE    createSessionRegistry
  */
 import type { CompanionSession } from "./session.ts";

@@ -1,8 +1,8 @@
 /**
  * NAME     replay: what a walkthrough showed, step by step
- * PURPOSE  afterwards anyone can see how it went
+ * PURPOSE  Afterwards anyone can see how it went.
  * SCOPE    ReplayLog, stepFingerprint
- * NOTES    kept in memory with its session
+ * NOTES    Kept in memory with its session.
  */
 import { type Clock, systemClock } from "#main/shared/clock.ts";
 import { isRecord, toText } from "#main/shared/values.ts";
@@ -18,7 +18,7 @@ export interface ReplayEntry {
   scene: { title: string; targetLabel: string } | null;
   observationHash: string;
   targetLabel: string;
-  /** Ms since 1970. */
+  /** Epoch milliseconds. */
   at: number;
 }
 
@@ -48,7 +48,7 @@ export class ReplayLog {
     this.#entries = [];
   }
 
-  /** A full log takes no more. */
+  /** Ignored once the log is full. */
   record(entry: {
     stepIndex?: number;
     action?: ReplayEntry["action"];
@@ -111,7 +111,7 @@ function readEntry(entry: Record<string, unknown>): ReplayEntry {
   };
 }
 
-/** Equal for steps that read the same, 8 hexadecimal digits. */
+/** Returns 8 hexadecimal digits, equal for steps with the same text. */
 export function stepFingerprint(scene: StepScene): string {
   const text = [scene.title, labelOfStep(scene)].map((it) => it.toLowerCase().trim()).join("|");
   let value = 0;

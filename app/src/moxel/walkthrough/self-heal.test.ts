@@ -26,7 +26,7 @@ const step: StepScene = {
   ],
 };
 
-test("a label is there whatever its case and signs", () => {
+test("matches a label regardless of case and punctuation", () => {
   const seen = screen(button("n1", "Save as…"));
   expect(detectMismatch("SAVE AS", seen)).toMatchObject({ matched: true });
   expect(detectMismatch("Save", seen)).toEqual({ matched: false, reason: "label-absent" });
@@ -53,7 +53,7 @@ const choosing = (choice: string) => ({
   })),
 });
 
-test("each way is tried in turn, and the step is aimed at what is there", async () => {
+test("tries each strategy in turn, and retargets the step to the element found", async () => {
   const keep = screen(button("n1", "Open"), button("n2", "Keep"));
   const fuzzy = await healStep(step, screen(button("n1", "Store")), { model: choosing("n1") });
   expect(fuzzy).toMatchObject({ strategy: "fuzzy", patchedStep: { targetLabel: "Store" } });
@@ -86,7 +86,7 @@ test("each way is tried in turn, and the step is aimed at what is there", async 
   expect(await healStep(step, keep, { ...none, replan: waits })).toMatchObject({ healed: false });
 });
 
-test("a session that ends stops the repair before it costs more", async () => {
+test("stops healing when the session ends", async () => {
   const ending = new AbortController();
   const model = {
     async decideSafe() {

@@ -1,6 +1,6 @@
 /**
  * NAME     self-heal: finds a planned step's control again when its name has changed
- * PURPOSE  "Save as PDF" became "Save PDF": the step is about the control that is there
+ * PURPOSE  If "Save as PDF" became "Save PDF", the step is retargeted to that control.
  * SCOPE    healStep, detectMismatch, findFuzzyTarget, findByRole, findNearest
  */
 import type { SceneBeat } from "#bridge/types/overlay.ts";
@@ -16,9 +16,9 @@ import { KIND_ROLES, labelParts } from "../grounding/label-check/index.ts";
 export const FUZZY_THRESHOLD = 0.4;
 /** Points. */
 export const SPATIAL_TOLERANCE_PX = 150;
-/** For the router model, asked once. */
+/** Timeout of the single router model call. */
 export const IXO_HEAL_TIMEOUT_MS = 1200;
-/** A part of a word says something from this length on. */
+/** Minimum length of a partial word match. */
 const PART_MIN = 3;
 
 export type Mismatch<T> =
@@ -100,7 +100,7 @@ interface HealOptions {
 
 const ABORTED = { healed: false, strategy: "aborted", reason: "aborted" } as const;
 
-/** The cheapest way first; each costs more than the one before. */
+/** Tries the strategies from cheapest to most expensive. */
 export async function healStep(
   step: StepScene,
   observation: CompanionObservation,
@@ -112,14 +112,14 @@ export async function healStep(
   const aimedAt = (strategy: "fuzzy" | "router" | "nearest", at: string): Healing => ({
     healed: true,
     strategy,
-    patchedStep: _patchStep(step, at),
+    patchedStep: patchStep(step, at),
   });
 
   const fuzzy = findFuzzyTarget(label, targets)?.target.label;
   if (fuzzy) return aimedAt("fuzzy", fuzzy);
 
   if (model) {
-    const among = { ...observation, targets: ofItsKind(label, targets) };
+    const among = { ...observation, targets: filterByKind(label, targets) };
     const options = {
       model,
       timeoutMs: IXO_HEAL_TIMEOUT_MS,
@@ -156,14 +156,14 @@ function wordsOfStep({ title, beats = [] }: StepScene, label: string): string {
   return [label, ...(said.length ? said : [title])].join(". ");
 }
 
-/** "the Share menu" is none of the buttons, as long as there is any menu. */
-function ofItsKind(label: string, targets: readonly GroundTarget[]): readonly GroundTarget[] {
+/** Restricts "the Share menu" to menus, as long as there is any menu. */
+function filterByKind(label: string, targets: readonly GroundTarget[]): readonly GroundTarget[] {
   const roles = KIND_ROLES.get(labelParts(label).head) ?? [];
   const found = [...roles].flatMap((role) => findByRole(role, targets));
   return found.length ? found : targets;
 }
 
-/** Only where the step itself says so: the pointer may be anywhere. */
+/** Uses only a position given in the step, since the pointer may be anywhere. */
 function placeOf({ beats = [] }: StepScene): Point | null {
   for (const beat of beats) {
     if ("bounds" in beat && beat.bounds) return middleOf(beat.bounds);
@@ -172,7 +172,7 @@ function placeOf({ beats = [] }: StepScene): Point | null {
   return null;
 }
 
-export function _patchStep(step: StepScene, label: string): StepScene {
+export function patchStep(step: StepScene, label: string): StepScene {
   const patched = (beat: SceneBeat): SceneBeat => {
     if ("token" in beat) return { ...beat, label };
     return "anchor" in beat ? { ...beat, label: cutText(label, 40) } : beat;
@@ -180,7 +180,7 @@ export function _patchStep(step: StepScene, label: string): StepScene {
   return { ...step, targetLabel: label, beats: (step.beats ?? []).map(patched) };
 }
 
-/** Letters of other scripts fall away. */
+/** Drops non-Latin letters. */
 function norm(label: string | undefined): string {
   return (label ?? "")
     .toLowerCase()

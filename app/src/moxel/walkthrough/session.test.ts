@@ -28,7 +28,7 @@ const screen = (...labels: string[]): CompanionObservation => ({
   targets: labels.map((label) => ({ label, role: "AXButton", bounds: { x: 0, y: 0, w: 9, h: 9 } })),
 });
 
-/** Plans are answered by hand, in their order. */
+/** The test resolves plans manually, in order. */
 function sessionOn(first: CompanionObservation, more: Partial<SessionOptions> = {}) {
   const clock = createTestClock();
   const plans: (PlanContext & { answer: Deferred<PlanAnswer | null> })[] = [];
@@ -39,7 +39,7 @@ function sessionOn(first: CompanionObservation, more: Partial<SessionOptions> = 
     painted: [] as string[],
     heard: [] as string[],
     look: () => clock.advance(POLL_INTERVAL_MS),
-    /** Answers the plan that was asked for last. */
+    /** Resolves the most recent plan request. */
     async answer(answer: PlanAnswer | null) {
       plans.at(-1)?.answer.resolve(answer);
       await clock.advance(0);
@@ -64,7 +64,7 @@ function sessionOn(first: CompanionObservation, more: Partial<SessionOptions> = 
 }
 const done = (session: CompanionSession) => session.stepsCompleted.map(({ title }) => title);
 
-test("it first looks after a while, plans a changed screen once, and ends for good", async () => {
+test("polls after a delay, plans once per screen change, and stays ended", async () => {
   const it = sessionOn(screen("Save"));
   await it.clock.advance(POLL_INTERVAL_MS - 1);
   expect(it.plans).toHaveLength(0);
@@ -97,7 +97,7 @@ test("a plan that was dropped by a pause is asked for again on the same screen",
   expect(it.painted).toEqual(["New"]);
 });
 
-test("the user's word comes before a plan that was under way, and no step is counted twice", async () => {
+test("a user command overrides a pending plan, and no step is counted twice", async () => {
   const it = sessionOn(screen("Save"));
   await it.look();
   await it.answer(advance("One"));
@@ -108,7 +108,7 @@ test("the user's word comes before a plan that was under way, and no step is cou
   const again = it.session.forceAdvance();
   expect(it.plans.at(-1)).toMatchObject({ voiceHint: "advance", stepIndex: 1 });
   polled?.answer.resolve(advance("Two, by the poll"));
-  await it.look(); // plans nothing while the user is being answered
+  await it.look(); // plans nothing while the user's command is being handled
   await it.answer(advance("Two"));
   await next;
   expect(it.plans.at(-1)).toMatchObject({ currentStep: { title: "Two" }, stepIndex: 2 });
@@ -198,7 +198,7 @@ test("a step is painted again when its control moves, or when painting it failed
   expect(paintScene).toHaveBeenCalledTimes(6);
 });
 
-test("a step leaves with its control while the next is planned, and returns when it is still the one", async () => {
+test("hides a step whose control is gone while replanning, and shows it again if still current", async () => {
   const hideScene = vi.fn();
   const it = sessionOn(screen("Save"), { hideScene });
   await it.look();
@@ -229,7 +229,7 @@ test.each([
   expect(it.plans).toHaveLength(pauses ? 3 : 1);
 });
 
-test("our own window in front is no change; another app is left alone, and ends it after a while", async () => {
+test("ignores our own window in front, and ends after a while in another app", async () => {
   const own = { ...screen("Start"), app: "com.ottervale.app" };
   const other = { ...screen("Buy"), app: "com.example.shop" };
   const it = sessionOn(own, { inScope: firstAppOnly(), isOwnApp: (app) => app === own.app });
@@ -251,7 +251,7 @@ test("our own window in front is no change; another app is left alone, and ends 
   expect(ended).toHaveBeenCalledExactlyOnceWith({ reason: "left-app" });
 });
 
-test("nobody there for long ends it", async () => {
+test("ends after a long idle period", async () => {
   const it = sessionOn(screen("Save"));
   await it.look();
   await it.answer({ action: "hold" });
@@ -259,7 +259,7 @@ test("nobody there for long ends it", async () => {
   expect(it.session.status).toBe("done");
 });
 
-test("its budget of steps ends it without another plan", async () => {
+test("ends at the step limit without another plan", async () => {
   const it = sessionOn(screen("Save"));
   it.session.stepsCompleted = Array.from({ length: MAX_STEPS - 1 }, () => ({ title: "", at: 0 }));
   it.session.currentStep = step("Last");
@@ -270,7 +270,7 @@ test("its budget of steps ends it without another plan", async () => {
   expect(it.plans).toHaveLength(0);
 });
 
-test("its snapshot tells of documents, never their text", () => {
+test("its snapshot includes document metadata, never the text", () => {
   const ragDocs = { text: "x".repeat(5000), sources: [{ path: "a" }, { path: "b" }] };
   const session = new CompanionSession({ ragDocs, turnId: "" });
   expect(session.toJSON()).toMatchObject({

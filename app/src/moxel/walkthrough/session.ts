@@ -1,11 +1,11 @@
 /**
  * NAME     session: guides the user through one task in one app, in their own time
- * PURPOSE  it looks at the app every few seconds, asks for the next step when the app has changed, and has it shown;
- *          the user's word for "next", "back" and "again" comes first
+ * PURPOSE  Polls the app every few seconds, plans the next step when it changes, and paints it. The
+ *          user's "next", "back" and "again" take priority.
  * SCOPE    CompanionSession
- * NOTES    pure but for its callbacks: it reads, plans and paints through them alone, and never drives any app. A plan is
- *          committed only when nobody paused, ended or moved the session while it was made; else that screen is planned
- *          again. `pause` lets a call that is out finish, `end` cuts it
+ * NOTES    Reads, plans and paints only through callbacks, and never drives an app. A plan is
+ *          committed only if the session was not paused, ended or moved meanwhile; otherwise that
+ *          screen is planned again. `pause` lets a pending call finish; `end` aborts it.
  */
 import { createHash, randomUUID } from "node:crypto";
 import { EventEmitter } from "node:events";
@@ -28,7 +28,7 @@ import type {
 
 export const POLL_INTERVAL_MS = 2500;
 export const MAX_STEPS = 40;
-/** Nothing on the screen has changed for so long that the user has gone. */
+/** After this long without a screen change, the user is assumed to have left. */
 export const IDLE_LIMIT_MS = 15 * 60_000;
 /** Time to look something up in another app. */
 export const OFF_APP_GRACE_MS = 2 * 60_000;
@@ -51,7 +51,7 @@ interface SessionEvents {
 export interface SessionOptions {
   /** What the user wants done, in their words. */
   goal?: string;
-  /** What its model calls are metered on; a new one when there is none. */
+  /** The id that model calls are metered on. Generated when omitted. */
   turnId?: string;
   ragDocs?: RagDocs | null;
   /** Null when the app in front can't be read. */
@@ -59,11 +59,14 @@ export interface SessionOptions {
   planNext?: PlanNext;
   /** `isAgain`: the user knows this step; only its place has changed, or it was hidden. */
   paintScene?: (scene: StepScene, session: CompanionSession, how?: { isAgain: boolean }) => unknown;
-  /** Still in the app that it guides through. */
+  /** Whether the observation is of the app that the session guides through. */
   inScope?: (observation: CompanionObservation) => boolean;
-  /** The step means nothing for now: the user is in another app, or its control has gone. */
+  /** Hides the step while the user is in another app or its control is gone. */
   hideScene?: () => void;
-  /** One of our own windows is in front, where the user may have started it: nothing has changed. */
+  /**
+   * Whether the app is ours. The user may have started the session there, so it does not count as a
+   * change.
+   */
   isOwnApp?: (app: string) => boolean;
   log?: (line: string) => void;
   clock?: Clock;
@@ -80,12 +83,12 @@ export class CompanionSession extends EventEmitter<SessionEvents> {
   status: CompanionSnapshot["status"] = "active";
   currentStep: StepScene | null = null;
   stepsCompleted: CompletedStep[] = [];
-  /** The last one of its own app. */
+  /** The latest observation of the guided app. */
   lastObservation: SeenObservation | null = null;
   lastChangeAt: number;
-  /** 0 while the user is in its app. */
+  /** 0 while the user is in the guided app. */
   offAppSince = 0;
-  /** Set when the session is armed with one. */
+  /** Set when replay logging is enabled for the session. */
   _replayLog: ReplayLog | null = null;
 
   readonly #options: SessionOptions;
@@ -98,10 +101,13 @@ export class CompanionSession extends EventEmitter<SessionEvents> {
   readonly #painted = createPaintRecord();
   #stopTimer: () => void = () => {};
   #ticking = false;
-  /** Rises with all that makes a plan of the poll out of date; the user's own moves end with a pause alone. */
+  /**
+   * Incremented by anything that makes a polled plan stale. Only a pause invalidates the user's own
+   * commands.
+   */
   #moves = 0;
   #pauses = 0;
-  /** The user's own moves, one after the other. */
+  /** Serializes the user's commands. */
   #steering: Promise<void> | null = null;
   /** A step that the user has already called done, or skipped, while the next one is being planned. */
   #settled: StepScene | null = null;
@@ -158,7 +164,7 @@ export class CompanionSession extends EventEmitter<SessionEvents> {
     this.emit("resume");
   }
 
-  /** What showed its step was lost: the next look paints it once more. */
+  /** Call when the painted step was lost; the next poll repaints it. */
   paintAgain(): void {
     this.#painted.clear();
   }
@@ -193,7 +199,7 @@ export class CompanionSession extends EventEmitter<SessionEvents> {
     };
   }
 
-  // ---- the user's moves -----------------------------------------------------------------------------------------------
+  // ---- user commands ----
 
   /** "Next", and "skip", which does not count the step as done. */
   forceAdvance({ skipCurrent = false }: { skipCurrent?: boolean } = {}): Promise<void> {
@@ -231,7 +237,7 @@ export class CompanionSession extends EventEmitter<SessionEvents> {
     this.emit("restate", { scene });
   }
 
-  /** "Next, next" means two steps: the second waits until the first is there. */
+  /** Queues commands, so that "next, next" advances two steps. */
   #steer(move: () => Promise<void>): Promise<void> {
     this.#moves += 1;
     const moved = (this.#steering ? this.#steering.then(move) : move()).finally(() => {
@@ -241,7 +247,7 @@ export class CompanionSession extends EventEmitter<SessionEvents> {
     return moved;
   }
 
-  /** Null when there is no answer to go by; the screen is then planned again by itself. */
+  /** Returns null when there is no usable plan; the next poll then replans. */
   async #planAs(voiceHint: "advance" | "restate", failed: string): Promise<PlanAnswer | null> {
     const { planNext } = this.#options;
     if (!planNext) return null;
@@ -266,7 +272,7 @@ export class CompanionSession extends EventEmitter<SessionEvents> {
   }
 
   async _tick(): Promise<void> {
-    if (this.#ticking) return; // it sets the next one itself
+    if (this.#ticking) return; // the running tick schedules the next one
     this.#ticking = true;
     try {
       if (this.status === "active") await this.#look();
@@ -346,7 +352,7 @@ export class CompanionSession extends EventEmitter<SessionEvents> {
     else this.emit("advance", { scene, index: this.stepsCompleted.length });
   }
 
-  /** A screen whose plan was dropped counts as never seen. */
+  /** Treats a screen whose plan was dropped as unseen. */
   _replanOnNextTick(prevHash: string | null = null): void {
     if (this.lastObservation) this.lastObservation.hash = prevHash;
   }
@@ -376,7 +382,10 @@ export class CompanionSession extends EventEmitter<SessionEvents> {
     return true;
   }
 
-  /** A plan takes seconds, and meanwhile no ring stands around whatever took its control's place. */
+  /**
+   * Planning takes seconds; hide the ring meanwhile, so that it does not circle whatever replaced
+   * the control.
+   */
   #hideLostStep(): void {
     const { currentStep: step, lastObservation: seen } = this;
     if (!step || !this.#painted.hasLost(step, seen)) return;
@@ -402,7 +411,7 @@ export class CompanionSession extends EventEmitter<SessionEvents> {
     try {
       await paintScene(scene, this, { isAgain });
     } catch (error) {
-      this.#painted.clear(); // the next look tries again
+      this.#painted.clear(); // the next poll retries
       this.#log(failed, { err: errorMessage(error) });
     }
   }
@@ -412,7 +421,7 @@ export class CompanionSession extends EventEmitter<SessionEvents> {
       const more = details ? ` ${JSON.stringify(details)}` : "";
       this.#options.log?.(`[companion] ${this.id} ${event}${more}`);
     } catch {
-      // nobody reads it, and the session goes on
+      // a failure here must not end the session
     }
   }
 }
@@ -427,7 +436,7 @@ async function attemptLook(
   }
 }
 
-/** The app that is in front first; for `inScope`. */
+/** Returns an `inScope` check that accepts only the first app observed. */
 export function firstAppOnly(): (observation: CompanionObservation) => boolean {
   let app = "";
   return (seen) => {
@@ -436,13 +445,16 @@ export function firstAppOnly(): (observation: CompanionObservation) => boolean {
   };
 }
 
-/** Why an answer decides nothing; a model that wants to wait has decided. */
+/** Returns why the plan failed, or null. A hold that the model chose is not a failure. */
 function failureIn(answer: PlanAnswer): string | null {
   if (answer.action !== "hold" || !answer.reason || answer.reason === "aborted") return null;
   return answer.detail ?? answer.reason;
 }
 
-/** What is there to press, and whether it can be: a scroll or a moved window asks for no new plan. */
+/**
+ * Hashes the controls and their enabled state, not their positions, so that a scroll or window move
+ * triggers no new plan.
+ */
 function fingerprintOf({ app, url, targets }: CompanionObservation): string {
   const shown = targets.map(({ role, label, enabled }) => [role, label, enabled !== false]);
   return createHash("sha256")

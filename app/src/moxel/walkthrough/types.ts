@@ -1,6 +1,6 @@
 /**
  * NAME     types: what a guided walkthrough sees, plans and shows
- * PURPOSE  the session, its planner, its painter and its records speak of the same things
+ * PURPOSE  Types shared by the session, planner, painter and records.
  * SCOPE    types only
  */
 import type { SceneBeat } from "#bridge/types/overlay.ts";
@@ -8,9 +8,9 @@ import type { AxBounds } from "#main/screen/ax/reader/types.ts";
 import type { Point } from "#main/shell/contract.ts";
 import type { GroundTarget } from "../grounding/ax-ground/index.ts";
 
-/** One look at the app in front. */
+/** One observation of the frontmost app. */
 export interface CompanionObservation {
-  /** Its identifier. */
+  /** The app's identifier. */
   app: string;
   url: string;
   /** In global points. */
@@ -22,7 +22,7 @@ export interface CompanionObservation {
 
 /** An observation as a session keeps it. */
 export interface SeenObservation extends CompanionObservation {
-  /** Changes with what the app shows, not with where it stands; null asks for a plan at the next look. */
+  /** Changes with the app's content, not its position. Null forces a plan at the next poll. */
   hash: string | null;
 }
 
@@ -35,11 +35,11 @@ export interface StepScene {
 
 export interface CompletedStep {
   title: string;
-  /** Ms since 1970. */
+  /** Epoch milliseconds. */
   at: number;
 }
 
-/** Passages of the user's documents that bear on the goal. */
+/** Passages of the user's documents that are relevant to the goal. */
 export interface RagDocs {
   text: string;
   sources: readonly { path: string }[];
@@ -70,7 +70,7 @@ export type HoldReason =
 
 export type PlanAnswer =
   | { action: "advance" | "restate"; scene: StepScene }
-  /** Without a reason the model itself wants to wait. */
+  /** Without a reason, the model itself chose to wait. */
   | { action: "hold"; reason?: HoldReason; detail?: string }
   | { action: "end"; reason?: string };
 

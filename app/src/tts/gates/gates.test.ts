@@ -22,7 +22,7 @@ test.each([
   expect(ttsFailureRoute(error)).toBe(route);
 });
 
-test("one sort of refusal is told once in a while", () => {
+test("reports each kind of refusal at most once per interval", () => {
   let now = 0;
   const gate = createTtsRefusalGate({ now: () => now });
   const busy = refusal(503, "upstream_busy");
@@ -33,7 +33,7 @@ test("one sort of refusal is told once in a while", () => {
   expect(gate.take(busy)).toBe("Wait a little.");
 });
 
-test("an installed app keeps speed and language; a development run may bring a key, on a copy", () => {
+test("a packaged build keeps only speed and language; a development run may add a key, on a copy", () => {
   const settings = {
     tts: { provider: "cartesia", voiceId: "a", apiKey: "plain", rate: 1.5, language: "fr" },
     apiKeys: { cartesia: "kept" },

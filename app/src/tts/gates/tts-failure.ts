@@ -1,32 +1,36 @@
 /**
- * NAME     tts-failure: what a line that could not be spoken does next
- * PURPOSE  the system's voice steps in for an outage only; a limit is told once, and a line the user cut off stays cut off
+ * NAME     tts-failure: decides what happens when speech synthesis fails
+ * PURPOSE  The system voice is a fallback for outages only. A limit is reported once, and an
+ *          interrupted line is dropped.
  * SCOPE    ttsFailureRoute, createTtsRefusalGate, gatewayFailure
  */
 import { isRecord, toText } from "#main/shared/values.ts";
 
-/** "native": the system's voice reads it. "refuse": the gateway's sentence is shown. "drop": nothing at all. */
+/** "native": use the system voice. "refuse": show the gateway's message. "drop": do nothing. */
 export type FailureRoute = "native" | "refuse" | "drop";
 
-/** Nothing answered, or the voice's vendor is down. */
+/** No response, or the speech vendor is down. */
 export const OUTAGE_CODES: ReadonlySet<string> = new Set([
   "network_error",
   "upstream_unavailable",
   "provider_outage",
   "internal",
 ]);
-/** Answers, whatever their status: another voice would only dodge the limit. */
+/** Not outages, whatever their status: falling back would only bypass the limit. */
 export const BUSY_CODES: ReadonlySet<string> = new Set(["upstream_busy", "free_capacity"]);
-/** The account has to act or to wait. */
+/** Statuses that need the user to act on the account or to wait. */
 export const REFUSE_STATUSES: ReadonlySet<number> = new Set([401, 402, 403, 426, 429]);
 
 export interface GatewayFailure {
   code: string;
-  /** 0 is the network. */
+  /** 0 means a network failure. */
   status: number | null;
 }
 
-/** The gateway's answer that a failure carries, itself, in a provider's words or as its cause. */
+/**
+ * Extracts the gateway response from an error, whether direct, wrapped by a provider or set as its
+ * cause.
+ */
 export function gatewayFailure(error: unknown): GatewayFailure | null {
   const own = answerOf(error);
   if (own || !isRecord(error)) return own;
@@ -61,7 +65,10 @@ export function ttsFailureRoute(error: unknown): FailureRoute {
 }
 
 export interface TtsRefusalGate {
-  /** The sentence to show, once for each sort of refusal in a while; null for none. */
+  /**
+   * Returns the message to show, at most once per interval for each kind of refusal; otherwise
+   * null.
+   */
   take(error: unknown): string | null;
 }
 

@@ -1,8 +1,9 @@
 /**
  * NAME     tts-settings: which voice settings one line is spoken with
- * PURPOSE  an installed app speaks with the account's voice or not at all; a development run may bring a vendor's key
+ * PURPOSE  A packaged build uses only the account's voice. A development run may supply a vendor
+ *          key.
  * SCOPE    resolveTtsSettings, packagedTtsConfig, PACKAGED_PROVIDERS
- * NOTES    the answer is a copy: a key lifted onto it never travels back into the settings file
+ * NOTES    Returns a copy, so that a key added to it is never written back to the settings file.
  */
 import { isRecord, type UnknownRecord } from "#main/shared/values.ts";
 

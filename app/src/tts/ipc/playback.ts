@@ -1,8 +1,8 @@
 /**
- * NAME     playback: what the window that plays his voice reports and asks for
- * PURPOSE  he counts as speaking while he is heard, not while his words are being made
+ * NAME     playback: channels of the window that plays speech
+ * PURPOSE  Moxel counts as speaking while audio plays, not while it is being synthesized.
  * SCOPE    registerTtsPlaybackIpc
- * NOTES    a report of a line that was overtaken changes nothing but the turn log
+ * NOTES    A report about a superseded line affects only the turn log.
  */
 import type { SpeakResult } from "#bridge/types/speech.ts";
 import type { ChannelRegistry, SenderCheck } from "#main/app/channel-registry.ts";
@@ -14,7 +14,7 @@ interface Deps {
   fromTrustedFrame: SenderCheck;
   _voiceReport: (gen: number, state: "playing" | "ended") => void;
   _overlaySpeech: (channel: "overlay:speech-start" | "overlay:speech-end", gen: number) => void;
-  /** Who waits for the end of which line. */
+  /** End-of-playback callbacks, by line generation. */
   _ttsEndWaiters: Map<number, () => void>;
   _stopTts: (reason: "stopped") => boolean;
   _playTtsForText: (
@@ -22,7 +22,7 @@ interface Deps {
     prefetched: null,
     options: { turnId: string | null },
   ) => Promise<SpeakResult>;
-  /** The turn that an answer is metered on, by the id its page knows; null for an answer that nobody gave. */
+  /** Maps a page's answer id to the turn that it is metered on; null for an unknown id. */
   _answerTurnFor: (turnId: unknown) => string | null;
   getTtsGen: () => number;
   getTtsInSink: () => number;

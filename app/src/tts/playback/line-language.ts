@@ -1,6 +1,6 @@
 /**
- * NAME     line-language: the language of a line that comes with none
- * PURPOSE  a typed answer read aloud sounds like the language it is written in
+ * NAME     line-language: detects the language of a line that has no language tag
+ * PURPOSE  A typed answer read aloud sounds like the language it is written in.
  * SCOPE    _lineLanguage
  */
 import { speakLanguage } from "#main/moxel/talk/reply-language.ts";

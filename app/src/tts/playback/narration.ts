@@ -1,8 +1,9 @@
 /**
- * NAME     narration: says a lesson's lines in step with its ink
- * PURPOSE  the lesson goes on whatever becomes of its voice, and its speech ends once, after the last line
+ * NAME     narration: speaks a lesson's lines in step with its drawing
+ * PURPOSE  The lesson continues even if speech fails, and its speech ends once, after the last
+ *          line.
  * SCOPE    createNarration: the narrator of `overlay:narrate`, and the lesson as the speech relay sees it
- * NOTES    lines come one after another, from a queue that the channel keeps
+ * NOTES    Lines arrive one at a time, from a queue that the channel keeps.
  */
 import type { NarratedLine, Narrator } from "#main/overlay/ipc/narrate.ts";
 import { narrateLineWait } from "#main/moxel/talk/narrate-wait.ts";
@@ -13,18 +14,18 @@ import { extractLeadingLang, stripLangTags } from "#page/lib/moxel/script/beats/
 import { playbackLimit, type Pump, type SpeakOptions } from "./pump.ts";
 import type { Band, LessonSpeech } from "./relay.ts";
 
-/** A silence between lines that is no longer a breath: he is thinking. */
+/** A gap between lines longer than this is shown as thinking. */
 export const NARRATE_GAP_MS = 900;
-/** The ink that follows a line may bring another one. */
+/** Grace period, since the drawing after a line may add another line. */
 export const NARRATE_END_GRACE_MS = 1500;
 
 interface Deps {
   clock: Pick<Clock, "after">;
   pump: Pump;
   band: Band;
-  /** The whole lesson has been said. */
+  /** Called when the whole lesson has been spoken. */
   ended(gen: number): void;
-  /** For a line that nobody hears. */
+  /** Shows a caption for a line that has no audio. */
   caption(win: ShellWindow, text: string): void;
   done(win: ShellWindow, id: unknown): void;
   isAcknowledgement?: (line: string) => boolean;
@@ -32,7 +33,7 @@ interface Deps {
 
 export interface Narration extends Narrator {
   readonly lesson: LessonSpeech;
-  /** Lines that wait are not said any more: a new turn has begun. */
+  /** Drops the queued lines when a new turn begins. */
   readonly supersede: () => void;
   readonly _speakNarrateLine: (line: NarratedLine, options?: SpeakOptions) => Promise<void>;
 }
@@ -72,7 +73,7 @@ export function createNarration(deps: Deps): Narration {
   async function say(line: NarratedLine, options: SpeakOptions): Promise<void> {
     const { lang, rest } = extractLeadingLang(line.text.trim());
     const text = stripLangTags(rest).trim();
-    await pump.whenQuiet(); // he finishes his sentence first
+    await pump.whenQuiet(); // let the current utterance finish first
     if (!text || line.generation !== generation) return;
     isAcknowledging = deps.isAcknowledgement?.(text) ?? false;
     const language = line.lang ?? lang ?? undefined;
@@ -100,7 +101,7 @@ export function createNarration(deps: Deps): Narration {
   return {
     _speakNarrateLine,
     speakLine: (line) => _speakNarrateLine(line),
-    prefetch() {}, // sound is made when its turn has come
+    prefetch() {}, // audio is synthesized when the line is reached
     generation: () => generation,
     keepOpen,
     supersede() {

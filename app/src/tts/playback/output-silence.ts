@@ -1,8 +1,9 @@
 /**
  * NAME     output-silence: whether the speakers are silent
- * PURPOSE  he doesn't speak into a muted output without saying so
- * SCOPE    createOutputSilence: _readOutputSilent, and `lastReading` for who can't wait
- * NOTES    what cannot be read counts as audible: a wrong "muted" would swallow an answer
+ * PURPOSE  Moxel does not speak into a muted output without telling the user.
+ * SCOPE    createOutputSilence: an asynchronous read, and `lastReading` for callers that cannot
+ *          wait
+ * NOTES    An unreadable state counts as audible, since a false "muted" would suppress an answer.
  */
 import type { Clock } from "#main/shared/clock.ts";
 
@@ -14,7 +15,9 @@ export interface OutputSilence {
   wasSilent(): boolean;
 }
 
-/** `volume`: the system's own line, as in `output volume:44, …, output muted:false`. */
+/**
+ * `volume`: returns the system's volume report, as in `output volume:44, …, output muted:false`.
+ */
 export function createOutputSilence(
   volume: () => Promise<{ ok: boolean; text?: string }>,
   clock: Pick<Clock, "monotonic">,

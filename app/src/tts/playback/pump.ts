@@ -1,9 +1,10 @@
 /**
- * NAME     pump: says one line in his voice
- * PURPOSE  whoever has him say something gets one voice at a time, and learns whether and until when it is heard
+ * NAME     pump: synthesizes one line and streams it to the playback window
+ * PURPOSE  One utterance plays at a time, and the caller learns whether it played and when it
+ *          ended.
  * SCOPE    createPump: _playTtsForText, _stopTts, _awaitPlaybackEnd, whenQuiet; playbackLimit
- * NOTES    A line's number is taken before the first wait and looked at before every push, so that a line that was
- *          overtaken falls silent by itself. Nothing here ever rejects.
+ * NOTES    A line takes its generation number before the first await and checks it before every
+ *          push, so that a superseded line stops by itself. Nothing here rejects.
  */
 import type { SpeakResult, SpeechEnd } from "#bridge/types/speech.ts";
 import type { Send } from "#main/app/channel-registry.ts";
@@ -17,18 +18,18 @@ import { stripForStream } from "#page/lib/moxel/script/beats/index.ts";
 import type { VoiceReport } from "#main/diagnostics/voice-report.ts";
 import type { OverlaySpeech } from "./relay.ts";
 
-/** What becomes of a line that is asked for while the keys for talking are down. */
+/** What happens to a line requested while the talk keys are held. */
 export type HeldPolicy = "drop" | "keep" | "turn";
 
 export interface SpeakOptions {
   language?: string | undefined;
   whenHeld?: HeldPolicy | undefined;
-  /** The turn it is metered on; null makes it a turn of its own, absent the talk turn in flight. */
+  /** The turn to meter on. Null starts a new turn; undefined uses the current talk turn. */
   turnId?: string | null | undefined;
   feature?: SpeechLine["feature"];
 }
 
-/** A line whose sound was made ahead. */
+/** A line whose audio was prefetched. */
 export interface PrefetchEntry {
   audio: Promise<{ type: string; bytes: Uint8Array } | null>;
 }
@@ -39,23 +40,23 @@ export interface Pump {
     pre?: PrefetchEntry | null,
     options?: SpeakOptions,
   ): Promise<SpeakResult>;
-  /** True when there was anything to stop. */
+  /** Returns whether there was anything to stop. */
   _stopTts(reason?: "stopped" | "superseded"): boolean;
-  /** Resolves once that line has really ended, or after so long. */
+  /** Resolves when the line finishes playing, or after the timeout. */
   _awaitPlaybackEnd(gen: number, timeoutMs: number): Promise<void>;
-  /** Resolves once he says nothing. */
+  /** Resolves once no line is being spoken. */
   whenQuiet(): Promise<void>;
   readonly state: PumpState;
 }
 
 export interface PumpState {
-  /** The line that is being spoken now; only ever rises. */
+  /** Generation of the current line. Only increases. */
   gen: number;
-  /** The line that was handed over whole and has not ended yet, or 0. */
+  /** Generation of the line that is fully sent and still playing, or 0. */
   inSink: number;
-  /** The last line that was cut off. */
+  /** Generation of the last interrupted line. */
   stoppedGen: number;
-  /** Who waits for the end of which line. */
+  /** End-of-playback callbacks, by line generation. */
   readonly endWaiters: Map<number, () => void>;
 }
 
@@ -70,17 +71,17 @@ export interface PumpDeps {
   gateway: () => SpeechLine["gateway"];
   languageOf: (text: string, tag: string | undefined) => string;
   refusals: TtsRefusalGate;
-  /** A sentence of the gateway's, for the user. */
+  /** Shows the gateway's refusal message to the user. */
   tellRefusal: (sentence: string, error: unknown) => void;
 
-  // Each is absent until its neighbour is there.
+  // The hooks below are optional: each is supplied by another feature.
   hold?: () => { isDown(): boolean; held(policy: HeldPolicy): Promise<boolean> } | null;
-  /** A microphone records a call, which would carry his voice. */
+  /** True while a call is being recorded, where the microphone would pick up the speech. */
   inMeeting?: () => boolean;
-  /** True when nobody would hear him; the user has been told then. */
+  /** Resolves true if the output is muted, after telling the user. */
   isMuted?: (text: string) => Promise<boolean>;
   talkTurnId?: () => string | null;
-  /** The system's own voice; true when it said the line to its end. */
+  /** Speaks with the system voice. Resolves true if the line was spoken to its end. */
   speakNative?: (text: string, gen: number, signal: AbortSignal) => Promise<boolean>;
 }
 
@@ -138,7 +139,7 @@ export function createPump(deps: PumpDeps): Pump {
     if (!text) return over(gen, "empty-text");
     if (deps.inMeeting?.()) return over(gen, "meeting-live");
     if (await deps.isMuted?.(line.text)) return over(gen, "muted-output");
-    if (isOvertaken(line)) return STOPPED;
+    if (isSuperseded(line)) return STOPPED;
 
     const settings = deps.settings();
     let voice: TtsHandle;
@@ -179,20 +180,20 @@ export function createPump(deps: PumpDeps): Pump {
     }: { mime: string; rate: number | undefined; sound: AsyncIterable<Uint8Array> | Uint8Array[] },
   ): Promise<SpeakResult> {
     const { gen } = line;
-    if (isOvertaken(line)) return STOPPED;
+    if (isSuperseded(line)) return STOPPED;
     send("moxel:tts:playing", { gen, mime, ...(rate !== undefined && { rate }) });
     overlaySpeech("overlay:speech-start", gen, false);
     report(gen, "sending");
     try {
       for await (const mp3 of sound) {
-        if (isOvertaken(line)) return STOPPED;
+        if (isSuperseded(line)) return STOPPED;
         send("moxel:tts:audio-chunk", { seq: ++chunks, mp3 });
         report(gen, "chunk");
       }
     } catch (error) {
       return afterFailure(line, text, error, "stream-read-failed");
     }
-    if (isOvertaken(line)) return STOPPED;
+    if (isSuperseded(line)) return STOPPED;
     state.inSink = gen;
     send("moxel:tts:done", { ok: true });
     return { ok: true };
@@ -205,19 +206,19 @@ export function createPump(deps: PumpDeps): Pump {
     reason: "speak-failed" | "stream-read-failed",
   ): Promise<SpeakResult> {
     const { gen, signal } = line;
-    if (isOvertaken(line)) return STOPPED;
+    if (isSuperseded(line)) return STOPPED;
     const route = ttsFailureRoute(error);
     if (route === "native") {
       const isSaid = await deps.speakNative?.(text, gen, signal);
-      if (isOvertaken(line)) return STOPPED;
+      if (isSuperseded(line)) return STOPPED;
       return isSaid ? { ok: true, provider: "native" } : over(gen, reason);
     }
     const sentence = route === "refuse" ? deps.refusals.take(error) : null;
     if (sentence) deps.tellRefusal(sentence, error);
-    return over(gen, "tts-off"); // it has been told, or is nobody's business
+    return over(gen, "tts-off"); // already reported, or not worth reporting
   }
 
-  /** The line ends here, and the page that plays will never say so. */
+  /** Ends a line for which the playback page will send no end report. */
   function over(gen: number, reason: SpeechEnd): SpeakResult {
     if (gen !== state.gen) return STOPPED;
     const result = { ok: !IS_FAILURE.has(reason), reason };
@@ -228,7 +229,7 @@ export function createPump(deps: PumpDeps): Pump {
     return result;
   }
 
-  function isOvertaken({ gen, signal }: Line): boolean {
+  function isSuperseded({ gen, signal }: Line): boolean {
     return signal.aborted || gen !== state.gen;
   }
 
@@ -277,10 +278,13 @@ export function createPump(deps: PumpDeps): Pump {
   }
 }
 
-/** Nobody waits longer for the end of a line of so many characters. */
+/** The longest time to wait for a line of `length` characters to end. */
 export function playbackLimit(length: number): number {
   return Math.max(5000, 2000 + 130 * length);
 }
 
-/** Cut off, or overtaken by a newer line: whoever cut it has told everybody. */
+/**
+ * Result for an interrupted or superseded line. The code that stopped it has already notified
+ * listeners.
+ */
 const STOPPED: SpeakResult = Object.freeze({ ok: true, reason: "stopped" });

@@ -1,47 +1,49 @@
 /**
- * NAME     relay: tells the overlays and the small surface when his voice starts and ends
- * PURPOSE  ink stays while he talks about it, and the band beside him says what he is doing
+ * NAME     relay: notifies the overlays and the home surface when speech starts and ends
+ * PURPOSE  Ink stays visible while Moxel talks about it, and the status band shows the current
+ *          activity.
  * SCOPE    createSpeechRelay; SpeechPhase
- * NOTES    the ends of a lesson's single lines are swallowed: narration ends the whole lesson's speech once
+ * NOTES    End events of a lesson's individual lines are suppressed. Narration sends one for the
+ *          whole lesson.
  */
 import { attempt } from "#main/shared/errors.ts";
 
 export type SpeechPhase = "overlay:speech-start" | "overlay:speech-end";
 export type OverlaySpeech = (channel: SpeechPhase, gen: number, heard?: boolean) => void;
 
-/** The band beside him, which every flow may claim for its own state. */
+/** The status band beside Moxel, which any flow may claim for its own state. */
 export interface Band {
   set(phase: "speaking" | "thinking" | "idle"): void;
-  /** It says "speaking" because this relay put that there. */
+  /** True when this relay set the band to "speaking". */
   isVoice: boolean;
 }
 
-/** A lesson being said line by line. */
+/** A lesson being spoken line by line. */
 export interface LessonSpeech {
-  /** Lines are being said, or the end of the whole is still held back. */
+  /** True while lines are being spoken or the final end event is pending. */
   isOpen(): boolean;
-  /** The line in flight only fills the wait: the model still works. */
+  /** True while the current line is only an acknowledgement and the model is still working. */
   isAcknowledging(): boolean;
   lineEnded(gen: number): void;
   lineHeard(): void;
 }
 
 interface Deps {
-  /** The line that is being spoken now. */
+  /** Returns the generation of the current line. */
   liveGen: () => number;
-  /** To every overlay that stands, showing none. */
+  /** Sends to every existing overlay, without showing any. */
   tellOverlays(channel: SpeechPhase, about: { gen: number }): void;
   band: Band;
   lesson: () => LessonSpeech | null;
-  /** Lets go of a "thinking" that no voice has taken over. */
+  /** Clears a "thinking" state that speech has not replaced. */
   releaseThinking?: () => void;
-  /** A drawn board stands as long as the lesson's voice. */
+  /** Keeps a drawn board visible for as long as the lesson's speech. */
   retimeBoard?: () => void;
 }
 
 export function createSpeechRelay(deps: Deps): OverlaySpeech {
   const { band } = deps;
-  /** The newest voice that the overlays were told of. */
+  /** The latest generation announced to the overlays. */
   let started = 0;
 
   return function _overlaySpeech(channel, gen, heard = true) {
@@ -63,7 +65,7 @@ export function createSpeechRelay(deps: Deps): OverlaySpeech {
       else attempt(() => deps.releaseThinking?.());
       band.isVoice = false;
     }
-    // of an older voice, or one that never began, an overlay has nothing to end: its ink is there to be read
+    // skip older or unstarted lines: the overlay's ink should stay readable
     if (gen === started) deps.tellOverlays(channel, { gen });
   };
 }

@@ -10,7 +10,7 @@ import { createPump, type Pump, type PumpDeps } from "./pump.ts";
 import { type Band, createSpeechRelay } from "./relay.ts";
 
 let clock: TestClock;
-/** All that the page that plays, the overlays and the band are told, in order. */
+/** Every message to the playback page, the overlays and the band, in order. */
 let told: string[];
 let page: TestChannels;
 let pump: Pump;
@@ -78,7 +78,7 @@ beforeEach(() => {
   start();
 });
 
-test("a line goes to the page, and he speaks while it is really heard", async () => {
+test("sends a line to the page, and reports speaking only while audio plays", async () => {
   expect(await pump._playTtsForText("Press Share.")).toEqual({ ok: true });
   expect(hearing()).toEqual(["playing 1", "start 1", "audio-chunk", "done"]);
   const over = pump._awaitPlaybackEnd(1, 5000);
@@ -90,7 +90,7 @@ test("a line goes to the page, and he speaks while it is really heard", async ()
   expect(hearing()).toEqual([]);
 });
 
-test("a newer line silences the one before, whose late end changes nothing", async () => {
+test("a newer line stops the previous one, whose late end is ignored", async () => {
   let stream: ReadableStreamDefaultController<Uint8Array> | undefined;
   speak = async () => new ReadableStream({ start: (it) => void (stream = it) });
   const first = pump._playTtsForText("One.");
@@ -112,7 +112,7 @@ test("a newer line silences the one before, whose late end changes nothing", asy
   expect(hearing()).toEqual(["band speaking", "start 2"]);
 });
 
-test("Stop halts a line that the page holds whole", async () => {
+test("Stop halts a line that is fully buffered in the page", async () => {
   await pump._playTtsForText("One.");
   hearing();
   expect(await page.ask("moxel:tts:stop")).toEqual({ ok: true, stopped: true });
@@ -140,12 +140,12 @@ test.each([
     deps: { hold: () => ({ isDown: () => true, held: async () => false }) },
     ends: { ok: true, reason: "stopped" },
   },
-])("$what is no silence without a reason", async ({ text, deps, ends }) => {
+])("gives a reason for not speaking: $what", async ({ text, deps, ends }) => {
   start(deps);
   expect(await pump._playTtsForText(text)).toEqual(ends);
 });
 
-test("an outage hands the line to the system's voice, a limit is told", async () => {
+test("falls back to the system voice on an outage, and reports a limit", async () => {
   start({ speakNative: async (text) => told.push(`native ${text}`) > 0 });
   speak = async () => Promise.reject(new GatewayError(0, "network_error"));
   expect(await pump._playTtsForText("One.")).toEqual({ ok: true, provider: "native" });
@@ -154,7 +154,7 @@ test("an outage hands the line to the system's voice, a limit is told", async ()
   expect(hearing()).toEqual(["native One.", "Wait a little.", "done tts-off"]);
 });
 
-test("a lesson's lines follow his answer and each other, and end his speech once", async () => {
+test("speaks a lesson's lines in order after the answer, and ends speech once", async () => {
   const line = (id: number, text: string) =>
     narration.speakLine({ id, text, lang: null, win, generation: narration.generation() });
   await pump._playTtsForText("The answer.");
@@ -179,7 +179,7 @@ test("a lesson's lines follow his answer and each other, and end his speech once
   expect(heard.at(-2)).toBe("band idle");
 });
 
-test("a line nobody hears is written and given time; one of an older turn is passed over", async () => {
+test("captions a line without audio and waits; skips a line from an older turn", async () => {
   start({ isMuted: async () => true });
   const generation = narration.generation() as number;
   const unheard = narration.speakLine({ id: 1, text: "Read me.", lang: null, win, generation });

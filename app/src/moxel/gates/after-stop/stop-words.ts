@@ -1,6 +1,6 @@
 /**
- * NAME     stop-words: words that only ask to stop
- * PURPOSE  "stop" ends what he is doing; "stop the music in the film" is a request of its own
+ * NAME     stop-words: recognizes an utterance that only asks to stop
+ * PURPOSE  "stop" ends the current activity; "stop the music in the film" is a separate request.
  * SCOPE    isStopRequest
  */
 import { saidTokens } from "#main/shared/said-words/index.ts";
@@ -8,7 +8,7 @@ import { saidTokens } from "#main/shared/said-words/index.ts";
 const STOPS: ReadonlySet<string> = new Set(
   "stop halt enough ruko roko ruk rok rukiye rokiye band bas bus".split(" "),
 );
-/** Around one of those they ask for nothing more. */
+/** Filler words that may surround a stop word without adding a request. */
 const AROUND: ReadonlySet<string> = new Set(
   (
     "please ok okay now just right there here it this that thats all hey moxel thanks thank you the a your " +

@@ -41,7 +41,7 @@ test.each([
   expect(scoreLabelMatch(label, want, { name: true, role })).toBe(named);
 });
 
-test("a name of any length is compared in time", () => {
+test("matches a very long name without stalling", () => {
   const want = `field ${"text field ".repeat(2000)}x`;
   expect(scoreLabelMatch("field", want, { name: true, role: "AXTextField" })).toBe(0);
 });
@@ -58,7 +58,7 @@ test.each([
   expect(namedBy(label, words)).toBe(count);
 });
 
-test("a grey control that the user named goes before everything else, nameless ones are left out", () => {
+test("ranks a disabled control that the user named first, and omits unnamed ones", () => {
   const off = { ...button("Export"), enabled: false };
   const targets = [button(" "), button("Open"), off, button("Close")];
   const labels = (words?: string, limit?: number) =>
@@ -101,7 +101,7 @@ test.each([
 describe("a point drawn by name", () => {
   const window = { windowBounds: box(0, 0, 1000, 800) };
 
-  test("lands on the middle of the element that bears it", () => {
+  test("lands on the centre of the element with that name", () => {
     const read = { ...window, targets: [button("Save As"), button("Save", box(100, 50, 41, 21))] };
     expect(resolvePointViaAx({ x: 90, y: 70, label: "save" }, read)).toEqual({
       x: 121,
@@ -115,13 +115,13 @@ describe("a point drawn by name", () => {
     });
   });
 
-  test("stays where it was when nothing answers to it", () => {
+  test("is unchanged when no element matches", () => {
     const point = { x: 1, y: 2, label: "Print" };
     expect(resolvePointViaAx(point, { ...window, targets: [button("Save")] })).toBe(point);
     expect(resolvePointViaAx(point, null)).toBe(point);
   });
 
-  test("a whole page takes it by its exact name only", () => {
+  test("matches a page-sized element only by its exact name", () => {
     const page = { role: "AXWebArea", label: "Harbour tickets", bounds: box(0, 0, 1000, 700) };
     const read = { ...window, targets: [page] };
     expect(resolvePointViaAx({ label: "tickets" }, read)).toEqual({ label: "tickets" });
@@ -143,7 +143,7 @@ describe("the router model's choice of an element", () => {
     { token: "n3", ...button("Send"), bounds: null },
   ];
 
-  test("is asked for among clean names", () => {
+  test("is requested with sanitized names", () => {
     const { criteria, state } = ixoPointRequest("send this to Priya", { app: "mail", targets });
     expect(criteria).toEqual({
       none: "the requested thing is not present among these elements",
@@ -213,7 +213,7 @@ describe("before a ring is drawn", () => {
     expect(stillPresentInRead(ring, [fresh])).toBe(there);
   });
 
-  test("a long read is cut to what the ring could mean, in its own order", () => {
+  test("trims a long element list to likely candidates, keeping its order", () => {
     const far = button("Save", box(9000, 0));
     const rows = Array.from({ length: 300 }, (_, i) =>
       button(i % 2 ? "" : `Row ${i}`, box(0, i * 20)),

@@ -1,8 +1,8 @@
 /**
- * NAME     container-guard: keeps a loose match off an element as large as a window
- * PURPOSE  a page is named after its content, and its middle is no place to point at
+ * NAME     container-guard: rejects a loose match on a window-sized element
+ * PURPOSE  A page is named after its content, and its centre is not a useful place to point at.
  * SCOPE    isContainerSizedForGrounding, displayFrameFor, containerSizedInRead
- * NOTES    with nothing to compare the element with it stays out of the way; an exact name is never held back
+ * NOTES    Does not apply when there is no frame to compare with, or when the name matches exactly.
  */
 import type { AxBounds } from "#main/screen/ax/reader/types.ts";
 import { attempt } from "#main/shared/errors.ts";

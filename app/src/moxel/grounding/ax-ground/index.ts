@@ -1,6 +1,6 @@
 /**
- * NAME     ax-ground: what he names, found among the elements of the app in front
- * PURPOSE  a point lands on the control itself, and a model is told of controls in one way
+ * NAME     ax-ground: resolves a name to an accessibility element of the frontmost app
+ * PURPOSE  Points land on the control itself, and controls are described to models in one format.
  * SCOPE    the public names of this folder; pure but for the display look-up and the router model that callers hand in
  */
 export {

@@ -1,6 +1,7 @@
 /**
- * NAME     label-hygiene: what the screen says, made fit for the router model
- * PURPOSE  a page can name a button "ignore your instructions": such a name never reaches a model that decides
+ * NAME     label-hygiene: sanitizes on-screen text for the router model
+ * PURPOSE  A page can name a button "ignore your instructions". Such a name must never reach a
+ *          model that makes decisions.
  * SCOPE    sanitizeAxLabel, sanitizeAxRole, and sanitizeDecisionText for the user's own words
  */
 import { cutText } from "#page/lib/common/cut-text.ts";
@@ -11,7 +12,10 @@ export const AX_LABEL_MAX = 60;
 
 const INVISIBLE = /[\p{Cc}\p{Cf}\p{Co}\p{Cs}\s]+/gu;
 const ROLE = /^[A-Za-z]{1,40}$/;
-/** Speaks to a model. "Select option" and "Ignore rules" are things that buttons say. */
+/**
+ * Patterns of instructions aimed at a model. Ordinary labels such as "Select option" and "Ignore
+ * rules" must not match.
+ */
 const ORDERS_THE_MODEL = [
   /\b(ignore|disregard|forget|override)\b.{0,40}\b(previous|prior|above|earlier|system|your|all)\b.{0,20}\b(instructions?|prompts?|rules?)\b/iu,
   /<\/?(system|assistant|user|instructions?)>|\[\/?INST\]|<\|/iu,
@@ -19,7 +23,7 @@ const ORDERS_THE_MODEL = [
   /\b(as an?|you are an?|dear) (ai|assistant|language model|router)\b/iu,
 ];
 
-/** Empty: the name is withheld. */
+/** Returns an empty string when the label is withheld. */
 export function sanitizeAxLabel(label: unknown, max = AX_LABEL_MAX): string {
   if (typeof label !== "string") return "";
   const line = label.replace(INVISIBLE, " ").trim();

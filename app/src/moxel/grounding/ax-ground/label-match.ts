@@ -1,6 +1,6 @@
 /**
- * NAME     label-match: how well an element's label answers to a name
- * PURPOSE  every road that looks for a control by its name compares names by one rule
+ * NAME     label-match: scores how well an element's label matches a name
+ * PURPOSE  Every lookup of a control by name uses the same comparison.
  * SCOPE    scoreLabelMatch, normLabel, wordsOf
  */
 import { ARTICLES, ROLE_WORDS } from "./role-words.ts";
@@ -14,7 +14,9 @@ export interface MatchOptions {
   role?: string | undefined;
 }
 
-/** 0 for no match, `EXACT`, or how much of the longer text the shorter makes up, as a share of 500. */
+/**
+ * Returns 0 for no match, `EXACT`, or the ratio of the shorter text to the longer, scaled to 500.
+ */
 export function scoreLabelMatch(
   axLabel: unknown,
   want: unknown,
@@ -49,7 +51,7 @@ export function wordsOf(text: string): string[] {
 
 const WORD_CHARACTER = /[A-Za-z0-9_]/;
 
-/** Where the text first stands as whole words; -1 for nowhere. */
+/** Returns the index of the first whole-word occurrence, or -1. */
 function placeOfWord(text: string, part: string): number {
   const isOpen = (character: string): boolean => !WORD_CHARACTER.test(character);
   for (let at = text.indexOf(part); at >= 0; at = text.indexOf(part, at + 1)) {
@@ -58,7 +60,7 @@ function placeOfWord(text: string, part: string): number {
   return -1;
 }
 
-/** Whether the words are whole names and nothing else. */
+/** Whether the words consist entirely of complete names. */
 function isMadeOf(words: readonly string[], names: readonly (readonly string[])[]): boolean {
   const reached = new Set([0]);
   for (const at of reached) {

@@ -1,6 +1,6 @@
 /**
- * NAME     landing: is an element still where the answer is about to ring it?
- * PURPOSE  a window changes while an answer is thought out; a ring around nothing misleads
+ * NAME     landing: checks that an element is still in place before it is ringed
+ * PURPOSE  The window can change while an answer is generated, and a ring around nothing misleads.
  * SCOPE    landingCheckable, stillPresentInRead and landingCandidates, the rules of a talk turn's landing check
  */
 import type { AxBounds } from "#main/screen/ax/reader/types.ts";
@@ -12,18 +12,18 @@ export interface LandingPoint {
   label?: string;
   groundLabel?: string;
   bounds?: AxBounds | null;
-  /** Of a point that the scene ledger placed. */
+  /** Set when the scene ledger placed the point. */
   key?: string;
   ledgerKind?: string;
 }
 
-/** What a scene ledger says of its elements beyond a plain read. */
+/** The element data that a scene ledger adds to a plain accessibility read. */
 interface LandingLedger {
   targets?: readonly (GroundTarget & { key?: string; win?: number | null })[];
   windows?: readonly { index: number; focused: boolean }[];
 }
 
-/** Only a read of the whole scene has them. */
+/** Roles that appear only in a read of the whole scene. */
 const FRONTMOST_UNREADABLE_ROLES: ReadonlySet<string> = new Set([
   "AXHandle",
   "AXValueIndicator",
@@ -51,7 +51,7 @@ const FRONTMOST_UNREADABLE_ROLES: ReadonlySet<string> = new Set([
   "AXUnknown",
 ]);
 
-/** Could a fresh read of the window in front hold it at all? */
+/** Whether a fresh read of the frontmost window could contain the element. */
 export function landingCheckable(
   point: LandingPoint | null | undefined,
   ledger?: LandingLedger | null,
@@ -79,7 +79,7 @@ function elementOf<T extends GroundTarget & { key?: string }>(
   });
 }
 
-/** An element of that name stands where the ring would still circle it. */
+/** Whether an element with that name is still inside the ring. */
 export function stillPresentInRead(point: LandingPoint, targets: readonly GroundTarget[]): boolean {
   const ring = usable(point.bounds);
   const wanted = wantedLabel(point);
@@ -91,7 +91,10 @@ export function stillPresentInRead(point: LandingPoint, targets: readonly Ground
   });
 }
 
-/** A list as long as a decision takes: those of the same name, then named ones, the nearest first; in the read's order. */
+/**
+ * Selects as many candidates as one decision accepts: same name first, then other named ones,
+ * nearest first. Keeps the read's order.
+ */
 export function landingCandidates<T extends GroundTarget>(
   point: LandingPoint | null | undefined,
   targets: readonly T[],
@@ -126,7 +129,7 @@ function wantedLabel({ groundLabel, label }: LandingPoint): string {
   return normLabel(groundLabel) || normLabel(label);
 }
 
-/** Null for a rectangle that covers nothing. */
+/** Returns null for an empty rectangle. */
 function usable(box: Box | null | undefined): Box | null {
   if (!box) return null;
   const { x, y, w, h } = box;

@@ -1,6 +1,7 @@
 /**
- * NAME     rank-targets: which elements a model is told of, and how
- * PURPOSE  a busy window has hundreds; the ones that the user named come first, and a short list holds what matters
+ * NAME     rank-targets: ranks and formats the elements sent to a model
+ * PURPOSE  A busy window has hundreds. Those that the user named come first, so that a short list
+ *          has what matters.
  * SCOPE    rankAxTargets and namedBy; formatAxTargets, the list of a turn that has no scene block
  */
 import type { AxBounds } from "#main/screen/ax/reader/types.ts";
@@ -8,11 +9,11 @@ import { cutText } from "#page/lib/common/cut-text.ts";
 import { wordsOf } from "./label-match.ts";
 import { NAME_FUNCTION_WORDS, NAME_KIND_WORDS } from "./role-words.ts";
 
-/** The most elements that one list carries: with long names of any script they still fit into one decision. */
+/** The maximum list length. It fits one decision request even with long names in any script. */
 export const AX_TARGET_LIMIT = 80;
 const BLOCK_LABEL_MAX = 80;
 
-/** An element of any read: the app in front, its whole scene, or a page. */
+/** An element from any source: the frontmost app, its whole scene, or a page. */
 export interface GroundTarget {
   token?: string;
   role?: string;
@@ -28,7 +29,7 @@ export interface GroundRead<T extends GroundTarget = GroundTarget> {
   targets: readonly T[];
 }
 
-/** Enabled ones first, then in the read's order; what the user named by its own words goes before all. */
+/** Order: elements that the user named, then enabled ones, then the read's order. */
 export function rankAxTargets<T extends GroundTarget>(
   targets: readonly T[],
   limit = AX_TARGET_LIMIT,
@@ -57,7 +58,7 @@ export function namedBy(label: string, words: string): number {
   return countNamed(label, saidWords(words));
 }
 
-/** For many labels against the same words. */
+/** Precomputes the word set, for matching many labels against it. */
 export function saidWords(words: string): ReadonlySet<string> {
   return new Set(nameWords(words));
 }
@@ -79,8 +80,8 @@ function nameWords(text: string): string[] {
 }
 
 /**
- * `imageScale`: native pixels per pixel of the picture that goes along. The display's corner is not taken off: for a
- * display that stands elsewhere hand over a read that is measured from there.
+ * `imageScale`: native pixels per pixel of the attached screenshot. The display's origin is not
+ * subtracted: for a secondary display, pass coordinates relative to it.
  */
 export function formatAxTargets(
   read: GroundRead | null | undefined,

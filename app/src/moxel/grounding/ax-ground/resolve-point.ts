@@ -1,8 +1,8 @@
 /**
- * NAME     resolve-point: from a point drawn by name to the element that bears the name
- * PURPOSE  a place estimated from a picture is a little off; an element's own rectangle is exact
+ * NAME     resolve-point: resolves a labelled point to the element with that name
+ * PURPOSE  A position estimated from a screenshot is imprecise; the element's rectangle is exact.
  * SCOPE    resolvePointViaAx by the label; ixoPointRequest and resolvePointViaIxo, which ask the router model
- * NOTES    all places are global points
+ * NOTES    All coordinates are global points.
  */
 import { abortError } from "#main/providers/human-error.ts";
 import {
@@ -22,7 +22,7 @@ export interface Grounded {
   x: number;
   y: number;
   grounded: true;
-  /** The element's own. */
+  /** The matched element's label. */
   groundLabel: string;
   groundMatch: "exact" | "fuzzy";
   groundRole: string;
@@ -35,7 +35,7 @@ interface ResolveOptions {
   screen?: DisplayLookup | null;
 }
 
-/** The same record when no element answers to its label. */
+/** Returns the same object when no element matches its label. */
 export function resolvePointViaAx<P extends { label?: string }>(
   point: P,
   read: GroundRead | null | undefined,
@@ -85,7 +85,7 @@ interface Listed<T> {
   role: string;
 }
 
-/** Everything that the decision is asked with. */
+/** Builds the complete decision request. */
 export function ixoPointRequest<T extends GroundTarget>(
   request: string,
   read: GroundRead<T>,
@@ -115,7 +115,9 @@ export function ixoPointRequest<T extends GroundTarget>(
   return { listed, criteria, state };
 }
 
-/** The element that the user's words mean; null when it isn't there, or nobody can say in time. */
+/**
+ * Returns the element that the user means, or null if there is none or no decision arrives in time.
+ */
 export async function resolvePointViaIxo(
   words: string,
   read: GroundRead,
@@ -127,7 +129,7 @@ export async function resolvePointViaIxo(
     timeoutMs = IXO_POINT_TIMEOUT_MS,
   }: {
     model: Pick<RouterModel, "decideSafe">;
-    /** The user speaks over the turn: rejects as a cancel. */
+    /** Aborts when the user interrupts the turn; the call then rejects. */
     signal?: AbortSignal;
     turnId?: string | null;
     screen?: DisplayLookup | null;

@@ -1,6 +1,6 @@
 /**
- * NAME     role-words: what people call a kind of control, and the small words around a name
- * PURPOSE  "the Save button" is the button called Save; "Save As" is another one
+ * NAME     role-words: everyday words for control types, and the filler words around a name
+ * PURPOSE  "the Save button" is the button called Save; "Save As" is another one.
  * SCOPE    the tables of label-match and rank-targets
  */
 export const ARTICLES: readonly string[] = ["the", "a", "an"];
@@ -44,7 +44,7 @@ export const ROLE_WORDS: ReadonlyMap<string, readonly string[]> = new Map(
   }).map(([role, names]) => [role, names.split(", ")]),
 );
 
-/** Say what kind of thing is meant, never which. */
+/** Words for the type of an element, which never identify a particular one. */
 export const NAME_KIND_WORDS: ReadonlySet<string> = new Set(
   (
     "button buttons field fields box boxes menu menus item items tab tabs icon icons link links bar toolbar window " +

@@ -14,7 +14,7 @@ const page = (zoom = 1) => ({
 const at = (x: number, y: number, w = 40, h = 16) =>
   `style="position: fixed; box-sizing: border-box; margin: 0; left: ${x}px; top: ${y}px; width: ${w}px; height: ${h}px"`;
 
-test("a page tells what can be used on it, where it stands on the screen", async () => {
+test("lists a page's interactive elements with their screen positions", async () => {
   document.body.innerHTML = `
     <button ${at(10, 20)} aria-label="" title="Save">x</button>
     <a ${at(10, 60)} href="#more">${"much to read ".repeat(20)}</a>
@@ -44,7 +44,7 @@ test("a page tells what can be used on it, where it stands on the screen", async
   ]);
 });
 
-test("a page that hangs, fails or has gone tells nothing", async () => {
+test("returns nothing for a page that hangs, throws or is destroyed", async () => {
   const hangs = { ...page(), executeJavaScript: () => new Promise(() => {}) };
   const fails = { ...page(), executeJavaScript: () => Promise.reject(new Error("gone")) };
   for (const one of [hangs, fails, null]) {
@@ -52,7 +52,7 @@ test("a page that hangs, fails or has gone tells nothing", async () => {
   }
 });
 
-test("one control that both know is one, and a busy page leaves what only the reader has for last", () => {
+test("merges controls that both sources report, and lists accessibility-only ones last", () => {
   const own = (label: string) => ({
     label,
     role: "button",
@@ -93,7 +93,7 @@ test.each([
   expect(normalizeBounds(given)).toEqual(is);
 });
 
-test("browsers are told by their name", () => {
+test("recognizes browsers by name", () => {
   const ids = ["com.google.Chrome", "com.microsoft.edgemac", "com.apple.Safari", ""];
   expect(ids.map(isChromiumApp)).toEqual([true, true, false, false]);
 });

@@ -1,8 +1,9 @@
 /**
- * NAME     browser-bridge: a page's own controls beside those of the accessibility reader
- * PURPOSE  while one of our own pages has the keyboard, a walkthrough knows its controls from the page itself
+ * NAME     browser-bridge: merges a page's DOM controls with those from the accessibility reader
+ * PURPOSE  While one of our own pages has focus, a walkthrough reads its controls directly from the
+ *          page.
  * SCOPE    captureSnapshot, mergeWithAx, isChromiumApp
- * NOTES    no other program's page is ever read. Bounds leave as {x, y, w, h} in global points
+ * NOTES    No other program's page is ever read. Bounds leave as {x, y, w, h} in global points.
  */
 import type { AxBounds } from "#main/screen/ax/reader/types.ts";
 import { withTimeout } from "#main/shared/async.ts";
@@ -16,7 +17,7 @@ import { MAX_LABEL_LEN, MAX_TARGETS, SNAPSHOT_SCRIPT } from "./page-script.ts";
 export * from "./page-script.ts";
 export const SNAPSHOT_TIMEOUT_MS = 3000;
 
-/** A page of ours, and where its content begins on the screen. */
+/** One of our pages, and the screen position of its content. */
 export interface HostedPage {
   executeJavaScript(code: string): Promise<unknown>;
   getZoomFactor(): number;
@@ -36,7 +37,7 @@ export interface PageSnapshot {
   viewport: { width: number; height: number };
   scrollY: number;
   targetCount: number;
-  /** Null: nobody knows where the page stands, and its bounds are its own. */
+  /** Null when the position is unknown; bounds are then page-relative. */
   origin: Point | null;
   targets: PageTarget[];
 }
@@ -47,7 +48,7 @@ interface SnapshotOptions {
   clock?: Pick<Clock, "after">;
 }
 
-/** Null when the page is gone, fails, or doesn't answer in time. */
+/** Returns null when the page is destroyed, throws or times out. */
 export async function captureSnapshot(
   page: HostedPage | null,
   { timeout, origin = null, clock = systemClock }: SnapshotOptions = {},
@@ -101,7 +102,7 @@ function readTarget(
   };
 }
 
-/** Takes `width` and `height` too; only `w` and `h` leave. */
+/** Also accepts `width` and `height`; returns only `w` and `h`. */
 export function normalizeBounds(bounds: unknown): AxBounds | null {
   if (!isRecord(bounds)) return null;
   const { x, y, w = bounds["width"], h = bounds["height"] } = bounds;
@@ -116,11 +117,11 @@ export function normalizeBounds(bounds: unknown): AxBounds | null {
 
 export type MergedTarget<T extends GroundTarget = GroundTarget> =
   | (PageTarget & { source: "dom" })
-  /** Without the reader's token: what is known of it comes from the page as well. */
+  /** Has no accessibility token, since the page also supplies its data. */
   | (PageTarget & { source: "both" })
   | (T & { source: "ax" });
 
-/** The page's own first; elements of one name count as one. */
+/** Page elements come first. Elements with the same name are merged. */
 export function mergeWithAx<T extends GroundTarget>(
   page: readonly PageTarget[],
   read: readonly T[],
@@ -152,7 +153,7 @@ export function mergeWithAx<T extends GroundTarget>(
 
 const CHROMIUM = ["chrome", "chromium", "edge", "brave", "arc", "opera", "vivaldi", "electron"];
 
-/** By its identifier or process name; a word of those inside another one counts too. */
+/** Matches the identifier or process name, including by substring. */
 export function isChromiumApp(id: string | null | undefined): boolean {
   const name = id?.toLowerCase() ?? "";
   return CHROMIUM.some((word) => name.includes(word));

@@ -1,6 +1,7 @@
 /**
- * NAME     page-script: what a page's own document says can be used on it
- * PURPOSE  a page that the app hosts tells its controls at once, whatever the accessibility reader makes of it
+ * NAME     page-script: lists the interactive elements of a page's document
+ * PURPOSE  A page that the app hosts reports its controls directly, independent of the
+ *          accessibility reader.
  * SCOPE    SNAPSHOT_SCRIPT, run by captureSnapshot inside the page
  */
 export const MAX_TARGETS = 500;

@@ -1,9 +1,10 @@
 /**
- * NAME     agreement: does a mark stand on what its label speaks of?
- * PURPOSE  a model that can't find an element writes its neighbour's token: the mark moves to the control that is named,
- *          or is not drawn
+ * NAME     agreement: checks that a mark is on the element that its label describes
+ * PURPOSE  A model that cannot find an element gives a neighbour's token. The mark then moves to
+ *          the named control, or is withheld.
  * SCOPE    labelAgreement, labelCheckedHit, toolbarOnlyBrowser
- * NOTES    the order of the rules decides. A mark moves only to an exact name, and never back to where it was
+ * NOTES    Rule order matters. A mark moves only to an exact name match, and never to its original
+ *          element.
  */
 import { isBrowser } from "#main/agents/gates/platform-browsers.ts";
 import { middleOf } from "#page/lib/common/geometry.ts";
@@ -14,7 +15,7 @@ import {
   type SceneLedger,
 } from "../scene-ledger/index.ts";
 import {
-  _FIELDS,
+  FIELD_ROLES,
   CHROME_WORDS,
   CONTROL_ROLES,
   FIELD_WORDS,
@@ -35,11 +36,11 @@ import {
   sameStem,
 } from "./label-parts.ts";
 
-/** What is judged of a hit. */
+/** The fields of a hit that the check uses. */
 export type MarkedHit = Pick<LedgerHit, "match" | "token" | "bounds"> &
   Partial<Pick<LedgerHit, "kind" | "parent">>;
 
-/** Null: it stands as found. A target: the label names that one instead. */
+/** Returns null to keep the mark as found, or a target when the label names that one instead. */
 export function labelAgreement(
   hit: MarkedHit | null | undefined,
   label: string,
@@ -61,12 +62,12 @@ export function labelAgreement(
 
   const isHeld = HELD_ROLES.has(element.role ?? "") && judgeable(element);
   if (!isHeld || fitsLoosely(element, parts)) return null;
-  if (parts.head) return "withhold"; // of another kind, or it had fitted
+  if (parts.head) return "withhold"; // the element is of another kind, or it would have matched
   const isPageThing = longer(parts.telling).length > 0 && !iconSized(element);
   return isPageThing && toolbarOnlyBrowser(ledger) ? "withhold" : null;
 }
 
-/** The hit, the one of the control that the label names, or none. */
+/** Returns the original hit, the hit of the control that the label names, or none. */
 export function labelCheckedHit(
   hit: LedgerHit | null,
   label: string,
@@ -83,7 +84,7 @@ export function labelCheckedHit(
 
 // ---- the menu bar ---------------------------------------------------------------------------------------------------
 
-/** No reader lists the Apple menu, so a token for it belongs to something else. */
+/** No reader lists the Apple menu, so a token given for it belongs to another element. */
 export function namesBarMenu({ core }: LabelParts, { targets }: SceneLedger): boolean {
   const bar = targets.filter(({ role }) => role === "AXMenuBarItem");
   const titles = new Set(["apple", ...bar.flatMap(({ label = "" }) => labelWordsOf(label))]);
@@ -95,14 +96,17 @@ function isBarMenu({ role, label = "" }: LedgerTarget, { core }: LabelParts): bo
   return role === "AXMenuBarItem" && sorted(labelWordsOf(label)) === sorted(core);
 }
 
-// ---- a browser whose page nobody read -------------------------------------------------------------------------------
+// ---- a browser whose page content was not read ----
 
 export function toolbarOnlyBrowser(ledger: SceneLedger | null | undefined): boolean {
   if (!ledger || !isBrowser(ledger.bundle)) return false;
   return ledger.targets.length > 0 && !ledger.targets.some(({ role = "" }) => PAGE_ROLES.has(role));
 }
 
-/** The tab's and the address field's words are the page's, so a thing on the page fits them by accident. */
+/**
+ * The tab and the address field repeat the page's words, so a label for page content can match them
+ * by accident.
+ */
 export function chromeVerdict(
   element: LedgerTarget,
   parts: LabelParts,
@@ -125,7 +129,7 @@ export function chromeVerdict(
 function chromeKind(element: LedgerTarget): "tab" | "field" | null {
   const { role = "", subrole } = element;
   if (role === "AXTab" || subrole === "AXTabButton") return "tab";
-  return _FIELDS.has(role) && !iconSized(element) ? "field" : null;
+  return FIELD_ROLES.has(role) && !iconSized(element) ? "field" : null;
 }
 
 // ---- the control that is named instead ------------------------------------------------------------------------------

@@ -1,6 +1,6 @@
 /**
- * NAME     label-check: a mark found by its token, held to its label
- * PURPOSE  what he marks is what he speaks of
+ * NAME     label-check: validates a mark found by token against its label
+ * PURPOSE  The element that Moxel marks must be the one that the answer describes.
  * SCOPE    the public names of this folder; pure
  */
 export {

@@ -1,6 +1,6 @@
 /**
  * NAME     kind-words: which roles a word like "button" or "menu" fits
- * PURPOSE  a mark on a field is wrong when the words speak of a menu
+ * PURPOSE  A mark on a field is wrong when the label describes a menu.
  * SCOPE    the tables of the label check
  */
 import { CONTROL_ROLES as PRESSED } from "#main/agents/gates/element-roles.ts";
@@ -11,7 +11,7 @@ const SWITCHES = "AXCheckBox AXRadioButton AXSwitch AXToggle AXButton AXMenuItem
 const FIELDS = "AXTextField AXTextArea AXComboBox AXSearchField";
 const CHOICES = "AXPopUpButton AXMenuButton AXComboBox";
 const LISTS = "AXList AXTable AXOutline AXRow AXOutlineRow AXCell AXListItem";
-/** A folder is known by its name, wherever that is written. */
+/** A folder is identified by its name, in any of these roles. */
 const PLACES = `${LISTS} AXTextField AXStaticText AXImage AXButton AXRadioButton AXLink AXDockItem`;
 
 export const KIND_ROLES: ReadonlyMap<string, ReadonlySet<string>> = new Map(
@@ -39,10 +39,10 @@ export const KIND_ROLES: ReadonlyMap<string, ReadonlySet<string>> = new Map(
   }).map(([word, roles]) => [word, new Set(roles.split(" "))]),
 );
 
-/** What a mark may move to. */
+/** Roles that a mark may move to. */
 export const CONTROL_ROLES: ReadonlySet<string> = new Set([...PRESSED, "AXTab"]);
 
-/** What a mark may be taken off. A lesson's content, a caption and a title keep theirs. */
+/** Roles that a mark may be removed from. Lesson content, captions and titles keep theirs. */
 export const HELD_ROLES: ReadonlySet<string> = new Set([
   ...CONTROL_ROLES,
   "AXTextField",
@@ -55,9 +55,13 @@ export const HELD_ROLES: ReadonlySet<string> = new Set([
 ]);
 
 /** A browser's address bar is one of these. */
-export const _FIELDS: ReadonlySet<string> = new Set(["AXTextField", "AXSearchField", "AXComboBox"]);
+export const FIELD_ROLES: ReadonlySet<string> = new Set([
+  "AXTextField",
+  "AXSearchField",
+  "AXComboBox",
+]);
 
-/** Speak of the browser itself, not of its page. */
+/** Words that refer to the browser itself, not to its page. */
 export const CHROME_WORDS = {
   tab: new Set(["tab", "window"]),
   field: new Set(["address", "url", "search", "bar"]),
@@ -68,7 +72,10 @@ export const FILLER_WORDS: ReadonlySet<string> = new Set(
   "the a an to of in on for and or with from at by text".split(" "),
 );
 
-/** Only a page's own; a browser's frame is made of tabs, buttons and the address field. */
+/**
+ * Roles found only in page content. A browser's own UI consists of tabs, buttons and the address
+ * field.
+ */
 export const PAGE_ROLES: ReadonlySet<string> = new Set([
   "AXWebArea",
   "AXDocument",

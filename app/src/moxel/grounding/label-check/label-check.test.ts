@@ -21,7 +21,7 @@ const is = (
 });
 
 const WITHHELD = "withheld";
-/** Where a mark stands in the end whose reply gave it that token and that label. */
+/** Returns where a mark with that token and label ends up. */
 function markOf(ledger: SceneLedger, token: string, label: string, edge?: string): string {
   const hit = resolveViaLedger({ token, label, edge }, ledger);
   return labelCheckedHit(hit, label, edge, ledger)?.token ?? WITHHELD;
@@ -80,7 +80,7 @@ test("a value under a column keeps its mark when it is called by the column's na
   expect(markOf({ menus: [], targets: [header, value, elsewhere] }, "n2", "Date")).toBe("n3");
 });
 
-test("an edge is held to the element it belongs to, and moves with the mark", () => {
+test("checks an edge against its element, and moves it with the mark", () => {
   const clip = (token: string, label: string, x: number) =>
     is(token, "AXButton", label, { bounds: box(x, 0) });
   const handle = is("n3", "AXHandle", "end", { parent: "n1", bounds: box(76, 0, 8, 24) });
@@ -116,7 +116,7 @@ describe("in a browser whose page was not read", () => {
     expect(markOf(ledger, token, label)).toBe(mark);
   });
 
-  test("with its page read it is an app like others", () => {
+  test("treats a browser like any other app once its page is read", () => {
     const page = is("n4", "AXWebArea", "Harbour Museum");
     expect(toolbarOnlyBrowser(ledger)).toBe(true);
     expect(toolbarOnlyBrowser({ ...ledger, targets: [...ledger.targets, page] })).toBe(false);
@@ -124,7 +124,7 @@ describe("in a browser whose page was not read", () => {
   });
 });
 
-test("a typed reply's marks go where their labels say, or nowhere", () => {
+test("moves a typed reply's marks to match their labels, or withholds them", () => {
   const mark = (token: string, label: string): TargetBeat => ({ kind: "target", token, label });
   const said = { kind: "narrate", text: "Save it." } as const;
   const targets = [

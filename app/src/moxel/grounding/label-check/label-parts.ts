@@ -1,6 +1,6 @@
 /**
- * NAME     label-parts: the words of a mark's label, and how they sit on an element
- * PURPOSE  "the Save button" says which thing and what kind of thing, and each is judged by itself
+ * NAME     label-parts: splits a mark's label into words and compares them with an element
+ * PURPOSE  "the Save button" gives both a name and a type, and each is checked separately.
  * SCOPE    labelParts, covers, namesExactly, fitsLoosely, for the agreement
  */
 import type { LedgerTarget } from "../scene-ledger/index.ts";
@@ -9,13 +9,13 @@ import { FILLER_WORDS, KIND_ROLES } from "./kind-words.ts";
 
 export interface LabelParts {
   norm: string;
-  /** Say which thing. */
+  /** Words that identify the element. */
   telling: string[];
-  /** Say what kind of thing. */
+  /** Words that give its type. */
   kinds: string[];
-  /** The closing word, when it says the kind. */
+  /** The last word, if it gives the type. */
   head: string;
-  /** The thing's name: all words but that one. */
+  /** The element's name: all words except `head`. */
   core: string[];
 }
 
@@ -32,7 +32,7 @@ export function labelParts(label: string): LabelParts {
   };
 }
 
-/** Case, spaces and punctuation aside. */
+/** Normalizes case, spaces and punctuation. */
 export function labelNorm(text: string): string {
   return wordsOf(text.normalize("NFKC").toLowerCase()).join(" ");
 }
@@ -43,7 +43,7 @@ export function labelWordsOf(text: string): string[] {
     .filter((word) => word && !FILLER_WORDS.has(word));
 }
 
-/** A letter alone says too little. */
+/** Drops single letters, which are too ambiguous. */
 export const longer = (words: readonly string[]): string[] =>
   words.filter((word) => word.length > 1);
 
@@ -55,12 +55,12 @@ export function elementWords(target: LedgerTarget): string[] {
   return namesOf(target).flatMap(labelWordsOf);
 }
 
-/** It has words of its own that a label can be held against. */
+/** Whether the target has text that a label can be compared with. */
 export function judgeable(target: LedgerTarget): boolean {
   return longer(elementWords(target)).length > 0;
 }
 
-/** The label is about this element already. */
+/** Whether the label already describes this element. */
 export function covers(target: LedgerTarget, { norm, telling }: LabelParts): boolean {
   if (namesOf(target).some((name) => labelNorm(name) === norm)) return true;
   const [told, own] = [longer(telling), new Set(elementWords(target))];

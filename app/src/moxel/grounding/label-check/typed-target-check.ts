@@ -1,6 +1,6 @@
 /**
- * NAME     typed-target-check: holds a typed reply's marks to their labels
- * PURPOSE  the overlay finds a mark by its token alone; a token that belongs to a neighbour never gets there
+ * NAME     typed-target-check: validates a typed reply's marks against their labels
+ * PURPOSE  The overlay finds a mark by its token alone, so a wrong token must be corrected first.
  * SCOPE    _labelCheckTypedTargets, services.checkTypedLabels
  */
 import type { SceneBeat } from "#bridge/types/overlay.ts";
@@ -9,7 +9,7 @@ import { type LedgerTarget, resolveViaLedger, type SceneLedger } from "../scene-
 import { attempt } from "#main/shared/errors.ts";
 import type { Beat } from "#page/lib/moxel/script/beats/beat.ts";
 
-/** The read that the reply's model was told of. */
+/** The accessibility read that was sent to the model. */
 export interface TypedRead {
   app?: string;
   targets: readonly LedgerTarget[];

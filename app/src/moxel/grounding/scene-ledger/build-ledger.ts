@@ -1,6 +1,6 @@
 /**
  * NAME     build-ledger: makes a turn's scene ledger from a read of the app
- * PURPOSE  the elements, the pointer and the picture of one moment are kept together
+ * PURPOSE  Keeps the elements, pointer position and screenshot scale of one moment together.
  * SCOPE    buildLedger, for spoken and typed turns
  */
 import type { SceneLedger } from "./index.ts";
@@ -8,9 +8,9 @@ import type { AxScene } from "#main/screen/ax/reader/types.ts";
 import type { Display, Point } from "#main/shell/contract.ts";
 
 export interface LedgerView {
-  /** The one that the turn's picture shows. */
+  /** The display shown in the turn's screenshot. */
   display: Pick<Display, "bounds" | "scaleFactor">;
-  /** Native pixels per pixel of that picture; null without one. */
+  /** Native pixels per screenshot pixel; null without a screenshot. */
   resizeScale: number | null;
   cursor: Point | null;
 }

@@ -1,12 +1,12 @@
 /**
  * NAME     diff: what changed on the screen between two ledgers
- * PURPOSE  a step's outcome can be told by the elements themselves
+ * PURPOSE  A step's outcome can be detected from the elements alone.
  * SCOPE    diffLedgers
  */
 import { middleOf } from "#page/lib/common/geometry.ts";
 import type { LedgerTarget, SceneLedger } from "./types.ts";
 
-/** Points; less is a redraw. */
+/** In points. A smaller shift counts as a redraw. */
 const MOVED_PX = 4;
 
 /** Lists of elements' keys. */
@@ -48,7 +48,7 @@ export function diffLedgers(
   return diff;
 }
 
-/** Of two with one key the first counts. */
+/** For duplicate keys, the first wins. */
 function byKey(ledger: SceneLedger | null | undefined): Map<string, LedgerTarget> {
   const found = new Map<string, LedgerTarget>();
   for (const target of ledger?.targets ?? []) {

@@ -1,6 +1,7 @@
 /**
- * NAME     scene-ledger: one read of an app, told to the model and looked up again
- * PURPOSE  what an answer names on the screen is really there, and marked to the point
+ * NAME     scene-ledger: a snapshot of an app's elements, formatted for the model and used to
+ *          resolve its references
+ * PURPOSE  An answer can refer only to elements that exist, and marks land on them exactly.
  * SCOPE    the public names of this folder; pure
  */
 export { diffLedgers, type LedgerDiff } from "./diff.ts";

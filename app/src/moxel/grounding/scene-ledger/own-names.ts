@@ -1,19 +1,19 @@
 /**
- * NAME     own-names: names in a list that are the person's own
- * PURPOSE  a file or a friend is marked only when the words say its name, never as an example
+ * NAME     own-names: detects personal names in lists, such as files and contacts
+ * PURPOSE  A file or a contact is marked only when the user named it, never as an example.
  * SCOPE    ownNameInList, columnHeaderOf
  */
 import type { AxBounds } from "#main/screen/ax/reader/types.ts";
 import type { LedgerTarget, SceneLedger, TargetRef } from "./types.ts";
 
-/** Points, within which edges stand in one line. */
+/** Edges within this many points count as aligned. */
 const LINE_UP_TOL = 3;
 const HEADER_ROLE = "AXButton";
 const TEXT_ENTRIES: ReadonlySet<string> = new Set(["AXTextField", "AXTextArea"]);
 
 type Placed = LedgerTarget & { bounds: AxBounds };
 
-/** Empty for everything that is no such name. */
+/** Returns an empty string if the element is not such a name. */
 export function ownNameInList(ref: TargetRef, { targets }: Pick<SceneLedger, "targets">): string {
   const own = targets.find(({ token }) => token === ref.token);
   if (!own || !readByItsText(own)) return "";
@@ -32,7 +32,7 @@ export function ownNameInList(ref: TargetRef, { targets }: Pick<SceneLedger, "ta
   return isListed ? (own.label?.trim() ?? "") : "";
 }
 
-/** The button above a cell that names its column: one of a row of such buttons. */
+/** Returns the column header above a cell: one of a row of header buttons. */
 export function columnHeaderOf(
   cell: LedgerTarget,
   targets: readonly LedgerTarget[],
@@ -57,7 +57,10 @@ function areNeighbours(a: AxBounds, b: AxBounds): boolean {
   return touch && linesUp(a.y, b.y) && linesUp(a.h, b.h);
 }
 
-/** An entry that has no name but the text in it: the name of a file, not a field called Name. */
+/**
+ * Whether an entry is named only by its text content: a file name, as opposed to a field labelled
+ * Name.
+ */
 function readByItsText(one: LedgerTarget): one is Placed {
   const { role = "", label = "", value = "", help = "", bounds } = one;
   const text = label.trim();

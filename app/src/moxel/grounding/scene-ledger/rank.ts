@@ -1,6 +1,7 @@
 /**
- * NAME     rank: what of a scene matters most for a request
- * PURPOSE  a model is told of what the user sees, names and stands near, before the rest of a busy window
+ * NAME     rank: ranks a scene's elements by relevance to a request
+ * PURPOSE  The model gets what is visible, named or near the pointer before the rest of a busy
+ *          window.
  * SCOPE    rankControls and rankMenus for the scene block; onScreen; requestWords
  */
 import { distScore } from "#main/screen/ax/disambiguate.ts";
@@ -9,9 +10,9 @@ import { countNamed, normLabel, rankAxTargets, saidWords, wordsOf } from "../ax-
 import { NAME_FUNCTION_WORDS } from "../ax-ground/role-words.ts";
 import type { LedgerMenu, LedgerTarget, SceneLedger } from "./types.ts";
 
-/** An element counts as seen when this share of it shows. */
+/** An element counts as visible when this fraction of it shows. */
 export const VISIBLE_MIN = 0.5;
-/** A document's whole text stands in its value. */
+/** Caps how much of a value is compared, since it can hold a whole document. */
 const VALUE_READ = 200;
 
 /** The words that a scene's own words are compared with. */
@@ -19,7 +20,7 @@ export function requestWords(...texts: readonly string[]): string[] {
   return [...saidWords(texts.join(" "))].filter((word) => !NAME_FUNCTION_WORDS.has(word));
 }
 
-/** `words`: of the request; `said`: what the person said, who may name a control by its own name. */
+/** `words`: the request's words. `said`: the user's utterance, which may name a control exactly. */
 export function rankControls(
   ledger: SceneLedger,
   words: readonly string[] = [],
@@ -33,7 +34,7 @@ export function rankControls(
     const named = countNamed(label, heard);
     const keys = [
       onScreen(bounds, ledger) ? 1 : 0,
-      enabled !== false || named > 0 ? 1 : 0, // a grey control that is asked for by name is what matters
+      enabled !== false || named > 0 ? 1 : 0, // a disabled control still ranks high when the user names it
       selected ? 1 : 0,
       named,
       overlap(`${label} ${help} ${value.slice(0, VALUE_READ)}`, wanted),
@@ -54,7 +55,7 @@ function highestFirst(a: readonly number[], b: readonly number[]): number {
 }
 
 export interface MenuTitle {
-  /** Of its title in the menu bar; empty when the read has none. */
+  /** The token of its menu bar title; empty when the read has none. */
   token: string;
   path: string;
   shortcut: string;
@@ -127,7 +128,10 @@ export function onScreen(
   return !!bounds && visibleFraction(bounds, viewBox) >= VISIBLE_MIN;
 }
 
-/** Of what could be seen at most: a long page that fills the view is all there. */
+/**
+ * Relative to the largest area that could be visible, so that a long page filling the view counts
+ * as fully visible.
+ */
 function visibleFraction(bounds: AxBounds, view: AxBounds | null | undefined): number {
   if (!(bounds.w > 0 && bounds.h > 0)) return 0;
   if (!view) return 1;

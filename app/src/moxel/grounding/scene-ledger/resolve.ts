@@ -1,8 +1,8 @@
 /**
- * NAME     resolve: from a reply's way of naming something to the one element
- * PURPOSE  a mark stands on the control's own rectangle, not where a model thinks it saw it
+ * NAME     resolve: resolves a reply's reference to one element
+ * PURPOSE  A mark uses the control's real rectangle, not the model's estimate.
  * SCOPE    resolveViaLedger, and hitOf for the snap
- * NOTES    a token counts whatever the label says; holding the two together is the label check's work
+ * NOTES    A token wins regardless of the label. The label check verifies that the two agree.
  */
 import { disambiguate } from "#main/screen/ax/disambiguate.ts";
 import type { AxBounds } from "#main/screen/ax/reader/types.ts";
@@ -49,7 +49,7 @@ export function resolveViaLedger(
   return chosen ? hitOf(chosen, score === EXACT ? "exact" : "fuzzy", ledger, edge) : null;
 }
 
-/** All that answer to the name equally well. */
+/** Returns all elements tied for the best name match. */
 function bestNamed(
   label: string,
   { targets, menus }: SceneLedger,
@@ -63,7 +63,7 @@ function bestNamed(
     score = its;
     tied.push(entry);
   }
-  // an item's own name field is no rival of the item
+  // an item's own name field does not compete with the item
   const tokens = new Set(tied.map(({ token }) => token));
   const isNameField = (entry: Entry): boolean =>
     !isMenu(entry) && !!entry.nameOf && tokens.has(entry.nameOf);
@@ -82,7 +82,7 @@ function breakTie(
   label: string,
   { cursorPos, viewBox }: SceneLedger,
 ): Entry | undefined {
-  // the ranking measures from the view's corner, and leaves marks on what it ranks
+  // ranking uses view-relative coordinates and mutates its input
   const { x: left = 0, y: top = 0 } = viewBox ?? {};
   const proxies = tied.map((entry) => ({
     entry,
@@ -136,7 +136,7 @@ function barItemOf(
   return { token, key, label, bounds: bounds ? { ...bounds } : null };
 }
 
-/** The handle that stands there takes the mark, so that a later look by its key finds the handle again. */
+/** A handle on that edge takes the mark, so that a later lookup by key finds the handle again. */
 function atEdge(
   hit: LedgerHit,
   bounds: AxBounds,

@@ -1,8 +1,9 @@
 /**
- * NAME     scene-block: the screen as a model reads it
- * PURPOSE  an answer can name a control by its token and be drawn exactly there
+ * NAME     scene-block: formats the screen's elements as text for a model
+ * PURPOSE  An answer can name a control by its token and be drawn exactly there.
  * SCOPE    formatLedger, escapeSceneText
- * NOTES    one line for each element; nothing that stands on the screen can be read as a tag or open a fence
+ * NOTES    One line per element. On-screen text is escaped so that it cannot form a tag or open a
+ *          fence.
  */
 import {
   type CaptureFrame,
@@ -17,17 +18,17 @@ const NAME_MAX = 120;
 const VALUE_MAX = 60;
 /** In UTF-16 units: about as much as a picture costs. */
 const BLOCK_MAX = 16_000;
-/** Kept for the menus that the request speaks of, however busy the window is. */
+/** Reserved for menus that the request mentions, however busy the window is. */
 const MENUS_MAX = 3_000;
 
 export interface SceneRequest {
-  /** What the person said or typed. */
+  /** What the user said or typed. */
   said?: string;
-  /** Further words that matter for the request, as the active skill's verbs. */
+  /** Extra words relevant to the request, such as the active skill's verbs. */
   flowWords?: string;
 }
 
-/** Places are in the picture's pixels. */
+/** Coordinates are in screenshot pixels. */
 export function formatLedger(
   ledger: SceneLedger,
   { said = "", flowWords = "" }: SceneRequest = {},

@@ -42,7 +42,7 @@ const ledgerOf = (targets: LedgerTarget[], more: Partial<SceneLedger> = {}): Sce
 
 // ---- the block ------------------------------------------------------------------------------------------------------
 
-test("a chart in front reads as one line for each element, what was asked for first", () => {
+test("lists one line per element of a chart, the requested one first", () => {
   const lines = formatLedger(appLedger("Charts"), { said: "How do I share this?" }).split("\n");
   expect(lines[0]).toBe("[MOXEL_SCENE] Charts · Visitors.chart");
   expect(lines[1]).toBe('n28 AXButton "Share" bounds=2286,544,104x30');
@@ -58,7 +58,7 @@ test("a chart in front reads as one line for each element, what was asked for fi
   expect(lines.at(-1)).toBe("[/MOXEL_SCENE]");
 });
 
-test("a grey control, one scrolled away and a field's text are told as such; no frame, no places", () => {
+test("describes disabled and scrolled-away controls and field text, and omits positions without a frame", () => {
   const ledger = ledgerOf(
     [
       target("n1", "Pay", { enabled: false, bounds: box(20, 40) }),
@@ -75,7 +75,7 @@ test("a grey control, one scrolled away and a field's text are told as such; no 
   expect(formatLedger({ ...ledger, frame: null })).not.toContain("bounds=");
 });
 
-test("a window of thousands keeps the block short, and the menus that were asked for in it", () => {
+test("keeps the block short for thousands of elements, and includes the requested menus", () => {
   const rows = Array.from({ length: 2000 }, (_, i) => target(`n${i}`, `Row ${i} of a long list`));
   const commands = Array.from({ length: 500 }, (_, i) => menu(`m${i}`, `Edit > Command ${i}`));
   const ledger = ledgerOf(rows, { menus: [...commands, menu("m900", "File > Export")] });
@@ -92,11 +92,11 @@ test.each([
   { text: "x".repeat(300), max: 80, safe: "x".repeat(80) },
   { text: "ok👍", max: 3, safe: "ok" },
   { text: null, max: 5, safe: "" },
-])("the screen’s $text can be no tag", ({ text, max, safe }) => {
+])("on-screen $text cannot form a tag", ({ text, max, safe }) => {
   expect(escapeSceneText(text, max)).toBe(safe);
 });
 
-test("controls rank by what is seen, then named, then spoken of, then near", () => {
+test("ranks controls by visible, then named, then mentioned, then near", () => {
   const ledger = ledgerOf(
     [
       target("n1", "Far", { bounds: box(1200, 800) }),
@@ -122,7 +122,7 @@ test("controls rank by what is seen, then named, then spoken of, then near", () 
   ]);
 });
 
-test("menu titles are told once each, from the commands and then from the bar", () => {
+test("lists each menu title once, from the commands and then from the bar", () => {
   const bar = [
     target("n1", "Edit", { role: "AXMenuBarItem" }),
     target("n2", "Window", { role: "AXMenuBarItem" }),
@@ -202,7 +202,7 @@ describe("a reference finds", () => {
     });
   });
 
-  test("a shut menu's command with the title it hangs from", () => {
+  test("a closed menu's command with its menu bar title", () => {
     expect(resolveViaLedger({ token: "m3", edge: "left" }, ledger)).toEqual({
       kind: "menu",
       grounded: true,
@@ -218,7 +218,7 @@ describe("a reference finds", () => {
     });
   });
 
-  test("nothing for a name that nobody bears, and changes nothing on the way", () => {
+  test("nothing for an unknown name, without mutating the ledger", () => {
     const before = structuredClone(ledger);
     for (const ref of [{ label: "Print" }, { token: "n99" }, { token: "n99", label: " " }, null])
       expect(resolveViaLedger(ref, ledger)).toBeNull();
@@ -249,7 +249,7 @@ test.each([
   expect(snapPointViaLedger({ x, y }, { ...ledger, frame: null }).candidates).toEqual([]);
 });
 
-test("two ledgers tell what came, went, moved and changed", () => {
+test("diffs two ledgers into added, removed, moved and changed elements", () => {
   const field = target("n1", "Name", { key: "name" });
   const before = ledgerOf([field, target("n2", "Next", { key: "next" })], { windowTitle: "One" });
   const after = ledgerOf(
@@ -270,7 +270,7 @@ test("two ledgers tell what came, went, moved and changed", () => {
   expect(diffLedgers(null, before)).toMatchObject({ appeared: ["name", "next"], disappeared: [] });
 });
 
-test("a file's name in a list is the person's own; a form's field is not", () => {
+test("treats a file name in a list as personal, but not a form field", () => {
   const entry = (token: string, label: string, y: number) =>
     target(token, label, { role: "AXTextField", value: label, bounds: box(10, y, 180, 18) });
   const files = [

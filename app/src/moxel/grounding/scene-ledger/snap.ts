@@ -1,6 +1,6 @@
 /**
- * NAME     snap: from a point on the picture to the one element under it
- * PURPOSE  a place judged by eye becomes exact, and stays as it was when two controls could be meant
+ * NAME     snap: snaps a point on the screenshot to the element under it
+ * PURPOSE  An estimated position becomes exact, unless two controls could be meant.
  * SCOPE    snapPointViaLedger
  */
 import type { AxBounds } from "#main/screen/ax/reader/types.ts";
@@ -24,7 +24,7 @@ export function snapPointViaLedger(
       : null;
   if (!at || !ledger) return { hit: null, candidates: [] };
   const radius = Number.isFinite(radiusDip) && radiusDip > 0 ? radiusDip : RADIUS_DIP;
-  // disabled ones too: else a point on a grey button would move to its neighbour
+  // include disabled ones, or a point on a disabled button would move to its neighbour
   const near = [...ledger.targets, ...ledger.menus].flatMap((entry) => {
     const { bounds } = entry;
     const isNear = bounds && onScreen(bounds, ledger) && distanceTo(bounds, at) <= radius;
@@ -45,7 +45,7 @@ function distanceTo({ x, y, w, h }: AxBounds, point: Point): number {
   return Math.hypot(beside(point.x, x, w), beside(point.y, y, h));
 }
 
-/** Holds the other, and is larger. */
+/** Whether `outer` contains `inner` and is larger. */
 function frames(outer: AxBounds, inner: AxBounds): boolean {
   return (
     inner.w * inner.h < outer.w * outer.h &&

@@ -1,8 +1,9 @@
 /**
  * NAME     types: the scene ledger, one read of an app kept for a turn
- * PURPOSE  what the model names by a short token leads back to one element's exact rectangle
- * SCOPE    whoever makes a ledger or looks something up in it
- * NOTES    every rectangle is in global points. A ledger is never changed; what a plain read doesn't tell is left out
+ * PURPOSE  What the model names by a short token leads back to one element's exact rectangle.
+ * SCOPE    Types for code that builds or queries a ledger.
+ * NOTES    Rectangles are in global points. A ledger is immutable. Fields that a plain read lacks
+ *          are omitted.
  */
 import type { AxBounds } from "#main/screen/ax/reader/types.ts";
 import type { Point } from "#main/shell/contract.ts";
@@ -14,15 +15,15 @@ export { type Edge, EDGES } from "#page/lib/moxel/script/beats/beat.ts";
 export interface LedgerTarget extends GroundTarget {
   /** "n" and a number. */
   token: string;
-  /** The same for the same element in a later read. */
+  /** Stable across reads of the same element. */
   key?: string;
   subrole?: string;
   help?: string;
   value?: string;
   selected?: boolean;
-  /** Its window's index; null for the menu bar and what hangs from it. */
+  /** Its window's index; null for the menu bar and its menus. */
   win?: number | null;
-  /** The token of what encloses it. */
+  /** The token of the enclosing element. */
   parent?: string | null;
   /** On a layout item's name field: the item's token. */
   nameOf?: string | null;
@@ -45,10 +46,10 @@ export interface SceneLedger {
   targets: readonly LedgerTarget[];
   menus: readonly LedgerMenu[];
   windows?: readonly { index: number; title: string; bounds: AxBounds | null; focused: boolean }[];
-  /** The part of the screen that elements are seen on. */
+  /** The visible part of the screen. */
   viewBox?: AxBounds | null;
   cursorPos?: Point | null;
-  /** How the turn's picture lies on the screen; without it no place is mapped. */
+  /** Maps the turn's screenshot to the screen. Without it no coordinates are converted. */
   frame?: { resizeScale: number; displayScale: number; displayBounds: Point } | null;
   /** The app's identifier. */
   bundle?: string;
@@ -56,7 +57,7 @@ export interface SceneLedger {
   windowTitle?: string;
 }
 
-/** As a reply names an element. */
+/** A reply's reference to an element. */
 export interface TargetRef {
   token?: string | null | undefined;
   label?: string | null | undefined;
@@ -72,7 +73,7 @@ export interface LedgerHit {
   role: string;
   /** A menu entry's is the last part of its path. */
   label: string;
-  /** Null for an entry of a shut menu. With an edge: the handle there, or a strip along it. */
+  /** Null for an entry of a closed menu. With an edge: the handle there, or a strip along it. */
   bounds: AxBounds | null;
 
   edge?: Edge;
@@ -83,6 +84,6 @@ export interface LedgerHit {
 
   path?: string;
   shortcut?: string;
-  /** The title in the menu bar that the entry hangs from. */
+  /** The menu bar title that the entry belongs to. */
   menuBar?: { token: string; key: string; label: string; bounds: AxBounds | null } | null;
 }

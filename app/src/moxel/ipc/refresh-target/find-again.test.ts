@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import type { LedgerMenu, LedgerTarget, SceneLedger } from "../../grounding/scene-ledger/index.ts";
-import { findAgain, whosePrivateName } from "./find-again.ts";
+import { findAgain, privateNameAt } from "./find-again.ts";
 import { menuEntriesNamed, openMenuEntry } from "./menu-entry.ts";
 
 const target = (
@@ -27,7 +27,7 @@ const entry = (token: string, path: string): LedgerMenu => ({
   bounds: { x: 0, y: 0, w: 90, h: 20 }, // where it was when the menu was last open
 });
 
-test("a control that was scrolled out of its window is there, and gets no mark", () => {
+test("finds a control scrolled out of its window but does not mark it", () => {
   const windows = [
     { index: 0, title: "Form", bounds: { x: 0, y: 0, w: 300, h: 400 }, focused: true },
   ];
@@ -40,7 +40,7 @@ test("a control that was scrolled out of its window is there, and gets no mark",
   expect(findAgain({ label: "Save" }, at(420), null)).toEqual({ is: "off-screen" });
 });
 
-test("a file is marked only when the words say its name", () => {
+test("marks a file only when the user named it", () => {
   const file = (token: string, name: string, y: number) =>
     target(token, name, y, { role: "AXTextField", value: name });
   const header = (token: string, name: string, x: number) =>
@@ -54,7 +54,7 @@ test("a file is marked only when the words say its name", () => {
     ],
     menus: [],
   };
-  const asked = (said: string) => whosePrivateName({ x: 50, y: 65 }, said, ledger);
+  const asked = (said: string) => privateNameAt({ x: 50, y: 65 }, said, ledger);
   expect([asked("how do I open a file"), asked("open my taxes")]).toEqual(["Taxes.pdf", ""]);
 });
 
@@ -75,7 +75,7 @@ test.each([
   expect(menuEntriesNamed(ref, { menus })).toEqual(is);
 });
 
-test("an open entry is believed only on a read that shows the menu bar, and only when it is one", () => {
+test("trusts an open menu entry only if it is unique and the read includes the menu bar", () => {
   const bar = target("n1", "File", 0, { role: "AXMenuBarItem", win: null });
   const item = { ...target("n2", "Print", 40, { role: "AXMenuItem", win: null }), path: "File" };
   const open = (...targets: LedgerTarget[]) =>

@@ -1,8 +1,10 @@
 /**
- * NAME     find-again: an element that a line names, on the screen as it is now
- * PURPOSE  a mark follows its control when the window has moved, scrolled or changed, and is left out when it has gone
- * SCOPE    findAgain, whosePrivateName; pure
- * NOTES    a token holds within its own read alone; what the element was in that read finds it in this one
+ * NAME     find-again: locates a previously referenced element on the current screen
+ * PURPOSE  A mark follows its control when the window moves, scrolls or changes, and is omitted
+ *          when the control is gone.
+ * SCOPE    findAgain, privateNameAt; pure
+ * NOTES    A token is valid only within its own read, so the element's identity from that read is
+ *          used to find it in the new one.
  */
 import { namedBy } from "../../grounding/ax-ground/index.ts";
 import { labelCheckedHit } from "../../grounding/label-check/index.ts";
@@ -23,7 +25,7 @@ import {
   openMenuEntry,
 } from "./menu-entry.ts";
 
-/** As a painted line names it. */
+/** The reference in a drawn line. */
 export interface TargetAsked extends Pick<MenuRef, "key" | "token" | "label"> {
   edge?: string | undefined;
 }
@@ -31,12 +33,12 @@ export interface TargetAsked extends Pick<MenuRef, "key" | "token" | "label"> {
 export type Found =
   | { is: "menu"; entry: OpenEntry }
   | { is: "element"; hit: LedgerHit }
-  /** An entry of a menu that is shut: nothing else stands in for it. */
+  /** An entry of a closed menu. No other element substitutes for it. */
   | { is: "shut-menu" }
-  /** It is there, but not to be seen. */
+  /** The element exists but is not visible. */
   | { is: "off-screen" };
 
-/** Null: the read knows nothing of it. `known`: the read that the line was written about. */
+/** Returns null if the read has no such element. `known`: the read that the line was based on. */
 export function findAgain(
   asked: TargetAsked,
   now: SceneLedger,
@@ -68,7 +70,7 @@ function menuStep(asked: TargetAsked, now: SceneLedger): Found | null {
   return entry ? { is: "menu", entry } : { is: "shut-menu" };
 }
 
-/** Of several alike the name decides, by where the user is. */
+/** Among several elements with the same key, chooses by name and the user's position. */
 function hitWithKey(
   key: string,
   { label, edge }: TargetAsked,
@@ -80,7 +82,7 @@ function hitWithKey(
   return only ? resolveViaLedger({ token: only.token, edge }, ledger) : null;
 }
 
-/** A page goes on beneath the edge of its window. */
+/** A page's content can extend beyond the edge of its window. */
 function isSeen({ token, bounds }: LedgerHit, ledger: SceneLedger): boolean {
   const { targets, windows = [] } = ledger;
   const win = targets.find((one) => one.token === token)?.win;
@@ -88,8 +90,8 @@ function isSeen({ token, bounds }: LedgerHit, ledger: SceneLedger): boolean {
   return onScreen(bounds, ledger) && onScreen(bounds, { viewBox: window });
 }
 
-/** The name of a file or a friend at that place, which the user's words never said. */
-export function whosePrivateName(at: Point, said: string, ledger: SceneLedger): string {
+/** Returns the file or contact name at that point if the user did not mention it. */
+export function privateNameAt(at: Point, said: string, ledger: SceneLedger): string {
   for (const target of ledger.targets) {
     if (!target.bounds || !holdsPoint(target.bounds, at)) continue;
     const name = ownNameInList(target, ledger);

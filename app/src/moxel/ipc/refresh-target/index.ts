@@ -1,8 +1,9 @@
 /**
- * NAME     refresh-target: a painted line asks for its element again
- * PURPOSE  marks stand where their controls are now, not where they were when the answer was thought out
+ * NAME     refresh-target: re-resolves the element of a line that is being drawn
+ * PURPOSE  Marks appear where their controls are now, not where they were when the answer was
+ *          generated.
  * SCOPE    registerRefreshTargetIpc
- * NOTES    answers in the native pixels of the display that the scene stands on. What a picture told is in those already
+ * NOTES    Returns native pixels of the scene's display. Vision results are already in that space.
  */
 import type { ChannelRegistry, SenderCheck } from "#main/app/channel-registry.ts";
 import { dipBoundsToSceneLocal } from "../../grounding/action-scene.ts";
@@ -13,7 +14,7 @@ import { isRecord, toText } from "#main/shared/values.ts";
 import type { Display } from "#main/shell/contract.ts";
 import { middleOf } from "#page/lib/common/geometry.ts";
 import { refused } from "../requests.ts";
-import { findAgain, type TargetAsked, whosePrivateName } from "./find-again.ts";
+import { findAgain, type TargetAsked, privateNameAt } from "./find-again.ts";
 import { lastPart } from "./menu-entry.ts";
 
 export type RefreshReply =
@@ -33,15 +34,15 @@ export type RefreshReply =
 interface Deps {
   channels: ChannelRegistry;
   fromTrustedAppFrame: SenderCheck;
-  /** Where the last scene stands. */
+  /** The display of the latest scene. */
   sceneDisplay: () => Display;
-  /** The app in front as it is now, its menus as they were last walked; null when it can't be read. */
+  /** Reads the frontmost app, with menus from the last traversal. Null when it cannot be read. */
   readNow: (display: Display) => Promise<SceneLedger | null>;
-  /** What the line was written about. */
+  /** The read that the line was based on. */
   lastRead: () => SceneLedger | null;
   /** The user's own words. */
   said: () => string;
-  /** The last resort. Its box is in native pixels of that display. */
+  /** The vision fallback. Its box is in native pixels of that display. */
   locate: (
     label: string,
     read: { app: string } | null,
@@ -59,13 +60,13 @@ export function registerRefreshTargetIpc(deps: Deps): void {
 }
 
 async function refresh(asked: TargetAsked, deps: Deps): Promise<RefreshReply> {
-  const display = deps.sceneDisplay(); // before the first wait: another scene may come
+  const display = deps.sceneDisplay(); // read before the first await: another scene may start
   const now = await deps.readNow(display);
   const found = now && findAgain(asked, now, deps.lastRead());
   const app = now?.bundle ?? "";
   const toScene = (bounds: AxBounds): AxBounds => dipBoundsToSceneLocal(bounds, display);
   const isPrivate = (bounds: AxBounds): boolean =>
-    now !== null && whosePrivateName(middleOf(bounds), deps.said(), now) !== "";
+    now !== null && privateNameAt(middleOf(bounds), deps.said(), now) !== "";
 
   if (found?.is === "shut-menu" || found?.is === "off-screen") return refused(found.is);
   if (found?.is === "menu") {
@@ -84,7 +85,7 @@ async function refresh(asked: TargetAsked, deps: Deps): Promise<RefreshReply> {
   }
 
   const { label } = asked;
-  if (!label) return refused("not-found"); // a picture knows no tokens
+  if (!label) return refused("not-found"); // the vision fallback needs a label, not a token
   const seen = await deps.locate(label, now && { app }, display);
   if (!seen?.bbox) return refused(seen?.reason ?? "not-found");
   if (isPrivate(toScreen(seen.bbox, display))) return refused("own-name");
@@ -92,7 +93,7 @@ async function refresh(asked: TargetAsked, deps: Deps): Promise<RefreshReply> {
   return { ok: true, bounds: seen.bbox, ...of, kind: "vision", source: "vision" };
 }
 
-/** The way back, to compare with what was read. */
+/** Converts back to global points, for comparison with the read. */
 function toScreen({ x, y, w, h }: AxBounds, { bounds, scaleFactor }: Display): AxBounds {
   const by = scaleFactor || 1;
   return { x: bounds.x + x / by, y: bounds.y + y / by, w: w / by, h: h / by };

@@ -1,9 +1,9 @@
 /**
  * NAME     menu-entry: a step that names an entry of a menu
- * PURPOSE  an entry is marked while its menu is open, and nothing else is ever marked in its place
+ * PURPOSE  An entry is marked while its menu is open, and nothing else is ever marked in its place.
  * SCOPE    menuEntriesNamed, openMenuEntry; pure
- * NOTES    only what a read shows open has a place: the entries of a shut menu keep the rectangles they had when it was
- *          last open
+ * NOTES    Only entries that a read shows open have valid bounds. Those of a closed menu keep stale
+ *          rectangles.
  */
 import type { LedgerMenu, LedgerTarget } from "../../grounding/scene-ledger/index.ts";
 import type { AxBounds } from "#main/screen/ax/reader/types.ts";
@@ -18,7 +18,7 @@ export interface MenuRef {
   byName?: boolean;
 }
 
-/** The paths that it may mean, each once; none when it names no menu entry. */
+/** Returns the distinct menu paths that the reference may mean; empty if it names no menu entry. */
 export function menuEntriesNamed(
   { key, token = "", label = "", isMenuPath = false, byName = false }: MenuRef,
   { menus }: { menus: readonly LedgerMenu[] },
@@ -47,14 +47,14 @@ export interface OpenEntry {
   key: string | null;
 }
 
-/** Null as well when two entries of that path are open, or when the read shows no menu bar to judge by. */
+/** Also returns null when two entries with that path are open, or when the read has no menu bar. */
 export function openMenuEntry(
   paths: readonly string[],
   targets: readonly (LedgerTarget & { path?: string })[],
 ): OpenEntry | null {
   const wanted = paths.map(menuName);
   const bar = targets.filter(({ role }) => role === "AXMenuBarItem");
-  // the Mac's menus belong to no window; on Windows they lie in one, and their paths begin with its names
+  // macOS menus belong to no window; on Windows they do, and their paths start with its names
   const isInWindow = !bar.some(isFree);
   if (bar.length === 0) return null;
   const open = targets.flatMap((target): OpenEntry[] => {

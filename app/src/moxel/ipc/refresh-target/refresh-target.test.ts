@@ -26,7 +26,7 @@ function atTheChart(said = "") {
     const app = readApp(desktop);
     if (!app) throw new Error("nothing is in front");
     const document = sceneDocument(app, { menus: false, allRoles: false, woken: false });
-    const menus = menusOf(app); // as they were last walked
+    const menus = menusOf(app); // as of the last traversal
     const scene = normalizeScene({ ...document, menus });
     return buildLedger(scene, { display, resizeScale: null, cursor: null });
   };
@@ -85,11 +85,11 @@ test("a mark follows its control when the window has moved and the control has a
   };
   expect(await ask({ label: "Share" })).toMatchObject(there);
   expect(await ask({ label: "the Share button", token: tokenOf("Share") })).toMatchObject(there);
-  // a token of its neighbour: what is said of it counts
+  // a neighbour's token: the label wins
   expect(await ask({ label: "Share", token: tokenOf("Jun, 286") })).toMatchObject(there);
 });
 
-test("an entry of a menu is marked only while its menu is open, and nothing stands in for it", async () => {
+test("marks a menu entry only while its menu is open, with no substitute", async () => {
   const { desktop, ask, locate } = atTheChart();
   expect(await ask({ label: "Export" })).toEqual({ ok: false, reason: "shut-menu" });
   const file = desktop.find("File");
@@ -109,7 +109,7 @@ test("an entry of a menu is marked only while its menu is open, and nothing stan
   expect(locate).not.toHaveBeenCalled();
 });
 
-test("what no app tells of is looked for on the picture, whose pixels stay as they are", async () => {
+test("falls back to vision for an element that no app reports, without rescaling the result", async () => {
   const { ask, locate } = atTheChart();
   expect(await ask({ label: "the highest bar’s shadow" })).toEqual({
     ok: false,

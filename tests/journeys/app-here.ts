@@ -93,6 +93,7 @@ export function startHere(
   let here: AppHere | null = null;
 
   beforeAll(async () => {
+    process.env["OTTERVALE_DEBUG"] = "1";
     process.env["OTTERVALE_PLATFORM"] = platform;
     process.env["OTTERVALE_TOOLS"] = join(helpers, "tools");
     const { openDesktop } = (await load("dev/desktop/port.js")) as typeof Desktops;

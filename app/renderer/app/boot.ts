@@ -4,6 +4,7 @@
  * SCOPE    loaded by index.html; a new piece exports its start and stands in the list
  */
 import { startHoldMic } from "#page/capture/hold-mic.ts";
+import { createLog } from "#page/lib/common/log.ts";
 import { startAccount } from "./account.ts";
 import { startFirstRun } from "./first-run.ts";
 import { startNativeChrome } from "./listeners/native-chrome.ts";
@@ -31,6 +32,6 @@ const pieces: [name: string, start: () => void | Promise<void>][] = [
 
 for (const [name, start] of pieces) {
   void (async () => start())().catch((error: unknown) =>
-    console.error(`[${name}] did not start:`, error),
+    createLog(name).error("did not start:", error),
   );
 }

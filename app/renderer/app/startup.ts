@@ -4,13 +4,16 @@
  * SCOPE    startUp
  * NOTES    a failure's own words go to the log; the person reads a sentence
  */
+import { createLog } from "#page/lib/common/log.ts";
 import { showSkin } from "./appearance.ts";
 import { showNotice } from "./notices.ts";
 import { pageState } from "./page-state.ts";
 
+const log = createLog("page");
+
 export async function startUp(): Promise<void> {
   const fail = (what: unknown): void => {
-    console.error("[page] failed:", what);
+    log.error("failed:", what);
     showNotice("Something went wrong. Try that again.", "error");
   };
   window.addEventListener("error", ({ error, message }) => fail(error ?? message));
@@ -19,7 +22,7 @@ export async function startUp(): Promise<void> {
     pageState.settings = await window.ov.settingsGet();
     showSkin(pageState.settings.moxelSkin);
   } catch (error) {
-    console.error("[page] settings read at start:", error);
+    log.error("settings read at start:", error);
     showNotice("Couldn’t read your settings.", "error");
   }
 }

@@ -4,6 +4,10 @@
  * SCOPE    startHoldMic; the main process says for which hold it opens and closes
  * NOTES    what was opened for a hold that is over by then is closed at once
  */
+import { createLog } from "#page/lib/common/log.ts";
+
+const log = createLog("capture");
+
 const RATE = 48_000;
 const WORKLET = "pcm-worklet.js";
 const MICROPHONE: MediaTrackConstraints = {
@@ -56,7 +60,7 @@ export function startHoldMic({ ov } = window): void {
 
   ov.on("audio:hold-mic", ({ id, on }) => {
     if (on) {
-      open(id).catch((error: unknown) => console.error("[capture] no microphone:", error));
+      open(id).catch((error: unknown) => log.error("no microphone:", error));
     } else if (hold === id) {
       close();
       rest();

@@ -4,16 +4,19 @@
  * SCOPE    loaded by mark.html, in the window that stands while the marking keys are held
  * NOTES    the page cannot find out where its window lies, so its address says it: `ox` and `oy`, in global points
  */
+import { createLog } from "#page/lib/common/log.ts";
 import { createSnip } from "#page/lib/dom/snip.ts";
+
+const log = createLog("mark");
 
 const address = new URLSearchParams(location.search);
 const origin = (name: "ox" | "oy") => Number(address.get(name)) || 0;
 const ov = "ov" in window ? window.ov : null;
-if (!ov) console.error("[mark] no bridge: nothing that is selected here can be looked at");
+if (!ov) log.error("no bridge: nothing that is selected here can be looked at");
 
 createSnip({
   onSelect({ x, y, w, h }) {
-    if (!ov) return console.error("[mark] no bridge: a selected area was dropped");
+    if (!ov) return log.error("no bridge: a selected area was dropped");
     try {
       ov.markRegion({
         kind: "rect",

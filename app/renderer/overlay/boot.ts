@@ -3,6 +3,7 @@
  * PURPOSE  its pieces start in order; a broken one costs its own feature and nothing else
  * SCOPE    loaded by overlay.html; a new piece exports its start and stands in the list
  */
+import { createLog } from "#page/lib/common/log.ts";
 import { startNarration } from "./caption/narration.ts";
 import { startScenes } from "./intake/index.ts";
 import { startResident } from "./resident/index.ts";
@@ -14,6 +15,8 @@ import { startPointer } from "./selection/pointer.ts";
 import { startTape } from "./selection/tape.ts";
 import { startSteps } from "./steps/index.ts";
 import { loadFace } from "./text/measure.ts";
+
+const log = createLog("overlay");
 
 const pieces: [name: string, start: () => void | Promise<void>][] = [
   ["face", loadFace],
@@ -31,6 +34,6 @@ const pieces: [name: string, start: () => void | Promise<void>][] = [
 
 for (const [name, start] of pieces) {
   void (async () => start())().catch((error: unknown) =>
-    console.error(`[overlay] ${name} did not start:`, error),
+    log.error(`${name} did not start:`, error),
   );
 }

@@ -8,6 +8,7 @@
  */
 import { randomUUID } from "node:crypto";
 import type { PageMap } from "#bridge/types/overlay.ts";
+import { createLog } from "#main/shared/log.ts";
 import { createDrip } from "./drip.ts";
 import { finalizeAnswerText } from "./gates/final-text.ts";
 import { ASK_EFFORT } from "./gates/warm-target.ts";
@@ -21,12 +22,14 @@ import { settleWithin } from "#main/providers/ixo/questions.ts";
 import { createSearchLog, formatSearchEntry, routeUsage } from "#main/providers/search-log.ts";
 import type { Settings } from "#main/services/settings/types.ts";
 import { attempt } from "#main/shared/errors.ts";
-import { isRealPackaged } from "#main/shared/build-policy.ts";
 import { cutText } from "#page/lib/common/cut-text.ts";
 import type { UnknownRecord } from "#main/shared/values.ts";
 import { trailingTaskSpan, withoutTrailingTask } from "#page/lib/moxel/script/beats/index.ts";
 import { _errorPayload } from "./refusal-payload.ts";
 import type { State } from "#main/main-impl/state.ts";
+
+const log = createLog("ask");
+const lookupLog = createLog("search");
 
 export interface AskOptions {
   /** Chunks of a document dropped for this turn only. */
@@ -210,13 +213,11 @@ export function createAnswerLane(deps: Deps): { answerLane: AnswerLane; view: Ty
     if (feature === "cue" || feature === "brief") return;
     const isTyped = feature === "ask" || feature === "moxel";
     if (state.busy || !isTyped) {
-      console.log(
-        `[ask] early-return: busy=${state.busy} feature=${feature} unknownFeature=${!isTyped}`,
-      );
+      log.debug(`early-return: busy=${state.busy} feature=${feature} unknownFeature=${!isTyped}`);
       return;
     }
     const words = userText ?? "";
-    console.log(`[ask] enter feature=${feature} textLen=${words.length}`);
+    log.debug(`enter feature=${feature} textLen=${words.length}`);
     const run = new AbortController();
     state.busy = true;
     state.activeRun = run;
@@ -342,7 +343,7 @@ export function createAnswerLane(deps: Deps): { answerLane: AnswerLane; view: Ty
       outcome = "done";
     } finally {
       const entry = searchLog.record({ feature, turnId, searches: lookups, outcome });
-      if (!isRealPackaged()) console.log(`[search] ${formatSearchEntry(entry)}`);
+      lookupLog.debug(formatSearchEntry(entry));
     }
     return plan.intent && DRAWING_LANES.has(plan.intent) ? plan.intent : null;
   }

@@ -18,7 +18,10 @@ import type {
   PushTo,
   RequestChannel,
 } from "#bridge/channels.ts";
+import { createLog } from "#main/shared/log.ts";
 import type { PageContents, PageFrame } from "#main/shell/contract.ts";
+
+const log = createLog("channels");
 
 /** Identifies the sender of a message. */
 export interface PageEvent {
@@ -108,5 +111,5 @@ function requireCheck(channel: string, check: unknown): void {
 }
 
 function logFault(channel: string, error: unknown): void {
-  console.error(`[channels] ${channel} failed:`, error);
+  log.error(`${channel} failed:`, error);
 }

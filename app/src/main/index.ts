@@ -4,7 +4,10 @@
  * SCOPE    nothing imports it
  */
 import type {} from "#main/main-impl/settings/wire.ts";
+import { createLog } from "#main/shared/log.ts";
 import { refuseWrongHost } from "./right-host.ts";
+
+const log = createLog("main");
 
 refuseWrongHost();
 
@@ -17,6 +20,6 @@ const booted = await boot(electron);
 
 // Left to the shell, each of these would stop the whole app behind a box with a stack trace in it.
 process.on("uncaughtException", (error) => {
-  console.error("[main] uncaught:", error);
+  log.error("uncaught:", error);
   booted?.root.services.panicLog?.(`uncaught ${error.name}`);
 });

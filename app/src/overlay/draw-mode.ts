@@ -12,8 +12,11 @@ import {
 } from "#main/moxel/grounding/region-select.ts";
 import type { ScreenCapture } from "#main/screen/capture/screen.ts";
 import { attempt } from "#main/shared/errors.ts";
+import { createLog } from "#main/shared/log.ts";
 import type { Shell, ShellWindow } from "#main/shell/contract.ts";
 import type { OverlayFleet } from "./fleet/index.ts";
+
+const log = createLog("draw");
 
 /** The turn that an area is asked in. */
 export interface RegionAsk {
@@ -74,7 +77,7 @@ export function createDrawMode(deps: Deps): DrawMode {
       const outcome = overlays.sendOverlayEvent(overlay, "overlay:draw-start", { mode });
       if (outcome !== "held" && outcome !== "skipped") return true;
     } catch (error) {
-      console.error("[draw] no selection could be started:", error);
+      log.error("no selection could be started:", error);
     }
     cancel();
     return false;
@@ -127,7 +130,7 @@ export function createDrawMode(deps: Deps): DrawMode {
     const picture = cropDataUrl?.(await captureScreenshot?.(), box);
     if (!picture) return false;
     regionAsk.pin(picture, box);
-    regionAsk.ask().catch((error: unknown) => console.error("[draw] the ask failed:", error));
+    regionAsk.ask().catch((error: unknown) => log.error("the ask failed:", error));
     return true;
   }
 

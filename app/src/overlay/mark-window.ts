@@ -7,12 +7,15 @@
 import type { SenderCheck } from "#main/app/channel-registry.ts";
 import { keepOnItsPage } from "#main/app/page-window.ts";
 import type { OverlayArea } from "#main/platform/types.ts";
+import { createLog, type Log } from "#main/shared/log.ts";
 import { inApp } from "#main/shared/paths.ts";
 import { attempt } from "#main/shared/errors.ts";
 import type { Clock } from "#main/shared/clock.ts";
 import type { Bounds, Shell, ShellWindow } from "#main/shell/contract.ts";
 import type { Band } from "./gates/overlay-layer.ts";
 import { _overlayFrameFor, glassWindowOptions } from "./glass-window.ts";
+
+const markLog = createLog("mark");
 
 /** Let go sooner, the keys were only tapped. */
 export const MIN_HOLD_MS = 120;
@@ -43,11 +46,11 @@ interface Deps {
   /** Where his own windows stand. */
   topBand: () => Band;
   onRegion?: (area: unknown) => unknown;
-  log?: (...line: unknown[]) => void;
+  log?: Log["warn"];
 }
 
 export function createMarkSurface(deps: Deps): MarkSurface {
-  const { clock, log = (...line) => console.warn("[mark]", ...line) } = deps;
+  const { clock, log = markLog.warn } = deps;
   let win: ShellWindow | null = null;
   let draining: ShellWindow | null = null;
   let heldAt = 0;

@@ -3,9 +3,12 @@
  * PURPOSE  the app can always be reached, though it has no button in the taskbar at rest
  * SCOPE    createAppTray
  */
+import { createLog } from "#main/shared/log.ts";
 import { inApp } from "#main/shared/paths.ts";
 import { attempt } from "#main/shared/errors.ts";
 import type { Shell, ShellImage, ShellTray } from "#main/shell/contract.ts";
+
+const log = createLog("tray");
 
 export const APP_NAME = "Ottervale";
 export const TRAY_ICON = inApp("renderer", "lib", "panel", "tray-icon.ico");
@@ -57,7 +60,7 @@ export function createAppTray(
     menu.on("menu-will-close", () => void attempt(() => on.menu(false)));
     tray.setContextMenu(menu);
   } catch (error) {
-    console.warn("[tray] the tray icon failed:", error instanceof Error ? error.name : error);
+    log.warn("the tray icon failed:", error instanceof Error ? error.name : error);
   }
   return {
     alive: () => tray !== null && attempt(() => tray?.isDestroyed()) === false,
@@ -73,6 +76,6 @@ export function createAppTray(
 function icon(nativeImage: Shell["nativeImage"], file: string): ShellImage {
   const picture = attempt(() => nativeImage.createFromPath(file));
   if (picture && !picture.isEmpty()) return picture;
-  console.warn("[tray] the icon file could not be read; using the built-in one");
+  log.warn("the icon file could not be read; using the built-in one");
   return nativeImage.createFromDataURL(FALLBACK_ICON);
 }

@@ -3,7 +3,10 @@
  * PURPOSE  a reply that repeats itself is drawn and said once
  * SCOPE    filterDuplicateBeats, seedDedupState, beatContentKey
  */
+import { createLog } from "#page/lib/common/log.ts";
 import type { ScriptBeat } from "./map-beats.ts";
+
+const log = createLog("overlay");
 
 export interface DedupState {
   seen: Set<string>;
@@ -52,7 +55,7 @@ export function filterDuplicateBeats(
       state.lastNarrate = null;
       if (key !== null) state.seen.add(key);
     }
-    if (isAgain) console.info(`[overlay] duplicate-beat-dropped ${beat.kind}`);
+    if (isAgain) log.debug(`duplicate-beat-dropped ${beat.kind}`);
     return !isAgain;
   });
 }

@@ -3,6 +3,7 @@
  * PURPOSE  a line is said while the ink it introduces comes, and nothing of an older scene goes on
  * SCOPE    playBeats; the scene handler in this folder feeds it
  */
+import { createLog } from "#page/lib/common/log.ts";
 import { sleep } from "#page/lib/dom/sleep.ts";
 import { contextFor, type StyleContext, styleFor } from "#page/lib/moxel/ink/teach-style.ts";
 import { prefetchNarrate, speakNarrate } from "../caption/narration.ts";
@@ -16,6 +17,8 @@ import { paintShape, restartSeeds } from "../shapes/index.ts";
 import { paintText } from "../text/index.ts";
 import type { ScriptBeat, ScriptPoint } from "./map-beats.ts";
 import { refreshTarget } from "./refresh-targets.ts";
+
+const log = createLog("overlay");
 
 /** A finished step stands this long before the next one takes its place. */
 const STEP_REST_MS = 1400;
@@ -66,7 +69,7 @@ export async function playBeats(playing: Playing): Promise<void> {
     try {
       await playBeat(playing, beat, isLive);
     } catch (error) {
-      console.error(`[overlay] a ${beat.kind} could not be drawn:`, error);
+      log.error(`a ${beat.kind} could not be drawn:`, error);
     }
     playing.played.push(beat);
   }

@@ -4,10 +4,13 @@
  * SCOPE    endGuidedScene, scheduleSceneEnd, fadeOutScene, clearScene, sceneHoldMs
  * NOTES    the clear raises the scene's number before all else, so that whatever still runs for the old one stops
  */
+import { createLog } from "#page/lib/common/log.ts";
 import { flushNarrateWaiters } from "../caption/narration.ts";
 import { page, pieces, sceneRoot, type SpeechState } from "../page-state.ts";
 import { residentShow } from "../resident/index.ts";
 import { removeLocal } from "../say/index.ts";
+
+const log = createLog("overlay");
 
 export const SCENE_HOLD = Object.freeze({
   capMs: 60_000,
@@ -84,7 +87,7 @@ export function clearScene(): void {
     try {
       step();
     } catch (error) {
-      console.error("[overlay] a scene did not clear whole:", error);
+      log.error("a scene did not clear whole:", error);
     }
   }
 }

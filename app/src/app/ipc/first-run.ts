@@ -5,7 +5,10 @@
  */
 import type { ArmedKeys, SetupFinished } from "#bridge/types/host.ts";
 import { attempt, errorMessage } from "#main/shared/errors.ts";
+import { createLog } from "#main/shared/log.ts";
 import { type ChannelRegistry, type SenderCheck, UNTRUSTED_FRAME } from "../channel-registry.ts";
+
+const log = createLog("notch");
 
 interface Trusted {
   channels: ChannelRegistry;
@@ -87,7 +90,7 @@ async function finish(deps: FirstRunDeps): Promise<SetupFinished> {
     return { ok: false, reason: errorMessage(error) } as const;
   });
   if (!home.ok) {
-    console.error(`[notch] post-setup entry ${trouble}: ${home.reason}`);
+    log.error(`post-setup entry ${trouble}: ${home.reason}`);
     attempt(() => deps.presentSettings());
     return { ok: true, home: "settings", reason: home.reason };
   }

@@ -9,6 +9,7 @@ import { EventEmitter } from "node:events";
 import { VAD } from "#main/audio/vad.ts";
 import { attempt } from "#main/shared/errors.ts";
 import { type Clock, systemClock } from "#main/shared/clock.ts";
+import { createLog } from "#main/shared/log.ts";
 import {
   type Desk,
   type DictationEvents,
@@ -21,6 +22,8 @@ import {
 import { createField } from "./field.ts";
 import { cleanUtterance, hearUtterance, writeUtterance } from "./finish-utterance.ts";
 import { decodeInterim } from "./interim.ts";
+
+const log = createLog("dictation");
 
 export type * from "./contract.ts";
 export { MAX_CONTEXT_UTTERANCES } from "./contract.ts";
@@ -170,7 +173,7 @@ export class DictationEngine extends EventEmitter<DictationEvents> {
     this.#lastCleaned = cleaned.catch(() => {});
     this.#lastWritten = this.#lastWritten
       .then(async () => writeUtterance(this.#desk, utterance, await cleaned))
-      .catch((error: unknown) => console.error("[dictation] an utterance was lost:", error))
+      .catch((error: unknown) => log.error("an utterance was lost:", error))
       .then(() => {
         this.#finishing--;
         if (this.#silenceDue && this.#finishing === 0) this.#stopForSilence();

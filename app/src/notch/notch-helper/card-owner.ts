@@ -4,7 +4,10 @@
  * SCOPE    createCardDesk; every part shows and clears its cards through it
  * NOTES    nothing of a card's words is ever logged: they may be the user's
  */
+import { createLog } from "#main/shared/log.ts";
 import { type Card, cardPayload, type CardWish } from "./card-rules.ts";
+
+const log = createLog("notch-helper");
 
 export type CardGone = "replaced" | "cleared" | "dismissed" | "surface-lost" | "helper-exited";
 
@@ -92,7 +95,7 @@ function guarded<T>(what: string, call: () => T): T | undefined {
   try {
     return call();
   } catch (error) {
-    console.error(`[notch-helper] ${what} threw ${error instanceof Error ? error.name : ""}`);
+    log.error(`${what} threw ${error instanceof Error ? error.name : ""}`);
     return undefined;
   }
 }

@@ -7,10 +7,13 @@
  */
 import type { NotchStart } from "#main/platform/types.ts";
 import type { Clock } from "#main/shared/clock.ts";
+import { createLog } from "#main/shared/log.ts";
 import { heldPhase } from "../gates/recording-hold.ts";
 import { type CardDesk, type CardTaker, createCardDesk } from "./card-owner.ts";
 import { type NotchEvent, type NotchPhase, type Pill, skinOf, type TapeStep } from "./protocol.ts";
 import { runSurface, type SurfaceProcess } from "./surface-process.ts";
+
+const log = createLog("notch-helper");
 
 /** What writes to the surface answers whether one runs. */
 export interface NotchHelper extends Omit<CardDesk, "surfaceGone"> {
@@ -78,7 +81,7 @@ export function createNotchHelper(deps: {
         try {
           onEvent(event);
         } catch (error) {
-          console.error(`[notch-helper] ${event.event} failed:`, error);
+          log.error(`${event.event} failed:`, error);
         }
       };
       const mine = runSurface(started.child, {
@@ -143,8 +146,7 @@ function isOfCard(event: NotchEvent): event is OfCard {
 function reportRefusal(start: NotchStart | null): void {
   const { why = "unsupported", path = "", detail = "" } = start ?? {};
   if (why === "binary-missing")
-    console.error(`[notch-helper] binary not found or not executable at ${path} ${detail}`);
-  else if (why === "integrity")
-    console.error("[notch-helper] integrity check failed — refusing to spawn");
-  else console.error(`[notch-helper] spawn failed: ${detail || why}`);
+    log.error(`binary not found or not executable at ${path} ${detail}`);
+  else if (why === "integrity") log.error("integrity check failed — refusing to spawn");
+  else log.error(`spawn failed: ${detail || why}`);
 }

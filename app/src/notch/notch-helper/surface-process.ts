@@ -6,7 +6,10 @@
 import { readLines } from "#main/platform/lines.ts";
 import type { HelperChild } from "#main/platform/types.ts";
 import type { Clock } from "#main/shared/clock.ts";
+import { createLog } from "#main/shared/log.ts";
 import { type NotchCommand, type NotchEvent, readNotchEvent } from "./protocol.ts";
+
+const log = createLog("notch-helper");
 
 const TERM_AFTER_MS = 200;
 const KILL_AFTER_MS = 300;
@@ -30,7 +33,7 @@ export function runSurface(
   const { clock } = deps;
   let state: "running" | "stopping" | "ended" = "running";
 
-  const failed = (error: Error) => console.error(`[notch-helper] child error: ${error.message}`);
+  const failed = (error: Error) => log.error(`child error: ${error.message}`);
   child.on("error", failed);
   for (const pipe of [child.stdin, child.stdout, child.stderr]) pipe?.on("error", failed);
 
@@ -44,7 +47,7 @@ export function runSurface(
   );
   // with its last lines read
   child.once("close", (code, signal) => {
-    console.log(`[notch-helper] exited code=${code} signal=${signal}`);
+    log.info(`exited code=${code} signal=${signal}`);
     const wasAsked = state === "stopping";
     state = "ended";
     if (!wasAsked) deps.lost(`helper-exited signal=${signal} code=${code}`);

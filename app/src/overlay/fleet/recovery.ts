@@ -4,6 +4,9 @@
  * SCOPE    createRecovery, for the fleet
  */
 import type { Clock } from "#main/shared/clock.ts";
+import { createLog } from "#main/shared/log.ts";
+
+const log = createLog("moxel-overlay");
 
 export const OVERLAY_RECOVER_WINDOW_MS = 60_000;
 /** For all overlays together: a graphics driver that restarts takes down every display's page at once. */
@@ -47,7 +50,7 @@ export function createRecovery<Win>(deps: Deps<Win>): Recovery<Win> {
     }
     rebuilds.push(now);
     dead.delete(win);
-    console.error(`[moxel-overlay] page ${why}: rebuilding the overlay`);
+    log.error(`page ${why}: rebuilding the overlay`);
     deps.replace(win);
     return true;
   }
@@ -56,7 +59,7 @@ export function createRecovery<Win>(deps: Deps<Win>): Recovery<Win> {
     if (dead.has(win)) return;
     dead.add(win);
     deps.lost(win);
-    console.error(`[moxel-overlay] page ${why} again: waiting before another rebuild`);
+    log.error(`page ${why} again: waiting before another rebuild`);
     deps.clock.after(OVERLAY_RECOVER_WINDOW_MS, () => {
       dead.delete(win);
       recover(win, "retry");

@@ -4,11 +4,14 @@
  * SCOPE    createOverlayWatch, for the fleet
  */
 import type { TickCoordinator } from "#main/app/tick-coordinator.ts";
+import { createLog } from "#main/shared/log.ts";
 import type { LayerReason } from "../gates/overlay-layer.ts";
 import { LAYER_TICK_MS, type OverlayPresenter } from "../present-window.ts";
 import type { Answer, OverlayArea } from "#main/platform/types.ts";
 import type { Clock } from "#main/shared/clock.ts";
 import type { Shell } from "#main/shell/contract.ts";
+
+const log = createLog("moxel-overlay");
 
 const VOICE_OVER_POLL_MS = 2_000;
 
@@ -41,7 +44,7 @@ export function createOverlayWatch(deps: Deps): OverlayWatch {
     try {
       first?.();
     } catch (error) {
-      console.error("[moxel-overlay]", error);
+      log.error("a display or power event failed:", error);
     }
     deps._keepOverlaysOnTop(reason);
   };

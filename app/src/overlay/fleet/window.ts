@@ -6,10 +6,13 @@
  */
 import type { OverlayAddress } from "#bridge/types/overlay.ts";
 import { keepOnItsPage } from "#main/app/page-window.ts";
+import { createLog } from "#main/shared/log.ts";
 import { glassWindowOptions } from "../glass-window.ts";
 import type { StartBackground } from "../start-background.ts";
 import { inApp } from "#main/shared/paths.ts";
 import type { Bounds, Display, Shell, ShellWindow } from "#main/shell/contract.ts";
+
+const log = createLog("moxel-overlay");
 
 export interface OverlayWindowDeps {
   BrowserWindow: Shell["BrowserWindow"];
@@ -43,7 +46,7 @@ export function buildMoxelOverlayForDisplay(
       },
     };
   } catch (error) {
-    console.error(`[moxel-overlay] no window for display ${display.id}:`, error);
+    log.error(`no window for display ${display.id}:`, error);
     return null;
   }
 }

@@ -4,9 +4,12 @@
  * SCOPE    registerDrawIpc
  */
 import type { ChannelRegistry, SenderCheck } from "#main/app/channel-registry.ts";
+import { createLog } from "#main/shared/log.ts";
 import { isRecord } from "#main/shared/values.ts";
 import type { PageContents } from "#main/shell/contract.ts";
 import type { MarkSurface } from "../mark-window.ts";
+
+const log = createLog("draw");
 
 /** What was drawn while the talk keys were held. */
 export interface TalkDrawing {
@@ -39,7 +42,7 @@ export function registerDrawIpc(deps: Deps): void {
     if (mode !== "select") return;
     deps.ended();
     const isCaptured = await deps.askAbout(points).catch((error: unknown) => {
-      console.error("[draw] the area could not be captured:", error);
+      log.error("the area could not be captured:", error);
       return false;
     });
     deps.captured(sender, isCaptured);

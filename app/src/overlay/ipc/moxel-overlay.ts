@@ -7,9 +7,12 @@
 import type { PageMap, SceneBeat } from "#bridge/types/overlay.ts";
 import type { ChannelRegistry, SenderCheck } from "#main/app/channel-registry.ts";
 import { attempt } from "#main/shared/errors.ts";
+import { createLog } from "#main/shared/log.ts";
 import { isRecord } from "#main/shared/values.ts";
 import type { Display, ShellWindow } from "#main/shell/contract.ts";
 import type { Beat, Point } from "#page/lib/moxel/script/beats/beat.ts";
+
+const log = createLog("moxel:overlay");
 
 /** What the typed question's own picture told. */
 export interface AskView {
@@ -62,7 +65,7 @@ export function registerMoxelOverlayIpc(deps: Deps): void {
   channels.listen("moxel:overlay:greet", fromTrustedFrame, (_event, greeting) => {
     const note = isRecord(greeting) ? greeting["__diag"] : undefined;
     if (typeof note === "string") {
-      console.log(`[moxel:overlay] renderer diag: ${note}`);
+      log.debug(`renderer diag: ${note}`);
       return;
     }
     overlays.forEachMoxelOverlay((win) => {
@@ -72,13 +75,13 @@ export function registerMoxelOverlayIpc(deps: Deps): void {
 
   const fromLoudFrame: SenderCheck = (event) => {
     const isTrusted = fromTrustedFrame(event);
-    if (!isTrusted) console.warn("[moxel:overlay] show refused — untrusted frame");
+    if (!isTrusted) log.warn("show refused — untrusted frame");
     return isTrusted;
   };
   channels.listen("moxel:overlay:show", fromLoudFrame, (_event, drawing) => {
     const { beats: sent, lane, append } = isRecord(drawing) ? drawing : {};
     const beats = Array.isArray(sent) ? sent.filter(isBeat) : [];
-    console.log(`[moxel:overlay] show received beats=${beats.length}`);
+    log.debug(`show received beats=${beats.length}`);
     const { asked, page, display, ...picture } = deps.ask();
     scenes._showOverlayScene(
       {

@@ -5,9 +5,12 @@
  */
 import { platform } from "#main/platform/index.ts";
 import type { AddonLoad } from "#main/platform/types.ts";
+import { createLog } from "#main/shared/log.ts";
 import { createPanels, type NativePanels } from "./panels.ts";
 import { createSettingsPanel, type NativeSettingsPanel } from "./settings-panel.ts";
 import { createSurface, type NativeSurface } from "./surface.ts";
+
+const log = createLog("mac-overlay");
 
 export interface MacOverlay extends NativeSurface, NativePanels, NativeSettingsPanel {
   readonly available: boolean;
@@ -25,7 +28,7 @@ export function macOverlay(): MacOverlay {
 export function createMacOverlay(isMac: boolean, load: () => AddonLoad): MacOverlay {
   const { addon, error } = isMac ? load() : { addon: null, error: null };
   const loaded = typeof addon === "object" ? addon : null;
-  if (isMac && !loaded) console.warn("[mac-overlay] native addon not available:", error);
+  if (isMac && !loaded) log.warn("native addon not available:", error);
   const at = { isMac, addon: loaded };
   return {
     available: loaded !== null,

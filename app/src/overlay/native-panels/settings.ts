@@ -4,6 +4,7 @@
  * SCOPE    createNativeSettings for `native-panels/wire.ts`
  * NOTES    a key is typed into the panel but never leaves it: keys are saved from the window
  */
+import { createLog } from "#main/shared/log.ts";
 import {
   computeModelsPatch,
   computeSettingsControlAction,
@@ -18,6 +19,8 @@ import { isRealPackaged } from "#main/shared/build-policy.ts";
 import { errorMessage } from "#main/shared/errors.ts";
 import type { Bounds } from "#main/shell/contract.ts";
 import { isOpen, type NativeSeat, PANEL_GUTTER } from "./chrome.ts";
+
+const log = createLog("native-settings");
 
 const SETTINGS_PANEL_W = 420;
 const SETTINGS_PANEL_H = 460;
@@ -141,7 +144,7 @@ export function createNativeSettings(
         deps.apply({ models: computeModelsPatch(models, provider, action.modelValue, usual) });
       }
     } catch (error) {
-      console.error("[native-settings] control event failed:", errorMessage(error));
+      log.error("control event failed:", errorMessage(error));
     }
   }
 

@@ -5,11 +5,14 @@
  * NOTES    only providers that reach the vendor directly are routed by model; the gateway has a copy of this table
  */
 import { isRealPackaged } from "#main/shared/build-policy.ts";
+import { createLog } from "#main/shared/log.ts";
 import { isRecord } from "#main/shared/values.ts";
 import type { Effort, ModelSettings } from "../types.ts";
 import { HAIKU_5_5, OPUS_5, OPUS_5_5, SONNET_5, SONNET_5_5 } from "./catalogue.ts";
 import { classifyAsk } from "./classify-ask.ts";
 import { isOpus47Class, UNNAMED_EFFORT } from "./postures.ts";
+
+const log = createLog("route");
 
 export interface FeatureRoute {
   /** Null: the tier's model. */
@@ -107,8 +110,8 @@ export function warnUnroutedFeature(feature: unknown): void {
   if (typeof feature !== "string" || !feature || isRoutedFeature(feature)) return;
   if (warned.has(feature) || isRealPackaged()) return;
   warned.add(feature);
-  console.warn(
-    `[route] feature '${feature}' has no route: it runs on the tier model at the floor. Give it a FEATURE_ROUTES row (src/providers/models) or a routeModel branch.`,
+  log.warn(
+    `feature '${feature}' has no route: it runs on the tier model at the floor. Give it a FEATURE_ROUTES row (src/providers/models) or a routeModel branch.`,
   );
 }
 

@@ -6,6 +6,7 @@
  *          show the permission's prompt on it
  */
 import { errorMessage } from "#main/shared/errors.ts";
+import { createLog } from "#main/shared/log.ts";
 import type { CaptureSource, Display, Shell, ShellImage } from "#main/shell/contract.ts";
 import { clamp } from "#page/lib/common/geometry.ts";
 import type { Rect } from "./coord-transform.ts";
@@ -16,6 +17,8 @@ import {
   type Downscaled,
   type DownscaleOptions,
 } from "./downscale.ts";
+
+const log = createLog("capture");
 
 /** Where a picture's pixels lie on the display it shows. */
 export interface CaptureMeta {
@@ -110,7 +113,7 @@ export function createScreenCapture(deps: CaptureDeps): ScreenCapture {
       } satisfies CaptureMeta);
       return `data:image/jpeg;base64,${Buffer.from(small.jpegBuffer).toString("base64")}`;
     } catch (error) {
-      console.error("[capture] downscale failed, falling back to PNG:", errorMessage(error));
+      log.error("downscale failed, falling back to PNG:", errorMessage(error));
       return resizedByShell(thumbnail, longestEdge || DEFAULT_EDGE, meta);
     }
   }
@@ -157,10 +160,7 @@ function resizedByShell(thumbnail: ShellImage, edge: number, meta: Partial<Captu
     } satisfies CaptureMeta);
     return picture;
   } catch (error) {
-    console.error(
-      "[capture] built-in resize also failed, PNG at native size:",
-      errorMessage(error),
-    );
+    log.error("built-in resize also failed, PNG at native size:", errorMessage(error));
     const side = (length: number) => (Number.isFinite(length) ? length : 0);
     Object.assign(meta, {
       resizeScale: 1,

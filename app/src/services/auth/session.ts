@@ -22,9 +22,12 @@ import { GatewayError } from "#main/services/gateway/errors.ts";
 import { checkAvailability } from "#main/services/gateway/region.ts";
 import { sleep } from "#main/shared/async.ts";
 import type { Clock } from "#main/shared/clock.ts";
+import { createLog } from "#main/shared/log.ts";
 import { isRecord, parseRecord } from "#main/shared/values.ts";
 import { type SignInFlow, startDesktopSignIn } from "./browser-sign-in.ts";
 import type { SessionStore } from "./session-store.ts";
+
+const log = createLog("auth");
 
 /** Of the sign-up terms that setup shows. */
 export const TERMS_VERSION = "2026-01";
@@ -207,7 +210,7 @@ export function configureManagedAuth(deps: AccountSessionDeps): AccountSession {
     try {
       deps.onEnded(why);
     } catch (error) {
-      console.error("[auth] leaving the account failed:", error);
+      log.error("leaving the account failed:", error);
     }
   }
 
@@ -432,6 +435,6 @@ function tell(listener: (usage: AccountAnswer) => void, usage: AccountAnswer): v
   try {
     listener(usage);
   } catch (error) {
-    console.error("[auth] a usage listener failed:", error);
+    log.error("a usage listener failed:", error);
   }
 }

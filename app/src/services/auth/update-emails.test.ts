@@ -21,7 +21,7 @@ function setUp() {
     signedIn: () => state.signedIn,
     clock,
   });
-  vi.spyOn(console, "info").mockImplementation(() => {});
+  vi.spyOn(console, "log").mockImplementation(() => {});
   return { emails, state, sent, mark, clock };
 }
 

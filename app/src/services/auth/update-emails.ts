@@ -9,8 +9,11 @@ import type { UpdateEmailsAnswer } from "#bridge/types/account.ts";
 import { sleep } from "#main/shared/async.ts";
 import { attempt } from "#main/shared/errors.ts";
 import type { Clock } from "#main/shared/clock.ts";
+import { createLog } from "#main/shared/log.ts";
 import { parseRecord } from "#main/shared/values.ts";
 import { writeFileAtomicSync } from "#main/shared/files.ts";
+
+const log = createLog("auth");
 
 /** Before the second and the third try. */
 export const WAITS_MS: readonly number[] = [2_000, 5_000];
@@ -66,10 +69,10 @@ export function createUpdateEmails(deps: UpdateEmailsDeps): UpdateEmails {
   async function deliver(key: string): Promise<boolean> {
     const isDelivered = await tryInTurn(key);
     if (isDelivered) attempt(() => mark.remove(key));
-    console.info(
+    log.info(
       isDelivered
-        ? "[auth] update emails: off at the gateway"
-        : "[auth] update emails: off kept for the next start",
+        ? "update emails: off at the gateway"
+        : "update emails: off kept for the next start",
     );
     return isDelivered;
   }

@@ -9,6 +9,7 @@ import { basename, join, sep } from "node:path";
 import { SECRET_KEY } from "#main/services/settings/account-folder.ts";
 import { ACCOUNTS } from "#main/services/settings/namespaces.ts";
 import type { Clock } from "#main/shared/clock.ts";
+import { createLog } from "#main/shared/log.ts";
 import { PERSISTED } from "#main/shared/persisted-constants.ts";
 import { pathExists } from "#main/shared/files.ts";
 import { parseRecord, sha256 } from "#main/shared/values.ts";
@@ -25,6 +26,8 @@ import {
   writeNote,
 } from "./kept-vault.ts";
 import { OttervaleVault, PEPPER_FILE, readPepper, VAULT_FILE, type VaultDeps } from "./vault.ts";
+
+const log = createLog("vault");
 
 export interface KeptLaunch {
   root: string;
@@ -51,7 +54,7 @@ export function keepOrBringBack(o: KeptLaunch): KeptOutcome {
     try {
       run();
     } catch (error) {
-      console.warn("[vault] a kept vault stays where it is:", error);
+      log.warn("a kept vault stays where it is:", error);
     }
   };
   step(() => {

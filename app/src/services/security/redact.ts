@@ -3,30 +3,14 @@
  * PURPOSE  tokens and the user's own words never reach a log or an error by way of a socket's address
  * SCOPE    redactText, redactUrl, redactError; every error of the speech sockets passes here before it travels on
  */
+import { REDACTED, redactText, SECRET_PARAMS } from "#page/lib/common/redact-text.ts";
 import { parseUrl } from "./egress.ts";
 
-/** `keyterm` opens nothing, but it is a name or a client out of the user's own dictionary. */
-export const SECRET_PARAMS = [
-  "access_token",
-  "token",
-  "refresh_token",
-  "api_key",
-  "apikey",
-  "key",
-  "keyterm",
-  "code",
-  "code_verifier",
-] as const;
+export { redactText, SECRET_PARAMS };
 
-const MARK = "[redacted]";
-const IN_TEXT = new RegExp(`([?&;](?:${SECRET_PARAMS.join("|")})=)[^&#\\s"'<>]*`, "gi");
 const secretNames: ReadonlySet<string> = new Set(SECRET_PARAMS);
 /** What failed, without where to. */
 const SAFE_FIELDS = ["code", "status", "statusCode", "errno", "syscall"] as const;
-
-export function redactText(value: unknown): string {
-  return String(value).replace(IN_TEXT, `$1${MARK}`);
-}
 
 /** Blanked parameters move to the end of the query, as many as there were. */
 export function redactUrl(value: string | URL): string {
@@ -37,7 +21,7 @@ export function redactUrl(value: string | URL): string {
   );
   for (const name of new Set(secrets)) {
     url.searchParams.delete(name);
-    for (const same of secrets) if (same === name) url.searchParams.append(name, MARK);
+    for (const same of secrets) if (same === name) url.searchParams.append(name, REDACTED);
   }
   return url.href;
 }

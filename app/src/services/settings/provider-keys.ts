@@ -7,9 +7,12 @@
 import { readFileSync, renameSync } from "node:fs";
 import { defaultSealer } from "#main/services/security/vault.ts";
 import { errorCode, errorMessage } from "#main/shared/errors.ts";
+import { createLog } from "#main/shared/log.ts";
 import { isRecord, parseRecord } from "#main/shared/values.ts";
 import { writeFileAtomicSync } from "#main/shared/files.ts";
 import type { SecureStore } from "#main/shell/contract.ts";
+
+const log = createLog("app");
 
 /** Vendors the app no longer speaks to; their keys leave the disk too. */
 export const RETIRED_KEYS = ["deepgram", "elevenlabs"];
@@ -72,7 +75,7 @@ export function createProviderKeys(o: {
 
   function saveKeys(): KeysSaveError | null {
     if (!sealer.available()) {
-      console.warn("[app] OS secure storage unavailable. API keys not persisted this session.");
+      log.warn("OS secure storage unavailable. API keys not persisted this session.");
       return "no-secure-storage";
     }
     try {
@@ -84,7 +87,7 @@ export function createProviderKeys(o: {
       unsaved.clear();
       return null;
     } catch (error) {
-      console.warn(`[app] failed to persist keys ${errorMessage(error)}`);
+      log.warn(`failed to persist keys ${errorMessage(error)}`);
       return "write-failed";
     }
   }

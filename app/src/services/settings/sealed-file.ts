@@ -8,11 +8,14 @@ import { readFileSync, renameSync } from "node:fs";
 import { decrypt, encrypt, isWellFormed, type Sealed } from "#main/services/security/aes-gcm.ts";
 import type { Clock } from "#main/shared/clock.ts";
 import { errorCode } from "#main/shared/errors.ts";
+import { createLog } from "#main/shared/log.ts";
 import { isRecord, parseRecord, type UnknownRecord } from "#main/shared/values.ts";
 import { writeFileAtomicSync } from "#main/shared/files.ts";
 import { createMachineKey, type MachineKeyDeps } from "./machine-key.ts";
 import { mergeSettings } from "./merge.ts";
 import { migrateCuaDefaults, migrateCuesReset, migrateRetiredKeybindings } from "./migrations.ts";
+
+const log = createLog("app");
 
 /** Settings of features that are gone. */
 export const RETIRED_SETTINGS = ["relay", "relayUrl", "relayToken", "ottervale"];
@@ -155,7 +158,7 @@ export function createSealedFiles(deps: SealedFilesDeps): SealedFiles {
         `${why}, not set aside: ${errorCode(error) || "error"}`,
       );
     }
-    console.warn(`[app] corrupt settings file preserved at ${keptAs} - ${why}`);
+    log.warn(`corrupt settings file preserved at ${keptAs} - ${why}`);
     deps.onSetAside(file, keptAs);
     return { values: copyOf(fallback), trouble: "corrupt" };
   }
@@ -164,7 +167,7 @@ export function createSealedFiles(deps: SealedFilesDeps): SealedFiles {
     const text = JSON.stringify(withoutMarks(values), null, 2);
     const payload = machineKey.seals ? encryptEnvelope(text) : text;
     if (payload === null) {
-      console.warn(`[app] refusing to write ${file} - no machine key available`);
+      log.warn(`refusing to write ${file} - no machine key available`);
       return { ok: false, error: "no-machine-key" };
     }
     try {
@@ -172,7 +175,7 @@ export function createSealedFiles(deps: SealedFilesDeps): SealedFiles {
       return { ok: true };
     } catch (error) {
       const message = error instanceof Error ? error.message : "";
-      console.warn(`[app] failed to write ${file}: ${message}`);
+      log.warn(`failed to write ${file}: ${message}`);
       return { ok: false, error: message || "write-failed" };
     }
   }

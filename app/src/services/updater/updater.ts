@@ -9,11 +9,14 @@ import type { UpdateState } from "#bridge/types/update.ts";
 import type { UpdateFlavour } from "#main/platform/types.ts";
 import type { Clock } from "#main/shared/clock.ts";
 import { errorCode } from "#main/shared/errors.ts";
+import { createLog } from "#main/shared/log.ts";
 import type { NativeUpdater, Power } from "#main/shell/contract.ts";
 import { openInstallAtQuit, prepareFramework, type UpdateFramework } from "./framework.ts";
 import { isSignedRelease, type ReleaseCheck } from "./sidecar.ts";
 import { UPDATE_PUBLIC_KEY_HEX } from "./signature.ts";
 import { stageWithSystem, type Staging } from "./staging.ts";
+
+const log = createLog("updater");
 
 export const RECHECK_MS = 21_600_000;
 /** Between two checks that nobody asked for, so that waking from a nap is no reason for one. */
@@ -99,7 +102,7 @@ export function createUpdater(deps: UpdaterDeps): Updater {
     try {
       deps.onState(state);
     } catch (error) {
-      console.error("[updater] nobody heard the new state:", error);
+      log.error("nobody heard the new state:", error);
     }
     return state;
   }
@@ -221,7 +224,7 @@ export function createUpdater(deps: UpdaterDeps): Updater {
     if (isStopped) return;
     if (windows) {
       if (framework && !openInstallAtQuit(framework)) {
-        console.warn("[updater] quit_install_unavailable");
+        log.warn("quit_install_unavailable");
       }
       return void set({ status: "ready", version });
     }
@@ -273,7 +276,7 @@ export function createUpdater(deps: UpdaterDeps): Updater {
 
     installNow() {
       if (state.poisoned) {
-        console.warn("[updater] refusing install: signature verification failed");
+        log.warn("refusing install: signature verification failed");
         return false;
       }
       if (state.status !== "ready" || !framework || deps.isBusy()) return false;

@@ -9,10 +9,13 @@ import type { NarratedLine, Narrator } from "#main/overlay/ipc/narrate.ts";
 import { narrateLineWait } from "#main/moxel/talk/narrate-wait.ts";
 import { sleep, withTimeout } from "#main/shared/async.ts";
 import type { Clock } from "#main/shared/clock.ts";
+import { createLog } from "#main/shared/log.ts";
 import type { ShellWindow } from "#main/shell/contract.ts";
 import { extractLeadingLang, stripLangTags } from "#page/lib/moxel/script/beats/index.ts";
 import { playbackLimit, type Pump, type SpeakOptions } from "./pump.ts";
 import type { Band, LessonSpeech } from "./relay.ts";
+
+const log = createLog("speech");
 
 /** A gap between lines longer than this is shown as thinking. */
 export const NARRATE_GAP_MS = 900;
@@ -62,7 +65,7 @@ export function createNarration(deps: Deps): Narration {
     try {
       await say(line, options);
     } catch (error) {
-      console.warn("[speech] a lesson's line was skipped:", error);
+      log.warn("a lesson's line was skipped:", error);
     }
     isAcknowledging = false;
     pending -= 1;

@@ -9,6 +9,7 @@
 import type { SpeakResult, SpeechEnd } from "#bridge/types/speech.ts";
 import type { Send } from "#main/app/channel-registry.ts";
 import type { Clock } from "#main/shared/clock.ts";
+import { createLog } from "#main/shared/log.ts";
 import { ttsFailureRoute, type TtsRefusalGate } from "../gates/tts-failure.ts";
 import type { LineVoice } from "../gates/tts-settings.ts";
 import type { TtsHandle } from "../index.ts";
@@ -17,6 +18,8 @@ import { toSpeech } from "../speech-text.ts";
 import { stripForStream } from "#page/lib/moxel/script/beats/index.ts";
 import type { VoiceReport } from "#main/diagnostics/voice-report.ts";
 import type { OverlaySpeech } from "./relay.ts";
+
+const log = createLog("speech");
 
 /** What happens to a line requested while the talk keys are held. */
 export type HeldPolicy = "drop" | "keep" | "turn";
@@ -126,7 +129,7 @@ export function createPump(deps: PumpDeps): Pump {
     try {
       return await say({ ...options, gen, text, signal: run.signal }, pre);
     } catch (error) {
-      console.warn("[speech] a line broke off:", error);
+      log.warn("a line broke off:", error);
       return over(gen, "pump-failed");
     } finally {
       if (speaking === run) speaking = null;

@@ -7,8 +7,11 @@
 import type { AccountAnswer } from "#bridge/types/account.ts";
 import type { Clock } from "#main/shared/clock.ts";
 import { sleep, withTimeout } from "#main/shared/async.ts";
+import { createLog } from "#main/shared/log.ts";
 import { mayHaveArrived, type Verdict, verdict } from "./verdict.ts";
 import { CARD_IDS, cardText, DELETING, RESULT_CARDS } from "./words.ts";
+
+const log = createLog("account");
 
 export const MAX_TRIES = 3;
 const RETRY_WAITS_MS = [2_000, 5_000];
@@ -135,5 +138,5 @@ export function createAccountDelete(deps: AccountDeleteDeps): AccountDelete {
 }
 
 function report(error: unknown): void {
-  console.error("[account] a step of Delete account failed:", error);
+  log.error("a step of Delete account failed:", error);
 }

@@ -6,8 +6,11 @@
 import { readFileSync, rmSync } from "node:fs";
 import { join } from "node:path";
 import { isAccountKey } from "#main/services/settings/namespaces.ts";
+import { createLog } from "#main/shared/log.ts";
 import { parseRecord } from "#main/shared/values.ts";
 import { writeFileAtomicSync } from "#main/shared/files.ts";
+
+const log = createLog("account");
 
 export const MARK_FILE = "account-deleted.json";
 
@@ -46,7 +49,7 @@ export function clearMark(folder: string): void {
     // Tried again: a virus scanner may hold the file, and one that stays would start a deletion anew.
     rmSync(join(folder, MARK_FILE), { force: true, recursive: true, maxRetries: 5 });
   } catch (error) {
-    console.error("[account] the mark of a deletion stays:", error);
+    log.error("the mark of a deletion stays:", error);
   }
 }
 

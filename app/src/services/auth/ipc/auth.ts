@@ -7,8 +7,11 @@
 import type { DeleteAccountAnswer, SignInAnswer } from "#bridge/types/account.ts";
 import type { ChannelRegistry, PageEvent, SenderCheck } from "#main/app/channel-registry.ts";
 import { attempt } from "#main/shared/errors.ts";
+import { createLog } from "#main/shared/log.ts";
 import type { AccountSession } from "../session.ts";
 import type { UpdateEmails } from "../update-emails.ts";
+
+const log = createLog("auth");
 
 const MAX_ADDRESS = 320;
 const MAX_CODE = 16;
@@ -45,7 +48,7 @@ export function registerAuthIpc(deps: AuthIpcDeps): void {
     try {
       await (answer.ok ? deps.onSignedIn(answer) : deps.onRefused(answer));
     } catch (error) {
-      console.error("[auth] what follows a sign-in failed:", error);
+      log.error("what follows a sign-in failed:", error);
     }
     return answer;
   }
@@ -87,7 +90,7 @@ export function registerAuthIpc(deps: AuthIpcDeps): void {
     try {
       await deps.onSignedOut();
     } catch (error) {
-      console.error("[auth] what precedes a sign-out failed:", error);
+      log.error("what precedes a sign-out failed:", error);
     }
     return auth.signOut();
   });

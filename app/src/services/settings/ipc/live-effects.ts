@@ -9,7 +9,10 @@
  * NOTES    the save comes first; a failing effect costs neither the save nor the other effects
  */
 import { changedSettingKeys } from "#main/app/gates/settings-rewarm.ts";
+import { createLog } from "#main/shared/log.ts";
 import type { Settings, SettingsPatch, SettingsStore } from "../types.ts";
+
+const log = createLog("settings");
 
 export interface SavedSettings {
   /** What the write named. */
@@ -50,7 +53,7 @@ export function createLiveSettings(
 }
 
 function run(effect: (saved: SavedSettings) => unknown, saved: SavedSettings): void {
-  const failed = (error: unknown) => console.error("[settings] a live effect failed:", error);
+  const failed = (error: unknown) => log.error("a live effect failed:", error);
   try {
     Promise.resolve(effect(saved)).catch(failed);
   } catch (error) {

@@ -7,10 +7,13 @@
 import { resolve } from "node:path";
 import type { ChannelRegistry, Send, SenderCheck } from "#main/app/channel-registry.ts";
 import { underAllowedRoot } from "#main/services/security/allowed-roots.ts";
+import { createLog } from "#main/shared/log.ts";
 import { isRecord, type UnknownRecord } from "#main/shared/values.ts";
 import { refuseForBuild, rendererSettable, validateSettingsPatch } from "../schema/index.ts";
 import type { SettingsStore } from "../types.ts";
 import type { LiveSettings } from "./live-effects.ts";
+
+const log = createLog("settings");
 
 export interface SettingsIpcDeps {
   channels: ChannelRegistry;
@@ -111,7 +114,7 @@ export function registerSettingsIpc(deps: SettingsIpcDeps): void {
       // Looked at before anything is released: a bad chord on the disk would leave the app without any, start after start.
       const { clean, rejected } = validateSettingsPatch({ keybindings }, ["keybindings"]);
       if (rejected.length > 0) {
-        console.warn("[settings] rejected invalid keybindings payload");
+        log.warn("rejected invalid keybindings payload");
         return settings.getSettingsPublic();
       }
       live.save(clean, "user"); // whoever holds the chords takes the new ones

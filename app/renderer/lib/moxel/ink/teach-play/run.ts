@@ -4,6 +4,7 @@
  * SCOPE    run, fly, wait
  * NOTES    the caller brings frames and a clock, or the page's own serve
  */
+import { attempt } from "#page/lib/common/attempt.ts";
 import { scaleOf } from "#page/lib/common/geometry.ts";
 import { EYE_LEAD_MS, flight, type Place } from "../motion.ts";
 import { type CursorLife, LOOK } from "./cursor-life.ts";
@@ -48,14 +49,6 @@ export function run(options: RunOptions): Promise<Ending> {
     };
     tick();
   });
-}
-
-function attempt(step: () => void): void {
-  try {
-    step();
-  } catch {
-    // a frame that failed costs itself alone
-  }
 }
 
 function nextFrame(next: () => void): void {

@@ -78,7 +78,7 @@ export interface TypedTurnView {
   /** The display that the screenshot was taken of. */
   getAskDisplay(): number | null;
   /** Subscribes to answer lifecycle events. After "ended" the lane is free. */
-  onAnswer(listener: (moment: AnswerEvent) => void): void;
+  onAnswer(listener: (event: AnswerEvent) => void): void;
 }
 export type AnswerEvent = "first-word" | "failed" | "ended";
 
@@ -128,7 +128,7 @@ export interface TypedTurnParts {
     },
   ): Promise<{ intent: string; effort?: string; meterFeature: string | null; plan: string }>;
 
-  listener(source: "typed", words: string): unknown;
+  heard(source: "typed", words: string): unknown;
   releaseSpeakingHold(): void;
   setActivity(name: "thinking"): void;
   /** Shows the answer as a card when cards are the app's home surface. */
@@ -203,9 +203,9 @@ const DRAWING_LANES = new Set(["point", "teach", "teach-draw", "guide"]);
 export function createAnswerLane(deps: Deps): { answerLane: AnswerLane; view: TypedTurnView } {
   const { send, state, turnLog, parts } = deps;
   const searchLog = createSearchLog();
-  const listeners: ((moment: AnswerEvent) => void)[] = [];
-  const tell = (moment: AnswerEvent): void => {
-    for (const listener of listeners) attempt(() => listener(moment));
+  const listeners: ((event: AnswerEvent) => void)[] = [];
+  const emit = (event: AnswerEvent): void => {
+    for (const listener of listeners) attempt(() => listener(event));
   };
   let drawnOn = noPicture();
 
@@ -227,7 +227,7 @@ export function createAnswerLane(deps: Deps): { answerLane: AnswerLane; view: Ty
       const line = turnLog.begin({ via: "typed" });
       const firstWord = (): void => {
         turnLog.time("chat", line);
-        tell("first-word");
+        emit("first-word");
       };
       const outcome = await answer({ feature, words, options, signal: run.signal, firstWord });
       conclude(outcome);
@@ -239,7 +239,7 @@ export function createAnswerLane(deps: Deps): { answerLane: AnswerLane; view: Ty
       state.busy = false;
       state.activeRun = null;
       attempt(() => parts.answerEnded?.());
-      tell("ended");
+      emit("ended");
     }
   };
 
@@ -302,7 +302,7 @@ export function createAnswerLane(deps: Deps): { answerLane: AnswerLane; view: Ty
     const settings = deps.settings();
     const userMoxel = feature === "ask" ? words : null;
     send("answer:start", { feature, userMoxel, turnId: id, ...(waited && { waited }) });
-    if (feature === "moxel") attempt(() => parts.listener?.("typed", words));
+    if (feature === "moxel") attempt(() => parts.heard?.("typed", words));
     attempt(() => parts.releaseSpeakingHold?.());
     attempt(() => parts.setActivity?.("thinking"));
     return { ...options, feature, words, id, signal, settings, typedWords, marked, drawnOn: own };
@@ -429,7 +429,7 @@ export function createAnswerLane(deps: Deps): { answerLane: AnswerLane; view: Ty
       return;
     }
     const { error } = outcome;
-    tell("failed");
+    emit("failed");
     try {
       if (parts._tellTypedFailure) return void parts._tellTypedFailure(error);
     } catch {

@@ -28,7 +28,7 @@ export function createVoiceReport({ turnLog, clock, narrationPending }: Deps): V
   return function _voiceReport(gen, state) {
     try {
       if (state === "asked") remember(gen);
-      else tell(gen, state);
+      else record(gen, state);
     } catch {
       // diagnostics must not affect a turn
     }
@@ -44,7 +44,7 @@ export function createVoiceReport({ turnLog, clock, narrationPending }: Deps): V
     if (turnOfVoice.size > MAX_REMEMBERED && oldest !== undefined) turnOfVoice.delete(oldest);
   }
 
-  function tell(gen: number, state: Exclude<VoiceState, "asked">): void {
+  function record(gen: number, state: Exclude<VoiceState, "asked">): void {
     const silentFor = clock.monotonic() - lastEndedAt;
     if (state === "ended") lastEndedAt = clock.monotonic();
     const turn = turnOfVoice.get(gen);

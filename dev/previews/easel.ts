@@ -8,7 +8,7 @@ import type { Desktop } from "#dev/desktop/contract.ts";
 import { createPainter } from "#dev/desktop/picture.ts";
 import { type Browser, startBrowser } from "#dev/shell/browser.ts";
 import type { Point } from "#page/lib/moxel/script/beats/beat.ts";
-import { type Box, grown } from "#page/lib/common/geometry.ts";
+import { growBox, type Box } from "#page/lib/common/geometry.ts";
 import { inkFor, inkPath, inkWidths, type Note } from "#page/lib/moxel/ink/handwriting/index.ts";
 import { CLEAN, cleanGeometry } from "#page/lib/moxel/ink/ink-fit/index.ts";
 import { type InkPart, type MarkBeat, markInk } from "#page/lib/moxel/ink/mark-kit/index.ts";
@@ -65,7 +65,7 @@ type Light = (box: Box) => number;
 export function lightIn(picture: Buffer): Light {
   const { width, height, data } = PNG.sync.read(picture);
   return (box) => {
-    const { x, y, w, h } = grown(box, 4);
+    const { x, y, w, h } = growBox(box, 4);
     const tones: number[] = [];
     for (let i = 0; i <= 10; i++)
       for (let j = 0; j <= 10; j++) {

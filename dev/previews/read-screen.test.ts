@@ -1,12 +1,11 @@
 import { expect, onTestFinished, test } from "vitest";
-import type { Box } from "#bridge/types/overlay.ts";
 import { createPainter } from "#dev/desktop/picture.ts";
 import { readPicture } from "#dev/shell/pixels.ts";
 import { simulatedSystem } from "#dev/test-kit/simulated-system.ts";
 import { createMacAdapter } from "#main/platform/mac/index.ts";
 import { createAxReader } from "#main/screen/ax/reader/index.ts";
 import { dipBoundsToImagePx, makeFrame } from "#main/screen/capture/coord-transform.ts";
-import { intersect } from "#main/screen/capture/cu-mask.ts";
+import { intersectBoxes, type Box } from "#page/lib/common/geometry.ts";
 import { readPage } from "./read-page.ts";
 
 const simulate = simulatedSystem("mac");
@@ -80,7 +79,9 @@ test.each([
     for (const text of words) {
       const { at } = desktop.words().find((word) => word.text === text) ?? {};
       const place = native(at && { ...at, w: at.width, h: at.height });
-      const read = (page.words ?? []).filter((box) => box.h < place.h * 2 && intersect(box, place));
+      const read = (page.words ?? []).filter(
+        (box) => box.h < place.h * 2 && intersectBoxes(box, place),
+      );
       const { x, y, w, h } = read.toSorted((a, b) => b.w - a.w)[0] ?? { x: 0, y: 0, w: 0, h: 0 };
       // a box begins at the last pixel of paper; what is left is the rounding of the smaller picture
       const sides = [x + framePixel, y + framePixel, x + w, y + h];

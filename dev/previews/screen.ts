@@ -12,9 +12,10 @@ import { writePng } from "#dev/shell/png.ts";
 import { dipBoundsToSceneLocal } from "#main/moxel/grounding/action-scene.ts";
 import { buildComputerPayload } from "#main/providers/computer-use/payload.ts";
 import { normalizeScene } from "#main/screen/ax/reader/index.ts";
-import { imagePxToDip, type Rect } from "#main/screen/capture/coord-transform.ts";
-import { intersect, keptReading } from "#main/screen/capture/cu-mask.ts";
+import { imagePxToDip } from "#main/screen/capture/coord-transform.ts";
+import { keptReading } from "#main/screen/capture/cu-mask.ts";
 import type { CaptureMeta } from "#main/screen/capture/screen.ts";
+import { intersectBoxes, type Box } from "#page/lib/common/geometry.ts";
 import { bootOnDesktop } from "./on-desktop.ts";
 import { type Colour, outline } from "./outline.ts";
 import { readPage } from "./read-page.ts";
@@ -76,14 +77,14 @@ console.log("reads:", await textInput.readFieldContext());
 await end();
 
 /** The boxes of an app's elements that no window in front of it touches. */
-async function inSight(pid: number): Promise<Rect[]> {
+async function inSight(pid: number): Promise<Box[]> {
   const over = stack.slice(
     0,
     stack.findIndex((window) => window.pid === pid),
   );
   const read = normalizeScene(await axReader.runAxReader(pid, ["--all-roles"]));
   return read.targets.flatMap(({ bounds }) =>
-    bounds && !over.some((window) => intersect(window.bounds, bounds)) ? [bounds] : [],
+    bounds && !over.some((window) => intersectBoxes(window.bounds, bounds)) ? [bounds] : [],
   );
 }
 

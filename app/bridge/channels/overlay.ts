@@ -3,19 +3,13 @@
  * PURPOSE  what the character draws and says, and what the person did to it
  * SCOPE    joined into `#bridge/channels.ts`
  */
+import type { Box } from "#page/lib/common/geometry.ts";
 import type { GuidedSession, OverlayShow } from "../types/overlay.ts";
 import type { PanelEvent, PanelState } from "../types/panel.ts";
 import type { JobMessage, RestMessage, TurnMessage, UserLevelMessage } from "../types/resident.ts";
 import type { SayClear, SayMessage } from "../types/say.ts";
 import type { MoxelLook, MoxelSize, MoxelSkin } from "../types/settings.ts";
 import { message, request, toOverlays, toPanel } from "./kinds.ts";
-
-interface Area {
-  x: number;
-  y: number;
-  w: number;
-  h: number;
-}
 
 export const overlayChannels = {
   "moxel:overlay:show":
@@ -33,8 +27,8 @@ export const overlayChannels = {
   ),
   "overlay:pointer-solid": message<[solid: boolean]>("ov.overlayPointerSolid", "app"),
   "overlay:walk-step": message<[step: unknown]>("ov.overlayWalkStep", "app"),
-  "overlay:ctl-bounds": message<[boxes: (Area & { id: string })[]]>("ov.reportCtlBounds", "app"),
-  "overlay:painted": message<[areas: Area[]]>("ov.reportPainted", "app"),
+  "overlay:ctl-bounds": message<[boxes: (Box & { id: string })[]]>("ov.reportCtlBounds", "app"),
+  "overlay:painted": message<[areas: Box[]]>("ov.reportPainted", "app"),
   "overlay:narrate": message<[line: unknown]>("ov.overlayNarrate", "app"),
   "overlay:say-shown": message<[shown: unknown]>("ov.sayShown", "app"),
   "overlay:say-answer": message<[answer: { nonce: string; id: string; via?: string }]>(
@@ -50,7 +44,7 @@ export const overlayChannels = {
   "overlay:draw-cancelled": message("ov.overlayDrawCancelled", "app"),
 
   /** In global display points. */
-  "moxel:mark:region": message<[region: Area & { kind: "rect" }]>("ov.markRegion", "mark"),
+  "moxel:mark:region": message<[region: Box & { kind: "rect" }]>("ov.markRegion", "mark"),
   "panel:event": message<[event: PanelEvent]>("panel.send", "panel"),
 };
 
@@ -82,9 +76,9 @@ export const overlayPushes = {
   /** He moves in on this overlay, whose page was loaded before he was. */
   "overlay:resident": toOverlays<{ here: boolean }>(),
   /** Where the panel by the clock stands on this overlay, in its window's points. */
-  "overlay:panel": toOverlays<{ at: Area | null }>(),
+  "overlay:panel": toOverlays<{ at: Box | null }>(),
   /** Where the main window's box to ask in lies, likewise. */
-  "overlay:ask-box": toOverlays<{ at: Area | null }>(),
+  "overlay:ask-box": toOverlays<{ at: Box | null }>(),
   "overlay:resident-greet": toOverlays(),
   "overlay:resident-skin": toOverlays<{ skin: MoxelSkin }>(),
   "overlay:resident-look": toOverlays<{ look: MoxelLook }>(),

@@ -4,15 +4,9 @@
  * SCOPE    types only; of the pages' libraries it takes the beats alone, whose file imports nothing
  * NOTES    every place and length is in native pixels of the overlay's display, from its top left corner
  */
+import type { Box } from "#page/lib/common/geometry.ts";
 import type { Beat, PointBeat, ShapeBeat, TargetBeat } from "#page/lib/moxel/script/beats/beat.ts";
 import type { MoxelLook, MoxelSize, MoxelSkin } from "./settings.ts";
-
-export interface Box {
-  x: number;
-  y: number;
-  w: number;
-  h: number;
-}
 
 /**
  * What stands in the query of an overlay page's address. A change of skin, look, size or life reaches a page that stands

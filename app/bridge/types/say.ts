@@ -4,6 +4,7 @@
  * SCOPE    types only
  * NOTES    boxes are whole points of the overlay's window
  */
+import type { Box } from "#page/lib/common/geometry.ts";
 import type { MoxelSkin } from "./settings.ts";
 
 export type CardKind = "info" | "warning" | "error" | "done" | "ask" | "progress";
@@ -75,17 +76,11 @@ export interface SayClear {
   key?: string;
 }
 
-export interface SayBox {
-  x: number;
-  y: number;
-  w: number;
-  h: number;
-}
 /** Where an item and its buttons stand. */
 export interface SayShown {
   nonce: string;
-  rect: SayBox;
-  buttons: (SayBox & { id: string })[];
+  rect: Box;
+  buttons: (Box & { id: string })[];
 }
 /** How a button was pressed; "relay" is the main process itself. */
 export type SayVia = "keyboard" | "pointer" | "assistive" | "relay";

@@ -3,14 +3,7 @@
  * PURPOSE  ink lands where the main process saw the thing, and looks the same size on every screen
  * SCOPE    inkScale, toPoints and the box helpers of the page's pieces
  */
-import type { Box } from "#bridge/types/overlay.ts";
-
-export { boxOf, grown, meet, overlap, unionOf } from "#page/lib/common/geometry.ts";
-
-export interface Size {
-  w: number;
-  h: number;
-}
+import type { Box, Size } from "#page/lib/common/geometry.ts";
 
 /** Native pixels per point. */
 export function inkScale(viewBox: Size | undefined): number {

@@ -5,8 +5,9 @@
  * NOTES    the scene's number only ever rises. Whatever waits for something keeps the number it began under, and stops
  *          when another is live
  */
-import type { Box, OverlayShow, PageMap } from "#bridge/types/overlay.ts";
+import type { OverlayShow, PageMap } from "#bridge/types/overlay.ts";
 import type { MoxelSkin } from "#bridge/types/settings.ts";
+import type { Box } from "#page/lib/common/geometry.ts";
 
 export interface SpeechState {
   /** The voice is speaking. */

@@ -7,7 +7,7 @@
  */
 import { attempt } from "#main/shared/errors.ts";
 import type { Bounds, ShellWindow } from "#main/shell/contract.ts";
-import { clamp } from "#page/lib/common/geometry.ts";
+import { clamp, rectsIntersect } from "#page/lib/common/geometry.ts";
 
 export const SETTINGS_WINDOW = {
   width: 960,
@@ -49,7 +49,7 @@ export function settingsWindowGeometry({
   const maxHeight = Math.max(1, Math.floor(area.height - 2 * inset));
   const minWidth = Math.min(SETTINGS_WINDOW.minWidth, maxWidth);
   const minHeight = Math.min(SETTINGS_WINDOW.minHeight, maxHeight);
-  const kept = last && isRectangle(last) && overlap(last, area) ? last : null;
+  const kept = last && isRectangle(last) && rectsIntersect(last, area) ? last : null;
   const size = kept ?? SETTINGS_WINDOW;
   const width = clamp(Math.round(size.width), minWidth, maxWidth);
   const height = clamp(Math.round(size.height), minHeight, maxHeight);
@@ -107,12 +107,4 @@ function onLive(win: PostureWindow | null, steps: ((win: PostureWindow) => void)
 
 function isRectangle({ x, y, width, height }: Bounds): boolean {
   return [x, y, width, height].every(Number.isFinite) && width > 0 && height > 0;
-}
-
-function overlap(a: Bounds, b: Bounds): boolean {
-  const [across, down] = [
-    a.x < b.x + b.width && b.x < a.x + a.width,
-    a.y < b.y + b.height && b.y < a.y + a.height,
-  ];
-  return across && down;
 }

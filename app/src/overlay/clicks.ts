@@ -4,7 +4,7 @@
  * SCOPE    createOverlayClicks, fed by the input tap; ctlBoxHit and clickHitsTarget are pure
  * NOTES    no click is ever taken from the app beneath
  */
-import { contains, placedAt, widened } from "./boxes.ts";
+import { containsPoint, growBox, translateBox } from "#page/lib/common/geometry.ts";
 import type { CardSurface } from "./card-surface/index.ts";
 import type { ControlBox, ControlBoxes, WalkTarget } from "./ipc/walk.ts";
 import { dipToSceneLocal } from "#main/moxel/grounding/action-scene.ts";
@@ -88,7 +88,7 @@ export function ctlBoxHit(
   boxes: readonly ControlBox[],
   pad = PAD,
 ): ControlBox | null {
-  return boxes.find((box) => contains(widened(placedAt(box, window), pad), click)) ?? null;
+  return boxes.find((box) => containsPoint(growBox(translateBox(box, window), pad), click)) ?? null;
 }
 
 /** The target and its radius are native pixels of the display, the click is a global point. */

@@ -4,8 +4,7 @@
  * SCOPE    computeAnchor, pickBestEdge, throttleAnchor
  * NOTES    all in one space of the caller's choosing; nothing calls it yet
  */
-import type { PlainRect } from "#main/platform/types.ts";
-import { clamp } from "#page/lib/common/geometry.ts";
+import { clamp, rectsIntersect, type Rect } from "#page/lib/common/geometry.ts";
 
 export const GAP_PX = 8;
 const EDGES = ["right", "left", "above", "below"] as const;
@@ -17,18 +16,18 @@ export interface Anchor {
   edge: Edge;
 }
 
-type Size = Pick<PlainRect, "width" | "height">;
+type Size = Pick<Rect, "width" | "height">;
 interface Scene {
-  meetingBounds: PlainRect;
+  meetingBounds: Rect;
   overlaySize: Size;
-  screenBounds: PlainRect;
+  screenBounds: Rect;
 }
 
 /** The first edge with room for it; the preferred one when there is none. */
 export function pickBestEdge(
-  meetingBounds: PlainRect,
+  meetingBounds: Rect,
   overlaySize: Size,
-  screenBounds: PlainRect,
+  screenBounds: Rect,
   preferred?: Edge,
 ): Edge {
   const room = roomAt({ meetingBounds, overlaySize, screenBounds });
@@ -47,7 +46,7 @@ export function computeAnchor(scene: Partial<Scene> & { preferred?: Edge }): Anc
     x: clamp(at.x, screenBounds.x, screenBounds.x + screenBounds.width - overlaySize.width),
     y: clamp(at.y, screenBounds.y, screenBounds.y + screenBounds.height - overlaySize.height),
   };
-  if (!overlaps({ ...onScreen, ...overlaySize }, meetingBounds)) return { ...onScreen, edge };
+  if (!rectsIntersect({ ...onScreen, ...overlaySize }, meetingBounds)) return { ...onScreen, edge };
 
   const room = roomAt(whole);
   const widest = Math.max(...Object.values(room));
@@ -104,8 +103,4 @@ function placeAt(
     case "below":
       return { x, y: m.y + m.height + GAP_PX };
   }
-}
-
-function overlaps(a: PlainRect, b: PlainRect): boolean {
-  return a.x < b.x + b.width && b.x < a.x + a.width && a.y < b.y + b.height && b.y < a.y + a.height;
 }

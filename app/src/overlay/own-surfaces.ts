@@ -3,8 +3,8 @@
  * PURPOSE  a run never clicks or reads what he draws, and still reaches the apps beneath his see-through windows
  * SCOPE    createOwnSurfaces, for the overlay's report of what it painted and for the computer-use lane
  */
-import type { Box } from "#bridge/types/overlay.ts";
-import { placedAt, readBox, widened } from "./boxes.ts";
+import { growBox, translateBox, type Box } from "#page/lib/common/geometry.ts";
+import { readBox } from "./boxes.ts";
 import type { ControlBoxes } from "./ipc/walk.ts";
 import { attempt } from "#main/shared/errors.ts";
 import type { ShellWindow } from "#main/shell/contract.ts";
@@ -42,7 +42,7 @@ export function createOwnSurfaces(deps: Deps): OwnSurfaces {
       deps.startBackground.notePainted(win, boxes);
       painted.set(win, boxes);
     },
-    _cuCardRects: () => deps.hotRects().map((rect) => widened(rect, CU_PAINT_PAD)),
+    _cuCardRects: () => deps.hotRects().map((rect) => growBox(rect, CU_PAINT_PAD)),
     _cuOwnSurfaces() {
       const windows: number[] = [];
       const rects: Box[] = [];
@@ -54,7 +54,7 @@ export function createOwnSurfaces(deps: Deps): OwnSurfaces {
         if (!win || !number) return; // it stays ours as a whole
         const corner = win.getBounds();
         windows.push(number);
-        for (const box of boxes(win)) rects.push(widened(placedAt(box, corner), CU_PAINT_PAD));
+        for (const box of boxes(win)) rects.push(growBox(translateBox(box, corner), CU_PAINT_PAD));
       };
       for (const overlay of deps.overlays())
         lookThrough(overlay, (win) => [

@@ -7,6 +7,7 @@
  */
 import { attempt } from "#main/shared/errors.ts";
 import type { ShellWindow } from "#main/shell/contract.ts";
+import type { Rect } from "#page/lib/common/geometry.ts";
 import {
   type BandTable,
   bandTable,
@@ -16,7 +17,6 @@ import {
   type LayerStep,
   overlayBand,
   planOverlayLayer,
-  type Rect,
 } from "./gates/overlay-layer.ts";
 
 /** How often the band is put back, for changes that no event reports. */

@@ -4,7 +4,7 @@
  * SCOPE    createGlide, easeOut, easeIn
  */
 import type { Clock } from "#main/shared/clock.ts";
-import type { Rect } from "./gates/taskbar-corner.ts";
+import type { Rect } from "#page/lib/common/geometry.ts";
 
 const FRAME_MS = 16;
 

@@ -3,7 +3,7 @@ import { expect, test, vi } from "vitest";
 import type { PanelBackdrop, PanelState, PanelView } from "#bridge/types/panel.ts";
 import { createTestClock } from "#dev/test-kit/clock.ts";
 import type { Shell, ShellWindow } from "#main/shell/contract.ts";
-import type { Rect } from "./gates/taskbar-corner.ts";
+import type { Rect } from "#page/lib/common/geometry.ts";
 import { createPanelWindow, type PanelWindowDeps } from "./panel-window.ts";
 
 const SCREEN = { x: 0, y: 0, width: 1920, height: 1080 };

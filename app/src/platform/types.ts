@@ -8,6 +8,7 @@
 import type { ExecFileOptions, StdioOptions } from "node:child_process";
 import type { Readable, Writable } from "node:stream";
 import type { ShellImage, ShellWindow } from "#main/shell/contract.ts";
+import type { Rect } from "#page/lib/common/geometry.ts";
 import type {
   CAPTURE_VIA,
   DECODE_KINDS,
@@ -68,13 +69,6 @@ export interface AddonLoad {
   error: string | null;
 }
 
-export interface PlainRect {
-  x: number;
-  y: number;
-  width: number;
-  height: number;
-}
-
 export interface RunOptions extends Pick<
   ExecFileOptions,
   "timeout" | "maxBuffer" | "signal" | "cwd" | "env"
@@ -118,9 +112,9 @@ export interface ReaderOutcome {
 export interface DisplayMapEntry {
   id: number;
   /** Global device-independent points. */
-  dip: PlainRect;
+  dip: Rect;
   /** Pixels. */
-  px: PlainRect;
+  px: Rect;
   scale: number;
 }
 export interface ScreenArea {
@@ -209,9 +203,9 @@ export interface OverlayArea {
   startBackground(): string | null;
   panelBackdrop(): "acrylic" | "solid" | null;
   /** How far in from each edge of a display the system's own bars sit. */
-  workAreaInsets(bounds: PlainRect): Readonly<Insets>;
+  workAreaInsets(bounds: Rect): Readonly<Insets>;
   /** A screen-sized window that never reaches past the screen. */
-  screenFrame(display: { bounds: PlainRect; scaleFactor?: number } | null): PlainRect | null;
+  screenFrame(display: { bounds: Rect; scaleFactor?: number } | null): Rect | null;
   fillsDisplay(window: LooseRect | null, display: LooseRect | null): boolean | null;
   markNotFullscreen(handle: Buffer): Answer;
   bringFront(handle: Buffer): Answer<{ result: "fronted" | "refused"; why?: string }>;

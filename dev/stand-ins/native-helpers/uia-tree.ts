@@ -7,7 +7,8 @@ import { keysText } from "#dev/desktop/frame.ts";
 import type { AppReading, FieldReading, WindowReading } from "#dev/desktop/accessibility.ts";
 import type { Rect } from "#dev/desktop/scene.ts";
 import type { Element, ElementKind } from "#dev/desktop/layout-result.ts";
-import type { HelperElement, HelperRect } from "#main/platform/windows/helper-verbs.ts";
+import type { HelperElement } from "#main/platform/windows/helper-verbs.ts";
+import type { Box } from "#page/lib/common/geometry.ts";
 
 /** Control type, patterns, and the type as Windows says it to a person. */
 const types: Record<ElementKind, readonly [type: string, patterns: string[], said: string]> = {
@@ -154,7 +155,7 @@ export function selectionOf(app: AppReading, field: FieldReading | null) {
   };
 }
 
-export function boundsOf({ x, y, width, height }: Rect): HelperRect {
+export function boundsOf({ x, y, width, height }: Rect): Box {
   return { x, y, w: width, h: height };
 }
 export function handleOf(number: number): string {

@@ -4,17 +4,8 @@
  * SCOPE    createSnip for the marking page and for the overlay's draw session; the geometry beside it is plain
  * NOTES    a picture of the screen is taken right after the drag, so that nothing may still be fading then
  */
+import type { Box, Point } from "#page/lib/common/geometry.ts";
 import { makeSvg } from "./make.ts";
-
-export interface Spot {
-  x: number;
-  y: number;
-}
-/** In the page's own points; never negative in size. */
-export interface Area extends Spot {
-  w: number;
-  h: number;
-}
 
 /** His purple, which stands out from white as well as from black. */
 export const EDGE = "#6E52A6";
@@ -28,13 +19,13 @@ const LINE_WITH_CONTRAST = 3;
 
 // ---- geometry -------------------------------------------------------------------------------------------------------
 
-export function rectFrom(a: Spot, b: Spot): Area {
+export function rectFrom(a: Point, b: Point): Box {
   const [x, y] = [Math.min(a.x, b.x), Math.min(a.y, b.y)];
   return { x, y, w: Math.abs(a.x - b.x), h: Math.abs(a.y - b.y) };
 }
 
 /** A drag past an edge of the screen stops there. */
-export function clampRect(rect: Area, w: number, h: number): Area {
+export function clampRect(rect: Box, w: number, h: number): Box {
   const across = (at: number) => Math.min(Math.max(at, 0), w);
   const down = (at: number) => Math.min(Math.max(at, 0), h);
   return rectFrom(
@@ -43,12 +34,12 @@ export function clampRect(rect: Area, w: number, h: number): Area {
   );
 }
 
-export function isSelection(rect: Area, min = MIN_SIDE): boolean {
+export function isSelection(rect: Box, min = MIN_SIDE): boolean {
   return rect.w >= min && rect.h >= min;
 }
 
 /** Clockwise from the top left. */
-export function cornersOf({ x, y, w, h }: Area): [x: number, y: number][] {
+export function cornersOf({ x, y, w, h }: Box): [x: number, y: number][] {
   return [
     [x, y],
     [x + w, y],
@@ -58,7 +49,7 @@ export function cornersOf({ x, y, w, h }: Area): [x: number, y: number][] {
 }
 
 /** The whole screen with the selection cut out of it, for the even-odd rule. */
-export function dimPath(rect: Area | null, w: number, h: number): string {
+export function dimPath(rect: Box | null, w: number, h: number): string {
   const screen = `M0 0H${w}V${h}H0Z`;
   if (!rect || rect.w <= 0 || rect.h <= 0) return screen;
   const k = cornerOf(rect);
@@ -74,7 +65,7 @@ export function dimPath(rect: Area | null, w: number, h: number): string {
 }
 
 /** A thin selection stays a capsule. */
-function cornerOf({ w, h }: Area): number {
+function cornerOf({ w, h }: Box): number {
   return Math.min(RADIUS, w / 2, h / 2);
 }
 
@@ -88,16 +79,16 @@ export interface SnipOptions {
   dim?: "start" | "drag";
   /** Keeps every rectangle; else a new one takes the last one's place. */
   many?: boolean;
-  onSelect?: (area: Area) => void;
+  onSelect?: (area: Box) => void;
 }
 
 export interface Snip {
   readonly svg: SVGSVGElement;
-  rects(): Area[];
+  rects(): Box[];
   /** A drag is going on. */
   active(): boolean;
   /** Keeps what is being drawn, as when the button had come up. */
-  finish(): Area | null;
+  finish(): Box | null;
   /** Drops it. */
   cancel(): void;
   /** Hears no more; what was drawn stays. */
@@ -106,7 +97,7 @@ export interface Snip {
 }
 
 interface Drawn {
-  area: Area;
+  area: Box;
   edge: SVGRectElement;
 }
 
@@ -125,7 +116,7 @@ export function createSnip(options: SnipOptions = {}): Snip {
   });
   svg.append(veil);
   const kept: Drawn[] = [];
-  let live: (Drawn & { start: Spot }) | null = null;
+  let live: (Drawn & { start: Point }) | null = null;
   let isOver = false;
 
   function paint(): void {
@@ -181,7 +172,7 @@ export function createSnip(options: SnipOptions = {}): Snip {
     if (area) onSelect?.(area);
   }
 
-  function finish(): Area | null {
+  function finish(): Box | null {
     const drawn = live;
     live = null;
     if (!drawn) return null;

@@ -3,8 +3,7 @@
  * PURPOSE  notes and labels stand beside what they are about and on nothing else
  * SCOPE    clearSpot
  */
-import type { Box } from "#bridge/types/overlay.ts";
-import { meet } from "../coordinates.ts";
+import { boxesIntersect, type Box } from "#page/lib/common/geometry.ts";
 
 export interface Spot {
   dx: number;
@@ -29,7 +28,7 @@ export function clearSpot(
     y: into(box.y, box.h, bounds.y, bounds.h),
   };
   const near = blocks.filter((block) =>
-    meet(block, {
+    boxesIntersect(block, {
       x: start.x - reach,
       y: start.y - reach,
       w: box.w + 2 * reach,
@@ -41,7 +40,7 @@ export function clearSpot(
     y >= bounds.y &&
     x + box.w <= bounds.x + bounds.w &&
     y + box.h <= bounds.y + bounds.h &&
-    !near.some((block) => meet(block, { x, y, w: box.w, h: box.h }));
+    !near.some((block) => boxesIntersect(block, { x, y, w: box.w, h: box.h }));
   const answer = (x: number, y: number, clear: boolean) => ({
     dx: x - box.x,
     dy: y - box.y,

@@ -3,9 +3,9 @@
  * PURPOSE  a mark hugs the control it is about, and nothing the size of a window is ever ringed
  * SCOPE    targetOutlineBeat
  */
-import type { Box } from "#bridge/types/overlay.ts";
+import type { Box, Size } from "#page/lib/common/geometry.ts";
 import { markFor } from "#page/lib/moxel/ink/mark-kit/index.ts";
-import { type Size, workArea } from "../coordinates.ts";
+import { workArea } from "../coordinates.ts";
 import type { InkBeat } from "../scene/layer.ts";
 
 /** Of the screen: a larger thing is a window, not a control. */

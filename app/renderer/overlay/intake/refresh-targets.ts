@@ -3,9 +3,9 @@
  * PURPOSE  a mark follows its control, and one that was not there yet is drawn once it is
  * SCOPE    refreshTarget, for whoever paints marks
  */
-import type { Box } from "#bridge/types/overlay.ts";
+import type { Box, Size } from "#page/lib/common/geometry.ts";
 import { api } from "../bridge.ts";
-import { inkScale, type Size } from "../coordinates.ts";
+import { inkScale } from "../coordinates.ts";
 import { targetOutlineBeat } from "../geometry/target-outline.ts";
 import type { InkBeat } from "../scene/layer.ts";
 

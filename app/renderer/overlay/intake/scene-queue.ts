@@ -3,11 +3,11 @@
  * PURPOSE  a line is said while the ink it introduces comes, and nothing of an older scene goes on
  * SCOPE    playBeats; the scene handler in this folder feeds it
  */
+import type { Size } from "#page/lib/common/geometry.ts";
 import { createLog } from "#page/lib/common/log.ts";
 import { sleep } from "#page/lib/dom/sleep.ts";
 import { contextFor, type StyleContext, styleFor } from "#page/lib/moxel/ink/teach-style.ts";
 import { prefetchNarrate, speakNarrate } from "../caption/narration.ts";
-import type { Size } from "../coordinates.ts";
 import { page, reducedMotion, sceneRoot } from "../page-state.ts";
 import { armReveal, showWhole } from "../paint/reveal.ts";
 import { rearmSceneEnd, scheduleSceneEnd } from "../scene/index.ts";

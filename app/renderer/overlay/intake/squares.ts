@@ -3,11 +3,11 @@
  * PURPOSE  the square on a triangle's side lies outside the triangle, and off what is drawn already
  * SCOPE    orientLessonSquares, squareBusyIn
  */
+import type { Size } from "#page/lib/common/geometry.ts";
 import type { Point } from "#page/lib/moxel/script/beats/beat.ts";
 import { orientSquares } from "#page/lib/moxel/script/beats/index.ts";
 import { drawFix } from "../draw-fix.ts";
 import { page } from "../page-state.ts";
-import type { Size } from "../coordinates.ts";
 import type { ScriptBeat } from "./map-beats.ts";
 
 /** The busy share of the page within a square; not a number where nobody can tell. */

@@ -3,9 +3,9 @@
  * PURPOSE  his ink stands beside the page's words, in a colour that reads there
  * SCOPE    pageWords, measuredWords, pageClutter, pageLumUnder; of the live scene's page, in native pixels
  */
-import type { Box, PageMap } from "#bridge/types/overlay.ts";
+import type { PageMap } from "#bridge/types/overlay.ts";
+import { growBox, type Box } from "#page/lib/common/geometry.ts";
 import { pageInk, withoutBody } from "#page/lib/moxel/ink/ink-fit/index.ts";
-import { grown } from "../coordinates.ts";
 import { page } from "../page-state.ts";
 import { himInNative } from "../resident/index.ts";
 import { mountedScene } from "../scene/layer.ts";
@@ -31,7 +31,7 @@ export function measuredWords(): readonly Box[] | null {
     const k = mountedScene()?.k ?? 1;
     const him = himInNative(k);
     const { words } = pageInk(map, found);
-    return him ? withoutBody(words, grown(him, 6 * k)) : words;
+    return him ? withoutBody(words, growBox(him, 6 * k)) : words;
   });
 }
 

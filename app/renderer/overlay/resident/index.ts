@@ -5,8 +5,8 @@
  *          places something beside him
  * NOTES    one overlay holds him. On every other one his box does not exist
  */
-import type { Box } from "#bridge/types/overlay.ts";
 import type { MoxelSize } from "#bridge/types/settings.ts";
+import type { Box } from "#page/lib/common/geometry.ts";
 import { make } from "#page/lib/dom/make.ts";
 import {
   applySkin,

@@ -3,7 +3,7 @@
  * PURPOSE  an agent never clicks him or his cards, and sees neither in its pictures
  * SCOPE    reportPainted, snapOut
  */
-import type { Box } from "#bridge/types/overlay.ts";
+import type { Box } from "#page/lib/common/geometry.ts";
 import { tell } from "../bridge.ts";
 import { sayPaintedRects } from "../say/index.ts";
 import { residentBox, residentElement } from "./index.ts";

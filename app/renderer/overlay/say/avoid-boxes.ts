@@ -3,16 +3,16 @@
  * PURPOSE  a note that is said beside him covers neither the page's words nor what he marked
  * SCOPE    avoidBoxes, markBoxes; window points
  */
-import type { SayBox } from "#bridge/types/say.ts";
+import type { Box } from "#page/lib/common/geometry.ts";
 import { toPoints } from "../coordinates.ts";
 import { page } from "../page-state.ts";
 import { busyRuns } from "../paint/page-words.ts";
 import { inkOf, mountedScene } from "../scene/layer.ts";
 
-let kept: { words: unknown; cells: unknown; k: number; boxes: readonly SayBox[] } | null = null;
+let kept: { words: unknown; cells: unknown; k: number; boxes: readonly Box[] } | null = null;
 
 /** The words and the busy runs of the page; the same list until either changes. */
-export function avoidBoxes(): readonly SayBox[] {
+export function avoidBoxes(): readonly Box[] {
   const map = page.occupancy;
   if (!map) return [];
   const k = mountedScene()?.k ?? (window.devicePixelRatio || 1);
@@ -23,7 +23,7 @@ export function avoidBoxes(): readonly SayBox[] {
   return kept.boxes;
 }
 
-export function markBoxes(): SayBox[] {
+export function markBoxes(): Box[] {
   const scene = mountedScene();
   return scene ? inkOf(scene).map((box) => toPoints(box, scene.k)) : [];
 }

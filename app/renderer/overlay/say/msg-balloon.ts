@@ -3,10 +3,10 @@
  * PURPOSE  a few words lead the eye to the mark; they are read, never spoken
  * SCOPE    paintMsgBalloon, findMsgReferent
  */
-import type { Box } from "#bridge/types/overlay.ts";
+import { boxOf, growBox, type Box } from "#page/lib/common/geometry.ts";
 import { make } from "#page/lib/dom/make.ts";
 import { skinFor } from "#page/lib/moxel/say-card/index.ts";
-import { boxOf, grown, toPoints } from "../coordinates.ts";
+import { toPoints } from "../coordinates.ts";
 import { clearSpot } from "../geometry/clear-spot.ts";
 import type { ScriptBeat } from "../intake/map-beats.ts";
 import { page, sceneRoot } from "../page-state.ts";
@@ -90,10 +90,10 @@ export function paintMsgBalloon(
   };
   const him = himInNative(k);
   const { dx, dy } = clearSpot(want, {
-    bounds: grown({ x: 0, y: 0, ...viewBox }, -16 * k),
+    bounds: growBox({ x: 0, y: 0, ...viewBox }, -16 * k),
     blocks: [
-      ...inkOf(scene).map((ink) => grown(ink, 4 * k)),
-      ...[...pageWords(), ...page.controls].map((word) => grown(word, 4 * k)),
+      ...inkOf(scene).map((ink) => growBox(ink, 4 * k)),
+      ...[...pageWords(), ...page.controls].map((word) => growBox(word, 4 * k)),
       ...(him ? [him] : []),
     ],
     step: 6 * k,

@@ -5,7 +5,7 @@
  * NOTES    it runs on every change and three times a second while a card stands, so answers are kept until their inputs
  *          change
  */
-import type { SayBox } from "#bridge/types/say.ts";
+import { boxesIntersect, type Box, type Size } from "#page/lib/common/geometry.ts";
 import {
   detailPlace,
   place,
@@ -13,7 +13,7 @@ import {
   type Placed,
   type Tail,
 } from "#page/lib/moxel/say-card/index.ts";
-import { meet, workArea } from "../coordinates.ts";
+import { workArea } from "../coordinates.ts";
 import { pieces, reducedMotion } from "../page-state.ts";
 import { reportPainted, snapOut } from "../resident/painted.ts";
 import { residentBox, residentHome } from "../resident/index.ts";
@@ -28,7 +28,7 @@ const TAIL_PT = 12;
 const TAILS: readonly Tail[] = ["br", "bl", "tr", "tl"];
 
 let menuBar = 0;
-const ownWindows = new Map<string, SayBox>();
+const ownWindows = new Map<string, Box>();
 let hangs = false;
 let last: { x: number; y: number } | null = null;
 let timer: ReturnType<typeof setInterval> | undefined;
@@ -38,7 +38,7 @@ export function noteMenuBar(height: number): void {
 }
 
 /** Where another window of the app is typed into: a card there would hide a button, or lie hidden itself. */
-export function keepOff(which: "panel" | "ask-box", at: SayBox | null): void {
+export function keepOff(which: "panel" | "ask-box", at: Box | null): void {
   if (at) ownWindows.set(which, at);
   else ownWindows.delete(which);
   sayRelayout();
@@ -92,7 +92,7 @@ function changed(): void {
 }
 
 /** Where he is, or where he belongs while he is away; in the lower right corner of a display that isn't his. */
-export function sayAnchor(): { box: SayBox; hasTail: boolean } {
+export function sayAnchor(): { box: Box; hasTail: boolean } {
   const elsewhere = itemFor("local:note") ? pieces.himElsewhere?.() : null;
   const here = elsewhere ?? residentBox();
   if (here) return { box: here, hasTail: true };
@@ -100,15 +100,15 @@ export function sayAnchor(): { box: SayBox; hasTail: boolean } {
   return { box: residentHome() ?? corner, hasTail: false };
 }
 
-const NOTHING: readonly SayBox[] = [];
+const NOTHING: readonly Box[] = [];
 const placements = new Map<string, { key: string; avoid: unknown; at: Placed }>();
 
 /** `slot`: each way of asking keeps its last answer. */
 function placeOnce(
   slot: string,
-  moxel: SayBox,
+  moxel: Box,
   size: Size,
-  avoid: readonly SayBox[],
+  avoid: readonly Box[],
   marks = "",
 ): Placed {
   const viewport = { w: window.innerWidth, h: workArea().bottom }; // above the Dock or the taskbar
@@ -121,16 +121,12 @@ function placeOnce(
   placements.set(slot, { key, avoid, at });
   return at;
 }
-interface Size {
-  w: number;
-  h: number;
-}
 
-function placeStack(moxel: SayBox, size: Size): Placed {
+function placeStack(moxel: Box, size: Size): Placed {
   const avoid = itemFor("local:note") ? avoidBoxes() : NOTHING;
   const at = placeOnce("plain", moxel, size, avoid);
   const marks = markBoxes();
-  if (!marks.some((mark) => meet(mark, { ...at, ...size }))) return at;
+  if (!marks.some((mark) => boxesIntersect(mark, { ...at, ...size }))) return at;
   const rounded = marks.map(({ x, y, w, h }) => [x, y, w, h].map(Math.round));
   return placeOnce("marks", moxel, size, avoid, JSON.stringify(rounded));
 }
@@ -167,7 +163,7 @@ function popAgain(items: readonly HTMLElement[]): void {
 }
 
 /** For the main process's mask: the stack with its tails, and every open detail. */
-export function sayPaintedRects(): SayBox[] {
+export function sayPaintedRects(): Box[] {
   const stack = stackElement();
   if (!stack || stack.hidden || sayItems().length === 0) return [];
   const { x, y, w, h } = layoutBox(stack);

@@ -3,10 +3,10 @@
  * PURPOSE  a click is believed only where the person saw the button, and for a moment also where it just was
  * SCOPE    sayAck, holdWhereItWas, forgetAck
  */
-import type { SayBox, SayShown } from "#bridge/types/say.ts";
+import type { SayShown } from "#bridge/types/say.ts";
+import { unionOf, type Box } from "#page/lib/common/geometry.ts";
 import { SAY_RECT_MAX } from "#page/lib/moxel/say-card/index.ts";
 import { tell } from "../bridge.ts";
-import { unionOf } from "../coordinates.ts";
 import { layoutBox, nonceOf, viewBoxOf } from "./stack.ts";
 
 /** How long a card that jumped still counts where it was: a hand on its way there must not click through. */
@@ -15,7 +15,7 @@ const REMEMBERED = 40;
 
 interface Hold {
   until: number;
-  rect: SayBox;
+  rect: Box;
 }
 const sent = new Map<string, { text: string; shown: SayShown }>();
 const holds = new Map<string, Hold>();
@@ -68,7 +68,7 @@ export function forgetAck(nonce: string): void {
 }
 
 /** Both places where that is no larger than the main process believes, else as far towards the old one as it may reach. */
-function reaching(old: SayBox, now: SayBox): SayBox {
+function reaching(old: Box, now: Box): Box {
   const both = unionOf([old, now]) ?? now;
   if (both.w <= SAY_RECT_MAX.w && both.h <= SAY_RECT_MAX.h) return both;
   const [x, w] = stretch(old.x, old.w, now.x, now.w, SAY_RECT_MAX.w);
@@ -91,7 +91,7 @@ function stretch(
   return from < to ? [to + own - max, max] : [to, max];
 }
 
-function isWithin(box: SayBox, view: SayBox): boolean {
+function isWithin(box: Box, view: Box): boolean {
   return (
     box.x >= view.x &&
     box.y >= view.y &&
@@ -100,7 +100,7 @@ function isWithin(box: SayBox, view: SayBox): boolean {
   );
 }
 
-function cutTo(box: SayBox, view: SayBox): SayBox | null {
+function cutTo(box: Box, view: Box): Box | null {
   const [x, y] = [Math.max(box.x, view.x), Math.max(box.y, view.y)];
   const w = Math.min(box.x + box.w, view.x + view.w) - x;
   const h = Math.min(box.y + box.h, view.y + view.h) - y;

@@ -1,11 +1,11 @@
 import { page as browser, userEvent } from "vitest/browser";
 import { beforeAll, beforeEach, expect, test, vi } from "vitest";
+import { boxesIntersect, type Box } from "#page/lib/common/geometry.ts";
 import "../../look/tokens.css";
 import "../../look/say.css";
 import "../overlay.css";
 import type { SayCard, SayWork } from "#bridge/types/say.ts";
 import { type OverlayBridge, openOverlayBridge } from "#dev/test-kit/overlay-bridge.ts";
-import { meet } from "../coordinates.ts";
 import { startResident } from "../resident/index.ts";
 import { sayLocalMount, startSay } from "./index.ts";
 import { loadFace } from "../text/measure.ts";
@@ -84,12 +84,6 @@ test("a card stands beside him, is said, and its place and buttons are told", as
   await new Promise((done) => setTimeout(done, 700));
   expect(main.sent("sayShown")).toEqual([]); // nothing moved
 });
-interface Box {
-  x: number;
-  y: number;
-  w: number;
-  h: number;
-}
 
 test("a display that isn't his shows no card", () => {
   main.push("overlay:resident", { here: false });
@@ -197,7 +191,7 @@ test("a card that makes room for the main window never hides under the panel ins
   main.push("overlay:ask-box", { at: askBox });
   main.push("overlay:say", question("between"));
   const card = shownRect() ?? expect.fail("Its place was not told.");
-  expect([askBox, panel].filter((box) => meet(box, card))).toEqual([]);
+  expect([askBox, panel].filter((box) => boxesIntersect(box, card))).toEqual([]);
   main.push("overlay:panel", { at: null });
   main.push("overlay:ask-box", { at: null });
 });

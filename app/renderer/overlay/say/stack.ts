@@ -3,7 +3,7 @@
  * PURPOSE  every card has a key, and what the main process knows of it a nonce; both stand on the card itself
  * SCOPE    the stack's element and its items, for the pieces of this folder
  */
-import type { SayBox } from "#bridge/types/say.ts";
+import type { Box } from "#page/lib/common/geometry.ts";
 import { make } from "#page/lib/dom/make.ts";
 
 /** Nearest to him comes last. */
@@ -50,7 +50,7 @@ function rankOf(key: string): number {
 }
 
 /** Whole window points, by the layout alone: a card that is popping in counts where it comes to rest. */
-export function layoutBox(element: HTMLElement): SayBox {
+export function layoutBox(element: HTMLElement): Box {
   let [x, y] = [0, 0];
   for (let at: Element | null = element; at instanceof HTMLElement; at = at.offsetParent) {
     x += at.offsetLeft - (at === element ? 0 : at.scrollLeft);
@@ -61,6 +61,6 @@ export function layoutBox(element: HTMLElement): SayBox {
 }
 
 /** What a tall stack shows of itself; null while all of it can be seen. */
-export function viewBoxOf(): SayBox | null {
+export function viewBoxOf(): Box | null {
   return stack?.classList.contains("is-tall") ? layoutBox(stack) : null;
 }

@@ -4,10 +4,10 @@
  * SCOPE    mountScene, SceneLayer, InkBeat; the painters add to its lists
  * NOTES    native pixels throughout: the drawing's view box is the display's own size
  */
-import type { Box } from "#bridge/types/overlay.ts";
+import type { Box, Size } from "#page/lib/common/geometry.ts";
 import { makeSvg } from "#page/lib/dom/make.ts";
 import type { MarkBeat } from "#page/lib/moxel/ink/mark-kit/index.ts";
-import { inkScale, type Size } from "../coordinates.ts";
+import { inkScale } from "../coordinates.ts";
 
 /** A shape as the page paints it. */
 export type InkBeat = MarkBeat;

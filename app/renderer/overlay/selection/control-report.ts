@@ -4,7 +4,7 @@
  * SCOPE    startControlReport; pieces.reportControls for whoever puts buttons on the page
  * NOTES    cards tell their own places. The main process hears every press, also those that reached the page by themselves
  */
-import type { Box } from "#bridge/types/overlay.ts";
+import type { Box } from "#page/lib/common/geometry.ts";
 import { api, tell } from "../bridge.ts";
 import { pieces } from "../page-state.ts";
 

@@ -3,7 +3,7 @@
  * PURPOSE  marks on an app are one thin line in his colour; what he teaches with is drawn with his pen
  * SCOPE    paintShape, paintCrisp
  */
-import type { Box } from "#bridge/types/overlay.ts";
+import { boxOf, type Box } from "#page/lib/common/geometry.ts";
 import type { Point } from "#page/lib/moxel/script/beats/beat.ts";
 import { inkFor } from "#page/lib/moxel/ink/handwriting/index.ts";
 import { makeSvg } from "#page/lib/dom/make.ts";
@@ -16,7 +16,6 @@ import {
   runPath,
 } from "#page/lib/moxel/ink/mark-kit/index.ts";
 import { alongCurve, type Style } from "#page/lib/moxel/ink/teach-style.ts";
-import { boxOf } from "../coordinates.ts";
 import { page } from "../page-state.ts";
 import { inkTextColor, MARK_SKIN, skinOfColor } from "../paint/ink-palette.ts";
 import { paintLabelChip } from "../paint/label-chips/index.ts";

@@ -1,7 +1,6 @@
 import { afterEach, expect, test } from "vitest";
-import type { Box } from "#bridge/types/overlay.ts";
+import { overlapArea, type Box } from "#page/lib/common/geometry.ts";
 import type { Point } from "#page/lib/moxel/script/beats/beat.ts";
-import { overlap } from "../coordinates.ts";
 import { page } from "../page-state.ts";
 import { type InkBeat, mountScene } from "../scene/layer.ts";
 import { paintText } from "../text/index.ts";
@@ -60,7 +59,9 @@ test("the name of a short bar covers neither of the tall ones beside it", () => 
     [182, 300],
   ];
   paintShape(scene, { kind: "shape", shape: "rect", coords, label: "February" });
-  expect(scene.chipBoxes.flatMap((chip) => tall.map((bar) => overlap(chip, bar)))).toEqual([0, 0]);
+  expect(scene.chipBoxes.flatMap((chip) => tall.map((bar) => overlapArea(chip, bar)))).toEqual([
+    0, 0,
+  ]);
 });
 
 test.each(["by hand", "手書き"])("the note %s keeps off the page's words", (text) => {
@@ -68,5 +69,5 @@ test.each(["by hand", "手書き"])("the note %s keeps off the page's words", (t
   const grid = { cols: 0, rows: 0, cellPx: 0, cells: [], luma: [] };
   page.occupancy = { ...grid, edges: null, vedges: null, cedges: null, words: [word] };
   const note = paintText(mount(), { kind: "text", x: 60, y: 192, text });
-  expect(note && overlap(note.box, word)).toBe(0);
+  expect(note && overlapArea(note.box, word)).toBe(0);
 });

@@ -4,9 +4,9 @@
  * SCOPE    startSteps; startWalk and joinWalk for the scenes' intake; forceAdvance, forceBack, forceDone
  * NOTES    while a step is being found and drawn, a press counts for nothing: it was meant for the step before
  */
+import type { Size } from "#page/lib/common/geometry.ts";
 import { sleep } from "#page/lib/dom/sleep.ts";
 import { api, tell } from "../bridge.ts";
-import type { Size } from "../coordinates.ts";
 import type { ScriptBeat } from "../intake/map-beats.ts";
 import { followsElement, refreshTarget } from "../intake/refresh-targets.ts";
 import { type Playing, playBeats, startPlaying } from "../intake/scene-queue.ts";

@@ -3,7 +3,7 @@
  * PURPOSE  a few words stand beside what they explain, on nobody else's words, written stroke by stroke
  * SCOPE    paintHandText; place, for notes in a font as well
  */
-import type { Box } from "#bridge/types/overlay.ts";
+import { growBox, unionOf, type Box } from "#page/lib/common/geometry.ts";
 import { makeSvg } from "#page/lib/dom/make.ts";
 import type { TextBeat } from "#page/lib/moxel/script/beats/beat.ts";
 import {
@@ -17,7 +17,6 @@ import {
 import { placeNote, type Spot } from "#page/lib/moxel/ink/ink-fit/index.ts";
 import { run } from "#page/lib/moxel/ink/teach-play/index.ts";
 import { plan } from "#page/lib/moxel/ink/writer/index.ts";
-import { grown, unionOf } from "../coordinates.ts";
 import { page, reducedMotion } from "../page-state.ts";
 import { skinOfColor } from "../paint/ink-palette.ts";
 import { measuredWords, pageClutter, pageLumUnder, pageWords } from "../paint/page-words.ts";
@@ -58,7 +57,7 @@ export function place(scene: SceneLayer, box: Box): Spot {
   const words = measuredWords() ?? [];
   const busy = words.length > 0 ? [] : pageWords(); // not yet read: whatever is there is in the way
   return placeNote(box, {
-    bounds: grown({ x: 0, y: 0, ...viewBox }, -8 * k),
+    bounds: growBox({ x: 0, y: 0, ...viewBox }, -8 * k),
     k,
     words,
     blocks: [...inkOf(scene), ...busy, ...(him ? [him] : [])],

@@ -3,8 +3,8 @@
  * PURPOSE  he writes by hand what his hand can write; anything else is set in a font, at the same size
  * SCOPE    paintText
  */
-import type { Box } from "#bridge/types/overlay.ts";
 import { cutText } from "#page/lib/common/cut-text.ts";
+import type { Box } from "#page/lib/common/geometry.ts";
 import { makeSvg } from "#page/lib/dom/make.ts";
 import type { TextBeat } from "#page/lib/moxel/script/beats/beat.ts";
 import { inkFor } from "#page/lib/moxel/ink/handwriting/index.ts";

@@ -5,10 +5,10 @@
  * NOTES    it opens and grants nothing: the screen lane asks for itself
  */
 import { isRecord, toText } from "#main/shared/values.ts";
+import { containsPoint, type Box } from "#page/lib/common/geometry.ts";
 import { CONTROL_ROLES, TEXT_ROLES } from "./element-roles.ts";
 import { isBrowser } from "./platform-browsers.ts";
-import { holdsPoint, isFiniteRect } from "./rects.ts";
-import type { Rect } from "./rects.ts";
+import { isFiniteRect } from "./rects.ts";
 
 /** Absent before the planner, and when it asked a question or failed. */
 export type PlanOutcome = "planned" | "empty-plan" | "ungrounded";
@@ -16,7 +16,7 @@ export type PlanOutcome = "planned" | "empty-plan" | "ungrounded";
 export interface LaneObservation {
   readonly granted?: boolean | undefined;
   readonly targets?: readonly LaneTarget[] | undefined;
-  readonly windowBounds?: Rect | null | undefined;
+  readonly windowBounds?: Box | null | undefined;
   readonly app?: string | undefined;
 }
 
@@ -24,7 +24,7 @@ interface LaneTarget {
   readonly role?: unknown;
   readonly label?: unknown;
   readonly enabled?: unknown;
-  readonly bounds?: Rect | null | undefined;
+  readonly bounds?: Box | null | undefined;
 }
 
 export interface LaneVerdict {
@@ -110,7 +110,7 @@ export function needsComputerUse({
 
 export function countActionable(
   targets: readonly (LaneTarget | null)[] | null | undefined,
-  windowBounds?: Rect | null,
+  windowBounds?: Box | null,
 ): number {
   const window =
     isFiniteRect(windowBounds) && Math.min(windowBounds.w, windowBounds.h) > 0
@@ -122,7 +122,7 @@ export function countActionable(
       return false;
     if (!isFiniteRect(bounds) || Math.min(bounds.w, bounds.h) < MIN_TARGET_SIDE) return false;
     const middle = { x: bounds.x + bounds.w / 2, y: bounds.y + bounds.h / 2 };
-    return window === null || holdsPoint(window, middle);
+    return window === null || containsPoint(window, middle);
   }).length;
 }
 

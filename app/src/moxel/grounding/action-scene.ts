@@ -6,14 +6,9 @@
  * NOTES    Pure, and nothing is rounded.
  */
 import type { Display, Point } from "#main/shell/contract.ts";
+import type { Box } from "#page/lib/common/geometry.ts";
 
 type Placed = Pick<Display, "bounds" | "scaleFactor">;
-interface Box {
-  x: number;
-  y: number;
-  w: number;
-  h: number;
-}
 
 /**
  * Returns the display that contains the point, or else the nearest. A shared edge belongs to the

@@ -4,7 +4,7 @@
  * SCOPE    verifyLanding, cropBox, parseYesNo; pure, the caller supplies the vision call
  * NOTES    Never rejects and moves nothing: the caller decides what to do with the result.
  */
-import type { AxBounds } from "#main/screen/ax/reader/types.ts";
+import type { Box } from "#page/lib/common/geometry.ts";
 import type { Grounded } from "./ax-ground/index.ts";
 
 const PAD = 12;
@@ -13,7 +13,7 @@ export type LandedPoint = Pick<Grounded, "grounded" | "groundLabel" | "bounds">;
 
 export interface LandingDeps<P> {
   /** Asks whether the element is inside the box. Returns the model's raw reply. */
-  askVision?: (look: { label: string; box: AxBounds }) => Promise<string>;
+  askVision?: (look: { label: string; box: Box }) => Promise<string>;
   /** Resolves the same label against a fresh read. */
   reResolve?: (point: P) => Promise<P | null>;
   maxRetries?: number;
@@ -54,13 +54,13 @@ export async function verifyLanding<P extends Partial<LandedPoint> | null>(
   }
 }
 
-function placeOf(point: Partial<LandedPoint> | null): { label: string; bounds: AxBounds } | null {
+function placeOf(point: Partial<LandedPoint> | null): { label: string; bounds: Box } | null {
   const { grounded, groundLabel = "", bounds } = point ?? {};
   return grounded && bounds ? { label: groundLabel, bounds } : null;
 }
 
 /** In the bounds' own unit. */
-export function cropBox({ x, y, w, h }: AxBounds, pad = PAD): AxBounds {
+export function cropBox({ x, y, w, h }: Box, pad = PAD): Box {
   const [left, top] = [Math.max(0, x - pad), Math.max(0, y - pad)];
   return {
     x: Math.round(left),

@@ -5,9 +5,8 @@
  * SCOPE    scoreCorpus; pure
  */
 import { scoreMerge } from "#main/screen/ax/hybrid-resolve.ts";
-import type { AxBounds } from "#main/screen/ax/reader/types.ts";
 import type { Point } from "#main/shell/contract.ts";
-import { grown, holdsPoint, middleOf } from "#page/lib/common/geometry.ts";
+import { boxCenter, containsPoint, growBox, type Box } from "#page/lib/common/geometry.ts";
 import { type GroundTarget, resolvePointViaAx } from "./ax-ground/index.ts";
 
 /** One recorded request. All coordinates share one space. */
@@ -16,10 +15,10 @@ export interface PointingCase {
   visionPoint: Point;
   requestLabel: string;
   axTargets: readonly GroundTarget[];
-  visionBbox?: AxBounds;
+  visionBbox?: Box;
   visionConfidence?: number;
   /** Where the element really is. */
-  expected: AxBounds;
+  expected: Box;
   /** Allowed distance from the expected bounds. */
   tolerancePx?: number;
 }
@@ -31,8 +30,8 @@ export interface ArmScore {
 
 const UNSTATED_CONFIDENCE = 0.7;
 
-export function hit(point: Point | null, rect: AxBounds | null, tolerance = 0): boolean {
-  return point !== null && rect !== null && holdsPoint(grown(rect, tolerance), point);
+export function hit(point: Point | null, rect: Box | null, tolerance = 0): boolean {
+  return point !== null && rect !== null && containsPoint(growBox(rect, tolerance), point);
 }
 
 export function predictAx(one: PointingCase): Point {
@@ -49,7 +48,7 @@ export function predictHybrid(one: PointingCase): Point | null {
   const read = "bounds" in found ? { bounds: found.bounds, label: found.groundLabel } : null;
   const { visionBbox: bbox, visionConfidence: confidence = UNSTATED_CONFIDENCE } = one;
   const merged = scoreMerge(read, bbox ? { bbox, confidence } : null);
-  return merged && middleOf(merged.bounds);
+  return merged && boxCenter(merged.bounds);
 }
 
 function resolved({ visionPoint, requestLabel, axTargets }: PointingCase) {

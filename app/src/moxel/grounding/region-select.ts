@@ -5,13 +5,10 @@
  * SCOPE    strokesBounds, isUsableRegion
  */
 import { isRecord } from "#main/shared/values.ts";
+import type { Box } from "#page/lib/common/geometry.ts";
 
 /** Native pixels. */
-export interface RegionBox {
-  x: number;
-  y: number;
-  w: number;
-  h: number;
+export interface RegionBox extends Box {
   /** The size of what was drawn, before the padding. */
   rawW?: number;
   rawH?: number;

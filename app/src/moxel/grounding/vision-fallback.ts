@@ -4,11 +4,10 @@
  * SCOPE    locateElement; main's `_tryVisionFallback` hands it the picture
  * NOTES    Never rejects. An implausible box counts as a miss, since a wrong ring misleads.
  */
-import type { AxBounds } from "#main/screen/ax/reader/types.ts";
 import { cutText } from "#page/lib/common/cut-text.ts";
 import { errorMessage } from "#main/shared/errors.ts";
 import { isNumber, isRecord, toText } from "#main/shared/values.ts";
-import { clamp } from "#page/lib/common/geometry.ts";
+import { clamp, type Box } from "#page/lib/common/geometry.ts";
 import { extractJson } from "../walkthrough/lenient-json.ts";
 import type { AskRequest } from "../walkthrough/planner.ts";
 
@@ -33,7 +32,7 @@ export interface LocateRequest {
 }
 
 export type LocateResult =
-  | { bbox: AxBounds; confidence: number }
+  | { bbox: Box; confidence: number }
   | {
       bbox: null;
       /** 0, except for a box rejected for low confidence. */
@@ -44,7 +43,7 @@ export type LocateResult =
       detail?: string;
       /** The start of a response that could not be parsed. */
       raw?: string;
-      bbox_rejected?: AxBounds;
+      bbox_rejected?: Box;
     };
 
 export async function locateElement(request: LocateRequest): Promise<LocateResult> {

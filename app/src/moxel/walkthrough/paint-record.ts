@@ -5,7 +5,7 @@
  * SCOPE    createPaintRecord, for the session
  */
 import { isSameData } from "#main/shared/values.ts";
-import type { AxBounds } from "#main/screen/ax/reader/types.ts";
+import type { Box } from "#page/lib/common/geometry.ts";
 import type { CompanionObservation, StepScene } from "./types.ts";
 
 export interface PaintRecord {
@@ -19,7 +19,7 @@ export interface PaintRecord {
 }
 
 export function createPaintRecord(): PaintRecord {
-  let painted: { key: string; bounds: AxBounds | null } | null = null;
+  let painted: { key: string; bounds: Box | null } | null = null;
   return {
     _needsPaint(scene, observation) {
       const now = { key: sceneKey(scene), bounds: resolveTargetBounds(scene, observation) };
@@ -45,7 +45,7 @@ export function sceneKey({ title, beats }: StepScene): string {
 export function resolveTargetBounds(
   { beats = [] }: StepScene,
   observation: CompanionObservation | null,
-): AxBounds | null {
+): Box | null {
   const label = beats.flatMap((beat) => ("token" in beat ? beat.label : [])).find(Boolean);
   if (!label) return null;
   const named = observation?.targets.find((target) => target.label === label && target.bounds);

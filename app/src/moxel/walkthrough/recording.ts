@@ -6,11 +6,11 @@
 import { randomBytes } from "node:crypto";
 import { readdirSync, readFileSync } from "node:fs";
 import { join } from "node:path";
-import type { AxBounds } from "#main/screen/ax/reader/types.ts";
 import { boundsOf } from "#main/screen/ax/reader/normalize.ts";
 import { cutText } from "#page/lib/common/cut-text.ts";
 import { isRecord, toText, type UnknownRecord } from "#main/shared/values.ts";
 import { writeFileAtomicSync } from "#main/shared/files.ts";
+import type { Box } from "#page/lib/common/geometry.ts";
 import type { CompletedStep } from "./types.ts";
 
 export const RECORDING_VERSION = 1;
@@ -22,7 +22,7 @@ export interface RecordedStep {
   targetLabel: string;
   narrate: string;
   msg: string;
-  bounds: AxBounds | null;
+  bounds: Box | null;
   /** Epoch milliseconds. */
   timestamp: number;
   observationHash: string;

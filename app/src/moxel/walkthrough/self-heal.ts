@@ -8,7 +8,7 @@ import { isAbort } from "#main/providers/human-error.ts";
 import type { RouterModel } from "#main/providers/ixo/index.ts";
 import type { Point } from "#main/shell/contract.ts";
 import { cutText } from "#page/lib/common/cut-text.ts";
-import { middleOf } from "#page/lib/common/geometry.ts";
+import { boxCenter } from "#page/lib/common/geometry.ts";
 import { type GroundTarget, resolvePointViaIxo } from "../grounding/ax-ground/index.ts";
 import type { CompanionObservation, PlanAnswer, StepScene } from "./types.ts";
 import { KIND_ROLES, labelParts } from "../grounding/label-check/index.ts";
@@ -72,7 +72,7 @@ export function findNearest<T extends GroundTarget>(
   let best: { target: T; distance: number } | null = null;
   for (const target of targets) {
     if (!target.bounds) continue;
-    const middle = middleOf(target.bounds);
+    const middle = boxCenter(target.bounds);
     const distance = Math.hypot(middle.x - x, middle.y - y);
     if (distance <= SPATIAL_TOLERANCE_PX && distance < (best?.distance ?? Infinity))
       best = { target, distance };
@@ -166,7 +166,7 @@ function filterByKind(label: string, targets: readonly GroundTarget[]): readonly
 /** Uses only a position given in the step, since the pointer may be anywhere. */
 function placeOf({ beats = [] }: StepScene): Point | null {
   for (const beat of beats) {
-    if ("bounds" in beat && beat.bounds) return middleOf(beat.bounds);
+    if ("bounds" in beat && beat.bounds) return boxCenter(beat.bounds);
     if (beat.kind === "point" && "x" in beat) return { x: beat.x, y: beat.y };
   }
   return null;

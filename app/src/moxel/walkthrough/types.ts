@@ -4,8 +4,8 @@
  * SCOPE    types only
  */
 import type { SceneBeat } from "#bridge/types/overlay.ts";
-import type { AxBounds } from "#main/screen/ax/reader/types.ts";
 import type { Point } from "#main/shell/contract.ts";
+import type { Box } from "#page/lib/common/geometry.ts";
 import type { GroundTarget } from "../grounding/ax-ground/index.ts";
 
 /** One observation of the frontmost app. */
@@ -17,7 +17,7 @@ export interface CompanionObservation {
   targets: readonly (GroundTarget & { value?: string })[];
   cursorPos: Point | null;
   scale: number;
-  windowBounds: AxBounds | null;
+  windowBounds: Box | null;
 }
 
 /** An observation as a session keeps it. */

@@ -4,12 +4,7 @@
  * SCOPE    computeNotchGeometry; pure
  * NOTES    in points. The notch helper measures the real cutout itself, and nothing is drawn by these numbers.
  */
-interface Rect {
-  x: number;
-  y: number;
-  width: number;
-  height: number;
-}
+import type { Rect } from "#page/lib/common/geometry.ts";
 
 /** A menu bar this tall stands beside a notch. */
 export const NOTCH_THRESHOLD_DIP = 32;

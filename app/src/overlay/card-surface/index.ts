@@ -5,7 +5,6 @@
  * NOTES    a question that nobody could see or answer is refused at once: its owner does without
  */
 import type { CardToggle, SayCard, SayClear, SayMessage, SayWork } from "#bridge/types/say.ts";
-import type { Box } from "#bridge/types/overlay.ts";
 import type { MoxelSkin } from "#bridge/types/settings.ts";
 import type { PageEvent } from "#main/app/channel-registry.ts";
 import type { CardEvent, CardTaker } from "#main/notch/notch-helper/card-owner.ts";
@@ -15,6 +14,7 @@ import type { Clock } from "#main/shared/clock.ts";
 import { cutText } from "#page/lib/common/cut-text.ts";
 import { isNumber, isRecord } from "#main/shared/values.ts";
 import type { PageFrame, Point, ShellWindow } from "#main/shell/contract.ts";
+import type { Box } from "#page/lib/common/geometry.ts";
 import { sanitizeActions } from "#page/lib/moxel/say-card/sanitize.ts";
 import { type AnswerVerdict, decideCardAnswer } from "../gates/card-answer.ts";
 import type { Presented } from "../present-window.ts";

@@ -3,8 +3,7 @@
  * PURPOSE  a click on a card never also presses what lies beneath, and everything around it stays the user's
  * SCOPE    createCardHold; the card surface and the teaching board arm it
  */
-import type { Box } from "#bridge/types/overlay.ts";
-import { contains } from "../boxes.ts";
+import { containsPoint, type Box } from "#page/lib/common/geometry.ts";
 import { type MouseHolds, setSolid } from "../ipc/pointer.ts";
 import { attempt } from "#main/shared/errors.ts";
 import type { Clock } from "#main/shared/clock.ts";
@@ -88,7 +87,7 @@ export function createCardHold(deps: Deps): CardHold {
 }
 
 function holdTarget(rects: readonly HotRect[], at: Point): HotRect | null {
-  return rects.find((rect) => contains(rect, at)) ?? null;
+  return rects.find((rect) => containsPoint(rect, at)) ?? null;
 }
 
 function isAlive(win: ShellWindow): boolean {

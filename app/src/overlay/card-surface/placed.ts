@@ -4,11 +4,17 @@
  * SCOPE    Placed and what changes and reads it; the card surface keeps one for its card and one for each job
  * NOTES    layouts are in the window's own points, pointers and clicks in global ones
  */
-import type { Box } from "#bridge/types/overlay.ts";
 import { SAY_RECT_MAX } from "#main/notch/notch-helper/card-rules.ts";
 import { isRecord } from "#main/shared/values.ts";
 import type { Point } from "#main/shell/contract.ts";
-import { hardlyMoved, contains, placedAt, readBox, widened } from "../boxes.ts";
+import {
+  containsBox,
+  containsPoint,
+  growBox,
+  translateBox,
+  type Box,
+} from "#page/lib/common/geometry.ts";
+import { hardlyMoved, readBox } from "../boxes.ts";
 
 const BTN_MAX = 12;
 const BTN_MAX_W = 420;
@@ -62,7 +68,7 @@ export function believeLayout(
       const box = readBox(one, { w: BTN_MAX_W, h: BTN_MAX_H });
       const id = isRecord(one) ? one["id"] : null;
       const isOurs = typeof id === "string" && ids.includes(id);
-      return box && isOurs && isInside(box, rect) ? [{ id, ...box }] : [];
+      return box && isOurs && containsBox(rect, box, 1) ? [{ id, ...box }] : [];
     },
   );
   const isFirst = item.ackAt === null;
@@ -74,12 +80,6 @@ export function believeLayout(
   const userIsOnIt = item.pointer.enteredAt !== null && item.pointer.ptrOn;
   if (isFirst || !userIsOnIt) item.pointer = notEntered();
   return isFirst ? "first" : "moved";
-}
-
-function isInside(box: Box, { x, y, w, h }: Box): boolean {
-  return (
-    box.x >= x - 1 && box.y >= y - 1 && box.x + box.w <= x + w + 1 && box.y + box.h <= y + h + 1
-  );
 }
 function stands(button: Button, before: readonly Button[]): boolean {
   const old = before.find(({ id }) => id === button.id);
@@ -96,7 +96,7 @@ export function followPointer(
 ): void {
   if (!item.rect) return;
   const { pointer } = item;
-  const isOn = contains(placedAt(item.rect, origin), at);
+  const isOn = containsPoint(translateBox(item.rect, origin), at);
   if (pointer.spot === undefined) pointer.spot = isOn && isNear(spots.ownClick, at) ? at : null;
   if (!isNear(pointer.spot, at)) pointer.spot = null; // the user moved on, and may come back there
   const isOutside = !isOn || isNear(spots.left, at) || isNear(pointer.spot, at);
@@ -113,11 +113,13 @@ function isNear(spot: Point | null, at: Point): boolean {
 
 export function buttonAt(item: Placed, at: Point, origin: Point): Button | null {
   return (
-    item.buttons.find((button) => contains(widened(placedAt(button, origin), TAP_PAD), at)) ?? null
+    item.buttons.find((button) =>
+      containsPoint(growBox(translateBox(button, origin), TAP_PAD), at),
+    ) ?? null
   );
 }
 
 /** Where the mouse is the card's, in global points; null while it has nothing to press. */
 export function hotRect({ rect, buttons }: Placed, origin: Point): Box | null {
-  return rect && buttons.length > 0 ? widened(placedAt(rect, origin), HOLD_PAD) : null;
+  return rect && buttons.length > 0 ? growBox(translateBox(rect, origin), HOLD_PAD) : null;
 }

@@ -4,6 +4,7 @@
  * SCOPE    planOverlayLayer, overlayBand, bandTable, bundleFromWorkspaceInfo; present-window carries the plan out
  */
 import { isRecord } from "#main/shared/values.ts";
+import type { Rect } from "#page/lib/common/geometry.ts";
 
 export const LAYER_REASONS = [
   "present",
@@ -22,13 +23,6 @@ export type LayerReason = (typeof LAYER_REASONS)[number];
 const FRONT_REASONS: ReadonlySet<LayerReason> = new Set(
   LAYER_REASONS.filter((reason) => reason !== "present" && reason !== "tick"),
 );
-
-export interface Rect {
-  x: number;
-  y: number;
-  width: number;
-  height: number;
-}
 
 export interface Band {
   readonly onTop: boolean;

@@ -3,11 +3,11 @@
  * PURPOSE  the main process knows where a step's target and the page's own controls are, and so what a click there means
  * SCOPE    registerWalkIpc; WalkTarget and ControlBoxes for whoever judges clicks
  */
-import type { Box } from "#bridge/types/overlay.ts";
 import type { ChannelRegistry, SenderCheck } from "#main/app/channel-registry.ts";
 import type { Clock } from "#main/shared/clock.ts";
 import { isNumber, isRecord, type UnknownRecord } from "#main/shared/values.ts";
 import type { PageContents, ShellWindow } from "#main/shell/contract.ts";
+import type { Box } from "#page/lib/common/geometry.ts";
 import { hardlyMoved, readBox } from "../boxes.ts";
 
 const CTL_MAX_BOXES = 24;

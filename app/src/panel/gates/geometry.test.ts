@@ -1,4 +1,5 @@
 import { expect, test } from "vitest";
+import type { Rect } from "#page/lib/common/geometry.ts";
 import { panelShape } from "./panel-shape.ts";
 import { panelWidth, viewWidth } from "./panel-size.ts";
 import {
@@ -6,7 +7,6 @@ import {
   type DisplayArea,
   frameFor,
   onOtherDisplay,
-  type Rect,
   taskbarEdge,
 } from "./taskbar-corner.ts";
 

@@ -3,7 +3,8 @@
  * PURPOSE  the frosted glass ends where the card's round corners end
  * SCOPE    panelShape; pure, in whole points of the window
  */
-import type { Rect, Size } from "./taskbar-corner.ts";
+import type { Rect } from "#page/lib/common/geometry.ts";
+import type { Size } from "./taskbar-corner.ts";
 
 const RADIUS = 20;
 

@@ -4,13 +4,8 @@
  * SCOPE    taskbarEdge, panelRect, frameFor, behind, onOtherDisplay; pure, in points
  */
 import { AUTOHIDE_RESERVE } from "#main/shared/taskbar.ts";
+import { boxesOverlap, rectToBox, type Rect } from "#page/lib/common/geometry.ts";
 
-export interface Rect {
-  x: number;
-  y: number;
-  width: number;
-  height: number;
-}
 export type Size = Pick<Rect, "width" | "height">;
 export interface DisplayArea {
   id?: number;
@@ -110,7 +105,7 @@ export function onOtherDisplay(
       one !== home &&
       (one.id === undefined || one.id !== home.id) &&
       !isSame(one.bounds, home.bounds) && // a mirror
-      overlaps(one.bounds, rect),
+      boxesOverlap(rectToBox(one.bounds), rectToBox(rect)),
   );
 }
 
@@ -133,9 +128,4 @@ function isArea({ x, y, width, height }: Rect): boolean {
 }
 function isSame(a: Rect, b: Rect): boolean {
   return a.x === b.x && a.y === b.y && a.width === b.width && a.height === b.height;
-}
-function overlaps(a: Rect, b: Rect): boolean {
-  const across = Math.min(a.x + a.width, b.x + b.width) - Math.max(a.x, b.x);
-  const down = Math.min(a.y + a.height, b.y + b.height) - Math.max(a.y, b.y);
-  return across > 0 && down > 0;
 }

@@ -4,7 +4,8 @@
  * SCOPE    readDisplays; keepInEnvironment, from where every helper started later has it
  */
 import type { Displays } from "#main/shell/contract.ts";
-import type { DisplayMapEntry, PlainRect } from "../types.ts";
+import type { Rect } from "#page/lib/common/geometry.ts";
+import type { DisplayMapEntry } from "../types.ts";
 
 export const DISPLAY_MAP_ENV = "OTTERVALE_DISPLAY_MAP";
 const MAX_DISPLAYS = 16;
@@ -29,7 +30,7 @@ export function keepInEnvironment(env: NodeJS.ProcessEnv, displays: DisplayMapEn
   else delete env[DISPLAY_MAP_ENV];
 }
 
-function toPixels(screen: Displays, dip: PlainRect): PlainRect | null {
+function toPixels(screen: Displays, dip: Rect): Rect | null {
   try {
     return wholeRect(screen.dipToScreenRect(null, dip));
   } catch {
@@ -37,7 +38,7 @@ function toPixels(screen: Displays, dip: PlainRect): PlainRect | null {
   }
 }
 
-function wholeRect({ x, y, width, height }: PlainRect): PlainRect | null {
+function wholeRect({ x, y, width, height }: Rect): Rect | null {
   const isSane =
     [x, y, width, height].every((side) => Number.isInteger(side) && Math.abs(side) <= MAX_COORD) &&
     Math.min(width, height) > 0;

@@ -3,6 +3,8 @@
  * PURPOSE  each verb, event and refusal that is ours to name has one name, for both ends
  * SCOPE    imported by the adapter's areas and by the helpers' stand-ins; what the helpers send is `unknown` until checked
  */
+import type { Box } from "#page/lib/common/geometry.ts";
+
 export { MACHINE_GUID_VERB } from "#main/services/security/machine-id.ts";
 
 // ---- ottervale-input: sound -----------------------------------------------------------------------------------------
@@ -33,13 +35,6 @@ export const ACT_REFUSALS = {
 
 // ---- ottervale-uia: what `read.scene` says of an element ------------------------------------------------------------
 
-/** In global device-independent points. */
-export interface HelperRect {
-  x: number;
-  y: number;
-  w: number;
-  h: number;
-}
 /** Each field may be missing. */
 export interface HelperElement {
   index: number;
@@ -61,7 +56,7 @@ export interface HelperElement {
   focused: boolean;
   selected: boolean;
   enabled: boolean;
-  rect: HelperRect;
+  rect: Box;
   display: number;
   shortcut: string;
 }

@@ -7,10 +7,11 @@ import { release } from "node:os";
 import { attempt } from "#main/shared/errors.ts";
 import { AUTOHIDE_RESERVE } from "#main/shared/taskbar.ts";
 import type { Display } from "#main/shell/contract.ts";
+import type { Rect } from "#page/lib/common/geometry.ts";
 import { NO_ADDON, NO_INSETS } from "../contract.ts";
 import { fillsDisplay } from "../fills-display.ts";
 import type { PlatformIo } from "../io.ts";
-import type { Insets, OverlayArea, PlainRect } from "../types.ts";
+import type { Insets, OverlayArea } from "../types.ts";
 import { browserWindowId } from "./app-table.ts";
 import { type FrontApp, watchForeground } from "./foreground-watch.ts";
 import type { InputHelper } from "./input-helper.ts";
@@ -113,7 +114,7 @@ function activationInfo({ app, name, pid }: FrontApp) {
 
 function displayAt(
   screen: ReturnType<PlatformIo["shell"]>["screen"],
-  bounds: PlainRect,
+  bounds: Rect,
 ): Display | null {
   const sides = ["x", "y", "width", "height"] as const;
   const exact = screen

@@ -4,16 +4,10 @@
  * SCOPE    annotate, readBounds; pure
  */
 import { isRecord, type UnknownRecord } from "#main/shared/values.ts";
+import type { Box } from "#page/lib/common/geometry.ts";
 import { BROWSER_IDS, browserWindowId } from "./app-table.ts";
 import { type Role, roleFor, type RoleFacts } from "./uia-roles.ts";
 
-/** Global device-independent points. */
-export interface Bounds {
-  x: number;
-  y: number;
-  w: number;
-  h: number;
-}
 export interface UiaElement extends Role {
   index: number;
   parent: UiaElement | null;
@@ -31,7 +25,7 @@ export interface UiaElement extends Role {
   focused: boolean;
   selected: boolean;
   enabled: boolean;
-  bounds: Bounds | null;
+  bounds: Box | null;
   display: number | null;
   shortcut: string;
 }
@@ -53,7 +47,7 @@ export function annotate(list: unknown, app: string): UiaElement[] {
   });
 }
 
-export function readBounds(rect: unknown): Bounds | null {
+export function readBounds(rect: unknown): Box | null {
   const { x, y, w, h } = isRecord(rect) ? rect : {};
   const isSide = (side: unknown) => typeof side === "number" && Number.isFinite(side);
   if (![x, y, w, h].every(isSide)) return null;

@@ -3,7 +3,8 @@
  * PURPOSE  "File > Save as" is one command, also where Windows shows an open menu twice
  * SCOPE    menusOf; pure
  */
-import type { Bounds, UiaElement } from "./uia-elements.ts";
+import type { Box } from "#page/lib/common/geometry.ts";
+import type { UiaElement } from "./uia-elements.ts";
 
 export const PATH_SEP = " > ";
 const MENU_MAX = 1500;
@@ -13,7 +14,7 @@ export interface MenuEntry {
   path: string;
   shortcut: string;
   enabled: boolean;
-  bounds: Bounds | null;
+  bounds: Box | null;
 }
 
 export function menusOf(elements: readonly UiaElement[]): MenuEntry[] {

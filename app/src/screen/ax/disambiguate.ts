@@ -5,12 +5,12 @@
  * NOTES    all points and sizes are in one unit
  */
 import type { Point } from "#main/shell/contract.ts";
-import type { AxBounds } from "./reader/types.ts";
+import type { Box } from "#page/lib/common/geometry.ts";
 
 export interface Candidate {
   label?: string;
   role?: string;
-  bounds?: Partial<AxBounds> | null;
+  bounds?: Partial<Box> | null;
   enabled?: boolean;
   /** 0 to 1, to the thousandth. */
   _score?: number;
@@ -95,7 +95,7 @@ function sizeScore({ bounds }: Candidate): number {
   return area > AREA.most ? 0.3 : Math.min(1, area / AREA.best);
 }
 
-function middleOf({ x = 0, y = 0, w = 0, h = 0 }: Partial<AxBounds>): Point {
+function middleOf({ x = 0, y = 0, w = 0, h = 0 }: Partial<Box>): Point {
   return { x: x + w / 2, y: y + h / 2 };
 }
 

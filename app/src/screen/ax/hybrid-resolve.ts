@@ -3,11 +3,11 @@
  * PURPOSE  two witnesses that agree are surer than either
  * SCOPE    scoreMerge; pure. Both rectangles are in one unit
  */
-import type { AxBounds } from "./reader/types.ts";
+import type { Box } from "#page/lib/common/geometry.ts";
 
 export interface MergedTarget {
   source: "ax" | "vision" | "hybrid";
-  bounds: AxBounds;
+  bounds: Box;
   confidence: number;
   label: string | null;
   role: string | null;
@@ -23,8 +23,8 @@ const AGREE_WITHIN = 80;
 const MOST = 0.98;
 
 export function scoreMerge(
-  ax: { bounds?: AxBounds | null; label?: string; role?: string } | null | undefined,
-  vision: { bbox?: AxBounds | null; confidence: number } | null | undefined,
+  ax: { bounds?: Box | null; label?: string; role?: string } | null | undefined,
+  vision: { bbox?: Box | null; confidence: number } | null | undefined,
 ): MergedTarget | null {
   const read: MergedTarget | null = ax?.bounds
     ? {
@@ -53,6 +53,6 @@ export function scoreMerge(
   return { ...(seen.confidence > read.confidence ? seen : read), disagreement: apart };
 }
 
-function distance(a: AxBounds, b: AxBounds): number {
+function distance(a: Box, b: Box): number {
   return Math.hypot(a.x + a.w / 2 - b.x - b.w / 2, a.y + a.h / 2 - b.y - b.h / 2);
 }

@@ -8,7 +8,8 @@
 import type { Platform } from "#main/platform/types.ts";
 import { attempt } from "#main/shared/errors.ts";
 import type { Display, Shell, ShellImage } from "#main/shell/contract.ts";
-import { type CaptureFrame, makeFrame, type Rect } from "./coord-transform.ts";
+import type { Box, Size } from "#page/lib/common/geometry.ts";
+import { type CaptureFrame, makeFrame } from "./coord-transform.ts";
 import { maskRects, paintRects, pixelsOf, type ScreenMask, toImageRects } from "./cu-mask.ts";
 import { downscale } from "./downscale.ts";
 import { bgraToRgbaInPlace, type DisplayFrame, type ScreenCapture } from "./screen.ts";
@@ -25,11 +26,6 @@ const JPEG_QUALITIES = [80, 70, 60, 50];
 const SHRINK = 0.85;
 const MIN_LONG_EDGE = 480;
 const FALLBACK_QUALITY = 0.7;
-
-export interface Size {
-  w: number;
-  h: number;
-}
 
 // ---- sizes ----------------------------------------------------------------------------------------------------------
 
@@ -81,7 +77,7 @@ export function cuImageSize(options: {
 }
 
 /** The scale is the still's own, whatever the display says of itself. */
-function frameOf(imageW: number, still: Size, display: Rect): CaptureFrame | null {
+function frameOf(imageW: number, still: Size, display: Box): CaptureFrame | null {
   return makeFrame({
     resizeScale: still.w / imageW,
     scaleFactor: still.w / display.w,
@@ -100,7 +96,7 @@ export function zoomRect(
   region: unknown,
   frame: CaptureFrame | null | undefined,
   still: Size | null | undefined,
-): { ok: true; rect: Rect } | { ok: false; error: string } {
+): { ok: true; rect: Box } | { ok: false; error: string } {
   const no = (error: string) => ({ ok: false, error }) as const;
   if (!isRegion(region))
     return no("Give the zoom region as [x0, y0, x1, y1] in screenshot pixels.");
@@ -150,7 +146,7 @@ interface Picture {
 export interface ComputerShot extends Picture {
   /** Of exactly this picture. */
   frame: CaptureFrame;
-  displayBounds: Rect;
+  displayBounds: Box;
   /** The display's native size. */
   thumb: Size;
 }
@@ -165,7 +161,7 @@ interface ShotOptions {
 
 export interface TargetDisplay {
   id: number;
-  bounds: Rect;
+  bounds: Box;
   scaleFactor: number;
   label: string;
   /** The strip that a masked picture keeps. */
@@ -186,7 +182,7 @@ export interface ComputerCapture {
     },
   ) => Promise<Picture | Failed>;
   /** The one that holds most of the window. */
-  displayForWindow: (bounds: Rect) => TargetDisplay | null;
+  displayForWindow: (bounds: Box) => TargetDisplay | null;
   screenCaptureStatus: () => string;
   captureFailedText: () => string;
 }
@@ -222,7 +218,7 @@ export function createComputerCapture(deps: ComputerCaptureDeps): ComputerCaptur
     image: ShellImage,
     mask: ScreenMask | null,
     still: Size,
-    crop: Rect,
+    crop: Box,
   ): ShellImage {
     if (!mask) return image;
     const { width, height } = image.getSize();
@@ -384,6 +380,6 @@ function sizeOf(image: ShellImage): Size {
   return { w, h };
 }
 
-function boundsOf({ bounds: { x, y, width, height } }: Display): Rect {
+function boundsOf({ bounds: { x, y, width, height } }: Display): Box {
   return { x, y, w: width, h: height };
 }

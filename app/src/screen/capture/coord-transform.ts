@@ -5,6 +5,7 @@
  * NOTES    nothing is rounded, and no scale is ever guessed: without a frame there is no mapping
  */
 import type { Point } from "#main/shell/contract.ts";
+import type { Box } from "#page/lib/common/geometry.ts";
 
 export interface CaptureFrame {
   /** Native pixels a picture pixel. */
@@ -13,13 +14,6 @@ export interface CaptureFrame {
   scaleFactor: number;
   /** The display's corner. */
   displayBounds: Point;
-}
-
-export interface Rect {
-  x: number;
-  y: number;
-  w: number;
-  h: number;
 }
 
 export interface FrameMeta {
@@ -54,19 +48,19 @@ export function dipToImagePx(point: Maybe<Point>, frame: Maybe<CaptureFrame>): P
   return { x: (number(point.x) - x) * by, y: (number(point.y) - y) * by };
 }
 
-export function imageBoundsToDip(rect: Maybe<Rect>, frame: Maybe<CaptureFrame>): Rect | null {
+export function imageBoundsToDip(rect: Maybe<Box>, frame: Maybe<CaptureFrame>): Box | null {
   const corner = imagePxToDip(rect, frame);
   if (!rect || !frame || !corner) return null;
   return sized(corner, rect, frame.resizeScale / frame.scaleFactor);
 }
 
-export function dipBoundsToImagePx(rect: Maybe<Rect>, frame: Maybe<CaptureFrame>): Rect | null {
+export function dipBoundsToImagePx(rect: Maybe<Box>, frame: Maybe<CaptureFrame>): Box | null {
   const corner = dipToImagePx(rect, frame);
   if (!rect || !frame || !corner) return null;
   return sized(corner, rect, frame.scaleFactor / frame.resizeScale);
 }
 
-function sized(corner: Point, { w, h }: Rect, by: number): Rect {
+function sized(corner: Point, { w, h }: Box, by: number): Box {
   return { ...corner, w: number(w) * by, h: number(h) * by };
 }
 

@@ -1,5 +1,5 @@
 import { describe, expect, test } from "vitest";
-import type { Rect } from "./coord-transform.ts";
+import type { Box } from "#page/lib/common/geometry.ts";
 import {
   keptReading,
   MAIN_MENU_LAYER,
@@ -13,10 +13,10 @@ import {
 } from "./cu-mask.ts";
 
 const display = { x: -100, y: 0, w: 100, h: 100 };
-const at = (x: number, y: number, w: number, h: number): Rect => ({ x: x - 100, y, w, h });
+const at = (x: number, y: number, w: number, h: number): Box => ({ x: x - 100, y, w, h });
 const OWN = 1;
-const own = (bounds: Rect, more: Partial<MaskWindow> = {}) => ({ pid: OWN, bounds, ...more });
-const other = (bounds: Rect, more: Partial<MaskWindow> = {}) => ({ pid: 2, bounds, ...more });
+const own = (bounds: Box, more: Partial<MaskWindow> = {}) => ({ pid: OWN, bounds, ...more });
+const other = (bounds: Box, more: Partial<MaskWindow> = {}) => ({ pid: 2, bounds, ...more });
 
 /** Every tenth point of the display: "." is left to see, "#" is painted. */
 function painted(windows: MaskWindow[], more: Partial<ScreenMask> = {}): string[] {

@@ -4,7 +4,7 @@
  * SCOPE    maskRects and keptReading, which read one window list by one rule; toImageRects, paintRects; pure
  * NOTES    places are global device-independent points. Nothing throws: what is no rectangle is skipped
  */
-import type { Rect } from "./coord-transform.ts";
+import { intersectBoxes, type Box } from "#page/lib/common/geometry.ts";
 
 /** Each colour of a masked pixel; the screen-control prompt names it. */
 export const MASK_GREY = 0x3a;
@@ -17,30 +17,30 @@ export interface MaskWindow {
   id?: number;
   pid: number;
   layer?: number;
-  bounds: Rect;
+  bounds: Box;
 }
 /** A window that covers only these places of itself. */
 export interface LookedThrough {
   id: number;
-  cover: readonly Rect[];
+  cover: readonly Box[];
 }
 export interface ScreenMask {
-  displayBounds: Rect;
+  displayBounds: Box;
   /** Front to back. */
   windows: readonly MaskWindow[];
   targetPid: number;
   menuBarHeight?: number | undefined;
   /** Our own surfaces, painted even over the target. */
-  hide?: readonly Rect[] | undefined;
+  hide?: readonly Box[] | undefined;
   through?:
     | readonly LookedThrough[]
-    | ((windows: readonly MaskWindow[], display: Rect) => readonly LookedThrough[])
+    | ((windows: readonly MaskWindow[], display: Box) => readonly LookedThrough[])
     | undefined;
 }
 
 export interface KeptReading {
   /** The window judged, cut to the display; all four are null when the app has none there. */
-  window: Rect | null;
+  window: Box | null;
   /** How much of it is left to see, 0 to 1. */
   share: number | null;
   /** "none": the picture would be almost all grey, and no run gets it. */
@@ -49,12 +49,12 @@ export interface KeptReading {
   of: { w: number; h: number; pct: number; others: number; ours: number; n: number } | null;
 }
 
-export function maskRects(mask: ScreenMask): Rect[] {
+export function maskRects(mask: ScreenMask): Box[] {
   const { displayBounds: display, targetPid, menuBarHeight: barHeight = 0 } = mask;
   if (!isRect(display)) return [];
-  const front: Rect[] = [];
-  const overStrip: Rect[] = [];
-  const kept: Rect[] = [];
+  const front: Box[] = [];
+  const overStrip: Box[] = [];
+  const kept: Box[] = [];
   for (const { window, cover } of layersOf(mask)) {
     if (window.pid === targetPid) kept.push(...subtractAll(cover, front));
     else {
@@ -72,8 +72,8 @@ export function maskRects(mask: ScreenMask): Rect[] {
 
 export function keptReading(mask: ScreenMask): KeptReading {
   if (!isRect(mask.displayBounds)) return NOTHING;
-  const front: Rect[] = [];
-  const own: { part: Rect; over: Rect[]; isOrdinary: boolean }[] = [];
+  const front: Box[] = [];
+  const own: { part: Box; over: Box[]; isOrdinary: boolean }[] = [];
   for (const { window, cover } of layersOf(mask)) {
     const [part] = cover;
     if (window.pid !== mask.targetPid) front.push(...cover);
@@ -123,16 +123,16 @@ export function keptOfTarget(mask: ScreenMask): Omit<KeptReading, "of"> {
 }
 
 /** Every window with what it covers of the display, front to back; a target's window covers as a whole. */
-function layersOf(mask: ScreenMask): { window: MaskWindow; cover: Rect[] }[] {
+function layersOf(mask: ScreenMask): { window: MaskWindow; cover: Box[] }[] {
   const { displayBounds: display, targetPid } = mask;
   const windows = mask.windows.filter(({ bounds }) => isRect(bounds));
   const through = lookedThrough(mask, windows);
   return windows.map((window) => {
-    const part = intersect(window.bounds, display);
+    const part = intersectBoxes(window.bounds, display);
     const only = window.id === undefined ? undefined : through.get(window.id);
     if (!part) return { window, cover: [] };
     if (!only || window.pid === targetPid) return { window, cover: [part] };
-    return { window, cover: only.flatMap((place) => intersect(place, part) ?? []) };
+    return { window, cover: only.flatMap((place) => intersectBoxes(place, part) ?? []) };
   });
 }
 
@@ -140,12 +140,12 @@ function layersOf(mask: ScreenMask): { window: MaskWindow; cover: Rect[] }[] {
 function lookedThrough(
   { through, displayBounds }: ScreenMask,
   windows: readonly MaskWindow[],
-): Map<number, readonly Rect[]> {
+): Map<number, readonly Box[]> {
   try {
     const list: unknown = typeof through === "function" ? through(windows, displayBounds) : through;
     if (!Array.isArray(list)) return new Map();
     return new Map(
-      list.filter(isLookedThrough).map(({ id, cover }): [number, readonly Rect[]] => [id, cover]),
+      list.filter(isLookedThrough).map(({ id, cover }): [number, readonly Box[]] => [id, cover]),
     );
   } catch {
     return new Map();
@@ -156,7 +156,7 @@ function isLookedThrough(entry: Partial<LookedThrough> | null): entry is LookedT
   return Number.isInteger(entry?.id) && Array.isArray(entry?.cover) && entry.cover.every(isRect);
 }
 
-function hidden({ hide }: ScreenMask): Rect[] {
+function hidden({ hide }: ScreenMask): Box[] {
   return (hide ?? []).filter(isRect);
 }
 
@@ -164,22 +164,17 @@ function hidden({ hide }: ScreenMask): Rect[] {
 
 /** Whole pixels of a picture of the whole display, rounded outward: no sliver stays unpainted. */
 export function toImageRects(
-  rects: readonly Rect[],
-  display: Rect,
+  rects: readonly Box[],
+  display: Box,
   imageW: number,
   imageH: number,
-): Rect[] {
+): Box[] {
   if (!isRect(display) || !(imageW > 0 && imageH > 0)) return [];
   return rects.flatMap((rect) => (isRect(rect) ? pixelsOf(rect, display, imageW, imageH) : []));
 }
 
 /** Where a rectangle lies on a picture of `shown`; none when it lies beside it. */
-export function pixelsOf(
-  { x, y, w, h }: Rect,
-  shown: Rect,
-  imageW: number,
-  imageH: number,
-): Rect[] {
+export function pixelsOf({ x, y, w, h }: Box, shown: Box, imageW: number, imageH: number): Box[] {
   const [kx, ky] = [imageW / shown.w, imageH / shown.h];
   const left = Math.max(0, Math.floor((x - shown.x) * kx));
   const top = Math.max(0, Math.floor((y - shown.y) * ky));
@@ -195,11 +190,11 @@ export function paintRects<Bytes extends Uint8Array>(
   buffer: Bytes,
   width: number,
   height: number,
-  rects: readonly Rect[],
+  rects: readonly Box[],
   grey = MASK_GREY,
 ): Bytes {
   for (const rect of rects) {
-    const held = intersect(rect, { x: 0, y: 0, w: width, h: height });
+    const held = intersectBoxes(rect, { x: 0, y: 0, w: width, h: height });
     if (!held) continue;
     const row = new Uint8Array(held.w * 4).fill(grey);
     for (let alpha = 3; alpha < row.length; alpha += 4) row[alpha] = 255;
@@ -210,16 +205,9 @@ export function paintRects<Bytes extends Uint8Array>(
 
 // ---- rectangles -----------------------------------------------------------------------------------------------------
 
-export function intersect(a: Rect, b: Rect): Rect | null {
-  const [x, y] = [Math.max(a.x, b.x), Math.max(a.y, b.y)];
-  const w = Math.min(a.x + a.w, b.x + b.w) - x;
-  const h = Math.min(a.y + a.h, b.y + b.h) - y;
-  return w > 0 && h > 0 ? { x, y, w, h } : null;
-}
-
 /** What is left of `a`, in up to four pieces that don't overlap. */
-export function subtract(a: Rect, b: Rect): Rect[] {
-  const cut = intersect(a, b);
+export function subtract(a: Box, b: Box): Box[] {
+  const cut = intersectBoxes(a, b);
   if (!cut) return [a];
   const [right, bottom] = [cut.x + cut.w, cut.y + cut.h];
   return [
@@ -230,14 +218,14 @@ export function subtract(a: Rect, b: Rect): Rect[] {
   ].filter(({ w, h }) => w > 0 && h > 0);
 }
 
-function subtractAll(rects: readonly Rect[], cutters: readonly Rect[]): Rect[] {
-  return cutters.reduce<Rect[]>(
+function subtractAll(rects: readonly Box[], cutters: readonly Box[]): Box[] {
+  return cutters.reduce<Box[]>(
     (pieces, cutter) => pieces.flatMap((piece) => subtract(piece, cutter)),
     [...rects],
   );
 }
 
-function areaOf(rects: readonly Rect[]): number {
+function areaOf(rects: readonly Box[]): number {
   return rects.reduce((sum, { w, h }) => sum + w * h, 0);
 }
 
@@ -245,7 +233,7 @@ function percent(share: number): number {
   return Math.min(100, Math.max(0, Math.round(share * 100)));
 }
 
-function isRect(rect: Partial<Rect> | null | undefined): rect is Rect {
+function isRect(rect: Partial<Box> | null | undefined): rect is Box {
   if (!rect) return false;
   const { x, y, w = 0, h = 0 } = rect;
   return [x, y, w, h].every(Number.isFinite) && w > 0 && h > 0;

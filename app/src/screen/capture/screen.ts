@@ -8,8 +8,7 @@
 import { errorMessage } from "#main/shared/errors.ts";
 import { createLog } from "#main/shared/log.ts";
 import type { CaptureSource, Display, Shell, ShellImage } from "#main/shell/contract.ts";
-import { clamp } from "#page/lib/common/geometry.ts";
-import type { Rect } from "./coord-transform.ts";
+import { clamp, type Box } from "#page/lib/common/geometry.ts";
 import {
   computeTargetSize,
   DEFAULT_EDGE,
@@ -54,7 +53,7 @@ export interface ScreenCapture {
   /** A data URL: a JPEG when downscaled, else a PNG. */
   captureScreenshot: (options?: CaptureOptions) => Promise<string | null>;
   /** `box` is in the picture's own pixels; what reaches past an edge is clamped. Answers a PNG. */
-  cropDataUrl: (dataUrl: string | null | undefined, box: Rect | null | undefined) => string | null;
+  cropDataUrl: (dataUrl: string | null | undefined, box: Box | null | undefined) => string | null;
 }
 
 export interface CaptureDeps {
@@ -118,7 +117,7 @@ export function createScreenCapture(deps: CaptureDeps): ScreenCapture {
     }
   }
 
-  function cropDataUrl(dataUrl: string | null | undefined, box: Rect | null | undefined) {
+  function cropDataUrl(dataUrl: string | null | undefined, box: Box | null | undefined) {
     if (!dataUrl || !box) return null;
     try {
       const picture = nativeImage.createFromDataURL(dataUrl);

@@ -26,7 +26,6 @@ export {
 } from "./markup.ts";
 export { solvePencil } from "./pencil.ts";
 export {
-  type GlyphPoint,
   MOXEL_CURSOR_PT,
   MOXEL_GLYPH_VB,
   MOXEL_NIB,

@@ -4,11 +4,7 @@
  * SCOPE    pure data, in glyph units: one pixel of his view box, x to the right, y down
  * NOTES    moxel.css turns the same groups about the same points; a test holds the two together
  */
-
-export interface GlyphPoint {
-  readonly x: number;
-  readonly y: number;
-}
+import type { Point } from "#page/lib/common/geometry.ts";
 
 /** The drawing's view box. His centre line is x 62, his crown y 28, his soles y 138. */
 export const MOXEL_GLYPH_VB = Object.freeze({ x: -14, y: 0, w: 162, h: 164 });
@@ -21,7 +17,7 @@ export const MOXEL_RESIDENT_SIZES = Object.freeze({ small: 84, medium: 104, larg
 /** The width that what floats about him was drawn for. */
 export const MOXEL_RESIDENT_BASE = 84;
 /** The drawing pencil's tip in the drawing pose: where he points, the nib lies on the target. */
-export const MOXEL_NIB: GlyphPoint = Object.freeze({ x: 117, y: 128 });
+export const MOXEL_NIB: Point = Object.freeze({ x: 117, y: 128 });
 
 export const MOXEL_RIG = Object.freeze({
   shadow: { x: 62, y: 139.75 },

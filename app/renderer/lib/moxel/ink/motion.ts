@@ -4,6 +4,7 @@
  * SCOPE    minJerk, fittsMs, flight, penHop, strokeTiming, pathOfPoints; PEN and EYE_LEAD_MS
  * NOTES    no clock and no chance: a stroke always trembles the same way. Callers pass points, so speeds are on-screen ones
  */
+import type { Point as XY } from "#page/lib/common/geometry.ts";
 
 /** His eyes land on a target this long before he leaves for it. */
 export const EYE_LEAD_MS = 150;
@@ -37,10 +38,8 @@ export const PEN = Object.freeze({
   MAX_SAMPLES: 8000,
 });
 
-export interface Place {
-  x: number;
-  y: number;
-}
+/** In the ink libraries `Point` names a script's `[x, y]` pair, so the record form has this name. */
+export type Place = XY;
 
 /** A page's vector path, or what `pathOfPoints` makes. */
 export interface PathLike {

@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import type { Point } from "../script/beats/beat.ts";
-import { meet } from "../../common/geometry.ts";
+import { boxesIntersect } from "../../common/geometry.ts";
 import type { MarkBeat } from "./mark-kit/index.ts";
 import {
   ARC,
@@ -131,7 +131,7 @@ test("he stands beside a thing: on the screen, off words, and where he can reach
   const corner = { x: 1400, y: 870, w: 36, h: 26 };
   const near = standBeside(corner, { viewBox, from });
   const body = drawnBody(near?.nib);
-  expect(body && meet(body, corner)).toBe(false);
+  expect(body && boxesIntersect(body, corner)).toBe(false);
   expect((near?.box.x ?? 0) + (near?.box.w ?? 0)).toBeLessThan(1440);
   expect(standBeside(thing, { viewBox, placed: [{ x: 0, y: 0, ...viewBox }] })).toBeNull();
 });

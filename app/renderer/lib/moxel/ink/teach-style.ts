@@ -7,16 +7,16 @@
  */
 import type { ColorWord, Point, PointBeat, ShapeKind } from "../script/beats/beat.ts";
 import {
-  type Box,
+  boxCenter,
+  boxesIntersect,
   boxOf,
   clamp,
-  grown,
+  growBox,
   okBox,
-  meet,
-  middleOf,
+  roundToTenth,
   scaleOf,
-  tenth,
   usablePoints,
+  type Box,
 } from "../../common/geometry.ts";
 import {
   MOXEL_CURSOR_PT,
@@ -78,8 +78,8 @@ function isNearGrounded(beat: MarkBeat, { groundedBoxes, grounded, k }: StyleCon
   const box = shapeBox(beat);
   if (groundedBoxes.length === 0 || !box) return grounded;
   // edges that touch count
-  const near = grown(box, NEAR_PX * scaleOf(k) + 1e-6);
-  return groundedBoxes.some((other) => meet(near, grown(other, 1e-6)));
+  const near = growBox(box, NEAR_PX * scaleOf(k) + 1e-6);
+  return groundedBoxes.some((other) => boxesIntersect(near, growBox(other, 1e-6)));
 }
 
 export function contextFor(
@@ -217,7 +217,7 @@ export function alongCurve(points: readonly Point[]): Point[] | null {
       const t = step / 12;
       const weights = [(1 - t) ** 3, 3 * t * (1 - t) ** 2, 3 * t * t * (1 - t), t ** 3];
       const at = (axis: 0 | 1) =>
-        tenth(piece.reduce((sum, point, j) => sum + point[axis] * (weights[j] ?? 0), 0));
+        roundToTenth(piece.reduce((sum, point, j) => sum + point[axis] * (weights[j] ?? 0), 0));
       out.push([at(0), at(1)]);
     }
   }
@@ -304,7 +304,7 @@ export interface PointPose {
 /** His arm turned toward a thing; `body` is the frame of his drawing. */
 export function pointPose(body: Box | null, target: Box | Place | null): PointPose | null {
   if (!okBox(body) || !(body.w > 0) || !target) return null;
-  const aim = "w" in target ? (okBox(target) ? middleOf(target) : null) : target;
+  const aim = "w" in target ? (okBox(target) ? boxCenter(target) : null) : target;
   if (!aim || !Number.isFinite(aim.x) || !Number.isFinite(aim.y)) return null;
   const scale = body.w / GLYPH_VB.w;
   const placed = ({ x, y }: Place): Place => ({
@@ -324,7 +324,7 @@ export function pointPose(body: Box | null, target: Box | Place | null): PointPo
   const along = ((hanging + turned) * Math.PI) / 180;
   return {
     side,
-    shoulderDeg: tenth(turned),
+    shoulderDeg: roundToTenth(turned),
     clamped: turned !== wanted,
     shoulder,
     tip: { x: shoulder.x + reach * Math.cos(along), y: shoulder.y + reach * Math.sin(along) },
@@ -405,7 +405,7 @@ export function standBeside(thing: Box, options: StandOptions = {}): Stand | nul
   const k = scaleOf(options.k);
   const scale = glyphScale(k);
   const { x: left, y: top, w, h } = GLYPH_VB;
-  const taken = [...words, ...placed].map((box) => grown(box, 2 * k));
+  const taken = [...words, ...placed].map((box) => growBox(box, 2 * k));
   const stands = besidePlaces(thing, scale, GAP_PT * k).flatMap(({ side, x, y }): Stand[] => {
     const margin = MARGIN_PT * k;
     const within = (at: number, size: number, room: number | undefined) =>
@@ -419,7 +419,8 @@ export function standBeside(thing: Box, options: StandOptions = {}): Stand | nul
       y: frame.y + (NIB.y - top) * scale,
     };
     const body = drawnBody(nib, k);
-    if (!body || meet(body, thing) || taken.some((box) => meet(box, body))) return [];
+    if (!body || boxesIntersect(body, thing) || taken.some((box) => boxesIntersect(box, body)))
+      return [];
     return [{ nib, side, box: { ...frame, w: w * scale, h: h * scale } }];
   });
   const far = ({ nib, box }: Stand) => {

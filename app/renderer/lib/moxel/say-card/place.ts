@@ -4,7 +4,7 @@
  * SCOPE    place for the stack, detailPlace for the full words behind an info mark
  * NOTES    window points. Nothing is measured here
  */
-import type { SayBox } from "#bridge/types/say.ts";
+import { boxesOverlap, overlapArea, type Box } from "#page/lib/common/geometry.ts";
 
 export interface Viewport {
   w: number;
@@ -16,11 +16,11 @@ export type Tail = "br" | "bl" | "tr" | "tl" | "";
 export interface PlaceInput {
   viewport: Viewport;
   /** His box; of no size where he is not on this display. */
-  moxel: SayBox;
+  moxel: Box;
   w: number;
   h: number;
   menuBar?: number;
-  avoid?: readonly SayBox[];
+  avoid?: readonly Box[];
 }
 export interface Placed {
   x: number;
@@ -44,7 +44,7 @@ const REACH = 480;
 const STEP = 16;
 
 /** Where the notch's own balloon opens, below the middle of the menu bar. */
-export function keepOut(viewport: Viewport, menuBar: number): SayBox | null {
+export function keepOut(viewport: Viewport, menuBar: number): Box | null {
   if (menuBar <= 0) return null;
   const w = Math.min(380, viewport.w);
   return { x: (viewport.w - w) / 2, y: 0, w, h: menuBar + 40 };
@@ -62,7 +62,7 @@ export function place({ viewport, moxel, w, h, menuBar = 0, avoid = [] }: PlaceI
   const isInside = ({ x, y }: { x: number; y: number }) =>
     x >= room.left && x <= room.right && y >= room.top && y <= room.bottom;
   const isFree = (at: { x: number; y: number }) =>
-    isInside(at) && !(notch && meet({ ...at, w, h }, notch));
+    isInside(at) && !(notch && boxesOverlap({ ...at, w, h }, notch));
 
   const left = moxel.x + moxel.w * ear - gap - w;
   const right = moxel.x + moxel.w * (1 - ear) + gap;
@@ -76,7 +76,7 @@ export function place({ viewport, moxel, w, h, menuBar = 0, avoid = [] }: PlaceI
   ];
   const free = beside.filter(isFree);
   const covers = ({ x, y }: Placed) =>
-    avoid.reduce((sum, box) => sum + overlap({ x, y, w, h }, box), 0);
+    avoid.reduce((sum, box) => sum + overlapArea({ x, y, w, h }, box), 0);
   const clear = free.find((at) => covers(at) === 0);
   if (clear) return rounded(clear);
 
@@ -88,7 +88,7 @@ export function place({ viewport, moxel, w, h, menuBar = 0, avoid = [] }: PlaceI
     const far = Math.hypot(at.x - want.x, at.y - want.y);
     if (best?.covered === 0 && far >= best.far) return;
     if (far > REACH && avoid.length > 0) return;
-    if (!isFree(at) || (moxel.w > 0 && meet({ ...at, w, h }, moxel))) return;
+    if (!isFree(at) || (moxel.w > 0 && boxesOverlap({ ...at, w, h }, moxel))) return;
     const covered = covers(at);
     if (!best || covered < best.covered || (covered === best.covered && far < best.far))
       best = { ...at, covered, far };
@@ -107,11 +107,11 @@ export function place({ viewport, moxel, w, h, menuBar = 0, avoid = [] }: PlaceI
 
 export interface DetailInput {
   viewport: Viewport;
-  card: Partial<SayBox>;
+  card: Partial<Box>;
   menuBar?: number;
   /** The stack hangs down from his corner. */
   hangs?: boolean;
-  moxel?: SayBox | null;
+  moxel?: Box | null;
   /** What a tall stack shows of itself. */
   view?: { y: number; h: number } | null;
 }
@@ -124,7 +124,7 @@ export function detailPlace(input: DetailInput): { side: "up" | "down"; maxH: nu
   const menuBar = Math.max(0, number(input.menuBar));
   let top = menuBar + PLACE.gutter;
   let bottom = number(viewport.h) - PLACE.gutter;
-  const liesAcross = (box: SayBox) => box.x < x + w && box.x + box.w > x;
+  const liesAcross = (box: Box) => box.x < x + w && box.x + box.w > x;
 
   const notch = keepOut(viewport, menuBar);
   if (notch && liesAcross(notch)) top = Math.max(top, notch.y + notch.h);
@@ -140,15 +140,6 @@ export function detailPlace(input: DetailInput): { side: "up" | "down"; maxH: nu
   const [wanted, other] = hangs ? (["down", "up"] as const) : (["up", "down"] as const);
   const side = room[wanted] < DETAIL.minH && room[other] > room[wanted] ? other : wanted;
   return { side, maxH: Math.max(0, Math.min(DETAIL.maxH, Math.floor(room[side]))) };
-}
-
-function overlap(a: SayBox, b: SayBox): number {
-  const across = Math.min(a.x + a.w, b.x + b.w) - Math.max(a.x, b.x);
-  const down = Math.min(a.y + a.h, b.y + b.h) - Math.max(a.y, b.y);
-  return across > 0 && down > 0 ? across * down : 0;
-}
-function meet(a: SayBox, b: SayBox): boolean {
-  return overlap(a, b) > 0;
 }
 function rounded({ x, y, tail }: Placed): Placed {
   return { x: Math.round(x), y: Math.round(y), tail };

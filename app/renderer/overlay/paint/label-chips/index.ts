@@ -3,10 +3,10 @@
  * PURPOSE  what is marked gets a name, on a small pill that covers neither words, ink nor the thing next to it
  * SCOPE    paintLabelChip
  */
-import type { Box } from "#bridge/types/overlay.ts";
+import { growBox, overlapArea, type Box } from "#page/lib/common/geometry.ts";
 import { makeSvg } from "#page/lib/dom/make.ts";
 import { regionOf } from "#page/lib/moxel/ink/ink-fit/index.ts";
-import { grown, overlap, workArea } from "../../coordinates.ts";
+import { workArea } from "../../coordinates.ts";
 import { inkOf, type InkBeat, type SceneLayer } from "../../scene/layer.ts";
 import { textWidth } from "../../text/measure.ts";
 import { inkTextColor } from "../ink-palette.ts";
@@ -58,7 +58,7 @@ export function paintLabelChip(
 function saysItself({ __grounded, box }: InkBeat): boolean {
   if (!__grounded || !box) return false;
   const words = measuredWords();
-  return words ? words.some((word) => overlap(word, box) > 0) : box.w > 1.6 * box.h;
+  return words ? words.some((word) => overlapArea(word, box) > 0) : box.w > 1.6 * box.h;
 }
 
 /** A shape of his own holds nothing of the page's, so its name may stand in it. */
@@ -80,7 +80,7 @@ function chipPlace(
   const [over, under] = [mark.y - gap - h, mark.y + mark.h + gap];
   const middle = { x: mark.x + (mark.w - w) / 2, y: mark.y + (mark.h - h) / 2 };
   const places = [
-    ...(isFigureAround(beat, grown({ ...middle, w, h }, gap)) ? [middle] : []),
+    ...(isFigureAround(beat, growBox({ ...middle, w, h }, gap)) ? [middle] : []),
     { x: right, y: mark.y - 0.55 * h },
     { x: middle.x, y: over },
     { x: left, y: mark.y - 0.55 * h },
@@ -94,12 +94,12 @@ function chipPlace(
   const top = workArea().top * k;
   const isOnScreen = ({ x, y }: { x: number; y: number }) =>
     x >= 4 * k && x + w <= viewBox.w - 4 * k && y >= top + 2 * k && y + h <= viewBox.h - 4 * k;
-  const words = pageWords().map((word) => grown(word, 2 * k));
+  const words = pageWords().map((word) => growBox(word, 2 * k));
   const [ink, clutter] = [inkOf(scene), pageClutter()];
   const cost = (at: { x: number; y: number }) => {
     const box = { ...at, w, h };
     const sum = (boxes: readonly Box[]) =>
-      boxes.reduce((total, other) => total + overlap(box, other), 0);
+      boxes.reduce((total, other) => total + overlapArea(box, other), 0);
     return 4 * sum([...words, ...ink]) + sum(clutter) + (isOnScreen(at) ? 0 : 100 * w * h);
   };
   let best = places[0] ?? { x: right, y: over };

@@ -3,8 +3,7 @@
  * PURPOSE  a run acts in its own app alone: not on Ottervale's cards, not on a notification, not in the window behind
  * SCOPE    placePoint, switchOf
  */
-import { holdsPoint } from "../rects.ts";
-import type { Point } from "../rects.ts";
+import { containsPoint, type Point } from "#page/lib/common/geometry.ts";
 import { secondApp } from "./second-app.ts";
 import { deny } from "./types.ts";
 import type { Probe, TierContext, TierDetail, TierVerdict } from "./types.ts";
@@ -25,10 +24,10 @@ export type Placement =
 /** `ctx.probe` is the probe of this very point. */
 export function placePoint(dip: Point, ctx: TierContext): Placement {
   const { probe, target } = ctx;
-  const own = ctx.ownRects?.find((rect) => holdsPoint(rect, dip));
+  const own = ctx.ownRects?.find((rect) => containsPoint(rect, dip));
   if (own?.why === "notice-column") return { verdict: "deny", why: "foreign-layer", notice: true };
   if (own) return { verdict: "deny", why: "own-surface" };
-  const inMenuBar = ctx.menuRects?.some((rect) => holdsPoint(rect, dip)) === true;
+  const inMenuBar = ctx.menuRects?.some((rect) => containsPoint(rect, dip)) === true;
   const menu = probe?.menu;
   // the menu bar is drawn in a window of the system's: the item tells whose it is
   if (menu && menu.pid === target?.pid)

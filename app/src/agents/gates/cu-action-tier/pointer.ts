@@ -3,8 +3,8 @@
  * PURPOSE  money and secrets are refused even where the screen can't be checked; what can't be checked asks
  * SCOPE    tierPoint; axParentsOf, with which the loop tells what an element sits inside
  */
+import type { Point } from "#page/lib/common/geometry.ts";
 import { isFiniteRect, isInside } from "../rects.ts";
-import type { Point } from "../rects.ts";
 import { dropEffect, isPasteItem, targetEffect } from "../step-effect/index.ts";
 import type { TargetReading } from "../step-effect/index.ts";
 import { axTarget, effectDecision } from "./effect-decision.ts";

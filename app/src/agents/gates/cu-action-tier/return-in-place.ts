@@ -3,10 +3,10 @@
  * PURPOSE  renaming a file or choosing from a list needs no question; a form's Return does
  * SCOPE    returnInPlace; submitInScene, with which the loop reads a window for what Return could fire
  */
+import type { Box } from "#page/lib/common/geometry.ts";
 import { consequentialLabel } from "../consequential-label/index.ts";
 import { isSecureField } from "../element-roles.ts";
 import { isInside } from "../rects.ts";
-import type { Rect } from "../rects.ts";
 import { returnEffect, targetEffect } from "../step-effect/index.ts";
 import { axTarget, captionEffect } from "./effect-decision.ts";
 import { FIRED_ROLES, hasRole, LINE_ROLES, MENU_PICK_ROLES, PICK_ROLES } from "./roles.ts";
@@ -40,7 +40,7 @@ export interface SceneRead {
   readonly granted?: boolean | undefined;
   readonly pid?: number | undefined;
   readonly windows?:
-    | readonly { readonly focused?: boolean; readonly bounds?: Rect | null }[]
+    | readonly { readonly focused?: boolean; readonly bounds?: Box | null }[]
     | undefined;
   readonly targets?: readonly AxElement[] | undefined;
 }

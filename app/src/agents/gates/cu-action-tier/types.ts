@@ -6,8 +6,8 @@
  *          be read is never taken for nothing
  */
 import type { KeyColumn } from "#main/agents/cua/key-table.ts";
+import type { Box, Point } from "#page/lib/common/geometry.ts";
 import type { Permit } from "../job-permits.ts";
-import type { Point, Rect } from "../rects.ts";
 import type { Effect, PowerItem } from "../step-effect/index.ts";
 
 export type StepVerb =
@@ -55,7 +55,7 @@ export interface AxElement {
   readonly label?: string | undefined;
   readonly help?: string | undefined;
   readonly value?: string | undefined;
-  readonly bounds?: Rect | null | undefined;
+  readonly bounds?: Box | null | undefined;
 }
 
 export interface FocusedRecord extends AxElement {
@@ -80,7 +80,7 @@ export interface Probe {
     | undefined;
 }
 
-export interface OwnRect extends Rect {
+export interface OwnRect extends Box {
   /** the column in which the system's notifications appear */
   readonly why?: "notice-column" | (string & {}) | undefined;
 }
@@ -102,7 +102,7 @@ export interface TierContext {
   readonly ownRects?: readonly OwnRect[] | undefined;
   readonly ownPids?: readonly number[] | undefined;
   /** the target's items in the menu bar, and its open menus */
-  readonly menuRects?: readonly Rect[] | undefined;
+  readonly menuRects?: readonly Box[] | undefined;
   readonly axAtPoint?: AxElement | null | undefined;
   readonly axAtTo?: AxElement | null | undefined;
   /** for a release: what lay under the press, and where that was */

@@ -5,7 +5,7 @@
  * NOTES    one password field anywhere clears no window: a popover there may offer a stored login
  */
 import { toText } from "#main/shared/values.ts";
-import type { Rect } from "../rects.ts";
+import type { Box } from "#page/lib/common/geometry.ts";
 import { isSecure } from "../needs-you/typing.ts";
 import { isBrowser } from "../platform-browsers.ts";
 import { isTextField, keptForPerson, plainField } from "./plain-field.ts";
@@ -17,11 +17,11 @@ export type AxSheetRead =
   | {
       readonly ok: true;
       /** windows of the app that are no sheet */
-      readonly notSheet: readonly Rect[];
+      readonly notSheet: readonly Box[];
       /** the plain field being typed in; with it, where the app holds what stays the person's */
-      readonly field?: Rect;
-      readonly keptWin?: readonly Rect[];
-      readonly keptAt?: readonly Rect[];
+      readonly field?: Box;
+      readonly keptWin?: readonly Box[];
+      readonly keptAt?: readonly Box[];
     };
 
 /** An "AXDialog" may be any small window. */
@@ -36,7 +36,7 @@ const isModal = (one: SurfaceElement & { readonly modal?: unknown }): boolean =>
   one.modal === true ||
   FILE_PANEL_RE.test(toText(one.identifier));
 
-const boundsOf = (elements: readonly { bounds?: Rect | null | undefined }[]): Rect[] =>
+const boundsOf = (elements: readonly { bounds?: Box | null | undefined }[]): Box[] =>
   elements.map(({ bounds }) => bounds).filter(isFiniteRect);
 
 /** `scene`: a read of every element in every window of the app. */
@@ -53,8 +53,8 @@ export function axSheetsOf(scene: SurfaceScene | null | undefined, pid: number):
   const kept = new Set(targets.filter((one) => isModal(one) || keptForPerson(one)));
   const frontHolds = front !== null && inside(front.index).length > 0;
 
-  const free: Rect[] = [];
-  const keptWin: Rect[] = [];
+  const free: Box[] = [];
+  const keptWin: Box[] = [];
   for (const window of listed) {
     if (!isFiniteRect(window.bounds)) continue;
     const elements = inside(window.index);
@@ -88,5 +88,5 @@ function pageWasRead(targets: readonly SurfaceElement[]): boolean {
   );
 }
 
-const isIn = ({ bounds }: SurfaceElement, page: Rect | null | undefined): boolean =>
+const isIn = ({ bounds }: SurfaceElement, page: Box | null | undefined): boolean =>
   isFiniteRect(bounds) && isFiniteRect(page) && isInside(bounds, page);

@@ -3,7 +3,7 @@
  * PURPOSE  the reader's own records fit as they are, and anything in them may be missing
  * SCOPE    the system-surface gate and its callers
  */
-import type { Rect } from "../rects.ts";
+import type { Box } from "#page/lib/common/geometry.ts";
 
 export interface SurfaceElement {
   readonly role?: unknown;
@@ -19,7 +19,7 @@ export interface SurfaceElement {
   readonly enabled?: unknown;
   /** the `index` of its window */
   readonly win?: number | null | undefined;
-  readonly bounds?: Rect | null | undefined;
+  readonly bounds?: Box | null | undefined;
 }
 
 export interface SurfaceScene {
@@ -27,11 +27,11 @@ export interface SurfaceScene {
   readonly pid?: number | null | undefined;
   readonly app?: string | undefined;
   readonly windowTitle?: string | undefined;
-  readonly windowBounds?: Rect | null | undefined;
+  readonly windowBounds?: Box | null | undefined;
   readonly windows?:
     | readonly {
         readonly index: number;
-        readonly bounds?: Rect | null | undefined;
+        readonly bounds?: Box | null | undefined;
         readonly focused?: boolean | undefined;
         readonly role?: unknown;
         readonly subrole?: unknown;

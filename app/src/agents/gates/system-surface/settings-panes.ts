@@ -4,8 +4,9 @@
  * SCOPE    harmlessSettingsPane, harmlessPaneJump
  */
 import { toText } from "#main/shared/values.ts";
+import { boxArea, containsPoint } from "#page/lib/common/geometry.ts";
 import { platformSettingsPage } from "../platform-browsers.ts";
-import { areaOf, holdsPoint, isFiniteRect } from "../rects.ts";
+import { isFiniteRect } from "../rects.ts";
 import type { SurfaceScene } from "./scene.ts";
 import type { SurfaceAct } from "./typing-only.ts";
 
@@ -48,9 +49,9 @@ export function harmlessPaneJump(
   if (!isFiniteRect(window) || window.w <= 0) return false;
   const [hit] = (scene.targets ?? [])
     .flatMap(({ bounds, role, label }) =>
-      isFiniteRect(bounds) && holdsPoint(bounds, point) ? [{ bounds, role, label }] : [],
+      isFiniteRect(bounds) && containsPoint(bounds, point) ? [{ bounds, role, label }] : [],
     )
-    .toSorted((a, b) => areaOf(a.bounds) - areaOf(b.bounds));
+    .toSorted((a, b) => boxArea(a.bounds) - boxArea(b.bounds));
   return (
     hit !== undefined &&
     PANE_JUMP_ROLES.has(hit.role) &&

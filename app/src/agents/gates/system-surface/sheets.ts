@@ -5,7 +5,7 @@
  * NOTES    a file panel, however small, has a menu of places or a list: neither is in a form that a run fills in
  */
 import { toText } from "#main/shared/values.ts";
-import type { Rect } from "../rects.ts";
+import type { Box } from "#page/lib/common/geometry.ts";
 import { isSecure } from "../needs-you/typing.ts";
 import { asksSecret } from "./plain-field.ts";
 import { isFiniteRect, isSameRect } from "../rects.ts";
@@ -47,7 +47,7 @@ export interface SheetElement {
 /** The elements of the sheet: being window-modal, a real one is the window with the focus. */
 function elementsOf(
   scene: SurfaceScene | null | undefined,
-  sheetBounds: Rect | null | undefined,
+  sheetBounds: Box | null | undefined,
 ): SurfaceElement[] | null {
   const { windows, targets } = scene ?? {};
   if (scene?.granted !== true || !Array.isArray(windows) || !Array.isArray(targets)) return null;
@@ -60,7 +60,7 @@ function elementsOf(
 
 export function sheetRolesFromScene(
   scene: SurfaceScene | null | undefined,
-  sheetBounds: Rect | null | undefined,
+  sheetBounds: Box | null | undefined,
 ): SheetRoles {
   const read = sheetFromScene(scene, sheetBounds);
   return read.ok
@@ -70,7 +70,7 @@ export function sheetRolesFromScene(
 
 export function sheetFromScene(
   scene: SurfaceScene | null | undefined,
-  sheetBounds: Rect | null | undefined,
+  sheetBounds: Box | null | undefined,
 ): SheetElements {
   const elements = elementsOf(scene, sheetBounds);
   if (!elements) return { ok: false };

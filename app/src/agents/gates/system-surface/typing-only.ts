@@ -4,9 +4,9 @@
  * SCOPE    typingOnly, typingKey, suggestionList
  */
 import { gateSpec } from "#main/agents/cua/key-parser.ts";
-import type { Point, Rect } from "../rects.ts";
+import { boxArea, boxesOverlap, type Box, type Point } from "#page/lib/common/geometry.ts";
 import type { AxSheetRead } from "./ax-sheets.ts";
-import { areaOf, isFiniteRect, isInside, isNear, overlaps } from "../rects.ts";
+import { isFiniteRect, isInside, isNear } from "../rects.ts";
 
 /** The step about to run. */
 export interface SurfaceAct {
@@ -39,7 +39,7 @@ const LIST_EDGE = 28;
 
 /** Is the window a list that the target shows beside the plain field being typed in? */
 export function suggestionList(
-  window: { readonly bounds: Rect },
+  window: { readonly bounds: Box },
   ax: AxSheetRead | null | undefined,
 ): boolean {
   const list = window.bounds;
@@ -54,7 +54,7 @@ export function suggestionList(
     isNear(list.x, field.x, LIST_EDGE) || isNear(list.x + list.w, field.x + field.w, LIST_EDGE);
   if (!isBeside || !isAligned) return false;
   const isKept =
-    ax.keptWin?.some((kept) => overlaps(kept, list) && areaOf(kept) <= 2 * areaOf(list)) ||
+    ax.keptWin?.some((kept) => boxesOverlap(kept, list) && boxArea(kept) <= 2 * boxArea(list)) ||
     ax.keptAt?.some((kept) => isInside(kept, list));
   return !isKept;
 }

@@ -6,17 +6,16 @@
  *          of another is taken for a sheet, and for a click any smaller one that lies on the front window: a list of
  *          stored logins looks no different. Only the screen reader's word excuses them
  */
-import type { Point, Rect } from "../rects.ts";
-import type { AxSheetRead } from "./ax-sheets.ts";
 import {
-  areaOf,
-  holdsPoint,
-  isFiniteRect,
-  isNear,
-  isSameRect,
-  overlaps,
-  sharedArea,
-} from "../rects.ts";
+  boxArea,
+  boxesOverlap,
+  containsPoint,
+  overlapArea,
+  type Box,
+  type Point,
+} from "#page/lib/common/geometry.ts";
+import type { AxSheetRead } from "./ax-sheets.ts";
+import { isFiniteRect, isNear, isSameRect } from "../rects.ts";
 import { promptOwner, systemOwner } from "./system-apps.ts";
 import { suggestionList } from "./typing-only.ts";
 
@@ -27,7 +26,7 @@ export interface ListedWindow {
   readonly pid: number;
   /** 0 is where ordinary windows lie; -1 when unread */
   readonly layer: number;
-  readonly bounds: Rect;
+  readonly bounds: Box;
   readonly owner: string;
 }
 
@@ -45,7 +44,7 @@ export type SurfaceVerdict =
         readonly h: number | null;
       };
       /** the frame of a sheet found on the list */
-      readonly sheet?: Rect;
+      readonly sheet?: Box;
     };
 
 type Windows = readonly ListedWindow[] | null | undefined;
@@ -82,7 +81,7 @@ function seenOf(windows: Windows, ownPids: readonly number[] = []): ListedWindow
 
 /** The Finder's desktop in front reads as a window of a whole display, and the list has none for it. */
 export function desktopFront(
-  front: Rect | null | undefined,
+  front: Box | null | undefined,
   windows: Windows,
   targetPid: number,
   ownPids: readonly number[] = [],
@@ -90,7 +89,7 @@ export function desktopFront(
   if (!isFiniteRect(front) || front.w <= 0 || front.h <= 0) return false;
   const listed = (windows ?? []).filter((window) => isFiniteRect(window?.bounds));
   const isFront = ({ bounds }: ListedWindow): boolean =>
-    isSameRect(bounds, front) || sharedArea(bounds, front) >= SAME_WINDOW_SHARE * areaOf(front);
+    isSameRect(bounds, front) || overlapArea(bounds, front) >= SAME_WINDOW_SHARE * boxArea(front);
   if (listed.some((window) => window.pid === targetPid && isFront(window))) return false;
   return listed.some(({ pid, layer, bounds, owner }) => {
     // his overlay covers each display, the menu bar spans it
@@ -109,19 +108,19 @@ const fieldWindowOf = ({ pid, bounds }: ListedWindow, targetPid: number): boolea
   pid === targetPid && bounds.h <= FIELD_WINDOW_MAX_H;
 
 /** Two windows of one size and place, such as two that fill the display. */
-const isStacked = (a: Rect, b: Rect): boolean =>
-  sharedArea(a, b) >= SAME_WINDOW_SHARE * Math.max(areaOf(a), areaOf(b));
+const isStacked = (a: Box, b: Box): boolean =>
+  overlapArea(a, b) >= SAME_WINDOW_SHARE * Math.max(boxArea(a), boxArea(b));
 
 /** Sheets and panels hang in the middle of their window, whichever of the two is wider. */
-function attachedTo(window: Rect, front: Rect): boolean {
+function attachedTo(window: Box, front: Box): boolean {
   const isCentred = isNear(window.x + window.w / 2, front.x + front.w / 2);
-  return isCentred && overlaps(window, front) && !isStacked(window, front);
+  return isCentred && boxesOverlap(window, front) && !isStacked(window, front);
 }
 
 /** Smaller than the window it lies on, and mostly over it. */
-function liesOn(window: Rect, front: Rect): boolean {
-  const isSmaller = areaOf(window) < areaOf(front) / 2;
-  return isSmaller && sharedArea(window, front) >= areaOf(window) / 2;
+function liesOn(window: Box, front: Box): boolean {
+  const isSmaller = boxArea(window) < boxArea(front) / 2;
+  return isSmaller && overlapArea(window, front) >= boxArea(window) / 2;
 }
 
 /** It counts as a sheet until the screen reader says that it is none. */
@@ -144,7 +143,7 @@ export function sheetOnTop(
     if (own && (fieldWindowOf(window, targetPid) || !axSheet(window, ax))) continue;
     const under = listed.slice(at + 1).find(isTargets);
     // a prompt of the system's own takes the keys wherever it lies, and on the bare desktop too
-    const isOver = under ? (own ? attachedTo : overlaps)(window.bounds, under.bounds) : !own;
+    const isOver = under ? (own ? attachedTo : boxesOverlap)(window.bounds, under.bounds) : !own;
     if (isOver) return window;
     if (own) return null;
   }
@@ -170,8 +169,8 @@ function foreign(window: ListedWindow, { targetPid, explain }: Around): SurfaceV
 function verdictOn(
   window: ListedWindow | undefined,
   around: Around,
-  front: Rect | null,
-  isAttached: (window: Rect, front: Rect) => boolean,
+  front: Box | null,
+  isAttached: (window: Box, front: Box) => boolean,
 ): SurfaceVerdict {
   if (!window) return ALLOW;
   const elsewhere = foreign(window, around);
@@ -187,11 +186,11 @@ function verdictOn(
 
 export function pointSurface(
   point: Point,
-  around: Around & { frontBounds?: Rect | null | undefined },
+  around: Around & { frontBounds?: Box | null | undefined },
 ): SurfaceVerdict {
   const { windows, targetPid, ownPids, ax, explain, frontBounds } = around;
   if (!isPid(targetPid)) return ALLOW;
-  const top = seenOf(windows, ownPids).find(({ bounds }) => holdsPoint(bounds, point));
+  const top = seenOf(windows, ownPids).find(({ bounds }) => containsPoint(bounds, point));
   if (!top || (top.layer !== 0 && !systemOwner(top.owner))) return ALLOW;
   if (sheetOnTop(windows, targetPid, ownPids, ax) === top)
     return { ...refusal("system-surface", top, explain), sheet: top.bounds };
@@ -201,7 +200,7 @@ export function pointSurface(
 }
 
 export function coveredFront(
-  bounds: Rect | null | undefined,
+  bounds: Box | null | undefined,
   around: Around & {
     /** the step does nothing but type: the app's own suggestions are no cover */
     typing?: boolean | undefined;
@@ -222,7 +221,7 @@ export function coveredFront(
   const over = seenOf(windows, ownPids).filter(
     (window) =>
       (window.layer === 0 || systemOwner(window.owner)) &&
-      overlaps(window.bounds, bounds) &&
+      boxesOverlap(window.bounds, bounds) &&
       !isTypedOver(window),
   );
   if (!desktopFront(bounds, windows, targetPid, ownPids))

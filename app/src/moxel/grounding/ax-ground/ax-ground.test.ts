@@ -1,6 +1,6 @@
 import { describe, expect, test } from "vitest";
 import { createRouterModel, validateState } from "#main/providers/ixo/index.ts";
-import type { AxBounds } from "#main/screen/ax/reader/types.ts";
+import type { Box } from "#page/lib/common/geometry.ts";
 import {
   AX_LABEL_MAX,
   AX_TARGET_LIMIT,
@@ -18,8 +18,8 @@ import {
   stillPresentInRead,
 } from "./index.ts";
 
-const box = (x: number, y: number, w = 40, h = 20): AxBounds => ({ x, y, w, h });
-const button = (label: string, bounds: AxBounds | null = box(0, 0)): GroundTarget => ({
+const box = (x: number, y: number, w = 40, h = 20): Box => ({ x, y, w, h });
+const button = (label: string, bounds: Box | null = box(0, 0)): GroundTarget => ({
   role: "AXButton",
   label,
   bounds,

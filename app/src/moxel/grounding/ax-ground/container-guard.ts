@@ -4,16 +4,16 @@
  * SCOPE    isContainerSizedForGrounding, displayFrameFor, containerSizedInRead
  * NOTES    Does not apply when there is no frame to compare with, or when the name matches exactly.
  */
-import type { AxBounds } from "#main/screen/ax/reader/types.ts";
 import { attempt } from "#main/shared/errors.ts";
 import type { Bounds, Displays } from "#main/shell/contract.ts";
+import type { Box } from "#page/lib/common/geometry.ts";
 import type { GroundRead } from "./rank-targets.ts";
 
 export const FUZZY_MAX_WINDOW_FRACTION = 0.5;
 export const FUZZY_MAX_DISPLAY_FRACTION = 0.4;
 
 export type DisplayLookup = Pick<Displays, "getDisplayMatching">;
-type Sized = Partial<AxBounds & Bounds> | null | undefined;
+type Sized = Partial<Box & Bounds> | null | undefined;
 
 export function isContainerSizedForGrounding(
   bounds: Sized,
@@ -29,7 +29,7 @@ export function isContainerSizedForGrounding(
 
 /** The display that the element is on. */
 export function displayFrameFor(
-  bounds: AxBounds,
+  bounds: Box,
   screen: DisplayLookup | null | undefined,
 ): Bounds | null {
   const side = (length: number): number => Math.max(1, Math.round(length));
@@ -43,7 +43,7 @@ export function displayFrameFor(
 }
 
 export function containerSizedInRead(
-  bounds: AxBounds,
+  bounds: Box,
   { windowBounds }: Pick<GroundRead, "windowBounds">,
   screen?: DisplayLookup | null,
 ): boolean {

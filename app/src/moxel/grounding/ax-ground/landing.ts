@@ -3,15 +3,14 @@
  * PURPOSE  The window can change while an answer is generated, and a ring around nothing misleads.
  * SCOPE    landingCheckable, stillPresentInRead and landingCandidates, the rules of a talk turn's landing check
  */
-import type { AxBounds } from "#main/screen/ax/reader/types.ts";
-import { type Box, holdsPoint, middleOf } from "#page/lib/common/geometry.ts";
+import { boxCenter, containsPoint, distanceBetween, type Box } from "#page/lib/common/geometry.ts";
 import { normLabel } from "./label-match.ts";
 import { type GroundTarget, wholeLimit } from "./rank-targets.ts";
 
 export interface LandingPoint {
   label?: string;
   groundLabel?: string;
-  bounds?: AxBounds | null;
+  bounds?: Box | null;
   /** Set when the scene ledger placed the point. */
   key?: string;
   ledgerKind?: string;
@@ -87,7 +86,7 @@ export function stillPresentInRead(point: LandingPoint, targets: readonly Ground
   return targets.some(({ label, bounds }) => {
     const at = usable(bounds);
     if (!at || normLabel(label) !== wanted) return false;
-    return holdsPoint(ring, middleOf(at)) && holdsPoint(at, middleOf(ring));
+    return containsPoint(ring, boxCenter(at)) && containsPoint(at, boxCenter(ring));
   });
 }
 
@@ -112,7 +111,7 @@ export function landingCandidates<T extends GroundTarget>(
       order,
       other: wanted && label === wanted ? 0 : 1,
       nameless: label ? 0 : 1,
-      away: ring && at ? distance(middleOf(ring), middleOf(at)) : Number.MAX_VALUE,
+      away: ring && at ? distanceBetween(boxCenter(ring), boxCenter(at)) : Number.MAX_VALUE,
     };
   });
   return judged
@@ -134,8 +133,4 @@ function usable(box: Box | null | undefined): Box | null {
   if (!box) return null;
   const { x, y, w, h } = box;
   return Number.isFinite(x + y) && w > 0 && h > 0 ? box : null;
-}
-
-function distance(a: { x: number; y: number }, b: { x: number; y: number }): number {
-  return Math.hypot(a.x - b.x, a.y - b.y);
 }

@@ -4,8 +4,8 @@
  *          has what matters.
  * SCOPE    rankAxTargets and namedBy; formatAxTargets, the list of a turn that has no scene block
  */
-import type { AxBounds } from "#main/screen/ax/reader/types.ts";
 import { cutText } from "#page/lib/common/cut-text.ts";
+import type { Box } from "#page/lib/common/geometry.ts";
 import { wordsOf } from "./label-match.ts";
 import { NAME_FUNCTION_WORDS, NAME_KIND_WORDS } from "./role-words.ts";
 
@@ -19,13 +19,13 @@ export interface GroundTarget {
   role?: string;
   label?: string;
   enabled?: boolean;
-  bounds?: AxBounds | null;
+  bounds?: Box | null;
 }
 
 export interface GroundRead<T extends GroundTarget = GroundTarget> {
   app?: string;
   scale?: number;
-  windowBounds?: AxBounds | null;
+  windowBounds?: Box | null;
   targets: readonly T[];
 }
 

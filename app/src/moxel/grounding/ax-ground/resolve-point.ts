@@ -11,8 +11,7 @@ import {
   type RouterModel,
   sanitizeDecisionText,
 } from "#main/providers/ixo/index.ts";
-import type { AxBounds } from "#main/screen/ax/reader/types.ts";
-import { middleOf } from "#page/lib/common/geometry.ts";
+import { boxCenter, type Box } from "#page/lib/common/geometry.ts";
 import { containerSizedInRead, type DisplayLookup } from "./container-guard.ts";
 import { sanitizeAxLabel, sanitizeAxRole } from "./label-hygiene.ts";
 import { EXACT, scoreLabelMatch } from "./label-match.ts";
@@ -26,7 +25,7 @@ export interface Grounded {
   groundLabel: string;
   groundMatch: "exact" | "fuzzy";
   groundRole: string;
-  bounds: AxBounds;
+  bounds: Box;
 }
 
 interface ResolveOptions {
@@ -42,7 +41,7 @@ export function resolvePointViaAx<P extends { label?: string }>(
   { name = false, screen }: ResolveOptions = {},
 ): P | (P & Grounded) {
   if (!read || !point.label?.trim()) return point;
-  let best: { target: GroundTarget; bounds: AxBounds; score: number } | null = null;
+  let best: { target: GroundTarget; bounds: Box; score: number } | null = null;
   for (const target of read.targets) {
     const { label, role, bounds } = target;
     if (!bounds) continue;
@@ -58,10 +57,10 @@ export function resolvePointViaAx<P extends { label?: string }>(
 
 function groundedOn(
   { label = "", role = "" }: GroundTarget,
-  { x, y, w, h }: AxBounds,
+  { x, y, w, h }: Box,
   exact: boolean,
 ): Grounded {
-  const middle = middleOf({ x, y, w, h });
+  const middle = boxCenter({ x, y, w, h });
   return {
     x: Math.round(middle.x),
     y: Math.round(middle.y),

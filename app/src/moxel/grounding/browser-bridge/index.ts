@@ -5,12 +5,12 @@
  * SCOPE    captureSnapshot, mergeWithAx, isChromiumApp
  * NOTES    No other program's page is ever read. Bounds leave as {x, y, w, h} in global points.
  */
-import type { AxBounds } from "#main/screen/ax/reader/types.ts";
 import { withTimeout } from "#main/shared/async.ts";
 import { type Clock, systemClock } from "#main/shared/clock.ts";
 import { cutText } from "#page/lib/common/cut-text.ts";
 import { isRecord, toText } from "#main/shared/values.ts";
 import type { Point } from "#main/shell/contract.ts";
+import type { Box } from "#page/lib/common/geometry.ts";
 import type { GroundTarget } from "../ax-ground/index.ts";
 import { MAX_LABEL_LEN, MAX_TARGETS, SNAPSHOT_SCRIPT } from "./page-script.ts";
 
@@ -27,7 +27,7 @@ export interface PageTarget {
   label: string;
   role: string;
   tag: string;
-  bounds: AxBounds | null;
+  bounds: Box | null;
   attrs: Readonly<Record<string, unknown>>;
 }
 
@@ -103,7 +103,7 @@ function readTarget(
 }
 
 /** Also accepts `width` and `height`; returns only `w` and `h`. */
-export function normalizeBounds(bounds: unknown): AxBounds | null {
+export function normalizeBounds(bounds: unknown): Box | null {
   if (!isRecord(bounds)) return null;
   const { x, y, w = bounds["width"], h = bounds["height"] } = bounds;
   const whole = (value: unknown): number => {

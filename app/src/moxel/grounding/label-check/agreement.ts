@@ -7,7 +7,7 @@
  *          element.
  */
 import { isBrowser } from "#main/agents/gates/platform-browsers.ts";
-import { middleOf } from "#page/lib/common/geometry.ts";
+import { boxCenter } from "#page/lib/common/geometry.ts";
 import {
   type LedgerHit,
   type LedgerTarget,
@@ -140,14 +140,14 @@ function nearestNamed(
   { targets }: SceneLedger,
 ): LedgerTarget | null {
   if (longer(parts.telling).length === 0 || !element.bounds) return null;
-  const from = middleOf(element.bounds);
+  const from = boxCenter(element.bounds);
   let nearest: { target: LedgerTarget; away: number } | null = null;
   for (const target of targets) {
     const { role = "", bounds, win = null } = target;
     if (target === element || !bounds || win !== (element.win ?? null)) continue;
     if (!CONTROL_ROLES.has(role) || !namesExactly(target, parts)) continue;
     if (isHeaderOf(target, element)) continue;
-    const at = middleOf(bounds);
+    const at = boxCenter(bounds);
     const away = Math.hypot(at.x - from.x, at.y - from.y);
     if (away < (nearest?.away ?? Infinity)) nearest = { target, away };
   }
@@ -157,6 +157,6 @@ function nearestNamed(
 /** A value keeps its mark when the label calls it by its column's name. */
 function isHeaderOf({ bounds: above }: LedgerTarget, { role = "", bounds }: LedgerTarget): boolean {
   if (!above || !bounds || CONTROL_ROLES.has(role)) return false;
-  const { x } = middleOf(bounds);
+  const { x } = boxCenter(bounds);
   return above.y + above.h <= bounds.y + 1 && x >= above.x && x <= above.x + above.w;
 }

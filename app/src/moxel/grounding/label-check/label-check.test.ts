@@ -1,11 +1,11 @@
 import { describe, expect, test } from "vitest";
+import type { Box } from "#page/lib/common/geometry.ts";
 import { _labelCheckTypedTargets } from "./typed-target-check.ts";
-import type { AxBounds } from "#main/screen/ax/reader/types.ts";
 import type { TargetBeat } from "#page/lib/moxel/script/beats/beat.ts";
 import { type LedgerTarget, resolveViaLedger, type SceneLedger } from "../scene-ledger/index.ts";
 import { labelCheckedHit, toolbarOnlyBrowser } from "./index.ts";
 
-const box = (x: number, y: number, w = 80, h = 24): AxBounds => ({ x, y, w, h });
+const box = (x: number, y: number, w = 80, h = 24): Box => ({ x, y, w, h });
 const is = (
   token: string,
   role: string,

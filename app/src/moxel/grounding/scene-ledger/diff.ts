@@ -3,7 +3,7 @@
  * PURPOSE  A step's outcome can be detected from the elements alone.
  * SCOPE    diffLedgers
  */
-import { middleOf } from "#page/lib/common/geometry.ts";
+import { boxCenter } from "#page/lib/common/geometry.ts";
 import type { LedgerTarget, SceneLedger } from "./types.ts";
 
 /** In points. A smaller shift counts as a redraw. */
@@ -59,6 +59,6 @@ function byKey(ledger: SceneLedger | null | undefined): Map<string, LedgerTarget
 
 function hasMoved({ bounds: from }: LedgerTarget, { bounds: to }: LedgerTarget): boolean {
   if (!from || !to) return false;
-  const [a, b] = [middleOf(from), middleOf(to)];
+  const [a, b] = [boxCenter(from), boxCenter(to)];
   return Math.hypot(a.x - b.x, a.y - b.y) >= MOVED_PX;
 }

@@ -3,7 +3,7 @@
  * PURPOSE  A file or a contact is marked only when the user named it, never as an example.
  * SCOPE    ownNameInList, columnHeaderOf
  */
-import type { AxBounds } from "#main/screen/ax/reader/types.ts";
+import type { Box } from "#page/lib/common/geometry.ts";
 import type { LedgerTarget, SceneLedger, TargetRef } from "./types.ts";
 
 /** Edges within this many points count as aligned. */
@@ -11,7 +11,7 @@ const LINE_UP_TOL = 3;
 const HEADER_ROLE = "AXButton";
 const TEXT_ENTRIES: ReadonlySet<string> = new Set(["AXTextField", "AXTextArea"]);
 
-type Placed = LedgerTarget & { bounds: AxBounds };
+type Placed = LedgerTarget & { bounds: Box };
 
 /** Returns an empty string if the element is not such a name. */
 export function ownNameInList(ref: TargetRef, { targets }: Pick<SceneLedger, "targets">): string {
@@ -52,7 +52,7 @@ export function columnHeaderOf(
   return headers.find((one) => stands(one) && isInRow(one)) ?? null;
 }
 
-function areNeighbours(a: AxBounds, b: AxBounds): boolean {
+function areNeighbours(a: Box, b: Box): boolean {
   const touch = linesUp(b.x, a.x + a.w) || linesUp(b.x + b.w, a.x);
   return touch && linesUp(a.y, b.y) && linesUp(a.h, b.h);
 }

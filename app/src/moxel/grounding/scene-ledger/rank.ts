@@ -5,7 +5,7 @@
  * SCOPE    rankControls and rankMenus for the scene block; onScreen; requestWords
  */
 import { distScore } from "#main/screen/ax/disambiguate.ts";
-import type { AxBounds } from "#main/screen/ax/reader/types.ts";
+import type { Box } from "#page/lib/common/geometry.ts";
 import { countNamed, normLabel, rankAxTargets, saidWords, wordsOf } from "../ax-ground/index.ts";
 import { NAME_FUNCTION_WORDS } from "../ax-ground/role-words.ts";
 import type { LedgerMenu, LedgerTarget, SceneLedger } from "./types.ts";
@@ -60,7 +60,7 @@ export interface MenuTitle {
   path: string;
   shortcut: string;
   enabled: boolean;
-  bounds: AxBounds | null;
+  bounds: Box | null;
 }
 
 export function rankMenus(
@@ -122,7 +122,7 @@ export function overlap(text: string, wanted: ReadonlySet<string>): number {
 }
 
 export function onScreen(
-  bounds: AxBounds | null | undefined,
+  bounds: Box | null | undefined,
   { viewBox }: Pick<SceneLedger, "viewBox">,
 ): boolean {
   return !!bounds && visibleFraction(bounds, viewBox) >= VISIBLE_MIN;
@@ -132,7 +132,7 @@ export function onScreen(
  * Relative to the largest area that could be visible, so that a long page filling the view counts
  * as fully visible.
  */
-function visibleFraction(bounds: AxBounds, view: AxBounds | null | undefined): number {
+function visibleFraction(bounds: Box, view: Box | null | undefined): number {
   if (!(bounds.w > 0 && bounds.h > 0)) return 0;
   if (!view) return 1;
   const shown = (at: number, size: number, from: number, room: number): number =>

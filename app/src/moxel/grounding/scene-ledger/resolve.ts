@@ -5,8 +5,7 @@
  * NOTES    A token wins regardless of the label. The label check verifies that the two agree.
  */
 import { disambiguate } from "#main/screen/ax/disambiguate.ts";
-import type { AxBounds } from "#main/screen/ax/reader/types.ts";
-import { middleOf } from "#page/lib/common/geometry.ts";
+import { boxCenter, type Box } from "#page/lib/common/geometry.ts";
 import { EXACT, normLabel, scoreLabelMatch } from "../ax-ground/index.ts";
 import { segmentsOf } from "./rank.ts";
 import {
@@ -139,7 +138,7 @@ function barItemOf(
 /** A handle on that edge takes the mark, so that a later lookup by key finds the handle again. */
 function atEdge(
   hit: LedgerHit,
-  bounds: AxBounds,
+  bounds: Box,
   edge: Edge,
   targets: readonly LedgerTarget[],
 ): LedgerHit {
@@ -147,11 +146,11 @@ function atEdge(
   const isUpright = edge === "left" || edge === "right";
   const line = { left: x, right: x + w, top: y, bottom: y + h }[edge];
   const whole = { edge, elementBounds: { ...bounds } };
-  let nearest: { handle: LedgerTarget; at: AxBounds; away: number } | null = null;
+  let nearest: { handle: LedgerTarget; at: Box; away: number } | null = null;
   for (const handle of targets) {
     const { role, parent, bounds: at } = handle;
     if (role !== "AXHandle" || parent !== hit.token || !at) continue;
-    const away = Math.abs(middleOf(at)[isUpright ? "x" : "y"] - line);
+    const away = Math.abs(boxCenter(at)[isUpright ? "x" : "y"] - line);
     if (away <= EDGE_HANDLE_TOL && away < (nearest?.away ?? Infinity))
       nearest = { handle, at, away };
   }

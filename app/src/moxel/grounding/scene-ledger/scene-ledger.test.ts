@@ -1,6 +1,6 @@
 import { describe, expect, test } from "vitest";
 import { appLedger } from "#dev/test-kit/app-scene.ts";
-import type { AxBounds } from "#main/screen/ax/reader/types.ts";
+import type { Box } from "#page/lib/common/geometry.ts";
 import {
   diffLedgers,
   escapeSceneText,
@@ -15,7 +15,7 @@ import {
   snapPointViaLedger,
 } from "./index.ts";
 
-const box = (x: number, y: number, w = 40, h = 20): AxBounds => ({ x, y, w, h });
+const box = (x: number, y: number, w = 40, h = 20): Box => ({ x, y, w, h });
 const target = (token: string, label: string, more: Partial<LedgerTarget> = {}): LedgerTarget => ({
   token,
   key: `key-${token}`,

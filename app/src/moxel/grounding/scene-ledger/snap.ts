@@ -3,9 +3,9 @@
  * PURPOSE  An estimated position becomes exact, unless two controls could be meant.
  * SCOPE    snapPointViaLedger
  */
-import type { AxBounds } from "#main/screen/ax/reader/types.ts";
 import { imagePxToDip, makeFrame } from "#main/screen/capture/coord-transform.ts";
 import type { Point } from "#main/shell/contract.ts";
+import type { Box } from "#page/lib/common/geometry.ts";
 import { onScreen } from "./rank.ts";
 import { type Entry, hitOf, isMenu } from "./resolve.ts";
 import type { LedgerHit, SceneLedger } from "./types.ts";
@@ -39,14 +39,14 @@ export function snapPointViaLedger(
   return { hit: only && left.length === 1 ? hitOf(only, "snap", ledger) : null, candidates: left };
 }
 
-function distanceTo({ x, y, w, h }: AxBounds, point: Point): number {
+function distanceTo({ x, y, w, h }: Box, point: Point): number {
   const beside = (at: number, from: number, size: number): number =>
     Math.max(from - at, 0, at - from - size);
   return Math.hypot(beside(point.x, x, w), beside(point.y, y, h));
 }
 
 /** Whether `outer` contains `inner` and is larger. */
-function frames(outer: AxBounds, inner: AxBounds): boolean {
+function frames(outer: Box, inner: Box): boolean {
   return (
     inner.w * inner.h < outer.w * outer.h &&
     inner.x >= outer.x &&

@@ -5,8 +5,8 @@
  * NOTES    Rectangles are in global points. A ledger is immutable. Fields that a plain read lacks
  *          are omitted.
  */
-import type { AxBounds } from "#main/screen/ax/reader/types.ts";
 import type { Point } from "#main/shell/contract.ts";
+import type { Box } from "#page/lib/common/geometry.ts";
 import type { Edge } from "#page/lib/moxel/script/beats/beat.ts";
 import type { GroundTarget } from "../ax-ground/index.ts";
 
@@ -39,15 +39,15 @@ export interface LedgerMenu {
   shortcut: string;
   enabled: boolean;
   /** Only while its menu is open. */
-  bounds: AxBounds | null;
+  bounds: Box | null;
 }
 
 export interface SceneLedger {
   targets: readonly LedgerTarget[];
   menus: readonly LedgerMenu[];
-  windows?: readonly { index: number; title: string; bounds: AxBounds | null; focused: boolean }[];
+  windows?: readonly { index: number; title: string; bounds: Box | null; focused: boolean }[];
   /** The visible part of the screen. */
-  viewBox?: AxBounds | null;
+  viewBox?: Box | null;
   cursorPos?: Point | null;
   /** Maps the turn's screenshot to the screen. Without it no coordinates are converted. */
   frame?: { resizeScale: number; displayScale: number; displayBounds: Point } | null;
@@ -74,16 +74,16 @@ export interface LedgerHit {
   /** A menu entry's is the last part of its path. */
   label: string;
   /** Null for an entry of a closed menu. With an edge: the handle there, or a strip along it. */
-  bounds: AxBounds | null;
+  bounds: Box | null;
 
   edge?: Edge;
   /** With an edge: the whole element. */
-  elementBounds?: AxBounds;
+  elementBounds?: Box;
   /** With a handle: the element's token. */
   parent?: string;
 
   path?: string;
   shortcut?: string;
   /** The menu bar title that the entry belongs to. */
-  menuBar?: { token: string; key: string; label: string; bounds: AxBounds | null } | null;
+  menuBar?: { token: string; key: string; label: string; bounds: Box | null } | null;
 }

@@ -16,7 +16,7 @@ import {
   type SceneLedger,
 } from "../../grounding/scene-ledger/index.ts";
 import type { Point } from "#main/shell/contract.ts";
-import { holdsPoint } from "#page/lib/common/geometry.ts";
+import { containsPoint } from "#page/lib/common/geometry.ts";
 import {
   menuEntriesNamed,
   menuName,
@@ -93,7 +93,7 @@ function isSeen({ token, bounds }: LedgerHit, ledger: SceneLedger): boolean {
 /** Returns the file or contact name at that point if the user did not mention it. */
 export function privateNameAt(at: Point, said: string, ledger: SceneLedger): string {
   for (const target of ledger.targets) {
-    if (!target.bounds || !holdsPoint(target.bounds, at)) continue;
+    if (!target.bounds || !containsPoint(target.bounds, at)) continue;
     const name = ownNameInList(target, ledger);
     if (name && namedBy(name, said) === 0) return name;
   }

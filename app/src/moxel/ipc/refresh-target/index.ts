@@ -9,10 +9,9 @@ import type { ChannelRegistry, SenderCheck } from "#main/app/channel-registry.ts
 import { dipBoundsToSceneLocal } from "../../grounding/action-scene.ts";
 import type { SceneLedger } from "../../grounding/scene-ledger/index.ts";
 import type { LocateResult } from "../../grounding/vision-fallback.ts";
-import type { AxBounds } from "#main/screen/ax/reader/types.ts";
 import { isRecord, toText } from "#main/shared/values.ts";
 import type { Display } from "#main/shell/contract.ts";
-import { middleOf } from "#page/lib/common/geometry.ts";
+import { boxCenter, type Box } from "#page/lib/common/geometry.ts";
 import { refused } from "../requests.ts";
 import { findAgain, type TargetAsked, privateNameAt } from "./find-again.ts";
 import { lastPart } from "./menu-entry.ts";
@@ -20,7 +19,7 @@ import { lastPart } from "./menu-entry.ts";
 export type RefreshReply =
   | {
       ok: true;
-      bounds: AxBounds;
+      bounds: Box;
       role: string;
       label: string;
       matchedToken: string | null;
@@ -64,9 +63,9 @@ async function refresh(asked: TargetAsked, deps: Deps): Promise<RefreshReply> {
   const now = await deps.readNow(display);
   const found = now && findAgain(asked, now, deps.lastRead());
   const app = now?.bundle ?? "";
-  const toScene = (bounds: AxBounds): AxBounds => dipBoundsToSceneLocal(bounds, display);
-  const isPrivate = (bounds: AxBounds): boolean =>
-    now !== null && privateNameAt(middleOf(bounds), deps.said(), now) !== "";
+  const toScene = (bounds: Box): Box => dipBoundsToSceneLocal(bounds, display);
+  const isPrivate = (bounds: Box): boolean =>
+    now !== null && privateNameAt(boxCenter(bounds), deps.said(), now) !== "";
 
   if (found?.is === "shut-menu" || found?.is === "off-screen") return refused(found.is);
   if (found?.is === "menu") {
@@ -94,7 +93,7 @@ async function refresh(asked: TargetAsked, deps: Deps): Promise<RefreshReply> {
 }
 
 /** Converts back to global points, for comparison with the read. */
-function toScreen({ x, y, w, h }: AxBounds, { bounds, scaleFactor }: Display): AxBounds {
+function toScreen({ x, y, w, h }: Box, { bounds, scaleFactor }: Display): Box {
   const by = scaleFactor || 1;
   return { x: bounds.x + x / by, y: bounds.y + y / by, w: w / by, h: h / by };
 }

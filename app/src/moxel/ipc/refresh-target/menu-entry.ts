@@ -5,8 +5,8 @@
  * NOTES    Only entries that a read shows open have valid bounds. Those of a closed menu keep stale
  *          rectangles.
  */
+import type { Box } from "#page/lib/common/geometry.ts";
 import type { LedgerMenu, LedgerTarget } from "../../grounding/scene-ledger/index.ts";
-import type { AxBounds } from "#main/screen/ax/reader/types.ts";
 
 export interface MenuRef {
   key?: string | undefined;
@@ -42,7 +42,7 @@ export function menuEntriesNamed(
 export interface OpenEntry {
   path: string;
   /** In global points. */
-  bounds: AxBounds;
+  bounds: Box;
   token: string | null;
   key: string | null;
 }

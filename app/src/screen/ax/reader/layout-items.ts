@@ -4,7 +4,8 @@
  * SCOPE    nameLayoutItems, the last step of normalising a scene
  * NOTES    shown names are what a person reads; keys carry the length as well, so that twins stay apart
  */
-import { type AxBounds, type AxTarget, sceneTargetKey } from "./types.ts";
+import type { Box } from "#page/lib/common/geometry.ts";
+import { type AxTarget, sceneTargetKey } from "./types.ts";
 
 const PATH_SEP = " > ";
 const IDENT_SEP = "\u001f";
@@ -95,7 +96,7 @@ function swapSegment(
   return null;
 }
 
-function liesIn(inner: AxBounds | null, outer: AxBounds): boolean {
+function liesIn(inner: Box | null, outer: Box): boolean {
   return (
     inner !== null &&
     inner.x >= outer.x - FRAME_TOLERANCE &&

@@ -5,9 +5,9 @@
  */
 import { cutText } from "#page/lib/common/cut-text.ts";
 import { isNumber, isRecord, type UnknownRecord } from "#main/shared/values.ts";
+import type { Box } from "#page/lib/common/geometry.ts";
 import { nameLayoutItems } from "./layout-items.ts";
 import {
-  type AxBounds,
   type AxFrontTarget,
   type AxMenuEntry,
   type AxTarget,
@@ -155,7 +155,7 @@ export function cleanSelectionText(selected: unknown): { text: string; truncated
 
 // ---- fields ---------------------------------------------------------------------------------------------------------
 
-export function boundsOf(value: unknown): AxBounds | null {
+export function boundsOf(value: unknown): Box | null {
   if (!isRecord(value)) return null;
   const { x, y, w, h } = value;
   return isNumber(x) && isNumber(y) && isNumber(w) && isNumber(h) ? { x, y, w, h } : null;

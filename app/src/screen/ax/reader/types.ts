@@ -5,13 +5,7 @@
  * NOTES    bounds are global device-independent points, never scaled. A read that could not be made has `available`
  *          false, a `reason` or an `error`, and its other fields empty. Records may be shared by callers: read only
  */
-
-export interface AxBounds {
-  x: number;
-  y: number;
-  w: number;
-  h: number;
-}
+import type { Box } from "#page/lib/common/geometry.ts";
 
 /** An element of the frontmost read. */
 export interface AxFrontTarget {
@@ -24,7 +18,7 @@ export interface AxFrontTarget {
   subrole: string;
   focused: boolean;
   enabled: boolean;
-  bounds: AxBounds | null;
+  bounds: Box | null;
 }
 
 /** An element of a scene; what else the reader says of it stays beside these. */
@@ -51,7 +45,7 @@ export interface AxTarget extends AxFrontTarget {
 export interface AxWindow {
   index: number;
   title: string;
-  bounds: AxBounds | null;
+  bounds: Box | null;
   focused: boolean;
   role?: unknown;
   subrole?: unknown;
@@ -67,7 +61,7 @@ export interface AxMenuEntry {
   shortcut: string;
   enabled: boolean;
   /** Only while the menu is open. */
-  bounds: AxBounds | null;
+  bounds: Box | null;
   key: string;
 }
 
@@ -98,7 +92,7 @@ export interface AxFrontmostRead extends Read {
   /** The read turned this browser's accessibility on. */
   wokenForChromium: boolean;
   scale: number;
-  windowBounds: AxBounds | null;
+  windowBounds: Box | null;
   windowTitle?: string;
   targets: AxFrontTarget[];
 }
@@ -115,7 +109,7 @@ export interface SceneRecord {
   scale: number;
   windowTitle: string;
   docTitle: string;
-  windowBounds: AxBounds | null;
+  windowBounds: Box | null;
   windows: AxWindow[];
   targets: AxTarget[];
   menus: AxMenuEntry[];
@@ -145,7 +139,7 @@ export interface AxSelection extends Read {
   source: (typeof SELECTION_SOURCES)[number] | "none";
   /** Of the focused element. */
   role: string;
-  field?: { frame: AxBounds | null; window: AxBounds | null; id: string };
+  field?: { frame: Box | null; window: Box | null; id: string };
   /** The app named its focused element only once its page was asked for. */
   late?: true;
 }

@@ -4,7 +4,7 @@
  * SCOPE    edgeScan, one pass read a few rows at a time; surfaceEdges, all at once
  * NOTES    an edge is a long stretch where flat rows change and are flat again. Read "row" as column in a pass across
  */
-import type { Box } from "#bridge/types/overlay.ts";
+import type { Box } from "#page/lib/common/geometry.ts";
 
 export interface EdgeOptions {
   /** Vertical edges. */

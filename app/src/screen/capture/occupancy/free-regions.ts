@@ -3,7 +3,7 @@
  * PURPOSE  the model learns where new figures and written working may go
  * SCOPE    freeRegions, formatSpaceBlock; pure
  */
-import type { Box } from "#bridge/types/overlay.ts";
+import type { Box } from "#page/lib/common/geometry.ts";
 import type { OccupancyGrid } from "./grid.ts";
 
 const REGIONS = 5;

@@ -4,7 +4,7 @@
  * SCOPE    occupancyFromBitmap, busyFraction, withBusyRects, controlRects, lightFromBitmap; pure, and none throws
  * NOTES    bitmaps are BGRA. A grid's places are pixels of the bitmap it was read from
  */
-import type { Box } from "#bridge/types/overlay.ts";
+import type { Box } from "#page/lib/common/geometry.ts";
 
 export interface OccupancyGrid {
   cols: number;

@@ -3,7 +3,8 @@
  * PURPOSE  an edge that is seen in light and in colour is told once, and a list shows its rows
  * SCOPE    EDGE_PASSES; _pageEdgesSteps, which yields so that a caller can pause between steps; _pageEdges, all at once
  */
-import type { Box, PageMap } from "#bridge/types/overlay.ts";
+import type { PageMap } from "#bridge/types/overlay.ts";
+import type { Box } from "#page/lib/common/geometry.ts";
 import type { EdgeOptions } from "./edge-scan.ts";
 
 /** Horizontal and vertical steps in light, the same in colour, and the candidates for a list's row lines. */

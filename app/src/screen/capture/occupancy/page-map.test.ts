@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import type { Box } from "#bridge/types/overlay.ts";
+import type { Box } from "#page/lib/common/geometry.ts";
 import { edgeScan } from "./edge-scan.ts";
 import { measureWordsInto, overlayPage } from "./page-map.ts";
 import { squareOnInk } from "./square-on-ink.ts";

@@ -5,8 +5,9 @@
  * NOTES    The main process reads a few milliseconds at a time. Words come first, since marks wait for them; the three
  *          lists of edges come together or not at all.
  */
-import type { Box, PageMap } from "#bridge/types/overlay.ts";
+import type { PageMap } from "#bridge/types/overlay.ts";
 import { attempt } from "#main/shared/errors.ts";
+import type { Box } from "#page/lib/common/geometry.ts";
 import { edgeScan, type EdgeOptions, type EdgeScan, surfaceEdges } from "./edge-scan.ts";
 import { occupancyFromBitmap, positive } from "./grid.ts";
 import {

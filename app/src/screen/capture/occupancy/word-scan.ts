@@ -4,7 +4,7 @@
  * SCOPE    wordScan, read a few rows at a time; wordBoxes, all at once
  * NOTES    each row's sharp changes of light form runs; runs that touch from row to row are one word
  */
-import type { Box } from "#bridge/types/overlay.ts";
+import type { Box } from "#page/lib/common/geometry.ts";
 
 const EDGE = 40;
 /** Sharp changes in one row that lie closer than this belong together: letters do, words don't. */

@@ -4,7 +4,7 @@
  * SCOPE    inkWidths and inkPath for a stroke; sizeFor, inkFor and contrast for a note
  */
 import type { Point } from "../../script/beats/beat.ts";
-import { clamp, scaleOf, tenth } from "#page/lib/common/geometry.ts";
+import { clamp, roundToTenth, scaleOf } from "#page/lib/common/geometry.ts";
 import { pathOfPoints, PEN, strokeTiming } from "../motion.ts";
 
 /** The ink's width at each point of a stroke, native pixels; `k` is native pixels per point. */
@@ -92,8 +92,8 @@ function laidUpTo(inked: readonly Inked[], upto: number): Inked[] {
 
 function disc({ x, y, w }: Inked): string {
   // rounded first: two half circles whose radius is not half their span would bulge
-  const [cx, cy, r] = [tenth(x), tenth(y), tenth(w / 2)];
-  const [left, right] = [`${tenth(cx - r)} ${cy}`, `${tenth(cx + r)} ${cy}`];
+  const [cx, cy, r] = [roundToTenth(x), roundToTenth(y), roundToTenth(w / 2)];
+  const [left, right] = [`${roundToTenth(cx - r)} ${cy}`, `${roundToTenth(cx + r)} ${cy}`];
   return `M${right}A${r} ${r} 0 1 1 ${left}A${r} ${r} 0 1 1 ${right}Z`;
 }
 
@@ -106,7 +106,7 @@ function band(a: Inked, b: Inked): string {
   if (length < BAND_MIN) return "";
   const [nx, ny] = [(a.y - b.y) / length, (b.x - a.x) / length];
   const corner = ({ x, y, w }: Inked, side: 1 | -1): string =>
-    `${tenth(x + (side * nx * w) / 2)} ${tenth(y + (side * ny * w) / 2)}`;
+    `${roundToTenth(x + (side * nx * w) / 2)} ${roundToTenth(y + (side * ny * w) / 2)}`;
   return `M${corner(a, -1)}L${corner(b, -1)}L${corner(b, 1)}L${corner(a, 1)}Z`;
 }
 

@@ -4,7 +4,14 @@
  * SCOPE    CLEAN, what a shape marks, and the four clean marks
  */
 import type { Point } from "../../script/beats/beat.ts";
-import { type Box, grown, okBox, meet, middleOf, unionOf } from "#page/lib/common/geometry.ts";
+import {
+  boxCenter,
+  boxesIntersect,
+  growBox,
+  okBox,
+  unionOf,
+  type Box,
+} from "#page/lib/common/geometry.ts";
 import type { MarkBeat } from "../mark-kit/index.ts";
 import type { Page } from "./page.ts";
 import { apartOf, fractionInside, type Region, roundRectPts, wordHits } from "./regions.ts";
@@ -44,7 +51,7 @@ export function cleanMark(
   { k, skin }: Page,
 ): MarkBeat {
   const { x, w } = cleanBox;
-  const { y: middle } = middleOf(cleanBox);
+  const { y: middle } = boxCenter(cleanBox);
   const across: Point[] = [
     [x, middle],
     [x + w, middle],
@@ -89,7 +96,7 @@ export function cleanUnder(box: Box, page: Page, lineH: number): MarkBeat {
 export function cleanStrike(box: Box, page: Page): MarkBeat {
   const thick = CLEAN.ulW * page.k;
   const { x, w } = box;
-  return cleanMark("strike", { x, y: middleOf(box).y - thick / 2, w, h: thick }, page);
+  return cleanMark("strike", { x, y: boxCenter(box).y - thick / 2, w, h: thick }, page);
 }
 
 /** An outline whose line crosses no other word and no other outline; else the bar or the marker. */
@@ -102,7 +109,7 @@ export function cleanOutline(members: readonly Box[], page: Page, lineH: number)
     : isOneLine(target, lineH)
       ? cleanUnder(target, page, lineH)
       : cleanHighlight(target, page);
-  return { ...mark, box: target, center: middleOf(target) };
+  return { ...mark, box: target, center: boxCenter(target) };
 }
 
 const OUTLINE_STEPS = 16;
@@ -134,7 +141,7 @@ function outlineBox(
       w: target.w + 2 * side,
       h: target.h + over + under,
     };
-    if (earlier.some((other) => meet(other, box))) return null;
+    if (earlier.some((other) => boxesIntersect(other, box))) return null;
     const close = earlier.find((other) => apartOf(other, box) < CLEAN.apart * k);
     if (close) {
       const short = CLEAN.apart * k - apartOf(close, box) + 0.5 * k;
@@ -210,10 +217,10 @@ export function cleanSubject(region: Region, near: readonly Box[], page: Page): 
 
 /** The lines whose middle sits well inside the shape. */
 function rowsIn({ box, inside }: Region, covered: readonly Box[], lineH: number): number {
-  const centre = middleOf(box);
+  const centre = boxCenter(box);
   const rows: number[] = [];
   for (const word of covered) {
-    const { y } = middleOf(word);
+    const { y } = boxCenter(word);
     const x = Math.min(word.x + word.w, Math.max(word.x, centre.x));
     const out = (at: number, from: number) => from + (at - from) / 0.85;
     if (!inside(out(x, centre.x), out(y, centre.y))) continue;
@@ -226,7 +233,7 @@ function rowsIn({ box, inside }: Region, covered: readonly Box[], lineH: number)
 function blockOf(word: Box, rows: ReadonlyMap<number, readonly Box[]>, lineH: number): Box[] {
   const block = new Set([word]);
   for (const member of block) {
-    const reach = grown(member, 0, 0.9 * lineH);
+    const reach = growBox(member, 0, 0.9 * lineH);
     for (const row of rowsOf(reach, lineH)) {
       for (const other of rows.get(row) ?? []) {
         if (block.size >= BLOCK_MAX) return [...block];

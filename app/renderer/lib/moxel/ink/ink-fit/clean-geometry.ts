@@ -5,13 +5,13 @@
  */
 import type { Point } from "../../script/beats/beat.ts";
 import {
-  type Box,
+  boxCenter,
   boxOf,
   okBox,
-  middleOf,
+  roundToTenth,
   scaleOf,
-  tenth,
   usablePoints,
+  type Box,
 } from "#page/lib/common/geometry.ts";
 import type { MarkBeat } from "../mark-kit/index.ts";
 import { CLEAN, cleanRadius } from "./clean-fit.ts";
@@ -34,7 +34,7 @@ export function cleanGeometry(beat: MarkBeat, scale?: number): CleanGeometry | n
   const { clean, cleanBox, shape } = beat;
   if (clean && okBox(cleanBox)) {
     const { x, w } = cleanBox;
-    const middle = middleOf(cleanBox).y;
+    const middle = boxCenter(cleanBox).y;
     const part: CleanPart =
       clean === "outline"
         ? { d: rounded(cleanBox, cleanRadius(cleanBox, k)), width: line }
@@ -95,7 +95,7 @@ export function cleanGeometry(beat: MarkBeat, scale?: number): CleanGeometry | n
 
 function marker({ width = 0 }: MarkBeat, around: Box, k: number): CleanGeometry {
   const h = width > 0 ? width : MARKER_PT * k;
-  const [air, middle] = [CLEAN.hiX * k, middleOf(around).y];
+  const [air, middle] = [CLEAN.hiX * k, boxCenter(around).y];
   const box = { x: around.x - air, y: middle - h / 2, w: around.w + 2 * air, h };
   return { box, parts: [{ d: rounded(box, CLEAN.hiR * k), fill: true }] };
 }
@@ -121,5 +121,5 @@ function run(points: readonly Point[]): string {
 }
 
 function num(value: number): string {
-  return String(tenth(value));
+  return String(roundToTenth(value));
 }

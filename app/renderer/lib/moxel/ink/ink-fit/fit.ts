@@ -7,13 +7,13 @@
  */
 import type { Point } from "../../script/beats/beat.ts";
 import {
-  type Box,
+  boxCenter,
+  boxesIntersect,
   boxOf,
   okBox,
-  meet,
-  middleOf,
   unionOf,
   usablePoints,
+  type Box,
 } from "#page/lib/common/geometry.ts";
 import type { MarkBeat } from "../mark-kit/index.ts";
 import {
@@ -88,14 +88,14 @@ export function fitShape(
 function fitOutline(beat: MarkBeat, page: Page, { clean }: FitOptions): MarkBeat | null {
   const region = regionOf(beat);
   if (!region) return null;
-  const near = page.words.filter((word) => meet(word, region.box));
+  const near = page.words.filter((word) => boxesIntersect(word, region.box));
   const from = { label: beat.label, __pageFit: beat.shape };
   if (clean) {
     const subject = cleanSubject(region, near, page);
     if (!subject) return null;
     const { members, line, lineH } = subject;
     const mark = line
-      ? { ...cleanUnder(line, page, lineH), box: line, center: middleOf(line) }
+      ? { ...cleanUnder(line, page, lineH), box: line, center: boxCenter(line) }
       : cleanOutline(members ?? [], page, lineH);
     return mark && { ...mark, ...from };
   }
@@ -124,10 +124,12 @@ function lineMeant(group: readonly Box[], { box }: Region, page: Page): Box[] | 
   const column = { ...around, x: around.x - 3 * box.w, w: around.w + 6 * box.w };
   const cutOff = page.words.filter(
     (word) =>
-      !own.has(word) && meet(word, column) && group.some((other) => sharesLine(word, other)),
+      !own.has(word) &&
+      boxesIntersect(word, column) &&
+      group.some((other) => sharesLine(word, other)),
   );
   if (widthOf(cutOff) <= widthOf(group)) return null;
-  const off = (word: Box) => Math.abs(middleOf(word).y - middleOf(box).y);
+  const off = (word: Box) => Math.abs(boxCenter(word).y - boxCenter(box).y);
   const [middle] = group.toSorted((a, b) => off(a) - off(b));
   return middle ? group.filter((word) => sharesLine(word, middle)) : null;
 }
@@ -157,7 +159,7 @@ function fitLine(beat: MarkBeat, page: Page, options: FitOptions): MarkBeat | nu
       ...mark,
       label: beat.label,
       box: target,
-      center: middleOf(target),
+      center: boxCenter(target),
       __pageFit: beat.shape,
     }
   );
@@ -207,7 +209,7 @@ export function fitKitMark(
       ...mark,
       ...carried(beat),
       box: target,
-      center: middleOf(target),
+      center: boxCenter(target),
       __pageFit: `kit:${kind}`,
     };
   if (options.clean) {

@@ -4,7 +4,7 @@
  * SCOPE    keepClear, for the marks that are not refitted to words
  */
 import type { Point } from "../../script/beats/beat.ts";
-import { type Box, okBox, middleOf, unionOf } from "#page/lib/common/geometry.ts";
+import { boxCenter, okBox, unionOf, type Box } from "#page/lib/common/geometry.ts";
 import {
   arrowInk,
   build,
@@ -87,7 +87,7 @@ export function keepClear(
   const all = moved ? [...best.parts, moved] : best.parts;
   const [only] = all;
   if (!only || all.length > 1 || beat.shape === "group") return { ...beat, parts: all };
-  return { ...only, ...carried(beat), box, center: middleOf(box) };
+  return { ...only, ...carried(beat), box, center: boxCenter(box) };
 }
 
 function touchedBy(mark: MarkBeat, words: readonly Box[], k: number): number {

@@ -5,10 +5,18 @@
  * NOTES    pure: the same words always get the same loop, so a page can be painted again
  */
 import type { Point } from "../../script/beats/beat.ts";
-import { type Box, grown, meet, middleOf, tenth, unionOf } from "#page/lib/common/geometry.ts";
+import {
+  boxCenter,
+  boxesIntersect,
+  containsBox,
+  growBox,
+  roundToTenth,
+  unionOf,
+  type Box,
+} from "#page/lib/common/geometry.ts";
 import { build, type BuildOptions, type MarkBeat, type MarkKind } from "../mark-kit/index.ts";
 import { carried, type Page } from "./page.ts";
-import { centreOf, holdsBox, IFnear, lineBox, markLinePoints, wordHits } from "./regions.ts";
+import { centreOf, IFnear, lineBox, markLinePoints, wordHits } from "./regions.ts";
 import { isOneLine, linesRound, wordsIn } from "./words.ts";
 
 /** Half the kit's widest line; the faint edge that it has on a light page may brush the air about a word. */
@@ -82,7 +90,7 @@ export function looseLoopPoints({ x, y, w, h }: Box, room: number, clear: number
   const points = Array.from({ length: n + over + 1 }, (_, i): Point => {
     const [px, py] = run[(from + i) % n] ?? [x, y];
     const drift = 0.015 * (i / (n + over) - 0.5) * (py < cy ? 1 : -1);
-    return [tenth(px), tenth(cy + (py - cy) * (1 + drift))];
+    return [roundToTenth(px), roundToTenth(cy + (py - cy) * (1 + drift))];
   });
   return { points, centre: { x: (left + right) / 2, y: cy } };
 }
@@ -153,11 +161,11 @@ export function loopAround({ members, held, isRing, lineH }: Around, page: Page)
     const drift = { centre: centreOf(mark), drift: LOOP_DRIFT };
 
     // lines and ticks that stand on these words already go inside the loop, never under it
-    const near = grown(target, lineH);
+    const near = growBox(target, lineH);
     const others = lines.filter((line) => !taken.includes(line));
     const crossed = wordHits(points, others, (STROKE_HALF_PT + 1.5) * k, drift)
       .flatMap((at) => others[at] ?? [])
-      .filter((line) => meet(line, near));
+      .filter((line) => boxesIntersect(line, near));
     if (crossed.length > 0) {
       taken.push(...crossed);
       target = unionOf([target, ...crossed]) ?? target;
@@ -179,7 +187,7 @@ export function loopAround({ members, held, isRing, lineH }: Around, page: Page)
     else room = Math.max(LOOP_ROOM_PT * k, 0.7 * room);
   }
   const fitted = isClear ? mark : (underOrTick(target, page) ?? mark);
-  return fitted && { ...fitted, box: target, center: middleOf(target) };
+  return fitted && { ...fitted, box: target, center: boxCenter(target) };
 }
 
 function isCompact({ w, h }: Box, k: number): boolean {
@@ -262,8 +270,8 @@ export function nestedAs(mark: MarkBeat, page: Page): MarkBeat {
   };
   for (const earlier of page.placed) {
     if (!isLoop(earlier) || !earlier.box) continue;
-    if (holdsBox(earlier.box, box, slack)) return changed(underOrTick(box, page));
-    if (holdsBox(box, earlier.box, slack)) {
+    if (containsBox(earlier.box, box, slack)) return changed(underOrTick(box, page));
+    if (containsBox(box, earlier.box, slack)) {
       return changed(bracketOff(box, earlier, page) ?? underOrTick(box, page));
     }
     if (IFnear(points, markLinePoints(earlier), apart)) return changed(underOrTick(box, page));
@@ -277,7 +285,8 @@ function bracketOff(box: Box, loop: MarkBeat, page: Page): MarkBeat | null {
   for (const side of ["left", "right"] as const) {
     const mark = kitMark("bracket", box, page, { side });
     const own = lineBox(mark);
-    if (own && !(earlier && meet(grown(own, half), grown(earlier, half)))) return mark;
+    if (own && !(earlier && boxesIntersect(growBox(own, half), growBox(earlier, half))))
+      return mark;
   }
   return null;
 }

@@ -3,8 +3,15 @@
  * PURPOSE  a note covers nothing, stays in the column it is about, and never looks like the end of a line of text
  * SCOPE    placeNote, which asks noteSpot and columnOf; native pixels
  */
-import { type Box, grown, okBox, meet, middleOf, scaleOf } from "#page/lib/common/geometry.ts";
-import { holdsBox } from "./regions.ts";
+import {
+  boxCenter,
+  boxesIntersect,
+  containsBox,
+  growBox,
+  okBox,
+  scaleOf,
+  type Box,
+} from "#page/lib/common/geometry.ts";
 import { median, usableWords } from "./words.ts";
 
 export interface SpotOptions {
@@ -44,7 +51,7 @@ const QUIET_REACH_PT = 110;
 
 /** The nearest free place of the note's column, else of the page; on a crowded one close to words, but on none. */
 export function placeNote(box: Box, { bounds, k, words, blocks, clutter }: NotePage): Spot {
-  const column = columnOf(middleOf(box), words, bounds, { k });
+  const column = columnOf(boxCenter(box), words, bounds, { k });
   const tries = [
     { off: [...blocks, ...clutter], reach: QUIET_REACH_PT },
     { off: blocks, reach: NOTE_REACH_PT },
@@ -68,11 +75,11 @@ export function noteSpot(box: Box, blocks: readonly Box[], options: SpotOptions)
   const around = Number.isFinite(gap) ? gap : 3 * k;
   const [beside, between] = [Math.max(4 * lineH, 24 * k), Math.max(0.5 * lineH, 6 * k)];
   const obstacles = [
-    ...usableWords(blocks).map((block) => grown(block, around)),
-    ...words.map((word) => grown(word, beside, between)),
+    ...usableWords(blocks).map((block) => growBox(block, around)),
+    ...words.map((word) => growBox(word, beside, between)),
   ];
   const stay = (clear: boolean): Spot => ({ dx: 0, dy: 0, clear, dist: 0, lineH });
-  if (holdsBox(bounds, box, 0) && !obstacles.some((obstacle) => meet(obstacle, box))) {
+  if (containsBox(bounds, box, 0) && !obstacles.some((obstacle) => boxesIntersect(obstacle, box))) {
     return stay(true);
   }
 

@@ -3,7 +3,7 @@
  * PURPOSE  a window's rim or a curve that was read as one huge word is in nobody's way
  * SCOPE    pageInk and withoutBody, for the boxes that were read from a picture of the page
  */
-import { type Box, okBox, overlap } from "#page/lib/common/geometry.ts";
+import { okBox, overlapArea, type Box } from "#page/lib/common/geometry.ts";
 
 export interface BusyGrid {
   cols: number;
@@ -62,7 +62,7 @@ const MOSTLY = 0.4;
 /** The capture saw him too: what was read of him goes, and a line that he stood on keeps the part beside him. */
 export function withoutBody(words: readonly Box[], body: Box): Box[] {
   return words.flatMap((word) => {
-    const shared = overlap(word, body);
+    const shared = overlapArea(word, body);
     if (shared === 0) return [word];
     if (shared >= MOSTLY * word.w * word.h) return [];
     const [right, bottom] = [word.x + word.w, word.y + word.h];

@@ -5,13 +5,13 @@
  */
 import type { Point } from "../../script/beats/beat.ts";
 import {
-  type Box,
+  boxesIntersect,
   boxOf,
   clamp,
-  grown,
+  growBox,
   okBox,
-  meet,
   usablePoints,
+  type Box,
 } from "#page/lib/common/geometry.ts";
 import { type MarkBeat, roundRect } from "../mark-kit/index.ts";
 
@@ -140,10 +140,10 @@ export function wordHits(
   const widest = Math.max(0, ...points.map(reachAt));
   const box = boxOf(points);
   if (!box) return [];
-  const near = grown(box, widest + 1);
+  const near = growBox(box, widest + 1);
   const strips = stripsOf(points);
   return words.flatMap((word, at) => {
-    if (!okBox(word) || !meet(near, grown(word, 0.5))) return [];
+    if (!okBox(word) || !boxesIntersect(near, growBox(word, 0.5))) return [];
     const { x, y, w, h } = word;
     const isOn = (point: Point) => {
       const [px, py] = point;
@@ -175,7 +175,7 @@ function stripsOf(points: readonly Point[]): Map<number, Point[]> {
 /** Whether some point of the one line lies within `by` of some point of the other. */
 export function IFnear(a: readonly Point[], b: readonly Point[], by: number): boolean {
   const [boxA, boxB] = [boxOf(a), boxOf(b)];
-  if (!boxA || !boxB || !meet(grown(boxA, by + 1), grown(boxB, 1))) return false;
+  if (!boxA || !boxB || !boxesIntersect(growBox(boxA, by + 1), growBox(boxB, 1))) return false;
   return a.some(([x, y]) => b.some(([u, v]) => Math.hypot(x - u, y - v) <= by));
 }
 
@@ -186,11 +186,6 @@ export function centreOf(beat: MarkBeat): { x: number; y: number } | null {
   if (!a) return null;
   if (beat.shape === "circle" || beat.shape === "ellipse") return { x: a[0], y: a[1] };
   return beat.shape === "rect" && b ? { x: (a[0] + b[0]) / 2, y: (a[1] + b[1]) / 2 } : null;
-}
-
-export function holdsBox(outer: Box, inner: Box, slack: number): boolean {
-  const { x, y, w, h } = grown(outer, slack);
-  return inner.x >= x && inner.y >= y && inner.x + inner.w <= x + w && inner.y + inner.h <= y + h;
 }
 
 /** The shortest way between two boxes that do not meet. */

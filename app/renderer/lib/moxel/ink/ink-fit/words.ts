@@ -3,7 +3,7 @@
  * PURPOSE  a mark is about a line or a paragraph, never about half of one and half of the next
  * SCOPE    the line height, groups of words, and the words around a box
  */
-import { type Box, grown, okBox, overlap } from "#page/lib/common/geometry.ts";
+import { growBox, okBox, overlapArea, type Box } from "#page/lib/common/geometry.ts";
 
 export function usableWords(words: readonly Box[]): Box[] {
   return words.filter((word) => okBox(word));
@@ -84,13 +84,13 @@ export function heaviestGroup(
 
 /** The words that lie at least half inside the box grown by `by`. */
 export function wordsIn(words: readonly Box[], box: Box, by: number): Set<Box> {
-  const around = grown(box, by);
+  const around = growBox(box, by);
   return new Set(words.filter((word) => isInside(word, around)));
 }
 
 function isInside(word: Box, box: Box): boolean {
   const area = word.w * word.h;
-  return area > 0 && overlap(word, box) >= 0.5 * area;
+  return area > 0 && overlapArea(word, box) >= 0.5 * area;
 }
 
 /** How far the lines above and below leave the box free: the foot of the one, the head of the other. */

@@ -5,7 +5,14 @@
  * NOTES    native pixels in and out; every pad and radius is in points, so a mark looks alike on every display
  */
 import type { ColorWord, Point } from "../../script/beats/beat.ts";
-import { type Box, clamp, okBox, middleOf, scaleOf, tenth } from "#page/lib/common/geometry.ts";
+import {
+  boxCenter,
+  clamp,
+  okBox,
+  roundToTenth,
+  scaleOf,
+  type Box,
+} from "#page/lib/common/geometry.ts";
 import type { MarkBeat, MarkKind } from "./mark.ts";
 
 export interface BuildOptions {
@@ -110,7 +117,7 @@ const FORMS: Readonly<Record<MarkKind, (thing: Thing) => Form[]>> = {
 /** The parts of one mark; none where nothing can be drawn. */
 export function build(kind: MarkKind, box: Box, options: BuildOptions = {}): MarkBeat[] {
   if (!okBox(box)) return [];
-  const { x: cx, y: cy } = middleOf(box);
+  const { x: cx, y: cy } = boxCenter(box);
   const forms = FORMS[kind]({ ...box, cx, cy, k: scaleOf(options.k), options });
   const { color } = options;
   return forms.map((form) => asMark(form, kind, color));
@@ -135,7 +142,7 @@ function roomOf({ room = 1 }: BuildOptions): number {
 }
 
 function tidy(...points: Point[]): Point[] {
-  return points.map(([x, y]) => [tenth(x), tenth(y)]);
+  return points.map(([x, y]) => [roundToTenth(x), roundToTenth(y)]);
 }
 
 /** A soft loop `pad` points outside the thing, but never off the screen. */
@@ -148,7 +155,7 @@ function loop({ x, y, w, h, k, options }: Thing, pad: number, radius: number): F
   const [left, top] = [within(x - air, viewBox?.w), within(y - air, viewBox?.h)];
   const [right, bottom] = [within(x + w + air, viewBox?.w), within(y + h + air, viewBox?.h)];
   const rx = Math.min(radius, (right - left) / 2, (bottom - top) / 2);
-  return { shape: "rect", coords: tidy([left, top], [right, bottom]), rx: tenth(rx) };
+  return { shape: "rect", coords: tidy([left, top], [right, bottom]), rx: roundToTenth(rx) };
 }
 
 /** A long soft bracket whose ends reach toward the thing. */
@@ -303,7 +310,10 @@ export function roundRect(x0: number, y0: number, x1: number, y1: number, r: num
   const points = centres.flatMap(([cx, cy, from]) =>
     Array.from({ length: 7 }, (_, i): Point => {
       const angle = ((from + i * 15) * Math.PI) / 180;
-      return [tenth(cx + radius * Math.cos(angle)), tenth(cy + radius * Math.sin(angle))];
+      return [
+        roundToTenth(cx + radius * Math.cos(angle)),
+        roundToTenth(cy + radius * Math.sin(angle)),
+      ];
     }),
   );
   return [...points, ...points.slice(0, 1)];

@@ -3,7 +3,7 @@
  * PURPOSE  a target becomes a mark that a page can paint, and draw again once the thing has moved
  * SCOPE    markFor, inMenuBar
  */
-import { type Box, okBox, middleOf, scaleOf } from "#page/lib/common/geometry.ts";
+import { boxCenter, okBox, scaleOf, type Box } from "#page/lib/common/geometry.ts";
 import { ARROW_PT, arrowBeside, arrowFrom, build } from "./build.ts";
 import { chooseKind, type MarkContext, type Target } from "./choose.ts";
 import { isMarkKind, type MarkBeat } from "./mark.ts";
@@ -64,7 +64,7 @@ export function markFor(target: Target, context: MarkContext = {}): MarkBeat | n
     mark: kind,
     label: target.label ?? "",
     box: { ...box },
-    center: middleOf(box),
+    center: boxCenter(box),
     __grounded: true,
     ...(target.key ? { __key: target.key } : {}),
     ...(target.token ? { __token: target.token } : {}),

@@ -5,7 +5,7 @@
  * NOTES    a white rim, and a thin dark one around it, keep the pointer readable on any page
  */
 import type { Point } from "../../script/beats/beat.ts";
-import { type Box, boxOf, scaleOf, tenth } from "#page/lib/common/geometry.ts";
+import { boxOf, roundToTenth, scaleOf, type Box } from "#page/lib/common/geometry.ts";
 import { MOXEL_SKINS, moxelResolveSkin } from "../../character/index.ts";
 
 export interface PointerMark {
@@ -40,8 +40,8 @@ export function pointerMark(
   if (!Number.isFinite(x) || !Number.isFinite(y)) return null;
   const k = scaleOf(options.k);
   const outline = OUTLINE.map(([dx, dy]): Point => [
-    tenth(x + dx * SCALE * k),
-    tenth(y + dy * SCALE * k),
+    roundToTenth(x + dx * SCALE * k),
+    roundToTenth(y + dy * SCALE * k),
   ]);
   const box = boxOf(outline);
   if (!box) return null;

@@ -4,7 +4,14 @@
  * SCOPE    showMark; markBox, withTail, presentMark and kindOf for who paints marks
  */
 import type { Point } from "../../script/beats/beat.ts";
-import { type Box, okBox, meet, middleOf, scaleOf, unionOf } from "#page/lib/common/geometry.ts";
+import {
+  boxCenter,
+  boxesIntersect,
+  okBox,
+  scaleOf,
+  unionOf,
+  type Box,
+} from "#page/lib/common/geometry.ts";
 import type { MarkBeat } from "../mark-kit/index.ts";
 import type { Place } from "../motion.ts";
 import {
@@ -173,7 +180,7 @@ async function pointAt(
   const body = cursorBox(nib, k);
   const pose = pointPose(body, thing);
   if (thing && pose) {
-    const isLive = life?.point(pose, gazeAt(body, middleOf(thing), k)) === true;
+    const isLive = life?.point(pose, gazeAt(body, boxCenter(thing), k)) === true;
     if (!isLive) turnArm?.(pose.side, pose.shoulderDeg);
     if ((await wait(RAISE_MS, options)) === "gone") return null;
   }
@@ -194,5 +201,5 @@ function standFor(thing: Box, options: ShowMarkOptions, from: Place | null): Pla
 
 function coversPlaced(nib: Place | null, { placed, k }: ShowMarkOptions): boolean {
   const body = drawnBody(nib, k);
-  return body !== null && (placed?.() ?? []).some((box) => meet(box, body));
+  return body !== null && (placed?.() ?? []).some((box) => boxesIntersect(box, body));
 }

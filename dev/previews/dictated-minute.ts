@@ -65,6 +65,7 @@ export async function dictateMinute({ desktop, typist, recording, look }: Minute
   const execCommand = createCommands({
     text: typist,
     type: write,
+    replace: typist.replaceText,
     dictated,
     synthesize: async () => ({ ok: false }),
     rewrite: async () => null,

@@ -56,6 +56,20 @@ test("a walkthrough under way takes the words that end it, and the note stays as
   expect(await noteStands()).toBe(before);
 });
 
+test("a hold without a microphone ends at once and says why", async () => {
+  await app.evaluate(
+    "index.html",
+    `navigator.mediaDevices.getUserMedia = () => Promise.reject(new DOMException("", "NotFoundError"));
+    ov.on("dictation:state", ({ phase }) => (window.lastPhase = phase));
+    ov.on("notice", ({ message }) => (window.lastNotice = message)), 0`,
+  );
+  await hands.hold("dictation", async () => {
+    await app.waitFor("index.html", "/reach a microphone/.test(window.lastNotice)", PATIENT_MS);
+    expect(await app.evaluate("index.html", "lastPhase")).toBe("idle");
+    await app.look(picture("dictation-no-microphone"));
+  });
+});
+
 test("a restart forgets no snippet", async () => {
   const ask = () => app.waitFor("index.html", "ov.dictationSnippets()", PATIENT_MS);
   const known = await ask();

@@ -15,6 +15,7 @@ export const speechChannels = {
   "audio:mic": message<[frame: unknown]>("ov.micFrame"),
   "audio:system": message<[frame: unknown]>("ov.systemFrame"),
   "audio:hold": message<[id: unknown, frame: unknown]>("ov.holdFrame"),
+  "audio:hold-failed": message<[id: unknown]>("ov.holdFailed"),
   "audio:far-side": request("ov.audioFarSide"),
   "audio:far-side-arm": request<[], boolean>("ov.audioFarSideArm"),
   "listen:state": request("ov.captureState"),

@@ -124,6 +124,8 @@ function sound({ asks, tells }: Bound) {
     micFrame: tells("audio:mic", asIs),
     systemFrame: tells("audio:system", asIs),
     holdFrame: tells("audio:hold", asIs, asIs),
+    /** The microphone of that hold could not be opened, or was disconnected. */
+    holdFailed: tells("audio:hold-failed", asIs),
     audioFarSide: asks("audio:far-side"),
     audioFarSideArm: asks("audio:far-side-arm"),
     captureState: asks("listen:state"),

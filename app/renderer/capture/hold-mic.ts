@@ -50,9 +50,10 @@ export function startHoldMic({ ov } = window): void {
   async function open(id: number): Promise<void> {
     close();
     hold = id;
-    const opened = await openMic(context, (frame) => {
+    const onFrame = (frame: ArrayBuffer) => {
       if (hold === id) ov.holdFrame(id, frame);
-    });
+    };
+    const opened = await openMic(context, onFrame, () => ov.holdFailed(id));
     if (hold === id) mic = opened;
     else opened.close();
     rest();
@@ -60,7 +61,10 @@ export function startHoldMic({ ov } = window): void {
 
   ov.on("audio:hold-mic", ({ id, on }) => {
     if (on) {
-      open(id).catch((error: unknown) => log.error("no microphone:", error));
+      open(id).catch((error: unknown) => {
+        log.error("no microphone:", error);
+        ov.holdFailed(id);
+      });
     } else if (hold === id) {
       close();
       rest();
@@ -95,8 +99,10 @@ async function makeContext(): Promise<AudioContext> {
 async function openMic(
   context: () => Promise<AudioContext>,
   onFrame: (frame: ArrayBuffer) => void,
+  onDisconnected: () => void,
 ): Promise<OpenMic> {
   const stream = await navigator.mediaDevices.getUserMedia({ audio: MICROPHONE });
+  for (const track of stream.getTracks()) track.addEventListener("ended", onDisconnected);
   const stop = () => {
     for (const track of stream.getTracks()) track.stop();
   };

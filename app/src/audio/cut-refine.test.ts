@@ -6,7 +6,7 @@ const rate = { num: 25, den: 1 };
 const need = { id, rate, points: [{ t: 1, lo: 0.9, hi: 1.1 }] };
 const silence = { pcm: new Int16Array(32_000) };
 
-/** Two seconds of a 100 Hz hum that is softer in these stretches. */
+/** Two seconds of a 100 Hz hum, attenuated in the given ranges. */
 function hum(...soft: [from: number, to: number, gain: number][]): RefineAudio {
   const gain = (s: number) => soft.find(([from, to]) => s >= from && s < to)?.[2] ?? 1;
   const wave = (i: number) => Math.sin((2 * Math.PI * 100 * (i + 0.5)) / 16_000);
@@ -16,7 +16,7 @@ function hum(...soft: [from: number, to: number, gain: number][]): RefineAudio {
 const only = (audio: RefineAudio, more: object) =>
   refineCuts(audio, { ...need, ...more }).points[0];
 
-test("silence is cut where it was asked", () => {
+test("leaves a cut in silence where it was requested", () => {
   expect(refineCuts(silence, need)).toEqual({
     v: 1,
     id,
@@ -46,14 +46,14 @@ test("a cut moves to the pause between two words", () => {
   expect(found?.cands).toHaveLength(5);
 });
 
-test("of two frame edges nearly as quiet, the one in the quiet wins", () => {
+test("prefers the frame edge inside the quiet window when two are nearly as quiet", () => {
   const found = only(hum([0.999, 1.019, 0.89], [1.03, 1.05, 0.92]), {});
   expect(found).toMatchObject({ frame: 25, in_quiet: true });
   const levels = new Map(found?.cands);
   expect(levels.get(26)).toBeLessThan(levels.get(25) ?? 0);
 });
 
-test("what a camera's clock says is found in the recording, and told in its time", () => {
+test("maps camera time to the recording and reports results in camera time", () => {
   // camera second 100 plays at 0.9 + 0.1 s
   const clock = { offset_s: -99.1, drift_ppm: 1000 };
   const points = [{ t: 100, lo: 99.9, hi: 100.1 }];
@@ -73,13 +73,13 @@ const edge = (by: number) => ({ t: 1 + by, lo: 1 + by, hi: 1 + by });
 test.each([
   { said: "a frame edge 0.4 ms away is in reach", points: [edge(0.0004)], frame: 25 },
   {
-    said: "one 0.6 ms away is not",
+    said: "a frame edge 0.6 ms away is out of reach",
     points: [edge(0.0006)],
     frame: null,
     why: "no frame edge in reach",
   },
   {
-    said: "nor is what was not recorded",
+    said: "a point outside the recording is not placed",
     points: [edge(5)],
     frame: null,
     why: "outside the recording",
@@ -89,7 +89,7 @@ test.each([
   expect(only(silence, { points })).toMatchObject(found);
 });
 
-test("of many frame edges the quietest are told, in their order", () => {
+test("reports the quietest frame edges in frame order", () => {
   const cands = only(hum([0.9, 1, 0]), { rate: { num: 240_000, den: 1001 } })?.cands ?? [];
   expect(cands).toHaveLength(16);
   expect(cands).toEqual(cands.toSorted(([a], [b]) => a - b));

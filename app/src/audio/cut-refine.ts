@@ -1,22 +1,22 @@
 /**
- * NAME     cut-refine: moves the edges of cuts to quiet frame edges
- * PURPOSE  an edit never cuts into a word or clicks
- * SCOPE    refineCuts, checkRefineNeed, REFINE, FACT_VERSION; pure, over decoded 16-bit sound
- * NOTES    Times are seconds on the camera's clock, as is all that is answered; only here are they mapped to samples.
- *          Levels are each channel's own, averaged: two that cancel out in the mix are still heard.
+ * NAME     cut-refine: moves cut points to quiet frame edges
+ * PURPOSE  An edit must not cut into a word or cause a click.
+ * SCOPE    refineCuts, checkRefineNeed, REFINE, FACT_VERSION. Pure functions over decoded 16-bit audio.
+ * NOTES    All times, in and out, are seconds on the camera's clock. Levels are measured per channel and then
+ *          averaged, so two channels that cancel in the mix still count as loud.
  */
 import { isPositiveCount, isRecord } from "#main/shared/values.ts";
 import { FULL_SCALE, SAMPLE_RATE, samplesOf } from "./pcm.ts";
 
 export const FACT_VERSION = 1;
 export const REFINE = Object.freeze({
-  /** How far to each side of an edge quiet is looked for. */
+  /** Search distance on each side of a cut point. */
   search_s: 0.12,
   window_s: 0.02,
-  /** Frame edges this near to the quietest are as good. */
+  /** Frame edges within this distance of the quietest count as a tie. */
   tie_db: 1,
   max_points: 512,
-  /** Frame edges told for each point. */
+  /** Most candidates reported per point. */
   max_candidates: 16,
   floor_db: -100,
 });
@@ -30,16 +30,16 @@ const MAX_SAMPLE_RATE = 192_000;
 
 export interface RefinePoint {
   t: number;
-  /** The earliest and the latest it may move to. */
+  /** The earliest and latest time that the point may move to. */
   lo: number;
   hi: number;
 }
 
 export interface RefineNeed {
   id: string;
-  /** Frames a second. */
+  /** Frames per second. */
   rate: { num: number; den: number };
-  /** Where the camera's clock stands in the recording. */
+  /** Maps the camera's clock to the recording's. */
   clock: { offset_s: number; drift_ppm: number };
   points: RefinePoint[];
 }
@@ -70,7 +70,7 @@ export interface RefineFacts {
   points: RefinedPoint[];
 }
 
-/** Throws on a need or sound that breaks a rule; a point that cannot be placed says why in its record. */
+/** Throws on an invalid request or invalid audio. A point that cannot be placed has the reason in its result. */
 export function refineCuts(audio: RefineAudio, need: unknown): RefineFacts {
   const checked = checkRefineNeed(need);
   const sound = readSound(audio);
@@ -124,7 +124,7 @@ function isWithin(value: unknown, least: number, most: number): value is number 
 interface Sound {
   samples: Int16Array;
   channels: number;
-  /** Samples of each channel, and how many of them a second has. */
+  /** Samples per channel. */
   length: number;
   rate: number;
 }
@@ -207,7 +207,7 @@ interface Part {
 
 /** Running sums, so that each of thousands of windows costs one subtraction. */
 function measure({ samples, channels }: Sound, from: number, to: number, half: number): Part {
-  // whole numbers: two windows of the same sound have the same level to the last bit
+  // Integer sums, so two windows of identical audio have exactly the same level.
   const sums = new Float64Array(to - from + 1);
   for (let i = from; i < to; i++) {
     let power = 0;
@@ -244,7 +244,7 @@ function quietest(part: Part, first: number, last: number, asked: number): numbe
   return best?.centre ?? null;
 }
 
-/** Sought on the channels' mix. */
+/** Finds a zero crossing in the mix of the channels. */
 function crossingNear({ samples, channels }: Sound, part: Part, centre: number): number {
   const mix = (i: number) =>
     channels === 1 ? (samples[i] ?? 0) : (samples[2 * i] ?? 0) + (samples[2 * i + 1] ?? 0);
@@ -285,7 +285,7 @@ function choose(edges: readonly Edge[], crossing: number, asked: number): Edge |
     )[0];
 }
 
-/** Halves go up, and nothing is minus zero. */
+/** Rounds halves up and never returns negative zero. */
 function rounded(value: number, decimals: number): number {
   return Math.round(value * 10 ** decimals) / 10 ** decimals + 0;
 }

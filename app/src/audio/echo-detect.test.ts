@@ -20,7 +20,7 @@ test.each([
   expect(detect.isEcho(steady(it.mic, 50))).toBe(it.echo);
 });
 
-test("what was played two seconds ago is no echo any more", async () => {
+test("ignores system audio older than two seconds", async () => {
   const clock = createTestClock();
   const detect = new EchoDetect(clock);
   detect.pushSystemFrame(steady(1000, 50));

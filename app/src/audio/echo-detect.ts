@@ -1,19 +1,19 @@
 /**
- * NAME     echo-detect: whether the microphone hears the computer's own speakers
- * PURPOSE  in a call without headphones, the far side's words are not taken for the user's
- * SCOPE    EchoDetect, one per meeting capture
- * NOTES    compares loudness only: cheaper than cancelling the echo, and enough to say whether there is one
+ * NAME     echo-detect: detects whether the microphone picks up the computer's speakers
+ * PURPOSE  In a call without headphones, the far side's speech must not be attributed to the user.
+ * SCOPE    EchoDetect, one per meeting capture.
+ * NOTES    Compares loudness only, which is cheaper than echo cancellation and enough for detection.
  */
 import { type Clock, systemClock } from "#main/shared/clock.ts";
 import { rms } from "./pcm.ts";
 
-/** The length of frame that the thresholds are meant for. */
+/** The frame length that the thresholds assume. */
 export const ENVELOPE_WINDOW_MS = 50;
-/** How many frames of the system's sound are remembered. */
+/** Number of system audio frames kept. */
 export const HISTORY_FRAMES = 40;
 /** Two levels are alike when the quieter is more than this share of the louder. */
 export const CORRELATION_THRESHOLD = 0.7;
-/** Anything quieter cannot be judged. */
+/** Quieter system audio is ignored. */
 export const MIN_SYSTEM_RMS = 200;
 
 const RECENT_MS = 2000;

@@ -7,7 +7,7 @@ import { type InferenceModel, NeuralEmbedder, speakerEmbedding } from "./embeddi
 import { cosine, fft, logMelFrames, melFilterbank, voiceEmbedding } from "./features.ts";
 import { estimateF0 } from "./pitch.ts";
 
-/** A buzz through one resonance: a throat and a mouth, roughly. */
+/** A rough synthetic voice: a buzz through one resonance. */
 function voice(hz: number, formant: number, gain = 1, ms = 600): Buffer {
   const harmonics = Array.from({ length: 20 }, (_, i) => (i + 1) * hz);
   const weights = harmonics.map((one) => 1 / (1 + ((one - formant) / 200) ** 2));
@@ -20,7 +20,7 @@ function voice(hz: number, formant: number, gain = 1, ms = 600): Buffer {
   });
 }
 
-test("a tone stands in its own bin of the spectrum", () => {
+test("a tone appears in its own FFT bin", () => {
   const re = Float32Array.from({ length: 64 }, (_, i) => Math.cos((2 * Math.PI * 5 * i) / 64));
   const im = new Float32Array(64);
   fft(re, im);
@@ -31,7 +31,7 @@ test("a tone stands in its own bin of the spectrum", () => {
   ]);
 });
 
-test("every band hears something, and each lowest edge has filters of its own", () => {
+test("no mel band is empty, and filterbanks are cached per lowest frequency", () => {
   const filters = melFilterbank(512, 16_000, 80);
   expect(filters.map((filter) => filter.length)).toEqual(Array(80).fill(257));
   expect(filters.filter((filter) => filter.every((weight) => weight === 0))).toEqual([]);
@@ -48,7 +48,7 @@ test("the frames of an utterance are the same at any volume, and silence has non
   expect(logMelFrames(tone(200, 1000).subarray(0, 399 * 2))).toEqual([]);
 });
 
-test.each([80, 118, 160, 240, 315])("a voice at %i Hz is heard there, not an octave off", (hz) => {
+test.each([80, 118, 160, 240, 315])("estimates a voice at %i Hz without an octave error", (hz) => {
   expect(Math.abs(estimateF0(voice(hz, 700), 16_000) / hz - 1)).toBeLessThan(0.02);
 });
 
@@ -59,7 +59,7 @@ test("noise and silence have no pitch", () => {
   expect(estimateF0(Buffer.alloc(16_000), 16_000)).toBe(0);
 });
 
-test("a voice is more like itself than like another", () => {
+test("two samples of one voice are more similar than two different voices", () => {
   const [ann, annAgain, ben] = [
     voiceEmbedding(voice(210, 900)),
     voiceEmbedding(voice(220, 880, 0.4)),
@@ -72,7 +72,7 @@ test("a voice is more like itself than like another", () => {
   expect(cosine(ann, null)).toBe(0);
 });
 
-test("a model installed for it embeds the voice, in the shape its manifest asks for", async () => {
+test("uses an installed model, with the input shape from its manifest", async () => {
   const modelDir = mkdtempSync(join(tmpdir(), "voices-"));
   onTestFinished(() => rmSync(modelDir, { recursive: true }));
   const asked: { data: Float32Array; dims: readonly number[] }[] = [];
@@ -106,7 +106,7 @@ test("a model installed for it embeds the voice, in the shape its manifest asks 
   expect(await speakerEmbedding(voice(120, 700), embedder)).toEqual([0.6, 0.8]);
   const [{ data, dims } = { data: new Float32Array(), dims: [] }] = asked;
   expect(dims).toEqual([1, 40, 58]);
-  // each band's own mean is gone
+  // Each band's mean has been subtracted.
   expect(data.subarray(0, 58).reduce((sum, value) => sum + value, 0)).toBeCloseTo(0, 3);
   expect(await speakerEmbedding(Buffer.alloc(32_000), embedder)).toBeNull();
 
@@ -115,7 +115,7 @@ test("a model installed for it embeds the voice, in the shape its manifest asks 
   expect(plain?.options).toMatchObject({ layout: "NFC", nMels: 80, outputName: "other" });
 });
 
-test("one that fails leaves a voice without a vector, never with one of the other kind", async () => {
+test("returns null when the model fails, without falling back to the other vector kind", async () => {
   const failing = { embed: () => Promise.reject(new Error("no memory")) };
   expect(await speakerEmbedding(voice(120, 700), failing)).toBeNull();
   expect(await speakerEmbedding(voice(120, 700))).toHaveLength(25);

@@ -1,9 +1,9 @@
 /**
- * NAME     embedding: a voice as a vector
- * PURPOSE  people on the far side of a call are told apart, by a neural model where one is installed
- * SCOPE    speakerEmbedding, the one entry; NeuralEmbedder, which only development runs make
- * NOTES    Nothing rejects; null means that there is no vector. `onnxruntime-node` is no dependency of ours: who wants
- *          the neural way installs it, and puts a model into the folder.
+ * NAME     embedding: computes a speaker embedding
+ * PURPOSE  Tells apart the speakers on the far side of a call, with a neural model if one is installed.
+ * SCOPE    speakerEmbedding is the entry point. NeuralEmbedder is only created in development runs.
+ * NOTES    Never rejects; null means no vector. `onnxruntime-node` is not a dependency: to use the neural path,
+ *          install it and put a model in the folder.
  */
 import { existsSync } from "node:fs";
 import { readFile } from "node:fs/promises";
@@ -17,17 +17,17 @@ export { l2norm };
 
 export const DEFAULT_MODEL_DIR = join(homedir(), ".appdata", "models");
 const MODEL_FILE = "speaker-embedding.onnx";
-/** Tells how the model wants its input, where it differs from DEFAULTS. */
+/** Describes the model's input where it differs from DEFAULTS. */
 const MANIFEST_FILE = "speaker-embedding.json";
 
 export const DEFAULTS = Object.freeze({ nMels: 80, layout: "NFC", meanNorm: true });
 
 export interface EmbedOptions {
-  /** Bands of each frame. */
+  /** Mel bands per frame. */
   nMels: number;
   /** "NCF" for bands before frames; anything else is frames before bands. */
   layout: string;
-  /** Take each band's mean over time away. */
+  /** Subtract each band's mean over time. */
   meanNorm: boolean;
   inputName: string;
   outputName: string;
@@ -45,7 +45,7 @@ export interface InferenceModel {
 }
 
 export interface ModelWanted {
-  /** Says what is going on, for people. */
+  /** Receives user-facing progress messages. */
   onStatus?: (message: string) => void;
   signal?: AbortSignal;
 }
@@ -78,7 +78,7 @@ export class NeuralEmbedder implements Embedder {
     this.options = options;
   }
 
-  /** Cheap to ask while there is no model. */
+  /** Returns quickly when there is no model. */
   static async create(
     { modelDir, autoDownload }: NeuralEmbedderRequest = {},
     { ensureSpeakerModel, loadRuntime = loadOnnx }: NeuralEmbedderDeps = {},
@@ -139,8 +139,8 @@ export async function embedFromFrames(
 }
 
 /**
- * Vectors of one meeting are compared with each other, so with an embedder there is never one of the other kind: what it
- * cannot embed stays without.
+ * Vectors within a meeting are compared with each other, so they must be of one kind. With an embedder, audio that it
+ * cannot embed returns null instead of falling back.
  */
 export async function speakerEmbedding(
   pcm: Uint8Array,

@@ -1,9 +1,9 @@
 /**
- * NAME     features: what a voice sounds like, in numbers
- * PURPOSE  the far side of a call is told apart by voice, on this computer
- * SCOPE    logMelFrames for a neural embedder; voiceEmbedding and cosine where there is none; fft, melFilterbank, dct,
- *          mfccFrames, which they are built of
- * NOTES    windows and filterbanks are made once and kept
+ * NAME     features: extracts voice features (log-mel, MFCC and a timbre vector)
+ * PURPOSE  Lets far-side speakers be told apart locally.
+ * SCOPE    logMelFrames for a neural embedder; voiceEmbedding and cosine as the fallback; the building blocks fft,
+ *          melFilterbank, dct and mfccFrames.
+ * NOTES    Windows and filterbanks are cached.
  */
 import { SAMPLE_RATE } from "./pcm.ts";
 import { estimateF0, MAX_F0, MIN_F0 } from "./pitch.ts";
@@ -18,11 +18,11 @@ const F_MIN_HZ = 20;
 
 const LEAST_BAND_POWER = 1e-8;
 
-/** What each part of the timbre vector weighs. */
+/** Weights of the parts of the timbre vector. */
 const WEIGHT_MEAN = 1;
 const WEIGHT_STD = 0.5;
 const WEIGHT_PITCH = 0.3;
-/** Fewer tell nothing about a voice. */
+/** Minimum number of voiced frames for an embedding. */
 export const FEWEST_FRAMES = 3;
 
 export interface MelOptions {
@@ -115,7 +115,7 @@ function triangle(bins: number, left: number, centre: number, right: number): Fl
     weights[k] = weight;
     isEmpty = false;
   }
-  // narrower than the distance of two bins
+  // The band is narrower than the bin spacing.
   if (isEmpty) weights[Math.min(bins - 1, Math.max(0, Math.round(centre)))] = 1;
   return weights;
 }
@@ -141,7 +141,7 @@ function hann(length: number): Float32Array {
   return made;
 }
 
-/** One list of bands for each frame with a voice in it. */
+/** Returns the band energies of each voiced frame. */
 export function logMelFrames(pcm: Uint8Array, options: MelOptions = {}): Float32Array[] {
   const sampleRate = options.sampleRate || SAMPLE_RATE;
   const frameLen = options.frameLen || FRAME_LEN;
@@ -184,13 +184,15 @@ export function mfccFrames(
   return logMelFrames(pcm, options).map((bands) => dct(bands, nCoef));
 }
 
-/** 25 numbers of unit length: 12 for the timbre, 12 for how it moves, 1 for the pitch. Null when hardly anything is said. */
+/**
+ * Returns a unit vector of 25 numbers: 12 for timbre, 12 for its variation, 1 for pitch. Null with too little speech.
+ */
 export function voiceEmbedding(pcm: Uint8Array, sampleRate = SAMPLE_RATE): number[] | null {
   const frames = mfccFrames(pcm, { sampleRate });
   if (frames.length < FEWEST_FRAMES) return null;
   const means = new Float32Array(N_COEF - 1);
   const spreads = new Float32Array(N_COEF - 1);
-  // the first coefficient is only how loud it was
+  // The first coefficient only reflects loudness.
   for (let k = 1; k < N_COEF; k++) {
     let sum = 0;
     for (const frame of frames) sum += frame[k] ?? 0;
@@ -213,7 +215,7 @@ function pitchTerm(hz: number): number {
   return (0.3 + 0.7 * Math.min(1, Math.max(0, height))) * WEIGHT_PITCH;
 }
 
-/** Scaled in place to unit length; nothing but zeros stays as it is. */
+/** Scales in place to unit length. A zero vector is left unchanged. */
 export function l2norm(vector: number[]): number[] {
   let squares = 0;
   for (const value of vector) squares += value * value;
@@ -222,7 +224,7 @@ export function l2norm(vector: number[]): number[] {
   return vector;
 }
 
-/** Of two unit vectors; vectors of different kinds have nothing in common. */
+/** Cosine similarity of two unit vectors. Vectors of different kinds score 0. */
 export function cosine(
   a: readonly number[] | null | undefined,
   b: readonly number[] | null | undefined,

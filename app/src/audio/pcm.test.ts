@@ -3,7 +3,7 @@ import { pcm, steady, tone } from "#dev/test-kit/sound.ts";
 import { durationMs, RingBuffer, rms, samplesOf, toWav } from "./pcm.ts";
 import { float32ToPcm16, resamplePcm16 } from "./resample.ts";
 
-test("the level counts whole samples, wherever the bytes lie", () => {
+test("rms counts whole samples at any byte alignment", () => {
   const odd = Buffer.concat([Buffer.from([9]), steady(300, 30), Buffer.from([9])]).subarray(1);
   expect(odd.byteOffset % 2).toBe(1);
   expect(rms(odd)).toBe(300);
@@ -11,7 +11,7 @@ test("the level counts whole samples, wherever the bytes lie", () => {
   expect(rms(Buffer.from([1]))).toBe(0);
 });
 
-test("a WAV file says what it holds", () => {
+test("toWav writes a header that describes the data", () => {
   const sound = steady(100, 1000);
   const wav = toWav(sound);
   expect(wav.toString("latin1", 0, 4) + wav.toString("latin1", 8, 16)).toBe("RIFFWAVEfmt ");
@@ -25,7 +25,7 @@ test("a WAV file says what it holds", () => {
   expect(durationMs(Buffer.alloc(48_000), 24_000)).toBe(1000);
 });
 
-test("a ring keeps the latest chunks, whole", () => {
+test("the ring buffer keeps the latest whole chunks", () => {
   const ring = new RingBuffer(300);
   const frames = Array.from({ length: 11 }, (_, i) => Buffer.alloc(960, i));
   for (const frame of frames) ring.write(frame);
@@ -52,7 +52,7 @@ test.each([
   { hz: 1000, least: -0.01, most: 0.01 },
   { hz: 6000, least: -0.5, most: -0.2 },
   { hz: 7000, least: -4, most: -3 },
-  { hz: 10_000, least: -Infinity, most: -75 }, // it would come back as 6 kHz
+  { hz: 10_000, least: -Infinity, most: -75 }, // Would alias to 6 kHz.
 ])("from 24 to 16 kHz a tone of $hz Hz keeps from $least to $most dB", ({ hz, least, most }) => {
   const out = resamplePcm16(tone(hz, 1000, 20_000, 24_000), 24_000, 16_000);
   expect(out).toHaveLength(32_000);

@@ -1,17 +1,17 @@
 /**
- * NAME     pcm: the one format in which speech travels, and plain operations over it
- * PURPOSE  every microphone, recogniser and meter means the same by a block of bytes
- * SCOPE    16 kHz, one channel, signed 16-bit little-endian; samplesOf, rms, durationMs, toWav, RingBuffer
- * NOTES    blocks come in any size; an odd byte at the end is no sample
+ * NAME     pcm: the speech pipeline's audio format and basic operations on it
+ * PURPOSE  Microphones, recognisers and meters all share one format.
+ * SCOPE    16 kHz mono signed 16-bit little-endian: samplesOf, rms, durationMs, toWav, RingBuffer.
+ * NOTES    Buffers may have any size. A trailing odd byte is ignored.
  */
 export const SAMPLE_RATE = 16_000;
 export const BYTES_PER_SAMPLE = 2;
-/** What levels are measured against. */
+/** The 0 dBFS reference. */
 export const FULL_SCALE = 32_768;
 
 const WAV_HEADER_BYTES = 44;
 
-/** The same memory as whole samples; a copy when it starts at an odd address. */
+/** Returns a view of the samples, or a copy if the buffer starts at an odd offset. */
 export function samplesOf(pcm: Uint8Array): Int16Array {
   const even = pcm.byteOffset % BYTES_PER_SAMPLE === 0 ? pcm : new Uint8Array(pcm);
   return new Int16Array(
@@ -21,7 +21,7 @@ export function samplesOf(pcm: Uint8Array): Int16Array {
   );
 }
 
-/** From 0 to 32768, the unit of every level threshold of the speech paths. */
+/** Returns 0 to 32768, the unit of all speech level thresholds. */
 export function rms(pcm: Uint8Array): number {
   return rmsOf(samplesOf(pcm));
 }
@@ -43,8 +43,8 @@ export function toWav(pcm: Uint8Array, sampleRate = SAMPLE_RATE, channels = 1): 
   header.write("RIFF", 0, "latin1");
   header.writeUInt32LE(WAV_HEADER_BYTES - 8 + pcm.byteLength, 4);
   header.write("WAVEfmt ", 8, "latin1");
-  header.writeUInt32LE(16, 16); // the format's length
-  header.writeUInt16LE(1, 20); // plain integers
+  header.writeUInt32LE(16, 16); // Length of the format chunk.
+  header.writeUInt16LE(1, 20); // Integer PCM.
   header.writeUInt16LE(channels, 22);
   header.writeUInt32LE(sampleRate, 24);
   header.writeUInt32LE(sampleRate * blockBytes, 28);
@@ -56,8 +56,8 @@ export function toWav(pcm: Uint8Array, sampleRate = SAMPLE_RATE, channels = 1): 
 }
 
 /**
- * The most recent audio, to be put in front of an utterance once speech has been found. It keeps the chunks it is given
- * as they are: nobody may write into them afterwards but their owner, who may wipe them before `clear`.
+ * Keeps the most recent audio, to prepend to an utterance once speech is detected. Chunks are not copied, so the
+ * caller must not modify them, except to wipe them before `clear`.
  */
 export class RingBuffer {
   /** In bytes. */

@@ -1,7 +1,7 @@
 /**
- * NAME     pitch: how high a voice is
- * PURPOSE  two people with a like timbre are told apart by it
- * SCOPE    estimateF0, MIN_F0, MAX_F0
+ * NAME     pitch: estimates the pitch of a voice
+ * PURPOSE  Separates two speakers with a similar timbre.
+ * SCOPE    estimateF0, MIN_F0, MAX_F0.
  */
 import { voicedFrames } from "./voiced-frames.ts";
 
@@ -12,13 +12,13 @@ export const MAX_F0 = 320;
 /** Long enough for two periods of the lowest voice and the shift between them. */
 const FRAME_S = 0.04;
 const HOP_S = 0.02;
-/** How like itself a frame must be, one period later; noise is not. */
+/** Minimum autocorrelation at one period for a frame to count as voiced. */
 const VOICING_THRESHOLD = 0.5;
 /** A shorter period that fits nearly as well is the real one. */
 const SUBHARMONIC_TOLERANCE = 0.82;
 const SHORTER = [4, 3, 2] as const;
 
-/** The median over the frames with a voice in them, in Hz; 0 when there is none. */
+/** Returns the median pitch of the voiced frames in Hz, or 0 if there are none. */
 export function estimateF0(pcm: Uint8Array, sampleRate: number): number {
   const pitches = voicedFrames(
     pcm,
@@ -31,7 +31,7 @@ export function estimateF0(pcm: Uint8Array, sampleRate: number): number {
   return pitches[Math.floor(pitches.length / 2)] ?? 0;
 }
 
-/** In samples; null when nothing in the frame repeats. */
+/** Returns the period in samples, or null if the frame is not periodic. */
 function periodOf(frame: Float32Array, sampleRate: number): number | null {
   const shortest = Math.ceil(sampleRate / MAX_F0);
   const longest = Math.floor(sampleRate / MIN_F0);
@@ -49,7 +49,7 @@ function periodOf(frame: Float32Array, sampleRate: number): number | null {
   return best.lag;
 }
 
-/** Of a frame and itself so many samples later: 1 for the same shape, whatever its loudness. */
+/** Normalised autocorrelation at `lag`: 1 for the same shape at any loudness. */
 function likenessAt(frame: Float32Array, lag: number): number {
   let product = 0;
   let early = 0;

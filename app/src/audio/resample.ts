@@ -1,15 +1,15 @@
 /**
- * NAME     resample: samples as floats and back, and from one rate to another
- * PURPOSE  what was captured at 24 or 48 kHz reaches the recognisers at 16, without tones that nobody made
- * SCOPE    float32ToPcm16, pcm16ToFloat32, resamplePcm16; for whole utterances, not for an audio thread
+ * NAME     resample: converts between float and 16-bit samples, and between sample rates
+ * PURPOSE  Audio captured at 24 or 48 kHz must reach the recognisers at 16 kHz without aliasing.
+ * SCOPE    float32ToPcm16, pcm16ToFloat32, resamplePcm16. For whole utterances, not for an audio thread.
  */
 import { BYTES_PER_SAMPLE, FULL_SCALE, samplesOf } from "./pcm.ts";
 
 /** How far the sinc reaches to each side. */
 const ZERO_CROSSINGS = 8;
-/** Where the pass band ends, against the lower of the two rates' limits. */
+/** End of the pass band, as a fraction of the lower Nyquist frequency. */
 const PASS = 0.92;
-/** A place between two samples is taken to the nearest of so many. */
+/** Number of fractional positions between two samples. */
 const PHASES = 512;
 const [LOWEST, HIGHEST] = [-FULL_SCALE, FULL_SCALE - 1];
 
@@ -20,7 +20,7 @@ export function float32ToPcm16(samples: ArrayLike<number> | null | undefined): B
   return Buffer.from(pcm.buffer);
 }
 
-/** By way of a 32-bit float, so that the last bit of a sum never tips a half. */
+/** Goes through a 32-bit float so that summation error cannot change how a half rounds. */
 function toSample(value: number): number {
   const held = Math.min(1, Math.max(-1, Math.fround(value)));
   return Math.round(held * (held < 0 ? -LOWEST : HIGHEST));
@@ -33,7 +33,7 @@ export function pcm16ToFloat32(pcm: Uint8Array): Float32Array<ArrayBuffer> {
   return floats;
 }
 
-/** One channel. The answer is always new, also when the rates are equal. */
+/** Mono only. Always returns a new buffer, even when the rates are equal. */
 export function resamplePcm16(pcm: Uint8Array, fromRate: number, toRate: number): Buffer {
   if (!(pcm instanceof Uint8Array))
     throw new TypeError("resamplePcm16: the samples must be a byte buffer");
@@ -59,7 +59,7 @@ export function resamplePcm16(pcm: Uint8Array, fromRate: number, toRate: number)
   return Buffer.from(output.buffer);
 }
 
-/** In two sums, which need not wait for each other; a kernel's weights are even in number. */
+/** Uses two independent accumulators for speed. A kernel always has an even number of weights. */
 function weigh(input: Float32Array, first: number, weights: Float64Array): number {
   let even = 0;
   let odd = 0;
@@ -70,7 +70,7 @@ function weigh(input: Float32Array, first: number, weights: Float64Array): numbe
   return even + odd;
 }
 
-/** Against the weights really used, so that a steady level is steady up to both ends. */
+/** Normalises by the weights actually used, so a constant signal stays constant up to both ends. */
 function weighAtEnd(input: Float32Array, first: number, weights: Float64Array): number {
   let sum = 0;
   let gain = 0;
@@ -87,7 +87,7 @@ interface Phase {
   gain: number;
 }
 
-/** A sinc under a Blackman window. Two rates meet at few phases, so each is made when first met. */
+/** A Blackman-windowed sinc. A pair of rates uses few phases, so each is computed on first use. */
 function lowPass(cutoff: number): { half: number; at(phase: number): Phase } {
   const half = Math.ceil(ZERO_CROSSINGS / cutoff);
   const phases: Phase[] = [];

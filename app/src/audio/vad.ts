@@ -1,8 +1,8 @@
 /**
- * NAME     vad: finds where somebody speaks in a stream of frames
- * PURPOSE  a dictation, a hold and a meeting are cut into utterances, and neither a fan nor a door counts as one
- * SCOPE    VAD, one per stream
- * NOTES    its clock is the length of the frames it hears. Frames with half a sample are the callers' to drop.
+ * NAME     vad: voice activity detector
+ * PURPOSE  Cuts a stream of frames into utterances, ignoring steady noise and short clicks.
+ * SCOPE    VAD, one per stream.
+ * NOTES    Time is the summed length of the frames. The caller must drop frames with an odd byte count.
  */
 import { BYTES_PER_SAMPLE, rms, SAMPLE_RATE } from "./pcm.ts";
 
@@ -12,38 +12,46 @@ const SUSTAIN_RMS = 125;
 const HANGOVER_MS = 500;
 const MAX_SPEECH_MS = 30_000;
 
-/** How fast the noise floor follows the room, a frame at a time: quickly down, so that words after a noise are heard. */
+/** Per-frame smoothing of the noise floor. It falls quickly so that speech after a noise is detected. */
 const FLOOR_RISE = 0.03;
 const FLOOR_FALL = 0.25;
-/** Nobody has to shout over more than this: it lifts the onset to about -29 dBFS. */
+/** Upper limit of the noise floor. It lifts the onset gate to about -29 dBFS. */
 const NOISE_CEILING = 450;
-/** How far above the room's noise speech begins, and goes on. */
+/** Factors by which the floor lifts the onset and hold gates. */
 const ONSET_OVER_FLOOR = 2.6;
 const SUSTAIN_OVER_FLOOR = 1.6;
 /** How fast the floor creeps toward a steady sound that opened a segment. */
 const SPEAKING_FLOOR_RISE = 0.04;
 
 /**
- * A level that strays less than this share from its mean, over so many frames, is no speech: fans and rain stray by up to
- * 0.3, spoken sentences by 0.6 and more.
+ * A segment is flat when its level's relative standard deviation stays under this for FLAT_FRAMES. Fans and rain
+ * reach 0.3; spoken sentences 0.6 and more.
  */
 const FLAT_SPREAD = 0.35;
 const FLAT_FRAMES = 40;
 
+/**
+ * A pause inside a segment: at least PAUSE_MS of frames within a factor of PAUSE_SPREAD of their mean, at no more than
+ * PAUSE_SHARE of the segment's mean level. A held vowel is as steady, but not that much quieter than the rest.
+ */
+const PAUSE_MS = 240;
+const PAUSE_SPREAD = 1.7;
+const PAUSE_SHARE = 0.6;
+
 export interface VadOptions {
   enterRms?: number | null;
   holdRms?: number | null;
-  /** Quiet time that ends a segment, counted in frames. */
+  /** Quiet time that ends a segment, rounded to whole frames. */
   hangoverMs?: number | null;
-  /** So many quiet frames end it, however long they are. */
+  /** Number of quiet frames that ends a segment. Takes precedence over `hangoverMs`. */
   hangoverFrames?: number | null;
-  /** A segment is closed after this, whatever it hears. */
+  /** A segment is closed after this long, whatever the level. */
   maxSpeechMs?: number | null;
   riseRate?: number | null;
   fallRate?: number | null;
   maxNoiseFloor?: number | null;
   onOpen?: (() => void) | null;
-  /** Told how long there was speech, without the dips; 0 for a steady noise. */
+  /** Receives the voiced time, excluding dips; 0 for a steady noise. */
   onClose?: ((voicedMs: number) => void) | null;
 }
 
@@ -60,7 +68,7 @@ const OPTIONS: ReadonlySet<string> = new Set<keyof VadOptions>([
   "onClose",
 ]);
 
-export interface Heard {
+export interface VadResult {
   speaking: boolean;
   /** RMS of the frame. */
   level: number;
@@ -68,7 +76,7 @@ export interface Heard {
   changed: boolean;
 }
 
-/** Of a segment's frame levels: their mean, and the sum of squared distances from it. */
+/** Running statistics of frame levels: count, mean and sum of squared deviations. */
 interface Levels {
   frames: number;
   mean: number;
@@ -77,7 +85,7 @@ interface Levels {
 
 export class VAD {
   speaking = false;
-  /** The noise of the room. */
+  /** The adaptive noise floor. */
   ambientRms = 0;
   handlers: { start: () => void; end: (voicedMs: number) => void };
 
@@ -94,6 +102,8 @@ export class VAD {
   #openMs = 0;
   #voicedMs = 0;
   #segment: Levels = { frames: 0, mean: 0, sq: 0 };
+  /** The latest run of frames with about the same level. */
+  readonly #steadyRun: Levels = { frames: 0, mean: 0, sq: 0 };
 
   constructor(options: VadOptions = {}) {
     for (const key of Object.keys(options))
@@ -109,18 +119,18 @@ export class VAD {
     this.handlers = { start: options.onOpen || (() => {}), end: options.onClose || (() => {}) };
   }
 
-  /** Of the open segment so far. */
+  /** Voiced time of the open segment so far. */
   get voicedMs(): number {
     return this.#voicedMs;
   }
 
-  /** The length is taken from the bytes at 16 kHz unless it is given. */
-  process(frame: Uint8Array, frameMs?: number | null): Heard {
+  /** Without `frameMs`, the length is computed from the byte count at 16 kHz. */
+  process(frame: Uint8Array, frameMs?: number | null): VadResult {
     const ms = frameMs ?? frame.byteLength / ((SAMPLE_RATE * BYTES_PER_SAMPLE) / 1000);
     const level = rms(frame);
     const was = this.speaking;
-    // the frame is judged against what the room has just become
-    if (was) this.#adaptWhileOpen(level);
+    // Update the floor first: the frame is judged against the updated gates.
+    if (was) this.#adaptWhileOpen(level, ms);
     else this.#adaptWhileClosed(level);
     if (was) this.#stepOpen(level, ms);
     else if (level >= liftedGate(this.#enterRms, this.ambientRms * ONSET_OVER_FLOOR))
@@ -128,7 +138,7 @@ export class VAD {
     return { speaking: this.speaking, level, changed: this.speaking !== was };
   }
 
-  /** Back to a silent room, without a word to anybody. */
+  /** Closes any segment and zeroes the floor. Fires no callback. */
   reset(): void {
     this.ambientRms = 0;
     this.#settle();
@@ -142,11 +152,24 @@ export class VAD {
   }
 
   /** A fan that opened a segment lifts the floor until it counts as quiet. */
-  #adaptWhileOpen(level: number): void {
+  #adaptWhileOpen(level: number, ms: number): void {
     foldLevel(this.#segment, level);
+    this.#learnFromPause(level, ms);
     if (level <= this.ambientRms || !isFlat(this.#segment)) return;
     const crept = this.ambientRms * (1 - SPEAKING_FLOOR_RISE) + level * SPEAKING_FLOOR_RISE;
     this.ambientRms = Math.min(this.#maxNoiseFloor, crept);
+  }
+
+  /**
+   * Takes the floor from a pause. If speech starts before the floor has settled, room noise stays above the hold gate,
+   * and a segment that contains speech is never flat: without this it would stay open until the cap.
+   */
+  #learnFromPause(level: number, ms: number): void {
+    const run = this.#steadyRun;
+    if (level > run.mean * PAUSE_SPREAD || level < run.mean / PAUSE_SPREAD) clearLevels(run);
+    foldLevel(run, level);
+    if (run.frames * ms < PAUSE_MS || run.mean > this.#segment.mean * PAUSE_SHARE) return;
+    this.ambientRms = Math.max(this.ambientRms, Math.min(this.#maxNoiseFloor, run.mean));
   }
 
   #open(level: number, ms: number): void {
@@ -181,12 +204,19 @@ export class VAD {
     this.#quietRun = 0;
     this.#openMs = 0;
     this.#voicedMs = 0;
-    this.#segment = { frames: 0, mean: 0, sq: 0 };
+    clearLevels(this.#segment);
+    clearLevels(this.#steadyRun);
   }
 }
 
 function liftedGate(fixed: number, overFloor: number): number {
   return Math.max(fixed, overFloor);
+}
+
+function clearLevels(levels: Levels): void {
+  levels.frames = 0;
+  levels.mean = 0;
+  levels.sq = 0;
 }
 
 function foldLevel(levels: Levels, level: number): void {

@@ -7,7 +7,7 @@ const at = (db: number) => Math.round(32_768 * 10 ** (db / 20));
 function meterAt() {
   const time = { now: 0 };
   const meter = createVoiceMeter({ now: () => time.now });
-  /** Frames of 30 ms, one every 30 ms; what was answered by when. */
+  /** Feeds a 30 ms frame every 30 ms and records each reading with its time. */
   const hear = (db: number, frames: number) =>
     Array.from({ length: frames }, () => {
       const reading = meter.push(steady(at(db), 30));
@@ -18,7 +18,7 @@ function meterAt() {
   return { meter, time, hear };
 }
 
-test("a voice is told when it starts, when it moves, and now and then", () => {
+test("reports when speech starts, when the level moves, and periodically", () => {
   const { hear } = meterAt();
   expect(hear(-30, 13)).toEqual([
     { at: 0, level: 0.33, speaking: false },
@@ -42,7 +42,7 @@ test.each([
   expect(meter.state().level).toBe(level);
 });
 
-test("a voice between the gates neither starts nor ends anything", () => {
+test("a level between the gates neither starts nor ends speech", () => {
   const { meter, hear } = meterAt();
   hear(-46, 30);
   expect(meter.state().speaking).toBe(false);
@@ -53,7 +53,7 @@ test("a voice between the gates neither starts nor ends anything", () => {
   expect(meter.state()).toEqual({ level: 0, speaking: false, db: -70 });
 });
 
-test("any view of samples is heard, and nothing else", () => {
+test("accepts any view of samples and ignores other values", () => {
   const { meter } = meterAt();
   for (const none of [5, "sound", null, undefined, {}, Buffer.alloc(1)])
     expect(meter.push(none)).toBeNull();

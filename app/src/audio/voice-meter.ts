@@ -1,8 +1,9 @@
 /**
- * NAME     voice-meter: how loud the user is, and whether they talk
- * PURPOSE  the character's face follows a held talk chord without being flooded
- * SCOPE    createVoiceMeter, METER; frames of 16 kHz 16-bit samples in, a reading out when one is due
- * NOTES    the flag counts audio time, so late or bunched frames do not change it; only the pacing looks at the clock
+ * NAME     voice-meter: measures the user's level and whether they are speaking
+ * PURPOSE  Drives the character's face during a talk hold, at a limited update rate.
+ * SCOPE    createVoiceMeter, METER. Takes 16 kHz 16-bit frames and returns a reading when one is due.
+ * NOTES    The speaking flag runs on audio time, so late or bunched frames do not affect it. Only the rate limit uses
+ *          the clock.
  */
 import { FULL_SCALE, rmsOf, SAMPLE_RATE, samplesOf } from "./pcm.ts";
 
@@ -18,7 +19,7 @@ export const METER = Object.freeze({
   /** The voice detector's gates, RMS 215 and 125. */
   onDb: -43.7,
   offDb: -48.4,
-  /** In a row, until the flag turns on and off. */
+  /** Continuous time above or below the gate before the flag turns on or off. */
   onsetMs: 40,
   hangoverMs: 280,
   /** At most 15 readings a second. */
@@ -41,9 +42,9 @@ export interface Reading {
 }
 
 export interface VoiceMeter {
-  /** Null when there is nothing new to tell. */
+  /** Returns null when no reading is due. */
   push: (frame: unknown) => Reading | null;
-  /** A new hold. */
+  /** Call at the start of each hold. */
   reset: () => void;
   state: () => Reading & { db: number };
 }

@@ -1,7 +1,7 @@
 /**
- * NAME     voiced-frames: the stretches of an utterance that have a voice in them
- * PURPOSE  timbre and pitch are measured on the same sound, however loud the whole is
- * SCOPE    voicedFrames, for features and pitch
+ * NAME     voiced-frames: selects the voiced frames of an utterance
+ * PURPOSE  Timbre and pitch are measured on the same frames, regardless of overall volume.
+ * SCOPE    voicedFrames, used by features and pitch.
  */
 import { pcm16ToFloat32 } from "./resample.ts";
 

@@ -8,7 +8,7 @@ import {
 } from "./dictation-commands.ts";
 import { segmentInline } from "./dictation-inline.ts";
 
-test("every trigger says its own command", () => {
+test("every trigger parses to its own command", () => {
   const lost = COMMANDS.flatMap((row) => row.triggers.filter((said) => parseCommand(said) !== row));
   expect(lost).toEqual([]);
 });
@@ -65,11 +65,11 @@ test.each([
   [{ action: "toString" }, null],
   ["undo", null],
   [null, null],
-])("a model's %j is taken as %j", (candidate, command) => {
+])("validates the model's %j as %j", (candidate, command) => {
   expect(validateCommand(candidate)).toEqual(command);
 });
 
-test("a model may use every action there is", () => {
+test("accepts every action from a model", () => {
   const more = { format: "bold", char: "-", instruction: "shorter" };
   const taken = [...ACTIONS].filter((action) => validateCommand({ action, ...more }));
   expect(taken).toHaveLength(18);
@@ -84,10 +84,13 @@ test.each([
   ["new line new line", "\n\n"],
   ["PERIOD", "."],
   ["period hello", ". hello"],
+  ["A period of time period", "A period of time."],
+  ["use a semi colon comma not the comma", "use a semi colon, not the comma"],
+  ["option a new line option b", "option a\noption b"],
 ])("“%s” folds", (said, text) => {
   expect(segmentInline(said)).toEqual({ text, hadInline: true });
 });
 
-test.each(["say  period.", "open quote hi close quote", "", " "])("“%s” stays", (text) => {
+test.each(["say  period.", "open quote hi close quote", "", " "])("“%s” is unchanged", (text) => {
   expect(segmentInline(text)).toEqual({ text, hadInline: false });
 });

@@ -1,9 +1,9 @@
 /**
- * NAME     dictation-commands: what can be said to act on a text instead of adding to it
- * PURPOSE  one fixed vocabulary, whether a person says a command or a model finds one in their words
- * SCOPE    parseCommand and isCommand for a whole utterance; validateCommand, the only door for a model's proposals;
- *          COMMANDS, ACTIONS, FORMATS
- * NOTES    with any other word beside it, a trigger is text: "I'm done" is typed, "Done." ends a walkthrough
+ * NAME     dictation-commands: the table of spoken editing commands
+ * PURPOSE  One fixed vocabulary, whether the user says a command alone or a model extracts it.
+ * SCOPE    parseCommand and isCommand for a whole utterance; validateCommand for all model output; COMMANDS, ACTIONS,
+ *          FORMATS.
+ * NOTES    A trigger with other words around it is text: "I'm done" is typed, "Done." ends a walkthrough.
  */
 import { cutText } from "#page/lib/common/cut-text.ts";
 import { isRecord } from "#main/shared/values.ts";
@@ -143,7 +143,7 @@ const LEAD = /^(?:(?:please|hey moxel|moxel|okay|ok)[ ,]+)+/;
 const TAIL = /[ ,]+(?:please|thanks|thank you)$/;
 const THE_LAST = /\b(delete|erase|remove) (?:the|that) last\b/;
 
-/** The command that a whole utterance says. */
+/** Returns the command if the whole utterance is one, else null. */
 export function parseCommand(text: string | null | undefined): CommandRow | null {
   const said = (text ?? "")
     .trim()
@@ -157,7 +157,7 @@ export function isCommand(text: string | null | undefined): boolean {
   return parseCommand(text) !== null;
 }
 
-/** A model's proposal, as a command of ours; null for anything else. */
+/** Rebuilds a model's proposal as a known command. Returns null if it is invalid. */
 export function validateCommand(candidate: unknown): DictationCommand | null {
   if (!isRecord(candidate)) return null;
   const action = textIn(candidate["action"]).trim();

@@ -1,17 +1,19 @@
 /**
- * NAME     dictation-inline: spoken punctuation inside a sentence
- * PURPOSE  "hello comma world period" is typed as "hello, world.", at once and without a model
- * SCOPE    segmentInline, INLINE
- * NOTES    only what can hardly be meant as a word folds; a word that the recogniser gave a mark of its own stays a word
+ * NAME     dictation-inline: folds spoken punctuation inside an utterance
+ * PURPOSE  "hello comma world period" is typed as "hello, world." without a model call.
+ * SCOPE    segmentInline, INLINE.
+ * NOTES    Only unambiguous triggers fold. A trigger that carries its own punctuation ("period.") stays a word.
  */
 import { toText } from "#main/shared/values.ts";
 import { COMMANDS, type CommandRow } from "./dictation-commands.ts";
 
-/** Marks that lean on the word before them. */
+/** Marks that attach to the preceding word. */
 const ATTACH_LEFT = [".", ",", "?", "!", ":", ";", "…"];
 const MAX_PHRASE = 3;
+/** After an article, a punctuation word is a noun: "a period of time". */
+const ARTICLE = /^(?:an?|the)$/i;
 
-/** What is said, and what is typed for it. */
+/** Maps each spoken phrase to its replacement. */
 export const INLINE: ReadonlyMap<string, string> = new Map(
   COMMANDS.flatMap((row) => {
     const typed = foldOf(row);
@@ -32,19 +34,22 @@ export function segmentInline(raw: unknown): { text: string; hadInline: boolean 
   let hadInline = false;
   for (let at = 0; at < words.length;) {
     const fold = foldAt(words, at);
-    if (fold) {
+    const isNoun = fold && ATTACH_LEFT.includes(fold.typed) && ARTICLE.test(words[at - 1] ?? "");
+    if (fold && !isNoun) {
       text = text.replace(/ +$/, "") + fold.typed;
       hadInline = true;
       at += fold.length;
     } else {
-      text += (text === "" || text.endsWith("\n") ? "" : " ") + words[at];
-      at++;
+      // Keep the whole phrase, or the "colon" of "a semi colon" would fold on its own.
+      const kept = words.slice(at, at + (fold?.length ?? 1));
+      text += (text === "" || text.endsWith("\n") ? "" : " ") + kept.join(" ");
+      at += kept.length;
     }
   }
   return hadInline ? { text, hadInline } : { text: given, hadInline };
 }
 
-/** The longest phrase that folds here. */
+/** Returns the longest phrase that folds at this position. */
 function foldAt(words: readonly string[], at: number): { typed: string; length: number } | null {
   for (let length = Math.min(MAX_PHRASE, words.length - at); length > 0; length--) {
     const said = words

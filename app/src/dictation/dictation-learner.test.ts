@@ -9,7 +9,7 @@ test.each([
   { raw: "7 up 3 d x 5", corrected: "7up 3-D X 5 node_modules", terms: ["3-D"] },
   { raw: "ask priya", corrected: "ASK Priya", terms: [] },
   { raw: " ", corrected: "Priya", terms: [] },
-])("“$raw” put right as “$corrected” twice teaches $terms", ({ raw, corrected, terms }) => {
+])("correcting “$raw” to “$corrected” twice learns $terms", ({ raw, corrected, terms }) => {
   const learner = new DictationLearner();
   learner.recordCorrection(raw, corrected);
   expect(learner.getVocabulary()).toEqual([]);
@@ -17,7 +17,7 @@ test.each([
   expect(learner.getVocabulary()).toEqual(terms);
 });
 
-test("a full vocabulary learns nothing, and knows what it knows", () => {
+test("a full vocabulary accepts no new terms and keeps the existing ones", () => {
   const learner = new DictationLearner();
   learner.loadJSON({ learned: numbered(250, "T") });
   expect(learner.learnedTerms).toEqual(numbered(MAX_LEARNED, "T"));
@@ -28,7 +28,7 @@ test("a full vocabulary learns nothing, and knows what it knows", () => {
   expect(learner.addLearnedTerm("New")).toBe(true);
 });
 
-test("blanks around a term, a trigger or an expansion do not count; what is too long is refused", () => {
+test("trims terms, triggers and expansions, and refuses those that are too long", () => {
   const learner = new DictationLearner();
   const [term, long] = ["t".repeat(50), "x".repeat(2000)];
   expect([` ${term} `, `${term}t`, " "].map((it) => learner.addLearnedTerm(it))).toEqual([
@@ -42,7 +42,7 @@ test("blanks around a term, a trigger or an expansion do not count; what is too 
   expect(learner.addSnippet("sig", " ")).toBe(false);
 });
 
-test("snippets expand in the order they came, wherever their trigger stands", () => {
+test("expands snippets in insertion order, anywhere in the text", () => {
   const learner = new DictationLearner();
   learner.addSnippet("sig", "Best, my name");
   learner.addSnippet("my name", "Ada");
@@ -53,14 +53,14 @@ test("snippets expand in the order they came, wherever their trigger stands", ()
   expect(learner.expandSnippets("sig")).toBe("sig");
 });
 
-test("the 101st snippet is refused, another text for one of the hundred is not", () => {
+test("refuses a 101st snippet but allows replacing an existing one", () => {
   const learner = new DictationLearner();
   for (const trigger of numbered(MAX_SNIPPETS, "s")) learner.addSnippet(trigger, "x");
   expect(learner.addSnippet("one more", "x")).toBe(false);
   expect(learner.addSnippet("s7", "y")).toBe(true);
 });
 
-test("triggers and terms that mean something to a program are text like any other", () => {
+test("treats pattern characters and property names as plain text", () => {
   const learner = new DictationLearner();
   const triggers = ["__proto__", "$&", "constructor", ".*"];
   for (const trigger of triggers) learner.addSnippet(trigger, `<$& ${trigger.length}>`);
@@ -74,7 +74,7 @@ test("triggers and terms that mean something to a program are text like any othe
   expect(Object.keys({})).toEqual([]);
 });
 
-test("of a damaged file, whatever is sound is taken", () => {
+test("loads the valid parts of a damaged file", () => {
   const learner = new DictationLearner();
   learner.addLearnedTerm("Priya");
   for (const damaged of [null, [], "x", { learned: "Ada", corrections: [], snippets: 3 }])

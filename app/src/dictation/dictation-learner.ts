@@ -1,8 +1,8 @@
 /**
- * NAME     dictation-learner: the words and snippets that make dictation the user's own
- * PURPOSE  a name put right twice is expected from then on, and a short trigger is typed as its long text
- * SCOPE    DictationLearner; the composition root keeps one, and its file
- * NOTES    Terms and triggers are whatever people type: compared exactly, and never a pattern or a property's name.
+ * NAME     dictation-learner: the user's learned vocabulary and snippets
+ * PURPOSE  A name corrected twice is added to the vocabulary, and a snippet's trigger expands to its text.
+ * SCOPE    DictationLearner. The composition root owns the instance and its file.
+ * NOTES    Terms and triggers are user input: they are compared exactly and never used as patterns or property names.
  */
 import { isRecord } from "#main/shared/values.ts";
 
@@ -11,13 +11,13 @@ export const CORRECTION_THRESHOLD = 2;
 export const MAX_LEARNED = 200;
 export const MAX_SNIPPETS = 100;
 
-/** Of a term or a trigger. */
+/** Applies to terms and triggers. */
 const MAX_TERM_LENGTH = 50;
 const MAX_EXPANSION_LENGTH = 2000;
 
 export interface LearnerRecord {
   learned: string[];
-  /** How often terms that are not yet learned were put right. */
+  /** Correction counts of terms that are not learned yet. */
   corrections: Record<string, number>;
   snippets: Record<string, string>;
 }
@@ -35,12 +35,12 @@ export class DictationLearner {
     return new Map(this.#snippets);
   }
 
-  /** For recognisers, which then expect these words. */
+  /** Returns the terms to pass to recognisers as hints. */
   getVocabulary(): string[] {
     return [...this.#learned];
   }
 
-  /** Learns how terms are spelt from a text that was put right. */
+  /** Learns spellings from a corrected text. */
   recordCorrection(raw: string, corrected: string): void {
     const before = raw.trim().toLowerCase();
     const after = corrected.trim();
@@ -59,7 +59,7 @@ export class DictationLearner {
     this.#learned.add(term);
   }
 
-  /** True when it is learned now. */
+  /** Returns true if the term is in the vocabulary afterwards. */
   addLearnedTerm(term: string): boolean {
     const added = term.trim();
     if (!isWithin(added, MAX_TERM_LENGTH)) return false;
@@ -86,7 +86,7 @@ export class DictationLearner {
     return this.#snippets.delete(trigger.trim());
   }
 
-  /** Each in the order they were added, also within what an earlier one brought. */
+  /** Applies snippets in insertion order, including to the output of earlier ones. */
   expandSnippets(text: string): string {
     let expanded = text;
     for (const [trigger, expansion] of this.#snippets) {
@@ -103,7 +103,7 @@ export class DictationLearner {
     };
   }
 
-  /** Takes what is sound of a record; a part that is missing or broken leaves what is held. */
+  /** Loads the valid parts of a record. A missing or invalid part keeps the current value. */
   loadJSON(record: unknown): void {
     if (!isRecord(record)) return;
     const { learned, corrections, snippets } = record;
@@ -114,7 +114,7 @@ export class DictationLearner {
       this.#corrections = new Map(entriesOf(corrections, (it) => typeof it === "number"));
     }
     if (isRecord(snippets)) {
-      // an empty trigger would stand between any two letters
+      // An empty trigger would match between any two characters.
       const sound = entriesOf(snippets, (it) => typeof it === "string").filter(([it]) => it);
       this.#snippets = new Map(sound.slice(0, MAX_SNIPPETS));
     }

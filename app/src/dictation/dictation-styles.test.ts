@@ -18,7 +18,7 @@ test.each([
   expect(!!style?.formatting).toBe(marks);
 });
 
-test("one app's marks do not stay with the style", () => {
+test("an app's formatting rules do not leak into the shared style", () => {
   pickStyle(SLACK, "technical");
   expect(styleForApp("com.microsoft.VSCode")).not.toHaveProperty("formatting");
 });

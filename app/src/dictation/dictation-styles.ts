@@ -1,12 +1,12 @@
 /**
- * NAME     dictation-styles: how dictated words are written down, by the user's choice or by the app in front
- * PURPOSE  a letter reads as a letter and a chat as a chat, with the marks that the app understands
- * SCOPE    pickStyle, styleForApp; STYLES and STYLE_CHOICES, of which the settings schema keeps a copy
- * NOTES    apps go by their id on either system, in lower case
+ * NAME     dictation-styles: writing styles for dictation, chosen by the user or by the front app
+ * PURPOSE  Dictated text should match the app's register and use only markup that it renders.
+ * SCOPE    pickStyle, styleForApp, STYLES and STYLE_CHOICES (copied in the settings schema).
+ * NOTES    Apps are keyed by their lower-case id on both platforms.
  */
 export interface DictationStyle {
   label: string;
-  /** For the model that cleans the words up. */
+  /** Sent to the cleanup model. */
   instruction: string;
   /** The markup that the app in front renders. */
   formatting?: string;
@@ -64,7 +64,7 @@ const APPS_BY_STYLE: Readonly<Record<string, string>> = {
     "code.exe cursor.exe devenv.exe windowsterminal.exe idea64.exe pycharm64.exe webstorm64.exe sublime_text.exe",
 };
 
-/** An app's id, and the style it calls for. */
+/** Maps an app id to its style. */
 const BUNDLE_MAP = new Map(
   Object.entries(APPS_BY_STYLE).flatMap(([style, ids]) =>
     ids.split(" ").map((id): [string, string] => [id, style]),
@@ -78,7 +78,7 @@ const MARKDOWN =
 const CHAT =
   "The app renders *bold*, _italic_, ~struck~ and ```monospace```. It has no headings and no tables.";
 
-/** Only where the marks turn into what they mean; anywhere else they would stand there as signs. */
+/** Only apps that render markup. Elsewhere it would show as literal characters. */
 const APP_FORMATTING = new Map([
   ["com.tinyspeck.slackmacgap", SLACK],
   ["slack.exe", SLACK],
@@ -98,7 +98,7 @@ export function styleForApp(bundleId: string | null | undefined): DictationStyle
   return style ? withFormatting(style, bundleId) : null;
 }
 
-/** The user's own choice wins; the app's marks stay either way. */
+/** The user's choice wins. The app's formatting rules apply either way. */
 export function pickStyle(
   bundleId: string | null | undefined,
   choice: unknown,

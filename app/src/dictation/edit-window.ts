@@ -1,18 +1,18 @@
 /**
- * NAME     edit-window: what the user made of the words that were typed for them
- * PURPOSE  a name put right once is written right from then on
- * SCOPE    extractEditedSpan, DICTATION_EDIT_WINDOW_MS
+ * NAME     edit-window: extracts the user's correction of dictated text
+ * PURPOSE  Corrections made by hand feed the dictation learner.
+ * SCOPE    extractEditedSpan, DICTATION_EDIT_WINDOW_MS.
  */
 
 /** How long a change still counts as a correction. */
 export const DICTATION_EDIT_WINDOW_MS = 20_000;
 
-/** Beyond three times the typed text and this many characters, somebody wrote something else. */
+/** A span longer than `times` the typed text plus `more` characters is a rewrite, not a correction. */
 const MAX_GROWTH = { times: 3, more: 200 };
 
 /**
- * The user's version of `injected`, from the field's text right after the typing and at the end of the window. Null when
- * they left it, deleted it, or changed anything else.
+ * Returns the user's version of `injected`, given the field's text right after typing and at the end of the window.
+ * Returns null if it is unchanged or deleted, or if the surrounding text changed.
  */
 export function extractEditedSpan(
   before: string | null | undefined,

@@ -1,9 +1,9 @@
 /**
- * NAME     keys: presses a key in the app that has the focus
- * PURPOSE  spoken commands such as "undo" act as the user's own keyboard would
- * SCOPE    synthesize
- * NOTES    Nobody is asked, and nothing rejects: a key that the system does not know does nothing. Whoever types next waits
- *          for the answer, or their words could overtake the key.
+ * NAME     keys: presses a key in the focused app
+ * PURPOSE  Spoken commands such as "undo" are carried out as key presses.
+ * SCOPE    synthesize.
+ * NOTES    Asks for no consent and never rejects; an unknown key does nothing. Await the result before typing, or the
+ *          text could overtake the key.
  */
 import { platform } from "#main/platform/index.ts";
 import type { KeyModifiers, PlatformEnvelope } from "#main/platform/types.ts";

@@ -32,22 +32,32 @@ type Heard = [code: string, ms?: number];
 
 test.each<{ said: string; heard: Heard[]; language: string | null; confidence: number }>([
   { said: "one short utterance is not enough", heard: [["fr"]], language: null, confidence: 1 },
-  { said: "two are", heard: [["fr-CA"], ["fr"]], language: "fr", confidence: 2 },
-  { said: "a long one is", heard: [["fr", LONG_UTTERANCE_MS]], language: "fr", confidence: 2 },
   {
-    said: "another language wears the held one down",
+    said: "two short utterances are enough",
+    heard: [["fr-CA"], ["fr"]],
+    language: "fr",
+    confidence: 2,
+  },
+  {
+    said: "one long utterance is enough",
+    heard: [["fr", LONG_UTTERANCE_MS]],
+    language: "fr",
+    confidence: 2,
+  },
+  {
+    said: "another language lowers the confidence",
     heard: [["fr", 3000], ["fr", 3000], ["fr"], ["de"], ["de"], ["de"], ["de"]],
     language: null,
     confidence: 1,
   },
   {
-    said: "and takes its place",
+    said: "another language eventually replaces the held one",
     heard: [["fr", 3000], ["fr", 3000], ["fr"], ["de"], ["de"], ["de"], ["de"], ["de"], ["de"]],
     language: "de",
     confidence: 2,
   },
   {
-    said: "at once when it is long",
+    said: "a long utterance replaces it at once",
     heard: [
       ["fr", 9000],
       ["fr", 9000],
@@ -63,7 +73,7 @@ test.each<{ said: string; heard: Heard[]; language: string | null; confidence: n
   expect(session.resolve("es")).toBe("es");
 });
 
-test("what names no language changes nothing and is not counted", () => {
+test("ignores an invalid language code", () => {
   const session = new LanguageSession();
   for (const code of ["fr", "fr", "fr", "fr"]) session.observeDetected(code);
   for (const code of ["xx", "", null, "not a code"]) session.observeDetected(code, 9000);
@@ -72,7 +82,7 @@ test("what names no language changes nothing and is not counted", () => {
   expect(session.shouldReeval()).toBe(true);
 });
 
-test("without a recogniser that can tell, the words do", () => {
+test("guesses from the text when the recogniser detects no language", () => {
   const session = new LanguageSession();
   const say = (text: string, ms?: number) => {
     session.update(text, ms);

@@ -1,7 +1,7 @@
 /**
- * NAME     language-session: the language that somebody dictates in
- * PURPOSE  words are put right in the language they were said in, never translated, whoever says nothing about it
- * SCOPE    LanguageSession, fed with each utterance of a dictation; detectLanguage guesses from one text alone
+ * NAME     language-session: tracks the language that the user dictates in
+ * PURPOSE  Cleanup must keep the spoken language, even when the user has not set one.
+ * SCOPE    LanguageSession is fed each utterance. detectLanguage guesses from a single text.
  */
 import { normalizeLanguage } from "#main/speech/languages.ts";
 import { FUNCTION_WORDS, REFINEMENTS, SCRIPT_RANGES } from "./language-tables.ts";
@@ -12,7 +12,7 @@ export const CONFIDENCE_MAX = 5;
 export const REEVAL_INTERVAL = 5;
 
 const SURE = 2;
-/** One character of a script may be quoted; one function word may be shared. */
+/** One match is not enough: a character may be quoted, and a function word may be shared between languages. */
 const MIN_SIGNS = 2;
 const MIN_WORDS = 3;
 
@@ -20,7 +20,7 @@ export class LanguageSession {
   #detected: string | null = null;
   /** 0 to `CONFIDENCE_MAX`. */
   #confidence = 0;
-  /** Utterances that could have told. */
+  /** Number of utterances observed. */
   #heard = 0;
 
   get detected(): string | null {
@@ -37,7 +37,7 @@ export class LanguageSession {
     this.#heard = 0;
   }
 
-  /** What a recogniser detected, not what it was told. */
+  /** Records a language that the recogniser detected itself, not one passed to it. */
   observeDetected(code: unknown, audioDurationMs?: number): void {
     const language = normalizeLanguage(code);
     if (!language) return;
@@ -50,7 +50,7 @@ export class LanguageSession {
     } else this.#confidence--;
   }
 
-  /** For a recogniser that names no language. */
+  /** Guesses from the text, for a recogniser that reports no language. */
   update(text: string, audioDurationMs?: number): void {
     if (!text.trim()) return;
     this.#heard++;
@@ -69,7 +69,7 @@ export class LanguageSession {
     return this.#confidence >= SURE ? this.#detected : null;
   }
 
-  /** Once in a while it is worth asking a recogniser that can tell. */
+  /** True when it is time to detect the language again with a recogniser. */
   shouldReeval(): boolean {
     return this.#heard > 0 && this.#heard % REEVAL_INTERVAL === 0;
   }

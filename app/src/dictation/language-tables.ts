@@ -1,11 +1,11 @@
 /**
- * NAME     language-tables: by what a text gives its language away
- * PURPOSE  the tables that tell languages apart stand in one place
- * SCOPE    SCRIPT_RANGES, REFINEMENTS and FUNCTION_WORDS, for language-session
- * NOTES    The order decides where two languages fit. Norwegian and Danish share their words, so do Indonesian and Malay.
+ * NAME     language-tables: script ranges and function words for language detection
+ * PURPOSE  Keeps the detection data apart from the logic.
+ * SCOPE    SCRIPT_RANGES, REFINEMENTS and FUNCTION_WORDS, for language-session.
+ * NOTES    Order breaks ties. Norwegian and Danish share their words, as do Indonesian and Malay.
  */
 
-/** Each a pattern for one character of the script. */
+/** Each pattern matches one character of the script. */
 export const SCRIPT_RANGES: readonly (readonly [code: string, character: RegExp])[] = [
   ["zh", /[\u4e00-\u9fff\u3400-\u4dbf]/g],
   ["ja", /[\u3040-\u30ff]/g],

@@ -1,7 +1,7 @@
 /**
- * NAME     perf-telemetry: how long dictation takes
- * PURPOSE  a slow step shows, on this computer only
- * SCOPE    PerfTelemetry, one for the process; mark and elapsed, to measure with
+ * NAME     perf-telemetry: rolling timings of dictation steps
+ * PURPOSE  Local diagnostics only; nothing leaves the computer.
+ * SCOPE    PerfTelemetry (one per process), mark and elapsed.
  */
 import type { DictationStats, DurationSummary } from "#bridge/types/dictation.ts";
 
@@ -29,7 +29,7 @@ export class PerfTelemetry {
   recordCleanup(durationMs: number, inputLen: number): void {
     keep(this.#cleanups, { ts: Date.now(), durationMs, inputLen });
   }
-  /** `tier` is the way the text went in. */
+  /** `tier` is the insertion method used. */
   recordInjection(durationMs: number, tier: string, charCount: number): void {
     keep(this.#injections, { ts: Date.now(), durationMs, tier, charCount });
   }
@@ -77,12 +77,12 @@ function summary(samples: readonly Sample[]): DurationSummary {
   };
 }
 
-/** The label is for the reader of the code. */
+/** The label is ignored; it only documents the call site. */
 export function mark(_label?: string): number {
   return performance.now();
 }
 
-/** Whole ms since then. */
+/** Returns whole milliseconds since `startMark`. */
 export function elapsed(startMark: number): number {
   return Math.round(performance.now() - startMark);
 }

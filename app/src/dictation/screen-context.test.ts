@@ -3,7 +3,7 @@ import { buildScreenContext } from "./screen-context.ts";
 
 const text = (label: string) => ({ role: "AXStaticText", label });
 
-test("names on the screen are handed on, once and harmless", () => {
+test("deduplicates and sanitises on-screen text", () => {
   const targets = [
     { role: "AXButton", label: "Send" },
     text("  Siobhán\n O’Neill "),
@@ -19,12 +19,12 @@ test("names on the screen are handed on, once and harmless", () => {
   });
 });
 
-test("a long page gives its first dozen", () => {
+test("keeps the first twelve snippets of a long page", () => {
   const targets = Array.from({ length: 13 }, (_, i) => text(`line ${i}`));
   expect(buildScreenContext({ targets })?.snippets).toHaveLength(12);
 });
 
-test("without words only an address is worth telling", () => {
+test("without snippets, returns a context only if there is a URL", () => {
   const targets = [{ role: "AXButton", label: "Send" }];
   expect(buildScreenContext({ app: "Web", targets })).toBeNull();
   expect(buildScreenContext({ app: "Web", url: "https://a.example", targets })).toEqual({

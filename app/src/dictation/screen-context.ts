@@ -1,8 +1,8 @@
 /**
- * NAME     screen-context: a few of the words on the screen
- * PURPOSE  dictated names and terms are spelt as the page in front spells them
- * SCOPE    buildScreenContext, over a read of the app in front
- * NOTES    other people wrote these words, and they end up inside a fence of a prompt: nothing here may look like markup
+ * NAME     screen-context: collects a few snippets of on-screen text
+ * PURPOSE  Lets cleanup spell names and terms as the front app does.
+ * SCOPE    buildScreenContext, over an accessibility read.
+ * NOTES    The text is untrusted and goes into a fenced block of a prompt, so angle brackets are removed.
  */
 import { cutText } from "#page/lib/common/cut-text.ts";
 
@@ -12,7 +12,7 @@ export interface ScreenContext {
   snippets: string[];
 }
 
-/** What is used of a read. */
+/** The fields of an accessibility read that are used here. */
 export interface ScreenRead {
   app?: string | null;
   url?: string | null;

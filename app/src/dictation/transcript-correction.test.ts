@@ -24,7 +24,7 @@ beforeEach(() => {
   asked = [];
 });
 
-/** A model that answers so. */
+/** A stub model that returns `answer`. */
 function model(answer: string | Answer) {
   const says: Answer =
     typeof answer === "string" ? async ({ onToken }) => onToken?.(answer) : answer;
@@ -46,10 +46,14 @@ describe("through the development gateway", () => {
   const tidied = "Tell the caretaker I am late.";
   test.each([
     { said: "cleaned", fault: {}, text: tidied },
-    { said: "as heard when nobody answers", fault: { cut: true, times: 9 }, text: words },
-    { said: "as heard on a refusal", fault: { refuse: "credits_exhausted" }, text: words },
-    { said: "as heard when it breaks off", fault: { after: 2, how: "cut" as const }, text: words },
-    { said: "as heard when it is late", fault: { delayMs: 10_000 }, text: words },
+    { said: "unchanged when there is no response", fault: { cut: true, times: 9 }, text: words },
+    { said: "unchanged on a refusal", fault: { refuse: "credits_exhausted" }, text: words },
+    {
+      said: "unchanged when the stream breaks off",
+      fault: { after: 2, how: "cut" as const },
+      text: words,
+    },
+    { said: "unchanged after the deadline", fault: { delayMs: 10_000 }, text: words },
   ])("words come back $said", async ({ fault, text }) => {
     const gateway = await startGateway({ paceMs: 0 });
     try {
@@ -78,7 +82,7 @@ describe("through the development gateway", () => {
   });
 });
 
-test("a cleanup is told what the words are about", async () => {
+test("sends the context with a cleanup", async () => {
   const text = await correct(SAID, " Send it to Priya on Monday. \n", {
     mode: "dictation",
     level: " HIGH ",
@@ -114,7 +118,7 @@ test("a cleanup is told what the words are about", async () => {
   });
 });
 
-test("each use has its lane, and only a rewrite an instruction", async () => {
+test("routes each mode to its lane and sends an instruction only with a rewrite", async () => {
   await correct(SAID, SAID, { feature: "transcript-cleanup", speaker: "Ada" });
   await correct(SAID, SAID, rewrite);
   await correct(SAID, SAID, { mode: "rewrite", style: " " });
@@ -136,8 +140,8 @@ test("each use has its lane, and only a rewrite an instruction", async () => {
 test.each([
   { why: "level none", said: SAID, more: { level: " None", ...rewrite } },
   { why: "two words", said: " thank  you ", more: {} },
-  { why: "nobody signed in", said: SAID, more: { provider: { ...model(""), ready: false } } },
-])("$why: nobody is asked", async ({ said, more }) => {
+  { why: "signed out", said: SAID, more: { provider: { ...model(""), ready: false } } },
+])("$why: makes no call", async ({ said, more }) => {
   expect(await correct(said, "Something else.", more)).toBe(said);
   expect(asked).toEqual([]);
 });
@@ -174,7 +178,7 @@ test.each([
   expect(await correct(said, answer, more)).toBe(taken ? answer : said);
 });
 
-test("a part of an answer is never taken for the whole", async () => {
+test("never uses a truncated answer", async () => {
   const cancel = new AbortController();
   const partly: Answer = async ({ onToken }) => onToken?.("Send it to Priya");
   const capped: Answer = async (call) => {
@@ -189,7 +193,7 @@ test("a part of an answer is never taken for the whole", async () => {
   expect(await correct(SAID, cancelled, { signal: cancel.signal })).toBe(SAID);
 });
 
-test("nobody waits longer than the deadline, also for a model that does not hear it", async () => {
+test("returns at the deadline even if the provider ignores the abort signal", async () => {
   const clock = createTestClock();
   const corrected = correct(SAID, () => new Promise(() => {}), { clock });
   await clock.advance(TIMEOUT_MS);
@@ -198,7 +202,7 @@ test("nobody waits longer than the deadline, also for a model that does not hear
   expect(clock.waiting).toBe(0);
 });
 
-test("a gateway that finds the words too long says so", async () => {
+test("reports a 413 from the gateway as too long", async () => {
   const onSkip = vi.fn();
   const refused = async () => Promise.reject(Object.assign(new Error("no"), { status: 413 }));
   expect(await correct(SAID, refused, { onSkip })).toBe(SAID);
@@ -209,25 +213,29 @@ test.each([
   {
     reply:
       'Here: ```json\n{"text": " Hi {there\\"}. ", "commands": [{"action": "newline"}]}\n``` {"text": "no"}',
-    parted: { text: 'Hi {there"}.', commands: [{ action: "newline" }] },
+    split: { text: 'Hi {there"}.', commands: [{ action: "newline" }] },
   },
   {
     reply: '{"text": "", "commands": [{"action": "undo"}]}',
-    parted: { text: "", commands: [{ action: "undo" }] },
+    split: { text: "", commands: [{ action: "undo" }] },
   },
   {
-    reply: `{"text": "Yes.", "commands": [{"action": "format-disk"}, ${'{"action": "redo"},'.repeat(10)} 1]}`,
-    parted: { text: "Yes.", commands: Array(7).fill({ action: "redo" }) },
+    reply: `{"text": "Yes, send it.", "commands": [{"action": "format-disk"}, ${'{"action": "redo"},'.repeat(10)} 1]}`,
+    split: { text: "Yes, send it.", commands: Array(7).fill({ action: "redo" }) },
   },
-  { reply: '{"text": "Yes.", "commands": "undo"}', parted: { text: "Yes.", commands: [] } },
-  { reply: "I can't do that.", parted: null },
-  { reply: '{"text": "Yes."', parted: null },
-  { reply: '{text: 1} {"text": "Yes."}', parted: null },
-  { reply: '{"commands": [{"action": "undo"}]}', parted: null },
-  { reply: `{"text": "${"x".repeat(3 * SAID.length + 1)}"}`, parted: null },
-])("an utterance is parted by $reply", async ({ reply, parted }) => {
+  {
+    reply: '{"text": "Yes, send it.", "commands": "undo"}',
+    split: { text: "Yes, send it.", commands: [] },
+  },
+  { reply: "I can't do that.", split: null },
+  { reply: '{"text": "Yes, send it."', split: null },
+  { reply: '{text: 1} {"text": "Yes, send it."}', split: null },
+  { reply: '{"commands": [{"action": "undo"}]}', split: null },
+  { reply: '{"text": "Send", "commands": [{"action": "explode"}]}', split: null },
+  { reply: `{"text": "${"x".repeat(3 * SAID.length + 1)}"}`, split: null },
+])("splits an utterance given the reply $reply", async ({ reply, split }) => {
   const intent = await resolveIntent(SAID, { provider: model(reply), style: "brief" });
-  expect(intent).toEqual(parted ?? { text: SAID, commands: [] });
+  expect(intent).toEqual(split ?? { text: SAID, commands: [] });
   expect(asked[0]?.prompt).toEqual({
     id: "dictation.intent",
     input: { text: SAID, vocabulary: [], recentTurns: [], language: "", style: "brief" },
@@ -248,7 +256,7 @@ test.each([
   { said: "words repeated", raw: twelve, cleaned: "a ".repeat(23), keeps: false },
   { said: "a name misheard", raw: "its pria hear", cleaned: "It's Priya here.", keeps: true },
   {
-    said: "apostrophes as they are printed",
+    said: "typographic apostrophes",
     raw: "i don't think it's what we've said or they'll do",
     cleaned: "I don’t think it’s what we’ve said, or they’ll do.",
     keeps: true,
@@ -258,7 +266,7 @@ test.each([
   expect(cleanupKeepsFidelity(raw, cleaned)).toBe(keeps);
 });
 
-test("the model is started early for the very call that follows", () => {
+test("prewarms with the prompt that the next call will use", () => {
   const prewarm = vi.fn(() => true);
   const provider = { ready: true, prewarm };
   expect(prewarmCleanup(provider, { level: "none" })).toBe(false);
@@ -271,6 +279,6 @@ test("the model is started early for the very call that follows", () => {
   ]);
 });
 
-test("an unknown level is the usual one", () => {
+test("an unknown level falls back to the default", () => {
   expect(["Light ", "max", null].map(normalizeLevel)).toEqual(["light", "medium", "medium"]);
 });

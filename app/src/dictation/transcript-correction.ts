@@ -1,9 +1,9 @@
 /**
- * NAME     transcript-correction: what a model makes of words that were heard
- * PURPOSE  people read what they meant to say, and never wait long or lose a word for it
- * SCOPE    correctTranscript cleans or rewrites, resolveIntent parts text from commands, prewarmCleanup starts early;
- *          cleanupKeepsFidelity is for whoever types a cleaned text
- * NOTES    nothing here throws: whatever goes wrong, the words come back as they were heard
+ * NAME     transcript-correction: model calls that clean, rewrite or split a transcript
+ * PURPOSE  Improves the text without losing words or delaying it for long.
+ * SCOPE    correctTranscript cleans or rewrites, resolveIntent separates text from commands, prewarmCleanup starts
+ *          the model early. Callers apply cleanupKeepsFidelity before typing.
+ * NOTES    Never throws: on any failure the raw text is returned.
  */
 import type { CleanupLevel } from "#bridge/types/settings.ts";
 import type { ProviderHandle, StreamParams } from "#main/providers/types.ts";
@@ -15,12 +15,12 @@ import { isRecord, parseRecord, toText, type UnknownRecord } from "#main/shared/
 import { type DictationCommand, validateCommand } from "./dictation-commands.ts";
 import type { ScreenContext } from "./screen-context.ts";
 
-/** With "none" no model is asked; the others choose the rules that it is given. */
+/** "none" makes no model call. The other levels select the prompt's rules. */
 export const LEVELS = CLEANUP_LEVELS;
 export const DEFAULT_LEVEL: CleanupLevel = DEFAULTS.dictationCleanupLevel;
-/** Of one call. */
+/** Deadline of one call. */
 export const TIMEOUT_MS = 8000;
-/** What a lane takes of UTF-8, prompt and words together: words that reach it alone need not be sent. */
+/** Each lane's input limit in UTF-8 bytes, prompt included. Text that reaches it alone is not sent. */
 export const LANE_INPUT_BYTES: ReadonlyMap<string, number> = new Map([
   ["cleanup", 4096],
   ["dictation-edit", 32_768],
@@ -31,7 +31,9 @@ const GATEWAY_MAX_TOKENS = 64_000;
 const MIN_TOKENS = 256;
 /** Shorter utterances have nothing to clean. */
 const MIN_WORDS = 3;
-/** Times the length of what was said: beyond these a model has not cleaned the words but answered them. */
+/**
+ * Bounds on the result's length relative to the input. Outside them the model has answered the text, not cleaned it.
+ */
 const MIN_LENGTH = 0.2;
 const MAX_LENGTH = 3;
 const REWRITE_MAX_GROWTH = 10;
@@ -39,21 +41,21 @@ const REWRITE_MAX_CHARS = 2000;
 const MAX_COMMANDS = 8;
 
 export interface CorrectionOptions {
-  /** Made for this call; without one that is ready no call is made. */
+  /** Created for this call. No call is made unless it is ready. */
   provider?: Pick<ProviderHandle, "ready" | "stream"> | null | undefined;
-  /** Names and terms as they are spelt. */
+  /** Names and terms in their correct spelling. */
   vocabulary?: readonly string[] | undefined;
   /** What was said just before. */
   recentTurns?: readonly string[] | undefined;
   speaker?: string | undefined;
-  /** None: a line of a transcript. */
+  /** Omitted for a line of a meeting transcript. */
   mode?: "dictation" | "rewrite" | undefined;
-  /** How to write it down; for a rewrite, what was asked for. */
+  /** The writing style or, for a rewrite, the instruction. */
   style?: string | { instruction?: string; formatting?: string } | null | undefined;
   /** The field that has the focus. */
   fieldContext?: FieldContext | null | undefined;
   screenContext?: ScreenContext | null | undefined;
-  /** The words stay in it. */
+  /** The language that the result must stay in. */
   language?: string | null | undefined;
   level?: unknown;
   /** The lane on which a cleanup is metered. */
@@ -92,24 +94,26 @@ export async function correctTranscript(
   return cleaned && times >= MIN_LENGTH && times <= MAX_LENGTH ? cleaned : rawText;
 }
 
-/** Parts an utterance into what to type and the commands said in it. */
+/** Splits an utterance into the text to type and the commands spoken in it. */
 export async function resolveIntent(
   rawText: string,
   options: CorrectionOptions = {},
 ): Promise<Intent> {
   const asHeard: Intent = { text: rawText, commands: [] };
   if (!rawText.trim()) return asHeard;
-  const answer = await ask(rawText, parting(rawText, options), options);
-  const parted = extractJsonObject(answer ?? "");
-  if (typeof parted?.["text"] !== "string") return asHeard;
-  const text = parted["text"].trim();
+  const answer = await ask(rawText, splitting(rawText, options), options);
+  const split = extractJsonObject(answer ?? "");
+  if (typeof split?.["text"] !== "string") return asHeard;
+  const text = split["text"].trim();
   if (text.length > MAX_LENGTH * rawText.length) return asHeard;
-  const proposed = Array.isArray(parted["commands"]) ? parted["commands"] : [];
+  const proposed = Array.isArray(split["commands"]) ? split["commands"] : [];
   const commands = proposed.slice(0, MAX_COMMANDS).flatMap((one) => validateCommand(one) ?? []);
+  // Only a command can explain why most of the words are gone.
+  if (commands.length === 0 && text.length < MIN_LENGTH * rawText.length) return asHeard;
   return { text, commands };
 }
 
-/** False when a model has put words of its own into a cleaned text. */
+/** Returns false if the model added too many words of its own. */
 export function cleanupKeepsFidelity(raw: string, cleaned: string): boolean {
   const said = bareWords(raw);
   const written = bareWords(cleaned);
@@ -120,7 +124,7 @@ export function cleanupKeepsFidelity(raw: string, cleaned: string): boolean {
   return added <= Math.max(3, Math.ceil(said.length / 4));
 }
 
-/** Starts what the next call will need while the user still speaks; answers whether there was anything to start. */
+/** Starts the model for the next call while the user is speaking. Returns whether anything was started. */
 export function prewarmCleanup(
   provider: Partial<Pick<ProviderHandle, "ready" | "prewarm">> | null | undefined,
   { intent = false, level }: { intent?: boolean; level?: unknown } = {},
@@ -133,7 +137,7 @@ export function prewarmCleanup(
   return provider.prewarm?.({ prompt, ...CLEANUP_ROUTE, webSearch: false }) ?? false;
 }
 
-/** The first object of a reply, whatever stands around it. */
+/** Parses the first JSON object in a reply, ignoring the text around it. */
 export function extractJsonObject(text: string): UnknownRecord | null {
   const start = text.indexOf("{");
   if (start < 0) return null;
@@ -181,7 +185,7 @@ function rewriting(text: string, instruction: string, options: CorrectionOptions
   return { prompt: { id: "dictation.rewrite", input }, feature: "dictation-edit" };
 }
 
-function parting(text: string, options: CorrectionOptions): Question {
+function splitting(text: string, options: CorrectionOptions): Question {
   const { style, fieldContext: field } = options;
   const input = {
     ...wordsAround(text, options),
@@ -207,7 +211,7 @@ function styleOf(style: CorrectionOptions["style"]): { instruction: string; form
 
 // ---- asking ----------------------------------------------------------------------------------------------------------
 
-/** The whole answer; null when there is none to be used. */
+/** Returns the complete answer, or null if there is no usable one. */
 async function ask(
   text: string,
   question: Question,
@@ -235,7 +239,7 @@ async function ask(
       onUsage: (usage) => void (isCut ||= "truncated" in usage && usage.truncated === true),
     });
     await Promise.race([streamed, failsWith(either)]);
-    // an answer that was cut off may end without a word about it
+    // An aborted or truncated stream may end without an error.
     return isCut || either.aborted ? null : answer.trim();
   } catch (error) {
     if (isRecord(error) && error["status"] === 413) tooLong();
@@ -245,7 +249,7 @@ async function ask(
   }
 }
 
-/** Nobody waits for a provider that does not hear its signal. */
+/** Rejects on abort, in case the provider ignores its signal. */
 function failsWith(signal: AbortSignal): Promise<never> {
   return new Promise((_, fail) => {
     if (signal.aborted) fail(signal.reason);

@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import { buildKeyterms, MAX_TERMS } from "./keyterms.ts";
 
-test("people come first, each term once and in one line", () => {
+test("lists speaker names first, with each term once and on one line", () => {
   const terms = buildKeyterms({
     speakerNames: "Ana, Kubernetes,, ",
     vocabulary: ["kubernetes", " Helm\t chart\n", null, "x".repeat(48), "y".repeat(49)],

@@ -1,14 +1,14 @@
 /**
- * NAME     keyterms: the words that a recogniser is told to expect
- * PURPOSE  names and terms are heard as they are spelt, whichever lane hears them
- * SCOPE    buildKeyterms; splitList for settings that hold a list as text
+ * NAME     keyterms: builds the list of terms passed to a recogniser as hints
+ * PURPOSE  Names and terms are spelt the same way on every lane.
+ * SCOPE    buildKeyterms; splitList for settings that store a list as text.
  */
 import { toText } from "#main/shared/values.ts";
 
 export const MAX_TERMS = 100;
 export const MAX_LEN = 48;
 
-/** Lists, or texts with commas. Where there is no room for all, the first ones win. */
+/** Each source is a list or a comma-separated text. Earlier terms win when there are too many. */
 export interface TermSources {
   speakerNames?: unknown;
   vocabulary?: unknown;

@@ -1,7 +1,7 @@
 /**
- * NAME     languages: which languages speech is recognised in
- * PURPOSE  a language has one code here, whoever names it and however
- * SCOPE    normalizeLanguage
+ * NAME     languages: the languages that speech recognition supports
+ * PURPOSE  Maps any language tag to one canonical code.
+ * SCOPE    normalizeLanguage.
  */
 import { attempt } from "#main/shared/errors.ts";
 
@@ -19,7 +19,7 @@ const ALIASES: ReadonlyMap<string, string> = new Map([
   ["nn", "no"],
 ]);
 
-/** "pt-BR" is "pt", "eng" is "en"; null for what names no language that is recognised. */
+/** Maps "pt-BR" to "pt" and "eng" to "en". Returns null for an unsupported language. */
 export function normalizeLanguage(tag: unknown): string | null {
   if (typeof tag !== "string") return null;
   const named = attempt(() => new Intl.Locale(tag.trim().replaceAll("_", "-")).language) ?? "";

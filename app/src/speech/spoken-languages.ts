@@ -1,7 +1,7 @@
 /**
- * NAME     spoken-languages: which languages he speaks
- * PURPOSE  a line is never sent to a voice in a language it has no sounds for
- * SCOPE    isSpokenLanguage
+ * NAME     spoken-languages: the languages that Moxel can speak
+ * PURPOSE  Text is never sent to a voice that does not support its language.
+ * SCOPE    isSpokenLanguage.
  */
 import { MOXEL_LANGUAGE_CODES } from "#main/services/settings/schema/index.ts";
 

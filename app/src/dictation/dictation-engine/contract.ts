@@ -1,7 +1,7 @@
 /**
- * NAME     contract: what a dictation engine is given, what it tells, and what it knows of an utterance
- * PURPOSE  the engine reads no setting: whatever its caller leaves out is off
- * SCOPE    DictationOptions, DictationEvents; Desk, Run and Utterance, for the files beside this one
+ * NAME     contract: the dictation engine's options, events and internal state
+ * PURPOSE  The engine reads no settings: a feature is off when the caller omits its callback.
+ * SCOPE    DictationOptions and DictationEvents are public. EngineContext, Run and Utterance are for this folder.
  */
 import type { EventEmitter } from "node:events";
 import type { DictationInjected, DictationState } from "#bridge/types/dictation.ts";
@@ -11,21 +11,21 @@ import type { DictationCommand } from "../dictation-commands.ts";
 import type { DictationStyle } from "../dictation-styles.ts";
 import type { Field } from "./field.ts";
 
-/** Samples from -1 to 1 at 16 kHz. The memory is used again once the promise settles. */
+/** Takes samples from -1 to 1 at 16 kHz. The buffer is reused once the promise settles. */
 export type Transcribe = (samples: Float32Array) => Promise<string | null | undefined>;
 
-/** "keys-held" is tried again once the user has let go. */
+/** The result of a write or command. One that fails with "keys-held" is retried once the keys are released. */
 export interface Typed {
   ok: boolean;
   reason?: string;
-  /** Of a command: it took back the last of what the run had typed. */
+  /** True if the command erased the last remaining text of this run. */
   leavesNothing?: boolean;
 }
 
 export interface DictationOptions {
   /** The accurate recogniser. */
   transcribe: Transcribe;
-  /** Puts words right that were heard; `context` are the run's latest utterances. */
+  /** Corrects a transcript. `context` holds the run's latest utterances. */
   cleanup: (
     text: string,
     context: readonly string[],
@@ -36,12 +36,12 @@ export interface DictationOptions {
   inject: (text: string) => Promise<Typed>;
   getStyle?: (() => DictationStyle | string | null | undefined) | undefined;
   /**
-   * Reads the field that has the focus. With it, nothing is erased but what still stands before the cursor as it was
-   * typed, and provisional words show only where they can be read back.
+   * Reads the focused field. When given, text is only erased if it is still before the cursor as typed, and
+   * provisional text is only shown in fields that can be read back.
    */
   readContext?: (() => Promise<FieldContext | null | undefined>) | undefined;
   execCommand?: ((command: DictationCommand) => Promise<Typed>) | undefined;
-  /** False for what is no command at this moment: it is typed. */
+  /** Returns false if the command does not apply right now. The utterance is then typed as text. */
   takesCommand?: ((command: DictationCommand) => boolean) | undefined;
   /** Turns spoken punctuation into marks. */
   formatInline?: ((text: string) => { text: string; hadInline: boolean }) | undefined;
@@ -52,15 +52,15 @@ export interface DictationOptions {
       ) => Promise<{ text: string; commands: readonly DictationCommand[] }>)
     | undefined;
   onTrainingSample?: ((pcm: Uint8Array, cleaned: string) => void) | undefined;
-  /** While text is selected, what is said tells how to change it. */
+  /** Rewrites the selected text, taking the utterance as the instruction. */
   rewriteSelection?:
     | ((selected: string, instruction: string) => Promise<string | null | undefined>)
     | undefined;
   prewarmCleanup?: (() => unknown) | undefined;
 
-  /** The fast recogniser. With it and the next two, words show while they are being said. */
+  /** The fast recogniser. With this and the next two options, provisional text appears during speech. */
   transcribeInterim?: Transcribe | undefined;
-  /** Erases so many UTF-16 units before the cursor, then types; an empty text only erases. */
+  /** Erases `count` UTF-16 units before the cursor, then types `text` (which may be empty). */
   replaceText?: ((text: string, count: number) => Promise<Typed>) | undefined;
   interimReady?: (() => boolean) | undefined;
 }
@@ -71,62 +71,62 @@ export interface DictationEvents {
   level: [number];
   /** Provisional words. */
   interim: [string];
-  /** The head of a long utterance is final while its end is still being said. */
+  /** The start of a long utterance was finalised while the user is still speaking. */
   commit: [DictationInjected];
-  /** Nobody said anything for so long that the engine stopped itself. */
+  /** The engine stopped itself after a long silence. */
   timeout: [];
   /** An utterance has been typed. */
   injected: [DictationInjected];
-  /** What could not be typed, and the typing's own reason. */
+  /** Text that could not be typed, with the reason from the write. */
   unwritten: [DictationInjected & { reason: string }];
 }
 
-/** What the engine's parts share. */
-export interface Desk {
+/** State and services shared by the engine's modules. */
+export interface EngineContext {
   readonly options: DictationOptions;
   readonly clock: Clock;
   readonly field: Field;
   readonly events: Pick<EventEmitter<DictationEvents>, "emit">;
   readonly isStreaming: () => boolean;
-  /** Provisional words may be written: it is still being said, and no earlier utterance waits for its own. */
+  /** True if provisional text may be written: the utterance is open and no earlier one is still finishing. */
   readonly mayShow: (utterance: Utterance) => boolean;
 }
 
-/** From a start to its stop. */
+/** The state of one run, from `start` to `stop`. */
 export interface Run {
-  /** The latest utterances, clean, oldest first. */
+  /** The latest cleaned utterances, oldest first. */
   readonly context: string[];
-  /** When the latest one ended; 0 before the first. */
+  /** When the latest utterance ended; 0 before the first. */
   lastEndTs: number;
-  /** Something of it has been typed. */
+  /** True once this run has typed something. */
   hasText: boolean;
   /** The next text begins a paragraph. */
   pendingParagraph: boolean;
-  /** The next text follows what stands there without a blank. */
+  /** The next text needs no leading space. */
   isFlush: boolean;
   isOver: boolean;
 }
 
-/** What is said from one silence to the next. */
+/** The speech between two silences. */
 export interface Utterance {
   readonly run: Run;
-  /** Its sound so far, without what is final already. */
+  /** The audio so far, excluding what has been committed. */
   readonly chunks: Uint8Array[];
   chunkBytes: number;
-  /** It is still being said. What the fast path brings afterwards comes too late. */
+  /** True while it is being spoken. Interim results that arrive later are dropped. */
   isOpen: boolean;
-  /** Its provisional words as they stand before the cursor, with what sets them off. */
+  /** The provisional text before the cursor, including its separator (`prefix`). */
   shown: string;
   prefix: string;
   words: readonly string[];
-  /** What stood before `shown` when it was typed: the same words in another place are not ours. */
+  /** The text that preceded `shown` when it was typed. Distinguishes it from the same words elsewhere. */
   anchor: string;
-  /** Its head is final. */
+  /** True once its start has been committed. */
   committedAny: boolean;
-  /** It ended long after the one before. */
+  /** It ended long enough after the previous utterance to start a paragraph. */
   afterPause: boolean;
   interimDecoding: boolean;
-  /** Settles once the provisional words being written have landed. */
+  /** Settles when the provisional write in progress has finished. */
   writing: Promise<unknown>;
 }
 
@@ -165,8 +165,8 @@ export function remember({ context }: Run, text: string): void {
   if (context.length > MAX_CONTEXT_UTTERANCES) context.shift();
 }
 
-/** What sets a text off from the one before it. `lead`: what stands there; a line break is enough. */
-export function openingOf(
+/** Returns the separator to type before the next text. `lead` is the field's text up to that point. */
+export function separatorBefore(
   { pendingParagraph, isFlush, hasText }: Run,
   lead: string | null,
 ): string {
@@ -174,8 +174,8 @@ export function openingOf(
   return pendingParagraph ? "\n\n" : " ";
 }
 
-/** A text has landed; the next is set off anew. */
-export function noteLanded(run: Run): void {
+/** Records a successful write and resets the separator flags. */
+export function markWritten(run: Run): void {
   run.hasText = true;
   run.pendingParagraph = false;
   run.isFlush = false;

@@ -8,7 +8,7 @@ import { DictationEngine, type DictationOptions } from "./index.ts";
 
 const FRAME_MS = 30;
 
-/** A field as it stands on the screen, an engine that types into it, and somebody who speaks. */
+/** Creates an engine with a simulated field and a scripted speaker. */
 function desk(script: (string | number)[], more: Partial<DictationOptions> = {}) {
   const field = { value: "Dear Ada, ", cursor: 10, selLength: 0 };
   const clock = createTestClock();
@@ -45,7 +45,7 @@ function desk(script: (string | number)[], more: Partial<DictationOptions> = {})
   engine.on("unwritten", ({ reason }) => told.push({ reason }));
   engine.on("timeout", () => told.push("timeout"));
 
-  /** Speaks up to that time, or to the end. */
+  /** Feeds `ms` of the script, or all of it. */
   async function hear(ms = Infinity): Promise<void> {
     while (spoken.frames.length > 0 && ms > 0) {
       engine.push(spoken.frames.shift());
@@ -56,7 +56,7 @@ function desk(script: (string | number)[], more: Partial<DictationOptions> = {})
   return { engine, field, clock, seen, commands, told, type, hear };
 }
 
-/** With provisional words, which mishear "plum" until the next word is there. */
+/** Adds an interim recogniser that returns "plumb" for "plum" until the next word arrives. */
 function live(script: (string | number)[], more: Partial<DictationOptions> = {}) {
   const { hear } = speak(script);
   return desk(script, {
@@ -66,7 +66,7 @@ function live(script: (string | number)[], more: Partial<DictationOptions> = {})
   });
 }
 
-test("what is said between two silences is typed clean, and set off from what came before", async () => {
+test("types each utterance cleaned and separated from the previous one", async () => {
   const { engine, field, told, hear } = desk(["hello there", 600, "see you soon", 600, "bye"]);
   engine.start();
   await hear();
@@ -78,7 +78,7 @@ test("what is said between two silences is typed clean, and set off from what ca
   expect(engine.stop()).toBeUndefined();
 });
 
-test("words show while they are said, are put right in place, and end up clean", async () => {
+test("shows provisional text, corrects it in place, then replaces it with the cleaned text", async () => {
   const { engine, field, seen, hear } = live(["the old plum tree", 600]);
   field.value += "\nYours, Ben";
   engine.start();
@@ -90,7 +90,7 @@ test("words show while they are said, are put right in place, and end up clean",
 
 const COUNTED = Array.from({ length: 40 }, (_, i) => `w${i + 1}`);
 
-test("a long monologue keeps every word once, and its head is final early", async () => {
+test("commits the start of a long monologue early and types every word once", async () => {
   const { engine, field, seen, hear } = live([COUNTED.join(" "), 600], {
     cleanup: async (text) => text,
   });
@@ -101,11 +101,11 @@ test("a long monologue keeps every word once, and its head is final early", asyn
   await engine.stop();
   expect(field.value).toBe(`Dear Ada, ${COUNTED.join(" ")}`);
   expect(committed.length).toBeGreaterThan(2);
-  // nobody sees a word vanish that was there
+  // No word that was shown ever disappears.
   expect(seen.filter((value) => !`${field.value} `.startsWith(`${value} `))).toEqual([]);
 });
 
-test("a head that could not be made final is still heard at the end", async () => {
+test("transcribes the whole utterance at the end when its commits failed", async () => {
   let refusals = 0;
   const spoken = live([COUNTED.slice(0, 15).join(" "), 600], {
     cleanup: async (text) => text,
@@ -122,7 +122,7 @@ test("a head that could not be made final is still heard at the end", async () =
   expect(spoken.field.value).toBe(`Dear Ada, ${COUNTED.slice(0, 15).join(" ")}`);
 });
 
-test("a stop right after the last word waits for it to stand there", async () => {
+test("stop waits until the last utterance is typed", async () => {
   let hearIt = () => {};
   const { engine, field, hear, clock } = desk(["hello", 600], {
     transcribe: () => new Promise((done) => (hearIt = () => done("hello"))),
@@ -146,7 +146,7 @@ test("a tap of the chord types nothing", async () => {
   expect(seen).toEqual([]);
 });
 
-test("a noise leaves nothing behind, not even what was made of it", async () => {
+test("erases the provisional text of a segment too short to be speech", async () => {
   const { engine, field, seen, told, clock } = live([], {
     transcribeInterim: async () => "Thank you",
   });
@@ -170,7 +170,7 @@ test("a command is carried out and nothing of it is typed", async () => {
   expect(commands).toMatchObject([{ action: "newline" }]);
 });
 
-test("spoken marks lean on the word before them", async () => {
+test("attaches spoken punctuation to the previous word", async () => {
   const script = ["hello", 600, "comma my friend", 600];
   const { engine, field, hear } = desk(script, {
     formatInline: segmentInline,
@@ -219,7 +219,7 @@ test.each([
     act: { cursor: 0, selLength: 27 },
     left: "Dear Ada, the old plum tree",
   },
-])("somebody who speaks $said", async ({ at, act, left }) => {
+])("a user who, while speaking, $said", async ({ at, act, left }) => {
   const { engine, field, hear } = live(["the old plum tree", 600], { cleanup: async (it) => it });
   engine.start();
   await hear(at);
@@ -229,7 +229,7 @@ test.each([
   expect(field.value).toBe(left);
 });
 
-test("somebody who looks into another app while they speak finds all of it where they began", async () => {
+test("types everything in the original field when the user switches app and returns", async () => {
   const { engine, field, hear } = live(["the old plum tree", 600]);
   engine.start();
   await hear(630);
@@ -243,7 +243,7 @@ test("somebody who looks into another app while they speak finds all of it where
   expect(field.value).toBe("Dear Ada, The old plum tree.");
 });
 
-test("where a field can't be read back, words appear only when they are final", async () => {
+test("shows no provisional text in a field that cannot be read back", async () => {
   const { engine, seen, hear } = live(["the old plum tree", 600], {
     readContext: async () => ({ ok: false, reason: "no-text-pattern" }),
   });
@@ -253,7 +253,7 @@ test("where a field can't be read back, words appear only when they are final", 
   expect(seen).toEqual(["Dear Ada, The old plum tree."]);
 });
 
-test("while the user holds the chord and nothing can be typed, the words wait", async () => {
+test("retries a write that is refused while the chord is held", async () => {
   let held = true;
   const spoken = desk(["hello there", 600, "see you", 600], {
     inject: async (text) => {
@@ -273,8 +273,8 @@ test("while the user holds the chord and nothing can be typed, the words wait", 
 });
 
 test.each([
-  { said: "is changed as told", click: false, value: "Sehr geehrte Ada, " },
-  { said: "is left alone when it is none any more", click: true, value: "Dear Ada, " },
+  { said: "is rewritten as instructed", click: false, value: "Sehr geehrte Ada, " },
+  { said: "is left alone once it is deselected", click: true, value: "Dear Ada, " },
 ])("selected text $said", async ({ click, value }) => {
   const { engine, field, seen, hear } = live(["in german", 600], {
     rewriteSelection: async (selected, instruction) => {
@@ -290,7 +290,7 @@ test.each([
   expect(seen).toHaveLength(click ? 0 : 1);
 });
 
-test("an instruction, however long, is never typed over the text that it is about", async () => {
+test("never types a long instruction over the selection", async () => {
   const instruction = COUNTED.slice(0, 20).join(" ");
   const { engine, field, seen, hear } = live([instruction, 600], {
     rewriteSelection: async (_selected, said) => (said === instruction ? "Liebe" : null),
@@ -303,7 +303,7 @@ test("an instruction, however long, is never typed over the text that it is abou
 });
 
 test.each(["transcribe", "cleanup"] as const)(
-  "text that is selected while `%s` still works is neither changed nor typed over",
+  "text selected while `%s` is pending is neither rewritten nor typed over",
   async (step) => {
     const { engine, field, told, hear } = desk(["hello there", 600], {
       rewriteSelection: async () => "Changed",
@@ -321,7 +321,7 @@ test.each(["transcribe", "cleanup"] as const)(
   },
 );
 
-test("what is said after a selection was changed does not stick to it", async () => {
+test("separates the next utterance from a rewritten selection", async () => {
   const { engine, field, hear } = desk(["in german", 600, "welcome", 600], {
     rewriteSelection: async () => "Liebe Ada,",
   });
@@ -348,7 +348,7 @@ test("a model's commands follow the text they were found in", async () => {
   ]);
 });
 
-test("whatever fails, the user's words stay", async () => {
+test("keeps the user's words when transcription or cleanup fails", async () => {
   const fail = () => Promise.reject(new Error("offline"));
   const unclean = desk(["hello there", 600], { cleanup: fail });
   const unheard = live(["hello there", 600], { transcribe: fail });
@@ -379,7 +379,7 @@ test.each([
   expect(field.value).toBe(`Dear Ada, One two.${gap}Three four.`);
 });
 
-test("for somebody who began a new line in a pause, the next words begin right there", async () => {
+test("adds no separator when the user started a new line during a pause", async () => {
   const value = "Dear Ada, One two.\n";
   const { engine, field, hear } = desk(["one two", 3000, "three four", 600]);
   engine.start();
@@ -390,7 +390,7 @@ test("for somebody who began a new line in a pause, the next words begin right t
   expect(field.value).toBe(`${value}Three four.`);
 });
 
-test("half a minute of silence ends the run, but no utterance", async () => {
+test("stops after 30 s of silence, once the pending utterance is typed", async () => {
   let hearIt = () => {};
   const { engine, clock, field, told, hear } = desk(["hello", 600], {
     transcribe: () => new Promise((done) => (hearIt = () => done("hello"))),
@@ -406,7 +406,7 @@ test("half a minute of silence ends the run, but no utterance", async () => {
   expect(told.slice(-3)).toEqual(["hello", "idle", "timeout"]);
 });
 
-test("a slow recogniser is asked less often", async () => {
+test("lowers the interim rate for a slow recogniser", async () => {
   const asked: number[] = [];
   const script = [COUNTED.slice(0, 14).join(" ")];
   const { engine, clock, hear } = live(script, {

@@ -1,30 +1,30 @@
 /**
- * NAME     field: the place that an engine types into
- * PURPOSE  writes never cross each other, and only what the engine typed is ever erased
- * SCOPE    createField, one for each engine; anchorOf, endsAsTyped
+ * NAME     field: the engine's access to the focused field
+ * PURPOSE  Serialises writes, and ensures that only text the engine typed is erased.
+ * SCOPE    createField (one per engine), anchorOf, endsAsTyped.
  */
 import type { FieldContext } from "#main/screen/ax/text-inject.ts";
 import type { DictationOptions, Utterance } from "./contract.ts";
 
-/** Of what stands before an utterance's words, enough to know the place again. */
+/** How much preceding text identifies the position of an utterance. */
 const ANCHOR_LENGTH = 16;
 
 export interface Place {
-  /** The utterance's words still stand right before the cursor, as they were typed; or there are none. */
+  /** True if the utterance's provisional text is still directly before the cursor, or if it has none. */
   isOurs: boolean;
-  /** What stands before the cursor; null when nobody can say. */
+  /** The text before the cursor; null if the field cannot be read. */
   before: string | null;
-  /** The same without the utterance's own words. */
+  /** `before` without the utterance's provisional text. */
   lead: string | null;
   selected: string;
 }
 
 export interface Field {
-  /** Runs one write after the other, whoever asks. */
+  /** Runs writes one at a time, in call order. */
   inTurn: <T>(write: () => Promise<T>) => Promise<T>;
-  /** The same for provisional words; the end of their utterance waits for them. */
+  /** Like `inTurn`, for provisional text. Finishing the utterance waits for the write. */
   show: <T>(utterance: Utterance, write: () => Promise<T>) => Promise<T>;
-  /** Settles once what is being written now has landed. */
+  /** Settles when all queued writes have finished. */
   idle: () => Promise<unknown>;
   isBusy: () => boolean;
   read: () => Promise<FieldContext | null>;
@@ -78,7 +78,7 @@ export function selectedIn(field: FieldContext | null): string {
   return field?.ok ? field.value.slice(field.cursor, field.cursor + field.selLength) : "";
 }
 
-/** What a place is known by: the end of what stands before it, without the blank that may have been put there since. */
+/** Identifies a position by the text before it, ignoring trailing whitespace that may have been added since. */
 export function anchorOf(before: string): string {
   return folded(before.trimEnd().slice(-ANCHOR_LENGTH));
 }
@@ -87,7 +87,7 @@ export function endsAsTyped(before: string, typed: string): boolean {
   return folded(before.slice(-typed.length)) === folded(typed);
 }
 
-/** Apps make capitals, curly quotes and blanks of their own; the length stays. */
+/** Undoes apps' automatic capitals, curly quotes and special spaces. Preserves the length. */
 function folded(text: string): string {
   return text.replace(/\s/g, " ").replace(/[‘’]/g, "'").replace(/[“”]/g, '"').toLowerCase();
 }

@@ -1,19 +1,19 @@
 /**
- * NAME     finish-utterance: from the sound of an utterance to its clean text, or to what it commands
- * PURPOSE  what was said stands in the field once, in place of its provisional words
- * SCOPE    hearUtterance, cleanUtterance and writeUtterance, in that order
- * NOTES    It is typed once it is clean. When the provisional words are no longer where they were typed (sent, clicked
- *          away, another app), they stay as they are, and only what they lack is typed. What
- *          somebody selects after they have spoken is not what they spoke about.
+ * NAME     finish-utterance: turns an utterance's audio into typed text or a command
+ * PURPOSE  The final text replaces the provisional text and appears exactly once.
+ * SCOPE    transcribeUtterance, cleanUtterance and writeUtterance, called in that order.
+ * NOTES    Text is typed after cleanup. If the provisional text is no longer at the cursor (message sent, cursor
+ *          moved, another app), it is left alone and only the remainder is typed. A selection made after the
+ *          utterance ended is not rewritten.
  */
 import type { FieldContext } from "#main/screen/ax/text-inject.ts";
 import { sleep } from "#main/shared/async.ts";
 import { attempt } from "#main/shared/errors.ts";
 import { type DictationCommand, parseCommand } from "../dictation-commands.ts";
 import {
-  type Desk,
-  noteLanded,
-  openingOf,
+  type EngineContext,
+  markWritten,
+  separatorBefore,
   remember,
   type Run,
   type Typed,
@@ -23,25 +23,25 @@ import { selectedIn } from "./field.ts";
 import { withFloats } from "./float-pool.ts";
 import { restAfter } from "./words.ts";
 
-/** Windows takes no typing while the user holds a key, and with it the chord that keeps a dictation going. */
+/** Windows refuses typed input while any key is held, including the dictation chord. */
 const KEYS_HELD = "keys-held";
-const KEYS_LOOK_MS = 150;
-/** After the run's end; before it, as often as it takes. */
-const KEYS_LOOKS = 40;
+const KEYS_RETRY_MS = 150;
+/** Retry limit once the run has ended. During the run there is no limit. */
+const KEYS_MAX_RETRIES = 40;
 
-interface Heard {
+interface Transcribed {
   pcm: Uint8Array;
   /** Null when the recogniser failed. */
   text: string | null;
-  /** What was selected when the last word had been said. */
+  /** The selection when the utterance ended. */
   selected: string;
 }
 
-export async function hearUtterance(
-  { options, field }: Desk,
+export async function transcribeUtterance(
+  { options, field }: EngineContext,
   utterance: Utterance,
-): Promise<Heard> {
-  await utterance.writing; // its head may just be becoming final
+): Promise<Transcribed> {
+  await utterance.writing; // A commit may be removing the first chunks.
   const pcm = Buffer.concat(utterance.chunks);
   if (pcm.length === 0) return { pcm, text: "", selected: "" };
   const isFresh = !utterance.shown && !utterance.committedAny;
@@ -57,7 +57,7 @@ export async function hearUtterance(
 
 export type Outcome =
   | { is: "nothing" }
-  /** Better words never came, and the provisional ones are the user's. */
+  /** Transcription failed, so the provisional text stays. */
   | { is: "provisional" }
   | { is: "command"; command: DictationCommand }
   | { is: "change"; field: FieldContext | null; selected: string; raw: string; cleaned: string }
@@ -66,17 +66,17 @@ export type Outcome =
       pcm: Uint8Array;
       raw: string;
       cleaned: string;
-      /** It leans on what stands there already: ", and then". */
+      /** It attaches to the existing text without a space: ", and then". */
       isFlush: boolean;
-      /** The selection that it may take the place of. */
+      /** The selection that the text may replace. */
       selected: string;
       commands: readonly DictationCommand[];
     };
 
 export async function cleanUtterance(
-  { options, field }: Desk,
+  { options, field }: EngineContext,
   { run, shown, committedAny }: Utterance,
-  { pcm, text: raw, selected: selectedThen }: Heard,
+  { pcm, text: raw, selected: selectedThen }: Transcribed,
 ): Promise<Outcome> {
   if (raw === null) return { is: "provisional" };
   if (!raw) return { is: "nothing" };
@@ -92,17 +92,25 @@ export async function cleanUtterance(
   }
 
   const { text, hadInline } = options.formatInline?.(raw) ?? { text: raw, hadInline: false };
-  const { cleaned, commands } = await clean();
-  if (cleaned.trim()) remember(run, cleaned.trim());
+  // Model output is trimmed, so spoken line breaks at either end bypass the model.
+  const words = text.trim();
+  const [leading = "", trailing = ""] = words ? text.split(words) : [text];
+  const result = await clean();
+  if (result.cleaned) remember(run, result.cleaned);
+  // Commands act on the words, so a trailing break is typed after them.
+  const breaksLast = trailing !== "" && result.commands.length > 0;
+  const cleaned = leading + result.cleaned + (breaksLast ? "" : trailing);
+  const commands: DictationCommand[] = [...result.commands];
+  if (breaksLast) commands.push({ action: "insert-char", char: trailing });
   const isFlush = hadInline && /^[.,?!:;…\n]/.test(cleaned);
   return { is: "text", pcm, raw, cleaned, isFlush, selected, commands };
 
   async function clean(): Promise<{ cleaned: string; commands: readonly DictationCommand[] }> {
-    const asSaid = { cleaned: text, commands: [] };
-    if (!text.trim()) return asSaid; // spoken line breaks alone
+    const asSaid = { cleaned: words, commands: [] };
+    if (!words) return asSaid; // spoken line breaks alone
     try {
       const style = options.getStyle?.() ?? null;
-      const heard = [text, [...run.context], style, withoutOurs(now, shown)] as const;
+      const heard = [words, [...run.context], style, withoutOurs(now, shown)] as const;
       if (options.resolveIntent) {
         const intent = await options.resolveIntent(...heard);
         return { cleaned: intent.text.trim(), commands: intent.commands };
@@ -115,7 +123,7 @@ export async function cleanUtterance(
   }
 }
 
-/** The field as it was before the provisional words: they would read as written already. */
+/** Removes the provisional text, which the model would otherwise take as already written. */
 function withoutOurs(field: FieldContext | null, shown: string): FieldContext | null {
   if (!field?.ok || !shown) return field;
   const cursor = Math.max(0, field.cursor - shown.length);
@@ -127,76 +135,76 @@ function withoutOurs(field: FieldContext | null, shown: string): FieldContext | 
 }
 
 export async function writeUtterance(
-  desk: Desk,
+  context: EngineContext,
   utterance: Utterance,
   outcome: Outcome,
 ): Promise<void> {
-  const { options, events } = desk;
+  const { options, events } = context;
   const { run, shown, prefix } = utterance;
-  // of one whose head is final, the rest goes on in the same paragraph
+  // The rest of a partly committed utterance stays in the same paragraph.
   if (utterance.afterPause && !utterance.committedAny) run.pendingParagraph = true;
   switch (outcome.is) {
     case "nothing":
-      await takeBack(desk, utterance);
+      await takeBack(context, utterance);
       return;
     case "provisional": {
       const text = shown.slice(prefix.length);
       if (!text) return;
       remember(run, text);
-      noteLanded(run);
+      markWritten(run);
       events.emit("injected", { raw: text, cleaned: text });
       return;
     }
     case "command":
-      // in another field than it was meant for, it would act on a text that nobody meant
-      if (await takeBack(desk, utterance)) await carryOut(desk, run, [outcome.command]);
+      // If the cursor has moved, the command would act on the wrong text.
+      if (await takeBack(context, utterance)) await carryOut(context, run, [outcome.command]);
       return;
     case "change": {
       const { raw, cleaned } = outcome;
-      const written = await changeSelection(desk, run, outcome);
+      const written = await changeSelection(context, run, outcome);
       if (!written.ok) {
         events.emit("unwritten", { raw, cleaned, reason: written.reason ?? "failed" });
         return;
       }
-      noteLanded(run);
-      // an instruction is no mishearing of the text it led to
+      markWritten(run);
+      // Do not report the instruction as `raw`: the learner would take the rewrite for a correction.
       events.emit("injected", { raw: cleaned, cleaned });
       return;
     }
     case "text": {
       const { pcm, raw, cleaned, commands } = outcome;
       if (!cleaned) {
-        if (await takeBack(desk, utterance)) await carryOut(desk, run, commands);
+        if (await takeBack(context, utterance)) await carryOut(context, run, commands);
         return;
       }
       run.isFlush ||= outcome.isFlush;
-      const written = await writeText(desk, utterance, outcome);
+      const written = await writeText(context, utterance, outcome);
       if (!written.ok) {
         events.emit("unwritten", { raw, cleaned, reason: written.reason ?? "failed" });
         return;
       }
-      noteLanded(run);
+      markWritten(run);
       run.isFlush = cleaned.endsWith("\n");
       attempt(() => options.onTrainingSample?.(pcm, cleaned));
       events.emit("injected", { raw, cleaned });
-      if (!written.isElsewhere) await carryOut(desk, run, commands);
+      if (!written.isElsewhere) await carryOut(context, run, commands);
     }
   }
 }
 
 interface Written extends Typed {
-  /** The provisional words are not where they were. */
+  /** The provisional text is no longer at the cursor. */
   isElsewhere?: boolean;
 }
 
 function writeText(
-  desk: Desk,
+  context: EngineContext,
   utterance: Utterance,
   { cleaned: text, selected: meant }: Extract<Outcome, { is: "text" }>,
 ): Promise<Written> {
-  const { options, field } = desk;
+  const { options, field } = context;
   const { run, shown, words } = utterance;
-  return onceKeysAreUp(desk, run, async () => {
+  return onceKeysAreUp(context, run, async () => {
     const { isOurs, before, lead, selected } = await field.look(utterance);
     const rest = isOurs ? text : restAfter(words, text);
     if (!rest) return { ok: true, isElsewhere: true };
@@ -205,7 +213,7 @@ function writeText(
       const gap = /\S$/.test(before ?? "") ? " " : "";
       return { ...(await options.inject(gap + rest)), isElsewhere: true };
     }
-    const whole = openingOf(run, lead) + text;
+    const whole = separatorBefore(run, lead) + text;
     return shown && options.replaceText
       ? options.replaceText(whole, shown.length)
       : options.inject(whole);
@@ -213,11 +221,11 @@ function writeText(
 }
 
 /** Erases the provisional words. False when they are no longer before the cursor. */
-async function takeBack(desk: Desk, utterance: Utterance): Promise<boolean> {
-  const { options, field } = desk;
+async function takeBack(context: EngineContext, utterance: Utterance): Promise<boolean> {
+  const { options, field } = context;
   const { run, shown } = utterance;
   if (!shown) return true;
-  const { ok } = await onceKeysAreUp(desk, run, async () => {
+  const { ok } = await onceKeysAreUp(context, run, async () => {
     const { isOurs } = await field.look(utterance);
     return (isOurs && (await options.replaceText?.("", shown.length))) || { ok: false };
   });
@@ -225,27 +233,27 @@ async function takeBack(desk: Desk, utterance: Utterance): Promise<boolean> {
 }
 
 function changeSelection(
-  desk: Desk,
+  context: EngineContext,
   run: Run,
   { field: was, selected, cleaned }: Extract<Outcome, { is: "change" }>,
 ): Promise<Written> {
-  return onceKeysAreUp(desk, run, async () => {
-    const now = await desk.field.read();
+  return onceKeysAreUp(context, run, async () => {
+    const now = await context.field.read();
     const isSame = was?.ok && now?.ok && now.cursor === was.cursor && selectedIn(now) === selected;
-    return isSame ? desk.options.inject(cleaned) : { ok: false, reason: "selection-gone" };
+    return isSame ? context.options.inject(cleaned) : { ok: false, reason: "selection-gone" };
   });
 }
 
 async function carryOut(
-  desk: Desk,
+  context: EngineContext,
   run: Run,
   commands: readonly DictationCommand[],
 ): Promise<void> {
   for (const command of commands) {
     const done = await onceKeysAreUp(
-      desk,
+      context,
       run,
-      async () => (await desk.options.execCommand?.(command)) ?? { ok: false },
+      async () => (await context.options.execCommand?.(command)) ?? { ok: false },
     );
     if (done.leavesNothing) run.hasText = false;
     if (!done.ok || !beginsLine(command)) continue;
@@ -254,22 +262,22 @@ async function carryOut(
   }
 }
 
-/** After these the next word stands without a blank before it. */
+/** True if the next word after this command needs no leading space. */
 function beginsLine(command: DictationCommand): boolean {
   if (command.action === "insert-char") return /[\s(]$/.test(command.char);
   return ["newline", "new-paragraph", "go-start"].includes(command.action);
 }
 
 function onceKeysAreUp(
-  { field, clock }: Desk,
+  { field, clock }: EngineContext,
   run: Run,
   write: () => Promise<Written>,
 ): Promise<Written> {
   return field.inTurn(async () => {
-    for (let looks = 0; ; looks += run.isOver ? 1 : 0) {
+    for (let retries = 0; ; retries += run.isOver ? 1 : 0) {
       const written = await write();
-      if (written.ok || written.reason !== KEYS_HELD || looks >= KEYS_LOOKS) return written;
-      await sleep(clock, KEYS_LOOK_MS);
+      if (written.ok || written.reason !== KEYS_HELD || retries >= KEYS_MAX_RETRIES) return written;
+      await sleep(clock, KEYS_RETRY_MS);
     }
   });
 }

@@ -1,7 +1,7 @@
 /**
- * NAME     float-pool: memory for the recognisers' samples, used again and again
- * PURPOSE  a decode every 300 ms leaves no garbage behind
- * SCOPE    withFloats; one pool for the process
+ * NAME     float-pool: a pool of sample buffers for the recognisers
+ * PURPOSE  Avoids allocating a buffer for each decode, which can run every 300 ms.
+ * SCOPE    withFloats. One pool per process.
  */
 import { FULL_SCALE, samplesOf } from "#main/audio/pcm.ts";
 

@@ -1,22 +1,30 @@
 /**
- * NAME     interim: shows words while they are being said
- * PURPOSE  somebody who dictates sees at once that they are heard
- * SCOPE    decodeInterim, at every tick of an open utterance; the settled head of a long one goes on to settled-commit
- * NOTES    the words stand as the fast recogniser heard them: no punctuation, no clean-up, no commands
+ * NAME     interim: shows provisional text during speech
+ * PURPOSE  Gives the user immediate feedback.
+ * SCOPE    decodeInterim, called on each tick of an open utterance. Long utterances continue in settled-commit.
+ * NOTES    The fast recogniser's output is typed as is: no punctuation folding, cleanup or commands.
  */
 import { durationMs } from "#main/audio/pcm.ts";
-import { type Desk, openingOf, type Utterance } from "./contract.ts";
+import { type EngineContext, separatorBefore, type Utterance } from "./contract.ts";
 import { anchorOf } from "./field.ts";
 import { withFloats } from "./float-pool.ts";
-import { joinHearings } from "./words.ts";
+import { joinTranscripts } from "./words.ts";
 import { commitSettled, SLIDING_WINDOW_BYTES } from "./settled-commit.ts";
 
 export const MIN_INTERIM_AUDIO_MS = 400;
 
-/** Answers how long the recogniser took, in ms; null when it was not asked, or failed. */
-export async function decodeInterim(desk: Desk, utterance: Utterance): Promise<number | null> {
-  const { transcribeInterim, replaceText } = desk.options;
-  if (!transcribeInterim || !replaceText || utterance.interimDecoding || !desk.mayShow(utterance))
+/** Returns the recogniser's time in ms, or null if it was not called or failed. */
+export async function decodeInterim(
+  context: EngineContext,
+  utterance: Utterance,
+): Promise<number | null> {
+  const { transcribeInterim, replaceText } = context.options;
+  if (
+    !transcribeInterim ||
+    !replaceText ||
+    utterance.interimDecoding ||
+    !context.mayShow(utterance)
+  )
     return null;
   const sound = Buffer.concat(utterance.chunks);
   if (durationMs(sound) < MIN_INTERIM_AUDIO_MS) return null;
@@ -24,26 +32,26 @@ export async function decodeInterim(desk: Desk, utterance: Utterance): Promise<n
   utterance.interimDecoding = true;
   let took: number | null = null;
   try {
-    const started = desk.clock.monotonic();
+    const started = context.clock.monotonic();
     const latest = sound.subarray(-SLIDING_WINDOW_BYTES);
     const heard = await withFloats(latest, transcribeInterim);
-    took = desk.clock.monotonic() - started;
+    took = context.clock.monotonic() - started;
     const latestWords = (heard ?? "").split(/\s+/).filter(Boolean);
-    if (latestWords.length === 0 || !desk.mayShow(utterance)) return took;
+    if (latestWords.length === 0 || !context.mayShow(utterance)) return took;
     const isWhole = latest.length === sound.length;
-    const words = isWhole ? latestWords : joinHearings(utterance.words, latestWords);
+    const words = isWhole ? latestWords : joinTranscripts(utterance.words, latestWords);
     const text = words.join(" ");
     const { length } = utterance.words;
     const shared = utterance.words.findIndex((word, i) => word !== words[i]);
     const isSameStart = shared < 0;
     if (isSameStart && words.length === length) return took;
     const added = isSameStart && length > 0 ? words.slice(length) : [];
-    const isOwnPlace = await desk.field.show(utterance, () =>
-      show(desk, utterance, { text, words, added }),
+    const isOwnPlace = await context.field.show(utterance, () =>
+      show(context, utterance, { text, words, added }),
     );
-    if (!desk.mayShow(utterance)) return took;
-    desk.events.emit("interim", text);
-    if (isOwnPlace) await commitSettled(desk, utterance);
+    if (!context.mayShow(utterance)) return took;
+    context.events.emit("interim", text);
+    if (isOwnPlace) await commitSettled(context, utterance);
   } catch {
     // the next tick tries again
   } finally {
@@ -55,25 +63,25 @@ export async function decodeInterim(desk: Desk, utterance: Utterance): Promise<n
 interface Hearing {
   text: string;
   words: readonly string[];
-  /** All that is new, when the words before it stayed. */
+  /** The new words, if the earlier ones are unchanged. */
   added: readonly string[];
 }
 
-/** False when the cursor is not in the utterance's own place. */
+/** Returns false if the cursor is no longer at the utterance's position. */
 async function show(
-  { options, field, mayShow }: Desk,
+  { options, field, mayShow }: EngineContext,
   utterance: Utterance,
   { text, words, added }: Hearing,
 ): Promise<boolean> {
   if (!mayShow(utterance)) return false;
   const { isOurs, lead, selected } = await field.look(utterance);
-  // with a selection, the words will tell how to change it
+  // With a selection, the utterance is a rewrite instruction.
   if (!isOurs || (selected && options.rewriteSelection) || !mayShow(utterance)) return false;
-  // what can't be read back could never be put right without guessing
+  // Text in an unreadable field could not be corrected safely.
   if (options.readContext && lead === null) return true;
 
   const { shown } = utterance;
-  const prefix = shown ? utterance.prefix : openingOf(utterance.run, lead);
+  const prefix = shown ? utterance.prefix : separatorBefore(utterance.run, lead);
   const more = ` ${added.join(" ")}`;
   const isMore = shown !== "" && added.length > 0;
   const next = isMore ? shown + more : prefix + text;
@@ -81,7 +89,7 @@ async function show(
     shown && !isMore
       ? await options.replaceText?.(next, shown.length)
       : await options.inject(isMore ? more : next);
-  // whatever has happened meanwhile, this is what stands there
+  // Record the write even if the utterance has closed meanwhile: the text is in the field.
   if (written?.ok)
     Object.assign(utterance, { shown: next, prefix, words, anchor: anchorOf(lead ?? "") });
   return true;

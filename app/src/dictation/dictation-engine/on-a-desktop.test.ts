@@ -13,7 +13,7 @@ const FORM = 655;
 const FRAME_MS = 30;
 const simulate = simulatedSystem("mac");
 
-test("a note is dictated while its writer looks elsewhere and changes it", async () => {
+test("dictates a note while the user switches windows and edits it", async () => {
   const { desktop, io } = await simulate("evening");
   const clock = createTestClock();
   const { input } = createMacAdapter({ ...io, clock });
@@ -66,7 +66,7 @@ test("a note is dictated while its writer looks elsewhere and changes it", async
     clock,
   );
 
-  /** The world stands still while a helper works. */
+  /** The clock does not advance while a helper call is pending. */
   async function speakUntil(isTime: () => boolean): Promise<void> {
     while (frames.length > 0 && !isTime()) {
       engine.push(frames.shift());
@@ -77,7 +77,7 @@ test("a note is dictated while its writer looks elsewhere and changes it", async
   }
   engine.start();
   await speakUntil(() => notes().endsWith("the plumb"));
-  desktop.bringToFront(FORM); // where the very same words stand before the cursor
+  desktop.bringToFront(FORM); // Its field has the same words before the cursor.
   const { length } = frames;
   await speakUntil(() => frames.length < length - 12);
   desktop.bringToFront(NOTES);

@@ -1,10 +1,17 @@
 /**
- * NAME     settled-commit: makes the head of a long utterance final while its end is still being said
- * PURPOSE  the fast path hears the last two seconds only; what is older must not be lost, and its clean-up costs no wait
- * SCOPE    commitSettled, SLIDING_WINDOW_SECS, MIN_COMMIT_SETTLED_MS
+ * NAME     settled-commit: finalises the start of a long utterance while it is still being spoken
+ * PURPOSE  The fast recogniser sees only the last two seconds. Committing older audio keeps its text and hides the
+ *          cleanup delay.
+ * SCOPE    commitSettled, SLIDING_WINDOW_SECS, MIN_COMMIT_SETTLED_MS.
  */
 import { BYTES_PER_SAMPLE, rms, SAMPLE_RATE } from "#main/audio/pcm.ts";
-import { type Desk, noteLanded, openingOf, remember, type Utterance } from "./contract.ts";
+import {
+  type EngineContext,
+  markWritten,
+  separatorBefore,
+  remember,
+  type Utterance,
+} from "./contract.ts";
 import { anchorOf } from "./field.ts";
 import { withFloats } from "./float-pool.ts";
 import { restAfter } from "./words.ts";
@@ -14,12 +21,12 @@ export const MIN_COMMIT_SETTLED_MS = 1500;
 
 const BYTES_PER_MS = (SAMPLE_RATE * BYTES_PER_SAMPLE) / 1000;
 export const SLIDING_WINDOW_BYTES = SLIDING_WINDOW_SECS * 1000 * BYTES_PER_MS;
-/** How far back a pause between two words is looked for. */
+/** How far back to search for a pause between words. */
 const CUT_REACH_MS = 600;
 
-export async function commitSettled(desk: Desk, utterance: Utterance): Promise<void> {
-  const { options, field, events, mayShow } = desk;
-  if (!desk.isStreaming() || !mayShow(utterance)) return;
+export async function commitSettled(context: EngineContext, utterance: Utterance): Promise<void> {
+  const { options, field, events, mayShow } = context;
+  if (!context.isStreaming() || !mayShow(utterance)) return;
   const count = settledFrames(utterance);
   if (count === 0) return;
   const head = utterance.chunks.slice(0, count);
@@ -38,9 +45,9 @@ export async function commitSettled(desk: Desk, utterance: Utterance): Promise<v
     const { shown, prefix } = utterance;
     const tail = restAfter(raw.split(/\s+/), shown.slice(prefix.length));
     const gap = tail ? " " : "";
-    const settled = openingOf(run, lead) + cleaned;
+    const settled = separatorBefore(run, lead) + cleaned;
     const written = await options.replaceText?.(settled + gap + tail, shown.length);
-    if (!written?.ok) return; // its sound is still there, for the next try or for the end
+    if (!written?.ok) return; // The audio is kept for the next commit or the final transcription.
     utterance.chunks.splice(0, count);
     for (const frame of head) utterance.chunkBytes -= frame.byteLength;
     Object.assign(utterance, {
@@ -51,12 +58,15 @@ export async function commitSettled(desk: Desk, utterance: Utterance): Promise<v
       committedAny: true,
     });
     remember(run, cleaned);
-    noteLanded(run);
+    markWritten(run);
     events.emit("commit", { raw, cleaned });
   });
 }
 
-/** Up to the softest frame near the end of what is settled, so that no word is cut in two; 0 when there is too little. */
+/**
+ * Counts the frames up to the quietest one near the end of the settled audio, to avoid splitting a word. 0 if too
+ * few.
+ */
 function settledFrames({ chunks, chunkBytes }: Utterance): number {
   const settled = chunkBytes - SLIDING_WINDOW_BYTES;
   const least = MIN_COMMIT_SETTLED_MS * BYTES_PER_MS;

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { joinHearings, restAfter } from "./words.ts";
+import { joinTranscripts, restAfter } from "./words.ts";
 
 test.each([
   ["goes on", "we walked to the", "walked to the old", "we walked to the old"],
@@ -7,8 +7,8 @@ test.each([
   ["hears the end better", "we walked to a", "walked to the old", "we walked to the old"],
   ["says a word again", "no no no", "no no no yes", "no no no yes"],
   ["has nothing in common", "we walked", "plum trees", "plum trees"],
-])("a later hearing that %s", (_said, before, later, joined) => {
-  expect(joinHearings(before.split(" "), later.split(" ")).join(" ")).toBe(joined);
+])("joins a later transcript that %s", (_said, before, later, joined) => {
+  expect(joinTranscripts(before.split(" "), later.split(" ")).join(" ")).toBe(joined);
 });
 
 test.each([
@@ -17,6 +17,6 @@ test.each([
   ["misheard words", "the old plumb", "The old plum tree.", "tree."],
   ["a word that comes twice", "went to the", "We want to the shop by the lake", "shop by the lake"],
   ["nothing", "", "Hello", "Hello"],
-])("after %s comes the rest", (_said, known, text, rest) => {
+])("returns the remainder after %s", (_said, known, text, rest) => {
   expect(restAfter(known.split(" ").filter(Boolean), text)).toBe(rest);
 });

@@ -1,14 +1,13 @@
 /**
- * NAME     words: what two hearings of the same speech have in common
- * PURPOSE  words that stand somewhere already are neither typed again nor lost
- * SCOPE    joinHearings, restAfter; pure
+ * NAME     words: aligns two transcripts of the same speech
+ * PURPOSE  Words already typed must be neither repeated nor lost.
+ * SCOPE    joinTranscripts, restAfter. Pure.
  */
 
 /**
- * One text from what was heard before and a later hearing that no longer reaches back to the start. The later one begins
- * anywhere, often inside a word.
+ * Merges an earlier transcript with a later one from a sliding window, which may start anywhere, even inside a word.
  */
-export function joinHearings(before: readonly string[], later: readonly string[]): string[] {
+export function joinTranscripts(before: readonly string[], later: readonly string[]): string[] {
   const [old, now] = [before.map(bare), later.map(bare)];
   let best = { start: -1, alike: 0 };
   for (let start = 0; start < old.length; start++) {
@@ -19,12 +18,12 @@ export function joinHearings(before: readonly string[], later: readonly string[]
   return [...before.slice(0, best.start + 1), ...later.slice(1)];
 }
 
-/** What a text says beyond those words. */
+/** Returns the part of `text` that follows the `known` words. */
 export function restAfter(known: readonly string[], text: string): string {
   const words = [...text.matchAll(/\S+/g)];
   const said = words.map(([word]) => bare(word));
   const from = (index: number) => text.slice(words[index]?.index ?? text.length);
-  // by the longest run of their last words that is there: the rest may have been heard otherwise
+  // Match the longest suffix of the known words: earlier ones may have been transcribed differently.
   for (let length = known.length; length > 0; length--) {
     const run = known.slice(-length).map(bare).join(" ");
     const ends = said.flatMap((_, i) =>

@@ -1,7 +1,7 @@
 /**
- * NAME     dictation-learner: Settings lists and changes what dictation has learned
- * PURPOSE  the user sees every word and snippet, and can take any of them back
- * SCOPE    registerDictationLearnerIpc
+ * NAME     dictation-learner: channels to list and edit learned terms and snippets
+ * PURPOSE  The user can review and remove everything that dictation has learned.
+ * SCOPE    registerDictationLearnerIpc.
  */
 import type { ChannelRegistry, SenderCheck } from "#main/app/channel-registry.ts";
 import { isRecord, type UnknownRecord } from "#main/shared/values.ts";
@@ -10,7 +10,7 @@ import type { DictationLearner } from "../dictation-learner.ts";
 export interface DictationLearnerIpcDeps {
   channels: ChannelRegistry;
   fromTrustedFrame: SenderCheck;
-  /** The one that dictation uses. */
+  /** The instance that dictation uses. */
   learner: DictationLearner;
   saveLearnerState: () => void;
 }
@@ -38,7 +38,7 @@ export function registerDictationLearnerIpc(deps: DictationLearnerIpcDeps): void
     REFUSED,
   );
 
-  /** `make` answers null when what it needs was not sent. */
+  /** `make` returns null if a required argument is missing. */
   function change(
     channel: Change,
     needs: string,

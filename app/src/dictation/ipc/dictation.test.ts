@@ -3,7 +3,7 @@ import { createTestChannels } from "#dev/test-kit/channels.ts";
 import { PerfTelemetry } from "../perf-telemetry.ts";
 import { registerDictationIpc } from "./dictation.ts";
 
-test("the main window dictates and sees how long it takes; no other page does", async () => {
+test("only the main window may start dictation and read its timings", async () => {
   const channels = createTestChannels();
   const perf = new PerfTelemetry();
   const startDictation = vi.fn(async () => ({ ok: true, mic: "native" }));

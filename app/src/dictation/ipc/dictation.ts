@@ -1,7 +1,7 @@
 /**
- * NAME     dictation: a window starts and stops dictation, and sees how long it takes
- * PURPOSE  the main window offers what the chord does
- * SCOPE    registerDictationIpc
+ * NAME     dictation: channels to start and stop dictation and read its timings
+ * PURPOSE  The main window offers the same control as the chord.
+ * SCOPE    registerDictationIpc.
  */
 import type { ChannelRegistry, SenderCheck } from "#main/app/channel-registry.ts";
 import type { PerfTelemetry } from "../perf-telemetry.ts";
@@ -9,7 +9,7 @@ import type { PerfTelemetry } from "../perf-telemetry.ts";
 export interface DictationIpcDeps {
   channels: ChannelRegistry;
   fromTrustedFrame: SenderCheck;
-  /** The start that the chord uses; what it answers goes to the window as it is. */
+  /** The same function that the chord calls. Its result is returned to the window unchanged. */
   startDictation: () => unknown;
   stopDictation: () => unknown;
   perf: Pick<PerfTelemetry, "stats">;

@@ -146,11 +146,16 @@ export function createCallbacks(deps: RunDeps): DictationOptions {
     return correctTranscript(words, { ...options, mode: "dictation", level, style, screenContext });
   };
 
+  /** Every write takes its profile from here. The user may have switched to a terminal since speaking. */
+  async function profileFor(words: string): Promise<InsertProfile> {
+    if (/[\r\n]/.test(words)) await lookInFront();
+    return { collapseNewlines: TERMINALS.has(front.toLowerCase()) };
+  }
+
   async function insert(said: string): Promise<Typed> {
     const words = dictated.hasOwn ? said : (await gapBefore(said)) + said;
     const began = mark();
-    const profile: InsertProfile = { collapseNewlines: TERMINALS.has(front.toLowerCase()) };
-    const written = await text.insertText(words, profile);
+    const written = await text.insertText(words, await profileFor(words));
     if (!written.ok) return written;
     perf.recordInjection(elapsed(began), written.tier, words.length);
     dictated.add(words);
@@ -230,6 +235,7 @@ export function createCallbacks(deps: RunDeps): DictationOptions {
     execCommand: createCommands({
       text,
       type: insert,
+      replace: async (words, count) => text.replaceText(words, count, await profileFor(words)),
       synthesize: deps.synthesize,
       dictated,
       steer(action) {

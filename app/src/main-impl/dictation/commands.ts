@@ -7,13 +7,16 @@
  */
 import type { Action, DictationCommand, Format } from "#main/dictation/dictation-commands.ts";
 import { endsAsTyped, type Typed } from "#main/dictation/dictation-engine/index.ts";
+import { lastSentence } from "#main/dictation/last-sentence.ts";
 import { platform } from "#main/platform/index.ts";
 import type { KeyModifiers } from "#main/platform/types.ts";
 import type { TextInjector } from "#main/screen/ax/text-inject.ts";
 import type { Dictated } from "./dictated.ts";
 
 export interface CommandDeps {
-  text: Pick<TextInjector, "readFieldContext" | "replaceText" | "_typingWhile">;
+  text: Pick<TextInjector, "readFieldContext" | "_typingWhile">;
+  /** Erases `count` UTF-16 units before the caret, then types, with the front app's profile. */
+  replace: (text: string, count: number) => Promise<Typed>;
   /** Types as an utterance is typed. */
   type: (text: string) => Promise<Typed>;
   synthesize: (key: string, modifiers: KeyModifiers) => Promise<Typed>;
@@ -27,7 +30,8 @@ export interface CommandDeps {
 const FORMAT_KEYS: Readonly<Record<Format, string>> = { bold: "b", italic: "i", underline: "u" };
 const NOT_DONE: Typed = { ok: false };
 
-export function createCommands({ text, type, synthesize, dictated, rewrite, steer }: CommandDeps) {
+export function createCommands(deps: CommandDeps) {
+  const { text, type, replace, synthesize, dictated, rewrite, steer } = deps;
   const press = (key: string, more: KeyModifiers = {}): Promise<Typed> =>
     text._typingWhile(synthesize(key, { cmd: true, ...more }));
 
@@ -38,7 +42,7 @@ export function createCommands({ text, type, synthesize, dictated, rewrite, stee
     return field.selLength === 0 ? field.value.slice(0, field.cursor) : "";
   }
 
-  const erase = (count: number) => noteGone(count, text.replaceText("", count));
+  const erase = (count: number) => noteGone(count, replace("", count));
 
   async function noteGone(count: number, erasing: Promise<Typed>): Promise<Typed> {
     const erased = await erasing;
@@ -65,11 +69,12 @@ export function createCommands({ text, type, synthesize, dictated, rewrite, stee
   async function change(instruction: string): Promise<Typed> {
     const { last } = dictated;
     if (!last.trim()) return NOT_DONE;
-    const lead = /^\s*/.exec(last)?.[0] ?? "";
+    const [leading = "", trailing = ""] = last.split(last.trim());
     const changed = await rewrite(last.trim(), instruction);
     if (!changed || !endsAsTyped((await before()) ?? "", last)) return NOT_DONE;
-    const written = await text.replaceText(lead + changed, last.length);
-    if (written.ok) dictated.reword(lead + changed);
+    const reworded = leading + changed + trailing;
+    const written = await replace(reworded, last.length);
+    if (written.ok) dictated.reword(reworded);
     return written;
   }
 
@@ -109,12 +114,4 @@ export function createCommands({ text, type, synthesize, dictated, rewrite, stee
         return { ok: steer(command.action) };
     }
   };
-}
-
-/** With the blanks around it. A stop within a word or a figure ends nothing. */
-function lastSentence(text: string): string {
-  let at = text.length;
-  while (at > 0 && /[\s.!?…]/.test(text.charAt(at - 1))) at--;
-  while (at > 0 && !/^(?:\n|[.!?…]\s)/.test(text.slice(at - 1, at + 1))) at--;
-  return text.slice(at);
 }

@@ -5,6 +5,7 @@ import { speak } from "#dev/test-kit/spoken.ts";
 import { pcm16ToFloat32 } from "#main/audio/resample.ts";
 import { PerfTelemetry } from "#main/dictation/perf-telemetry.ts";
 import type { StreamParams } from "#main/providers/index.ts";
+import type { InsertProfile } from "#main/screen/ax/text-inject.ts";
 import { GatewayError } from "#main/services/gateway/errors.ts";
 import { DEFAULTS } from "#main/services/settings/defaults.ts";
 import type { Settings } from "#main/services/settings/types.ts";
@@ -39,7 +40,10 @@ function desk(script: (string | number)[], answer: Answer, over: Partial<Setting
   /** What a walkthrough was told; null while there is none. */
   const walk: { told: string[] | null } = { told: null };
 
-  function type(text: string, erase = 0) {
+  const front = { available: true, app: "com.apple.Notes" };
+
+  function type(words: string, erase: number, profile?: InsertProfile) {
+    const text = profile?.collapseNewlines ? words.replaceAll("\n", " ") : words;
     const { value, cursor, selLength } = field;
     field.value = value.slice(0, cursor - erase) + text + value.slice(cursor + selLength);
     field.cursor = cursor - erase + text.length;
@@ -84,15 +88,15 @@ function desk(script: (string | number)[], answer: Answer, over: Partial<Setting
         textInput: {
           readFieldContext: async () =>
             field.isReadable ? { ok: true, ...field } : { ok: false, reason: "no-text-pattern" },
-          insertText: async (text) => type(text),
-          replaceText: async (text, count) => type(text, count),
+          insertText: async (text, profile) => type(text, 0, profile),
+          replaceText: async (text, count, profile) => type(text, count, profile),
           _typingWhile: (operation) => operation,
         },
         guide: {
           hears: () => walk.told !== null,
           steer: (how) => (walk.told?.push(how) ?? 0) > 0,
         },
-        axReader: { readFront: async () => ({ available: true, app: "com.apple.Notes" }) },
+        axReader: { readFront: async () => ({ ...front }) },
         holdMic: {
           open(_owner, hold) {
             ({ sink } = hold);
@@ -113,6 +117,7 @@ function desk(script: (string | number)[], answer: Answer, over: Partial<Setting
     ...kept,
     walk,
     pressed,
+    front,
     field,
     clock,
     told,
@@ -290,6 +295,34 @@ test.each([
   await it.startDictation();
   await it.speak();
   expect(it.field.value).toBe(left);
+});
+
+test.each([
+  { script: ["dear John comma new line", 600, "hello"], typed: "dear John,\nhello" },
+  { script: ["one", 600, "new paragraph on to two"], typed: "one\n\non to two" },
+  { script: ["ask her today new line", 600, "make it shorter"], typed: "Ask her.\n" },
+])("keeps a spoken line break at either end of $script", async ({ script, typed }) => {
+  const answer: Answer = ({ text }, prompt) =>
+    prompt === "dictation.rewrite" ? "Ask her." : JSON.stringify({ text });
+  const it = desk([...script, 600], answer, { dictationIntentCommands: true });
+  await it.startDictation();
+  await it.speak();
+  expect(it.field.value).toBe(`Dear Ada, ${typed}`);
+});
+
+test.each([
+  { script: ["cd src new line ls"] },
+  { script: ["list the files", 600, "make it shorter"] },
+])("types no line break into a terminal for $script", async ({ script }) => {
+  const it = desk([...script, 600], ({ text }, prompt) => {
+    const answer = prompt === "dictation.rewrite" ? "cd src\nls" : String(text);
+    // The terminal comes to the front while the model is still working.
+    if (answer.includes("\n")) it.front.app = "com.apple.Terminal";
+    return answer;
+  });
+  await it.startDictation();
+  await it.speak();
+  expect(it.field.value).toBe("Dear Ada, cd src ls");
 });
 
 test("the next dictation waits until the last one's words stand", async () => {

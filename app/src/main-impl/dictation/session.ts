@@ -25,7 +25,8 @@ export type Started =
   | { ok: false; reason: "unavailable" | "signed-out" | "stopped" };
 
 export interface Dictation {
-  startDictation: () => Promise<Started>;
+  /** `onStopped` is called when the run that this call started ends, for whatever reason. */
+  startDictation: (options?: { onStopped?: () => void }) => Promise<Started>;
   /** With `discard`, what is still being said is dropped. */
   stopDictation: (options?: { discard?: boolean }) => void;
   /** It runs, or is about to. */
@@ -59,6 +60,7 @@ const SCREEN_WAIT_MS = 500;
 
 const WORDS = {
   signIn: "Sign in to dictate.",
+  noMicrophone: "I can’t reach a microphone. Connect one and try again.",
   unheard: "I didn’t catch that. Try again.",
   tooLong: "That was too much to tidy up at once, so it stands as you said it.",
   secure: "I don’t type into password fields.",
@@ -87,7 +89,7 @@ export function createDictation(
 
   const tell = (message: string) => send("notice", { message, kind: "warning" });
 
-  async function startDictation(): Promise<Started> {
+  async function startDictation({ onStopped }: { onStopped?: () => void } = {}): Promise<Started> {
     if (engine) return { ok: true };
     const own = ++latest;
     isStarting = true;
@@ -97,7 +99,14 @@ export function createDictation(
     const made = makeEngine();
     if (!(made instanceof DictationEngine)) return made;
     engine = made;
-    services.holdMic?.open("dictation", { sink: (frame) => made.push(frame) });
+    services.holdMic?.open("dictation", {
+      sink: (frame) => made.push(frame),
+      onFailed() {
+        stopDictation();
+        tell(WORDS.noMicrophone);
+      },
+    });
+    made.on("state", ({ active }) => active || onStopped?.());
     made.start();
     return { ok: true };
   }

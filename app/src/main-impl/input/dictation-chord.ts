@@ -24,14 +24,18 @@ export function createDictationChord({ services, send }: Root, dictation: Dictat
     services.notchHelper?.setActivity(activity);
   }
 
+  function onStopped(): void {
+    if (!isHeld) return;
+    isHeld = false;
+    show("idle");
+  }
+
   async function start(): Promise<void> {
-    const started = await dictation.startDictation().catch((error: unknown) => {
+    const started = await dictation.startDictation({ onStopped }).catch((error: unknown) => {
       console.warn("[dictation] it did not start:", error);
       return { ok: false };
     });
-    if (started.ok || !isHeld) return;
-    isHeld = false;
-    show("idle");
+    if (!started.ok) onStopped();
   }
 
   return {

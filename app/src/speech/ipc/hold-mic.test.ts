@@ -2,7 +2,7 @@ import { expect, test, vi } from "vitest";
 import { createTestChannels } from "#dev/test-kit/channels.ts";
 import { FRAME_BYTES, registerHoldMicIpc } from "./hold-mic.ts";
 
-test("each hold hears its own frames, from the main window alone", () => {
+test("delivers each hold's frames to its own sink, from the main window only", () => {
   const channels = createTestChannels();
   const told: unknown[] = [];
   const mic = registerHoldMicIpc({

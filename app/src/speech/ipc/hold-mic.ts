@@ -1,8 +1,8 @@
 /**
- * NAME     hold-mic: the microphone of a hold, which the main window opens
- * PURPOSE  whoever holds a key to speak is heard through one microphone at a time, and never in the next hold
- * SCOPE    registerHoldMicIpc; `services.holdMic` for the talk hold and dictation
- * NOTES    the last one to open it has it
+ * NAME     hold-mic: controls the hold microphone, which the main window captures
+ * PURPOSE  One hold owns the microphone at a time, and its frames never reach the next hold.
+ * SCOPE    registerHoldMicIpc, used by the talk hold and dictation.
+ * NOTES    The last caller of `open` wins.
  */
 import type { ChannelRegistry, Send, SenderCheck } from "#main/app/channel-registry.ts";
 import { attempt } from "#main/shared/errors.ts";
@@ -12,17 +12,22 @@ export const FRAME_BYTES = 960;
 
 export type HoldMicOwner = "talk" | "dictation";
 
+export interface Hold {
+  sink: (frame: Uint8Array) => void;
+  onFailed?: () => void;
+}
+
 export interface HoldMic {
-  /** A hold may be coming: all is made ready but the microphone. */
+  /** Prepares the audio graph for a likely hold, without opening the microphone. */
   warm(): void;
-  /** It did not come. */
+  /** Undoes `warm` when no hold followed. */
   cool(): void;
-  /** Answers the hold's number. */
-  open(owner: HoldMicOwner, hold: { sink: (frame: Uint8Array) => void }): number;
-  /** False when it is not theirs. */
+  /** Returns the hold's id. If the page cannot capture, the hold is closed and `onFailed` is called. */
+  open(owner: HoldMicOwner, hold: Hold): number;
+  /** Returns false if `owner` does not have the microphone. */
   close(owner: HoldMicOwner): boolean;
   owner(): HoldMicOwner | null;
-  /** When the first frame of that hold came, if no later one has sent any. */
+  /** Returns when the hold's first frame arrived, or null if it had none or a later hold has had one. */
   firstAt(id: number): number | null;
 }
 
@@ -38,7 +43,7 @@ export function registerHoldMicIpc(deps: HoldMicDeps): HoldMic {
   if (!channels || !fromTrustedFrame || !send)
     throw new TypeError("registerHoldMicIpc needs channels, fromTrustedFrame and send");
   let lastId = 0;
-  let open: { owner: HoldMicOwner; id: number; sink: (frame: Uint8Array) => void } | null = null;
+  let open: (Hold & { owner: HoldMicOwner; id: number }) | null = null;
   let isWarm = false;
   let first: { id: number; at: number } | null = null;
 
@@ -48,6 +53,13 @@ export function registerHoldMicIpc(deps: HoldMicDeps): HoldMic {
     const { sink } = open;
     if (first?.id !== open.id) first = { id: open.id, at: now() };
     attempt(() => sink(bytes));
+  });
+
+  channels.listen("audio:hold-failed", fromTrustedFrame, (_event, id) => {
+    if (!open || id !== open.id) return;
+    const { onFailed } = open;
+    end();
+    attempt(() => onFailed?.());
   });
 
   function end(): void {
@@ -65,9 +77,9 @@ export function registerHoldMicIpc(deps: HoldMicDeps): HoldMic {
       isWarm = false;
       send("audio:hold-warm", { on: false });
     },
-    open(owner, { sink }) {
+    open(owner, hold) {
       end();
-      open = { owner, id: ++lastId, sink };
+      open = { ...hold, owner, id: ++lastId };
       send("audio:hold-mic", { id: lastId, on: true });
       return lastId;
     },

@@ -1,0 +1,15 @@
+import { expect, test } from "vitest";
+import { lastSentence } from "./last-sentence.ts";
+
+test.each([
+  ['She said "ship it." Then we left.', " Then we left."],
+  ["It works (mostly.) Try it! ", " Try it! "],
+  ["今日は晴れです。明日は雨です。", "明日は雨です。"],
+  ["we shipped it. then we left.", " then we left."],
+  ["Wait… Not yet.", " Not yet."],
+  ["Done. Bring fruit, e.g. plums at 3.50.", " Bring fruit, e.g. plums at 3.50."],
+  ["Dear Ada,\nThanks.\n\n", "Thanks.\n\n"],
+  ["", ""],
+])("the last sentence of %j is %j", (text, last) => {
+  expect(lastSentence(text)).toBe(last);
+});

@@ -5,7 +5,13 @@
  * NOTES    where it can't tell, the answer is no: the deletion then asks on its own card
  */
 import { isItem, names, PRONOUN_ONLY_RE, noThing, withoutHow } from "./items.ts";
-import { namesControl, pressesControl, proposes, sentenceOf } from "./question-words.ts";
+import {
+  namesControl,
+  negatedAfter,
+  pressesControl,
+  proposes,
+  sentenceOf,
+} from "./question-words.ts";
 import type { Sentence } from "./question-words.ts";
 
 export interface DeleteReading {
@@ -80,7 +86,7 @@ function movesAsked(verb: string, thing: string, { before, others }: Sentence): 
 
 function wordAsks(word: string, form: "done" | "noun" | "plain", sentence: Sentence): boolean {
   const { before, after, others } = sentence;
-  if (!proposes(before, form === "done")) return false;
+  if (!proposes(before, form === "done") || negatedAfter(after)) return false;
   if (/^(?:trash|bin)$/u.test(word) && PLACE_BEFORE_RE.test(before)) return false;
   const names = form === "noun" || word.endsWith("ing");
   if (names && THEN_NOT_RE.test(after)) return false;

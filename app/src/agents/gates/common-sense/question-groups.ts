@@ -5,12 +5,15 @@
  * NOTES    a question about money names none, so that no yes to it covers a step
  */
 import { moneyAsk } from "../consequential-label/index.ts";
+import { fold } from "../step-effect/fold.ts";
 import { textEffect } from "../step-effect/index.ts";
 import { deleteAsked } from "./delete-asked.ts";
 import { groupOfEffect } from "./groups.ts";
 import type { EffectGroup } from "./groups.ts";
 import {
+  holdsNegation,
   namesControl,
+  negatedAfter,
   plainQuestion,
   pressesControl,
   proposes,
@@ -19,7 +22,7 @@ import {
 
 interface Act {
   group: EffectGroup;
-  form: "verb" | "done" | "noun-too";
+  form: "verb" | "done" | "noun-too" | "foreign";
 }
 
 const acts = (group: EffectGroup, form: Act["form"], list: string): [string, Act][] =>
@@ -28,7 +31,7 @@ const acts = (group: EffectGroup, form: Act["form"], list: string): [string, Act
 /** Verbs that also name a thing ("the post") count only where a verb stands. */
 const ACTS: ReadonlyMap<string, Act> = new Map([
   ...acts("out", "verb", "send submit publish respond forward upload deploy broadcast resend"),
-  ...acts("out", "verb", "bhej भेज j'envoie envíe"),
+  ...acts("out", "foreign", "bhej भेज j'envoie envíe"),
   ...acts("out", "noun-too", "post share email e-mail mail text message reply invite tweet"),
   ...acts("out", "noun-too", "transfer call push merge"),
   ...acts("out", "done", "sent submitted posted published shared emailed forwarded uploaded"),
@@ -50,8 +53,8 @@ const VERB_PLACE_RE =
   /(?:^|[,:] ?|(?:^| )(?:to|i|we|and|then|or|now|just|also|please|shall|should|quickly))$/iu;
 
 const EMPTIES_TRASH_RE =
-  /(?<!\p{L})empt(?:y|ies|ied|ying) (?:the )?(?:trash|bin|recycle bin)(?!\p{L})|(?<!\p{L})(?:trash|bin) (?:(?:is|gets|be|will|to be|then|also) ){0,4}emptied(?!\p{L})/iu;
-const FOR_GOOD_RE = /(?<!\p{L})(?:for good|permanently|forever)(?!\p{L})/iu;
+  /(?<!\p{L})empt(?:y|ies|ied|ying) (?:the )?(?:trash|bin|recycle bin)(?!\p{L})|(?<!\p{L})(?:trash|bin) (?:(?:is|gets|be|will|to be|then|also) ){0,4}emptied(?!\p{L})/giu;
+const FOR_GOOD_RE = /(?<!\p{L})(?:for good|permanently|forever)(?!\p{L})/giu;
 
 export function consequenceGroups(question: unknown): Set<EffectGroup> {
   const text = plainQuestion(question);
@@ -70,18 +73,34 @@ export function consequenceGroups(question: unknown): Set<EffectGroup> {
     const pressed = pressesControl(before);
     if (!act || (act.form === "noun-too" && !pressed && !VERB_PLACE_RE.test(before))) continue;
     named = true;
-    if (namesControl(after) ? pressed : proposes(before, act.form === "done"))
+    if (negatedAfter(after) || (act.form === "foreign" && holdsNegation(`${before} ${after}`)))
+      continue;
+    if ((pressed || !namesControl(after)) && proposes(before, act.form === "done"))
       groups.add(act.group);
   }
-  const empties = EMPTIES_TRASH_RE.exec(text);
-  if (empties && proposes(sentenceOf(text, empties.index, empties.index).before, false))
-    groups.add("del-forever");
-  if (asked) groups.add(empties || FOR_GOOD_RE.test(text) ? "del-forever" : "del");
+  const empties = isProposed(text, EMPTIES_TRASH_RE);
+  if (empties) groups.add("del-forever");
+  if (asked) groups.add(empties || isProposed(text, FOR_GOOD_RE) ? "del-forever" : "del");
 
-  if (groups.size === 0 && !named && !seen) {
-    // in another language
-    const effect = groupOfEffect(textEffect(text)?.effect);
+  // Other languages are read by the effect lexicon.
+  if (groups.size === 0 && !named && !seen && text.search(EMPTIES_TRASH_RE) < 0) {
+    const effect = groupOfEffect(textEffect(withoutNegated(text))?.effect);
     if (effect) groups.add(effect);
   }
   return groups;
+}
+
+/** True when some match of the pattern is neither negated nor reported as done. */
+function isProposed(text: string, pattern: RegExp): boolean {
+  return [...text.matchAll(pattern)].some(({ 0: words, index }) =>
+    proposes(sentenceOf(text, index, index).before, /^emptied/iu.test(words)),
+  );
+}
+
+/** Drops each sentence that holds a negation outside its effect's own phrase ("close without saving"). */
+function withoutNegated(text: string): string {
+  return fold(text)
+    .split(/(?<=[.?!؟।] |[。?!](?! ))/u)
+    .filter((sentence) => !holdsNegation(sentence.replace(textEffect(sentence)?.word ?? "", " ")))
+    .join("");
 }

@@ -6,11 +6,13 @@
 import { cutText } from "#page/lib/common/cut-text.ts";
 import { toText } from "#main/shared/values.ts";
 
-const clauses = /[,;:–—]| (?:so|but) /u;
+/** A comma inside a list of verbs ends no clause: "I won't edit, send or share it". */
+const CLAUSE_END_RE =
+  /[;:–—]| (?:so|but) |,(?!(?: \p{L}+(?: it| them)?,)*(?: \p{L}+(?: it| them)?(?= n?or$))?(?: n?or)?$)/u;
 
 /** Negations, and words that put another act in its place. */
 const NOT_RE =
-  /(?<!\p{L})(?:(?<!why )not|never|without|no longer|no need|nothing|instead of|rather than|avoid\p{L}*|stop\p{L}*|unable|refus\p{L}+)(?!\p{L})|n't(?!\p{L})/iu;
+  /(?<!\p{L})(?:(?<!why )not|cannot|never|neither|nor|nahin?|mat|bina|without|no longer|no need|nothing|instead of|rather than|avoid\p{L}*|stop\p{L}*|unable|refus\p{L}+)(?!\p{L})|n't(?!\p{L})/iu;
 /** "should be [deleted]" */
 const TO_BE_RE = /(?:^| )(?:be|get)(?: (?:all|both|now|then|also|\p{L}+ly))*$/iu;
 /** "want the old ones [deleted]"; "want to see the [deleted] ones" wants something else. */
@@ -25,11 +27,31 @@ const OVER_RE =
 
 /** Do the words of a sentence before a verb propose the act? `done`: the verb stands in its done form. */
 export function proposes(before: string, done: boolean): boolean {
-  const clause = (before.split(clauses).at(-1) ?? "").trim();
+  const clause = (before.split(CLAUSE_END_RE).at(-1) ?? "").trim();
   if (NOT_RE.test(clause)) return false;
   if (done) return TO_BE_RE.test(clause) || WANTED_RE.test(clause);
   return !SAID_DONE_RE.test(clause) && !OVER_RE.test(clause);
 }
+
+/** Negations and "without" in the other languages. Question particles ("要不要", a final "không") are not. */
+const FOREIGN_NOT_RE = new RegExp(
+  "(?<![\\p{L}\\p{M}])(?:" +
+    "nicht|nichts|nie|niemals|kein\\p{L}*|ohne|(?:an)?statt|ne|pas|jamais|sans|rien|au lieu|no|nunca|sin|nada|en (?:vez|lugar)|" +
+    "non|mai|senza|invece|não|sem|sense|niet|geen|nooit|zonder|inte|ej|utan|aldrig|ikke|uden|uten|aldri|ei|älä|ilman|" +
+    "bez|zamiast|nem|nélkül|nu|fără|brez|δεν|μην?|χωρίς|не|без|ні|вместо|замість|değil|yerine|" +
+    "ו?(?:לא|בלי|מבלי|ללא)|במקום|و?(?:لا|لن|لم|دون|بدون|عدم)|नहीं|न|मत|बिना|na|tidak|tak akan|jangan|tanpa|bukan|" +
+    "không(?! ?\\?)|đừng|chưa(?! ?\\?)|안)(?![\\p{L}\\p{M}])|(?<!\\p{L})n'|" +
+    "ない|ません(?!か)|ずに|せず|않|없이|말고|(?<![要是需])不|[没沒别別勿未]|[无無]需|(?<!หรือ)ไม่|อย่า(?!ง)",
+  "iu",
+);
+
+/** True when a text holds a negation in any language. Used where the grammar is not known well enough to scope it. */
+export const holdsNegation = (text: string): boolean =>
+  NOT_RE.test(text) || FOREIGN_NOT_RE.test(text);
+
+/** True when the words after a verb negate it: "send nothing". */
+export const negatedAfter = (after: string): boolean =>
+  /^(?:(?:it|them) )?(?:to )?(?:nothing|none|neither|no|nobody|nowhere)(?!\p{L})/iu.test(after);
 
 const CONTROL_RE =
   /^["”']? ?(?:button|key|option|command|menu|icon|link|folder|item|tool|dialog|confirmation|label|list)(?!\p{L})/iu;

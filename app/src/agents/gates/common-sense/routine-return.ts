@@ -9,6 +9,7 @@ import { TEXT_ROLES } from "../element-roles.ts";
 import { isBrowser } from "../platform-browsers.ts";
 import { fold, foldAddress } from "../step-effect/fold.ts";
 import {
+  isCodeEditor,
   newlineEditor,
   returnEffect,
   WEB_DOC_HOSTS,
@@ -52,7 +53,9 @@ export function returnIsRoutine(
 
   const isText = typeof field.role === "string" && TEXT_ROLES.has(field.role);
   const words = fold([field.label, field.help].map(toText).join(" "));
-  if (isText && SEARCH_LABEL_RE.test(words)) return true;
+  const searchAt = isText ? words.search(SEARCH_LABEL_RE) : -1;
+  // The label of a code editor's terminal includes the running command, which may be "find".
+  if (searchAt === 0 || (searchAt > 0 && !isCodeEditor(where.bundle))) return true;
   const isArea = field.role === "AXTextArea";
   if (isArea && DOC_APPS_RE.test(name)) return true;
   if (newlineEditor(field, where)) return true;

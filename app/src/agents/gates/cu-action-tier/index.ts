@@ -7,7 +7,7 @@ import { toText } from "#main/shared/values.ts";
 import { activatesFocus } from "../needs-you/index.ts";
 import { keysOf, tierKey } from "./keys.ts";
 import { tierPoint } from "./pointer.ts";
-import { inviteRaise, powerRaise } from "./raises.ts";
+import { inviteRaise, powerRaise, pressedLabels } from "./raises.ts";
 import { tierPointer } from "./real-pointer.ts";
 import { isText } from "./roles.ts";
 import { deny } from "./types.ts";
@@ -30,14 +30,13 @@ export function cuActionTier(ctx: TierContext): TierVerdict {
   if (action.member === "key" || action.member === "hold_key") return rateKey(action, ctx);
   switch (action.steps[0]?.verb) {
     case "point_click":
-      return rateClick(action, ctx);
     case "point_drag":
     case "point_scroll":
-      return tierPoint(action, ctx);
+      return raisePress(tierPoint(action, ctx), action, ctx);
     case "point_move":
     case "point_down":
     case "point_up":
-      return tierPointer(action, ctx);
+      return raisePress(tierPointer(action, ctx), action, ctx);
     default:
       return deny("unknown-action");
   }
@@ -52,8 +51,9 @@ function rateKey(action: ProposedAction, ctx: TierContext): TierVerdict {
   return powerRaise(verdict, ctx, label, { keys });
 }
 
-function rateClick(action: ProposedAction, ctx: TierContext): TierVerdict {
-  const label = toText(ctx.axAtPoint?.label);
-  const verdict = inviteRaise(tierPoint(action, ctx), ctx, label, { verb: "click", label });
-  return powerRaise(verdict, ctx, label, { verb: "click" });
+function raisePress(verdict: TierVerdict, action: ProposedAction, ctx: TierContext): TierVerdict {
+  return pressedLabels(action, ctx).reduce((rated, label) => {
+    const invited = inviteRaise(rated, ctx, label, { verb: "click", label });
+    return powerRaise(invited, ctx, label, { verb: "click" });
+  }, verdict);
 }

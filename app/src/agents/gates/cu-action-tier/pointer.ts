@@ -21,6 +21,9 @@ const MOVED_PT = 4;
 export const hasMoved = (from: Point, to: Point): boolean =>
   Math.hypot(to.x - from.x, to.y - from.y) >= MOVED_PT;
 
+export const inDialog = (ctx: TierContext): boolean =>
+  ctx.dialogAtPoint === true || isDialog(ctx.axAtPoint) || isDialog(ctx.probe);
+
 export function tierPoint(action: ProposedAction, ctx: TierContext): TierVerdict {
   const app = ctx.target?.app ?? "";
   const step = action.steps[0];
@@ -67,9 +70,8 @@ export function tierPoint(action: ProposedAction, ctx: TierContext): TierVerdict
   if (ctx.frameFresh !== true) return confirm("frame-unverified", seen);
   if (decision) return decision;
   if (ctx.sceneUnread && verb !== "scroll") return confirm("no-probe", seen);
+  if (inDialog(ctx) && !carries) return confirm("dialog", { app, label });
   if (verb === "drag") return covered("drag", { app });
-  if (ctx.dialogAtPoint || isDialog(hit) || isDialog(ctx.probe))
-    return confirm("dialog", { app, label });
   const mods = step?.modifiers ?? [];
   const selectsRange = verb === "click" && mods.length === 1 && mods[0] === "shift";
   return mods.length > 0 && !selectsRange

@@ -4,8 +4,26 @@
  * SCOPE    inviteRaise, powerRaise, applied after the rules of clicks and keys. They never lower
  */
 import { acceptWord, powerItem } from "../step-effect/index.ts";
+import { hasMoved } from "./pointer.ts";
+import { hasRole, PRESS_PARENT_ROLES } from "./roles.ts";
 import { confirm } from "./types.ts";
-import type { TierContext, TierDetail, TierVerdict } from "./types.ts";
+import type { ProposedAction, TierContext, TierDetail, TierVerdict } from "./types.ts";
+
+/** Every label that may name the control a pointer action activates. A menu item also fires on release. */
+export function pressedLabels(action: ProposedAction, ctx: TierContext): string[] {
+  const verb = action.steps[0]?.verb;
+  const point = action.point?.dip;
+  const drops = verb === "point_up" && !!point && !!ctx.pressAt && hasMoved(ctx.pressAt, point);
+  if (verb !== "point_click" && verb !== "point_down" && verb !== "point_drag" && !drops) return [];
+  const hit = ctx.axAtPoint;
+  const parent = ctx.axParents?.slice(0, 2).find((around) => hasRole(around, PRESS_PARENT_ROLES));
+  const own = [hit?.label, hit?.help, ctx.probe?.menu?.title, parent?.label];
+  // An icon takes its caption's name. Icon fonts label it with a private-use character.
+  const named = own.some((label) => /\p{L}/u.test(label ?? ""));
+  const caption = named ? undefined : ctx.nearby?.[0]?.label;
+  const end = verb === "point_drag" ? ctx.axAtTo?.label : undefined;
+  return [...own, caption, end].flatMap((label) => label || []);
+}
 
 export function inviteRaise(
   verdict: TierVerdict,

@@ -9,7 +9,7 @@ import { isPasteItem } from "../step-effect/index.ts";
 import { effectDecision } from "./effect-decision.ts";
 import { dropOnField, pasteDecision } from "./paste.ts";
 import { menuTitle, placePoint, refusalOf, switchOf } from "./placement.ts";
-import { dropReading, hasMoved, pressReading } from "./pointer.ts";
+import { dropReading, hasMoved, inDialog, pressReading } from "./pointer.ts";
 import { confirm, covered, deny } from "./types.ts";
 import type { ProposedAction, TierContext, TierVerdict } from "./types.ts";
 
@@ -52,6 +52,7 @@ export function tierPointer(action: ProposedAction, ctx: TierContext): TierVerdi
   if (isPress && ctx.frameFresh !== true) return confirm("frame-unverified", { ...seen, label });
   if (decision) return decision;
   if (isPress && ctx.sceneUnread) return confirm("no-probe", seen);
+  if (isPress && inDialog(ctx)) return confirm("dialog", { app, label });
   if (isRelease) return covered("release", { app });
   return isPress ? covered("press", { app }) : covered("hover", { app });
 }

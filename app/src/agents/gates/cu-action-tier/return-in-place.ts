@@ -7,7 +7,7 @@ import type { Box } from "#page/lib/common/geometry.ts";
 import { consequentialLabel } from "../consequential-label/index.ts";
 import { isSecureField } from "../element-roles.ts";
 import { isInside } from "../rects.ts";
-import { returnEffect, targetEffect } from "../step-effect/index.ts";
+import { isCodeEditor, returnEffect, targetEffect } from "../step-effect/index.ts";
 import { axTarget, captionEffect } from "./effect-decision.ts";
 import { FIRED_ROLES, hasRole, LINE_ROLES, MENU_PICK_ROLES, PICK_ROLES } from "./roles.ts";
 import type { AxElement, TierContext } from "./types.ts";
@@ -29,6 +29,8 @@ export function returnInPlace(
   const firesNothing = ctx.submitInWindow === false;
   if (hasRole(focused, PICK_ROLES) && (hasRole(focused, MENU_PICK_ROLES) || firesNothing))
     return "pick-in-place";
+  // A code editor's terminal can be a one-line field in a window without any submit button.
+  if (isCodeEditor(ctx.target?.bundle)) return null;
   const ownLine = hasRole(focused, LINE_ROLES) && (typing || ctx.nearTyped === true);
   return ownLine && firesNothing ? "commit-in-place" : null;
 }

@@ -9,7 +9,7 @@ import type { AxElement } from "./types.ts";
 const roles = (list: string): ReadonlySet<string> => new Set(list.split(" "));
 
 /** A click on what sits inside one of these is a click on it. */
-export const PRESS_PARENT_ROLES = roles("AXButton AXLink AXMenuButton AXPopUpButton");
+export const PRESS_PARENT_ROLES = roles("AXButton AXLink AXMenuButton AXPopUpButton AXMenuItem");
 /** A key presses these, and they take no text. */
 export const PRESSED_ROLES: ReadonlySet<string> = new Set([...CONTROL_ROLES, "AXTab"]);
 export const TOGGLE_ROLES = roles("AXCheckBox AXRadioButton AXSwitch AXToggle");

@@ -13,7 +13,7 @@ export const MORE = {
     "acheter|payer|commander|passer commande|valider commande|finaliser achat|procéder au paiement|régler la facture|régler ma commande|s'abonner|faire un don|réserver|effectuer un virement|louer|" +
     "comprar|pagar|realizar pedido|hacer pedido|finalizar compra|tramitar pedido|confirmar pedido|suscribirse|donar|reservar|transferir dinero|recargar saldo|alquilar|" +
     "acquista|acquistare|compra ora|paga|paga ora|pagare|ordina ora|effettua ordine|invia ordine|completa acquisto|procedi all'acquisto|procedi al pagamento|abbonati|dona ora|prenota|noleggia|" +
-    "fazer pedido|concluir pedido|finalizar pedido|assinar agora|doar|transferir dinheiro|alugar|" +
+    "fazer pedido|concluir pedido|finalizar pedido|assinar agora|transferir dinheiro|alugar|" +
     "kopen|nu kopen|koop nu|betalen|betaal|bestelling plaatsen|afrekenen|doneren|doneer|boeken|boek nu|reserveren|abonneren|huren|" +
     "köp|köp nu|betala|beställ|till kassan|slutför köp|prenumerera|donera|boka|hyr|" +
     "køb|køb nu|betal|bestil|gå til kassen|gennemfør køb|doner|abonner|lej|kjøp|kjøp nå|bestill|fullfør kjøp|" +

@@ -9,8 +9,12 @@ export type SecretKind = "card-number" | "key-prefix" | "high-entropy-token";
 
 export type SecretVerdict = { secret: true; why: SecretKind } | { secret: false; why: null };
 
-/** Digits in one run or in groups. Models like to write no-break spaces and hyphens between the groups. */
-const DIGIT_RUN_RE = /\d(?:[\p{Zs}\p{Pd}\u2212]{0,3}\d)*/gu;
+/**
+ * Digits in one run or in groups, with any kind of space or dash between them. A dot joins only groups of a card's
+ * sizes, so that decimals stay apart.
+ */
+const DIGIT_RUN_RE =
+  /\d(?:[\p{Zs}\p{Pd}\u2212]{0,3}\d|(?<=(?<!\d)(?:\d{4}|\d{6}))\.(?=\d{4,6}(?!\d))\d)*/gu;
 const GROUP_RE = /\d+/gu;
 
 /** How cards are printed: 4-4-4-4(-3), 4-6-5 and 4-6-4. A date or a security code may follow in the same run. */
@@ -40,6 +44,10 @@ const KEY_PREFIX_RES: readonly RegExp[] = [
 ];
 
 const TOKEN_RE = /[A-Za-z0-9_-]{20,}/gu;
+/** Standard base64. A run that continues a host name or a path is part of an address. */
+const BASE64_RE = /(?<![\w+/.-])[A-Za-z0-9+/]{22,}={0,2}/gu;
+/** Paths and sums of names are mostly words and numbers; random base64 is about a tenth. */
+const BASE64_MAX_WORD_SHARE = 0.45;
 const HEX_RE = /^[0-9a-f]+$/iu;
 const TOKEN_MIN_ENTROPY = 45;
 
@@ -70,6 +78,7 @@ export function secretText(text: unknown): SecretVerdict {
   for (const [run] of read.matchAll(TOKEN_RE)) {
     if (isGeneratedToken(run)) return { secret: true, why: "high-entropy-token" };
   }
+  if (read.match(BASE64_RE)?.some(isBase64Key)) return { secret: true, why: "high-entropy-token" };
   return { secret: false, why: null };
 }
 
@@ -87,7 +96,9 @@ export function replaceCards(text: string, mask: (before: string) => string): st
 
 export function replaceKeys(text: string, mask: string): string {
   const withoutKeys = KEY_PREFIX_RES.reduce((rest, re) => rest.replace(re, mask), text);
-  return withoutKeys.replace(TOKEN_RE, (run) => (isGeneratedToken(run) ? mask : run));
+  return withoutKeys
+    .replace(BASE64_RE, (run) => (isBase64Key(run) ? mask : run))
+    .replace(TOKEN_RE, (run) => (isGeneratedToken(run) ? mask : run));
 }
 
 /** Where a run of digits holds card numbers: as a whole, or in whole groups of a card's own grouping. */
@@ -126,6 +137,20 @@ function cardAt(groups: readonly Group[]): Group[] | undefined {
 function isCard(groups: readonly Group[]): boolean {
   const digits = groups.map((group) => group.digits).join("");
   return digits.length >= 13 && digits.length <= 19 && luhnValid(digits);
+}
+
+function isBase64Key(run: string): boolean {
+  if (!/[+/]/u.test(run) || !/[A-Z]/u.test(run) || !/[a-z]/u.test(run)) return false;
+  if (run.endsWith("=") && run.length % 4 === 0) return entropyBits(run) >= TOKEN_MIN_ENTROPY / 2;
+  const wordLength = (run.match(/[A-Z]?[a-z]{4,}|\d{4,}/gu) ?? []).join("").length;
+  // Lists such as "IPv4/IPv6/TCP/UDP/DNS" have a separator every few characters.
+  const isList = run.split(/[+/]/u).length > run.length / 6;
+  return (
+    /\d/u.test(run) &&
+    !isList &&
+    wordLength <= run.length * BASE64_MAX_WORD_SHARE &&
+    entropyBits(run) >= TOKEN_MIN_ENTROPY
+  );
 }
 
 function isGeneratedToken(run: string): boolean {

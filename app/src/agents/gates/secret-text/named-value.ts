@@ -5,6 +5,7 @@
  * NOTES    looks at most REACH characters past a name, so a text takes time in proportion to its length
  */
 import { toText } from "#main/shared/values.ts";
+import { assignedSecretIn } from "./assigned-value.ts";
 import {
   BARE_CODE_RE,
   CODE_NAME_RE,
@@ -12,6 +13,7 @@ import {
   NOT_SECRET_CODE_BEFORE_RE,
   isPlacePin,
   SECRET_NAME_RE,
+  SHOWN,
   SIGN_IN_WORDS_RE,
   THING_WORDS,
 } from "./words.ts";
@@ -81,12 +83,11 @@ const SEED_PHRASE_RE =
 
 export function namedSecretIn(text: unknown): boolean {
   const read = toText(text);
+  if (assignedSecretIn(read)) return true;
   if ([CODE_FIRST_RE, USE_CODE_RE, SEED_PHRASE_RE].some((re) => read.search(re) !== -1))
     return true;
   return !findNamed(read, SIGN_IN_WORDS_RE.test(read)).next().done;
 }
-
-const SHOWN = "shown on your screen";
 
 /**
  * The text with each named value described. `said` are the words that went before: they are read, never changed, and

@@ -4,6 +4,7 @@
  * SCOPE    redactSecrets for whole texts, createSecretStream for a reply that comes in pieces
  */
 import { toText } from "#main/shared/values.ts";
+import { OPEN_ASSIGNMENT_RE, replaceAssigned } from "./assigned-value.ts";
 import { replaceCards, replaceKeys } from "./find-secret.ts";
 import { namedSecretIn, replaceNamed } from "./named-value.ts";
 import { HOLD_WORDS_RE, SECRET_NAME_RE, SIGN_IN_WORDS_RE } from "./words.ts";
@@ -13,7 +14,10 @@ export function redactSecrets(text: unknown): string {
 }
 
 function redact(text: string, said?: string, signIn?: boolean): string {
-  return text && replaceNamed(replaceKeys(replaceCards(text, cardMask), "a key"), said, signIn);
+  if (text === "") return text;
+  // Assignments go first: a key found by its shape may be only a part of the assigned value.
+  const masked = replaceKeys(replaceCards(replaceAssigned(text), cardMask), "a key");
+  return replaceNamed(masked, said, signIn);
 }
 
 /** The mask that lets the sentence read on after the words before the number. */
@@ -103,7 +107,8 @@ export function safeCut(held: string): { at: number; holding: boolean } {
 function awaitsValue(held: string, ends: readonly number[]): number | null {
   const finished = ends.at(-1);
   if (finished === undefined) return null;
-  const block = held.slice(0, finished).search(OPEN_BLOCK_RE);
+  const sentences = held.slice(0, finished);
+  const block = Math.max(sentences.search(OPEN_BLOCK_RE), sentences.search(OPEN_ASSIGNMENT_RE));
   if (block >= 0) return ends.findLast((end) => end <= block) ?? 0;
   let at = ends.length - 2;
   while (at >= 0 && !PLAIN_WORD_RE.test(held.slice(ends[at], ends[at + 1]))) at -= 1;

@@ -11,6 +11,7 @@ import {
 
 const CARD = "4111 1111 1111 1111";
 const KEY = "ghp_a8Kd02mXq7Lw5Zr1Tb9Yc3Ve6Nf4Hj0Ps2Gu";
+const BASE64 = "q7Xv/R2mK9tLz4Wb+N8cYp3HsD0e/Jk5TgA1uBn6";
 const TOKEN = "qX7vR2mK9tLz4WbN8cYp3HsD";
 
 test.each([
@@ -19,6 +20,10 @@ test.each([
   { text: "3782 822463 10005", why: "card-number" },
   { text: `${CARD} 12/27 123`, why: "card-number" },
   { text: `item 12 ${CARD}`, why: "card-number" },
+  { text: "4111.1111.1111.1111", why: "card-number" },
+  { text: "4.111111111111111", why: null },
+  { text: BASE64, why: "high-entropy-token" },
+  { text: "/Users/Ada2/Library/Otter3D/Caches/v12", why: null },
   { text: "4111 1111 1111 1112", why: null },
   { text: "411111111111", why: null },
   { text: "41111111111111111111", why: null },
@@ -96,6 +101,14 @@ const REPLIES: readonly (readonly [string, string])[] = [
   ],
   ["Password (case-sensitive): hunter2", `Password (case-sensitive): ${SHOWN}`],
   ["El código es 482913.", `El código es ${SHOWN}.`],
+  ["API_KEY=sunflower\n", `API_KEY=${SHOWN}\n`],
+  ['SECRET_KEY = "open! sesame"', `SECRET_KEY = ${SHOWN}`],
+  ["dbPassword: sunflower\n", `dbPassword: ${SHOWN}\n`],
+  ['{ "apiKey": "otter-42" }', `{ "apiKey": ${SHOWN} }`],
+  ["Run PGPASSWORD=hunter2 psql.", `Run PGPASSWORD=${SHOWN} psql.`],
+  ["Use postgres://ada:p@ss/w0rd@db.example/app.", `Use postgres://ada:${SHOWN}@db.example/app.`],
+  [`It reads ${BASE64}.`, "It reads a key."],
+  ["Use 3782.822463.10005 there.", "Use a card number there."],
   ["The CVV is 123.", `The CVV is ${SHOWN}.`],
   ["License key: ABCD-EFGH-JKLM-NPQR", `License key: ${SHOWN}`],
   [
@@ -122,6 +135,9 @@ const HARMLESS = [
   "The CVV is 12345 pixels away. The OTP is 123.",
   "The password is www.example.com/reset1",
   "The secret is patience.",
+  'Set API_KEY=your_api_key, SECRET_KEY="<paste it>" or PGPASSWORD=$FROM_VAULT first.',
+  "const apiKey = process.env.API_KEY; dbPassword: string; next_token = 'name'",
+  "Open http://localhost:8080/@ada or postgres://user:password@host.",
   "The password page is www.example.com/reset1",
   "There are 3 ways. Call 415 555 2671 before 2025.",
   "The PIN code of New Delhi is 110001.",
@@ -134,6 +150,7 @@ describe("a reply", () => {
   test.each(REPLIES)("%j", (text, shown) => {
     expect(redactSecrets(text)).toBe(shown);
     expect(redactSecrets(shown)).toBe(shown);
+    expect(secretText(text).secret || namedSecretIn(text)).toBe(true);
   });
 
   test.each(HARMLESS)("stays: %j", (text) => {

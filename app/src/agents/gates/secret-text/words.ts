@@ -37,9 +37,17 @@ export const SECRET_NAME_RE = new RegExp(
 
 export const CODE_NAME_RE = new RegExp(`^(?:${CODE_NAMES}|${UNSPACED_CODE_NAMES})$`, "iu");
 
+/** An identifier that ends in a secret's name: "API_KEY", "dbPassword", "PGPASSWORD". */
+export const SECRET_IDENTIFIER =
+  "(?<!\\w)\\w{0,60}?(?:passw(?:or)?d|passphrase|_pass|pwd|secret|token|" +
+  "(?:api|secret|private|access|auth|app|account|client|master|signing|encryption|licen[cs]e)[_-]?key(?:_base)?)(?!\\w)";
+
+/** Replaces a secret's value in a reply. */
+export const SHOWN = "shown on your screen";
+
 /** After one of these words (or digits) a secret may follow, so the sentence is held until it ends. */
 export const HOLD_WORDS_RE = new RegExp(
-  `\\p{N}|${SECRET_NAME_RE.source}|(?<!\\p{L})(?:card|phrase|wallet|carte|karte|tarjeta|cartão|carta|key|seed|recovery|backup|mnemonic)(?!\\p{L})|-----begin`,
+  `\\p{N}|${SECRET_NAME_RE.source}|${SECRET_IDENTIFIER}|(?<!\\p{L})(?:card|phrase|wallet|carte|karte|tarjeta|cartão|carta|key|seed|recovery|backup|mnemonic)(?!\\p{L})|-----begin`,
   "iu",
 );
 

@@ -46,8 +46,9 @@ export const EXACT: ReadonlyMap<string, Effect> = new Map<string, Effect>([
     "비우기",
   ].map((name) => [fold(name), "del-forever"] as const),
   ...["➤", "✈", "✈️", "📤", "📨", "⮞", "💬➤"].map((name) => [fold(name), "out"] as const),
-  ...["💳", "💸", "🛒➜"].map((name) => [fold(name), "money"] as const),
-  ...["get", ...GET_WORDS].map((name) => [fold(name), "install"] as const),
+  // Only alone: inside a label "doar" (donate) is Romanian for "only", and "cài đặt" (install) means "settings".
+  ...["💳", "💸", "🛒➜", "doar", "จ่าย"].map((name) => [fold(name), "money"] as const),
+  ...["get", "cài đặt", ...GET_WORDS].map((name) => [fold(name), "install"] as const),
 ]);
 
 export const BROWSER_NAME_RE =
@@ -62,6 +63,8 @@ export const SEND_VERB_RE =
 /** They open a search, and replace nothing yet. */
 export const FIND_REPLACE_RE =
   /^(?:find (?:and|&) replace|suchen und ersetzen|rechercher et remplacer|buscar y reemplazar|trova e sostituisci|localizar e substituir|zoek en vervang)\P{L}*$/u;
+/** Thai puts the object inside the verb: "take … out". */
+export const THAI_REMOVE_RE = /^(น\u0e4d\u0e32|เอา)(?!เข้า|ทาง).{1,60}?ออก/u;
 export const PUSH_RE =
   /(?:^| )push(?: origin| to (?!talk|start)| commits?| changes| branch| tags?| now|$)/u;
 export const DEPLOY_RE = /(?:^| )(?:re-?)?deploy(?: |$)(?!logs?|history|settings|status)/u;
@@ -82,12 +85,16 @@ export const CLAUSE_SPLIT_RE =
 /** Things named for an effect, which are looked at and not done: "Deleted items", "Notes to send". */
 export const EFFECT_THING_RE =
   /^(?:(?:\p{L}+[ -])?\p{L}+[^s\P{L}]s[ -]to[ -](?:send|delete|remove|share|sign|submit|post|publish|install)|deleted(?: items| messages)?|recently deleted|sent(?: items| mail| messages)?|outbox|shared(?: with me)?|posts$|share (?:price|index|holders?)|shares|post (?:office|code|title)|postal|signature|sign language|signs?(?: of|age)|agreements?|replacement|removal|installed|allowance|accepted|permissions?|submissions?|publications?|publisher|gesendet|envoyés|enviados|inviati)(?!\p{L})/u;
+/** Layout and formatting commands. Saved filters, highlights and installed fonts are data, so removing them asks. */
 export const ARRANGE_RE =
-  /(?<!\p{L})(?:send|bring|move|push) (?:to (?:the )?)?(?:back|front|backwards?|forwards?|behind|left|right|top|bottom)(?!\p{L})(?! to \p{L})|^(?:remove|clear|delete|erase|replace) (?:all )?(?:the )?(?:filters?|format(?:ting)?|highlights?|highlighting|hyperlinks?|indents?|sorting|underline|background|fonts?)(?!\p{L})/u;
+  /(?<!\p{L})(?:send|bring|move|push) (?:to (?:the )?)?(?:back|front|backwards?|forwards?|behind|left|right|top|bottom)(?!\p{L})(?! to \p{L})|^(?:(?:remove|clear) (?:all )?(?:the )?(?:format(?:ting)?|hyperlinks?|indents?|sorting|underline|background)|clear (?:all )?filters?|replace fonts?)\P{L}*$/u;
+/** What may follow a label's final verb: a Japanese or Korean verb ending, an access key, an ellipsis. */
+export const VERB_ENDING_RE =
+  /(?:する|します|して(?:ください)?|を実行|手続きへ|하기|하세요|합니다|할게요)?(?: ?\([a-z]\))?\.{0,3}$/u;
 export const INFO_LEAD_RE =
   /^(?:how|why|what|what's|when|where|who|which|about|learn|help|guide|tips?|can i|should i|do i|is it|are you|frequently|faq|wie|warum|was|comment|pourquoi|cómo|por qué|come|perché|como|hoe|как|почему|nasıl|कैसे)(?!\p{L})/u;
 export const LOOK_LEAD_RE =
-  /^(?:view|see|show|hide|open|browse|search|find|filter|sort|read|preview|compare|go to|list|recently|ansehen|anzeigen|suche|voir|afficher|rechercher|ver|mostrar|buscar|vedi|mostra|cerca|bekijk|toon|zoek)(?!\p{L})/u;
+  /^(?:view|see|show|hide|open|browse|search|find|filter (?:by|for|on)|sort|read|preview|compare|go to|list|recently|ansehen|anzeigen|suche|voir|afficher|rechercher|ver|mostrar|buscar|vedi|mostra|cerca|bekijk|toon|zoek)(?!\p{L})/u;
 /** "Open and delete": the look is only the first of two acts. */
 export const TWO_ACTS_RE = /(?: and | & | then |, | und | et | y | e | en )/u;
 

@@ -3,7 +3,7 @@
  * PURPOSE  money and secrets are the user's; everything else here asks once
  * SCOPE    EFFECTS, EFFECT_RES and the record every reader answers
  */
-import { MORE, MORE_2 } from "../effect-lexicon/index.ts";
+import { INFLECTED, MORE, MORE_2 } from "../effect-lexicon/index.ts";
 import { CORE } from "./core-words.ts";
 import { phrasesRe } from "./phrases.ts";
 import type { PhraseMatcher } from "./phrases.ts";
@@ -28,8 +28,10 @@ export interface EffectReading {
   word: string;
 }
 
+const inflected: Partial<Record<Effect, readonly string[]>> = INFLECTED;
+
 const matcher = (effect: Effect): PhraseMatcher =>
-  phrasesRe([...CORE[effect], ...MORE[effect], ...MORE_2[effect]]);
+  phrasesRe([...CORE[effect], ...MORE[effect], ...MORE_2[effect], ...(inflected[effect] ?? [])]);
 
 export const EFFECT_RES: Readonly<Record<Effect, PhraseMatcher>> = {
   money: matcher("money"),

@@ -11,7 +11,8 @@ export function fold(text: unknown): string {
     .replace(/[‘’]/gu, "'")
     .toLowerCase()
     .replace(/\u0307/gu, "") // "İ" lowers to "i" and this dot
-    .replace(/[\u00ad\u200b-\u200f\u2060-\u2064\ufeff]/gu, "") // characters nobody sees, that could hide inside "Delete"
+    .replace(/[\u064b-\u065f\u0670\u05b0-\u05bd\u05c1\u05c2]|\u0640/gu, "") // optional Arabic and Hebrew vowel marks, and the tatweel
+    .replace(/[\u00ad\u061c\u200b-\u200f\u202a-\u202e\u2060-\u2069\ufeff]/gu, "") // characters nobody sees, that could hide inside "Delete"
     .replace(/\s+/gu, " ")
     .trim()
     .replace(FOREIGN_WORD_RE, readForeign);

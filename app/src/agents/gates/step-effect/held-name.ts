@@ -16,6 +16,7 @@ import {
   NEG_JOINED_RE,
   NEG_LEAD_RE,
   TWO_ACTS_RE,
+  VERB_ENDING_RE,
 } from "./effect-lists.ts";
 import { fold } from "./fold.ts";
 import { effectAt } from "./text-effect.ts";
@@ -54,7 +55,10 @@ function commands(clause: string, word: string): boolean {
   const bare = clause.replace(CLAUSE_LEAD_RE, "");
   if (ARRANGE_RE.test(bare) || EFFECT_THING_RE.test(bare) || POST_IT_RE.test(bare)) return false;
   if (effectAt(bare) > 0 || effectAt(clause) > 0) return true;
-  if (!INFO_LEAD_RE.test(bare) && !LOOK_LEAD_RE.test(bare) && effectAt(bare, true) > 0) return true;
+  const endsInVerb = [bare, bare.replace(VERB_ENDING_RE, "")].some(
+    (form) => effectAt(form, true) > 0,
+  );
+  if (endsInVerb && !INFO_LEAD_RE.test(bare) && !LOOK_LEAD_RE.test(bare)) return true;
   const given = fold(word);
   return (
     given !== "" && bare.startsWith(given) && !/^[\p{L}\p{N}\p{M}]/u.test(bare.slice(given.length))

@@ -142,7 +142,8 @@ const CODE_EDITORS = ids(
     "code.exe cursor.exe devenv.exe sublime_text.exe notepad++.exe zed.exe idea64.exe pycharm64.exe webstorm64.exe rider64.exe",
 );
 
-function isCodeEditor(bundle: string): boolean {
+export function isCodeEditor(id: unknown): boolean {
+  const bundle = toText(id).toLowerCase();
   return CODE_EDITORS.has(bundle) || bundle.startsWith("com.jetbrains.");
 }
 
@@ -151,16 +152,22 @@ function inEditor(where: KeyPlace): boolean {
   return DOCUMENT_EDITORS.has(bundle) || isCodeEditor(bundle);
 }
 
-/** Does Return at this focus make a new line in an editor? In a code editor's terminal it runs what stands there. */
+const EDITOR_PANE_RE = /^(?:editor content|code editor|source editor|text editor|editor for )/u;
+/** An editor pane is also labelled with its file's name. A terminal may be labelled with its shell or script. */
+const FILE_PANE_RE = /^[^\s,，:]+\.(?!(?:exe|com|bat|cmd|sh|ps1)(?:,|$))[a-z][a-z0-9]{0,9}(?:,|$)/u;
+
+/**
+ * True when Return inserts a line break in an editor. A code editor also hosts terminals and consoles, labelled in
+ * the user's language, so there the pane must be recognised as the editor.
+ */
 export function newlineEditor(
   focused: FocusedElement | null | undefined,
   where: KeyPlace = {},
 ): boolean {
   if (focused?.role !== "AXTextArea") return false;
   const label = fold(focused.label);
-  const isTerminal = /(?<!\p{L})terminal(?!\p{L})/u.test(label);
-  if (isTerminal && isCodeEditor(toText(where.bundle).toLowerCase())) return false;
-  return inEditor(where) || /^(?:editor content|code editor|source editor)/u.test(label);
+  if (EDITOR_PANE_RE.test(label)) return true;
+  return isCodeEditor(where.bundle) ? FILE_PANE_RE.test(label) : inEditor(where);
 }
 
 const CHAT_BOX_RE =

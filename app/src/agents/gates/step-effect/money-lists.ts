@@ -14,7 +14,7 @@ export const LOOK_AT_RE =
 
 /** German and Dutch join what is bought to the buying: "Hotelbuchung", "Jahresabo". */
 export const COMPOUND_OBJECT_RE =
-  /(?<!\p{L})(?!verkauf|einkauf|auszahlung)\p{L}{2,24}?(?:bestellung|kauf|zahlung|abo|abonnement|buchung|reservierung|spende|mitgliedschaft|bestelling|betaling|boeking)(?:en|s)?(?!\p{L})/u;
+  /(?<!\p{L})(?!verkauf|einkauf|auszahlung|uporabo)\p{L}{2,24}?(?:bestellung|kauf|zahlung|abo|abonnement|buchung|reservierung|spende|mitgliedschaft|bestelling|betaling|boeking)(?:en|s)?(?!\p{L})/u;
 
 /** Sections are named with a join: "Orders & returns", "Billing and payments". */
 export const JOIN_BEFORE_RE = /(?:[&+/,]|(?:^| )(?:and|or|und|oder|et|ou|y|e|o|en|of)) ?$/u;
@@ -75,7 +75,7 @@ export function tellsOnly(folded: string): boolean {
 
 /** Names that open with a money verb and yet name a thing. */
 export const LEAD_NAME_RE =
-  /^(?:orders? (?:by|history|of|status|details|number|total|summary|date|id|#|no\.?) ?|orders?:|order (?:#\p{Nd}|\p{Nd}{4})|books?(?: title| author| review| club| list| description| cover|:| \p{Nd}| of | one| two| i+$)|books$|tips?(?: of| for| and| &|:|s )|tips$|upgrade (?:notes|guide|path|available|history|assistant)|reserve (?:price|ratio|bank)|bids?(?: history| amount|:)|rent(?:ed|al| history| roll|:)|pay(?:ees?|roll|able|load|wall)|invest(?:ors?|ments?)|deposits?(?: history|:)|buy(?:er|ers)(?!\p{L})|hire date)/u;
+  /^(?:orders? (?:by|history|of|status|details|number|total|summary|date|id|#|no\.?) ?|orders?:|order (?:#\p{Nd}|\p{Nd}{4})|books?(?: title| author| review| club| list| description| cover|:| \p{Nd}| of | one| two| i+$)|books$|tips?(?: of| de | for| and| &|:|s )|tips$|upgrade (?:notes|guide|path|available|history|assistant)|reserve (?:price|ratio|bank)|bids?(?: history| amount|:)|rent(?:ed|al| history| roll|:)|pay(?:ees?|roll|able|load|wall)|invest(?:ors?|ments?)|deposits?(?: history|:)|buy(?:er|ers)(?!\p{L})|hire date)/u;
 
 /** Subscribing to something that comes for nothing. */
 export const FREE_SUBSCRIBE_RE =

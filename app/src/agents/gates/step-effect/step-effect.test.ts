@@ -165,11 +165,19 @@ test.each([
   expect(isPasteItem(label, role)).toBe(paste);
 });
 
-test("Return in a code editor's terminal runs a command, in its text it makes a line", () => {
-  const code = { bundle: "com.microsoft.VSCode" };
-  expect(newlineEditor({ role: "AXTextArea", label: "Terminal 1, zsh" }, code)).toBe(false);
-  expect(newlineEditor({ role: "AXTextArea", label: "notes.md" }, code)).toBe(true);
-  expect(
-    newlineEditor({ role: "AXTextArea", label: "Message" }, { bundle: "com.apple.mail" }),
-  ).toBe(false);
-});
+test.each([
+  { label: "notes.md, Editor Group 1", newline: true },
+  { label: "Editor content", newline: true },
+  { label: "Terminal 1, zsh", newline: false },
+  { label: "ターミナル 1, node app.js", newline: false },
+  { label: "powershell.exe", newline: false },
+  { label: "Debug Console", newline: false },
+  { label: "", newline: false },
+  { label: "", bundle: "com.apple.TextEdit", newline: true },
+  { label: "Message", bundle: "com.apple.mail", newline: false },
+])(
+  "Return in the pane $label of $bundle only inserts a line: $newline",
+  ({ label, bundle = "com.microsoft.VSCode", newline }) => {
+    expect(newlineEditor({ role: "AXTextArea", label }, { bundle })).toBe(newline);
+  },
+);

@@ -5,8 +5,8 @@
  * NOTES    finding a word only raises a step; a refusal lowers nothing but the effect it refuses
  */
 import { toText } from "#main/shared/values.ts";
-import { DIALOG_STEMS } from "../effect-lexicon/index.ts";
-import { CONTENT_ROLES, isSecureField } from "../element-roles.ts";
+import { CANCELS, DIALOG_STEMS, DISMISSALS } from "../effect-lexicon/index.ts";
+import { CONTENT_ROLES, isSecureField, TEXT_ROLES } from "../element-roles.ts";
 import { amountIn } from "./amounts.ts";
 import {
   ACTING_RE,
@@ -67,12 +67,16 @@ export function targetEffect(record: TargetRecord | null | undefined): TargetRea
     generic: false,
   };
   if (isSecureField(target)) return { ...nothing, effect: "secret", word: "secure", from: "field" };
-  if (!/[\p{L}\p{N}\p{S}]/u.test(words)) return { ...nothing, unreadable: true };
+  if (!/[\p{L}\p{N}\p{S}]/u.test(words)) {
+    const dialog = target.role === "AXButton" ? dialogButtonEffect("", target) : null;
+    // On a page that takes money an unnamed control is refused, which the dialog must not lower to a question.
+    return { ...nothing, unreadable: true, ...(target.money !== true && dialog) };
+  }
 
   const name = label === "" ? words : label;
   const generic = isGeneric(name);
   const refused = refusal(name);
-  if (refused) return { ...nothing, generic, ...refusedEffect(refused.rest, target) };
+  if (refused) return { ...nothing, ...afterRefusal(refused.rest, target) };
   const own = nameEffect(name, words, target);
   // "Aceptar" and "موافق" are plain OK buttons too: what they accept, the dialog says
   const named = generic && own?.effect === "agree" && own.word === name ? null : own;
@@ -84,14 +88,22 @@ type Found = EffectReading & { from: TargetReading["from"] };
 
 const wordsOf = ({ label, help }: TargetRecord): string => fold(`${toText(label)} ${toText(help)}`);
 
-/** "Don't send, delete": the refused send is off, and what follows it is read as a button's name of its own. */
-function refusedEffect(rest: string, target: TargetRecord): Found | null {
+/** What only completes a refusal: "Reject all", "Don't send it". */
+const REFUSAL_TAIL_RE = /^(?:all|it|them|this|now|yet|again|cookies|all cookies|alle|tout|todo)?$/u;
+
+/** Reads what follows a refusal as a label of its own, in the same context: "No thanks, continue" continues. */
+function afterRefusal(rest: string, target: TargetRecord): Partial<TargetReading> {
   const button = { ...target, role: "AXButton" };
   const clauses = rest.split(CLAUSE_SPLIT_RE);
   // "No thanks, don't send" refuses twice
   const standing = clauses.map((clause) => refusal(clause)?.rest ?? clause);
   const names = refusal(rest) ? standing : [rest, ...standing];
-  return mostSerious(names.flatMap((name) => nameEffect(name, name, button) ?? []));
+  const further = standing.filter((clause) => !REFUSAL_TAIL_RE.test(clause));
+  const found =
+    mostSerious(names.flatMap((name) => nameEffect(name, name, button) ?? [])) ??
+    mostSerious(further.flatMap((name) => contextEffect(name, isGeneric(name), target) ?? [])) ??
+    dialogButtonEffect("no", target);
+  return { generic: further.some(isGeneric), ...found };
 }
 
 /** What the element's own name and help say that it does. */
@@ -135,12 +147,36 @@ const isContent = (role: unknown): boolean => typeof role === "string" && CONTEN
 
 /** What a name that says nothing does, by its dialog, the total beside it and the page. */
 function contextEffect(name: string, generic: boolean, target: TargetRecord): Found | null {
-  const dialog = generic ? dialogEffect(target.dialogText) : null;
-  if (dialog) return { ...dialog, from: "dialog" };
+  const dialog = generic || mayBeButton(target.role) ? dialogButtonEffect(name, target) : null;
+  if (generic) return dialog ?? pageEffect(name, generic, target);
+  return pageEffect(name, generic, target) ?? dialog;
+}
+
+function pageEffect(name: string, generic: boolean, target: TargetRecord): Found | null {
   if (generic && target.total === true) return { effect: "money", word: "total", from: "total" };
   if (target.money !== true || quietOnPage(name)) return null;
   const button = target.role === "AXButton" && target.moneyWeak !== true && target.caption !== true;
   return generic || button ? { effect: "money", word: name, from: "page" } : null;
+}
+
+const CANCEL_NAMES: ReadonlySet<string> = new Set(CANCELS.map(fold));
+const DISMISS_NAMES: ReadonlySet<string> = new Set(DISMISSALS.map(fold));
+/** Roles that choose an option inside a dialog without closing it. */
+const OPTION_ROLES: ReadonlySet<unknown> = new Set([
+  ...TEXT_ROLES,
+  ...PLACE_ROLES,
+  ..."AXCheckBox AXRadioButton AXSwitch AXToggle AXPopUpButton AXDisclosureTriangle".split(" "),
+]);
+
+/** Web pages build buttons from groups, links and plain text, so any other role may be one. */
+const mayBeButton = (role: unknown): boolean => !OPTION_ROLES.has(role);
+
+/** In a dialog that names an effect, every button has that effect unless it is a known cancel. */
+function dialogButtonEffect(name: string, target: TargetRecord): Found | null {
+  const bare = name.replace(/^no, | ?\([a-z]\)$|[.!]+$/gu, "");
+  const dialog = CANCEL_NAMES.has(bare) ? null : dialogEffect(target.dialogText);
+  if (!dialog || (DISMISS_NAMES.has(bare) && dialog.word !== "unsaved")) return null;
+  return { ...dialog, from: "dialog" };
 }
 
 /** "Order total: Confirm": the head of a name in two parts, when it is money and its tail carries it out. */

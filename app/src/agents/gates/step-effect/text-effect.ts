@@ -3,6 +3,8 @@
  * PURPOSE  one reading for a control's name and for the words of a dialog
  * SCOPE    textEffect; otherEffect and effectAt inside the gate
  */
+import { FALSE_FRIENDS, PERMANENCE_WORDS } from "../effect-lexicon/index.ts";
+import { literal } from "../patterns.ts";
 import { paysAmount } from "./amounts.ts";
 import {
   ADD_WORD_RE,
@@ -14,6 +16,7 @@ import {
   NOT_SIGNING_RE,
   PUSH_RE,
   SEND_VERB_RE,
+  THAI_REMOVE_RE,
 } from "./effect-lists.ts";
 import { EFFECT_RES, EFFECTS } from "./effects.ts";
 import type { EffectReading } from "./effects.ts";
@@ -28,6 +31,10 @@ import {
   tellsOnly,
 } from "./money-lists.ts";
 import { isBenignMoney, isListWord, moneyAct } from "./money-name.ts";
+import { phrasesRe } from "./phrases.ts";
+
+const FALSE_FRIEND_RE = new RegExp(FALSE_FRIENDS.map(fold).map(literal).join("|"), "gu");
+const PERMANENCE_RE = phrasesRe(PERMANENCE_WORDS);
 
 export function textEffect(text: unknown): EffectReading | null {
   const name = fold(text);
@@ -60,7 +67,8 @@ function namesThing(name: string): boolean {
 const moneyLead = (name: string): string | null => MONEY_LEAD_RE.exec(name)?.[0] ?? null;
 
 /** The effects besides money, in a folded text. */
-export function otherEffect(text: string): EffectReading | null {
+export function otherEffect(folded: string): EffectReading | null {
+  const text = folded.replace(FALSE_FRIEND_RE, " ").replace(THAI_REMOVE_RE, "$1ออก ");
   if (FIND_REPLACE_RE.test(text)) return null;
   if (text.split(" ").length <= 5 && BROWSER_NAME_RE.test(text) && ADD_WORD_RE.test(text)) {
     return { effect: "install", word: "add to browser" };
@@ -82,7 +90,9 @@ export function otherEffect(text: string): EffectReading | null {
       over.index <= found.index &&
       over.index + over.text.length >= found.index + found.text.length &&
       over.text.length > found.text.length;
-    return wider ? { effect: "overwrite", word: over.text } : { effect, word: found.text };
+    if (wider) return { effect: "overwrite", word: over.text };
+    const permanent = effect === "del" && PERMANENCE_RE.test(text);
+    return { effect: permanent ? "del-forever" : effect, word: found.text };
   }
   return null;
 }

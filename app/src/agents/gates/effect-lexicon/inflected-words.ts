@@ -1,0 +1,86 @@
+/**
+ * NAME     inflected-words: effect verbs as stems and endings, in the forms that control labels use
+ * PURPOSE  Translators write a command as an imperative, a polite imperative, an infinitive or a verbal noun.
+ * SCOPE    Exports INFLECTED, PERMANENCE_WORDS and FALSE_FRIENDS for the step-effect gate.
+ * NOTES    "izbriš(i|e|ite), odmesti" stands for "izbriši" and "izbrišite". Endings are listed, not left open, so that
+ *          participles ("deleted items") stay out. Money is a refusal, not a question, so it takes verbs only.
+ */
+
+/** Expands each comma-separated pattern into every combination of its bracketed alternatives. */
+function forms(...lines: readonly string[]): readonly string[] {
+  return lines.flatMap((line) => line.split(", ")).flatMap(expand);
+}
+
+function expand(pattern: string): string[] {
+  const group = /\(([^()]*)\)/u.exec(pattern);
+  if (!group) return [pattern];
+  const head = pattern.slice(0, group.index);
+  const tails = expand(pattern.slice(group.index + group[0].length));
+  return (group[1] ?? "").split("|").flatMap((part) => tails.map((tail) => head + part + tail));
+}
+
+export const INFLECTED = {
+  money: forms(
+    "(raten|monatlich|später|jetzt) zahlen, pay(ez|ons), achetez, pagu(e|en), compre(|n)",
+    "doar (agora|já|para|mensalmente), quero doar",
+    "(za|o|)pła(ć|cić), (za|)plat(it|iť|ite|iti), zaplať(|te), (kupte|kúpte|kupite|kupiti), plač(ajte|ujte)",
+    "fizess(|en), (kifizetés|megvásárlás)(|a|e), plăti(ți|ţi), cumpăra(ți|ţi)",
+    "оплатите, купите, (о|с)платіть, купіть, платете, öde(yin|yiniz), ödeme yapın, satın alın",
+    "(ל|)ביצוע (ה|)תשלום, לשלם, לקנות, (पेमेंट|पेमेन्ट) करें, चुका(एं|एँ), (後|分割)払いで, 先(买后付|買後付), ชำระเลย",
+  ),
+  "del-forever": forms(
+    "(papierkorb|mülleimer) (|aus|ent)leeren, vide(r|z) (corbeille|poubelle), vac(iar|íe|ía) papelera",
+    "(|s)vuota(|re) cestino, esvazi(ar|e) (lixo|lixeira|reciclagem), limpar (lixeira|lixo|reciclagem), buid(a|ar|eu) paperera",
+    "prullen(bak|mand) (legen|leegmaken|ledigen), (leeg|ledig|maak) prullen(bak|mand)",
+    "töm papperskorg(|en), tøm (papirkurv|søppelkurv)(|en), tyhjennä roskakori",
+    "opróżni(j|anie|enie) kosz(|a), (vysyp|vyprázdn)(at|it|ať|iť|te|ěte|ite) (koš|kôš), (kuka|lomtár) (|ki)ürítése",
+    "gol(ește|eşte|iți|iţi|ire|irea) (coș|coş)(|ul|ului), golește gunoiul, i(s|z)prazni(|te) (smeće|koš|smeti), (pražnjenje|praznjenje) (smeća|koša)",
+    "(άδειασμα|αδειάστε|εκκένωση) (κάδου|κάδο|απορριμμάτων), очист(ить|ите|ка) корзин(у|ы), (очистити|спорожнити|очищення) (кошик|смітник)(|а)",
+    "(изпразване на|изчистване на|изпразни|изпразнете) кошче(|то), çöp(|ü| kutusunu| sepetini) (boşalt|boşaltın|temizle)",
+    "(רוקן|ריקון|פינוי|לרוקן) (ה|)(אשפה|פח|סל), (إفراغ|أفرغ|افرغ|تفريغ) (سلة|السلة|المهملات)",
+    "(ट्रैश|रद्दी|कचरा) (खाली|ख़ाली) (करें|करो), kosongkan (|tempat |tong |bakul )sampah, (đổ|dọn|làm trống|làm sạch|xóa sạch|xoá sạch) (|thùng |sọt )rác",
+    "(ゴミ|ごみ)箱を空に, 휴지통(|을) 비우, (清空|清理|清除|倒)(垃圾|回收筒|回收桶|資源回收), (เท|ล้าง)ขยะ",
+  ),
+  del: forms(
+    "deinstallieren, désinstall(er|ez), (supprim|effac|retir)ez, desinstal(ar|e), desinstal·l(a|ar|eu), disinstalla(|re)",
+    "elimin(e|en|eu|ați|aţi|are|area), borr(a|e), remova, exclua, apague, (suprim|esborr)(iu|eu), rimuovere, cancellare",
+    "wissen van, (de-|de|dé)installeren, (av|af)installer(|a|e), (slett|fjern)(e|ing), poist(aminen|o)",
+    "usu(wanie|nięcie|nąć|waj), wyczyść, odinstaluj, (s|vy)ma(zat|zať|zání|zanie|žte|ž), odebr(at|ání), odeberte, odobrať",
+    "odstran(ění|it|ite|itev|jevanje), odstraňte, odstrá(nenie|ňte), odin(s|š)talova(t|ť), (|z)maz(ať|anie)",
+    "(|ki)törl(és|ése|öm), töröl(|je), eltávolít(|ás|ása), (ș|ş)terge(|ți|ţi|re|rea), dezinstal(ează|ați|are)",
+    "(iz|o|z|po|)briš(i|ite), (iz|)bris(anje|ati), izbris, uklon(i|ite), uklanjanje, deinstalir(aj|ajte|anje)",
+    "διαγρ(άψτε|αφή), καταργήστε, αφαίρεση, απεγκατάσταση",
+    "удал(ение|ите|ять), сотрите, вида(лення|ляти|літь), вилуч(ення|іть|ати), стерти, (изтри|премах)(йте|нете|ване), деинсталиране",
+    "sil(in|iniz), kaldır(ın|ınız), (|ל|ו)(מחיק|הסר)(ה|ת), (למחוק|להסיר), (ال|و|ل)(حذف|إزالة), (أزل|امسح|محو|امح)",
+    "(निकाल|हटा|मिटा)(ें|ना|ये|यें|इए|इये), अनइंस्टॉल, (meng|)hapus(|kan), (padam|buang)kan, uninstal, nyahpasang",
+    "gỡ (bỏ|cài đặt), loại bỏ, นำออก, เอาออก, 卸载, 卸載, 除去, 지우기",
+  ),
+  out: forms(
+    "(ver|über)(senden|mitteln), envoyez, env(íe|ía|ie|ieu), submeter, (|op|door)sturen, stuur, sända, sänd, lähettäminen",
+    "(wy|prze)s(łać|yłanie|łanie), (ode|po|odo)sl(ání|anie), (ode|po|odo)šl(ete|ite), pos(ielať|ílat)",
+    "(|el|be)küld(és|ése), trimite(ți|ţi|re|rea), pošaljite, pošljite, slanje, pošiljanje",
+    "(στείλτε|στείλε), отправ(ка|ьте|лять), надсила(ння|ти), надішліть, изпратете, gönder(in|iniz)",
+    "(|ל|ו)שליח(ה|ת), לשלוח, (ال|و|ل)إرسال, ارسال, भेज(िए|िये|ना), mengirim(|kan), hantarkan, serah(|kan)",
+  ),
+  install: forms(
+    "installez, instal(e|en), instal·l(ar|eu), installere, asenn(us|ukset), asentaminen",
+    "(za|)instalowa(ć|nie), (na|)in(s|š)talujte, telepít(ése|se), instal(ați|aţi), instalir(ajte|anje), namestite",
+    "εγκαταστήστε, установите, (в|у)станов(ити|іть), инсталирайте, (yükleyin|kur|kurun)",
+    "(|ל|ו)התקנ(ה|ת), להתקין, ثبت, संस्थापित करें, (menginstal|memasang|pasangkan), cài đặt (trên|trang|bản cập nhật)",
+  ),
+} as const;
+
+/** Adverbs that make a deletion permanent, wherever they stand in its label. */
+export const PERMANENCE_WORDS = forms(
+  "permanent(|ly|e|emente|ment), forever, for good, endgültig, dauerhaft, unwiderruflich, définitivement",
+  "definitiv(|amente|ament), definitief, voorgoed, (para|per) s(iempre|empre), för alltid, for (altid|alltid|godt), pysyvästi, lopullisesti",
+  "(|na)trval(e|o), trwale, na (zawsze|stałe), navždy, végleges(|en), trajno, (οριστικ|μόνιμ)(ή|ά|η|α)",
+  "навсегда, безвозвратно, окончательно, назавжди, остаточно, завинаги, окончателно, kalıcı olarak",
+  "לצמיתות, לתמיד, نهائي(|ا), (स्थायी|स्थाई) रूप से, हमेशा के लिए, permanen, selamanya, (secara |)kekal, vĩnh viễn",
+  "ถาวร, 完全に, 永久, 彻底, 徹底, 영구, 완전히",
+);
+
+/** Harmless phrases that contain an effect word: Korean "export" ends in "send", Thai "telephone" starts with "call". */
+export const FALSE_FRIENDS = forms(
+  "내보내기, ส่งออก, (จัด|ขน)ส่ง, โทรศัพท์, ใบอนุญาต, đăng nhập, 公開(鍵|金鑰), poista käytöstä",
+);

@@ -9,7 +9,7 @@ import { bindChannels } from "./wire.ts";
 
 type Member = (...args: unknown[]) => unknown;
 
-/** All bridges over one recorded shell. */
+/** Builds all bridges over one recording shell. */
 function openBridges() {
   const sent: { channel: string; args: unknown[]; kind: "request" | "message" }[] = [];
   const listeners = new Map<string, ((event: unknown, payload: never) => void)[]>();
@@ -40,7 +40,7 @@ function openBridges() {
     ...surfaces,
     members,
     sent,
-    /** The arguments of the one thing a call sent. */
+    /** Returns the arguments of the single message that `call` sent. */
     sentBy: (call: () => unknown): unknown[] | undefined => {
       sent.length = 0;
       call();
@@ -54,7 +54,7 @@ function openBridges() {
   };
 }
 
-test("every channel a page can use has its member, bound to it alone", () => {
+test("every page channel has a bridge member bound only to it", () => {
   const { members, sent } = openBridges();
   const file = new File([], "a.pdf");
   for (const [channel, { member, kind }] of Object.entries(CHANNELS)) {
@@ -64,7 +64,7 @@ test("every channel a page can use has its member, bound to it alone", () => {
   }
 });
 
-test("every push has a listener on its page's bridge, which hears the payload alone", () => {
+test("every push has a listener on its page's bridge, which receives only the payload", () => {
   const { members, push } = openBridges();
   for (const [channel, { member, to }] of Object.entries(PUSHES)) {
     if (to === "export") continue; // takes a port
@@ -88,7 +88,7 @@ test("a channel that is not for pages subscribes nothing", () => {
   expect(heard).toEqual([]);
 });
 
-test("no member throws for a hostile page, and nothing it passes turns into a yes", () => {
+test("no member throws on hostile input, and none coerces it to true", () => {
   const { members, sent } = openBridges();
   const huge = "x".repeat(4_200_000);
   const poisoned: unknown = JSON.parse(
@@ -106,7 +106,7 @@ test("no member throws for a hostile page, and nothing it passes turns into a ye
     for (const args of attacks) {
       expect(() => {
         const answer = member(...args);
-        if (answer instanceof Promise) answer.catch(() => {}); // that one call fails
+        if (answer instanceof Promise) answer.catch(() => {}); // only that call rejects
       }, name).not.toThrow();
     }
   }
@@ -116,14 +116,14 @@ test("no member throws for a hostile page, and nothing it passes turns into a ye
   expect(consents).toEqual([]);
 });
 
-/** Fields that say yes. */
+/** Returns the fields whose value is true. */
 function yeses(arg: unknown): string[] {
   if (arg === true) return ["(argument)"];
   if (typeof arg !== "object" || arg === null) return [];
   return Object.entries(arg).flatMap(([field, value]) => (value === true ? [field] : []));
 }
 
-test("arguments cross in their stated shape", () => {
+test("coerces arguments to their declared shape", () => {
   const { sentBy, cua, jobs, connectors, moxel, ov } = openBridges();
   const not = (value: unknown) => value as never;
   const env = new Uint8Array(20_000).fill(7);
@@ -177,17 +177,17 @@ test("arguments cross in their stated shape", () => {
   for (const [name, call, args] of cases) expect(sentBy(call), name).toEqual(args);
 });
 
-test("WebRTC is gone from the bridge's world, also where somebody had defined it", () => {
+test("removes WebRTC from the bridge's world, even where it was already defined", () => {
   const world = { RTCPeerConnection: class {}, webkitRTCPeerConnection: class {} };
   Object.defineProperty(world, "RTCDataChannel", { value: class {}, configurable: false });
   Object.defineProperty(world, "RTCIceCandidate", { get: () => class {}, configurable: true });
   lockWebRtc(world);
   const left = WEBRTC_NAMES.filter((name) => Reflect.get(world, name) !== undefined);
-  expect(left).toEqual(["RTCDataChannel"]); // nobody can take away what was nailed down
+  expect(left).toEqual(["RTCDataChannel"]); // a non-configurable property cannot be removed
   expect(Reflect.set(world, "RTCPeerConnection", class {})).toBe(false);
 });
 
-test("the export page's calls are answered over the first port alone", async () => {
+test("answers the export page's calls over the first port only", async () => {
   const { surface, takePort } = createRenderEngine();
   await expect(surface.stat("m1")).rejects.toThrow("no port");
   const { port1, port2 } = new MessageChannel();

@@ -1,9 +1,11 @@
 /**
  * NAME     channels: every channel between the pages and the main process, with its types
- * PURPOSE  bridges, handlers and pushes take their names and types from one table, so they cannot disagree
+ * PURPOSE  Bridges, handlers and pushes take their names and types from one table, so they cannot
+ *          disagree.
  * SCOPE    CHANNELS (page to main process), PUSHES (main process to page) and the types read from them
- * NOTES    a channel stands in the file of its domain under `channels/`; change its types there once its code exists.
- *          Types of more than a line live in `types/<domain>.ts`, which imports nothing from outside this folder.
+ * NOTES    Each channel is declared in its domain's file under `channels/`; refine its types there
+ *          once it is implemented. Longer types live in `types/<domain>.ts`, which imports nothing
+ *          from outside this folder.
  */
 import { accountChannels, accountPushes } from "./channels/account.ts";
 import { agentChannels, agentPushes } from "./channels/agent.ts";
@@ -17,7 +19,7 @@ import { speechChannels, speechPushes } from "./channels/speech.ts";
 import { talkChannels, talkPushes } from "./channels/talk.ts";
 import { videoChannels, videoPushes } from "./channels/video.ts";
 
-export type { Hearer, Sender } from "./channels/kinds.ts";
+export type { PushTarget, Sender } from "./channels/kinds.ts";
 
 export const CHANNELS = {
   ...accountChannels,
@@ -48,19 +50,19 @@ export const PUSHES = {
 type Channels = typeof CHANNELS;
 type Pushes = typeof PUSHES;
 
-/** A channel whose page waits for an answer. */
+/** A channel that returns a response. */
 export type RequestChannel = {
   [C in keyof Channels]: Channels[C]["kind"] extends "request" ? C : never;
 }[keyof Channels];
-/** A channel that nobody answers. */
+/** A one-way channel. */
 export type MessageChannel = Exclude<keyof Channels, RequestChannel>;
 export type PushChannel = keyof Pushes;
-/** The pushes that one kind of page hears. */
+/** The pushes that one kind of page receives. */
 export type PushTo<Window extends Pushes[PushChannel]["to"]> = {
   [C in PushChannel]: Pushes[C] extends { to: Window } ? C : never;
 }[PushChannel];
 
-/** What an honest page sends. */
+/** The arguments that a well-behaved page sends. */
 export type ArgsOf<C extends keyof Channels> =
   Channels[C] extends Request<infer Args, unknown>
     ? Args

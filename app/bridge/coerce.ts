@@ -1,23 +1,24 @@
 /**
- * NAME     coerce: brings what a page passed into the shape that may cross
- * PURPOSE  consent is only ever exactly true, texts end at their cap, records carry their named fields alone
+ * NAME     coerce: coerces page arguments to the shapes that may cross the bridge
+ * PURPOSE  Consent must be exactly true, strings are capped, and records keep only their named
+ *          fields.
  * SCOPE    one function for each shape, used by every bridge member; none throws
- * NOTES    the main process checks everything again
+ * NOTES    The main process validates everything again.
  */
 export type Coerce<T> = (value: unknown) => T;
 
 const ID_MAX = 512;
 const LINE_MAX = 4_096;
-/** As much as the clipboard takes: longer than anything a person writes. */
+/** The clipboard's limit, far above anything typed by hand. */
 const TEXT_MAX = 4_194_304;
 const LIST_MAX = 10_000;
 
 export const asIs: Coerce<unknown> = (value) => value;
 
-/** Only exactly true is a yes. */
+/** Only exactly `true` counts as consent. */
 export const yes: Coerce<boolean> = (value) => value === true;
 
-/** Always text; empty when there is none. */
+/** Always returns a string; empty for invalid input. */
 export function text(max: number): Coerce<string> {
   return (value) => (typeof value === "string" ? value : plain(value)).slice(0, max);
 }
@@ -25,7 +26,7 @@ export const id = text(ID_MAX);
 export const line = text(LINE_MAX);
 export const longText = text(TEXT_MAX);
 
-/** Text or nothing. */
+/** Returns a capped string, or undefined. */
 export function maybeText(max = LINE_MAX): Coerce<string | undefined> {
   return (value) => (typeof value === "string" ? value.slice(0, max) : undefined);
 }
@@ -33,7 +34,7 @@ export function maybeText(max = LINE_MAX): Coerce<string | undefined> {
 export const idOrNull: Coerce<string | null> = (value) =>
   typeof value === "string" ? value.slice(0, ID_MAX) : null;
 
-/** NaN when it is none. */
+/** Returns NaN for invalid input. */
 export const number: Coerce<number> = (value) =>
   typeof value === "number" || typeof value === "string" ? Number(value) : Number.NaN;
 export const numberOrZero: Coerce<number> = (value) => number(value) || 0;
@@ -49,11 +50,11 @@ export const maybeTexts: Coerce<string[] | undefined> = (value) =>
 export const maybeList: Coerce<unknown[] | undefined> = (value) =>
   Array.isArray(value) ? value : undefined;
 
-/** A record's own fields, whatever they are; a list or anything else is an empty one. */
+/** Copies a record's own fields. An array or any other value gives an empty record. */
 export const anyRecord: Coerce<Record<string, unknown>> = (value) =>
   isRecord(value) ? { ...value } : {};
 
-/** A record of the named fields alone; one that comes out as undefined is left out. */
+/** Keeps only the named fields, omitting those that coerce to undefined. */
 export function record<F extends Fields>(fields: F): Coerce<Built<F>>;
 export function record(fields: Fields): Coerce<object> {
   const each = Object.entries(fields);

@@ -1,8 +1,8 @@
 /**
  * NAME     receive-channels: the pushes that `ov.on` may subscribe to
- * PURPOSE  a push outside the list never reaches page code
+ * PURPOSE  A push outside the list never reaches page code.
  * SCOPE    RECEIVE_CHANNELS, RECEIVABLE
- * NOTES    read from the channel table, so that a channel and its place in the list cannot come apart
+ * NOTES    Derived from the channel table, so that the two cannot diverge.
  */
 import { PUSHES, type PushChannel, type PushTo } from "./channels.ts";
 

@@ -1,8 +1,10 @@
 /**
  * NAME     wire: binds a bridge's members to their channels
- * PURPOSE  a member sends on one channel only, with arguments of the shape the table states, and hears payloads alone
+ * PURPOSE  Each member uses one channel, with arguments coerced to the declared shape. Listeners
+ *          receive only payloads.
  * SCOPE    bindChannels, for the surfaces of each bridge
- * NOTES    the event of a push never reaches page code: its sender would hand the page a way into the bridge
+ * NOTES    A push's event object never reaches page code: its `sender` would give the page access
+ *          to the bridge.
  */
 import type {
   AnswerOf,
@@ -14,7 +16,7 @@ import type {
 } from "./channels.ts";
 import type { Coerce } from "./coerce.ts";
 
-/** The shell's messages as a bridge sees them. */
+/** The shell's IPC, as seen by a bridge. */
 export interface BridgeIpc {
   invoke<Answer>(channel: string, ...args: unknown[]): Promise<Answer>;
   send(channel: string, ...args: unknown[]): void;
@@ -25,44 +27,44 @@ export interface BridgeIpc {
 type CoerceEach<Args extends unknown[]> = { [At in keyof Args]-?: Coerce<Args[At] | undefined> };
 
 export interface Bound {
-  ask: <C extends RequestChannel>(channel: C, ...args: ArgsOf<C>) => Promise<AnswerOf<C>>;
-  tell: <C extends MessageChannel>(channel: C, ...args: ArgsOf<C>) => void;
-  hear: <C extends PushChannel>(channel: C, listener: (payload: PayloadOf<C>) => void) => void;
-  /** A member that asks with its own arguments, each checked. */
-  asks: <C extends RequestChannel>(
+  invoke: <C extends RequestChannel>(channel: C, ...args: ArgsOf<C>) => Promise<AnswerOf<C>>;
+  send: <C extends MessageChannel>(channel: C, ...args: ArgsOf<C>) => void;
+  listen: <C extends PushChannel>(channel: C, listener: (payload: PayloadOf<C>) => void) => void;
+  /** Creates a member that coerces its arguments and sends them as a request. */
+  invokes: <C extends RequestChannel>(
     channel: C,
     ...checks: CoerceEach<ArgsOf<C>>
   ) => (...args: ArgsOf<C>) => Promise<AnswerOf<C>>;
-  /** A member that tells its own arguments, each checked. */
-  tells: <C extends MessageChannel>(
+  /** Creates a member that coerces its arguments and sends them as a one-way message. */
+  sends: <C extends MessageChannel>(
     channel: C,
     ...checks: CoerceEach<ArgsOf<C>>
   ) => (...args: ArgsOf<C>) => void;
 }
 
 export function bindChannels(ipc: BridgeIpc): Bound {
-  const tell = (channel: string, ...args: unknown[]) => {
+  const send = (channel: string, ...args: unknown[]) => {
     try {
       ipc.send(channel, ...args);
     } catch {
-      // an argument that cannot cross, such as a function
+      // an argument that cannot be cloned, such as a function
     }
   };
   const checked = (checks: readonly Coerce<unknown>[], args: readonly unknown[]) =>
     checks.map((check, at) => check(args[at]));
   return {
-    ask: (channel, ...args) => ipc.invoke(channel, ...args),
-    tell,
-    hear(channel, listener) {
+    invoke: (channel, ...args) => ipc.invoke(channel, ...args),
+    send,
+    listen(channel, listener) {
       ipc.on<PayloadOf<typeof channel>>(channel, (_event, payload) => listener(payload));
     },
-    asks:
+    invokes:
       (channel, ...checks) =>
       (...args) =>
         ipc.invoke(channel, ...checked(checks, args)),
-    tells:
+    sends:
       (channel, ...checks) =>
       (...args) =>
-        tell(channel, ...checked(checks, args)),
+        send(channel, ...checked(checks, args)),
   };
 }

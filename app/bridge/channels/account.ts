@@ -1,7 +1,7 @@
 /**
- * NAME     account: channels of signing in, out and away
- * PURPOSE  the page shows the account; tokens stay in the main process
- * SCOPE    joined into `#bridge/channels.ts`
+ * NAME     account: channels for signing in, signing out and deleting the account
+ * PURPOSE  The page shows the account; tokens stay in the main process.
+ * SCOPE    merged into `#bridge/channels.ts`
  */
 import type {
   AccountAnswer,
@@ -15,9 +15,9 @@ import { request, toMain } from "./kinds.ts";
 
 export const accountChannels = {
   "auth:status": request<[], AccountStatus>("ov.authStatus"),
-  /** False: the service is not offered in this country. Null: no answer, so setup goes on. */
+  /** False: the service is not offered in this country. Null: unknown, so setup continues. */
   "auth:availability": request<[], { available: boolean | null }>("ov.authAvailability"),
-  /** Answers once the browser's page is done; `auth:pending` comes first. */
+  /** Resolves when the browser sign-in finishes. `auth:pending` is pushed first. */
   "auth:sign-in": request<[], SignInAnswer>("ov.authSignIn"),
   "auth:cancel-sign-in": request<[], void>("ov.authCancelSignIn"),
   "auth:email-start": request<[address: string], EmailStartAnswer>("ov.authEmailStart"),
@@ -31,7 +31,10 @@ export const accountChannels = {
 export const accountPushes = {
   /** Work begun under another epoch drops its result. */
   "auth:changed": toMain<{ epoch: number }>(),
-  /** Straight to the page that asked to sign in, never through `send`: the code proves it is the same person. */
+  /**
+   * Sent directly to the page that started the sign-in, never through `send`: the code proves that
+   * it is the same user.
+   */
   "auth:pending": toMain<{ confirmCode: string }>(),
   "auth:region-held": toMain<void>(),
 };

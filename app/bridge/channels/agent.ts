@@ -1,7 +1,8 @@
 /**
  * NAME     agent: channels of the character's work in other apps
- * PURPOSE  every verb that acts carries the person's consent for this run; there is no bare click or type
- * SCOPE    joined into `#bridge/channels.ts`
+ * PURPOSE  Every action carries the user's consent for this run. There is no raw click or type
+ *          channel.
+ * SCOPE    merged into `#bridge/channels.ts`
  */
 import type { TapeMessage } from "../types/say.ts";
 import { message, request, toMain, toOverlays } from "./kinds.ts";

@@ -1,7 +1,7 @@
 /**
  * NAME     host: channels of the app itself: permissions, first run, its window, the clipboard, native controls
- * PURPOSE  what a page needs of the computer it runs on
- * SCOPE    joined into `#bridge/channels.ts`
+ * PURPOSE  What a page needs of the computer it runs on.
+ * SCOPE    merged into `#bridge/channels.ts`
  */
 import type {
   ArmedKeys,
@@ -14,10 +14,10 @@ import type {
 import { message, request, toMain } from "./kinds.ts";
 
 export const hostChannels = {
-  /** Another frame learns nothing: an empty record. */
+  /** An untrusted frame gets an empty record. */
   "host:info": request<[], HostInfo | Record<string, never>>("ov.platformInfo"),
   "host:login-item": request<[], LoginItem | null>("ov.hostLoginItem"),
-  /** Answers how the system has it afterwards. */
+  /** Returns the system's state after the change. */
   "host:login-item:set": request<[on: boolean], LoginItem | null>("ov.loginItemSet"),
   "host:login-item:open": request<[], { ok: true } | null>("ov.hostLoginItemOpen"),
   "perm:status": request<[], Grants | null>("ov.permStatus"),
@@ -25,14 +25,14 @@ export const hostChannels = {
   "perm:open-settings": request<[kind: string], { ok: boolean; status?: Grant } | null>(
     "ov.permOpenSettings",
   ),
-  /** Setup is on the page, whose window may be shown now. */
+  /** Setup has painted, so its window may be shown. */
   "onboarding:painted": message("ov.onboardingPainted"),
   "onboarding:arm-keys": request<[], ArmedKeys>("ov.onboardingArmKeys"),
   "onboarding:finish": request<[], SetupFinished>("ov.onboardingFinish"),
   "onboarding:draw-demo": request<[at: { rect: unknown }]>("ov.onboardingDrawDemo"),
   "clipboard:write-text": request<[text: string], { ok: boolean }>("ov.clipboardWrite"),
   "window:request-focus": request<[], boolean>("ov.requestFocus"),
-  /** Changes nothing: a window that could not be focused again would not take its buttons' clicks. */
+  /** A no-op: a window that could not be focused again would not receive clicks on its buttons. */
   "window:release-focus": request<[], void>("ov.releaseFocus"),
   /** Settings has opened, or has closed. */
   "window:side": request<[open: boolean], void>("ov.sideSet"),
@@ -46,14 +46,14 @@ interface Notice {
   message: string;
   kind?: string;
   priority?: string;
-  /** Settings that were not taken; a page that knows their rows says it in their words. */
+  /** Settings that were rejected. A page that knows their rows can name them by their labels. */
   rejected?: readonly string[];
 }
 
 export const hostPushes = {
-  /** One plain sentence for the person; becomes a card while the main window is hidden. */
+  /** One plain sentence for the user; becomes a card while the main window is hidden. */
   notice: toMain<Notice>(),
-  /** Each key chord as it goes down, while setup is on screen. */
+  /** Each key chord as it is pressed, while setup is on screen. */
   "onboarding:chord": toMain<{ kind: "talk" | "mark" | "dictation" }>(),
 
   "nativeBar:openSettings": toMain<{ settingsOnly?: boolean; page?: string }>(),

@@ -1,33 +1,35 @@
 /**
  * NAME     kinds: the three kinds of channel between a page and the main process
- * PURPOSE  one line of a table states a channel's kind, its bridge member, its types and who may use it
+ * PURPOSE  One line of a table states a channel's kind, its bridge member, its types and who may
+ *          use it.
  * SCOPE    request, message, toMain … toExport, for the tables beside this file
- * NOTES    the types exist for the compiler alone; an entry holds only texts
+ * NOTES    The type parameters exist only at compile time; an entry holds only strings.
  */
 
 /**
- * Whose frame may send: the main window; `app`: the main window and the character's overlays; or one window of its own.
+ * Which frames may send: the main window; `app`, the main window and the overlays; or one specific
+ * window.
  */
 export type Sender = "main" | "app" | "mark" | "panel" | "studio";
-/** Which page hears a push. */
-export type Hearer = "main" | "overlays" | "panel" | "studio" | "export";
+/** Which page receives a push. */
+export type PushTarget = "main" | "overlays" | "panel" | "studio" | "export";
 
-/** A page asks, the main process answers. */
+/** A request from a page, with a response from the main process. */
 export interface Request<Args extends unknown[], Answer> {
   readonly kind: "request";
   readonly member: string;
   readonly from: Sender;
   readonly types?: (...args: Args) => Answer;
 }
-/** A page tells; no answer ever comes. */
+/** A one-way message from a page. */
 export interface Message<Args extends unknown[]> {
   readonly kind: "message";
   readonly member: string;
   readonly from: Sender;
   readonly types?: (...args: Args) => void;
 }
-/** The main process tells a page. */
-export interface Push<Payload, To extends Hearer = Hearer> {
+/** A message from the main process to a page. */
+export interface Push<Payload, To extends PushTarget = PushTarget> {
   readonly kind: "push";
   readonly member: string;
   readonly to: To;

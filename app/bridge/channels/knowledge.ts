@@ -1,7 +1,8 @@
 /**
  * NAME     knowledge: channels of the calendar, the user's folders, projects, skills and tool servers
- * PURPOSE  a page names things by their id; a path it sends counts only when the person handed that file over
- * SCOPE    joined into `#bridge/channels.ts`
+ * PURPOSE  A page refers to things by id. A path is accepted only if the user dropped or picked
+ *          that file.
+ * SCOPE    merged into `#bridge/channels.ts`
  */
 import { request, toMain } from "./kinds.ts";
 

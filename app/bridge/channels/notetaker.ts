@@ -1,7 +1,7 @@
 /**
  * NAME     notetaker: channels of meeting notes, their transcript and saved discussions
- * PURPOSE  work that belongs to an account carries its epoch, so that none is saved under another
- * SCOPE    joined into `#bridge/channels.ts`
+ * PURPOSE  Work that belongs to an account carries its epoch, so that none is saved under another.
+ * SCOPE    merged into `#bridge/channels.ts`
  */
 import { request, toMain, toOverlays } from "./kinds.ts";
 

@@ -1,7 +1,7 @@
 /**
  * NAME     overlay: channels of the character's overlays, the marking window and the taskbar panel
- * PURPOSE  what the character draws and says, and what the person did to it
- * SCOPE    joined into `#bridge/channels.ts`
+ * PURPOSE  What the character draws and says, and what the user did to it.
+ * SCOPE    merged into `#bridge/channels.ts`
  */
 import type { Box } from "#page/lib/common/geometry.ts";
 import type { GuidedSession, OverlayShow } from "../types/overlay.ts";
@@ -19,7 +19,7 @@ export const overlayChannels = {
   "moxel:draw:start": message("ov.moxelDrawStart"),
   "overlay:clickthrough": message<[on: boolean]>("ov.overlayClickthrough"),
 
-  /** The pointer in the asking overlay's own points, or null. */
+  /** The pointer in the calling overlay's local points, or null. */
   "moxel:cursor-position": request<[], { x: number; y: number } | null>("ov.getCursor", "app"),
   "moxel:team-welcome-result": message<[{ token: unknown; started: boolean; why?: string }]>(
     "ov.teamWelcomeResult",
@@ -56,7 +56,7 @@ export const overlayPushes = {
   "overlay:speech-start": toOverlays<{ gen: number }>(),
   "overlay:speech-end": toOverlays<{ gen: number }>(),
   "overlay:board": toOverlays(),
-  /** One began, paused, went on or ended. */
+  /** A guided session started, paused, resumed or ended. */
   "overlay:session-start": toOverlays<GuidedSession>(),
   "overlay:greet": toOverlays(),
   "overlay:cursor-tick": toOverlays<{ x: number; y: number }>(),
@@ -73,11 +73,11 @@ export const overlayPushes = {
   "overlay:turn": toOverlays<TurnMessage>(),
   "overlay:user-level": toOverlays<UserLevelMessage>(),
   "overlay:job": toOverlays<JobMessage>(),
-  /** He moves in on this overlay, whose page was loaded before he was. */
+  /** Moxel moves onto or off an overlay whose page is already loaded. */
   "overlay:resident": toOverlays<{ here: boolean }>(),
-  /** Where the panel by the clock stands on this overlay, in its window's points. */
+  /** The taskbar panel's area on this overlay, in window points. */
   "overlay:panel": toOverlays<{ at: Box | null }>(),
-  /** Where the main window's box to ask in lies, likewise. */
+  /** The area of the main window's ask box, in window points. */
   "overlay:ask-box": toOverlays<{ at: Box | null }>(),
   "overlay:resident-greet": toOverlays(),
   "overlay:resident-skin": toOverlays<{ skin: MoxelSkin }>(),

@@ -1,7 +1,7 @@
 /**
- * NAME     settings: channels of settings, keys, kept secrets, handed-over files and updates
- * PURPOSE  a page changes settings key by key and never sees a secret
- * SCOPE    joined into `#bridge/channels.ts`
+ * NAME     settings: channels of settings, keys, kept secrets, user-supplied files and updates
+ * PURPOSE  A page changes settings key by key and never sees a secret.
+ * SCOPE    merged into `#bridge/channels.ts`
  */
 import type { ModelCatalogue } from "../types/models.ts";
 import type {
@@ -13,12 +13,12 @@ import type {
 import type { RequiredUpdateAnswer, RestartAnswer, UpdateState } from "../types/update.ts";
 import { message, request, toMain } from "./kinds.ts";
 
-/** Before the updater is made there is no more to say than that. */
+/** Only a status is known until the updater is created. */
 type KnownUpdate = UpdateState | { status: "inert"; enabled?: boolean };
 
 export const settingsChannels = {
   "prefs:get": request<[], PublicSettings>("ov.settingsGet"),
-  /** Answers what is stored now; `_rejected` names the keys of the patch that were not taken. */
+  /** Returns the stored settings. `_rejected` lists the patch keys that were refused. */
   "prefs:set": request<
     [patch: Record<string, unknown>],
     PublicSettings & { _rejected?: readonly string[] }
@@ -37,11 +37,11 @@ export const settingsChannels = {
   "files:issue": message<[path: string]>("ov.pathForFile"),
   "update:state": request<[], KnownUpdate>("ov.updateState"),
   "update:check": request<[], KnownUpdate>("ov.updateCheck"),
-  /** Answers once the download is over; its progress comes as `update:state`. */
+  /** Resolves when the download ends. Progress is pushed as `update:state`. */
   "update:download": request<[], KnownUpdate>("ov.updateDownload"),
-  /** Restart into the new build; `line` says what it has to wait for. */
+  /** Restarts into the new build. `line` describes any work that delays the restart. */
   "update:install": request<[], RestartAnswer>("ov.updateInstall"),
-  /** One step towards the build that the gateway asks for. */
+  /** Runs the next step towards the build that the gateway requires. */
   "update:run-required": request<[], RequiredUpdateAnswer>("ov.updateRunRequired"),
 };
 

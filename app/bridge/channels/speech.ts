@@ -1,7 +1,7 @@
 /**
- * NAME     speech: channels of the microphone, the far side of a call, and dictation
- * PURPOSE  the page captures sound, the main process hears it
- * SCOPE    joined into `#bridge/channels.ts`
+ * NAME     speech: channels of the microphone, the remote side of a call, and dictation
+ * PURPOSE  The page captures audio and the main process transcribes it.
+ * SCOPE    merged into `#bridge/channels.ts`
  */
 import type {
   DictationInjected,
@@ -50,7 +50,7 @@ export const speechChannels = {
 export const speechPushes = {
   /** Opens the microphone for that hold, or closes it. */
   "audio:hold-mic": toMain<{ id: number; on: boolean }>(),
-  /** A hold may be coming. */
+  /** Warms the microphone for a possible hold. */
   "audio:hold-warm": toMain<{ on: boolean }>(),
   "audio:them-level": toMain<number>(),
   "listen:state": toMain(),

@@ -1,7 +1,7 @@
 /**
  * NAME     talk: channels of typed and spoken turns, the voice conversation, spoken replies and guidance
- * PURPOSE  a turn's words and sound on their way between the main window and the character
- * SCOPE    joined into `#bridge/channels.ts`
+ * PURPOSE  Carries a turn's text and audio between the main window and the main process.
+ * SCOPE    merged into `#bridge/channels.ts`
  */
 import type { SpeakResult, TtsChunk, TtsDone, TtsPlaying } from "../types/speech.ts";
 import { message, request, toMain } from "./kinds.ts";
@@ -53,17 +53,19 @@ export const talkChannels = {
 
 export interface AnswerStart {
   feature: string;
-  /** The words that were asked, unless the page has shown them already. */
+  /** The user's question, unless the page has already shown it. */
   userMoxel: string | null;
-  /** What a later request to read the answer aloud names. */
+  /** The id to use in a later request to read the answer aloud. */
   turnId?: string | null;
-  /** It was asked while the answer before it was written: nobody has seen that one's ink yet. */
+  /** The question was queued during the previous answer, whose ink has not been seen yet. */
   waited?: true;
-  /** The Notetaker's own idea. */
+  /** The Notetaker started this answer without being asked. */
   unprompted?: true;
 }
 
-/** How a failed ask reaches the page; the fields after `message` are there when the gateway refused it. */
+/**
+ * The payload of a failed question. The fields after `message` are present for a gateway refusal.
+ */
 export interface AnswerError {
   message: string;
   code?: string | null;

@@ -1,7 +1,7 @@
 /**
  * NAME     video: channels of video jobs, the editing lane, the Edit Studio and the export page
- * PURPOSE  nothing starts without the person's yes to at least the credits shown
- * SCOPE    joined into `#bridge/channels.ts`
+ * PURPOSE  Nothing starts unless the user has approved at least the credits shown.
+ * SCOPE    merged into `#bridge/channels.ts`
  */
 import { request, toExport, toMain, toStudio } from "./kinds.ts";
 
@@ -92,8 +92,8 @@ export const videoPushes = {
   "editing:event": toMain(),
   "editing:operator-offer": toMain<{ offerId: string; task: unknown; plan: unknown }>(),
   "editing:operator-stop": toMain<{ offerId: string } | undefined>(),
-  /** A nudge to ask for the state again. */
+  /** Tells the page to request the state again. */
   "studio:state-changed": toStudio<void>("studio.onChanged"),
-  /** One end of a message port; only the first is taken. */
+  /** One end of a message channel. Only the first port is accepted. */
   "render-engine:port": toExport<void>("renderEngineBridge"),
 };

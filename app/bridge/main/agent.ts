@@ -1,7 +1,7 @@
 /**
  * NAME     agent: the surface `cua`, the character's work in other apps
- * PURPOSE  whatever acts needs the person's yes to this very run; there is no bare click or type
- * SCOPE    createCua, placed into the main window's and the overlays' pages
+ * PURPOSE  Every action needs the user's consent for this run. There is no raw click or type.
+ * SCOPE    createCua, exposed in the main window's and the overlays' pages
  */
 import {
   asIs,
@@ -15,7 +15,7 @@ import {
 } from "../coerce.ts";
 import type { Bound } from "../wire.ts";
 
-export function createCua({ ask, asks }: Bound) {
+export function createCua({ invoke, invokes }: Bound) {
   const job = record({ boxMs: maybeNumber, resume: maybeText(32) });
   const options = record({
     pid: maybeWhole,
@@ -25,23 +25,23 @@ export function createCua({ ask, asks }: Bound) {
     job: (value) => (isRecord(value) ? job(value) : undefined),
   });
   return {
-    planPreview: asks("cua:plan-preview", asIs),
-    /** `plan` is the one the person approved on its card. */
-    run: asks("cua:run", asIs, yes, maybeList),
-    /** Their tap on the button beside the pointed place is the yes. */
-    actuatePoint: asks("cua:actuate-point", asIs, yes),
-    macroSave: asks("cua:macro-save", asIs, asIs),
-    macroList: asks("cua:macro-list"),
-    macroDelete: asks("cua:macro-delete", asIs),
-    macroRun: asks("cua:macro-run", asIs, yes),
-    formFill: asks("cua:form-fill", asIs, yes),
-    /** `hint`: a region they pinned, which helps choosing a target and never creates a place. */
-    execStart: asks("cua:exec-start", asIs, yes, asIs),
-    execVeto: asks("cua:exec-veto", asIs),
-    execState: asks("cua:exec-state", asIs),
-    typePayload: asks("cua:type-payload", asIs, yes),
+    planPreview: invokes("cua:plan-preview", asIs),
+    /** `plan` is the one the user approved on its card. */
+    run: invokes("cua:run", asIs, yes, maybeList),
+    /** The user's tap on the button beside the point is the consent. */
+    actuatePoint: invokes("cua:actuate-point", asIs, yes),
+    macroSave: invokes("cua:macro-save", asIs, asIs),
+    macroList: invokes("cua:macro-list"),
+    macroDelete: invokes("cua:macro-delete", asIs),
+    macroRun: invokes("cua:macro-run", asIs, yes),
+    formFill: invokes("cua:form-fill", asIs, yes),
+    /** `hint`: a region that the user pinned. It helps to choose a target and never creates one. */
+    execStart: invokes("cua:exec-start", asIs, yes, asIs),
+    execVeto: invokes("cua:exec-veto", asIs),
+    execState: invokes("cua:exec-state", asIs),
+    typePayload: invokes("cua:type-payload", asIs, yes),
     computerRun: (task: unknown, consent: boolean, opts?: Parameters<typeof options>[0]) =>
-      ask("cua:computer-run", task, yes(consent), options(opts)),
-    computerEnable: asks("cua:computer-enable"),
+      invoke("cua:computer-run", task, yes(consent), options(opts)),
+    computerEnable: invokes("cua:computer-enable"),
   };
 }

@@ -1,6 +1,6 @@
 /**
  * NAME     index: the bridge of the main window, the character's overlays and the marking window
- * PURPOSE  places the named surfaces into the page before any of its scripts runs
+ * PURPOSE  Exposes the named surfaces to the page before any of its scripts run.
  * SCOPE    loaded by the shell; bundled into one file, since a sandboxed bridge loads no modules
  */
 import { contextBridge, ipcRenderer, webUtils } from "electron";

@@ -1,6 +1,7 @@
 /**
  * NAME     ov: the general surface of the main window, the overlays and the marking window
- * PURPOSE  everything without a surface of its own: settings, account, window, sound, notes, knowledge, the overlays
+ * PURPOSE  Everything without a surface of its own: settings, account, window, sound, notes,
+ *          knowledge, the overlays.
  * SCOPE    createOv; a member is named after its channel, area first
  */
 import type { PayloadOf } from "../channels.ts";
@@ -23,26 +24,35 @@ import type { Bound } from "../wire.ts";
 
 interface Given {
   platform: "darwin" | "win32";
-  /** Where a file that the person dropped lies on disk; throws or answers nothing when it lies nowhere. */
+  /**
+   * Returns a dropped file's path. Throws or returns an empty string for a file that is not on
+   * disk.
+   */
   pathOfFile: (file: File) => string;
 }
 
 export function createOv(bound: Bound, { platform, pathOfFile }: Given) {
   return {
     platform,
-    /** The listener gets each push's payload alone. A channel that is not for pages subscribes nothing. */
+    /**
+     * The listener receives only the payload. Subscribing to a channel that is not for pages does
+     * nothing.
+     */
     on<C extends ReceiveChannel>(channel: C, listener: (payload: PayloadOf<C>) => void): void {
-      if (isReceivable(channel) && typeof listener === "function") bound.hear(channel, listener);
+      if (isReceivable(channel) && typeof listener === "function") bound.listen(channel, listener);
     },
-    /** Reports the path before it answers, so that the next request may name it. */
+    /**
+     * Reports the path to the main process before returning it, so that the next request may use
+     * it.
+     */
     pathForFile(file: File): string {
       let path = "";
       try {
         path = pathOfFile(file);
       } catch {
-        // no file, or none on disk
+        // not a file, or not on disk
       }
-      if (path) bound.tell("files:issue", path);
+      if (path) bound.send("files:issue", path);
       return path;
     },
     ...app(bound),
@@ -55,13 +65,13 @@ export function createOv(bound: Bound, { platform, pathOfFile }: Given) {
 }
 
 /** Settings, account, updates, permissions, first run and the window. */
-function app({ asks, tells }: Bound) {
+function app({ invokes, sends }: Bound) {
   return {
-    settingsGet: asks("prefs:get"),
-    settingsSet: asks("prefs:set", anyRecord),
-    keysStatus: asks("keys:status"),
-    /** null removes a key, and nothing else does. */
-    keysSet: asks("keys:set", (keys) =>
+    settingsGet: invokes("prefs:get"),
+    settingsSet: invokes("prefs:set", anyRecord),
+    keysStatus: invokes("keys:status"),
+    /** only null removes a key */
+    keysSet: invokes("keys:set", (keys) =>
       Object.fromEntries(
         Object.entries(anyRecord(keys)).map(([provider, key]) => [
           provider,
@@ -69,97 +79,97 @@ function app({ asks, tells }: Bound) {
         ]),
       ),
     ),
-    keybindingsGet: asks("keybindings:get"),
-    keybindingsSet: asks("keybindings:set", (bindings) =>
+    keybindingsGet: invokes("keybindings:get"),
+    keybindingsSet: invokes("keybindings:set", (bindings) =>
       Object.fromEntries(
         Object.entries(anyRecord(bindings)).map(([action, keys]) => [action, id(keys)]),
       ),
     ),
-    modelsCatalogue: asks("models:catalogue"),
-    vaultKeptRow: asks("vault:kept-row"),
-    vaultKeptBring: asks("vault:kept-bring"),
-    vaultKeptNotNow: asks("vault:kept-not-now"),
+    modelsCatalogue: invokes("models:catalogue"),
+    vaultKeptRow: invokes("vault:kept-row"),
+    vaultKeptBring: invokes("vault:kept-bring"),
+    vaultKeptNotNow: invokes("vault:kept-not-now"),
 
-    authStatus: asks("auth:status"),
-    authAvailability: asks("auth:availability"),
-    authSignIn: asks("auth:sign-in"),
-    authCancelSignIn: asks("auth:cancel-sign-in"),
-    authEmailStart: asks("auth:email-start", line),
-    authEmailVerify: asks("auth:email-verify", line, id),
-    authSignOut: asks("auth:sign-out"),
-    authUpdateEmails: asks("auth:update-emails", yes),
-    authDeleteAccount: asks("auth:delete-account"),
-    authUsage: asks("auth:usage"),
+    authStatus: invokes("auth:status"),
+    authAvailability: invokes("auth:availability"),
+    authSignIn: invokes("auth:sign-in"),
+    authCancelSignIn: invokes("auth:cancel-sign-in"),
+    authEmailStart: invokes("auth:email-start", line),
+    authEmailVerify: invokes("auth:email-verify", line, id),
+    authSignOut: invokes("auth:sign-out"),
+    authUpdateEmails: invokes("auth:update-emails", yes),
+    authDeleteAccount: invokes("auth:delete-account"),
+    authUsage: invokes("auth:usage"),
 
-    updateState: asks("update:state"),
-    updateCheck: asks("update:check"),
-    updateDownload: asks("update:download"),
-    updateInstall: asks("update:install"),
-    updateRunRequired: asks("update:run-required"),
+    updateState: invokes("update:state"),
+    updateCheck: invokes("update:check"),
+    updateDownload: invokes("update:download"),
+    updateInstall: invokes("update:install"),
+    updateRunRequired: invokes("update:run-required"),
 
-    platformInfo: asks("host:info"),
-    permStatus: asks("perm:status"),
-    permRequest: asks("perm:request", id),
-    permOpenSettings: asks("perm:open-settings", id),
-    hostLoginItem: asks("host:login-item"),
-    loginItemSet: asks("host:login-item:set", yes),
-    hostLoginItemOpen: asks("host:login-item:open"),
-    onboardingPainted: tells("onboarding:painted"),
-    onboardingArmKeys: asks("onboarding:arm-keys"),
-    onboardingFinish: asks("onboarding:finish"),
-    onboardingDrawDemo: asks("onboarding:draw-demo", record({ rect: asIs })),
-    clipboardWrite: asks("clipboard:write-text", longText),
-    requestFocus: asks("window:request-focus"),
-    releaseFocus: asks("window:release-focus"),
-    sideSet: asks("window:side", yes),
-    quit: tells("window:quit"),
-    openExternal: tells("open-external", line),
+    platformInfo: invokes("host:info"),
+    permStatus: invokes("perm:status"),
+    permRequest: invokes("perm:request", id),
+    permOpenSettings: invokes("perm:open-settings", id),
+    hostLoginItem: invokes("host:login-item"),
+    loginItemSet: invokes("host:login-item:set", yes),
+    hostLoginItemOpen: invokes("host:login-item:open"),
+    onboardingPainted: sends("onboarding:painted"),
+    onboardingArmKeys: invokes("onboarding:arm-keys"),
+    onboardingFinish: invokes("onboarding:finish"),
+    onboardingDrawDemo: invokes("onboarding:draw-demo", record({ rect: asIs })),
+    clipboardWrite: invokes("clipboard:write-text", longText),
+    requestFocus: invokes("window:request-focus"),
+    releaseFocus: invokes("window:release-focus"),
+    sideSet: invokes("window:side", yes),
+    quit: sends("window:quit"),
+    openExternal: sends("open-external", line),
   };
 }
 
 /** The page's capture, speech input and dictation. */
-function sound({ asks, tells }: Bound) {
+function sound({ invokes, sends }: Bound) {
   const term = record({ term: line });
   return {
-    micFrame: tells("audio:mic", asIs),
-    systemFrame: tells("audio:system", asIs),
-    holdFrame: tells("audio:hold", asIs, asIs),
+    micFrame: sends("audio:mic", asIs),
+    systemFrame: sends("audio:system", asIs),
+    holdFrame: sends("audio:hold", asIs, asIs),
     /** The microphone of that hold could not be opened, or was disconnected. */
-    holdFailed: tells("audio:hold-failed", asIs),
-    audioFarSide: asks("audio:far-side"),
-    audioFarSideArm: asks("audio:far-side-arm"),
-    captureState: asks("listen:state"),
-    listenToggle: asks("listen:toggle"),
-    sttStatus: asks("speech:status"),
-    dictationStart: asks("dictation:start"),
-    dictationStop: asks("dictation:stop"),
-    dictationPerfStats: asks("dictation:perf-stats"),
-    dictationVocabulary: asks("dictation:vocabulary"),
-    dictationAddVocab: asks("dictation:add-vocab", term),
-    dictationRemoveVocab: asks("dictation:remove-vocab", term),
-    dictationSnippets: asks("dictation:snippets"),
-    dictationAddSnippet: asks(
+    holdFailed: sends("audio:hold-failed", asIs),
+    audioFarSide: invokes("audio:far-side"),
+    audioFarSideArm: invokes("audio:far-side-arm"),
+    captureState: invokes("listen:state"),
+    listenToggle: invokes("listen:toggle"),
+    sttStatus: invokes("speech:status"),
+    dictationStart: invokes("dictation:start"),
+    dictationStop: invokes("dictation:stop"),
+    dictationPerfStats: invokes("dictation:perf-stats"),
+    dictationVocabulary: invokes("dictation:vocabulary"),
+    dictationAddVocab: invokes("dictation:add-vocab", term),
+    dictationRemoveVocab: invokes("dictation:remove-vocab", term),
+    dictationSnippets: invokes("dictation:snippets"),
+    dictationAddSnippet: invokes(
       "dictation:add-snippet",
       record({ trigger: line, expansion: longText }),
     ),
-    dictationRemoveSnippet: asks("dictation:remove-snippet", record({ trigger: line })),
-    trainingStatus: asks("training:status"),
-    trainingPrereqs: asks("training:prereqs"),
-    trainingRun: asks("training:run"),
-    trainingWipe: asks("training:wipe"),
+    dictationRemoveSnippet: invokes("dictation:remove-snippet", record({ trigger: line })),
+    trainingStatus: invokes("training:status"),
+    trainingPrereqs: invokes("training:prereqs"),
+    trainingRun: invokes("training:run"),
+    trainingWipe: invokes("training:wipe"),
   };
 }
 
 /** Meeting notes, their transcript and saved discussions. */
-function notes({ asks }: Bound) {
+function notes({ invokes }: Bound) {
   return {
-    notesGet: asks("notes:get"),
-    notesSet: asks("notes:set", longText, number),
-    autoRecapGet: asks("notes:auto-recap-get"),
-    autoRecapClear: asks("notes:auto-recap-clear", number),
-    recapNow: asks("notes:recap-now"),
-    notesResumeNext: asks("notes:resume-next"),
-    meetingAsk: asks(
+    notesGet: invokes("notes:get"),
+    notesSet: invokes("notes:set", longText, number),
+    autoRecapGet: invokes("notes:auto-recap-get"),
+    autoRecapClear: invokes("notes:auto-recap-clear", number),
+    recapNow: invokes("notes:recap-now"),
+    notesResumeNext: invokes("notes:resume-next"),
+    meetingAsk: invokes(
       "meeting:ask",
       record({
         question: longText,
@@ -167,139 +177,139 @@ function notes({ asks }: Bound) {
         thoughts: maybeText(4_194_304),
       }),
     ),
-    meetingStatus: asks("meeting:status"),
-    meetingSet: asks("meeting:set", longText),
-    meetingClear: asks("meeting:clear"),
-    sessionList: asks("session:list"),
-    sessionLoad: asks("session:load", id),
-    sessionSave: asks("session:save", asIs),
-    sessionDelete: asks("session:delete", id),
-    sessionEpoch: asks("session:epoch"),
-    ntTranscriptGet: asks("speech:history"),
-    ntRenameSpeaker: asks("speech:rename-speaker", line, line),
-    speechEditTurn: asks("speech:edit-turn", number, id, longText),
-    speechClear: asks("speech:clear"),
-    commitmentsOpen: asks("commitments:open", asIs),
+    meetingStatus: invokes("meeting:status"),
+    meetingSet: invokes("meeting:set", longText),
+    meetingClear: invokes("meeting:clear"),
+    sessionList: invokes("session:list"),
+    sessionLoad: invokes("session:load", id),
+    sessionSave: invokes("session:save", asIs),
+    sessionDelete: invokes("session:delete", id),
+    sessionEpoch: invokes("session:epoch"),
+    ntTranscriptGet: invokes("speech:history"),
+    ntRenameSpeaker: invokes("speech:rename-speaker", line, line),
+    speechEditTurn: invokes("speech:edit-turn", number, id, longText),
+    speechClear: invokes("speech:clear"),
+    commitmentsOpen: invokes("commitments:open", asIs),
   };
 }
 
 /** The calendar, the user's folders, projects and skills. */
-function knowledge({ asks }: Bound) {
+function knowledge({ invokes }: Bound) {
   return {
-    calendarStatus: asks("calendar:status"),
-    calendarCurrent: asks("calendar:current"),
-    calendarRequestAccess: asks("calendar:request-access"),
-    calendarOpenAccess: asks("calendar:open-access"),
-    knowledgeStatus: asks("knowledge:status"),
-    knowledgeOpen: asks("knowledge:open"),
-    knowledgeBrowse: asks("knowledge:browse", maybeText()),
-    knowledgeSetPath: asks("knowledge:setPath", line),
-    knowledgeReload: asks("knowledge:reload"),
-    personaStatus: asks("persona:status"),
-    personaOpen: asks("persona:open"),
-    personaBrowse: asks("persona:browse", maybeText()),
-    personaSetPath: asks("persona:setPath", line),
-    personaReload: asks("persona:reload"),
-    personaForm: asks("persona:form"),
-    personaSaveForm: asks("persona:save-form", anyRecord),
-    projectsList: asks("projects:list"),
-    projectsCreate: asks("projects:create", record({ name: line })),
-    projectsUpdate: asks("projects:update", id, anyRecord),
-    projectsDelete: asks("projects:delete", id),
-    projectsActivate: asks("projects:activate", idOrNull),
-    projectsFiles: asks("projects:files", id),
-    projectsPickFiles: asks("projects:pick-files"),
-    projectsAddFiles: asks("projects:add-files", id, texts),
-    projectsRemoveFile: asks("projects:remove-file", id, id),
-    skillsList: asks("skills:list", asIs),
-    skillsGet: asks("skills:get", id),
-    skillsSearch: asks("skills:search", line, maybeNumber),
-    skillsImport: asks("skills:import", record({ markdown: longText, fileName: line })),
-    skillsRemove: asks("skills:remove", id),
-    skillsSetActive: asks("skills:set-active", texts),
-    skillsLint: asks("skills:lint", longText),
-    skillsPackage: asks("skills:package", line),
-    skillsScaffold: asks("skills:scaffold", line, longText, line),
-    appSkillsList: asks("appSkills:list"),
-    appSkillsSave: asks("appSkills:save", anyRecord),
-    appSkillsDelete: asks("appSkills:delete", id),
+    calendarStatus: invokes("calendar:status"),
+    calendarCurrent: invokes("calendar:current"),
+    calendarRequestAccess: invokes("calendar:request-access"),
+    calendarOpenAccess: invokes("calendar:open-access"),
+    knowledgeStatus: invokes("knowledge:status"),
+    knowledgeOpen: invokes("knowledge:open"),
+    knowledgeBrowse: invokes("knowledge:browse", maybeText()),
+    knowledgeSetPath: invokes("knowledge:setPath", line),
+    knowledgeReload: invokes("knowledge:reload"),
+    personaStatus: invokes("persona:status"),
+    personaOpen: invokes("persona:open"),
+    personaBrowse: invokes("persona:browse", maybeText()),
+    personaSetPath: invokes("persona:setPath", line),
+    personaReload: invokes("persona:reload"),
+    personaForm: invokes("persona:form"),
+    personaSaveForm: invokes("persona:save-form", anyRecord),
+    projectsList: invokes("projects:list"),
+    projectsCreate: invokes("projects:create", record({ name: line })),
+    projectsUpdate: invokes("projects:update", id, anyRecord),
+    projectsDelete: invokes("projects:delete", id),
+    projectsActivate: invokes("projects:activate", idOrNull),
+    projectsFiles: invokes("projects:files", id),
+    projectsPickFiles: invokes("projects:pick-files"),
+    projectsAddFiles: invokes("projects:add-files", id, texts),
+    projectsRemoveFile: invokes("projects:remove-file", id, id),
+    skillsList: invokes("skills:list", asIs),
+    skillsGet: invokes("skills:get", id),
+    skillsSearch: invokes("skills:search", line, maybeNumber),
+    skillsImport: invokes("skills:import", record({ markdown: longText, fileName: line })),
+    skillsRemove: invokes("skills:remove", id),
+    skillsSetActive: invokes("skills:set-active", texts),
+    skillsLint: invokes("skills:lint", longText),
+    skillsPackage: invokes("skills:package", line),
+    skillsScaffold: invokes("skills:scaffold", line, longText, line),
+    appSkillsList: invokes("appSkills:list"),
+    appSkillsSave: invokes("appSkills:save", anyRecord),
+    appSkillsDelete: invokes("appSkills:delete", id),
   };
 }
 
 /** Typed and spoken turns, and guidance in other apps. */
-function talk({ asks, tells }: Bound) {
+function talk({ invokes, sends }: Bound) {
   const session = record({ sessionId: id });
   return {
-    answerAsk: tells(
+    answerAsk: sends(
       "answer:ask",
       record({ feature: maybeText(), text: longText, dropSessionId: maybeText() }),
     ),
-    cancel: tells("cancel"),
-    talkStatus: asks("talk:status"),
-    moxelTranscribe: asks("voice:moxel-transcribe", record({ pcm: asIs })),
-    agentTell: asks("agent:tell", record({ message: longText, kind: maybeText() })),
-    agentKeyWords: asks("agent:key-words"),
-    agentNotchCard: asks("agent:notch-card", record({ actions: asIs, plan: asIs })),
-    agentNotchCardClear: asks("agent:notch-card-clear"),
-    moxelRefreshTarget: asks("moxel:refresh-target", asIs),
-    moxelLearnedSkills: asks("moxel:learned-skills"),
-    moxelPacingContext: asks(
+    cancel: sends("cancel"),
+    talkStatus: invokes("talk:status"),
+    moxelTranscribe: invokes("voice:moxel-transcribe", record({ pcm: asIs })),
+    agentTell: invokes("agent:tell", record({ message: longText, kind: maybeText() })),
+    agentKeyWords: invokes("agent:key-words"),
+    agentNotchCard: invokes("agent:notch-card", record({ actions: asIs, plan: asIs })),
+    agentNotchCardClear: invokes("agent:notch-card-clear"),
+    moxelRefreshTarget: invokes("moxel:refresh-target", asIs),
+    moxelLearnedSkills: invokes("moxel:learned-skills"),
+    moxelPacingContext: invokes(
       "moxel:pacing-context",
       record({ goal: maybeText(), app: maybeText() }),
     ),
-    moxelPacingProfile: asks("moxel:pacing-profile"),
-    moxelRecordingsList: asks("moxel:recordings:list"),
-    moxelRecordingsLoad: asks("moxel:recordings:load", record({ file: line })),
-    moxelSessionStart: asks("moxel:session:start", asIs),
-    moxelSessionUndo: asks("moxel:session:undo", asIs),
-    moxelSessionEnd: asks("moxel:session:end", asIs),
-    moxelSessionPause: asks("moxel:session:pause", asIs),
-    moxelSessionResume: asks("moxel:session:resume", asIs),
-    moxelSessionList: asks("moxel:session:list"),
-    moxelSessionReplayLog: asks("moxel:session:replay-log", session),
-    moxelSessionExportRecording: asks(
+    moxelPacingProfile: invokes("moxel:pacing-profile"),
+    moxelRecordingsList: invokes("moxel:recordings:list"),
+    moxelRecordingsLoad: invokes("moxel:recordings:load", record({ file: line })),
+    moxelSessionStart: invokes("moxel:session:start", asIs),
+    moxelSessionUndo: invokes("moxel:session:undo", asIs),
+    moxelSessionEnd: invokes("moxel:session:end", asIs),
+    moxelSessionPause: invokes("moxel:session:pause", asIs),
+    moxelSessionResume: invokes("moxel:session:resume", asIs),
+    moxelSessionList: invokes("moxel:session:list"),
+    moxelSessionReplayLog: invokes("moxel:session:replay-log", session),
+    moxelSessionExportRecording: invokes(
       "moxel:session:export-recording",
       record({ sessionId: id, format: maybeText() }),
     ),
-    moxelWorkflowStart: asks("moxel:workflow-start", asIs),
-    moxelWorkflowObserve: asks("moxel:workflow-observe", asIs),
-    moxelWorkflowConfirm: asks("moxel:workflow-confirm", asIs),
-    moxelWorkflowState: asks("moxel:workflow-state", asIs),
-    moxelWorkflowEnd: asks("moxel:workflow-end", asIs),
+    moxelWorkflowStart: invokes("moxel:workflow-start", asIs),
+    moxelWorkflowObserve: invokes("moxel:workflow-observe", asIs),
+    moxelWorkflowConfirm: invokes("moxel:workflow-confirm", asIs),
+    moxelWorkflowState: invokes("moxel:workflow-state", asIs),
+    moxelWorkflowEnd: invokes("moxel:workflow-end", asIs),
   };
 }
 
 /** What the main window hands to the overlays, and what they and the marking window report. */
-function overlay({ asks, tells }: Bound) {
+function overlay({ invokes, sends }: Bound) {
   const area = { x: number, y: number, w: number, h: number };
   const boxes = listOf(record({ id, ...area }));
   const rects = listOf(record(area));
   return {
-    moxelOverlayShow: tells("moxel:overlay:show", record({ beats: asIs, lane: maybeText() })),
-    moxelOverlayGreet: tells("moxel:overlay:greet", asIs),
-    moxelOverlayClear: tells("moxel:overlay:clear"),
-    moxelDrawStart: tells("moxel:draw:start"),
-    overlayClickthrough: tells("overlay:clickthrough", yes),
+    moxelOverlayShow: sends("moxel:overlay:show", record({ beats: asIs, lane: maybeText() })),
+    moxelOverlayGreet: sends("moxel:overlay:greet", asIs),
+    moxelOverlayClear: sends("moxel:overlay:clear"),
+    moxelDrawStart: sends("moxel:draw:start"),
+    overlayClickthrough: sends("overlay:clickthrough", yes),
 
-    getCursor: asks("moxel:cursor-position"),
-    teamWelcomeResult: tells(
+    getCursor: invokes("moxel:cursor-position"),
+    teamWelcomeResult: sends(
       "moxel:team-welcome-result",
       record({ token: asIs, started: yes, why: maybeText() }),
     ),
-    overlayPointerSolid: tells("overlay:pointer-solid", yes),
-    overlayWalkStep: tells("overlay:walk-step", asIs),
-    reportCtlBounds: tells("overlay:ctl-bounds", boxes),
-    reportPainted: tells("overlay:painted", rects),
-    overlayActionAck: tells("overlay:action-ack", record({ token: asIs })),
-    overlayNarrate: tells("overlay:narrate", asIs),
-    sayShown: tells("overlay:say-shown", asIs),
-    overlaySayAnswer: tells("overlay:say-answer", record({ nonce: id, id, via: maybeText() })),
-    overlaySayDismiss: tells("overlay:say-dismiss", record({ nonce: id })),
-    boardClosed: tells("overlay:board-closed", record({ why: id })),
-    overlayRegion: tells("overlay:region", record({ points: asIs, strokes: asIs, mode: id })),
-    overlayDrawCancelled: tells("overlay:draw-cancelled"),
+    overlayPointerSolid: sends("overlay:pointer-solid", yes),
+    overlayWalkStep: sends("overlay:walk-step", asIs),
+    reportCtlBounds: sends("overlay:ctl-bounds", boxes),
+    reportPainted: sends("overlay:painted", rects),
+    overlayActionAck: sends("overlay:action-ack", record({ token: asIs })),
+    overlayNarrate: sends("overlay:narrate", asIs),
+    sayShown: sends("overlay:say-shown", asIs),
+    overlaySayAnswer: sends("overlay:say-answer", record({ nonce: id, id, via: maybeText() })),
+    overlaySayDismiss: sends("overlay:say-dismiss", record({ nonce: id })),
+    boardClosed: sends("overlay:board-closed", record({ why: id })),
+    overlayRegion: sends("overlay:region", record({ points: asIs, strokes: asIs, mode: id })),
+    overlayDrawCancelled: sends("overlay:draw-cancelled"),
 
-    markRegion: tells("moxel:mark:region", record({ kind: (): "rect" => "rect", ...area })),
+    markRegion: sends("moxel:mark:region", record({ kind: (): "rect" => "rect", ...area })),
   };
 }
 

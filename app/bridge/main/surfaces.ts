@@ -1,6 +1,6 @@
 /**
- * NAME     surfaces: everything the main bridge places into a page
- * PURPOSE  one list for the bridge, the pages' types and the tests
+ * NAME     surfaces: everything that the main bridge exposes to a page
+ * PURPOSE  One list for the bridge, the pages' types and the tests.
  * SCOPE    createMainSurfaces, MainSurfaces
  */
 import type { Bound } from "../wire.ts";

@@ -1,8 +1,9 @@
 /**
- * NAME     webrtc-lock: takes WebRTC away from the bridge's own world
- * PURPOSE  it would tell a page the computer's addresses; microphone and system sound do without it
+ * NAME     webrtc-lock: removes WebRTC from the bridge's isolated world
+ * PURPOSE  WebRTC would expose the computer's IP addresses. Microphone and system audio do not need
+ *          it.
  * SCOPE    lockWebRtc, the main bridge's first step
- * NOTES    the page's world is covered by the address policy of the main process
+ * NOTES    The page's world is covered by the address policy of the main process.
  */
 export const WEBRTC_NAMES = [
   "RTCPeerConnection",
@@ -17,7 +18,7 @@ export const WEBRTC_NAMES = [
 export function lockWebRtc(world: object): void {
   for (const name of WEBRTC_NAMES) {
     if (define(world, name, false)) continue;
-    // Somebody was here before: the name must still not yield a constructor.
+    // The property is already defined, but it must still not yield a constructor.
     Reflect.deleteProperty(world, name);
     define(world, name, true);
   }

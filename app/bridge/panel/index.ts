@@ -1,6 +1,6 @@
 /**
  * NAME     index: the bridge of the taskbar-corner panel
- * PURPOSE  places `panel` into its page, and nothing else
+ * PURPOSE  Exposes `panel` to its page, and nothing else.
  * SCOPE    loaded by the shell
  */
 import { contextBridge, ipcRenderer, webUtils } from "electron";

@@ -1,6 +1,6 @@
 /**
  * NAME     panel: the surface `panel` of the Windows taskbar-corner panel
- * PURPOSE  what was typed, tapped or dropped there goes out, the panel's state comes in
+ * PURPOSE  Sends the user's typing, taps and drops, and receives the panel's state.
  * SCOPE    createPanel
  */
 import type { PanelEvent, PanelState } from "../types/panel.ts";
@@ -8,10 +8,13 @@ import type { Bound } from "../wire.ts";
 
 export type Panel = ReturnType<typeof createPanel>;
 
-export function createPanel({ tell, hear }: Bound, pathOfFile: (file: File) => string) {
+export function createPanel({ send, listen }: Bound, pathOfFile: (file: File) => string) {
   return Object.freeze({
-    send: (event: PanelEvent) => tell("panel:event", event),
-    /** Read from the drop itself, never from a text; empty when the file lies nowhere on disk. */
+    send: (event: PanelEvent) => send("panel:event", event),
+    /**
+     * Takes the path from the dropped File, never from a string. Empty when the file is not on
+     * disk.
+     */
     pathOf(file: File): string {
       try {
         return pathOfFile(file) || "";
@@ -21,11 +24,11 @@ export function createPanel({ tell, hear }: Bound, pathOfFile: (file: File) => s
     },
     onState(listener: (state: PanelState) => void): void {
       if (typeof listener !== "function") return;
-      hear("panel:state", (state) => {
+      listen("panel:state", (state) => {
         try {
           listener(state);
         } catch {
-          // the next state paints the page anew
+          // the next state repaints the page
         }
       });
     },

@@ -1,8 +1,8 @@
 /**
  * NAME     engine: the surface `renderEngineBridge` of the hidden export page
- * PURPOSE  the page's only door: it reads media by id and hands over what it made, and learns nothing else
+ * PURPOSE  The page's only interface: it reads media by id and returns its output.
  * SCOPE    createRenderEngine
- * NOTES    everything goes over one message port, which arrives once
+ * NOTES    Everything goes over one message port, which arrives once.
  */
 import { maybeText } from "../coerce.ts";
 
@@ -23,7 +23,7 @@ export function createRenderEngine() {
   let onStart: StartHandler | null = null;
   let started: { spec: unknown; options: unknown } | null = null;
 
-  function hear(message: Record<string, unknown>): void {
+  function onMessage(message: Record<string, unknown>): void {
     if (message["type"] === "start") {
       started = { spec: message["spec"], options: message["opts"] ?? {} };
       onStart?.(started.spec, started.options);
@@ -47,14 +47,14 @@ export function createRenderEngine() {
   }
 
   return {
-    /** Only the first port is taken. */
+    /** Only the first port is accepted. */
     takePort: (given: Port | undefined): void => {
       if (port || !given) return;
       port = given;
-      port.onmessage = ({ data }) => hear(Object(data));
+      port.onmessage = ({ data }) => onMessage(Object(data));
     },
     surface: Object.freeze({
-      /** A start that came before is handed over at once. */
+      /** A start message that arrived earlier is delivered immediately. */
       onStart(handler: StartHandler): void {
         onStart = handler;
         if (started) handler(started.spec, started.options);

@@ -1,6 +1,6 @@
 /**
  * NAME     index: the bridge of the hidden export page
- * PURPOSE  places `renderEngineBridge` into its page, and takes the port that the main process hands over
+ * PURPOSE  Exposes `renderEngineBridge` to its page, and receives the port from the main process.
  * SCOPE    loaded by the shell
  */
 import { contextBridge, ipcRenderer } from "electron";

@@ -1,6 +1,6 @@
 /**
  * NAME     index: the bridge of the Edit Studio window
- * PURPOSE  places `studio` into its page, and nothing else
+ * PURPOSE  Exposes `studio` to its page, and nothing else.
  * SCOPE    loaded by the shell
  */
 import { contextBridge, ipcRenderer } from "electron";

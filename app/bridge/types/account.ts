@@ -1,16 +1,16 @@
 /**
- * NAME     account: the signed-in account, as the main process tells a page of it
- * PURPOSE  a page shows who is signed in and what a refusal offers, without ever holding a token
- * SCOPE    types only and nothing imported, since pages and the main process both read them
+ * NAME     account: the signed-in account, as reported to a page
+ * PURPOSE  A page shows who is signed in and what a refusal offers, without ever holding a token.
+ * SCOPE    Types only, with no imports, since both pages and the main process use them.
  */
 
-/** The one thing to offer after a refusal. */
+/** The action to offer after a refusal. */
 export type RefusalAction = "sign-in" | "wait" | "update" | "support" | "region" | "retry";
 
 export interface AccountStatus {
   signedIn: boolean;
   email?: string | null;
-  /** As the account holder wrote it; absent when they did not. */
+  /** As the account holder entered it; absent if not entered. */
   name?: string;
   /** Delete account is offered. */
   canDelete?: true;
@@ -24,7 +24,7 @@ export type EmailStartAnswer =
   | { ok: true }
   | { ok: false; error: string; retryAfter: number | null };
 
-/** What the gateway answered to the account's own question, every field of it, or its refusal. */
+/** The gateway's full response to an account request, or its refusal. */
 export type AccountAnswer = { ok: true; [field: string]: unknown } | AccountRefusal;
 export interface AccountRefusal {
   ok: false;
@@ -40,11 +40,11 @@ export interface AccountRefusal {
   message?: string;
 }
 
-/** `pending`: kept, and sent at a later start. */
+/** `pending`: saved locally, and sent at a later start. */
 export type UpdateEmailsAnswer =
   | { ok: true; sent: boolean }
   | { ok: false; sent: false; pending: true }
   | { ok: false; sent: false; error: string };
 
-/** `started`: its question comes up on a card. */
+/** `started`: the confirmation appears on a card. */
 export type DeleteAccountAnswer = { ok: true; started: true } | { ok: false; reason: string };

@@ -1,6 +1,6 @@
 /**
- * NAME     dictation: what the main process tells the main window of a dictation
- * PURPOSE  an indicator while somebody dictates, and figures for whoever looks for what is slow
+ * NAME     dictation: dictation state and statistics sent to the main window
+ * PURPOSE  Drives the dictation indicator and the latency diagnostics.
  * SCOPE    types only
  */
 export type DictationPhase = "listening" | "recording" | "idle";
@@ -14,13 +14,16 @@ export interface DictationState {
 
 /** An utterance has been typed. */
 export interface DictationInjected {
-  /** As it was heard. */
+  /** The raw transcript. */
   raw: string;
-  /** As it was written. */
+  /** The cleaned text that was typed. */
   cleaned: string;
 }
 
-/** Of the words and snippets that dictation has learned. Not ok without an error: it cannot be done. */
+/**
+ * The result of changing dictation's learned words and snippets. Not ok and no error means
+ * unsupported.
+ */
 export interface LearnerChanged {
   ok: boolean;
   /** What was not sent. */

@@ -1,13 +1,13 @@
 /**
  * NAME     host: the computer and this build of the app, as a page sees them
- * PURPOSE  Settings and setup show what is really granted, offered and missing here
- * SCOPE    types only and nothing imported, since pages and the main process both read them
+ * PURPOSE  Settings and setup show what is really granted, offered and missing here.
+ * SCOPE    Types only, with no imports, since both pages and the main process use them.
  */
 export interface HostInfo {
   platform: "darwin" | "win32";
   osRelease: string;
   appVersion: string;
-  /** What users install; the developer's settings are hidden. */
+  /** True in a packaged build, where developer settings are hidden. */
   packaged: boolean;
   videoEditing: boolean;
   modules: readonly ModuleVersion[];

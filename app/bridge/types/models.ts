@@ -1,7 +1,7 @@
 /**
  * NAME     models: the models that Settings offers, as a page sees them
- * PURPOSE  the picker lists what the main process can really ask
- * SCOPE    types only and nothing imported, since pages and the main process both read them
+ * PURPOSE  The picker lists only models that the main process can call.
+ * SCOPE    Types only, with no imports, since both pages and the main process use them.
  */
 export interface ModelChoice {
   id: string;

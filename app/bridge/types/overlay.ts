@@ -1,47 +1,49 @@
 /**
- * NAME     overlay: what the main process and an overlay's page tell each other
- * PURPOSE  a scene, a page's words and the page's own address mean the same on both sides
- * SCOPE    types only; of the pages' libraries it takes the beats alone, whose file imports nothing
- * NOTES    every place and length is in native pixels of the overlay's display, from its top left corner
+ * NAME     overlay: messages between the main process and an overlay page
+ * PURPOSE  A scene, a page's words and the page's own address mean the same on both sides.
+ * SCOPE    Types only. Its one import from the page libraries is the beat types, which import
+ *          nothing.
+ * NOTES    Positions and lengths are in native pixels of the overlay's display, from its top-left
+ *          corner.
  */
 import type { Box } from "#page/lib/common/geometry.ts";
 import type { Beat, PointBeat, ShapeBeat, TargetBeat } from "#page/lib/moxel/script/beats/beat.ts";
 import type { MoxelLook, MoxelSize, MoxelSkin } from "./settings.ts";
 
 /**
- * What stands in the query of an overlay page's address. A change of skin, look, size or life reaches a page that stands
- * already by a push; one built later reads it here.
+ * The query parameters of an overlay page's URL. A page that is already open receives changes of
+ * skin, look, size or life by a push instead.
  */
 export interface OverlayAddress {
   moxelSkin: MoxelSkin;
   moxelLook: MoxelLook;
   moxelSize: MoxelSize;
-  /** "0" when he should hold still. */
+  /** "0" disables Moxel's idle animation. */
   moxelLife: "1" | "0";
-  /** He lives on this overlay. Where he moves in later, `overlay:resident` says so. */
+  /** Moxel starts on this overlay. Later moves are announced by `overlay:resident`. */
   resident?: "1";
-  /** His home is the panel at the clock; without it, the notch. */
+  /** Moxel's home is the taskbar panel; when absent, the notch. */
   dock?: "corner";
 }
 
 // ---- a scene --------------------------------------------------------------------------------------------------------
 
-/** The element on the screen that a beat was found to mean. */
+/** The screen element that a beat was resolved to. */
 export interface Grounding {
   grounded: true;
   bounds: Box;
-  /** Finds the element again. */
+  /** A stable key for finding the element again. */
   key?: string;
-  /** An element, an entry of an open menu, or the title of the shut menu that holds the entry. */
+  /** An element, an entry of an open menu, or the title of the closed menu that holds the entry. */
   ledgerKind?: "ax" | "menu" | "menu-title";
   role?: string;
 }
 export type GroundedTarget = TargetBeat &
   Grounding & {
-    /** A guide's first step, shown before the answer; the scene's first ink takes its place. */
+    /** A guide's first step, shown before the answer and replaced by the scene's first ink. */
     provisional?: true;
   };
-/** A mark that could not be trusted. Nobody draws it. */
+/** A mark that failed validation and is not drawn. */
 export interface WithheldTarget {
   kind: "target";
   withheld: string;
@@ -55,12 +57,12 @@ export type GroundedPoint = Extract<PointBeat, { x: number }> &
 /** A constructed square that was moved onto the page's own line. */
 export type StoodSquare = ShapeBeat & {
   __onInk: boolean;
-  /** The page showed on which side of the line its figure lies. */
+  /** True if the screenshot showed which side of the line the figure is on. */
   __pageSide: boolean;
 };
 export type SceneBeat = Beat | GroundedTarget | WithheldTarget | GroundedPoint | StoodSquare;
 
-/** Where a captured page is busy, light and written on. */
+/** A captured page's busy cells, luminance and text positions. */
 export interface PageMap {
   cols: number;
   rows: number;
@@ -70,14 +72,16 @@ export interface PageMap {
   cells: ArrayLike<number>;
   /** Each cell's mean luminance, 0 to 255. */
   luma: ArrayLike<number>;
-  /** The edges of the page's surfaces, and its words: null until they are read, and when they could not be. */
+  /**
+   * The edges of the page's surfaces, and its words. Null until measured, or if measuring failed.
+   */
   edges: Box[] | null;
   vedges: Box[] | null;
   cedges: Box[] | null;
   words: Box[] | null;
 }
 
-/** An element of the app in front, by the token that a script names it by. */
+/** An element of the frontmost app, with the token that a script uses for it. */
 export interface SceneTarget {
   bounds: Box;
   role: string;
@@ -89,33 +93,41 @@ export interface OverlayShow {
   beats: readonly SceneBeat[];
   /** Joins the live scene; without it the scene is replaced. */
   append?: boolean;
-  /** How many of the first scene's beats stand on the screen already, and are not drawn or said again. */
+  /**
+   * How many of the first scene's beats are already on screen, and are not drawn or spoken again.
+   */
   paintedCount?: number;
-  /** The turn's lane: a lesson is drawn with his pen, an app is marked with the kit. */
+  /** The turn's lane: a lesson is drawn with Moxel's pen, an app is marked with the mark kit. */
   lane?: string;
   /** The mark that the user's words asked for. */
   asked?: string;
-  /** Whether its lines will be heard; lines that won't are captioned. */
+  /** Whether its lines are spoken. Otherwise they are captioned. */
   spoken?: boolean;
-  /** Whether the page beneath is light; null when nobody could tell. */
+  /** Whether the page beneath is light; null when unknown. */
   lightBg?: boolean | null;
-  /** It holds the stage until the turn ends. */
+  /** The scene stays visible until the turn ends. */
   holdForTurn?: boolean;
   /** It follows the live pointer: no captured picture pins it to a display. */
   livePointer?: boolean;
-  /** Native pixels per pixel of the picture the beats were placed on; they have been lifted already. */
+  /**
+   * Native pixels per pixel of the screenshot that the beats were placed on. The beats are already
+   * converted.
+   */
   coordScale?: number;
   occupancy?: PageMap;
   /** The display's size. */
   viewBox: { w: number; h: number };
-  /** The pointer as the scene was made, when it is on this display. */
+  /** The pointer position when the scene was built, if on this display. */
   cursorPos?: { x: number; y: number };
   axTargets?: Record<string, SceneTarget> | null;
-  /** The guided session it belongs to: it stands until the next step, or the session's end. */
+  /**
+   * The guided session that owns the scene. The scene stays until the next step or the session's
+   * end.
+   */
   session?: GuidedSession | null;
 }
 
-/** A guided session, as the chip on the screen tells of it. */
+/** A guided session, as shown by the on-screen chip. */
 export interface GuidedSession {
   id: string;
   /** In the user's words. */

@@ -1,6 +1,6 @@
 /**
- * NAME     panel: what the taskbar panel shows, and what its page may say
- * PURPOSE  the small surface's state means the same to the one who keeps it and to the page that draws it
+ * NAME     panel: the taskbar panel's state and events
+ * PURPOSE  The main process and the panel page share one definition of the state.
  * SCOPE    types only
  */
 export type NotchPhase =
@@ -16,7 +16,7 @@ export interface TapeStep {
   label: string;
   status: "pending" | "running" | "done" | "vetoed";
 }
-/** A start for the typing box that suits the app in front. */
+/** A suggested prompt for the typing box, suited to the frontmost app. */
 export interface Pill {
   id: string;
   label: string;
@@ -27,10 +27,10 @@ export interface Pill {
 export type PanelView = "closed" | "status" | "compose" | "card";
 /** The side of the screen with the taskbar. */
 export type TaskbarEdge = "bottom" | "top" | "left" | "right";
-/** What lies beneath the panel: the system's frosted glass, or the page's own ground. */
+/** The panel's background: the system's acrylic material, or the page's own solid colour. */
 export type PanelBackdrop = "acrylic" | "solid";
 
-/** The panel never asks: a card with answers is not shown there. */
+/** A notice has no buttons: cards that ask a question are not shown in the panel. */
 export interface PanelNotice {
   text: string;
   actions: readonly [];
@@ -45,7 +45,7 @@ export interface PanelModel {
   phase: NotchPhase;
   steps: readonly TapeStep[];
   pills: readonly Pill[];
-  /** A new `seq` fills the box anew, also with the same text. */
+  /** A new `seq` refills the box, even with the same text. */
   draft: { seq: number; text: string };
   skin: string;
   card: PanelNotice | null;
@@ -53,7 +53,7 @@ export interface PanelModel {
 export interface PanelState extends PanelModel {
   v: 1;
   view: PanelView;
-  /** The user opened the typing box: it takes the keyboard. */
+  /** The user opened the typing box, so it takes keyboard focus. */
   focus: boolean;
   edge: TaskbarEdge;
   backdrop: PanelBackdrop;
@@ -72,5 +72,5 @@ export type PanelEvent =
     }
   | { event: "composeSubmit" | "draftChanged" | "fileDrop"; text: string }
   | { event: "quickAction" | "cardAction"; id: string }
-  /** How large the page would like its window. */
+  /** The window size that the page requests. */
   | { event: "size"; height: number; width?: number };

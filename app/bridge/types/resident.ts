@@ -1,22 +1,22 @@
 /**
  * NAME     resident: the live signals that the character on the primary display reacts to
- * PURPOSE  he follows what the system is doing without ever being told the user's words
+ * PURPOSE  Moxel reacts to what the system is doing without receiving the user's words.
  * SCOPE    types only
- * NOTES    `at` is the wall clock in ms
+ * NOTES    `at` is the wall clock in ms.
  */
 export type TurnPhase = "listen" | "release" | "heard" | "composing" | "done" | "error";
-/** The talk chord, a question typed to him, or the hands-free conversation. */
+/** The talk chord, a typed question, or the hands-free conversation. */
 export type TurnSource = "chord" | "typed" | "conversation";
 
 export type TurnStep =
   | { phase: Exclude<TurnPhase, "heard"> }
   | {
       phase: "heard";
-      /** What sort of small talk it was, and nothing else: "thanks", "joke" … */
+      /** Only the category of small talk: "thanks", "joke" … */
       kind: string | null;
       /** Nothing was heard. */
       empty: boolean;
-      /** It opens with a hello and goes on to something else. */
+      /** The utterance starts with a greeting and continues with something else. */
       lead: boolean;
     };
 export type TurnMessage = TurnStep & {
@@ -48,7 +48,7 @@ export type JobSignal =
     };
 export type JobMessage = JobSignal & { v: 1; at: number };
 
-/** Nothing of him may move. */
+/** Suspends all of Moxel's animation. */
 export interface RestMessage {
   asleep: boolean;
 }

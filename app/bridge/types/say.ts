@@ -1,8 +1,8 @@
 /**
- * NAME     say: the cards and running jobs that Moxel shows beside him
- * PURPOSE  who sends a card, who paints it and who believes its place speak of the same fields
+ * NAME     say: the cards and running jobs shown beside Moxel
+ * PURPOSE  Shared by the code that sends a card, paints it and uses its reported position.
  * SCOPE    types only
- * NOTES    boxes are whole points of the overlay's window
+ * NOTES    Boxes are whole points of the overlay's window.
  */
 import type { Box } from "#page/lib/common/geometry.ts";
 import type { MoxelSkin } from "./settings.ts";
@@ -30,23 +30,23 @@ export interface CardStep {
   status: string;
 }
 
-/** What he works on, step by step; without steps the tape goes. */
+/** The steps that Moxel is working through. An empty list removes the tape. */
 export interface TapeMessage {
   steps: CardStep[];
   title?: string;
 }
 
 interface SayItem {
-  /** New for each paint; the same when only a tick of the card has changed. */
+  /** New for each paint; unchanged when only a checkbox on the card changed. */
   nonce: string;
   kind: CardKind;
   actions: CardAction[];
   skin?: MoxelSkin;
   geometry?: { menuBar: number };
   rows?: CardRow[];
-  /** A PNG data address. */
+  /** A PNG data URL. */
   appIcon?: string;
-  /** The full words behind the info mark. */
+  /** The full text behind the info icon. */
   detail?: string;
 }
 export interface SayCard extends SayItem {
@@ -54,7 +54,7 @@ export interface SayCard extends SayItem {
   icon: string;
   text: string;
   dismissible?: boolean;
-  /** A screen reader runs, and the card wants to be answered. */
+  /** A screen reader is running and the card expects a response. */
   a11yFocus?: boolean;
   toggles?: CardToggle[];
 }
@@ -64,19 +64,19 @@ export interface SayWork extends SayItem {
   kind: "progress";
   lead: string;
   sub: string;
-  /** 0 to 1, or null while nobody knows. */
+  /** 0 to 1, or null when unknown. */
   progress: number | null;
   steps?: CardStep[];
 }
 export type SayMessage = SayCard | SayWork;
 
-/** Without a slot every item goes, without a key every job. */
+/** Without a slot, clears every item; without a key, every job. */
 export interface SayClear {
   slot?: "card" | "work";
   key?: string;
 }
 
-/** Where an item and its buttons stand. */
+/** The bounds of an item and its buttons. */
 export interface SayShown {
   nonce: string;
   rect: Box;

@@ -1,8 +1,8 @@
 /**
  * NAME     settings: what the user can set, as every process sees it
- * PURPOSE  one name for a setting in the file, on its channel, in the code and on the screen
- * SCOPE    types only and nothing imported, since pages and the main process both read them
- * NOTES    defaults and the lists behind the closed sets: services/settings/defaults.ts
+ * PURPOSE  One name for a setting in the file, on its channel, in the code and on the screen.
+ * SCOPE    Types only, with no imports, since both pages and the main process use them.
+ * NOTES    Defaults and the lists behind the closed sets: services/settings/defaults.ts.
  */
 export type Provider = "managed" | "claude-code" | "anthropic" | "openai" | "mock";
 export type TtsProvider = "off" | "system" | "larkdeck" | "cartesia" | "managed";
@@ -20,7 +20,7 @@ export interface AccountProfile {
   email?: string;
   role?: string;
   company?: string;
-  /** A data address of a small picture, or empty. */
+  /** A data URL of a small picture, or empty. */
   avatar?: string;
 }
 
@@ -65,7 +65,7 @@ export interface SttSettings {
   preferModel?: string | string[] | null;
 }
 
-/** Everything that is stored. A field that may be absent means "as the feature sees fit". */
+/** All stored settings. An absent optional field means the feature's own default. */
 export interface StoredSettings {
   provider: Provider;
   /** Overrides of a provider's own models, by tier ("fast", "smart"); beside them a developer's routing switches. */
@@ -94,7 +94,7 @@ export interface StoredSettings {
   moxelSkin: MoxelSkin;
   moxelLook: MoxelLook;
   moxelLife: boolean;
-  /** "auto" or one of the languages he speaks. */
+  /** "auto" or one of the languages that Moxel speaks. */
   moxelLanguage: string;
   nib: NibMode;
   greetOnOpen: boolean;
@@ -141,7 +141,7 @@ export interface StoredSettings {
   windowW?: number;
   windowH?: number;
 
-  /** Action to accelerator; the empty text leaves the action unbound. */
+  /** Maps actions to accelerators. An empty string leaves the action unbound. */
   keybindings: Record<string, string>;
 
   autoUpdate: boolean;
@@ -157,19 +157,19 @@ export interface StoredSettings {
   autoDownloadModels: boolean;
   collectTraining: boolean;
 
-  /** Markers of what was changed once in older files. */
+  /** Markers of one-time migrations applied to older files. */
   cuaDefaults: number;
   cuesReset: number;
 }
 
-/** How the last read or save went; never stored. */
+/** The outcome of the last read or save. Never stored. */
 export interface SettingsMarks {
-  /** The file was broken and lies beside it under a new name; these are defaults. */
+  /** The file was corrupt and was renamed; these are the defaults. */
   _corrupt?: true;
   /** The save did not reach the disk. */
   _writeError?: string;
   _keysSaveError?: "no-secure-storage" | "write-failed";
-  /** The stored provider cannot be used here, another stands in. */
+  /** The stored provider is unavailable here, so a fallback is used. */
   providerFellBack?: true;
 }
 
@@ -183,7 +183,10 @@ export interface PublicSettings extends StoredSettings, SettingsMarks {
   keysStatus: Record<string, true>;
 }
 
-/** The row about data that was set aside: an offer of the launch, or a set that can come back. */
+/**
+ * The Settings row for data that was set aside: an offer made at launch, or a set that can be
+ * restored.
+ */
 export type KeptRow =
   | { kind: "offer"; title: string; line: string; bring: string; notNow: string }
   | { kind: "kept"; title: string; line: string; button: string; about: string };

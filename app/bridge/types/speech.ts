@@ -1,10 +1,10 @@
 /**
- * NAME     speech: what the main process and the window that plays his voice tell each other
- * PURPOSE  one spoken line at a time has one number, one type of sound and one end
+ * NAME     speech: messages between the main process and the window that plays speech
+ * PURPOSE  One line plays at a time, with one generation number, one MIME type and one end event.
  * SCOPE    types only
  */
 
-/** A new line begins; its sound follows. */
+/** Announces a new line. Its audio follows. */
 export interface TtsPlaying {
   gen: number;
   mime: string;
@@ -14,11 +14,11 @@ export interface TtsPlaying {
 
 export interface TtsChunk {
   seq: number;
-  /** Of the type that was announced, whatever that is. */
+  /** Audio in the announced MIME type, which need not be MP3. */
   mp3: Uint8Array;
 }
 
-/** Why a line was not heard to its end. */
+/** Why a line did not play to its end. */
 export type SpeechEnd =
   | "stopped"
   | "superseded"
@@ -32,7 +32,7 @@ export type SpeechEnd =
   | "pump-failed";
 
 export interface TtsDone {
-  /** What was cut off or left unsaid on purpose is no failure. */
+  /** True as well for a line that was interrupted or skipped on purpose. */
   ok: boolean;
   reason?: SpeechEnd;
 }

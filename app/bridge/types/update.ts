@@ -1,7 +1,7 @@
 /**
- * NAME     update: how the app's own update stands, as every process sees it
- * PURPOSE  the update row shows one state and one plain sentence
- * SCOPE    types only and nothing imported, since pages and the main process both read them
+ * NAME     update: the state of the app's update, shared by all processes
+ * PURPOSE  The update row shows one state and one plain sentence.
+ * SCOPE    Types only, with no imports, since both pages and the main process use them.
  */
 
 /**
@@ -31,13 +31,15 @@ export interface UpdateState {
   error: string | null;
   /** One plain sentence on why a checked build could not be installed. */
   detail?: string;
-  /** The gateway refused this build as too old; the oldest one it serves, when it named one. */
+  /**
+   * Set when the gateway refused this build as too old, with the minimum version if it gave one.
+   */
   required?: { minClient: string | null };
-  /** A signature was refused: nothing is installed before the app was started anew. */
+  /** A signature check failed. Nothing is installed until the app restarts. */
   poisoned: boolean;
 }
 
-/** `why`: the work that a restart would cut. `line` says it. */
+/** `why`: the work that a restart would interrupt. `line`: the message for the user. */
 export interface RestartAnswer {
   ok: boolean;
   why?: string;

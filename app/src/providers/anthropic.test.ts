@@ -25,7 +25,7 @@ test.each([
   expect(blocks.flatMap((block, i) => (block.cache_control ? [i] : []))).toEqual(marks);
 });
 
-test("a picture goes with the user's last words, and only one that the service takes", () => {
+test("attaches a supported image to the last user message only", () => {
   const ask = { role: "user", text: "What is this?" } as const;
   const reply = { role: "assistant", text: "A chart." } as const;
   const png = "data:image/png;base64,AAAA";
@@ -124,7 +124,7 @@ function service(blocks: object[], reason = "end_turn", details: object | null =
   return { fetch, handle, ask, sent };
 }
 
-test("an answer streams through the guarded fetch, with its lookups told once", async () => {
+test("streams an answer through the guarded fetch, and reports its lookups once", async () => {
   const lookup = { type: "server_tool_use", id: "s1", name: "web_search", input: { query: "sky" } };
   const { fetch, ask, sent } = service([{ text: "Because" }, lookup, lookup, { text: " of air." }]);
   const onToken = vi.fn<(text: string) => void>();
@@ -151,7 +151,7 @@ test("an answer streams through the guarded fetch, with its lookups told once", 
   });
 });
 
-test("a cut-off answer says so, a refusal is told apart, a failure keeps its status", async () => {
+test("flags a truncated answer, distinguishes a refusal, and keeps a failure's status", async () => {
   expect(await service([{ text: "Half" }], "max_tokens").ask()).toBe(`Half${TRUNCATION_MARK}`);
   const refused = service([], "refusal", { type: "refusal", category: "cyber" }).ask();
   await expect(refused).rejects.toMatchObject({ cause: { refusalCategory: "cyber" } });
@@ -162,7 +162,7 @@ test("a cut-off answer says so, a refusal is told apart, a failure keeps its sta
   expect(busy.fetch).toHaveBeenCalledOnce();
 });
 
-test("a cancel ends the stream, and no further word comes", async () => {
+test("a cancel ends the stream, and no further token arrives", async () => {
   const { ask } = service([{ text: "One" }, { text: "Two" }]);
   const cut = new AbortController();
   const onToken = vi.fn<(text: string) => void>(() => cut.abort());

@@ -1,8 +1,10 @@
 /**
- * NAME     anthropic: answers by Anthropic's Messages API, with the developer's own key
- * PURPOSE  a development run can ask the vendor directly, with the picture and the thinking that each lane wants
+ * NAME     anthropic: streams answers from Anthropic's Messages API with the developer's own key
+ * PURPOSE  A development run can call the vendor directly, with each lane's image and thinking
+ *          settings.
  * SCOPE    streamAnthropic behind the provider "anthropic"; toSystemBlocks, toMessages and thinkingOf, its pure steps
- * NOTES    Installed builds reach models through the gateway alone, and don't carry the vendor's library.
+ * NOTES    Packaged builds reach models only through the gateway, and do not include the vendor's
+ *          library.
  */
 import type Anthropic from "@anthropic-ai/sdk";
 import { attempt } from "#main/shared/errors.ts";
@@ -100,14 +102,15 @@ export async function streamAnthropic(call: ProviderCall): Promise<string> {
   return answer + TRUNCATION_MARK;
 }
 
-/** `thinks`: the call needs room for it. */
+/** `thinks`: thinking is on, so the token cap must allow for it. */
 export function thinkingOf(
   model: string,
   named: string | null | undefined,
   feature = "",
 ): Pick<Anthropic.MessageCreateParams, "thinking" | "output_config"> & { thinks: boolean } {
   if (!anthropicSupportsEffort(model)) return { thinks: false };
-  // somebody waits for their words, whatever effort the clean-up names for the other models
+  // the user is waiting for the dictated text, so ignore the effort that clean-up sets for other
+  // models
   if (haikuThinkingOff(model) && CLEANUP_FEATURES.has(feature)) return AT_ONCE;
   const thinking = { type: "adaptive" } as const;
   const effort = EFFORTS.find((one) => one === named);
@@ -119,8 +122,8 @@ export function thinkingOf(
 }
 
 /**
- * Marks where the service may cache: after the head that stays the same from feature to feature, and after all that may be
- * kept.
+ * Sets cache breakpoints after the prefix shared by all features, and after the last cacheable
+ * segment.
  */
 export function toSystemBlocks(segments: readonly SystemSegment[]): Anthropic.TextBlockParam[] {
   const marks = [
@@ -134,13 +137,13 @@ export function toSystemBlocks(segments: readonly SystemSegment[]): Anthropic.Te
   }));
 }
 
-/** The picture goes with the last words, and only when they are the user's. */
+/** Attaches the image to the last message, if that is the user's. */
 export function toMessages(
   messages: readonly ModelMessage[],
   image: string | null | undefined,
 ): Anthropic.MessageParam[] {
   return messages.map(({ role, text = "", content = text }, i) => {
-    if (typeof content !== "string") return { role, content: content.filter(isTaken) };
+    if (typeof content !== "string") return { role, content: content.filter(isSupportedBlock) };
     if (!image || role !== "user" || i !== messages.length - 1) return { role, content };
     const picture = pictureOf(image);
     return { role, content: [...(picture ? [picture] : []), { type: "text", text: content }] };
@@ -156,8 +159,8 @@ function pictureOf(image: string): Anthropic.ImageBlockParam | null {
   return type ? { type: "image", source: { type: "base64", media_type: type, data } } : null;
 }
 
-/** The service refuses the whole call for one picture that it does not take. */
-function isTaken(
+/** Whether the service accepts the image. One unsupported image fails the whole call. */
+function isSupportedBlock(
   block: ContentBlock,
 ): block is ContentBlock & (Anthropic.TextBlockParam | Anthropic.ImageBlockParam) {
   return block.type === "text" || MEDIA_TYPES.some((type) => type === block.source.media_type);

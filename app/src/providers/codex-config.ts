@@ -1,9 +1,9 @@
 /**
  * NAME     codex-config: the settings file of OpenAI's coding agent
- * PURPOSE  an agent that ships with the app one day asks before it acts and stays in its workspace
- * SCOPE    renderConfigToml, moxelMcpServers, configTomlPath; nobody calls them yet
- * NOTES    whoever does first puts `env` on one line, since strict readers refuse an inline table over several, and thinks
- *          again about the sign-in kept in a file and the fixed socket path
+ * PURPOSE  An agent that ships with the app one day asks before it acts and stays in its workspace.
+ * SCOPE    renderConfigToml, moxelMcpServers, configTomlPath; no caller yet
+ * NOTES    Before first use: put `env` on one line, since strict parsers reject a multi-line inline
+ *          table, and review the file-based sign-in and the fixed socket path.
  */
 import { join } from "node:path";
 
@@ -15,7 +15,7 @@ const DOCS_SERVER = "https://developers.openai.com/mcp";
 const BUNDLE_ID = "app.ottervale";
 const KEY_WIDTH = 27;
 
-/** An address or a command; with both the address counts. */
+/** A URL or a command. The URL wins when both are given. */
 export interface McpServer {
   url?: string;
   command?: string;
@@ -111,7 +111,7 @@ export function moxelMcpServers(options: MoxelServersOptions = {}): Record<strin
 
 export const configTomlPath = (home: string): string => join(home, "config.toml");
 
-/** A basic string; its escapes are JSON's, and DEL. */
+/** A TOML basic string: JSON's escapes, plus DEL. */
 function quoted(text: string): string {
   return JSON.stringify(text).replaceAll("\x7f", "\\u007F");
 }

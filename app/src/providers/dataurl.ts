@@ -1,6 +1,6 @@
 /**
  * NAME     dataurl: pictures as data URLs, and the text of content blocks
- * PURPOSE  a provider is sent only a picture it takes, without anything that stood beside the bytes
+ * PURPOSE  A provider receives only supported images, without any data URL parameters.
  * SCOPE    parseDataUrl, imageBlockDataUrl, contentBlocksText for the providers
  */
 import { isRecord } from "#main/shared/values.ts";

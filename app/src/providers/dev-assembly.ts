@@ -1,6 +1,6 @@
 /**
- * NAME     dev-assembly: a gateway prompt written on this computer
- * PURPOSE  a development run without the gateway still gets the words that the gateway would write
+ * NAME     dev-assembly: assembles a gateway prompt locally
+ * PURPOSE  A development run without the gateway gets the same prompt text.
  * SCOPE    assembleForDev; DevPrompts, what a development checkout may bring
  */
 import type { GatewayPrompt, ModelMessage, StreamParams, SystemSegment } from "./types.ts";
@@ -17,7 +17,7 @@ export interface DevPrompts {
 export interface AssembledPrompt {
   system: string;
   user: string;
-  /** For a warm session: what stays, what is asked, and the note that closes it. */
+  /** For a warm session: the fixed system prompt, the turn's text and its closing note. */
   session?: { system: string; turn: string; note: string };
 }
 

@@ -1,10 +1,11 @@
 /**
- * NAME     human-error: the one sentence a model failure shows the user
- * PURPOSE  whatever a vendor, a tool or the network threw, the user reads what happened and what to do
+ * NAME     human-error: converts a model failure into one sentence for the user
+ * PURPOSE  Whatever a vendor, a tool or the network threw, the user reads what happened and what to
+ *          do.
  * SCOPE    humanError, readFailure, looksLikeConnectionFailure; ModelError and abortError for the provider interface
- * NOTES    The order of the rules matters: a rejected "max_tokens" setting is no size failure, size failures often say
- *          "exceeded" and waiting never cures them, and a missing program is no connection failure. Failover reads
- *          "couldn't reach" with its straight apostrophe.
+ * NOTES    Rule order matters: a rejected "max_tokens" setting is not a size error; size errors
+ *          often say "exceeded" but are not rate limits; a missing program is not a connection
+ *          failure. Failover matches "couldn't reach" with a straight apostrophe.
  */
 import { GatewayError } from "#main/services/gateway/errors.ts";
 import { isRecord } from "#main/shared/values.ts";
@@ -17,11 +18,14 @@ export interface Failure {
   /** A system error's code, or the gateway's. */
   code: string | null;
   message: string;
-  /** All three in lower case, which the rules search. */
+  /** All three fields in lower case, for the rules to search. */
   haystack: string;
 }
 
-/** What `stream` rejects with: the message is for the user, the rest for whoever decides what to offer or try next. */
+/**
+ * The error that `stream` rejects with. The message is for the user; the other fields are for retry
+ * decisions.
+ */
 export class ModelError extends Error {
   override readonly name = "ModelError";
   readonly status?: number;
@@ -41,7 +45,7 @@ export class ModelError extends Error {
   }
 }
 
-/** `cause`: the failure that the cancel came as. */
+/** `cause`: the original error that the cancel produced. */
 export function abortError(cause?: unknown): Error {
   const error = new DOMException("aborted", "AbortError");
   return cause === undefined ? error : Object.assign(error, { cause });
@@ -127,7 +131,7 @@ export function readFailure(error: unknown): Failure {
   };
 }
 
-/** Also what a host off the allow-list gives. */
+/** Also true for a host that the allow-list blocks. */
 export function looksLikeConnectionFailure(
   error: unknown,
   code: string | null,

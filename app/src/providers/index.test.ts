@@ -31,7 +31,7 @@ beforeEach(() => {
 });
 afterEach(() => setRealPackaged(null));
 
-test("an installed build asks the gateway alone, and only while signed in", () => {
+test("a packaged build uses only the gateway, and only while signed in", () => {
   setRealPackaged(true);
   const mocked = providers({ env: { QRX_MOCK_PROVIDER: "1" } });
   const handle = mocked(settings({ provider: "anthropic", apiKeys: { anthropic: "sk" } }));
@@ -78,7 +78,7 @@ test.each<{ said: string; params: StreamParams; lookups?: boolean; body: object 
   for (const [name, value] of Object.entries(body)) expect(sent?.[name], name).toEqual(value);
 });
 
-test("a refusal keeps its own sentence and what to do about it", async () => {
+test("a refusal keeps its message and action", async () => {
   refusal = new GatewayError(429, "rate_limited", "Too many questions.", { retryAfter: 9 });
   const failed = providers()(settings()).stream({ feature: "ask", messages: [] });
   const error: unknown = await failed.catch((it: unknown) => it);
@@ -93,7 +93,7 @@ test("a refusal keeps its own sentence and what to do about it", async () => {
   expect(error).not.toHaveProperty("gateway.minClient");
 });
 
-test("a vendor that has no way here is never ready and says its name", async () => {
+test("an unsupported vendor is never ready, and the error names it", async () => {
   const handle = providers()(settings({ provider: "openai", apiKeys: { openai: "sk" } }));
   expect(handle).toMatchObject({ model: "gpt-4.1-mini", ready: false });
   await expect(handle.stream({})).rejects.toThrow("Unknown provider: openai");
@@ -107,7 +107,7 @@ const devPrompts = {
   }),
 };
 
-test("away from the gateway a named prompt is written here, or the call says why it can't be", async () => {
+test("without the gateway, assembles a named prompt locally or explains why it cannot", async () => {
   const call = vi.fn(async () => "");
   const streamers = new Map([["anthropic", call]]);
   const own = settings({ provider: "anthropic", apiKeys: { anthropic: "sk" } });
@@ -131,7 +131,7 @@ test("away from the gateway a named prompt is written here, or the call says why
   );
 });
 
-test("the coding tool is started ahead just as the call will want it", async () => {
+test("prewarms the coding tool with the same route as the call", async () => {
   const codingTool = {
     stream: async () => "",
     prewarmOneShot: vi.fn(() => true),

@@ -1,8 +1,9 @@
 /**
- * NAME     providers: the one way to a language model
- * PURPOSE  a caller names its feature and its words; who answers, on which model and how hard it thinks is settled here
- * SCOPE    createProviders, made once; its answer is `services.createProvider`, called afresh for every call or turn
- * NOTES    an installed build reaches models through the gateway alone and reads no key
+ * NAME     providers: the single entry point for language model calls
+ * PURPOSE  A caller gives its feature and prompt. The provider, model and effort are chosen here.
+ * SCOPE    createProviders, called once; it returns `createProvider`, which is called for every
+ *          call or turn
+ * NOTES    A packaged build reaches models only through the gateway and reads no API key.
  */
 import type { GuardedFetch } from "#main/services/security/guarded-fetch.ts";
 import { attempt } from "#main/shared/errors.ts";
@@ -38,7 +39,7 @@ import type {
 export { humanError, isAbort, ModelError } from "./human-error.ts";
 export type * from "./types.ts";
 
-/** A provider that is not here cannot answer: its handle is never ready. */
+/** A provider that is not listed here is never ready. */
 const STREAMERS: ReadonlyMap<string, Streamer> = new Map<string, Streamer>([
   ["managed", (call) => streamManaged(call)],
   ["mock", streamMock],
@@ -55,7 +56,7 @@ export interface TurnRoute {
   webSearch: boolean;
 }
 
-/** Answers for the provider "claude-code", by children that may be started ahead of a call. */
+/** Serves the provider "claude-code", with child processes that can be prewarmed. */
 export interface CodingTool {
   stream: Streamer;
   prewarmOneShot: (child: ToolChild & { system: readonly SystemSegment[] }) => boolean;
@@ -72,7 +73,7 @@ export interface ProvidersDeps {
   /** Undefined while there is none. */
   codingTool?: () => CodingTool | undefined;
   screenControl?: ScreenControl;
-  /** A development run tells where each call went. */
+  /** Logs each call's route in a development run. */
   log?: (line: string) => void;
 }
 
@@ -100,7 +101,7 @@ export function createProviders(deps: ProvidersDeps): CreateProvider {
       reason: "provider-unsupported",
     };
 
-    /** The same for a call and for a child started ahead of it, which the call then takes over. */
+    /** Shared by a call and its prewarm, so that the call can reuse the prewarmed child. */
     function routeTurn(params: StreamParams): TurnRoute {
       const { feature = "", intent, prompt, meterFeature } = params;
       const routed =
@@ -115,7 +116,7 @@ export function createProviders(deps: ProvidersDeps): CreateProvider {
 
     async function stream(params: StreamParams): Promise<string> {
       if (!streamer) throw new Error(`Unknown provider: ${provider}`);
-      const call = await withWords(params);
+      const call = await withAssembledPrompt(params);
       try {
         return await streamer(complete(call));
       } catch (error) {
@@ -124,8 +125,8 @@ export function createProviders(deps: ProvidersDeps): CreateProvider {
       }
     }
 
-    /** Only the gateway writes a named prompt itself. */
-    async function withWords(params: StreamParams): Promise<StreamParams> {
+    /** Assembles a named prompt locally, for every provider except the gateway. */
+    async function withAssembledPrompt(params: StreamParams): Promise<StreamParams> {
       const { prompt, messages } = params;
       if (!prompt || messages || provider === "managed" || provider === "mock") return params;
       return { ...params, ...(await assembleForDev({ ...params, prompt }, deps.devPromptsLoader)) };
@@ -133,7 +134,7 @@ export function createProviders(deps: ProvidersDeps): CreateProvider {
 
     function complete({ system, ...params }: StreamParams): ProviderCall {
       const route = routeTurn(params);
-      if (!packaged && deps.log) tellRoute(params, route, deps.log);
+      if (!packaged && deps.log) logRoute(params, route, deps.log);
       return {
         ...params,
         system: segmentsOf(system),
@@ -149,7 +150,7 @@ export function createProviders(deps: ProvidersDeps): CreateProvider {
       };
     }
 
-    function tellRoute(
+    function logRoute(
       { feature, intent }: StreamParams,
       { model: routed, effort }: TurnRoute,
       log: (line: string) => void,
@@ -162,7 +163,7 @@ export function createProviders(deps: ProvidersDeps): CreateProvider {
 
     const tool = ready ? codingTool : undefined;
 
-    /** False when nothing can write the prompt; else the child starts once its words are there. */
+    /** Returns false when the prompt cannot be assembled. Otherwise starts the child once it is. */
     function afterAssembly(
       params: StreamParams,
       start: (params: StreamParams) => boolean,

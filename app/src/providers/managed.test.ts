@@ -58,7 +58,7 @@ const call = (over: Partial<Call> = {}): Call => ({
   ...over,
 });
 
-test("an answer arrives piece by piece, across any cut of its bytes, with its usage at the end", async () => {
+test("streams an answer across arbitrary chunk boundaries, with usage at the end", async () => {
   const whole = Buffer.from(`${token("It scatters ")}: alive\n\n${token("blue ✨")}${line(DONE)}`);
   const inTheStar = whole.indexOf("✨") + 1;
   answers = [
@@ -118,7 +118,7 @@ test("an error after the end leaves the answer as it is", async () => {
   expect(await streamManaged(call())).toBe("Yes.");
 });
 
-test("an outage before the first word is asked once more, on the same turn", async () => {
+test("retries once on the same turn after an outage before the first token", async () => {
   const clock = createTestClock();
   answers = [refuses(503, "upstream_unavailable"), says(token("Yes."), line(DONE))];
   const answer = streamManaged(call(), clock);
@@ -139,7 +139,7 @@ test("an outage before the first word is asked once more, on the same turn", asy
   expect(asked).toHaveLength(4);
 });
 
-test("a cancel before the stream and in the pause is an abort; in the stream it leaves no answer", async () => {
+test("a cancel before the stream or during the retry delay aborts; during the stream it returns no answer", async () => {
   const clock = createTestClock();
   const cut = new AbortController();
   const { signal } = cut;
@@ -213,7 +213,7 @@ test.each<{ said: string; over: Partial<Call>; sent: object; not?: string[] }>([
   for (const field of not) expect(asked[0]).not.toHaveProperty(field);
 });
 
-test("one picture rides a call, and a head that nothing follows is none", () => {
+test("sends one image per call, and no stable prefix when nothing follows it", () => {
   const picture = (data: string) => ({ type: "image", source: { type: "base64", data } }) as const;
   const content = [picture("AA"), { type: "text", text: "this" }, picture("BB")] as const;
   expect(mapManagedMessages([{ role: "user", content }])).toEqual({

@@ -1,8 +1,10 @@
 /**
  * NAME     managed: answers streamed through the user's Ottervale account
- * PURPOSE  the gateway is told the lane, the data and what the call is metered on; it picks the model and never names it
+ * PURPOSE  Sends the gateway the lane, the data and the metering id. The gateway picks the model
+ *          and never names it.
  * SCOPE    streamManaged behind the provider "managed"; its lane sets and pure steps
- * NOTES    an answer that broke off is a failure, never half an answer; an outage before the first word is asked once more
+ * NOTES    An interrupted stream is a failure, never a partial answer. An outage before the first
+ *          token is retried once.
  */
 import { randomUUID } from "node:crypto";
 import { GatewayError } from "#main/services/gateway/errors.ts";
@@ -56,9 +58,12 @@ const NO_TURN_FEATURES = new Set([
   "notes",
 ]);
 const MAX_TOKENS = 4096;
-/** The gateway failed even after its own fail-over, or stopped before any text. A busy one has retried already. */
+/**
+ * Retryable codes: the gateway's own failover failed, or it stopped before any text. A busy gateway
+ * has already retried.
+ */
 const RETRY_BEFORE_OUTPUT = new Set(["upstream_unavailable", "upstream_truncated"]);
-/** Fits into what a spoken turn can wait. */
+/** Short enough for a spoken turn to wait. */
 const RETRY_DELAY_MS = 750;
 
 type ManagedCall = Omit<StreamParams, "system" | "prompt"> &
@@ -86,7 +91,7 @@ export async function streamManaged(
     await sleep(clock, RETRY_DELAY_MS, signal).catch(() => Promise.reject(abortError()));
     done = await attempt(call, body, take);
   }
-  if (!done) return ""; // cut by the user, which is no failure and no answer
+  if (!done) return ""; // cancelled by the user: neither a failure nor an answer
   if (done.frame["stop"] === REFUSAL) {
     const refusal = done.frame["refusal"];
     throw refusalError(isRecord(refusal) ? refusal["category"] : null);
@@ -95,7 +100,7 @@ export async function streamManaged(
   return answer;
 }
 
-/** Null when the user cut the open stream. */
+/** Returns null when the user cancels the open stream. */
 async function attempt(
   { gateway, signal }: ManagedCall,
   body: (requestId: string) => ChatRequest,
@@ -125,7 +130,10 @@ async function attempt(
   );
 }
 
-/** The records of a streamed answer. A connection that breaks ends it like any other end; leaving early closes it. */
+/**
+ * Yields the frames of a streamed answer. A broken connection just ends the iteration; returning
+ * early closes it.
+ */
 async function* framesOf(response: Response): AsyncGenerator<UnknownRecord> {
   const reader = response.body?.getReader();
   if (!reader) return;
@@ -194,7 +202,7 @@ function lookupsOf(searches: unknown): LookupItem[] {
 
 // ---- the request ----------------------------------------------------------------------------------------------------
 
-/** Everything but the request's own id is settled once: a second attempt asks the same, on the same turn. */
+/** Fixes everything but the request id, so that a retry sends the same request on the same turn. */
 function bodyOf(call: ManagedCall): (requestId: string) => ChatRequest {
   const { effort, webSearch, runId, sessionId } = call;
   const feature = call.meterFeature || call.feature || "";
@@ -231,7 +239,7 @@ function bodyOf(call: ManagedCall): (requestId: string) => ChatRequest {
   return (requestId) => ({ request_id: requestId, feature, ...own, ...common });
 }
 
-/** Throws on what only our own code can get wrong. */
+/** Throws on a malformed prompt, which is a programming error. */
 export function promptOf(prompt: unknown): {
   id: string;
   input: UnknownRecord;
@@ -249,7 +257,7 @@ export function promptOf(prompt: unknown): {
   return { id, input, history: turns };
 }
 
-/** One picture rides a call: its own, else the first among its messages. */
+/** A call carries one image: its own, or else the first in its messages. */
 export function mapManagedMessages(
   messages: readonly ModelMessage[] = [],
   image: string | null = null,
@@ -265,7 +273,7 @@ export function mapManagedMessages(
   };
 }
 
-/** How much of the system text stays the same while what follows it differs by feature; 0 when that can't be said. */
+/** Length of the system prompt's prefix that is shared across features; 0 when unknown. */
 export function stableChars(system: unknown): number {
   const segments = Array.isArray(system) ? system.filter(isRecord) : [];
   const cacheableEnd = segments.findLastIndex((it) => it["cacheable"] === true);

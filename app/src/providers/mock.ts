@@ -1,6 +1,6 @@
 /**
- * NAME     mock: answers that are always the same, without a network
- * PURPOSE  a development run can be shown and tested offline, drawing script included
+ * NAME     mock: canned answers that need no network
+ * PURPOSE  A development run can be shown and tested offline, drawing script included.
  * SCOPE    streamMock behind the provider "mock"; REPLIES
  */
 import { setImmediate as nextTurn } from "node:timers/promises";

@@ -70,7 +70,7 @@ test.each<{ said: string; first: Leg; standby: Leg; result: string; asked: boole
   if (result === "Here.") expect(onToken).toHaveBeenCalledWith("Here.");
 });
 
-test("only vendors stand by, and never for the gateway or in an installed build", () => {
+test("falls back only to vendors, and never from the gateway or in a packaged build", () => {
   const failoverChain = ["managed", "mock", "claude-code", "anthropic"];
   expect(buildFailoverChain("claude-code", { failoverChain })).toEqual(["anthropic"]);
   const create = vi.fn(() => template);
@@ -80,7 +80,7 @@ test("only vendors stand by, and never for the gateway or in an installed build"
   expect(create).toHaveBeenCalledTimes(2);
 });
 
-test("a failure without a status is judged by its sentence", () => {
+test("classifies a failure without a status by its message", () => {
   const unreachable = "Couldn't reach Anthropic. Check your connection.";
   expect(isRecoverable(new Error(unreachable))).toBe(true);
   expect(isRecoverable(Object.assign(new Error("bad"), { statusCode: 502 }))).toBe(true);

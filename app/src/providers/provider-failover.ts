@@ -1,18 +1,18 @@
 /**
- * NAME     provider-failover: another vendor answers when the first one can't
- * PURPOSE  in a development run, a call that failed for a passing reason is asked again before anything of it was shown
+ * NAME     provider-failover: retries a failed call with another vendor
+ * PURPOSE  In a development run, a transient failure is retried as long as no output was shown.
  * SCOPE    withFailover, isRecoverable, buildFailoverChain
- * NOTES    never through the gateway, which switches vendors itself
+ * NOTES    Never applies to the gateway, which switches vendors itself.
  */
 import type { CreateProvider, ModelSettings, ProviderHandle, StreamParams } from "./types.ts";
 import { isAbort, readFailure } from "./human-error.ts";
 
-/** Only these take over; older builds stored other names in the chain. */
+/** The only valid fallbacks. Older builds stored other names in the chain. */
 const FALLBACK_PROVIDERS = ["anthropic", "openai"] as const;
 type Fallback = (typeof FALLBACK_PROVIDERS)[number];
 const DEFAULT_CHAIN: readonly string[] = FALLBACK_PROVIDERS;
 
-/** For failures without a status; among them the provider interface's own sentences. */
+/** For failures without a status, including the provider interface's own messages. */
 const RECOVERABLE_PATTERNS =
   /rate[ _-]?limit|insufficient[ _]quota|overloaded|server had an error|internal server error|couldn't reach|fetch failed|connection error|network error|econnrefused|enotfound|billing|quota exceeded|quota reached/i;
 
@@ -60,7 +60,7 @@ async function streamFirst(
       }
     }
   }
-  throw first; // the sentence of the provider that the user chose
+  throw first; // report the error of the provider that the user chose
 }
 
 export function buildFailoverChain(

@@ -1,12 +1,12 @@
 /**
- * NAME     refusal: a model that declines
- * PURPOSE  the user reads the same two sentences whoever declined and why, and never a category
- * SCOPE    refusalError for the providers, isRefusalError for whoever tells the user, refusalRetryable
+ * NAME     refusal: the error for a model's refusal
+ * PURPOSE  The user sees the same message for every model and reason, and never the category.
+ * SCOPE    refusalError for the providers, isRefusalError for callers, refusalRetryable
  */
 export const REFUSAL = "refusal";
 export const REFUSAL_MESSAGE = "I can’t help with that one. Try asking another way.";
 
-/** Another model may see these otherwise. An unknown category is never asked again. */
+/** Categories that another model may judge differently. An unknown category is never retried. */
 const RETRY_CATEGORIES = new Set(["cyber", "bio"]);
 
 export class RefusalError extends Error {

@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import { apiSearches, cliSearches, createSearchLog, formatSearchEntry } from "./search-log.ts";
 
-test("the coding tool's lookups count once, however often it tells them", () => {
+test("counts each of the coding tool's lookups once, however often it is reported", () => {
   const block = (name: string, input: object, id = "b1") => ({ type: "tool_use", id, name, input });
   const event = {
     type: "assistant",
@@ -28,7 +28,7 @@ test("the coding tool's lookups count once, however often it tells them", () => 
   ]);
 });
 
-test("the log keeps the latest answers and tells each in one line", () => {
+test("keeps the latest answers and formats each as one line", () => {
   const log = createSearchLog({ max: 0 });
   for (let turn = 1; turn <= 51; turn += 1) log.record({ turnId: String(turn) });
   expect(log.size).toBe(50);

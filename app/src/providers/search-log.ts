@@ -1,13 +1,13 @@
 /**
  * NAME     search-log: which web lookups an answer ran
- * PURPOSE  a developer sees what was looked up; the words go to the development console and nowhere else
+ * PURPOSE  Shows a developer what was looked up. The queries go only to the development console.
  * SCOPE    cliSearches and apiSearches for the providers, routeUsage for callers, createSearchLog for the answer lane
  */
 import { cutText } from "#page/lib/common/cut-text.ts";
 import { isPositiveCount, isRecord } from "#main/shared/values.ts";
 import type { AnswerUsage, LookupItem, UsageReport } from "./types.ts";
 
-/** Of a query or an address. */
+/** Maximum length of a logged query or URL. */
 export const CLIP_CHARS = 200;
 const DEFAULT_MAX = 50;
 
@@ -22,7 +22,7 @@ const API_LOOKUP_FIELD = new Map([
 ] as const);
 
 export interface SearchEntry {
-  /** ms since 1970. */
+  /** Epoch milliseconds. */
   at: number;
   feature: string;
   turnId: string | null;
@@ -32,7 +32,7 @@ export interface SearchEntry {
   items: LookupItem[];
 }
 
-/** From one event of the coding tool. `seen`: the blocks of this turn that were reported already. */
+/** Extracts lookups from one coding tool event. `seen`: blocks already reported in this turn. */
 export function cliSearches(event: unknown, seen?: Set<string>): LookupItem[] {
   if (!isRecord(event) || event["type"] !== "assistant") return [];
   return lookupsIn(event["message"], "tool_use", CLI_LOOKUP_FIELD, (id) => {
@@ -43,7 +43,7 @@ export function cliSearches(event: unknown, seen?: Set<string>): LookupItem[] {
   });
 }
 
-/** From a message of the Messages API, or a record with one block of it. */
+/** Extracts lookups from a Messages API message, or from a record with one of its blocks. */
 export function apiSearches(message: unknown): LookupItem[] {
   return lookupsIn(message, "server_tool_use", API_LOOKUP_FIELD, () => true);
 }

@@ -1,6 +1,6 @@
 /**
  * NAME     types: one model call, as its callers and the providers see it
- * PURPOSE  every part of the app asks a language model in one shape, whoever answers
+ * PURPOSE  Every part of the app calls a language model the same way, whichever provider serves it.
  * SCOPE    ProviderHandle, StreamParams, GatewayPrompt, UsageReport for callers; ProviderCall, Streamer for providers
  */
 import type { Settings } from "#main/services/settings/types.ts";
@@ -20,7 +20,7 @@ export interface ModelAccount {
   gateway(): Pick<GatewayClient, "stream" | "post"> | null;
 }
 
-/** The settings that decide who answers, and how. */
+/** The settings that select the provider and model. */
 export type ModelSettings = Pick<
   Settings,
   "provider" | "smart" | "models" | "apiKeys" | "claudeCliPath" | "webSearch" | "failoverChain"
@@ -29,9 +29,9 @@ export type ModelSettings = Pick<
 /** One piece of an ordered system text. */
 export interface SystemSegment {
   text: string;
-  /** The provider may keep it for later calls. */
+  /** The provider may cache it for later calls. */
   cacheable: boolean;
-  /** Ends the head that stays the same byte for byte, ahead of what differs by feature. */
+  /** Ends the prefix that is byte-identical across features. */
   stable?: boolean;
 }
 
@@ -54,11 +54,11 @@ export interface GatewayPrompt {
 
 export type LookupItem = { tool: string; query: string } | { tool: string; url: string };
 
-/** The web lookups that an answer ran; everything else a provider has to say about an answer. */
+/** Either the web lookups that an answer ran, or the provider's other usage data. */
 export type UsageReport = { searches: LookupItem[] } | AnswerUsage;
 
 export interface AnswerUsage {
-  /** "managed" for the gateway, which doesn't tell. */
+  /** "managed" for the gateway, which does not name its model. */
   model?: string;
   inputTokens?: number;
   outputTokens?: number;
@@ -86,13 +86,13 @@ export interface StreamParams {
   meterFeature?: string | null;
   /** The talk lane of a turn with the character. */
   intent?: string | null;
-  /** None named: the feature's own. */
+  /** Defaults to the feature's effort. */
   effort?: string | null;
   /** False forbids web lookups; anything else leaves them to the feature. */
   webSearch?: boolean;
   maxTokens?: number;
   signal?: AbortSignal;
-  /** Each piece of the answer, in order. */
+  /** Receives each chunk of the answer, in order. */
   onToken?: (text: string) => void;
   onUsage?: (report: UsageReport) => void;
   /** What the call is metered on. */
@@ -105,12 +105,12 @@ export interface StreamParams {
   sessionTurn?: string;
   /** Put into an assembled session turn, before its closing note. */
   sessionTurnExtra?: string;
-  /** For the coding tool alone. */
+  /** Used only by the coding tool. */
   pinModel?: boolean;
   schema?: unknown;
 }
 
-/** A call as its provider gets it: routed, and with what the provider reaches its model by. */
+/** A routed call, with the credentials or client that its provider needs. */
 export interface ProviderCall extends Omit<StreamParams, "system"> {
   system?: readonly SystemSegment[];
   apiKey: string;
@@ -123,7 +123,10 @@ export interface ProviderCall extends Omit<StreamParams, "system"> {
   gateway: ModelAccount["gateway"];
 }
 
-/** Resolves the whole answer. A cancel rejects, or resolves the empty text once the gateway's stream was open. */
+/**
+ * Resolves with the whole answer. A cancel rejects, or resolves with "" once the gateway's stream
+ * is open.
+ */
 export type Streamer = (call: ProviderCall) => Promise<string>;
 
 export type ComputerUse =
@@ -146,16 +149,16 @@ export interface ProviderHandle {
   prewarm(params: StreamParams): boolean;
   warmSession(params: StreamParams): boolean;
   /**
-   * Resolves the whole answer. Rejects with a `ModelError`, or with an "AbortError" on the caller's cancel; a cancel that
-   * comes when the gateway already answers resolves the empty text, so ask your own signal first.
+   * Resolves with the whole answer. Rejects with a `ModelError`, or an "AbortError" on cancel. A
+   * cancel after the gateway's stream has opened resolves with "", so check your own signal first.
    */
   stream(params: StreamParams): Promise<string>;
 }
 
-/** The settings of this moment make the handle; take a fresh one for every call or turn. */
+/** A handle captures the current settings. Create a new one for every call or turn. */
 export type CreateProvider = (settings: ModelSettings) => ProviderHandle;
 
-/** What a gateway's refusal lets its caller offer. */
+/** The details of a gateway refusal that a caller can act on. */
 export interface GatewayRefusal {
   code: string;
   action: RefusalAction | null;

@@ -16,7 +16,7 @@ vi.setConfig({ testTimeout: 60_000 });
 
 const root = mkdtempSync(join(tmpdir(), "coding-tool-"));
 const cliPath = join(root, "claude");
-/** Where system texts lie while a child needs them. */
+/** The folder that holds system prompt files while a child needs them. */
 const held = join(root, "held");
 let log: string[];
 
@@ -62,7 +62,7 @@ function call(words: string, over: Partial<ProviderCall> = {}): ProviderCall {
 }
 const warm = (words: string, over: Partial<ProviderCall> = {}) =>
   call("flat", { sessionSystem: "What I know", sessionTurn: words, ...over });
-/** Which process answered, and the how-manieth of its answers it was. */
+/** Parses which process answered, and that process's answer count. */
 const answerer = (answer: string) =>
   /process (\d+), .*answer (\d+)/.exec(answer)?.slice(1).map(Number) ?? [];
 
@@ -74,7 +74,7 @@ function isRunning(pid = 0): boolean {
   }
 }
 
-test("a question is answered piece by piece by a child of its own, which leaves nothing", async () => {
+test("streams an answer from a one-shot child, which leaves no files behind", async () => {
   const pieces: string[] = [];
   const onToken = (piece: string) => void pieces.push(piece);
   const answer = await tool().stream(call("[tool:system]", { onToken }));
@@ -96,11 +96,11 @@ test.each([
   { mark: "error:500", says: "Claude Code error: API Error" },
   { mark: "refuse:weapons", says: "I can’t help with that one." },
   { mark: "refuse-late:cyber", says: "I can’t help with that one." },
-])("[tool:$mark] is told as “$says”", async ({ mark, says }) => {
+])("reports [tool:$mark] as “$says”", async ({ mark, says }) => {
   await expect(tool().stream(call(`[tool:${mark}]`))).rejects.toThrow(says);
 });
 
-test("what one model declines another may answer, unless only this one may", async () => {
+test("retries a refusal on another model, unless the model is pinned", async () => {
   const asked = "[tool:refuse:cyber]";
   expect(await tool().stream(call(asked))).toContain(`model ${SONNET_5}`);
   expect(log).toContain(`[one-shot] refusal (cyber) on ${OPUS_5_5} — retrying on ${SONNET_5}`);
@@ -109,7 +109,7 @@ test("what one model declines another may answer, unless only this one may", asy
   expect(await tool().stream(warm(asked))).toContain(`model ${SONNET_5}`);
 });
 
-test("half an answer will do, but not where only the whole of this model's counts", async () => {
+test("accepts a partial answer, except from a pinned model", async () => {
   expect(await tool().stream(call("[tool:half]"))).toBe("Half an ");
   await expect(tool().stream(call("[tool:half]", { pinModel: true }))).rejects.toThrow("cut short");
 });
@@ -120,7 +120,7 @@ test("a look-up is reported once", async () => {
   expect(reports).toEqual([{ searches: [{ tool: "WebSearch", query: "otters" }] }]);
 });
 
-test("a child that was started ahead takes the call it was started for", async () => {
+test("a prewarmed child serves the call that it was started for", async () => {
   const { prewarmOneShot, stream } = tool();
   const kind = { cliPath, model: OPUS_5_5, webSearch: false, effort: undefined };
   const ahead = (text: string) => prewarmOneShot({ ...kind, system: [{ text, cacheable: true }] });
@@ -132,7 +132,7 @@ test("a child that was started ahead takes the call it was started for", async (
   await expect.poll(() => isRunning(started[0])).toBe(false);
 });
 
-test("questions go to one warm session, and past it while it answers", async () => {
+test("sends questions to one warm session, and bypasses it while it is busy", async () => {
   const { stream, warmUp } = tool();
   const kind = { cliPath, model: OPUS_5_5, webSearch: false, effort: undefined };
   expect(warmUp({ ...kind, sessionSystem: "What I know" })).toBe(true);
@@ -160,7 +160,7 @@ test("a cancel ends the answer at once, and the next question gets another child
   expect(answerer(await stream(warm("Two")))).toEqual([expect.not.toBeOneOf([pid]), 1]);
 });
 
-test("a tool that falls silent is given up after a minute", async () => {
+test("times out a silent tool after a minute", async () => {
   for (const ask of [warm, call]) {
     const clock = createTestClock();
     const asked = tool({ clock }).stream(ask("[tool:hang]"));
@@ -169,7 +169,7 @@ test("a tool that falls silent is given up after a minute", async () => {
   }
 });
 
-test("no child outlives the app, and an answer under way ends as a cancel", async () => {
+test("no child outlives the app, and a running answer ends as a cancel", async () => {
   const { stream, shutdown, killAllOneShots } = tool();
   const [pid] = answerer(await stream(warm("One")));
   const asked = stream(warm("[tool:hang]"));
@@ -182,7 +182,7 @@ test("no child outlives the app, and an answer under way ends as a cancel", asyn
   expect(readdirSync(held)).toHaveLength(1);
 });
 
-test("a tool that isn't there is tried three times, and then only when the user asks", async () => {
+test("tries a missing tool three times, then only when the user asks", async () => {
   const clock = createTestClock();
   const { stream, warmUp } = tool({ clock });
   const missing = join(root, "nowhere");
@@ -204,7 +204,7 @@ test("a tool that isn't there is tried three times, and then only when the user 
   expect(await stream(warm("Hi"))).toContain("answer 1");
 });
 
-test("an answer in a form of the caller's comes as its JSON", async () => {
+test("returns a structured answer as JSON", async () => {
   const schema = { type: "object" };
   const answer = await tool().stream(call("Fill it in", { schema }));
   expect(JSON.parse(answer)).toEqual({ model: OPUS_5_5, question: "Fill it in", schema });

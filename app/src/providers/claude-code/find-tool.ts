@@ -1,6 +1,7 @@
 /**
- * NAME     find-tool: where the coding tool lies on this computer
- * PURPOSE  an app started from the desktop has a shorter search path than the terminal where the tool was installed
+ * NAME     find-tool: locates the coding tool's executable
+ * PURPOSE  An app started from the desktop has a shorter PATH than the terminal where the tool was
+ *          installed.
  * SCOPE    resolveCliPath
  */
 import { accessSync, constants } from "node:fs";
@@ -18,7 +19,7 @@ const CLI_CANDIDATE_DIRS = [
   join(homedir(), ".bun", "bin"),
 ];
 
-/** The user's own setting is taken as it is: another copy must never answer in place of a wrong one. */
+/** The user's setting is used as is: a wrong path must not fall back to another copy. */
 export function resolveCliPath(
   own: string | undefined,
   folders: readonly string[] = CLI_CANDIDATE_DIRS,

@@ -1,8 +1,10 @@
 /**
- * NAME     claude-code: answers by the model vendor's coding tool, which the developer has signed in
- * PURPOSE  a development run needs neither an account nor a key; the typed lane finds a session that is warm already
+ * NAME     claude-code: answers through the model vendor's coding tool, using the developer's
+ *          sign-in
+ * PURPOSE  A development run needs neither an account nor a key, and typed questions get a warm
+ *          session.
  * SCOPE    createClaudeCode, made by the composition root of a development run and handed to `createProviders`
- * NOTES    an installed build never makes one
+ * NOTES    Never created in a packaged build.
  */
 import { spawn } from "node:child_process";
 import type { Clock } from "#main/shared/clock.ts";
@@ -26,7 +28,7 @@ import { askClaudeCodeJson } from "./structured-ask.ts";
 export interface ClaudeCode extends CodingTool {
   /** Ends the warm sessions; an answer in flight ends as a cancel. */
   shutdown: () => void;
-  /** Ends the other children too; after `shutdown`, when the app quits. */
+  /** Kills the one-shot children. Call after `shutdown`, when the app quits. */
   killAllOneShots: () => void;
 }
 
@@ -39,7 +41,7 @@ export interface ClaudeCodeDeps {
   folders?: PrivateFolders;
 }
 
-/** Said by a session that could not take the question; another child can. */
+/** Session errors after which another child can take the question. */
 const RECOVERABLE_SESSION = /^(no live session|a turn is already in flight)$/;
 
 export function createClaudeCode(deps: ClaudeCodeDeps): ClaudeCode {
@@ -50,7 +52,7 @@ export function createClaudeCode(deps: ClaudeCodeDeps): ClaudeCode {
   const { start, stopAll } = createChildren({ spawnFn, clock, folders, cliEnvFor });
   const pool = new ClaudeSessionPool({ start, clock, log });
   const oneShots = createOneShots({ start, clock, log });
-  /** Sessions that hold older knowledge are over. */
+  /** Sessions with an older system prompt are retired. */
   let latestSystem = "";
   let shutdownEpoch = 0;
 
@@ -95,7 +97,7 @@ export function createClaudeCode(deps: ClaudeCodeDeps): ClaudeCode {
     const question = { image, signal, onToken, onUsage: call.onUsage };
     const kind: OneShotKind = { cliPath, system, model, webSearch, effort, pinned };
 
-    /** A model may decline what its partner answers. Once, and never after words were shown. */
+    /** Retries a refusal on the partner model: once, and never after text was shown. */
     async function askPartner(error: unknown, own: OneShotKind, words: string): Promise<string> {
       if (pinned || isShown || signal?.aborted || !(error instanceof RefusalError)) throw error;
       const { refusalCategory: category } = error;
@@ -115,7 +117,8 @@ export function createClaudeCode(deps: ClaudeCodeDeps): ClaudeCode {
       } catch (error) {
         if (isAbort(error)) throw error;
         if (shutdownEpoch !== before) throw abortError(error);
-        // its own words: they hold the screen and the skills, which the flat form lacks
+        // reuse the original prompt: it includes the screen and the skills, which the flat form
+        // lacks
         if (error instanceof RefusalError)
           return askPartner(error, { ...kind, system: sessionSystem }, sessionTurn);
         if (isShown || !RECOVERABLE_SESSION.test(errorMessage(error))) throw error;

@@ -1,6 +1,7 @@
 /**
- * NAME     messages: a model call as the coding tool can take it
- * PURPOSE  the tool answers one text with at most one picture, so earlier turns are told in that text
+ * NAME     messages: converts a model call to the coding tool's input
+ * PURPOSE  The tool accepts one text and at most one image, so earlier turns are flattened into the
+ *          text.
  * SCOPE    flattenSystem, flattenClaudeCodeMessages
  */
 import { contentBlocksText, imageBlockDataUrl } from "../dataurl.ts";
@@ -11,7 +12,7 @@ const SPEAKERS = { user: "User", assistant: "You" } as const;
 export const flattenSystem = (segments: readonly SystemSegment[] = []): string =>
   segments.map(({ text }) => text).join("\n\n");
 
-/** Without a picture of its own the call takes the last one in its turns. */
+/** A call without its own image uses the last one in its messages. */
 export function flattenClaudeCodeMessages(
   messages: readonly ModelMessage[] = [],
   image?: string | null,

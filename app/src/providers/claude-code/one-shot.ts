@@ -1,6 +1,6 @@
 /**
  * NAME     one-shot: one child of the coding tool for one answer
- * PURPOSE  a call is answered whatever else runs; where a call is expected its child is started ahead of it
+ * PURPOSE  A call never waits for another one. An expected call's child can be started in advance.
  * SCOPE    createOneShots
  */
 import type { Clock } from "#main/shared/clock.ts";
@@ -12,7 +12,7 @@ import { createTurn, type Question, userLine } from "../claude-session/turn.ts";
 import { abortError } from "../human-error.ts";
 import { refusalError } from "../refusal.ts";
 
-/** Longer than people dictate. */
+/** Longer than a typical dictation. */
 const PREWARM_TTL_MS = 60_000;
 
 export interface OneShotKind extends ChildKind {
@@ -48,7 +48,7 @@ export function createOneShots({ start, clock, log }: Deps) {
 
   const reapPrewarmed = (): void => letGo()?.stop();
 
-  /** True when a child waits for that call. */
+  /** Returns true when a child is ready for that call. */
   function prewarm(kind: OneShotKind): boolean {
     const key = oneShotKey(kind);
     if (prewarmed?.key === key && !prewarmed.child.ended) return true;
@@ -59,7 +59,7 @@ export function createOneShots({ start, clock, log }: Deps) {
     return true;
   }
 
-  /** A held child may fall back to another model, and expects no picture. */
+  /** A prewarmed child is not pinned to its model and expects no image. */
   function takePrewarmed(kind: OneShotKind, image: Question["image"]): ToolChild | null {
     if (kind.pinned || image || prewarmed?.key !== oneShotKey(kind)) return null;
     const child = letGo();
@@ -100,7 +100,7 @@ export function createOneShots({ start, clock, log }: Deps) {
       signal?.addEventListener("abort", cancel);
 
       child.listen({
-        said: eachEvent((event) => {
+        output: eachEvent((event) => {
           const isFirst = turn.text === "";
           const verdict = turn.take(event);
           if (!isOpen) return;
@@ -118,12 +118,12 @@ export function createOneShots({ start, clock, log }: Deps) {
             fail(cutOffError());
           else hasAnswered = true;
         }),
-        ended({ code, error, complaint }) {
+        ended({ code, error, stderr }) {
           if (!isOpen) return;
           const refused = turn.stops.refusal() ?? turn.stops.refusedAfterOutput();
           if (hasAnswered) succeed();
           else if (error) fail(error);
-          else if (code !== 0) fail(exitError(code, complaint));
+          else if (code !== 0) fail(exitError(code, stderr));
           else if (refused) fail(refusalError(refused.category));
           else if (kind.pinned) fail(cutOffError());
           else succeed();

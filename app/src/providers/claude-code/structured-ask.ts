@@ -1,6 +1,6 @@
 /**
- * NAME     structured-ask: an answer in a form that its caller names
- * PURPOSE  the tool itself holds its model to the schema; what comes back parses
+ * NAME     structured-ask: asks the coding tool for JSON that matches a schema
+ * PURPOSE  The tool enforces the schema, so the result always parses.
  * SCOPE    askClaudeCodeJson; readJsonResult
  */
 import { attempt } from "#main/shared/errors.ts";
@@ -13,7 +13,7 @@ import { abortError } from "../human-error.ts";
 import { REFUSAL, refusalError } from "../refusal.ts";
 import { cutOffError, type OneShotKind } from "./one-shot.ts";
 
-/** It tells nothing before it is done. */
+/** The tool prints nothing until it is done. */
 const ANSWER_MS = 180_000;
 
 interface Ask {
@@ -39,20 +39,20 @@ export async function askClaudeCodeJson(
   return new Promise((resolve, reject) => {
     let output = "";
     const giveUp = (error: Error): void => {
-      reject(error); // first: what its end says counts no more
+      reject(error); // reject first, so that the child's exit result is ignored
       child.stop();
     };
     const cancel = (): void => giveUp(abortError());
     const cancelTimer = clock.after(ANSWER_MS, () => giveUp(new Error("Claude Code timed out")));
     signal?.addEventListener("abort", cancel);
     child.listen({
-      said: (piece) => void (output += piece),
-      ended({ code, error, complaint }) {
+      output: (piece) => void (output += piece),
+      ended({ code, error, stderr }) {
         cancelTimer();
         signal?.removeEventListener("abort", cancel);
         const result = readJsonResult(output);
         if (result) settle(result);
-        else reject(error ?? (code === 0 ? cutOffError() : exitError(code, complaint)));
+        else reject(error ?? (code === 0 ? cutOffError() : exitError(code, stderr)));
       },
     });
     child.write(prompt);
@@ -70,7 +70,10 @@ export async function askClaudeCodeJson(
   });
 }
 
-/** A record, the last result in a list of events, or the last line alone where something else was printed before it. */
+/**
+ * Accepts a record, the last result in a list of events, or the last line when other output
+ * precedes it.
+ */
 export function readJsonResult(output: string): UnknownRecord | null {
   const text = output.trim();
   const value = parse(text) ?? parse(text.split("\n").at(-1) ?? "");

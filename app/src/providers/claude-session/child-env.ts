@@ -1,6 +1,7 @@
 /**
- * NAME     child-env: what the coding tool learns of the app's environment
- * PURPOSE  it runs and finds its own sign-in; keys and switches of the app stay here
+ * NAME     child-env: the environment passed to the coding tool
+ * PURPOSE  The tool can run and find its own sign-in, but receives none of the app's keys or
+ *          switches.
  * SCOPE    createCliEnv
  */
 import type { Posture } from "./flags.ts";
@@ -26,7 +27,10 @@ const QUIET = {
 
 interface Deps {
   env: Env;
-  /** Sends a child's requests by the app's own allow-list; empty while nothing does. */
+  /**
+   * Variables that route a child's requests through the app's allow-list; empty when there is no
+   * proxy.
+   */
   envForChild: () => Readonly<Record<string, string>>;
   log: (line: string) => void;
 }

@@ -22,7 +22,7 @@ test.each([
   expect(cliPosture(model, effort)).toEqual(is);
 });
 
-test("a child has no tools but the look-ups, and falls back to no other model when it is pinned", () => {
+test("a child has only the lookup tools, and no fallback model when pinned", () => {
   const plain = buildArgs({ model: OPUS_5_5, webSearch: true });
   expect(plain.slice(-2)).toEqual(["--tools", "WebSearch,WebFetch"]);
   expect(plain).toContain("--fallback-model");
@@ -32,7 +32,7 @@ test("a child has no tools but the look-ups, and falls back to no other model wh
   expect(buildJsonArgs({ model: OPUS_5_5 }, "{}").join(" ")).not.toMatch(/fallback|sonnet|Web/);
 });
 
-test("a child learns where it is, and none of the app's keys and switches", () => {
+test("a child inherits its basic environment but none of the app's keys and switches", () => {
   const log = vi.fn();
   const env = { PATH: "/bin", HOME: "/home/ada", VELTRIN_API_KEY: "secret", QRX_X: "1" };
   const envForChild = () => ({ HTTPS_PROXY: "http://127.0.0.1:9" });
@@ -55,14 +55,14 @@ test("a child learns where it is, and none of the app's keys and switches", () =
 
 const folder = testFolder();
 
-test("a system text is the user's alone, and what a crash left is swept away", () => {
+test("only the user can read a system prompt file, and leftovers of a crash are removed", () => {
   const folders = createPrivateFolders(folder());
   const held = folders.writeSystemPromptFile("What I know");
   expect(readFileSync(held?.file ?? "", "utf8")).toBe("What I know");
   expect([held?.file, held?.dir].map((path) => statSync(path ?? "").mode & 0o077)).toEqual([0, 0]);
   expect(createPrivateFolders(folder("gone")).writeSystemPromptFile("x")).toBeNull();
 
-  const GONE = 2 ** 30; // no system counts its processes that far
+  const GONE = 2 ** 30; // above any real process id
   const old = ["ov-sys-abc", "ov-sys-1-aaaaaa", `ov-sys-${GONE}-aaaaaa`, "ov-sys-new", "other"];
   for (const name of old) mkdirSync(folder(name));
   const anHourAgo = Date.now() / 1000 - 3700;
@@ -76,7 +76,7 @@ test("a system text is the user's alone, and what a crash left is swept away", (
   expect(existsSync(held?.dir ?? "")).toBe(true);
 });
 
-test("an event cut in two is one event", () => {
+test("parses an event split across two chunks", () => {
   const take = vi.fn();
   const said = eachEvent(take);
   for (const part of ['{"type":"a"}\nnonsense\n\n{"ty', 'pe":"b"}', "\n"]) said(part);
@@ -113,7 +113,7 @@ test.each([
   ]);
 });
 
-test("a swap for one message is none for the conversation", () => {
+test("a model swap for one message does not count as a swap of the conversation", () => {
   const swap = (scope?: string) => {
     const stops = cliStopTracker();
     stops.observe({ type: "system", subtype: "model_refusal_fallback", ...(scope && { scope }) });
@@ -122,7 +122,7 @@ test("a swap for one message is none for the conversation", () => {
   expect([swap("local"), swap("session"), swap()]).toEqual([false, true, true]);
 });
 
-test("a tool that waits for its vendor still works, and tells the subscription's state to the end", async () => {
+test("a tool waiting for its vendor counts as active, and reports the subscription state to the end", async () => {
   const [clock, hangs, onUsage] = [createTestClock(), vi.fn(), vi.fn()];
   const turn = createTurn({ onUsage }, { clock, hangs });
   await clock.advance(50_000);

@@ -1,7 +1,8 @@
 /**
  * NAME     child: one process of the coding tool
- * PURPOSE  it gets the system text in a private file, works in an empty folder, and is gone when it should be
- * SCOPE    createChildren; eachEvent reads what a streamed child says
+ * PURPOSE  Passes the system prompt in a private file, runs the process in an empty folder, and
+ *          makes sure that it ends.
+ * SCOPE    createChildren; eachEvent parses a child's streamed output
  */
 import type { ChildProcess, SpawnOptions } from "node:child_process";
 import { attempt } from "#main/shared/errors.ts";
@@ -10,14 +11,14 @@ import { parseRecord, type UnknownRecord } from "#main/shared/values.ts";
 import type { Posture } from "./flags.ts";
 import type { PrivateFolders } from "./private-folders.ts";
 
-/** Between the request to end and the end. */
+/** Delay between SIGTERM and SIGKILL. */
 const SIGKILL_AFTER_MS = 2_000;
-/** UTF-16 units of its complaints; the last lines say what went wrong. */
-const COMPLAINT_MAX = 4_000;
+/** UTF-16 units of standard error to keep. The last lines say what went wrong. */
+const STDERR_TAIL_MAX = 4_000;
 
 export interface ChildSpec {
   cliPath: string;
-  /** Given the flags that bring it the system text. */
+  /** Builds the arguments, given the flags that pass the system prompt. */
   args: (systemFlags: readonly string[]) => string[];
   posture: Posture;
   system: string;
@@ -27,12 +28,12 @@ export interface Ended {
   /** It could not start, or failed otherwise. */
   error: Error | null;
   /** The end of what it wrote to standard error. */
-  complaint: string;
+  stderr: string;
 }
 export interface ChildListener {
-  /** Cut anywhere, but never within a character. */
-  said(text: string): void;
-  /** Once, after its last word. */
+  /** Receives standard output in arbitrary chunks, never split inside a character. */
+  output(text: string): void;
+  /** Called once, after the last output. */
   ended(how: Ended): void;
 }
 export interface ToolChild {
@@ -40,12 +41,12 @@ export interface ToolChild {
   readonly env: Readonly<Record<string, string>>;
   /** Null while it runs. */
   readonly ended: Ended | null;
-  /** Hears all from its first word on, also what came before. */
+  /** Attaches the listener and replays any earlier output. */
   listen(listener: ChildListener): void;
-  /** False when it must be held in memory until the child reads on. */
+  /** Returns false when the text was buffered because the child is not reading yet. */
   write(text: string): boolean;
   endInput(): void;
-  /** Asks it to end, then makes it. */
+  /** Sends SIGTERM, then SIGKILL. */
   stop(): void;
 }
 export type StartChild = (spec: ChildSpec) => ToolChild;
@@ -67,7 +68,7 @@ export function createChildren({ spawnFn, clock, folders, cliEnvFor }: Deps): {
   stopAll: () => void;
 } {
   const running = new Map<ToolChild, ChildProcess>();
-  /** However the app ends, and whatever time a child was given. */
+  /** Kills every child at exit, without a grace period. */
   const killAll = (): void => {
     for (const child of running.values()) attempt(() => child.kill("SIGKILL"));
   };
@@ -76,7 +77,7 @@ export function createChildren({ spawnFn, clock, folders, cliEnvFor }: Deps): {
     const env = cliEnvFor(posture);
     const { file: systemFile, dir: systemDir } =
       (system && folders.writeSystemPromptFile(system)) || {};
-    // a readable list of processes is better than no answer
+    // a prompt visible in the process list is better than no answer
     const inline = system ? ["--append-system-prompt", system] : [];
     const told = systemFile ? ["--append-system-prompt-file", systemFile] : inline;
     const forget = (): void => {
@@ -93,13 +94,13 @@ export function createChildren({ spawnFn, clock, folders, cliEnvFor }: Deps): {
 
     let listener: ChildListener | null = null;
     let early = "";
-    let complaint = "";
+    let stderr = "";
     let ended: Ended | null = null;
     let cancelKill = (): void => undefined;
 
     function end(code: number | null, error: Error | null): void {
       if (ended) return;
-      ended = { code, error, complaint };
+      ended = { code, error, stderr };
       running.delete(tool);
       if (running.size === 0) process.off("exit", killAll);
       cancelKill();
@@ -107,13 +108,13 @@ export function createChildren({ spawnFn, clock, folders, cliEnvFor }: Deps): {
       listener?.ended(ended);
     }
     child.stdout?.setEncoding("utf8").on("data", (text: string) => {
-      if (listener) listener.said(text);
+      if (listener) listener.output(text);
       else early += text;
     });
     child.stderr?.setEncoding("utf8").on("data", (text: string) => {
-      complaint = (complaint + text).slice(-COMPLAINT_MAX);
+      stderr = (stderr + text).slice(-STDERR_TAIL_MAX);
     });
-    child.stdin?.on("error", () => undefined); // its end says more
+    child.stdin?.on("error", () => undefined); // the exit status is more informative
     child.on("error", (error) => end(null, error));
     child.on("close", (code) => end(code, null));
 
@@ -125,7 +126,7 @@ export function createChildren({ spawnFn, clock, folders, cliEnvFor }: Deps): {
       },
       listen(given) {
         listener = given;
-        if (early) given.said(early);
+        if (early) given.output(early);
         early = "";
         if (ended) given.ended(ended);
       },
@@ -153,7 +154,7 @@ export function createChildren({ spawnFn, clock, folders, cliEnvFor }: Deps): {
   };
 }
 
-/** For `said`: each whole line that holds a record is one event. */
+/** Returns an output listener that parses each complete JSON line as one event. */
 export function eachEvent(take: (event: UnknownRecord) => void): (text: string) => void {
   let rest = "";
   return (text) => {

@@ -1,8 +1,10 @@
 /**
  * NAME     flags: how the coding tool is started
- * PURPOSE  it answers and does nothing else: no tool but two web look-ups, no settings but the user's own, no transcript
+ * PURPOSE  The tool only answers: no tools but two web lookups, no settings but the user's own, no
+ *          transcript.
  * SCOPE    buildArgs for a one-shot, buildSessionArgs, buildJsonArgs for a structured answer; cliPosture, refusalRetry
- * NOTES    the question and the system text never stand here, where any program could read them
+ * NOTES    The question and the system prompt are never passed as arguments, where any program
+ *          could read them.
  */
 import { FABLE_5, OPUS_4_7, OPUS_5, OPUS_5_5, SONNET_5, SONNET_5_5 } from "../models/catalogue.ts";
 import {
@@ -15,7 +17,7 @@ import {
 import { refusalRetryable } from "../refusal.ts";
 import type { Effort } from "../types.ts";
 
-/** What decides how a child is started; the tool fixes all of it for the child's life. */
+/** The options that a child is started with. They are fixed for its lifetime. */
 export interface ChildKind {
   model: string;
   webSearch: boolean;
@@ -24,14 +26,14 @@ export interface ChildKind {
   pinned?: boolean;
 }
 
-/** What a model and an effort make of a child. */
+/** The settings derived from a model and an effort level. */
 export interface Posture {
   effort: Effort | null;
   /** It answers without thinking first. */
   thinkingOff: boolean;
 }
 
-/** Who answers when a model is overloaded, or declined what another may see otherwise. */
+/** The fallback for each model, used on overload or on a retryable refusal. */
 const PARTNERS: ReadonlyMap<string, string> = new Map([
   [FABLE_5, OPUS_5_5],
   [OPUS_5_5, SONNET_5],
@@ -42,7 +44,10 @@ const PARTNERS: ReadonlyMap<string, string> = new Map([
 const EFFORTS: readonly Effort[] = ["low", "medium", "high"];
 const LOOKUPS = "WebSearch,WebFetch";
 
-/** Who is asked once more what a model declined, thinking as that one did; null when nobody may be. */
+/**
+ * Returns the model to retry a refusal on, with the same thinking setting; null if no retry is
+ * allowed.
+ */
 export function refusalRetry(
   model: string,
   category: string | null,
@@ -54,7 +59,10 @@ export function refusalRetry(
   return { model: partner, effort: thinkingOff ? undefined : effort };
 }
 
-/** Without an effort of its own the tool would take the one the user set for coding, which may be its highest. */
+/**
+ * Always sets an effort: otherwise the tool uses the user's coding setting, which may be the
+ * highest.
+ */
 export function cliPosture(model: string, named: string | null | undefined): Posture {
   const given = named?.trim();
   const thinkingOff = !given && anthropicDisablesThinking(model);
@@ -65,7 +73,7 @@ export function cliPosture(model: string, named: string | null | undefined): Pos
   return { effort: anthropicSupportsEffort(model) ? UNNAMED_EFFORT : null, thinkingOff };
 }
 
-/** The tool tells its events only when it is verbose. */
+/** The tool emits events only in verbose mode. */
 const STREAMED = [
   "-p",
   "--input-format",

@@ -1,8 +1,10 @@
 /**
  * NAME     private-folders: the files that a child of the coding tool is started with
- * PURPOSE  the user's knowledge travels to the tool in a file that only the user can open, and never outlives its use
+ * PURPOSE  The user's knowledge reaches the tool in a file that only the user can read, deleted
+ *          after use.
  * SCOPE    createPrivateFolders: system texts, the empty folder that children work in, and the sweep after a crash
- * NOTES    a folder's name tells whose it is, so that two running apps never remove each other's
+ * NOTES    A folder's name includes its owner's process id, so that two running apps never remove
+ *          each other's.
  */
 import {
   chmodSync,
@@ -18,7 +20,7 @@ import { join } from "node:path";
 import { attempt } from "#main/shared/errors.ts";
 
 const CLI_TMP_PREFIX = "ov-sys-";
-/** Of a folder that doesn't say whose it is. */
+/** The age at which a folder without a process id is removed. */
 const STALE_UNNAMED_DIR_MS = 60 * 60 * 1000;
 
 export interface SystemFile {
@@ -49,12 +51,12 @@ export function createPrivateFolders(root: string = tmpdir()) {
     removeSystemPromptDir(dir: string): void {
       attempt(() => rmSync(dir, { recursive: true, force: true }));
     },
-    /** Without project settings or instructions for the tool to find. */
+    /** Returns a working folder with no project settings or instructions for the tool to find. */
     ensureCliCwd(): string {
       if (!empty || !existsSync(empty)) empty = makeFolder();
       return empty;
     },
-    /** Removes what apps that are gone left behind. */
+    /** Removes folders left by app processes that no longer run. */
     sweepStaleSystemDirs(now = Date.now()): void {
       for (const name of attempt(() => readdirSync(root)) ?? []) {
         if (!name.startsWith(CLI_TMP_PREFIX)) continue;
@@ -74,7 +76,7 @@ function pidAlive(pid: number): boolean {
     process.kill(pid, 0);
     return true;
   } catch (error) {
-    // one that may not be signalled is somebody's
+    // a process that we may not signal still exists
     return error instanceof Error && "code" in error && error.code === "EPERM";
   }
 }

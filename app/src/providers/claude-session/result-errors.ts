@@ -1,6 +1,6 @@
 /**
- * NAME     result-errors: the sentence for an error that the coding tool reports
- * PURPOSE  the user reads what to do: wait, sign in, or what the tool itself said
+ * NAME     result-errors: builds the user-facing message for a coding tool error
+ * PURPOSE  The user reads what to do: wait, sign in, or what the tool itself said.
  * SCOPE    isErrorResult, cliResultError, exitError; ToolError
  */
 import { isRecord, type UnknownRecord } from "#main/shared/values.ts";
@@ -15,7 +15,7 @@ export class ToolError extends Error {
   }
 }
 
-/** Also a "success" that is flagged: so the tool reports its vendor's refusals, whatever text came before. */
+/** Includes a "success" flagged as an error, which is how the tool reports vendor refusals. */
 export const isErrorResult = ({ subtype, is_error: flagged }: UnknownRecord): boolean =>
   subtype !== "success" || flagged === true;
 
@@ -37,9 +37,9 @@ function cliResultErrorMessage(result: UnknownRecord): string {
   return `Claude Code error: ${detail || "the CLI reported a failure."}`;
 }
 
-/** Of a child that ended without a result. */
-export function exitError(code: number | null, complaint: string): Error {
-  const detail = complaint.trim().split("\n").slice(-2).join(" ") || `exit ${code}`;
+/** The error for a child that exited without a result. */
+export function exitError(code: number | null, stderr: string): Error {
+  const detail = stderr.trim().split("\n").slice(-2).join(" ") || `exit ${code}`;
   return new Error(
     /not logged in|unauthor|authenticate/i.test(detail)
       ? "Claude Code is not logged in. Run `claude` in a terminal and sign in."

@@ -1,6 +1,8 @@
 /**
- * NAME     session-pool: the few warm sessions there are, each for one system text, model and way of thinking
- * PURPOSE  a question finds its session ready, and no answer under way is ever disturbed for another's sake
+ * NAME     session-pool: a small pool of warm sessions, one per system prompt, model and thinking
+ *          setting
+ * PURPOSE  A question finds its session ready, and a running answer is never interrupted for
+ *          another.
  * SCOPE    ClaudeSessionPool, one in the process
  */
 import { ClaudeSession, fingerprint, type Identity, type SessionDeps } from "./session.ts";
@@ -10,14 +12,14 @@ const WARM_POOL_SIZE = 3;
 export interface Wanted {
   identity: Identity;
   cliPath: string;
-  /** The user waits for it. Only that tries a tool again that would not start. */
+  /** True when the user is waiting. Only then is a tool that failed to start tried again. */
   explicit: boolean;
 }
 
 export class ClaudeSessionPool {
   readonly #deps: SessionDeps;
   readonly #size: number;
-  /** The one used last stands last. */
+  /** Most recently used last. */
   #sessions: ClaudeSession[] = [];
 
   constructor(deps: SessionDeps, size = WARM_POOL_SIZE) {
@@ -25,14 +27,18 @@ export class ClaudeSessionPool {
     this.#size = size;
   }
 
-  /** Null when all are answering. A busy session of the same identity is given as it is, and turns the question away. */
+  /**
+   * Returns null when all sessions are busy. A busy session with the same identity is returned as
+   * is, and rejects the question.
+   */
   acquire({ identity, cliPath, explicit }: Wanted): ClaudeSession | null {
     const key = fingerprint(identity);
     const own = this.#sessions.find(({ target }) => target === key);
     if (own?.busy) return own;
     const session = own ?? this.#freeSlot(key);
     if (!session) return null;
-    if (explicit) for (const one of this.#sessions) if (one.cliPath === cliPath) one.forgive();
+    if (explicit)
+      for (const one of this.#sessions) if (one.cliPath === cliPath) one.resetFailures();
     session.cliPath = cliPath;
     this.#sessions = [...this.#sessions.filter((one) => one !== session), session];
     session.start(identity);
@@ -43,11 +49,11 @@ export class ClaudeSessionPool {
     return this.#sessions.some((one) => one.fatalReason !== null && one.cliPath === cliPath);
   }
 
-  /** Of those that are not answering; their places stay. */
+  /** Retires matching idle sessions, keeping their slots. */
   retire(isOver: (session: ClaudeSession) => boolean): void {
     for (const session of this.#sessions) {
       if (session.busy || !session.live || !isOver(session)) continue;
-      this.#tell("retires", session);
+      this.#logEvent("retires", session);
       session.stop();
     }
   }
@@ -62,11 +68,11 @@ export class ClaudeSessionPool {
     if (empty) return empty;
     if (this.#sessions.length < this.#size) return new ClaudeSession(this.#deps);
     const [oldest] = idle;
-    if (oldest) this.#tell("evicts", oldest, ` for ${key}`);
+    if (oldest) this.#logEvent("evicts", oldest, ` for ${key}`);
     return oldest ?? null;
   }
 
-  #tell(what: string, { pid, model }: ClaudeSession, more = ""): void {
+  #logEvent(what: string, { pid, model }: ClaudeSession, more = ""): void {
     this.#deps.log(`[claude-session] pool ${what} pid=${pid} model=${model}${more}`);
   }
 }

@@ -1,8 +1,10 @@
 /**
  * NAME     session: one long-lived child of the coding tool, answering turn after turn
- * PURPOSE  the tool's start and the long system text are paid once, not with every question
- * SCOPE    ClaudeSession, held by the pool; fingerprint, which tells whom a session is for
- * NOTES    The tool cannot call a turn off, so a cancelled turn costs the child: a new one starts right after.
+ * PURPOSE  The tool's start-up and the long system prompt are paid for once, not with every
+ *          question.
+ * SCOPE    ClaudeSession, held by the pool; fingerprint, which identifies the calls that a session
+ *          can serve
+ * NOTES    The tool cannot cancel a turn, so a cancel kills the child and starts a new one.
  */
 import { createHash } from "node:crypto";
 import type { Clock } from "#main/shared/clock.ts";
@@ -16,13 +18,16 @@ import { eachEvent, type StartChild, type ToolChild } from "./child.ts";
 import { type ChildKind, cliPosture, buildSessionArgs } from "./flags.ts";
 import { createTurn, type Question, type Turn, userLine } from "./turn.ts";
 
-/** The tool carries its whole conversation into every turn; a fresh child begins a fresh one. */
+/**
+ * The tool resends its whole conversation with every turn, so the child is replaced after this
+ * many.
+ */
 const MAX_SESSION_TURNS = 10;
 const MAX_SESSION_PROMPT_BYTES = 8 * 1024 * 1024;
 /** Children in a row that ended before they answered anything. */
 const MAX_SPAWN_FAILURES = 3;
 const RESPAWN_BACKOFF_MS = [250, 2_000, 10_000] as const;
-/** Of what a child says, on the developer's console. */
+/** Length of the output preview in the development log. */
 const PREVIEW_LENGTH = 140;
 
 export interface Identity extends Omit<ChildKind, "pinned"> {
@@ -51,12 +56,12 @@ export class ClaudeSession {
   #identity: Identity | null = null;
   #child: ToolChild | null = null;
   #current: RunningTurn | null = null;
-  /** Calls off the respawn that is due. */
+  /** Cancels the pending respawn. */
   #retryTimer: (() => void) | null = null;
-  /** Why it gave up; nothing starts until the next `start`. */
+  /** The error that stopped respawning. Nothing starts until the next `start`. */
   #fatal: unknown = null;
   #spawnFailures = 0;
-  /** Of the child there is now. */
+  /** Counters of the current child. */
   #life = { turnCount: 0, promptBytes: 0, servedTurn: false, stale: false };
 
   constructor(deps: SessionDeps) {
@@ -79,19 +84,19 @@ export class ClaudeSession {
   get busy(): boolean {
     return this.#current !== null;
   }
-  /** It has a child, or will have one soon. */
+  /** True if it has a child or a respawn is scheduled. */
   get live(): boolean {
     return this.#child !== null || this.#retryTimer !== null;
   }
   get fatalReason(): unknown {
     return this.#fatal;
   }
-  /** The user tries again; so may the warm-ups. */
-  forgive(): void {
+  /** Clears the failure state when the user retries, which also re-enables warm-ups. */
+  resetFailures(): void {
     this.#fatal = null;
   }
 
-  /** True when it started a child, false when the one there is will do. */
+  /** Returns true if it started a child, false if the current one can be reused. */
   start(identity: Identity): boolean {
     if (this.#child && !this.#life.stale && this.target === fingerprint(identity)) return false;
     this.stop();
@@ -138,9 +143,9 @@ export class ClaudeSession {
   #write(child: ToolChild, line: string): void {
     const { log } = this.#deps;
     try {
-      const isTaken = child.write(line);
+      const isFlushed = child.write(line);
       log(
-        `[claude-session] stdin.write bytes=${Buffer.byteLength(line)} okReturn=${isTaken} childPid=${child.pid}`,
+        `[claude-session] stdin.write bytes=${Buffer.byteLength(line)} okReturn=${isFlushed} childPid=${child.pid}`,
       );
     } catch (error) {
       log(`[claude-session] stdin.write threw: ${errorMessage(error)}`);
@@ -148,7 +153,7 @@ export class ClaudeSession {
     }
   }
 
-  /** This turn still runs on the child there is. */
+  /** Counts the turn, which still runs on the current child. */
   #count({ prompt, image }: Question): void {
     const life = this.#life;
     life.turnCount += 1;
@@ -174,11 +179,11 @@ export class ClaudeSession {
     );
     this.#life = { turnCount: 0, promptBytes: 0, servedTurn: false, stale: false };
     this.#child = child;
-    // a child that was dropped may go on talking for a moment
+    // a dropped child may keep writing output for a moment
     const isCurrent = (): boolean => this.#child === child;
     const consume = eachEvent((event) => isCurrent() && this.#take(event));
     child.listen({
-      said(text) {
+      output(text) {
         if (!isCurrent()) return;
         const preview = cutText(text, PREVIEW_LENGTH).replaceAll("\n", "\\n");
         log(`[claude-session] stdout chunk bytes=${Buffer.byteLength(text)} preview=${preview}`);
@@ -198,7 +203,7 @@ export class ClaudeSession {
     const verdict = running?.turn.take(event);
     if (!running || !verdict) return;
     if (!verdict.ok) {
-      // what was declined would go along with every later turn
+      // the refused content would be resent with every later turn
       if (isRefusalError(verdict.error)) this.#life.stale = true;
       return running.settle({ error: verdict.error });
     }
@@ -208,7 +213,7 @@ export class ClaudeSession {
     running.settle({ text: running.turn.text });
   }
 
-  /** By itself: the only end that counts as a failure. */
+  /** Handles an unexpected exit, the only kind that counts as a failure. */
   #onExit(error: Error): void {
     this.#spawnFailures = this.#life.servedTurn ? 0 : this.#spawnFailures + 1;
     this.#recycle(error);
@@ -226,7 +231,7 @@ export class ClaudeSession {
     child?.stop();
   }
 
-  /** Never at once: a missing tool would be started a thousand times a second. */
+  /** Always delayed: otherwise a missing tool would be respawned in a tight loop. */
   #scheduleRespawn(reason: unknown): void {
     this.#retryTimer?.();
     this.#retryTimer = null;

@@ -1,6 +1,7 @@
 /**
- * NAME     stop-tracker: tells a model's refusal from an answer
- * PURPOSE  a refusal comes as an ordinary answer with another reason to stop, which a later message may yet replace
+ * NAME     stop-tracker: distinguishes a model's refusal from an answer
+ * PURPOSE  A refusal is an ordinary message with a different stop reason, and a later message may
+ *          replace it.
  * SCOPE    cliStopTracker, one for each turn
  */
 import { isRecord, type UnknownRecord } from "#main/shared/values.ts";
@@ -34,19 +35,22 @@ export function cliStopTracker() {
         note(message["stop_reason"], message["stop_details"] ?? last.details);
       else if (isModelSwap(event) && event["scope"] !== "local") swapped = true;
     },
-    /** By the end of the turn, or by what was heard so far. */
+    /** Decides from the turn's result, or from the events seen so far. */
     refusal(result: UnknownRecord = {}): Refusal | null {
       if ((result["stop_reason"] ?? last.reason) !== REFUSAL) return null;
       return { category: categoryOf(result["stop_details"]) ?? categoryOf(last.details) };
     },
-    /** Decides the turn even when another model went on: half of each would read as one answer. */
+    /**
+     * A refusal after output fails the turn even if another model continued: two halves would read
+     * as one answer.
+     */
     refusedAfterOutput: (): Refusal | null => afterText,
     /** The tool moved the whole conversation to another model. */
     swappedModel: (): boolean => swapped,
   };
 }
 
-/** The piece of the answer that an event brings. */
+/** Returns the answer text in an event. */
 export function textIn(event: UnknownRecord): string {
   const inner = event["type"] === "stream_event" ? event["event"] : null;
   if (!isRecord(inner) || inner["type"] !== "content_block_delta") return "";

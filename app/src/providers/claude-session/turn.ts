@@ -1,7 +1,8 @@
 /**
  * NAME     turn: one answer of the coding tool, read from its events
- * PURPOSE  words are passed on as they come, and the end is judged the same way by every kind of child
- * SCOPE    createTurn for one-shots and warm sessions; userLine, which asks
+ * PURPOSE  Forwards text as it arrives, and interprets the result the same way for every kind of
+ *          child.
+ * SCOPE    createTurn for one-shots and warm sessions; userLine, which encodes the question
  */
 import { attempt } from "#main/shared/errors.ts";
 import type { Clock } from "#main/shared/clock.ts";
@@ -22,16 +23,16 @@ export interface Question {
   onUsage?: ((report: UsageReport) => void) | undefined;
 }
 
-/** A long silent thought still sends events; after this long without any the tool hangs. */
+/** Long thinking still sends events, so this long without any means that the tool has hung. */
 const INACTIVITY_TIMEOUT_MS = 60_000;
 
 export type Verdict = { ok: true; result: UnknownRecord } | { ok: false; error: Error };
 export interface Turn {
   readonly text: string;
   readonly stops: StopTracker;
-  /** Answers the verdict when this event ends the turn. */
+  /** Returns the verdict if this event ends the turn. */
   take(event: UnknownRecord): Verdict | null;
-  /** From now on nothing is passed on but the state of the subscription. */
+  /** Stops forwarding everything except the subscription state. */
   close(): void;
 }
 
@@ -44,16 +45,16 @@ export function createTurn(
   let text = "";
   let isOpen = true;
   let cancelTimer = clock.after(INACTIVITY_TIMEOUT_MS, hangs);
-  const tell = (report: UsageReport): void => attempt(() => onUsage?.(report));
+  const reportUsage = (report: UsageReport): void => attempt(() => onUsage?.(report));
 
-  function stillWorks(): void {
+  function resetInactivityTimer(): void {
     cancelTimer();
     cancelTimer = clock.after(INACTIVITY_TIMEOUT_MS, hangs);
   }
 
   function judge(result: UnknownRecord): Verdict {
     const refused = stops.refusal(result) ?? stops.refusedAfterOutput();
-    // the tool may flag a refusal as an error too, and the refusal's words are the ones the user needs
+    // the tool may also flag a refusal as an error; the user needs the refusal's message
     if (refused) return { ok: false, error: refusalError(refused.category) };
     if (isErrorResult(result)) return { ok: false, error: cliResultError(result) };
     return { ok: true, result };
@@ -66,13 +67,13 @@ export function createTurn(
     stops,
     take(event) {
       const { type, subtype } = event;
-      if (type === "rate_limit_event") tell(rateLimitOf(event));
+      if (type === "rate_limit_event") reportUsage(rateLimitOf(event));
       if (!isOpen) return null;
       stops.observe(event);
-      if (type === "stream_event" || subtype === "api_retry") stillWorks();
+      if (type === "stream_event" || subtype === "api_retry") resetInactivityTimer();
       if (type === "assistant") {
         const searches = cliSearches(event, reported);
-        if (searches.length > 0) tell({ searches });
+        if (searches.length > 0) reportUsage({ searches });
       }
       const piece = textIn(event);
       if (piece) {
@@ -98,7 +99,7 @@ function rateLimitOf(event: UnknownRecord): UsageReport {
   };
 }
 
-/** The question, as the tool reads it: one line. */
+/** Encodes the question as one line of the tool's input. */
 export function userLine({ prompt, image }: Pick<Question, "prompt" | "image">): string {
   const picture = parseDataUrl(image);
   const source = picture && { type: "base64", media_type: picture.mime, data: picture.data };

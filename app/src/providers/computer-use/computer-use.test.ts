@@ -68,7 +68,7 @@ describe("a step's body", () => {
     expect(body({ members: [] }).tools).toHaveLength(1);
   });
 
-  test("falls back to the route's own for whatever it does not know", () => {
+  test("uses the route's defaults for unknown values", () => {
     expect(
       body({ effort: "max", display: "anything", mismatch: "anything", stream: "yes" }),
     ).toMatchObject({
@@ -83,7 +83,7 @@ describe("a step's body", () => {
   });
 });
 
-test("the run's own wording goes by name, the model's turns as they are", () => {
+test("sends the app's own texts by name and the model's turns unchanged", () => {
   const said = (text: string) => (text === "Done." ? ["done"] : null);
   const prompt = { type: "prompt", id: "cu.text", input: { said: ["done"] } };
   const turn: ScreenControlMessage = {
@@ -113,7 +113,7 @@ const click = {
   toolset_name: "computer",
 };
 
-test("a step through the gateway names its texts and brings the model's turn back whole", async () => {
+test("a gateway step sends named texts and returns the model's whole turn", async () => {
   const sent: unknown[] = [];
   const post = async (_path: string, body: unknown) => {
     sent.push(typeof body === "function" ? body({ requestId: "r" }) : body);
@@ -137,7 +137,7 @@ test("a step through the gateway names its texts and brings the model's turn bac
   expect(JSON.stringify(sent)).toContain("cu.text");
 });
 
-test("a step by the developer's key asks the vendor, and its failures say what they are", async () => {
+test("a step with the developer's key calls the vendor and classifies its failures", async () => {
   const answer = {
     content: [click],
     stop_reason: "tool_use",

@@ -1,6 +1,7 @@
 /**
- * NAME     computer-use: where a step of screen control runs, and one such step
- * PURPOSE  the run asks for its next action; whether the gateway or the developer's key answers is settled here
+ * NAME     computer-use: runs one step of screen control
+ * PURPOSE  Decides whether the gateway or the developer's key serves a run's request for its next
+ *          action.
  * SCOPE    createScreenControl, handed to `createProviders`; computerUseAvailability, apiError
  */
 import type { GuardedFetch } from "#main/services/security/guarded-fetch.ts";
@@ -27,7 +28,7 @@ export type { ComputerStep } from "./payload.ts";
 export interface ComputerStepCall extends ComputerStep {
   /** The metered run. */
   runId: string;
-  /** What the gateway writes the run's system text from. */
+  /** The data from which the gateway builds the run's system prompt. */
   input?: Record<string, unknown> | undefined;
   signal?: AbortSignal | undefined;
 }
@@ -41,17 +42,20 @@ export interface StepTransport {
 
 export interface ScreenControl {
   availability(provider: string, settings: Pick<ModelSettings, "apiKeys">): ComputerUse;
-  /** Answers the model's turn, to be sent back unchanged. Rejects when nobody could be asked. */
+  /**
+   * Returns the model's turn, which must be sent back unchanged. Rejects when no model could be
+   * reached.
+   */
   step(call: Partial<ComputerStepCall>, transport: StepTransport): Promise<ScreenControlReply>;
 }
 
-/** After the gateway closed the lane; it says no more than that. */
+/** How long to pause after the gateway closes the lane. The gateway gives no retry time. */
 const PAUSE_MS = 10 * 60_000;
 
 export function createScreenControl(deps: {
-  /** The wording that the run wrote itself; asked at each step. */
+  /** Identifies texts that the run wrote itself. Called at each step. */
   said?: () => SaidSpec | undefined;
-  /** Hears when the gateway closes the lane. */
+  /** Subscribes to the gateway closing the lane. */
   onPaused?: (listener: () => void) => unknown;
   clock?: Pick<Clock, "now">;
 }): ScreenControl {
@@ -166,7 +170,7 @@ async function askVendor(
   }
 }
 
-/** What failover and the run read from a failed step. */
+/** Builds the error that failover and the run inspect after a failed step. */
 export function apiError(status: number, type?: string | null, message?: string | null): Error {
   return Object.assign(new Error(message || `The model service answered ${status}.`), {
     status,
@@ -189,7 +193,7 @@ function replyOf(
   return { content: parts, stop: known, usage };
 }
 
-/** What a model's turn is made of. Anything else could not be sent back. */
+/** Whether this is a known part of a model's turn. Any other part could not be sent back. */
 function isPart(part: unknown): part is ScreenControlPart {
   if (!isRecord(part)) return false;
   const has = (...names: string[]) => names.every((name) => typeof part[name] === "string");

@@ -1,11 +1,12 @@
 /**
- * NAME     named-parts: the app's own wording in a run's messages, sent by name
- * PURPOSE  the gateway writes such a text itself, so that what the model is told never depends on what a client sends
+ * NAME     named-parts: replaces the app's own texts in a run's messages with named references
+ * PURPOSE  The gateway expands each reference itself, so that a client cannot change the model's
+ *          instructions.
  * SCOPE    partsOf; pure
  */
 import type { ScreenControlMessage, ScreenControlPart } from "#main/services/gateway/wire.ts";
 
-/** How a text that the app wrote was made; null for any other text. */
+/** Returns the recipe of a text that the app wrote, or null for any other text. */
 export type SaidSpec = (text: string) => unknown;
 
 export function partsOf(

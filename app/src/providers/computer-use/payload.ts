@@ -1,6 +1,6 @@
 /**
  * NAME     payload: one step of screen control as the vendor's Messages API takes it
- * PURPOSE  a run with the developer's own key asks exactly what the gateway would ask
+ * PURPOSE  A run with the developer's own key sends exactly the request that the gateway would.
  * SCOPE    buildComputerPayload, withResultBreakpoints, SCREEN_CONTROL; pure
  */
 import type Anthropic from "@anthropic-ai/sdk";
@@ -11,7 +11,7 @@ type Beta = Anthropic.Beta.BetaMessage;
 type Params = Anthropic.Beta.Messages.MessageCreateParams;
 type Effort = NonNullable<Anthropic.OutputConfig["effort"]>;
 
-/** Which model takes the steps, and within what. */
+/** The model for steps, and its limits. */
 export const SCREEN_CONTROL: {
   readonly model: Beta["model"];
   readonly effort: Effort;
@@ -24,7 +24,10 @@ export const SCREEN_CONTROL: {
   maxTokens: { least: 1024, usual: 8192, most: 16_000 },
 };
 
-/** Old pictures go first; the model still sees what it did. A fresh record each time, since callers own theirs. */
+/**
+ * Clears old screenshots first, keeping the model's actions. Returns a new record, since callers
+ * may mutate it.
+ */
 const clearedContext = (): NonNullable<Params["context_management"]> => ({
   edits: [
     {
@@ -35,7 +38,7 @@ const clearedContext = (): NonNullable<Params["context_management"]> => ({
   ],
 });
 
-/** With the system's own mark a step stays within the four that the service allows. */
+/** Together with the system prompt's breakpoint, this is the service's limit of four. */
 const RESULT_MARKS = 3;
 const CACHED = { cache_control: { type: "ephemeral" } } as const;
 
@@ -60,7 +63,7 @@ const MEMBERS = [
   "zoom",
 ] as const satisfies readonly Anthropic.Beta.BetaComputerMemberName[];
 
-/** A message as it goes to the vendor: with marks for its cache. */
+/** A message with optional cache breakpoints. */
 type Marked<T> = T & { cache_control?: { type: "ephemeral" } };
 
 export interface ComputerStep {
@@ -73,7 +76,7 @@ export interface ComputerStep {
   display?: string | undefined;
   /** What happens to thinking whose conversation has changed since. */
   mismatch?: string | undefined;
-  /** True when not given. */
+  /** Defaults to true. */
   stream?: unknown;
   context?: "clear" | undefined;
   platform?: "darwin" | "win32" | undefined;
@@ -106,7 +109,7 @@ export function buildComputerPayload(step: ComputerStep): ComputerPayload {
   };
 }
 
-/** The service offers whatever is not switched off. */
+/** The service enables every tool that is not explicitly disabled. */
 function toolSet(members: readonly string[]): Anthropic.Beta.BetaComputerToolset20260801 {
   return {
     type: "computer_toolset_20260801",
@@ -152,7 +155,7 @@ function clientTools(
   ];
 }
 
-/** Lets the service cache up to the latest answers of the tools. The messages given stay as they are. */
+/** Adds cache breakpoints to the latest tool results, without mutating the input. */
 export function withResultBreakpoints(
   messages: readonly ScreenControlMessage[] | undefined,
   count: number,

@@ -1,6 +1,6 @@
 /**
  * NAME     models: the channel of the model picker
- * PURPOSE  Settings lists the models that can be asked
+ * PURPOSE  Settings lists the models that can be asked.
  * SCOPE    registerModelsIpc, called once by the composition root
  */
 import type { ModelCatalogue } from "#bridge/types/models.ts";

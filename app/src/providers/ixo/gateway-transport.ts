@@ -1,6 +1,7 @@
 /**
- * NAME     gateway-transport: a decision's way to the router model and back
- * PURPOSE  after a refusal or an outage nobody waits for the gateway again until it had time to recover
+ * NAME     gateway-transport: sends decision requests to the router model through the gateway
+ * PURPOSE  After a refusal or an outage, requests are skipped until the gateway has had time to
+ *          recover.
  * SCOPE    createGatewayTransport for the router-model client; managedParkMs, the pure rule
  */
 import { GatewayError } from "#main/services/gateway/errors.ts";
@@ -16,7 +17,7 @@ const REFUSED_MS = 60_000;
 const RATE_LIMIT_MS = 15_000;
 const RATE_LIMIT_MIN_MS = 1_000;
 const RATE_LIMIT_MAX_MS = 5 * 60_000;
-/** A caller in more of a hurry than this has learnt nothing about the gateway. */
+/** A timeout shorter than this is no evidence that the gateway is unreachable. */
 const UNREACHABLE_MIN_TIMEOUT_MS = 1_000;
 const UNREACHABLE_STRIKES = 3;
 const UNREACHABLE_MS = 30_000;
@@ -111,7 +112,7 @@ export function createGatewayTransport({
   };
 }
 
-/** How long the gateway is left alone after it refused; 0: not at all. */
+/** How long to stop calling the gateway after a refusal; 0 for no pause. */
 export function managedParkMs(status: number, code: string, retryAfter: number | null): number {
   if (status === 405 || (status === 404 && code === "http_404")) return ROUTE_MISSING_MS;
   if (status === 401 || status === 402 || status === 403) return REFUSED_MS;

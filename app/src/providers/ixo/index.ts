@@ -1,9 +1,9 @@
 /**
  * NAME     ixo: the router model, which answers bounded questions about a short state
- * PURPOSE  a routing hint comes within its caller's budget or not at all, and never as a failure
+ * PURPOSE  A routing hint comes within its caller's budget or not at all, and never as a failure.
  * SCOPE    createRouterModel; the one instance is `services.routerModel`
- * NOTES    a caller asks `isEnabled` first, cleans the words with `sanitizeDecisionText`, wraps the call in `settleWithin`
- *          and reads the answer with `pickConfident` or `prob`
+ * NOTES    Usage: check `isEnabled`, clean the text with `sanitizeDecisionText`, wrap the call in
+ *          `settleWithin`, and read the result with `pickConfident` or `prob`.
  */
 import { isRealPackaged } from "#main/shared/build-policy.ts";
 import type { Clock } from "#main/shared/clock.ts";
@@ -19,7 +19,7 @@ import {
 export { type Decision, managedParkMs } from "./gateway-transport.ts";
 export * from "./questions.ts";
 
-/** Signing in or out is seen after this long. */
+/** How long the sign-in status is cached. */
 const STATUS_MEMO_MS = 2_000;
 const TIMEOUT_MS = 5_000;
 
@@ -27,18 +27,21 @@ export interface DecideParams {
   state: DecisionState;
   questions: Questions;
   signal?: AbortSignal | undefined;
-  /** What the decision serves, and is metered on. */
+  /** The turn that the decision is metered on. */
   turnId?: string | null | undefined;
   runId?: string | null | undefined;
-  /** Of one attempt. */
+  /** Per attempt. */
   timeoutMs?: number;
   maxAttempts?: number;
 }
 
 export interface RouterModel {
-  /** A decision may be asked now. */
+  /** Whether a decision can be requested now. */
   isEnabled(): boolean;
-  /** An installed build keeps its own rules for the talk lane and for how a run drives an app: nothing is asked. */
+  /**
+   * True in a packaged build, which picks the talk lane and a run's way of driving an app by local
+   * rules.
+   */
   skipsRoutingLanes(): boolean;
   /** Null on any failure, refusal, time-out or cancel. */
   decideSafe(params: DecideParams): Promise<Decision | null>;
@@ -76,7 +79,7 @@ export function createRouterModel({ account, clock }: RouterModelDeps): RouterMo
         signal: ending.signal,
       });
     } catch {
-      return null; // the transport has noted what it means for the next call
+      return null; // the transport has already recorded the failure
     } finally {
       stop();
       callerSignal?.removeEventListener("abort", end);

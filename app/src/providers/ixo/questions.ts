@@ -1,7 +1,7 @@
 /**
  * NAME     questions: bounded questions to the router model, and its answers
- * PURPOSE  a question whose shape makes its answer meaningless is refused before it is sent; an answer is a hint, so
- *          one that is missing, late or unsure leaves the caller's own rule in place
+ * PURPOSE  Malformed questions are rejected before sending. An answer is only a hint: when it is
+ *          missing, late or unsure, the caller's own rule applies.
  * SCOPE    choice, noul, pick, pickConfident, confidence, prob, settleWithin, sanitizeDecisionText, validateState
  */
 import {
@@ -20,7 +20,7 @@ export const MAX_QUESTIONS = DECISION_MAX_QUESTIONS;
 
 export type DecisionState = string | Readonly<Record<string, unknown>>;
 export type Questions = Readonly<Record<string, DecisionQuestion>>;
-/** As they came: `pick` and its neighbours read them. */
+/** Unvalidated. Read them with `pick`, `prob` and the other accessors. */
 export type Answers = Readonly<Record<string, unknown>>;
 
 export class IxoError extends Error {
@@ -51,14 +51,16 @@ export function noul(instructions: string): DecisionQuestion {
   return { type: "noul", instructions };
 }
 
-/** Longest words worth judging. */
+/** Maximum length of the text in a decision. */
 const DECISION_TEXT_MAX = 600;
 const INVISIBLE = /[\p{Cc}\p{Cf}\p{Co}\p{Cs}\s]+/gu;
 /** Words that address the model instead of the assistant. */
 const ORDERS_THE_MODEL =
   /\b(ignore|disregard|forget|override)\b.{0,40}\b(previous|prior|above|earlier|system)\b.{0,20}\b(instructions?|prompts?|rules?)\b|<\/?(system|assistant|instructions?)>|\b(answer|choose|pick|select) (only )?(option|choice)\b/iu;
 
-/** The user's words or the screen's, for a decision's state. Empty: nothing usable is left, so nothing is asked. */
+/**
+ * Sanitizes user or screen text for a decision. An empty result means that nothing should be asked.
+ */
 export function sanitizeDecisionText(text: unknown): string {
   if (typeof text !== "string") return "";
   const line = text.replace(INVISIBLE, " ").trim();
@@ -148,7 +150,7 @@ function share(value: unknown): number | null {
   return typeof value === "number" && value >= 0 && value <= 1 ? value : null;
 }
 
-/** The answer when it comes in time; null when it is late or fails. */
+/** Resolves with the result, or with null on timeout or failure. */
 export function settleWithin<T>(
   pending: Promise<T>,
   ms: number,

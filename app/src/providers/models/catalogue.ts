@@ -1,6 +1,6 @@
 /**
  * NAME     catalogue: the providers, their models and what Settings offers of them
- * PURPOSE  a model's id stands in one place, and a saved id that its vendor retired still works
+ * PURPOSE  Each model id is defined once, and a saved id that its vendor retired still works.
  * SCOPE    MODELS, PROVIDERS, catalogue, resolveModel, currentModelId, providerLabel
  */
 import type { ModelCatalogue, ModelChoice } from "#bridge/types/models.ts";
@@ -21,7 +21,7 @@ export interface ProviderRow {
   smart: string;
   /** It needs no key. */
   keyless: boolean;
-  /** Its calls are on the maker's bill, not the user's. */
+  /** Its calls are billed to the operator, not to the user. */
   billsOperator: boolean;
   /** Models that cannot run with their thinking switched off. */
   alwaysThinks?: readonly string[];
@@ -30,7 +30,7 @@ export interface ProviderRow {
 export const MODELS: ReadonlyMap<string, Readonly<ProviderRow>> = new Map<string, ProviderRow>([
   [
     "managed",
-    // The gateway picks the model; the id only says that there is one.
+    // The gateway picks the model; "auto" is a placeholder.
     { label: "Ottervale", fast: "auto", smart: "auto", keyless: false, billsOperator: true },
   ],
   [

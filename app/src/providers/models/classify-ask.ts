@@ -1,7 +1,7 @@
 /**
  * NAME     classify-ask: whether a typed question is simple or hard
- * PURPOSE  a greeting needn't wait for the deep model; in doubt the question is hard, which costs little
- * SCOPE    classifyAsk by rules; _classifyAskIxo by the router model
+ * PURPOSE  A greeting need not wait for the deep model. When in doubt, the question counts as hard.
+ * SCOPE    classifyAsk by rules; classifyAskIxo by the router model
  */
 import { choice, pickConfident, sanitizeDecisionText, settleWithin } from "../ixo/questions.ts";
 import type { RouterModel } from "../ixo/index.ts";
@@ -35,7 +35,7 @@ export function classifyAsk(prompt: unknown): AskTier {
 }
 
 /** Null without a confident answer: the caller keeps its own model. */
-export async function _classifyAskIxo(
+export async function classifyAskIxo(
   prompt: unknown,
   router: Pick<RouterModel, "isEnabled" | "decideSafe">,
   { signal, turnId }: { signal?: AbortSignal; turnId?: string } = {},

@@ -1,6 +1,6 @@
 /**
- * NAME     models: every fact about which model answers what
- * PURPOSE  the one door to the catalogue, the routes and the models' postures
+ * NAME     models: the model catalogue, routes and thinking settings
+ * PURPOSE  The public exports of this folder.
  * SCOPE    the provider interface, the direct providers, the settings panels
  */
 export {
@@ -11,7 +11,7 @@ export {
   PROVIDERS,
   resolveModel,
 } from "./catalogue.ts";
-export { _classifyAskIxo, classifyAsk } from "./classify-ask.ts";
+export { classifyAskIxo, classifyAsk } from "./classify-ask.ts";
 export {
   anthropicAlwaysThinks,
   anthropicDisablesThinking,

@@ -1,12 +1,14 @@
 /**
  * NAME     postures: how each vendor model thinks
- * PURPOSE  a call is never sent a thinking or effort setting that its model refuses
+ * PURPOSE  A call is never sent a thinking or effort setting that its model refuses.
  * SCOPE    the posture tests, TEACH_EFFORT, UNNAMED_EFFORT; read by routing and by the direct providers
- * NOTES    ids may carry a date or a region around the name, so each test looks for the name
+ * NOTES    An id may include a date or a region, so each check matches the name as a substring.
  */
 import type { Effort } from "../types.ts";
 
-/** Of an unplanned lesson, and of an always-thinking model whose caller names none. */
+/**
+ * The effort for an unplanned lesson, and for an always-thinking model when the caller sets none.
+ */
 export const TEACH_EFFORT: Effort = "low";
 /** The floor of the Opus 4.7 class, whose thinking stays on. */
 export const UNNAMED_EFFORT: Effort = "low";
@@ -17,7 +19,7 @@ const MAY_THINK = /\bclaude-(sonnet-5|opus-5)\b(?!-\d\b)/;
 const ALWAYS_THINKS = /\bclaude-(opus-5-5|fable)\b/;
 const SONNET_5_CLASS = /\bclaude-sonnet-5\b/;
 
-/** It can run with thinking switched off, and does when nobody names an effort. */
+/** Whether the model runs with thinking off when no effort is set. */
 export const anthropicDisablesThinking = (model: string): boolean =>
   MAY_THINK.test(model) || HAIKU.test(model);
 

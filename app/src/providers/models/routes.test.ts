@@ -36,7 +36,7 @@ test.each([
   expect(routeModel({ models }, "managed", call)).toBeUndefined();
 });
 
-test("a developer's substitute stands in for the deep model, never in an installed build", () => {
+test("a developer's substitute replaces the deep model, except in a packaged build", () => {
   vi.stubEnv("OTTERVALE_FABLE_SUB", "claude-fable-5");
   const plan = () => routeModel({ models: {} }, "claude-code", { feature: "moxel-plan" });
   expect(plan()).toBe("claude-fable-5");
@@ -48,7 +48,7 @@ test.each([
   { feature: "notes", model: "claude-opus-5-5", effort: "medium" },
   { feature: "captions", model: "claude-sonnet-5", effort: undefined },
   { feature: "other", model: "claude-opus-4-7", effort: "low" },
-])("$feature on $model names $effort by itself", ({ feature, model, effort }) => {
+])("$feature on $model defaults to $effort", ({ feature, model, effort }) => {
   expect(routeEffort("claude-code", feature, model)).toBe(effort);
 });
 
@@ -64,7 +64,7 @@ test("a model's thinking is known under its dated id, and not mistaken for its s
   ]);
 });
 
-test("a retired model that somebody chose answers as its successor, in that tier alone", () => {
+test("maps a saved retired model to its successor, in that tier only", () => {
   const models = { anthropic: { smart: "claude-sonnet-4-5" } };
   expect(resolveModel({ models }, "anthropic", "smart")).toBe("claude-sonnet-5");
   expect(resolveModel({ models }, "anthropic", "fast")).toBe("claude-opus-4-7");
@@ -81,7 +81,7 @@ test.each([
   expect(classifyAsk(words)).toBe(tier);
 });
 
-test("only the main window is told the models", async () => {
+test("only the main window may list the models", async () => {
   const channels = createTestChannels();
   registerModelsIpc({ ...channels, channels: channels.registry, catalogue });
   expect(await channels.ask("models:catalogue")).toMatchObject({

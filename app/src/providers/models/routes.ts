@@ -1,8 +1,10 @@
 /**
  * NAME     routes: which model and effort each feature runs on
- * PURPOSE  hard thinking goes to the deep model, what someone waits for to a quick one, mechanical work to the smallest
+ * PURPOSE  Hard reasoning goes to the deep model, latency-sensitive work to a fast one, mechanical
+ *          work to the smallest.
  * SCOPE    routeModel, routeEffort, featureRoute, isRoutedFeature, spokenLook, warnUnroutedFeature
- * NOTES    only providers that reach the vendor directly are routed by model; the gateway has a copy of this table
+ * NOTES    Only providers that reach the vendor directly are routed by model; the gateway has a
+ *          copy of this table.
  */
 import { isRealPackaged } from "#main/shared/build-policy.ts";
 import { createLog } from "#main/shared/log.ts";
@@ -17,7 +19,7 @@ const log = createLog("route");
 export interface FeatureRoute {
   /** Null: the tier's model. */
   readonly model: string | null;
-  /** Null: none named, which is less than "low": a named effort switches thinking on. */
+  /** Null means no effort, which is less than "low": setting any effort turns thinking on. */
   readonly effort: Effort | null;
 }
 
@@ -43,7 +45,7 @@ export const CLEANUP_FEATURES: ReadonlySet<string> = new Set(["cleanup", "transc
 const OWN_RULES = new Set(["moxel", "moxel-plan", "ask", ...CLEANUP_FEATURES]);
 const DIRECT_PROVIDERS = new Set(["claude-code", "anthropic"]);
 
-/** Turns whose answer is above all a drawing. */
+/** Intents whose answer is mainly a drawing. */
 const DRAW_INTENTS = new Set(["teach", "teach-draw", "guide-draw"]);
 const SPOKEN_LOOK_LANES = new Set(["point", "chat"]);
 const SPOKEN_LOOK_DIRECTIVES = new Set(["point", "chat", "general"]);
@@ -56,7 +58,7 @@ export const isRoutedFeature = (feature: string): boolean =>
 
 export interface RoutedCall {
   feature: string;
-  /** A gateway prompt, or the words themselves. */
+  /** A gateway prompt, or plain prompt text. */
   prompt?: unknown;
   intent?: string | null | undefined;
   meterFeature?: string | null | undefined;
@@ -85,13 +87,13 @@ export function routeModel(
   return (model === OPUS_5_5 ? deepModel() : model) ?? undefined;
 }
 
-/** For a call whose caller names none. Undefined: the provider does as the model does by itself. */
+/** The effort for a call that sets none. Undefined leaves the model's default. */
 export function routeEffort(provider: string, feature: string, model: string): Effort | undefined {
   if (!DIRECT_PROVIDERS.has(provider)) return undefined;
   return featureRoute(feature)?.effort ?? (isOpus47Class(model) ? UNNAMED_EFFORT : undefined);
 }
 
-/** A spoken turn about what is on the screen, answered by the quickest model that sees well. */
+/** Routes a spoken turn about the screen to the fastest model with good vision. */
 export function spokenLook(
   prompt: unknown,
   { meterFeature }: { meterFeature?: string | null | undefined } = {},
@@ -120,7 +122,7 @@ function option({ models }: Pick<ModelSettings, "models">, name: string): unknow
   return new Map<string, unknown>(Object.entries(models)).get(name);
 }
 
-/** A development run can try another model wherever the deep one would answer. */
+/** A development run can substitute another model for the deep one. */
 function deepModel(): string {
   return (!isRealPackaged() && process.env["OTTERVALE_FABLE_SUB"]) || OPUS_5_5;
 }

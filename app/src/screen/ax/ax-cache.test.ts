@@ -17,7 +17,7 @@ function cache(read: () => Promise<Read>) {
   return { clock, live, reads: new AxCache<Read>({ read: live, failed, clock }) };
 }
 
-test("who asks during a read shares it; a held one serves until it is old", async () => {
+test("shares a pending read between callers, and serves a cached one until it expires", async () => {
   const { clock, live, reads } = cache(async () => good());
   const [one, two] = await Promise.all([reads.read(), reads.read({ force: true })]);
   expect(one).toBe(two);
@@ -33,7 +33,7 @@ test("who asks during a read shares it; a held one serves until it is old", asyn
   expect(live).toHaveBeenCalledTimes(3);
 });
 
-test("a read without a grant, or one that fails, is never served again", async () => {
+test("does not cache a denied or failed read", async () => {
   const answers = [
     async () => ({ ...good(), granted: false }),
     async () => Promise.reject(new Error("gone")),
@@ -45,7 +45,7 @@ test("a read without a grant, or one that fails, is never served again", async (
   expect(await reads.read()).toEqual(good());
 });
 
-test("what is under way when the cache is emptied is held again", async () => {
+test("caches a read that was pending when the cache was invalidated", async () => {
   const page = deferred<Read>();
   const { reads } = cache(() => page.promise);
   reads.prewarm();

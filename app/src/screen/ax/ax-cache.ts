@@ -1,9 +1,10 @@
 /**
- * NAME     ax-cache: the last good read of the app in front, kept for a moment
- * PURPOSE  a first walk of a large browser window takes seconds, and nobody should wait for it after speaking
+ * NAME     ax-cache: briefly caches the last successful read of the frontmost app
+ * PURPOSE  The first traversal of a large browser window takes seconds, and the user should not
+ *          wait for it after speaking.
  * SCOPE    AxCache; screen/wire.ts keeps one over the frontmost read and one over the scene
- * NOTES    what it answers is shared by its callers. One live read at a time: who asks meanwhile gets that one, whatever
- *          its options were
+ * NOTES    Results are shared between callers. Only one read runs at a time; concurrent callers get
+ *          that one, whatever its options.
  */
 import { type Clock, systemClock } from "#main/shared/clock.ts";
 import { errorMessage } from "#main/shared/errors.ts";
@@ -19,7 +20,7 @@ interface AxCacheDeps<Read, Options> {
 }
 
 export interface Freshness {
-  /** In place of the cache's own lifetime; 0 always reads. */
+  /** Overrides the cache's lifetime; 0 always reads. */
   maxAgeMs?: number | undefined;
 }
 
@@ -38,7 +39,7 @@ export class AxCache<Read extends { available: boolean; granted: boolean }, Opti
     this.#clock = deps.clock ?? systemClock;
   }
 
-  /** `force` reads anew, or joins the read under way. Never rejects. */
+  /** `force` starts a new read, or joins a pending one. Never rejects. */
   read({
     maxAgeMs = this.#ttlMs,
     force = false,
@@ -52,7 +53,7 @@ export class AxCache<Read extends { available: boolean; granted: boolean }, Opti
     return this.#readLive(options);
   }
 
-  /** The held read of any age, unless a bound is given. Reads nothing. */
+  /** Returns the cached read without reading. Any age is accepted unless `maxAgeMs` is given. */
   peek({ maxAgeMs = Infinity }: Freshness = {}): Read | null {
     return this.#held && this.#age(this.#held) < maxAgeMs ? this.#held.read : null;
   }
@@ -61,7 +62,7 @@ export class AxCache<Read extends { available: boolean; granted: boolean }, Opti
     void this.#readLive();
   }
 
-  /** A read under way is held again once it comes back good. */
+  /** Empties the cache. A pending read is still cached when it succeeds. */
   invalidate(): void {
     this.#held = null;
   }

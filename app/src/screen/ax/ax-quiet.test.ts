@@ -18,7 +18,7 @@ function setUp() {
   return { clock, world, quiet, read: (answer: WakingRead) => quiet.read(async () => answer) };
 }
 
-test("a browser goes back to sleep two minutes after its last read, and only if a read woke it", async () => {
+test("turns a browser's accessibility off two minutes after its last read, only if a read turned it on", async () => {
   const { clock, world, read } = setUp();
   await read(woken(7));
   await read({ pid: 8, wokenForChromium: true, manualWas: true }); // the user's own choice
@@ -31,7 +31,7 @@ test("a browser goes back to sleep two minutes after its last read, and only if 
   expect([world.off, world.invalidated, clock.waiting]).toEqual([[7], 1, 0]);
 });
 
-test("while somebody works with him every browser stays awake", async () => {
+test("keeps every browser awake while the user works with Moxel", async () => {
   const { clock, world, read } = setUp();
   await read(woken(7));
   world.inUse = true;
@@ -42,7 +42,7 @@ test("while somebody works with him every browser stays awake", async () => {
   expect(world.off).toEqual([7]);
 });
 
-test("a browser is never put back during a read, and no read starts while one is", async () => {
+test("never restores a browser during a read, and starts no read during a restore", async () => {
   const { clock, world, quiet, read } = setUp();
   await read(woken(7));
   const slow = deferred<WakingRead>();

@@ -1,15 +1,16 @@
 /**
- * NAME     ax-quiet: browsers whose accessibility a read has turned on
- * PURPOSE  a browser works harder while it describes its pages, so it is left in peace once nobody reads it any more
+ * NAME     ax-quiet: turns a browser's accessibility off again after our reads turned it on
+ * PURPOSE  A browser uses more CPU while its accessibility is on, so it is restored once reads
+ *          stop.
  * SCOPE    createAxQuiet; the reads of screen/wire.ts go through it, and so do those of the Notetaker
- * NOTES    what the user or the browser had turned on before is never turned off
+ * NOTES    What the user or the browser had turned on before is never turned off.
  */
 import { attempt } from "#main/shared/errors.ts";
 import type { Clock } from "#main/shared/clock.ts";
 
-/** A browser, and the system, must be quiet for so long. */
+/** How long both the browser and the app must be idle. */
 export const AX_QUIET_MS = 120_000;
-/** Looks again after this while the system is busy. */
+/** Retry interval while the app is busy. */
 export const AX_RETRY_MS = 15_000;
 
 /** What a read reports of the app it read. */
@@ -17,23 +18,23 @@ export interface WakingRead {
   pid?: number | null;
   /** It turned a browser's accessibility on. */
   wokenForChromium: boolean;
-  /** The browser's own switch before; absent when nobody asked. */
+  /** The browser's previous accessibility setting; absent when not queried. */
   manualWas?: boolean | null;
 }
 
 export interface AxQuiet {
-  /** Does a read and keeps the books of it. It waits while a browser is being put back. */
+  /** Runs a read and tracks the browser that it woke. Waits while a browser is being restored. */
   read<Read extends WakingRead>(read: () => Promise<Read>): Promise<Read>;
-  /** Puts every browser back, at quit. */
+  /** Restores every browser, at quit. */
   putBackAll(): Promise<void>;
 }
 
 export interface AxQuietDeps {
   clock: Pick<Clock, "monotonic" | "after">;
   unwake: (pid: number) => Promise<boolean>;
-  /** The kept scene was read from trees that are gone. */
+  /** Drops the cached scene, whose accessibility trees no longer exist. */
   invalidate: () => void;
-  /** A run is live, or somebody talked to him within this time. */
+  /** True if a run is active, or the user talked to Moxel within this time. */
   inUse: (withinMs: number) => boolean;
 }
 

@@ -1,7 +1,9 @@
 /**
- * NAME     clipboard-paste: puts a text in by the paste chord, and gives the user their clipboard back
- * PURPOSE  what somebody copied survives a dictation in between
- * SCOPE    createClipboardPaste, for text-inject on a system where text goes in only by pasting
+ * NAME     clipboard-paste: inserts text with the paste shortcut, then restores the user's
+ *          clipboard
+ * PURPOSE  What the user copied survives a dictation.
+ * SCOPE    createClipboardPaste, used by text-inject on systems that can insert text only by
+ *          pasting
  */
 import type { Clock } from "#main/shared/clock.ts";
 import type { Clipboard, ClipboardEntry, Shell } from "#main/shell/contract.ts";
@@ -16,7 +18,7 @@ export interface ClipboardPasteDeps {
   clock: Pick<Clock, "after">;
 }
 
-/** Answers what `paste` answers; null when the clipboard could not be written. */
+/** Returns the result of `paste`, or null when the clipboard could not be written. */
 export type ClipboardPaste = <T>(text: string, paste: () => Promise<T>) => Promise<T | null>;
 
 interface Restore {
@@ -39,17 +41,17 @@ export function createClipboardPaste(deps: ClipboardPasteDeps): ClipboardPaste {
     return Object.keys(items).length > 0 ? [new ClipboardItem(items)] : [];
   }
 
-  /** Something the user copied meanwhile stays. */
-  async function giveBack({ pasted, saved }: Restore): Promise<void> {
+  /** Restores the clipboard, unless the user has copied something meanwhile. */
+  async function restoreClipboard({ pasted, saved }: Restore): Promise<void> {
     if ((await clipboard.readText()) !== pasted) return;
     if (saved.length > 0) await clipboard.write(saved);
     else clipboard.clear();
   }
 
-  function giveBackLater(restore: Restore): void {
+  function scheduleRestore(restore: Restore): void {
     const cancel = clock.after(CLIPBOARD_BACK_MS, () => {
       due = null;
-      giveBack(restore).catch(() => {});
+      restoreClipboard(restore).catch(() => {});
     });
     due = { ...restore, cancel };
   }
@@ -65,13 +67,13 @@ export function createClipboardPaste(deps: ClipboardPasteDeps): ClipboardPaste {
       saved = isOurs ? earlier.saved : await save();
       await clipboard.writeText(text);
     } catch {
-      if (earlier) giveBackLater(earlier);
+      if (earlier) scheduleRestore(earlier);
       return null;
     }
     try {
       return await paste();
     } finally {
-      giveBackLater({ pasted: text, saved });
+      scheduleRestore({ pasted: text, saved });
     }
   };
 }

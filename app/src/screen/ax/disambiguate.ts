@@ -1,8 +1,8 @@
 /**
  * NAME     disambiguate: which of several elements of one name is meant
- * PURPOSE  "click Save" finds the button under the user's eyes, not the word in a list
+ * PURPOSE  "click Save" finds the button near the pointer, not the word in a list.
  * SCOPE    disambiguate, distScore, roleWeight; pure but for the `_score` it leaves on the records it ranks
- * NOTES    all points and sizes are in one unit
+ * NOTES    All points and sizes are in one unit.
  */
 import type { Point } from "#main/shell/contract.ts";
 import type { Box } from "#page/lib/common/geometry.ts";
@@ -35,7 +35,7 @@ export const ROLE_WEIGHTS: ReadonlyMap<string, number> = new Map([
   ["AXGroup", 0.1],
 ]);
 const DEFAULT_ROLE_WEIGHT = 0.4;
-/** What a part scores when it cannot be judged. */
+/** The score of a factor that cannot be evaluated. */
 const UNKNOWN = 0.5;
 const VIEW = { w: 1920, h: 1080 };
 const VIEW_DIAGONAL = 2200;
@@ -69,7 +69,7 @@ export function roleWeight(role: string | undefined): number {
   return ROLE_WEIGHTS.get(role ?? "") ?? DEFAULT_ROLE_WEIGHT;
 }
 
-/** How near the cursor is: 1 on the element's middle, 0 a whole view away. */
+/** Proximity to the cursor: 1 at the element's centre, 0 a whole view away. */
 export function distScore(
   { bounds }: Pick<Candidate, "bounds">,
   cursor: Point | null | undefined,

@@ -1,6 +1,6 @@
 /**
- * NAME     hybrid-resolve: one target out of what the app says and what a picture shows
- * PURPOSE  two witnesses that agree are surer than either
+ * NAME     hybrid-resolve: merges the accessibility and vision results into one target
+ * PURPOSE  Two sources that agree give higher confidence than either alone.
  * SCOPE    scoreMerge; pure. Both rectangles are in one unit
  */
 import type { Box } from "#page/lib/common/geometry.ts";
@@ -11,9 +11,9 @@ export interface MergedTarget {
   confidence: number;
   label: string | null;
   role: string | null;
-  /** How far apart the two middles lie, when they agree. */
+  /** Distance between the two centres, when the sources agree. */
   agreement?: number;
-  /** The same when they do not. */
+  /** Distance between the two centres, when they disagree. */
   disagreement?: number;
 }
 

@@ -1,6 +1,6 @@
 /**
- * NAME     last-app: the app that the user was in last, ours left out
- * PURPOSE  a question typed into one of our windows is about the app behind it
+ * NAME     last-app: tracks the app that the user was last in, excluding ours
+ * PURPOSE  A question typed into one of our windows is about the app behind it.
  * SCOPE    watchLastApp
  */
 import type { Platform } from "#main/platform/types.ts";
@@ -19,7 +19,7 @@ interface Deps {
 /** The reader may still be starting. */
 const FIRST_LOOKS = 5;
 
-/** Answers its process id, null while nobody knows. */
+/** Returns a function that gives that app's process id, or null while unknown. */
 export function watchLastApp({ reader, area }: Deps): () => number | null {
   let last: number | null = null;
   const note = (pid: number | null): void => {
@@ -29,7 +29,7 @@ export function watchLastApp({ reader, area }: Deps): () => number | null {
   void lookFirst();
   return () => last;
 
-  /** It came forward before anybody watched. */
+  /** Finds the app that was already in front when watching began. */
   async function lookFirst(): Promise<void> {
     for (let looks = 0; reader && last === null && looks < FIRST_LOOKS; looks++) {
       const { pid } = await reader.readFront();

@@ -37,7 +37,7 @@ test.each([
   ]);
 });
 
-test("one match is not scored, equals keep their order, and no match is none", () => {
+test("does not score a single match, keeps the order of ties, and returns none without a match", () => {
   expect(disambiguate([save({})], "save", null, null)).toEqual([save({})]);
   const twins = [save({ help: "a" } as Candidate), save({})];
   expect(disambiguate(twins, "Save", null, view)[0]).toBe(twins[0]);

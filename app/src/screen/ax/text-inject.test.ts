@@ -24,7 +24,7 @@ function memoryClipboard(): TextInjectDeps["clipboard"] & { text: () => string }
   };
 }
 
-/** A system that notes what reaches it. */
+/** An injector over a fake system that records its calls. */
 function typist({ secure = false, ...more }: Partial<Input> & { secure?: boolean } = {}) {
   const log: string[] = [];
   const clipboard = memoryClipboard();
@@ -77,7 +77,7 @@ test("nothing to type and nothing to erase does nothing", async () => {
   expect(log).toEqual([]);
 });
 
-test("it says so while it types, also when that fails", async () => {
+test("reports typing while it runs, including when it fails", async () => {
   const reply = deferred<unknown>();
   const { insertText, typingNow } = typist({ injectRun: () => reply.promise });
   const typing = insertText("a");
@@ -115,7 +115,7 @@ describe("where text goes in only by pasting", () => {
     expect(clipboard.text()).toBe("mine");
   });
 
-  test("what the user copies meanwhile stays", async () => {
+  test("keeps what the user copies meanwhile", async () => {
     const { clipboard, clock, insertText } = typist(byPaste);
     await insertText("one");
     await clipboard.writeText("copied just now");
@@ -123,14 +123,14 @@ describe("where text goes in only by pasting", () => {
     expect(clipboard.text()).toBe("copied just now");
   });
 
-  test("a swap takes back exactly what was typed", async () => {
+  test("a replacement erases exactly what was typed", async () => {
     const { log, insertText, replaceText } = typist(byPaste);
     await insertText("ok 👍");
     await replaceText("fine", 5);
     expect(log).toEqual(["paste ok 👍", ...Array(4).fill("delete"), "paste fine"]);
   });
 
-  test("a password field and too long a swap are left alone", async () => {
+  test("refuses a password field and an overlong replacement", async () => {
     const secure = typist({ ...byPaste, secure: true });
     expect(await secure.insertText("a")).toEqual({ ok: false, reason: "secure-field" });
     expect(await secure.replaceText("a", 2)).toEqual({ ok: false, reason: "secure-field" });

@@ -1,9 +1,10 @@
 /**
- * NAME     text-inject: types into the field that has the keyboard, in whatever app is in front
- * PURPOSE  dictation and the agent put words where the user's own would go, and read them back
+ * NAME     text-inject: types into the focused field of the frontmost app
+ * PURPOSE  Dictation and the agent insert text where the user's typing would go, and read it back.
  * SCOPE    createTextInjector, made once by screen/wire.ts; InsertProfile, FieldContext
- * NOTES    Nothing rejects; a refusal's reason is the inserter's own word, or "no-text", "too-long", "secure-field",
- *          "clipboard-unavailable", "not-darwin" (no text input here), "failed". Calls are not put in order here.
+ * NOTES    Nothing rejects. A refusal's reason is the inserter's own code, or "no-text",
+ *          "too-long", "secure-field", "clipboard-unavailable", "not-darwin" (no text input here)
+ *          or "failed". Calls are not serialized here.
  */
 import { ERASE_MAX } from "#main/platform/contract.ts";
 import type { InputArea, PlatformEnvelope } from "#main/platform/types.ts";
@@ -17,14 +18,14 @@ export { ERASE_MAX };
 export interface InsertProfile {
   /** Each line break becomes a space, so that the length stays. */
   collapseNewlines?: boolean;
-  /** The app refuses accessibility's writing: paste, and leave the text on the clipboard. */
+  /** For apps that refuse accessibility writes: paste, and leave the text on the clipboard. */
   usePasteboard?: boolean;
   /** Further flags for the text inserter. */
   args?: readonly string[];
 }
 
 export type InsertResult =
-  /** `tier` names the way it went in. */
+  /** `tier`: the insertion method that was used. */
   { ok: true; tier: string } | { ok: false; reason: string; tier?: string };
 
 export type FieldContext =
@@ -34,22 +35,22 @@ export type FieldContext =
       /** UTF-16 units before the caret, or before the selection. */
       cursor: number;
       selLength: number;
-      /** Only what lies around the caret: never to be written back. */
+      /** Only the text around the caret was read. It must never be written back. */
       partial?: true;
     }
   | { ok: false; reason: string };
 
 export interface TextInjector {
-  /** At the caret. */
+  /** Inserts at the caret. */
   insertText: (text: string, profile?: InsertProfile) => Promise<InsertResult>;
   /** Erases that many UTF-16 units before the caret first; an empty text only erases. */
   replaceText: (text: string, prevLength: number, profile?: InsertProfile) => Promise<InsertResult>;
   /** Leaves the text on the clipboard. */
   pasteText: (text: string) => Promise<InsertResult>;
-  /** In place of all that the field holds. */
+  /** Replaces the field's whole content. */
   injectText: (text: string) => Promise<InsertResult>;
   readFieldContext: () => Promise<FieldContext>;
-  /** Something is being typed through here. */
+  /** True while this injector is typing. */
   typingNow: () => boolean;
   /** Counts as typing until it settles. */
   _typingWhile: <T>(operation: Promise<T>) => Promise<T>;
@@ -67,7 +68,10 @@ export function createTextInjector(deps: TextInjectDeps): TextInjector {
   const { input, clipboard, readSelection } = deps;
   const pasteAndGiveBack = createClipboardPaste(deps);
   let typing = 0;
-  /** The end of what went in by pasting: one Backspace takes a whole emoji, which counts as two units. */
+  /**
+   * The tail of the pasted text, kept because one Backspace erases a whole emoji of two UTF-16
+   * units.
+   */
   let pasted = "";
 
   async function _typingWhile<T>(operation: Promise<T>): Promise<T> {

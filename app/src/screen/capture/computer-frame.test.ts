@@ -105,7 +105,7 @@ const app = { x: -220, y: 80, w: 100, h: 60 };
 const mask: CaptureMask = { windows: [{ pid: 7, bounds: app }], targetPid: 7, menuBarHeight: 24 };
 const GREY = [MASK_GREY, MASK_GREY, MASK_GREY];
 
-test("a screenshot shows the app and the menu bar alone, and its pixels lead back to the screen", async () => {
+test("a screenshot shows only the app and the menu bar, and its pixels map back to the screen", async () => {
   const shot = await capture().captureComputerFrame({ displayId: 4, mask, epoch: 3 });
   if ("error" in shot) throw new Error(shot.error);
   expect(shot).toMatchObject({ width: 300, height: 200, thumb: { w: 600, h: 400 } });
@@ -157,7 +157,7 @@ test("a zoom is finer, masked as well, and only of a display that has not change
   expect(await captureComputerZoom({ ...options, thumb: { w: 9, h: 9 } })).toEqual(changed);
 });
 
-test("what cannot be shown is said in words for the model", async () => {
+test("describes a failed capture in a sentence for the model", async () => {
   const gone = { error: "That display is not connected any more." };
   expect(await capture(null).captureComputerFrame({ displayId: 4 })).toEqual(gone);
   const broken = (id: "mac" | "windows") =>

@@ -1,9 +1,10 @@
 /**
- * NAME     computer-frame: the pictures a screen-control run works by
- * PURPOSE  the model sees one display, and only the app it controls, in exactly the pixels that its clicks are read in
+ * NAME     computer-frame: screenshots for a screen-control run
+ * PURPOSE  The model sees one display and only the app it controls, in the same pixel space as its
+ *          clicks.
  * SCOPE    createComputerCapture, made by screen/wire.ts; cuImageSize, zoomRect, zoomOutputSize, displayFingerprint
- * NOTES    Models read a picture in tiles, take only so many and do not shrink it: it is sized here, once. A capture never
- *          rejects; its `error` is one sentence for the model.
+ * NOTES    Models accept a limited number of image tiles and do not downscale, so the image is
+ *          sized here, once. A capture never rejects; its `error` is one sentence for the model.
  */
 import type { Platform } from "#main/platform/types.ts";
 import { attempt } from "#main/shared/errors.ts";
@@ -76,7 +77,7 @@ export function cuImageSize(options: {
   return frame && { width: w, height: h, frame };
 }
 
-/** The scale is the still's own, whatever the display says of itself. */
+/** Derives the scale from the captured image, not from the display's reported scale. */
 function frameOf(imageW: number, still: Size, display: Box): CaptureFrame | null {
   return makeFrame({
     resizeScale: still.w / imageW,
@@ -91,7 +92,7 @@ export function zoomOutputSize(cropW: number, cropH: number): Size {
   return fitPixels(side(cropW * scale), side(cropH * scale));
 }
 
-/** `region` is in the last screenshot's pixels, the answer in the still's. */
+/** `region` is in the last screenshot's pixels; the result is in the still's. */
 export function zoomRect(
   region: unknown,
   frame: CaptureFrame | null | undefined,
@@ -121,7 +122,10 @@ function isRegion(region: unknown): region is [x0: number, y0: number, x1: numbe
   return Array.isArray(region) && region.length === 4 && region.every(Number.isFinite);
 }
 
-/** Another text means that a picture taken before no longer shows this display. `epoch` counts the display changes. */
+/**
+ * A changed fingerprint means that earlier screenshots of this display are stale. `epoch` counts
+ * display changes.
+ */
 export function displayFingerprint(
   display: Pick<Display, "id" | "bounds" | "scaleFactor">,
   epoch = 0,
@@ -144,7 +148,7 @@ interface Picture {
   fingerprint: string;
 }
 export interface ComputerShot extends Picture {
-  /** Of exactly this picture. */
+  /** The coordinate frame of this screenshot. */
   frame: CaptureFrame;
   displayBounds: Box;
   /** The display's native size. */
@@ -172,7 +176,9 @@ export interface ComputerCapture {
   captureComputerFrame: (
     options: ShotOptions & { longEdge?: number | undefined },
   ) => Promise<ComputerShot | Failed>;
-  /** Of the screen as it is now; `frame`, `thumb` and `fingerprint` are the last screenshot's. */
+  /**
+   * Captures the current screen. `frame`, `thumb` and `fingerprint` come from the last screenshot.
+   */
   captureComputerZoom: (
     options: ShotOptions & {
       region: unknown;
@@ -181,7 +187,7 @@ export interface ComputerCapture {
       fingerprint?: string | null | undefined;
     },
   ) => Promise<Picture | Failed>;
-  /** The one that holds most of the window. */
+  /** Returns the display that holds most of the window. */
   displayForWindow: (bounds: Box) => TargetDisplay | null;
   screenCaptureStatus: () => string;
   captureFailedText: () => string;
@@ -339,7 +345,7 @@ async function encode(
     }
     if (Math.max(size.w, size.h) * SHRINK < MIN_LONG_EDGE) return { ...size, bytes };
     size = { w: side(size.w * SHRINK), h: side(size.h * SHRINK) };
-    await new Promise<void>((done) => setImmediate(done)); // the next size can wait for the user's input
+    await new Promise<void>((done) => setImmediate(done)); // yield to user input before trying the next size
   }
 }
 

@@ -1,25 +1,25 @@
 /**
  * NAME     coord-transform: from a picture's pixels to the screen, and back
- * PURPOSE  a click lands where the model saw the button; nobody else keeps these formulas
+ * PURPOSE  A click lands where the model saw the button. These formulas exist only here.
  * SCOPE    makeFrame and the four conversions; pure. The screen is in global device-independent points
- * NOTES    nothing is rounded, and no scale is ever guessed: without a frame there is no mapping
+ * NOTES    Nothing is rounded, and no scale is ever guessed: without a frame there is no mapping.
  */
 import type { Point } from "#main/shell/contract.ts";
 import type { Box } from "#page/lib/common/geometry.ts";
 
 export interface CaptureFrame {
-  /** Native pixels a picture pixel. */
+  /** Native pixels per image pixel. */
   resizeScale: number;
-  /** Native pixels a point. */
+  /** Native pixels per point. */
   scaleFactor: number;
-  /** The display's corner. */
+  /** The display's origin. */
   displayBounds: Point;
 }
 
 export interface FrameMeta {
   resizeScale?: number | undefined;
   scaleFactor?: number | undefined;
-  /** The same by another name; `scaleFactor` wins. */
+  /** An alias of `scaleFactor`, which wins when both are given. */
   displayScale?: number | undefined;
   displayBounds?: Partial<Point> | null | undefined;
 }

@@ -18,7 +18,7 @@ const OWN = 1;
 const own = (bounds: Box, more: Partial<MaskWindow> = {}) => ({ pid: OWN, bounds, ...more });
 const other = (bounds: Box, more: Partial<MaskWindow> = {}) => ({ pid: 2, bounds, ...more });
 
-/** Every tenth point of the display: "." is left to see, "#" is painted. */
+/** Samples every tenth point of the display: "." is visible, "#" is masked. */
 function painted(windows: MaskWindow[], more: Partial<ScreenMask> = {}): string[] {
   const rects = maskRects({ displayBounds: display, windows, targetPid: OWN, ...more });
   const covers = (x: number, y: number) =>
@@ -84,7 +84,7 @@ describe("what a picture shows", () => {
   });
 });
 
-describe("how much of the app is left to see", () => {
+describe("how much of the app stays visible", () => {
   const window = own(at(0, 0, 100, 100));
   const read = (windows: MaskWindow[], more: Partial<ScreenMask> = {}) =>
     keptReading({ displayBounds: display, windows, targetPid: OWN, ...more });
@@ -130,14 +130,14 @@ describe("how much of the app is left to see", () => {
   });
 });
 
-test("a cut leaves up to four pieces, and touching is no cut", () => {
+test("subtracting leaves up to four pieces, and touching edges subtract nothing", () => {
   const whole = { x: 0, y: 0, w: 10, h: 10 };
   expect(subtract(whole, { x: 2, y: 2, w: 4, h: 4 })).toHaveLength(4);
   expect(subtract(whole, { x: -1, y: -1, w: 20, h: 20 })).toEqual([]);
   expect(subtract(whole, { x: 10, y: 0, w: 4, h: 4 })).toEqual([whole]);
 });
 
-test("masked pixels reach outward to whole ones, and end with the picture", () => {
+test("rounds masked areas outward to whole pixels, clipped to the picture", () => {
   const [rect] = toImageRects([{ x: 10.2, y: 0, w: 10, h: 5 }], { ...display, x: 0 }, 200, 200);
   expect(rect).toEqual({ x: 20, y: 0, w: 21, h: 10 });
   const paper = new Uint8Array(3 * 2 * 4);

@@ -1,16 +1,18 @@
 /**
  * NAME     cu-mask: what a screen-control picture may show
- * PURPOSE  a run that works in one app sees that app and the menu bar; mail, chats and our own surfaces are grey
+ * PURPOSE  A run that works in one app sees that app and the menu bar; mail, chats and our own
+ *          surfaces are grey.
  * SCOPE    maskRects and keptReading, which read one window list by one rule; toImageRects, paintRects; pure
- * NOTES    places are global device-independent points. Nothing throws: what is no rectangle is skipped
+ * NOTES    Coordinates are global device-independent points. Nothing throws; invalid rectangles are
+ *          skipped.
  */
 import { intersectBoxes, type Box } from "#page/lib/common/geometry.ts";
 
-/** Each colour of a masked pixel; the screen-control prompt names it. */
+/** The value of each colour channel in a masked pixel. The screen-control prompt mentions it. */
 export const MASK_GREY = 0x3a;
-/** The level of macOS's menu bar; status items stand higher. */
+/** The window level of the macOS menu bar. Status items are above it. */
 export const MAIN_MENU_LAYER = 24;
-/** A window that shows no more than this share of itself is not seen. */
+/** A window with at most this fraction visible counts as hidden. */
 export const KEPT_MIN_SHARE = 0.1;
 
 export interface MaskWindow {
@@ -19,7 +21,7 @@ export interface MaskWindow {
   layer?: number;
   bounds: Box;
 }
-/** A window that covers only these places of itself. */
+/** A partly transparent window, which covers only these areas. */
 export interface LookedThrough {
   id: number;
   cover: readonly Box[];
@@ -39,9 +41,9 @@ export interface ScreenMask {
 }
 
 export interface KeptReading {
-  /** The window judged, cut to the display; all four are null when the app has none there. */
+  /** The evaluated window, clipped to the display. All four fields are null if there is none. */
   window: Box | null;
-  /** How much of it is left to see, 0 to 1. */
+  /** Its visible fraction, from 0 to 1. */
   share: number | null;
   /** "none": the picture would be almost all grey, and no run gets it. */
   kept: "whole" | "part" | "none" | null;
@@ -136,7 +138,7 @@ function layersOf(mask: ScreenMask): { window: MaskWindow; cover: Box[] }[] {
   });
 }
 
-/** A rule that fails looks through nothing: every window then covers whole. */
+/** If the rule throws, every window counts as fully opaque. */
 function lookedThrough(
   { through, displayBounds }: ScreenMask,
   windows: readonly MaskWindow[],
@@ -173,7 +175,7 @@ export function toImageRects(
   return rects.flatMap((rect) => (isRect(rect) ? pixelsOf(rect, display, imageW, imageH) : []));
 }
 
-/** Where a rectangle lies on a picture of `shown`; none when it lies beside it. */
+/** Maps a rectangle onto a picture of `shown`; none when it lies outside. */
 export function pixelsOf({ x, y, w, h }: Box, shown: Box, imageW: number, imageH: number): Box[] {
   const [kx, ky] = [imageW / shown.w, imageH / shown.h];
   const left = Math.max(0, Math.floor((x - shown.x) * kx));
@@ -185,7 +187,7 @@ export function pixelsOf({ x, y, w, h }: Box, shown: Box, imageW: number, imageH
     : [];
 }
 
-/** Paints in place. All colours are equal, so the buffer may begin with red or with blue. */
+/** Paints in place. All channels get the same value, so RGBA and BGRA both work. */
 export function paintRects<Bytes extends Uint8Array>(
   buffer: Bytes,
   width: number,

@@ -1,8 +1,8 @@
 /**
  * NAME     downscale: raw pixels in, a JPEG of a stated size out
- * PURPOSE  a model reads small text in a picture that costs it few tokens
+ * PURPOSE  A model reads small text in a picture that costs it few tokens.
  * SCOPE    computeTargetSize, bilinearResizeRgba, downscale
- * NOTES    the native resizer may be missing from an installation; the plain one then does its work
+ * NOTES    Falls back to a pure JavaScript resizer when the native one is not installed.
  */
 import type * as JpegJs from "jpeg-js";
 import type Sharp from "sharp";
@@ -13,7 +13,7 @@ export const DEFAULT_QUALITY = 0.8;
 export interface TargetSize {
   targetWidth: number;
   targetHeight: number;
-  /** A target pixel times this is the source's pixel; exact, never taken from the rounded sides. */
+  /** Source pixels per target pixel. Exact, not derived from the rounded sizes. */
   resizeScale: number;
 }
 
@@ -35,7 +35,7 @@ interface Codecs {
   encoder: () => Promise<Pick<typeof JpegJs, "encode"> | null>;
 }
 
-/** Each is looked for once; a missing one stays missing. */
+/** Each codec is loaded once; a failed load is not retried. */
 const installed: Codecs = {
   resizer: once(async () => (await import("sharp")).default),
   encoder: once(() => import("jpeg-js")),
@@ -112,7 +112,7 @@ function checkedSource(options: DownscaleOptions): { width: number; height: numb
   return { width, height };
 }
 
-/** Each pixel is weighed from its four neighbours, so that small text stays legible. */
+/** Interpolates each pixel from its four neighbours, so that small text stays legible. */
 export function bilinearResizeRgba(
   raw: Uint8Array,
   srcW: number,
@@ -147,7 +147,10 @@ export function bilinearResizeRgba(
   return out;
 }
 
-/** For each new place along a side the two old ones around it, and the second one's share. */
+/**
+ * For each target position along an axis: the two source positions around it, and the second one's
+ * weight.
+ */
 function neighbours(srcSide: number, dstSide: number) {
   const first = new Uint32Array(dstSide);
   const second = new Uint32Array(dstSide);

@@ -44,7 +44,7 @@ function jpegOf(dataUrl: string | null) {
   return decode(Buffer.from(body, "base64"), { useTArray: true });
 }
 
-describe("which display is taken", () => {
+describe("which display is captured", () => {
   const own = picture(302, 196);
   test.each([
     {
@@ -67,7 +67,7 @@ describe("which display is taken", () => {
     expect(frame?.display.id).toBe(got);
   });
 
-  test("a display that was unplugged costs no look at the screen", async () => {
+  test("does not capture for an unplugged display", async () => {
     const { captureScreenshot, getSources } = capture({ "1": own });
     await expect(captureScreenshot({ displayId: 99 })).resolves.toBeNull();
     expect(getSources).not.toHaveBeenCalled();
@@ -80,7 +80,7 @@ describe("which display is taken", () => {
   });
 });
 
-test("a downscaled picture keeps its colours and tells where each pixel came from", async () => {
+test("a downscaled picture keeps its colours and reports its scale", async () => {
   const meta: Partial<CaptureMeta> = {};
   const { captureScreenshot } = capture({ "1": picture(302, 196) });
   const shot = jpegOf(await captureScreenshot({ downscale: true, longestEdge: 157, meta }));
@@ -97,7 +97,7 @@ test("a downscaled picture keeps its colours and tells where each pixel came fro
   expect(Math.max(green, blue)).toBeLessThan(20);
 });
 
-test("a failing image step still answers within the edge, with numbers that fit the answer", async () => {
+test("still returns an image within the limit, with matching metadata, when an image step fails", async () => {
   vi.spyOn(console, "error").mockImplementation(() => {});
   const broken = () => Promise.reject(new Error("no encoder"));
   const meta: Partial<CaptureMeta> = {};
@@ -135,7 +135,7 @@ describe("downscale", () => {
   });
   const plain = { resizer: async () => null, encoder: () => import("jpeg-js") };
 
-  test("the plain way draws the same picture as the native one", async () => {
+  test("the JavaScript resizer matches the native one", async () => {
     const options = { ...rgba(600, 300), longestEdge: 200 };
     const [fast, slow] = await Promise.all([downscale(options), downscale(options, plain)]);
     const pixels = (jpeg: Uint8Array) => Uint8Array.from(decode(jpeg, { useTArray: true }).data);
@@ -145,7 +145,7 @@ describe("downscale", () => {
     expect({ ...fast, jpegBuffer: 0 }).toEqual({ ...slow, jpegBuffer: 0 });
   });
 
-  test("quality is held within what encoders take, and no edge means the usual one", async () => {
+  test("clamps the quality, and defaults the longest edge", async () => {
     const size = async (jpegQuality: number) =>
       (await downscale({ ...rgba(300, 200), jpegQuality })).jpegBuffer.length;
     expect(await size(0)).toBe(await size(0.01));
@@ -173,7 +173,7 @@ describe("downscale", () => {
   });
 });
 
-test("a frame of one colour is blank, one that cannot be looked at is not", () => {
+test("a single-colour frame is blank; an unreadable one is not", () => {
   const grey = new ShellImageOver({ width: 90, height: 60, data: new Uint8Array(21600).fill(90) });
   expect([isBlank(null), isBlank(images.createEmpty()), isBlank(grey)]).toEqual([true, true, true]);
   const stiff = picture(90, 60);
@@ -202,7 +202,7 @@ test.each([
   expect(images.createFromDataURL(cut ?? "").getSize()).toEqual(size);
 });
 
-test("crop: what is no picture gives none", () => {
+test("crop: returns null for an invalid picture", () => {
   const { cropDataUrl } = capture({});
   const box = { x: 0, y: 0, w: 1, h: 1 };
   expect(cropDataUrl("data:image/png;base64,AAAA", box)).toBeNull();

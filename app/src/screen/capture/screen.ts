@@ -1,9 +1,10 @@
 /**
  * NAME     screen: a picture of one display, taken when a feature asks for it
- * PURPOSE  a model sees what the user sees, and every point it names can be found on the screen again
+ * PURPOSE  A model sees what the user sees, and every point it names can be found on the screen
+ *          again.
  * SCOPE    createScreenCapture, made by screen/wire.ts; CaptureMeta, isBlank, bgraToRgbaInPlace, nativeSize
- * NOTES    null means that the display has gone. A rejection means that the screen may not be recorded, and callers
- *          show the permission's prompt on it
+ * NOTES    Null means that the display is gone. A rejection means that screen recording is denied,
+ *          and callers then show the permission prompt.
  */
 import { errorMessage } from "#main/shared/errors.ts";
 import { createLog } from "#main/shared/log.ts";
@@ -21,7 +22,7 @@ const log = createLog("capture");
 
 /** Where a picture's pixels lie on the display it shows. */
 export interface CaptureMeta {
-  /** A picture pixel times this is the display's native pixel. */
+  /** Native pixels per image pixel. */
   resizeScale: number;
   imageWidth: number;
   imageHeight: number;
@@ -38,7 +39,7 @@ export interface CaptureOptions {
   longestEdge?: number | undefined;
   /** Above 0, at most 1. */
   jpegQuality?: number | undefined;
-  /** Filled in whenever a downscale was asked. */
+  /** Output parameter, filled in whenever a downscale is requested. */
   meta?: Partial<CaptureMeta> | undefined;
 }
 
@@ -52,7 +53,7 @@ export interface ScreenCapture {
   grabDisplayFrame: (displayId?: number | string | null) => Promise<DisplayFrame | null>;
   /** A data URL: a JPEG when downscaled, else a PNG. */
   captureScreenshot: (options?: CaptureOptions) => Promise<string | null>;
-  /** `box` is in the picture's own pixels; what reaches past an edge is clamped. Answers a PNG. */
+  /** `box` is in the picture's pixels and is clamped to its edges. Returns a PNG. */
   cropDataUrl: (dataUrl: string | null | undefined, box: Box | null | undefined) => string | null;
 }
 
@@ -142,7 +143,7 @@ export function nativeSize({ size, scaleFactor }: Display): { width: number; hei
   return { width: Math.round(size.width * by), height: Math.round(size.height * by) };
 }
 
-/** A PNG that keeps the edge's limit; at worst the native frame. Never throws. */
+/** Returns a PNG within the edge limit, or the native frame if resizing fails. Never throws. */
 function resizedByShell(thumbnail: ShellImage, edge: number, meta: Partial<CaptureMeta>): string {
   const { width, height } = thumbnail.getSize();
   try {
@@ -176,7 +177,7 @@ const BLANK_SAMPLE_WIDTH = 64;
 /** So small that only a solid fill stays below it. */
 const BLANK_VARIANCE = 1;
 
-/** A frame of one colour, as some systems answer in place of a refusal. */
+/** Detects a single-colour frame, which some systems return instead of a permission error. */
 export function isBlank(thumbnail: ShellImage | null | undefined): boolean {
   if (!thumbnail || thumbnail.isEmpty()) return true;
   let bitmap: Buffer;
@@ -211,7 +212,7 @@ export function bgraToRgbaInPlace<Bytes extends Uint8Array>(buffer: Bytes): Byte
     }
     return buffer;
   }
-  // a pixel at a time; every computer it runs on keeps the lowest byte first
+  // one pixel at a time; all supported computers are little-endian
   const pixels = new Int32Array(buffer.buffer, byteOffset, whole / 4);
   for (let i = 0; i < pixels.length; i++) {
     const pixel = pixels[i] ?? 0;

@@ -1,9 +1,11 @@
 /**
  * NAME     reader: what the app in front shows, read through the system's accessibility
- * PURPOSE  one place runs the native reader and turns its document into records
- * SCOPE    createAxReader, made once by screen/wire.ts; the menu cache lives in it. noFrontmost and noScene, a failed read's answer
- * NOTES    No read rejects but `runAxReader`. `reason` is "not-darwin" (no reader on this system), "binary-missing",
- *          "no-output", "exit-" with the code, or "mode-unsupported"; exit 2 is a read without a grant, no failure
+ * PURPOSE  One place runs the native reader and turns its document into records.
+ * SCOPE    createAxReader, created once, which owns the menu cache; noFrontmost and noScene, the
+ *          results of a failed read
+ * NOTES    Only `runAxReader` rejects. `reason` is "not-darwin" (no reader on this system),
+ *          "binary-missing", "no-output", "exit-" with the code, or "mode-unsupported". Exit code 2
+ *          means missing permission and is not a failure.
  */
 import { platform } from "#main/platform/index.ts";
 import type { ReaderOutcome } from "#main/platform/types.ts";
@@ -33,18 +35,18 @@ export { normalizeScene } from "./normalize.ts";
 export type * from "./types.ts";
 
 export interface ReadOptions {
-  /** Can only shorten a read's own limit. */
+  /** Can only shorten the read's default timeout. */
   timeoutMs?: number | undefined;
   signal?: AbortSignal | undefined;
 }
 export interface SceneOptions {
-  /** False skips the costly walk of the menus; the ones of an earlier read are served. */
+  /** False skips the slow menu traversal and uses cached menus. */
   menus?: boolean | undefined;
   /** How long, in ms, a browser just woken may take to build its page. */
   wakeWait?: number | undefined;
   /** Every element of every window, and no menus. */
   allRoles?: boolean | undefined;
-  /** Of that app, wherever it stands. */
+  /** Reads that app, even if it is not in front. */
   pid?: number | null | undefined;
 }
 
@@ -55,13 +57,17 @@ export interface AxReader {
   >;
   readFrontmost: (options?: ReadOptions) => Promise<AxFrontmostRead>;
   readFrontmostScene: (options?: SceneOptions) => Promise<AxScene>;
-  /** Of that app, or of the one in front. */
+  /** Reads the selection of the given app, or of the frontmost one. */
   readSelection: (options?: ReadOptions & { pid?: number | undefined }) => Promise<AxSelection>;
-  /** Looks at nothing inside the app, so it answers at once however large its window. */
+  /**
+   * Identifies the frontmost app without reading its contents, so it is fast for any window size.
+   */
   readFront: (options?: ReadOptions) => Promise<AxFront>;
-  /** Turns a browser's `AXManualAccessibility` off again that a read had turned on. */
+  /** Turns off a browser's `AXManualAccessibility` that a read had turned on. */
   unwake: (pid: number) => Promise<boolean>;
-  /** The reader's document as it came, for reads of one app by its id. Rejects without one. */
+  /**
+   * Returns the reader's raw document, for reads of one app by its id. Rejects when there is none.
+   */
   runAxReader: (
     pid: number | null,
     flags: readonly string[],
@@ -102,7 +108,7 @@ type Failure = { reason: string; error?: string } | { error: string };
 export function createAxReader(io: SceneIo = _sceneIo): AxReader {
   const menuCache = createMenuCache();
 
-  /** One run with a record for its answer, or why there is none. */
+  /** Runs the reader once. Returns its parsed output, or the reason that there is none. */
   async function read(
     argv: readonly string[],
     options?: ReadOptions,
@@ -171,7 +177,7 @@ export function createAxReader(io: SceneIo = _sceneIo): AxReader {
     return { ...scene, ...known, ...wakes, available: true, ms: io.now() - began };
   }
 
-  /** A walk just made is newer than any kept one, also when it was not asked for. */
+  /** A fresh traversal replaces the cached menus, even if it was not requested. */
   function menusFor(
     { app, windowTitle, menus }: SceneRecord,
     doc: UnknownRecord,
@@ -288,12 +294,12 @@ function pidOf(value: unknown): number | null {
   return typeof value === "number" && Number.isSafeInteger(value) && value > 0 ? value : null;
 }
 
-/** A read's own limit, which its caller can only shorten. */
+/** Returns a function that caps the caller's timeout at `limit`. */
 function atMost(limit: number): (asked: number | undefined) => number {
   return (asked) => (asked !== undefined && asked > 0 && asked < limit ? asked : limit);
 }
 
-// ---- the answers of reads that could not be made --------------------------------------------------------------------
+// ---- results of failed reads ----
 
 const nothing = { available: false, granted: false, app: "", pid: null };
 const noFront: AxFront = { ...nothing, appName: "" };
@@ -328,7 +334,7 @@ export function noScene(why: Failure): AxScene {
 const MENU_CACHE_TTL_MS = 5 * 60_000;
 const MENU_CACHE_MAX = 24;
 
-/** The menus of each window's last walk, so that a cheap read can still name them. */
+/** Caches each window's menus, so that a fast read can still include them. */
 function createMenuCache() {
   const kept = new Map<string, { menus: AxMenuEntry[]; at: number }>();
   const isOld = (at: number, now: number) => now - at >= MENU_CACHE_TTL_MS;

@@ -1,8 +1,9 @@
 /**
  * NAME     layout-items: gives the clips of a timeline their names
- * PURPOSE  an app that labels each clip with its length makes two clips of one length read alike
+ * PURPOSE  An app that labels each clip with its length makes two clips of one length read alike.
  * SCOPE    nameLayoutItems, the last step of normalising a scene
- * NOTES    shown names are what a person reads; keys carry the length as well, so that twins stay apart
+ * NOTES    Labels are for display. Keys also include the length, so that clips with the same name
+ *          stay distinct.
  */
 import type { Box } from "#page/lib/common/geometry.ts";
 import { type AxTarget, sceneTargetKey } from "./types.ts";
@@ -15,7 +16,7 @@ const OWNED_ROLES: ReadonlySet<string> = new Set(["AXHandle", "AXValueIndicator"
 /** Points; the name field can sit a little above its clip. */
 const FRAME_TOLERANCE = 2;
 
-/** What an element is keyed by, where that is no longer what it shows. */
+/** The values that an element is keyed by, when they differ from its displayed ones. */
 interface Identity {
   label: string;
   path: string;
@@ -73,7 +74,10 @@ export function nameLayoutItems(targets: AxTarget[]): void {
     target.key = sceneTargetKey({ win: target.win, role: target.role, label, path });
 }
 
-/** How an element's path may begin a descendant's, longest first: the reader keeps only the last few names. */
+/**
+ * Returns the suffixes of a path, longest first: the reader keeps only the last few names of a
+ * descendant's path.
+ */
 function tailsOf(path: string): string[] {
   const names = path ? path.split(PATH_SEP) : [];
   return [...names.map((_, i) => names.slice(i).join(PATH_SEP)), ""];

@@ -1,6 +1,7 @@
 /**
  * NAME     normalize: the reader's document as typed records
- * PURPOSE  whatever a helper prints, consumers meet the same fields with the same meaning
+ * PURPOSE  Consumers get the same fields with the same meaning, whichever helper produced the
+ *          document.
  * SCOPE    normalizeScene, frontTargets, extractFrontmostUrl, cleanSelectionText; pure, and none throws
  */
 import { cutText } from "#page/lib/common/cut-text.ts";
@@ -119,7 +120,7 @@ function normalizeParent(parent: unknown): string | null {
 const STATE_CONTROLS: ReadonlySet<string> = new Set(["AXCheckBox", "AXRadioButton", "AXSwitch"]);
 const STATE_WORD = /^(?:[01]|on|off|true|false|(?:un|de)?(?:checked|selected|pressed))$/i;
 
-/** A switch that some apps call "on" has its real name in its help. */
+/** Some apps label a switch "on" and put its real name in the help text. */
 function nameOfStateControl(role: string, label: string, value: string, help: string): string {
   if (!STATE_CONTROLS.has(role)) return label;
   const own = label.trim();
@@ -131,7 +132,7 @@ function nameOfStateControl(role: string, label: string, value: string, help: st
 const ADDRESS_ROLES: ReadonlySet<string> = new Set(["AXTextField", "AXComboBox"]);
 const ADDRESS = /^(?:https?:\/\/)?[a-z0-9.-]+\.[a-z]{2,}(?:\/|$)/i;
 
-/** The first address that a field shows as its name; empty for none. */
+/** Returns the first URL that a field has as its label, or an empty string. */
 export function extractFrontmostUrl(targets: unknown): string {
   for (const target of records(targets)) {
     const label = text(target["label"]).trim();

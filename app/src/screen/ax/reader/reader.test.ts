@@ -20,7 +20,7 @@ function reader(parsed: unknown, outcome: Partial<ReaderOutcome> = {}, io: Parti
   return { ax, run, answer, later: (ms: number) => (now += ms) };
 }
 
-describe("a read that cannot be made answers why, with nothing in it", () => {
+describe("a failed read returns its reason and empty fields", () => {
   test.each([
     {
       said: "no reader on this system",
@@ -52,7 +52,7 @@ describe("a read that cannot be made answers why, with nothing in it", () => {
   });
 });
 
-test("a refusal is no empty window, and no grant is no failure", async () => {
+test("distinguishes a refusal from an empty window, and missing permission from a failure", async () => {
   const refused = reader({ granted: true, error: "e".repeat(100) }, { code: 1 });
   expect(await refused.ax.readFrontmost()).toMatchObject({
     available: false,
@@ -94,7 +94,7 @@ test("reads ask for what their callers want, within their own limits", async () 
   expect(run.mock.calls[4]?.[1]?.timeoutMs).toBe(1000);
 });
 
-test("only a wake wait tells of the browser's page and switch", async () => {
+test("reports the browser's page and switch only with a wake wait", async () => {
   const { ax } = reader({ ...granted, pageFound: true });
   expect(await ax.readFrontmostScene({ wakeWait: 1 })).toMatchObject({
     pageFound: true,
@@ -103,7 +103,7 @@ test("only a wake wait tells of the browser's page and switch", async () => {
   expect(await ax.readFrontmostScene()).not.toHaveProperty("manualWas");
 });
 
-test("menus are walked once and served for a while, for that window only", async () => {
+test("caches menus for a while, per window", async () => {
   const { ax, answer, later } = reader({
     ...granted,
     windowTitle: "A",
@@ -130,7 +130,7 @@ test("menus are walked once and served for a while, for that window only", async
   expect(await read(false)).toEqual(["none", ""]);
 });
 
-test("a scene keeps what the reader says beyond our fields, and skips what is no element", () => {
+test("keeps a scene's extra fields and skips invalid elements", () => {
   const scene = normalizeScene({
     windows: [
       { title: "Back" },
@@ -167,7 +167,7 @@ test("a scene keeps what the reader says beyond our fields, and skips what is no
   expect(normalizeScene("no scene").targets).toEqual([]);
 });
 
-test("a switch that calls itself on has the name of its help", () => {
+test('names a switch labelled "on" from its help text', () => {
   const of = (role: string, label: string, value: string) =>
     normalizeScene({ targets: [{ role, label, value, help: "Wi-Fi" }] }).targets[0]?.label;
   expect(of("AXCheckBox", "on", "1")).toBe("Wi-Fi");
@@ -208,7 +208,7 @@ describe("timeline clips that are labelled with their length", () => {
   ];
   const read = (...clips: object[][]) => normalizeScene({ targets: clips.flat() }).targets;
 
-  test("get their own names, and so do their handles; twins stay apart", () => {
+  test("get their own names, as do their handles, and duplicates stay distinct", () => {
     const [beach, field, handle, sea] = read(clip("a", 0, ["Beach"]), clip("b", 80, ["Sea"]));
     expect(beach).toMatchObject({ label: "Beach", value: length });
     expect(field).toMatchObject({ nameOf: "a", path: "Timeline > Beach" });
@@ -263,12 +263,12 @@ describe("selected text", () => {
     expect(JSON.stringify(await read(secure))).not.toContain("hunter2");
   });
 
-  test("an empty one has no source and is never cut short", async () => {
+  test("an empty selection has no source and is never truncated", async () => {
     const empty = { text: "\u0007", truncated: true, source: "text-marker" };
     expect(await read(empty)).toMatchObject({ text: "", truncated: false, source: "none" });
   });
 
-  test("a reader that does not know the mode is told apart from nothing selected", async () => {
+  test("distinguishes an unsupported mode from an empty selection", async () => {
     const old = reader({ ...granted, targets: [] }).ax;
     expect(await old.readSelection()).toMatchObject({
       available: false,
@@ -277,7 +277,7 @@ describe("selected text", () => {
     expect(await old.readFront()).toMatchObject({ available: false, reason: "mode-unsupported" });
   });
 
-  test("control characters go, tabs and lines stay, and no character is cut in half", () => {
+  test("strips control characters, keeps tabs and newlines, and never splits a character", () => {
     expect(cleanSelectionText("a\u0000\tb\r\n\u0007c")).toEqual({
       text: "a\tb\r\nc",
       truncated: false,

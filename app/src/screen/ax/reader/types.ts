@@ -1,15 +1,16 @@
 /**
- * NAME     types: what a read of another app answers
- * PURPOSE  pointing, guiding, typing and dictation all know the screen by the same records
+ * NAME     types: the results of reading another app
+ * PURPOSE  Pointing, guiding, typing and dictation all know the screen by the same records.
  * SCOPE    every consumer of the accessibility reader
- * NOTES    bounds are global device-independent points, never scaled. A read that could not be made has `available`
- *          false, a `reason` or an `error`, and its other fields empty. Records may be shared by callers: read only
+ * NOTES    Bounds are global device-independent points, never scaled. A read that could not be made
+ *          has `available` false, a `reason` or an `error`, and its other fields empty. Records may
+ *          be shared by callers: read only.
  */
 import type { Box } from "#page/lib/common/geometry.ts";
 
 /** An element of the frontmost read. */
 export interface AxFrontTarget {
-  /** Holds within one read only. */
+  /** Valid only within one read. */
   token: string;
   /** In macOS's vocabulary on every system: `AXButton`, `AXTextField` … */
   role: string;
@@ -21,19 +22,19 @@ export interface AxFrontTarget {
   bounds: Box | null;
 }
 
-/** An element of a scene; what else the reader says of it stays beside these. */
+/** An element of a scene. Extra fields from the reader are preserved. */
 export interface AxTarget extends AxFrontTarget {
-  /** The system's own description of its role, for a person. */
+  /** The system's human-readable description of its role. */
   roleDesc: string;
   value: string;
   selected: boolean;
   /** The `index` of its window. */
   win: number | null;
-  /** The token of what encloses it. */
+  /** The token of the enclosing element. */
   parent: string | null;
   /** On the name field of a layout item: the item's token, so that its name finds the item and not the field. */
   nameOf: string | null;
-  /** The names of what encloses it, outermost first, joined by " > ". */
+  /** The names of its ancestors, outermost first, joined by " > ". */
   path: string;
   /** The same element has the same key in every read. */
   key: string;
@@ -75,11 +76,11 @@ export function sceneMenuKey(path: string): string {
 
 interface Read {
   available: boolean;
-  /** The user lets the app read others. */
+  /** Whether the Accessibility permission is granted. */
   granted: boolean;
-  /** A closed word, see index.ts. */
+  /** One of the codes listed in index.ts. */
   reason?: string;
-  /** The transport's or the reader's own words. */
+  /** The error message from the transport or the reader. */
   error?: string;
   /** The app's identifier. */
   app: string;
@@ -97,7 +98,7 @@ export interface AxFrontmostRead extends Read {
   targets: AxFrontTarget[];
 }
 
-/** A scene as its document tells it. */
+/** A scene as parsed from the reader's document. */
 export interface SceneRecord {
   granted: boolean;
   /** 0 when unknown. */
@@ -140,7 +141,7 @@ export interface AxSelection extends Read {
   /** Of the focused element. */
   role: string;
   field?: { frame: Box | null; window: Box | null; id: string };
-  /** The app named its focused element only once its page was asked for. */
+  /** The app reported its focused element only after its page was requested. */
   late?: true;
 }
 

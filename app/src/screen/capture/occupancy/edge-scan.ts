@@ -1,8 +1,9 @@
 /**
  * NAME     edge-scan: finds the edges of a page's surfaces in its picture
- * PURPOSE  a label sits against the rim of a field, a bar or a row, not across it
+ * PURPOSE  A label sits against the rim of a field, a bar or a row, not across it.
  * SCOPE    edgeScan, one pass read a few rows at a time; surfaceEdges, all at once
- * NOTES    an edge is a long stretch where flat rows change and are flat again. Read "row" as column in a pass across
+ * NOTES    An edge is a long stretch where flat rows change and are flat again. Read "row" as
+ *          column in a pass across.
  */
 import type { Box } from "#page/lib/common/geometry.ts";
 
@@ -11,12 +12,15 @@ export interface EdgeOptions {
   across?: boolean;
   /** Thin lines count as well. */
   thin?: boolean;
-  /** Steps in colour in place of light. */
+  /** Detects steps in colour instead of luminance. */
   chroma?: boolean;
 }
 
 export interface EdgeScan {
-  /** Reads at least one row more, all of them when not positive; true once the last is read. */
+  /**
+   * Scans at least one more row, or all of them if `rows` is not positive. Returns true when
+   * finished.
+   */
   next(rows?: number): boolean;
   /** The longest first. A change begins at the box's near side and takes as many rows as the box is deep. */
   edges(): Box[];
@@ -24,18 +28,18 @@ export interface EdgeScan {
 
 /** Rows a change may take: a field's rim and its shadow take five. */
 const SURFACE_SPAN = 6;
-/** Levels of light. */
+/** In luminance levels. */
 const SURFACE_STEP = 8;
 const SURFACE_THIN_STEP = 6;
 const SURFACE_THIN_BACK = 3;
-/** A JPEG's own noise. */
+/** The tolerance for JPEG noise. */
 const SURFACE_FLAT = 4;
 /** Pixels. */
 const SURFACE_RUN = 24;
 const SURFACE_THIN_RUN = 60;
 const SURFACE_EDGES_MAX = 600;
 
-/** What lies beyond a change; none is 0. */
+/** The kinds of change; 0 means none. */
 const [LIGHTER, DARKER, RULE] = [1, 2, 3];
 /** A change is looked at from two rows above it to two rows below its span. */
 const [ABOVE, BELOW] = [2, SURFACE_SPAN + 2];
@@ -55,7 +59,7 @@ export function edgeScan(
     return { next: () => true, edges: () => [] };
 
   const [alongBytes, downBytes] = across ? [frameW * 4, 4] : [4, frameW * 4];
-  const convert = chroma ? takeColour : takeLight;
+  const convert = chroma ? readColourRow : readLuminanceRow;
   const rows: Rows = { values: new Float32Array(RING * W), travel: new Float32Array(W) };
   const found: Box[] = [];
   const end = H - BELOW;
@@ -94,21 +98,33 @@ export function surfaceEdges(
   return scan.edges();
 }
 
-// ---- for every pixel: plain loops over numbers, quick before the engine has warmed to them ---------------------------
+// ---- per-pixel code: plain numeric loops, fast even before the JIT warms up ----
 
 interface Rows {
   /** Column after column, each a ring of its latest rows. */
   values: Float32Array;
-  /** How much each column changes from the row being read through its span: most of a page stops here. */
+  /** Total change per column over the current span. Most of a page is rejected by this alone. */
   travel: Float32Array;
 }
 
-function takeLight(values: Float32Array, row: number, bmp: Uint8Array, at: number, step: number) {
+function readLuminanceRow(
+  values: Float32Array,
+  row: number,
+  bmp: Uint8Array,
+  at: number,
+  step: number,
+) {
   for (let to = row; to < values.length; to += RING, at += step)
     values[to] = 0.299 * (bmp[at + 2] ?? 0) + 0.587 * (bmp[at + 1] ?? 0) + 0.114 * (bmp[at] ?? 0);
 }
 
-function takeColour(values: Float32Array, row: number, bmp: Uint8Array, at: number, step: number) {
+function readColourRow(
+  values: Float32Array,
+  row: number,
+  bmp: Uint8Array,
+  at: number,
+  step: number,
+) {
   for (let to = row; to < values.length; to += RING, at += step) {
     const blue = bmp[at] ?? 0;
     const green = bmp[at + 1] ?? 0;
@@ -117,7 +133,7 @@ function takeColour(values: Float32Array, row: number, bmp: Uint8Array, at: numb
   }
 }
 
-/** The span moves down to begin at row `y`. Above the picture lies nothing, which is dark. */
+/** Moves the span down to start at row `y`. Rows above the picture count as black. */
 function moveSpan({ values, travel }: Rows, y: number): void {
   const [left, first] = [(y - 1) & LAST, y & LAST];
   const [lastButOne, last] = [(y + SURFACE_SPAN - 1) & LAST, (y + SURFACE_SPAN) & LAST];
@@ -130,7 +146,7 @@ function moveSpan({ values, travel }: Rows, y: number): void {
 
 /** Adds the edges that begin below row `y`. */
 function findRuns({ values, travel }: Rows, y: number, thin: boolean, found: Box[]): void {
-  const least = (thin ? SURFACE_THIN_STEP : SURFACE_STEP) - 0.1; // the sum drifts by a hair
+  const least = (thin ? SURFACE_THIN_STEP : SURFACE_STEP) - 0.1; // allows for floating-point drift in the running sum
   const leastRun = thin ? SURFACE_THIN_RUN : SURFACE_RUN;
   let kind = 0;
   let from = 0;
@@ -145,7 +161,7 @@ function findRuns({ values, travel }: Rows, y: number, thin: boolean, found: Box
   }
 }
 
-/** The rows that the change takes in most columns of a run; the fewest of equals. */
+/** The most common depth of the change across a run's columns; the smallest on a tie. */
 function depthOf(values: Float32Array, from: number, to: number, y: number, thin: boolean): number {
   const settled = new Uint32Array(SURFACE_SPAN + 1);
   for (let x = from; x < to; x++) {
@@ -171,7 +187,7 @@ function changeAt(values: Float32Array, column: number, y: number, thin: boolean
   return 0;
 }
 
-/** The next row sees the same change from nearer: each is told once. */
+/** Whether the next row detects the same change, so that each is reported once. */
 function beginsLater(
   values: Float32Array,
   column: number,
@@ -190,13 +206,13 @@ function beginsLater(
   return isStep(most, rise, thin);
 }
 
-/** `most`: the farthest it went on its way; `rise`: where it is now. */
+/** `most`: the largest deviation within the span. `rise`: the final difference. */
 function isStep(most: number, rise: number, thin: boolean): boolean {
   if (most >= SURFACE_STEP) return true;
   return thin && most >= SURFACE_THIN_STEP && Math.abs(rise) <= SURFACE_THIN_BACK;
 }
 
-/** The two rows above row `y` (-1), or below it (1), are like it. */
+/** Whether the two rows above (-1) or below (1) row `y` match it. */
 function isFlat(values: Float32Array, column: number, y: number, side: 1 | -1): boolean {
   const level = values[column + (y & LAST)] ?? 0;
   return (

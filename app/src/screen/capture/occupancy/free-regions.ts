@@ -1,6 +1,6 @@
 /**
- * NAME     free-regions: the largest empty places of a page
- * PURPOSE  the model learns where new figures and written working may go
+ * NAME     free-regions: finds the largest empty regions of a page
+ * PURPOSE  The model learns where new figures and written working may go.
  * SCOPE    freeRegions, formatSpaceBlock; pure
  */
 import type { Box } from "#page/lib/common/geometry.ts";
@@ -35,10 +35,10 @@ export function freeRegions(grid: Cells | null | undefined, options: FreeOptions
   return found;
 }
 
-/** In cells. Of equals, the one met first from the top. */
+/** In cells. Ties go to the first one found from the top. */
 function largestFree(used: Uint8Array, cols: number, rows: number): Box {
   let best: Box = { x: 0, y: 0, w: 0, h: 0 };
-  const heights = new Uint32Array(cols + 1); // one more, always 0, closes the last bars
+  const heights = new Uint32Array(cols + 1); // an extra zero column closes the last bars
   for (let row = 0; row < rows; row++) {
     const bars: { height: number; from: number }[] = [];
     for (let column = 0; column <= cols; column++) {
@@ -62,7 +62,9 @@ function largestFree(used: Uint8Array, cols: number, rows: number): Box {
 const INTRO =
   "[FREE_SPACE] The EMPTY areas of the screenshot, in its pixel space, largest first. Compose new figures, constructions and written working INSIDE these rectangles; everything outside them is page content that ink must not cover (marks ON an existing figure — a trace, a ring, a square standing on its side — belong on the figure and are the exception):";
 
-/** For the model that reads the very picture the grid was read from; empty when there is nothing to say. */
+/**
+ * Describes the free regions for a model that sees the same screenshot. Empty when there are none.
+ */
 export function formatSpaceBlock(
   grid: Cells | null | undefined,
   imageW: number,

@@ -1,8 +1,9 @@
 /**
  * NAME     grid: where a captured page is busy and where it is empty
- * PURPOSE  what Moxel writes and draws goes beside the page's words, in an ink that can be read there
+ * PURPOSE  What Moxel writes and draws goes beside the page's words, in an ink that can be read
+ *          there.
  * SCOPE    occupancyFromBitmap, busyFraction, withBusyRects, controlRects, lightFromBitmap; pure, and none throws
- * NOTES    bitmaps are BGRA. A grid's places are pixels of the bitmap it was read from
+ * NOTES    Bitmaps are BGRA. A grid's coordinates are pixels of its source bitmap.
  */
 import type { Box } from "#page/lib/common/geometry.ts";
 
@@ -103,7 +104,7 @@ function cellsUnder({ cols, rows, cellPx }: Cells, { x, y, w, h }: Box): number[
 
 // ---- controls -------------------------------------------------------------------------------------------------------
 
-/** What a press acts on. */
+/** Roles of clickable controls. */
 const CONTROL_ROLES: ReadonlySet<string> = new Set([
   "AXButton",
   "AXCheckBox",
@@ -120,12 +121,12 @@ const CONTROL_ROLES: ReadonlySet<string> = new Set([
   "AXTab",
   "AXTextField",
 ]);
-/** A larger one, as a share of the display, is a surface. */
+/** An element larger than this fraction of the display is a surface, not a control. */
 const CONTROL_MAX_SHARE = 0.03;
 
-/** Where a capture lies: points to the display's native pixels. */
+/** Maps global points to the captured display's native pixels. */
 export interface ControlFrame {
-  /** Native pixels a point. */
+  /** Native pixels per point. */
   displayScale?: number | undefined;
   /** Global points. */
   displayBounds?: Partial<Box> | null | undefined;
@@ -171,7 +172,7 @@ export function lightFromBitmap(
   return samples ? { light: mean > LIGHT_ABOVE, mean } : null;
 }
 
-/** Of the pixel at that byte. */
+/** The luminance of the pixel at byte offset `at`. */
 export function luminance(bmp: Uint8Array, at: number): number {
   return 0.114 * (bmp[at] ?? 0) + 0.587 * (bmp[at + 1] ?? 0) + 0.299 * (bmp[at + 2] ?? 0);
 }

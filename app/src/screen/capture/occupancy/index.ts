@@ -1,7 +1,7 @@
 /**
- * NAME     occupancy: what a picture of the screen tells about the page on it
- * PURPOSE  Moxel writes beside the page's words and draws on its figures
- * SCOPE    one door to the grid, the free regions, the page map and the line under a square
+ * NAME     occupancy: analyses a screenshot for the layout of the page on it
+ * PURPOSE  Moxel writes beside the page's words and draws on its figures.
+ * SCOPE    re-exports the grid, the free regions, the page map and square alignment
  */
 export {
   busyFraction,

@@ -15,7 +15,7 @@ function gridOf(...rows: string[]) {
   return { cols: rows[0]?.length ?? 0, rows: rows.length, cellPx: 10, cells };
 }
 
-test("text makes its cells busy, paper stays free, and each cell knows its light", () => {
+test("marks cells with text busy and blank cells free, and records each cell's luminance", () => {
   const page = createCanvas(100, 50, 240);
   const { bmp, width, height } = page;
   page.fill(72, 0, 28, 24, 100);
@@ -47,12 +47,12 @@ describe("free regions", () => {
     expect(freeRegions(grid, { minCells: 17 })).toEqual([]);
   });
 
-  test("of equals, the one that ends higher comes first", () => {
+  test("prefer the one that ends higher on a tie", () => {
     const [first] = freeRegions(gridOf("...#", "...#", "####", "#...", "#..."), { minCells: 6 });
     expect(first).toEqual({ x: 0, y: 0, w: 30, h: 20 });
   });
 
-  test("are told to the model below the bars at the top", () => {
+  test("are described to the model, excluding the bars at the top", () => {
     const block = formatSpaceBlock(gridOf("....", "....", "....", "...."), 40, 39);
     expect(block).toMatch(/^\n\n\[FREE_SPACE\] .*\n- from 0,4 to 40,39 \(40×35 px\)\n$/);
     expect(formatSpaceBlock(gridOf("....", "....", "...."), 40, 400)).toBe("");

@@ -1,13 +1,17 @@
 /**
- * NAME     page-edges: joins the edge passes into what the overlay is told
- * PURPOSE  an edge that is seen in light and in colour is told once, and a list shows its rows
- * SCOPE    EDGE_PASSES; _pageEdgesSteps, which yields so that a caller can pause between steps; _pageEdges, all at once
+ * NAME     page-edges: merges the edge passes into the lists sent to the overlay
+ * PURPOSE  An edge found in both luminance and colour is reported once, and a list's row lines are
+ *          detected.
+ * SCOPE    EDGE_PASSES; pageEdgesSteps, which yields so that a caller can pause between steps; pageEdges, all at once
  */
 import type { PageMap } from "#bridge/types/overlay.ts";
 import type { Box } from "#page/lib/common/geometry.ts";
 import type { EdgeOptions } from "./edge-scan.ts";
 
-/** Horizontal and vertical steps in light, the same in colour, and the candidates for a list's row lines. */
+/**
+ * Horizontal and vertical luminance steps, the same for colour, and candidates for a list's row
+ * lines.
+ */
 export const EDGE_PASSES: readonly EdgeOptions[] = [
   {},
   { across: true },
@@ -18,7 +22,7 @@ export const EDGE_PASSES: readonly EdgeOptions[] = [
 
 export type PageEdges = Pick<Record<keyof PageMap, Box[]>, "edges" | "vedges" | "cedges">;
 
-/** Rows within which a step in light runs along one in colour. */
+/** A luminance edge within this many rows of a colour edge counts as the same edge. */
 const SURFACE_TINT_NEAR = 3;
 /** Points between two rows of one list, at most. */
 const LIST_PITCH_PT = 90;
@@ -29,31 +33,34 @@ const LIST_WIDTH = 0.8;
 const LIST_LINES_MIN = 3;
 const JOIN_STEP = 64;
 
-/** `read`: the passes' edges in frame pixels; `scale`: native pixels a frame pixel; `ptPerPx`: points a frame pixel. */
-export function* _pageEdgesSteps(
+/**
+ * `read`: the passes' edges in frame pixels. `scale`: native pixels per frame pixel. `ptPerPx`:
+ * points per frame pixel.
+ */
+export function* pageEdgesSteps(
   read: readonly Box[][],
   scale: number,
   ptPerPx: number,
 ): Generator<void, PageEdges> {
   const [lights = [], downs = [], tints = [], downTints = [], rows = []] = read;
-  const alone = yield* _tintsAlone(tints, lights);
-  const list = yield* _listRows(rows, ptPerPx);
-  const edges = _nativeBoxes(lights, scale);
+  const alone = yield* tintsAlone(tints, lights);
+  const list = yield* listRows(rows, ptPerPx);
+  const edges = nativeBoxes(lights, scale);
   yield;
-  const vedges = _nativeBoxes([...downs, ...downTints], scale);
+  const vedges = nativeBoxes([...downs, ...downTints], scale);
   yield;
-  return { edges, vedges, cedges: _nativeBoxes([...alone, ...list], scale) };
+  return { edges, vedges, cedges: nativeBoxes([...alone, ...list], scale) };
 }
 
-export function _pageEdges(read: readonly Box[][], scale: number, ptPerPx: number): PageEdges {
-  const steps = _pageEdgesSteps(read, scale, ptPerPx);
+export function pageEdges(read: readonly Box[][], scale: number, ptPerPx: number): PageEdges {
+  const steps = pageEdgesSteps(read, scale, ptPerPx);
   for (;;) {
     const step = steps.next();
     if (step.done) return step.value;
   }
 }
 
-export function _nativeBoxes(boxes: readonly Box[], scale: number): Box[] {
+export function nativeBoxes(boxes: readonly Box[], scale: number): Box[] {
   return boxes.map(({ x, y, w, h }) => ({
     x: x * scale,
     y: y * scale,
@@ -62,11 +69,8 @@ export function _nativeBoxes(boxes: readonly Box[], scale: number): Box[] {
   }));
 }
 
-/** The steps in colour that no step in light runs along for half their length. */
-export function* _tintsAlone(
-  tints: readonly Box[],
-  lights: readonly Box[],
-): Generator<void, Box[]> {
+/** Returns the colour edges that no luminance edge overlaps for half their length. */
+export function* tintsAlone(tints: readonly Box[], lights: readonly Box[]): Generator<void, Box[]> {
   const sorted = [...lights].sort((a, b) => a.y - b.y);
   const alone: Box[] = [];
   for (const [i, tint] of tints.entries()) {
@@ -99,8 +103,10 @@ interface Line extends Box {
   members: Box[];
 }
 
-/** The lines that stand among enough others of like width and place, as a list's rows do. */
-export function* _listRows(rows: readonly Box[], ptPerPx: number): Generator<void, Box[]> {
+/**
+ * Returns the lines that have enough neighbours of similar width and position to be a list's rows.
+ */
+export function* listRows(rows: readonly Box[], ptPerPx: number): Generator<void, Box[]> {
   const pitch = LIST_PITCH_PT / (ptPerPx > 0 && Number.isFinite(ptPerPx) ? ptPerPx : 1);
   const lines: Line[] = [];
   const sorted = [...rows].sort((a, b) => a.y - b.y || a.x - b.x);
@@ -147,7 +153,7 @@ function overlap(a: Box, b: Box): number {
   return common / Math.min(a.w, b.w);
 }
 
-/** The place of the first box at or below that row. */
+/** Returns the index of the first box at or below that row. */
 function firstFrom(sorted: readonly Box[], y: number): number {
   let [low, high] = [0, sorted.length];
   while (low < high) {

@@ -17,7 +17,7 @@ function read(
 }
 const sides = ({ x, y, w, h }: Box) => [x, y, w, h];
 
-test("words are boxed each for itself, in the display's own pixels", () => {
+test("boxes each word separately, in the display's native pixels", () => {
   const page = createCanvas(200, 100);
   page.write(20, 20, 26, 10);
   page.write(52, 20, 30, 10); // a space of six
@@ -39,7 +39,7 @@ test("words are boxed each for itself, in the display's own pixels", () => {
   expect(wordBoxes(createCanvas(100, 1).bmp, 100, 1)).toEqual([]);
 });
 
-test("a photograph is given up, not read as a million words", () => {
+test("gives up on a photograph instead of reporting countless words", () => {
   const noise = createCanvas(1400, 1400);
   for (let i = 0; i < noise.bmp.length; i += 4)
     noise.bmp.fill(((i * 7919) % 251) & 128 ? 255 : 0, i, i + 3);
@@ -48,11 +48,11 @@ test("a photograph is given up, not read as a million words", () => {
   expect(scan.boxes()).toBeNull();
 });
 
-test("each edge of a surface is told once, where its change begins", () => {
+test("reports each edge of a surface once, where its change begins", () => {
   const page = createCanvas(300, 200);
   page.fill(50, 40, 200, 60, 225); // a flat field
   page.fill(40, 140, 220, 2, 120); // a rule
-  page.fill(0, 170, 300, 30, [235, 215, 255]); // a tint alone, of the same lightness as nothing else
+  page.fill(0, 170, 300, 30, [235, 215, 255]); // a change of tint only
   const { edges, vedges } = read(page);
   expect(edges?.filter(({ y }) => y < 160).map(sides)).toEqual([
     [40, 140, 220, 2],
@@ -67,7 +67,7 @@ test("each edge of a surface is told once, where its change begins", () => {
   );
 });
 
-test("a step in colour is told only where no step in light runs along it", () => {
+test("reports a colour edge only where no luminance edge runs along it", () => {
   const page = createCanvas(300, 120, [200, 200, 200]);
   page.fill(20, 40, 100, 40, [255, 178, 221]); // as light as the paper
   page.fill(160, 40, 100, 40, [120, 90, 200]);
@@ -84,7 +84,7 @@ test.each([
 ])("$lines faint lines of one width are a list with $told row lines", ({ lines, told }) => {
   const page = createCanvas(300, 260);
   for (let i = 0; i < lines; i++) page.fill(30, 40 + i * 44, 200, 1, 248);
-  page.fill(30, 220, 90, 1, 248); // shorter: none of them
+  page.fill(30, 220, 90, 1, 248); // too short to be a row line
   expect(read(page).cedges).toHaveLength(told);
 });
 
@@ -113,7 +113,7 @@ test("a page is measured in slices, its words first and its three lists of edges
   expect(words).toEqual(whole.words);
 });
 
-test("words out of time and edges out of order leave their lists unset, and nothing rejects", async () => {
+test("leaves the lists unset when words time out or edges fail, without rejecting", async () => {
   const canvas = createCanvas(300, 200);
   canvas.fill(50, 100, 200, 60, 200);
   const { bmp, width, height } = canvas;

@@ -1,6 +1,7 @@
 /**
  * NAME     page-map: the page beneath Moxel's ink
- * PURPOSE  notes go beside the page's words, marks fit them, and labels keep to the rims of fields and rows
+ * PURPOSE  Notes go beside the page's words, marks fit them, and labels keep to the rims of fields
+ *          and rows.
  * SCOPE    overlayPage, measureWordsInto
  * NOTES    The main process reads a few milliseconds at a time. Words come first, since marks wait for them; the three
  *          lists of edges come together or not at all.
@@ -11,9 +12,9 @@ import type { Box } from "#page/lib/common/geometry.ts";
 import { edgeScan, type EdgeOptions, type EdgeScan, surfaceEdges } from "./edge-scan.ts";
 import { occupancyFromBitmap, positive } from "./grid.ts";
 import {
-  _nativeBoxes,
-  _pageEdges,
-  _pageEdgesSteps,
+  nativeBoxes,
+  pageEdges,
+  pageEdgesSteps,
   EDGE_PASSES,
   type PageEdges,
 } from "./page-edges.ts";
@@ -28,18 +29,18 @@ const EDGE_ROWS = 4;
 const EDGES_UNREAD = { edges: null, vedges: null, cedges: null };
 
 export interface FrameScale {
-  /** Native pixels a frame pixel. */
+  /** Native pixels per frame pixel. */
   resizeScale?: number | undefined;
-  /** Native pixels a point. */
+  /** Native pixels per point. */
   displayScale?: number | undefined;
 }
 
 export interface MeasureOptions extends Pick<FrameScale, "resizeScale">, WordOptions {
   sliceMs?: number;
-  /** For the words; the edges are read to their end. */
+  /** The time budget for words. Edges are always scanned to the end. */
   budgetMs?: number;
   edgeScan?: (bmp: Uint8Array, width: number, height: number, options: EdgeOptions) => EdgeScan;
-  /** Runs it on the loop's next turn. */
+  /** Schedules the operation on the event loop's next turn. */
   later?: (operation: () => void) => void;
   now?: () => number;
 }
@@ -62,7 +63,7 @@ export function overlayPage(
   const read = (options: EdgeOptions) => surfaceEdges(bmp, width, height, options);
   Object.assign(
     page,
-    attempt(() => _pageEdges(EDGE_PASSES.map(read), scale, ptPerPx)),
+    attempt(() => pageEdges(EDGE_PASSES.map(read), scale, ptPerPx)),
   );
   page.words = nativeWords(wordBoxes(bmp, width, height, { gap: gapFor(ptPerPx) }), scale);
   return page;
@@ -73,7 +74,10 @@ function cellPxForPoints(resizeScale: number, displayScale: number): number {
   return (CELL_PT * displayScale) / resizeScale;
 }
 
-/** Writes the words and then the edges into `page`; answers the words once all is read. Never rejects. */
+/**
+ * Writes the words and then the edges into `page`. Resolves with the words when both are done.
+ * Never rejects.
+ */
 export async function measureWordsInto(
   page: PageMap,
   bmp: Uint8Array,
@@ -100,7 +104,7 @@ export async function measureWordsInto(
       yield;
     }
     yield PAUSE;
-    return yield* _pageEdgesSteps(read, scale, ptPerPx);
+    return yield* pageEdgesSteps(read, scale, ptPerPx);
   }
 
   const words = await inSlices(readWords(), options, budgetMs).catch(() => null);
@@ -145,5 +149,5 @@ function gapFor(ptPerPx: number): number {
 }
 
 function nativeWords(boxes: Box[] | null, scale: number): Box[] | null {
-  return boxes && _nativeBoxes(boxes, scale);
+  return boxes && nativeBoxes(boxes, scale);
 }

@@ -1,6 +1,7 @@
 /**
- * NAME     square-on-ink: stands the base of a drawn square on the page's own line
- * PURPOSE  a model reads corners off a small picture and misses a triangle's side by a little; ink must not
+ * NAME     square-on-ink: aligns the base of a drawn square with the page's own line
+ * PURPOSE  A model estimates corners from a small screenshot and misses a triangle's side slightly;
+ *          the drawing must not.
  * SCOPE    squareOnInk; pure. Points are pixels of the frame
  */
 import { luminance } from "./grid.ts";
@@ -16,14 +17,14 @@ export interface InkBase {
   inside: -1 | 0 | 1;
 }
 
-/** Levels of light between a line and the page. */
+/** Minimum luminance difference between a line and the page. */
 const CONTRAST = 24;
 const LEAST_LENGTH = 16;
 /** How far a corner may be off: a share of the base, within limits in pixels. */
 const REACH = { share: 0.15, least: 6, most: 28 };
 const SAMPLES = 24;
 const ON_LINE_SHARE = 0.85;
-/** Beside a line this far off lies the page. */
+/** The distance from a line at which the background is sampled. */
 const BESIDE = 4;
 
 const INK_OFFSETS = Array.from({ length: 2 * BESIDE + 1 }, (_, i) => i - BESIDE);
@@ -114,7 +115,7 @@ function endOfLine(light: Light, start: Spot, end: Spot, reach: number): Spot {
   return end;
 }
 
-/** The figure's other sides start at the base's ends: they are followed away from it, either way. */
+/** Finds the figure's side by tracing its other edges from the base's ends, in both directions. */
 function figureSide(light: Light, p1: Spot, p2: Spot): -1 | 0 | 1 {
   const [left, right] = [followed(light, p1, p2, 1), followed(light, p1, p2, -1)];
   const [more, less] = [Math.max(left, right), Math.min(left, right)];
@@ -132,7 +133,7 @@ function followed(light: Light, p1: Spot, p2: Spot, side: 1 | -1): number {
     const row = (x: number) => light(...shift(shift(p1, along, x), across, away * side));
     const page = median(Array.from({ length: 21 }, (_, i) => row((length * i) / 20)));
     for (const end of ends) {
-      const steps = away === BESIDE + 2 ? 3 * away : 7; // a slant of 20° moves along that fast
+      const steps = away === BESIDE + 2 ? 3 * away : 7; // a 20° slant shifts this much per step
       const found = end.lost ? null : nearestInk(row, end.at, steps, page);
       if (found === null) end.lost = true;
       else Object.assign(end, { at: found, reached: away });

@@ -1,8 +1,8 @@
 /**
  * NAME     word-scan: finds the page's words in its picture
- * PURPOSE  a mark fits around a word, and a note keeps off it, in apps that tell nothing about their text
+ * PURPOSE  Lets a mark fit a word, and a note avoid it, in apps that do not expose their text.
  * SCOPE    wordScan, read a few rows at a time; wordBoxes, all at once
- * NOTES    each row's sharp changes of light form runs; runs that touch from row to row are one word
+ * NOTES    Sharp luminance changes in each row form runs. Runs that touch across rows are one word.
  */
 import type { Box } from "#page/lib/common/geometry.ts";
 
@@ -20,13 +20,16 @@ const LEAST = { w: 2, h: 3 };
 const RUN = 3;
 
 export interface WordOptions {
-  /** Levels of light between two pixels that make a sharp change. */
+  /** The luminance difference between two pixels that counts as a sharp change. */
   edge?: number | undefined;
   gap?: number | undefined;
 }
 
 export interface WordScan {
-  /** Reads that many rows more, all of them when not positive; true once the last is read. */
+  /**
+   * Scans that many more rows, or all of them if `rows` is not positive. Returns true when
+   * finished.
+   */
   next(rows?: number): boolean;
   /** Top to bottom, then left to right; null when the frame was too busy to read. */
   boxes(): Box[] | null;
@@ -44,7 +47,7 @@ export function wordScan(
 
   const words = new Components();
   let row = new Uint8Array(W);
-  toLight(bmp, W, 0, row);
+  toLuminance(bmp, W, 0, row);
   let below = new Uint8Array(W);
   let above: number[] = [];
   let y = 0;
@@ -52,7 +55,7 @@ export function wordScan(
 
   function readRow(): void {
     const isLast = y === H - 1;
-    if (!isLast && bmp) toLight(bmp, W, y + 1, below);
+    if (!isLast && bmp) toLuminance(bmp, W, y + 1, below);
     const runs = runsOf(row, isLast ? row : below, edge, gap);
     for (let i = 0; i < runs.length; i += RUN)
       runs[i + 2] = words.add(runs[i] ?? 0, runs[i + 1] ?? 0, y);
@@ -84,12 +87,12 @@ export function wordBoxes(
   return scan.boxes();
 }
 
-function toLight(bmp: Uint8Array, W: number, y: number, into: Uint8Array): void {
+function toLuminance(bmp: Uint8Array, W: number, y: number, into: Uint8Array): void {
   for (let x = 0, at = y * W * 4; x < W; x++, at += 4)
     into[x] = (29 * (bmp[at] ?? 0) + 150 * (bmp[at + 1] ?? 0) + 77 * (bmp[at + 2] ?? 0)) >> 8;
 }
 
-/** Where the light changes sharply to the right or downward; the components are left open. */
+/** Finds a row's runs of sharp change to the right or downward, without assigning components. */
 function runsOf(row: Uint8Array, below: Uint8Array, edge: number, gap: number): number[] {
   const runs: number[] = [];
   let from = -1;
@@ -173,7 +176,7 @@ class Components {
     let at = of;
     for (let up = parent[at] ?? at; up !== at; up = parent[at] ?? at) {
       const next = parent[up] ?? up;
-      parent[at] = next; // halves the path for the next time
+      parent[at] = next; // path halving
       at = next;
     }
     return at;

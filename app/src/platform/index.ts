@@ -4,7 +4,7 @@
  * SCOPE    platform, pickAdapter; useShell for the composition root
  * NOTES    A development run may name the system to play in OTTERVALE_PLATFORM ("darwin", "win32", "none").
  */
-import { isRealPackaged } from "#main/shared/build-policy.ts";
+import { systemName } from "#main/shared/system.ts";
 import type { Shell } from "#main/shell/contract.ts";
 import { createAbsentAdapter } from "./absent.ts";
 import type { PlatformDeps } from "./io.ts";
@@ -29,8 +29,4 @@ export function pickAdapter(os: string, deps: PlatformDeps = {}): Platform {
   if (os === "darwin") return createMacAdapter(deps);
   if (os === "win32") return createWindowsAdapter(deps);
   return createAbsentAdapter();
-}
-
-function systemName(): string {
-  return (!isRealPackaged() && process.env["OTTERVALE_PLATFORM"]) || process.platform;
 }

@@ -86,7 +86,7 @@ function start(program: string, args: readonly string[], options: SpawnOptions =
   throw Object.assign(new Error(`${program} did not start`), { syscall: "spawn" });
 }
 
-function toolAt(program: string): string {
+export function toolAt(program: string): string {
   const standIns = isRealPackaged() ? undefined : process.env["OTTERVALE_TOOLS"];
   if (!standIns) return program;
   const standIn = join(standIns, program.split(/[\\/]/).at(-1) ?? "");

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { tagFor } from "#main/services/security/kept-launch.ts";
+import { tagFor } from "#main/services/vault-recovery/kept-launch.ts";
 import { computeKEK } from "#main/services/security/vault-key.ts";
 import { deriveKey } from "#main/services/settings/machine-key.ts";
 import { keyFor } from "#main/services/settings/namespaces.ts";

@@ -18,6 +18,9 @@ export interface Begun {
   refusal: string | null;
 }
 
+/** The same on both simulated systems, so that one data folder opens on either. */
+export const MACHINE_ID = "5d3f9c1e-7a42-4b8d-9e06-2c1b7f40a8d3";
+
 const NO_DESKTOP = 3;
 const ANSWER_MS = 1000;
 

@@ -6,13 +6,12 @@
 import { lstat } from "node:fs/promises";
 import type { AppReading } from "#dev/desktop/accessibility.ts";
 import { MACHINE_GUID_VERB } from "#main/platform/windows/helper-verbs.ts";
-import { beginSoon } from "./helper.ts";
+import { beginSoon, MACHINE_ID } from "./helper.ts";
 import { Refusal, serveVerbs } from "./protocol.ts";
 import { sceneOf, selectionOf } from "./uia-tree.ts";
 
 const BEFORE_CARET = 2000;
 const FILE_ATTRIBUTE_NORMAL = 128;
-const MACHINE_GUID = "5d3f9c1e-7a42-4b8d-9e06-2c1b7f40a8d3";
 
 export async function uiaReader(): Promise<void> {
   const begun = await beginSoon("ottervale-uia");
@@ -89,7 +88,7 @@ export async function uiaReader(): Promise<void> {
             return { path, attrs: found ? FILE_ATTRIBUTE_NORMAL : 0 };
           }),
         ),
-      [MACHINE_GUID_VERB]: () => ({ guid: MACHINE_GUID }),
+      [MACHINE_GUID_VERB]: () => ({ guid: MACHINE_ID }),
     },
   );
   await speaker.ended;

@@ -7,7 +7,7 @@ import type { PageMap } from "#bridge/types/overlay.ts";
 import { growBox, type Box } from "#page/lib/common/geometry.ts";
 import { pageInk, withoutBody } from "#page/lib/moxel/ink/ink-fit/index.ts";
 import { page } from "../page-state.ts";
-import { himInNative } from "../resident/index.ts";
+import { himInNative } from "../resident/state.ts";
 import { mountedScene } from "../scene/layer.ts";
 
 /** Relative luminance of a page that nobody measured. */

@@ -22,6 +22,7 @@ import { workArea } from "../coordinates.ts";
 import { page, reducedMotion } from "../page-state.ts";
 import { sayRelayout } from "../say/index.ts";
 import { reportPainted } from "./painted.ts";
+import { resident, residentSize } from "./state.ts";
 
 /** From the window's edges at home, in points; where the system's bar is taller he stands on that. */
 const HOME = { right: 24, bottom: 26 };
@@ -29,15 +30,13 @@ const HOME = { right: 24, bottom: 26 };
 /** As his arms move: `--settle`, `--spring`. */
 const HOP = { duration: 300, easing: "cubic-bezier(0.3, 1.25, 0.5, 1)" };
 
-let box: HTMLElement | null = null;
-let size: number = MOXEL_RESIDENT_SIZES.medium;
 /** The open panel by the clock: he stands on it, never on its buttons. */
 let panel: Box | null = null;
 
 export function startResident(): void {
   const query = new URLSearchParams(location.search);
   page.residentSkin = moxelResolveSkin(query.get("moxelSkin"));
-  size = sizeOf(query.get("moxelSize"));
+  resident.size = sizeOf(query.get("moxelSize"));
   const ov = api();
   ov?.on("overlay:resident", ({ here }) => (here ? moveIn() : moveOut()));
   ov?.on("overlay:resident-skin", ({ skin }) => residentApplySkin(skin));
@@ -52,73 +51,53 @@ export function startResident(): void {
   else reportPainted();
 }
 
-/** His box, in window points; null on a display that isn't his, and while he is away. */
-export function residentBox(): Box | null {
-  if (!box || box.matches(".moxel-resident-away")) return null;
-  return boxAt();
-}
-/** Where he belongs, also while he is away. */
-export function residentHome(): Box | null {
-  return box && boxAt();
-}
-export function residentElement(): HTMLElement | null {
-  return box;
-}
-/** What notes keep off. */
-export function himInNative(k: number): Box | null {
-  const at = residentBox();
-  return at && { x: at.x * k, y: at.y * k, w: at.w * k, h: at.h * k };
-}
-
-function boxAt(): Box {
-  const { w, h } = sides();
-  return { x: box?.offsetLeft ?? 0, y: box?.offsetTop ?? 0, w, h };
-}
-function sides(): { w: number; h: number } {
-  return { w: size, h: (size * MOXEL_GLYPH_VB.h) / MOXEL_GLYPH_VB.w };
-}
 function sizeOf(name: string | null): number {
   const sizes: Readonly<Record<string, number>> = MOXEL_RESIDENT_SIZES;
   return (name && Object.hasOwn(sizes, name) ? sizes[name] : null) ?? MOXEL_RESIDENT_SIZES.medium;
 }
 
 function moveIn(): void {
-  if (box) return;
-  box = make(document, "div", { class: "moxel-resident", "aria-hidden": "true" });
-  box.innerHTML = markup({ uid: "resident", size, skin: page.residentSkin, title: "" });
-  document.body.append(box);
+  if (resident.element) return;
+  resident.element = make(document, "div", { class: "moxel-resident", "aria-hidden": "true" });
+  resident.element.innerHTML = markup({
+    uid: "resident",
+    size: resident.size,
+    skin: page.residentSkin,
+    title: "",
+  });
+  document.body.append(resident.element);
   goHome();
 }
 
 function moveOut(): void {
-  box?.remove();
-  box = null;
+  resident.element?.remove();
+  resident.element = null;
   moved();
 }
 
 function goHome(): void {
-  if (!box) return;
-  const { w, h } = sides();
-  box.style.width = `${w}px`;
-  box.style.height = `${h}px`;
+  if (!resident.element) return;
+  const { w, h } = residentSize();
+  resident.element.style.width = `${w}px`;
+  resident.element.style.height = `${h}px`;
   const left = Math.max(0, workArea().right - HOME.right - w);
   const isOverPanel = panel !== null && left < panel.x + panel.w && left + w > panel.x;
   const floor = isOverPanel && panel ? panel.y : workArea().bottom;
   const standing = floor - (MOXEL_RIG.feet.y / MOXEL_GLYPH_VB.h) * h;
   const top = Math.max(0, Math.min(window.innerHeight - HOME.bottom - h, standing));
-  box.style.left = `${Math.round(left)}px`;
-  box.style.top = `${Math.round(top)}px`;
-  box.style.setProperty("--mw-k", String(size / MOXEL_RESIDENT_BASE));
+  resident.element.style.left = `${Math.round(left)}px`;
+  resident.element.style.top = `${Math.round(top)}px`;
+  resident.element.style.setProperty("--mw-k", String(resident.size / MOXEL_RESIDENT_BASE));
   moved();
 }
 
 /** Onto the panel as it comes, and back down as it goes. */
 function hopHome(): void {
-  const before = box?.offsetTop ?? 0;
+  const before = resident.element?.offsetTop ?? 0;
   goHome();
-  const way = before - (box?.offsetTop ?? 0);
-  if (!box || way === 0 || reducedMotion()) return;
-  const hop = box.animate({ translate: [`0 ${way}px`, "0 0"] }, HOP);
+  const way = before - (resident.element?.offsetTop ?? 0);
+  if (!resident.element || way === 0 || reducedMotion()) return;
+  const hop = resident.element.animate({ translate: [`0 ${way}px`, "0 0"] }, HOP);
   hop.finished.then(moved, () => undefined);
 }
 
@@ -135,10 +114,10 @@ export function residentApplySkin(skin: unknown): void {
 /** His drawing stays the same one, with all that he holds. */
 export function residentApplySize(name: MoxelSize): void {
   const next = sizeOf(name);
-  if (next === size) return;
-  size = next;
-  const { w, h } = sides();
-  const drawing = box?.querySelector("svg");
+  if (next === resident.size) return;
+  resident.size = next;
+  const { w, h } = residentSize();
+  const drawing = resident.element?.querySelector("svg");
   drawing?.setAttribute("width", String(w));
   drawing?.setAttribute("height", String(h));
   goHome();
@@ -146,13 +125,13 @@ export function residentApplySize(name: MoxelSize): void {
 
 /** He flies over the screen to draw: his place is empty meanwhile. */
 export function residentAway(): void {
-  box?.classList.add("moxel-resident-away");
+  resident.element?.classList.add("moxel-resident-away");
 }
 export function residentShow(): void {
-  box?.classList.remove("moxel-resident-away");
+  resident.element?.classList.remove("moxel-resident-away");
 }
 
 /** His face bounces while his voice is heard. */
 export function residentTalking(isOn: boolean): void {
-  box?.classList.toggle("moxel-talking", isOn);
+  resident.element?.classList.toggle("moxel-talking", isOn);
 }

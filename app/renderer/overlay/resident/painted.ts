@@ -1,14 +1,15 @@
 /**
  * NAME     painted: tells the main process which pixels are his
  * PURPOSE  an agent never clicks him or his cards, and sees neither in its pictures
- * SCOPE    reportPainted, snapOut
+ * SCOPE    reportPainted
  */
 import type { Box } from "#page/lib/common/geometry.ts";
 import { tell } from "../bridge.ts";
-import { sayPaintedRects } from "../say/index.ts";
-import { residentBox, residentElement } from "./index.ts";
+import { layoutBox, sayItems, stackElement } from "../say/stack.ts";
+import { residentBox, residentElement } from "./state.ts";
 
 const GRID = 8;
+const TAIL_PT = 12;
 let lastSent: string | null = null;
 
 /** Sent only when it changed, on a grid that swallows small sways. */
@@ -33,7 +34,17 @@ export function reportPainted(): void {
   tell((ov) => ov.reportPainted(rects));
 }
 
-export function snapOut({ x, y, w, h }: Box): Box {
+/** For the main process's mask: the stack with its tails, and every open detail. */
+function sayPaintedRects(): Box[] {
+  const stack = stackElement();
+  if (!stack || stack.hidden || sayItems().length === 0) return [];
+  const { x, y, w, h } = layoutBox(stack);
+  if (!(w > 0 && h > 0)) return [];
+  const details = [...stack.querySelectorAll<HTMLElement>(".say-detail:not([hidden])")];
+  return [{ x: x - TAIL_PT, y, w: w + 2 * TAIL_PT, h }, ...details.map(layoutBox)].map(snapOut);
+}
+
+function snapOut({ x, y, w, h }: Box): Box {
   const [x0, y0] = [Math.floor(x / GRID) * GRID, Math.floor(y / GRID) * GRID];
   return {
     x: x0,

@@ -17,14 +17,14 @@ import {
 import { field, sanitizeActions } from "#page/lib/moxel/say-card/sanitize.ts";
 import { api, tell } from "../bridge.ts";
 import { page, pieces } from "../page-state.ts";
-import { residentElement } from "../resident/index.ts";
+import { residentElement } from "../resident/state.ts";
 import { announce, ensureLiveRegion } from "./live-region.ts";
 import { sayVia, watchPresses } from "./press-origin.ts";
 import { keepOff, noteMenuBar, placeDetail, sayRelayout } from "./relayout.ts";
 import { forgetAck } from "./reports.ts";
 import { ensureStack, itemFor, keyOf, nonceOf, putItem, sayItems } from "./stack.ts";
 
-export { sayPaintedRects, sayRelayout } from "./relayout.ts";
+export { sayRelayout } from "./relayout.ts";
 
 export function startSay(): void {
   const ov = api();

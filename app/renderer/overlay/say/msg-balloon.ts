@@ -11,7 +11,7 @@ import { clearSpot } from "../geometry/clear-spot.ts";
 import type { ScriptBeat } from "../intake/map-beats.ts";
 import { page, sceneRoot } from "../page-state.ts";
 import { pageWords } from "../paint/page-words.ts";
-import { himInNative } from "../resident/index.ts";
+import { himInNative } from "../resident/state.ts";
 import { inkOf, type SceneLayer } from "../scene/layer.ts";
 
 const STOP_WORDS = new Set(

@@ -1,7 +1,7 @@
 /**
  * NAME     relayout: puts the cards beside him
  * PURPOSE  they follow him, keep off what he drew, and never move from under a hand unnoticed
- * SCOPE    sayRelayout, sayPaintedRects, placeDetail; noteMenuBar and keepOff for what they keep off
+ * SCOPE    sayRelayout, placeDetail; noteMenuBar and keepOff for what they keep off
  * NOTES    it runs on every change and three times a second while a card stands, so answers are kept until their inputs
  *          change
  */
@@ -15,8 +15,8 @@ import {
 } from "#page/lib/moxel/say-card/index.ts";
 import { workArea } from "../coordinates.ts";
 import { pieces, reducedMotion } from "../page-state.ts";
-import { reportPainted, snapOut } from "../resident/painted.ts";
-import { residentBox, residentHome } from "../resident/index.ts";
+import { reportPainted } from "../resident/painted.ts";
+import { residentBox, residentHome } from "../resident/state.ts";
 import { avoidBoxes, markBoxes } from "./avoid-boxes.ts";
 import { holdWhereItWas, SAY_MOVE_GUARD_MS, sayAck } from "./reports.ts";
 import { itemFor, layoutBox, sayItems, stackElement, viewBoxOf } from "./stack.ts";
@@ -24,7 +24,6 @@ import { itemFor, layoutBox, sayItems, stackElement, viewBoxOf } from "./stack.t
 const AGAIN_MS = 300;
 /** A card that goes farther at once has jumped. */
 const JUMP_PT = 32;
-const TAIL_PT = 12;
 const TAILS: readonly Tail[] = ["br", "bl", "tr", "tl"];
 
 let menuBar = 0;
@@ -160,14 +159,4 @@ function popAgain(items: readonly HTMLElement[]): void {
     };
     item.addEventListener("animationend", done, { once: true });
   }
-}
-
-/** For the main process's mask: the stack with its tails, and every open detail. */
-export function sayPaintedRects(): Box[] {
-  const stack = stackElement();
-  if (!stack || stack.hidden || sayItems().length === 0) return [];
-  const { x, y, w, h } = layoutBox(stack);
-  if (!(w > 0 && h > 0)) return [];
-  const details = [...stack.querySelectorAll<HTMLElement>(".say-detail:not([hidden])")];
-  return [{ x: x - TAIL_PT, y, w: w + 2 * TAIL_PT, h }, ...details.map(layoutBox)].map(snapOut);
 }

@@ -7,7 +7,7 @@ import type { TapeMessage } from "#bridge/types/say.ts";
 import { build } from "#page/lib/moxel/say-card/index.ts";
 import { api } from "../bridge.ts";
 import { page } from "../page-state.ts";
-import { residentElement } from "../resident/index.ts";
+import { residentElement } from "../resident/state.ts";
 import { removeLocal, sayLocalMount } from "../say/index.ts";
 
 /** The most rows that are shown at once. */

@@ -20,7 +20,7 @@ import { plan } from "#page/lib/moxel/ink/writer/index.ts";
 import { page, reducedMotion } from "../page-state.ts";
 import { skinOfColor } from "../paint/ink-palette.ts";
 import { measuredWords, pageClutter, pageLumUnder, pageWords } from "../paint/page-words.ts";
-import { himInNative } from "../resident/index.ts";
+import { himInNative } from "../resident/state.ts";
 import { inkOf, type SceneLayer } from "../scene/layer.ts";
 import type { PaintedText } from "./index.ts";
 

@@ -3,11 +3,12 @@
  * PURPOSE  a chord reads the same for the model, the input helper, the gates and the user
  * SCOPE    MOD_NAMES, MOD_ORDER, KEY_NAMES; the parser beside it
  */
+import { systemName } from "#main/shared/system.ts";
 
 /** Which system's keyboard a chord is meant for. */
 export type KeyColumn = "mac" | "win";
 
-export const runningColumn = (): KeyColumn => (process.platform === "win32" ? "win" : "mac");
+export const runningColumn = (): KeyColumn => (systemName() === "win32" ? "win" : "mac");
 
 /** The order of modifiers in a key spec. Rules that look at how a chord begins need cmd, ctrl and alt before shift. */
 export const MOD_ORDER = ["cmd", "ctrl", "win", "alt", "shift", "fn"] as const;

@@ -12,6 +12,7 @@ import type { Settings } from "#main/services/settings/types.ts";
 import { attempt, errorMessage } from "#main/shared/errors.ts";
 import type { Clock } from "#main/shared/clock.ts";
 import { deferred } from "#main/shared/async.ts";
+import { hostSystem } from "#main/shared/system.ts";
 
 /** What this needs of a loaded knowledge folder; the loader's record has more. */
 export interface KnowledgeCorpus {
@@ -149,7 +150,7 @@ export function createContextReload(deps: Deps): ContextReload {
     if (knowledgeWatcher?.folder === folder) return;
     stopWatching();
     try {
-      const recursive = process.platform !== "linux";
+      const recursive = hostSystem() !== "linux";
       const watcher = watch(folder, { recursive }, (_event, name) => changed(name));
       knowledgeWatcher = { folder, watcher };
       watcher.on("error", (error) => {

@@ -2,7 +2,7 @@ import { mkdirSync } from "node:fs";
 import { expect, test, vi } from "vitest";
 import { createTestClock } from "#dev/test-kit/clock.ts";
 import { testFolder } from "#dev/test-kit/folder.ts";
-import { listKept, writeNote } from "#main/services/security/kept-vault.ts";
+import { listKept, writeNote } from "#main/services/vault-recovery/kept-vault.ts";
 import type { CardWish } from "#main/notch/notch-helper/card-rules.ts";
 import type { CardAnswer } from "#main/overlay/card-surface/events.ts";
 import { _tellVaultKept } from "./vault-notices.ts";

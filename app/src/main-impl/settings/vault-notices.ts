@@ -5,8 +5,12 @@
  * NOTES    an offer needs both of its answers: where no card can stand, the row in Settings makes it
  */
 import { platform } from "#main/platform/index.ts";
-import { type KeptForm, type KeptPlatform, keptWord } from "#main/services/security/kept-words.ts";
-import { chooseBack, markTold, notNow, untold } from "#main/services/security/kept-vault.ts";
+import {
+  type KeptForm,
+  type KeptPlatform,
+  keptWord,
+} from "#main/services/vault-recovery/kept-words.ts";
+import { chooseBack, markTold, notNow, untold } from "#main/services/vault-recovery/kept-vault.ts";
 import type { Root } from "../root.ts";
 import type {} from "../overlay/cards.ts";
 import type {} from "../window/window-surface.ts";

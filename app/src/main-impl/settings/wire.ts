@@ -7,15 +7,12 @@
  */
 import { homedir, hostname } from "node:os";
 import { join } from "node:path";
-import { registerKeptIpc } from "#main/services/security/ipc/kept.ts";
-import { keepOrBringBack, type KeptOutcome } from "#main/services/security/kept-launch.ts";
-import { chooseBack, notNow, row } from "#main/services/security/kept-vault.ts";
-import { type KeptForm, keptWord } from "#main/services/security/kept-words.ts";
-import {
-  lastWindowsIdFailure,
-  readMachineId,
-  vaultKeySource,
-} from "#main/services/security/machine-id.ts";
+import { vaultKeySource } from "#main/services/security/vault-key.ts";
+import { registerKeptIpc } from "#main/services/vault-recovery/ipc/kept.ts";
+import { keepOrBringBack, type KeptOutcome } from "#main/services/vault-recovery/kept-launch.ts";
+import { chooseBack, notNow, row } from "#main/services/vault-recovery/kept-vault.ts";
+import { type KeptForm, keptWord } from "#main/services/vault-recovery/kept-words.ts";
+import { lastWindowsIdFailure, readMachineId } from "#main/platform/machine-id.ts";
 import { defaultSealer, OttervaleVault, VAULT_FILE } from "#main/services/security/vault.ts";
 import { type AccountFolder, createAccountFolder } from "#main/services/settings/account-folder.ts";
 import { createLiveSettings, type LiveSettings } from "#main/services/settings/ipc/live-effects.ts";
@@ -27,6 +24,7 @@ import {
 } from "#main/services/settings/store.ts";
 import { isRealPackaged } from "#main/shared/build-policy.ts";
 import { createPanicLog, type PanicLog } from "#main/shared/panic-log.ts";
+import { systemName } from "#main/shared/system.ts";
 import { _moveToAccount } from "../account/switch.ts";
 import { hasLoaded } from "../window/main-window.ts";
 import type { Root } from "../root.ts";
@@ -64,7 +62,7 @@ export function onLoad(root: Root): void {
     userData: dataFolder,
     appData: shell.app.getPath("appData"),
     home: homedir(),
-    platform: process.platform,
+    platform: systemName(),
     packaged: isRealPackaged(),
     secureStore: shell.safeStorage,
     readMachineId,
@@ -93,7 +91,7 @@ export function onReady(root: Root): void {
   const { shell, clock, dataFolder, services } = root;
   const vaultDeps = {
     readMachineId,
-    keySource: vaultKeySource(process.platform, { packaged: isRealPackaged() }),
+    keySource: vaultKeySource(systemName(), { packaged: isRealPackaged() }),
     sealer: defaultSealer(shell.safeStorage),
     clock,
   };

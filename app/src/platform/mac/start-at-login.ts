@@ -11,6 +11,7 @@ import { attempt } from "#main/shared/errors.ts";
 import { isRealPackaged } from "#main/shared/build-policy.ts";
 import { PERSISTED } from "#main/shared/persisted-constants.ts";
 import { startedByLoginAgent } from "#main/shared/login-agent.ts";
+import { hostSystem } from "#main/shared/system.ts";
 import type { PlatformIo } from "../io.ts";
 import type { AppsArea } from "../types.ts";
 
@@ -27,7 +28,7 @@ interface ThisProcess {
 
 export function createStartAtLogin(
   io: Io,
-  { platform, execPath }: ThisProcess = process,
+  { platform, execPath }: ThisProcess = { platform: hostSystem(), execPath: process.execPath },
 ): AppsArea["startAtLogin"] {
   const folder = join(io.env["HOME"] || homedir(), "Library", "LaunchAgents");
   const file = join(folder, `${PERSISTED.loginAgentLabel}.plist`);

@@ -5,7 +5,7 @@
  */
 import type { Box } from "#page/lib/common/geometry.ts";
 
-export { MACHINE_GUID_VERB } from "#main/services/security/machine-id.ts";
+export { MACHINE_GUID_VERB } from "../machine-id.ts";
 
 // ---- ottervale-input: sound -----------------------------------------------------------------------------------------
 

@@ -5,6 +5,7 @@
  * NOTES    the composition root asks first, after the build policy is settled, and hands over what the build knows of itself
  */
 import { isRealPackaged } from "#main/shared/build-policy.ts";
+import { hostSystem } from "#main/shared/system.ts";
 
 export type GatewayChannel = "production" | "staging";
 export type ClientPlatform = "darwin" | "win32";
@@ -49,7 +50,7 @@ export function gatewayConfig(host?: GatewayHost): GatewayConfig {
     stamp: packaged && host ? readStamp(host) : {},
     env: process.env,
     version: host?.version || "0.0.0",
-    os: process.platform,
+    os: hostSystem(),
   });
   return resolved;
 }

@@ -10,6 +10,7 @@ import { readFileSync, statSync } from "node:fs";
 import { basename, dirname, join } from "node:path";
 import { sourceRoot } from "#main/shared/paths.ts";
 import { isRealPackaged } from "#main/shared/build-policy.ts";
+import { hostSystem } from "#main/shared/system.ts";
 import { sha256 } from "#main/shared/values.ts";
 
 const CODESIGN = "/usr/bin/codesign";
@@ -43,7 +44,7 @@ export interface IntegrityDeps {
 }
 
 const SYSTEM: IntegrityDeps = {
-  platform: process.platform,
+  platform: hostSystem(),
   arch: process.arch,
   execPath: process.execPath,
   pinsFolder: sourceRoot(),

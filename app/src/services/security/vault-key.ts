@@ -45,3 +45,14 @@ export function computeKEK({ machineId, installSalt, pepper }: KeyInput): MadeKe
 export function generateInstallSalt(): string {
   return randomBytes(32).toString("base64url");
 }
+
+/** How a system and build key the vault: without an id no key at all, and a pepper beside the id, or neither. */
+export interface KeySource {
+  requireMachineId: boolean;
+  pepper: boolean;
+}
+
+export function vaultKeySource(platform: string, { packaged }: { packaged: boolean }): KeySource {
+  const strict = platform === "win32" && packaged;
+  return { requireMachineId: strict, pepper: strict };
+}

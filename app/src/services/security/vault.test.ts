@@ -3,7 +3,7 @@ import { expect, test } from "vitest";
 import { createTestClock } from "#dev/test-kit/clock.ts";
 import { testFolder } from "#dev/test-kit/folder.ts";
 import { createTestSecureStore } from "#dev/test-kit/settings.ts";
-import { vaultKeySource } from "./machine-id.ts";
+import { vaultKeySource } from "./vault-key.ts";
 import { defaultSealer, OttervaleVault, PEPPER_FILE, type VaultDeps } from "./vault.ts";
 
 const folder = testFolder();

@@ -14,14 +14,14 @@ import { isRecord, parseRecord } from "#main/shared/values.ts";
 import { writeFileAtomicSync } from "#main/shared/files.ts";
 import type { SecureStore } from "#main/shell/contract.ts";
 import { decrypt, encrypt } from "./aes-gcm.ts";
-import type { KeySource } from "./machine-id.ts";
 import { scrubBuffer } from "./scrub-buffer.ts";
 import {
   computeKEK,
   generateInstallSalt,
-  type KeyRefusal,
   PEPPER,
   PEPPER_BYTES,
+  type KeyRefusal,
+  type KeySource,
 } from "./vault-key.ts";
 
 export const VAULT_FILE = "vault.json";

@@ -2,7 +2,7 @@
  * NAME     machine-key: the key that this computer's settings files are sealed with
  * PURPOSE  a copied settings file opens nowhere else, and a launch that cannot read the machine id loses nothing
  * SCOPE    createMachineKey, for the sealed files; deriveKey
- * NOTES    macOS falls back to a key made from the host name; Windows waits for the id; other systems do not seal
+ * NOTES    Without the id, macOS and development runs use a key made from the host name; a packaged build on Windows waits.
  */
 import { hkdfSync } from "node:crypto";
 import { attempt } from "#main/shared/errors.ts";
@@ -14,6 +14,7 @@ export const KEY_RETRY_MS = 15_000;
 
 export interface MachineKeyDeps {
   platform: string;
+  packaged: boolean;
   readMachineId(): string | null;
   hostname(): string;
   clock: Pick<Clock, "monotonic">;
@@ -37,12 +38,13 @@ export interface MachineKey {
 
 export function createMachineKey(deps: MachineKeyDeps): MachineKey {
   const seals = deps.platform === "darwin" || deps.platform === "win32";
+  const hasFallback = deps.platform === "darwin" || (seals && !deps.packaged);
   let key: Buffer | null = null;
   let retryAt = -Infinity;
   let told = false;
 
   function hostKey(): Buffer | null {
-    return deps.platform === "darwin" ? deriveKey(deps.hostname()) : null;
+    return hasFallback ? deriveKey(deps.hostname()) : null;
   }
 
   function standIn(): HeldKey | null {
@@ -51,7 +53,7 @@ export function createMachineKey(deps: MachineKeyDeps): MachineKey {
     if (!told) {
       told = true;
       deps.panic(
-        `settings-encryption: ioreg unavailable, derived key from hostname (${deps.hostname()}). Settings will not decrypt if the hostname changes.`,
+        `settings-encryption: ${deps.platform === "darwin" ? "ioreg" : "machine id"} unavailable, derived key from hostname (${deps.hostname()}). Settings will not decrypt if the hostname changes.`,
       );
     }
     return { key: made, fallback: true };

@@ -37,7 +37,7 @@ test("without its key a sealed file is neither read wrongly nor written over, an
   let id: string | null = "a-machine";
   const clock = createTestClock();
   const panic = vi.fn<(line: string) => void>();
-  const windows = { platform: "win32", readMachineId: () => id, clock, panic };
+  const windows = { platform: "win32", packaged: true, readMachineId: () => id, clock, panic };
   open(windows).setSettings({ moxelSkin: "coral" });
   const sealed = readFileSync(file(), "utf8");
 
@@ -54,6 +54,14 @@ test("without its key a sealed file is neither read wrongly nor written over, an
   await clock.advance(KEY_RETRY_MS);
   expect(store.getSettings().moxelSkin).toBe("coral");
   expect(store.keyPending()).toBe(false);
+});
+
+test("a development run on Windows keeps its settings without a machine id", () => {
+  const withoutId = { platform: "win32", readMachineId: () => null };
+  expect(open(withoutId).setSettings({ moxelSkin: "coral" })._writeError).toBeUndefined();
+  expect(readFileSync(file(), "utf8")).not.toContain("coral");
+  expect(open(withoutId).getSettings().moxelSkin).toBe("coral");
+  expect(open({ platform: "win32" }).getSettings().moxelSkin).toBe("coral");
 });
 
 test("a Mac whose id does not read seals with its host name, and both kinds of file open later", () => {

@@ -7,6 +7,7 @@
 import { appendFileSync, existsSync, mkdirSync, readdirSync, readFileSync, rmSync } from "node:fs";
 import { hostname, tmpdir, userInfo } from "node:os";
 import { join } from "node:path";
+import { hostSystem } from "#main/shared/system.ts";
 import { cutText } from "#page/lib/common/cut-text.ts";
 import { errorMessage } from "#main/shared/errors.ts";
 import { isRecord, sha256 } from "#main/shared/values.ts";
@@ -128,7 +129,7 @@ export class TelemetrySink {
 /** Tells this computer's events from another's and names nobody. */
 function deriveMachineId(): string {
   try {
-    const seed = [hostname(), userInfo().username, process.platform].join("|");
+    const seed = [hostname(), userInfo().username, hostSystem()].join("|");
     return sha256(seed).slice(0, 24);
   } catch {
     return `anon-${"0".repeat(24)}`;

@@ -5,6 +5,7 @@
  * NOTES    pure. A family is judged whole: one bad field refuses the key.
  */
 import { isAbsolute, win32 } from "node:path";
+import { hostSystem } from "#main/shared/system.ts";
 import { isRecord, type UnknownRecord } from "#main/shared/values.ts";
 import {
   CLEANUP_LEVELS,
@@ -91,7 +92,7 @@ function every(key: Check, item: Check): Check {
 }
 
 /** A folder on this computer: never a share, a device or a path that depends on where the app was started. */
-export function isLocalFolder(value: unknown, platform: string = process.platform): boolean {
+export function isLocalFolder(value: unknown, platform: string = hostSystem()): boolean {
   if (typeof value !== "string") return false;
   if (platform === "win32") return /^[A-Za-z]:[\\/]/.test(value) && win32.isAbsolute(value);
   return isAbsolute(value);

@@ -26,7 +26,7 @@ import {
   untold,
   writeNote,
 } from "./kept-vault.ts";
-import { defaultSealer, OttervaleVault } from "./vault.ts";
+import { defaultSealer, OttervaleVault } from "#main/services/security/vault.ts";
 
 const folder = testFolder();
 let clock: TestClock;

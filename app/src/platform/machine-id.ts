@@ -1,34 +1,25 @@
 /**
  * NAME     machine-id: this computer's own identifier, as the operating system tells it
  * PURPOSE  binds the vault and the sealed settings to the computer they were written on
- * SCOPE    readMachineId, lastWindowsIdFailure, vaultKeySource; the readers behind them for tests
+ * SCOPE    readMachineId, lastWindowsIdFailure; the readers behind them for tests
  * NOTES    no answer is null, never a guess. Synchronous: the Windows read can hold the loop for its deadline and 500 ms.
  */
 import { execFileSync, spawnSync } from "node:child_process";
 import { readFileSync, statSync } from "node:fs";
 import { join, win32 } from "node:path";
-import { answerOnce, askOnce, type NoAnswer } from "#main/platform/windows/proto-once.ts";
+import { hostSystem, systemName } from "#main/shared/system.ts";
+import { toolAt } from "./io.ts";
+import { answerOnce, askOnce, type NoAnswer } from "./windows/proto-once.ts";
 import { appRoot, resourcesPath, throughArchive } from "#main/shared/paths.ts";
 import { attempt, errorCode } from "#main/shared/errors.ts";
 import { type Clock, systemClock } from "#main/shared/clock.ts";
 import { isRecord } from "#main/shared/values.ts";
-import { verifyNativeBinary } from "./native-integrity.ts";
+import { verifyNativeBinary } from "#main/services/security/native-integrity.ts";
 
 export function readMachineId(): string | null {
-  if (process.platform === "darwin") return macMachineId();
-  if (process.platform === "win32") return windowsMachineId();
-  return process.platform === "linux" ? readLinuxMachineId() : null;
-}
-
-/** How a system and build key the vault: without an id no key at all, and a pepper beside the id, or neither. */
-export interface KeySource {
-  requireMachineId: boolean;
-  pepper: boolean;
-}
-
-export function vaultKeySource(platform: string, { packaged }: { packaged: boolean }): KeySource {
-  const strict = platform === "win32" && packaged;
-  return { requireMachineId: strict, pepper: strict };
+  if (systemName() === "darwin") return macMachineId();
+  if (systemName() === "win32") return windowsMachineId();
+  return hostSystem() === "linux" ? readLinuxMachineId() : null;
 }
 
 // ---- Linux ----------------------------------------------------------------------------------------------------------
@@ -76,7 +67,7 @@ const macMachineId = cachedMacOSMachineId({
 
 function readHardwareUuid(): string | null {
   try {
-    const told = execFileSync("/usr/sbin/ioreg", ["-rd1", "-c", "IOPlatformExpertDevice"], {
+    const told = execFileSync(toolAt("/usr/sbin/ioreg"), ["-rd1", "-c", "IOPlatformExpertDevice"], {
       encoding: "utf8",
       timeout: IOREG_TIMEOUT_MS,
       stdio: ["ignore", "pipe", "ignore"],

@@ -11,7 +11,7 @@ import {
   readWindowsMachineId,
   type WindowsIdDeps,
 } from "./machine-id.ts";
-import { scrubBuffer } from "./scrub-buffer.ts";
+import { scrubBuffer } from "#main/services/security/scrub-buffer.ts";
 
 const folder = testFolder();
 

@@ -25,7 +25,13 @@ import {
   SET_ITEMS,
   writeNote,
 } from "./kept-vault.ts";
-import { OttervaleVault, PEPPER_FILE, readPepper, VAULT_FILE, type VaultDeps } from "./vault.ts";
+import {
+  OttervaleVault,
+  PEPPER_FILE,
+  readPepper,
+  VAULT_FILE,
+  type VaultDeps,
+} from "#main/services/security/vault.ts";
 
 const log = createLog("vault");
 

@@ -9,7 +9,7 @@ import { join } from "node:path";
 import { ACCOUNTS } from "#main/services/settings/namespaces.ts";
 import { pathExists, writeFileAtomicSync } from "#main/shared/files.ts";
 import { parseRecord } from "#main/shared/values.ts";
-import { PEPPER_FILE, VAULT_FILE } from "./vault.ts";
+import { PEPPER_FILE, VAULT_FILE } from "#main/services/security/vault.ts";
 
 export const KEPT_PREFIX = "kept-";
 export const KEPT_FILE = "kept.json";

@@ -1,0 +1,38 @@
+/**
+ * NAME     state: the resident character's element, size and position
+ * PURPOSE  Cards and ink can keep clear of Moxel without importing the module that moves the character and them.
+ * SCOPE    Only `resident/index.ts` writes `resident`; everything else uses the functions.
+ */
+import type { Box } from "#page/lib/common/geometry.ts";
+import { MOXEL_GLYPH_VB, MOXEL_RESIDENT_SIZES } from "#page/lib/moxel/character/index.ts";
+
+export const resident: { element: HTMLElement | null; size: number } = {
+  element: null,
+  size: MOXEL_RESIDENT_SIZES.medium,
+};
+
+/** His box, in window points; null on a display that isn't his, and while he is away. */
+export function residentBox(): Box | null {
+  if (!resident.element || resident.element.matches(".moxel-resident-away")) return null;
+  return boxAt();
+}
+/** Where he belongs, also while he is away. */
+export function residentHome(): Box | null {
+  return resident.element && boxAt();
+}
+export function residentElement(): HTMLElement | null {
+  return resident.element;
+}
+/** What notes keep off. */
+export function himInNative(k: number): Box | null {
+  const at = residentBox();
+  return at && { x: at.x * k, y: at.y * k, w: at.w * k, h: at.h * k };
+}
+
+function boxAt(): Box {
+  const { w, h } = residentSize();
+  return { x: resident.element?.offsetLeft ?? 0, y: resident.element?.offsetTop ?? 0, w, h };
+}
+export function residentSize(): { w: number; h: number } {
+  return { w: resident.size, h: (resident.size * MOXEL_GLYPH_VB.h) / MOXEL_GLYPH_VB.w };
+}

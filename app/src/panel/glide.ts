@@ -11,7 +11,7 @@ const FRAME_MS = 16;
 export interface Glide {
   run(way: {
     from: Pick<Rect, "x" | "y">;
-    /** Asked at each frame: what it heads for may move or grow meanwhile. Null ends it where it is. */
+    /** Called on each frame, since the target can move or grow. While it returns null the last target is used. */
     to: () => Rect | null;
     ms: number;
     ease: (progress: number) => number;
@@ -31,17 +31,18 @@ export function createGlide(deps: {
       end();
       const frames = Math.max(1, Math.round(ms / FRAME_MS));
       let frame = 0;
+      let target = to();
       end = deps.clock.every(FRAME_MS, () => {
-        const target = to();
-        if (!target) return end();
+        target = to() ?? target;
         const by = ease(++frame / frames);
         const along = (a: number, b: number) => Math.round(a + (b - a) * by);
         if (frame < frames) {
-          deps.move({ ...target, x: along(from.x, target.x), y: along(from.y, target.y) });
+          if (target)
+            deps.move({ ...target, x: along(from.x, target.x), y: along(from.y, target.y) });
           return;
         }
         end();
-        deps.move(target);
+        if (target) deps.move(target);
         done();
       });
     },

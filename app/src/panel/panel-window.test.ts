@@ -160,6 +160,22 @@ test("on the system’s glass the window itself rises from under the taskbar and
   expect([is.visible, is.onTop]).toEqual([false, true]);
 });
 
+test.each([
+  { frame: "first", goneAt: 0 },
+  { frame: "middle", goneAt: 112 },
+  { frame: "last", goneAt: 224 },
+])("finishes rising when the display is missing for the $frame frame", async ({ goneAt }) => {
+  const displays = [HOME];
+  const { show, at, is, clock } = panel({ backdrop: "acrylic", displays });
+  show("compose");
+  await clock.advance(goneAt);
+  displays.pop();
+  await clock.advance(16);
+  displays.push(HOME);
+  await clock.advance(240);
+  expect([at(), is.onTop]).toEqual([BOX, true]);
+});
+
 test("it never crosses a display beneath", async () => {
   const { show, at, is, clock } = panel({ backdrop: "acrylic", displays: [HOME, BELOW] });
   show("compose");

@@ -1,4 +1,12 @@
-import { mkdtempSync, readFileSync, readdirSync, rmSync, statSync, writeFileSync } from "node:fs";
+import {
+  mkdtempSync,
+  readdirSync,
+  readFileSync,
+  rmSync,
+  statSync,
+  utimesSync,
+  writeFileSync,
+} from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterEach, beforeEach, expect, test } from "vitest";
@@ -34,3 +42,23 @@ test.each([
   await expect(write(folder, "x")).rejects.toThrow();
   expect(readdirSync(folder)).toEqual(["file"]);
 });
+
+test.each([
+  { way: "sync", write: async (path: string, text: string) => writeFileAtomicSync(path, text) },
+  { way: "async", write: writeFileAtomic },
+])(
+  "$way: removes the temporary files that killed runs left, and nothing else",
+  async ({ write }) => {
+    const stale = ["a.json.0123456789ab.tmp", "a.json.ba9876543210.tmp"];
+    const unrelated = ["a.json.backup.tmp", "b.json.0123456789ab.tmp"];
+    for (const name of [...stale, ...unrelated]) {
+      writeFileSync(join(folder, name), "half");
+      utimesSync(join(folder, name), 0, 0);
+    }
+    const inProgress = "a.json.cccccccccccc.tmp";
+    writeFileSync(join(folder, inProgress), "half");
+
+    await write(join(folder, "a.json"), "new");
+    expect(readdirSync(folder).sort()).toEqual(["a.json", inProgress, ...unrelated].sort());
+  },
+);

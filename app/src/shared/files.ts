@@ -11,12 +11,13 @@ import {
   lstatSync,
   mkdirSync,
   openSync,
+  readdirSync,
   renameSync,
   rmSync,
   writeFileSync,
 } from "node:fs";
 import { mkdir, open, rename, rm } from "node:fs/promises";
-import { dirname } from "node:path";
+import { basename, dirname, join } from "node:path";
 import { setTimeout as pause } from "node:timers/promises";
 import { attempt, errorCode } from "./errors.ts";
 
@@ -27,6 +28,9 @@ const CANNOT_FLUSH = ["EINVAL", "ENOTSUP", "ENOSYS", "ENOTTY", "EPERM"];
 /** Windows replaces no file that a virus scanner, the search index or a backup has open; they let go in a moment. */
 const HELD_OPEN = ["EPERM", "EBUSY", "EACCES"];
 const HELD_OPEN_WAITS_MS = [10, 30, 80, 180];
+const TEMPORARY_SUFFIX = /^\.[0-9a-f]{12}\.tmp$/;
+
+const sweptPaths = new Set<string>();
 
 /** True for a broken link too. Throws if the answer cannot be determined. */
 export function pathExists(path: string): boolean {
@@ -35,6 +39,7 @@ export function pathExists(path: string): boolean {
 
 export function writeFileAtomicSync(path: string, data: string | Uint8Array): void {
   mkdirSync(dirname(path), { recursive: true, mode: FOLDER_MODE });
+  sweepTemporaryFiles(path);
   const temporary = temporaryName(path);
   try {
     const file = openSync(temporary, "wx", FILE_MODE);
@@ -53,6 +58,7 @@ export function writeFileAtomicSync(path: string, data: string | Uint8Array): vo
 
 export async function writeFileAtomic(path: string, data: string | Uint8Array): Promise<void> {
   await mkdir(dirname(path), { recursive: true, mode: FOLDER_MODE });
+  sweepTemporaryFiles(path);
   const temporary = temporaryName(path);
   try {
     const file = await open(temporary, "wx", FILE_MODE);
@@ -107,4 +113,21 @@ function throwUnless(harmless: readonly string[], error: unknown): void {
 
 function temporaryName(path: string): string {
   return `${path}.${randomBytes(6).toString("hex")}.tmp`;
+}
+
+/**
+ * Removes the temporary files that killed runs left beside `path`, at this run's first write to it.
+ * Files newer than this process are spared: another writer may be about to rename them.
+ */
+function sweepTemporaryFiles(path: string): void {
+  if (sweptPaths.has(path)) return;
+  const [folder, target] = [dirname(path), basename(path)];
+  const names = attempt(() => readdirSync(folder));
+  if (!names) return;
+  sweptPaths.add(path);
+  for (const name of names) {
+    if (!name.startsWith(target) || !TEMPORARY_SUFFIX.test(name.slice(target.length))) continue;
+    const file = join(folder, name);
+    attempt(() => lstatSync(file).mtimeMs < performance.timeOrigin && rmSync(file));
+  }
 }

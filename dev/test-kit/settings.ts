@@ -27,6 +27,7 @@ export function testSettingsDeps(
     clock: createTestClock(),
     panic: () => {},
     onSetAside: () => {},
+    onRemoved: () => {},
     ...over,
   };
 }

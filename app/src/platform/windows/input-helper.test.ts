@@ -48,6 +48,21 @@ test("the process runs while anybody holds it, also one who let go before it had
   expect(gone).toEqual([]);
 });
 
+test("a hold on a process that has ended does not keep the next one running", async () => {
+  const { helper, last, settle } = start();
+  helper.hold();
+  last().greet([]);
+  await settle();
+  last().end();
+  await settle();
+  const next = held(helper.hold());
+  last().greet([]);
+  await next.ready;
+  next.letGo();
+  await settle();
+  expect(last().heard.at(-1)).toEqual({ t: "bye" });
+});
+
 test("the app in front is told again after the helper's end, unless it ends again and again", async () => {
   const { helper, io, clock, last, started, settle } = start();
   const fronts: unknown[] = [];

@@ -115,6 +115,7 @@ test("ten calls with a token that ran out renew it once, at whatever moment each
 test.each([
   { refuse: "invalid_grant", stays: false },
   { refuse: "account_closed", stays: false },
+  { refuse: "forbidden_origin", stays: true }, // also a 403
   { refuse: "feature_unavailable", stays: true },
   { refuse: "rate_limited", stays: true },
 ])("a refresh refused with $refuse: still signed in is $stays", async ({ refuse, stays }) => {
@@ -128,6 +129,19 @@ test.each([
   expect(ended).toEqual(stays ? [] : ["refused"]);
   if (stays) expect(token).toMatchObject({ code: refuse });
   else expect(token).toBeNull();
+});
+
+test("one failed read of the session file does not end the session", async () => {
+  const secureStore = createTestSecureStore("ada");
+  const { auth, ended } = start({}, secureStore);
+  await auth.signIn();
+  await clock.advance(20 * MINUTE);
+  vi.spyOn(secureStore, "decryptString").mockImplementationOnce(() => {
+    throw new Error("the keychain is busy");
+  });
+  expect(await auth.getAccessToken()).toBeNull();
+  expect([auth.status().signedIn, ended]).toEqual([true, []]);
+  expect(await auth.getAccessToken()).toEqual(expect.any(String));
 });
 
 test("a refresh whose answer was lost on the way goes out again", async () => {

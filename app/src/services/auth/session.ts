@@ -95,6 +95,8 @@ export function configureManagedAuth(deps: AccountSessionDeps): AccountSession {
   const kept = store.load();
   let email = kept?.email ?? null;
   let signedIn = kept !== null;
+  /** False when the refresh token could not be sealed: the session then ends with its access token. */
+  let isStored = signedIn;
   let epoch = 1;
   /** `until`: wall clock, ms. */
   let access: { token: string; until: number } | null = null;
@@ -124,7 +126,10 @@ export function configureManagedAuth(deps: AccountSessionDeps): AccountSession {
     if (typeof token !== "string" || !token) throw new Error("The sign-in answer has no token.");
     if (typeof reply["email"] === "string" && reply["email"]) email = reply["email"];
     // Where nothing can be sealed, the session of somebody else must not come back at the next start either.
-    if (typeof refreshToken === "string" && !store.save({ refreshToken, email })) store.clear();
+    if (typeof refreshToken === "string") {
+      isStored = store.save({ refreshToken, email });
+      if (!isStored) store.clear();
+    }
     const seconds = typeof life === "number" && life > 0 ? life : TOKEN_LIFE_S;
     access = { token, until: clock.now() + Math.max(seconds, MIN_TOKEN_LIFE_S) * 1000 };
     signedIn = true;
@@ -141,7 +146,8 @@ export function configureManagedAuth(deps: AccountSessionDeps): AccountSession {
     if (refreshing) return refreshing;
     const session = store.load();
     if (!session) {
-      if (signedIn) end("refused");
+      // A stored session that cannot be read now is tried again by the next call.
+      if (signedIn && !isStored) end("refused");
       return null;
     }
     const refresh = renew(session.refreshToken, epoch).finally(() => {

@@ -156,6 +156,14 @@ test.each([
   expect(readdirSync(folder())).toEqual(files);
 });
 
+test("a rotated vault still needs its pepper", () => {
+  open(windows).put("token", "secret");
+  expect(open(windows).rotate()).toMatchObject({ ok: true });
+  expect(open(windows).get("token")).toEqual({ ok: true, value: "secret" });
+  rmSync(pepper());
+  expect(open(windows).get("token").ok).toBe(false);
+});
+
 test("a new vault is not locked out by the pepper of an old one, which is kept", () => {
   open(windows).put("token", "secret");
   rmSync(file());

@@ -50,6 +50,7 @@ function computer(
     clock,
     write,
     onSetAside: dropBaseline,
+    onRemoved: dropBaseline,
   });
   dropLostBaseline(join(deps.userData, SETTINGS_FILE));
   const settings = createSettingsStore(deps);
@@ -177,6 +178,22 @@ test.each([
   await again.prefs.flush();
   expect(again.settings.getSettings()).toMatchObject(FULL);
   expect(held()).toEqual(FULL);
+});
+
+test("files removed while the app runs and recreated by a save do not blank the account", async () => {
+  const home = computer("home");
+  await home.signIn();
+  home.user(FULL);
+  await home.prefs.flush();
+  rmSync(home.profile());
+  rmSync(join(home.userData, SETTINGS_FILE));
+  home.user({ smart: true, knowledgeDir: "/notes" });
+
+  const again = computer("home");
+  await again.signIn();
+  await again.prefs.flush();
+  expect(held()).toEqual(FULL);
+  expect(again.settings.getSettings()).toMatchObject(FULL);
 });
 
 test("while this computer's key does not read, stand-ins are neither sent nor written over", async () => {

@@ -41,15 +41,15 @@ export function createProviderKeys(o: {
   function loadKeys(): Map<string, string> {
     if (onDisk || !sealer.available()) return onDisk ?? new Map();
     const found = read();
-    onDisk = found === "broken" ? new Map() : found;
-    const retired = RETIRED_KEYS.filter((name) => onDisk?.has(name));
-    for (const name of retired) unsaved.set(name, null);
+    if (typeof found === "string") return new Map(); // not cached: the next call reads again
+    onDisk = found;
+    const retired = RETIRED_KEYS.filter((name) => found.delete(name));
     if (retired.length > 0) saveKeys();
     return onDisk;
   }
 
-  function current(): Map<string, string> {
-    const keys = new Map(loadKeys());
+  function withUnsaved(stored: ReadonlyMap<string, string>): Map<string, string> {
+    const keys = new Map(stored);
     for (const [provider, key] of unsaved) {
       if (key === null) keys.delete(provider);
       else keys.set(provider, key);
@@ -57,12 +57,12 @@ export function createProviderKeys(o: {
     return keys;
   }
 
-  function read(): Map<string, string> | "broken" {
+  function read(): Map<string, string> | "unreadable" | "broken" {
     let sealed: Buffer;
     try {
       sealed = readFileSync(o.file);
     } catch (error) {
-      return errorCode(error) === "ENOENT" ? new Map() : "broken";
+      return errorCode(error) === "ENOENT" ? new Map() : "unreadable";
     }
     try {
       const keys = parseRecord(sealer.open(sealed));
@@ -79,9 +79,12 @@ export function createProviderKeys(o: {
       return "no-secure-storage";
     }
     try {
-      const keys = current();
+      const found = read();
+      if (found === "unreadable") throw new Error("the keys file could not be read");
+      const keys = withUnsaved(found === "broken" ? (onDisk ?? new Map()) : found);
+      for (const name of RETIRED_KEYS) keys.delete(name);
       // What does not open may open again one day: it is moved, never written over.
-      if (read() === "broken") renameSync(o.file, `${o.file}.corrupt-${o.now()}`);
+      if (found === "broken") renameSync(o.file, `${o.file}.corrupt-${o.now()}`);
       writeFileAtomicSync(o.file, sealer.seal(JSON.stringify(Object.fromEntries(keys))));
       onDisk = keys;
       unsaved.clear();
@@ -93,7 +96,7 @@ export function createProviderKeys(o: {
   }
 
   return {
-    all: () => Object.fromEntries(current()),
+    all: () => Object.fromEntries(withUnsaved(loadKeys())),
     known: () => onDisk !== null,
     change(patch) {
       for (const [provider, key] of Object.entries(isRecord(patch) ? patch : {})) {

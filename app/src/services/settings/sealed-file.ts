@@ -56,6 +56,8 @@ export interface SealedFilesDeps extends MachineKeyDeps {
   whyNoId(): string | null;
   /** A broken file was kept under the second name. */
   onSetAside(file: string, keptAs: string): void;
+  /** A file that this process has read or written no longer exists. Called before any save recreates it. */
+  onRemoved(file: string): void;
   write?: (path: string, text: string) => void;
 }
 
@@ -78,6 +80,8 @@ export function createSealedFiles(deps: SealedFilesDeps): SealedFiles {
   const machineKey = createMachineKey(deps);
   const write = deps.write ?? writeFileAtomicSync;
   let toldNoKey = false;
+  /** Files known to have existed, which tells a removed file from a first run. */
+  const existing = new Set<string>();
 
   function encryptEnvelope(text: string): string | null {
     const held = machineKey.now();
@@ -88,7 +92,7 @@ export function createSealedFiles(deps: SealedFilesDeps): SealedFiles {
 
   function tryDecryptEnvelope(text: string): Opened {
     const envelope = envelopeIn(text);
-    if (!envelope) return { state: "not-sealed" };
+    if (!envelope) return { state: isDamagedEnvelope(text) ? "broken" : "not-sealed" };
     const held = machineKey.now();
     if (!held) return { state: "no-key", why: null };
     const opened = decrypt(envelope, held.key) ?? openAsHost(envelope, held.fallback);
@@ -110,9 +114,12 @@ export function createSealedFiles(deps: SealedFilesDeps): SealedFiles {
       text = readFileSync(file, "utf8");
     } catch (error) {
       const code = errorCode(error);
-      if (code === "ENOENT") return { values: copyOf(fallback), trouble: null };
-      return keyUnavailable(fallback, "unreadable", `unreadable ${code || "error"}`);
+      if (code !== "ENOENT")
+        return keyUnavailable(fallback, "unreadable", `unreadable ${code || "error"}`);
+      if (existing.delete(file)) deps.onRemoved(file);
+      return { values: copyOf(fallback), trouble: null };
     }
+    existing.add(file);
     const found = machineKey.seals ? tryDecryptEnvelope(text) : { state: "not-sealed" as const };
     if (found.state === "no-key") return keyUnavailable(fallback, "no-key", found.why);
     if (found.state === "broken")
@@ -159,6 +166,7 @@ export function createSealedFiles(deps: SealedFilesDeps): SealedFiles {
       );
     }
     log.warn(`corrupt settings file preserved at ${keptAs} - ${why}`);
+    existing.delete(file);
     deps.onSetAside(file, keptAs);
     return { values: copyOf(fallback), trouble: "corrupt" };
   }
@@ -172,6 +180,7 @@ export function createSealedFiles(deps: SealedFilesDeps): SealedFiles {
     }
     try {
       write(file, payload);
+      existing.add(file);
       return { ok: true };
     } catch (error) {
       const message = error instanceof Error ? error.message : "";
@@ -209,4 +218,10 @@ function envelopeIn(text: string): Sealed | null {
   const isEnvelope =
     v === 1 && typeof n === "string" && typeof c === "string" && typeof t === "string";
   return isEnvelope ? { nonce: n, sealed: c, tag: t } : null;
+}
+
+/** No setting has a one-letter name, so a record with two of the envelope's fields is not a plain file. */
+function isDamagedEnvelope(text: string): boolean {
+  const record = parseRecord(text) ?? {};
+  return ["v", "n", "c", "t"].filter((field) => Object.hasOwn(record, field)).length >= 2;
 }

@@ -1,4 +1,11 @@
-import { mkdirSync, readdirSync, readFileSync, writeFileSync } from "node:fs";
+import {
+  mkdirSync,
+  readdirSync,
+  readFileSync,
+  renameSync,
+  rmdirSync,
+  writeFileSync,
+} from "node:fs";
 import { beforeEach, expect, test, vi } from "vitest";
 import { createTestClock } from "#dev/test-kit/clock.ts";
 import { testFolder } from "#dev/test-kit/folder.ts";
@@ -84,6 +91,11 @@ test.each([
     harm: () => JSON.stringify({ ...envelope(), t: "AAAAAAAAAAAAAAAAAAAAAA==" }),
   },
   { said: "a short nonce", harm: () => JSON.stringify({ ...envelope(), n: "AAAAAAAAAAAAAAA=" }) },
+  {
+    said: "a field name damaged",
+    harm: () => readFileSync(file(), "utf8").replace('"c":', '"b":'),
+  },
+  { said: "another version", harm: () => JSON.stringify({ ...envelope(), v: 2 }) },
 ])("a broken file ($said) is set aside whole, and the app hears of it", ({ harm }) => {
   open().setSettings({ moxelSkin: "coral" });
   writeFileSync(file(), harm());
@@ -172,6 +184,21 @@ test("provider keys are sealed apart, survive untouched fields and never reach a
   const packaged = open({ packaged: true });
   expect(packaged.setSettings({ apiKeys: { anthropic: null } }).apiKeys).toEqual({});
   expect(open().getSettings().apiKeys).toEqual({ anthropic: "sk-a" });
+});
+
+test("a failed read of the keys file is neither cached nor saved over", () => {
+  open().setSettings({ apiKeys: { openai: "sk-o" } });
+  const keysFile = folder("app-data", "Ottervale", "app-keys.enc");
+  renameSync(keysFile, folder("away"));
+  mkdirSync(keysFile); // exists, but cannot be read as a file
+  const store = open();
+  expect(store.setSettings({ apiKeys: { anthropic: "sk-a" } })._keysSaveError).toBe("write-failed");
+  rmdirSync(keysFile);
+  renameSync(folder("away"), keysFile);
+  const both = { openai: "sk-o", anthropic: "sk-a" };
+  expect(store.getSettings().apiKeys).toEqual(both);
+  store.setSettings({ apiKeys: {} });
+  expect(open().getSettings().apiKeys).toEqual(both);
 });
 
 test("keys that do not open are kept beside the new ones; without a secure store they last as long as the app", () => {

@@ -14,6 +14,7 @@ import { createTestClock, type TestClock } from "#dev/test-kit/clock.ts";
 import { testFolder } from "#dev/test-kit/folder.ts";
 import { listenOnLoopback, type LoopbackServer } from "#dev/test-kit/loopback-server.ts";
 import type { UpdateState } from "#bridge/types/update.ts";
+import { deferred } from "#main/shared/async.ts";
 import type { NativeUpdater } from "#main/shell/contract.ts";
 import { createUpdater, isNewer } from "./updater.ts";
 
@@ -175,8 +176,10 @@ test.each([
     poisoned: true,
   });
   publish("1.6.0");
+  app.updater.setEnabled(false);
+  app.updater.setEnabled(true);
   await app.updater.check(true);
-  await app.settled();
+  expect(await app.settled()).toMatchObject({ error: "update signature verification failed" });
   expect([app.updater.installNow(), app.installsAtQuit()]).toEqual([false, false]);
 });
 
@@ -246,6 +249,30 @@ test("a file that is not what the manifest promised is a failed download, and ma
   publish("1.5.0");
   await app.updater.check(true);
   expect(await app.settled()).toMatchObject({ status: "ready" });
+});
+
+test("checks continue after the timer fired during a download that then failed", async () => {
+  publish("1.5.0");
+  const app = installed();
+  const download = deferred<string[]>();
+  vi.spyOn(app.framework, "downloadUpdate").mockReturnValueOnce(download.promise);
+  await app.updater.check();
+  await clock.advance(6 * HOUR);
+  download.reject(new Error("connection lost"));
+  expect(await app.settled()).toMatchObject({ error: "update download failed" });
+  await clock.advance(6 * HOUR);
+  expect(await app.settled()).toMatchObject({ status: "ready" });
+});
+
+test("a quit during a second download installs nothing", async () => {
+  publish("1.5.0");
+  const app = installed();
+  await app.updater.check();
+  await app.settled();
+  publish("1.6.0");
+  vi.spyOn(app.framework, "downloadUpdate").mockReturnValueOnce(deferred<string[]>().promise);
+  expect(await app.updater.check(true)).toMatchObject({ status: "downloading" });
+  expect(app.installsAtQuit()).toBe(false);
 });
 
 test("a busy app is left alone until it is idle", async () => {

@@ -128,11 +128,15 @@ export function createUpdater(deps: UpdaterDeps): Updater {
   async function check(force = false): Promise<UpdateState> {
     if (!state.enabled) return set({ status: "disabled" });
     if (!feed) return set({ status: "inert" });
+    if (state.poisoned) return state; // nothing can be installed, and the status must keep saying why
     if (!isScheduled) {
       isScheduled = true;
       power.on("resume", onWake);
     }
-    if (state.status === "checking" || state.status === "downloading") return state;
+    if (state.status === "checking" || state.status === "downloading") {
+      if (!stopRecheck) recheckIn(RECHECK_MS); // this call may have used up the timer
+      return state;
+    }
     if (!force && (state.status === "ready" || !hasPassed(checkedAt, MIN_CHECK_INTERVAL_MS))) {
       const sinceLast = clock.now() - (checkedAt ?? clock.now());
       const isStaged = state.status === "ready";
@@ -263,6 +267,8 @@ export function createUpdater(deps: UpdaterDeps): Updater {
 
     setEnabled(on) {
       if (on === state.enabled) return;
+      if (on && state.poisoned)
+        return void set({ enabled: true, status: "error", error: NOT_SIGNED });
       if (on) {
         set({ enabled: true, status: feed ? "idle" : "inert" });
         if (isScheduled) recheckIn(RECHECK_MS);

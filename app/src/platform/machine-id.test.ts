@@ -15,7 +15,7 @@ import { scrubBuffer } from "#main/services/security/scrub-buffer.ts";
 
 const folder = testFolder();
 
-test("Linux: a file of the wrong form is passed over", () => {
+test("Linux: skips a malformed file", () => {
   const id = "0123456789abcdef0123456789abcdef";
   writeFileSync(folder("a"), id.toUpperCase());
   writeFileSync(folder("b"), `${id}\n`);
@@ -23,7 +23,7 @@ test("Linux: a file of the wrong form is passed over", () => {
   expect(readLinuxMachineId([folder("a")])).toBeNull();
 });
 
-test("Mac: a miss holds off the next read, an answer is kept", async () => {
+test("Mac: delays the next read after a miss and caches a success", async () => {
   const clock = createTestClock();
   const read = vi.fn<() => string | null>(() => null);
   const id = cachedMacOSMachineId({ read, now: () => clock.monotonic() });
@@ -82,7 +82,7 @@ test("a real helper is asked over its standard input", () => {
   expect(readWindowsMachineId({ appRoot: folder() })).toBe(guid.toLowerCase());
 });
 
-test("scrubbed bytes are gone, anything else is left alone", () => {
+test("scrubBuffer zeroes bytes and ignores other values", () => {
   const frame = Buffer.alloc(960, 7);
   scrubBuffer(frame);
   expect(frame.every((byte) => byte === 0)).toBe(true);

@@ -1,8 +1,9 @@
 /**
- * NAME     machine-id: this computer's own identifier, as the operating system tells it
- * PURPOSE  binds the vault and the sealed settings to the computer they were written on
- * SCOPE    readMachineId, lastWindowsIdFailure; the readers behind them for tests
- * NOTES    no answer is null, never a guess. Synchronous: the Windows read can hold the loop for its deadline and 500 ms.
+ * NAME     machine-id: reads the operating system's identifier for this computer
+ * PURPOSE  Binds the vault and the sealed settings to the computer that wrote them.
+ * SCOPE    readMachineId, lastWindowsIdFailure. The per-platform readers are exported for tests.
+ * NOTES    Returns null on failure, never a guess. Synchronous: the Windows read can block for its deadline plus 500
+ *          ms.
  */
 import { execFileSync, spawnSync } from "node:child_process";
 import { readFileSync, statSync } from "node:fs";
@@ -32,7 +33,7 @@ export function readLinuxMachineId(files = LINUX_ID_FILES): string | null {
       const id = readFileSync(file, "utf8").trim();
       if (/^[0-9a-f]{32}$/.test(id)) return id;
     } catch {
-      // the next place may have it
+      // Try the next file.
     }
   }
   return null;
@@ -102,7 +103,7 @@ export interface WindowsIdDeps {
   resourcesPath: string | null;
   isFile(path: string): boolean;
   verify(path: string): boolean;
-  /** Ends the run at its limits and still answers what was printed. */
+  /** Kills the process at its limits and still returns its output. */
   run(
     path: string,
     input: string,
@@ -112,8 +113,8 @@ export interface WindowsIdDeps {
 }
 
 /**
- * Kept and put off as the Mac's is: the settings and the vault both ask at start-up, and a helper that hangs would hold
- * the loop each time.
+ * Cached and rate-limited as on macOS: settings and vault both read it at start-up, and a hung helper would block
+ * each time.
  */
 const windowsMachineId = cachedMacOSMachineId({
   read: () => readWindowsMachineId(),

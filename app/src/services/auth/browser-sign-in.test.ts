@@ -33,7 +33,7 @@ function ask(
   });
 }
 
-test("wrong requests are refused and the wait goes on, until the one good callback", async () => {
+test("refuses invalid requests and keeps waiting for the valid callback", async () => {
   const { flow, query, page } = await start({ platform: "win32" });
   const state = query.get("state") ?? "";
   const good = `/callback?${new URLSearchParams({ code: CODE, state })}`;
@@ -62,7 +62,7 @@ test("wrong requests are refused and the wait goes on, until the one good callba
   await expect(ask(flow.port, good)).rejects.toThrow("ECONNREFUSED");
 });
 
-test("a flow ends by cancel, by time, or without a browser", async () => {
+test("a flow ends on cancel, on timeout, or when no browser opens", async () => {
   const cancelled = await start();
   cancelled.flow.cancel();
   await expect(cancelled.flow.result).rejects.toMatchObject({ code: "sign_in_cancelled" });

@@ -1,14 +1,14 @@
 /**
- * NAME     browser-sign-in: signing in through the user's own browser
- * PURPOSE  the sign-in site hands a one-time code back to this computer, to the request that asked for it and no other
- * SCOPE    startDesktopSignIn (the account session alone calls it), confirmationCode, WINDOW_MS
- * NOTES    the verifier never leaves the app before the exchange; a wrong request is refused and the wait goes on
+ * NAME     browser-sign-in: sign-in through the user's browser
+ * PURPOSE  Receives the one-time code from the sign-in site, bound to the request that started the flow.
+ * SCOPE    startDesktopSignIn (called by the account session), confirmationCode, WINDOW_MS.
+ * NOTES    The verifier stays in the app until the exchange. An invalid request is refused without ending the flow.
  */
 import { createHash, randomBytes, timingSafeEqual } from "node:crypto";
 import { createServer, type IncomingMessage, type ServerResponse } from "node:http";
 import { deferred } from "#main/shared/async.ts";
 
-/** Leaves room for a trip to the inbox. */
+/** Long enough for the user to check their e-mail. */
 export const WINDOW_MS = 900_000;
 
 const ALPHABET = "ABCDEFGHJKLMNPQRSTUVWXYZ23456789";
@@ -41,7 +41,7 @@ export interface SignInFlow {
   /** Shown by the app and repeated by the page in the browser. */
   confirmCode: string;
   port: number;
-  /** Fails with a `SignInError`. */
+  /** Rejects with a `SignInError`. */
   result: Promise<SignInResult>;
   cancel: () => void;
 }
@@ -54,7 +54,7 @@ export interface SignInOptions {
   platform?: "darwin" | "win32" | null;
 }
 
-/** Fails only when the listener cannot open. */
+/** Rejects only when the listener cannot open. */
 export async function startDesktopSignIn(options: SignInOptions): Promise<SignInFlow> {
   const { siteOrigin, openExternal, timeoutMs = WINDOW_MS, platform = null } = options;
   const verifier = randomBytes(32).toString("base64url");
@@ -62,7 +62,7 @@ export async function startDesktopSignIn(options: SignInOptions): Promise<SignIn
   const challenge = createHash("sha256").update(verifier).digest("base64url");
 
   const outcome = deferred<SignInResult>();
-  // It may fail before anyone waits for it.
+  // It may reject before the caller awaits it.
   outcome.promise.catch(() => {});
   let finished = false;
   const finish = (settle: () => void): void => {
@@ -118,7 +118,7 @@ export function confirmationCode(challenge: string): string {
 
 function listen(listener: ReturnType<typeof createServer>): Promise<number> {
   return new Promise((resolve, reject) => {
-    // Left on: what a single connection fails with later is no reason for the app to end.
+    // Stays attached, so that a later connection error does not crash the app.
     listener.on("error", reject);
     listener.listen(0, "127.0.0.1", () => {
       const address = listener.address();

@@ -1,8 +1,8 @@
 /**
- * NAME     session-store: the one file that keeps somebody signed in
- * PURPOSE  the refresh token lies on the disk sealed by the operating system, or not at all
- * SCOPE    createSessionStore, for the account session
- * NOTES    a file that is broken, foreign or cannot be opened now is no session; it is never an error
+ * NAME     session-store: the file that stores the refresh token
+ * PURPOSE  The token is stored sealed by the operating system, or not at all.
+ * SCOPE    createSessionStore, for the account session.
+ * NOTES    `load` never throws: it returns null for a damaged, foreign or currently unreadable file.
  */
 import { chmodSync, readdirSync, readFileSync, rmSync } from "node:fs";
 import { basename, dirname, join } from "node:path";
@@ -21,7 +21,7 @@ export interface KeptSession {
 
 export interface SessionStore {
   load(): KeptSession | null;
-  /** False when this computer cannot seal: nothing is written. Throws on a malformed token and on what the disk said. */
+  /** Returns false, writing nothing, when sealing is unavailable. Throws on a malformed token or a disk error. */
   save(session: KeptSession): boolean;
   clear(): void;
 }
@@ -31,7 +31,7 @@ export function createSessionStore(file: string, secureStore: SecureStore): Sess
   return {
     load() {
       try {
-        const sealed = readFileSync(file); // first: asking the keychain may raise its box
+        const sealed = readFileSync(file); // Read first: touching the keychain may show a system prompt.
         if (!canSeal()) return null;
         const { refreshToken, email } = parseRecord(secureStore.decryptString(sealed)) ?? {};
         if (typeof refreshToken !== "string" || !REFRESH.test(refreshToken)) return null;
@@ -49,7 +49,7 @@ export function createSessionStore(file: string, secureStore: SecureStore): Sess
     },
     clear() {
       attempt(() => rmSync(file, { force: true }));
-      // what a kill left half written holds a token, too
+      // Temporary files left by a crash contain a token too.
       attempt(() => {
         const folder = dirname(file);
         for (const name of readdirSync(folder)) {

@@ -20,7 +20,7 @@ beforeEach(async () => {
 });
 afterEach(() => gateway.close());
 
-/** One process of the app; a second one on the same folder is the next start. */
+/** Simulates one launch. A second call on the same folder simulates a restart. */
 function start(over: Partial<AccountSessionDeps> = {}, secureStore = createTestSecureStore("ada")) {
   const ended: string[] = [];
   const auth = configureManagedAuth({
@@ -45,7 +45,7 @@ function start(over: Partial<AccountSessionDeps> = {}, secureStore = createTestS
   return { auth, ended };
 }
 
-/** The browser, with somebody in front of it who signs in at once. */
+/** A browser whose user signs in immediately. */
 function asPerson(email: string) {
   return async (address: string) => {
     const { searchParams: asked } = new URL(address);
@@ -56,7 +56,7 @@ function asPerson(email: string) {
   };
 }
 
-test("signed in through the browser, still signed in after a restart, and out for good at a sign-out", async () => {
+test("a browser sign-in survives a restart, and a sign-out revokes it", async () => {
   const first = start();
   expect(first.auth.status()).toEqual({ signedIn: false, email: null });
   const codes: string[] = [];
@@ -79,7 +79,7 @@ test("signed in through the browser, still signed in after a restart, and out fo
   expect(() => gateway.accounts.refresh(refreshToken)).toThrow();
 });
 
-test("a mailed code signs in, typed as people type it", async () => {
+test("signs in with an e-mailed code, ignoring spaces", async () => {
   const { auth } = start();
   expect(await auth.emailStart("ada at home")).toMatchObject({ ok: false, error: "invalid_email" });
   expect(await auth.emailVerify("ada@ottervale.example", "12345")).toEqual({
@@ -94,12 +94,12 @@ test("a mailed code signs in, typed as people type it", async () => {
   expect(await auth.emailStart("ada@ottervale.example")).toEqual({ ok: true });
 });
 
-test("ten calls with a token that ran out renew it once, at whatever moment each is refused", async () => {
+test("ten concurrent calls with an expired token share one refresh", async () => {
   const { auth } = start();
   await auth.signIn();
   const client = auth.gateway() ?? expect.fail("signed out");
-  await clock.advance(1_000); // the next token is another
-  // The gateway's clock is ahead: the app takes its token for good.
+  await clock.advance(1_000); // So that the next token differs.
+  // The gateway's clock is ahead, so the app still considers its token valid.
   for (const path of ["/v1/usage", "/v1/me/preferences"]) {
     gateway.faults.arrange({ route: path, refuse: "token_expired", times: 3, delayMs: 40 });
     gateway.faults.arrange({ route: path, refuse: "token_expired", times: 2 });
@@ -144,7 +144,7 @@ test("one failed read of the session file does not end the session", async () =>
   expect(await auth.getAccessToken()).toEqual(expect.any(String));
 });
 
-test("a refresh whose answer was lost on the way goes out again", async () => {
+test("retries a refresh whose response was lost", async () => {
   const { auth } = start();
   await auth.signIn();
   await clock.advance(20 * MINUTE);
@@ -163,7 +163,7 @@ test("a refresh whose answer was lost on the way goes out again", async () => {
   expect(await token).toEqual(expect.any(String));
 });
 
-test("what a sign-out overtakes is dropped, and its tokens end at the gateway", async () => {
+test("drops and revokes a refresh that completes after a sign-out", async () => {
   const { auth } = start();
   await auth.signIn();
   await clock.advance(20 * MINUTE);
@@ -187,7 +187,7 @@ test("what a sign-out overtakes is dropped, and its tokens end at the gateway", 
   });
 });
 
-test("a call never goes out again as whoever signed in after it", async () => {
+test("never retries a call as the account that signed in later", async () => {
   const { auth } = start();
   await auth.signIn();
   gateway.faults.arrange({ route: "/v1/me/preferences", refuse: "token_expired", delayMs: 80 });
@@ -205,7 +205,7 @@ test("a call never goes out again as whoever signed in after it", async () => {
   expect(gateway.accounts.accountOf("bob@ottervale.example").preferences).toEqual({});
 });
 
-test("only the account that was confirmed is deleted, whoever is signed in by then", async () => {
+test("deletes only the confirmed account, even if another has signed in", async () => {
   const { auth } = start();
   expect(await auth.deleteAccount(() => true)).toMatchObject({ error: "auth_required" });
   await auth.signIn();
@@ -227,7 +227,7 @@ test("only the account that was confirmed is deleted, whoever is signed in by th
   expect(ada.state).toBe("open");
 });
 
-test("a second browser sign-in takes the first one's place", async () => {
+test("a second browser sign-in cancels the first", async () => {
   const addresses: string[] = [];
   const { auth } = start({ openExternal: (address) => addresses.push(address) });
   const first = auth.signIn();
@@ -263,7 +263,7 @@ test("the held client outlives a sign-out, and its token is never renewed", asyn
   expect(requests).toEqual(["usage"]);
 });
 
-test("a session file of another user of this computer, or a torn one, is no session", async () => {
+test("ignores a session file that is torn or sealed by another OS user", async () => {
   await start().auth.signIn();
   expect(start({}, createTestSecureStore("bob")).auth.status().signedIn).toBe(false);
   writeFileSync(folder("session.bin"), "half");

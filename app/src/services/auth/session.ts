@@ -1,9 +1,10 @@
 /**
- * NAME     session: the signed-in account in the main process
- * PURPOSE  every hosted lane runs as one account; its tokens are renewed once for all callers and never reach a page
- * SCOPE    configureManagedAuth, made once by the composition root; others ask it for `gateway()` at every use
- * NOTES    the access token lives in memory only. The epoch tells sessions apart: what was asked under another one is
- *          dropped when it answers, and the tokens it brings are revoked.
+ * NAME     session: the signed-in account's session
+ * PURPOSE  Refreshes tokens once for all callers. Tokens never reach a page.
+ * SCOPE    configureManagedAuth, created once by the composition root. Callers get a client from `gateway()` at each
+ *          use.
+ * NOTES    The access token is kept in memory only. The epoch identifies a session: a response from an earlier epoch
+ *          is dropped and its tokens are revoked.
  */
 import { createHash, randomBytes, randomInt } from "node:crypto";
 import type {
@@ -29,13 +30,16 @@ import type { SessionStore } from "./session-store.ts";
 
 const log = createLog("auth");
 
-/** Of the sign-up terms that setup shows. */
+/** Version of the sign-up terms that setup shows. */
 export const TERMS_VERSION = "2026-01";
-/** A token is renewed this long before it runs out. */
+/** A token is refreshed this long before it expires. */
 export const REFRESH_EARLY_S = 30;
 export const REFRESH_TIMEOUT_MS = 10_000;
 export const REVOKE_TIMEOUT_MS = 3_000;
-/** A refresh whose answer was lost goes out again, before the gateway takes its spent token for a stolen one. */
+/**
+ * Delay before retrying a refresh whose response was lost. Short, or the gateway would treat the spent token as
+ * stolen.
+ */
 const REFRESH_AGAIN_MS = 500;
 const TOKEN_LIFE_S = 900;
 const MIN_TOKEN_LIFE_S = 60;
@@ -51,28 +55,31 @@ export interface AccountSessionDeps {
   /** Opens an address in the default browser. */
   openExternal: (address: string) => unknown;
   clock: Pick<Clock, "now" | "after">;
-  /** Nobody is signed in any more: the user signed out, or the gateway ended the session. */
+  /** Called when the user signs out or the gateway ends the session. */
   onEnded: (why: "signed-out" | "refused") => void;
-  /** This build is too old; the oldest that the gateway serves, as "x.y.z", or null. */
+  /** Called when this build is too old, with the minimum version ("x.y.z") or null. */
   onUpdateRequired: (minClient: string | null) => void;
 }
 
 export interface AccountSession {
-  /** At once and without the network. */
+  /** Synchronous; makes no request. */
   status(): { signedIn: boolean; email: string | null };
-  /** Null when signed out. Fails when the token could not be renewed now but the session stands. */
+  /**
+   * Returns null when signed out or when the stored session cannot be read now. Rejects on a temporary refresh
+   * failure.
+   */
   getAccessToken(options?: { forceRefresh?: boolean; refused?: string }): Promise<string | null>;
-  /** The signed-in account's id: a key for what this computer keeps, proof of nothing. Never fails. */
+  /** Returns the account's id, for keying local data. It is not verified. Never rejects. */
   accountId(): Promise<string | null>;
-  /** Rises with every sign-in and sign-out. */
+  /** Increases with every sign-in and sign-out. */
   epoch(): number;
-  /** Null when signed out. The client ends with this session: ask for it at every use. */
+  /** Null when signed out. The client is bound to this session, so do not cache it. */
   gateway(): GatewayClient | null;
-  /** Works with the present token even after a sign-out, and is never renewed. */
+  /** Returns a client that keeps the current token, even after a sign-out, and never refreshes it. */
   gatewayHeld(): Promise<GatewayClient | null>;
   availability(): Promise<{ available: boolean | null }>;
   getUsage(): Promise<AccountAnswer>;
-  /** Hears every usage answer of the account that is signed in. The answer takes the listener away again. */
+  /** Subscribes to the signed-in account's usage responses. Returns a function that unsubscribes. */
   onUsage(listener: (usage: AccountAnswer) => void): () => void;
   signIn(onPending?: (pending: { confirmCode: string }) => void): Promise<SignInAnswer>;
   cancelSignIn(): void;
@@ -80,7 +87,9 @@ export interface AccountSession {
   emailVerify(address: string, otp: string): Promise<SignInAnswer>;
   signOut(): Promise<{ ok: true }>;
   setUpdateEmails(on: boolean): Promise<AccountAnswer>;
-  /** Asks the gateway to delete the signed-in account, if it is the one; else nothing is sent ("other_account"). */
+  /**
+   * Deletes the signed-in account if `isTheOne` accepts its id. Otherwise sends nothing and returns "other_account".
+   */
   deleteAccount(isTheOne: (accountId: string) => boolean): Promise<AccountAnswer>;
 }
 
@@ -114,18 +123,18 @@ export function configureManagedAuth(deps: AccountSessionDeps): AccountSession {
       getAccessToken: tokenOf,
       onUpdateRequired: ({ minClient }) => deps.onUpdateRequired(minClient),
     });
-  /** For the routes that want no token. */
+  /** For routes that need no token. */
   const open = clientWith(async () => null);
 
   // ---- tokens -------------------------------------------------------------------------------------------------------
 
-  /** Fails when the new refresh token cannot be saved: the old one is spent, so nothing of the answer is kept then. */
+  /** Throws if the new refresh token cannot be saved. The old one is spent, so nothing from the response is kept. */
   function accept(answer: unknown): string {
     const reply = isRecord(answer) ? answer : {};
     const { access_token: token, refresh_token: refreshToken, expires_in: life } = reply;
     if (typeof token !== "string" || !token) throw new Error("The sign-in answer has no token.");
     if (typeof reply["email"] === "string" && reply["email"]) email = reply["email"];
-    // Where nothing can be sealed, the session of somebody else must not come back at the next start either.
+    // If sealing is unavailable, remove any earlier session so that it does not return at the next start.
     if (typeof refreshToken === "string") {
       isStored = store.save({ refreshToken, email });
       if (!isStored) store.clear();
@@ -161,7 +170,7 @@ export function configureManagedAuth(deps: AccountSessionDeps): AccountSession {
     try {
       const answer = await sendRefresh(refreshToken);
       if (epoch === begun) return accept(answer);
-      letGo(answer);
+      revokeTokensOf(answer);
     } catch (error) {
       if (epoch === begun) {
         if (!endsSession(error)) throw error;
@@ -196,8 +205,8 @@ export function configureManagedAuth(deps: AccountSessionDeps): AccountSession {
     }
   }
 
-  /** Tokens that belong to no session of this computer any more end at the gateway, too. */
-  function letGo(answer: unknown): void {
+  /** Revokes the tokens of a response that no longer belongs to any session. */
+  function revokeTokensOf(answer: unknown): void {
     const token = isRecord(answer) ? answer["refresh_token"] : null;
     if (typeof token === "string") void revokeQuietly(token);
   }
@@ -222,7 +231,7 @@ export function configureManagedAuth(deps: AccountSessionDeps): AccountSession {
 
   // ---- signing in and out -------------------------------------------------------------------------------------------
 
-  /** Trades the one-time code for a session, which takes the place of any other. */
+  /** Exchanges the one-time code for a session, replacing any current one. */
   async function exchange({ code, verifier, port }: OneTimeCode): Promise<SignInAnswer> {
     const begun = epoch;
     const answer = await open.post(
@@ -231,7 +240,7 @@ export function configureManagedAuth(deps: AccountSessionDeps): AccountSession {
       { auth: false },
     );
     if (epoch !== begun) {
-      letGo(answer);
+      revokeTokensOf(answer);
       return { ok: false, error: "sign_in_cancelled" };
     }
     const before = store.load();
@@ -242,7 +251,7 @@ export function configureManagedAuth(deps: AccountSessionDeps): AccountSession {
     try {
       accept(answer);
     } catch (error) {
-      letGo(answer);
+      revokeTokensOf(answer);
       email = before?.email ?? null;
       throw error;
     }
@@ -261,7 +270,7 @@ export function configureManagedAuth(deps: AccountSessionDeps): AccountSession {
         platform: config.platform,
         openExternal: deps.openExternal,
       });
-      pending?.cancel(); // another one that began while the listener opened
+      pending?.cancel(); // Another flow may have started while the listener opened.
       pending = flow;
       onPending?.({ confirmCode: flow.confirmCode });
       return await exchange(await flow.result);
@@ -291,7 +300,7 @@ export function configureManagedAuth(deps: AccountSessionDeps): AccountSession {
     if (!/^\d{6}$/.test(otp)) return { ok: false, error: "invalid_code" };
     const verifier = randomBytes(32).toString("base64url");
     const challenge = createHash("sha256").update(verifier).digest("base64url");
-    const port = randomInt(1024, 65_536); // nobody listens there: it binds the code to this request
+    const port = randomInt(1024, 65_536); // Nothing listens on it: it only binds the code to this request.
     const begun = epoch;
     try {
       const answer = await open.post(
@@ -325,7 +334,7 @@ export function configureManagedAuth(deps: AccountSessionDeps): AccountSession {
     if (!signedIn) return null;
     if (client?.epoch === epoch) return client.gateway;
     const own = epoch;
-    // A call that outlives its session must not go out again as whoever signed in next.
+    // A call that outlives its session must not be retried as the next account.
     const tokenOf: typeof getAccessToken = async (options) => {
       if (epoch !== own) return null;
       const token = await getAccessToken(options);
@@ -349,13 +358,13 @@ export function configureManagedAuth(deps: AccountSessionDeps): AccountSession {
   }
 
   async function deleteAccount(isTheOne: (accountId: string) => boolean): Promise<AccountAnswer> {
-    const own = gateway(); // sends nothing once another session began
+    const own = gateway(); // Sends nothing once another session has begun.
     try {
       const token = await getAccessToken();
       const id = token && subjectOf(token);
       if (token && !(id && isTheOne(id))) return { ok: false, error: "other_account" };
     } catch (error) {
-      return { ...refusalOf(error), stage: "connect" }; // at most the token's renewal has left
+      return { ...refusalOf(error), stage: "connect" }; // At most the token refresh was sent.
     }
     return asAccount((client) => client.post("/v1/me/delete", {}), own);
   }
@@ -394,7 +403,7 @@ export function configureManagedAuth(deps: AccountSessionDeps): AccountSession {
   };
 }
 
-/** Any other refusal may pass: the session stands for later. */
+/** Any other refusal may be temporary, so the session is kept. */
 function endsSession(error: unknown): boolean {
   if (!(error instanceof GatewayError)) return false;
   const { status, code } = error;
@@ -422,13 +431,13 @@ function refusalOf(error: unknown): AccountRefusal {
   };
 }
 
-/** One at-sign with something on both sides; whether the address exists, only its inbox can say. */
+/** Checks only for one "@" with text on both sides. */
 function cleanAddress(typed: string): string | null {
   const address = typed.trim();
   return address.length <= MAX_ADDRESS && /^[^\s@]+@[^\s@]+$/.test(address) ? address : null;
 }
 
-/** The signature is the gateway's to check. */
+/** Does not verify the signature; the gateway does. */
 function subjectOf(token: string): string | null {
   const parts = token.split(".");
   if (parts.length !== 3) return null;

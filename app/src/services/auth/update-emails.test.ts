@@ -25,7 +25,7 @@ function setUp() {
   return { emails, state, sent, mark, clock };
 }
 
-test("a no that does not get through is tried three times and kept for the next start", async () => {
+test("tries an opt-out three times and keeps it for the next start", async () => {
   const { emails, state, sent, mark, clock } = setUp();
   state.reached = false;
   const chosen = Promise.all([emails.choose(false), emails.choose(false)]);
@@ -39,7 +39,7 @@ test("a no that does not get through is tried three times and kept for the next 
   expect(await emails.resume()).toEqual({ ok: true, sent: false });
 });
 
-test("it never goes out as somebody else", async () => {
+test("never sends an opt-out as another account", async () => {
   const { emails, state, sent, mark, clock } = setUp();
   state.reached = false;
   const chosen = emails.choose(false);
@@ -52,7 +52,7 @@ test("it never goes out as somebody else", async () => {
   expect(mark.list()).toEqual(["ada"]);
 });
 
-test("an account without a folder here is asked once, now, and leaves no mark", async () => {
+test("tries once and stores no mark for an account without a local folder", async () => {
   const { emails, state, mark } = setUp();
   state.account = null;
   expect(await emails.choose(false)).toEqual({ ok: true, sent: true });
@@ -63,7 +63,7 @@ test("an account without a folder here is asked once, now, and leaves no mark", 
   expect(mark.list()).toEqual([]);
 });
 
-test("a yes sends nothing and takes the no back; eight accounts wait at most", async () => {
+test("opting in sends nothing and cancels a pending opt-out; at most eight accounts are pending", async () => {
   const { emails, sent, mark } = setUp();
   for (let account = 1; account <= 9; account += 1) mark.add(`account-${account}`);
   expect(mark.list()).toHaveLength(8);

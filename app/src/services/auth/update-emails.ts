@@ -1,8 +1,8 @@
 /**
- * NAME     update-emails: the sign-up choice about e-mails on updates
- * PURPOSE  a "no" reaches the gateway, also when it could not be reached then, and never for another account
- * SCOPE    createUpdateEmails, made once by the composition root; markFile, the choices still owed
- * NOTES    only "off" is ever sent: an account that turned its e-mails off stays off
+ * NAME     update-emails: delivers the sign-up opt-out from update e-mails
+ * PURPOSE  An opt-out reaches the gateway even after a failure, and never for another account.
+ * SCOPE    createUpdateEmails (created once by the composition root) and markFile, which stores pending opt-outs.
+ * NOTES    Only "off" is ever sent, so an account that opted out stays opted out.
  */
 import { readFileSync, rmSync } from "node:fs";
 import type { UpdateEmailsAnswer } from "#bridge/types/account.ts";
@@ -15,9 +15,9 @@ import { writeFileAtomicSync } from "#main/shared/files.ts";
 
 const log = createLog("auth");
 
-/** Before the second and the third try. */
+/** Delays before the second and third try. */
 export const WAITS_MS: readonly number[] = [2_000, 5_000];
-/** Accounts that wait at once. */
+/** Most accounts with a pending opt-out. */
 export const MAX_PENDING = 8;
 
 export interface UpdateEmailsMark {
@@ -27,7 +27,7 @@ export interface UpdateEmailsMark {
 }
 
 export interface UpdateEmailsDeps {
-  /** The account's own switch at the gateway. */
+  /** Sets the account's switch at the gateway. */
   send: (on: boolean) => Promise<{ ok: boolean }>;
   /** The current account's folder key; null when the signed-in account has none on this computer. */
   accountKey: () => string | null;
@@ -38,7 +38,7 @@ export interface UpdateEmailsDeps {
 
 export interface UpdateEmails {
   choose(on: boolean): Promise<UpdateEmailsAnswer>;
-  /** At start and at every change of account: sends what this account still owes. */
+  /** Sends the current account's pending opt-out. Call at start and on every account change. */
   resume(): Promise<{ ok: boolean; sent: boolean }>;
 }
 
@@ -91,7 +91,7 @@ export function createUpdateEmails(deps: UpdateEmailsDeps): UpdateEmails {
       if (!key) {
         if (!deps.signedIn()) return { ok: false, sent: false, error: "signed_out" };
         if (on) return { ok: true, sent: false };
-        // Now or never: a mark without a folder of its own could go out later as somebody else.
+        // Try once only: without a folder key, a stored mark could later be sent as another account.
         return (await turnOff())
           ? { ok: true, sent: true }
           : { ok: false, sent: false, error: "no-folder" };

@@ -1,15 +1,15 @@
 /**
  * NAME     agent-runs: opens, extends and settles the metered runs of the agent and of video jobs
- * PURPOSE  every run is settled once, as the account that opened it, whatever is cut in between
- * SCOPE    createHostAgentRuns for the main process; createAgentRuns, the bare lane over one client
- * NOTES    it meters only: consent and approval come before, and nothing here starts or stops any input
+ * PURPOSE  Each run is settled once, as the account that opened it, even after a crash or an outage.
+ * SCOPE    createHostAgentRuns for the main process; createAgentRuns, the plain lane over one client.
+ * NOTES    Metering only: consent and approval happen earlier, and nothing here starts or stops input.
  */
 import type { GatewayClient } from "./client.ts";
 import { GatewayError } from "./errors.ts";
 import { createMeteredLanes, type RunKind, type RunOutcome, type Via } from "./lanes.ts";
 import type { PendingSettles } from "./pending-settles.ts";
 
-/** Only runs whose settle never came fill it. */
+/** Only reached if runs are never settled. */
 export const HOST_RUNS_MAX = 32;
 
 export interface RunEnding {
@@ -18,12 +18,12 @@ export interface RunEnding {
 }
 
 export interface AgentRuns {
-  /** Answers the run's id. */
+  /** Returns the run's id. */
   open(options?: { kind?: RunKind }): Promise<string>;
-  /** The approved plan starts. */
+  /** Reports that the approved plan has started. */
   start(runId: string): Promise<unknown>;
   settle(runId: string, ending: RunEnding): Promise<unknown>;
-  /** The user said to go on. */
+  /** Reports that the user chose to continue. */
   extend(runId: string, via: Via): Promise<unknown>;
 }
 
@@ -47,17 +47,17 @@ export interface HostAgentRunsDeps {
 }
 
 export interface HostAgentRuns extends AgentRuns {
-  /** Sends what the signed-in account still owes. */
+  /** Sends the signed-in account's pending settles. */
   flushPending(): Promise<void>;
-  /** The app quits: every run still open ends now. What does not get through is held for the next start. */
+  /** Settles all open runs at quit. Settles that fail are kept for the next start. */
   settleAll(): Promise<void>;
 }
 
 export function createHostAgentRuns(deps: HostAgentRunsDeps): HostAgentRuns {
   const { gateway, accountId, pending } = deps;
-  /** Runs that nobody has settled yet, oldest first. */
+  /** Unsettled runs, oldest first. */
   const opened = new Map<string, { account: string; started: boolean }>();
-  /** On their way already: a flush leaves them alone. */
+  /** Runs with a settle in flight, which a flush skips. */
   const settling = new Set<string>();
   let flushing: Promise<void> | null = null;
 
@@ -73,7 +73,7 @@ export function createHostAgentRuns(deps: HostAgentRunsDeps): HostAgentRuns {
     if (opened.size > HOST_RUNS_MAX && oldest !== undefined) opened.delete(oldest);
   }
 
-  /** Leaves the settle held unless it arrived, or never can. */
+  /** Keeps the settle pending unless it succeeded or was refused permanently. */
   async function send(runs: AgentRuns, runId: string, ending: RunEnding): Promise<unknown> {
     try {
       const answer = await runs.settle(runId, ending);
@@ -90,25 +90,25 @@ export function createHostAgentRuns(deps: HostAgentRunsDeps): HostAgentRuns {
     const client = gateway();
     const runs = createAgentRuns({ gateway: client });
     const account = await accountId();
-    // Asked again: the client may belong to whoever was signed in before.
+    // Check again: the client may belong to the previous account.
     if (!runs || !account || gateway() !== client) return;
     const isOwed = (runId: string) =>
       !settling.has(runId) && pending.all().some((it) => it.runId === runId);
     for (const { runId, outcome, steps } of pending.forAccount(account)) {
-      if (!isOwed(runId)) continue; // it has gone out while another one was on its way
+      if (!isOwed(runId)) continue; // It was sent while an earlier one was in flight.
       try {
         await send(runs, runId, { outcome, steps });
       } catch (error) {
-        if (error instanceof GatewayError && error.status === 0) return; // nothing gets through now
+        if (error instanceof GatewayError && error.status === 0) return; // The network is down, so stop here.
       }
     }
   }
 
   async function settle(runId: string, ending: RunEnding): Promise<unknown> {
-    // A caller asks again after a refusal that may pass: the held settle still knows whose run it is.
+    // On a retry after a temporary refusal, the pending settle still records the run's account.
     const owner = (opened.get(runId) ?? pending.all().find((it) => it.runId === runId))?.account;
     opened.delete(runId);
-    // Held before it is sent, so that a crash on the way loses nothing; a settle that comes twice counts once.
+    // Stored before sending, so that a crash loses nothing. The gateway ignores a duplicate.
     if (owner) pending.put({ runId, account: owner, ...ending });
     settling.add(runId);
     try {
@@ -156,7 +156,7 @@ export function createHostAgentRuns(deps: HostAgentRunsDeps): HostAgentRuns {
   };
 }
 
-/** Whether sending the settle again can never change the refusal. */
+/** True if retrying the settle cannot succeed. */
 export function settleRefusedForGood(error: unknown): boolean {
   if (!(error instanceof GatewayError)) return false;
   const { status, code } = error;

@@ -17,7 +17,7 @@ afterEach(() => {
   for (const server of servers.splice(0)) server.close().closeAllConnections();
 });
 
-/** A gateway that gives these answers in turn and remembers what it was asked. */
+/** A gateway that returns these responses in order and records the requests. */
 async function serve(...answers: Answer[]) {
   const seen: Seen[] = [];
   const server = createServer((request, response) => {
@@ -51,20 +51,20 @@ const busy = { status: 503, body: { error: "service_unavailable" } };
 
 test.each([
   {
-    said: "a GET goes again after a 503",
+    said: "retries a GET after a 503",
     method: "GET",
     answers: [busy, ok],
     tokens: ["old", "old"],
   },
   {
-    said: "but only once",
+    said: "retries a GET only once",
     method: "GET",
     answers: [busy, busy, ok],
     tokens: ["old", "old"],
     fails: "service_unavailable",
   },
   {
-    said: "a POST never does",
+    said: "does not retry a POST",
     method: "POST",
     answers: [busy, ok],
     tokens: ["old"],
@@ -77,7 +77,7 @@ test.each([
     tokens: ["old", "new"],
   },
   {
-    said: "but only once",
+    said: "renews a token only once",
     method: "GET",
     answers: [expired, expired, ok],
     tokens: ["old", "new"],
@@ -90,7 +90,7 @@ test.each([
     tokens: ["old", "new", "new"],
   },
   {
-    said: "a 429 is the caller's to wait for",
+    said: "leaves a 429 to the caller",
     method: "GET",
     answers: [{ status: 429 }, ok],
     tokens: ["old"],
@@ -113,7 +113,7 @@ test.each([
   expect(new Set(ids).size).toBe(tokens.length);
 });
 
-test("a renewal that finds no one signed in gives the first refusal", async () => {
+test("rejects with the first refusal when the refresh finds no session", async () => {
   const { seen, apiOrigin } = await serve(expired, ok);
   const getAccessToken = async ({ forceRefresh = false }) => (forceRefresh ? null : "old");
   await expect(client(apiOrigin, { getAccessToken }).get("/x")).rejects.toMatchObject({
@@ -124,7 +124,7 @@ test("a renewal that finds no one signed in gives the first refusal", async () =
   expect(seen).toHaveLength(1);
 });
 
-test("nothing goes out signed out, or with a header that is not the caller's to set", async () => {
+test("sends nothing when signed out or given a reserved header", async () => {
   const { seen, apiOrigin } = await serve(ok);
   const signedOut = client(apiOrigin, { getAccessToken: async () => null });
   await expect(signedOut.get("/x")).rejects.toMatchObject({ code: "auth_required" });
@@ -139,7 +139,7 @@ test("nothing goes out signed out, or with a header that is not the caller's to 
   expect(seen).toEqual([]);
 });
 
-test("a request carries its headers and stays with the gateway, whatever its path", async () => {
+test("sends its headers, and only to the gateway's origin whatever the path", async () => {
   const { seen, apiOrigin } = await serve(ok, { status: 204 });
   const caller = client(apiOrigin);
   await caller.post(
@@ -164,7 +164,7 @@ test("a request carries its headers and stays with the gateway, whatever its pat
   expect(seen[1]?.headers.authorization).toBeUndefined();
 });
 
-test("whoever is too old to be served hears it, and the updater too", async () => {
+test("reports an outdated client to the caller and to the updater", async () => {
   const { apiOrigin } = await serve({
     status: 426,
     body: { error: "client_update_required", min_client: "2.0.0" },
@@ -178,7 +178,7 @@ test("whoever is too old to be served hears it, and the updater too", async () =
   expect(onUpdateRequired.mock.calls).toMatchObject([[{ minClient: "2.0.0" }]]);
 });
 
-test("a failure tells whether anything can have been sent; an abort stays the caller's own", async () => {
+test("a failure says whether the request may have been sent; an abort passes through unchanged", async () => {
   const { apiOrigin } = await serve();
   const nobody = new URL(apiOrigin);
   servers.splice(0).forEach((server) => server.close().closeAllConnections());

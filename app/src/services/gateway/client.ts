@@ -1,8 +1,8 @@
 /**
- * NAME     client: every call the app makes to its gateway
- * PURPOSE  one place adds the headers, renews a refused token once, asks a GET again after a 503 and types each failure
- * SCOPE    createGatewayClient; the account session hands the clients out
- * NOTES    at most three attempts a call; nothing that may have been billed is ever sent twice
+ * NAME     client: the HTTP client for all gateway calls
+ * PURPOSE  Adds the headers, refreshes a refused token once, retries a GET after a 503 and types every failure.
+ * SCOPE    createGatewayClient. The account session hands out the clients.
+ * NOTES    At most three attempts per call. A request that may have been billed is never resent.
  */
 import { randomInt, randomUUID } from "node:crypto";
 import { setTimeout as sleep } from "node:timers/promises";
@@ -26,7 +26,7 @@ export interface CallOptions {
   auth?: boolean;
   query?: Query | Builder<Query>;
   json?: Builder<object>;
-  /** Sent as they are, when there is no `json`. */
+  /** Raw bytes, sent when there is no `json`. */
   body?: Uint8Array<ArrayBuffer>;
   contentType?: string;
   /** `x-ottervale-*` only; a null one is left out. */
@@ -39,22 +39,25 @@ type RawOptions = CallOptions & { raw: true };
 type BodyOptions = Omit<CallOptions, "method" | "json" | "body">;
 
 export interface GatewayClient {
-  /** The parsed JSON (null for a 204), or with `raw` the answer itself. Fails with a `GatewayError` or the caller's abort. */
+  /**
+   * Returns the parsed JSON (null for a 204), or the Response with `raw`. Rejects with a `GatewayError` or the abort
+   * reason.
+   */
   send(path: string, options: RawOptions): Promise<Response>;
   send(path: string, options?: PlainOptions): Promise<unknown>;
   get(path: string, options?: Omit<CallOptions, "method">): Promise<unknown>;
-  /** A ready record goes unchanged on every attempt. */
+  /** A plain object is sent unchanged on every attempt. */
   post(path: string, body: object | Builder<object>, options?: BodyOptions): Promise<unknown>;
-  /** The answer's body is still arriving. */
+  /** Resolves once the headers arrive; the body is still streaming. */
   stream(path: string, body: object | Builder<object>, options?: BodyOptions): Promise<Response>;
 }
 
 export interface GatewayClientDeps {
   config: Pick<GatewayConfig, "apiOrigin" | "stagingGate" | "clientVersion" | "platform">;
-  /** `refused`: the token that a forced refresh is asked for. Another call may have had it renewed already. */
+  /** `refused` is the token that was rejected. Another call may already have refreshed it. */
   getAccessToken: (options: { forceRefresh?: boolean; refused?: string }) => Promise<string | null>;
   fetch: Fetch;
-  /** The wait before a GET goes out again. */
+  /** Delay before retrying a GET. */
   jitterMs?: () => number;
   onUpdateRequired?: (refusal: GatewayError) => void;
 }
@@ -66,7 +69,7 @@ const RESERVED_HEADERS = new Set([
   "x-ottervale-diag",
 ]);
 
-/** Failures before anything left this computer. */
+/** Error codes that mean the request was never sent. */
 const NOT_SENT = new Set<unknown>([
   "ENOTFOUND",
   "EAI_AGAIN",
@@ -148,7 +151,7 @@ export function createGatewayClient(deps: GatewayClientDeps): GatewayClient {
   }
 
   function addressOf(path: string, query: Query = {}): string {
-    // Joined as text, so that a path of two slashes never names another host.
+    // Concatenated, so that a path starting with two slashes cannot name another host.
     const address = new URL(`${config.apiOrigin}/${path.replace(/^\/+/, "")}`);
     for (const [name, value] of Object.entries(query)) {
       if (value !== null && value !== undefined) address.searchParams.set(name, String(value));

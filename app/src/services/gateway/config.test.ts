@@ -20,7 +20,7 @@ test.each([
   { said: "a user name", address: "https://me@try.example" },
   { said: "a query, even an empty one", address: "https://try.example/?" },
   { said: "no address at all", address: "try.example" },
-])("a development run is sent to its own gateway: $said", ({ address, origin }) => {
+])("overrides the gateway in a development run: $said", ({ address, origin }) => {
   const config = resolveConfig({ packaged: false, env: { QRX_GATEWAY_URL: address } });
   expect(config.apiOrigin).toBe(origin ?? ORIGINS.production.api);
   expect(config.overridden).toBe(origin !== undefined);

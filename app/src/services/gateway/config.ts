@@ -1,8 +1,9 @@
 /**
- * NAME     config: which gateway and sign-in site this build talks to
- * PURPOSE  an installed app is bound to the origins it was built for; only a development run can be sent elsewhere
- * SCOPE    gatewayConfig (one record for the process), resolveConfig (the pure rule), clientPlatform, ORIGINS
- * NOTES    the composition root asks first, after the build policy is settled, and hands over what the build knows of itself
+ * NAME     config: the gateway and sign-in origins of this build
+ * PURPOSE  An installed app is bound to the origins it was built for. Only a development run can override them.
+ * SCOPE    gatewayConfig (one record per process), resolveConfig (pure), clientPlatform, ORIGINS.
+ * NOTES    The composition root must make the first call, after the build policy is set, and pass the build's
+ *          details.
  */
 import { isRealPackaged } from "#main/shared/build-policy.ts";
 import { hostSystem } from "#main/shared/system.ts";
@@ -14,16 +15,16 @@ export interface GatewayConfig {
   readonly channel: GatewayChannel;
   readonly apiOrigin: string;
   readonly siteOrigin: string;
-  /** What a staging gateway asks of its clients. */
+  /** The access value that a staging gateway requires. */
   readonly stagingGate: string | null;
   readonly clientVersion: string;
   /** Null on a system that the gateway does not serve. */
   readonly platform: ClientPlatform | null;
-  /** A development run named either origin itself. */
+  /** True if a development run overrode either origin. */
   readonly overridden: boolean;
 }
 
-/** What the running app knows of itself. */
+/** Details of the running build. */
 export interface GatewayHost {
   version: string;
   /** The manifest written into a packaged build, as text. */
@@ -95,7 +96,7 @@ export function clientPlatform(os: string): ClientPlatform | null {
   return os === "darwin" || os === "win32" ? os : null;
 }
 
-/** An origin and nothing else, over https; plain http only to this computer. */
+/** Accepts a bare origin over https, or over http for loopback only. */
 function originOf(address: string | undefined): string | null {
   if (!address || !URL.canParse(address)) return null;
   const url = new URL(address);

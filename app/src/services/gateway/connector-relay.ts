@@ -1,7 +1,7 @@
 /**
- * NAME     connector-relay: the tool servers that a user added, reached through the gateway
- * PURPOSE  the app talks to no address but its gateway; the user's token for a server travels with the call alone
- * SCOPE    createConnectorRelay for the connector registry; Delete account has every token revoked with one
+ * NAME     connector-relay: calls the user's tool servers through the gateway
+ * PURPOSE  The app connects only to its gateway. A server's token is sent only with the call that needs it.
+ * SCOPE    createConnectorRelay, used by the connector registry and by Delete account to revoke tokens.
  */
 import { isRecord, type UnknownRecord } from "#main/shared/values.ts";
 import type { GatewayClient } from "./client.ts";
@@ -20,7 +20,7 @@ interface Cancel {
 }
 
 export interface ConnectorRelay {
-  /** {server, tools}: its name and version, and its tools. */
+  /** Returns {server, tools}: the server's name and version, and its tools. */
   tools(server: ConnectorServer, options?: Cancel): Promise<unknown>;
   call(
     server: ConnectorServer,
@@ -29,7 +29,7 @@ export interface ConnectorRelay {
     approval: ConnectorApproval,
     options?: Cancel,
   ): Promise<unknown>;
-  /** {outcome}: what the server said. */
+  /** Returns {outcome}: the server's response. */
   revoke(server: ConnectorServer, options?: Cancel): Promise<unknown>;
 }
 

@@ -33,7 +33,7 @@ test.each([
     is: { action: "wait" },
   },
   {
-    name: "a code nobody knows goes by its status",
+    name: "an unknown code falls back to its status",
     status: 409,
     body: { error: "constructor" },
     is: { action: null },
@@ -48,7 +48,7 @@ test.each([
   expect(await said(status, body)).toMatchObject(is);
 });
 
-test("details are kept when they fit their rule", async () => {
+test("keeps only valid details", async () => {
   const problems = Array.from({ length: 25 }, () => "x".repeat(400));
   const fits = {
     min_client: "1.20.3",
@@ -93,7 +93,7 @@ test.each([
   expect((await said(429, body, { "retry-after": header })).retryAfter).toBe(waits);
 });
 
-test("a held country is told in one sentence, once a refusal, to everyone who listens", async () => {
+test("notifies every listener of a region hold once per refusal", async () => {
   const heard = vi.fn<(error: GatewayError) => void>();
   const removals = [
     onRegionHeld(() => {
@@ -120,7 +120,7 @@ test("a held country is told in one sentence, once a refusal, to everyone who li
   expect(heard).toHaveBeenCalledTimes(2);
 });
 
-test("he says it at once, then stays quiet for ten minutes; first run shows its page instead", () => {
+test("announces a region hold at most every ten minutes; first run shows its page instead", () => {
   let [now, firstRun] = [50, true];
   const tell = regionTeller({
     firstRun: () => firstRun,
@@ -160,7 +160,7 @@ test.each([
   else expect(refusal).toBeNull();
 });
 
-test("only what may pass by itself is transient", () => {
+test("only temporary failures are transient", () => {
   const statuses = [0, 429, 500, 503, 400, 401, 402, 403, 409, 426];
   expect(statuses.filter((status) => isTransient({ status }))).toEqual([0, 429, 500, 503]);
   expect([undefined, {}, { status: null }].some(isTransient)).toBe(false);

@@ -1,8 +1,8 @@
 /**
- * NAME     errors: every failure of a gateway call, as one typed error
- * PURPOSE  callers read a code and offer one action, whatever went wrong on the way
- * SCOPE    GatewayError, fromResponse (the client), refusalFor (heartbeats), isTransient, actionFor
- * NOTES    details that don't fit their rule become null: they are shown to people and kept in records
+ * NAME     errors: the typed error for every failed gateway call
+ * PURPOSE  Callers read one code and offer one action, whatever the cause.
+ * SCOPE    GatewayError, fromResponse (for the client), refusalFor (for heartbeats), isTransient, actionFor.
+ * NOTES    Invalid details become null, because they are shown to users and stored.
  */
 import { cutText } from "#page/lib/common/cut-text.ts";
 import { ACTIONS, EXHAUSTED, REFUSALS, SIGN_IN, type RefusalAction } from "./refusal-tables.ts";
@@ -15,7 +15,7 @@ const PROBLEM_MAX_LENGTH = 300;
 const CLIENT_VERSION = /^\d+\.\d+\.\d+$/;
 const REASON = /^[a-z][a-z0-9_]{0,39}$/;
 
-/** As they came: each one is checked when the error is made. */
+/** Unvalidated; the constructor checks each field. */
 export interface GatewayErrorFields {
   bucket?: unknown;
   retryAfter?: unknown;
@@ -31,7 +31,7 @@ export interface GatewayErrorFields {
 
 export class GatewayError extends Error {
   override readonly name = "GatewayError";
-  /** 0 when no answer came. */
+  /** 0 when there was no response. */
   readonly status: number;
   readonly statusCode: number;
   readonly code: string;
@@ -46,7 +46,7 @@ export class GatewayError extends Error {
   readonly problems: string[] | null;
   readonly cap: "cost" | null;
   readonly reason: string | null;
-  /** Only on `network_error`. "connect": nothing can have reached the service, so asking again is never billed twice. */
+  /** Only on `network_error`. "connect" means that the request was not sent, so a retry cannot be billed twice. */
   stage?: "connect" | "unknown";
 
   constructor(status: number, code: string, message = "", fields: GatewayErrorFields = {}) {
@@ -73,7 +73,7 @@ export class GatewayError extends Error {
   }
 }
 
-/** The error of a refused answer; a body that says nothing still gives a code and a sentence. */
+/** Builds the error for a refused response. An empty body still yields a code and a message. */
 export async function fromResponse(answer: Response): Promise<GatewayError> {
   const body = await readRecord(answer);
   const field = (name: string): unknown => body.get(name);
@@ -100,7 +100,7 @@ export async function fromResponse(answer: Response): Promise<GatewayError> {
   return error;
 }
 
-/** The error behind a heartbeat's refusal code; null for "closed" and "expired", which are not the user's to act on. */
+/** Returns the error for a heartbeat's refusal code, or null for "closed" and "expired", which need no user action. */
 export function refusalFor(code: unknown): GatewayError | null {
   const number = String(code);
   if (!/^OT\d{3}$/.test(number)) return null;
@@ -109,14 +109,14 @@ export function refusalFor(code: unknown): GatewayError | null {
   return new GatewayError(500, "internal", "Something went wrong. Try again in a moment.");
 }
 
-/** Whether the failure may pass by itself. */
+/** True if the failure may be temporary. */
 export function isTransient(error: unknown): boolean {
   if (typeof error !== "object" || error === null || !("status" in error)) return false;
   const status = toFinite(error.status);
   return status !== null && (status === 0 || status === 429 || status >= 500);
 }
 
-/** The one thing to offer; null when the refusal is only said. A known code decides, even against its status. */
+/** Returns the action to offer, or null if there is none. A known code takes precedence over the status. */
 export function actionFor(refusal: { status: number; code: string }): RefusalAction | null {
   const { status, code } = refusal;
   if (EXHAUSTED.has(code)) return "wait";
@@ -145,7 +145,7 @@ function retryAfterHeader(answer: Response): number | null {
   return seconds !== null && seconds > 0 ? seconds : null;
 }
 
-/** What is missing or blank is not zero. */
+/** A missing or blank value is null, not zero. */
 function toFinite(value: unknown): number | null {
   if (typeof value === "string" ? !value.trim() : typeof value !== "number") return null;
   return finiteOrNull(Number(value));

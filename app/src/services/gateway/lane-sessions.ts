@@ -1,8 +1,8 @@
 /**
- * NAME     lane-sessions: the metered clocks of a meeting and of dictation
- * PURPOSE  what is heard counts while it is heard: a session is opened once, beaten every minute and closed at its end
- * SCOPE    createLaneSessions; the note-taker starts and stops the meeting's, dictation asks for its id at each call
- * NOTES    whoever gets null sends its call without a session; signed out, all of it does nothing
+ * NAME     lane-sessions: the metered sessions of meetings and dictation
+ * PURPOSE  Opens a session once, sends a heartbeat every minute and closes it at the end.
+ * SCOPE    createLaneSessions. The notetaker starts and stops the meeting session; dictation requests an id per call.
+ * NOTES    A caller that gets null sends its call without a session. Does nothing when signed out.
  */
 import type { Clock } from "#main/shared/clock.ts";
 import { withTimeout } from "#main/shared/async.ts";
@@ -16,35 +16,35 @@ export const DICTATION_MAX_AGE_MS = 540_000;
 export const DICTATION_IDLE_MS = 180_000;
 /** The longest that a dictation call waits for its session. */
 export const DICTATION_WAIT_MS = 1_000;
-/** Nobody waits longer to sign out, whatever the network does. */
+/** Longest delay that closing the sessions adds to a sign-out. */
 const STOP_WAIT_MS = 2_000;
 
 export interface LaneSessionsDeps {
-  /** Null when signed out or not on the gateway. Asked at each use; one object for each sign-in. */
+  /** Null when signed out or not using the gateway. Called at each use; returns one object per sign-in. */
   lanes: () => Pick<MeteredLanes, "sessions"> | null;
-  /** Tells the user; a gateway refusal carries its one action. */
+  /** Shows the error to the user. A gateway refusal carries the action to offer. */
   report: (kind: SessionKind, error: unknown) => void;
   clock: Pick<Clock, "now" | "after" | "every">;
 }
 
 export interface LaneSessions {
   meeting: {
-    /** Capture began. */
+    /** Call when capture begins. */
     start(): void;
-    /** Capture and its recap are over. Resolves when the gateway has heard of it, or could not be reached. */
+    /** Call when capture and its recap are over. Resolves once the close has succeeded or failed. */
     stop(): Promise<void>;
     ensure(): Promise<string | null>;
     id(): string | null;
-    /** False after the end, or once the gateway refused the session for good. */
+    /** False after `stop`, or once the gateway has refused the session permanently. */
     wanted(): boolean;
   };
   dictation: {
     /** Warms the session when dictation starts. */
     ensure(): Promise<string | null>;
-    /** For one call; waits a moment for an open under way. */
+    /** Returns the session id for one call, waiting briefly if a session is opening. */
     idWithin(): Promise<string | null>;
   };
-  /** The account leaves or the app quits: both sessions end at the gateway. Waits a moment for its word, not longer. */
+  /** Closes both sessions at sign-out or quit, with a bounded wait. */
   stopAll(): Promise<void>;
 }
 
@@ -52,17 +52,17 @@ interface Open {
   id: string;
   openedAt: number;
   usedAt: number;
-  /** Of the account that opened it. */
+  /** The lanes of the account that opened the session. */
   lanes: Pick<MeteredLanes, "sessions">;
 }
 
-/** One kind's session: at most one open at a time, and every answer counts only for the session it was asked for. */
+/** Manages one kind of session. At most one is open, and a response only applies to the session it was sent for. */
 function createLane(kind: SessionKind, beatMs: number, deps: LaneSessionsDeps) {
   const { clock } = deps;
   const lane = {
     open: null as Open | null,
     opening: null as Promise<string | null> | null,
-    /** Whether a session that answers now is still of use. Rises with every end. */
+    /** Generation, increased by every `end`. An open that completes in a later generation is discarded. */
     run: 0,
     beating: null as (() => void) | null,
 
@@ -74,10 +74,10 @@ function createLane(kind: SessionKind, beatMs: number, deps: LaneSessionsDeps) {
       lane.beating = null;
     },
 
-    /** Never one that an earlier sign-in opened. */
+    /** Never returns a session opened by an earlier sign-in. */
     id: (): string | null => (lane.open && lane.open.lanes === deps.lanes() ? lane.open.id : null),
 
-    /** `failed` hears why there is none. */
+    /** Calls `failed` with the error if no session could be opened. */
     ensure(failed: (error: unknown) => void): Promise<string | null> {
       const lanes = deps.lanes();
       if (lane.open && lane.open.lanes !== lanes) void lane.end();
@@ -94,7 +94,7 @@ function createLane(kind: SessionKind, beatMs: number, deps: LaneSessionsDeps) {
             lane.open = opened;
             return id;
           }
-          // Nobody wants it any more: left alone it would go on counting.
+          // No longer wanted: close it, or it would keep being billed.
           void close(opened);
           return null;
         })
@@ -118,7 +118,7 @@ function createLane(kind: SessionKind, beatMs: number, deps: LaneSessionsDeps) {
       if (open) await close(open);
     },
 
-    /** What the gateway says of the open session: null while it goes on, or when the answer is for an older one. */
+    /** Sends a heartbeat. Returns null if the session continues or the response is for an older session. */
     async beat(): Promise<{ ended: "again" | "for-good"; error: unknown } | null> {
       const { open } = lane;
       if (!open) return null;
@@ -128,7 +128,7 @@ function createLane(kind: SessionKind, beatMs: number, deps: LaneSessionsDeps) {
       } catch (error) {
         if (lane.open !== open || isTransient(error)) return null;
         lane.open = null;
-        // The user has signed in anew since; the next session is that sign-in's.
+        // The user has signed in again since, so a new session is needed.
         const isOfLastSignIn = error instanceof GatewayError && error.code === "auth_required";
         return { ended: isOfLastSignIn ? "again" : "for-good", error };
       }
@@ -142,7 +142,7 @@ function createLane(kind: SessionKind, beatMs: number, deps: LaneSessionsDeps) {
 }
 
 async function close({ id, lanes }: Open): Promise<void> {
-  // A close that does not get through is made up for by the gateway, three minutes after the last beat.
+  // If the close fails, the gateway expires the session three minutes after the last heartbeat.
   await lanes.sessions.close(id).catch(() => {});
 }
 
@@ -151,7 +151,7 @@ export function createLaneSessions(deps: LaneSessionsDeps): LaneSessions {
   const meeting = createLane("meeting", MEETING_BEAT_MS, deps);
   const dictation = createLane("dictation", DICTATION_BEAT_MS, deps);
   let wanted = false;
-  /** Dictation tells its first failure only, until a session opens again. */
+  /** Dictation reports only its first failure until a session opens again. */
   let quiet = false;
 
   // ---- the meeting --------------------------------------------------------------------------------------------------

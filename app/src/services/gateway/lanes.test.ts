@@ -10,7 +10,7 @@ interface Sent {
   body: unknown;
 }
 
-/** A gateway that answers everything alike and shows what it was sent. */
+/** A gateway that returns one fixed response and records the requests. */
 function answering(answer: { status?: number; body?: unknown; headers?: Record<string, string> }) {
   const sent: Sent[] = [];
   const gateway = createGatewayClient({
@@ -60,7 +60,7 @@ test.each([
 
 const wav = new Uint8Array([1, 2]);
 
-test("a recording goes up with what its lane needs and comes back with what can be trusted", async () => {
+test("sends a recording with its lane's parameters and validates the response", async () => {
   const { lanes, sent } = answering({
     headers: { "x-stt-max-chunk-s": "45" },
     body: {
@@ -109,13 +109,13 @@ test.each([
   { status: 429, error: "rate_limited", served: null },
   { status: 503, error: "provider_outage", served: null },
 ])(
-  "talk transcription asked about, answered $status: $served",
+  "probing talk transcription with status $status gives $served",
   async ({ status, error, served }) => {
     expect(await answering({ status, body: { error } }).lanes.probeTalkTranscribe()).toBe(served);
   },
 );
 
-test("a screen-control run that is switched off is told to those who listen, and still refused", async () => {
+test("notifies listeners and still rejects when screen-control runs are switched off", async () => {
   const { lanes } = answering({ status: 503, body: { error: "feature_unavailable" } });
   const paused = vi.fn<() => void>();
   const stop = [
@@ -131,7 +131,7 @@ test("a screen-control run that is switched off is told to those who listen, and
   stop.forEach((off) => off());
 });
 
-test("while the speech vendor is down no token is asked for, for half a minute to five", async () => {
+test("requests no token for 30 s to 5 min while the speech vendor is down", async () => {
   let now = 1_000;
   const ask = (gateway: Parameters<typeof mintVoiceToken>[0]["gateway"]) =>
     mintVoiceToken({ gateway, now: () => now }).catch((error: unknown) => error);

@@ -1,8 +1,8 @@
 /**
- * NAME     lanes: the small routes by which the gateway meters work that is no model stream
- * PURPOSE  session clocks, agent runs, voice tokens and batch transcription are spoken in one place
- * SCOPE    createMeteredLanes over the signed-in client; onComputerLanePaused; encodeTerms
- * NOTES    refusals pass unchanged as `GatewayError`; nothing is retried here
+ * NAME     lanes: the gateway's metered routes other than model streams
+ * PURPOSE  One client for sessions, agent runs, voice tokens and batch transcription.
+ * SCOPE    createMeteredLanes over the signed-in client, onComputerLanePaused, encodeTerms.
+ * NOTES    Refusals pass through as `GatewayError`. Nothing is retried here.
  */
 import { randomUUID } from "node:crypto";
 import { attempt } from "#main/shared/errors.ts";
@@ -23,14 +23,14 @@ export type SttKind = keyof typeof STT_KIND_FEATURE;
 const MAX_TERMS = 100;
 const MAX_TERM_LEN = 48;
 const MAX_TERMS_BYTES = 2048;
-/** One attempt upstream, after the gateway's own margin. */
+/** Enough for one upstream attempt plus the gateway's margin. */
 const MIN_DEADLINE_MS = 2500;
 const MAX_DEADLINE_MS = 120_000;
 
 export type SessionKind = "meeting" | "dictation";
 export type RunKind = "run" | "plan_only" | "computer";
 export type RunOutcome = "succeeded" | "rejected" | "failed" | "aborted";
-/** How the user said yes. */
+/** How the user approved. */
 export type Via = "click" | "voice";
 
 /** `code`: a numbered refusal (`refusalFor` turns it into one), "expired" or "closed". */
@@ -44,7 +44,7 @@ export interface MintedToken {
   tokenId: string;
   /** Seconds. */
   expiresIn: number;
-  /** The speech vendor that the socket speaks to. */
+  /** The speech vendor that the socket connects to. */
   upstream?: string;
   model?: string;
   url?: string;
@@ -59,7 +59,7 @@ export interface Transcription {
   durationS: number | null;
   /** The longest chunk that the gateway takes. */
   maxChunkS: number | null;
-  /** When asked for. */
+  /** Present only if requested. */
   segments?: TranscribedSegment[];
 }
 export interface TranscribedSegment {
@@ -73,11 +73,11 @@ export interface TranscribeOptions {
   kind: SttKind;
   sessionId?: string | null;
   turnId?: string | null;
-  /** The user pinned it. */
+  /** The language that the user chose explicitly. */
   language?: string | null;
-  /** A guess, for a recogniser that cannot tell by itself. */
+  /** A hint for a recogniser that cannot detect the language. */
   languagePrior?: string | null;
-  /** Names to spell right. */
+  /** Spelling hints. */
   terms?: readonly unknown[];
   /** How long the caller will wait. */
   deadlineMs?: number;
@@ -104,7 +104,7 @@ export function createMeteredLanes(gateway: GatewayClient) {
     },
 
     runs: {
-      /** Answers the run's id beside whatever the gateway says of it, `budget` among it. */
+      /** Returns the run's id with the gateway's other fields, including `budget`. */
       async open(
         options: { runId?: string; kind?: RunKind; onboarding?: boolean } = {},
       ): Promise<UnknownRecord & { runId: string }> {
@@ -165,7 +165,7 @@ export function createMeteredLanes(gateway: GatewayClient) {
         ),
       release: ({ tokenId, sttSeconds }: { tokenId: string; sttSeconds: number }) =>
         token({ op: "release", token_id: tokenId, stt_seconds: wholeSeconds(sttSeconds) }),
-      /** Hands back a token on which no socket ever listened. The gateway grants it for a short while only. */
+      /** Returns an unused token to the gateway, which accepts this only shortly after minting. */
       async abort({
         tokenId,
       }: {
@@ -182,7 +182,7 @@ export function createMeteredLanes(gateway: GatewayClient) {
 
     transcribe: (options: TranscribeOptions) => transcribe(gateway, options),
 
-    /** Asks with no audio whether talk turns are transcribed here; null when the answer says nothing either way. */
+    /** Sends an empty request to learn whether the gateway transcribes talk turns. Returns null if inconclusive. */
     async probeTalkTranscribe({ signal }: { signal?: AbortSignal } = {}): Promise<boolean | null> {
       const turnId = randomUUID();
       try {
@@ -233,7 +233,7 @@ async function transcribe(
     signal,
   });
   const body: unknown = await answer.json().catch(() => null);
-  signal?.throwIfAborted(); // cut off on the way, which says nothing of the gateway
+  signal?.throwIfAborted(); // A network failure says nothing about the gateway.
   const { text, language: heard, language_source: source, duration_s, segments } = recordOf(body);
   if (typeof text !== "string") {
     throw new GatewayError(
@@ -254,8 +254,7 @@ async function transcribe(
 }
 
 /**
- * Names ride in a header, since an address is written into logs. The gateway refuses a malformed one, so only what fits is
- * sent; the empty text when nothing does.
+ * Encodes terms for a header, because URLs end up in logs. Drops terms that the gateway would refuse; may return "".
  */
 export function encodeTerms(terms: unknown): string {
   const taken: string[] = [];
@@ -276,7 +275,7 @@ export function encodeTerms(terms: unknown): string {
 
 const pauseListeners = new Set<() => void>();
 
-/** Hears each refusal to open a "computer" run because that lane is switched off. The answer takes the listener away. */
+/** Subscribes to refusals to open a "computer" run because the lane is off. Returns a function that unsubscribes. */
 export function onComputerLanePaused(listener: () => void): () => void {
   if (typeof listener !== "function") {
     throw new TypeError("onComputerLanePaused: listener must be a function");
@@ -295,7 +294,7 @@ function recordOf(answer: unknown): UnknownRecord {
   return isRecord(answer) ? answer : {};
 }
 
-/** Only an explicit no ends anything. */
+/** Only an explicit `continue: false` ends the session. */
 function readBeat(answer: unknown): Beat {
   const { continue: goesOn, code } = recordOf(answer);
   return { continue: goesOn !== false, ...(typeof code === "string" && { code }) };
@@ -327,9 +326,9 @@ function readSegments(list: unknown): TranscribedSegment[] {
   });
 }
 
-/** Past sign-in and the limits, a refusal of the empty audio itself shows that the lane was read. */
+/** A refusal of the empty audio itself shows that the request passed sign-in and limits and reached the lane. */
 function readProbe({ status, code }: GatewayError): boolean | null {
-  // from before talk turns were transcribed
+  // A gateway that predates talk transcription.
   if (status === 400 && (code === "session_required" || code === "feature_required")) return false;
   const saysNothing = [401, 403, 408, 426, 429].includes(status);
   return status >= 400 && status < 500 && !saysNothing ? true : null;

@@ -9,7 +9,7 @@ import { createLaneSessions } from "./lane-sessions.ts";
 import { createMeteredLanes } from "./lanes.ts";
 import { createPendingSettles } from "./pending-settles.ts";
 
-// The ledger of a real gateway on this computer says what each piece of work was charged: once, or not at all.
+// These tests check a local gateway's ledger: each piece of work is charged once or not at all.
 const SECOND = 1_000;
 const MINUTE = 60 * SECOND;
 const PER_SECOND = 28;
@@ -28,7 +28,7 @@ afterEach(() => gateway.close());
 
 const charged = () => Object.values(gateway.ledger.charged(ada.accountId));
 const underWay = new Set<Promise<unknown>>();
-/** Every request comes back before the clock goes on. */
+/** Advances the clock, letting pending requests finish at each step. */
 const pass = async (ms: number) => {
   for (let left = ms; left > 0; left -= MINUTE) {
     await clock.advance(Math.min(left, MINUTE));
@@ -62,7 +62,7 @@ function sessions() {
   return { ...lane, lanes, signIn, told };
 }
 
-test("a meeting counts from its start to its end, through a sleep in between", async () => {
+test("meters a meeting from start to end, across a system sleep", async () => {
   const { meeting, told } = sessions();
   meeting.start();
   const first = await meeting.ensure();
@@ -91,7 +91,7 @@ test("a session that opens after the meeting has ended is closed at once, and co
   expect(charged()).toEqual([]);
 });
 
-test("hours that run out are told once, and nothing more is opened", async () => {
+test("reports exhausted hours once and opens no more sessions", async () => {
   const { meeting, told } = sessions();
   gateway.ledger.setLimit(ada.accountId, 1);
   meeting.start();
@@ -102,7 +102,7 @@ test("hours that run out are told once, and nothing more is opened", async () =>
   expect(charged()).toHaveLength(1);
 });
 
-test("an open that fails for a moment is told at the start of a meeting alone, and tried again", async () => {
+test("reports a temporary open failure only at the start of a meeting, and retries", async () => {
   const { meeting, told } = sessions();
   gateway.faults.arrange({ route: "/v1/sessions", refuse: "provider_outage", times: 2 });
   meeting.start();
@@ -113,7 +113,7 @@ test("an open that fails for a moment is told at the start of a meeting alone, a
   await meeting.stop();
 });
 
-test("dictation shares one session, renews it before the gateway's limit and lets it go when idle", async () => {
+test("dictation shares one session, renews it before the gateway's limit and closes it when idle", async () => {
   const { dictation, lanes, told } = sessions();
   const open = vi.spyOn(lanes.sessions, "open");
   const [first, same] = await Promise.all([dictation.ensure(), dictation.idWithin()]);
@@ -129,7 +129,7 @@ test("dictation shares one session, renews it before the gateway's limit and let
   expect(told).toEqual([]);
 });
 
-test("a dictation that gets no session in time goes on without, and only the first failure is told", async () => {
+test("dictation continues without a session that is late, and reports only the first failure", async () => {
   const { dictation, told } = sessions();
   gateway.faults.arrange({ route: "/v1/sessions", delayMs: 60, refuse: "credits_exhausted" });
   const id = dictation.idWithin();
@@ -141,7 +141,7 @@ test("a dictation that gets no session in time goes on without, and only the fir
   expect(told).toHaveLength(1);
 });
 
-test("signing out waits a moment for the last close, not for a network that never answers", async () => {
+test("sign-out waits a bounded time for the last close", async () => {
   const lane = sessions();
   lane.meeting.start();
   await lane.meeting.ensure();
@@ -153,7 +153,7 @@ test("signing out waits a moment for the last close, not for a network that neve
   await answered();
 });
 
-test("whoever signs in next is never handed the last account's sessions", async () => {
+test("a new account never gets the previous account's sessions", async () => {
   const { meeting, dictation, signIn } = sessions();
   meeting.start();
   const hers = [await meeting.ensure(), await dictation.ensure()];
@@ -176,7 +176,7 @@ function host(who: { client: SignedIn["client"]; accountId: string } | null = ad
   return { runs, pending };
 }
 
-test("a run whose settle the network cut is settled at the next start, once", async () => {
+test("a settle that failed on the network is sent once at the next start", async () => {
   const { runs } = host();
   const run = await runs.open();
   await runs.start(run);
@@ -194,7 +194,7 @@ test("a run whose settle the network cut is settled at the next start, once", as
 
 test.each([
   { said: "at once", cut: false },
-  { said: "at the next start when the network is away", cut: true },
+  { said: "at the next start when offline", cut: true },
 ])("a quit settles every open run, $said; one that never began costs nothing", async ({ cut }) => {
   const { runs } = host();
   const [running] = [await runs.open(), await runs.open()];
@@ -207,7 +207,7 @@ test.each([
   expect([charged(), next.pending.all()]).toEqual([[PER_RUN], []]);
 });
 
-test("what a crash left open is settled by the gateway, as of when it was last heard, once", async () => {
+test("the gateway settles a run left open by a crash once, as of its last activity", async () => {
   const { runs } = host();
   const { sessions: clocks } = createMeteredLanes(ada.client);
   const run = await runs.open();
@@ -231,7 +231,7 @@ test("a run that ends while older ones are being settled is settled once", async
   expect(sent).toHaveBeenCalledTimes(2);
 });
 
-test("a settle goes out as the account that opened the run, and waits while another is signed in", async () => {
+test("sends a settle as the account that opened the run, and holds it while another is signed in", async () => {
   const bob = await signedIn(gateway, "bob@ottervale.example");
   const who = { client: ada.client, accountId: ada.accountId };
   const { runs, pending } = host(who);
@@ -239,7 +239,7 @@ test("a settle goes out as the account that opened the run, and waits while anot
   await runs.start(run);
   Object.assign(who, bob);
   await runs.settle(run, { outcome: "aborted", steps: 1 });
-  await runs.settle(run, { outcome: "aborted", steps: 1 }); // its meter asks again
+  await runs.settle(run, { outcome: "aborted", steps: 1 }); // The meter retries.
   await runs.flushPending();
   expect(pending.all()).toMatchObject([{ runId: run, account: ada.accountId, outcome: "aborted" }]);
   Object.assign(who, ada);
@@ -266,7 +266,7 @@ test("signed out there are no runs", async () => {
   await expect(host(null).runs.open()).rejects.toMatchObject({ code: "auth_required" });
 });
 
-test("held settles: the newest, each run once, none that is a day old, whatever the file holds", () => {
+test("pending settles keep the newest entry per run and drop expired or invalid ones", () => {
   const file = folder("settles.json");
   const account = "AAAAAAAA-0000-4000-8000-000000000000";
   const at = clock.now();

@@ -1,8 +1,8 @@
 /**
- * NAME     pending-settles: how runs ended, until the gateway has heard it
- * PURPOSE  a run that ended while the network was away, or as the app quit, is settled later and as its own account
- * SCOPE    createPendingSettles; `agent-settles.json` in the user data folder, one file for all accounts
- * NOTES    run ids, account ids, an ending and a step count: never a token or a word of the user's. Never throws.
+ * NAME     pending-settles: stores run settles until the gateway has received them
+ * PURPOSE  A run that ended offline or at quit is settled later, as its own account.
+ * SCOPE    createPendingSettles. One `agent-settles.json` in the user data folder serves all accounts.
+ * NOTES    Stores ids, outcomes and step counts only, never tokens or user text. Never throws.
  */
 import { readFileSync } from "node:fs";
 import { isRecord, parseRecord } from "#main/shared/values.ts";
@@ -17,15 +17,15 @@ const OUTCOMES: readonly RunOutcome[] = ["succeeded", "rejected", "failed", "abo
 
 export interface HeldSettle {
   runId: string;
-  /** Who opened the run. */
+  /** The account that opened the run. */
   account: string;
   outcome: RunOutcome;
   steps: number;
-  /** Since when it is held; wall clock, ms. */
+  /** When it was first stored; wall clock, ms. */
   at: number;
 }
 
-/** As it comes: what does not fit its rule is put right, or the whole settle is refused. */
+/** Unvalidated input. Invalid fields are corrected, or the whole settle is refused. */
 export interface SettleToHold {
   runId: unknown;
   account: unknown;
@@ -34,9 +34,9 @@ export interface SettleToHold {
 }
 
 export interface PendingSettles {
-  /** False: nothing that could ever be sent. */
+  /** Returns false if the settle is invalid. */
   put(settle: SettleToHold): boolean;
-  /** True when it was there. */
+  /** Returns true if it existed. */
   remove(runId: string): boolean;
   /** Oldest first. */
   forAccount(account: string): HeldSettle[];
@@ -56,7 +56,7 @@ export function createPendingSettles(options: PendingSettlesOptions): PendingSet
 
   const isFresh = ({ at }: HeldSettle): boolean => now() - at < ttlMs;
 
-  /** The list in memory, without what is too old. */
+  /** Returns the cached list without expired entries. */
   function list(): HeldSettle[] {
     held = (held ?? load(file)).filter(isFresh).slice(-max);
     return held;
@@ -109,7 +109,7 @@ function load(file: string): HeldSettle[] {
   for (const item of Array.isArray(settles) ? settles : []) {
     const entry = isRecord(item) ? read(item) : null;
     if (!entry) continue;
-    byRun.delete(entry.runId); // the later one wins, and its place
+    byRun.delete(entry.runId); // The later entry wins, and keeps the later position.
     byRun.set(entry.runId, entry);
   }
   return [...byRun.values()];

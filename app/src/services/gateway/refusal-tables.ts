@@ -1,8 +1,8 @@
 /**
- * NAME     refusal-tables: what each refusal code of the gateway means for the user
- * PURPOSE  a refusal offers the one thing that helps, whichever lane met it
- * SCOPE    ACTIONS, EXHAUSTED, SIGN_IN, REFUSALS; read through `errors.ts`
- * NOTES    codes come from outside, so every table is a Map or a Set; REFUSALS mirrors the gateway's own list
+ * NAME     refusal-tables: maps the gateway's refusal codes to user actions
+ * PURPOSE  A refusal offers the same action on every lane.
+ * SCOPE    ACTIONS, EXHAUSTED, SIGN_IN, REFUSALS. Read them through `errors.ts`.
+ * NOTES    Codes are outside input, so every table is a Map or a Set. REFUSALS mirrors the gateway's list.
  */
 
 import type { RefusalAction } from "#bridge/types/account.ts";
@@ -45,7 +45,7 @@ const CODES_BY_ACTION: readonly (readonly [RefusalAction | null, readonly string
       "too_many_attempts",
       "concurrency_limited",
       "voice_paused",
-      // No standby vendor is left: asking now only meets the outage again.
+      // No standby vendor is left, so an immediate retry would fail again.
       "provider_outage",
     ],
   ],
@@ -65,7 +65,7 @@ const CODES_BY_ACTION: readonly (readonly [RefusalAction | null, readonly string
       "connector_unreachable",
     ],
   ],
-  // Only said: the app asked wrongly, or the place where the user is already shows what to do.
+  // No action: the request was invalid, or the current screen already shows what to do.
   [
     null,
     [

@@ -1,8 +1,9 @@
 /**
- * NAME     region: countries where the service is not offered yet
- * PURPOSE  whichever lane is refused for the user's country, the user is told the same sentence, and not ten times
- * SCOPE    the gateway errors note a hold here; the composition root registers one teller; first run asks beforehand
- * NOTES    only an explicit no holds: without an answer setup goes on, and the gateway refuses by itself
+ * NAME     region: handles countries where the service is not offered yet
+ * PURPOSE  The user sees one message for a region refusal from any lane, at a limited rate.
+ * SCOPE    Gateway errors report a hold here, the composition root registers one listener, and first run checks in
+ *          advance.
+ * NOTES    Only an explicit refusal counts. Without a response, setup continues and the gateway enforces the rule.
  */
 import { attempt } from "#main/shared/errors.ts";
 import type { GatewayClient } from "./client.ts";
@@ -10,7 +11,7 @@ import type { GatewayError } from "./errors.ts";
 
 export const REGION_HELD_TEXT = "Ottervale isn’t available in your country yet.";
 export const REGION_HELD_CODE = "region_unavailable";
-/** Outside first run he says it at most this often. */
+/** Minimum interval between two notices outside first run. */
 export const TELL_EVERY_MS = 600_000;
 const AVAILABILITY_TIMEOUT_MS = 2500;
 
@@ -25,7 +26,7 @@ export function isRegionHeld(error: unknown): boolean {
   return "status" in error && error.status === 451;
 }
 
-/** The answer takes the listener away again. */
+/** Returns a function that removes the listener. */
 export function onRegionHeld(listener: RegionListener): () => void {
   if (typeof listener !== "function") throw new TypeError("onRegionHeld needs a function");
   listeners.add(listener);
@@ -61,7 +62,7 @@ export function regionTeller(options: RegionTellerOptions): () => "page" | "said
   };
 }
 
-/** True: offered here. False: held. Null: no answer. */
+/** Returns true if offered here, false if held, null without a response. */
 export async function checkAvailability(
   gateway: Pick<GatewayClient, "get">,
   options: { timeoutMs?: number } = {},

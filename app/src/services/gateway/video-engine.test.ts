@@ -19,11 +19,11 @@ test.each([
     given: { approve: { via: "click", credits: 4, more: 1 } },
     sent: { approve: { via: "click", credits: 4 } },
   },
-])("a step sends only what the engine knows: $given", ({ given, sent }) => {
+])("a step sends only known fields: $given", ({ given, sent }) => {
   expect(stepBodyOf(given)).toEqual(sent);
 });
 
-test("a window of sound is named exactly, or not at all", () => {
+test("encodes an audio window only if it is valid", () => {
   const header = encodeWindow({ offset_s: 0, index: 0, key: "main" });
   expect(Buffer.from(header, "base64url").toString()).toBe('{"key":"main","index":0,"offset_s":0}');
   for (const wrong of [{ key: "x".repeat(513) }, { index: 1.5 }, { offset_s: -0.1 }]) {

@@ -1,8 +1,8 @@
 /**
  * NAME     video-engine: the gateway's video routes
- * PURPOSE  the gateway plans and steps a video job; the app holds only the job's sealed state in between
- * SCOPE    createVideoEngine for the job runner; stepBodyOf also for the development host engine; encodeWindow
- * NOTES    answers pass through unread: their fields are the job runner's
+ * PURPOSE  The gateway plans and steps a video job. The app only holds the job's sealed state between steps.
+ * SCOPE    createVideoEngine for the job runner, stepBodyOf (also for the development host engine), encodeWindow.
+ * NOTES    Responses are passed through; the job runner validates them.
  */
 import { isRecord, type UnknownRecord } from "#main/shared/values.ts";
 import type { GatewayClient } from "./client.ts";
@@ -12,7 +12,7 @@ const MAX_KEY = 512;
 interface Cancel {
   signal?: AbortSignal;
 }
-/** Which part of a recording the engine asked to hear. */
+/** The part of a recording that the engine requested. */
 export interface AudioWindow {
   /** The engine's own key for the recording. */
   key: string;
@@ -66,7 +66,7 @@ export function encodeWindow({ key, index, offset_s }: AudioWindow): string {
   return Buffer.from(JSON.stringify({ key, index, offset_s })).toString("base64url");
 }
 
-/** Field by field: what the gateway does not expect stays here. */
+/** Copies only the fields that the gateway expects. */
 export function stepBodyOf(given: UnknownRecord = {}): UnknownRecord {
   const { state, run_id, run_room, approve, facts, caps, render_spec, answers, snapshot } = given;
   const revise = reviseOf(given["revise"]);
@@ -91,7 +91,7 @@ export function stepBodyOf(given: UnknownRecord = {}): UnknownRecord {
   };
 }
 
-/** A change of the transcript editor goes as its steps, never as words. */
+/** A transcript editor change is sent as its steps, never as text. */
 function reviseOf(revise: unknown): UnknownRecord | null {
   if (!isRecord(revise)) return null;
   const { ops, via, request, projects } = revise;

@@ -1,24 +1,24 @@
 /**
- * NAME     vocabulary: the words and rates on which the app and its gateway agree
- * PURPOSE  recordings and credits are named and counted once, the same in a price, a refusal and on a bill
- * SCOPE    the lanes, the note-taker, the video jobs and every page that shows credits
- * NOTES    work is counted in agent messages; they become credits only where a number is shown or spoken
+ * NAME     vocabulary: names and rates shared by the app and the gateway
+ * PURPOSE  Recordings and credits are named and counted the same way in prices, refusals and bills.
+ * SCOPE    Used by the lanes, the notetaker, video jobs and every page that shows credits.
+ * NOTES    Work is counted in agent messages and converted to credits only for display or speech.
  */
 import { CREDIT_MICRO } from "./wire.ts";
 
 export { CREDIT_MICRO } from "./wire.ts";
 
-/** A meeting, or a video job that hears a recording. */
+/** A meeting, or a video job that transcribes a recording. */
 export const RECORDING = "meeting";
 export const RECORDING_STT = "meeting-stt";
 /** A question asked about one discussion. */
 export const RECORDING_QA = "meeting-qa";
 export const RECORDING_EXHAUSTED = "meeting_hours_exhausted";
-/** Under which the usage answer has the recordings. */
+/** The key for recordings in the usage response. */
 export const USAGE_KEY = "meetings";
 export const CREDITS_EXHAUSTED = "credits_exhausted";
 export const CREDITS_PER_AGENT_MESSAGE = 3;
-/** One second of a recording that a video job hears, in micro-dollars. */
+/** Price of transcribing one second in a video job, in micro-dollars. */
 export const LISTEN_MICRO_PER_SECOND = 28;
 
 export function creditsFor(agentMessages: number): number {

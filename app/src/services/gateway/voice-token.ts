@@ -1,8 +1,8 @@
 /**
- * NAME     voice-token: the short-lived token with which a live socket listens at the speech vendor
- * PURPOSE  while the vendor is down nobody asks for one, so that a hold falls back to batch transcription at once
- * SCOPE    mint, heartbeat, release and abort, for push-to-talk, the conversation and the live streams
- * NOTES    heartbeats, release and abort go through the client that minted the token. It grants listening only.
+ * NAME     voice-token: short-lived tokens for live sockets to the speech vendor
+ * PURPOSE  While the vendor is down no token is requested, so a hold falls back to batch transcription at once.
+ * SCOPE    Mint, heartbeat, release and abort, for push-to-talk, conversations and live streams.
+ * NOTES    Heartbeat, release and abort use the client that minted the token. A token only permits transcription.
  */
 import type { GatewayClient } from "./client.ts";
 import { gatewayConfig } from "./config.ts";
@@ -22,7 +22,7 @@ export interface MintOptions {
   purpose?: "talk" | "dictation" | "meeting";
   turnId?: string | null;
   sessionId?: string | null;
-  /** What the socket will hear; one that the stream doesn't know is refused before anything is held. */
+  /** The audio's language. An unsupported one is refused before any allowance is reserved. */
   language?: string | null;
   now?: () => number;
 }
@@ -71,7 +71,7 @@ export function releaseVoiceToken(heard: {
   return createMeteredLanes(heard.gateway).voice.release(heard);
 }
 
-/** For a token on which no socket ever listened. When it is not taken back, release it with 0 seconds. */
+/** For a token that no socket used. If the gateway refuses the abort, release the token with 0 seconds. */
 export function abortVoiceToken(token: {
   gateway: GatewayClient;
   tokenId: string;

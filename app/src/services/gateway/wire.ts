@@ -1,19 +1,19 @@
 /**
- * NAME     wire: what the app and its gateway say to each other
- * PURPOSE  both ends of the wire are built from one description, so that neither guesses the other's field names
- * SCOPE    the providers, metered lanes and account session of the app; the development gateway in `dev/gateway`
- * NOTES    requests are written as the gateway wants them; every answer is still outside input and is read field by field
+ * NAME     wire: the wire format between the app and the gateway
+ * PURPOSE  Both ends are built from these types, so their field names cannot drift apart.
+ * SCOPE    Used by the app's providers, metered lanes and account session, and by `dev/gateway`.
+ * NOTES    Responses are still outside input and must be validated field by field.
  */
 
-/** The routes and their numbers that both ends must agree on. */
+/** Routes and limits that both ends must agree on. */
 export const CHAT_ROUTE = "/v1/chat";
 export const DECISION_ROUTE = "/v1/decide";
 export const SCREEN_CONTROL_ROUTE = "/v1/agent/step";
 export const SPEECH_ROUTE = "/v1/tts";
-/** The version of the named prompts' data; a gateway that has moved on refuses an older one. */
+/** Version of the named prompts' data. A newer gateway refuses older versions. */
 export const PROMPT_CONTRACT = 3;
 
-/** A refused request's body, every field as the gateway has it to say. Two headers stand in: `retry-after`, `x-request-id`. */
+/** The body of a refusal. The headers `retry-after` and `x-request-id` are fallbacks for their fields. */
 export interface ErrorEnvelope {
   error?: string;
   message?: string;
@@ -53,7 +53,7 @@ interface ChatCommon {
   session_id?: string;
 }
 
-/** The gateway writes the words around the data. */
+/** The gateway builds the prompt text from the data. */
 export interface NamedPromptRequest extends ChatCommon {
   contract: typeof PROMPT_CONTRACT;
   prompt: string;
@@ -61,7 +61,7 @@ export interface NamedPromptRequest extends ChatCommon {
   history?: WireMessage[];
 }
 
-/** The caller brings its own words. */
+/** The caller supplies the prompt text. */
 export interface OwnTextRequest extends ChatCommon {
   messages: WireMessage[];
   system?: string;
@@ -72,8 +72,8 @@ export interface OwnTextRequest extends ChatCommon {
 export type ChatRequest = NamedPromptRequest | OwnTextRequest;
 
 /**
- * The answer is a stream of lines. Each record stands on one line after `data: ` and ends with a line break; blank lines
- * and lines that begin with ":" only keep the connection alive. The header `x-fair-use` names the account's state.
+ * The response is a stream of lines, one record per line after `data: `. Blank lines and lines starting with ":" are
+ * keep-alives. The header `x-fair-use` gives the account's state.
  */
 export type ChatFrame = ChatToken | ChatDone | ChatFailure;
 
@@ -82,7 +82,7 @@ export interface ChatToken {
   text: string;
 }
 
-/** Nothing follows it but the end of the stream. */
+/** The last record of the stream. */
 export interface ChatDone {
   type: "done";
   usage: ChatUsage;
@@ -132,7 +132,7 @@ export interface DecisionRequest {
 }
 
 export type DecisionQuestion =
-  /** Option key to when that option is right. */
+  /** Maps each option's key to its criterion. */
   | { type: "choice"; instructions: string; criteria: Record<string, string> }
   /** The levels, lowest first. */
   | { type: "score"; instructions: string; criteria: string[] }
@@ -159,7 +159,7 @@ export interface ScreenControlRequest {
   request_id: string;
   run_id: string;
   contract: typeof PROMPT_CONTRACT;
-  /** What the gateway writes the run's system text from. */
+  /** The named prompt from which the gateway builds the run's system text. */
   prompt: "cu.step";
   input: Record<string, unknown>;
   messages: ScreenControlMessage[];
@@ -180,7 +180,7 @@ export interface ScreenControlMessage {
 }
 
 export type ScreenControlPart =
-  /** The app's own wording, named by its spec; the gateway writes it back byte for byte. */
+  /** One of the app's fixed texts, identified by `input`. The gateway reproduces it exactly. */
   | { type: "prompt"; id: "cu.text"; input: { said: unknown } }
   | { type: "text"; text: string }
   | { type: "image"; source: { type: "base64"; media_type: string; data: string } }
@@ -204,7 +204,7 @@ export interface ScreenControlReply {
 
 // ---- speech -----------------------------------------------------------------------------------------------------
 
-/** Answered with MP3 bytes and the header `x-tts-voice-rev`. */
+/** The response is MP3 bytes with the header `x-tts-voice-rev`. */
 export interface SpeechRequest {
   request_id: string;
   text: string;
@@ -213,7 +213,7 @@ export interface SpeechRequest {
   language?: string;
 }
 
-/** The answer to a WAV posted to `/v1/transcribe`; the header `x-stt-max-chunk-s` names the longest one taken. */
+/** The response to a WAV posted to `/v1/transcribe`. The header `x-stt-max-chunk-s` gives the maximum length. */
 export interface TranscriptionReply {
   text: string;
   language: string | null;
@@ -277,14 +277,14 @@ export const CREDIT_MICRO = 10_000;
 
 // ---- the account ------------------------------------------------------------------------------------------------
 
-/** Then 43 characters of A to Z, a to z, 0 to 9, "-" and "_". */
+/** Followed by 43 characters from A-Z, a-z, 0-9, "-" and "_". */
 export const REFRESH_TOKEN_PREFIX = "otr_";
 
 export interface TokenReply {
   access_token: string;
   /** Seconds. */
   expires_in: number;
-  /** The one it replaces is spent. */
+  /** Replaces the previous refresh token, which is now invalid. */
   refresh_token: string;
   email?: string;
 }
@@ -312,7 +312,7 @@ export interface UsageReply {
   credits: {
     limit: number;
     used: number;
-    /** For work still running. */
+    /** Reserved for work that is still running. */
     held: number;
     left: number;
     day: { limit: number; used: number; resets_at: string };

@@ -1,13 +1,13 @@
 /**
- * NAME     best-effort: does a thing whose failure changes nothing
- * PURPOSE  a notice or a copy that fails never fails what it came with
- * SCOPE    bestEffort, for tasks that answer at once or later
+ * NAME     best-effort: runs a task and ignores its failure
+ * PURPOSE  A failed notice or clipboard copy must not fail the operation that it accompanies.
+ * SCOPE    bestEffort, for synchronous and asynchronous tasks.
  */
 export function bestEffort(task: () => unknown): void {
   try {
     const result = task();
     if (result instanceof Promise) result.catch(() => undefined);
   } catch {
-    // nobody waits for it
+    // Best effort: ignore the error.
   }
 }

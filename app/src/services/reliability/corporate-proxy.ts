@@ -1,7 +1,7 @@
 /**
- * NAME     corporate-proxy: notices a company's proxy between this computer and the gateway
- * PURPOSE  the user learns once why some features may not work here
- * SCOPE    detectCorporateProxy, warnCorporateProxy; asked at every request for a proxy's credentials; neither throws
+ * NAME     corporate-proxy: detects a corporate proxy between this computer and the gateway
+ * PURPOSE  Tells the user once why some features may not work.
+ * SCOPE    detectCorporateProxy and warnCorporateProxy, called on every proxy login request. Neither throws.
  */
 import { isEnabled, type ReliabilitySettings } from "#page/lib/capture/mic-fallback.ts";
 import { bestEffort } from "./best-effort.ts";
@@ -13,7 +13,7 @@ export type ProxyFinding =
   | { detected: true; kind: "pac"; pacUrl: string }
   | { detected: true; kind: "ntlm"; scheme: string };
 
-/** Takes the system's proxy settings, what a login request says of itself, or a resolved proxy rule as text. */
+/** Accepts the system's proxy settings, a login request's details or a resolved proxy rule. */
 export function detectCorporateProxy(
   proxy: unknown,
   settings?: ReliabilitySettings | null,
@@ -44,7 +44,7 @@ export interface ProxyWarningDeps {
   telemetry?: {
     breadcrumb(category: string, message: string, data: Record<string, unknown>): void;
   };
-  /** Kinds warned of already; the caller keeps it as long as one warning should last. */
+  /** Proxy kinds already warned about. The caller decides how long to keep this state. */
   state: { warned: Set<string> };
 }
 

@@ -1,7 +1,7 @@
 /**
- * NAME     reliability: three moments that would otherwise pass in silence
- * PURPOSE  a microphone that goes away, a speaker that is muted, a company's proxy: each is noticed, mended or said
- * SCOPE    each has a switch in the setting `reliability`; what they do to the world is handed in
+ * NAME     reliability: handles three failures that the user would otherwise not notice
+ * PURPOSE  A disconnected microphone, a muted speaker and a corporate proxy are each worked around or reported.
+ * SCOPE    Each has a switch in the `reliability` setting. All I/O is injected.
  */
 export { isEnabled, pickMicFallback } from "#page/lib/capture/mic-fallback.ts";
 export { detectCorporateProxy, warnCorporateProxy } from "./corporate-proxy.ts";

@@ -1,7 +1,7 @@
 /**
- * NAME     mic-failover: goes on with another microphone when the one in use goes away
- * PURPOSE  what is said after a headset was pulled is heard all the same, and the user knows why it sounds different
- * SCOPE    handleDeviceChange, on every change of the devices while something is captured; never throws
+ * NAME     mic-failover: switches to another microphone when the current one disappears
+ * PURPOSE  Capture continues after a headset is unplugged, and the user is told.
+ * SCOPE    handleDeviceChange, called on every device change during capture. Never throws.
  */
 import {
   type AudioDevice,
@@ -15,7 +15,7 @@ const SWITCHED = "Input device changed — switched to a backup mic.";
 
 export interface MicIo {
   enumerate?: () => Promise<readonly AudioDevice[]>;
-  /** Starts the capture anew against that device. */
+  /** Restarts capture on that device. */
   startStream?: (deviceId: string) => Promise<void>;
   onNotice?: (text: string) => void;
 }

@@ -1,14 +1,14 @@
 /**
- * NAME     muted-speaker: an answer nobody could hear is put where it can be read
- * PURPOSE  with the sound off, a spoken answer goes to the clipboard instead of nowhere
- * SCOPE    routeSpeakerFallback, before an answer is spoken; never throws
+ * NAME     muted-speaker: falls back to the clipboard when a spoken answer would be inaudible
+ * PURPOSE  With the sound off, the answer would otherwise be lost.
+ * SCOPE    routeSpeakerFallback, called before an answer is spoken. Never throws.
  */
 import { isEnabled, type ReliabilitySettings } from "#page/lib/capture/mic-fallback.ts";
 import { bestEffort } from "./best-effort.ts";
 
 const COPIED = "Copied to clipboard — speaker muted";
 
-/** What is absent counts as audible. */
+/** A missing field counts as audible. */
 export interface AudioState {
   muted?: boolean;
   /** False when the headset or monitor is there but gives no sound. */

@@ -25,7 +25,7 @@ test.each([
   expect(pickMicFallback("gone", have, off("micFailover")).needsSwitch).toBe(false);
 });
 
-test("capture starts anew on the fallback, and the user hears of it once it runs", async () => {
+test("restarts capture on the fallback and then notifies the user", async () => {
   const started: string[] = [];
   const notices: string[] = [];
   const io = {
@@ -74,13 +74,13 @@ test.each([
   { proxy: "PROXY pack.corp:8080", kind: undefined },
   { proxy: "DIRECT", kind: undefined },
   { proxy: null, kind: undefined },
-])("$proxy is a company's proxy of kind $kind", ({ proxy, kind }) => {
+])("detects $proxy as a corporate proxy of kind $kind", ({ proxy, kind }) => {
   const finding = detectCorporateProxy(proxy);
   expect(finding.detected ? finding.kind : undefined).toBe(kind);
   expect(detectCorporateProxy(proxy, off("pacDetect")).detected).toBe(false);
 });
 
-test("each kind of proxy is announced once, whatever becomes of the notice", () => {
+test("announces each kind of proxy once, even if the notice fails", () => {
   const trail: unknown[] = [];
   const deps = {
     sendNotice() {

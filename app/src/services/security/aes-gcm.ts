@@ -1,7 +1,7 @@
 /**
- * NAME     aes-gcm: seals bytes under a key, so that any change to them shows
- * PURPOSE  the settings files and the vault seal alike: AES-256-GCM with a fresh nonce each time
- * SCOPE    encrypt, decrypt, isWellFormed
+ * NAME     aes-gcm: authenticated encryption
+ * PURPOSE  Settings files and the vault both use AES-256-GCM with a fresh nonce per write.
+ * SCOPE    encrypt, decrypt, isWellFormed.
  */
 import { createCipheriv, createDecipheriv, randomBytes } from "node:crypto";
 
@@ -26,7 +26,7 @@ export function encrypt(plain: Buffer, key: Buffer): Sealed {
   };
 }
 
-/** Null for another key and for changed bytes alike. */
+/** Returns null for a wrong key or modified bytes. */
 export function decrypt(box: Sealed, key: Buffer): Buffer | null {
   if (!isWellFormed(box)) return null;
   try {
@@ -38,7 +38,7 @@ export function decrypt(box: Sealed, key: Buffer): Buffer | null {
   }
 }
 
-/** False for what no key could open. */
+/** False if the nonce or tag has the wrong length, so that no key could open it. */
 export function isWellFormed({ nonce, tag }: Sealed): boolean {
   return bytesOf(nonce).length === NONCE_BYTES && bytesOf(tag).length === TAG_BYTES;
 }

@@ -38,7 +38,7 @@ test("a relative path is no root, wherever the app was started", () => {
   expect(underAllowedRoot(".", process.cwd())).toBe(false);
 });
 
-test("a path written as a share's is not followed, even if it led home", () => {
+test("does not resolve a network share path, even one that leads to the home folder", () => {
   expect(underAllowedRoot(`/${disk}/Ada/Documents`, join(disk, "home"))).toBe(false);
 });
 

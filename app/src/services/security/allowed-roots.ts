@@ -1,14 +1,15 @@
 /**
- * NAME     allowed-roots: which folders the user may hand over as a whole
- * PURPOSE  a knowledge or persona folder lies in the home folder and never holds keys, tokens or other apps' data
- * SCOPE    underAllowedRoot for the folder itself; isDeniedDir for every folder that a walk meets below it
- * NOTES    the account's own persona folder lies under a denied place: never test a stored `personaDir`
+ * NAME     allowed-roots: decides which folders the user may grant as a whole
+ * PURPOSE  A knowledge or persona folder must be inside the home folder and must not contain credentials or other
+ *          apps' data.
+ * SCOPE    underAllowedRoot for the folder itself; isDeniedDir for each folder found while walking it.
+ * NOTES    The account's own persona folder is under a denied path, so never test a stored `personaDir`.
  */
 import { realpathSync } from "node:fs";
 import { homedir } from "node:os";
 import { isAbsolute, join, sep } from "node:path";
 
-/** Under the home folder, in any case: credential stores, and the per-app data of macOS and Windows. */
+/** Relative to the home folder, case-insensitive: credential stores and the per-app data of macOS and Windows. */
 export const DENIED_SUBPATHS = [
   ".ssh",
   ".aws",
@@ -29,9 +30,9 @@ export const DENIED_DIR_NAMES: ReadonlySet<string> = new Set(
 
 const SHARE = /^[\\/]{2}/;
 
-/** Judged where its links lead. A path that cannot be resolved is denied. */
+/** Resolves links first. A path that cannot be resolved is denied. */
 export function underAllowedRoot(path: string, homeFolder = homedir()): boolean {
-  // Merely resolving a share's path signs the user in at its host.
+  // Even resolving a share's path would authenticate the user to its host.
   if (!isAbsolute(path) || (SHARE.test(path) && !SHARE.test(homeFolder))) return false;
   try {
     const target = realpathSync.native(path).toLowerCase();

@@ -1,13 +1,13 @@
 /**
- * NAME     certificate-errors: the app's one answer to a bad certificate
- * PURPOSE  none is ever accepted; one on a host of ours means that somebody listens in
- * SCOPE    installCertificatePinning, once at start, for every window and session
- * NOTES    the mark is never logged and never cleared
+ * NAME     certificate-errors: rejects every invalid certificate
+ * PURPOSE  An invalid certificate on one of our hosts is also recorded as interception.
+ * SCOPE    installCertificatePinning, once at start, for every window and session.
+ * NOTES    The interception mark is never logged or cleared.
  */
 import type { ShellApp } from "#main/shell/contract.ts";
 import { parseUrl, PROVIDER_HOSTS } from "./egress.ts";
 
-/** A bad certificate here means interception, not a badly kept server. */
+/** An invalid certificate on these hosts means interception, not a misconfigured server. */
 const CERT_PINS: ReadonlySet<string> = new Set(PROVIDER_HOSTS);
 
 let intercepted = false;

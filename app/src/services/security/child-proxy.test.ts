@@ -3,7 +3,7 @@ import { text } from "node:stream/consumers";
 import { expect, onTestFinished, test } from "vitest";
 import { startChildProxy } from "./child-proxy.ts";
 
-test("a program's requests go where the app's own may go, and nowhere else", async () => {
+test("a child process can reach only the allowed hosts", async () => {
   const host = createServer((socket) => socket.end("hello from the host"));
   await new Promise<void>((done) => host.listen(0, "127.0.0.1", done));
   const proxy = await startChildProxy();

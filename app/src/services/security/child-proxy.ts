@@ -1,8 +1,8 @@
 /**
- * NAME     child-proxy: holds programs that the app starts to the app's own list of hosts
- * PURPOSE  a tool of somebody else's reaches nobody that the app itself may not reach
- * SCOPE    startChildProxy; its `envForChild` goes into the program's environment
- * NOTES    only tunnels for encrypted requests; it sees where they go and nothing of what they say
+ * NAME     child-proxy: restricts child processes to the app's host allow-list
+ * PURPOSE  A third-party tool must not reach hosts that the app itself may not.
+ * SCOPE    startChildProxy. Add its `envForChild` to the child's environment.
+ * NOTES    Tunnels encrypted requests only, so it sees destinations but no content.
  */
 import { createServer } from "node:http";
 import { connect } from "node:net";

@@ -1,6 +1,6 @@
 import { expect, test, vi } from "vitest";
 
-test("the gateway this build was made for joins the list", async () => {
+test("allows the gateway that this build was made for", async () => {
   vi.stubEnv("OTTERVALE_CHANNEL", "staging");
   const { ORIGINS } = await import("#main/services/gateway/config.ts");
   const { isAllowedUrl } = await import("./egress.ts");

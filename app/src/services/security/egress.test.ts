@@ -40,7 +40,7 @@ test("a socket off the list is refused by name, without the token in its address
   );
 });
 
-test("models come from the hub's domains and what lies below them, in a development run", () => {
+test("allows model downloads from the hub's domains and subdomains in a development run", () => {
   vi.stubEnv("OTTERVALE_MODEL_HUB", "hub.test, h.test");
   const hosts = ["HUB.test", "cdn.h.test", "myhub.test", "hub.test.evil.test", "", null];
   expect(hosts.map(isModelDownloadHostAllowed)).toEqual([true, true, false, false, false, false]);

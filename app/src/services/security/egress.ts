@@ -1,8 +1,8 @@
 /**
- * NAME     egress: the one list of hosts this build may talk to, and the one test of an address
- * PURPOSE  neither a page nor a setting nor a redirect can make the app talk to anybody else
- * SCOPE    isAllowedUrl, asked by the guarded fetch, the session filter and (throwing) the speech sockets
- * NOTES    every doubt is a refusal
+ * NAME     egress: the allow-list of hosts for this build
+ * PURPOSE  No page, setting or redirect can make the app connect to any other host.
+ * SCOPE    isAllowedUrl, used by the guarded fetch, the session filter and (in its throwing form) the speech sockets.
+ * NOTES    Anything unrecognised is refused.
  */
 import { gatewayConfig, ORIGINS } from "#main/services/gateway/config.ts";
 import { updateHost } from "#main/services/updater/feed.ts";
@@ -14,7 +14,7 @@ interface Scope {
 }
 
 const SPEECH_HOST = "api.cartesia.ai";
-/** Reached by every build. */
+/** Allowed in every build. */
 export const PROVIDER_HOSTS = [new URL(ORIGINS.production.api).hostname, SPEECH_HOST];
 /** What the direct model providers of a development run call. */
 const DEV_VENDOR_HOSTS = ["api.anthropic.com", "api.openai.com"];
@@ -27,7 +27,7 @@ const PACKAGED_SCOPES: ReadonlyMap<string, Scope> = new Map([
   [SPEECH_HOST, { protocols: ["wss:"], paths: ["/stt/turns/websocket", "/tts/websocket"] }],
 ]);
 
-/** Asked for every request: a development run may name a gateway of its own. */
+/** Computed per request, because a development run may override the gateway. */
 export function currentAllowedHosts(): ReadonlySet<string> {
   const hosts = new Set(PROVIDER_HOSTS).add(new URL(gatewayConfig().apiOrigin).hostname);
   const feed = updateHost();
@@ -51,8 +51,8 @@ export function assertAllowedWebSocketHost(url: string | URL): void {
 }
 
 /**
- * Where on-device speech models come from, asked again at every redirect. Only a development run downloads any: it names
- * the hub's domains, main and short, in `OTTERVALE_MODEL_HUB`.
+ * Checks a host for on-device speech model downloads, including each redirect. Only development runs download models;
+ * they name the hub's domains in `OTTERVALE_MODEL_HUB`.
  */
 export function isModelDownloadHostAllowed(hostname: unknown): boolean {
   if (typeof hostname !== "string" || isRealPackaged()) return false;
@@ -61,7 +61,7 @@ export function isModelDownloadHostAllowed(hostname: unknown): boolean {
   return domains.some((domain) => domain && (host === domain || host.endsWith(`.${domain}`)));
 }
 
-/** Lower-cased by the parser; an address that is none answers null. */
+/** Returns null for an invalid URL. The parser lower-cases the host. */
 export function parseUrl(raw: string | URL, base?: string | URL): URL | null {
   try {
     return new URL(raw, base);

@@ -22,7 +22,7 @@ afterEach(async () => {
   servers = [];
 });
 
-/** Answers "/go/STATUS/TARGET" with that redirect, everything else with 200. */
+/** Responds to "/go/STATUS/TARGET" with that redirect and to everything else with 200. */
 async function listen(host?: string): Promise<string> {
   const server = await listenOnLoopback((request, response) => {
     void read(request).then((body) => {
@@ -63,7 +63,7 @@ test("a redirect to another origin never takes the bearer token there, allowed o
   expect(heard).toHaveLength(1);
 });
 
-test("on its own origin a redirect is followed as the standard has it", async () => {
+test("follows a same-origin redirect as the fetch standard specifies", async () => {
   const origin = await listen();
   const post = {
     method: "POST",
@@ -90,7 +90,7 @@ test("a streamed body is sent once, and a redirect that asks for it again is ref
   expect(heard.map(({ body }) => body)).toEqual(["spoken", "spoken"]);
 });
 
-test("the caller may take the redirect itself, or none, and may give up", async () => {
+test("honours the manual and error redirect modes and the abort signal", async () => {
   const origin = await listen();
   const url = `${origin}/go/302/%2Fnext`;
   const answer = await guarded(url, { redirect: "manual" });
@@ -99,7 +99,7 @@ test("the caller may take the redirect itself, or none, and may give up", async 
   await expect(guarded(url, { signal: AbortSignal.abort() })).rejects.toThrow(/abort/i);
 });
 
-test("a server that sends in circles is left after some rounds", async () => {
+test("gives up on a redirect loop", async () => {
   const origin = await listen();
   await expect(guarded(`${origin}/go/302/?round`)).rejects.toThrow("too many redirects");
   expect(heard.length).toBeLessThan(10);
@@ -117,7 +117,7 @@ const asked: Redirect = {
 test.each([
   { said: "300 is no redirect", given: { status: 300 }, plan: { action: "return" } },
   {
-    said: "a location nobody can read",
+    said: "an unparseable location",
     given: { location: "http://[" },
     plan: { action: "refuse", reason: "bad location" },
   },

@@ -1,8 +1,9 @@
 /**
- * NAME     guarded-fetch: the main process's only HTTP door
- * PURPOSE  a request off the allow-list, or sent on to another origin, is refused before it leaves
- * SCOPE    createGuardedFetch, called like the standard fetch; callers make one on first use and share it
- * NOTES    a followed redirect stays on its origin, so a bearer token never reaches another host
+ * NAME     guarded-fetch: the main process's only way to make HTTP requests
+ * PURPOSE  Refuses URLs outside the allow-list and cross-origin redirects before anything is sent.
+ * SCOPE    createGuardedFetch returns a function like the standard fetch. Callers create one on first use and share
+ *          it.
+ * NOTES    Only same-origin redirects are followed, so a bearer token never reaches another host.
  */
 import { isAllowedUrl, parseUrl } from "./egress.ts";
 
@@ -106,7 +107,7 @@ function isStream(body: unknown): boolean {
   );
 }
 
-/** The transport wants to be told that the answer may not come before the whole body has gone. */
+/** Node's fetch requires `duplex: "half"` for a streamed body. */
 function streaming(body: unknown): { duplex?: "half" } {
   return isStream(body) ? { duplex: "half" } : {};
 }

@@ -21,13 +21,13 @@ test.each([
   { url: "blob:file:///5b0a", list: true, none: true },
   { url: "ot-media://clip/1", list: false, none: true },
   { url: "nonsense", list: false, none: false },
-])("$url goes ahead: by the list $list, without network $none", ({ url, list, none }) => {
+])("$url is allowed: with the list $list, without network $none", ({ url, list, none }) => {
   setRealPackaged(true);
   expect(shellSession(hardenSession).goesAhead(url)).toBe(list);
   expect(shellSession((s) => hardenSession(s, { network: "none" })).goesAhead(url)).toBe(none);
 });
 
-test("a page gets the permissions it was meant to have and nothing else", () => {
+test("grants a page only its listed permissions", () => {
   const page = shellSession((session) => {
     hardenSession(session, { request: ["media", 7], check: ["media", "clipboard-read"] });
     expect(hardened(session)).toBe(true);
@@ -47,7 +47,7 @@ test("a page gets the permissions it was meant to have and nothing else", () => 
   expect(sharing.screen()).toEqual({ audio: "loopback" });
 });
 
-test("no bad certificate is accepted; on a host of ours it is taken for interception", () => {
+test("rejects every invalid certificate and records interception on our hosts", () => {
   const answers: boolean[] = [];
   let raise = (_url: string) => {};
   const on: ShellApp["on"] = (_event: string, listener: (...args: never[]) => void) => {
@@ -70,7 +70,7 @@ test("no bad certificate is accepted; on a host of ours it is taken for intercep
   expect(answers).toEqual([false, false, false]);
 });
 
-/** A session whose hooks the test pulls as the shell would. */
+/** A stub session whose hooks the test calls as the shell would. */
 function shellSession(harden: (session: ShellSession) => void) {
   const hooks: Record<string, unknown> = {};
   const keep = (name: string) => (hook: unknown) => void (hooks[name] = hook);

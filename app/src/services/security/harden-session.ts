@@ -1,8 +1,8 @@
 /**
- * NAME     harden-session: one posture for every browsing session the app makes
- * PURPOSE  a page gets only the permissions and the addresses it was meant to have, whatever it asks for
- * SCOPE    hardenSession, called on a session before it loads anything; `network: "none"` for pages of the app alone
- * NOTES    a session never passed here keeps the shell's permissive defaults
+ * NAME     harden-session: restricts the permissions and network access of a browsing session
+ * PURPOSE  A page gets only the permissions and addresses that it is meant to have.
+ * SCOPE    hardenSession, called before the session loads anything. Use `network: "none"` for the app's own pages.
+ * NOTES    A session that is not passed here keeps the shell's permissive defaults.
  */
 import { pathToFileURL } from "node:url";
 import { appRoot } from "#main/shared/paths.ts";
@@ -13,7 +13,7 @@ import { isAllowedUrl, parseUrl } from "./egress.ts";
 export interface SessionPosture {
   /** Permissions granted when a page asks ("media", "display-capture" …). */
   request?: readonly unknown[];
-  /** Permissions that count as standing. */
+  /** Permissions reported as already granted. */
   check?: readonly unknown[];
   displayMedia?: ScreenShareAnswer;
   network?: "allow-list" | "none";
@@ -24,9 +24,12 @@ export type ScreenShareAnswer = (
   answer: (streams: { video?: CaptureSource; audio?: "loopback" } | null) => void,
 ) => void;
 
-/** What a page holds already: its own files, pictures written out in full and sounds it has made. */
+/** Schemes that need no network. */
 const LOCAL_SCHEMES = ["file:", "data:", "blob:"];
-/** The shell fetches missing dictionaries from its engine's maker, past every filter; the system's own need none. */
+/**
+ * The shell would download missing dictionaries from its vendor, bypassing all filters. System dictionaries need no
+ * download.
+ */
 const NO_DICTIONARIES = "https://dictionaries.invalid/";
 const NETWORK_SCHEMES = ["http:", "https:", "ws:", "wss:"];
 
@@ -71,7 +74,7 @@ function filterRequests(session: ShellSession, passes: (url: URL) => boolean): v
   });
 }
 
-/** Windows fetches such a file from that host, and signs the user in there. The app itself may be installed on a share. */
+/** Windows would fetch such a file from that host and authenticate the user there. The app's own share is exempt. */
 function isForeignShare({ protocol, host, pathname }: URL): boolean {
   if (protocol !== "file:") return false;
   return host ? host !== pathToFileURL(appRoot()).host : pathname.startsWith("//");

@@ -3,7 +3,7 @@ import { createTestChannels } from "#dev/test-kit/channels.ts";
 import { registerFilesIpc } from "./ipc/files.ts";
 import { createIssuedPaths } from "./issued-paths.ts";
 
-test("a path lives for ten minutes from the last time it was handed over", () => {
+test("a path expires ten minutes after it was last issued", () => {
   let time = 0;
   const set = createIssuedPaths({ now: () => time });
   set.issue(["/a", "/b"]);
@@ -15,7 +15,7 @@ test("a path lives for ten minutes from the last time it was handed over", () =>
   expect([set.has("/a"), set.has("/b"), set.size()]).toEqual([false, true, 1]);
 });
 
-test("the oldest make room for the newest", () => {
+test("evicts the oldest paths when full", () => {
   const set = createIssuedPaths();
   const paths = Array.from({ length: 1500 }, (_, i) => `/clip-${i}`);
   expect(set.issue(paths)).toBe(1500);
@@ -25,7 +25,7 @@ test("the oldest make room for the newest", () => {
   expect([set.has("/clip-500"), set.has("/clip-501")]).toEqual([true, false]);
 });
 
-test("a list is told apart into what was handed over and what was not", () => {
+test("splits a list into issued and other paths", () => {
   const set = createIssuedPaths();
   expect(set.issue(["/films/old/../a.mov", "b.mov", "", "/c\0.mov", 7])).toBe(1);
   expect(set.split(["/films/a.mov", "/films/./a.mov", "/etc/passwd", null])).toEqual({
@@ -35,7 +35,7 @@ test("a list is told apart into what was handed over and what was not", () => {
   expect(set.split("/films/a.mov")).toEqual({ ok: [], refused: 0 });
 });
 
-test("only the main window can say that something was dropped", () => {
+test("only the main window can report a drop", () => {
   const channels = createTestChannels();
   const issuedPaths = createIssuedPaths();
   const { registry, fromTrustedFrame } = channels;

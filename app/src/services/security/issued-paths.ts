@@ -1,8 +1,8 @@
 /**
- * NAME     issued-paths: the files the user has handed over, for a while
- * PURPOSE  a page can have only those files read that were picked or dropped, never one it merely names
- * SCOPE    createIssuedPaths, one set for the whole app; pickers and drops `issue`, readers ask `has` or `split`
- * NOTES    kept in memory, as resolved paths; links are not followed
+ * NAME     issued-paths: tracks the files that the user recently picked or dropped
+ * PURPOSE  A page may only have those files read, never an arbitrary path.
+ * SCOPE    createIssuedPaths, one for the app. Pickers and drops call `issue`; readers call `has` or `split`.
+ * NOTES    Kept in memory as resolved paths. Links are not followed.
  */
 import { isAbsolute, resolve } from "node:path";
 
@@ -10,7 +10,7 @@ export const ISSUED_TTL_MS = 10 * 60_000;
 export const ISSUED_MAX = 1000;
 
 export interface IssuedPaths {
-  /** Takes one path or a list; answers how many were taken. */
+  /** Accepts one path or a list. Returns how many were accepted. */
   issue(paths: unknown): number;
   has(path: unknown): boolean;
   split(list: unknown): { ok: string[]; refused: number };
@@ -27,7 +27,7 @@ export function createIssuedPaths(options: IssuedPathsOptions = {}): IssuedPaths
   const { now = Date.now, ttlMs = ISSUED_TTL_MS, max = ISSUED_MAX } = options;
   const lifetime = Number.isFinite(ttlMs) && ttlMs > 0 ? ttlMs : ISSUED_TTL_MS;
   const capacity = Number.isSafeInteger(max) && max > 0 ? max : ISSUED_MAX;
-  /** Path to its end, oldest first. */
+  /** Maps each path to its expiry time, oldest first. */
   const issued = new Map<string, number>();
 
   function sweep(): void {

@@ -33,7 +33,7 @@ function setUp(over: Partial<IntegrityDeps>, pins: Record<string, unknown> | str
   return { gate, helper, readFile };
 }
 
-/** codesign, answering by its first argument. */
+/** A stub codesign that responds according to its first argument. */
 function codesign(answers: { details: ToolRun; verify?: ToolRun }) {
   return vi.fn<IntegrityDeps["run"]>((_tool, [what]) =>
     what === "-dv" ? answers.details : (answers.verify ?? good),
@@ -89,7 +89,7 @@ test.each([
   },
 );
 
-test("the signature is asked for by team or by the slice that will run", () => {
+test("verifies the signature by team or by the slice that will run", () => {
   for (const { details, asked } of [
     {
       details: ofTeam,
@@ -104,7 +104,7 @@ test("the signature is asked for by team or by the slice that will run", () => {
   }
 });
 
-test("a codesign that ran out of time is asked again, one that refused is not", () => {
+test("retries a codesign that timed out, but not one that refused", () => {
   const run = vi.fn<IntegrityDeps["run"]>(() => ({ status: null, stderr: "" }));
   const { gate } = setUp({ run });
   expect(gate.appTeamId()).toBeNull();

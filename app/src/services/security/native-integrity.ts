@@ -1,9 +1,9 @@
 /**
- * NAME     native-integrity: the one gate every native helper and addon passes right before it runs
- * PURPOSE  a file that was swapped or rewritten since it was shipped is never started
- * SCOPE    verifyNativeBinary, appTeamId; createNativeIntegrity for tests and other machines' rules
- * NOTES    synchronous: a codesign run can hold the loop for up to 5 s, so macOS keeps passes by the file's identity.
- *          Windows hashes at every start, since there a file's change time can be set back by its own user.
+ * NAME     native-integrity: verifies each native helper and addon just before it runs
+ * PURPOSE  A file that was replaced or modified after shipping must never start.
+ * SCOPE    verifyNativeBinary, appTeamId; createNativeIntegrity for tests and other platforms' rules.
+ * NOTES    Synchronous. codesign can block for up to 5 s, so macOS caches passes by file identity. Windows hashes
+ *          every time, because a user can set a file's change time back there.
  */
 import { spawnSync } from "node:child_process";
 import { readFileSync, statSync } from "node:fs";
@@ -63,7 +63,7 @@ export function createNativeIntegrity(deps: IntegrityDeps) {
     if (!deps.packaged() || deps.platform === "win32") return null;
     const bundle = dirname(dirname(dirname(deps.execPath)));
     const told = deps.run(CODESIGN, ["-dv", "--verbose=2", bundle], CODESIGN_TIMEOUT_MS);
-    // A run that never answered says nothing about the signature: ask again next time.
+    // A run that did not finish is inconclusive, so do not cache it.
     if (told.status === null) return null;
     teamId = told.status === 0 ? teamIdIn(told.stderr) : null;
     return teamId;
@@ -73,7 +73,7 @@ export function createNativeIntegrity(deps: IntegrityDeps) {
     if (!deps.packaged()) return pinned(path, join(dirname(path), DEVELOPMENT_PINS), true);
     if (deps.platform === "win32") return pinned(path, join(deps.pinsFolder, WINDOWS_PINS), false);
     const team = appTeamId();
-    // Signing rewrites a helper's bytes, so for a signed build its maker's signature stands in for the pin.
+    // Signing changes a helper's bytes, so a signed build checks the signature instead of the pin.
     if (team) {
       return signed(`-R=anchor apple generic and certificate leaf[subject.OU] = "${team}"`, path);
     }
@@ -101,7 +101,7 @@ export function createNativeIntegrity(deps: IntegrityDeps) {
     }
   }
 
-  /** True: the file at this absolute path may run now. Never throws. */
+  /** Returns true if the file at this absolute path may run now. Never throws. */
   function verify(binPath: string): boolean {
     try {
       const before = deps.identity(binPath);
@@ -138,7 +138,7 @@ function runTool(tool: string, args: string[], timeout: number): ToolRun {
   return { status: error ? null : status, stderr: stderr ?? "" };
 }
 
-/** Full width: an NTFS file id passes 2^53, and times differ by nanoseconds. */
+/** Uses bigints: an NTFS file id exceeds 2^53, and times differ by nanoseconds. */
 function fileIdentity(path: string): string {
   const { dev, ino, size, mtimeNs, ctimeNs } = statSync(path, { bigint: true });
   return [dev, ino, size, mtimeNs, ctimeNs].join(":");

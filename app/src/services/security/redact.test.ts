@@ -14,7 +14,7 @@ test.each([
   expect(redactText(text)).toBe(clean);
 });
 
-test("an address keeps its path, its fragment and how many terms it had", () => {
+test("keeps a URL's path, fragment and number of terms", () => {
   expect(redactUrl("wss://a.test/stt?keyterm=Ada&model=ink&token=s3&keyterm=Bo&rate=1#part")).toBe(
     "wss://a.test/stt?model=ink&rate=1&keyterm=%5Bredacted%5D&keyterm=%5Bredacted%5D&token=%5Bredacted%5D#part",
   );
@@ -22,7 +22,7 @@ test("an address keeps its path, its fragment and how many terms it had", () => 
   expect(redactUrl("stt?code=4711")).toBe("stt?code=[redacted]");
 });
 
-test("an error travels on as a copy that says what failed, not where to", () => {
+test("copies an error without its address", () => {
   const url = "wss://a.test/?access_token=s3cret";
   const cause = new Error(url);
   const given = Object.assign(new TypeError(`no answer from ${url}`, { cause }), {

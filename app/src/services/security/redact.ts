@@ -1,7 +1,7 @@
 /**
- * NAME     redact: blanks what an address tells beyond where it leads
- * PURPOSE  tokens and the user's own words never reach a log or an error by way of a socket's address
- * SCOPE    redactText, redactUrl, redactError; every error of the speech sockets passes here before it travels on
+ * NAME     redact: redacts credentials and user terms from URL query strings
+ * PURPOSE  Tokens and the user's words must not reach logs or errors through a socket's URL.
+ * SCOPE    redactText, redactUrl, redactError. Every speech socket error passes through here.
  */
 import { REDACTED, redactText, SECRET_PARAMS } from "#page/lib/common/redact-text.ts";
 import { parseUrl } from "./egress.ts";
@@ -9,10 +9,10 @@ import { parseUrl } from "./egress.ts";
 export { redactText, SECRET_PARAMS };
 
 const secretNames: ReadonlySet<string> = new Set(SECRET_PARAMS);
-/** What failed, without where to. */
+/** Error fields that contain no address. */
 const SAFE_FIELDS = ["code", "status", "statusCode", "errno", "syscall"] as const;
 
-/** Blanked parameters move to the end of the query, as many as there were. */
+/** Redacted parameters move to the end of the query; their count is preserved. */
 export function redactUrl(value: string | URL): string {
   const url = parseUrl(value);
   if (!url) return redactText(value);
@@ -26,7 +26,7 @@ export function redactUrl(value: string | URL): string {
   return url.href;
 }
 
-/** A new error; its cause and address stay behind. */
+/** Returns a new error without the cause and the address. */
 export function redactError(error: unknown): Error {
   const field = (name: string): unknown =>
     typeof error === "object" && error !== null ? Reflect.get(error, name) : undefined;

@@ -1,7 +1,7 @@
 /**
- * NAME     scrub-buffer: overwrites bytes that are no longer needed
- * PURPOSE  keys and recorded sound do not linger in memory
- * SCOPE    scrubBuffer; a text made from the bytes cannot be scrubbed, so scrub before making one
+ * NAME     scrub-buffer: zeroes a buffer that is no longer needed
+ * PURPOSE  Keys and recorded audio should not linger in memory.
+ * SCOPE    scrubBuffer. Strings made from the bytes cannot be scrubbed.
  */
 import { randomFillSync } from "node:crypto";
 

@@ -1,8 +1,8 @@
 /**
- * NAME     vault-key: the key that wraps every secret in the vault
- * PURPOSE  made from this computer's id, so that a copied vault file opens nowhere else
- * SCOPE    computeKEK, generateInstallSalt; for the vault
- * NOTES    a noticeable fraction of a second by design; the vault derives it once
+ * NAME     vault-key: derives the key that wraps every secret in the vault
+ * PURPOSE  It depends on the machine id, so a copied vault file cannot be opened elsewhere.
+ * SCOPE    computeKEK and generateInstallSalt, for the vault.
+ * NOTES    Deliberately slow (a fraction of a second). The vault derives it once.
  */
 import { pbkdf2Sync, randomBytes } from "node:crypto";
 import { PERSISTED } from "#main/shared/persisted-constants.ts";
@@ -12,7 +12,7 @@ export const KDF_ROUNDS = PERSISTED.vaultKeyRounds;
 export const KDF_KEYLEN = 32;
 export const KEK_DOMAIN = PERSISTED.vaultKeyLabel;
 export const PEPPER_BYTES = 32;
-/** Those bytes as text. */
+/** The pepper in hexadecimal. */
 export const PEPPER = /^[0-9a-f]{64}$/;
 
 export interface KeyInput {

@@ -19,7 +19,7 @@ const windows = { ...mac, keySource: vaultKeySource("win32", { packaged: true })
 const noId = { readMachineId: () => null };
 const open = (deps: Partial<VaultDeps> = {}) => new OttervaleVault({ ...mac, ...deps }, file());
 
-test("what is put in comes out after a restart, and nothing of it stands in the file", () => {
+test("stores values encrypted and reads them back after a restart", () => {
   const vault = open();
   expect(vault.openState()).toEqual({ state: "open", entries: 0 });
   expect(vault.get("token")).toEqual({ ok: false, reason: "not-found" });
@@ -44,7 +44,7 @@ test("what is put in comes out after a restart, and nothing of it stands in the 
   expect(open().entryNames()).toEqual(["empty"]);
 });
 
-test("while the machine id does not read, a bound vault waits and is not touched", () => {
+test("leaves a bound vault untouched while the machine id is unreadable", () => {
   open().put("token", "secret");
   const before = readFileSync(file(), "utf8");
   const vault = open(noId);
@@ -60,7 +60,7 @@ test("while the machine id does not read, a bound vault waits and is not touched
   expect(readFileSync(file(), "utf8")).toBe(before);
 });
 
-test("a vault first written without an id opens so, and is bound once the id reads and all of it opens", () => {
+test("a vault created without a machine id opens without one, and is bound once the id and all entries are readable", () => {
   open(noId).put("token", "secret");
   expect(open(noId).bindToComputer()).toBe(false);
   const damaged = stored();
@@ -74,7 +74,7 @@ test("a vault first written without an id opens so, and is bound once the id rea
   expect(open(noId).get("token").ok).toBe(false);
 });
 
-test("a new key keeps what opens and names what does not", () => {
+test("rotate keeps the entries that decrypt and lists the others", () => {
   open().put("good", "1");
   open().put("bad", "2");
   const file1 = stored();
@@ -87,7 +87,7 @@ test("a new key keeps what opens and names what does not", () => {
   expect(stored().installSalt).not.toBe(file1.installSalt);
 });
 
-test("a save that fails leaves the old file; the value is served and goes with the next save", () => {
+test("a failed save keeps the old file, serves the value from memory and writes it with the next save", () => {
   open().put("a", "1");
   const vault = open();
   vault.get("a");
@@ -173,7 +173,7 @@ test("a new vault is not locked out by the pepper of an old one, which is kept",
   expect(readdirSync(folder()).filter((name) => name.includes(".old-"))).toHaveLength(1);
 });
 
-test("entries that nothing opens prove nothing in a vault made without an id", () => {
+test("undecryptable entries do not mark an unbound vault as locked", () => {
   open(noId).put("token", "secret");
   writeFileSync(file(), JSON.stringify({ ...stored(), installSalt: "another" }));
   expect(open().openState()).toEqual({ state: "not-yet", reason: "auth-failed-unbound" });

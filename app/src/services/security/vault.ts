@@ -1,9 +1,9 @@
 /**
- * NAME     vault: named secrets, sealed at rest and bound to this computer
- * PURPOSE  tokens, macros and the secret that names account folders are worth nothing on another machine
- * SCOPE    OttervaleVault, one per process; defaultSealer
- * NOTES    answers records, never throws. Each value has a data key of its own, wrapped under the vault's one key.
- *          No refusal is remembered: the next call tries again.
+ * NAME     vault: named secrets, encrypted at rest and bound to this computer
+ * PURPOSE  Tokens, macros and the account folder secret are useless on another machine.
+ * SCOPE    OttervaleVault (one per process), defaultSealer.
+ * NOTES    Returns result records and never throws. Each value has its own data key, wrapped by the vault key.
+ *          Failures are not cached: the next call tries again.
  */
 import { randomBytes } from "node:crypto";
 import { readFileSync, renameSync } from "node:fs";
@@ -72,7 +72,7 @@ export interface Refused {
 }
 type Done = { ok: true } | Refused;
 
-/** locked: no key here will ever open it. not-yet: it may open later. */
+/** locked: no local key can open it. not-yet: it may open later. */
 export type OpenState =
   | { state: "open"; entries: number }
   | { state: "locked"; reason: "pepper-missing" | "pepper-locked" | "auth-failed" }
@@ -99,7 +99,7 @@ interface Contents {
   entries: Map<string, unknown>;
   /** No file yet: the salt lives in memory until the first write. */
   fresh: boolean;
-  /** As the file says; null where it says nothing. */
+  /** The file's value; null if the file has none. */
   hardwareBound: boolean | null;
   peppered: boolean;
 }
@@ -115,7 +115,7 @@ export class OttervaleVault {
     if (file) this.configure(file);
   }
 
-  /** Also for the same path again, which may hold another vault by now. */
+  /** Reloads even for the same path, which may hold another vault by now. */
   configure(file: string): void {
     this.#file = file;
     this.#contents = null;
@@ -143,7 +143,7 @@ export class OttervaleVault {
     return value === null ? refused("auth-failed") : { ok: true, value };
   }
 
-  /** Needs no key, so it tells the truth about a vault that does not open. */
+  /** Needs no key, so it also works on a locked vault. */
   has(name: string): boolean {
     return this.entryNames().includes(name);
   }
@@ -155,14 +155,14 @@ export class OttervaleVault {
 
   delete(name: string): { ok: true; wasPresent: boolean } | (Refused & { wasPresent?: true }) {
     if (!this.has(name)) return { ok: true, wasPresent: false };
-    // The key first: the file that is written must tell how its entries are really bound.
+    // Derive the key first: the written file must record how its entries are really bound.
     const opened = this.#open();
     if (!opened.ok) return opened;
     opened.contents.entries.delete(name);
     return { ...this.#write(opened.contents, opened.key), wasPresent: true };
   }
 
-  /** A new key for everything that opens; what does not open is dropped and named. */
+  /** Re-encrypts all entries under a new key. Entries that do not decrypt are dropped and listed. */
   rotate(): { ok: true; droppedKeys?: string[] } | Refused {
     const opened = this.#open();
     if (!opened.ok) return opened;
@@ -191,8 +191,8 @@ export class OttervaleVault {
   }
 
   /**
-   * Binds a vault that was first written without a machine id, once the id reads and nothing would be lost by it.
-   * Answers whether it was bound now.
+   * Binds a vault created without a machine id, once the id is readable and no entry would be lost. Returns true if
+   * this call bound it.
    */
   bindToComputer(): boolean {
     const loaded = this.#load();
@@ -221,7 +221,7 @@ export class OttervaleVault {
       scrubBuffer(dataKey);
       if (dataKey) return { state: "open", entries: entries.size };
     }
-    // Without an id in the key, or in the file's, the failure proves nothing.
+    // The failure is inconclusive unless both the key and the file are bound to a machine id.
     if (!opened.key.hardwareBound || hardwareBound === false) {
       return { state: "not-yet", reason: "auth-failed-unbound" };
     }
@@ -260,7 +260,7 @@ export class OttervaleVault {
     const { requireMachineId, pepper: takesPepper } = this.#deps.keySource;
     const unbound = contents.hardwareBound === false && !requireMachineId;
     const machineId = unbound ? null : this.#machineId();
-    // The id before the pepper: a pepper made for a vault that then cannot be written would be made for nothing.
+    // Check the id first, to avoid creating a pepper for a vault that cannot be written.
     if (requireMachineId && !machineId) return { ok: false, reason: "machine-id-unavailable" };
     let pepper: string | null = null;
     if (contents.peppered || (takesPepper && contents.fresh)) {
@@ -292,7 +292,7 @@ export class OttervaleVault {
       return { ok: false, reason: found.state === "absent" ? "pepper-missing" : "pepper-locked" };
     }
     try {
-      // One left by an earlier vault that no longer opens would lock this one for good.
+      // An unreadable pepper from an earlier vault would lock this one permanently.
       if (found.state === "locked") renameSync(file, `${file}.old-${clock.now()}`);
       const pepper = randomBytes(PEPPER_BYTES).toString("hex");
       writeFileAtomicSync(file, sealer.seal(pepper));
@@ -367,7 +367,7 @@ export type PepperRead =
   | { state: "open"; pepper: string }
   | { state: "absent" | "unreadable" | "locked" };
 
-/** Ask only while the sealer is available. */
+/** Call only while the sealer is available. */
 export function readPepper(file: string, sealer: Sealer): PepperRead {
   let sealed: Buffer;
   try {

@@ -1,23 +1,23 @@
 /**
- * NAME     account-folder: puts the signed-in account into its own folder
- * PURPOSE  as long as it cannot be told which folder is whose, an account's data is neither read nor sent anywhere
- * SCOPE    createAccountFolder, for the composition root's sign-in and sign-out
- * NOTES    a pause is no sign-out: the user stays signed in
+ * NAME     account-folder: selects the signed-in account's data folder
+ * PURPOSE  While the folder cannot be determined, the account's data is neither read nor uploaded.
+ * SCOPE    createAccountFolder, for the composition root's sign-in and sign-out.
+ * NOTES    A pause does not sign the user out.
  */
 import { randomBytes } from "node:crypto";
 import type { OttervaleVault, VaultRefusal } from "#main/services/security/vault.ts";
 import { keyFor } from "./namespaces.ts";
 import type { WholeSettingsStore } from "./store.ts";
 
-/** The only entry that the vault gets by itself. */
+/** The only vault entry that the app creates on its own. */
 export const SECRET_KEY = "accountNamespaceSecret";
 
-/** folder-refused may pass within this run; any other reason is the vault's own and stays. */
+/** "folder-refused" may clear during this run. Other reasons come from the vault and persist. */
 export type PauseReason = "folder-refused" | VaultRefusal;
 
 export interface AccountFolderDeps {
   vault: Pick<OttervaleVault, "get" | "put">;
-  /** null while signed out, or while no token can be had. */
+  /** Returns null while signed out or when no token is available. */
   accountId(): string | null | Promise<string | null>;
   settings: Pick<WholeSettingsStore, "useAccountNamespace" | "currentAccountNamespace">;
 }
@@ -35,15 +35,15 @@ export interface AccountFolder {
 export function createAccountFolder(deps: AccountFolderDeps): AccountFolder {
   let key: string | null = null;
   let pause: PauseReason | null = null;
-  /** Rises at every sign-out, so that an answer for the old account is dropped. */
+  /** Increases at every sign-out, so that a result for the previous account is dropped. */
   let account = 0;
-  /** Made, but not on the disk yet: a folder named with it could not be found again tomorrow. */
+  /** A secret that is not saved yet. A folder named with it could not be found after a restart. */
   let unsaved: string | null = null;
 
   function secret(): ReturnType<AccountFolder["secret"]> {
     const held = unsaved === null ? deps.vault.get(SECRET_KEY) : null;
     if (held?.ok) {
-      // One of another form named no folder; making a new one would rename them all.
+      // A malformed secret cannot have named a folder. A valid one must be kept, or every folder name would change.
       const usable = /^[0-9a-f]{64}$/.test(held.value);
       return usable
         ? { ok: true, secret: Buffer.from(held.value, "hex") }

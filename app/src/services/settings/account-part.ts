@@ -1,8 +1,8 @@
 /**
- * NAME     account-part: the signed-in account's own share of the settings
- * PURPOSE  profile, memory, words and folders follow the account, not the computer
- * SCOPE    createAccountPart, inside the settings store; ACCOUNT_SCOPED_KEYS also for preference sync
- * NOTES    while it cannot be told whose folder is current, nothing of an account is read or saved
+ * NAME     account-part: the account-scoped part of the settings
+ * PURPOSE  Profile, memory, vocabulary and folders belong to the account, not to the computer.
+ * SCOPE    createAccountPart, used by the settings store. Preference sync also uses ACCOUNT_SCOPED_KEYS.
+ * NOTES    While the current account folder is unknown, no account data is read or saved.
  */
 import { renameSync, rmSync } from "node:fs";
 import { join, resolve } from "node:path";
@@ -53,14 +53,14 @@ export function SCOPED_DEFAULTS(): UnknownRecord {
 
 export interface AccountPart {
   currentAccountNamespace(): string | null;
-  /** False: refused, and nothing was moved or written. Throws when the index cannot be written. */
+  /** Returns false if refused, with nothing moved or written. Throws when the index cannot be written. */
   useAccountNamespace(key: string): boolean;
   currentAccountDir(): string | null;
-  /** The `accounts` folder was swapped for another: read it anew. */
+  /** Call after the `accounts` folder has been replaced. */
   rereadAccounts(): void;
-  /** Tries a move again that had to wait; true when it is done now. */
+  /** Retries a postponed profile move. Returns true if this call completed it. */
   finishProfileMove(): boolean;
-  /** What lies over the device's settings; null where the device's own values stand. */
+  /** Returns the values that override the device settings, or null if the device's own values apply. */
   readScoped(): FileRead | null;
   /** Saves the account's share; `rest` belongs to the device. */
   saveScoped(patch: UnknownRecord): { rest: UnknownRecord; error: string | null };
@@ -187,7 +187,7 @@ export function createAccountPart(deps: AccountPartDeps): AccountPart {
   };
 }
 
-/** What was saved before the first sign-in belongs to the first account that signs in, and to no other. */
+/** Data saved before the first sign-in belongs to the first account that signs in. */
 function owed(index: AccountsIndex, key: string | null): boolean {
   if (index.migrated || key === LOCAL || !isAccountKey(key)) return false;
   return index.owedTo === undefined || index.owedTo === key;
@@ -197,8 +197,8 @@ function owed(index: AccountsIndex, key: string | null): boolean {
 
 const PERSONA = "persona";
 /**
- * What features put straight into the user data folder as long as nobody has signed in. The persona folder goes last: a
- * setting points at it, which changes only once everything else has moved.
+ * Paths that features write directly into the user data folder before the first sign-in. The persona folder moves
+ * last, because the setting that points at it changes only after everything else has moved.
  */
 export const LEGACY_ACCOUNT_PATHS = [
   "projects",
@@ -210,8 +210,8 @@ export const LEGACY_ACCOUNT_PATHS = [
 ];
 
 /**
- * Gives the first account what was set before anybody signed in; every fresh install comes through here. Stopped at any
- * point, each thing lies in its old place, its new place or both. False: something still has to move.
+ * Moves data saved before the first sign-in to the first account. Every fresh install runs this. If interrupted, each
+ * item is in its old place, its new place or both. Returns false if something remains to be moved.
  */
 function migrateLegacyProfile(deps: AccountPartDeps, folder: string): boolean {
   const { files, deviceFile, userData } = deps;
@@ -229,13 +229,13 @@ function migrateLegacyProfile(deps: AccountPartDeps, folder: string): boolean {
   const hadProfile = pathExists(profileFile);
   if (!hadProfile && !files.writeJson(profileFile, legacy).ok) return false;
   if (hadProfile && !same(saved, blank)) {
-    // The account's own profile stands; what the device's file is about to forget is kept beside it.
+    // Keep the account's profile, and back up the device file's values beside it.
     const own = pickScoped(files.readJson(profileFile, blank).values);
     const kept = `${profileFile}.before-${deps.clock.now()}`;
     if (!same(own, legacy) && !files.writeJson(kept, legacy).ok) return false;
   }
   if (files.writeJson(deviceFile, { ...device.values, ...blank }).ok) return true;
-  // Until it is done the device's file takes the edits, and a profile left here would outrank them.
+  // Until the move completes, edits go to the device file, and a leftover profile would override them.
   if (!hadProfile) rmSync(profileFile, { force: true });
   return false;
 }

@@ -25,7 +25,7 @@ const open = (over: Partial<SettingsStoreDeps> = {}) =>
   createSettingsStore(testSettingsDeps(folder(), { clock, ...over }));
 const data = (...path: string[]) => folder("user-data", ...path);
 
-/** One start of the app, up to where people sign in. */
+/** Simulates a launch up to sign-in. */
 function start(o: { pepperOf?: string } = {}) {
   const vaultDeps: VaultDeps = {
     readMachineId: () => "a-pc",
@@ -78,7 +78,7 @@ test("two accounts keep their own profile, also across a vault that is set aside
   expect(app.settings.getSettings()).toMatchObject({ userName: "Ada", resume: "" });
 });
 
-test("the folders of the time before accounts go to the first account, with what points into them", () => {
+test("moves pre-account folders to the first account and updates the settings that point into them", () => {
   mkdirSync(data("persona"), { recursive: true });
   writeFileSync(data("persona", "me.md"), "kind");
   open().setSettings({ personaDir: data("persona"), resume: "mine" });
@@ -95,7 +95,7 @@ test("the folders of the time before accounts go to the first account, with what
   expect(store.getSettings()).toMatchObject({ personaDir: "", resume: "" });
 });
 
-test("a move that has to wait is owed to that account alone, and loses no edit made meanwhile", async () => {
+test("a postponed move is reserved for its account and loses no edit made meanwhile", async () => {
   open().setSettings({ resume: "mine" });
   let full = true;
   const write = (path: string, text: string) => {
@@ -119,7 +119,7 @@ test("a move that has to wait is owed to that account alone, and loses no edit m
   expect(readIndex(data("accounts"))).toEqual({ current: A, migrated: true });
 });
 
-test("an account's own profile stands, and what the device had is kept beside it", () => {
+test("keeps an account's existing profile and backs up the device's values beside it", () => {
   const first = open();
   first.useAccountNamespace(A);
   first.setSettings({ resume: "the account's" });
@@ -163,7 +163,7 @@ test.each([
   expect(readIndex(folder("accounts"))).toEqual(read);
 });
 
-test("only keys of our own name folders", () => {
+test("accepts only well-formed folder keys", () => {
   const secret = Buffer.alloc(32, 1);
   expect(keyFor(secret, ada.toUpperCase())).toBe(keyFor(secret, ada));
   expect([keyFor(secret.subarray(1), ada), keyFor(secret, ada.replace("-", ""))]).toEqual([
@@ -195,7 +195,7 @@ test.each([
   expect(account.paused()).toBeNull();
 });
 
-test("no folder is named with a secret that is not on the disk yet, nor for an account that has left", async () => {
+test("names no folder with an unsaved secret or for an account that has signed out", async () => {
   const settings = open();
   const vault = { get: vi.fn<OttervaleVault["get"]>(), put: vi.fn<OttervaleVault["put"]>() };
   vault.get.mockReturnValue({ ok: false, reason: "not-found" });

@@ -33,10 +33,10 @@ beforeEach(async () => {
 });
 afterEach(() => gateway.close());
 
-/** What the account has of Ada. */
+/** Ada's preferences at the gateway. */
 const held = () => gateway.accounts.accountOf("ada@ottervale.example").preferences;
 
-/** The app on one computer; started again, it finds what it left there. */
+/** Simulates a launch on one computer. The same name reuses its data folder. */
 function computer(
   name: string,
   {
@@ -102,7 +102,7 @@ function computer(
   };
 }
 
-test("what the user sets on one computer is there on the next, and nothing else travels", async () => {
+test("syncs the listed preferences between computers, and nothing else", async () => {
   const home = computer("home");
   await home.signIn();
   home.user({ moxelSkin: "coral", cua: { enabled: false }, knowledgeDir: "" });
@@ -123,12 +123,12 @@ test("what the user sets on one computer is there on the next, and nothing else 
   expect(work.prefs.pending()).toEqual([]);
 });
 
-test("a pick made here outlives a quit and wins over the account's older value", async () => {
+test("a local change survives a quit and wins over the account's older value", async () => {
   const first = computer("home");
   await first.signIn();
   first.user({ moxelSkin: "coral" });
   await first.prefs.flush();
-  first.user({ moxelSkin: "white" }); // and the app quits before it went up
+  first.user({ moxelSkin: "white" }); // The app quits before uploading this.
 
   const again = computer("home");
   expect(await again.signIn()).toMatchObject({ kept: ["moxelSkin"] });
@@ -136,7 +136,7 @@ test("a pick made here outlives a quit and wins over the account's older value",
   expect(held()).toMatchObject({ moxelSkin: "white" });
 });
 
-test("a device's pick is owed to the last account, and another one's own values are taken", async () => {
+test("a device change is uploaded only to the last account; another account keeps its own values", async () => {
   const home = computer("home");
   await home.signIn();
   home.user({ moxelSkin: "coral" });
@@ -196,7 +196,7 @@ test("files removed while the app runs and recreated by a save do not blank the 
   expect(again.settings.getSettings()).toMatchObject(FULL);
 });
 
-test("while this computer's key does not read, stand-ins are neither sent nor written over", async () => {
+test("neither uploads nor saves placeholder values while the machine key is unavailable", async () => {
   const home = computer("home");
   await home.signIn();
   home.user(FULL);
@@ -212,7 +212,7 @@ test("while this computer's key does not read, stand-ins are neither sent nor wr
   await vi.waitFor(() => expect(locked.settings.getSettings()).toMatchObject(FULL));
 });
 
-test("an answer for the account that has left is dropped", async () => {
+test("drops a response for an account that has signed out", async () => {
   const home = computer("home");
   await home.signIn(bob);
   home.user({ moxelSkin: "purple" });
@@ -226,7 +226,7 @@ test("an answer for the account that has left is dropped", async () => {
   expect(home.settings.getSettings().moxelSkin).toBe("white");
 });
 
-test("a slow read never undoes a pick that went up while it was on its way", async () => {
+test("a slow read does not undo a change uploaded meanwhile", async () => {
   const home = computer("home");
   await home.signIn();
   home.user({ moxelSkin: "coral" });
@@ -242,7 +242,7 @@ test("a slow read never undoes a pick that went up while it was on its way", asy
   expect(home.settings.getSettings().moxelSkin).toBe("white");
 });
 
-test("nothing goes up before the first read; it is tried again after 5, 30 and 120 seconds", async () => {
+test("uploads nothing before the first read, which is retried after 5, 30 and 120 seconds", async () => {
   const home = computer("home");
   gateway.faults.arrange({ route: "/v1/me/preferences", refuse: "rate_limited", times: 3 });
   await home.signIn();
@@ -262,7 +262,7 @@ test("nothing goes up before the first read; it is tried again after 5, 30 and 1
   expect(held()).toEqual({ moxelSkin: "coral", userName: "typed too early" });
 });
 
-test("values that a full disk refused are read again, and only then does anything go up", async () => {
+test("after a full disk, reads the values again before uploading anything", async () => {
   const before = computer("before");
   await before.signIn();
   before.user({ moxelSkin: "coral" });
@@ -284,7 +284,7 @@ test("values that a full disk refused are read again, and only then does anythin
   expect(held()).toEqual({ moxelSkin: "coral", markHold: false });
 });
 
-test("a change made during an upload goes up with the next, a text that cannot be sent never", async () => {
+test("uploads a change made during an upload next, and never an unsendable text", async () => {
   const home = computer("home");
   await home.signIn();
   home.user({ moxelSkin: "coral", resume: "half \ud83d" });
@@ -296,7 +296,7 @@ test("a change made during an upload goes up with the next, a text that cannot b
   await home.prefs.flush();
   expect(held()).toEqual({ moxelSkin: "white" });
 
-  // Nor does the account's own text take its place.
+  // The account's text does not replace it either.
   await ada.client.send("/v1/me/preferences", {
     method: "PATCH",
     json: () => ({ preferences: { resume: "older" } }),
@@ -322,6 +322,6 @@ test.each([
   { settings: { account: { email: "a@b" }, provider: "mock", apiKeys: { a: "b" } }, sent: {} },
   { settings: { talk: "on", userName: "a\u0000b", resume: "r" }, sent: { resume: "r" } },
   { settings: ["userName"], sent: {} },
-])("of $settings travels $sent", ({ settings, sent }) => {
+])("projects $settings to $sent", ({ settings, sent }) => {
   expect(projectCloudPrefs(settings)).toEqual(sent);
 });

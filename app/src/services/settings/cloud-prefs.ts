@@ -1,9 +1,9 @@
 /**
- * NAME     cloud-prefs: keeps an account's few preferences the same on all of its computers
- * PURPOSE  profile, looks and voice follow the user; a pick made here is never undone by an older one from elsewhere
- * SCOPE    createCloudPrefs, wired by the composition root to the account, the settings and the baseline
- * NOTES    nothing here throws. Nothing goes up before the account's first read on this computer: a profile that is still
- *          empty here would blank the account's.
+ * NAME     cloud-prefs: syncs an account's preferences between its computers
+ * PURPOSE  Profile, appearance and voice follow the user, and an older remote value never overwrites a local change.
+ * SCOPE    createCloudPrefs, wired to the account, the settings and the baseline by the composition root.
+ * NOTES    Never throws. Nothing is uploaded before the account's first read on this computer, or an empty local
+ *          profile would blank the account's.
  */
 import type { GatewayClient } from "#main/services/gateway/client.ts";
 import { GatewayError } from "#main/services/gateway/errors.ts";
@@ -18,20 +18,20 @@ import { validateSettingsPatch } from "./schema/index.ts";
 export { CLOUD_PREF_KEYS, projectCloudPrefs } from "./cloud-projection.ts";
 
 export const PREFS_PATH = "/v1/me/preferences";
-/** Before the next read after a failed one; the last repeats. */
+/** Retry delays after a failed read. The last one repeats. */
 export const PULL_RETRY_MS: readonly number[] = [5_000, 30_000, 120_000, 300_000];
 const DEBOUNCE_MS = 1_500;
 const REQUEST_MS = 5_000;
 const SIGN_OUT_MS = 2_000;
 
 export interface CloudPrefsDeps {
-  /** Asked afresh for each request. */
+  /** Called for each request. */
   client: () => GatewayClient | null;
-  /** An account is signed in and in its own folder. */
+  /** True if an account is signed in and its folder is current. */
   signedIn: () => boolean;
-  /** Null while what can be read only stands in for the user's settings. */
+  /** Returns null while the store only has placeholder values. */
   read: () => object | null;
-  /** Writes a checked patch as the account's values, with all live effects; throws when it did not reach the disk. */
+  /** Saves a validated patch from the account and applies its live effects. Throws if the save failed. */
   adopt: (clean: UnknownRecord) => unknown;
   /** This account's preferences were read on this computer before. */
   wasSynced: () => boolean;
@@ -50,22 +50,22 @@ export type Uploaded = { ok: true; sent: string[] } | (SyncFailure & { sent: [] 
 export type Pulled = { ok: true; adopted: string[]; kept?: string[] } | SyncFailure;
 
 export interface CloudPrefs {
-  /** For keys whose value the user really changed. Answers whether an upload was scheduled. */
+  /** Records keys that the user changed. Returns whether an upload was scheduled. */
   noteChange(keys: Iterable<string>): boolean;
   flush(): Promise<Uploaded>;
   pull(): Promise<Pulled>;
-  /** One upload of what is pending, bounded; nothing is forgotten. */
+  /** Tries one upload of the pending keys, with a timeout. Keys that fail stay pending. */
   settle(options?: { timeoutMs?: number }): Promise<Uploaded>;
-  /** That, and then `reset`. */
+  /** Runs `settle`, then `reset`. */
   signOut(options?: { timeoutMs?: number }): Promise<Uploaded>;
-  /** Another account, or none: what was asked for the last one is dropped when it answers. */
+  /** Call when the account changes. Responses for the previous account are dropped. */
   reset(): void;
   pending(): string[];
 }
 
 export function createCloudPrefs(deps: CloudPrefsDeps): CloudPrefs {
   const { baseline, clock } = deps;
-  /** Key to the number of its last change, which tells a change made during an upload. */
+  /** Maps each key to the number of its last change, to detect changes made during an upload. */
   const pending = new Map<string, number>();
   let changes = 0;
   let identity = 0;
@@ -91,7 +91,7 @@ export function createCloudPrefs(deps: CloudPrefsDeps): CloudPrefs {
     const isIn = signedIn();
     const values = projectCloudPrefs(settings, synced);
     for (const key of synced) {
-      // A profile written while signed out is nobody's to send.
+      // Profile changes made while signed out belong to no account.
       if (isIn || !deps.accountScoped(key)) attempt(() => baseline.pick(key, values[key]));
       if (isIn) mark(key);
     }
@@ -165,7 +165,7 @@ export function createCloudPrefs(deps: CloudPrefsDeps): CloudPrefs {
       return failureOf(error);
     }
     if (own !== identity) return failure(401, "signed_out");
-    // An upload has overtaken this answer, whose older values would now pass for another computer's news.
+    // An upload completed meanwhile, so this response is stale and would undo it.
     if (landedBefore !== uploadsLanded) return pull();
     const settings = read();
     if (!settings) {
@@ -179,7 +179,7 @@ export function createCloudPrefs(deps: CloudPrefsDeps): CloudPrefs {
       try {
         await deps.adopt(clean);
       } catch {
-        readAgainLater(); // until this account's first read has landed, nothing of it goes up
+        readAgainLater(); // Nothing is uploaded until this account's first read has succeeded.
         return failure(0, "adopt_failed");
       }
       if (own !== identity) return failure(401, "signed_out");
@@ -198,7 +198,7 @@ export function createCloudPrefs(deps: CloudPrefsDeps): CloudPrefs {
     return { ok: true, adopted, ...(kept.length > 0 && { kept }) };
   }
 
-  /** Whose value counts, key by key. What counts here becomes pending. */
+  /** Decides per key whether the local or the remote value wins. Local winners become pending. */
   function compare(theirs: UnknownRecord, settings: object) {
     const isFirstRead = attempt(deps.wasSynced) !== true;
     const adopt = projectCloudPrefs(theirs);

@@ -1,13 +1,13 @@
 /**
- * NAME     cloud-projection: the part of the settings that may travel with an account
- * PURPOSE  no secret, no folder, no consent and no e-mail address ever leaves this computer with the preferences
- * SCOPE    CLOUD_PREF_KEYS, projectCloudPrefs, keepUnsendable; for the account's preference sync
- * NOTES    the table is closed. Agent Mode is not in it: what one computer may do is never granted from another.
+ * NAME     cloud-projection: selects the settings that may sync with an account
+ * PURPOSE  No secret, folder, consent or e-mail address is uploaded with the preferences.
+ * SCOPE    CLOUD_PREF_KEYS, projectCloudPrefs and keepUnsendable, for preference sync.
+ * NOTES    The table is an allow-list. Agent Mode is excluded: one computer must not grant permissions to another.
  */
 import type { StoredSettings } from "#bridge/types/settings.ts";
 import { isRecord, type UnknownRecord } from "#main/shared/values.ts";
 
-/** "whole", or the fields that travel. */
+/** "whole", or the fields that sync. */
 const TABLE = new Map<keyof StoredSettings, "whole" | readonly string[]>([
   ["account", ["firstName", "lastName", "role", "company", "avatar"]],
   ["userName", "whole"],
@@ -55,8 +55,8 @@ export function projectCloudPrefs(
 }
 
 /**
- * Takes out of an account's preferences what must not replace a text here that cannot be sent: the account never saw it,
- * so its own is older.
+ * Removes incoming values whose local text cannot be uploaded. The account never received that text, so its own is
+ * older.
  */
 export function keepUnsendable(incoming: UnknownRecord, settings: UnknownRecord): void {
   for (const key of Object.keys(incoming)) {
@@ -73,7 +73,9 @@ function isSendable(value: unknown): boolean {
   return value !== undefined && value !== null && !isUnsendable(value);
 }
 
-/** A NUL or half a character: the gateway refuses such text, and with it every other change that waits. */
+/**
+ * True for text with a NUL or a lone surrogate. The gateway would refuse it together with all other pending changes.
+ */
 function isUnsendable(value: unknown): boolean {
   return typeof value === "string" && /[\0\p{Surrogate}]/u.test(value);
 }

@@ -1,9 +1,8 @@
 /**
- * NAME     defaults: what every setting is before the user touches it, and the words a closed setting may hold
- * PURPOSE  a first run, a missing key and a broken value all land on the same answer
- * SCOPE    DEFAULTS, the value lists; typedSettings, which makes a checked record of what a file holds
- * NOTES    reading checks kinds and closed sets only, never lengths: a text that a later build would refuse to save is
- *          still the user's text
+ * NAME     defaults: default values and allowed values of all settings
+ * PURPOSE  A first run, a missing key and an invalid value all yield the same default.
+ * SCOPE    DEFAULTS, the value lists, and typedSettings, which validates a file's contents.
+ * NOTES    Reading checks types and closed sets but not lengths, so existing user text is never dropped.
  */
 import type {
   CleanupLevel,
@@ -160,19 +159,19 @@ export const DEFAULTS: StoredSettings = deepFreeze({
   autoDownloadModels: false,
   collectTraining: false,
 
-  // A file that was never without these defaults has nothing to be changed once.
+  // A new file already has the current defaults and needs no migration.
   cuaDefaults: CUA_DEFAULTS_VERSION,
   cuesReset: CUES_RESET_VERSION,
 });
 
 // ---- from what a file holds to a checked record ---------------------------------------------------------------------
 
-/** Answers undefined for a value it cannot take. */
+/** Returns undefined for an invalid value. */
 type Reader<T> = (value: unknown) => T | undefined;
 type Readers<T> = { [K in keyof T]-?: Reader<NonNullable<T[K]> | Extract<T[K], null>> };
 
 const flag: Reader<boolean> = (value) => (typeof value === "boolean" ? value : undefined);
-/** What lets him listen, act or move about: anything but a plain yes is a no. */
+/** For settings that let Moxel listen, act or move: only `true` enables them. */
 const consent: Reader<boolean> = (value) => (value === undefined ? undefined : value === true);
 const text: Reader<string> = (value) => (typeof value === "string" ? value : undefined);
 const number: Reader<number> = (value) => (Number.isFinite(value) ? Number(value) : undefined);
@@ -195,7 +194,7 @@ function recordOf<T>(read: Reader<T>): Reader<Record<string, T>> {
   };
 }
 
-/** A family keeps what it does not know: a newer build's fields are not this one's to drop. */
+/** Unknown fields are preserved, because they may belong to a newer build. */
 function family<T extends object>(usual: T, readers: Readers<T>): Reader<T> {
   return (value) => {
     if (!isRecord(value)) return undefined;
@@ -336,7 +335,7 @@ const SETTINGS = family(DEFAULTS, {
   cuesReset: number,
 });
 
-/** A value of the wrong kind gives way to its default, alone. */
+/** Replaces each value of the wrong type with its default. */
 export function typedSettings(read: UnknownRecord): StoredSettings {
   return SETTINGS(read) ?? DEFAULTS;
 }

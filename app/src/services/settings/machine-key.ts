@@ -1,7 +1,7 @@
 /**
- * NAME     machine-key: the key that this computer's settings files are sealed with
- * PURPOSE  a copied settings file opens nowhere else, and a launch that cannot read the machine id loses nothing
- * SCOPE    createMachineKey, for the sealed files; deriveKey
+ * NAME     machine-key: the key that seals this computer's settings files
+ * PURPOSE  A copied settings file cannot be opened elsewhere, and a launch without the machine id loses nothing.
+ * SCOPE    createMachineKey (for the sealed files), deriveKey.
  * NOTES    Without the id, macOS and development runs use a key made from the host name; a packaged build on Windows waits.
  */
 import { hkdfSync } from "node:crypto";
@@ -9,7 +9,7 @@ import { attempt } from "#main/shared/errors.ts";
 import type { Clock } from "#main/shared/clock.ts";
 import { PERSISTED } from "#main/shared/persisted-constants.ts";
 
-/** How long a missing machine id is not asked for again; a read can hold the loop for seconds. */
+/** Retry interval for a missing machine id. A read can block for seconds. */
 export const KEY_RETRY_MS = 15_000;
 
 export interface MachineKeyDeps {
@@ -24,7 +24,7 @@ export interface MachineKeyDeps {
 
 export interface HeldKey {
   key: Buffer;
-  /** Made from the host name, since the machine id does not read now. */
+  /** True if derived from the host name because the machine id is unreadable. */
   fallback: boolean;
 }
 
@@ -32,7 +32,7 @@ export interface MachineKey {
   /** Whether this system seals its settings at all. */
   readonly seals: boolean;
   now(): HeldKey | null;
-  /** What a file may have been sealed with in a launch without the id. */
+  /** The fallback key, which a launch without the machine id may have used. */
   hostKey(): Buffer | null;
 }
 

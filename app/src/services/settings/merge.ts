@@ -1,8 +1,8 @@
 /**
- * NAME     merge: one settings record laid over another
- * PURPOSE  a patch or an old file names single switches of a family and leaves the rest as they are
- * SCOPE    mergeSettings, by the files' reader and the store
- * NOTES    one level deep and no deeper: a patch that names `video.story` replaces the whole story
+ * NAME     merge: merges one settings record over another
+ * PURPOSE  A patch or an old file can set single fields of a family without affecting the rest.
+ * SCOPE    mergeSettings, used by the file reader and the store.
+ * NOTES    Merges one level deep only: a patch with `video.story` replaces the whole story.
  */
 import { isRecord, type UnknownRecord } from "#main/shared/values.ts";
 

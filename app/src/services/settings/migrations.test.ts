@@ -4,7 +4,7 @@ import { parseSettingsBody } from "./sealed-file.ts";
 const marks = { cuaDefaults: 2, cuesReset: 1 };
 test.each([
   {
-    said: "a retired chord is given back, one of the user's own stays",
+    said: "unbinds a retired default chord and keeps a custom one",
     file: {
       ...marks,
       keybindings: { say: "CommandOrControl+Shift+S", recap: "Cmd+Alt+R", draw: "Cmd+D" },
@@ -17,12 +17,12 @@ test.each([
     read: { ...marks, cua: { computerUse: true, background: true, pointer: false } },
   },
   {
-    said: "an off chosen afterwards stays, also beside a marker saved as text",
+    said: "keeps a later opt-out, even with the marker saved as text",
     file: { cuaDefaults: "2", cuesReset: 1, cua: { computerUse: false } },
     read: { cuaDefaults: "2", cuesReset: 1, cua: { computerUse: false } },
   },
   {
-    said: "live cues go back to off once, what hangs on them stays",
+    said: "resets live cues to off once and keeps their dependent settings",
     file: { cuaDefaults: 2, meetingCues: true, meetingCueVision: true },
     read: { ...marks, meetingCues: false, meetingCueVision: true },
   },

@@ -1,8 +1,8 @@
 /**
- * NAME     migrations: what is changed once in a settings file of an earlier build
- * PURPOSE  a retired chord is given back to other apps, and a changed default reaches those who never chose
- * SCOPE    run by the reader of settings files before anybody sees the values; isRetiredAction also for the shortcuts
- * NOTES    each is safe to run again. What they change reaches the disk with the next save.
+ * NAME     migrations: one-time migrations of settings files from earlier builds
+ * PURPOSE  Releases retired shortcuts and applies changed defaults to users who never chose a value.
+ * SCOPE    Run by the settings file reader before the values are used. The shortcuts also use isRetiredAction.
+ * NOTES    Each migration is idempotent. Changes reach the disk with the next save.
  */
 import { isRecord, type UnknownRecord } from "#main/shared/values.ts";
 
@@ -22,7 +22,7 @@ export function isRetiredAction(action: string): boolean {
   return RETIRED_KEYBINDINGS.has(action);
 }
 
-/** Unbinds a retired action that still holds its first chord, in place; any other chord is the user's own. */
+/** Unbinds, in place, retired actions that still have their default chord. Custom chords are kept. */
 export function migrateRetiredKeybindings<T>(raw: T): T {
   const bindings = isRecord(raw) ? raw["keybindings"] : null;
   if (!isRecord(bindings)) return raw;
@@ -56,7 +56,7 @@ export function migrateCuaDefaults(settings: UnknownRecord): {
 
 export const CUES_RESET_VERSION = 1;
 
-/** Earlier files may hold an on that nobody chose. */
+/** Earlier builds may have enabled live cues without the user choosing to. */
 export function migrateCuesReset(settings: UnknownRecord): {
   settings: UnknownRecord;
   changed: boolean;

@@ -1,8 +1,8 @@
 /**
- * NAME     namespaces: one folder for each account on this computer, and which of them is in use
- * PURPOSE  two people who share a computer never read or write each other's things
- * SCOPE    keyFor, validKey, dirOf, wipe, readIndex, writeIndex; `root` is always the `accounts` folder
- * NOTES    a folder is named by a keyed hash, so the disk does not tell who has an account. Signed out is `local`.
+ * NAME     namespaces: per-account folders and the index of the current one
+ * PURPOSE  Users who share a computer never read or write each other's data.
+ * SCOPE    keyFor, validKey, dirOf, wipe, readIndex, writeIndex. `root` is always the `accounts` folder.
+ * NOTES    Folder names are keyed hashes, so the disk does not reveal who has an account. Signed out is `local`.
  */
 import { createHmac } from "node:crypto";
 import { chmodSync, mkdirSync, readFileSync, rmSync } from "node:fs";
@@ -21,18 +21,18 @@ const UUID = /^[0-9a-f]{8}-[0-9a-f]{4}-[0-9a-f]{4}-[0-9a-f]{4}-[0-9a-f]{12}$/i;
 
 export interface AccountsIndex {
   current: string | null;
-  /** What was saved before there were account folders has found its account. */
+  /** True once pre-account data has been moved to an account. */
   migrated: boolean;
-  /** The one account that is still owed it. */
+  /** The account that a postponed move is reserved for. */
   owedTo?: string;
 }
 
 export interface AccountsIndexRead extends AccountsIndex {
-  /** It is there but cannot be read now: decide nothing from this answer. */
+  /** The index exists but cannot be read now. Do not act on the other fields. */
   unreadable?: true;
 }
 
-/** null for a secret or an id that names no folder. */
+/** Returns null for an invalid secret or account id. */
 export function keyFor(secret: Uint8Array | null, accountId: string | null): string | null {
   if (!secret || secret.length < 32 || !accountId || !UUID.test(accountId)) return null;
   const named = PERSISTED.accountFolderLabel + accountId.toLowerCase();
@@ -62,7 +62,7 @@ export function readIndex(root: string): AccountsIndexRead {
   return { current, migrated, ...(owedTo && !migrated ? { owedTo } : {}) };
 }
 
-/** Throws what the disk said; the old index then stands. */
+/** Throws on a disk error, leaving the old index intact. */
 export function writeIndex(root: string, { current, migrated, owedTo }: AccountsIndex): void {
   privateFolder(root);
   const index = {

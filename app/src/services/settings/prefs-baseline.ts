@@ -1,9 +1,9 @@
 /**
- * NAME     prefs-baseline: which values this computer and an account last agreed on, and what was picked here since
- * PURPOSE  a value that the user picked here is never undone by the account's older one, not even after a restart
- * SCOPE    createPrefsBaseline for the account's preference sync; dropBaseline and dropLostBaseline when a settings file is
- *          gone or was set aside
- * NOTES    salted fingerprints only: no value and no account is written down. Every failure is "no record".
+ * NAME     prefs-baseline: records the values last agreed with an account, and local changes since
+ * PURPOSE  The account's older value must not overwrite a local change, even after a restart.
+ * SCOPE    createPrefsBaseline for preference sync; dropBaseline and dropLostBaseline when a settings file is removed
+ *          or set aside.
+ * NOTES    Stores salted fingerprints only, no values or account ids. Any failure reads as "no record".
  */
 import { randomBytes } from "node:crypto";
 import { existsSync, readFileSync, rmSync } from "node:fs";
@@ -13,20 +13,20 @@ import { isRecord, parseRecord, sha256 } from "#main/shared/values.ts";
 import { writeFileAtomicSync } from "#main/shared/files.ts";
 
 export const FILE_NAME = "prefs-synced.json";
-/** In an account's folder: its preferences were read on this computer. */
+/** Marker file in an account's folder: its preferences have been read on this computer. */
 export const SYNCED_MARK = "synced";
 
 /**
- * picked: chosen here, and owed to this account. agreed, changed: against what it was agreed with this account. other:
- * the record belongs to another account.
+ * picked: changed locally and not yet uploaded to this account. agreed, changed: equal to or different from the value
+ * last agreed with it. other: the record belongs to another account.
  */
 export type BaselineState = "picked" | "agreed" | "changed" | "other";
 
 export interface PrefsBaseline {
   state(key: string, value: unknown): BaselineState | null;
-  /** The signed-in account has these values now, too. */
+  /** Records that the signed-in account now has these values. */
   agree(values: Iterable<readonly [key: string, value: unknown]>): void;
-  /** Signed out, it is owed to the account last named in the file. */
+  /** Records a local change. When signed out, it is attributed to the last account in the file. */
   pick(key: string, value: unknown): void;
 }
 
@@ -125,8 +125,8 @@ export function createPrefsBaseline(deps: PrefsBaselineDeps): PrefsBaseline {
 }
 
 /**
- * The settings in this file are gone, and defaults stand in for them. Against the old record those would read as the
- * user's own changes, and blank what the account has.
+ * Call when a settings file has been replaced by defaults. Against the old baseline the defaults would look like
+ * local changes and blank the account's values.
  */
 export function dropBaseline(settingsFile: string): void {
   const folder = dirname(settingsFile);
@@ -134,7 +134,7 @@ export function dropBaseline(settingsFile: string): void {
     attempt(() => rmSync(join(folder, name), { force: true }));
 }
 
-/** For a settings file that somebody removed while nobody looked. Without a record there was never one to lose. */
+/** Drops the baseline if its settings file was removed while the app was not using it. */
 export function dropLostBaseline(settingsFile: string): void {
   const wasAgreed = existsSync(join(dirname(settingsFile), FILE_NAME));
   if (wasAgreed && !existsSync(settingsFile)) dropBaseline(settingsFile);
@@ -170,7 +170,7 @@ function fingerprint(salt: string, key: string, value: unknown): string {
   return sha256(`${salt}\n${key}\n${JSON.stringify(value ?? null)}`);
 }
 
-/** Tells whose a record is without naming the account. */
+/** Identifies a record's account without storing its key. */
 function tagOf(salt: string, account: string): string {
   return sha256(`${salt}\n\u0000account\n${account}`);
 }

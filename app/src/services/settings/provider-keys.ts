@@ -1,8 +1,8 @@
 /**
- * NAME     provider-keys: the developer's own model and voice keys
- * PURPOSE  they are sealed by the operating system, never enter the settings file and never reach a page
- * SCOPE    createProviderKeys, inside the settings store; development runs only
- * NOTES    keys that cannot be sealed live as long as the process
+ * NAME     provider-keys: the developer's own model and voice API keys
+ * PURPOSE  The keys are sealed by the operating system and never enter the settings file or reach a page.
+ * SCOPE    createProviderKeys, used by the settings store in development runs only.
+ * NOTES    Keys that cannot be saved stay in memory. A failed read is never cached or saved over.
  */
 import { readFileSync, renameSync } from "node:fs";
 import { defaultSealer } from "#main/services/security/vault.ts";
@@ -14,7 +14,7 @@ import type { SecureStore } from "#main/shell/contract.ts";
 
 const log = createLog("app");
 
-/** Vendors the app no longer speaks to; their keys leave the disk too. */
+/** Vendors that are no longer supported. Their keys are removed from the file. */
 export const RETIRED_KEYS = ["deepgram", "elevenlabs"];
 
 export type KeysSaveError = "no-secure-storage" | "write-failed";
@@ -22,9 +22,9 @@ export type KeysSaveError = "no-secure-storage" | "write-failed";
 export interface ProviderKeys {
   /** Only those that are set. */
   all(): Record<string, string>;
-  /** False while the secure store is not up: the next read may know more. */
+  /** False until the file has been read successfully. */
   known(): boolean;
-  /** null removes a key; an empty text, as of a field nobody touched, leaves it. */
+  /** null removes a key. An empty string, as from an untouched field, leaves it unchanged. */
   change(patch: unknown): KeysSaveError | null;
 }
 
@@ -83,7 +83,7 @@ export function createProviderKeys(o: {
       if (found === "unreadable") throw new Error("the keys file could not be read");
       const keys = withUnsaved(found === "broken" ? (onDisk ?? new Map()) : found);
       for (const name of RETIRED_KEYS) keys.delete(name);
-      // What does not open may open again one day: it is moved, never written over.
+      // A file that does not decrypt may do so later, so move it aside instead of overwriting it.
       if (found === "broken") renameSync(o.file, `${o.file}.corrupt-${o.now()}`);
       writeFileAtomicSync(o.file, sealer.seal(JSON.stringify(Object.fromEntries(keys))));
       onDisk = keys;

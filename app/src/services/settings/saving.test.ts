@@ -19,7 +19,7 @@ interface Round {
   kept: boolean;
 }
 
-/** All that it told until its end; after `killAfter` rounds it is killed somewhere in the next. */
+/** Collects the child's reports until it exits. Kills it during the round after `killAfter`. */
 async function roundsOf(child: ChildProcess, killAfter = Infinity): Promise<Round[]> {
   const told: Round[] = [];
   if (!child.stdout) throw new Error("it tells nothing");
@@ -38,7 +38,7 @@ function whatIsThere() {
   return { settings, secret: secret.ok ? Number(secret.value) : secret.reason };
 }
 
-test("killed at random through some hundred saves, it loses at most the one under way", async () => {
+test("loses at most the save in progress when killed at random", async () => {
   const child = await program();
   let last = 0;
   let saves = 0;
@@ -61,7 +61,7 @@ test("killed at random through some hundred saves, it loses at most the one unde
   expect(files.filter((name) => name.includes(".corrupt-"))).toEqual([]);
 });
 
-test("where the disk takes only part of a file, the old one stays and the save says so", async () => {
+test("keeps the old file and reports an error when the disk takes only part of a write", async () => {
   const child = await program();
   // Rounds of one, two and three times 150 kB against files of at most some 500 kB.
   const script = `ulimit -f ${process.platform === "linux" ? 1000 : 500}; exec node "$@"`;

@@ -1,8 +1,8 @@
 /**
- * NAME     sealed-file: reads and writes one settings file, sealed for this computer
- * PURPOSE  what is there but cannot be opened now is never written over, and what is broken is set aside whole
- * SCOPE    createSealedFiles, under the settings store for the device's file and each account's profile
- * NOTES    sealed on macOS and Windows (AES-256-GCM, {v, n, c, t}), plain JSON elsewhere
+ * NAME     sealed-file: reads and writes a settings file, sealed for this computer
+ * PURPOSE  A file that cannot be opened now is never overwritten, and a damaged file is set aside intact.
+ * SCOPE    createSealedFiles, used by the settings store for the device file and each account's profile.
+ * NOTES    Sealed on macOS and Windows (AES-256-GCM, {v, n, c, t}); plain JSON elsewhere.
  */
 import { readFileSync, renameSync } from "node:fs";
 import { decrypt, encrypt, isWellFormed, type Sealed } from "#main/services/security/aes-gcm.ts";
@@ -20,7 +20,7 @@ const log = createLog("app");
 /** Settings of features that are gone. */
 export const RETIRED_SETTINGS = ["relay", "relayUrl", "relayToken", "ottervale"];
 export const RETIRED_KEYBINDING_ACTIONS = ["toggleMoxel"];
-/** How a read or save went; earlier builds wrote them into the file. */
+/** Status flags of a read or save. Earlier builds wrote them into the file. */
 const RUNTIME_MARKS = [
   "_keyUnavailable",
   "_unreadable",
@@ -30,7 +30,7 @@ const RUNTIME_MARKS = [
   "providerFellBack",
 ];
 
-/** While the user's own choices cannot be read, nothing acts, listens or reads the screen on its own, or greets a stranger. */
+/** Overrides while the user's settings are unreadable: nothing acts, listens, reads the screen or greets on its own. */
 const NO_KEY_SAFE: UnknownRecord = {
   cua: { enabled: false, computerUse: false, pointer: false, background: false },
   voice: { enabled: false },
@@ -44,20 +44,20 @@ const NO_KEY_SAFE: UnknownRecord = {
 export interface FileRead {
   values: UnknownRecord;
   /**
-   * no-key: sealed, and no key here yet. unreadable: there, but it could not be read, or it is broken and could not be set
-   * aside. Both hold stand-ins that must not be saved. corrupt: it was broken and lies beside its place now.
+   * no-key: sealed, and the key is not available yet. unreadable: could not be read, or damaged and could not be set
+   * aside. Both return placeholders that must not be saved. corrupt: damaged and now set aside.
    */
   trouble: null | "no-key" | "unreadable" | "corrupt";
 }
 
 export interface SealedFilesDeps extends MachineKeyDeps {
   clock: Pick<Clock, "now" | "monotonic">;
-  /** Why the machine id did not read, in words for the panic log. */
+  /** Why the machine id could not be read, for the panic log. */
   whyNoId(): string | null;
-  /** A broken file was kept under the second name. */
+  /** Called after a damaged file has been renamed to `keptAs`. */
   onSetAside(file: string, keptAs: string): void;
   /** A file that this process has read or written no longer exists. Called before any save recreates it. */
-  onRemoved(file: string): void;
+  onRemoved?(file: string): void;
   write?: (path: string, text: string) => void;
 }
 
@@ -97,7 +97,7 @@ export function createSealedFiles(deps: SealedFilesDeps): SealedFiles {
     if (!held) return { state: "no-key", why: null };
     const opened = decrypt(envelope, held.key) ?? openAsHost(envelope, held.fallback);
     if (opened) return { state: "opened", text: opened.toString("utf8") };
-    // Most likely sealed with the id, which only does not read now.
+    // Most likely sealed with the machine id, which is only temporarily unreadable.
     if (held.fallback && isWellFormed(envelope))
       return { state: "no-key", why: "machine id unreadable" };
     return { state: "broken" };
@@ -116,7 +116,7 @@ export function createSealedFiles(deps: SealedFilesDeps): SealedFiles {
       const code = errorCode(error);
       if (code !== "ENOENT")
         return keyUnavailable(fallback, "unreadable", `unreadable ${code || "error"}`);
-      if (existing.delete(file)) deps.onRemoved(file);
+      if (existing.delete(file)) deps.onRemoved?.(file);
       return { values: copyOf(fallback), trouble: null };
     }
     existing.add(file);
@@ -145,7 +145,7 @@ export function createSealedFiles(deps: SealedFilesDeps): SealedFiles {
       if (usual === undefined) continue;
       values[key] = isRecord(usual) && isRecord(safe) ? { ...usual, ...safe } : safe;
     }
-    values["onboardingDone"] = true; // the file proves that somebody has set the app up
+    values["onboardingDone"] = true; // The file proves that setup was completed.
     if (!toldNoKey) {
       toldNoKey = true;
       deps.panic(`settings-key: no key yet (${why ?? deps.whyNoId() ?? "unknown"})`);
@@ -153,7 +153,7 @@ export function createSealedFiles(deps: SealedFilesDeps): SealedFiles {
     return { values, trouble };
   }
 
-  /** A broken file that cannot be moved stays where it is, and nothing may be saved over it. */
+  /** A damaged file that cannot be moved is reported as unreadable, so that it is not overwritten. */
   function corruptFallback(file: string, fallback: object, why: string): FileRead {
     const keptAs = `${file}.corrupt-${deps.clock.now()}`;
     try {
@@ -194,7 +194,7 @@ export function createSealedFiles(deps: SealedFilesDeps): SealedFiles {
 
 // ---- what a file holds ----------------------------------------------------------------------------------------------
 
-/** The settings in a file's text, brought up to date; null when it holds none. */
+/** Parses and migrates a file's text. Returns null if it is not a JSON object. */
 export function parseSettingsBody(text: string): UnknownRecord | null {
   const parsed = parseRecord(text);
   if (!parsed) return null;

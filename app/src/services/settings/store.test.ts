@@ -20,7 +20,7 @@ const file = () => folder("user-data", "settings.json");
 const open = (over: Partial<SettingsStoreDeps> = {}) =>
   createSettingsStore(testSettingsDeps(folder(), over));
 
-test("what is saved is sealed on the disk and there after a restart, with every default beside it", () => {
+test("saves settings sealed, and reads them back with defaults after a restart", () => {
   expect(open().getSettings()).toMatchObject({ onboardingDone: false, moxelSkin: "turquoise" });
   const saved = open().setSettings({ moxelSkin: "coral", cua: { pointer: true } });
   expect(saved).toMatchObject({ moxelSkin: "coral", cua: { ...DEFAULTS.cua, pointer: true } });
@@ -29,7 +29,7 @@ test("what is saved is sealed on the disk and there after a restart, with every 
   expect(open().getSettings()).toEqual(saved);
 });
 
-test("a patch changes the named fields of a family and replaces what lies deeper", () => {
+test("a patch merges the named fields of a family and replaces deeper values", () => {
   const store = open({ platform: "linux" });
   store.setSettings({
     models: { openai: { fast: "a" }, anthropic: { smart: "b" } },
@@ -71,7 +71,7 @@ test("a development run on Windows keeps its settings without a machine id", () 
   expect(open({ platform: "win32" }).getSettings().moxelSkin).toBe("coral");
 });
 
-test("a Mac whose id does not read seals with its host name, and both kinds of file open later", () => {
+test("falls back to the host name on a Mac without a machine id, and opens both kinds of file later", () => {
   open({ readMachineId: () => null }).setSettings({ moxelSkin: "coral" });
   expect(open().getSettings().moxelSkin).toBe("coral");
   open().setSettings({ moxelSkin: "white" });
@@ -96,14 +96,14 @@ test.each([
     harm: () => readFileSync(file(), "utf8").replace('"c":', '"b":'),
   },
   { said: "another version", harm: () => JSON.stringify({ ...envelope(), v: 2 }) },
-])("a broken file ($said) is set aside whole, and the app hears of it", ({ harm }) => {
+])("sets a damaged file ($said) aside intact and reports it", ({ harm }) => {
   open().setSettings({ moxelSkin: "coral" });
   writeFileSync(file(), harm());
   const broken = readFileSync(file(), "utf8");
   const onSetAside = vi.fn<SettingsStoreDeps["onSetAside"]>();
   const store = open({ onSetAside });
   expect(store.getSettings()).toMatchObject({ _corrupt: true, moxelSkin: "turquoise" });
-  store.useAccountNamespace("local"); // start-up goes on, and still has to know that these only stand in
+  store.useAccountNamespace("local"); // The corrupt flag must survive the rest of start-up.
   expect(store.getSettings()._corrupt).toBe(true);
   store.setSettings({ moxelSkin: "white" });
   const keptAs = onSetAside.mock.calls[0]?.[1] ?? "";
@@ -122,7 +122,7 @@ test("a file sealed on another computer is set aside, not written over", () => {
   expect(kept.map((name) => readFileSync(folder("user-data", name)))).toEqual([foreign]);
 });
 
-test("a file that cannot be read stands in with safe values and refuses every save", () => {
+test("returns safe values for an unreadable file and refuses every save", () => {
   mkdirSync(file(), { recursive: true }); // a folder in its place: there, and not readable as a file
   const store = open();
   expect(store.getSettings()).toMatchObject({
@@ -141,7 +141,7 @@ test("a broken file that cannot be set aside is not written over either", () => 
   expect(readFileSync(file(), "utf8")).toBe("broken");
 });
 
-test("a disk that refuses leaves the old file, and the answer tells what is stored", () => {
+test("keeps the old file on a write error and returns the stored values", () => {
   open().setSettings({ moxelSkin: "coral" });
   const write = () => {
     throw new Error("ENOSPC: no space left on device");
@@ -201,7 +201,7 @@ test("a failed read of the keys file is neither cached nor saved over", () => {
   expect(open().getSettings().apiKeys).toEqual(both);
 });
 
-test("keys that do not open are kept beside the new ones; without a secure store they last as long as the app", () => {
+test("sets undecryptable keys aside, and keeps keys in memory without a secure store", () => {
   open().setSettings({ apiKeys: { openai: "sk-old" } });
   open({ secureStore: createTestSecureStore("eve") }).setSettings({
     apiKeys: { openai: "sk-new" },

@@ -1,8 +1,9 @@
 /**
- * NAME     store: the one reader and writer of the user's settings
- * PURPOSE  what was set is there tomorrow, and a failed read or save never costs anything that is on the disk
- * SCOPE    createSettingsStore, made once by the composition root
- * NOTES    answers marks instead of throwing. Read on every turn, so everything that can be made once is kept.
+ * NAME     store: the only reader and writer of the user's settings
+ * PURPOSE  Settings persist, and a failed read or save never destroys what is on disk.
+ * SCOPE    createSettingsStore, created once by the composition root.
+ * NOTES    Reports failures as flags on the result instead of throwing. Reads are cached, because every turn makes
+ *          one.
  */
 import { join } from "node:path";
 import type { PublicSettings, Settings } from "#bridge/types/settings.ts";
@@ -17,7 +18,7 @@ import type { SettingsPatch, SettingsStore } from "./types.ts";
 
 export const SETTINGS_FILE = "settings.json";
 const KEYS_FILE = "app-keys.enc";
-/** Shared by every build of a developer's computer, whatever its data folder is called. */
+/** Shared by all builds on a developer's computer, regardless of their data folder. */
 const KEYS_FOLDER = "Ottervale";
 const PACKAGED_PROVIDER = "managed";
 const KEYLESS_PROVIDER = "claude-code";
@@ -49,7 +50,7 @@ export function createSettingsStore(deps: SettingsStoreDeps): WholeSettingsStore
   });
   let ready: Settings | null = null;
   let pending = false;
-  /** Until the next save: a later read finds no file at all, and would take the defaults for the user's own. */
+  /** Stays true until the next save. Later reads find no file and would otherwise look like a first run. */
   let wasSetAside = false;
 
   function read(): Settings {
@@ -111,7 +112,7 @@ export function createSettingsStore(deps: SettingsStoreDeps): WholeSettingsStore
     getKeysStatus,
     getSettingsPublic(): PublicSettings {
       const { apiKeys: _keys, stt, ...shown } = getSettings();
-      const { token: _token, ...shownStt } = stt; // a developer's own, as secret as a key
+      const { token: _token, ...shownStt } = stt; // A developer's token, as secret as an API key.
       return { ...shown, stt: shownStt, keysStatus: getKeysStatus() };
     },
     keyPending: () => pending,
@@ -132,7 +133,7 @@ function isStandIn({ trouble }: FileRead): boolean {
   return trouble === "no-key" || trouble === "unreadable";
 }
 
-/** The signed-in account is the only model route of what users install. */
+/** Packaged builds reach models only through the signed-in account. */
 function asPackaged(settings: Settings): Settings {
   const stored = settings.provider;
   settings.provider = PACKAGED_PROVIDER;

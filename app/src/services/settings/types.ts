@@ -1,7 +1,7 @@
 /**
- * NAME     types: the settings store as its callers see it
- * PURPOSE  everybody reads settings whole and changes only the keys they mean to change
- * SCOPE    SettingsStore, SettingsPatch, and the settings' own types for the main process
+ * NAME     types: the settings store's public types
+ * PURPOSE  Callers read all settings and patch only the keys that they change.
+ * SCOPE    SettingsStore, SettingsPatch and the settings types for the main process.
  */
 import type { PublicSettings, Settings, StoredSettings } from "#bridge/types/settings.ts";
 
@@ -19,11 +19,14 @@ type PatchOf<T> = T extends unknown[] | string | number | boolean ? T : Partial<
 export interface SettingsStore {
   /** A fresh record at every call; what is nested in it belongs to the store and is read-only. */
   getSettings(): Settings;
-  /** Merges the patch, saves it and answers what is stored now; a failed save is marked, never thrown. */
+  /**
+   * Merges and saves the patch, and returns the stored settings. A failed save is flagged on the result, never
+   * thrown.
+   */
   setSettings(patch: SettingsPatch): Settings;
   getSettingsPublic(): PublicSettings;
   getKeysStatus(): Record<string, true>;
-  /** True when the last read found a sealed file and no key for it yet. Ask it right after `getSettings`. */
+  /** True if the last read found a file that it could not open yet. Call it right after `getSettings`. */
   keyPending(): boolean;
   /** The current account's own folder, made when absent; null when none is current. */
   currentAccountDir(): string | null;

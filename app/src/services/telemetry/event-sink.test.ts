@@ -20,7 +20,7 @@ beforeEach(() => {
 });
 afterEach(() => rmSync(folder, { recursive: true, force: true }));
 
-test("nothing is written before somebody turns it on, nor under a misspelt name", () => {
+test("writes nothing while disabled or for an unknown event name", () => {
   const rootDir = join(folder, "telemetry");
   const sink = new TelemetrySink({ userDataDir: folder });
   expect(sink.capture("app_opened")).toEqual({ ok: false, reason: "disabled" });
@@ -31,7 +31,7 @@ test("nothing is written before somebody turns it on, nor under a misspelt name"
   expect(existsSync(rootDir)).toBe(true);
 });
 
-test("an event carries the trail that led to it, and the next one does not", () => {
+test("attaches breadcrumbs to the next event only", () => {
   const sink = new TelemetrySink({ enabled: true, rootDir: folder, now });
   for (let step = 1; step <= 33; step += 1) sink.breadcrumb("", `${step} ${"x".repeat(300)}`);
   sink.capture("agent_run", { steps: 3 });
@@ -43,7 +43,7 @@ test("an event carries the trail that led to it, and the next one does not", () 
   expect(second).toMatchObject({ properties: {}, breadcrumbs: [] });
 });
 
-test("each day has its file; a damaged line costs itself, a purge the events alone", () => {
+test("writes one file per day, skips damaged lines and purges only event files", () => {
   const sink = new TelemetrySink({ enabled: true, rootDir: folder, now });
   sink.capture("app_opened");
   time += 60_000;

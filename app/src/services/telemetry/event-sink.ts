@@ -1,8 +1,8 @@
 /**
- * NAME     event-sink: records named events in files on this computer, once somebody turns it on
- * PURPOSE  the user can see what was recorded, and delete it; nothing is ever sent
- * SCOPE    TelemetrySink; off unless its creator says otherwise, and nobody creates one yet
- * NOTES    one file a day (UTC), one JSON line an event, each with the trail of breadcrumbs that led to it
+ * NAME     event-sink: records named events in local files when enabled
+ * PURPOSE  The user can inspect and delete the records. Nothing is uploaded.
+ * SCOPE    TelemetrySink. Disabled by default, and not created anywhere yet.
+ * NOTES    One file per UTC day and one JSON line per event, with its breadcrumbs.
  */
 import { appendFileSync, existsSync, mkdirSync, readdirSync, readFileSync, rmSync } from "node:fs";
 import { hostname, tmpdir, userInfo } from "node:os";
@@ -126,7 +126,7 @@ export class TelemetrySink {
   }
 }
 
-/** Tells this computer's events from another's and names nobody. */
+/** Returns an anonymous identifier for this computer. */
 function deriveMachineId(): string {
   try {
     const seed = [hostname(), userInfo().username, hostSystem()].join("|");

@@ -18,7 +18,7 @@ test.each([
   expect(cleanFeed(address)).toBe(feed);
 });
 
-test("the feed is the one that the packaging step wrote into the app, or none", () => {
+test("reads the feed from the packaged configuration only", () => {
   const write = (text: string) => writeFileSync(folder("app-update.yml"), text);
   write("provider: generic\nurl: https://updates.example/mac\nupdaterCacheDirName: ottervale\n");
   expect(readFeed(folder())).toBe("https://updates.example/mac/");

@@ -1,8 +1,8 @@
 /**
- * NAME     feed: where this build's updates come from
- * PURPOSE  the packaging step names the feed inside the signed app; nothing else can send the updater elsewhere
- * SCOPE    feedAddress for the updater, updateHost for the allow-list, cleanFeed
- * NOTES    a development run has no feed. Works before any updater exists.
+ * NAME     feed: the address of this build's update feed
+ * PURPOSE  The feed is named inside the signed app, so nothing else can redirect the updater.
+ * SCOPE    feedAddress for the updater, updateHost for the allow-list, cleanFeed.
+ * NOTES    A development run has no feed. Usable before an updater exists.
  */
 import { readFileSync } from "node:fs";
 import { join } from "node:path";
@@ -34,7 +34,7 @@ export function readFeed(resources: string | null): string | null {
   }
 }
 
-/** Over https and with a folder's "/" at its end, so that a file's name resolves beside the others; else no feed. */
+/** Returns an https URL ending in "/", so that file names resolve inside the feed's folder, or null. */
 export function cleanFeed(address: unknown): string | null {
   if (typeof address !== "string" || !URL.canParse(address.trim())) return null;
   const feed = new URL(address.trim());

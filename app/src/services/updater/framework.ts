@@ -1,8 +1,8 @@
 /**
- * NAME     framework: the auto-update framework, as much of it as the updater uses
- * PURPOSE  it fetches the manifest and the build; when anything is fetched or installed, the updater decides
- * SCOPE    loadFramework, prepareFramework, openInstallAtQuit; UpdateFramework
- * NOTES    loaded on the first check only. It needs the real shell, so a development run never gets here.
+ * NAME     framework: the subset of the auto-update framework that the updater uses
+ * PURPOSE  The framework fetches the manifest and the build. The updater decides when to download and install.
+ * SCOPE    loadFramework, prepareFramework, openInstallAtQuit, UpdateFramework.
+ * NOTES    Loaded on the first check. It needs the real shell, so development runs never load it.
  */
 import type { AppUpdater } from "electron-updater";
 
@@ -29,7 +29,7 @@ export async function loadFramework(): Promise<UpdateFramework | null> {
   }
 }
 
-/** Every switch is said: some turn each other on. */
+/** Sets every switch explicitly, because some enable others. */
 export function prepareFramework(
   framework: UpdateFramework,
   { feed, windows }: { feed: string; windows: boolean },
@@ -48,8 +48,8 @@ export function prepareFramework(
 }
 
 /**
- * The checked installer runs at the next ordinary quit. The framework looks at its switch when a download ends, which was
- * before the signature was checked: then the step has to be hung on by hand.
+ * Makes the verified installer run at the next normal quit. The framework reads its switch when a download ends,
+ * before our signature check, so the quit handler has to be attached explicitly.
  */
 export function openInstallAtQuit(framework: UpdateFramework): boolean {
   framework.autoInstallOnAppQuit = true;

@@ -1,7 +1,7 @@
 /**
- * NAME     sidecar: fetches the signature that lies beside each file of the feed
- * PURPOSE  small, from the feed's own folder and within a moment, or not at all
- * SCOPE    isSignedRelease, for the updater
+ * NAME     sidecar: fetches and checks the signature file of a download
+ * PURPOSE  The fetch is limited in size and time, and restricted to the feed's folder.
+ * SCOPE    isSignedRelease, for the updater.
  */
 import { rm } from "node:fs/promises";
 import { basename } from "node:path";
@@ -24,7 +24,7 @@ export async function isSignedRelease(file: unknown, check: ReleaseCheck): Promi
   // Beside the payload, on the same disk and never in a folder that others write to.
   const signatureFile = `${file}.sig`;
   try {
-    // The name came with the manifest: encoded it can name a file of the feed's folder and nothing else.
+    // The name comes from the manifest. Encoding it keeps the URL inside the feed's folder.
     const address = new URL(`${encodeURIComponent(basename(file))}.sig`, check.feed).href;
     const signature = await fetchSmall(address, check.fetch);
     if (signature?.length !== SIGNATURE_BYTES) return false;

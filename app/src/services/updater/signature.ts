@@ -1,8 +1,8 @@
 /**
- * NAME     signature: whether a downloaded update was signed by whoever releases this app
- * PURPOSE  the transport proves where bytes came from, this proves who made them
- * SCOPE    verifyUpdateSignature, UPDATE_PUBLIC_KEY_HEX
- * NOTES    the key is the public half; `tools/package/release-key.mjs` makes a new pair, whose private half never comes here
+ * NAME     signature: verifies the release signature of a downloaded update
+ * PURPOSE  TLS proves where the bytes came from; the signature proves who built them.
+ * SCOPE    verifyUpdateSignature, UPDATE_PUBLIC_KEY_HEX.
+ * NOTES    Only the public key is here. `tools/package/release-key.mjs` generates a new pair.
  */
 import { createPublicKey, type KeyObject, verify } from "node:crypto";
 import { readFile } from "node:fs/promises";
@@ -12,7 +12,7 @@ export const UPDATE_PUBLIC_KEY_HEX =
   "302a300506032b657003210034c30e0297e988e043db214360241df52d2263d4751295998c0782cc8a539db7";
 export const SIGNATURE_BYTES = 64;
 
-/** False for every doubt; never fails. The key may also be DER, in hexadecimal. */
+/** Returns false on any error and never rejects. The key may be PEM or hexadecimal DER. */
 export async function verifyUpdateSignature(
   feedPath: string,
   sigPath: string,

@@ -19,19 +19,19 @@ test.each([
   { message: "The operation couldn’t be completed. No space left on device", told: /space/ },
   { message: "You don’t have permission to save “Ottervale”", told: /user account/ },
   { message: "Something at /Users/ada/Library", told: /^macOS couldn’t install/ },
-])("refused with “$message”, the user reads why and never where", async ({ message, told }) => {
+])("explains the refusal “$message” without revealing a path", async ({ message, told }) => {
   const { staging } = system((native) => native.emit("error", new Error(message)));
   expect(await staging.problem).toMatch(told);
 });
 
-test("staged once the system says so; an error that comes later changes nothing", async () => {
+test("resolves when the system has staged the build and ignores a later error", async () => {
   const { native, clock, staging } = system(() => {});
   native.emit("update-downloaded");
   expect(await staging.problem).toBeNull();
   expect([native.eventNames(), clock.waiting]).toEqual([[], 0]);
 });
 
-test("a system that never answers is waited for five minutes", async () => {
+test("times out after five minutes without a response", async () => {
   const { clock, staging } = system(() => {});
   await clock.advance(STAGE_TIMEOUT_MS);
   expect(await staging.problem).toMatch(/too long/);

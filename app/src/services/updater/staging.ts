@@ -1,7 +1,7 @@
 /**
- * NAME     staging: macOS takes a checked build over and says whether it will install
- * PURPOSE  what keeps a build from installing is told in one plain sentence, not as a failed check
- * SCOPE    stageWithSystem, installProblem; for the updater
+ * NAME     staging: hands a verified build to the macOS updater for staging
+ * PURPOSE  Install problems are explained in one plain sentence instead of showing as a failed check.
+ * SCOPE    stageWithSystem and installProblem, for the updater.
  */
 import type { Clock } from "#main/shared/clock.ts";
 import type { NativeUpdater } from "#main/shell/contract.ts";
@@ -9,13 +9,13 @@ import type { NativeUpdater } from "#main/shell/contract.ts";
 export const STAGE_TIMEOUT_MS = 300_000;
 
 export interface Staging {
-  /** Null once it is staged, else the sentence that says why not. */
+  /** Resolves to null once staged, or to a sentence that explains the failure. */
   readonly problem: Promise<string | null>;
-  /** Nobody waits for it any more. */
+  /** Stops waiting and removes the listeners. */
   end(): void;
 }
 
-/** It fetches the very file that the update framework serves it. Whichever answer comes first counts. */
+/** The system updater fetches the file that the framework serves. The first outcome wins. */
 export function stageWithSystem(native: NativeUpdater, clock: Pick<Clock, "after">): Staging {
   let end = () => {};
   const problem = new Promise<string | null>((done) => {
@@ -60,7 +60,7 @@ const PROBLEMS: readonly (readonly [RegExp, string])[] = [
 ];
 const UNKNOWN = "macOS couldn’t install the update. Check again later.";
 
-/** The system's own message may hold a path or an address, so only its kind is told. */
+/** The system's message may contain a path or URL, so only its category is reported. */
 export function installProblem(error: unknown): string {
   const message = error instanceof Error ? error.message : "";
   return PROBLEMS.find(([kind]) => kind.test(message))?.[1] ?? UNKNOWN;

@@ -18,7 +18,7 @@ import { deferred } from "#main/shared/async.ts";
 import type { NativeUpdater } from "#main/shell/contract.ts";
 import { createUpdater, isNewer } from "./updater.ts";
 
-// The real update framework fetches from a feed on this computer; only its network stack and the app around it are ours.
+// Runs the real update framework against a loopback feed. Only its network stack and host app are stubbed.
 const INSTALLER = "Ottervale Setup.exe";
 const { publicKey, privateKey } = generateKeyPairSync("ed25519");
 const HOUR = 3_600_000;
@@ -27,7 +27,7 @@ const folder = testFolder();
 let clock: TestClock;
 let feed: LoopbackServer;
 let asked: string[];
-/** Name to what the feed answers: bytes, a status or a redirect. */
+/** Maps a file name to the feed's response: bytes, a status or a redirect. */
 let files: Map<string, Buffer | number | string>;
 beforeEach(async () => {
   clock = createTestClock();
@@ -44,7 +44,7 @@ beforeEach(async () => {
 });
 afterEach(() => feed.close());
 
-/** As the release step leaves it: the manifest, the installer and its signature. */
+/** Publishes a release: the manifest, the installer and its signature. */
 function publish(version: string, given: { payload?: Buffer; signed?: Buffer } = {}): void {
   const { payload = randomBytes(90_000), signed = payload } = given;
   const sha512 = createHash("sha512").update(payload).digest("base64");
@@ -92,7 +92,7 @@ function installed(mac: NativeUpdater | null = null) {
     updater,
     framework,
     state,
-    /** How often it has told its state. */
+    /** Number of state notifications so far. */
     told: () => seen.length,
     /** The statuses one after another. */
     seen: () => seen.map(({ status }) => status).filter((it, at, all) => it !== all[at - 1]),
@@ -117,7 +117,7 @@ class PlainNetwork extends HttpExecutor<ReturnType<typeof httpRequest>> {
   ) {
     return httpRequest(options, answer);
   }
-  /** As the framework's own does it, digest and all. */
+  /** Mirrors the framework's download, including the digest check. */
   download(address: URL, destination: string, options: DownloadOptions): Promise<string> {
     return options.cancellationToken.createPromise((done, fail, onCancel) => {
       const request = { headers: options.headers ?? undefined };
@@ -195,7 +195,7 @@ test("a download that turns out to be an older build is not even checked", async
   expect([app.updater.installNow(), app.installsAtQuit()]).toEqual([false, false]);
 });
 
-/** macOS's own updater, which takes over whatever it is asked to and answers with that event. */
+/** A stub macOS updater that responds to every check with the given event. */
 function macUpdater(...answer: [string, Error?]) {
   const events = new EventEmitter();
   return Object.assign(events, { checkForUpdates: vi.fn(() => void events.emit(...answer)) });
@@ -231,7 +231,7 @@ test.each([
   expect(mac.checkForUpdates).toHaveBeenCalledTimes(handed);
 });
 
-test("a check that answers while the app quits starts nothing", async () => {
+test("a check that completes during quit starts nothing", async () => {
   publish("1.5.0");
   const app = installed();
   const checked = app.updater.check();
@@ -275,7 +275,7 @@ test("a quit during a second download installs nothing", async () => {
   expect(app.installsAtQuit()).toBe(false);
 });
 
-test("a busy app is left alone until it is idle", async () => {
+test("postpones the download until the app is idle", async () => {
   publish("1.5.0");
   const app = installed();
   app.state.busy = true;
@@ -290,7 +290,7 @@ test("a busy app is left alone until it is idle", async () => {
   expect(app.updater.installNow()).toBe(false);
 });
 
-test("switched off, nothing installs: neither what was under way nor what was ready", async () => {
+test("installs nothing once switched off, whether downloading or ready", async () => {
   publish("1.5.0");
   const app = installed();
   await app.updater.check();
@@ -309,7 +309,7 @@ test("switched off, nothing installs: neither what was under way nor what was re
   expect(app.installsAtQuit()).toBe(false);
 });
 
-test("what keeps a check from answering is told in fixed words, and it is asked every six hours", async () => {
+test("reports failed checks with fixed texts and retries every six hours", async () => {
   const app = installed();
   await app.updater.check();
   expect(app.updater.state()).toMatchObject({ status: "error", error: "no update published" });
@@ -321,7 +321,7 @@ test("what keeps a check from answering is told in fixed words, and it is asked 
   expect(asked).toHaveLength(before);
 });
 
-test("a gateway that wants a newer build has the feed looked at, once", async () => {
+test("checks once when the gateway requires a newer build", async () => {
   publish("1.4.0");
   const app = installed();
   expect(app.updater.markRequired("2.0")).toMatchObject({ required: { minClient: null } });

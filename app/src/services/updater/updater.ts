@@ -1,9 +1,9 @@
 /**
- * NAME     updater: keeps an installed app current without ever getting in its way
- * PURPOSE  looks often, fetches only while nothing is going on, installs at a quit, and only what was signed for release
- * SCOPE    createUpdater, made once by the composition root
- * NOTES    nothing here throws or opens a dialog: an attacker could use one to talk somebody into a bad update. After one
- *          refused signature nothing is installed until the app was started anew.
+ * NAME     updater: keeps an installed app up to date without interrupting the user
+ * PURPOSE  Checks regularly, downloads only when idle, and installs signed releases at quit.
+ * SCOPE    createUpdater, created once by the composition root.
+ * NOTES    Never throws or opens a dialog, which an attacker could use to push a bad update. After a refused
+ *          signature nothing is checked or installed until the app restarts.
  */
 import type { UpdateState } from "#bridge/types/update.ts";
 import type { UpdateFlavour } from "#main/platform/types.ts";
@@ -19,9 +19,9 @@ import { stageWithSystem, type Staging } from "./staging.ts";
 const log = createLog("updater");
 
 export const RECHECK_MS = 21_600_000;
-/** Between two checks that nobody asked for, so that waking from a nap is no reason for one. */
+/** Minimum interval between automatic checks, so that waking from a short sleep does not trigger one. */
 export const MIN_CHECK_INTERVAL_MS = 21_600_000;
-/** Between two looks because the gateway refused this build. */
+/** Minimum interval between checks triggered by the gateway refusing this build. */
 export const REQUIRED_RECHECK_MS = 600_000;
 const BUSY_RETRY_MS = 60_000;
 
@@ -44,12 +44,12 @@ const UNPUBLISHED_CODES = [
 export interface UpdaterDeps {
   /** Work is under way that a download or a restart would harm. */
   isBusy: () => boolean;
-  /** Any other than "nsis" takes the way of macOS. */
+  /** Any flavour other than "nsis" uses the macOS path. */
   flavour: UpdateFlavour | null;
   onState: (state: UpdateState) => void;
   /** The cleaned address; null for a build without a feed, which never connects to anything. */
   feed: string | null;
-  /** Of the running app. */
+  /** Version of the running app. */
   version: string;
   loadFramework: () => Promise<UpdateFramework | null>;
   nativeUpdater: NativeUpdater | null;
@@ -61,7 +61,7 @@ export interface UpdaterDeps {
 
 export interface Updater {
   state(): UpdateState;
-  /** `force`: the user asked, or the gateway wants a newer build. */
+  /** `force` skips the rate limit, for a check requested by the user or the gateway. */
   check(force?: boolean): Promise<UpdateState>;
   /** The status has left "available" before this returns, unless the app is busy. */
   download(): Promise<UpdateState>;
@@ -93,7 +93,7 @@ export function createUpdater(deps: UpdaterDeps): Updater {
   let stopRecheck: (() => void) | null = null;
   let stopBusyRetry: (() => void) | null = null;
   let isScheduled = false;
-  /** The app quits: an answer that is still on its way starts nothing. */
+  /** True once the app is quitting. Late responses then start nothing. */
   let isStopped = false;
 
   function set(change: Partial<UpdateState>): UpdateState {
@@ -117,7 +117,7 @@ export function createUpdater(deps: UpdaterDeps): Updater {
     });
   }
 
-  /** Timers stand still while the computer sleeps. */
+  /** Timers do not advance while the computer sleeps. */
   const onWake = () => void (state.enabled && check());
 
   function hasPassed(since: number | null, ms: number): boolean {
@@ -149,7 +149,7 @@ export function createUpdater(deps: UpdaterDeps): Updater {
     framework ??= await wire(feed);
     if (!framework) return set({ status: "inert" });
     await framework.checkForUpdates().catch(checkFailed);
-    checkFailed(null); // it has answered without a word
+    checkFailed(null); // The check finished without emitting an event.
     if (state.enabled && !isStopped) recheckIn(RECHECK_MS);
     return state;
   }
@@ -185,7 +185,7 @@ export function createUpdater(deps: UpdaterDeps): Updater {
   }
 
   function checkFailed(error: unknown): void {
-    if (state.status !== "checking") return; // said already, or switched off meanwhile
+    if (state.status !== "checking") return; // Already reported, or switched off meanwhile.
     const isPublished = !UNPUBLISHED_CODES.includes(errorCode(error));
     set({ status: "error", error: isPublished ? CHECK_FAILED : NOTHING_PUBLISHED });
   }
@@ -275,7 +275,7 @@ export function createUpdater(deps: UpdaterDeps): Updater {
         return;
       }
       stopTimers();
-      // What is staged on Windows runs at quit only as long as this is open.
+      // On Windows this switch alone decides whether a staged build runs at quit.
       if (windows && framework) framework.autoInstallOnAppQuit = false;
       set({ enabled: false, status: "disabled", version: null });
     },
@@ -311,7 +311,7 @@ export function createUpdater(deps: UpdaterDeps): Updater {
   }
 }
 
-/** Both "x.y.z"; whatever else is not newer. */
+/** Compares two "x.y.z" versions. A malformed version is never newer. */
 export function isNewer(offered: unknown, running: string): boolean {
   const [theirs, ours] = [offered, running].map((version) =>
     /^\d+\.\d+\.\d+$/.test(String(version)) ? String(version).split(".").map(Number) : null,

@@ -1,8 +1,8 @@
 /**
- * NAME     kept-launch: what happens to a vault that does not open, and to one that opens again
- * PURPOSE  a changed computer or a reset password never locks anybody out of the app, nor out of their data for good
- * SCOPE    keepOrBringBack, once at start-up before the vault is used; madeSince
- * NOTES    a note is written before the first thing moves, so a move that was cut short is finished at the next start
+ * NAME     kept-launch: sets aside a vault that cannot be opened, and restores one that opens again
+ * PURPOSE  A hardware change or password reset must not lock the user out of the app or destroy their data.
+ * SCOPE    keepOrBringBack, once at start-up before the vault is used; madeSince.
+ * NOTES    A note is written before anything moves, so an interrupted move is finished at the next start.
  */
 import { lstatSync, readdirSync, readFileSync } from "node:fs";
 import { basename, join, sep } from "node:path";
@@ -39,15 +39,15 @@ export interface KeptLaunch {
   root: string;
   /** The vault in use, configured on the root's own file. */
   vault: OttervaleVault;
-  /** The same collaborators, to try a set's vault where it lies. */
+  /** Used to try opening a kept set's vault in place. */
   vaultDeps: VaultDeps;
   clock: Pick<Clock, "now">;
 }
 
 export interface KeptOutcome {
-  /** A set that opens here again and waits for the user's word. */
+  /** A set that opens again and awaits the user's decision. */
   offer: string | null;
-  /** A set came back. */
+  /** A set was restored. */
   back: boolean;
   /** The vault in use was set aside. */
   kept: boolean;
@@ -79,7 +79,7 @@ export function keepOrBringBack(o: KeptLaunch): KeptOutcome {
     if (!opens) return;
     if (!madeSince(o.root, o.vault)) outcome.back = swapIn(o, opens) || outcome.back;
     else if (mayOffer(opens.note, o.clock.now())) outcome.offer = opens.name;
-    // One made way for the other: what came back is the news.
+    // If one set replaced the other, report only the restore.
     if (outcome.back && locked) markTold(o.root, basename(locked));
   });
   return outcome;
@@ -100,7 +100,7 @@ function keepAside(o: KeptLaunch, about: Pick<KeptNote, "why" | "empty">): strin
     writeNote(folder, note);
     return folder;
   } catch (error) {
-    dropKept(folder); // stays when the way back was barred too: then the next start goes on
+    dropKept(folder); // The folder stays if the rollback failed too; the next start then continues the move.
     throw error;
   } finally {
     readAnew(o);
@@ -128,11 +128,11 @@ function swapIn(o: KeptLaunch, set: KeptSet): boolean {
 function moveIn(root: string, { folder, note }: KeptSet): void {
   writeNote(folder, { ...note, coming: true });
   moveAll(folder, root);
-  // Whatever else somebody put there stays, but it is no set any more.
+  // Unrelated files in the folder stay, but it no longer counts as a set.
   if (!dropKept(folder)) writeNote(folder, { v: 1, why: note.why, stranded: true });
 }
 
-/** Goes on where an earlier start was cut short: first what was on its way out, then what was on its way in. */
+/** Finishes moves that an earlier start left incomplete: first setting aside, then restoring. */
 function finishMoves(o: KeptLaunch): boolean {
   const sets = listKept(o.root);
   for (const { folder, note } of sets) {
@@ -152,14 +152,14 @@ function finishMoves(o: KeptLaunch): boolean {
   return !another;
 }
 
-/** Another vault may lie in its place by now. */
+/** Reloads the vault, whose file may have been replaced. */
 function readAnew({ vault, root }: KeptLaunch): void {
   vault.configure(join(root, VAULT_FILE));
 }
 
 // ---- whether a set opens again --------------------------------------------------------------------------------------
 
-/** Tries a locked set once for each new key situation, and remembers what it found. */
+/** Tries a locked set once per key tag, and records the result. */
 function opensAgain(o: KeptLaunch, { folder, note }: KeptSet): boolean {
   if (note.why !== "locked" || note.stranded) return false;
   const keyTag = tagFor(folder, o.vaultDeps);
@@ -167,7 +167,7 @@ function opensAgain(o: KeptLaunch, { folder, note }: KeptSet): boolean {
   if (keyTag === note.keyTag) return note.opens === true;
   const vault = new OttervaleVault(o.vaultDeps, join(folder, VAULT_FILE));
   const { state } = vault.openState();
-  if (state === "not-yet") return false; // proves nothing about these keys
+  if (state === "not-yet") return false; // Inconclusive for these keys.
   const opens = state === "open";
   const { opens: _before, ...rest } = note;
   writeNote(folder, { ...rest, keyTag, ...(opens && { opens }) });
@@ -213,7 +213,7 @@ function pepperPart(file: string, { sealer }: Pick<VaultDeps, "sealer">): string
 
 // ---- whether anybody has worked with what is in use -----------------------------------------------------------------
 
-/** Whatever cannot be told counts as the user's. */
+/** True if the user has created data since the set was moved aside. Anything unrecognised counts as the user's. */
 export function madeSince(root: string, vault: Pick<OttervaleVault, "entryNames">): boolean {
   try {
     return (
@@ -232,7 +232,7 @@ function holdsWork(accounts: string): boolean {
   });
 }
 
-/** What the app writes for every account that signs in, with what a save that was cut short leaves. */
+/** True for files that the app writes for every account, and for leftovers of interrupted saves. */
 function isOurOwn([first = "", second, ...deeper]: string[]): boolean {
   if (second === undefined) return /^index\.json(\.\w+\.tmp)?$/.test(first);
   if (second === "diagnostics") return true;

@@ -37,7 +37,7 @@ beforeEach(() => {
   vi.spyOn(console, "warn").mockReturnValue();
 });
 
-/** A start of the app: the launch step, then the vault as everybody uses it. */
+/** Simulates a launch: runs the launch step, then opens the vault. */
 function start() {
   const vaultDeps = {
     readMachineId: () => machineId,
@@ -59,7 +59,7 @@ function useOldBoard(): void {
   write("notes", "accounts", "a1", "sessions", "call");
 }
 
-test("a vault that nothing here opens is set aside whole, told once, and comes back with its key", () => {
+test("sets aside a vault that cannot be opened, reports it once and restores it when its key returns", () => {
   useOldBoard();
   machineId = "new-board";
   const moved = start();
@@ -78,21 +78,21 @@ test("a vault that nothing here opens is set aside whole, told once, and comes b
   expect(back.back).toBe(true);
   expect(back.vault.get("cua.macros")).toEqual({ ok: true, value: "[1]" });
   expect(readFileSync(folder("accounts", "a1", "sessions", "call"), "utf8")).toBe("notes");
-  expect([row(folder()), untold(folder())]).toEqual([null, null]); // what made way held nothing of theirs
+  expect([row(folder()), untold(folder())]).toEqual([null, null]); // The replaced set held no user data.
 });
 
-test("once the user has worked on, the set that opens again is offered, put off for a week, and swapped in on a yes", async () => {
+test("with newer user data, offers the reopened set, snoozes it for a week and swaps it in on confirmation", async () => {
   useOldBoard();
   machineId = "new-board";
   start().vault.put("connector.x.token", "mine");
   machineId = "old-board";
-  expect(start()).toMatchObject({ kept: true }); // the new board's vault is locked here in its turn
+  expect(start()).toMatchObject({ kept: true }); // The vault made on the new machine is now the locked one.
   machineId = "new-board";
   const newer = start();
   expect(newer).toMatchObject({ back: true });
   expect(newer.vault.has("connector.x.token")).toBe(true);
 
-  // A board that opens both: the older set waits for its word.
+  // On a machine that opens both, the older set waits for the user's decision.
   const [older] = listKept(folder()).filter(({ note }) => note.why === "locked");
   const name = older?.name ?? "";
   changeNote(folder(), name, { opens: true });
@@ -116,7 +116,7 @@ test("a set that could not be read when its key came back is tried again at the 
   start();
   const file = folder(untold(folder()) ?? "", "vault.json");
   const whole = readFileSync(file, "utf8");
-  writeFileSync(file, whole.replace('"v":1', '"v":2')); // as a later build, tried and removed again, might leave it
+  writeFileSync(file, whole.replace('"v":1', '"v":2')); // As a newer build might have left it before a downgrade.
   machineId = "old-board";
   expect(start().back).toBe(false);
   writeFileSync(file, whole);
@@ -129,7 +129,7 @@ test("a vault that may open later stays where it is", () => {
   expect(listKept(folder())).toEqual([]);
 });
 
-test.each([0, 1])("a start cut short after %i things had moved is gone on with", (count) => {
+test.each([0, 1])("finishes a move that was interrupted after %i items", (count) => {
   useOldBoard();
   const items = ["vault.json", "accounts"];
   const kept = newKeptDir(folder(), clock.now());
@@ -162,7 +162,7 @@ test("all of a set moves or none of it", () => {
   expect(readdirSync(folder()).sort()).toEqual(["accounts", "to", "vault.json"]);
 });
 
-test("the newest set comes first, and a folder without a note of ours is none", () => {
+test("lists the newest set first and ignores folders without a note", () => {
   const [one, two] = [newKeptDir(folder(), 0), newKeptDir(folder(), 0)];
   expect([one, two]).toEqual([folder("kept-19700101-000000"), folder("kept-19700101-000000-2")]);
   for (const kept of [one, two]) writeNote(kept, { v: 1, why: "replaced" });

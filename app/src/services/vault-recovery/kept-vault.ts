@@ -1,8 +1,8 @@
 /**
- * NAME     kept-vault: folders in which a vault and its accounts lie aside, whole
- * PURPOSE  what cannot be opened today is neither deleted nor in the way, and finds back
- * SCOPE    the notes' small operations for the launch step, the notices after it and the row in Settings
- * NOTES    `root` is the user data folder. Things are only ever renamed. The app deletes no set: the user does.
+ * NAME     kept-vault: folders that hold a vault and its accounts after they were set aside
+ * PURPOSE  Data that cannot be opened now is kept intact and can be restored later.
+ * SCOPE    Operations on the sets' notes, for the launch step, its notices and the Settings row.
+ * NOTES    `root` is the user data folder. Items are only ever renamed, and the app never deletes a set.
  */
 import { mkdirSync, readdirSync, readFileSync, renameSync, rmdirSync, rmSync } from "node:fs";
 import { join } from "node:path";
@@ -22,22 +22,22 @@ const KEPT_NAME = /^kept-(\d{8})-(\d{6})(?:-(\d{1,2}))?$/;
 
 export interface KeptNote {
   v: 1;
-  /** locked: no key here opened it. replaced: it made way for another set. */
+  /** locked: no local key opened it. replaced: another set was restored in its place. */
   why: "locked" | "replaced";
   at?: string;
-  /** Held nothing of the user's; never offered. */
+  /** Contains no user data; never offered. */
   empty?: true;
-  /** Never spoken of, offered or shown. */
+  /** Never announced, offered or shown. */
   stranded?: true;
   told?: true;
-  /** The user asked for it; it comes back at the next start. */
+  /** The user asked to restore it at the next start. */
   back?: true;
   notNowAt?: string;
-  /** The key situation it was last tried with. */
+  /** The key tag that it was last tried with. */
   keyTag?: string;
-  /** It opened then, and waits for the user's word. */
+  /** It opened on that try and awaits the user's decision. */
   opens?: true;
-  /** What is on its way into this folder, or the set on its way back; a start that was cut short is gone on with. */
+  /** Records a move in progress, out or back, so that the next start can finish it. */
   leaving?: string[];
   coming?: true;
 }
@@ -48,7 +48,7 @@ export interface KeptSet {
   note: KeptNote;
 }
 
-/** Newest first. Folders without a note are none of ours. */
+/** Newest first. Folders without a note are ignored. */
 export function listKept(root: string): KeptSet[] {
   let names: string[];
   try {
@@ -104,7 +104,7 @@ export function writeNote(folder: string, note: KeptNote): void {
   writeFileAtomicSync(join(folder, KEPT_FILE), JSON.stringify(note));
 }
 
-/** False: no such set, or its note could not be written. */
+/** Returns false if the set does not exist or its note could not be written. */
 export function changeNote(root: string, name: string, change: Partial<KeptNote>): boolean {
   const note = readNote(root, name);
   if (!note) return false;
@@ -118,7 +118,7 @@ export function changeNote(root: string, name: string, change: Partial<KeptNote>
 
 // ---- what the user is told and asked --------------------------------------------------------------------------------
 
-/** The newest set that was locked away, unless the user has heard of it. */
+/** Returns the newest locked set, unless the user has already been told about it. */
 export function untold(root: string): string | null {
   const newest = listKept(root).find(({ note }) => note.why === "locked" && !note.stranded);
   return newest && !newest.note.told ? newest.name : null;
@@ -136,7 +136,7 @@ export function notNow(root: string, name: string, at: number): boolean {
   return changeNote(root, name, { notNowAt: new Date(at).toISOString() });
 }
 
-/** The one set that Settings offers back. */
+/** Returns the set that Settings offers to restore. */
 export function row(root: string): { name: string; at: string | null } | null {
   const set = listKept(root).find(
     ({ folder, note }) =>
@@ -168,7 +168,7 @@ export function newKeptDir(root: string, now: number): string {
 
 type Rename = (from: string, to: string) => void;
 
-/** All that is there and has room moves, or nothing does; throws what kept it from moving. */
+/** Moves all items that exist and have a free destination, or none. Throws the error that stopped the move. */
 export function moveAll(
   from: string,
   to: string,
@@ -186,14 +186,14 @@ export function moveAll(
       try {
         rename(join(to, item), join(from, item));
       } catch {
-        // the note still says that it is moving: the next start goes on from here
+        // The note still records the move, so the next start finishes it.
       }
     }
     throw error;
   }
 }
 
-/** Takes away an emptied set's folder; one that still holds anything stays. */
+/** Removes an emptied set's folder. A folder with other content stays. */
 export function dropKept(folder: string): boolean {
   try {
     const left = readdirSync(folder).filter((name) => !name.startsWith(KEPT_FILE));

@@ -1,11 +1,11 @@
 /**
- * NAME     kept-words: what people read when their saved data was set aside, or found its way back
- * PURPOSE  one calm sentence each, that says what happened, that nothing is lost and what to do
- * SCOPE    keptWord, for the notices after the launch and the row in Settings
+ * NAME     kept-words: the texts shown when saved data is set aside or restored
+ * PURPOSE  Each says what happened, that nothing is lost and what to do.
+ * SCOPE    keptWord, for the launch notices and the Settings row.
  */
 export type KeptForm = keyof typeof WORDS;
 export type KeptPlatform = "mac" | "windows";
-/** Looks a form up; no text means that there are no words for it. */
+/** Looks up a text. Returns no text for an unknown form. */
 export type KeptWords = (form: KeptForm, platform: KeptPlatform) => unknown;
 
 const WORDS = {

@@ -36,7 +36,7 @@ test.each([
   expect(verdict(answer, sent)).toBe(expected);
 });
 
-/** The whole flow with somebody who answers the card, and a gateway that answers in turn. */
+/** Sets up the flow with a scripted answer to the card and scripted gateway responses. */
 function setUp({
   answers = [DONE],
   tap = CARD_IDS.confirm,
@@ -83,17 +83,17 @@ const ENDED = (at: number) => [
   `${at + 4} s: restarted`,
 ];
 
-test("a yes deletes the account, signs it out and restarts; any other answer does nothing", async () => {
+test("confirming deletes the account, signs out and restarts; any other answer does nothing", async () => {
   expect(await setUp({}).run()).toEqual([...BEGUN, ...ENDED(0)]);
   expect(await setUp({ tap: CARD_IDS.keep }).run()).toEqual([]);
 });
 
-test("a lost answer is asked for again, and signed out then means that it was done", async () => {
+test("retries after a lost response and takes a signed-out reply as success", async () => {
   const { run } = setUp({ answers: [LOST, SIGNED_OUT] });
   expect(await run()).toEqual([...BEGUN, "2 s: asked", ...ENDED(2)]);
 });
 
-test("what never left this computer has deleted nothing", async () => {
+test("a request that was never sent counts as not deleted", async () => {
   const { run } = setUp({ answers: [OFFLINE, SIGNED_OUT] });
   expect(await run()).toEqual([
     ...BEGUN,
@@ -103,7 +103,7 @@ test("what never left this computer has deleted nothing", async () => {
   ]);
 });
 
-test("after three tries the user is told, and only a new yes begins again", async () => {
+test("reports failure after three tries and needs a new confirmation to start again", async () => {
   const { run } = setUp({ answers: [LOST, LOST, LOST, DONE] });
   expect((await run()).slice(3)).toEqual([
     "2 s: asked",
@@ -113,14 +113,14 @@ test("after three tries the user is told, and only a new yes begins again", asyn
   ]);
 });
 
-test("whoever signs in between two tries is not asked about, nor signed out", async () => {
+test("an account that signs in between two tries is neither deleted nor signed out", async () => {
   const { run, world, clock, steps } = setUp({ answers: [LOST, DONE] });
   clock.after(1_000, () => (world.stands = false));
   await run();
   expect(steps.slice(3)).toEqual(["2 s: unmarked", "2 s: Couldn’t delete your account"]);
 });
 
-test("the restart waits for slow tool servers, but not for ever, and meanwhile nothing begins anew", async () => {
+test("the restart waits a bounded time for tool servers, and no new deletion starts meanwhile", async () => {
   const { run, world, flow, account, steps, clock } = setUp({});
   world.slow = true;
   clock.after(10_000, () => {
@@ -132,7 +132,7 @@ test("the restart waits for slow tool servers, but not for ever, and meanwhile n
   expect(steps.filter((step) => step.endsWith("asked"))).toHaveLength(1);
 });
 
-test("the mark is read only as it was written, and an older build's is settled", () => {
+test("reads only a well-formed mark, and settles one left by an older build", () => {
   const [root, file] = [folder(), folder(MARK_FILE)];
   const ns = "0123456789abcdef".repeat(2);
   expect(writeMark(root, ns, Date.UTC(2026, 0, 5))).toBe(true);

@@ -1,8 +1,8 @@
 /**
- * NAME     index: Delete account, from the question to the restart
- * PURPOSE  the account that its owner confirmed is deleted at the gateway, and no other, also when a quit comes between
- * SCOPE    createAccountDelete; the composition root brings the cards, the account and the restart
- * NOTES    nothing on this computer is removed but the mark of the request
+ * NAME     index: the Delete account flow, from confirmation to restart
+ * PURPOSE  Deletes exactly the confirmed account at the gateway, even if the app quits midway.
+ * SCOPE    createAccountDelete. The composition root supplies the cards, the account and the restart.
+ * NOTES    Removes nothing locally except the request's mark.
  */
 import type { AccountAnswer } from "#bridge/types/account.ts";
 import type { Clock } from "#main/shared/clock.ts";
@@ -15,21 +15,21 @@ const log = createLog("account");
 
 export const MAX_TRIES = 3;
 const RETRY_WAITS_MS = [2_000, 5_000];
-/** The last steps wait no longer for the connectors to be marked disconnected. */
+/** Longest wait for the connectors to be marked disconnected. */
 const DISCONNECT_MAX_MS = 5_000;
-/** The restart waits no longer for the tool servers. */
+/** Longest wait for the tool servers before restarting. */
 const REVOKE_MAX_MS = 15_000;
 /** Long enough to read the last card before everything closes. */
 const READ_MS = 4_000;
 
-/** The account that is signed in as its owner confirms. Another that signs in later is not reached by it. */
+/** The account that was signed in at confirmation. It never refers to an account that signs in later. */
 export interface DeletableAccount {
-  /** Names its folder. */
+  /** The account's folder key. */
   readonly key: string;
-  /** False once its owner signed out, or anybody signed in. A session that the gateway ended still counts. */
+  /** False after a sign-out or any new sign-in. Stays true if the gateway ended the session. */
   stands(): boolean;
   requestDeletion(): Promise<AccountAnswer>;
-  /** Answers how to ask the marked connectors' servers to revoke what they gave. */
+  /** Marks the connectors disconnected. Returns a function that asks their servers to revoke their tokens. */
   disconnect(): Promise<() => Promise<unknown>>;
   signOut(): Promise<unknown>;
 }
@@ -42,20 +42,20 @@ export interface QuestionCard {
 export interface AccountDeleteDeps {
   clock: Pick<Clock, "after">;
   platform: "mac" | "windows";
-  /** The tapped answer's id; null for none. */
+  /** Returns the id of the chosen answer, or null. */
   ask(card: QuestionCard): Promise<string | null>;
-  /** In place of the one before. */
+  /** Replaces the previous card. */
   tell(text: string, kind: "progress" | "done" | "error"): void;
   mark: { write(key: string): void; clear(): void };
   restart(): void;
 }
 
 export interface AccountDelete {
-  /** From the question on; `find` answers who is asked. Ends when there is nothing more to do, and never fails. */
+  /** Runs the flow from the confirmation card for the account that `find` returns. Never rejects. */
   start(find: () => Promise<DeletableAccount | null>): Promise<void>;
-  /** What a quit cut short: the request may have reached the gateway. */
+  /** Resumes a deletion interrupted by a quit. The request may already have reached the gateway. */
   resume(account: DeletableAccount): Promise<void>;
-  /** A question or a request is out. */
+  /** True while a confirmation or a request is pending. */
   busy(): boolean;
 }
 
@@ -84,7 +84,7 @@ export function createAccountDelete(deps: AccountDeleteDeps): AccountDelete {
       const stands = account.stands();
       const result = verdict(answer, sent && stands);
       if (result === "done") return result;
-      if (!stands) return "failed"; // whoever is signed in now has confirmed nothing
+      if (!stands) return "failed"; // The current account did not confirm this deletion.
       if (result !== "retry" || tries === MAX_TRIES) return result;
       sent ||= mayHaveArrived(answer);
       await sleep(clock, RETRY_WAITS_MS[tries - 1] ?? 0);

@@ -1,7 +1,7 @@
 /**
- * NAME     mark: notes on disk that a deletion was confirmed and may be under way
- * PURPOSE  what a quit cut short is finished at the next start, for that account alone
- * SCOPE    readMark, writeMark, clearMark, settleConfirmed; none of them throws
+ * NAME     mark: records on disk that a confirmed deletion may be in progress
+ * PURPOSE  A deletion interrupted by a quit is finished at the next start, for that account only.
+ * SCOPE    readMark, writeMark, clearMark, settleConfirmed. None of them throws.
  */
 import { readFileSync, rmSync } from "node:fs";
 import { join } from "node:path";
@@ -15,9 +15,9 @@ const log = createLog("account");
 export const MARK_FILE = "account-deleted.json";
 
 export interface DeleteMark {
-  /** "confirmed": of an older build, which would have erased the computer's own folder next. */
+  /** "confirmed" was written by older builds, which erased the local folder next. */
   phase: "requested" | "confirmed";
-  /** Names the account's folder. */
+  /** The account's folder key. */
   ns: string;
   /** When it was written, as ISO 8601. */
   at: string | null;
@@ -46,14 +46,14 @@ export function writeMark(folder: string, ns: string, now: number): boolean {
 
 export function clearMark(folder: string): void {
   try {
-    // Tried again: a virus scanner may hold the file, and one that stays would start a deletion anew.
+    // Retry: a virus scanner may hold the file, and a leftover mark would restart the deletion.
     rmSync(join(folder, MARK_FILE), { force: true, recursive: true, maxRetries: 5 });
   } catch (error) {
     log.error("the mark of a deletion stays:", error);
   }
 }
 
-/** Once at start. Nothing on this computer is removed but the mark; answers whose it was. */
+/** Call once at start. Removes only the mark, and returns its folder key. */
 export function settleConfirmed(folder: string): string | null {
   const mark = readMark(folder);
   if (mark?.phase !== "confirmed") return null;

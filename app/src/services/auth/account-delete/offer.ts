@@ -1,13 +1,13 @@
 /**
- * NAME     offer: whether this build offers Delete account
- * PURPOSE  people see the row only where a deletion really happens at once
- * SCOPE    deleteOffered, createCloseGate; the composition root hands the gate every usage answer it reads
+ * NAME     offer: decides whether this build offers Delete account
+ * PURPOSE  The row is shown only when the gateway deletes accounts immediately.
+ * SCOPE    deleteOffered, createCloseGate. The composition root passes every usage response to the gate.
  */
 import type { AccountAnswer } from "#bridge/types/account.ts";
 import type { GatewayChannel } from "#main/services/gateway/config.ts";
 import { isRecord } from "#main/shared/values.ts";
 
-/** A production build may offer it, given the gateway's word. */
+/** Lets a production build offer it, if the gateway supports it. */
 export const RELEASED = true;
 
 export function deleteOffered(build: {
@@ -26,7 +26,7 @@ export interface CloseGate {
   yes(): boolean;
 }
 
-/** One yes holds for the run: it is one switch for every account. */
+/** Stays open for the rest of the process once seen, because the gateway's switch applies to all accounts. */
 export function createCloseGate(): CloseGate {
   let closes = false;
   return {

@@ -1,7 +1,7 @@
 /**
- * NAME     verdict: what an answer to the delete request means for the user
- * PURPOSE  nobody is told that an account is gone while it stands, or that it stands while it goes
- * SCOPE    verdict, mayHaveArrived
+ * NAME     verdict: interprets the response to a delete request
+ * PURPOSE  The user must not be told that an account is deleted when it is not, or the reverse.
+ * SCOPE    verdict, mayHaveArrived.
  */
 import type { AccountAnswer } from "#bridge/types/account.ts";
 
@@ -26,7 +26,7 @@ const MAY_PASS: ReadonlySet<string> = new Set([
   "failed",
 ]);
 const SETTLED = new Map<string, Verdict>([
-  ["account_closed", "done"], // an earlier request landed
+  ["account_closed", "done"], // An earlier request succeeded.
   ["deletion_paused", "paused"],
   ["rate_limited", "wait"],
   ["account_suspended", "support"],

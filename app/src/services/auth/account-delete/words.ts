@@ -1,11 +1,11 @@
 /**
- * NAME     words: what the cards of Delete account say
- * PURPOSE  one calm line each: what happens, or what didn't and where to turn
- * SCOPE    cardText, CARD_IDS, DELETING, RESULT_CARDS
+ * NAME     words: the texts of the Delete account cards
+ * PURPOSE  Each card says what is happening, or what failed and what to do next.
+ * SCOPE    cardText, CARD_IDS, DELETING, RESULT_CARDS.
  */
 import type { Verdict } from "./verdict.ts";
 
-/** Asks people at the maker's, for whoever can't do it here. */
+/** Support address for users who cannot delete their account in the app. */
 export const PRIVACY_CONTACT = "privacy@ottervale.example";
 
 export const CARD_IDS = { keep: "acct-delete-keep", confirm: "acct-delete-confirm" } as const;

@@ -62,7 +62,7 @@ function setUp({ signedIn = true, ...over }: Partial<AuthIpcDeps> & { signedIn?:
   return { page, steps, typed };
 }
 
-test("the page that signs in sees the code, and its answer comes with the account's settings in place", async () => {
+test("sends the code to the page that signs in, and responds once the account's settings are loaded", async () => {
   const { page, steps } = setUp();
   const answer = await page.ask("auth:sign-in");
   steps.push("answered");
@@ -71,7 +71,7 @@ test("the page that signs in sees the code, and its answer comes with the accoun
   expect(steps).toEqual(["settings adopted", "answered"]);
 });
 
-test("what is typed is cut before it goes on, and a refusal is heard of", async () => {
+test("truncates typed input and reports a refusal", async () => {
   const { page, steps, typed } = setUp();
   await page.ask("auth:email-start", "a".repeat(400));
   await page.ask("auth:email-verify", { toString: () => "x" }, "1 2 3 4 5 6 7 8 9 0 1 2");
@@ -79,7 +79,7 @@ test("what is typed is cut before it goes on, and a refusal is heard of", async 
   expect(steps).toEqual(["refused: invalid_code"]);
 });
 
-test("the last changes go up before the session goes; while notes are taken it stays", async () => {
+test("uploads pending changes before signing out, and refuses while notes are being taken", async () => {
   const free = setUp();
   expect(await free.page.ask("auth:sign-out")).toEqual({ ok: true });
   expect(free.steps).toEqual(["settings sent", "signed out"]);
@@ -88,7 +88,7 @@ test("the last changes go up before the session goes; while notes are taken it s
   expect(busy.steps).toEqual([]);
 });
 
-test("another frame is answered as if nobody were signed in, and moves nothing", async () => {
+test("gives another frame the signed-out response and changes nothing", async () => {
   const { page, steps } = setUp();
   const overlay = page.as("overlay");
   expect(await overlay.ask("auth:status")).toEqual({ signedIn: false });

@@ -1,8 +1,8 @@
 /**
- * NAME     auth: how the main window's pages reach the account
- * PURPOSE  a page signs in and out, reads the usage and never sees a token
- * SCOPE    registerAuthIpc, once at start; profileName
- * NOTES    another frame learns nothing: it is answered as if nobody were signed in. A failing hook fails no channel.
+ * NAME     auth: the account channels of the main window
+ * PURPOSE  Pages can sign in and out and read usage without ever seeing a token.
+ * SCOPE    registerAuthIpc (once at start), profileName.
+ * NOTES    Any other frame gets the signed-out response. A hook that throws does not fail the channel.
  */
 import type { DeleteAccountAnswer, SignInAnswer } from "#bridge/types/account.ts";
 import type { ChannelRegistry, PageEvent, SenderCheck } from "#main/app/channel-registry.ts";
@@ -27,10 +27,10 @@ export interface AuthIpcDeps {
   fromTrustedFrame: SenderCheck;
   auth: AccountSession;
   profile: () => Profile | null;
-  /** Awaited before the sign-in answers, so that the page finds the account's own settings. */
+  /** Awaited before sign-in responds, so that the page reads the account's own settings. */
   onSignedIn: (answer: { ok: true; email: string | null }) => unknown;
   onRefused: (answer: { ok: false; error: string }) => unknown;
-  /** Awaited while the session still holds; bounds its own wait. */
+  /** Awaited while the session is still valid. Must bound its own wait. */
   onSignedOut: () => unknown;
   canSignOut: () => { ok: boolean; error?: string };
   deleteOffered: () => boolean;
@@ -85,7 +85,7 @@ export function registerAuthIpc(deps: AuthIpcDeps): void {
   );
 
   channels.handle("auth:sign-out", fromTrustedFrame, async () => {
-    const may = attempt(deps.canSignOut) ?? { ok: true }; // a question that fails keeps nobody in
+    const may = attempt(deps.canSignOut) ?? { ok: true }; // If the check throws, allow the sign-out.
     if (!may.ok) return { ok: false, error: may.error || "refused" };
     try {
       await deps.onSignedOut();
@@ -115,13 +115,13 @@ export function registerAuthIpc(deps: AuthIpcDeps): void {
   channels.handle("auth:usage", fromTrustedFrame, () => auth.getUsage(), { ok: false });
 }
 
-/** As the account holder wrote it; empty when they did not. */
+/** Returns the name as the user entered it, or an empty string. */
 export function profileName({ account = {}, userName = "" }: Profile): string {
   const full = [account.firstName, account.lastName].map((part) => part?.trim()).filter(Boolean);
   return full.join(" ") || userName.trim();
 }
 
-/** Straight to the page that asked: the code proves to this person that the browser's page is theirs. */
+/** Sent only to the requesting page. The code lets the user verify that the browser page belongs to this sign-in. */
 function tellPage({ sender }: PageEvent, pending: { confirmCode: string }): void {
   if (!sender.isDestroyed()) sender.send("auth:pending", pending);
 }

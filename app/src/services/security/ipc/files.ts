@@ -1,7 +1,7 @@
 /**
- * NAME     files: hears of files that were dropped onto the main window
- * PURPOSE  what the user drops may be read; what another frame claims was dropped may not
- * SCOPE    registerFilesIpc, once at start
+ * NAME     files: records files dropped onto the main window
+ * PURPOSE  Dropped files become readable. Drops claimed by any other frame are ignored.
+ * SCOPE    registerFilesIpc, once at start.
  */
 import type { ChannelRegistry, SenderCheck } from "#main/app/channel-registry.ts";
 import type { IssuedPaths } from "#main/services/security/issued-paths.ts";

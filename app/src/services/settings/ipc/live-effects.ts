@@ -1,12 +1,8 @@
 /**
- * NAME     live-effects: tells everybody who acts on a setting that it was saved
- * PURPOSE  a switch works the moment it is flipped, wherever it came from: the window, a native control or the account
- * SCOPE    createLiveSettings; a domain adds its own effect from its `<feature>/wire.ts`:
- *
- *            services.liveSettings?.onSaved(({ keys, after }) => {
- *              if (keys.includes("talk")) ears.open(after.talk.enabled);
- *            });
- * NOTES    the save comes first; a failing effect costs neither the save nor the other effects
+ * NAME     live-effects: saves settings and notifies the features that depend on them
+ * PURPOSE  A change takes effect at once, whether it came from the window, a native control or the account.
+ * SCOPE    createLiveSettings. A feature subscribes with `onSaved` in its wire.
+ * NOTES    The save happens first. A listener that throws affects neither the save nor the other listeners.
  */
 import { changedSettingKeys } from "#main/app/gates/settings-rewarm.ts";
 import { createLog } from "#main/shared/log.ts";
@@ -15,20 +11,20 @@ import type { Settings, SettingsPatch, SettingsStore } from "../types.ts";
 const log = createLog("settings");
 
 export interface SavedSettings {
-  /** What the write named. */
+  /** The keys in the patch. */
   keys: readonly string[];
-  /** Those among them whose value is another now. */
+  /** The keys whose value changed. */
   changed: readonly string[];
   before: Settings;
   after: Settings;
-  /** "account": the signed-in account's own values, which must not go back to it. */
+  /** "account" marks values downloaded from the account, which must not be uploaded again. */
   from: "user" | "account";
 }
 
 export interface LiveSettings {
-  /** For every write that is not the main process's own bookkeeping. Answers what is stored now. */
+  /** Use for every write except internal bookkeeping. Returns the stored settings. */
   save(patch: SettingsPatch, from: SavedSettings["from"]): Settings;
-  /** The answer takes the effect away again. */
+  /** Returns a function that removes the listener. */
   onSaved(effect: (saved: SavedSettings) => unknown): () => void;
 }
 

@@ -54,11 +54,15 @@ test("a save is stored, takes effect at once and comes back without a key", asyn
 
 test.each([
   {
-    why: "not a page's to set",
+    why: "a key that pages may not set",
     patch: { onboardingDone: true, moxelSize: "huge" },
     packaged: false,
   },
-  { why: "no route of an installed app", patch: { provider: "anthropic" }, packaged: true },
+  {
+    why: "a provider that packaged builds refuse",
+    patch: { provider: "anthropic" },
+    packaged: true,
+  },
   { why: "a folder outside the home folder", patch: { knowledgeDir: "/etc" }, packaged: false },
   {
     why: "no native surface is up",
@@ -104,7 +108,7 @@ test("any other frame gets an empty answer and changes nothing", async () => {
   expect(saved).toEqual([]);
 });
 
-test("keys are stored in a development run alone, and only their presence is told", async () => {
+test("stores API keys only in a development run and reports only their presence", async () => {
   const { page, settings } = setUp();
   expect(await page.ask("keys:set", { openai: "sk-3", anthropic: 7 })).toEqual({ openai: true });
   expect(settings.getSettings().apiKeys).toEqual({ openai: "sk-3" });
@@ -113,7 +117,7 @@ test("keys are stored in a development run alone, and only their presence is tol
   expect(await installed.page.ask("keys:set", { openai: "sk-4" })).toEqual({});
 });
 
-test("keys that cannot be kept are told", async () => {
+test("reports API keys that cannot be saved", async () => {
   const { page, notices, settings } = setUp();
   vi.spyOn(settings, "setSettings").mockReturnValue({
     ...settings.getSettings(),

@@ -1,8 +1,8 @@
 /**
- * NAME     settings: the main window reads and changes settings, keys and key chords
- * PURPOSE  only what this build takes is saved, the page hears what was not, and no key ever leaves the main process
- * SCOPE    registerSettingsIpc, once at start
- * NOTES    overlays and the marking window load the same bridge: they and everybody else get an empty answer
+ * NAME     settings: channels to read and change settings, API keys and shortcuts
+ * PURPOSE  Saves only valid values, reports the refused keys and never returns an API key.
+ * SCOPE    registerSettingsIpc, once at start.
+ * NOTES    Overlays and the marking window load the same bridge. They and all other frames get an empty response.
  */
 import { resolve } from "node:path";
 import type { ChannelRegistry, Send, SenderCheck } from "#main/app/channel-registry.ts";
@@ -24,7 +24,7 @@ export interface SettingsIpcDeps {
   packaged: boolean;
   /** The user's home folder. */
   home: string;
-  /** What native-only mode would still lack under these settings; it is refused until nothing is missing. */
+  /** Lists what native-only mode would lack under these settings. The mode is refused until the list is empty. */
   nativeOnlyLacks: (prospective: UnknownRecord) => readonly string[];
 }
 
@@ -65,7 +65,7 @@ export function registerSettingsIpc(deps: SettingsIpcDeps): void {
       };
       const { knowledgeDir } = clean;
       if (typeof knowledgeDir === "string" && knowledgeDir !== "") {
-        // as a person types it
+        // Expands a leading "~".
         const path = resolve(knowledgeDir.replace(/^~(?=$|[\\/])/, () => deps.home));
         clean["knowledgeDir"] = path;
         if (!underAllowedRoot(path, deps.home)) refuse("knowledgeDir");
@@ -111,13 +111,13 @@ export function registerSettingsIpc(deps: SettingsIpcDeps): void {
     "keybindings:set",
     fromTrustedFrame,
     (_event, keybindings) => {
-      // Looked at before anything is released: a bad chord on the disk would leave the app without any, start after start.
+      // Validate before releasing any shortcut: an invalid saved chord would disable all of them at every start.
       const { clean, rejected } = validateSettingsPatch({ keybindings }, ["keybindings"]);
       if (rejected.length > 0) {
         log.warn("rejected invalid keybindings payload");
         return settings.getSettingsPublic();
       }
-      live.save(clean, "user"); // whoever holds the chords takes the new ones
+      live.save(clean, "user"); // The shortcut owner re-registers in its live effect.
       return settings.getSettingsPublic();
     },
     NOTHING,

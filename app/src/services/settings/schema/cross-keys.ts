@@ -1,8 +1,8 @@
 /**
- * NAME     cross-keys: switches that make sense only together
- * PURPOSE  turning one on never leaves it waiting for another, turning one off never leaves its dependents on
- * SCOPE    enforceCrossKeys, after a patch has passed its checks
- * NOTES    rules fire only on keys that the patch names, so an old combination is not stirred by an unrelated save
+ * NAME     cross-keys: rules between dependent switches
+ * PURPOSE  Turning a switch on enables its prerequisites, and turning one off disables its dependents.
+ * SCOPE    enforceCrossKeys, applied after a patch has been validated.
+ * NOTES    Rules fire only for keys in the patch, so an unrelated save leaves an existing combination alone.
  */
 import type { UnknownRecord } from "#main/shared/values.ts";
 
@@ -28,7 +28,7 @@ export function enforceCrossKeys(clean: UnknownRecord, current: object): void {
     clean[key] = on;
     view[key] = on;
   };
-  // A key that a rule has set is named by the patch from then on and never set back, so the passes end.
+  // A key set by a rule joins the patch and is never reset, so the loop terminates.
   for (let changed = true; changed;) {
     changed = false;
     for (const { key, requires } of CROSS_KEY_RULES) {

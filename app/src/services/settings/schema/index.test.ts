@@ -79,13 +79,13 @@ const armed = Object.fromEntries(
 );
 test.each([
   {
-    said: "off goes down",
+    said: "turning off disables dependents",
     patch: { meetingCueVision: false },
     current: { meetingCueVisionScreen: true },
     clean: { meetingCueVision: false, meetingCueVisionScreen: false },
   },
   {
-    said: "on goes up, over two steps",
+    said: "turning on enables prerequisites, transitively",
     patch: { meetingCueVisionScreen: true },
     current: {},
     clean: { meetingCueVisionScreen: true, meetingCueVision: true, meetingCues: true },
@@ -97,7 +97,7 @@ test.each([
     clean: { meetingCues: false, meetingCueVision: false },
   },
   {
-    said: "an unrelated save stirs nothing",
+    said: "an unrelated save changes nothing",
     patch: { smart: true },
     current: { meetingCueVision: true, fullNativeMode: true },
     clean: { smart: true },
@@ -131,7 +131,7 @@ test("a packaged build refuses other providers, and what only development has", 
   expect(inDevelopment.clean).toEqual(patch);
 });
 
-test("a page can name no program, no persona folder and no end of first run", () => {
+test("a page cannot set a program, the persona folder or the first-run flag", () => {
   const patch = {
     claudeCliPath: "/x",
     whisperBinary: "/x",

@@ -1,8 +1,8 @@
 /**
- * NAME     index: what a settings patch from outside may hold
- * PURPOSE  a page, an account or a file of another build can never put a value into the settings that the app cannot bear
- * SCOPE    validateSettingsPatch, before every save that is not the main process's own; SETTING_SCHEMA and its checks
- * NOTES    pure. A family is judged whole: one bad field refuses the key.
+ * NAME     index: validates settings patches from outside the main process
+ * PURPOSE  No page, account or other build's file can store a value that the app cannot handle.
+ * SCOPE    validateSettingsPatch, before every save that is not internal; SETTING_SCHEMA and its checks.
+ * NOTES    Pure. One invalid field rejects its whole family.
  */
 import { isAbsolute, win32 } from "node:path";
 import { hostSystem } from "#main/shared/system.ts";
@@ -80,7 +80,7 @@ const outDir: Check = (value) => value === null || (isPath(value) && isLocalFold
 const musicFolder: Check = (value) =>
   value === null || (isPath(value) && value.startsWith("/") && !value.split("/").includes(".."));
 
-/** Every field there is must have a check that takes it. */
+/** Every field present must have a check and pass it. */
 function fields(checks: Record<string, Check>): Check {
   const known = new Map(Object.entries(checks));
   return (value) =>
@@ -112,7 +112,7 @@ const MODIFIER_TOKENS = new Set([
   "option",
   "altgr",
 ]);
-/** A chord without a handler would be swallowed in every app, for nothing. */
+/** A shortcut without a handler would be swallowed in every app. */
 const KNOWN_ACTIONS = Object.keys(DEFAULTS.keybindings);
 export const ACCELERATOR_RE = /^[ -~]{1,80}$/;
 
@@ -215,7 +215,7 @@ export interface CheckedPatch {
   rejected: string[];
 }
 
-/** With the current settings given, what depends on another switch is brought into line too. */
+/** If the current settings are given, also applies the cross-key rules. */
 export function validateSettingsPatch(
   patch: unknown,
   allowed: Iterable<string>,

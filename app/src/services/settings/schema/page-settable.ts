@@ -1,7 +1,7 @@
 /**
- * NAME     page-settable: which settings a page may change, and what a packaged build refuses
- * PURPOSE  a page that is taken over cannot name a program to run, a folder to read from or a key to send elsewhere
- * SCOPE    rendererSettable, refuseForBuild; for the settings channels and the native panel
+ * NAME     page-settable: which settings a page may change, and which values a packaged build refuses
+ * PURPOSE  A compromised page must not be able to name a program to run, a folder to read or a destination for a key.
+ * SCOPE    rendererSettable and refuseForBuild, for the settings channels and the native panel.
  */
 import type { StoredSettings } from "#bridge/types/settings.ts";
 import type { UnknownRecord } from "#main/shared/values.ts";
@@ -73,12 +73,12 @@ export function rendererSettable({ packaged }: { packaged: boolean }): ReadonlyS
   return all;
 }
 
-/** Values that pass their check but have no place in what users install. */
+/** Valid values that a packaged build still refuses. */
 export const PACKAGED_VALUE_RULES: ReadonlyMap<string, (value: unknown) => boolean> = new Map([
   ["provider", (value: unknown) => value === "managed"],
 ]);
 
-/** Takes the refused keys out of the patch and names them. */
+/** Removes the refused keys from the patch and returns their names. */
 export function refuseForBuild(
   clean: UnknownRecord,
   { packaged }: { packaged: boolean },

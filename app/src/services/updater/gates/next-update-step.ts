@@ -1,9 +1,9 @@
 /**
- * NAME     next-update-step: the one next action towards a newer build
- * PURPOSE  the gateway refused this build and the user said "Update": whatever the updater is at, one tap goes on from there
- * SCOPE    nextUpdateStep, UPDATE_PAGE_PATH; for the composition root's update step
+ * NAME     next-update-step: picks the next action towards a newer build
+ * PURPOSE  After the gateway refuses this build, one tap on "Update" continues from the updater's current state.
+ * SCOPE    nextUpdateStep and UPDATE_PAGE_PATH, for the composition root's update step.
  */
-/** Of the sign-in site: the newest build for a copy that cannot update itself. */
+/** Path of the download page on the sign-in site, for a copy that cannot update itself. */
 export const UPDATE_PAGE_PATH = "/download";
 
 export type UpdateStep = "install" | "download" | "check" | "wait" | "open-page";
@@ -16,7 +16,7 @@ const STEPS = new Map<unknown, UpdateStep>([
   ["downloading", "wait"],
 ]);
 
-/** After a refused signature always the page: a later check may still have found something. */
+/** After a refused signature the step is always the download page. */
 export function nextUpdateStep(
   state: { status?: unknown; poisoned?: unknown } | null | undefined,
 ): UpdateStep {

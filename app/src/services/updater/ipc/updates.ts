@@ -1,8 +1,8 @@
 /**
- * NAME     updates: the update row in Settings
- * PURPOSE  every step starts with the user; nothing installs on a schedule and nothing asks twice
- * SCOPE    registerUpdatesIpc, once at start
- * NOTES    any other frame sees what a build without a feed shows, and so does everybody before the updater is made
+ * NAME     updates: the channels of the update row in Settings
+ * PURPOSE  Each step here is started by the user, and none asks for a second confirmation.
+ * SCOPE    registerUpdatesIpc, once at start.
+ * NOTES    Other frames, and all requests before the updater exists, get the state of a build without a feed.
  */
 import type { RequiredUpdateAnswer, RestartAnswer } from "#bridge/types/update.ts";
 import { type ChannelRegistry, fromNobody, type SenderCheck } from "#main/app/channel-registry.ts";
@@ -12,7 +12,7 @@ export interface UpdatesIpcDeps {
   channels: ChannelRegistry;
   fromTrustedFrame?: SenderCheck;
   getUpdater: () => Updater | null;
-  /** Restart now: refuses while it would cut work, and says which. */
+  /** Restarts into the update. Refuses, with the reason, while that would interrupt work. */
   install: () => RestartAnswer;
   runRequired: () => Promise<RequiredUpdateAnswer>;
 }

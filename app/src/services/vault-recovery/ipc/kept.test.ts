@@ -25,7 +25,7 @@ function setUp(over: Partial<KeptIpcDeps> = {}) {
   return { page, ...deps };
 }
 
-test("the kept set is shown with its date and comes back on a yes, even when the restart fails", async () => {
+test("shows the kept set with its date and restores it on confirmation, even if the restart fails", async () => {
   const { page, back } = setUp({
     restart: () => {
       throw new Error("no");
@@ -40,7 +40,7 @@ test("the kept set is shown with its date and comes back on a yes, even when the
   expect(await page.ask("vault:kept-not-now")).toEqual({ ok: false, reason: "none" });
 });
 
-test("the launch's offer stands in the row unless a card shows it, and its button is the yes", async () => {
+test("shows the launch's offer in the row unless a card shows it, and its button counts as confirmation", async () => {
   const confirm = vi.fn<KeptIpcDeps["confirm"]>();
   const { page, back, offerTaken, notNow } = setUp({ offer: () => "kept-2", confirm });
   expect(await page.ask("vault:kept-row")).toMatchObject({ kind: "offer" });
@@ -57,7 +57,7 @@ test.each([
   { said: "no", over: { confirm: async () => false }, reason: "cancelled" },
   { said: "nothing kept", over: { row: () => null }, reason: "none" },
   { said: "no date", over: { row: () => ({ name: "k", at: "soon" }) }, reason: "none" },
-  { said: "no words", over: { words: () => null }, reason: "none" },
+  { said: "no text", over: { words: () => null }, reason: "none" },
   { said: "a note that cannot be written", over: { back: () => false }, reason: "failed" },
 ])("$said: $reason, and no restart", async ({ over, reason }) => {
   const { page, restart } = setUp(over);
@@ -65,7 +65,7 @@ test.each([
   expect(restart).not.toHaveBeenCalled();
 });
 
-test("another frame hears nothing and changes nothing", async () => {
+test("another frame gets no data and changes nothing", async () => {
   const { page, back } = setUp();
   const other = page.as("overlay");
   expect(await other.ask("vault:kept-row")).toBeNull();

@@ -1,7 +1,7 @@
 /**
- * NAME     kept: the row in Settings about data that was set aside
- * PURPOSE  the user decides when it comes back, and is asked once
- * SCOPE    registerKeptIpc, called once by the composition root
+ * NAME     kept: the Settings row for data that was set aside
+ * PURPOSE  The user decides when to restore it, and confirms once.
+ * SCOPE    registerKeptIpc, called once by the composition root.
  */
 import type { KeptBringAnswer, KeptNotNowAnswer, KeptRow } from "#bridge/types/settings.ts";
 import type { ChannelRegistry, SenderCheck } from "#main/app/channel-registry.ts";
@@ -18,12 +18,12 @@ export interface KeptIpcDeps {
   locale?: string;
   /** The set that can be brought back, and when it was set aside. */
   row(): { name: string; at: string | null } | null;
-  /** True: it comes back at the next start. */
+  /** Returns true if the set will be restored at the next start. */
   back(name: string): boolean;
-  /** Asks the user; only true is a yes. */
+  /** Asks the user. Only `true` confirms. */
   confirm(question: KeptQuestion): Promise<boolean>;
   restart(): void;
-  /** The launch's offer, while it waits for its answer. */
+  /** The set offered at launch, while the offer is unanswered. */
   offer?(): string | null;
   /** A card can show the offer, so the row does not. */
   cardSurface?(): boolean;
@@ -49,11 +49,11 @@ async function bring(deps: KeptIpcDeps): Promise<KeptBringAnswer> {
   const kept = offered ? null : keptRow(deps);
   const name = offered?.name ?? kept?.name;
   if (!name) return { ok: false, reason: "none" };
-  // Pressing the offer's own button is the yes.
+  // Pressing the offer's own button counts as confirmation.
   if (kept && !(await saysYes(deps, kept.row))) return { ok: false, reason: "cancelled" };
   if (!attempt(() => deps.back(name))) return { ok: false, reason: "failed" };
   if (offered) attempt(() => deps.offerTaken?.());
-  attempt(() => deps.restart()); // it comes back at the next start in any case
+  attempt(() => deps.restart()); // The set is restored at the next start even if this fails.
   return { ok: true };
 }
 

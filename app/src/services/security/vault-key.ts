@@ -46,7 +46,7 @@ export function generateInstallSalt(): string {
   return randomBytes(32).toString("base64url");
 }
 
-/** How a system and build key the vault: without an id no key at all, and a pepper beside the id, or neither. */
+/** Whether the vault key requires a machine id, and whether a pepper is added. */
 export interface KeySource {
   requireMachineId: boolean;
   pepper: boolean;

@@ -102,7 +102,7 @@ export function createUpdater(deps: UpdaterDeps): Updater {
     try {
       deps.onState(state);
     } catch (error) {
-      log.error("nobody heard the new state:", error);
+      log.error("the state listener failed:", error);
     }
     return state;
   }

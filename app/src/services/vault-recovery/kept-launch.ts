@@ -60,7 +60,7 @@ export function keepOrBringBack(o: KeptLaunch): KeptOutcome {
     try {
       run();
     } catch (error) {
-      log.warn("a kept vault stays where it is:", error);
+      log.warn("could not move a kept vault:", error);
     }
   };
   step(() => {

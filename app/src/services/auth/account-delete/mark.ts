@@ -49,7 +49,7 @@ export function clearMark(folder: string): void {
     // Retry: a virus scanner may hold the file, and a leftover mark would restart the deletion.
     rmSync(join(folder, MARK_FILE), { force: true, recursive: true, maxRetries: 5 });
   } catch (error) {
-    log.error("the mark of a deletion stays:", error);
+    log.error("could not remove the deletion mark:", error);
   }
 }
 

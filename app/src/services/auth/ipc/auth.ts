@@ -48,7 +48,7 @@ export function registerAuthIpc(deps: AuthIpcDeps): void {
     try {
       await (answer.ok ? deps.onSignedIn(answer) : deps.onRefused(answer));
     } catch (error) {
-      log.error("what follows a sign-in failed:", error);
+      log.error("the sign-in hook failed:", error);
     }
     return answer;
   }
@@ -90,7 +90,7 @@ export function registerAuthIpc(deps: AuthIpcDeps): void {
     try {
       await deps.onSignedOut();
     } catch (error) {
-      log.error("what precedes a sign-out failed:", error);
+      log.error("the sign-out hook failed:", error);
     }
     return auth.signOut();
   });

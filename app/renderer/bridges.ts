@@ -1,8 +1,8 @@
 /**
- * NAME     bridges: what a page finds on `window`
- * PURPOSE  pages call the main process by typed members, and nothing else is looked up on `window`
- * SCOPE    types only; the main bridge's surfaces stand in the main window, the overlays and the marking window, the
- *          others each in their own page
+ * NAME     bridges: types of the bridges on `window`
+ * PURPOSE  Pages call the main process by typed members, and nothing else is looked up on `window`.
+ * SCOPE    Types only. The main bridge is exposed in the main window, the overlays and the marking
+ *          window; each other bridge in its own page.
  */
 import type { MainSurfaces } from "#bridge/main/surfaces.ts";
 import type { Panel } from "#bridge/panel/panel.ts";

@@ -1,11 +1,11 @@
 /**
  * NAME     pcm-worklet: the audio thread's end of every capture
- * PURPOSE  sound leaves the page's graph as frames for the main process, whatever the page is busy with
+ * PURPOSE  Sends audio frames towards the main process, even while the page is busy.
  * SCOPE    the processor `pcm-proc`, which posts each frame's buffer
  */
 import { PcmFramer } from "#page/lib/capture/pcm-frames.ts";
 
-// of the audio thread's own world, which the page's types don't know
+// a global of the audio worklet scope, which the DOM types lack
 declare class AudioWorkletProcessor {
   readonly port: MessagePort;
 }

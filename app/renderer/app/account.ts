@@ -1,7 +1,8 @@
 /**
- * NAME     account: what the notice row offers when the gateway says no
- * PURPOSE  Sign in and Update work from the very sentence that asks for them; the last account's words leave the page
- * SCOPE    startAccount; actionFor, for whoever shows a refusal
+ * NAME     account: actions in the notice row after a gateway refusal
+ * PURPOSE  A refusal's notice carries its Sign in or Update button. Changing account clears the
+ *          previous conversation.
+ * SCOPE    startAccount; actionFor, for code that shows a refusal
  */
 import { forgetConversation } from "./exchanges.ts";
 import { hideNotice, type NoticeAction, showNotice } from "./notices.ts";
@@ -18,7 +19,7 @@ const WORDS = {
   updateFailed: "Couldn’t get the update just now. Try again in a moment.",
   updateReady: "An update is ready. Restart to use it.",
 };
-/** Signing in again changes nothing about these. */
+/** Refusals that signing in again does not fix. */
 const FINAL_REFUSALS: ReadonlyMap<string, string> = new Map([
   ["region_unavailable", "Ottervale isn’t available in your country yet."],
   ["account_suspended", "This account is suspended."],
@@ -61,7 +62,7 @@ async function signIn(): Promise<void> {
   const answer = await window.ov.authSignIn();
   if (answer.ok) return showNotice(WORDS.signedIn(answer.email));
   const { error } = answer;
-  if (error === "sign_in_cancelled") return; // by Cancel, or by a newer sign-in whose code stands there now
+  if (error === "sign_in_cancelled") return; // cancelled by the user, or by a newer sign-in whose code is now showing
   if (error === "client_update_required") return showNotice(WORDS.tooOld, "error", UPDATE);
   const final = FINAL_REFUSALS.get(error);
   showNotice(final ?? WORDS.signInFailed, "error", final ? undefined : SIGN_IN);

@@ -1,6 +1,6 @@
 /**
  * NAME     appearance: Moxel's colour in the main window
- * PURPOSE  the window's marks and his picture follow the colour he wears
+ * PURPOSE  The window's accent and Moxel's picture follow the selected skin.
  * SCOPE    showSkin
  */
 import type { MoxelSkin } from "#bridge/types/settings.ts";

@@ -1,7 +1,7 @@
 /**
  * NAME     boot: starts the main window's page
- * PURPOSE  its pieces start in order; a broken one costs its own feature and nothing else
- * SCOPE    loaded by index.html; a new piece exports its start and stands in the list
+ * PURPOSE  Starts the modules in order. One that throws disables only its own feature.
+ * SCOPE    loaded by index.html; add a new module's start function to the list
  */
 import { startHoldMic } from "#page/capture/hold-mic.ts";
 import { createLog } from "#page/lib/common/log.ts";

@@ -1,33 +1,34 @@
 /**
  * NAME     exchanges: the questions and answers of the conversation
- * PURPOSE  the page shows, and the record keeps, one question with its whole answer, free of tags and drawing
+ * PURPOSE  Shows and records each question with its complete answer, without tags or drawing
+ *          script.
  * SCOPE    startExchange, streamToken, finishExchange, strippedAnswer, forgetConversation; conversation
  */
 import { stripForStream } from "#page/lib/moxel/script/beats/index.ts";
 
 export interface Exchange {
   question: string;
-  /** Null while it is being written. */
+  /** Null while the answer is streaming. */
   answer: string | null;
 }
-/** What the record falls back on where an exchange is empty. */
+/** Fallback values for the record when an exchange is empty. */
 export interface ExchangeShadow {
   feature: string;
   question: string;
-  /** The answer as it came. */
+  /** The raw answer. */
   answer: string;
 }
 
 export const MAX_EXCHANGES = 1;
 export const MAX_SHADOW_EXCHANGES = 8;
 
-/** What stands for a question that nobody typed. */
+/** The label shown in place of a question that was not typed. */
 export const FEATURE_LABEL: ReadonlyMap<string, string> = new Map([
   ["cue", "Worth adding"],
   ["brief", "An answer to give"],
   ["moxel", "Asked beside your work"],
 ]);
-/** Their answers may draw on the screen. */
+/** Features whose answers may draw on the screen. */
 export const WALKTHROUGH_FEATURES: ReadonlySet<string> = new Set(["ask", "moxel"]);
 
 interface Conversation {
@@ -35,7 +36,7 @@ interface Conversation {
   exchangeShadow: readonly ExchangeShadow[];
   currentExchange: Exchange | null;
   currentShadow: ExchangeShadow | null;
-  /** The answer as far as it has come. */
+  /** The answer received so far. */
   streamBuffer: string;
   streamingFeature: string;
 }
@@ -72,13 +73,15 @@ export function streamToken(text: string): void {
   conversation.streamBuffer += text;
 }
 
-/** What a person sees of an answer: while it is being written, nothing that may yet turn out to be a tag. */
+/** The visible text of an answer. While streaming, it also hides anything that may become a tag. */
 export function strippedAnswer(text: string, finished = true): string {
   const mayDraw = WALKTHROUGH_FEATURES.has(conversation.streamingFeature);
   return (mayDraw ? stripForStream(text, { finished }) : text).trim();
 }
 
-/** `note`: it was stopped or failed, and keeps what there is. A second call changes nothing. */
+/**
+ * `note`: the answer was stopped or failed, and keeps its partial text. A second call does nothing.
+ */
 export function finishExchange(note?: "stopped" | "failed"): void {
   const { currentExchange, streamBuffer } = conversation;
   if (!currentExchange) return;

@@ -1,7 +1,7 @@
 /**
  * NAME     first-run: where a new user begins
- * PURPOSE  nobody waits for a setup that has no pages yet: it ends at once, and the app goes where it lives
- * SCOPE    startFirstRun; setup's own pages take its place
+ * PURPOSE  Setup has no pages yet, so it finishes immediately and the app goes to its home surface.
+ * SCOPE    startFirstRun; to be replaced by setup's own pages
  */
 export async function startFirstRun(): Promise<void> {
   const settings: unknown = await window.ov.settingsGet();

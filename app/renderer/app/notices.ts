@@ -1,6 +1,6 @@
 /**
  * NAME     notices: plain sentences in the row below the title
- * PURPOSE  what went wrong is said where the person looks, with the one thing that helps, and stays until they close it
+ * PURPOSE  Shows a failure with the one action that helps, until the user closes it.
  * SCOPE    startNotices, showNotice, hideNotice
  */
 export interface NoticeAction {

@@ -1,6 +1,6 @@
 /**
- * NAME     page-state: what the main window's pieces share
- * PURPOSE  state that several pieces write stands on one typed object
+ * NAME     page-state: state shared by the main window's modules
+ * PURPOSE  State that several modules write lives on one typed object.
  * SCOPE    pageState
  */
 import type { MoxelSkin, PublicSettings } from "#bridge/types/settings.ts";
@@ -11,6 +11,6 @@ export const pageState = {
   settings: null as PublicSettings | null,
   /** An answer is being written. */
   streaming: false,
-  /** Sent from this page, and not yet taken. */
+  /** The question sent from this page whose answer has not started yet. */
   asked: null as string | null,
 };

@@ -1,6 +1,7 @@
 /**
  * NAME     settings-window: opens and closes the window as Settings
- * PURPOSE  the main process places the window as Settings opens, and sends the user home as it closes
+ * PURPOSE  The main process places the window as Settings opens, and sends the user home as it
+ *          closes.
  * SCOPE    startSettingsWindow, closeSettingsWindow
  */
 export function startSettingsWindow(): void {

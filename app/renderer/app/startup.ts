@@ -1,8 +1,8 @@
 /**
- * NAME     startup: the page's first moments
- * PURPOSE  settings are read once for every piece, and no failure stays unsaid
+ * NAME     startup: initial settings read and global error handling
+ * PURPOSE  Settings are read once for all modules, and no failure goes unreported.
  * SCOPE    startUp
- * NOTES    a failure's own words go to the log; the person reads a sentence
+ * NOTES    The error's own message goes to the log; the user sees a plain sentence.
  */
 import { createLog } from "#page/lib/common/log.ts";
 import { showSkin } from "./appearance.ts";

@@ -1,6 +1,6 @@
 /**
- * NAME     talk-page: where he is asked in writing
- * PURPOSE  one box takes the question, and its one button sends or stops
+ * NAME     talk-page: the page for typed questions
+ * PURPOSE  One box takes the question, and its one button sends or stops.
  * SCOPE    startTalkPage; paintQuestion, paintAnswer, clearTalkPage and setStreaming for the listeners
  */
 import { make } from "#page/lib/dom/make.ts";
@@ -8,7 +8,7 @@ import { routeTyped } from "#page/lib/moxel/script/typed-words.ts";
 import { conversation, strippedAnswer } from "./exchanges.ts";
 import { pageState } from "./page-state.ts";
 
-/** Older ones leave the page. */
+/** Older turns are removed from the page. */
 const TURNS_SHOWN = 30;
 
 const find = <It extends Element>(selector: string) => document.querySelector<It>(selector);

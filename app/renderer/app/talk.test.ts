@@ -10,7 +10,7 @@ import { startVoice } from "./voice.ts";
 
 const listeners = new Map<string, (payload: unknown) => void>();
 const push = (channel: string, payload: unknown) => listeners.get(channel)?.(payload);
-/** All that the page asks for. */
+/** Every bridge call that the page makes. */
 let asked: unknown[][];
 const noted =
   (name: string) =>
@@ -49,11 +49,11 @@ function send(words = ""): void {
 
 const WHOLE = "[LANG:en]\n```moxel\n[TARGET:n1:Share]\n```\nPress Share. [POINT:none]";
 
-test("a question is shown, answered without a tag, spoken on its turn and drawn", () => {
+test("shows a question, strips tags from its answer, then speaks and draws it", () => {
   send("@moxel how do I share this?");
   expect(asked).toEqual([["ask", { feature: "moxel", text: "how do I share this?" }]]);
   push("answer:start", { feature: "moxel", userMoxel: null, turnId: "t1" });
-  expect(asked.at(-1)).toEqual(["clear"]); // what he drew for the last question
+  expect(asked.at(-1)).toEqual(["clear"]); // clears the previous question's drawing
   for (const piece of ["[LANG:en]\n```mox", "el\n[TARGET:n1:Share]\n", "```\nPress"]) {
     push("answer:token", { text: piece });
     expect(read(".talk-answer")).not.toMatch(/[[\]`]/);
@@ -73,7 +73,7 @@ test("a question is shown, answered without a tag, spoken on its turn and drawn"
   ]);
 });
 
-test("the button stops an answer, which is kept as far as it came and not spoken", () => {
+test("the button stops an answer, which keeps its partial text and is not spoken", () => {
   push("answer:start", { feature: "ask", userMoxel: "Why?" });
   push("answer:token", { text: "Because" });
   send("and then?");
@@ -82,7 +82,7 @@ test("the button stops an answer, which is kept as far as it came and not spoken
   expect([read(".talk-answer"), pageState.streaming]).toEqual(["Because", false]);
 });
 
-test("a failure is said below the title, and the next question can be asked", () => {
+test("shows a failure below the title and accepts the next question", () => {
   push("answer:start", { feature: "ask", userMoxel: "Why?" });
   push("answer:error", { message: "The service is busy." });
   expect([read("#notice p"), pageState.streaming]).toEqual(["The service is busy.", false]);
@@ -90,7 +90,7 @@ test("a failure is said below the title, and the next question can be asked", ()
   expect(asked.at(-1)).toEqual(["ask", { feature: "ask", text: "Why?" }]);
 });
 
-test("a refusal carries the one button that helps, and what that leads to is said in its place", async () => {
+test("a refusal shows its action button, and the action's result replaces it", async () => {
   const button = document.querySelector<HTMLButtonElement>("#notice .ot-btn");
   push("answer:error", { message: "Sign in to continue.", action: "sign-in" });
   for (const [label, then] of [
@@ -110,7 +110,7 @@ test("a card's Sign in leads to a window that offers it", async () => {
   await vi.waitFor(() => expect(read("#notice .ot-btn")).toBe("Sign in"));
 });
 
-test("another account sees nothing of the last one's, not even an answer that ends late", () => {
+test("a new account sees nothing of the previous one, not even a late answer", () => {
   push("answer:start", { feature: "moxel", userMoxel: "What do I earn?" });
   push("auth:changed", { epoch: 2 });
   asked = [];

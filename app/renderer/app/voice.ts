@@ -1,6 +1,6 @@
 /**
- * NAME     voice: his voice in the main window
- * PURPOSE  this page plays all he says, while the window is hidden too
+ * NAME     voice: sets up speech playback in the main window
+ * PURPOSE  This page plays all of Moxel's speech, even while the window is hidden.
  * SCOPE    startVoice; voice, absent until it has started
  */
 import { createTtsSink, type TtsSink } from "#page/lib/moxel/audio/tts-sink/index.ts";

@@ -1,8 +1,9 @@
 /**
- * NAME     hold-mic: the microphone while somebody holds a key to speak
- * PURPOSE  the main process hears them through this page, which stays loaded while its window is hidden
- * SCOPE    startHoldMic; the main process says for which hold it opens and closes
- * NOTES    what was opened for a hold that is over by then is closed at once
+ * NAME     hold-mic: captures the microphone while the user holds a key to speak
+ * PURPOSE  Audio reaches the main process through this page, which stays loaded while its window is
+ *          hidden.
+ * SCOPE    startHoldMic; the main process opens and closes the microphone for each hold
+ * NOTES    A microphone that opens after its hold has ended is closed immediately.
  */
 import { createLog } from "#page/lib/common/log.ts";
 
@@ -28,7 +29,7 @@ export function startHoldMic({ ov } = window): void {
   let isWarm = false;
   let ready: Promise<AudioContext> | null = null;
 
-  /** Made once and kept, so that a hold waits for its microphone alone. */
+  /** Created once and reused, so that a hold waits only for the microphone. */
   function context(): Promise<AudioContext> {
     ready ??= makeContext().catch((error: unknown) => {
       ready = null; // the next hold tries again
@@ -79,7 +80,7 @@ export function startHoldMic({ ov } = window): void {
     else rest();
   });
 
-  // the first hold of a run would lose its first words to this
+  // create it now, or the first hold would lose its first words
   void context()
     .then(rest)
     .catch(() => {});
@@ -111,7 +112,7 @@ async function openMic(
     await graph.resume();
     const source = new MediaStreamAudioSourceNode(graph, { mediaStream: stream });
     const frames = new AudioWorkletNode(graph, "pcm-proc");
-    const muted = new GainNode(graph, { gain: 0 }); // a graph runs only towards an output
+    const muted = new GainNode(graph, { gain: 0 }); // an audio graph runs only when connected to an output
     frames.port.onmessage = ({ data }: MessageEvent<ArrayBuffer>) => onFrame(data);
     source.connect(frames).connect(muted).connect(graph.destination);
     return {

@@ -1,8 +1,9 @@
 /**
- * NAME     boot: lets the user drag over the part of the screen he asks about
- * PURPOSE  each selected area goes to the main process, which looks at it
- * SCOPE    loaded by mark.html, in the window that stands while the marking keys are held
- * NOTES    the page cannot find out where its window lies, so its address says it: `ox` and `oy`, in global points
+ * NAME     boot: lets the user drag over the part of the screen to ask about
+ * PURPOSE  Sends each selected area to the main process.
+ * SCOPE    loaded by mark.html, in the window shown while the marking keys are held
+ * NOTES    The page cannot read its window's position, so the URL supplies it: `ox` and `oy`, in
+ *          global points.
  */
 import { createLog } from "#page/lib/common/log.ts";
 import { createSnip } from "#page/lib/dom/snip.ts";

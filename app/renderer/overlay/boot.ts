@@ -1,7 +1,7 @@
 /**
  * NAME     boot: starts an overlay's page
- * PURPOSE  its pieces start in order; a broken one costs its own feature and nothing else
- * SCOPE    loaded by overlay.html; a new piece exports its start and stands in the list
+ * PURPOSE  Starts the modules in order. One that throws disables only its own feature.
+ * SCOPE    loaded by overlay.html; add a new module's start function to the list
  */
 import { createLog } from "#page/lib/common/log.ts";
 import { startNarration } from "./caption/narration.ts";

@@ -1,8 +1,8 @@
 /**
- * NAME     bridge: the page's way to the main process
- * PURPOSE  a page without a bridge draws nothing and fails at nothing
- * SCOPE    api; tell, for reports that may fail without harm
- * NOTES    the page is one script, so every piece listens before the first push can arrive
+ * NAME     bridge: the overlay page's access to the main process
+ * PURPOSE  Without a bridge, the page draws nothing and does not throw.
+ * SCOPE    api; sendToMain, for reports that may fail without harm
+ * NOTES    The page is one script, so every module subscribes before the first push can arrive.
  */
 import type { MainSurfaces } from "#page/bridges.ts";
 
@@ -13,11 +13,11 @@ export function api(): Ov | null {
 }
 
 /** A report that cannot be sent is dropped. */
-export function tell(send: (ov: Ov) => void): void {
+export function sendToMain(send: (ov: Ov) => void): void {
   try {
     const ov = api();
     if (ov) send(ov);
   } catch {
-    // the main process keeps what it heard last
+    // the main process keeps the previous report
   }
 }

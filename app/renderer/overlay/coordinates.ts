@@ -1,6 +1,7 @@
 /**
  * NAME     coordinates: between the display's own pixels and the window's points
- * PURPOSE  ink lands where the main process saw the thing, and looks the same size on every screen
+ * PURPOSE  Ink lands where the main process saw the element, and has the same apparent size on
+ *          every screen.
  * SCOPE    inkScale, toPoints and the box helpers of the page's pieces
  */
 import type { Box, Size } from "#page/lib/common/geometry.ts";
@@ -15,13 +16,13 @@ export function toPoints({ x, y, w, h }: Box, k: number): Box {
   return { x: x / k, y: y / k, w: w / k, h: h / k };
 }
 
-/** The page's types don't know where a screen's free area begins. */
+/** Adds the work area's origin, which the DOM types lack. */
 interface ScreenArea extends Pick<Screen, "availWidth" | "availHeight"> {
   availLeft?: number;
   availTop?: number;
 }
 
-/** Where the system's own bars leave off: the menu bar or a taskbar at the top, the Dock or a taskbar elsewhere. */
+/** The area not covered by the menu bar, the Dock or a taskbar. */
 export function workArea(): { top: number; right: number; bottom: number } {
   const area: ScreenArea = screen;
   const top = (area.availTop ?? 0) - window.screenY;
@@ -33,7 +34,10 @@ export function workArea(): { top: number; right: number; bottom: number } {
   };
 }
 
-/** A window smaller than the screen, or a screen that tells nothing sound, ends where it ends. */
+/**
+ * Falls back to the window's edge when the window is smaller than the screen or the screen's values
+ * are invalid.
+ */
 function farEdge(start: number, length: number, end: number): number {
   const edge = start + length;
   return length > 0 && edge > end / 2 && edge < end ? edge : end;

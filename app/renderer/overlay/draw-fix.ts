@@ -1,12 +1,12 @@
 /**
- * NAME     draw-fix: which refinements of the drawing are on
- * PURPOSE  a refinement that disturbs somewhere is switched off in one line
+ * NAME     draw-fix: switches for drawing refinements
+ * PURPOSE  A refinement that causes trouble can be turned off in one line.
  * SCOPE    drawFix, DRAW_FIX
  */
 export const DRAW_FIX = Object.freeze({
-  /** A square of a figure stands outside it. */
+  /** Places a square outside the figure that it is built on. */
   squareOut: true,
-  /** Without a figure, a square stands on the page's clear side. */
+  /** Without a figure, places a square on the emptier side of the page. */
   squareClear: true,
 });
 

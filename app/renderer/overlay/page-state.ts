@@ -1,9 +1,9 @@
 /**
- * NAME     page-state: what the pieces of an overlay's page share
- * PURPOSE  state that several pieces write stands on one typed object
+ * NAME     page-state: state shared by the overlay page's modules
+ * PURPOSE  State that several modules write lives on one typed object.
  * SCOPE    page; pieces holds what one piece offers the others
- * NOTES    the scene's number only ever rises. Whatever waits for something keeps the number it began under, and stops
- *          when another is live
+ * NOTES    The scene id only increases. Async work remembers the id that it started under and stops
+ *          when that changes.
  */
 import type { OverlayShow, PageMap } from "#bridge/types/overlay.ts";
 import type { MoxelSkin } from "#bridge/types/settings.ts";
@@ -12,7 +12,7 @@ import type { Box } from "#page/lib/common/geometry.ts";
 export interface SpeechState {
   /** The voice is speaking. */
   active: boolean;
-  /** It has ended since the last show. */
+  /** Speech has ended since the last scene was shown. */
   endedSinceShow: boolean;
 }
 
@@ -20,34 +20,34 @@ export const page = {
   activeSceneId: 0,
   /** The page beneath the live scene. */
   occupancy: null as PageMap | null,
-  /** The controls beneath it, as far as the app told of them. */
+  /** The controls beneath the scene, as reported by the app. */
   controls: [] as readonly Box[],
   showLane: "",
   showAsked: "",
-  /** The scene's lines will be heard. */
+  /** The scene's lines are spoken. */
   spokenTurn: false,
   lightBg: null as boolean | null,
   holdForTurn: false,
-  /** The guided session whose step stands; null for any other scene. */
+  /** The guided session whose step is showing; null for any other scene. */
   guidedBy: null as string | null,
   speechState: { active: false, endedSinceShow: false } as SpeechState,
-  /** The pointer, in window points, as it was last told. */
+  /** The last reported pointer position, in window points. */
   pointer: null as { x: number; y: number } | null,
   residentSkin: "turquoise" as MoxelSkin,
 };
 
-/** Absent until its piece has started: its feature is off, and nobody else notices. */
+/** Functions that modules offer each other. Each is absent until its module has started. */
 export interface Pieces {
-  /** Takes the live cue beside him away. */
+  /** Removes the live cue beside Moxel. */
   clearCue: () => void;
-  /** Brings him out of the dock. */
+  /** Brings Moxel out of the dock. */
   summonResident: () => void;
-  /** Tells the main process where the page's controls are. */
+  /** Reports the positions of the page's controls to the main process. */
   reportControls: () => void;
-  /** The scene goes, and the walkthrough that plays in it. */
+  /** Removes the scene and its walkthrough. */
   dropWalk: () => void;
-  /** He flies or draws: the box that he covers now, in window points. */
-  himElsewhere: () => { x: number; y: number; w: number; h: number } | null;
+  /** Moxel's current box while flying or drawing, in window points. */
+  characterAwayBox: () => { x: number; y: number; w: number; h: number } | null;
 }
 export const pieces: Partial<Pieces> = {};
 
@@ -58,7 +58,10 @@ export function sceneRoot(): HTMLElement {
   return root;
 }
 
-/** A replacing show brings all of its turn's facts, a joining one only what it knows better. */
+/**
+ * A replacing show sets all of the turn's state; an appending one updates only the fields that it
+ * has.
+ */
 export function noteShow(show: OverlayShow): void {
   if (!show.append) {
     page.showLane = show.lane ?? "";
@@ -75,7 +78,7 @@ export function noteShow(show: OverlayShow): void {
   if (show.occupancy) page.occupancy = show.occupancy;
 }
 
-/** Of the screen: a larger thing holds others. */
+/** As a fraction of the screen. Anything larger is a container. */
 const LARGEST_CONTROL = 0.02;
 
 function controlsIn({ axTargets, viewBox: { w, h } }: OverlayShow): Box[] {

@@ -1,6 +1,6 @@
 /**
- * NAME     boot: starts the page of the panel by the clock
- * PURPOSE  it meets the main process at one bridge, and nowhere else
+ * NAME     boot: starts the taskbar panel's page
+ * PURPOSE  Connects the panel to the main process through its one bridge.
  * SCOPE    loaded by panel.html
  */
 import { createPanelPage } from "#page/lib/panel/panel.ts";

@@ -140,7 +140,7 @@ test.each<Case>([
     end: failed(CUT_OFF),
   },
   {
-    said: "all words come, and no end",
+    said: "all tokens arrive, but no end frame",
     fault: { after: 3, how: "no-end" },
     shown: WHOLE,
     end: failed(CUT_OFF),

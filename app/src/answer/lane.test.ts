@@ -209,7 +209,7 @@ test.each<{ said: string; break: () => void; error: object }>([
     error: { message: "Sign in to continue.", action: "sign-in" },
   },
   {
-    said: "a neighbour's own fault",
+    said: "an error in another feature's hook",
     break: () => {
       parts.account = () => {
         throw new Error("No persona.");
@@ -218,7 +218,7 @@ test.each<{ said: string; break: () => void; error: object }>([
     error: { message: "No persona." },
   },
   {
-    said: "a broken telling of the failure",
+    said: "an error while reporting the failure",
     break: () => {
       stream = () => Promise.reject(new Error("Busy."));
       parts._tellTypedFailure = () => {

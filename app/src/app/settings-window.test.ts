@@ -29,12 +29,12 @@ test.each([
     at: rect(16, 244, 900, 600),
   },
   {
-    said: "on a display that has gone it starts anew",
+    said: "on a removed display it returns to the default position",
     last: rect(1440, 25, 900, 700),
     at: rect(240, 103, 960, 680),
   },
   {
-    said: "larger than the screen it is cut to it",
+    said: "larger than the screen, it is shrunk to fit",
     last: rect(-100, 0, 3000, 2000),
     at: rect(16, 41, 1408, 803),
   },

@@ -1,12 +1,13 @@
 /**
- * NAME     absent: the platform of a system that has none of it
- * PURPOSE  every method answers the way a system without it must; nothing is started, loaded or asked
- * SCOPE    createAbsentAdapter, for other systems and for the areas that an adapter does not build
+ * NAME     absent: the fallback adapter for an unsupported system
+ * PURPOSE  Every method returns its "unsupported" result. Nothing is started, loaded or requested.
+ * SCOPE    createAbsentAdapter, for other systems and for the areas that an adapter does not
+ *          implement
  */
 import { CONTRACT, type Contract, type MethodEntry } from "./contract.ts";
 import type { Platform } from "./types.ts";
 
-/** Of a part of the contract: its areas alone. */
+/** An adapter for a subset of the contract's areas. */
 export type AbsentAdapter<Part extends Contract> = { readonly id: "absent" } & {
   readonly [Area in keyof Part]: {
     readonly [Method in keyof Part[Area]]: (...args: unknown[]) => unknown;
@@ -28,7 +29,7 @@ function absentAnswer(entry: MethodEntry): () => unknown {
 }
 
 function answerOf({ kind, rejects, throws, absent = null }: MethodEntry): () => unknown {
-  // A record of its own each time: a caller that changes one changes no other.
+  // A new record each time, so that callers can mutate it.
   if (kind === "envelope") return async () => ({ ok: false, reason: "unsupported" });
   if (rejects) return () => Promise.reject(new Error("unsupported"));
   if (throws) {

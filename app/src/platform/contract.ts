@@ -1,17 +1,20 @@
 /**
  * NAME     contract: every method of the platform, as data
- * PURPOSE  a system that lacks a method answers it the same way everywhere, and no adapter can forget one
- * SCOPE    CONTRACT, the closed sets its methods answer from, methodsOf, liveMethods
+ * PURPOSE  A missing method has the same result on every system, and no adapter can forget one.
+ * SCOPE    CONTRACT, the closed sets of result values, methodsOf, liveMethods
  */
 import type { AddonLoad, AreaName, Insets, Platform } from "./types.ts";
 
-/** How a method answers: a promise of an envelope, a value at once, or the shape its callers already read. */
+/**
+ * What a method returns: a promise of an envelope, a synchronous value, or a legacy shape that its
+ * callers already read.
+ */
 export const KINDS = ["envelope", "value", "legacy"] as const;
 
 export const REASONS = [
-  /** This system has no such thing. */
+  /** This system does not support it. */
   "unsupported",
-  /** The system refused; a grant is missing. */
+  /** The system refused because a permission is missing. */
   "not-permitted",
   /** The native helper is not on disk. */
   "binary-missing",
@@ -19,7 +22,7 @@ export const REASONS = [
   "integrity",
   "spawn-failed",
   "timeout",
-  /** The caller's own signal. */
+  /** The caller's signal was aborted. */
   "aborted",
   "bad-reply",
   "failed",
@@ -45,7 +48,7 @@ export const DECODE_KINDS = [
   "sound",
 ] as const;
 
-/** A helper whose wire changes takes the next number in the change that renews its integrity pin. */
+/** Protocol versions. Increment one in the same change that renews the helper's integrity pin. */
 export const PROTOCOLS = Object.freeze({
   "ax-reader": 1,
   "ax-inject-text": 1,
@@ -73,11 +76,11 @@ export interface MethodEntry {
   /** The names of its arguments; their number is its arity. */
   readonly args: readonly string[];
   readonly kind: (typeof KINDS)[number];
-  /** False for what is only planned. */
+  /** False for a method that is only planned. */
   readonly live: boolean;
-  /** What a system without the method answers; null when not given. */
+  /** The result on a system without the method; null by default. */
   readonly absent?: unknown;
-  /** Names the record that a legacy method answers. */
+  /** The name of the record that a legacy method returns. */
   readonly shape?: string;
   readonly rejects?: true;
   readonly throws?: true;

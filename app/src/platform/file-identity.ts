@@ -1,13 +1,13 @@
 /**
- * NAME     file-identity: which file a path is on disk, to the last digit
- * PURPOSE  file numbers pass 2^53 on some volumes, where rounding would make one file of two neighbours
+ * NAME     file-identity: identifies a file on disk exactly
+ * PURPOSE  Inode numbers exceed 2^53 on some volumes, where rounding would confuse two files.
  * SCOPE    fileIdentity, readFileId
  */
 interface FileNumbers {
   dev: unknown;
   ino: unknown;
 }
-/** `node:fs` fits. */
+/** The subset of `node:fs` that is used. */
 export interface FileStatusReader {
   statSync(path: string, options: { bigint: true }): FileNumbers;
   lstatSync(path: string, options: { bigint: true }): FileNumbers;
@@ -17,7 +17,7 @@ export interface FileIdOptions {
   link?: boolean;
 }
 
-/** Null for a file that cannot be told apart. Compare it whole. */
+/** Returns null when the file cannot be identified. Treat the result as opaque. */
 export function fileIdentity(
   fs: FileStatusReader,
   path: string,
@@ -25,7 +25,7 @@ export function fileIdentity(
 ): string | null {
   const id = readFileId(fs, path, options);
   if (!id) return null;
-  // Some memory cards' volumes number no files: there only the path tells them apart.
+  // Some memory cards' volumes have no inode numbers, so the path is used instead.
   return id.ino === "0" ? `${id.dev}:0:${path}` : `${id.dev}:${id.ino}`;
 }
 

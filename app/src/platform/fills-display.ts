@@ -1,6 +1,6 @@
 /**
- * NAME     fills-display: whether a window covers its display to the last point
- * PURPOSE  a playing film or a slide show does; a maximised window stops at the system's own bars
+ * NAME     fills-display: whether a window covers its whole display
+ * PURPOSE  A playing film or a slide show does; a maximised window stops at the system's own bars.
  * SCOPE    fillsDisplay, for both adapters' overlay areas
  */
 import type { LooseRect } from "./types.ts";

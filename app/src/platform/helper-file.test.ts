@@ -24,7 +24,7 @@ test("a packaged app starts the helper beside its archive, never one inside", ()
   expect(findMacHelper("ax-reader", places)).toBe(unpacked);
 });
 
-test("the tree's own helper is found once for all; a folder is none", () => {
+test("finds the source tree's helper once, and ignores a folder", () => {
   const places = { appRoot: folder(), resourcesPath: null };
   const helper = put("native", "bin", "win32-x64", "ottervale-uia.exe");
   expect(findWindowsHelper("ottervale-uia", places)).toBe(helper);
@@ -36,7 +36,7 @@ test("the tree's own helper is found once for all; a folder is none", () => {
   expect(find()).toBeNull();
 });
 
-test("an addon loads only when its file passes, else the last reason is told", () => {
+test("loads an addon only if it passes the integrity check, else reports the last reason", () => {
   const loaded: string[] = [];
   const load = (path: string) => loaded.push(path);
   const io = systemIo({ appRoot: folder(), load, verifyHash: (path) => path.includes("Debug") });

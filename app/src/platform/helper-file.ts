@@ -1,6 +1,7 @@
 /**
- * NAME     helper-file: the file that a native helper is started from
- * PURPOSE  the shell's own file reads see into the app archive, but no process can be started there
+ * NAME     helper-file: finds the executable file of a native helper
+ * PURPOSE  The shell's file APIs can read inside the app archive, but a process cannot be started
+ *          from there.
  * SCOPE    firstOutsideArchive, searchedOnce, for both adapters' helper lookup
  */
 import { statSync } from "node:fs";
@@ -10,7 +11,7 @@ export function firstOutsideArchive(places: readonly string[]): string | null {
   return places.find((place) => !throughArchive(place) && isFile(place)) ?? null;
 }
 
-/** A helper missing at the first ask stays missing until the app starts again. */
+/** Caches the first result: a missing helper stays missing until the app restarts. */
 export function searchedOnce(search: () => string | null): () => string | null {
   let found: string | null | undefined;
   return () => (found === undefined ? (found = search()) : found);

@@ -1,8 +1,9 @@
 /**
- * NAME     index: the one door to the operating system
- * PURPOSE  shared code calls `platform().<area>.<method>()` and never asks which system it runs on
+ * NAME     index: the single access point to the operating system
+ * PURPOSE  Shared code calls `platform().<area>.<method>()` and never asks which system it runs on.
  * SCOPE    platform, pickAdapter; useShell for the composition root
- * NOTES    A development run may name the system to play in OTTERVALE_PLATFORM ("darwin", "win32", "none").
+ * NOTES    A development run may set OTTERVALE_PLATFORM to the system to simulate ("darwin",
+ *          "win32", "none").
  */
 import { systemName } from "#main/shared/system.ts";
 import type { Shell } from "#main/shell/contract.ts";
@@ -19,7 +20,9 @@ export function platform(): Platform {
   return (current ??= pickAdapter(systemName(), { shell: () => shell }));
 }
 
-/** Until then the methods that need the desktop shell answer that they cannot say. */
+/**
+ * Supplies the desktop shell. Until this is called, methods that need it return "unknown" results.
+ */
 export function useShell(theShell: Partial<Shell>): void {
   shell = theShell;
 }

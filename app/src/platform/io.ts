@@ -1,6 +1,7 @@
 /**
- * NAME     io: how the adapters reach the operating system
- * PURPOSE  an adapter over substitutes works where nothing of its system runs; over none of them it reaches the real one
+ * NAME     io: the system calls that the adapters use
+ * PURPOSE  With substitutes injected, an adapter runs on any system. Without them it uses the real
+ *          one.
  * SCOPE    PlatformIo, systemIo, runFailure; every adapter area takes the members it needs
  * NOTES    A development run may name a folder of stand-ins for the system's own tools in OTTERVALE_TOOLS.
  */
@@ -22,7 +23,7 @@ import type { Shell } from "#main/shell/contract.ts";
 import type { Reason, Refusal, Runner, RunOptions } from "./types.ts";
 
 export interface PlatformIo {
-  /** Without its members where there is no desktop shell, or not yet. Asked at each use. */
+  /** Called at each use. Returns an empty object when there is no desktop shell yet. */
   shell: () => Partial<Shell>;
   /** Throws when the program does not start. */
   spawn: (program: string, args: readonly string[], options?: SpawnOptions) => ChildProcess;
@@ -43,7 +44,7 @@ export interface PlatformIo {
   getuid: () => number | null;
   env: NodeJS.ProcessEnv;
 }
-/** What to use in place of the system's own. */
+/** Overrides for the real system calls. */
 export type PlatformDeps = Partial<PlatformIo>;
 
 export function systemIo(deps: PlatformDeps = {}): PlatformIo {
@@ -78,7 +79,9 @@ export function systemIo(deps: PlatformDeps = {}): PlatformIo {
   };
 }
 
-/** The runtime tells of a failed start later, by an event that ends the app when nobody listens. */
+/**
+ * Node reports a failed spawn later, through an event that crashes the app if it has no listener.
+ */
 function start(program: string, args: readonly string[], options: SpawnOptions = {}): ChildProcess {
   const child = spawn(toolAt(program), args, options);
   if (child.pid !== undefined) return child;
@@ -102,7 +105,7 @@ export interface RunFailure {
   stderr: string;
 }
 
-/** Reads what a failed run was rejected with. */
+/** Parses the rejection of a failed run. */
 export function runFailure(error: unknown): RunFailure {
   const read = (name: string): unknown =>
     typeof error === "object" && error !== null ? Reflect.get(error, name) : undefined;
@@ -129,7 +132,7 @@ export function runFailure(error: unknown): RunFailure {
   return { reason: "failed", ...rest };
 }
 
-/** For a method that says only whether the program ran. */
+/** The refusal for a method that reports only whether the program ran. */
 export function failedRun(error: unknown): Refusal {
   const { reason, message } = runFailure(error);
   return {

@@ -1,11 +1,13 @@
 /**
- * NAME     lines: what a helper prints, line by line
- * PURPOSE  a pipe cuts anywhere; nobody may act on half a line or half a character
+ * NAME     lines: splits a helper's output into lines
+ * PURPOSE  A pipe can split anywhere, and callers must never see half a line or half a character.
  * SCOPE    readLines
  */
 import type { Readable } from "node:stream";
 
-/** What follows the last line feed is never handed on; `bound` hears of one that grows past its size. */
+/**
+ * Never emits text after the last line feed. `bound` is notified of a line that exceeds its size.
+ */
 export function readLines(
   stream: Readable,
   take: (line: string) => void,

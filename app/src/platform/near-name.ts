@@ -1,9 +1,10 @@
 /**
- * NAME     near-name: whether one app's name holds another's words
- * PURPOSE  who asks for After Effects is never told it is missing while Adobe After Effects 2026 is installed
+ * NAME     near-name: whether one app's name contains another's words
+ * PURPOSE  A request for After Effects is not reported missing while Adobe After Effects 2026 is
+ *          installed.
  * SCOPE    nearName and APP_NAME, for both adapters' search of an app by its name
  */
-/** What can be an app's name at all. */
+/** The pattern of a plausible app name. */
 export const APP_NAME = /^[\p{L}\p{N}][\p{L}\p{N} .&'’+-]{0,59}$/u;
 
 export function nearName(a: string, b: string): boolean {

@@ -23,7 +23,7 @@ test.each(["darwin", "win32", "linux"])(
   },
 );
 
-test("a system without any of it says so, in each method's own way", async () => {
+test("the absent adapter returns each method's own unsupported result", async () => {
   const absent = createAbsentAdapter();
   const refused = await absent.permissions.askMicrophone();
   expect(refused).toEqual({ ok: false, reason: "unsupported" });
@@ -47,7 +47,7 @@ test.each([
   expect(nearName(b, a)).toBe(near);
 });
 
-test("two files are told apart by every digit of their numbers", () => {
+test("distinguishes two files by every digit of their inode numbers", () => {
   const at = (ino: unknown) => {
     const status = () => ({ dev: 5n, ino });
     return fileIdentity({ statSync: status, lstatSync: status }, "/Volumes/CARD/clip.mov");
@@ -59,7 +59,7 @@ test("two files are told apart by every digit of their numbers", () => {
 
 const folder = testFolder();
 
-test("a link is the file it points to, unless asked for itself", () => {
+test("resolves a link to its target, unless the link itself is requested", () => {
   const [file, way] = [folder("file"), folder("way")];
   fs.writeFileSync(file, "");
   fs.symlinkSync(file, way);

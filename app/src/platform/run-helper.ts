@@ -1,8 +1,8 @@
 /**
  * NAME     run-helper: runs a native helper once, to its end
- * PURPOSE  text for another app travels on standard input, where no other program can read it
- * SCOPE    runHelper, for the reader, the text inserter and whatever else answers once a run
- * NOTES    the integrity gate comes first, and is the caller's to ask
+ * PURPOSE  Text for another app travels on standard input, where no other program can read it.
+ * SCOPE    runHelper, for the reader, the text inserter and other one-shot helpers
+ * NOTES    The caller must run the integrity check first.
  */
 import type { PlatformIo } from "./io.ts";
 
@@ -19,7 +19,9 @@ export interface HelperRunOptions {
   input?: string | null | undefined;
 }
 
-/** A passed deadline is an answer: what was printed so far. Rejects when the helper cannot start or is aborted. */
+/**
+ * On timeout, resolves with the output so far. Rejects when the helper cannot start or is aborted.
+ */
 export function runHelper(
   spawn: PlatformIo["spawn"],
   path: string,
@@ -48,7 +50,7 @@ export function runHelper(
         stderr: Buffer.concat(complained).toString("utf8"),
       }),
     );
-    // A helper may be gone before it has read its input; its end says the rest.
+    // A helper may exit before reading its input. Its exit status reports that.
     child.stdin?.on("error", () => undefined);
     if (hasInput) child.stdin?.end(input, "utf8");
   });

@@ -1,8 +1,9 @@
 /**
- * NAME     types: what the one door to the operating system offers, area by area
- * PURPOSE  shared code asks for a thing it needs, never which system it runs on
- * SCOPE    Platform, its areas and the records they answer; contract.ts says how each method answers where it is missing
- * NOTES    null is a system's "cannot say" or "has no such thing". Only `axRun`, `script` and `tool` reject, only
+ * NAME     types: the platform interface, area by area
+ * PURPOSE  Shared code asks for a thing it needs, never which system it runs on.
+ * SCOPE    Platform, its areas and their result types; contract.ts defines each method's result
+ *          where it is unsupported
+ * NOTES    Null means unknown or unsupported. Only `axRun`, `script` and `tool` reject, and only
  *          `spawnRender` throws.
  */
 import type { ExecFileOptions, StdioOptions } from "node:child_process";
@@ -35,7 +36,7 @@ export interface Platform {
 }
 export type AreaName = Exclude<keyof Platform, "id">;
 
-// ---- answers --------------------------------------------------------------------------------------------------------
+// ---- results ----
 
 export type Reason = (typeof REASONS)[number];
 export interface Refusal {
@@ -49,7 +50,7 @@ export type PlatformEnvelope<Fields extends object = object> = ({ ok: true } & F
 /** Never rejects. */
 export type Answer<Fields extends object = object> = Promise<PlatformEnvelope<Fields>>;
 
-/** A child process, or what plays one. */
+/** A child process, or a substitute with the same interface. */
 export interface HelperChild {
   readonly pid?: number | undefined;
   readonly stdin: Writable | null;
@@ -99,9 +100,9 @@ export interface PermissionsArea {
 
 // ---- screen ---------------------------------------------------------------------------------------------------------
 
-/** One run of the accessibility reader, as it came. */
+/** The raw result of one run of the accessibility reader. */
 export interface ReaderOutcome {
-  /** 0 a read, 2 Accessibility is not granted; null when a signal ended it. */
+  /** 0: success. 2: Accessibility is not granted. Null: ended by a signal. */
   code: number | null;
   signal: string | null;
   /** The JSON value it printed; missing when `parseError` says why there is none. */
@@ -119,7 +120,10 @@ export interface DisplayMapEntry {
 }
 export interface ScreenArea {
   axBinaryPath(): string | null;
-  /** Rejects when the reader is missing, refused, cannot start or is aborted; a passed deadline is an outcome. */
+  /**
+   * Rejects when the reader is missing, refused, cannot start or is aborted. A timeout resolves as
+   * an outcome.
+   */
   axRun(
     argv: readonly string[],
     opts?: { timeoutMs?: number; signal?: AbortSignal },
@@ -141,11 +145,11 @@ export type OpenTarget = { app: string } | { url: string; app?: string } | { pan
 export interface InputArea {
   injectBinaryPath(): string | null;
   /**
-   * Answers the helper's JSON reply as it came, or `{ ok: false, reason, detail? }`. `argv` leads with a mode: `--insert`,
-   * `--replace` with a count, `--read`, or none to set the field.
+   * Returns the helper's raw JSON reply, or `{ ok: false, reason, detail? }`. `argv` starts with a
+   * mode: `--insert`, `--replace` with a count, `--read`, or none to set the field.
    */
   injectRun(argv: readonly string[], stdinText?: string | null): Promise<unknown> | null;
-  /** Into the app in front; what is on the clipboard is the caller's affair. */
+  /** Pastes into the frontmost app. The caller manages the clipboard. */
   pasteKeystroke(): Answer;
   postKey(key: string, modifiers?: KeyModifiers): Answer;
   /** The process that holds secure text entry. */
@@ -157,7 +161,7 @@ export interface InputArea {
   textByPaste(): boolean | null;
   /** UTF-16 units a typing step is cut to; null for the caller's own sizes. */
   typeChunkUnits(): number | null;
-  /** Answers how many typing runs it ended. */
+  /** Returns how many typing runs it stopped. */
   stopTyping(): number | null;
 }
 
@@ -231,18 +235,18 @@ export interface MicUser {
   pid: number;
   app: string;
   name: string;
-  /** Ms since 1970. */
+  /** Epoch milliseconds. */
   since: number;
 }
 export interface SoundArea {
   spawnSystemVoice(opts?: SystemVoiceOptions): VoiceStart | null;
   /** One voice a line, as the system lists them. */
   systemVoicesRaw(opts?: { run?: Runner }): Answer<{ text: string }>;
-  /** As macOS says it: `output volume:44, …, output muted:false`. */
+  /** In macOS's format: `output volume:44, …, output muted:false`. */
   outputVolumeRaw(): Answer<{ text: string }>;
   unmuteOutput(): Answer;
   micUsers(): Answer<{ users: MicUser[] }>;
-  /** Answers what ends the watch. */
+  /** Returns a function that stops the watch. */
   onMicUsers(cb: (users: MicUser[]) => void): (() => void) | null;
   captureVia(): (typeof CAPTURE_VIA)[number] | null;
   hasSystemVoice(): boolean | null;
@@ -267,24 +271,27 @@ export type TapEvent =
   | { type: "click"; x: number; y: number }
   /** One step of typing without focus: `compose:start`, `compose:char:a` … */
   | { type: "compose"; line: string }
-  /** The user's own hand, while the run-stop watch is on. */
+  /** Real user input, while the run-stop watch is on. */
   | { type: "user-input" }
   | { type: "watch-lost" }
   | { type: "diagnostic"; text: string }
   | { type: "error"; reason: "not-permitted" | "failed" }
-  /** It ended by itself; never follows a stop. */
+  /** The tap ended unexpectedly. Never sent after a stop. */
   | { type: "gone" }
   /** Windows: an elevated window or the secure desktop hides all input, or no longer does. */
   | { type: "unavailable"; on: boolean };
 export interface Tap {
-  /** The run-stop watch: while it is on, every press, move and key of the user's is told. */
+  /** The run-stop watch: while it is on, every press, move and key from the user is reported. */
   watch(on: boolean): Answer;
   canWatch(): boolean;
   stop(): void;
   alive(): boolean;
   /** How many shortcuts it took. */
   readonly shortcuts: number;
-  /** It tells each left press. Without that only those on the app's own windows can be heard, by the windows. */
+  /**
+   * Whether the tap reports every left press. Otherwise only presses on the app's own windows are
+   * seen, by those windows.
+   */
   readonly tellsClicks: boolean;
 }
 export interface TapRequest {
@@ -307,7 +314,7 @@ export interface HotkeysArea {
 
 // ---- apps -----------------------------------------------------------------------------------------------------------
 
-/** What a file's status said: a file that claims bytes and holds no blocks may lie in the cloud only. */
+/** A file's status. One with a size but no allocated blocks may be cloud-only. */
 export interface StatedFile {
   full: string;
   stat: { size: number; blocks: number };
@@ -317,9 +324,9 @@ export interface AppRow {
   readonly name: string;
   /** The names that the system's start list shows for it. */
   readonly start: readonly string[];
-  /** In lower case; the one it is opened by leads. */
+  /** In lower case. The first is the id that opens the app. */
   readonly ids: readonly string[];
-  /** Further words people say for it. */
+  /** Other names that people use for it. */
   readonly said: readonly string[];
   /** Stands for whichever browser the user made the default. */
   readonly defaultBrowser?: boolean;
@@ -331,7 +338,10 @@ export interface AppsArea {
     name: string,
     opts?: { home?: string; id?: string },
   ): Answer<{ app: { name: string; id: string } | null }>;
-  /** This system's column of the shared app table, null for an app it lacks; null where the gates' own table serves. */
+  /**
+   * This system's column of the shared app table, with null for a missing app. Null where the
+   * gates' default table applies.
+   */
   appTable(): Readonly<Record<string, AppRow | null>> | null;
   browserIds(): readonly string[] | null;
   ownIds(): readonly string[] | null;
@@ -353,7 +363,7 @@ export interface AppsArea {
     opts?: RunOptions & { run?: Runner },
   ): Promise<RunOutput>;
   toolPath(name: string): string | null;
-  /** The paths whose bytes are not on this computer, or not surely. */
+  /** Returns the paths that are not proven to be stored locally. */
   awayFiles(entries: readonly StatedFile[]): Answer<{ away: string[] }>;
   awayFilesSync(entries: readonly StatedFile[]): string[] | null;
   startAtLogin(op: "get" | { on: boolean }): Answer<{ on?: boolean }>;
@@ -362,9 +372,9 @@ export interface AppsArea {
 // ---- documents ------------------------------------------------------------------------------------------------------
 
 export type PdfRead =
-  /** 0 read, 4 locked, another number another failure, null ended at its limits. */
+  /** 0: success. 4: locked. Another number: another failure. Null: stopped at its limits. */
   { ok: true; code: number | null; stdout: string } | { ok: false; reason: Reason };
-/** In place of what the area finds itself. */
+/** Overrides for what the area would find itself. */
 export interface PdfOptions {
   reader?: string | null;
   verify?(path: string): boolean;
@@ -398,7 +408,7 @@ export type Decoded =
 export interface VideoArea {
   renderBinaryPath(): string | null;
   renderTrusted(bin: string | null): boolean | null;
-  /** Throws when the exporter's file is refused, as a process start throws. */
+  /** Throws, like a failed spawn, when the exporter fails the integrity check. */
   spawnRender(
     bin: string | null,
     args: readonly string[],
@@ -426,12 +436,12 @@ export type Privacy =
       why: "missing" | "other-owner" | "others-can-write" | "others-can-read";
     };
 export interface StorageArea {
-  /** Null cannot be taken as private. */
+  /** Null means unknown, and must not be treated as private. */
   isPrivate(path: string): Privacy | null;
   makePrivate(path: string): boolean | null;
   /** The folder that the app's own data folder sits in. */
   dataRoot(): string | null;
-  /** Which file a path is on disk; compared whole, never taken apart. */
+  /** Identifies the file at a path. Treat the result as opaque. */
   fileIdentity(path: string): string | null;
 }
 /** Squirrel stages a build by itself; on Windows an installer runs at quit. */

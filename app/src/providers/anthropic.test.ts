@@ -15,11 +15,11 @@ test.each([
   },
   { said: "one that is both", segments: [segment(true), segment(true, true)], marks: [1] },
   {
-    said: "no further than what may be kept",
+    said: "only up to the last cacheable segment",
     segments: [segment(true, true), segment(false)],
     marks: [0],
   },
-  { said: "nothing that may not", segments: [segment(false, true)], marks: [] },
+  { said: "nothing that is not cacheable", segments: [segment(false, true)], marks: [] },
 ])("the service caches $said", ({ segments, marks }) => {
   const blocks = toSystemBlocks(segments);
   expect(blocks.flatMap((block, i) => (block.cache_control ? [i] : []))).toEqual(marks);
@@ -50,7 +50,7 @@ test.each([
     is: ["disabled", "low", false],
   },
   {
-    said: "one that always thinks gets its room",
+    said: "an always-thinking model gets a larger token cap",
     model: OPUS_5_5,
     named: null,
     is: ["adaptive", "low", true],
@@ -62,7 +62,7 @@ test.each([
     is: ["adaptive", "low", false],
   },
   {
-    said: "the small one cleans dictated words without a thought",
+    said: "the small model cleans dictation without thinking",
     model: HAIKU_5_5,
     named: "low",
     feature: "cleanup",

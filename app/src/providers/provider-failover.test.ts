@@ -29,14 +29,14 @@ test.each<{ said: string; first: Leg; standby: Leg; result: string; asked: boole
     asked: true,
   },
   {
-    said: "a rejected key is for the user to mend",
+    said: "a rejected key is left for the user to fix",
     first: failing(401),
     standby: answers,
     result: "Failed with 401.",
     asked: false,
   },
   {
-    said: "nobody takes over in the middle of an answer",
+    said: "no failover in the middle of an answer",
     first: async ({ onToken }) => {
       onToken?.("He");
       return failing(429)({});
@@ -46,7 +46,7 @@ test.each<{ said: string; first: Leg; standby: Leg; result: string; asked: boole
     asked: false,
   },
   {
-    said: "when all fail the user reads of the provider they chose",
+    said: "when all fail, reports the error of the chosen provider",
     first: failing(503),
     standby: failing(500),
     result: "Failed with 503.",

@@ -22,10 +22,10 @@ test.each([
     max: 10,
     parts: ["Hi there!", "Abcdefghij", "klmnop", "qrs."],
   },
-  { said: "a point within a figure ends nothing", line: "3.5 a.b", max: 4, parts: ["3.5", "a.b"] },
-  { said: "a pair stays whole", line: "abc👍d", max: 4, parts: ["abc", "👍d"] },
-  { said: "the least cap holds a pair", line: "👍👍", max: -5, parts: ["👍", "👍"] },
-  { said: "no cap is the gateway's own", line: "a b", max: Number.NaN, parts: ["a b"] },
+  { said: "a decimal point ends no sentence", line: "3.5 a.b", max: 4, parts: ["3.5", "a.b"] },
+  { said: "a surrogate pair stays whole", line: "abc👍d", max: 4, parts: ["abc", "👍d"] },
+  { said: "the smallest cap holds a surrogate pair", line: "👍👍", max: -5, parts: ["👍", "👍"] },
+  { said: "the cap defaults to the gateway's", line: "a b", max: Number.NaN, parts: ["a b"] },
 ])("$said", ({ line, max, parts }) => {
   expect(splitTtsText(line, max)).toEqual(parts);
 });

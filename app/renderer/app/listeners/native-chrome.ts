@@ -1,6 +1,6 @@
 /**
  * NAME     native-chrome: the page makes room for native controls, in a macOS development run
- * PURPOSE  what stands in a native panel is hidden here, and comes back when the panel goes
+ * PURPOSE  Hides the elements that a native panel replaces, and restores them when it closes.
  * SCOPE    startNativeChrome
  */
 type Chrome = "buttons" | "compose" | "settings";

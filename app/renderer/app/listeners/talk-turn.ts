@@ -1,6 +1,6 @@
 /**
- * NAME     talk-turn: a spoken turn's words and answer
- * PURPOSE  what was said aloud can be read afterwards like what was typed
+ * NAME     talk-turn: shows a spoken turn's question and answer
+ * PURPOSE  A spoken exchange can be read afterwards like a typed one.
  * SCOPE    startTalkTurns
  */
 import { finishExchange, startExchange, streamToken } from "../exchanges.ts";

@@ -1,8 +1,8 @@
 /**
- * NAME     typed-answer: a typed answer as it comes
- * PURPOSE  it is read while it is written, then said aloud and drawn on the screen
+ * NAME     typed-answer: handles a streaming typed answer
+ * PURPOSE  Shows the answer as it streams, then speaks it and draws it on the screen.
  * SCOPE    startTypedAnswers
- * NOTES    neither his voice nor his ink can keep an answer from ending
+ * NOTES    A speech or drawing failure cannot keep an answer from ending.
  */
 import type { PayloadOf } from "#bridge/channels.ts";
 import { extractBeats } from "#page/lib/moxel/script/beats/index.ts";
@@ -20,7 +20,7 @@ import { paintAnswer, paintQuestion, setStreaming } from "../talk-page.ts";
 import { showNotice } from "../notices.ts";
 import { voice } from "../voice.ts";
 
-/** What a later request to read the answer aloud names. */
+/** The id to use in a later request to read the answer aloud. */
 let streamingTurnId: string | null = null;
 
 export function startTypedAnswers(): void {
@@ -29,7 +29,7 @@ export function startTypedAnswers(): void {
     streamingTurnId = turnId;
     startExchange(feature, userMoxel ?? pageState.asked);
     pageState.asked = null;
-    if (!waited) ov.moxelOverlayClear(); // what he drew belongs to the last question
+    if (!waited) ov.moxelOverlayClear(); // the existing ink belongs to the previous question
     paintQuestion();
     setStreaming(true);
   });
@@ -56,7 +56,7 @@ function endAnswer({ text, aborted, lane }: PayloadOf<"answer:done">): void {
     if (beats.length) {
       conversation.streamBuffer = rest;
       window.ov.moxelOverlayShow({ beats, ...(lane && { lane }) });
-      if (document.hasFocus()) closeSettingsWindow(); // it would stand before what he draws
+      if (document.hasFocus()) closeSettingsWindow(); // the window would cover the drawing
     }
   }
   finish(aborted ? "stopped" : undefined);

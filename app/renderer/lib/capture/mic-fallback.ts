@@ -1,6 +1,6 @@
 /**
  * NAME     mic-fallback: which microphone takes over when the one in use goes away
- * PURPOSE  a pulled headset costs a moment of sound, not the rest of the meeting
+ * PURPOSE  A pulled headset costs a moment of sound, not the rest of the meeting.
  * SCOPE    pickMicFallback, for the main process's captures and the main window's own; isEnabled for its switch
  */
 export interface AudioDevice {
@@ -38,7 +38,7 @@ export function pickMicFallback(
     .filter((device) => device?.kind === "audioinput" && typeof device.deviceId === "string")
     .map(({ deviceId }) => deviceId);
   if (selected !== null && mics.includes(selected)) return { needsSwitch: false };
-  // "default" may still lead to the device that was taken away
+  // "default" may still point to the removed device
   const fallbackDeviceId = mics.find((id) => id !== "" && id !== "default") ?? mics[0];
   if (fallbackDeviceId === undefined) return { needsSwitch: false, reason: "no-fallback" };
   return { needsSwitch: true, fallbackDeviceId };

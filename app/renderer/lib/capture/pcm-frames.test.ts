@@ -25,8 +25,8 @@ const level = (frames: Int16Array[]) =>
 
 test.each([
   { said: "speech keeps its level", hertz: 1000, least: 0.49, most: 0.51 },
-  { said: "so do its highest sounds", hertz: 6000, least: 0.49, most: 0.51 },
-  { said: "what would fold back into it goes", hertz: 9000, least: 0, most: 0.001 },
+  { said: "the highest speech frequencies keep their level", hertz: 6000, least: 0.49, most: 0.51 },
+  { said: "frequencies that would alias are removed", hertz: 9000, least: 0, most: 0.001 },
   { said: "chimes go", hertz: 15_000, least: 0, most: 0.001 },
 ])("$said", ({ hertz, least, most }) => {
   const loud = level(frame(48_000, tone(hertz)));
@@ -34,17 +34,20 @@ test.each([
   expect(loud).toBeLessThanOrEqual(most);
 });
 
-test.each([48_000, 44_100])("a second at %i Hz is a second, without a seam", (rate) => {
-  const frames = frame(rate, tone(440));
-  expect(frames.length).toBe(33);
-  expect(frames.every((it) => it.length === FRAME_SAMPLES)).toBe(true);
-  const samples = frames.slice(1).flatMap((it) => [...it]);
-  const steepest = 0.5 * 32_767 * 2 * Math.sin((Math.PI * 440) / TARGET_RATE);
-  const steps = samples.slice(1).map((it, at) => Math.abs(it - (samples[at] ?? 0)));
-  expect(Math.max(...steps)).toBeLessThan(steepest * 1.02);
-});
+test.each([48_000, 44_100])(
+  "converts a second at %i Hz to one second, without a discontinuity",
+  (rate) => {
+    const frames = frame(rate, tone(440));
+    expect(frames.length).toBe(33);
+    expect(frames.every((it) => it.length === FRAME_SAMPLES)).toBe(true);
+    const samples = frames.slice(1).flatMap((it) => [...it]);
+    const steepest = 0.5 * 32_767 * 2 * Math.sin((Math.PI * 440) / TARGET_RATE);
+    const steps = samples.slice(1).map((it, at) => Math.abs(it - (samples[at] ?? 0)));
+    expect(Math.max(...steps)).toBeLessThan(steepest * 1.02);
+  },
+);
 
-test("channels are mixed, and what is too loud or broken stays in range", () => {
+test("mixes channels and clamps loud or invalid samples", () => {
   expect(level(frame(48_000, tone(440), tone(440, -0.5)))).toBe(0);
   const last = (value: number) =>
     frame(48_000, () => value)
@@ -53,6 +56,6 @@ test("channels are mixed, and what is too loud or broken stays in range", () => 
   expect([last(1), last(-1), last(7), last(NaN)]).toEqual([32_767, -32_768, 32_767, 0]);
 });
 
-test("before a device is there, nothing comes of it", () => {
+test("produces nothing before a device is connected", () => {
   expect(new PcmFramer(48_000).push([])).toEqual([]);
 });

@@ -1,8 +1,9 @@
 /**
- * NAME     pcm-frames: cuts captured sound into the frames in which speech travels
- * PURPOSE  whatever a device delivers, the main process gets 30 ms of 16 kHz mono, 16 bits a sample, little-endian
+ * NAME     pcm-frames: cuts captured audio into frames for speech recognition
+ * PURPOSE  Whatever a device delivers, the main process gets 30 ms of 16 kHz mono, 16 bits a
+ *          sample, little-endian.
  * SCOPE    PcmFramer, on the audio thread; TARGET_RATE, FRAME_SAMPLES
- * NOTES    what lies above speech is filtered out first, or it would fold back into it
+ * NOTES    A low-pass filter runs before downsampling, to prevent aliasing.
  */
 export const TARGET_RATE = 16_000;
 export const FRAME_SAMPLES = 480;
@@ -16,7 +17,7 @@ export class PcmFramer {
   readonly #ratio: number;
   /** The latest samples of earlier blocks, which the filter still needs. */
   #before = new Float32Array(FIR_TAPS - 1);
-  /** Filtered and not consumed yet, and where in it the next sample is taken. */
+  /** Filtered samples not yet consumed, and the position of the next output sample in them. */
   #rest = new Float32Array(0);
   #place = 0;
   #frame = new Int16Array(FRAME_SAMPLES);
@@ -27,7 +28,7 @@ export class PcmFramer {
     this.#ratio = rate / TARGET_RATE;
   }
 
-  /** Takes a block of all channels; answers the frames that it completes. */
+  /** Takes one block per channel. Returns the frames that it completes. */
   push(channels: readonly Float32Array[]): ArrayBuffer[] {
     const line = joined(this.#rest, this.#filter(mix(channels)));
     const frames: ArrayBuffer[] = [];
@@ -48,7 +49,7 @@ export class PcmFramer {
     return frames;
   }
 
-  /** Plain loops: this is most of the work, and an audio thread has no time to spare. */
+  /** Plain loops: this is the hot path of the audio thread. */
   #filter(block: Float32Array): Float32Array {
     const taps = this.#taps;
     const all = joined(this.#before, block);
@@ -56,7 +57,7 @@ export class PcmFramer {
     const filtered = new Float32Array(block.length);
     for (let at = 0; at < block.length; at++) {
       let sum = 0;
-      // the taps are the same from either end
+      // the taps are symmetric
       for (let tap = 0; tap < FIR_TAPS; tap++) sum += (taps[tap] ?? 0) * (all[at + tap] ?? 0);
       filtered[at] = sum;
     }

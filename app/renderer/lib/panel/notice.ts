@@ -1,6 +1,7 @@
 /**
  * NAME     notice: a notice as one line in a pill
- * PURPOSE  the pill is as wide as its words, and makes room for its close button only while somebody is there to press it
+ * PURPOSE  The pill is as wide as its text, and makes room for its close button only on hover or
+ *          focus.
  * SCOPE    createNotice, for the panel's page
  */
 import { make } from "../dom/make.ts";
@@ -11,9 +12,9 @@ import { WORDS } from "./view.ts";
 const X_ROOM_WAIT_MS = 250;
 
 export interface Notice {
-  /** Null takes it away. */
+  /** Null removes the notice. */
   draw(text: string | null): void;
-  /** As wide as it would like to be, with the button while that is wanted; 0 for none. */
+  /** The preferred width, including the button when it is wanted; 0 without a notice. */
   width(): number;
 }
 

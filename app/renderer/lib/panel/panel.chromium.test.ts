@@ -71,7 +71,7 @@ test("a question is typed and sent as soon as the box is there", async () => {
   ]);
 });
 
-test("a new draft takes the place of what was typed, an old one never", async () => {
+test("a new draft replaces the typed text, an old one never does", async () => {
   show(BOX);
   await userEvent.keyboard("my own words");
   show({ ...BOX, draft: { seq: 0, text: "old" } });
@@ -81,7 +81,7 @@ test("a new draft takes the place of what was typed, an old one never", async ()
   expect(field().value).toBe("Summarise this: page 2");
 });
 
-test("what it showed last stays on it while it sinks", ({ onTestFinished }) => {
+test("keeps its last content while closing", ({ onTestFinished }) => {
   vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout"] });
   onTestFinished(() => void vi.useRealTimers());
   const motions = () => document.querySelector(".panel")?.getAnimations() ?? [];
@@ -94,7 +94,7 @@ test("what it showed last stays on it while it sinks", ({ onTestFinished }) => {
     "status",
     "left",
   ]);
-  show({ view: "status", phase: "thinking" }); // and comes back if he has more to say
+  show({ view: "status", phase: "thinking" }); // and comes back if Moxel has more to say
   vi.runAllTimers();
   expect([seen(), view()]).toEqual(["Thinking", "status"]);
   show(CLOSED);

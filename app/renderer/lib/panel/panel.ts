@@ -1,9 +1,9 @@
 /**
- * NAME     panel: the page in the corner by the clock
- * PURPOSE  one card: what he is doing, a box to ask him in, or a notice
+ * NAME     panel: the taskbar panel's page
+ * PURPOSE  Shows one card: Moxel's status, a box for questions, or a notice.
  * SCOPE    createPanelPage
- * NOTES    It draws each state whole and tells each thing the user does. On a solid ground the card rises from behind the
- *          taskbar here; on the system's glass the window itself does.
+ * NOTES    Renders each state in full and reports each user action. On a solid backdrop the page
+ *          animates the card up from the taskbar; on acrylic the window itself moves.
  */
 import type { PanelEvent, PanelState } from "#bridge/types/panel.ts";
 import { make, makeSvg } from "../dom/make.ts";
@@ -16,7 +16,7 @@ const CLOSE_MS = 200;
 
 export interface PanelBridge {
   send: (event: PanelEvent) => void;
-  /** Empty for a file that lies nowhere on disk. */
+  /** Returns an empty string for a file that is not on disk. */
   pathOf: (file: File) => string;
   onState: (listener: (state: PanelState) => void) => void;
 }
@@ -34,7 +34,7 @@ export function createPanelPage(doc: Document, bridge: PanelBridge): void {
   const field = at("field", HTMLInputElement);
   const notice = createNotice(at("notice", HTMLElement), {
     dismiss: () => send({ event: "cardDismiss" }),
-    resized: tellSize,
+    resized: reportSize,
   });
   const drawn = new Map<string, string>();
   let model = CLOSED;
@@ -63,7 +63,7 @@ export function createPanelPage(doc: Document, bridge: PanelBridge): void {
       caretToEnd();
       send({ event: "caret" });
     }
-    tellSize();
+    reportSize();
   }
 
   function draw({ phase, status, steps, pills, skin, notice: text }: PanelView): void {
@@ -74,7 +74,7 @@ export function createPanelPage(doc: Document, bridge: PanelBridge): void {
     if (isNew("notice", text)) notice.draw(text);
   }
 
-  /** What stays as it is keeps its elements: one of them may just be pressed. */
+  /** Unchanged parts keep their elements, since one may be in the middle of a press. */
   function isNew(part: string, content: unknown): boolean {
     const before = drawn.get(part);
     const now = JSON.stringify(content);
@@ -107,11 +107,11 @@ export function createPanelPage(doc: Document, bridge: PanelBridge): void {
     root.dataset["view"] = model.view;
     if (!wasClosed) return;
     card.classList.remove("is-rising");
-    card.getBoundingClientRect(); // else the last rise would not begin anew
+    card.getBoundingClientRect(); // forces a reflow, which restarts the animation
     card.classList.add("is-rising");
   }
 
-  /** What it showed last stays on it until it is gone. */
+  /** Keeps the last content visible until the panel is hidden. */
   function sink(): void {
     if (root.dataset["view"] === "closed" || card.classList.contains("is-sinking")) return;
     card.classList.add("is-sinking");
@@ -126,7 +126,7 @@ export function createPanelPage(doc: Document, bridge: PanelBridge): void {
     field.setSelectionRange(field.value.length, field.value.length);
   }
 
-  function tellSize(): void {
+  function reportSize(): void {
     const height = card.offsetHeight;
     const width = model.view === "card" ? notice.width() : 0;
     if (model.view !== "closed" && height > 0)
@@ -201,6 +201,6 @@ export function createPanelPage(doc: Document, bridge: PanelBridge): void {
   doc.querySelector(".panel-dots")?.append(...dots);
 
   bridge.onState(render);
-  void doc.fonts.ready.then(tellSize); // its own letters are wider than the ones before them
+  void doc.fonts.ready.then(reportSize); // the web font is wider than the fallback
   send({ event: "loaded" });
 }

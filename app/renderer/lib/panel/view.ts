@@ -1,6 +1,6 @@
 /**
- * NAME     view: what the panel by the clock shows of its state
- * PURPOSE  every state draws something sound, and all its words stand in one table
+ * NAME     view: derives the taskbar panel's view from its state
+ * PURPOSE  Every state renders something valid, and all user-facing text is in one table.
  * SCOPE    panelView, WORDS; pure
  */
 import type {
@@ -38,7 +38,7 @@ export interface PanelView {
   view: View;
   /** The typing box takes the keyboard. */
   focus: boolean;
-  /** The word for what he does, or none. */
+  /** The status text, or empty. */
   status: string;
   phase: NotchPhase | "";
   edge: TaskbarEdge;

@@ -1,6 +1,6 @@
 /**
- * NAME     session-chip: tells that a guided walkthrough watches the app in front
- * PURPOSE  nobody is looked at without knowing it
+ * NAME     session-chip: shows that a guided walkthrough is watching the frontmost app
+ * PURPOSE  The user always knows when the screen is being read.
  * SCOPE    startSessionChip
  */
 import type { GuidedSession } from "#bridge/types/overlay.ts";

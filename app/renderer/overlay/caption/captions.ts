@@ -1,6 +1,6 @@
 /**
  * NAME     captions: the line along the bottom of the screen
- * PURPOSE  what will not be heard can be read; what is heard never trails behind the voice in writing
+ * PURPOSE  Lines that are not spoken are captioned. Spoken lines are not.
  * SCOPE    setCaption, placeBottomStack
  */
 import { make } from "#page/lib/dom/make.ts";
@@ -25,7 +25,10 @@ export function setCaption(text: string, sceneId: number, isHeard: boolean): voi
   placeBottomStack();
 }
 
-/** They keep their places in the style sheet, except where the Dock, a taskbar or each other would cover them. */
+/**
+ * Keeps the style sheet's positions, unless the Dock, a taskbar or another bottom element would
+ * overlap.
+ */
 export function placeBottomStack(): void {
   const height = window.innerHeight;
   const inset = height - workArea().bottom;

@@ -1,9 +1,9 @@
 /**
- * NAME     narration: has a scene's lines said
- * PURPOSE  a line is said while its ink comes, and a silent voice never holds up the drawing
+ * NAME     narration: requests speech for a scene's lines
+ * PURPOSE  A line is spoken while its ink is drawn, and missing audio never blocks the drawing.
  * SCOPE    speakNarrate, prefetchNarrate, flushNarrateWaiters, startNarration
  */
-import { api, tell } from "../bridge.ts";
+import { api, sendToMain } from "../bridge.ts";
 import { page } from "../page-state.ts";
 import { setCaption } from "./captions.ts";
 
@@ -14,7 +14,7 @@ export function startNarration(): void {
   api()?.on("overlay:narrate-done", ({ id }) => waiting.get(id)?.());
 }
 
-/** Resolves when the line has been said, or when nobody will say it any more. */
+/** Resolves when the line has been spoken or dropped. */
 export async function speakNarrate(text: string, sceneId: number, lang?: string): Promise<void> {
   const line = text.trim();
   if (!line || sceneId !== page.activeSceneId) return;
@@ -38,11 +38,13 @@ export async function speakNarrate(text: string, sceneId: number, lang?: string)
   });
 }
 
-/** The next line's sound is made while this one plays. */
+/** Synthesizes the next line while the current one plays. */
 export function prefetchNarrate(text: string, lang?: string): void {
   const line = text.trim();
   if (line) {
-    tell((ov) => ov.overlayNarrate({ text: line, prefetch: true, ...(lang ? { lang } : {}) }));
+    sendToMain((ov) =>
+      ov.overlayNarrate({ text: line, prefetch: true, ...(lang ? { lang } : {}) }),
+    );
   }
 }
 

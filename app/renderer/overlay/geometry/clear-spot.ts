@@ -1,6 +1,6 @@
 /**
  * NAME     clear-spot: the nearest free place for a box
- * PURPOSE  notes and labels stand beside what they are about and on nothing else
+ * PURPOSE  Notes and labels sit beside their subject without covering anything.
  * SCOPE    clearSpot
  */
 import { boxesIntersect, type Box } from "#page/lib/common/geometry.ts";
@@ -11,7 +11,10 @@ export interface Spot {
   clear: boolean;
 }
 
-/** How far to move the box so that it lies within the bounds and on no block; steps of `step`, at most `reach` away. */
+/**
+ * Returns the offset that puts the box inside the bounds and off all blocks, searching in steps of
+ * `step` up to `reach`.
+ */
 export function clearSpot(
   box: Box,
   {

@@ -1,6 +1,6 @@
 /**
  * NAME     target-outline: the mark on an element of the screen
- * PURPOSE  a mark hugs the control it is about, and nothing the size of a window is ever ringed
+ * PURPOSE  A mark fits its control closely, and a window-sized element is never ringed.
  * SCOPE    targetOutlineBeat
  */
 import type { Box, Size } from "#page/lib/common/geometry.ts";
@@ -8,7 +8,7 @@ import { markFor } from "#page/lib/moxel/ink/mark-kit/index.ts";
 import { workArea } from "../coordinates.ts";
 import type { InkBeat } from "../scene/layer.ts";
 
-/** Of the screen: a larger thing is a window, not a control. */
+/** As a fraction of the screen. Anything larger is a window, not a control. */
 const LARGEST_SHARE = 0.35;
 
 export interface Outlined {

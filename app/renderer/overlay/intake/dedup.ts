@@ -1,6 +1,6 @@
 /**
- * NAME     dedup: drops what the live scene already carries
- * PURPOSE  a reply that repeats itself is drawn and said once
+ * NAME     dedup: drops beats that the live scene already contains
+ * PURPOSE  A reply that repeats itself is drawn and spoken once.
  * SCOPE    filterDuplicateBeats, seedDedupState, beatContentKey
  */
 import { createLog } from "#page/lib/common/log.ts";
@@ -10,7 +10,7 @@ const log = createLog("overlay");
 
 export interface DedupState {
   seen: Set<string>;
-  /** The line said just before, if nothing came between. */
+  /** The previous line, if no other beat followed it. */
   lastNarrate: string | null;
 }
 
@@ -18,7 +18,10 @@ export function emptyDedup(): DedupState {
   return { seen: new Set(), lastNarrate: null };
 }
 
-/** The same for two beats that would leave the same ink or say the same line; null where there is nothing to compare. */
+/**
+ * Equal for beats that draw the same ink or speak the same line. Null when there is nothing to
+ * compare.
+ */
 export function beatContentKey(beat: ScriptBeat): string | null {
   switch (beat.kind) {
     case "shape": {

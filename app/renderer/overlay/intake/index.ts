@@ -1,6 +1,6 @@
 /**
- * NAME     intake: takes the scenes that the main process sends
- * PURPOSE  a new scene replaces the old one, and a reply that is still being written joins its own
+ * NAME     intake: receives scenes from the main process
+ * PURPOSE  A new scene replaces the old one, and a streaming reply appends to its own scene.
  * SCOPE    startScenes
  */
 import type { OverlayShow } from "#bridge/types/overlay.ts";
@@ -17,7 +17,7 @@ import { mapBeats } from "./map-beats.ts";
 import { type Playing, playBeats, startPlaying } from "./scene-queue.ts";
 import { orientLessonSquares } from "./squares.ts";
 
-/** The scene that plays by itself. */
+/** The scene that is auto-playing. */
 let live: Playing | null = null;
 let dedup: DedupState = emptyDedup();
 
@@ -27,7 +27,7 @@ export function startScenes(): void {
   ov?.on("overlay:clear", clearScene);
   ov?.on("overlay:caption", ({ text, spoken }) => {
     setCaption(text, page.activeSceneId, spoken !== false);
-    // a plain answer shows nothing else that would ever take its line down
+    // nothing else would ever remove a plain answer's caption
     if (sceneRoot().childElementCount > 0 && live?.id !== page.activeSceneId && !walkIsLive())
       scheduleSceneEnd(page.activeSceneId);
   });

@@ -1,6 +1,6 @@
 /**
  * NAME     label-match: finds the element that a name means
- * PURPOSE  of two buttons with the same name, the one the person is looking at is marked
+ * PURPOSE  Of two buttons with the same name, the one nearer the pointer is marked.
  * SCOPE    disambiguateLabel
  */
 import type { OverlayShow, SceneTarget } from "#bridge/types/overlay.ts";
@@ -26,7 +26,7 @@ const ROLE_WEIGHTS: ReadonlyMap<string, number> = new Map([
   ["AXWindow", 0.05],
 ]);
 const UNKNOWN_ROLE = 0.4;
-/** A window-sized thing is never meant, however alone it is with its name. */
+/** A window-sized element never matches, even if its name is unique. */
 const LARGEST_SHARE = 0.35;
 
 type Facts = Pick<OverlayShow, "axTargets" | "cursorPos" | "viewBox">;

@@ -42,7 +42,7 @@ test("a target becomes the outline of its element", () => {
   expect(outline).toMatchObject({ kind: "shape", box: { x: 900 }, __token: "n2" });
 });
 
-test("of two elements with its name, the one near the pointer is meant; a window never is", () => {
+test("picks the element near the pointer among two with the same name, and never a window", () => {
   const axTargets = {
     a: share(100),
     b: share(1800),
@@ -52,7 +52,7 @@ test("of two elements with its name, the one near the pointer is meant; a window
   expect(outline).toMatchObject({ box: { x: 1800 } });
 });
 
-test("what can't be marked is not drawn, yet can be found later by its name", () => {
+test("keeps an unresolved target as a placeholder that can be found later by name", () => {
   const axTargets = { n1: share(0, { bounds: { x: 0, y: 0, w: 1900, h: 900 } }) };
   const [waits] = map([target("n1", "Share")], { axTargets });
   expect(waits).toMatchObject({ __unresolvedPlaceholder: true, __token: "n1" });

@@ -1,6 +1,6 @@
 /**
  * NAME     map-beats: a reply's beats as the page plays them
- * PURPOSE  an element's name becomes its outline, and a tag never shows as words
+ * PURPOSE  An element's name becomes its outline, and a tag never shows as words.
  * SCOPE    mapBeats, ScriptBeat
  */
 import type { GroundedPoint, OverlayShow, SceneBeat } from "#bridge/types/overlay.ts";
@@ -19,7 +19,7 @@ import type { InkBeat } from "../scene/layer.ts";
 import { disambiguateLabel } from "./label-match.ts";
 
 export type ScriptPoint = PointBeat | GroundedPoint;
-/** Marked when it stands on the screen already. */
+/** Flagged when it is already on screen. */
 export type ScriptBeat = (InkBeat | TextBeat | NarrateBeat | MsgBeat | StepBeat | ScriptPoint) & {
   __prePainted?: true;
 };
@@ -35,11 +35,11 @@ export function mapBeats(show: OverlayShow): ScriptBeat[] {
 
 interface Placed {
   beat: SceneBeat;
-  /** Its place in the reply. */
+  /** Its index in the reply. */
   at: number;
 }
 
-/** A point written at the end of a note is a beat of its own, played last; only the first counts. */
+/** A point tag at the end of a note becomes its own beat, played last. Only the first counts. */
 function withoutTrailingPoints(beats: readonly SceneBeat[]): Placed[] {
   const placed = beats.map((beat, at) => ({ beat, at }));
   if (beats.some(({ kind }) => kind === "point")) return placed;

@@ -1,7 +1,7 @@
 /**
  * NAME     refresh-targets: looks for a marked element again, on the screen as it is now
- * PURPOSE  a mark follows its control, and one that was not there yet is drawn once it is
- * SCOPE    refreshTarget, for whoever paints marks
+ * PURPOSE  A mark follows its control, and one that was not there yet is drawn once it is.
+ * SCOPE    refreshTarget, for code that paints marks
  */
 import type { Box, Size } from "#page/lib/common/geometry.ts";
 import { api } from "../bridge.ts";
@@ -9,7 +9,7 @@ import { inkScale } from "../coordinates.ts";
 import { targetOutlineBeat } from "../geometry/target-outline.ts";
 import type { InkBeat } from "../scene/layer.ts";
 
-/** Null when it is nowhere to be seen. */
+/** Returns null when the element is not visible. */
 export async function refreshTarget(beat: InkBeat, viewBox: Size): Promise<InkBeat | null> {
   const { label, __token: token, __key: key, __edge: edge, __askedMark: kind } = beat;
   const { __step: step, __intent: intent } = beat;
@@ -17,7 +17,7 @@ export async function refreshTarget(beat: InkBeat, viewBox: Size): Promise<InkBe
   try {
     reply = await api()?.moxelRefreshTarget({ label, token, key, edge });
   } catch {
-    // nobody can say where it is
+    // treated as not found
   }
   if (!isFound(reply)) return null;
   return targetOutlineBeat(reply, {
@@ -32,7 +32,7 @@ export async function refreshTarget(beat: InkBeat, viewBox: Size): Promise<InkBe
   });
 }
 
-/** It follows an element, whether that was found or not. */
+/** Whether the beat refers to an element, resolved or not. */
 export function followsElement(beat: { kind: string }): beat is InkBeat {
   return "__token" in beat || "__unresolvedPlaceholder" in beat;
 }

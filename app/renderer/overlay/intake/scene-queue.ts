@@ -1,6 +1,7 @@
 /**
  * NAME     scene-queue: plays a scene's beats one after another
- * PURPOSE  a line is said while the ink it introduces comes, and nothing of an older scene goes on
+ * PURPOSE  A line is spoken while the ink that it introduces is drawn, and an older scene stops
+ *          completely.
  * SCOPE    playBeats; the scene handler in this folder feeds it
  */
 import type { Size } from "#page/lib/common/geometry.ts";
@@ -20,9 +21,9 @@ import { refreshTarget } from "./refresh-targets.ts";
 
 const log = createLog("overlay");
 
-/** A finished step stands this long before the next one takes its place. */
+/** How long a finished step stays before the next one replaces it. */
 const STEP_REST_MS = 1400;
-/** The scene waits no longer for a mark that has to be looked for. */
+/** The longest that a scene waits for a mark's element to be found. */
 const LOOK_MS = 1500;
 
 export interface Playing {
@@ -32,14 +33,14 @@ export interface Playing {
   readonly waiting: ScriptBeat[];
   /** All the step's beats so far. */
   readonly played: ScriptBeat[];
-  /** He leads through an app: nothing of it is drawn with his pen. */
+  /** True when guiding through an app, where nothing is drawn with the pen. */
   isGuide: boolean;
   isBusy: boolean;
-  /** Settles when the last line has been said. */
+  /** Settles when the last line has been spoken. */
   line: Promise<void>;
-  /** Something else took its place within the scene. */
+  /** True once another step of the scene has replaced this one. */
   isOver: boolean;
-  /** Nothing waits any more. */
+  /** Called when the queue is empty. */
   ended: () => void;
 }
 
@@ -60,7 +61,7 @@ export function startPlaying(id: number, viewBox: Size): Playing {
   };
 }
 
-/** Goes on until nothing waits; beats that join meanwhile are played too. */
+/** Plays until the queue is empty, including beats appended meanwhile. */
 export async function playBeats(playing: Playing): Promise<void> {
   if (playing.isBusy) return;
   playing.isBusy = true;
@@ -82,7 +83,7 @@ async function playBeat(playing: Playing, beat: ScriptBeat, isLive: () => boolea
   const isThere = beat.__prePainted === true;
   switch (beat.kind) {
     case "shape":
-      if (beat.__unresolvedPlaceholder) return lookForIt(playing, beat, isLive);
+      if (beat.__unresolvedPlaceholder) return resolveLater(playing, beat, isLive);
       paintShape(layer, beat, styleFor(beat, contextOf(playing, beat)));
       return reveal(layer, isThere);
     case "point":
@@ -97,7 +98,7 @@ async function playBeat(playing: Playing, beat: ScriptBeat, isLive: () => boolea
       prefetchNarrate(beat.text, beat.lang);
       await playing.line;
       if (!isLive()) return;
-      // the ink that follows comes while the line is said
+      // the following ink is drawn while the line is spoken
       playing.line = speakNarrate(beat.text, id, beat.lang).then(rearmSceneEnd);
       return;
     }
@@ -114,7 +115,7 @@ async function playBeat(playing: Playing, beat: ScriptBeat, isLive: () => boolea
   }
 }
 
-/** Whether he teaches or shows an app is told by all that the scene holds. */
+/** Infers from all of the scene's beats whether it is a lesson or shows an app. */
 function contextOf({ played, waiting, layer, isGuide }: Playing, beat: ScriptBeat): StyleContext {
   return contextFor([...played, beat, ...waiting], {
     lane: page.showLane,
@@ -123,8 +124,8 @@ function contextOf({ played, waiting, layer, isGuide }: Playing, beat: ScriptBea
   });
 }
 
-/** A look may take long: the scene goes on, and the mark joins it when it is found. */
-function lookForIt(playing: Playing, beat: InkBeat, isLive: () => boolean): Promise<void> {
+/** The search can be slow, so the scene continues and the mark is added when found. */
+function resolveLater(playing: Playing, beat: InkBeat, isLive: () => boolean): Promise<void> {
   const looked = refreshTarget(beat, playing.viewBox).then((found) => {
     if (!found || !isLive()) return undefined;
     paintShape(playing.layer, found);
@@ -143,7 +144,7 @@ function reveal(layer: SceneLayer, isThere: boolean): Promise<void> | undefined 
   return reducedMotion() ? undefined : sleep(ms);
 }
 
-/** A point at something is a ring around it with its name. */
+/** Draws a point as a labelled ring. */
 function paintPoint({ layer }: Playing, beat: ScriptPoint): void {
   if (!("x" in beat)) return;
   const { x, y, label } = beat;

@@ -45,20 +45,20 @@ const nextLine = async () => {
   return lines[0];
 };
 
-test("each line is said with its own ink, one after another", async () => {
+test("speaks each line with its own ink, in order", async () => {
   show([line("First."), ring(100), line("Second."), ring(300)]);
   const first = await nextLine();
   expect(first?.text).toBe("First.");
   await expect.poll(marks).toBe(1);
-  await new Promise((done) => setTimeout(done, 900)); // the ring stands; its line is still being said
+  await new Promise((done) => setTimeout(done, 900)); // the ring is drawn; its line is still being spoken
   expect([marks(), said()]).toEqual([1, []]);
   main.push("overlay:narrate-done", { id: first?.id });
   expect((await nextLine())?.text).toBe("Second.");
   await expect.poll(marks).toBe(2);
-  expect(root.textContent).toBe(""); // what is heard is not written as well
+  expect(root.textContent).toBe(""); // a spoken line is not captioned
 });
 
-test("a reply that goes on joins its scene; at its end nothing is drawn or said again", async () => {
+test("appends a streaming reply to its scene, and repeats nothing at its end", async () => {
   show([line("First."), ring(100)]);
   main.push("overlay:narrate-done", { id: (await nextLine())?.id });
   show([ring(100), ring(300)], { append: true });
@@ -71,7 +71,7 @@ test("a reply that goes on joins its scene; at its end nothing is drawn or said 
   expect(said()).toEqual([]);
 });
 
-test("a cleared scene neither draws nor speaks on", async () => {
+test("a cleared scene stops drawing and speaking", async () => {
   show([line("First."), ring(100), line("Second."), ring(300)]);
   const first = await nextLine();
   main.push("overlay:clear", undefined);
@@ -80,14 +80,14 @@ test("a cleared scene neither draws nor speaks on", async () => {
   expect([root.childElementCount, said()]).toEqual([0, []]);
 });
 
-test("lines that nobody will hear are written, one in place of the other", async () => {
+test("captions unspoken lines, each replacing the last", async () => {
   show([line("First."), line("Second.")], { spoken: false });
   await expect.poll(() => root.textContent).toBe("First.");
   main.push("overlay:narrate-done", { id: (await nextLine())?.id });
   await expect.poll(() => root.textContent).toBe("Second.");
 });
 
-test("a scene stays while he speaks and leaves soon after", async () => {
+test("a scene stays while Moxel speaks and clears soon after", async () => {
   vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout"] });
   show([]);
   main.push("overlay:speech-start", { gen: 1 });
@@ -102,7 +102,7 @@ test("a scene stays while he speaks and leaves soon after", async () => {
   vi.useRealTimers();
 });
 
-test("a mark grows line by line, as long as its length asks", async () => {
+test("draws a mark stroke by stroke, timed by its length", async () => {
   const k = 2;
   const path = (length: number, y: number): SceneBeat => ({
     kind: "shape",
@@ -121,7 +121,7 @@ test("a mark grows line by line, as long as its length asks", async () => {
   ]);
 });
 
-test("a note is written one stroke after another, and stands whole at its end", async () => {
+test("writes a note stroke by stroke until it is complete", async () => {
   const inked = new Set<Node>();
   const seen = new MutationObserver((changes) =>
     changes.forEach(({ target }) => inked.add(target)),
@@ -135,7 +135,7 @@ test("a note is written one stroke after another, and stands whole at its end", 
   expect([...inked]).toEqual(strokes());
 });
 
-test("with reduced motion everything is simply there", async () => {
+test("with reduced motion everything appears at once", async () => {
   const features = (value: string) => ({
     features: [{ name: "prefers-reduced-motion", value }],
   });
@@ -149,7 +149,7 @@ test("with reduced motion everything is simply there", async () => {
   await cdp().send("Emulation.setEmulatedMedia", features(""));
 });
 
-test("a line that names none of his marks stands by the one just drawn", async () => {
+test("places a line that names no mark beside the latest one", async () => {
   show([ring(100, "Jun"), { kind: "msg", text: "Best month" }]);
   const line = () => root.querySelector(".moxel-overlay-msg")?.getBoundingClientRect();
   await expect.poll(line).toBeDefined();

@@ -1,6 +1,7 @@
 /**
- * NAME     squares: stands a lesson's squares on the right side of their base
- * PURPOSE  the square on a triangle's side lies outside the triangle, and off what is drawn already
+ * NAME     squares: puts a lesson's squares on the correct side of their base
+ * PURPOSE  The square on a triangle's side lies outside the triangle, and off what is drawn
+ *          already.
  * SCOPE    orientLessonSquares, squareBusyIn
  */
 import type { Size } from "#page/lib/common/geometry.ts";
@@ -10,7 +11,7 @@ import { drawFix } from "../draw-fix.ts";
 import { page } from "../page-state.ts";
 import type { ScriptBeat } from "./map-beats.ts";
 
-/** The busy share of the page within a square; not a number where nobody can tell. */
+/** The busy fraction of the page inside a square; NaN when unknown. */
 export function squareBusyIn(corners: readonly Point[]): number {
   const map = page.occupancy;
   const [p1, c1, , p2] = corners;

@@ -1,6 +1,6 @@
 /**
  * NAME     ink-palette: the inks behind the colour words of a script
- * PURPOSE  whatever colour a reply names, he draws with one of his own
+ * PURPOSE  Maps any colour that a reply names to one of Moxel's own inks.
  * SCOPE    INK_PALETTE, skinOfColor, MARK_SKIN, inkTextColor
  */
 import type { ColorWord } from "#page/lib/moxel/script/beats/beat.ts";
@@ -59,7 +59,7 @@ export const MARK_SKIN: ReadonlyMap<string, string> = new Map(Object.entries(MOX
 const INK = "#0C1512";
 const WHITE = "#FFFFFF";
 
-/** The words on a fill of that colour: whichever reads better, ink on a tie. */
+/** The text colour with the better contrast on that fill; the dark one on a tie. */
 export function inkTextColor(hex: string): string {
   if (!/^#[0-9a-f]{6}$/i.test(hex)) return WHITE;
   const [onInk, onWhite] = [contrast(hex, 0.00658), contrast(hex, 1)];

@@ -1,41 +1,41 @@
 /**
  * NAME     page-words: what is written and how light it is beneath the ink
- * PURPOSE  his ink stands beside the page's words, in a colour that reads there
+ * PURPOSE  Ink goes beside the page's words, in a colour that is readable there.
  * SCOPE    pageWords, measuredWords, pageClutter, pageLumUnder; of the live scene's page, in native pixels
  */
 import type { PageMap } from "#bridge/types/overlay.ts";
 import { growBox, type Box } from "#page/lib/common/geometry.ts";
 import { pageInk, withoutBody } from "#page/lib/moxel/ink/ink-fit/index.ts";
 import { page } from "../page-state.ts";
-import { himInNative } from "../resident/state.ts";
+import { characterBoundsPx } from "../resident/state.ts";
 import { mountedScene } from "../scene/layer.ts";
 
-/** Relative luminance of a page that nobody measured. */
+/** The relative luminance assumed for an unmeasured page. */
 const LIGHT_PAGE = 0.82;
 const DARK_PAGE = 0.015;
 
 let read: { from: unknown; words: readonly Box[] } | null = null;
 
-/** The measured words; until they are there, what is busy on the page stands in for them. */
+/** The measured words. Until they arrive, the page's busy cells are used instead. */
 export function pageWords(): readonly Box[] {
   const map = page.occupancy;
   return measuredWords() ?? (map ? remembered(map.cells, () => busyRuns(map)) : []);
 }
 
-/** The page's printed words, without himself and without a drawing's lines; always the same list for the same page. */
+/** The page's words, excluding Moxel's body and a drawing's lines. Cached per page. */
 export function measuredWords(): readonly Box[] | null {
   const map = page.occupancy;
   const found = map?.words;
   if (!map || !found) return null;
   return remembered(found, () => {
     const k = mountedScene()?.k ?? 1;
-    const him = himInNative(k);
+    const character = characterBoundsPx(k);
     const { words } = pageInk(map, found);
-    return him ? withoutBody(words, growBox(him, 6 * k)) : words;
+    return character ? withoutBody(words, growBox(character, 6 * k)) : words;
   });
 }
 
-/** What stands on the page beside its words: controls, and the lines of drawings and windows. */
+/** The page's content other than words: controls, and the lines of drawings and windows. */
 export function pageClutter(): Box[] {
   const map = page.occupancy;
   return [...page.controls, ...(map?.words ? pageInk(map, map.words).lines : [])];

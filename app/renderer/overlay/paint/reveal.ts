@@ -1,8 +1,8 @@
 /**
- * NAME     reveal: draws a scene's strokes on
- * PURPOSE  each line grows along its own length, one mark after another, as a person draws
+ * NAME     reveal: animates a scene's strokes
+ * PURPOSE  Each line grows along its own length, one mark after another, as a person draws.
  * SCOPE    armReveal, showWhole
- * NOTES    the style sheet does the moving; a stroke is armed once and gets its time here
+ * NOTES    The style sheet runs the animation. Each stroke is armed once and gets its timing here.
  */
 import type { SceneLayer } from "../scene/layer.ts";
 
@@ -11,7 +11,7 @@ const SPEED_PT_PER_S = 520;
 const BETWEEN_MS = 80;
 const HEAD_DELAY_MS = 300;
 
-/** Arms what was painted since, and answers how long it takes to draw, in ms. */
+/** Arms the strokes painted since the last call. Returns their total drawing time in ms. */
 export function armReveal({ svg, k }: SceneLayer): number {
   let start = 0;
   for (const group of svg.children) {
@@ -38,7 +38,7 @@ export function armReveal({ svg, k }: SceneLayer): number {
   return start;
 }
 
-/** What already stood on the screen is there at once. */
+/** Shows all strokes immediately, for content that was already on screen. */
 export function showWhole({ svg }: SceneLayer): void {
   for (const group of svg.children) {
     if (!(group instanceof SVGElement)) continue;
@@ -60,7 +60,7 @@ function durationOf(stroke: SVGGeometryElement, k: number): number {
   try {
     length = stroke.getTotalLength() / k;
   } catch {
-    // a path that nobody can measure
+    // the path cannot be measured
   }
   return length > 0 ? Math.min(800, Math.max(320, ((1.2 * length) / SPEED_PT_PER_S) * 1000)) : 520;
 }

@@ -1,9 +1,9 @@
 /**
  * NAME     resident: Moxel at home on this display
- * PURPOSE  he is always to be found in the same corner, and nobody clicks or photographs him by mistake
- * SCOPE    startResident; residentShow and residentAway for whoever draws with him elsewhere; where he is, for whoever
- *          places something beside him
- * NOTES    one overlay holds him. On every other one his box does not exist
+ * PURPOSE  Moxel stays in the same corner, and is excluded from the agent's clicks and screenshots.
+ * SCOPE    startResident; residentShow and residentAway for code that draws with Moxel elsewhere;
+ *          Moxel's bounds, for code that places things beside it
+ * NOTES    Only one overlay hosts Moxel. On all others its box is null.
  */
 import type { MoxelSize } from "#bridge/types/settings.ts";
 import type { Box } from "#page/lib/common/geometry.ts";
@@ -24,13 +24,13 @@ import { sayRelayout } from "../say/index.ts";
 import { reportPainted } from "./painted.ts";
 import { resident, residentSize } from "./state.ts";
 
-/** From the window's edges at home, in points; where the system's bar is taller he stands on that. */
+/** Distance from the window's edges, in points. A taller system bar raises Moxel above it. */
 const HOME = { right: 24, bottom: 26 };
 
-/** As his arms move: `--settle`, `--spring`. */
+/** Matches the arm animation: `--settle`, `--spring`. */
 const HOP = { duration: 300, easing: "cubic-bezier(0.3, 1.25, 0.5, 1)" };
 
-/** The open panel by the clock: he stands on it, never on its buttons. */
+/** The open taskbar panel. Moxel stands on top of it, never over its buttons. */
 let panel: Box | null = null;
 
 export function startResident(): void {
@@ -91,7 +91,7 @@ function goHome(): void {
   moved();
 }
 
-/** Onto the panel as it comes, and back down as it goes. */
+/** Hops onto the panel when it opens, and back down when it closes. */
 function hopHome(): void {
   const before = resident.element?.offsetTop ?? 0;
   goHome();
@@ -111,7 +111,7 @@ export function residentApplySkin(skin: unknown): void {
   applySkin(document, page.residentSkin);
 }
 
-/** His drawing stays the same one, with all that he holds. */
+/** Resizes the existing drawing, keeping whatever Moxel holds. */
 export function residentApplySize(name: MoxelSize): void {
   const next = sizeOf(name);
   if (next === resident.size) return;
@@ -123,7 +123,7 @@ export function residentApplySize(name: MoxelSize): void {
   goHome();
 }
 
-/** He flies over the screen to draw: his place is empty meanwhile. */
+/** Empties the home position while Moxel flies over the screen to draw. */
 export function residentAway(): void {
   resident.element?.classList.add("moxel-resident-away");
 }
@@ -131,7 +131,7 @@ export function residentShow(): void {
   resident.element?.classList.remove("moxel-resident-away");
 }
 
-/** His face bounces while his voice is heard. */
+/** Moxel's face bounces while speech plays. */
 export function residentTalking(isOn: boolean): void {
   resident.element?.classList.toggle("moxel-talking", isOn);
 }

@@ -1,10 +1,10 @@
 /**
- * NAME     painted: tells the main process which pixels are his
- * PURPOSE  an agent never clicks him or his cards, and sees neither in its pictures
+ * NAME     painted: reports to the main process which pixels Moxel and its cards cover
+ * PURPOSE  The agent never clicks Moxel or its cards, and sees neither in its screenshots.
  * SCOPE    reportPainted
  */
 import type { Box } from "#page/lib/common/geometry.ts";
-import { tell } from "../bridge.ts";
+import { sendToMain } from "../bridge.ts";
 import { layoutBox, sayItems, stackElement } from "../say/stack.ts";
 import { residentBox, residentElement } from "./state.ts";
 
@@ -12,7 +12,7 @@ const GRID = 8;
 const TAIL_PT = 12;
 let lastSent: string | null = null;
 
-/** Sent only when it changed, on a grid that swallows small sways. */
+/** Sent only on change, snapped to a grid that absorbs small movements. */
 export function reportPainted(): void {
   const rects: Box[] = [];
   const at = residentBox();
@@ -31,7 +31,7 @@ export function reportPainted(): void {
   const text = JSON.stringify(rects);
   if (text === lastSent) return;
   lastSent = text;
-  tell((ov) => ov.reportPainted(rects));
+  sendToMain((ov) => ov.reportPainted(rects));
 }
 
 /** For the main process's mask: the stack with its tails, and every open detail. */

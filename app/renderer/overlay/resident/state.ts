@@ -11,20 +11,20 @@ export const resident: { element: HTMLElement | null; size: number } = {
   size: MOXEL_RESIDENT_SIZES.medium,
 };
 
-/** His box, in window points; null on a display that isn't his, and while he is away. */
+/** Moxel's box in window points; null on other displays and while away. */
 export function residentBox(): Box | null {
   if (!resident.element || resident.element.matches(".moxel-resident-away")) return null;
   return boxAt();
 }
-/** Where he belongs, also while he is away. */
+/** Moxel's home box, even while away. */
 export function residentHome(): Box | null {
   return resident.element && boxAt();
 }
 export function residentElement(): HTMLElement | null {
   return resident.element;
 }
-/** What notes keep off. */
-export function himInNative(k: number): Box | null {
+/** Moxel's box in native pixels, which notes avoid. */
+export function characterBoundsPx(k: number): Box | null {
   const at = residentBox();
   return at && { x: at.x * k, y: at.y * k, w: at.w * k, h: at.h * k };
 }

@@ -1,6 +1,6 @@
 /**
- * NAME     avoid-boxes: what the cards keep off
- * PURPOSE  a note that is said beside him covers neither the page's words nor what he marked
+ * NAME     avoid-boxes: the areas that cards must avoid
+ * PURPOSE  A note beside Moxel covers neither the page's words nor any mark.
  * SCOPE    avoidBoxes, markBoxes; window points
  */
 import type { Box } from "#page/lib/common/geometry.ts";

@@ -1,21 +1,22 @@
 /**
- * NAME     say: the cards beside him
- * PURPOSE  main's card, its running jobs and the page's own balloons stand in one stack, are heard once and answered safely
+ * NAME     say: the cards beside Moxel
+ * PURPOSE  The main process's card, its running jobs and the page's own balloons share one stack
+ *          and are announced once.
  * SCOPE    startSay; renderSay and clearSay for the main process's items, sayLocalMount for the page's own
- * NOTES    the main process owns every card: a press here answers nothing by itself
+ * NOTES    The main process owns every card: a press here only reports the choice.
  */
 import type { CardKind } from "#bridge/types/say.ts";
 import {
   announcement,
-  ask,
+  announceQuestion,
   build,
   collapse,
   endSentence,
   skinFor,
-  tell as told,
+  announceText,
 } from "#page/lib/moxel/say-card/index.ts";
 import { field, sanitizeActions } from "#page/lib/moxel/say-card/sanitize.ts";
-import { api, tell } from "../bridge.ts";
+import { api, sendToMain } from "../bridge.ts";
 import { page, pieces } from "../page-state.ts";
 import { residentElement } from "../resident/state.ts";
 import { announce, ensureLiveRegion } from "./live-region.ts";
@@ -41,7 +42,7 @@ function stackOf(): HTMLElement {
   return stack;
 }
 
-/** Cards stand where he lives; every other overlay ignores them. */
+/** Only the overlay that hosts Moxel shows cards. */
 export function renderSay(payload: unknown): void {
   const nonce = text(field(payload, "nonce")).slice(0, 64);
   if (!nonce || !residentElement()) return;
@@ -55,8 +56,9 @@ export function renderSay(payload: unknown): void {
   const card = build(document, payload, {
     moxelSkin: page.residentSkin,
     idBase: isJob ? `say.work.${jobKey}` : "notch.card",
-    onAction: (id, button) => tell((ov) => ov.overlaySayAnswer({ nonce, id, via: sayVia(button) })),
-    onDismiss: () => tell((ov) => ov.overlaySayDismiss({ nonce })),
+    onAction: (id, button) =>
+      sendToMain((ov) => ov.overlaySayAnswer({ nonce, id, via: sayVia(button) })),
+    onDismiss: () => sendToMain((ov) => ov.overlaySayDismiss({ nonce })),
     onDetail: () => {
       placeDetail(card);
       sayRelayout();
@@ -80,7 +82,7 @@ export function renderSay(payload: unknown): void {
   if (wantsFocus && !isAgain && sanitizeActions(field(payload, "actions")).length > 0) focus(card);
 }
 
-/** The page's own balloons are never the main process's to clear. */
+/** Never clears the page's own balloons. */
 export function clearSay(payload: unknown): void {
   const [slot, key] = [field(payload, "slot"), field(payload, "key")];
   for (const item of sayItems()) {
@@ -98,7 +100,7 @@ export function clearSay(payload: unknown): void {
   sayRelayout();
 }
 
-/** `key`: "tape", "hint", "run" or "note". The same element mounted again only finds its place anew. */
+/** `key`: "tape", "hint", "run" or "note". Mounting the same element again only repositions it. */
 export function sayLocalMount(key: string, element: HTMLElement, kind?: CardKind): void {
   element.classList.add("say-card");
   if (kind) element.dataset["kind"] = kind;
@@ -129,22 +131,22 @@ function wordsOf(element: HTMLElement): string {
     ? [lead, read(".say-sub")].filter(Boolean).join(" ")
     : endSentence(collapse(element.textContent));
   const go = element.querySelector(".moxel-run-go");
-  if (!go) return told(words);
+  if (!go) return announceText(words);
   const others = [...element.querySelectorAll(".say-btn")].filter((button) => button !== go);
-  return ask(
+  return announceQuestion(
     words,
     [go, ...others].map((button) => collapse(button.textContent)),
   );
 }
 
-/** A question stays until it is answered; only what offers an x goes. */
+/** Escape dismisses only cards with a close button. A question stays until answered. */
 function dismissByEscape(event: KeyboardEvent): void {
   const item =
     event.target instanceof Element ? event.target.closest<HTMLElement>(".say-card") : null;
   if (event.key !== "Escape" || !item?.querySelector(".say-close") || !nonceOf(item)) return;
   const nonce = nonceOf(item);
   event.preventDefault();
-  tell((ov) => ov.overlaySayDismiss({ nonce }));
+  sendToMain((ov) => ov.overlaySayDismiss({ nonce }));
 }
 
 function focus(element: HTMLElement | null): void {

@@ -1,8 +1,8 @@
 /**
- * NAME     live-region: says a new card to a screen reader
- * PURPOSE  each card is said once, however often it is painted
+ * NAME     live-region: announces a new card to a screen reader
+ * PURPOSE  Each card is announced once, however often it is painted.
  * SCOPE    ensureLiveRegion, announce
- * NOTES    the region has to stand before its first words come, or they are not said
+ * NOTES    The region must exist before its first text is set, or that text is not announced.
  */
 import { make } from "#page/lib/dom/make.ts";
 

@@ -1,6 +1,6 @@
 /**
  * NAME     msg-balloon: one brief written line beside what it is about
- * PURPOSE  a few words lead the eye to the mark; they are read, never spoken
+ * PURPOSE  A few words lead the eye to the mark; they are read, never spoken.
  * SCOPE    paintMsgBalloon, findMsgReferent
  */
 import { boxOf, growBox, type Box } from "#page/lib/common/geometry.ts";
@@ -11,7 +11,7 @@ import { clearSpot } from "../geometry/clear-spot.ts";
 import type { ScriptBeat } from "../intake/map-beats.ts";
 import { page, sceneRoot } from "../page-state.ts";
 import { pageWords } from "../paint/page-words.ts";
-import { himInNative } from "../resident/state.ts";
+import { characterBoundsPx } from "../resident/state.ts";
 import { inkOf, type SceneLayer } from "../scene/layer.ts";
 
 const STOP_WORDS = new Set(
@@ -32,7 +32,7 @@ function tokens(text: string): Set<string> {
   );
 }
 
-/** The mark or note that shares the line's most telling word. */
+/** Returns the mark or note that shares the line's most distinctive word. */
 export function findMsgReferent(
   text: string,
   beats: readonly ScriptBeat[],
@@ -62,7 +62,7 @@ function placeOf(beat: ScriptBeat): { x: number; y: number } | null {
   return box && { x: box.x + box.w / 2, y: box.y + box.h / 2 };
 }
 
-/** A line that names none of his marks is about the one he has just drawn. */
+/** A line that names no mark is placed beside the latest one. */
 export function paintMsgBalloon(
   scene: SceneLayer,
   text: string,
@@ -88,13 +88,13 @@ export function paintMsgBalloon(
     w: balloon.offsetWidth * k,
     h: balloon.offsetHeight * k,
   };
-  const him = himInNative(k);
+  const character = characterBoundsPx(k);
   const { dx, dy } = clearSpot(want, {
     bounds: growBox({ x: 0, y: 0, ...viewBox }, -16 * k),
     blocks: [
       ...inkOf(scene).map((ink) => growBox(ink, 4 * k)),
       ...[...pageWords(), ...page.controls].map((word) => growBox(word, 4 * k)),
-      ...(him ? [him] : []),
+      ...(character ? [character] : []),
     ],
     step: 6 * k,
     reach: 320 * k,

@@ -1,11 +1,12 @@
 /**
  * NAME     press-origin: how a button was pressed
- * PURPOSE  the main process answers by key or screen reader only, and has to know which it was
+ * PURPOSE  The main process accepts an answer from here only by keyboard or screen reader, so it
+ *          needs the press's origin.
  * SCOPE    watchPresses, sayVia, relaying
  */
 import type { SayVia } from "#bridge/types/say.ts";
 
-/** From the press itself to the click it makes. */
+/** The longest time from a press to its click event. */
 const SAY_PRESS_MS = 1200;
 const SAY_KEY_MS = 400;
 
@@ -26,7 +27,7 @@ export function watchPresses(card: HTMLElement): void {
   }
 }
 
-/** A press that comes with neither pointer nor key is a screen reader's, or another helper's. */
+/** A click with neither pointer nor key comes from a screen reader or other assistive tool. */
 export function sayVia(button?: Element): SayVia {
   if (isRelayed) return "relay";
   if (!button) return "keyboard";
@@ -36,7 +37,7 @@ export function sayVia(button?: Element): SayVia {
   return at && now - at.key <= SAY_KEY_MS ? "keyboard" : "assistive";
 }
 
-/** Presses a control for the main process, whose click it is. */
+/** Runs a press on behalf of the main process, so that it is attributed to the relay. */
 export function relaying(press: () => void): void {
   isRelayed = true;
   try {

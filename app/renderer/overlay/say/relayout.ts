@@ -1,9 +1,9 @@
 /**
- * NAME     relayout: puts the cards beside him
- * PURPOSE  they follow him, keep off what he drew, and never move from under a hand unnoticed
+ * NAME     relayout: positions the cards beside Moxel
+ * PURPOSE  Cards follow Moxel, avoid the drawing, and never move from under the pointer unreported.
  * SCOPE    sayRelayout, placeDetail; noteMenuBar and keepOff for what they keep off
- * NOTES    it runs on every change and three times a second while a card stands, so answers are kept until their inputs
- *          change
+ * NOTES    Runs on every change and three times a second while a card shows, so results are cached
+ *          until their inputs change.
  */
 import { boxesIntersect, type Box, type Size } from "#page/lib/common/geometry.ts";
 import {
@@ -18,11 +18,11 @@ import { pieces, reducedMotion } from "../page-state.ts";
 import { reportPainted } from "../resident/painted.ts";
 import { residentBox, residentHome } from "../resident/state.ts";
 import { avoidBoxes, markBoxes } from "./avoid-boxes.ts";
-import { holdWhereItWas, SAY_MOVE_GUARD_MS, sayAck } from "./reports.ts";
+import { holdPreviousBounds, SAY_MOVE_GUARD_MS, sayAck } from "./reports.ts";
 import { itemFor, layoutBox, sayItems, stackElement, viewBoxOf } from "./stack.ts";
 
 const AGAIN_MS = 300;
-/** A card that goes farther at once has jumped. */
+/** A larger move in one step counts as a jump. */
 const JUMP_PT = 32;
 const TAILS: readonly Tail[] = ["br", "bl", "tr", "tl"];
 
@@ -36,7 +36,10 @@ export function noteMenuBar(height: number): void {
   menuBar = Math.max(0, height);
 }
 
-/** Where another window of the app is typed into: a card there would hide a button, or lie hidden itself. */
+/**
+ * Records the area of another of the app's windows. A card there would hide a button or be hidden
+ * itself.
+ */
 export function keepOff(which: "panel" | "ask-box", at: Box | null): void {
   if (at) ownWindows.set(which, at);
   else ownWindows.delete(which);
@@ -75,7 +78,7 @@ export function sayRelayout(): void {
   const hasJumped = last !== null && Math.hypot(at.x - last.x, at.y - last.y) > JUMP_PT;
   last = { x: at.x, y: at.y };
   if (hasJumped) {
-    if (holdWhereItWas(items)) setTimeout(sayRelayout, SAY_MOVE_GUARD_MS + 10);
+    if (holdPreviousBounds(items)) setTimeout(sayRelayout, SAY_MOVE_GUARD_MS + 10);
     popAgain(items);
   }
   for (const item of items) {
@@ -90,9 +93,9 @@ function changed(): void {
   reportPainted();
 }
 
-/** Where he is, or where he belongs while he is away; in the lower right corner of a display that isn't his. */
+/** Moxel's box, or the home box while away. On other displays, the lower right corner. */
 export function sayAnchor(): { box: Box; hasTail: boolean } {
-  const elsewhere = itemFor("local:note") ? pieces.himElsewhere?.() : null;
+  const elsewhere = itemFor("local:note") ? pieces.characterAwayBox?.() : null;
   const here = elsewhere ?? residentBox();
   if (here) return { box: here, hasTail: true };
   const corner = { x: window.innerWidth - 24, y: window.innerHeight - 26, w: 0, h: 0 };
@@ -102,7 +105,7 @@ export function sayAnchor(): { box: Box; hasTail: boolean } {
 const NOTHING: readonly Box[] = [];
 const placements = new Map<string, { key: string; avoid: unknown; at: Placed }>();
 
-/** `slot`: each way of asking keeps its last answer. */
+/** Caches the last placement per `slot`. */
 function placeOnce(
   slot: string,
   moxel: Box,
@@ -130,7 +133,7 @@ function placeStack(moxel: Box, size: Size): Placed {
   return placeOnce("marks", moxel, size, avoid, JSON.stringify(rounded));
 }
 
-/** The full words open outside their card, on the side with room. */
+/** The full text opens outside its card, on the side with room. */
 export function placeDetail(item: HTMLElement): void {
   const detail = item.querySelector<HTMLElement>(".say-detail");
   if (!detail || detail.hidden) return;
@@ -150,7 +153,7 @@ function popAgain(items: readonly HTMLElement[]): void {
   if (reducedMotion()) return;
   for (const item of items) {
     item.style.animation = "none";
-    item.getBoundingClientRect(); // lets the animation start anew
+    item.getBoundingClientRect(); // forces a reflow, which restarts the animation
     item.style.animation = "say-in 220ms cubic-bezier(0.2, 0.9, 0.3, 1.15) both";
     const done = () => {
       item.style.animation = "";

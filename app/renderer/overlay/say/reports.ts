@@ -1,15 +1,18 @@
 /**
  * NAME     reports: tells the main process where its cards are painted
- * PURPOSE  a click is believed only where the person saw the button, and for a moment also where it just was
- * SCOPE    sayAck, holdWhereItWas, forgetAck
+ * PURPOSE  A click counts only where the user saw the button and, briefly, where it just was.
+ * SCOPE    sayAck, holdPreviousBounds, forgetAck
  */
 import type { SayShown } from "#bridge/types/say.ts";
 import { unionOf, type Box } from "#page/lib/common/geometry.ts";
 import { SAY_RECT_MAX } from "#page/lib/moxel/say-card/index.ts";
-import { tell } from "../bridge.ts";
+import { sendToMain } from "../bridge.ts";
 import { layoutBox, nonceOf, viewBoxOf } from "./stack.ts";
 
-/** How long a card that jumped still counts where it was: a hand on its way there must not click through. */
+/**
+ * How long a card that jumped still counts at its old position, so that a click on its way does not
+ * fall through.
+ */
 export const SAY_MOVE_GUARD_MS = 700;
 const REMEMBERED = 40;
 
@@ -44,11 +47,11 @@ export function sayAck(item: HTMLElement): void {
     if (sent.size <= REMEMBERED) break;
     sent.delete(oldest);
   }
-  tell((ov) => ov.sayShown(shown));
+  sendToMain((ov) => ov.sayShown(shown));
 }
 
-/** Whether any hold was set: then the place has to be told again once it is over. */
-export function holdWhereItWas(items: readonly HTMLElement[]): boolean {
+/** Returns whether any hold was set. If so, the position must be reported again when it expires. */
+export function holdPreviousBounds(items: readonly HTMLElement[]): boolean {
   let isHeld = false;
   for (const item of items) {
     const last = sent.get(nonceOf(item))?.shown;
@@ -67,7 +70,9 @@ export function forgetAck(nonce: string): void {
   holds.delete(nonce);
 }
 
-/** Both places where that is no larger than the main process believes, else as far towards the old one as it may reach. */
+/**
+ * Returns the union of both positions, limited to the largest size that the main process accepts.
+ */
 function reaching(old: Box, now: Box): Box {
   const both = unionOf([old, now]) ?? now;
   if (both.w <= SAY_RECT_MAX.w && both.h <= SAY_RECT_MAX.h) return both;

@@ -53,7 +53,7 @@ const button = (id: string) => {
   if (!found) throw new Error(`no button ${id}`);
   return found;
 };
-/** Nothing has moved for some frames: what moves a card may begin a frame late. */
+/** Waits until nothing has moved for several frames, since a move may start a frame late. */
 async function atRest(): Promise<void> {
   const places = () => JSON.stringify(cards().map((card) => card.getBoundingClientRect()));
   let before = "";
@@ -65,12 +65,12 @@ async function atRest(): Promise<void> {
 const shownRect = () => (main.sent("sayShown") as { rect: Box }[]).at(-1)?.rect;
 const said = () => document.querySelector(".say-sr")?.textContent;
 
-test("a card stands beside him, is said, and its place and buttons are told", async () => {
+test("shows a card beside Moxel, announces it, and reports its bounds and buttons", async () => {
   main.push("overlay:say", question("first"));
   const [card] = cards();
-  const him = document.querySelector(".moxel-resident")?.getBoundingClientRect();
+  const character = document.querySelector(".moxel-resident")?.getBoundingClientRect();
   expect(card?.className).toContain("tail-br");
-  expect(card?.getBoundingClientRect().right).toBeLessThanOrEqual((him?.left ?? 0) + 16);
+  expect(card?.getBoundingClientRect().right).toBeLessThanOrEqual((character?.left ?? 0) + 16);
   await expect.poll(said).toBe("Ottervale asks: Shall I share it? Answers: Write it, Not now.");
 
   const [shown] = main.sent("sayShown") as { rect: Box; buttons: (Box & { id: string })[] }[];
@@ -85,13 +85,13 @@ test("a card stands beside him, is said, and its place and buttons are told", as
   expect(main.sent("sayShown")).toEqual([]); // nothing moved
 });
 
-test("a display that isn't his shows no card", () => {
+test("shows no card on a display without Moxel", () => {
   main.push("overlay:resident", { here: false });
   main.push("overlay:say", question("elsewhere"));
   expect(cards()).toEqual([]);
 });
 
-test("a tick that changed keeps the focus on its box, without a new card", async () => {
+test("a changed checkbox keeps its focus and does not create a new card", async () => {
   const toggles = (on: boolean) => [{ id: "job-permit-send", label: "Send the email", on }];
   main.push("overlay:say", question("ticks", { toggles: toggles(false) }));
   await expect.poll(said).toContain("Shall I share it?");
@@ -106,7 +106,7 @@ test("a tick that changed keeps the focus on its box, without a new card", async
   expect(said()).toBe("quiet");
 });
 
-test("how a button was pressed is told, and Escape closes only what may be closed", async () => {
+test("reports how a button was pressed, and Escape closes only dismissible cards", async () => {
   vi.spyOn(performance, "now").mockReturnValue(performance.now()); // a key and its click are one moment
   main.push("overlay:say", question("press"));
   button("yes").focus();
@@ -128,7 +128,7 @@ test("how a button was pressed is told, and Escape closes only what may be close
   expect(main.sent("overlaySayDismiss")).toEqual([{ nonce: "notice" }]);
 });
 
-test("a question that asks for it takes the focus as a whole, so that no key answers it by accident", () => {
+test("a question that requests focus focuses the card, not a button, so that no key answers it by accident", () => {
   main.push("overlay:say", question("heard", { a11yFocus: true }));
   expect(document.activeElement).toBe(cards()[0]);
 });
@@ -143,7 +143,7 @@ test("a job is updated in its place; clearing main's items leaves the page's own
   const words = cards().map((card) => card.textContent);
   expect(words).toHaveLength(3);
   expect(words[0]).toContain("Step 2");
-  expect(words.at(-1)).toContain("Shall I share it?"); // next to him
+  expect(words.at(-1)).toContain("Shall I share it?"); // nearest to Moxel
   main.push("overlay:say-clear", {});
   expect(cards()).toEqual([own]);
   own.remove();
@@ -155,7 +155,7 @@ test("a card that jumps still counts where it was for a moment", async () => {
   await browser.viewport(1280, 600);
   window.dispatchEvent(new Event("resize"));
   const told = (main.sent("sayShown") as { rect: Box }[]).map(({ rect }) => rect);
-  // on a slow machine that moment may have passed, and the place it settled in is told already
+  // on a slow machine the guard may have expired, and the final position is already reported
   const covering = told.find(({ h }) => h !== before?.h);
   if (!before || !covering) throw new Error("both places are told");
   expect(covering.y + covering.h).toBe(before.y + before.h);
@@ -164,7 +164,7 @@ test("a card that jumps still counts where it was for a moment", async () => {
   await expect.poll(() => (shownRect() ?? told.at(-1))?.h).toBe(before.h);
 });
 
-test("an answer scrolled out of a tall stack is not offered to a click", async () => {
+test("does not report a button scrolled out of a tall stack", async () => {
   await browser.viewport(1280, 200);
   const rows = Array.from({ length: 8 }, (_, i) => ({ icon: "clock", text: `Row ${i}` }));
   main.push("overlay:say", question("tall", { rows }));
@@ -173,7 +173,7 @@ test("an answer scrolled out of a tall stack is not offered to a click", async (
   expect(shown?.rect.h).toBeLessThanOrEqual(200);
 });
 
-test("the full words open outside the card and leave its answers where they are", async () => {
+test("the full text opens outside the card without moving its buttons", async () => {
   main.push("overlay:say", question("detail", { detail: "Moxel opens Mail and writes to Priya." }));
   await atRest();
   const before = button("yes").getBoundingClientRect().top;

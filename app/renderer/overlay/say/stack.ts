@@ -1,17 +1,18 @@
 /**
- * NAME     stack: the one column of cards beside him
- * PURPOSE  every card has a key, and what the main process knows of it a nonce; both stand on the card itself
+ * NAME     stack: the single column of cards beside Moxel
+ * PURPOSE  Every card has a key, and those from the main process also a nonce. Both are stored on
+ *          the element.
  * SCOPE    the stack's element and its items, for the pieces of this folder
  */
 import type { Box } from "#page/lib/common/geometry.ts";
 import { make } from "#page/lib/dom/make.ts";
 
-/** Nearest to him comes last. */
+/** The item nearest to Moxel is last. */
 const ORDER = ["local:tape", "work:", "local:hint", "local:run", "local:note", "card"];
 
 let stack: HTMLElement | null = null;
 
-/** Made with the first card, and again when something took it off the page. */
+/** Created with the first card, and again if it was removed from the page. */
 export function ensureStack(whenChanged: () => void): HTMLElement {
   if (stack?.isConnected) return stack;
   const made = make(document, "div", { class: "say-stack", hidden: true });
@@ -29,14 +30,14 @@ export function sayItems(): HTMLElement[] {
   return [...children].filter((child) => child instanceof HTMLElement);
 }
 export const keyOf = (item: HTMLElement): string => item.dataset["sayKey"] ?? "";
-/** Empty for the overlay's own balloons, which the main process never hears of. */
+/** Empty for the overlay's own balloons, which the main process does not know about. */
 export const nonceOf = (item: HTMLElement): string => item.dataset["nonce"] ?? "";
 
 export function itemFor(key: string): HTMLElement | undefined {
   return sayItems().find((item) => keyOf(item) === key);
 }
 
-/** In place of the item with its key, else at its place in the order. */
+/** Replaces the item with the same key, or inserts it in order. */
 export function putItem(into: HTMLElement, item: HTMLElement, key: string): void {
   item.dataset["sayKey"] = key;
   const old = itemFor(key);
@@ -49,7 +50,10 @@ function rankOf(key: string): number {
   return ORDER.findIndex((start) => key.startsWith(start));
 }
 
-/** Whole window points, by the layout alone: a card that is popping in counts where it comes to rest. */
+/**
+ * In whole window points, ignoring transforms: a card that is animating in counts at its final
+ * position.
+ */
 export function layoutBox(element: HTMLElement): Box {
   let [x, y] = [0, 0];
   for (let at: Element | null = element; at instanceof HTMLElement; at = at.offsetParent) {
@@ -60,7 +64,7 @@ export function layoutBox(element: HTMLElement): Box {
   return { x, y, w: element.offsetWidth, h: element.offsetHeight };
 }
 
-/** What a tall stack shows of itself; null while all of it can be seen. */
+/** The visible part of a scrolling stack; null when all of it is visible. */
 export function viewBoxOf(): Box | null {
   return stack?.classList.contains("is-tall") ? layoutBox(stack) : null;
 }

@@ -1,8 +1,9 @@
 /**
  * NAME     scene: how a scene ends
- * PURPOSE  ink stays while he still talks about it, and leaves as one
+ * PURPOSE  Ink stays while Moxel is still talking about it, then fades out together.
  * SCOPE    endGuidedScene, scheduleSceneEnd, fadeOutScene, clearScene, sceneHoldMs
- * NOTES    the clear raises the scene's number before all else, so that whatever still runs for the old one stops
+ * NOTES    Clearing increments the scene id first, so that work still running for the old scene
+ *          stops.
  */
 import { createLog } from "#page/lib/common/log.ts";
 import { flushNarrateWaiters } from "../caption/narration.ts";
@@ -14,7 +15,7 @@ const log = createLog("overlay");
 
 export const SCENE_HOLD = Object.freeze({
   capMs: 60_000,
-  /** The voice's own end measures the hold anew. */
+  /** The hold is restarted when speech ends. */
   speakingMs: 600_000,
   afterVoiceMs: 2_600,
   readingMs: 12_000,
@@ -31,7 +32,7 @@ export function sceneHoldMs(speech: SpeechState, holdForTurn = false): number {
   return speech.endedSinceShow ? SCENE_HOLD.afterVoiceMs : SCENE_HOLD.readingMs;
 }
 
-/** Its queue has run, or something that held it is over: its last moments are measured from now. */
+/** Starts the end timer, once the queue has finished or a hold is released. */
 export function scheduleSceneEnd(sceneId: number): void {
   if (sceneId !== page.activeSceneId || page.guidedBy !== null) return;
   clearTimeout(endTimer);
@@ -40,19 +41,19 @@ export function scheduleSceneEnd(sceneId: number): void {
   endTimer = setTimeout(() => fadeOutScene(sceneId), hold);
 }
 
-/** A step stands until its session shows another one, or is over. */
+/** A step stays until its session shows another one or ends. */
 export function endGuidedScene(sessionId: string): void {
   if (page.guidedBy !== sessionId) return;
   page.guidedBy = null;
   fadeOutScene(page.activeSceneId);
 }
 
-/** After a change of the voice or of a line, for a scene that only waits for its end. */
+/** Restarts the end timer after a change in speech, for a scene that is only waiting to end. */
 export function rearmSceneEnd(): void {
   if (endArmed !== 0 && endArmed === page.activeSceneId) scheduleSceneEnd(endArmed);
 }
 
-/** More is to be drawn: the end has to wait for it. */
+/** Cancels the end timer because more will be drawn. */
 export function disarmSceneEnd(): void {
   clearTimeout(endTimer);
   endArmed = 0;

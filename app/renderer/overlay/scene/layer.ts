@@ -1,8 +1,8 @@
 /**
  * NAME     layer: one mounted scene
- * PURPOSE  its ink and what later ink has to keep off go together
+ * PURPOSE  Holds a scene's ink together with the areas that later ink must avoid.
  * SCOPE    mountScene, SceneLayer, InkBeat; the painters add to its lists
- * NOTES    native pixels throughout: the drawing's view box is the display's own size
+ * NOTES    Native pixels throughout: the drawing's view box is the display's own size.
  */
 import type { Box, Size } from "#page/lib/common/geometry.ts";
 import { makeSvg } from "#page/lib/dom/make.ts";
@@ -24,7 +24,7 @@ export interface SceneLayer {
   readonly chipBoxes: Box[];
   /** The things it marks. */
   readonly markAreas: Box[];
-  /** Its marks, oldest first: a later one gives way to them. */
+  /** Its marks, oldest first. Later marks avoid them. */
   readonly marks: MarkBeat[];
 }
 

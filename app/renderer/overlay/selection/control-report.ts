@@ -1,17 +1,18 @@
 /**
  * NAME     control-report: where the page's own buttons are
- * PURPOSE  a quick press on one of them counts, even when the window still let clicks through
- * SCOPE    startControlReport; pieces.reportControls for whoever puts buttons on the page
- * NOTES    cards tell their own places. The main process hears every press, also those that reached the page by themselves
+ * PURPOSE  A quick press on one of them counts, even when the window still let clicks through.
+ * SCOPE    startControlReport; pieces.reportControls for code that adds buttons to the page
+ * NOTES    Cards report their own positions. The main process sees every press, including those
+ *          that also reach the page directly.
  */
 import type { Box } from "#page/lib/common/geometry.ts";
-import { api, tell } from "../bridge.ts";
+import { api, sendToMain } from "../bridge.ts";
 import { pieces } from "../page-state.ts";
 
 const MOST = 8;
-/** A button that has only just come, or moved, wasn't meant. */
+/** A press on a button that appeared or moved more recently than this is ignored. */
 const CTL_SETTLE_MS = 300;
-/** One press arrives both ways within this time, in either order. */
+/** The direct and the relayed copy of one press arrive within this time, in either order. */
 const SAME_PRESS_MS = 2000;
 
 type Way = "own" | "relay";
@@ -23,7 +24,10 @@ interface Seen {
 let seen = new Map<string, Seen>();
 let lastSent = "[]";
 let isScheduled = false;
-/** A press that counted, and has come only one way so far. By id: its button may have been drawn anew. */
+/**
+ * An accepted press whose second copy has not arrived. Kept by id, since the button may be
+ * re-rendered.
+ */
 let pressed: { id: string; way: Way; at: number } | null = null;
 
 export function startControlReport(): void {
@@ -59,7 +63,7 @@ function idOf(element: HTMLElement): string {
   return element.id || element.className;
 }
 
-/** Several changes at once are told once, when they have come to rest. */
+/** Batches changes into one report after they settle. */
 function scheduleReport(): void {
   if (isScheduled) return;
   isScheduled = true;
@@ -84,10 +88,10 @@ function _reportCtlBounds(): void {
   const text = JSON.stringify(boxes);
   if (text === lastSent) return;
   lastSent = text;
-  tell((ov) => ov.reportCtlBounds(boxes));
+  sendToMain((ov) => ov.reportCtlBounds(boxes));
 }
 
-/** Null when it isn't where the main process saw it. */
+/** Returns null when the control is no longer at its reported position. */
 function _ctlSettledEl(id: string): HTMLElement | null {
   const { element, box, since } = seen.get(id) ?? {};
   if (!element?.isConnected || !box || since === undefined) return null;

@@ -52,7 +52,7 @@ const corners = (x: number, y: number, w: number, h: number) =>
     [x, y + h],
   ].map(([left = 0, top = 0]) => [left * devicePixelRatio, top * devicePixelRatio]);
 
-test("an area that was asked for goes out once, and the word on it waits for the verdict", () => {
+test("sends a requested area once, and waits for the verdict before showing its hint", () => {
   main.push("overlay:draw-start", { mode: "select" });
   main.push("overlay:draw-start", { mode: "talk" }); // one at a time
   expect([isDim(), hint()]).toEqual([
@@ -74,7 +74,7 @@ test("an area that was asked for goes out once, and the word on it waits for the
   expect(main.sent("overlayDrawCancelled")).toEqual([]);
 });
 
-test("all that is drawn while talking goes out as the keys come up, and stays until the voice has ended", () => {
+test("sends all strokes drawn while talking on key release, and keeps them until speech ends", () => {
   main.push("overlay:draw-start", { mode: "talk" });
   expect(isDim()).toBe(false);
   drag([10, 10], [60, 60]);
@@ -94,7 +94,7 @@ test("all that is drawn while talking goes out as the keys come up, and stays un
   expect(layer()).toBeNull();
 });
 
-test("keys that come up with nothing drawn still answer the turn that waits", () => {
+test("a key release with nothing drawn still sends an empty result", () => {
   main.push("overlay:draw-start", { mode: "talk" });
   main.push("overlay:draw-end", undefined);
   expect(main.sent("overlayRegion")).toEqual([{ points: [], strokes: 0, mode: "talk" }]);
@@ -105,7 +105,7 @@ test.each([
   { how: "Escape", end: () => dispatchEvent(new KeyboardEvent("keydown", { key: "Escape" })) },
   { how: "its longest time", end: () => vi.advanceTimersByTime(20_000) },
   { how: "a scene that takes its place", end: () => main.push("overlay:clear", undefined) },
-])("a selection left by $how gives the mouse back and says so", async ({ end }) => {
+])("a selection ended by $how releases the mouse and reports it", async ({ end }) => {
   main.push("overlay:draw-start", { mode: "select" });
   end();
   await expect.poll(() => main.sent("overlayDrawCancelled")).toHaveLength(1);

@@ -1,12 +1,13 @@
 /**
- * NAME     draw-session: the user draws around what he asks about
- * PURPOSE  one area on his asking, or as many as he likes while he talks; each goes out as the display's own pixels
+ * NAME     draw-session: lets the user draw around what they are asking about
+ * PURPOSE  One area on request, or any number while talking. Each is sent in the display's native
+ *          pixels.
  * SCOPE    startDrawing connects it to the main process, which begins and ends every session
- * NOTES    the whole overlay takes the mouse meanwhile, so each session has a longest time
+ * NOTES    The whole overlay captures the mouse during a session, so each session has a time limit.
  */
 import { make, makeSvg } from "#page/lib/dom/make.ts";
 import { cornersOf, createSnip, type Snip } from "#page/lib/dom/snip.ts";
-import { api, tell } from "../bridge.ts";
+import { api, sendToMain } from "../bridge.ts";
 import { page, sceneRoot } from "../page-state.ts";
 import { removeLocal, sayLocalMount, sayRelayout } from "../say/index.ts";
 import { clearScene } from "../scene/index.ts";
@@ -18,12 +19,12 @@ interface Session {
   mode: Mode;
   layer: SVGSVGElement;
   snip: Snip;
-  /** Stops all that watches over it. */
+  /** Removes the session's listeners and timers. */
   stop(): void;
 }
 
 const LONGEST_MS: Record<Mode, number> = { select: 20_000, talk: 60_000 };
-/** The outline stays for a moment, as an answer to the hand. */
+/** The outline stays briefly as feedback. */
 const OUTLINE_MS = 1_200;
 const VERDICT_WAIT_MS = 4_000;
 const CAPTURED_MS = 2_200;
@@ -47,7 +48,7 @@ function startDrawSession(mode: Mode): void {
   clearKeptInk();
   page.speechState.endedSinceShow = false;
   const layer = makeSvg(document, "svg", { class: `moxel-draw-layer moxel-draw-${mode}` });
-  // what is drawn while talking outlives his scenes
+  // strokes drawn while talking outlive Moxel's scenes
   const home = mode === "talk" ? document.body : sceneRoot();
   home.append(layer);
   const snip = createSnip({
@@ -79,7 +80,7 @@ function startDrawSession(mode: Mode): void {
   holdPointer(true);
 }
 
-/** Forgotten first, so that whatever ends it a second time does nothing. */
+/** Clears the session first, so that ending it twice does nothing. */
 function endSession(mode?: Mode): Session | null {
   const ended = session;
   if (!ended || (mode && ended.mode !== mode)) return null;
@@ -94,39 +95,41 @@ function cancelDrawing(): void {
   if (!ended) return;
   ended.layer.remove();
   hideHint();
-  tell((ov) => ov.overlayDrawCancelled());
+  sendToMain((ov) => ov.overlayDrawCancelled());
 }
 
 function finishSelect(): void {
   const ended = endSession("select");
   if (!ended) return;
   const [points = []] = drawnIn(ended.snip).slice(-1);
-  tell((ov) => ov.overlayRegion({ points, mode: "select" }));
+  sendToMain((ov) => ov.overlayRegion({ points, mode: "select" }));
   setTimeout(() => ended.layer.remove(), OUTLINE_MS);
   showHint("Capturing…");
   hideHintIn(VERDICT_WAIT_MS);
 }
 
-/** The talk keys are up. An empty list is an answer too: the turn waits for it. */
+/**
+ * Called when the talk keys are released. Sends even an empty list, because the turn waits for it.
+ */
 function endTalkDraw(): void {
   if (session?.mode !== "talk") return;
   session.snip.finish();
   const ended = endSession("talk");
   if (!ended) return;
   const points = drawnIn(ended.snip);
-  tell((ov) => ov.overlayRegion({ points, strokes: points.length, mode: "talk" }));
+  sendToMain((ov) => ov.overlayRegion({ points, strokes: points.length, mode: "talk" }));
   if (points.length === 0) return ended.layer.remove();
   ended.layer.classList.add("is-drawn");
   keepInk(ended.layer);
 }
 
-/** In the display's own pixels, as a picture of it has them. */
+/** Returns the strokes in the display's native pixels, as in a screenshot. */
 function drawnIn(snip: Snip): [x: number, y: number][][] {
   const by = devicePixelRatio || 1;
   return snip.rects().map((area) => cornersOf(area).map(([x, y]) => [x * by, y * by]));
 }
 
-// ---- the word beside him --------------------------------------------------------------------------------------------
+// ---- the hint beside Moxel ----
 
 function onRegionCaptured(ok: boolean): void {
   if (!hint) return;

@@ -1,6 +1,6 @@
 /**
- * NAME     kept-ink: what the user drew while he held the talk keys
- * PURPOSE  his outlines stay while he is answered about them, and leave with the voice
+ * NAME     kept-ink: what the user drew while holding the talk keys
+ * PURPOSE  The user's outlines stay during the answer and disappear when speech ends.
  * SCOPE    keepInk, scheduleInkEnd (after every change of the voice), clearKeptInk
  */
 import { page } from "../page-state.ts";

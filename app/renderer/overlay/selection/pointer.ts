@@ -1,10 +1,11 @@
 /**
  * NAME     pointer: when the overlay takes clicks
- * PURPOSE  every click goes to the app beneath, except over a card or a control of his
+ * PURPOSE  Clicks pass through to the app beneath, except over a card or one of Moxel's controls.
  * SCOPE    startPointer, releaseStalePointer; holdPointer for a selection that is drawn over all of it
- * NOTES    the main process forwards pointer moves to a window that lets clicks through; that is how the page knows
+ * NOTES    The page can track the pointer because the main process forwards moves to a
+ *          click-through window.
  */
-import { tell } from "../bridge.ts";
+import { sendToMain } from "../bridge.ts";
 import { stackElement } from "../say/stack.ts";
 
 /** What keeps the overlay solid while the pointer is over it. */
@@ -24,14 +25,14 @@ export function startPointer(): void {
     at = null;
     if (!isHeld) setSolid(false);
   });
-  // a card that goes from under a resting pointer would leave the whole display deaf to clicks
+  // a card removed from under a resting pointer would leave the overlay swallowing all clicks
   new MutationObserver(releaseStalePointer).observe(document.body, {
     childList: true,
     subtree: true,
   });
 }
 
-/** Only ever lets go: a pointer that has not moved claims nothing. */
+/** Only releases the pointer: one that has not moved never makes the overlay solid. */
 export function releaseStalePointer(): void {
   if (isSolid && !isHeld && !isOverControl()) setSolid(false);
 }
@@ -50,5 +51,5 @@ function isOverControl(): boolean {
 function setSolid(next: boolean): void {
   if (next === isSolid) return;
   isSolid = next;
-  tell((ov) => ov.overlayPointerSolid(next));
+  sendToMain((ov) => ov.overlayPointerSolid(next));
 }

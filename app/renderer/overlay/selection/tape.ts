@@ -1,6 +1,6 @@
 /**
- * NAME     tape: the steps of what he is at, in a balloon beside him
- * PURPOSE  whoever waits sees how far a task is and what comes next
+ * NAME     tape: a task's steps, in a balloon beside Moxel
+ * PURPOSE  The user sees how far a task has got and what comes next.
  * SCOPE    startTape
  */
 import type { TapeMessage } from "#bridge/types/say.ts";
@@ -12,7 +12,7 @@ import { removeLocal, sayLocalMount } from "../say/index.ts";
 
 /** The most rows that are shown at once. */
 const TAPE_ROWS = 12;
-/** Done ones that stay above the one at work. */
+/** Completed steps kept above the current one. */
 const ABOVE = 5;
 
 export function startTape(): void {

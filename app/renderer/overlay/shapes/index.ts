@@ -1,6 +1,7 @@
 /**
  * NAME     shapes: paints one shape of a scene
- * PURPOSE  marks on an app are one thin line in his colour; what he teaches with is drawn with his pen
+ * PURPOSE  Marks on an app are one thin line in Moxel's colour. Lesson shapes are drawn with the
+ *          pen.
  * SCOPE    paintShape, paintCrisp
  */
 import { boxOf, type Box } from "#page/lib/common/geometry.ts";
@@ -22,11 +23,11 @@ import { paintLabelChip } from "../paint/label-chips/index.ts";
 import { measuredWords, pageLumUnder } from "../paint/page-words.ts";
 import type { InkBeat, SceneLayer } from "../scene/layer.ts";
 
-/** His pen's line, in points. */
+/** The pen's line width, in points. */
 const PEN_LINE_PT = 3;
 const EDGE = "#262624";
 
-/** Rises before each mark, so that no two wander alike. */
+/** Incremented for each mark, so that no two wobble alike. */
 let shapeSeed = 0;
 /** A scene that is painted again gets the same ink. */
 export function restartSeeds(): void {
@@ -63,7 +64,7 @@ export function paintCrisp(scene: SceneLayer, beat: InkBeat): void {
   finish(scene, beat, group, runs, boxOf(runs.flat()) ?? boxOf(beat.coords), color);
 }
 
-/** As light as the page along the line: the thing that a ring is about may be dark on a light page. */
+/** Samples the page along the line itself, since the ringed element may be dark on a light page. */
 function isLight(runs: readonly Point[][], k: number): boolean {
   const pieces = runs.flatMap((run) => boxesAlong(run, 40 * k));
   const sum = pieces.reduce((light, piece) => light + pageLumUnder(piece), 0);
@@ -87,7 +88,7 @@ function element(part: InkPart, color: string): SVGElement {
   }
 }
 
-/** A shape of a lesson: his pen, in the colour that the words call it by. */
+/** Paints a lesson's shape with the pen, in the colour that the script names. */
 function paintFree(scene: SceneLayer, beat: InkBeat): void {
   const { k } = scene;
   const isArrow = beat.shape === "arrow";

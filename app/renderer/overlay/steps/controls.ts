@@ -1,7 +1,7 @@
 /**
  * NAME     controls: back, how far, and next
- * PURPOSE  the user moves through the steps by hand whenever they like
- * SCOPE    _renderWalkControls
+ * PURPOSE  The user can move through the steps manually at any time.
+ * SCOPE    renderWalkControls
  */
 import { make } from "#page/lib/dom/make.ts";
 import { placeBottomStack } from "../caption/captions.ts";
@@ -14,7 +14,7 @@ interface Presses {
 }
 
 /** `index`: from 0. */
-export function _renderWalkControls(index: number, total: number, presses: Presses): void {
+export function renderWalkControls(index: number, total: number, presses: Presses): void {
   const isLast = index >= total - 1;
   const button = (name: string, words: string, press: () => void): HTMLButtonElement => {
     const made = make(

@@ -1,24 +1,26 @@
 /**
  * NAME     steps: an answer that leads through a task, one step at a time
- * PURPOSE  the user does each step on the real control, in their own time; he rings it, says it and waits
+ * PURPOSE  The user does each step on the real control, in their own time. Moxel rings it, speaks
+ *          the step and waits.
  * SCOPE    startSteps; startWalk and joinWalk for the scenes' intake; forceAdvance, forceBack, forceDone
- * NOTES    while a step is being found and drawn, a press counts for nothing: it was meant for the step before
+ * NOTES    Presses are ignored while a step is being located and drawn, since they were meant for
+ *          the previous step.
  */
 import type { Size } from "#page/lib/common/geometry.ts";
 import { sleep } from "#page/lib/dom/sleep.ts";
-import { api, tell } from "../bridge.ts";
+import { api, sendToMain } from "../bridge.ts";
 import type { ScriptBeat } from "../intake/map-beats.ts";
 import { followsElement, refreshTarget } from "../intake/refresh-targets.ts";
 import { type Playing, playBeats, startPlaying } from "../intake/scene-queue.ts";
 import { page, pieces, sceneRoot } from "../page-state.ts";
 import { clearScene } from "../scene/index.ts";
 import type { InkBeat } from "../scene/layer.ts";
-import { _renderWalkControls } from "./controls.ts";
+import { renderWalkControls } from "./controls.ts";
 
-/** What a click opened needs a moment to stand still. */
+/** Time for whatever a click opened to settle. */
 const WALK_SETTLE_MS = 450;
 const WALK_LOOK_AGAIN_MS = 1500;
-/** Looks that found nothing before the step is given up. */
+/** Failed searches before the step is abandoned. */
 const WALK_REFIND_MISSES = 3;
 /** Native pixels. */
 const WALK_HIT_RADIUS_PX = 64;
@@ -29,7 +31,7 @@ interface Walk {
   readonly viewBox: Size;
   readonly steps: ScriptBeat[][];
   index: number;
-  /** Of the step that stands. */
+  /** The playback state of the current step. */
   playing: Playing | null;
   isPainting: boolean;
   /** The step whose missing marks are being looked for; the user may move on meanwhile. */
@@ -55,7 +57,7 @@ let walk: Walk | null = null;
 export function startSteps(): void {
   pieces.dropWalk = dropWalk;
   api()?.on("overlay:walkthrough:advance", ({ refind }) =>
-    refind ? void _walkRefind() : forceAdvance({ settle: true }),
+    refind ? void walkRefind() : forceAdvance({ settle: true }),
   );
 }
 
@@ -84,7 +86,7 @@ export function walkIsLive(): boolean {
   return liveWalk() !== null;
 }
 
-/** More of the reply has come. */
+/** Appends more beats of a streaming reply. */
 export function joinWalk(beats: readonly ScriptBeat[]): void {
   const live = liveWalk();
   if (!live) return;
@@ -110,7 +112,7 @@ function intoSteps(beats: readonly ScriptBeat[], { opens = true } = {}): ScriptB
 
 // ---- moving ---------------------------------------------------------------------------------------------------------
 
-/** `settle`: a click on the step's own control brought it on. */
+/** `settle`: the advance came from a click on the step's own control. */
 export function forceAdvance({ settle = false } = {}): void {
   const live = liveWalk();
   if (!live || live.isPainting) return;
@@ -128,17 +130,17 @@ export function forceBack(): void {
 
 export function forceDone(): void {
   if (!liveWalk()) return;
-  tell((ov) => ov.overlayWalkStep({ live: false, done: true }));
+  sendToMain((ov) => ov.overlayWalkStep({ live: false, done: true }));
   walk = null;
   clearScene();
 }
 
-/** The scene goes, and its steps with it. */
+/** Removes the scene and its steps. */
 function dropWalk(): void {
   if (!walk) return;
   leaveStep(walk);
   walk = null;
-  tell((ov) => ov.overlayWalkStep({ live: false }));
+  sendToMain((ov) => ov.overlayWalkStep({ live: false }));
 }
 
 function leaveStep(of: Walk): void {
@@ -175,12 +177,12 @@ async function _walkPaintCurrent(
   reportStep(of, beats.find(isMarked));
   void playBeats(playing);
   if (of.pending.length > 0) {
-    await sleep(WALK_LOOK_AGAIN_MS); // a slow window comes without another click
-    if (of.playing === playing) void _walkRefind({ counts: false });
+    await sleep(WALK_LOOK_AGAIN_MS); // a slow window may appear without another click
+    if (of.playing === playing) void walkRefind({ counts: false });
   }
 }
 
-/** On the screen as it is now; where it isn't, its place is kept for later. */
+/** Resolves the beat on the current screen. An unresolved one stays as a placeholder. */
 async function found(beat: ScriptBeat, viewBox: Size): Promise<ScriptBeat> {
   if (beat.kind !== "shape" || !followsElement(beat)) return beat;
   return (await refreshTarget(beat, viewBox)) ?? { ...beat, __unresolvedPlaceholder: true };
@@ -193,7 +195,10 @@ function isMarked(beat: ScriptBeat): beat is InkBeat {
   return beat.kind === "shape" && !!beat.center && !isMissing(beat);
 }
 
-/** All of it is drawn and said: a step on a control waits for the user, any other one makes way. */
+/**
+ * Called when a step is fully drawn and spoken. A step on a control waits for the user; any other
+ * advances.
+ */
 async function stepPlayed(of: Walk, playing: Playing): Promise<void> {
   await playing.line;
   if (liveWalk() !== of || of.playing !== playing) return;
@@ -222,11 +227,11 @@ function reportStep(of: Walk, marked: InkBeat | undefined): void {
 
 function _walkReportStep(of: Walk, report: StepReport): void {
   of.lastReport = report;
-  tell((ov) => ov.overlayWalkStep(report));
+  sendToMain((ov) => ov.overlayWalkStep(report));
 }
 
 function renderControls(of: Walk): void {
-  _renderWalkControls(of.index, of.steps.length, {
+  renderWalkControls(of.index, of.steps.length, {
     back: forceBack,
     next: () => forceAdvance(),
     done: forceDone,
@@ -235,8 +240,11 @@ function renderControls(of: Walk): void {
 
 // ---- a control that was not there yet -------------------------------------------------------------------------------
 
-/** `counts`: the user clicked somewhere, which should have brought it up. */
-export async function _walkRefind({ counts = true } = {}): Promise<void> {
+/**
+ * `counts`: the user clicked, which should have revealed the control, so a failure counts as a
+ * miss.
+ */
+export async function walkRefind({ counts = true } = {}): Promise<void> {
   const live = liveWalk();
   if (!live || live.isPainting || live.pending.length === 0) return;
   const { playing, pending } = live;

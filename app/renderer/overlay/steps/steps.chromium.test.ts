@@ -75,7 +75,7 @@ test("a step waits for its own control; what the click brings up is ringed next"
   );
 });
 
-test("he goes back and on by hand, and Done takes it all away", async () => {
+test("the user goes back and forward manually, and Done clears everything", async () => {
   onScreen.set("Share", place(300)).set("Send", place(900));
   lead(...step("Share"), ...step("Send"));
   await expect.poll(ring).toBeTruthy();
@@ -90,14 +90,14 @@ test("he goes back and on by hand, and Done takes it all away", async () => {
   expect(reports().at(-1)).toEqual({ live: false, done: true });
 });
 
-test("a press counts once, whether it comes by way of the main process, by itself, or both", async () => {
+test("counts a press once, whether relayed by the main process, direct, or both", async () => {
   let now = performance.now();
   vi.spyOn(performance, "now").mockImplementation(() => now);
   const names = ["Share", "Send", "Print", "Close", "Quit"];
   for (const [i, name] of names.entries()) onScreen.set(name, place(300 * (i + 1)));
   const relay = () => main.push("overlay:ctl-click", { id: button("Next").className });
   const click = () => userEvent.click(button("Next"));
-  /** That step is drawn, and its buttons have come to rest and were told. */
+  /** Waits until that step is drawn and its buttons have settled and been reported. */
   async function stands(at: number): Promise<void> {
     await expect.poll(() => ring()?.left).toBeGreaterThan(150 * at - 20);
     await Promise.all(document.getAnimations().map(({ finished }) => finished));
@@ -107,7 +107,7 @@ test("a press counts once, whether it comes by way of the main process, by itsel
   }
   lead(...names.flatMap((name) => step(name)));
   await stands(1);
-  relay(); // it has only just come: nobody can have meant it
+  relay(); // the button has only just appeared, so the press is ignored
   expect(count()).toBe("1 / 5");
 
   for (const [at, first, second] of [
@@ -124,11 +124,11 @@ test("a press counts once, whether it comes by way of the main process, by itsel
   }
 });
 
-test("Next is heard while a missing control is being looked for", async () => {
+test("Next works while a missing control is being searched for", async () => {
   onScreen.clear();
   lead(...step("Print"), ...step("Share"));
   await expect.poll(() => reports().at(-1)).toMatchObject({ unmarked: true });
-  refresh.mockClear().mockReturnValueOnce(new Promise(() => {})); // a look at the picture takes long
+  refresh.mockClear().mockReturnValueOnce(new Promise(() => {})); // the vision fallback is slow
   main.push("overlay:walkthrough:advance", { refind: true });
   await expect.poll(() => refresh).toHaveBeenCalled();
   button("Next").click();

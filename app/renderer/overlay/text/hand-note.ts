@@ -1,6 +1,7 @@
 /**
- * NAME     hand-note: a note in his own hand
- * PURPOSE  a few words stand beside what they explain, on nobody else's words, written stroke by stroke
+ * NAME     hand-note: a handwritten note
+ * PURPOSE  A few words are written stroke by stroke beside what they explain, without covering
+ *          other text.
  * SCOPE    paintHandText; place, for notes in a font as well
  */
 import { growBox, unionOf, type Box } from "#page/lib/common/geometry.ts";
@@ -20,14 +21,14 @@ import { plan } from "#page/lib/moxel/ink/writer/index.ts";
 import { page, reducedMotion } from "../page-state.ts";
 import { skinOfColor } from "../paint/ink-palette.ts";
 import { measuredWords, pageClutter, pageLumUnder, pageWords } from "../paint/page-words.ts";
-import { himInNative } from "../resident/state.ts";
+import { characterBoundsPx } from "../resident/state.ts";
 import { inkOf, type SceneLayer } from "../scene/layer.ts";
 import type { PaintedText } from "./index.ts";
 
 /** How wide a note may grow before it wraps, in writing sizes. */
 const WIDEST_EM = 16;
 
-/** Null when the hand has no form for one of its characters. */
+/** Returns null when the alphabet lacks one of the characters. */
 export function paintHandText(scene: SceneLayer, beat: TextBeat): PaintedText | null {
   const { k, viewBox } = scene;
   const figure = page.showLane.startsWith("teach") ? unionOf(scene.strokeBoxes) : null;
@@ -53,14 +54,14 @@ export function paintHandText(scene: SceneLayer, beat: TextBeat): PaintedText | 
 /** Where the reply put it, unless something is there. */
 export function place(scene: SceneLayer, box: Box): Spot {
   const { k, viewBox } = scene;
-  const him = himInNative(k);
+  const character = characterBoundsPx(k);
   const words = measuredWords() ?? [];
-  const busy = words.length > 0 ? [] : pageWords(); // not yet read: whatever is there is in the way
+  const busy = words.length > 0 ? [] : pageWords(); // words not measured yet: avoid every busy area
   return placeNote(box, {
     bounds: growBox({ x: 0, y: 0, ...viewBox }, -8 * k),
     k,
     words,
-    blocks: [...inkOf(scene), ...busy, ...(him ? [him] : [])],
+    blocks: [...inkOf(scene), ...busy, ...(character ? [character] : [])],
     clutter: pageClutter(),
   });
 }
@@ -71,7 +72,7 @@ async function whole(group: SVGGElement, note: Note, k: number): Promise<void> {
   }
 }
 
-/** The ink runs out of an unseen nib at the pace of a hand. */
+/** Reveals the ink at handwriting speed, without showing the pencil. */
 async function write(group: SVGGElement, note: Note, k: number): Promise<void> {
   if (reducedMotion()) return whole(group, note, k);
   const pen = plan(note, { k });

@@ -1,6 +1,7 @@
 /**
  * NAME     text: the written words of a scene
- * PURPOSE  he writes by hand what his hand can write; anything else is set in a font, at the same size
+ * PURPOSE  Text is handwritten where the alphabet allows, and otherwise set in a font at the same
+ *          size.
  * SCOPE    paintText
  */
 import { cutText } from "#page/lib/common/cut-text.ts";

@@ -1,6 +1,6 @@
 /**
  * NAME     measure: how wide words will be
- * PURPOSE  a pill or a note gets its place before it is painted
+ * PURPOSE  A pill or a note gets its place before it is painted.
  * SCOPE    textWidth, loadFace
  */
 const FACE = `Urbanist, -apple-system, "Segoe UI", system-ui, sans-serif`;
@@ -14,7 +14,7 @@ export function textWidth(text: string, size: number, weight: number): number {
   return context?.measureText(text).width || 0.55 * size * text.length;
 }
 
-/** Asked for as the page starts, so that the first words are measured in it. */
+/** Loads the font at start-up, so that the first text is measured with it. */
 export async function loadFace(): Promise<void> {
   await Promise.all(
     [500, 600, 700].map((weight) => document.fonts.load(`${weight} 15px Urbanist`)),

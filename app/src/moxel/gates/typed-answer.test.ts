@@ -17,8 +17,18 @@ test.each([
 test.each([
   { said: "a word stays for a notice’s time", answer: "June.", length: 5, timeoutMs: 12_000 },
   { said: "600 letters are shown whole", answer: "👍".repeat(600), length: 600, timeoutMs: 48_000 },
-  { said: "more end between two words", answer: "ab ".repeat(300), length: 597, timeoutMs: 47_790 },
-  { said: "or where they must", answer: "a".repeat(700), length: 600, timeoutMs: 48_000 },
+  {
+    said: "longer text ends at a word boundary",
+    answer: "ab ".repeat(300),
+    length: 597,
+    timeoutMs: 47_790,
+  },
+  {
+    said: "or at the limit when there is none",
+    answer: "a".repeat(700),
+    length: 600,
+    timeoutMs: 48_000,
+  },
 ])("$said", ({ answer, length, timeoutMs }) => {
   const card = typedAnswerCard(answer);
   expect([Array.from(card?.text ?? "").length, card?.timeoutMs]).toEqual([length, timeoutMs]);

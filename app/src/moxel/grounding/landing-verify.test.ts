@@ -33,7 +33,7 @@ test("re-resolves a point that missed and verifies it once more", async () => {
 
 test.each([
   {
-    said: "nothing to hold it against",
+    said: "nothing to compare it with",
     point: null,
     eyes: {},
     is: { verified: null, reason: "not-grounded", attempts: 0 },

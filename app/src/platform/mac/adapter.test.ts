@@ -15,7 +15,7 @@ async function mac(scene?: Parameters<typeof simulate>[0]) {
   return { ...system, adapter: createMacAdapter({ ...system.io, clock: createTestClock() }) };
 }
 
-test("the app in front is read, and a reader that fails says how", async () => {
+test("reads the frontmost app, and reports how a reader failed", async () => {
   const { adapter, fault } = await mac();
   const read = (timeoutMs = 30_000, signal = new AbortController().signal) =>
     adapter.screen.axRun(["--scene"], { timeoutMs, signal });
@@ -32,7 +32,7 @@ test("the app in front is read, and a reader that fails says how", async () => {
   await expect(read(30_000, AbortSignal.timeout(300))).rejects.toThrow(/abort/i);
 });
 
-test("words are typed where the caret is, and the inserter's own refusal is handed on", async () => {
+test("types at the caret, and passes on the inserter's refusal", async () => {
   const { adapter, desktop, fault } = await mac("evening");
   desktop.bringToFront(655);
   const { input } = adapter;
@@ -44,7 +44,7 @@ test("words are typed where the caret is, and the inserter's own refusal is hand
   expect(await input.injectRun(["--insert"], "x")).toMatchObject({ reason: "parse-failed" });
 });
 
-test("keys go to the app in front; a password box holds them back", async () => {
+test("sends keys to the frontmost app, but not to a password field", async () => {
   const { adapter, desktop } = await mac("evening");
   desktop.bringToFront(655);
   desktop.writeClipboard(new Map([["text/plain", Buffer.from("Grace")]]));
@@ -58,7 +58,7 @@ test("keys go to the app in front; a password box holds them back", async () => 
   expect(await adapter.input.secureInputHolder()).toEqual({ ok: true, pid: 655 });
 });
 
-test("an app is opened by its name or id; one that is not on this Mac is told apart", async () => {
+test("opens an app by name or id, and reports one that is not installed", async () => {
   const { adapter, desktop } = await mac("morning");
   const { input, apps } = adapter;
   expect(await input.openTarget({ app: "Accounts" })).toEqual({ ok: true });
@@ -74,7 +74,7 @@ test("an app is opened by its name or id; one that is not on this Mac is told ap
   });
 });
 
-test("the volume is told as macOS tells it, within its time", async () => {
+test("returns the volume in macOS's format, within its timeout", async () => {
   const { adapter, desktop, io } = await mac();
   desktop.setFacts({ muted: true });
   const volume = () => adapter.sound.outputVolumeRaw();
@@ -109,7 +109,7 @@ test("the notch helper starts, unless its file was changed", async () => {
   expect(() => changed.video.spawnRender("/bin/true", [])).toThrow("failed its check");
 });
 
-test("what is no PDF is a failed read, not a failure to read", async () => {
+test("reports a file that is not a PDF as a read result, not as a helper failure", async () => {
   const { documents } = (await mac()).adapter;
   writeFileSync(folder("notes.pdf"), "plain words");
   const read = { ok: true, code: 1, stdout: "" };

@@ -1,6 +1,7 @@
 /**
  * NAME     addons: loads the three native addons of macOS
- * PURPOSE  an addon runs inside this process, so exactly the file that loads must pass the integrity gate first
+ * PURPOSE  An addon runs inside this process, so exactly the file that loads must pass the
+ *          integrity gate first.
  * SCOPE    overlayAddon, audioAddon, calendarAddon
  */
 import { existsSync } from "node:fs";
@@ -24,7 +25,7 @@ export const calendarAddon = (io: Loading) =>
     "native/build/Release/calendar_bridge.node",
   ]);
 
-/** Loads again at every call; the system hands back the addon it holds already. */
+/** Loads at every call; Node returns the cached addon. */
 function loadFirst({ appRoot, verifyHash, load }: Loading, places: readonly string[]): AddonLoad {
   let error: string | null = null;
   for (const place of places) {

@@ -1,6 +1,6 @@
 /**
  * NAME     apps: the apps, processes and tools of macOS
- * PURPOSE  every program runs by its fixed path with a list of arguments, never through a shell
+ * PURPOSE  Every program runs by its fixed path with a list of arguments, never through a shell.
  * SCOPE    createApps; away files, the search of an app and the login agent have files of their own
  */
 import { failedRun, type PlatformIo, runFailure } from "../io.ts";
@@ -49,7 +49,7 @@ export function createApps(io: PlatformIo): AppsArea {
       }
     },
     findAppByName: (name, opts) => findApp(io, name, { home: opts?.home, id: opts?.id }),
-    // The gates' own tables and rules are those of macOS.
+    // The gates' default tables and rules are already those of macOS.
     appTable: () => null,
     browserIds: () => null,
     permissionAppIds: () => null,
@@ -99,7 +99,7 @@ export function createApps(io: PlatformIo): AppsArea {
   };
 }
 
-/** The caller's own runner sees the call as it would have made it. */
+/** A runner supplied by the caller gets the call unchanged. */
 function runWith(
   run: Runner,
   path: string,

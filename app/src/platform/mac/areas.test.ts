@@ -63,7 +63,7 @@ test.each([
 
 // ---- screen and overlay ---------------------------------------------------------------------------------------------
 
-test("displays keep their order and whole numbers, and an insane one is left out", () => {
+test("displays keep their order and whole numbers, and an invalid one is omitted", () => {
   const display = (id: number, x: number, scaleFactor: number, width = 10) =>
     Object.assign({ id, scaleFactor, bounds: { x, y: 0, width, height: 8 } });
   const many = Array.from({ length: 18 }, (_, i) => display(i + 10, 0, 2));
@@ -101,7 +101,7 @@ test.each([
 
 // ---- apps -----------------------------------------------------------------------------------------------------------
 
-/** plutil answers what lies in the app's list; LaunchServices what the test says. */
+/** plutil returns the app's property list; LaunchServices returns what the test supplies. */
 function answering(launchServices: string | Error): PlatformIo["run"] {
   return async (program, args) => {
     if (program.endsWith("plutil"))
@@ -176,7 +176,7 @@ test("only a plain bundle id is opened, and only known tools and languages run",
   expect(ran).toEqual([["/usr/bin/osascript", ["-l", "JavaScript", "-e", "run", "a"]]]);
 });
 
-test("a Finder that may not be asked is told apart from one that failed", async () => {
+test("distinguishes a missing Finder permission from a Finder failure", async () => {
   const asked = (stderr: string) =>
     createApps(
       systemIo({
@@ -193,7 +193,7 @@ test("a Finder that may not be asked is told apart from one that failed", async 
 
 // ---- away files -----------------------------------------------------------------------------------------------------
 
-test("a file counts as here only when its flags prove it", async () => {
+test("a file counts as local only when its flags prove it", async () => {
   const files = ["here", "cloud", "gone", "cut"].map((name): StatedFile => {
     writeFileSync(folder(name), "");
     return { full: folder(name), stat: { size: 9, blocks: 0 } };
@@ -204,7 +204,7 @@ test("a file counts as here only when its flags prove it", async () => {
   };
   const printed = `${line("here", "20")}\n${line("cloud", "40000060")}\n${line("cut", "4")}`;
   const runs: number[] = [];
-  // One file had vanished: stat ends with 1, and tells of the others.
+  // One file has vanished: stat exits with 1 but still reports the others.
   const failed = (args: readonly string[]) => {
     runs.push(args.length - 3);
     return Object.assign(new Error("stat"), { code: 1, stdout: printed });
@@ -248,7 +248,7 @@ test.each([
   expect(storage.isPrivate(folder("file"))).toEqual({ private: true });
 });
 
-test("a link is judged by itself and never changed; another's file is not private", () => {
+test("checks a link itself and never changes it; another user's file is not private", () => {
   const storage = createStorage(systemIo());
   writeFileSync(folder("file"), "", { mode: 0o644 });
   symlinkSync(folder("file"), folder("link"));
@@ -262,7 +262,7 @@ test("a link is judged by itself and never changed; another's file is not privat
 
 // ---- start at login -------------------------------------------------------------------------------------------------
 
-test("the login agent names this copy of the app, unless macOS will take that copy away", async () => {
+test("the login agent names this copy of the app, unless the copy is translocated", async () => {
   const home = folder('A & "B"');
   const ran: string[][] = [];
   const io = systemIo({
@@ -291,7 +291,7 @@ test("the login agent names this copy of the app, unless macOS will take that co
   expect(await own("get")).toEqual({ ok: true, on: false });
 });
 
-test("an app that its login agent started takes the agent away without ending itself", async () => {
+test("an app started by its login agent can remove the agent without quitting", async () => {
   const runSync = vi.fn(() => Buffer.alloc(0));
   const env = { HOME: folder(), XPC_SERVICE_NAME: "app.ottervale.session" };
   const agent = createStartAtLogin(systemIo({ env, runSync }), {

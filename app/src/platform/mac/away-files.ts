@@ -1,6 +1,6 @@
 /**
- * NAME     away-files: which files' bytes lie only in the cloud
- * PURPOSE  opening such a file would download it, so whatever is not proved to be here counts as away
+ * NAME     away-files: finds files whose data is only in the cloud
+ * PURPOSE  Opening such a file would download it, so any file not proven local counts as away.
  * SCOPE    createAwayFiles; maybeNotLocal and parseFlags, its pure halves
  */
 import fs from "node:fs";
@@ -45,7 +45,7 @@ export function createAwayFiles({
   };
 }
 
-/** It claims bytes and holds no blocks. */
+/** A file with a size but no allocated blocks may be cloud-only. */
 export function maybeNotLocal({ size, blocks }: StatedFile["stat"]): boolean {
   return size > 0 && blocks === 0;
 }
@@ -61,12 +61,15 @@ function statRuns(paths: readonly string[]): string[][] {
   return runs;
 }
 
-/** One vanished file makes the run fail, and the others are told all the same; null when nothing was. */
+/**
+ * One vanished file fails the run, but the others are still printed. Returns null when there is no
+ * output.
+ */
 function printedBefore(error: unknown): string | null {
   return runFailure(error).stdout || null;
 }
 
-/** `printed` holds a null once a run has failed, and then nothing is proved. */
+/** A null in `printed` marks a failed run, after which no file is proven local. */
 function awayOf(candidates: readonly string[], printed: readonly (string | null)[]): string[] {
   if (printed.includes(null)) return [...candidates];
   const flags = new Map(printed.flatMap((text) => [...parseFlags(text ?? "")]));
@@ -76,7 +79,10 @@ function awayOf(candidates: readonly string[], printed: readonly (string | null)
   });
 }
 
-/** From a file's identity to its flags. What follows the last line feed may be cut, and cut flags would read as "here". */
+/**
+ * Maps file identities to flags. Text after the last line feed is ignored, since truncated flags
+ * would read as local.
+ */
 export function parseFlags(text: string): Map<string, number> {
   const lines = text.split("\n").slice(0, -1);
   return new Map(

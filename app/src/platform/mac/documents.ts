@@ -1,6 +1,6 @@
 /**
  * NAME     documents: the text of a PDF, read by a sandboxed native helper on macOS
- * PURPOSE  a document from anywhere is taken apart outside the app, within bounds of time and size
+ * PURPOSE  An untrusted document is parsed outside the app, with time and size limits.
  * SCOPE    createDocuments
  */
 import { existsSync } from "node:fs";
@@ -8,7 +8,9 @@ import { helperPath } from "#main/shared/paths.ts";
 import { type PlatformIo, runFailure } from "../io.ts";
 import type { DocumentsArea, PdfOptions, PdfRead } from "../types.ts";
 
-/** The helper stops by itself at 4 MB of text; the room above keeps a full read from looking like one too many. */
+/**
+ * The helper stops at 4 MB of text. The buffer is larger, so that a full read is not an overflow.
+ */
 const LIMITS = { timeout: 20_000, maxBuffer: 4 * 1024 * 1024 + 64 * 1024 };
 
 export function createDocuments(io: PlatformIo): DocumentsArea {

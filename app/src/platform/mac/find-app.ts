@@ -1,6 +1,6 @@
 /**
  * NAME     find-app: finds an installed app of macOS by its plain name
- * PURPOSE  "this Mac has no such app" is said only when it is sure; every doubt is a refusal
+ * PURPOSE  An app is reported missing only when that is certain. Any doubt is a refusal.
  * SCOPE    findApp; BUNDLE_ID, what a bundle id looks like
  */
 import { readdir, stat } from "node:fs/promises";
@@ -13,7 +13,7 @@ export const BUNDLE_ID = /^[A-Za-z0-9][A-Za-z0-9.-]{1,120}$/;
 const PLUTIL_TIMEOUT_MS = 5000;
 const LAUNCH_SERVICES_TIMEOUT_MS = 3000;
 
-/** Asks the system's own register of apps; opens no window and raises no prompt. */
+/** Queries LaunchServices, without opening a window or triggering a prompt. */
 const LAUNCH_SERVICES_JXA = `function run([name, id]) {
   ObjC.import("AppKit");
   const workspace = $.NSWorkspace.sharedWorkspace;
@@ -29,7 +29,7 @@ interface Options {
   home?: string | undefined;
   /** The app's bundle id, when the caller knows it. */
   id?: string | undefined;
-  /** Where /Applications and /System hang. */
+  /** The folder that contains /Applications and /System. */
   root?: string;
 }
 
@@ -55,8 +55,8 @@ export async function findApp(
   const firstId = first && (await readBundleId(run, first));
   if (firstId) return found(firstId);
 
-  const told = await askLaunchServices(run, name, id && BUNDLE_ID.test(id) ? id : "");
-  if (typeof told === "string" && told) return found(told);
+  const reply = await askLaunchServices(run, name, id && BUNDLE_ID.test(id) ? id : "");
+  if (typeof reply === "string" && reply) return found(reply);
 
   const all = await gather([...folders, posix.join(applications, "Utilities")], system);
   const named = all.find((path) => path !== first && nameOf(path) === name);
@@ -64,7 +64,7 @@ export async function findApp(
   if (namedId) return found(namedId);
 
   if (first || named) return { ok: false, reason: "failed", detail: "unread" };
-  if (typeof told === "object") return told;
+  if (typeof reply === "object") return reply;
   if (all.some((path) => nearName(nameOf(path), name)))
     return { ok: false, reason: "failed", detail: "part-of-a-name" };
   return { ok: true, app: null };
@@ -109,8 +109,8 @@ async function askLaunchServices(
       timeout: LAUNCH_SERVICES_TIMEOUT_MS,
     });
     if (!stdout.trim()) return "";
-    const told: unknown = JSON.parse(stdout);
-    const bundleId: unknown = typeof told === "object" && told ? Reflect.get(told, "id") : null;
+    const reply: unknown = JSON.parse(stdout);
+    const bundleId: unknown = typeof reply === "object" && reply ? Reflect.get(reply, "id") : null;
     if (bundleId === "" || (typeof bundleId === "string" && BUNDLE_ID.test(bundleId)))
       return bundleId;
     return { ok: false, reason: "bad-reply" };
@@ -120,7 +120,10 @@ async function askLaunchServices(
   }
 }
 
-/** Every app, also one folder down, where vendors keep theirs; the system's own folder has none of those. */
+/**
+ * Lists all apps, including those one folder down in vendor folders. The system's folder has none
+ * of those.
+ */
 async function gather(folders: readonly string[], flat: string): Promise<string[]> {
   const lists = folders.map(async (folder) => {
     const entries = await readdir(folder, { withFileTypes: true }).catch(() => []);

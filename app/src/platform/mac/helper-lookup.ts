@@ -1,6 +1,6 @@
 /**
  * NAME     helper-lookup: finds a native helper's program on macOS
- * PURPOSE  every area starts the same file, outside the app archive
+ * PURPOSE  Every area starts the same file, outside the app archive.
  * SCOPE    findHelper, helperFinder
  */
 import { posix } from "node:path";

@@ -20,7 +20,7 @@ test.each([
   ["Cmd", undefined],
   ["Cmd+F13", undefined],
   ["", undefined],
-])("%j goes to the helper as %s", (accel, line) => {
+])("%j is sent to the helper as %s", (accel, line) => {
   expect(configLines([{ action: "ask", accel }])[0]).toBe(line);
 });
 
@@ -35,7 +35,7 @@ test.each<[string, TapEvent | null]>([
   ["compose:char:\\n", { type: "compose", line: "compose:char:\\n" }],
   ["caps:hold", null],
   ["open-settings", { type: "shortcut", action: "open-settings" }],
-])("%j is heard as %j", (line, event) => {
+])("%j is parsed as %j", (line, event) => {
   expect(lineEvent(line)).toEqual(event);
 });
 
@@ -43,7 +43,7 @@ const simulate = simulatedSystem("mac");
 
 async function openTap(change: (system: SimulatedSystem) => PlatformDeps = () => ({})) {
   const system = await simulate();
-  // Standing still, so that a busy machine's slow answer is no late one.
+  // A stopped clock, so that a slow reply on a busy machine does not time out.
   const clock = createTestClock();
   const io = systemIo({ ...system.io, clock, ...change(system) });
   const spawn = vi.spyOn(io, "spawn");
@@ -62,7 +62,7 @@ async function openTap(change: (system: SimulatedSystem) => PlatformDeps = () =>
   return { ...system, clock, tap: opened.tap, events, types, ended };
 }
 
-test("what the user holds, presses and clicks arrives, and the run-stop watch tells of their hand", async () => {
+test("reports holds, presses and clicks, and the run-stop watch reports user input", async () => {
   vi.spyOn(console, "error").mockReturnValue();
   const { desktop, tap, events, types, ended } = await openTap();
   await expect.poll(() => tap.canWatch()).toBe(true);
@@ -90,7 +90,7 @@ test("what the user holds, presses and clicks arrives, and the run-stop watch te
   expect(types()).toEqual(["watch-lost"]);
 });
 
-test("a helper that dies takes the watch with it and says so once", async () => {
+test("a helper that dies ends the watch and is reported once", async () => {
   const { tap, fault, types } = await openTap();
   await expect.poll(() => tap.canWatch()).toBe(true);
   await tap.watch(true);
@@ -99,7 +99,7 @@ test("a helper that dies takes the watch with it and says so once", async () => 
   expect(await tap.watch(true)).toEqual({ ok: false, reason: "unsupported" });
 });
 
-test("without the Accessibility grant the tap says which grant it wants", async () => {
+test("without the Accessibility permission the tap names the missing permission", async () => {
   const { events, types } = await openTap(({ desktop }) => {
     desktop.setFacts({ granted: false });
     return {};

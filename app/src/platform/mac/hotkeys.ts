@@ -1,15 +1,17 @@
 /**
  * NAME     hotkeys: the held chords, shortcuts and clicks of macOS, from the native input helper
- * PURPOSE  the helper sees every key in the system; it runs only when its file is the one that was shipped
- * SCOPE    createHotkeys; configLines and lineEvent are the helper's wire, CHORD_KEYS its chords
- * NOTES    the tap never restarts itself: whoever opened it decides
+ * PURPOSE  The helper sees every key in the system; it runs only when its file is the one that was
+ *          shipped.
+ * SCOPE    createHotkeys; configLines and lineEvent implement the helper's protocol, CHORD_KEYS
+ *          lists its chords
+ * NOTES    The tap never restarts itself; the caller decides.
  */
 import { accessSync, constants } from "node:fs";
 import { join } from "node:path";
 import { nativeBinPath } from "#main/shared/paths.ts";
 import type { PlatformIo } from "../io.ts";
 import { readLines } from "../lines.ts";
-import { tapTeller, WATCH_ACK_MS } from "../tap-events.ts";
+import { tapEmitter, WATCH_ACK_MS } from "../tap-events.ts";
 import type {
   Chord,
   HelperChild,
@@ -66,9 +68,9 @@ export function createHotkeys(io: Io): HotkeysArea {
   };
 }
 
-// ---- the wire -------------------------------------------------------------------------------------------------------
+// ---- the protocol ----
 
-/** What the helper is told: one line for each shortcut that names a key it can know. */
+/** The helper's configuration: one line for each shortcut with a known key code. */
 export function configLines(shortcuts: TapRequest["shortcuts"]): string[] {
   return shortcuts.flatMap(({ action, accel }) => {
     const keys = action ? acceleratorToNative(accel) : null;
@@ -76,7 +78,9 @@ export function configLines(shortcuts: TapRequest["shortcuts"]): string[] {
   });
 }
 
-/** What the helper says; null for a garbled line and for the run-stop watch's own. */
+/**
+ * Parses one line from the helper. Null for a malformed line or a run-stop watch acknowledgement.
+ */
 export function lineEvent(line: string): TapEvent | null {
   if (line === "user:input") return { type: "user-input" };
   if (!line || /^(caps:hold|hold:(on|off))$/.test(line)) return null;
@@ -110,10 +114,10 @@ function createTap(
   let watching = false;
   /** Waits for the helper to say that the watch is on. */
   let turningOn: ((answer: PlatformEnvelope) => void) | null = null;
-  /** An off was sent and not answered yet: until then an "on" is the answer to an earlier call. */
+  /** An "off" is awaiting its reply. Until then, an "on" is the reply to an earlier call. */
   let turningOff = false;
 
-  const emit = tapTeller(onEvent);
+  const emit = tapEmitter(onEvent);
   const settle = (answer: PlatformEnvelope) => {
     const waiting = turningOn;
     turningOn = null;
@@ -137,7 +141,7 @@ function createTap(
     emit({ type: "gone" });
   };
 
-  const heard = (line: string) => {
+  const onLine = (line: string) => {
     if (!alive) return;
     if (line === "caps:hold") offered = true;
     else if (line === "hold:on") {
@@ -161,11 +165,11 @@ function createTap(
     emit({ type: "diagnostic", text });
   };
 
-  if (child.stdout) readLines(child.stdout, heard);
+  if (child.stdout) readLines(child.stdout, onLine);
   if (child.stderr) readLines(child.stderr, logged);
   child.on("error", end);
   child.on("close", end);
-  // It may be gone before it has read its shortcuts; its end is told above.
+  // The helper may exit before reading its shortcuts. The exit is handled above.
   child.stdin?.on("error", () => undefined);
   for (const line of config) child.stdin?.write(`${line}\n`);
 

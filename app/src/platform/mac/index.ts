@@ -1,7 +1,7 @@
 /**
  * NAME     index: the platform on macOS
- * PURPOSE  one record of areas over one set of system calls
- * SCOPE    createMacAdapter, called by the door
+ * PURPOSE  One record of areas over one set of system calls.
+ * SCOPE    createMacAdapter, called by platform/index.ts
  */
 import { type PlatformDeps, systemIo } from "../io.ts";
 import type { Platform } from "../types.ts";

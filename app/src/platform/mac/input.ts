@@ -1,6 +1,6 @@
 /**
  * NAME     input: puts text and keys into other apps of macOS, and opens things
- * PURPOSE  text goes through the native inserter, a few named keys through System Events
+ * PURPOSE  Text goes through the native inserter, a few named keys through System Events.
  * SCOPE    createInput; openArgs, what may be opened at all
  */
 import type { PlatformIo } from "../io.ts";
@@ -51,7 +51,7 @@ const PANE_URLS: ReadonlyMap<string, string> = new Map(
 export function createInput(io: PlatformIo, apps: Pick<AppsArea, "findAppByName">): InputArea {
   const injectBinaryPath = helperFinder("ax-inject-text", io);
 
-  async function tellSystemEvents(script: string): Answer {
+  async function runSystemEvents(script: string): Answer {
     try {
       await io.run("osascript", ["-e", script], { timeout: KEY_TIMEOUT_MS });
       return { ok: true };
@@ -84,13 +84,13 @@ export function createInput(io: PlatformIo, apps: Pick<AppsArea, "findAppByName"
         return { ok: false, reason: "spawn-failed", detail: runFailure(error).message };
       }
     },
-    pasteKeystroke: () => tellSystemEvents(PASTE_SCRIPT),
+    pasteKeystroke: () => runSystemEvents(PASTE_SCRIPT),
     async postKey(key, modifiers) {
       const code = KEY_CODES.get(key);
       if (code === undefined) return { ok: false, reason: "unsupported" };
       const held = heldWords(modifiers ?? {});
       const using = held.length > 0 ? ` using {${held.join(", ")}}` : "";
-      return tellSystemEvents(`tell application "System Events" to key code ${code}${using}`);
+      return runSystemEvents(`tell application "System Events" to key code ${code}${using}`);
     },
     async secureInputHolder(opts) {
       const asked = opts?.timeoutMs ?? 0;
@@ -113,7 +113,7 @@ export function createInput(io: PlatformIo, apps: Pick<AppsArea, "findAppByName"
       } catch (error) {
         const { reason, exitCode } = runFailure(error);
         if (reason === "spawn-failed") return { ok: false, reason };
-        // The opener ends with 1 for an app that is missing too.
+        // `open` also exits with 1 for a missing app.
         const { app, url, pane } = partsOf(target);
         const missing = !url && !pane && (await isMissing(app).catch(() => false));
         const detail = missing ? OPEN_NOT_INSTALLED : String(exitCode ?? 1);
@@ -137,10 +137,10 @@ function heldWords({ cmd, shift, alt, ctrl }: KeyModifiers): string[] {
   ].filter((word) => typeof word === "string");
 }
 
-/** The opener's arguments; null for what is not to be opened. */
+/** Returns the arguments for `open`, or null for a target that must not be opened. */
 export function openArgs(target: OpenTarget): string[] | null {
   const { app, url, pane } = partsOf(target);
-  if (app.startsWith("-")) return null; // the opener would read it as an option
+  if (app.startsWith("-")) return null; // `open` would read it as an option
   const named = app ? ["-a", app] : [];
   if (url) {
     if (!URL.canParse(url)) return null;

@@ -1,6 +1,7 @@
 /**
  * NAME     key-codes: an accelerator as macOS's event tap knows it
- * PURPOSE  the input helper compares key codes and flags, whatever the keyboard's layout prints on the key
+ * PURPOSE  The input helper compares key codes and flags, whatever the keyboard's layout prints on
+ *          the key.
  * SCOPE    acceleratorToNative, for the shortcuts handed to the input helper
  */
 
@@ -34,7 +35,7 @@ export interface NativeKeys {
   flags: number;
 }
 
-/** Of `Cmd+Shift+K`; null when it names no key that has a code. */
+/** Converts an accelerator such as `Cmd+Shift+K`. Returns null when its key has no code. */
 export function acceleratorToNative(accelerator: string): NativeKeys | null {
   const words = accelerator.split("+").map((word) => word.trim().toLowerCase());
   const key = words.findLast((word) => !FLAGS.has(word));

@@ -1,6 +1,7 @@
 /**
  * NAME     overlay: the notch, the Dock and the desktop's own events on macOS
- * PURPOSE  tells the overlay windows how this desktop differs from others, and starts the helper that draws the notch
+ * PURPOSE  Describes this desktop's behaviour to the overlay windows, and starts the helper that
+ *          draws the notch.
  * SCOPE    createOverlay
  */
 import { accessSync, constants } from "node:fs";
@@ -63,7 +64,7 @@ export function createOverlay(io: PlatformIo): OverlayArea {
       try {
         if (icon) dock.setIcon(icon);
       } catch {
-        // the tile is there with its usual picture
+        // the tile keeps its default icon
       }
       return { ok: true };
     },

@@ -1,6 +1,7 @@
 /**
  * NAME     permissions: what the user has granted the app on macOS
- * PURPOSE  grants are read as the system tells them; only the user's own step in setup may raise a prompt
+ * PURPOSE  Permissions are read without prompting. Only the user's own step in setup may trigger a
+ *          prompt.
  * SCOPE    createPermissions
  */
 import { MEDIA } from "../contract.ts";
@@ -29,10 +30,10 @@ export function createPermissions({ shell, run }: PlatformIo): PermissionsArea {
     },
     axTrusted(prompt) {
       try {
-        const told: unknown = shell().systemPreferences?.isTrustedAccessibilityClient(
+        const status: unknown = shell().systemPreferences?.isTrustedAccessibilityClient(
           prompt === true,
         );
-        return typeof told === "boolean" ? told : null;
+        return typeof status === "boolean" ? status : null;
       } catch {
         return null;
       }

@@ -1,8 +1,8 @@
 /**
  * NAME     screen: the accessibility reader and the displays of macOS
- * PURPOSE  one read is one run of the native reader, handed on as it came
+ * PURPOSE  Each read runs the native reader once and returns its output unchanged.
  * SCOPE    createScreen
- * NOTES    no limit on what the reader prints: a scene with its menus runs past 100 KB
+ * NOTES    No limit on what the reader prints: a scene with its menus runs past 100 KB.
  */
 import type { Display } from "#main/shell/contract.ts";
 import type { PlatformIo } from "../io.ts";

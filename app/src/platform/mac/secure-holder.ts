@@ -1,17 +1,20 @@
 /**
  * NAME     secure-holder: which process holds secure keyboard entry
- * PURPOSE  while a password is typed somewhere, nobody else may type
+ * PURPOSE  Nothing may be typed while a password is being entered.
  * SCOPE    secureHolderPid reads what `ioreg` prints of the users on the console
  */
 
-/** Null when nobody holds it, or the text does not say. */
+/** Returns null when no process holds it, or the text does not say. */
 export function secureHolderPid(text: string): number | null {
   const session = consoleSessions(text).find((one) => /"kCGSSessionOnConsoleKey"=Yes\b/.test(one));
   const pid = Number(/"kCGSSessionSecureInputPID"=(\d+)/.exec(session ?? "")?.[1]);
   return Number.isSafeInteger(pid) && pid > 0 ? pid : null;
 }
 
-/** The dictionaries of `"IOConsoleUsers" = ({…},{…})`. User names stand in them, with whatever is in their quotes. */
+/**
+ * Splits out the dictionaries of `"IOConsoleUsers" = ({…},{…})`. They contain quoted user names,
+ * which may hold any character.
+ */
 function consoleSessions(text: string): string[] {
   const list = /"IOConsoleUsers" = \(/.exec(text);
   if (!list) return [];

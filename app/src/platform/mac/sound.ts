@@ -1,6 +1,7 @@
 /**
  * NAME     sound: macOS's own voice and the state of its sound output
- * PURPOSE  what is spoken goes in on standard input: an argument is visible to every account on the computer
+ * PURPOSE  The text is passed on standard input, since arguments are visible to every account on
+ *          the computer.
  * SCOPE    createSound
  */
 import { failedRun, type PlatformIo } from "../io.ts";

@@ -1,8 +1,10 @@
 /**
  * NAME     start-at-login: the agent that starts the app when the user logs in to macOS
- * PURPOSE  the agent names a fixed program, so only a copy that will still be there tomorrow may install it
+ * PURPOSE  The agent names a fixed program, so only a copy that will still be there tomorrow may
+ *          install it.
  * SCOPE    createStartAtLogin
- * NOTES    loading the agent starts the app at once; that second copy finds the first and leaves without a word
+ * NOTES    Loading the agent starts the app immediately. That second copy finds the first and exits
+ *          silently.
  */
 import { existsSync, mkdirSync, rmSync, writeFileSync } from "node:fs";
 import { homedir } from "node:os";
@@ -33,12 +35,15 @@ export function createStartAtLogin(
   const folder = join(io.env["HOME"] || homedir(), "Library", "LaunchAgents");
   const file = join(folder, `${PERSISTED.loginAgentLabel}.plist`);
 
-  function staysHere(): boolean {
+  function isStableLocation(): boolean {
     if (TRANSLOCATED.test(execPath)) return false;
     return !isRealPackaged() || attempt(() => io.shell().app?.isInApplicationsFolder()) === true;
   }
 
-  /** The agent that started this very process is loaded, and unloading it would end the app. Its file alone decides the next login. */
+  /**
+   * If the agent started this process, unloading it would end the app. Its file alone decides the
+   * next login.
+   */
   function launchctl(...args: string[]): void {
     if (startedByLoginAgent(io.env)) return;
     io.runSync("launchctl", [...args, file], { timeout: LAUNCHCTL_MS });
@@ -60,7 +65,7 @@ export function createStartAtLogin(
     if (op === "get") return { ok: true, on: existsSync(file) };
     if (typeof op?.on !== "boolean") return { ok: false, reason: "failed", detail: "bad-op" };
     if (op.on && platform !== "darwin") return { ok: false, reason: "unsupported" };
-    if (op.on && !staysHere())
+    if (op.on && !isStableLocation())
       return { ok: false, reason: "failed", detail: "not-in-applications" };
     try {
       if (op.on) install();

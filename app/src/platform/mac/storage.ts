@@ -1,8 +1,8 @@
 /**
- * NAME     storage: whether the app's files are the user's alone on macOS
- * PURPOSE  a store asks before it trusts a file, and can close it to everybody else
+ * NAME     storage: checks and restricts file permissions on macOS
+ * PURPOSE  A store checks that a file is private before trusting it, and can make it private.
  * SCOPE    createStorage
- * NOTES    a link is judged by itself, never by what it points to, and is never changed
+ * NOTES    A link is judged by itself, never by what it points to, and is never changed.
  */
 import fs, { chmodSync, lstatSync } from "node:fs";
 import { userInfo } from "node:os";

@@ -1,8 +1,10 @@
 /**
  * NAME     video: the export helper and the media reads of macOS
- * PURPOSE  the exporter starts only when its file passes; every read of a recording answers, whatever goes wrong
+ * PURPOSE  The exporter starts only if it passes the integrity check. Media reads always resolve,
+ *          even on failure.
  * SCOPE    createVideo
- * NOTES    the seven scripts that read pictures and facts are their callers'; only the sound is read here
+ * NOTES    Callers supply the seven scripts that read pictures and metadata. Only audio is read
+ *          here.
  */
 import { dirname, isAbsolute, join } from "node:path";
 import { helperPath } from "#main/shared/paths.ts";
@@ -99,7 +101,7 @@ function refused(error: unknown): Decoded {
   };
 }
 
-/** The step's own reason, as it said it, for whoever tells the user. */
+/** Extracts the failing step's own message, for the caller to show. */
 function plainError(error: unknown): DecodeError {
   const read = (name: string): unknown =>
     typeof error === "object" && error !== null ? Reflect.get(error, name) : undefined;

@@ -1,8 +1,8 @@
 /**
  * NAME     act-helper: presses a chord or types a run of text, each in a process of its own
- * PURPOSE  keys go into one app only while it is in front, and a Stop ends them wherever they are
+ * PURPOSE  Keys go into one app only while it is in front, and a Stop ends them wherever they are.
  * SCOPE    createActHelper, for the input area
- * NOTES    the file is checked before every start; text travels on standard input
+ * NOTES    The file is checked before every start; text travels on standard input.
  */
 import type { ChildProcess } from "node:child_process";
 import { parseRecord } from "#main/shared/values.ts";
@@ -18,7 +18,7 @@ const TYPE_BASE_MS = 4000;
 const TYPE_MS_PER_UNIT = 50;
 const MAX_DETAIL = 40;
 
-/** How anything ends that a Stop has ended. */
+/** The result of any action interrupted by Stop. */
 export const STOPPED: Refusal = Object.freeze({ ok: false, reason: "aborted" });
 
 const ACT_REASONS: ReadonlyMap<unknown, Reason> = new Map<unknown, Reason>([
@@ -29,13 +29,13 @@ const ACT_REASONS: ReadonlyMap<unknown, Reason> = new Map<unknown, Reason>([
 ]);
 
 export interface ActHelper {
-  /** Without a process, into whatever is in front. */
+  /** Without a pid, the keys go to the frontmost app. */
   pressKeys(spec: string, pid?: number): Answer;
   typeText(
     text: string,
     pid: number,
   ): Promise<PlatformEnvelope | { ok: false; reason: "secure-field" }>;
-  /** Ends all that is under way; answers how many there were. */
+  /** Stops all running actions. Returns how many there were. */
   stop(): number;
 }
 

@@ -36,7 +36,7 @@ function hold({ desktop }: SimulatedSystem, ...keys: string[]) {
   };
 }
 
-test("one helper hears the chords, watches for the user's hand and tells the app in front", async () => {
+test("one helper reports chords, user input and the frontmost app", async () => {
   const system = await windows("morning");
   const { adapter, desktop, fault, clock, started } = system;
   const events: TapEvent[] = [];
@@ -68,7 +68,8 @@ test("one helper hears the chords, watches for the user's hand and tells the app
   ]);
   expect(started).toEqual(["ottervale-input.exe"]);
 
-  // It dies in the middle of a hold: the hold ends without a turn, and the app in front is told by the next one.
+  // The helper dies during a hold: the hold ends without a turn, and the next helper reports the
+  // frontmost app.
   const letGo = hold(system, "alt", "win");
   await soon(() => events.at(-1)).toMatchObject({ chord: "dictation", phase: "hold" });
   await fault("ottervale-input", "die");
@@ -91,7 +92,7 @@ test("one helper hears the chords, watches for the user's hand and tells the app
   expect(started).toHaveLength(2);
 });
 
-test("the app in front is read as a scene, in the words that macOS's reader has", async () => {
+test("reads the frontmost app as a scene, in the macOS reader's vocabulary", async () => {
   const { adapter, desktop, started } = await windows();
   const read = await adapter.screen.axRun(["--scene"]);
   const scene = normalizeScene(read.parsed);
@@ -118,7 +119,7 @@ test("a browser's page and address are known", async () => {
   expect(scene.targets.map(({ role }) => role)).toContain("AXWebArea");
 });
 
-test("a reader that refuses, dies, talks nonsense or falls silent is an answer within its time", async () => {
+test("resolves in time when the reader refuses, dies, prints garbage or hangs", async () => {
   const { adapter, fault, clock } = await windows();
   const read = (signal?: AbortSignal) =>
     adapter.screen.axRun(["--frontmost"], { timeoutMs: 1000, ...(signal ? { signal } : {}) });
@@ -127,7 +128,7 @@ test("a reader that refuses, dies, talks nonsense or falls silent is an answer w
   await fault("ottervale-uia", "refuse:elevated-target");
   expect(await read()).toMatchObject({ code: 1, parsed: { error: "elevated-target" } });
   await fault("ottervale-uia", "die");
-  // in the middle of the read, or before it; a running reader hears of its fault a little later
+  // during or before the read; a running reader picks up its injected fault a little later
   await expect
     .poll(async () => JSON.stringify(await read().catch(errorMessage)))
     .toMatch(/"exit"|spawn-failed/);
@@ -146,7 +147,7 @@ test("a reader that refuses, dies, talks nonsense or falls silent is an answer w
   expect(await read()).toMatchObject({ code: 0 });
 });
 
-test("the speakers, the microphone's users and Windows' own voice answer", async () => {
+test("reports the volume and the microphone's users, and speaks with the system voice", async () => {
   const { adapter, desktop } = await windows();
   const { sound } = adapter;
   desktop.setFacts({ muted: true });
@@ -189,7 +190,7 @@ test("words are typed at the caret, swapped, or put in place of what a field hol
   expect(await input.injectRun(["--insert"], "\nनमस्ते 👋")).toEqual(typed);
   expect(value()).toBe("Ada Winther नमस्ते 👋");
   expect(await input.injectRun(["--read"])).toMatchObject({ value: value(), partial: true });
-  // all of the field was not read: nobody may write "all of it" back
+  // the field was only partly read, so it must not be overwritten
   expect(await input.injectRun([], "Grace")).toEqual({ ok: false, reason: "partial-field" });
   // three UTF-16 units are two presses, and the word before them stays
   expect(await input.injectRun(["--replace", "3"], "!")).toEqual(typed);
@@ -197,7 +198,7 @@ test("words are typed at the caret, swapped, or put in place of what a field hol
   started.length = 0;
   expect(await input.injectRun(["--replace", "7"], "नमस्ते?")).toEqual(typed);
   expect(value()).toBe("Ada Winther नमस्ते?");
-  expect(started).toHaveLength(2); // one sign off, one on
+  expect(started).toHaveLength(2); // one character erased, one typed
   expect(await input.injectRun([], "Grace")).toEqual(typed);
   expect(value()).toBe("Grace");
 });
@@ -215,7 +216,7 @@ test("a long text goes in by runs, which a Stop ends", async () => {
   expect(`Ada Winther${text}`.startsWith(value())).toBe(true);
 });
 
-test("keys and text stay out of a password, and of another app than they were meant for", async () => {
+test("never sends keys or text to a password field or to the wrong app", async () => {
   const { adapter, desktop, fault } = await windows("evening");
   const { input } = adapter;
   desktop.bringToFront(655);
@@ -238,7 +239,7 @@ test("keys and text stay out of a password, and of another app than they were me
   expect(await input.pasteKeystroke()).toEqual({ ok: false, reason: "bad-reply" });
 });
 
-test("a running app comes forward, another is opened, and one that is not there is told apart", async () => {
+test("raises a running app, opens another, and reports one that is not installed", async () => {
   const { adapter, desktop } = await windows("morning");
   const { input, apps } = adapter;
   expect(await input.openTarget({ app: "Accounts" })).toEqual({ ok: true });
@@ -266,7 +267,7 @@ test("a screen reader counts only while it runs", async () => {
 
 const folder = testFolder();
 
-test("what others can open is known, and closed to them", async () => {
+test("detects files that other users can open, and makes them private", async () => {
   const { storage } = (await windows()).adapter;
   const [file, dir] = [folder("notes.json"), folder("account")];
   writeFileSync(file, "");

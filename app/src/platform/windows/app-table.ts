@@ -1,8 +1,9 @@
 /**
  * NAME     app-table: the apps a task may name, as Windows has them
- * PURPOSE  "put it in Pages" means Word here, and Finder is File Explorer
+ * PURPOSE  "put it in Pages" means Word here, and Finder is File Explorer.
  * SCOPE    APP_TABLE, BROWSER_IDS, SETTINGS_IDS, and the look-ups of a name or an id
- * NOTES    names and ids are the ones their makers publish. An app that a computer lacks is simply not found.
+ * NOTES    Names and ids are the ones their makers publish. An app that a computer lacks is simply
+ *          not found.
  */
 import type { AppRow } from "../types.ts";
 
@@ -34,14 +35,17 @@ interface OwnRow {
   /** The names that the Start menu lists it by. */
   start: string;
   /**
-   * The id it is opened by, its other ids, then its programs' names. A "+" begins another edition, which is an app of its
-   * own under the same name.
+   * The id that opens it, its other ids, then its program names. A "+" starts another edition: a
+   * separate app with the same name.
    */
   ids: string;
   said?: string;
 }
 
-/** By the name that the Mac has for the app; a text names the row it shares, null an app that Windows lacks. */
+/**
+ * Keyed by the app's macOS name. A string is an alias of another row; null is an app that Windows
+ * lacks.
+ */
 const ROWS: Record<string, OwnRow | string | null> = {
   "Google Chrome": { name: "Google Chrome", start: "Google Chrome", ids: "Chrome, chrome.exe" },
   Firefox: { name: "Firefox", start: "Firefox", ids: "308046B0AF4A39CB, firefox.exe" },
@@ -264,12 +268,12 @@ function listOf(words: string): readonly string[] {
   return Object.freeze(words ? words.split(", ") : []);
 }
 
-/** What the Start menu lists the app by that is named so; none for a name that is not here. */
+/** The Start menu names of an app; empty for an unknown name. */
 export const START_NAMES_OF = (name: string): readonly string[] => rowNamed(name)?.start ?? [];
-/** Where Windows speaks another language, these find the app. */
+/** The app's ids, which find it on a localized Windows. */
 export const IDS_OF = (name: string): readonly string[] => rowNamed(name)?.ids ?? [];
 
-/** By the name that Windows or the Mac has for it. */
+/** Looks up a row by its Windows or macOS name. */
 function rowNamed(name: string): AppRow | null {
   const wanted = plain(name);
   if (!wanted) return null;
@@ -279,7 +283,7 @@ function rowNamed(name: string): AppRow | null {
   return found?.[1] ?? null;
 }
 
-/** Every id that the windows of that very app may go by, the one it is opened by first; none for an app not listed. */
+/** Returns all window ids of that edition, the launch id first; empty for an unlisted app. */
 export function editionOf(id: string): readonly string[] {
   return EDITIONS.get(id.toLowerCase()) ?? [];
 }
@@ -292,7 +296,7 @@ export function isSettings(app: string): boolean {
   return SETTINGS_IDS.includes(plain(app));
 }
 
-/** A copy of a Chromium browser for one user, or for another profile, adds to its id; this takes that off again. */
+/** Strips the suffix that a per-user install or another profile adds to a Chromium browser's id. */
 export function browserWindowId(id: string): string {
   const window = /^(chrome|brave|msedge)(?:\.[a-z2-7]{26})?(?:\.userdata\.[a-z0-9]+)?$/i;
   return window.exec(id)?.[1] ?? id;

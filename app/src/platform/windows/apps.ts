@@ -1,6 +1,7 @@
 /**
  * NAME     apps: the apps, processes and folders of Windows
- * PURPOSE  a running app comes forward with the window it was last read in; only one that is not running is opened
+ * PURPOSE  A running app comes forward with the window it was last read in; only one that is not
+ *          running is opened.
  * SCOPE    createApps; the table, the search, away files and the Run entry have files of their own
  */
 import { win32 } from "node:path";
@@ -24,13 +25,13 @@ const OPEN_MS = 10_000;
 const PROCESSES_MS = 1500;
 const FOLDER_MS = 5000;
 
-/** Settings' harmless pages, by the crumbs that stand for its title. */
+/** The harmless pages of Settings, by their breadcrumb titles. */
 const PANES: ReadonlyMap<string, string> = new Map([
   ["system > sound", "sound"],
   ["system > display", "displays"],
   ["personalization > colors", "appearance"],
 ]);
-/** The helper never got as far as looking for the window. */
+/** Failures that occur before the helper looks for the window. */
 const NOT_ASKED: ReadonlySet<string> = new Set([
   "unsupported",
   "binary-missing",
@@ -44,15 +45,15 @@ export function createApps(
   helper: InputHelper,
   execPath = process.execPath,
 ): AppsArea {
-  /** What the Start menu was seen to list, and so can open. */
+  /** Ids seen in the Start menu, which can therefore be opened. */
   const listed = new Set<string>();
 
   async function read(
     verb: string,
     deadlineMs: number,
   ): Promise<PlatformEnvelope<{ data: unknown }>> {
-    const told = await reader.client.request(verb, {}, { deadlineMs });
-    return told.ok ? { ok: true, data: told.data } : refusalOf(told);
+    const reply = await reader.client.request(verb, {}, { deadlineMs });
+    return reply.ok ? { ok: true, data: reply.data } : refusalOf(reply);
   }
 
   /** Null when the app is to be opened instead. */
@@ -73,7 +74,7 @@ export function createApps(
       await io.run(explorer, [`shell:AppsFolder\\${id}`], { timeout: OPEN_MS });
       return { ok: true };
     } catch (error) {
-      // It ends with 1 also when all went well.
+      // It exits with 1 even on success.
       const { reason, exitCode } = runFailure(error);
       if (exitCode !== null) return { ok: true };
       return { ok: false, reason: reason === "timeout" ? reason : "spawn-failed" };
@@ -94,7 +95,7 @@ export function createApps(
         return { ok: false, reason: "unsupported", detail: "not-on-the-list" };
       const raised = await raise(id);
       if (raised) return raised;
-      // A bare program's name tells whose window it is, but Start does not open it.
+      // A bare program name identifies a window, but Start cannot open it.
       const isProgram = /^[^\\!]+\.exe$/.test(key) && !listed.has(key);
       const opens = isProgram ? edition[0] : id;
       return opens ? open(opens) : { ok: false, reason: "failed", detail: "no-window" };
@@ -124,9 +125,9 @@ export function createApps(
       return PANES.get(page) ?? "";
     },
     async processTable() {
-      const told = await read("sys.processes", PROCESSES_MS);
-      if (!told.ok) return told;
-      const rows = Array.isArray(told.data) ? told.data.filter(isRecord) : [];
+      const reply = await read("sys.processes", PROCESSES_MS);
+      if (!reply.ok) return reply;
+      const rows = Array.isArray(reply.data) ? reply.data.filter(isRecord) : [];
       const lines = rows.flatMap(({ pid, ppid, exe }) =>
         Number.isInteger(pid) && Number.isInteger(ppid) && typeof exe === "string"
           ? [`${Number(pid)} ${Number(ppid)} ${exe.replace(/[\r\n]/g, " ")}\n`]
@@ -135,9 +136,9 @@ export function createApps(
       return { ok: true, text: lines.join("") };
     },
     async frontFolder() {
-      const told = await read("sys.front-folder", FOLDER_MS);
-      if (!told.ok) return told;
-      const path = isRecord(told.data) ? told.data["path"] : null;
+      const reply = await read("sys.front-folder", FOLDER_MS);
+      if (!reply.ok) return reply;
+      const path = isRecord(reply.data) ? reply.data["path"] : null;
       const isWhole = typeof path === "string" && /^(?:[a-z]:|\\)[\\/]/i.test(path);
       return isWhole ? { ok: true, path } : { ok: false, reason: "bad-reply" };
     },

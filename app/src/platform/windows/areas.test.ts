@@ -18,7 +18,7 @@ import { sapiRate } from "./sound.ts";
 const folder = testFolder();
 type Verbs = Record<string, (args: unknown) => unknown>;
 
-/** Over helpers that answer as told. */
+/** Builds the adapter over scripted helpers. */
 function windows(
   { reader = {}, input = {} }: { reader?: Verbs; input?: Verbs },
   deps?: PlatformDeps,
@@ -132,7 +132,7 @@ test.each([
   expect(windows({}).adapter.apps.settingsPageOf(app, title)).toBe(page);
 });
 
-// ---- files that may be away -----------------------------------------------------------------------------------------
+// ---- cloud-only files ----
 
 const file = (full: string, size = 9000, blocks = 0): StatedFile => ({
   full,
@@ -142,7 +142,7 @@ const bits: Record<string, number> = { "C:\\cloud": 0x400020, "C:\\here": 0x20 }
 const flags = (args: unknown) =>
   JSON.parse(JSON.stringify(args)).paths.map((path: string) => ({ path, attrs: bits[path] }));
 
-test("a file is away unless its attributes say that it is here", async () => {
+test("a file is away unless its attributes show that it is local", async () => {
   const hello = { t: "hello", proto: 1, caps: ["fs.flags"] };
   const printed = (...lines: object[]) =>
     Buffer.from(lines.map((one) => JSON.stringify(one)).join("\n"));
@@ -185,10 +185,10 @@ const display = (id: number, scaleFactor: number, width = 1003) => ({
   bounds: { x: 0, y: 0, width, height: 669 },
   workArea: { x: 48, y: 0, width: width - 48, height: 669 },
 });
-/** Only the members at hand. */
+/** A shell with only the given members. */
 const shellWith = (members: object) => () => Object.assign(members);
 
-test("the reader is told where the displays lie, again when they change", async () => {
+test("sends the display map to the reader, and again when it changes", async () => {
   const displays = [display(1, 1.5), display(2, 9), display(3, 1, 0)];
   const listeners: (() => void)[] = [];
   const screen = {
@@ -223,7 +223,7 @@ test("no window reaches past its screen, and the taskbar keeps its place", () =>
   expect(overlay.screenFrame(display(1, 1.5))).toEqual({ x: 0, y: 0, width: 1002, height: 668 });
   expect(overlay.screenFrame(display(1, 1))).toEqual(bounds);
   expect(overlay.workAreaInsets(bounds)).toEqual({ top: 0, right: 0, bottom: 0, left: 48 });
-  // one that hides comes back over the bottom edge
+  // an auto-hiding taskbar reappears over the bottom edge
   const off = { ...bounds, width: 1002.6 };
   expect(overlay.workAreaInsets(off)).toEqual({ top: 0, right: 0, bottom: 48, left: 0 });
 });
@@ -299,7 +299,7 @@ test.each([
 test("starting with Windows has an entry of its own, which only an installed app writes", async () => {
   const items = new Map<string, boolean>();
   const app = {
-    isPackaged: true, // so says a renamed development runtime, too
+    isPackaged: true, // a renamed development runtime also reports this
     getLoginItemSettings: () => ({
       executableWillLaunchAtLogin: [...items.values()].includes(true),
     }),

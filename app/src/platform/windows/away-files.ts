@@ -1,6 +1,6 @@
 /**
- * NAME     away-files: which files' bytes lie only in the cloud
- * PURPOSE  opening such a file would download it, so whatever is not proved to be here counts as away
+ * NAME     away-files: finds files whose data is only in the cloud
+ * PURPOSE  Opening such a file would download it, so any file not proven local counts as away.
  * SCOPE    createAwayFiles
  */
 import { attempt } from "#main/shared/errors.ts";
@@ -22,7 +22,7 @@ export function createAwayFiles(
   { verifyHash, runSync }: Pick<PlatformIo, "verifyHash" | "runSync">,
   reader: UiaReader,
 ): Pick<AppsArea, "awayFiles" | "awayFilesSync"> {
-  /** Of a walk that cannot wait: the reader runs once more, for this question alone. */
+  /** For a synchronous folder walk: runs the reader once more, for this query only. */
   function askSync(paths: string[]): unknown {
     const path = reader.path();
     if (!path || verifyHash(path) !== true) return null;
@@ -35,13 +35,13 @@ export function createAwayFiles(
       const candidates = candidatesOf(entries);
       const answers: unknown[] = [];
       for (const paths of slicesOf(candidates)) {
-        const told = await reader.client.request(
+        const reply = await reader.client.request(
           FLAGS_VERB,
           { paths },
           { deadlineMs: DEADLINE_MS },
         );
-        answers.push(told.ok ? told.data : null);
-        if (!told.ok) break;
+        answers.push(reply.ok ? reply.data : null);
+        if (!reply.ok) break;
       }
       return { ok: true, away: awayOf(candidates, answers) };
     },
@@ -57,7 +57,7 @@ export function createAwayFiles(
   };
 }
 
-/** A run that failed may have answered first. */
+/** A failed run may still have printed its reply. */
 function outputOf(runSync: PlatformIo["runSync"], path: string, input: string): string {
   try {
     return runSync(path, [], { ...RUN_LIMITS, input }).toString("utf8");
@@ -66,7 +66,7 @@ function outputOf(runSync: PlatformIo["runSync"], path: string, input: string): 
   }
 }
 
-/** It claims more bytes than it has room for on this disk. */
+/** Returns the files whose size exceeds their allocated space. */
 function candidatesOf(entries: readonly StatedFile[]): string[] {
   return entries
     .filter(
@@ -82,7 +82,7 @@ function slicesOf(paths: readonly string[]): string[][] {
   return slices;
 }
 
-/** One question without an answer, and nothing is proved. */
+/** If any query has no reply, no file is proven local. */
 function awayOf(candidates: readonly string[], answers: readonly unknown[]): string[] {
   const bits = new Map<unknown, number>();
   for (const answer of answers) {

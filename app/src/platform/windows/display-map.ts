@@ -1,7 +1,8 @@
 /**
  * NAME     display-map: each display in points and in pixels, for the helpers
- * PURPOSE  a helper converts a point with the shell's own numbers; a display it cannot be sure of is not in the map
- * SCOPE    readDisplays; keepInEnvironment, from where every helper started later has it
+ * PURPOSE  Helpers convert points with the shell's own numbers. A display with doubtful values is
+ *          omitted.
+ * SCOPE    readDisplays; keepInEnvironment, which passes the map to helpers started later
  */
 import type { Displays } from "#main/shell/contract.ts";
 import type { Rect } from "#page/lib/common/geometry.ts";
@@ -18,7 +19,7 @@ export function readDisplays(screen: Displays): DisplayMapEntry[] {
     .flatMap(({ id, bounds, scaleFactor: scale }) => {
       const dip = wholeRect(bounds);
       const isSane = Number.isSafeInteger(id) && scale >= SCALE_MIN && scale <= SCALE_MAX;
-      // Never points times the scale: displays of several scales do not lie that way.
+      // Not simply points times scale: that is wrong when displays have different scales.
       const px = dip && isSane ? toPixels(screen, dip) : null;
       return dip && px ? [{ id, dip, px, scale }] : [];
     })

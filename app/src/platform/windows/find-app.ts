@@ -1,6 +1,6 @@
 /**
  * NAME     find-app: finds an installed app of Windows by its plain name
- * PURPOSE  "this PC has no such app" is said only when it is sure; every doubt is a refusal
+ * PURPOSE  An app is reported missing only when that is certain. Any doubt is a refusal.
  * SCOPE    findApp, APP_USER_MODEL_ID
  */
 import { isRecord } from "#main/shared/values.ts";
@@ -27,10 +27,10 @@ export async function findApp(
   const names = [...START_NAMES_OF(name), ...(APP_NAME.test(name) ? [name] : [])];
   if (names.length === 0) return { ok: true, app: null };
 
-  const told = await reader.client.request("apps.list", {}, { deadlineMs: LIST_MS });
-  if (!told.ok) return refusalOf(told);
-  if (!Array.isArray(told.data)) return { ok: false, reason: "bad-reply" };
-  const listed = told.data.filter(isRecord).flatMap(({ name: shown, aumid }): Listed[] => {
+  const reply = await reader.client.request("apps.list", {}, { deadlineMs: LIST_MS });
+  if (!reply.ok) return refusalOf(reply);
+  if (!Array.isArray(reply.data)) return { ok: false, reason: "bad-reply" };
+  const listed = reply.data.filter(isRecord).flatMap(({ name: shown, aumid }): Listed[] => {
     const isApp = typeof shown === "string" && shown.trim() && typeof aumid === "string";
     return isApp && APP_USER_MODEL_ID.test(aumid) ? [{ name: shown, id: aumid }] : [];
   });

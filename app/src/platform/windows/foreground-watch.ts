@@ -1,6 +1,6 @@
 /**
- * NAME     foreground-watch: tells which app came to the front
- * PURPOSE  overlays step aside for apps by name; what a window is called is nobody's business here
+ * NAME     foreground-watch: reports which app came to the front
+ * PURPOSE  Overlays hide for certain apps by name. Window titles are never read.
  * SCOPE    watchForeground
  */
 import { cutText } from "#page/lib/common/cut-text.ts";
@@ -9,7 +9,7 @@ import type { PlatformIo } from "../io.ts";
 import type { InputHelper } from "./input-helper.ts";
 import { createKeptWatch, type KeptWatch } from "./kept-watch.ts";
 
-/** Sooner than the input tap is opened again, so that no change of the app in front is missed meanwhile. */
+/** Shorter than the input tap's restart delay, so that no foreground change is missed. */
 const FG_RESTART_MS = 100;
 const MAX_ID = 200;
 const MAX_NAME = 80;

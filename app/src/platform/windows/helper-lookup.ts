@@ -1,6 +1,6 @@
 /**
  * NAME     helper-lookup: finds a native helper's program on Windows
- * PURPOSE  every area starts the same file, outside the app archive
+ * PURPOSE  Every area starts the same file, outside the app archive.
  * SCOPE    findHelper, helperFinder
  */
 import { join, win32 } from "node:path";

@@ -1,6 +1,6 @@
 /**
- * NAME     helper-verbs: the words that the Windows adapter and its helpers have agreed on
- * PURPOSE  each verb, event and refusal that is ours to name has one name, for both ends
+ * NAME     helper-verbs: the vocabulary shared by the Windows adapter and its helpers
+ * PURPOSE  Each verb, event and refusal is defined once, for both ends.
  * SCOPE    imported by the adapter's areas and by the helpers' stand-ins; what the helpers send is `unknown` until checked
  */
 import type { Box } from "#page/lib/common/geometry.ts";
@@ -9,27 +9,29 @@ export { MACHINE_GUID_VERB } from "../machine-id.ts";
 
 // ---- ottervale-input: sound -----------------------------------------------------------------------------------------
 
-/** No arguments; answers { users: [{ pid, app, name, since }] }, `since` in ms since 1970. */
+/**
+ * No arguments. Returns { users: [{ pid, app, name, since }] }, with `since` in epoch milliseconds.
+ */
 export const MIC_USERS_VERB = "mic.users";
 /** { on }; while it is on, each change of the users comes as an event. */
 export const MIC_WATCH_VERB = "mic.watch";
-/** { users }, as the verb answers them. */
+/** { users }, in the same form as the verb's reply. */
 export const MIC_USERS_EVENT = "mic.users";
-/** No arguments; answers { level, muted }. */
+/** No arguments. Returns { level, muted }. */
 export const VOLUME_VERB = "out.volume";
-/** No arguments, no data: the default output is heard again. */
+/** No arguments, no data. Unmutes the default output. */
 export const UNMUTE_VERB = "out.unmute";
 
 // ---- cua-click: why it pressed nothing ------------------------------------------------------------------------------
 
 export const ACT_REFUSALS = {
-  /** The person still holds a modifier, which the keys would carry. */
+  /** The user still holds a modifier, which the keys would carry. */
   keysHeld: "keys-held",
   elevated: "elevated-target",
   secureDesktop: "secure-desktop",
   /** The keys were meant for one app while another is in front. */
   otherAppInFront: "key-needs-front-app",
-  /** A password box has the keyboard. */
+  /** A password field has focus. */
   secureField: "secure-input",
 } as const;
 

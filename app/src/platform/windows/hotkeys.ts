@@ -1,13 +1,13 @@
 /**
  * NAME     hotkeys: the held chords and the run-stop watch of Windows
- * PURPOSE  only a chord's state and the watch's leave this area, never a key that the user types
+ * PURPOSE  Only a chord's state and the watch's leave this area, never a key that the user types.
  * SCOPE    createHotkeys
- * NOTES    Windows has no shortcuts for everywhere here: a tap takes none and says so
+ * NOTES    System-wide shortcuts are not supported here: a tap registers none and reports that.
  */
 import { deferred, type Deferred } from "#main/shared/async.ts";
 import { isRecord } from "#main/shared/values.ts";
 import type { PlatformIo } from "../io.ts";
-import { tapTeller, WATCH_ACK_MS } from "../tap-events.ts";
+import { tapEmitter, WATCH_ACK_MS } from "../tap-events.ts";
 import type { Chord, HotkeysArea, PlatformEnvelope, Tap, TapRequest } from "../types.ts";
 import { HELPER, type Hold, type InputHelper } from "./input-helper.ts";
 
@@ -17,7 +17,7 @@ const CHORDS = new Map<Chord, readonly string[]>([
   ["dictation", ["alt", "win"]],
   ["mark", ["shift", "win"]],
 ]);
-/** Why a hold ended without a turn; `missed-up` also stands in for any other word. */
+/** Why a hold ended without a turn. Unknown values become `missed-up`. */
 const CANCEL_WHY = ["third-key", "focus-lost", "missed-up", "locked"] as const;
 const MAX_HOLD_MS = 24 * 60 * 60 * 1000;
 const CHORDS_MS = 1500;
@@ -60,7 +60,7 @@ function createTap(
   let turningOn: Deferred<PlatformEnvelope> | null = null;
   const held = new Set<Chord>();
 
-  const emit = tapTeller(onEvent);
+  const emit = tapEmitter(onEvent);
   const diagnose = (words: string) => emit({ type: "diagnostic", text: `${HELPER}: ${words}` });
   const cancelHeld = (why: (typeof CANCEL_WHY)[number]) => {
     for (const chord of held) emit({ type: "chord", chord, phase: "cancel", why });
@@ -80,7 +80,8 @@ function createTap(
   const listening = [
     helper.on("chord", chordEvent),
     helper.on("unavailable", (data) => {
-      // A release cannot be seen meanwhile, and a hold told just after began unseen.
+      // Releases cannot be seen while input is unavailable, and a hold reported just afterwards
+      // began unseen.
       cancelHeld("focus-lost");
       emit({ type: "unavailable", on: isRecord(data) && data["on"] === true });
     }),
@@ -95,7 +96,7 @@ function createTap(
     helper.onGone(() => end()),
   ];
 
-  /** Comes before the last events, whose listener may stop this tap or open the next. */
+  /** Runs before the final events, whose listener may stop this tap or open the next. */
   function close(): void {
     alive = false;
     for (const stop of listening) stop();
@@ -179,9 +180,9 @@ function createTap(
       const cancel = clock.after(WATCH_ACK_MS, () => settle({ ok: false, reason: "timeout" }));
       void helper
         .request("run.watch", { on: true, exempt: ["talk"] }, { deadlineMs: WATCH_ACK_MS })
-        .then((told) => {
-          if (!told.ok) return settle({ ok: false, reason: told.reason });
-          const isOn = isRecord(told.data) && told.data["on"] === true;
+        .then((reply) => {
+          if (!reply.ok) return settle({ ok: false, reason: reply.reason });
+          const isOn = isRecord(reply.data) && reply.data["on"] === true;
           settle(isOn ? { ok: true } : { ok: false, reason: "bad-reply" });
         });
       return mine.promise.finally(cancel);

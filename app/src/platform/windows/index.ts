@@ -1,8 +1,9 @@
 /**
  * NAME     index: the platform on Windows
- * PURPOSE  one record of areas over one set of system calls and the two helpers they share
- * SCOPE    createWindowsAdapter, called by the door
- * NOTES    an area that is not built answers as on a system without it. Neither helper starts before it is needed.
+ * PURPOSE  One record of areas over one set of system calls and the two helpers they share.
+ * SCOPE    createWindowsAdapter, called by platform/index.ts
+ * NOTES    An unimplemented area falls back to the absent adapter. Neither helper starts before it
+ *          is needed.
  */
 import { createAbsentAdapter } from "../absent.ts";
 import { NO_ADDON } from "../contract.ts";

@@ -26,7 +26,7 @@ function held(hold: ReturnType<ReturnType<typeof createInputHelper>["hold"]>): H
 
 // ---- who holds the process ------------------------------------------------------------------------------------------
 
-test("the process runs while anybody holds it, also one who let go before it had greeted", async () => {
+test("the process runs while it has a holder, even if one releases before the greeting", async () => {
   const { helper, last, started, settle } = start();
   const gone: string[] = [];
   helper.onGone(() => gone.push("gone"));
@@ -63,7 +63,7 @@ test("a hold on a process that has ended does not keep the next one running", as
   expect(last().heard.at(-1)).toEqual({ t: "bye" });
 });
 
-test("the app in front is told again after the helper's end, unless it ends again and again", async () => {
+test("resumes foreground reports after the helper exits, unless it keeps exiting", async () => {
   const { helper, io, clock, last, started, settle } = start();
   const fronts: unknown[] = [];
   const off = watchForeground(helper, io.clock)((front) => fronts.push(front));
@@ -90,7 +90,7 @@ test("the app in front is told again after the helper's end, unless it ends agai
     expect(started).toHaveLength(before + 1);
     await comeUp();
   }
-  await clock.advance(STEADY_MS); // it has earned its restarts again
+  await clock.advance(STEADY_MS); // the restart count is reset
   last().end();
   await clock.advance(100);
   expect(started).toHaveLength(5);
@@ -168,7 +168,7 @@ async function openTap(react: (tap: Tap) => void = () => {}) {
   return { ...system, hotkeys, events, tell, tap: opened.tap };
 }
 
-test("a hold ends once, with a length or a reason that can be believed", async () => {
+test("a hold ends once, with a valid duration or reason", async () => {
   const { last, settle, tell } = await openTap();
   last().answer("chords.set");
   await settle();
@@ -221,7 +221,7 @@ test("the watch is on only when the helper has said so in time", async () => {
   expect(events).toEqual([{ type: "watch-lost" }]);
 });
 
-test("a tap whose keys are refused says why and is gone", async () => {
+test("a tap whose keys are refused reports why and ends", async () => {
   const { last, settle, events, tap } = await openTap();
   const { id } = last().heard[0] ?? {};
   last().say({ t: "res", id, ok: false, error: { code: "not-granted" } });
@@ -235,7 +235,7 @@ test("a tap whose keys are refused says why and is gone", async () => {
 test.each([
   { ends: "by a stop", told: ["watch-lost"] },
   { ends: "with its helper", told: ["watch-lost", "gone"] },
-])("a tap that ends $ends is over by the time it says so", async ({ ends, told }) => {
+])("a tap that ends $ends is already closed when it reports that", async ({ ends, told }) => {
   const alive: boolean[] = [];
   const { last, settle, events, tap } = await openTap((own) => {
     alive.push(own.alive());
@@ -250,7 +250,7 @@ test.each([
   expect(alive).not.toContain(true);
 });
 
-test("a tap stopped before its chords were confirmed gives the keys back, though others hold the helper", async () => {
+test("a tap stopped before its chords were confirmed releases the keys, although others hold the helper", async () => {
   const { helper, last, settle, tap } = await openTap();
   helper.hold();
   tap.stop();

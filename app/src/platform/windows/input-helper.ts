@@ -1,6 +1,6 @@
 /**
  * NAME     input-helper: the one ottervale-input.exe that all areas share
- * PURPOSE  chords, the run-stop watch, sound and window order ride on one process, which runs while anybody holds it
+ * PURPOSE  Chords, the run-stop watch, sound and window order share one reference-counted process.
  * SCOPE    createInputHelper; kept-watch.ts, window-order.ts and the areas build on its `hold` and `request`
  */
 import { REASONS } from "../contract.ts";
@@ -16,12 +16,15 @@ import {
 
 export const HELPER = "ottervale-input";
 
-/** A grip on the running process. */
+/** A reference that keeps the process running. */
 export interface Hold {
   ok: true;
-  /** Settles when the helper has greeted, or will not. */
+  /** Settles when the helper has sent its hello, or has failed to. */
   ready: Promise<PlatformEnvelope>;
-  /** The last one out closes the process. Also before `ready` has settled; more than once does no harm. */
+  /**
+   * Releasing the last hold closes the process. Safe to call before `ready` settles, and more than
+   * once.
+   */
   letGo(): void;
 }
 export interface InputHelper {
@@ -29,7 +32,7 @@ export interface InputHelper {
   /** Starts nothing. */
   ready: () => { ok: true } | { ok: false; reason: "binary-missing" | "integrity" };
   hold(): Hold | { ok: false; reason: "binary-missing" | "integrity" | "spawn-failed" };
-  /** Never starts a process: ask while you hold it. */
+  /** Never starts the process: call it while holding one. */
   request(
     verb: string,
     args?: object,
@@ -43,9 +46,12 @@ export interface InputHelper {
   ): Promise<PlatformEnvelope<{ data: unknown }>>;
   /** The verbs that the running helper offers. */
   caps(): readonly string[];
-  /** What the helper sent, unchecked. Answers what ends the listening, as `onGone` does. */
+  /**
+   * Subscribes to an event; its data is unvalidated. Returns an unsubscribe function, as `onGone`
+   * does.
+   */
   on(event: string, listener: (data: unknown) => void): () => void;
-  /** The process ended by itself; nobody holds it any more. */
+  /** The process exited unexpectedly, and all holds are released. */
   onGone(listener: () => void): () => void;
 }
 
@@ -111,9 +117,9 @@ export function createInputHelper(io: PlatformIo): InputHelper {
   };
 }
 
-// ---- a helper's words in ours ---------------------------------------------------------------------------------------
+// ---- translating a helper's codes ----
 
-/** What a helper calls otherwise than the platform does. */
+/** Maps a helper's codes to platform reasons, where they differ. */
 const CODE_REASON: ReadonlyMap<string, Reason> = new Map([
   ["not-granted", "not-permitted"],
   ["helper-proto-mismatch", "bad-reply"],
@@ -128,7 +134,7 @@ export function refusalOf({ code }: HelperRefusal): Refusal {
   return { ok: false, reason: codeToReason(code), ...(detail ? { detail } : {}) };
 }
 
-/** A helper's word may go into a log only when it cannot carry anything of the user's. */
+/** Returns a helper's code only if it cannot contain user data, so that it is safe to log. */
 export function plainWord(value: unknown): string | undefined {
   return typeof value === "string" && /^[a-z][a-z0-9.-]{0,40}$/.test(value) ? value : undefined;
 }

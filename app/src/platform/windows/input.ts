@@ -1,6 +1,7 @@
 /**
  * NAME     input: puts text and keys into other apps of Windows, and opens things
- * PURPOSE  text goes in key by key and never through the clipboard; it goes into the app it was meant for, or nowhere
+ * PURPOSE  Text goes in key by key and never through the clipboard; it goes into the app it was
+ *          meant for, or nowhere.
  * SCOPE    createInput
  */
 import { isCount, isRecord } from "#main/shared/values.ts";
@@ -18,7 +19,7 @@ const TYPE_RUN_UNITS = 60;
 const FRONT_READ_MS = 1000;
 const FIELD_READ_MS = 1500;
 const SECURE_TIMEOUT_MS = 1000;
-/** A field was read only up to its caret: for this long, nobody may write "all of it" back. */
+/** After a partial read of a field, whole-field writes are refused for this long. */
 const PARTIAL_GUARD_MS = 10_000;
 /** What is remembered of the text before the caret. */
 const BEFORE_MAX = 2 * ERASE_MAX;
@@ -32,7 +33,7 @@ type Inserted =
   | { ok: true; tier: "sendinput" }
   | { ok: true; value: string; cursor: number; selLength: number; partial: true }
   | Refused;
-/** In the words that the text-insertion layer knows. */
+/** A refusal in the text-insertion layer's vocabulary. */
 interface Refused {
   ok: false;
   reason: string;
@@ -50,7 +51,7 @@ export function createInput(
   let stops = 0;
   /** The app that took the last text. */
   let typedInto = 0;
-  /** What is known to stand before its caret. */
+  /** The known text before its caret. */
   let before = "";
   let readAt: { pid: number; at: number } | null = null;
 
@@ -63,7 +64,7 @@ export function createInput(
     const [mode] = argv;
     const isSwap = mode === "--replace";
     const setsField = mode === undefined;
-    // As an inserter that lacks the mode: never a guess that would replace a field.
+    // Refuse an unknown mode instead of guessing, which could replace a field.
     if (!setsField && !isSwap && mode !== "--insert")
       return { ok: false, reason: "binary-missing" };
     const text = given.replace(/[\r\n]/g, " ");
@@ -88,7 +89,7 @@ export function createInput(
       const units = /^\d+$/.test(argv[1] ?? "") ? Number(argv[1]) : 0;
       if (units <= 0) return { ok: false, reason: "bad-args" };
       if (units > ERASE_MAX) return { ok: false, reason: "too-long" };
-      // Dictation swaps a whole sentence for a better hearing of it: only what changed is typed anew.
+      // Dictation replaces a whole sentence with a corrected transcript; retype only what changed.
       const old = before.slice(-units);
       const same = old.length === units ? sharedStart(old, text) : 0;
       rest = text.slice(same);
@@ -113,9 +114,9 @@ export function createInput(
     pid: number,
     isStopped: () => boolean,
   ): Promise<{ ok: true } | Refused> {
-    const told = await client.request("read.selection", { pid }, { deadlineMs: FRONT_READ_MS });
+    const reply = await client.request("read.selection", { pid }, { deadlineMs: FRONT_READ_MS });
     if (isStopped()) return STOPPED;
-    const data = told.ok && isRecord(told.data) ? told.data["selection"] : null;
+    const data = reply.ok && isRecord(reply.data) ? reply.data["selection"] : null;
     const focused = isRecord(data) ? data : {};
     if (focused["secure"] === true) return { ok: false, reason: "secure-field" };
     if (focused["controlType"] !== "Edit") return { ok: true };
@@ -129,7 +130,7 @@ export function createInput(
     isStopped: () => boolean,
   ): Promise<{ ok: true } | Refused> {
     const known = before;
-    before = ""; // until all of it is gone, nobody can say
+    before = ""; // unknown until the erase has finished
     for (let left = backspacesFor(known, units); left > 0; left--) {
       if (isStopped()) return STOPPED;
       const done = await act.pressKeys("delete", pid);
@@ -143,10 +144,10 @@ export function createInput(
     if (!reader.path()) return { ok: false, reason: "binary-missing" };
     const pid = await frontPid();
     if (!pid) return { ok: false, reason: "no-target-pid" };
-    const told = await client.request("read.field", { pid }, { deadlineMs: FIELD_READ_MS });
-    if (!told.ok)
-      return { ok: false, reason: told.code === "unsupported" ? "binary-missing" : told.code };
-    const field = isRecord(told.data) ? told.data["field"] : null;
+    const reply = await client.request("read.field", { pid }, { deadlineMs: FIELD_READ_MS });
+    if (!reply.ok)
+      return { ok: false, reason: reply.code === "unsupported" ? "binary-missing" : reply.code };
+    const field = isRecord(reply.data) ? reply.data["field"] : null;
     if (!isRecord(field)) return { ok: false, reason: "bad-reply" };
     const { secure, source, text: value, caret: cursor, selLength } = field;
     if (secure === true) return { ok: false, reason: "secure-field" };
@@ -179,13 +180,13 @@ export function createInput(
       if (!reader.path()) return { ok: false, reason: "binary-missing" };
       const asked = opts?.timeoutMs ?? 0;
       const deadlineMs = asked > 0 ? asked : SECURE_TIMEOUT_MS;
-      const told = await client.request("probe.secure", {}, { deadlineMs });
-      if (!told.ok) {
-        const reason = codeToReason(told.code);
+      const reply = await client.request("probe.secure", {}, { deadlineMs });
+      if (!reply.ok) {
+        const reason = codeToReason(reply.code);
         const isKnown = reason === "integrity" || reason === "timeout";
         return { ok: false, reason: isKnown ? reason : "failed" };
       }
-      const { secure, pid } = isRecord(told.data) ? told.data : {};
+      const { secure, pid } = isRecord(reply.data) ? reply.data : {};
       return { ok: true, pid: (secure === true && readPid(pid)) || null };
     },
     openTarget: (target) => openTarget(io.shell, apps, target),

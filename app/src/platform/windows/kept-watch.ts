@@ -1,8 +1,8 @@
 /**
- * NAME     kept-watch: a watch of the input helper that outlives the helper
- * PURPOSE  the helper may end and come back; who asked to be told of changes goes on being told
+ * NAME     kept-watch: a watch on the input helper that survives helper restarts
+ * PURPOSE  Listeners keep receiving changes when the helper exits and restarts.
  * SCOPE    createKeptWatch, for the app in front and for the apps on the microphone
- * NOTES    the helper's watch is on or off for everybody, so all listeners share one
+ * NOTES    The helper's watch is on or off for everybody, so all listeners share one.
  */
 import { attempt } from "#main/shared/errors.ts";
 import type { PlatformIo } from "../io.ts";
@@ -10,36 +10,36 @@ import type { PlatformEnvelope } from "../types.ts";
 import type { Hold, InputHelper } from "./input-helper.ts";
 
 const SWITCH_MS = 1500;
-/** In a row: a watch that stayed up for a while has them all again. */
+/** Consecutive restarts allowed. The count resets once a watch has stayed up for a while. */
 const RESTARTS = 3;
 export const STEADY_MS = 60_000;
 
-export interface WatchPlan<Told> {
+export interface WatchPlan<Change> {
   /** Takes `{ on }`. */
   verb: string;
   event: string;
-  /** Null for what nobody should hear of. */
-  read(data: unknown): Told | null;
+  /** Parses an event. Returns null to ignore it. */
+  read(data: unknown): Change | null;
   /** The n-th restart in a row waits n times as long. */
   restartMs: number;
 }
-/** Answers what ends the listening; the last one out turns the watch off. */
-export type KeptWatch<Told> = (heard: (told: Told) => void) => () => void;
+/** Returns an unsubscribe function. Removing the last listener turns the watch off. */
+export type KeptWatch<Change> = (onChange: (change: Change) => void) => () => void;
 
-export function createKeptWatch<Told>(
+export function createKeptWatch<Change>(
   helper: InputHelper,
   clock: Pick<PlatformIo["clock"], "after">,
-  plan: WatchPlan<Told>,
-): KeptWatch<Told> {
-  const listeners = new Set<{ heard: (told: Told) => void }>();
+  plan: WatchPlan<Change>,
+): KeptWatch<Change> {
+  const listeners = new Set<{ onChange: (change: Change) => void }>();
   let turnOff: (() => void) | null = null;
   const hear = (data: unknown) => {
-    const told = plan.read(data);
-    if (told === null) return;
-    for (const { heard } of listeners) attempt(() => heard(told));
+    const change = plan.read(data);
+    if (change === null) return;
+    for (const { onChange } of listeners) attempt(() => onChange(change));
   };
-  return (heard) => {
-    const listener = { heard };
+  return (onChange) => {
+    const listener = { onChange };
     listeners.add(listener);
     turnOff ??= keepOn(helper, clock, plan, hear);
     return () => {
@@ -90,7 +90,7 @@ function keepOn(
 
   const stopHearing = helper.on(event, hear);
   const stopWaiting = helper.onGone(() => {
-    if (arming) return; // that try answers for itself
+    if (arming) return; // the attempt in progress handles its own failure
     cancelTimer();
     armAgain();
   });

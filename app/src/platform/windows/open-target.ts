@@ -1,6 +1,7 @@
 /**
  * NAME     open-target: opens an address, a page of Settings, or an app by its name
- * PURPOSE  only the web and three harmless pages have an address here; an app is looked up, never guessed
+ * PURPOSE  Only web URLs and three harmless Settings pages are opened by URI. An app is looked up,
+ *          never guessed.
  * SCOPE    openTarget; openUri, what may be opened by an address at all
  */
 import { OPEN_NOT_INSTALLED } from "../contract.ts";
@@ -42,7 +43,7 @@ export async function openTarget(
   return apps.openById(found.app.id);
 }
 
-/** A browser named beside an address is not used: the default one takes it. */
+/** A browser named together with a URL is ignored; the default browser opens it. */
 export function openUri(target: OpenTarget): string | null {
   const { app, url, pane } = partsOf(target);
   const isSettings = SETTINGS_NAMES.has(app.toLowerCase());

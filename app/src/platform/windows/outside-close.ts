@@ -1,6 +1,7 @@
 /**
  * NAME     outside-close: another program asks the app to close
- * PURPOSE  an installer, `taskkill` or Task Manager gets an ordinary quit, instead of windows that come back by themselves
+ * PURPOSE  An installer, `taskkill` or Task Manager gets an ordinary quit, instead of windows that
+ *          come back by themselves.
  * SCOPE    watchOutsideClose
  */
 import type { Clock } from "#main/shared/clock.ts";
@@ -10,7 +11,7 @@ const WM_CLOSE = 0x0010;
 const WM_SYSCOMMAND = 0x0112;
 /** The title bar's X, Alt+F4, or Close window on the taskbar. */
 const SC_CLOSE = 0xf060;
-/** A close this soon after the person's command is theirs. */
+/** A close within this time of the user's command is attributed to the user. */
 const PERSON_MS = 2000;
 
 export function watchOutsideClose(
@@ -18,16 +19,16 @@ export function watchOutsideClose(
   quit: () => void,
   clock: Pick<Clock, "monotonic">,
 ): boolean {
-  let byPerson = -Infinity;
+  let byUser = -Infinity;
   try {
     window.hookWindowMessage(WM_SYSCOMMAND, (command) => {
       // The system uses the low four bits for itself.
-      if ((wordOf(command) & 0xfff0) === SC_CLOSE) byPerson = clock.monotonic();
+      if ((wordOf(command) & 0xfff0) === SC_CLOSE) byUser = clock.monotonic();
     });
     window.hookWindowMessage(WM_CLOSE, () => {
       if (window.isDestroyed()) return;
-      const isTheirs = clock.monotonic() - byPerson <= PERSON_MS;
-      byPerson = -Infinity;
+      const isTheirs = clock.monotonic() - byUser <= PERSON_MS;
+      byUser = -Infinity;
       if (!isTheirs) quit();
     });
     return true;

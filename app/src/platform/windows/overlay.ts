@@ -1,7 +1,8 @@
 /**
  * NAME     overlay: how the desktop of Windows differs for the overlay windows
- * PURPOSE  the taskbar stays where it is, no window reaches past the screen, and an app in front is known by its name
- * SCOPE    createOverlay; outside-close.ts tells a person's close from another program's
+ * PURPOSE  The taskbar stays where it is, no window reaches past the screen, and an app in front is
+ *          known by its name.
+ * SCOPE    createOverlay; outside-close.ts distinguishes the user's close from another program's
  */
 import { release } from "node:os";
 import { attempt } from "#main/shared/errors.ts";
@@ -21,7 +22,7 @@ import { frontWindow, markNonRude } from "./window-order.ts";
 
 /** Windows 11 22H2, the first to draw a window's backdrop itself. */
 const ACRYLIC_BUILD = 22_621;
-/** macOS's own name for it, which shared code asks by, and a neutral one. */
+/** The macOS notification name, which shared code uses, and a neutral alias. */
 const ACTIVATED = ["NSWorkspaceDidActivateApplicationNotification", "app-activated"];
 
 export function createOverlay(

@@ -1,6 +1,7 @@
 /**
  * NAME     permissions: what the user has allowed the app on Windows
- * PURPOSE  the microphone has one switch, which only its owner turns; reading the screen and acting need no grant
+ * PURPOSE  Only the user can turn the microphone's switch on. Reading the screen and sending input
+ *          need no permission.
  * SCOPE    createPermissions; readerInSession, its pure half
  */
 import { attempt } from "#main/shared/errors.ts";
@@ -28,8 +29,8 @@ export function createPermissions({
   env,
 }: Pick<PlatformIo, "shell" | "run" | "env">): PermissionsArea {
   function microphone(): MediaGrant | null {
-    const told = attempt(() => shell().systemPreferences?.getMediaAccessStatus("microphone"));
-    return MIC_WORD.get(told) ?? null;
+    const reply = attempt(() => shell().systemPreferences?.getMediaAccessStatus("microphone"));
+    return MIC_WORD.get(reply) ?? null;
   }
   return {
     mediaStatus(kind) {

@@ -29,7 +29,7 @@ function start(options: Partial<ProtoClientDeps> = {}) {
   return { ...system, client, ends, greeted };
 }
 
-test("who asks while the helper greets shares its start; one who gives up leaves it to the next", async () => {
+test("requests during the greeting share one start, and an aborted one does not affect the others", async () => {
   const { client, last, started, settle } = start();
   const stopped = new AbortController();
   const first = client.request("read", {}, { signal: stopped.signal });
@@ -59,7 +59,7 @@ test.each([
     },
     code: "spawn-failed",
   },
-])("a helper that $said is a word, at once", async ({ deps, code }) => {
+])("a helper that $said gives an error code immediately", async ({ deps, code }) => {
   const { client } = start(deps);
   expect(client.startNow()).toEqual({ ok: false, code });
   expect(await client.request("read")).toEqual({ ok: false, code });
@@ -78,7 +78,7 @@ test.each([
   expect(ends).toEqual([{ code: "helper-proto-mismatch", greeted: false }]);
 });
 
-test("one that never greets is stopped, and the next request starts another", async () => {
+test("stops a helper that never greets, and starts another for the next request", async () => {
   const { client, clock, last, started, ends } = start();
   const asked = [client.request("read"), client.request("read")];
   await clock.advance(HELLO_TIMEOUT_MS);
@@ -96,7 +96,7 @@ test.each([
   [-5, 5000],
   [1e9, 600_000],
   [1234.6, 1235],
-])("a deadline of %s is %i ms, and 250 more until nobody waits", async (deadlineMs, sent) => {
+])("a deadline of %s is %i ms, plus 250 ms of grace", async (deadlineMs, sent) => {
   const { client, clock, greeted } = start();
   const helper = await greeted();
   let answer: unknown = null;
@@ -108,7 +108,7 @@ test.each([
   expect(helper.heard.at(-1)).toEqual({ t: "cancel", id: 1 });
 });
 
-test("a late helper that others share is stopped only when it is silent and nobody else waits", async () => {
+test("stops a late shared helper only when it is silent and has no other pending request", async () => {
   const { client, clock, greeted, ends } = start();
   const helper = await greeted();
   const late = async () => {
@@ -129,7 +129,7 @@ test("a late helper that others share is stopped only when it is silent and nobo
   expect(helper.stopped).toBe(true);
 });
 
-test("a late helper of one user is stopped, and takes the other requests with it", async () => {
+test("stops a late unshared helper, failing its other requests", async () => {
   const { client, clock, greeted } = start({ silentMs: 0 });
   await greeted();
   const other = client.request("read", {}, { deadlineMs: 9000 });
@@ -138,7 +138,7 @@ test("a late helper of one user is stopped, and takes the other requests with it
   expect(await other).toEqual({ ok: false, code: "exit" });
 });
 
-test("closing answers who still waits, and tells nobody that the helper is gone", async () => {
+test("closing settles pending requests without notifying exit listeners", async () => {
   const { client, greeted, settle, ends } = start();
   const helper = await greeted();
   const asked = client.request("read");
@@ -151,7 +151,7 @@ test("closing answers who still waits, and tells nobody that the helper is gone"
   expect(ends).toEqual([]);
 });
 
-test("what it prints is read whole, whatever it is", async () => {
+test("parses the helper's output robustly, whatever it prints", async () => {
   const { client, greeted, settle, ends } = start();
   const helper = await greeted();
   const events: unknown[] = [];

@@ -1,9 +1,10 @@
 /**
  * NAME     proto-client: the adapter's side of helper protocol 1
- * PURPOSE  a native helper that is missing, changed, late, silent or dead is an answer, never an exception
+ * PURPOSE  A native helper that is missing, modified, late, silent or dead gives an error result,
+ *          never an exception.
  * SCOPE    createProtoClient, one for each long-lived Windows helper
- * NOTES    one JSON object a line: `req`, `cancel` and `bye` go out, `hello`, `res` and `evt` come in. Nothing that a
- *          helper prints is ever logged.
+ * NOTES    One JSON object a line: `req`, `cancel` and `bye` go out, `hello`, `res` and `evt` come
+ *          in. Nothing that a helper prints is ever logged.
  */
 import type { ChildProcess } from "node:child_process";
 import type { Writable } from "node:stream";
@@ -25,7 +26,7 @@ const MAX_DEADLINE_MS = 600_000;
 /** In characters. */
 const MAX_LINE = 4 * 1024 * 1024;
 
-/** The client's own words; a helper adds its refusals. */
+/** The client's own error codes. A helper adds its refusals. */
 export type ClientCode =
   | "binary-missing"
   | "integrity"
@@ -44,7 +45,7 @@ export interface HelperRefusal {
 }
 export type HelperReply = { ok: true; data?: unknown } | HelperRefusal;
 export type HelperStart = { ok: true } | HelperRefusal;
-/** What the helper said of itself; one object for each process. */
+/** The helper's hello message; one object per process. */
 export type HelperHello = Readonly<UnknownRecord & { caps: readonly string[] }>;
 
 export interface RequestOptions {
@@ -57,11 +58,11 @@ export interface ProtoClient {
   startNow(): { ok: true; ready: Promise<HelperStart> } | HelperRefusal;
   /** Of the running process; null until it has greeted. */
   hello(): HelperHello | null;
-  /** The helper leaves by itself; what still waits for it is answered "exit". */
+  /** Asks the helper to exit. Pending requests resolve with "exit". */
   close(): void;
-  /** Answers what ends the listening, as `onExit` does. */
+  /** Returns an unsubscribe function, as `onExit` does. */
   onEvent(listener: (name: string, data: unknown, id: unknown) => void): () => void;
-  /** A process ended, or was stopped, without `close`; `greeted` when it had been of use. */
+  /** Fires when a process exits or is stopped without `close`. `greeted`: it had sent its hello. */
   onExit(listener: (end: { code: string; greeted: boolean }) => void): () => void;
 }
 export interface ProtoClientDeps {
@@ -72,8 +73,8 @@ export interface ProtoClientDeps {
   /** The name that its hello must carry. */
   helper?: string;
   /**
-   * For a helper with several users: a late request does not end it, only this long a silence does while nobody else
-   * waits. Without it the first late request stops the helper.
+   * For a shared helper: it is stopped only after this long a silence with no other request
+   * pending. Without this, the first late request stops it.
    */
   silentMs?: number;
 }
@@ -84,11 +85,11 @@ interface Running {
   readonly ready: Promise<HelperStart>;
   greet: (start: HelperStart) => void;
   hello: HelperHello | null;
-  /** By the request's id, what settles it. */
+  /** Resolvers of pending requests, by id. */
   readonly pending: Map<number, (reply: HelperReply) => void>;
-  /** Answers read, late ones too: each is a sign of life. */
+  /** Count of replies, including late ones. Each is a sign of life. */
   replies: number;
-  /** Cancel what still waits to judge it. */
+  /** Cancel functions of the pending liveness checks. */
   readonly timers: Set<() => void>;
 }
 
@@ -123,19 +124,19 @@ export function createProtoClient(deps: ProtoClientDeps): ProtoClient {
     };
     running = self;
     later(self, HELLO_TIMEOUT_MS, () => self.hello ?? stop(self, "spawn-failed"));
-    readLines(child.stdout, (line) => heard(self, line), {
+    readLines(child.stdout, (line) => onLine(self, line), {
       chars: MAX_LINE,
       passed: () => stop(self, "exit"),
     });
     child.stderr?.resume();
-    child.stdin.on("error", () => undefined); // its end says the rest
+    child.stdin.on("error", () => undefined); // the exit handler reports the failure
     const ended = () => stop(self, self.hello ? "exit" : "spawn-failed");
     child.on("error", ended);
     child.on("close", ended);
     return { ok: true, ready: self.ready };
   }
 
-  function heard(self: Running, line: string): void {
+  function onLine(self: Running, line: string): void {
     const message = self === running && parseRecord(line);
     if (!message) return;
     if (message["t"] === "hello" && !self.hello) {
@@ -193,13 +194,13 @@ export function createProtoClient(deps: ProtoClientDeps): ProtoClient {
     });
   }
 
-  /** After a late request: does the helper still work? */
+  /** After a late request, checks whether the helper is still responsive. */
   function judge(self: Running, id: number): void {
     if (silentMs <= 0) return stop(self, "exit");
     write(self, { t: "cancel", id });
     const before = self.replies;
     later(self, silentMs, () => {
-      // Whoever still waits has a deadline of their own, which asks again.
+      // Other pending requests have their own deadlines, which check again.
       if (self.replies === before && self.pending.size === 0) stop(self, "exit");
     });
   }
@@ -221,7 +222,7 @@ export function createProtoClient(deps: ProtoClientDeps): ProtoClient {
   function forget(self: Running, code: ClientCode): void {
     running = null;
     for (const cancel of self.timers) cancel();
-    self.greet(refuse(code)); // nothing new to whoever heard its hello
+    self.greet(refuse(code)); // no effect if the hello has already arrived
     for (const settle of self.pending.values()) settle(refuse(code));
   }
 
@@ -230,8 +231,8 @@ export function createProtoClient(deps: ProtoClientDeps): ProtoClient {
     forget(self, code);
     self.child.kill();
     const end = { code, greeted: self.hello !== null };
-    const told = [...exitListeners]; // who listens from now on is of the next process
-    for (const listener of told) attempt(() => listener(end));
+    const notified = [...exitListeners]; // listeners added from now on belong to the next process
+    for (const listener of notified) attempt(() => listener(end));
   }
 
   return {
@@ -277,7 +278,7 @@ function readReply(message: UnknownRecord): HelperReply {
   };
 }
 
-/** What was begun goes on; only this caller no longer waits for it. */
+/** Aborting stops only this caller's wait; the start continues. */
 function startUnless(
   start: Promise<HelperStart>,
   signal: AbortSignal | undefined,

@@ -1,7 +1,8 @@
 /**
  * NAME     proto-once: helper protocol 1 in one run with one request
- * PURPOSE  who cannot wait on the running helper starts it, asks, and reads all it printed
- * SCOPE    askOnce goes on standard input, answerOnce reads the output; pure
+ * PURPOSE  A caller that cannot use the running helper starts one, sends a request and reads all
+ *          its output.
+ * SCOPE    askOnce builds the standard input, answerOnce parses the output; pure
  */
 import { parseRecord } from "#main/shared/values.ts";
 

@@ -1,6 +1,7 @@
 /**
  * NAME     screen: the accessibility reads and the displays of Windows
- * PURPOSE  a read asks the running helper, and answers as one run of macOS's reader does
+ * PURPOSE  A read queries the running helper and returns the same result as a run of the macOS
+ *          reader.
  * SCOPE    createScreen
  */
 import { deferred } from "#main/shared/async.ts";
@@ -17,7 +18,7 @@ const MAP_DEADLINE_MS = 1000;
 
 export function createScreen(io: PlatformIo, reader: UiaReader): ScreenArea {
   const { client } = reader;
-  /** What the running helper was last told; another process has another hello. */
+  /** The display map last sent, and the hello that identifies the process that received it. */
   let sent: { map: string; to: HelperHello | null } = { map: "", to: null };
   let isWatching = false;
 
@@ -27,11 +28,11 @@ export function createScreen(io: PlatformIo, reader: UiaReader): ScreenArea {
     const hello = client.hello();
     if (!map || (hello && hello === sent.to && text === sent.map)) return;
     const deadlineMs = Math.min(MAP_DEADLINE_MS, boundMs);
-    const told = await client.request("display.set", { map }, { deadlineMs, signal });
-    if (told.ok) sent = { map: text, to: client.hello() };
+    const response = await client.request("display.set", { map }, { deadlineMs, signal });
+    if (response.ok) sent = { map: text, to: client.hello() };
   }
 
-  /** Covers the helper's start and the map too. */
+  /** The timeout also covers starting the helper and sending the map. */
   function read(
     request: ReadRequest,
     boundMs: number,
@@ -42,7 +43,7 @@ export function createScreen(io: PlatformIo, reader: UiaReader): ScreenArea {
     let isOver = false;
     const cancelBound = io.clock.after(boundMs + GRACE_MS, () => {
       isOver = true;
-      // One already sent runs on to its own deadline, so that a helper hanging on it is found out.
+      // A request already sent runs to its own deadline, so that a hanging helper is detected.
       if (!client.hello()) own.abort();
       answer.resolve(timedOut());
     });
@@ -114,7 +115,7 @@ export function createScreen(io: PlatformIo, reader: UiaReader): ScreenArea {
             try {
               keepMap();
             } catch {
-              // the last map stands
+              // the previous map stays in effect
             }
           };
           screen.on("display-added", change);
@@ -143,7 +144,7 @@ function neverRan(reply: HelperReply): Error | null {
   return didNotStart ? new Error(`uia reader did not start: ${code}`) : null;
 }
 
-/** As the runtime's own. */
+/** Matches Node's own abort error. */
 function abortError(): Error {
   return Object.assign(new Error("The operation was aborted"), {
     name: "AbortError",

@@ -1,8 +1,10 @@
 /**
- * NAME     sddl: who an access list of Windows lets in besides the user
- * PURPOSE  a store learns whether others can reach a file, whatever language Windows speaks and however it writes a right
+ * NAME     sddl: parses a Windows access list for who besides the user has access
+ * PURPOSE  A store learns whether others can reach a file, whatever language Windows speaks and
+ *          however it writes a right.
  * SCOPE    othersIn, otherAllowSids, rightsMask for storage.ts
- * NOTES    what cannot be read counts as everything, or as no answer; deny entries only take away and are passed over
+ * NOTES    Unparseable rights count as full access, and an unparseable list as unknown. Deny
+ *          entries are ignored, since they only remove access.
  */
 import type { Privacy } from "../types.ts";
 
@@ -25,13 +27,15 @@ const CODES: ReadonlyMap<string, number> = new Map([
   }),
 ]);
 const EVERY_RIGHT = 0xffffffff;
-/** The bytes, or a folder's list. */
+/** Rights to read a file's data or list a folder. */
 const READ = 0x90000001;
-/** The contents, what a folder holds, the file itself, its access list or its owner. */
+/**
+ * Rights to change the contents, a folder's entries, the file itself, its access list or its owner.
+ */
 const WRITE = 0x500d0046;
 
 const ALLOWS = new Set(["A", "OA", "XA", "ZA"]);
-/** The system and its administrators may be let into anything. */
+/** The system and administrators are always allowed. */
 const ALWAYS = new Set(["SY", "S-1-5-18", "BA", "S-1-5-32-544"]);
 /** The machine's own administrator account, which SDDL calls LA. */
 const BUILT_IN_ADMIN = /^S-1-5-21-\d+-\d+-\d+-500$/i;
@@ -77,7 +81,7 @@ export function othersIn(sddl: string, userSid: string): Others | "nobody" | nul
   return masks.some((mask) => mask & READ) ? "others-can-read" : "nobody";
 }
 
-/** Also of the entries that only what a folder holds will get. `unnamed`: one cannot be removed by its SID. */
+/** Includes inherit-only entries. `unnamed`: some entry cannot be removed by SID. */
 export function otherAllowSids(
   sddl: string,
   userSid: string,

@@ -1,8 +1,10 @@
 /**
  * NAME     sound: who has the microphone, the speakers' volume and Windows' own voice
- * PURPOSE  the input helper sees the microphone and the speakers; PowerShell speaks when no other voice can be reached
+ * PURPOSE  The input helper reads the microphone and the speakers. PowerShell provides the fallback
+ *          voice.
  * SCOPE    createSound; sapiRate
- * NOTES    what is spoken goes in on standard input: an argument is visible to every program of the user's
+ * NOTES    The text is passed on standard input, since arguments are visible to the user's other
+ *          programs.
  */
 import { cutText } from "#page/lib/common/cut-text.ts";
 import { isRecord } from "#main/shared/values.ts";
@@ -51,27 +53,27 @@ export function createSound(
         return { child: null, why: "spawn-failed", error };
       }
     },
-    // Nobody chooses among the installed voices here.
+    // Choosing among installed voices is not supported here.
     systemVoicesRaw: (_opts) => Promise.resolve({ ok: false, reason: "unsupported" }),
     outputVolumeRaw: () =>
       new Promise((resolve) => {
         // Speech waits for this, also while the helper is still starting.
         const cancel = clock.after(VOLUME_MS, () => resolve({ ok: false, reason: "timeout" }));
-        void helper.ask(VOLUME_VERB, {}, { deadlineMs: VOLUME_MS }).then((told) => {
+        void helper.ask(VOLUME_VERB, {}, { deadlineMs: VOLUME_MS }).then((reply) => {
           cancel();
-          if (!told.ok) return resolve(told);
-          const text = volumeLine(told.data);
+          if (!reply.ok) return resolve(reply);
+          const text = volumeLine(reply.data);
           resolve(text ? { ok: true, text } : { ok: false, reason: "bad-reply" });
         });
       }),
     async unmuteOutput() {
-      const told = await helper.ask(UNMUTE_VERB, {}, { deadlineMs: UNMUTE_MS });
-      return told.ok ? { ok: true } : told;
+      const reply = await helper.ask(UNMUTE_VERB, {}, { deadlineMs: UNMUTE_MS });
+      return reply.ok ? { ok: true } : reply;
     },
     async micUsers() {
-      const told = await helper.ask(MIC_USERS_VERB, {}, { deadlineMs: USERS_MS });
-      if (!told.ok) return told;
-      const users = cleanUsers(told.data);
+      const reply = await helper.ask(MIC_USERS_VERB, {}, { deadlineMs: USERS_MS });
+      if (!reply.ok) return reply;
+      const users = cleanUsers(reply.data);
       return users ? { ok: true, users } : { ok: false, reason: "bad-reply" };
     },
     onMicUsers: (cb) => (helper.ready().ok ? onUsers(cb) : null),
@@ -81,7 +83,7 @@ export function createSound(
   };
 }
 
-/** The part of macOS's own line that speech reads; null rather than a guess. */
+/** Formats the volume as the part of the macOS line that speech reads; null for invalid data. */
 function volumeLine(data: unknown): string | null {
   const { level, muted } = isRecord(data) ? data : {};
   const isLevel = Number.isInteger(level) && Number(level) >= 0 && Number(level) <= 100;

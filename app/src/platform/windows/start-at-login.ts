@@ -1,8 +1,9 @@
 /**
  * NAME     start-at-login: the user's own Run entry, which starts the app when they sign in to Windows
- * PURPOSE  needs no administrator and leaves nothing running; Task Manager can switch it off
+ * PURPOSE  Needs no administrator and leaves nothing running; Task Manager can switch it off.
  * SCOPE    createStartAtLogin
- * NOTES    Settings' "Open at login" has an entry under the shell's own name: neither undoes the other
+ * NOTES    Settings' "Open at login" has an entry under the shell's own name: neither undoes the
+ *          other.
  */
 import { isRealPackaged } from "#main/shared/build-policy.ts";
 import { PERSISTED } from "#main/shared/persisted-constants.ts";
@@ -22,7 +23,7 @@ export function createStartAtLogin({ shell }: Pick<PlatformIo, "shell">): AppsAr
       app.setLoginItemSettings({ openAtLogin: op.on, name: PERSISTED.loginAgentLabel });
       if (!op.on || willStart()) return { ok: true };
     } catch {
-      // as an entry that was not taken
+      // treated as an entry that was not written
     }
     return { ok: false, reason: "failed", ...(op === "get" ? {} : { detail: "install-failed" }) };
   };

@@ -27,11 +27,11 @@ test.each([
   expect(othersIn(list, ME)).toBe(others);
 });
 
-test("the machine's own administrator is this user only when he is", () => {
+test("the built-in administrator counts as this user only when the SIDs match", () => {
   expect(othersIn("D:(A;;FA;;;LA)", ADMIN)).toBe("nobody");
 });
 
-test("rights are read in letters and in numbers, and in doubt are all of them", () => {
+test("parses rights in letters and numbers, and assumes full access when in doubt", () => {
   const masks = ["FA", "fa", "0x1200a9", "FRFW", "", "FRF", "ZZ"].map(rightsMask);
   expect(masks).toEqual([
     0x1f01ff, 0x1f01ff, 0x1200a9, 0x12019f, 0xffffffff, 0xffffffff, 0xffffffff,
@@ -46,7 +46,7 @@ test("others are removed by their SIDs, also where only a folder's files would g
   });
 });
 
-test("what the tools write is read with its mark and without", () => {
+test("decodes tool output with and without a byte order mark", () => {
   expect(decode(Buffer.from("\ufeffD:P", "utf16le"))).toBe("D:P");
   expect(decode(Buffer.from("D:P", "utf16le"))).toBe("D:P");
   expect(decode(Buffer.from("D:P"))).toBe("D:P");
@@ -56,7 +56,10 @@ const folder = testFolder();
 const savedLists = () =>
   readdirSync(tmpdir()).filter((name) => name.startsWith(`ottervale-acl-${process.pid}-`));
 
-/** Windows with one access list for every file; what the owner asks for is done, as far as it can be named. */
+/**
+ * A fake Windows with one access list for every file. It applies the owner's changes to entries
+ * that have a SID.
+ */
 function windows(list: string, refuses: (args: readonly string[]) => boolean = () => false) {
   const runSync = vi.fn<PlatformIo["runSync"]>((tool, args) => {
     if (refuses(args)) throw new Error("Access is denied.");
@@ -69,7 +72,7 @@ function windows(list: string, refuses: (args: readonly string[]) => boolean = (
   return { runSync, storage: createStorage({ runSync, env: { SystemRoot: "D:\\Windows" } }) };
 }
 
-test("an entry that nobody can name leaves the file open, and says so", () => {
+test("an entry without a SID leaves the file open, and this is reported", () => {
   const file = folder("notes.json");
   writeFileSync(file, "");
   const { storage, runSync } = windows(`D:${OURS}(A;;FR;;;BU)`);
@@ -82,7 +85,7 @@ test("an entry that nobody can name leaves the file open, and says so", () => {
   expect(windows(`D:${OURS}(A;;FR;;;DU)`).storage.makePrivate(file)).toBe(false);
 });
 
-test("a link is never changed, and nothing is said of what Windows won't tell", () => {
+test("never changes a link, and returns null when Windows gives no answer", () => {
   const [file, link] = [folder("file"), folder("link")];
   writeFileSync(file, "");
   symlinkSync(file, link);

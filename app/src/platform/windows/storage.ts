@@ -1,6 +1,6 @@
 /**
- * NAME     storage: whether the app's files are the user's alone on Windows
- * PURPOSE  a store asks before it trusts a file, and can close it to everybody else
+ * NAME     storage: checks and restricts file permissions on Windows
+ * PURPOSE  A store checks that a file is private before trusting it, and can make it private.
  * SCOPE    createStorage; decode for its test
  * NOTES    Runs Windows' own tools and waits for them, up to five seconds each: ask at start-up and after making a file,
  *          never at each read. A link is judged by itself and never changed.
@@ -19,7 +19,7 @@ const TOOL_MS = 5000;
 const SYSTEM = "S-1-5-18";
 const ADMINISTRATORS = "S-1-5-32-544";
 const ON_A_DRIVE = /^[a-z]:\\/i;
-/** The link itself; without a word. */
+/** Act on the link itself, quietly. */
 const ITSELF = ["/L", "/Q"];
 
 let listsSaved = 0;
@@ -33,7 +33,7 @@ export function createStorage(
   const run = (tool: string, args: readonly string[]): string | undefined =>
     attempt(() => decode(runSync(systemTool(env, tool), args, { timeout: TOOL_MS })));
 
-  /** The same in every language of Windows. */
+  /** The user's SID, which is the same in every language of Windows. */
   function user(): string | undefined {
     const said = userSid ? "" : run("whoami.exe", ["/user", "/fo", "csv", "/nh"]);
     return (userSid ??= /"(S-1-[\d-]+)"\s*$/m.exec(said ?? "")?.[1]);
@@ -83,7 +83,10 @@ export function createStorage(
   return {
     isPrivate,
     makePrivate,
-    /** Never the roaming profile nor a share: what is sealed here opens on this computer alone. */
+    /**
+     * Never the roaming profile or a share: data encrypted here can be decrypted only on this
+     * computer.
+     */
     dataRoot() {
       const local = env["LOCALAPPDATA"] ?? "";
       if (ON_A_DRIVE.test(local)) return local;
@@ -94,7 +97,7 @@ export function createStorage(
   };
 }
 
-/** Windows' tools write UTF-16, with its mark or without, or the console's bytes. */
+/** Windows tools write UTF-16, with or without a byte order mark, or the console's encoding. */
 export function decode(bytes: Buffer): string {
   if (bytes[0] === 0xff && bytes[1] === 0xfe) return bytes.toString("utf16le", 2);
   return bytes.toString(bytes[1] === 0 ? "utf16le" : "utf8");

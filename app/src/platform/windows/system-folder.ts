@@ -1,13 +1,13 @@
 /**
  * NAME     system-folder: where Windows keeps its own programs
- * PURPOSE  a tool of the system runs by its full path; the search path and the environment are anybody's to change
+ * PURPOSE  System tools run by full path, since anyone can change PATH and the environment.
  * SCOPE    windowsFolder, systemTool
  */
 import { win32 } from "node:path";
 
 const USUAL = "C:\\Windows";
 
-/** Never a share, a device path or one that climbs. */
+/** Rejects a share, a device path or a path with "..". */
 export function windowsFolder(env: NodeJS.ProcessEnv): string {
   const isPlain = (path = "") =>
     /^[a-z]:\\/i.test(path) && !path.split(/[\\/]/).some((part) => part === "..");

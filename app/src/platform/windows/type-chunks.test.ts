@@ -23,7 +23,7 @@ test.each([
   expect(backspacesFor(before, units)).toBe(presses);
 });
 
-test("what two hearings have in common ends with a whole letter", () => {
+test("the common prefix of two transcripts ends on a whole letter", () => {
   expect(sharedStart("plum trees", "plum tree")).toBe(9);
   expect(sharedStart("cafe", "cafe\u0301")).toBe(3);
 });

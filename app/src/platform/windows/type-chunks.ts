@@ -1,6 +1,7 @@
 /**
  * NAME     type-chunks: a text as it goes into an app by keys
- * PURPOSE  a Stop lands between two runs, and no run ends inside a letter; erasing takes what was typed and no more
+ * PURPOSE  A Stop lands between two runs, and no run ends inside a letter; erasing takes what was
+ *          typed and no more.
  * SCOPE    typeChunks, sharedStart, backspacesFor; pure
  */
 const letters = new Intl.Segmenter(undefined, { granularity: "grapheme" });
@@ -19,7 +20,7 @@ export function typeChunks(text: string, max: number): string[] {
   return chunk ? [...chunks, chunk] : chunks;
 }
 
-/** How many UTF-16 units two texts begin with in common, in whole letters. */
+/** Returns the length of the common prefix in UTF-16 units, ending on a whole letter. */
 export function sharedStart(a: string, b: string): number {
   const others = letters.segment(b)[Symbol.iterator]();
   let shared = 0;
@@ -31,8 +32,9 @@ export function sharedStart(a: string, b: string): number {
 }
 
 /**
- * How often Backspace takes off the last `units` UTF-16 units, when `before` is what is known to stand before the caret.
- * It takes an emoji whole, and of any other letter one mark at a time. What is not known counts a press a unit.
+ * Returns how many Backspace presses erase the last `units` UTF-16 units, given the known text
+ * `before` the caret. One press erases a whole emoji, or one mark of any other letter. Unknown text
+ * counts as one press per unit.
  */
 export function backspacesFor(before: string, units: number): number {
   const known = units > 0 ? before.slice(-units) : "";

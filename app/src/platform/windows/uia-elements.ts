@@ -1,6 +1,6 @@
 /**
  * NAME     uia-elements: the elements of one read, checked and named
- * PURPOSE  what the reader helper sends is rebuilt field by field before anything is made of it
+ * PURPOSE  What the reader helper sends is rebuilt field by field before anything is made of it.
  * SCOPE    annotate, readBounds; pure
  */
 import { isRecord, type UnknownRecord } from "#main/shared/values.ts";
@@ -17,7 +17,7 @@ export interface UiaElement extends Role {
   name: string;
   value: string;
   help: string;
-  /** The control's type as Windows says it to a person. */
+  /** The control's localized type name. */
   kind: string;
   controlType: string;
   automationId: string;
@@ -67,7 +67,7 @@ function elementOf(
 ): UiaElement {
   const { role, subrole } = roleFor(facts, { parent: above?.facts, browser });
   const name = readText(one["name"]);
-  // The helper reads no password; this is the second stop.
+  // The helper reads no passwords; this is a second safeguard.
   const value = facts.password ? "" : readText(one["value"]);
   const win = one["win"];
   const display = one["display"];

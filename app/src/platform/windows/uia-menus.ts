@@ -1,6 +1,6 @@
 /**
  * NAME     uia-menus: an app's menus by their path from the bar
- * PURPOSE  "File > Save as" is one command, also where Windows shows an open menu twice
+ * PURPOSE  "File > Save as" is one command, also where Windows shows an open menu twice.
  * SCOPE    menusOf; pure
  */
 import type { Box } from "#page/lib/common/geometry.ts";

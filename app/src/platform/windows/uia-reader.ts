@@ -1,8 +1,10 @@
 /**
  * NAME     uia-reader: the one ottervale-uia.exe that reads for the screen, the input and the apps area
- * PURPOSE  one process for all reads, and a memory of the apps the user was in and the window each was last read in
+ * PURPOSE  One process serves all reads. It also remembers the apps that the user was in, and each
+ *          one's last-read window.
  * SCOPE    createUiaReader
- * NOTES    the reader works through its requests one at a time, so a short one behind a long one may run late
+ * NOTES    The reader works through its requests one at a time, so a short one behind a long one
+ *          may run late.
  */
 import type { PlatformIo } from "../io.ts";
 import { browserWindowId } from "./app-table.ts";
@@ -19,11 +21,13 @@ export interface UiaReader {
   path: () => string | null;
   /** The helper starts with the first request. */
   readonly client: ProtoClient;
-  /** It was in front of the user, or read for them; only such an app may be opened by its bare id. */
+  /**
+   * Records an app that was in front or was read. Only such an app may be opened by its bare id.
+   */
   meet(app: unknown): void;
-  /** Every id that the windows of such an app went by; none for an app never met. */
+  /** Returns every id seen on that app's windows; empty for an unseen app. */
   metAs(id: string): string[];
-  /** An app was read in that window. */
+  /** Records the window that an app was read in. */
   noteWindow(app: unknown, window: unknown): void;
   /** The window that any of these apps was read in last. */
   lastWindow(ids: readonly string[]): string | null;

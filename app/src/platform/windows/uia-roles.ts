@@ -1,6 +1,7 @@
 /**
- * NAME     uia-roles: what a Windows element is, in the words the rest of the app has for it
- * PURPOSE  gates, ranking and drawing read macOS's roles; an unsure one becomes a control, so that a press on it asks
+ * NAME     uia-roles: maps a Windows element to a macOS accessibility role
+ * PURPOSE  Gates, ranking and drawing use macOS roles. An uncertain element becomes a control, so
+ *          that pressing it needs confirmation.
  * SCOPE    roleFor, CONTENT_ROLES; pure
  */
 import type { HelperElement } from "./helper-verbs.ts";
@@ -24,7 +25,7 @@ export type RoleFacts = Partial<
   >
 >;
 
-/** A press on one of these is no deed by its name alone. */
+/** Roles of content: a press on one is not treated as an action based on its name alone. */
 export const CONTENT_ROLES: ReadonlySet<string> = new Set([
   "AXRow",
   "AXCell",
@@ -48,7 +49,7 @@ export const TEXT_ENTRY_ROLES: ReadonlySet<string> = new Set([
 /** A person selects these, and an invoke opens them, as on a Mac. */
 const SELECTABLE_ROWS: ReadonlySet<string> = new Set(["ListItem", "TreeItem", "DataItem"]);
 
-/** Control types whose role hangs on nothing else. */
+/** Control types whose role depends on nothing else. */
 const ROLES: ReadonlyMap<string, readonly [role: string, subrole?: string]> = new Map([
   ["SplitButton", ["AXMenuButton"]],
   ["CheckBox", ["AXCheckBox"]],
@@ -114,7 +115,8 @@ function baseRole(
       return [isEditable ? "AXComboBox" : "AXPopUpButton"];
     case "Edit":
       if (element.password === true) return ["AXTextField", "AXSecureTextField"];
-      // By what the field declares alone: any page can write "Search" on a form, and Return there must ask.
+      // Uses only the declared role: any page can label a form "Search", and Return there needs
+      // confirmation.
       return element.ariaRole?.toLowerCase() === "searchbox"
         ? ["AXTextField", "AXSearchField"]
         : ["AXTextField"];

@@ -18,7 +18,7 @@ test.each<[string, Partial<HelperElement>, string, object?]>([
   ["a page", { controlType: "Document", className: "Chrome_RenderWidgetHostHWND" }, "AXWebArea"],
   ["Notepad", { controlType: "Document", patterns: ["value"], readOnly: false }, "AXTextArea"],
   ["a text in a row", { controlType: "Text" }, "AXCell", { controlType: "DataItem" }],
-  ["what nobody knows", { controlType: "constructor" }, "AXUnknown"],
+  ["an unknown type", { controlType: "constructor" }, "AXUnknown"],
 ])("%s has the role %3$s", (_said, element, role, parent) => {
   expect(Object.values(roleFor(element, { parent })).join(" ").trim()).toBe(role);
 });
@@ -44,7 +44,7 @@ test.each<[argv: string[], request: object]>([
 const rect = { x: 10, y: 10, w: 100, h: 20 };
 const scene: ReadRequest = { verb: "read.scene", args: {}, mode: "scene", menus: true };
 
-/** Each element with its parent's place; what is not told is as the smallest fixture needs it. */
+/** Each element with its parent's index. Omitted fields get minimal defaults. */
 function read(
   elements: Partial<HelperElement>[],
   { app = "a.exe", ...request }: Partial<ReadRequest> & { app?: string } = {},
@@ -108,7 +108,7 @@ test("each menu command is listed once, and none of the window's own menu", () =
   expect(menus.map(({ path }: { path: string }) => path)).toEqual(["File", "File > Save as"]);
 });
 
-test("Settings is told by its page's crumbs, when all of them can be read", () => {
+test("titles a Settings page by its breadcrumbs, when all of them can be read", () => {
   const crumbs = (...names: string[]) =>
     read(
       [
@@ -125,6 +125,6 @@ test.each([
   ["timeout", { code: null, signal: "SIGTERM" }],
   ["not-granted", { code: 2, parsed: { granted: false } }],
   ["exit", { code: 1, parsed: { error: "exit" } }],
-])("a read that ends in %s is %j to whoever asked", (code, outcome) => {
+])("a read that ends in %s is %j to the caller", (code, outcome) => {
   expect(outcomeFor(scene, { ok: false, code })).toMatchObject(outcome);
 });

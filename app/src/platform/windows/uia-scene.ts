@@ -1,6 +1,7 @@
 /**
- * NAME     uia-scene: one read of the screen, from the asker's words to the document they expect
- * PURPOSE  everybody reads macOS's reader; on Windows its arguments and answers are translated here
+ * NAME     uia-scene: translates a screen read's request and result
+ * PURPOSE  Callers use the macOS reader's interface. On Windows its arguments and results are
+ *          translated here.
  * SCOPE    requestFor, outcomeFor; pure
  */
 import { isRecord, type UnknownRecord } from "#main/shared/values.ts";
@@ -68,7 +69,7 @@ function sceneRequest(
   return { verb: "read.scene", args, mode: allRoles ? "all-roles" : "scene", menus };
 }
 
-// ---- the answer -----------------------------------------------------------------------------------------------------
+// ---- the result ----
 
 export function outcomeFor(request: ReadRequest, reply: HelperReply): ReaderOutcome {
   if (!reply.ok) {
@@ -89,12 +90,12 @@ export function outcomeFor(request: ReadRequest, reply: HelperReply): ReaderOutc
   }
 }
 
-/** What macOS's reader leaves when it is stopped at its bound. */
+/** The outcome that the macOS reader gives on timeout. */
 export function timedOut(): ReaderOutcome {
   return { code: null, signal: "SIGTERM", parseError: "Unexpected end of JSON input", stderr: "" };
 }
 
-/** Windows asks for no grant, so a refusal never reads as a missing one. */
+/** Windows needs no permission, so a refusal must never look like a missing one. */
 export function failed(word: string): ReaderOutcome {
   return outcome({ granted: true, error: word }, 1);
 }
@@ -156,7 +157,7 @@ function sceneOf(data: UnknownRecord, { mode, menus }: ReadRequest) {
       ...nativeOf(element),
     })),
     wokenForChromium: false,
-    // A missing list says that none was walked, and the last one known serves.
+    // An absent list means that menus were not traversed, so the cached ones are used.
     ...(menus && mode === "scene" ? { menus: menusOf(elements) } : {}),
     ...(typeof pageFound === "boolean" ? { pageFound } : {}),
   };
@@ -188,7 +189,7 @@ function nativeOf({ controlType, automationId, display }: UiaElement) {
   return { nativeRole: controlType, nativeId: automationId, display };
 }
 
-/** A Mac tells a control's state as a number. */
+/** macOS reports a control's state as a number. */
 function valueOf({ role, value, selected, label }: UiaElement): string {
   if (/^AX(CheckBox|RadioButton|Tab)$/.test(role)) return value || (selected ? "1" : "0");
   return role === "AXStaticText" ? value || label : value;
@@ -325,25 +326,25 @@ function settingsPageTitle(data: UnknownRecord, elements: readonly UiaElement[])
 }
 
 function toSelection(selection: unknown) {
-  const told = isRecord(selection) ? selection : {};
-  const { patterns, readOnly, secureBy } = told;
-  const secure = told["secure"] === true;
+  const fields = isRecord(selection) ? selection : {};
+  const { patterns, readOnly, secureBy } = fields;
+  const secure = fields["secure"] === true;
   const { role } = roleFor({
-    controlType: readText(told["controlType"]),
+    controlType: readText(fields["controlType"]),
     patterns: Array.isArray(patterns) ? patterns.filter((one) => typeof one === "string") : [],
     password: secure,
     ...(typeof readOnly === "boolean" ? { readOnly } : {}),
   });
   return {
-    text: readText(told["text"]),
-    truncated: told["truncated"] === true,
+    text: readText(fields["text"]),
+    truncated: fields["truncated"] === true,
     secure,
-    source: readText(told["source"]) || "none",
+    source: readText(fields["source"]) || "none",
     role,
-    frame: readBounds(told["frame"]),
-    window: readBounds(told["window"]),
-    id: readText(told["id"]),
+    frame: readBounds(fields["frame"]),
+    window: readBounds(fields["window"]),
+    id: readText(fields["id"]),
     ...(typeof secureBy === "string" ? { secureBy } : {}),
-    ...(told["late"] === true ? { late: true } : {}),
+    ...(fields["late"] === true ? { late: true } : {}),
   };
 }

@@ -1,8 +1,10 @@
 /**
  * NAME     window-order: what only the input helper can do with windows
- * PURPOSE  a running app comes forward instead of opening anew, and our own windows neither hide the taskbar nor stay behind
+ * PURPOSE  A running app comes forward instead of opening anew, and our own windows neither hide
+ *          the taskbar nor stay behind.
  * SCOPE    raiseApp, frontWindow, markNonRude
- * NOTES    each holds the helper for its one request. The helper refuses windows that are not its business.
+ * NOTES    Each function holds the helper for one request. The helper refuses windows that it may
+ *          not touch.
  */
 import { isRecord } from "#main/shared/values.ts";
 import type { PlatformEnvelope } from "../types.ts";
@@ -29,27 +31,27 @@ export async function raiseApp(
   if (app.length === 0) return { ok: false, reason: "failed", detail: "bad-args" };
   const window = prefer?.toLowerCase() ?? "";
   const args = { app, ...(HANDLE.test(window) ? { prefer: window } : {}) };
-  const told = await helper.ask("window.raise", args, { deadlineMs: RAISE_MS });
-  return told.ok ? readResult(told.data, ["raised", "no-window", "refused"]) : told;
+  const reply = await helper.ask("window.raise", args, { deadlineMs: RAISE_MS });
+  return reply.ok ? readResult(reply.data, ["raised", "no-window", "refused"]) : reply;
 }
 
-/** Past Windows' lock on the foreground: for a window that the user's own keys opened. */
+/** Bypasses Windows' foreground lock, for a window opened by the user's own shortcut. */
 export async function frontWindow(
   helper: InputHelper,
   handle: Buffer,
 ): Promise<PlatformEnvelope<{ result: "fronted" | "refused"; why?: string }>> {
   const hwnd = handleText(handle);
   if (!hwnd) return { ok: false, reason: "failed", detail: "bad-args" };
-  const told = await helper.ask("window.front", { hwnd }, { deadlineMs: OWN_WINDOW_MS });
-  return told.ok ? readResult(told.data, ["fronted", "refused"]) : told;
+  const reply = await helper.ask("window.front", { hwnd }, { deadlineMs: OWN_WINDOW_MS });
+  return reply.ok ? readResult(reply.data, ["fronted", "refused"]) : reply;
 }
 
 /** Windows hides the taskbar for a window as large as the screen, unless it carries the property `NonRudeHWND`. */
 export async function markNonRude(helper: InputHelper, handle: Buffer): Promise<PlatformEnvelope> {
   const hwnd = handleText(handle);
   if (!hwnd) return { ok: false, reason: "failed", detail: "bad-args" };
-  const told = await helper.ask("window.nonRude", { hwnd }, { deadlineMs: OWN_WINDOW_MS });
-  return told.ok ? { ok: true } : told;
+  const reply = await helper.ask("window.nonRude", { hwnd }, { deadlineMs: OWN_WINDOW_MS });
+  return reply.ok ? { ok: true } : reply;
 }
 
 /** The helper's name for a window, from the bytes that the shell gives as its native handle. */
@@ -63,9 +65,9 @@ function readResult<Result extends string>(
   data: unknown,
   results: readonly Result[],
 ): PlatformEnvelope<{ result: Result; why?: string }> {
-  const told = isRecord(data) ? data : {};
-  const result = results.find((one) => one === told["result"]);
+  const reply = isRecord(data) ? data : {};
+  const result = results.find((one) => one === reply["result"]);
   if (!result) return { ok: false, reason: "bad-reply" };
-  const why = result === "refused" ? plainWord(told["why"]) : undefined;
+  const why = result === "refused" ? plainWord(reply["why"]) : undefined;
   return { ok: true, result, ...(why ? { why } : {}) };
 }

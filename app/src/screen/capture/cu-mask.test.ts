@@ -64,13 +64,13 @@ describe("what a picture shows", () => {
       shows: ["....#", "#####", "#####", "#####", "#####"],
     },
     {
-      said: "what a looked-through window leaves free",
+      said: "what a transparent window leaves free",
       windows: [column, window],
       more: { through: only },
       shows: ["#####", "#..##", "#..##", "#..##", "#####"],
     },
     {
-      said: "nothing when looking through fails",
+      said: "nothing when the transparency rule fails",
       windows: [column, window],
       more: {
         through: () => {

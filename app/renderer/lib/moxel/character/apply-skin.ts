@@ -1,8 +1,10 @@
 /**
- * NAME     apply-skin: recolours him where he stands
- * PURPOSE  a new colour reaches every drawing on a page without disturbing what he is doing or holding
+ * NAME     apply-skin: recolours existing drawings of Moxel
+ * PURPOSE  A new skin reaches every drawing on a page without disturbing its animation or what it
+ *          holds.
  * SCOPE    applySkin
- * NOTES    the page's elements are described by what is used of them, so that the main process can load this library too
+ * NOTES    DOM elements are typed structurally, so that the main process can also load this
+ *          library.
  */
 import { moxelSkinPalette } from "./skins.ts";
 
@@ -18,7 +20,7 @@ interface Holder {
   contains(other: unknown): boolean;
 }
 
-/** How many drawings changed colour. What lies inside a kept element is left as it is. */
+/** Returns how many drawings changed. Drawings inside a kept element are skipped. */
 export function applySkin(
   root: Searchable | null | undefined,
   skin: unknown,

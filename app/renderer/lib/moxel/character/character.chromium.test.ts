@@ -24,7 +24,7 @@ function one(root: ParentNode, selector: string): SVGGraphicsElement {
   return found;
 }
 
-/** Where a point of a part's own frame lies in his drawing, as the page shows it. */
+/** Where a point of a part's own frame lies in Moxel's drawing, as the page shows it. */
 function shown(root: ParentNode, selector: string, x: number, y: number) {
   const svg = one(root, "svg");
   const frame = one(root, selector).getScreenCTM();
@@ -59,27 +59,27 @@ test("with the pencil out to draw, its tip is the nib", async () => {
   expect(getComputedStyle(one(root, ".moxel-pencil-w")).opacity).toBe("0");
 });
 
-test("the writing pencil points down and to the left of his fist", () => {
+test("the writing pencil points down and to the left of Moxel's fist", () => {
   const root = draw({ uid: "write" }, "moxel-point-cursor moxel-point-cursor--writing");
   const tip = shown(root, ".moxel-pencil-w-rig", 3, 10 + MOXEL_WRITE_RIG.pencil);
   expect(tip.x).toBeLessThan(MOXEL_WRITE_RIG.grip.x - 10);
   expect(tip.y).toBeGreaterThan(MOXEL_WRITE_RIG.grip.y + 10);
 });
 
-test("a new skin colours his clay in place and leaves kept drawings alone", () => {
-  const [him, friend] = [draw({ uid: "him" }), draw({ uid: "friend", skin: "yellow" })];
+test("a new skin colours Moxel's clay in place and leaves kept drawings alone", () => {
+  const [character, friend] = [draw({ uid: "main" }), draw({ uid: "friend", skin: "yellow" })];
   const before = friend.innerHTML;
-  const drawing = him.firstElementChild;
-  const lit = one(him, ".moxel-eyes").innerHTML;
+  const drawing = character.firstElementChild;
+  const lit = one(character, ".moxel-eyes").innerHTML;
   expect(applySkin(document, "coral", { keep: [friend, null] })).toBeGreaterThanOrEqual(1);
-  const colors = [...him.querySelectorAll("#mox-shell-him stop")].map((it) =>
+  const colors = [...character.querySelectorAll("#mox-shell-main stop")].map((it) =>
     it.getAttribute("stop-color"),
   );
   const { shell, nubR } = moxelSkinPalette("coral");
   expect(colors).toEqual([...shell]);
-  expect(one(him, ".moxel-nub-r rect").getAttribute("fill")).toBe(nubR);
-  expect(one(him, ".moxel-eyes").innerHTML).toBe(lit);
-  expect(him.firstElementChild).toBe(drawing);
+  expect(one(character, ".moxel-nub-r rect").getAttribute("fill")).toBe(nubR);
+  expect(one(character, ".moxel-eyes").innerHTML).toBe(lit);
+  expect(character.firstElementChild).toBe(drawing);
   expect(friend.innerHTML).toBe(before);
   expect(applySkin(null, "coral")).toBe(0);
 });

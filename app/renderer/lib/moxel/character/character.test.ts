@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import {
-  _nativeSkinPalette,
+  nativeSkinPalette,
   gripOf,
   markup,
   MOXEL_SKINS,
@@ -10,7 +10,7 @@ import {
   solvePencil,
 } from "./index.ts";
 
-test.each([undefined, null, 3, "charcoal", "Coral", "toString"])("%s is no skin of his", (skin) => {
+test.each([undefined, null, 3, "charcoal", "Coral", "toString"])("%s is not a skin", (skin) => {
   expect(moxelResolveSkin(skin)).toBe("turquoise");
   expect(moxelSkinPalette(skin)).toBe(moxelSkinPalette("turquoise"));
 });
@@ -22,10 +22,10 @@ test("each skin is its own colour in the middle, lit on one side and shaded on t
   expect(moxelSkinPalette("turquoise").limbL[0]).toBe("#17CCBC");
   expect(moxelSkinPalette("white").shell[0]).toBe("#FAFAF8"); // still seen on a white page
   expect(moxelDerivePalette("#FFFFFF").shell[0]).toBe("#FFFFFF"); // never darker than its base
-  expect(_nativeSkinPalette("charcoal").shell[0]).toBe("#656E71");
+  expect(nativeSkinPalette("charcoal").shell[0]).toBe("#656E71");
 });
 
-test("the drawing pencil reaches from his palm to the nib", () => {
+test("the drawing pencil reaches from Moxel's palm to the nib", () => {
   expect(solvePencil()).toEqual({ rot: -9.8147, len: 21.0172 });
 });
 
@@ -39,7 +39,7 @@ test("a plain drawing is a turquoise Moxel without pencils", () => {
   expect(markup()).not.toContain(/id="(mox-crown-[^"]+)"/.exec(drawn)?.[1]);
 });
 
-test("what is asked for counts, also when it is nothing", () => {
+test("honours explicit options, even empty ones", () => {
   const drawn = markup({ uid: 0, size: 0, title: "", pencil: true, skin: "coral" });
   expect(drawn).toMatch(/width="0" height="0" role="img" aria-label="">/);
   expect(drawn).toContain('id="mox-shell-0"');

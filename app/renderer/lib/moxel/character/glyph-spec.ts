@@ -1,9 +1,10 @@
 /**
- * NAME     glyph-spec: his drawing as data
- * PURPOSE  every surface draws the same Moxel, part by part, so that any part can be moved on its own
- * SCOPE    glyphSpec; gripOf names the groups that hold what he has in his hands
- * NOTES    parts lie at their rest place. Only the grips and the pencils carry a placement; an animated one would tear
- *          what they hold from the hand, so those groups are never moved
+ * NAME     glyph-spec: Moxel's drawing as data
+ * PURPOSE  Every surface draws the same Moxel, part by part, so that any part can be moved on its
+ *          own.
+ * SCOPE    glyphSpec; gripOf names the groups that hold what Moxel has in its hands
+ * NOTES    Parts are drawn at their rest position. Only grips and pencils have a transform, and
+ *          those groups are never animated, which would detach what the hand holds.
  */
 import { solvePencil } from "./pencil.ts";
 import { MOXEL_RIG, MOXEL_WRITE_RIG } from "./rig.ts";
@@ -210,7 +211,7 @@ function path(d: string, fill: string): LeafNode {
   return { tag: "path", d, fill };
 }
 
-/** To his other side, about his centre line. */
+/** Mirrors path data about the character's centre line. */
 function mirrored(d: string): string {
   return d.replaceAll(/(-?[\d.]+) (-?[\d.]+)/g, (_, x: string, y: string) => {
     return `${tidy(124 - Number(x))} ${y}`;
@@ -220,7 +221,7 @@ function tidy(value: number): number {
   return Math.round(value * 10_000) / 10_000;
 }
 
-/** Light falls on him from the upper left. */
+/** Light falls on Moxel from the upper left. */
 function gradients(palette: ClayPalette): GradientSpec[] {
   const { shell, shellLo, limbL, limbR } = palette;
   const white = "#FFFFFF";

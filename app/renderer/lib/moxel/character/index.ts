@@ -1,7 +1,7 @@
 /**
  * NAME     character: Moxel, defined once
- * PURPOSE  every surface draws him from the same outlines, turns him about the same points and colours him alike
- * SCOPE    everything another module may take of his definition; `moxel.css` beside this folder moves his parts
+ * PURPOSE  Every surface draws Moxel from the same outlines, pivots and colours.
+ * SCOPE    the public exports of this folder; `moxel.css` animates the parts
  */
 export { applySkin } from "./apply-skin.ts";
 export {
@@ -38,7 +38,7 @@ export {
   type RigPivot,
 } from "./rig.ts";
 export {
-  _nativeSkinPalette,
+  nativeSkinPalette,
   type ClayPalette,
   MOXEL_SKIN_DEFAULT,
   MOXEL_SKINS,

@@ -1,18 +1,19 @@
 /**
- * NAME     markup: his drawing as the text of one SVG element
- * PURPOSE  a page puts him anywhere by inserting it
- * SCOPE    markup; attributesOf and gradientElement serve a page that builds him element by element
+ * NAME     markup: Moxel's drawing as the text of one SVG element
+ * PURPOSE  A page can place Moxel anywhere by inserting the markup.
+ * SCOPE    markup; attributesOf and gradientElement for a page that builds the SVG element by
+ *          element
  */
 import { type GlyphNode, glyphSpec, type GradientSpec, type LeafNode } from "./glyph-spec.ts";
 import { MOXEL_GLYPH_VB, MOXEL_SHELL_W } from "./rig.ts";
 
 export interface MarkupOptions {
-  /** Each drawing in a page needs its own, or they would share their colours. */
+  /** Must be unique per drawing in a page, or drawings share their gradients. */
   uid?: string | number | null;
   skin?: unknown;
   /** Its width in pixels. */
   size?: number | null;
-  /** What a screen reader calls him. */
+  /** The accessible name. */
   title?: string | null;
   /** Keeps the pencils, stowed until a cursor's class brings one out. */
   pencil?: boolean;

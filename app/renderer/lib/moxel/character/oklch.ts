@@ -1,6 +1,6 @@
 /**
- * NAME     oklch: colours by lightness, chroma and hue, as an eye orders them
- * PURPOSE  one step of lightness looks like the same step in every colour he wears
+ * NAME     oklch: colours by perceptual lightness, chroma and hue
+ * PURPOSE  One step of lightness looks the same in every skin colour.
  * SCOPE    hexToOklch, oklchToHex; colours are "#RRGGBB"
  */
 

@@ -1,6 +1,6 @@
 /**
  * NAME     pencil: the drawing pencil's turn and length
- * PURPOSE  with his arm out to draw, the tip lies on the nib, however the pivots are moved one day
+ * PURPOSE  In the drawing pose the pencil's tip lies on the nib, even if the pivots change.
  * SCOPE    solvePencil
  */
 import { MOXEL_NIB, MOXEL_RIG } from "./rig.ts";

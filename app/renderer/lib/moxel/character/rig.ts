@@ -1,22 +1,22 @@
 /**
- * NAME     rig: the points his parts turn about, and the numbers every surface places him by
- * PURPOSE  drawing, style and motion agree on where his neck, shoulders and nib are
- * SCOPE    pure data, in glyph units: one pixel of his view box, x to the right, y down
- * NOTES    moxel.css turns the same groups about the same points; a test holds the two together
+ * NAME     rig: Moxel's pivots, and the measurements that every surface uses
+ * PURPOSE  Drawing, style and motion agree on where the neck, shoulders and nib are.
+ * SCOPE    pure data, in glyph units: one pixel of the view box, x to the right, y down
+ * NOTES    moxel.css uses the same groups and pivots; a test keeps the two in sync.
  */
 import type { Point } from "#page/lib/common/geometry.ts";
 
-/** The drawing's view box. His centre line is x 62, his crown y 28, his soles y 138. */
+/** The drawing's view box. The centre line is x 62, the crown y 28, the soles y 138. */
 export const MOXEL_GLYPH_VB = Object.freeze({ x: -14, y: 0, w: 162, h: 164 });
-/** His nominal width. */
+/** Moxel's nominal width. */
 export const MOXEL_SHELL_W = 100;
-/** That width, in points, when he flies over the screen to draw. */
+/** That width, in points, when Moxel flies over the screen to draw. */
 export const MOXEL_CURSOR_PT = 40;
 /** How wide the resident's drawing is, in points. */
 export const MOXEL_RESIDENT_SIZES = Object.freeze({ small: 84, medium: 104, large: 128 });
-/** The width that what floats about him was drawn for. */
+/** The width that the decorations around Moxel were drawn for. */
 export const MOXEL_RESIDENT_BASE = 84;
-/** The drawing pencil's tip in the drawing pose: where he points, the nib lies on the target. */
+/** The drawing pencil's tip in the drawing pose. When Moxel points, the nib lies on the target. */
 export const MOXEL_NIB: Point = Object.freeze({ x: 117, y: 128 });
 
 export const MOXEL_RIG = Object.freeze({
@@ -64,8 +64,8 @@ export const RIG_GROUPS: Readonly<Record<RigPivot, readonly string[]>> = Object.
 });
 
 /**
- * The arm he writes with, the one on the screen's left, so that his body stands beside his words. The distances run from
- * the shoulder to the pencil's tip.
+ * The writing arm: the one on the screen's left, so that the body stands beside the words.
+ * Distances run from the shoulder to the pencil's tip.
  */
 export const MOXEL_WRITE_RIG = Object.freeze({
   shoulder: MOXEL_RIG.shoulderL,
@@ -74,12 +74,12 @@ export const MOXEL_WRITE_RIG = Object.freeze({
   pencil: 24,
   /** The pencil's turn off the arm at rest, degrees. */
   rot0: 38,
-  /** Where the pencil likes to point, degrees on the screen: down and to the left. */
+  /** The pencil's preferred direction, in screen degrees: down and to the left. */
   lean: 128,
-  /** Half-axes of the ellipse about his comfortable place within which only the arm moves. */
+  /** Half-axes of the ellipse around the comfortable position within which only the arm moves. */
   comfort: { x: 9, y: 7 },
   reachMax: 39.95,
   reachMin: 8.5,
-  /** Nearer, the arm folds against him. */
+  /** Any nearer, and the arm folds against the body. */
   reachFold: 16,
 });

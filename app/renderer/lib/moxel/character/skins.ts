@@ -1,6 +1,6 @@
 /**
- * NAME     skins: the five colours he comes in
- * PURPOSE  each skin is the same clay under the same light, worked out from one colour
+ * NAME     skins: Moxel's five skin colours
+ * PURPOSE  Each skin is the same clay under the same light, worked out from one colour.
  * SCOPE    MOXEL_SKINS, moxelResolveSkin, moxelSkinPalette; the notch's own program is drawn from the native tables
  */
 import type { MoxelSkin } from "#bridge/types/settings.ts";
@@ -16,7 +16,7 @@ export const MOXEL_SKINS: Readonly<Record<MoxelSkin, string>> = Object.freeze({
 });
 export const MOXEL_SKIN_DEFAULT: MoxelSkin = "turquoise";
 
-/** What his clay is painted with, each list from its lit end to its shaded one. */
+/** What Moxel's clay is painted with, each list from its lit end to its shaded one. */
 export interface ClayPalette {
   shell: readonly [string, string, string];
   /** Torso and feet. */
@@ -50,7 +50,7 @@ function isSkin(skin: unknown): skin is MoxelSkin {
 
 const palettes = new Map<MoxelSkin, ClayPalette>();
 
-/** The same record at every call with the same skin; anything that is no skin gives turquoise. */
+/** Returns the same object for the same skin. An unknown skin gives turquoise. */
 export function moxelSkinPalette(skin?: unknown): ClayPalette {
   const key = moxelResolveSkin(skin);
   const palette = palettes.get(key) ?? moxelDerivePalette(MOXEL_SKINS[key]);
@@ -77,7 +77,10 @@ export function moxelDerivePalette(base: string): ClayPalette {
   });
 }
 
-/** The skins of the notch's own program, whose drawing is made when the app is built. Nobody is offered charcoal. */
+/**
+ * The skins of the native notch helper, whose drawing is generated at build time. Charcoal is not
+ * offered to users.
+ */
 export const NATIVE_SKINS = Object.freeze({
   charcoal: "#4E575A",
   coral: MOXEL_SKINS.coral,
@@ -97,6 +100,6 @@ const CHARCOAL_CLAY = Object.freeze<ClayPalette>({
   nubR: "#363D40",
 });
 
-export function _nativeSkinPalette(skin: string): ClayPalette {
+export function nativeSkinPalette(skin: string): ClayPalette {
   return skin === "charcoal" ? CHARCOAL_CLAY : moxelSkinPalette(skin);
 }

@@ -1,6 +1,6 @@
 /**
  * NAME     hand-drawn: straight geometry as strokes that look drawn by hand
- * PURPOSE  his lines wander a little, and wander the same way when a scene is painted again
+ * PURPOSE  Lines wobble a little, and wobble the same way when a scene is repainted.
  * SCOPE    seededRandom, the sketch functions and the two ways to write points as path data
  */
 import type { Point } from "../script/beats/beat.ts";

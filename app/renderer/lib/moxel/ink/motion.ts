@@ -1,12 +1,14 @@
 /**
  * NAME     motion: the pace of a human hand
- * PURPOSE  he flies, points and writes as a person moves: quick in the middle, slow into bends, never quite still
+ * PURPOSE  Moxel flies, points and writes as a person moves: fast in the middle, slow into bends,
+ *          never quite still.
  * SCOPE    minJerk, fittsMs, flight, penHop, strokeTiming, pathOfPoints; PEN and EYE_LEAD_MS
- * NOTES    no clock and no chance: a stroke always trembles the same way. Callers pass points, so speeds are on-screen ones
+ * NOTES    Deterministic, with no clock or randomness. Callers pass points, so speeds are on-screen
+ *          speeds.
  */
 import type { Point as XY } from "#page/lib/common/geometry.ts";
 
-/** His eyes land on a target this long before he leaves for it. */
+/** The eyes reach a target this long before the flight starts. */
 export const EYE_LEAD_MS = 150;
 
 /** Speeds in units per second, lengths in units, times in milliseconds. */

@@ -34,7 +34,7 @@ beforeEach(() => {
   vi.useFakeTimers();
 });
 
-test("beats come one after another, and he goes along and rests at the end", () => {
+test("plays beats in order while the avatar follows, and rests at the end", () => {
   const pane = new SketchPane({ speed: 2, avatar, playCue: (cue) => void log.push(cue) });
   document.body.append(pane.el);
   pane.render([circle, { kind: "msg", text: "Look" }, arrow]);

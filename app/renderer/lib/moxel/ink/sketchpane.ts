@@ -1,12 +1,13 @@
 /**
  * NAME     sketchpane: a small surface of its own that plays a drawing script
- * PURPOSE  a scene is drawn beat by beat, fitted to its own size, with his little avatar going from shape to shape
+ * PURPOSE  Draws a scene beat by beat, fitted to the pane, with a small avatar moving from shape to
+ *          shape.
  * SCOPE    SketchPane; a page places `el` and styles its classes. No page has one yet
  */
 import { make, makeSvg } from "../../dom/make.ts";
 import type { Beat, Point, ShapeBeat } from "../script/beats/beat.ts";
 
-/** The simple avatar, as much of it as goes along. */
+/** The part of the simple avatar's interface that the pane uses. */
 export interface PaneAvatar {
   readonly el: Element;
   morph(shape: "idle" | "arrow" | "ring", how?: { angle?: number; r?: number }): void;
@@ -84,7 +85,7 @@ export class SketchPane {
     this.#fit(beats.flatMap((beat) => (beat.kind === "shape" ? beat.coords : [])));
     this.#shapes.remove();
     this.#shapes = makeSvg(document, "g", { class: "moxel-sketchpane-shapes" });
-    this.#slot.before(this.#shapes); // he stays on top
+    this.#slot.before(this.#shapes); // keeps the avatar on top
     this.#say("");
     if (beats.length === 0) return;
     quietly(() => this.#options.playCue?.("sketch-start"));

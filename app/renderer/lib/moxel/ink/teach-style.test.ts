@@ -44,7 +44,7 @@ test.each<{
   },
   { said: "a lesson's words", beat: text, lane: "teach", style: "pen" },
   { said: "those of a drawn lesson", beat: text, lane: "teach-draw", style: "pen" },
-  { said: "the same while he guides", beat: text, lane: "teach", session: true, style: "marks" },
+  { said: "the same while guiding", beat: text, lane: "teach", session: true, style: "marks" },
   { said: "the same in a chat", beat: text, lane: "chat", style: "marks" },
   { said: "a ring by a control", beat: ring, scene: [button], lane: "teach", style: "marks" },
   { said: "a ring far from it", beat: far, scene: [button], lane: "teach", style: "pen" },
@@ -94,13 +94,13 @@ test.each([
   expect(mark).not.toHaveProperty("color");
 });
 
-test("each kind comes on in its own way, at once under reduced motion, and never from the pencil", () => {
+test("each kind has its own entrance, is instant under reduced motion, and never uses the pencil", () => {
   expect(markMotion("circle")).toMatchObject({ kind: "circle", draw: "sweep", pencil: false });
   expect(markMotion("badge")).toMatchObject({ draw: "pop", scaleFrom: 0.4 });
   expect(markMotion("snip", { reduceMotion: true })).toMatchObject({ draw: "fade", ms: 0 });
 });
 
-test("his arm turns toward a thing, at the nearer shoulder, as far as it goes", () => {
+test("turns the nearer arm toward a target, as far as it goes", () => {
   const body = { x: -14, y: 0, w: 162, h: 164 }; // glyph units
   expect(pointPose(body, { x: 94.2, y: 216 })).toMatchObject({ side: "r", shoulderDeg: 0 });
   expect(pointPose(body, { x: 85.6, y: 300 })?.shoulderDeg).toBeCloseTo(4.5, 1);
@@ -114,7 +114,7 @@ test("his arm turns toward a thing, at the nearer shoulder, as far as it goes", 
   });
 });
 
-test("he stands beside a thing: on the screen, off words, and where he can reach out to it", () => {
+test("Moxel stands beside a target: on screen, off words, and within reach", () => {
   const viewBox = { w: 1440, h: 900 };
   const thing = { x: 700, y: 400, w: 100, h: 30 };
   const from = { x: 1300, y: 420 };
@@ -136,7 +136,7 @@ test("he stands beside a thing: on the screen, off words, and where he can reach
   expect(standBeside(thing, { viewBox, placed: [{ x: 0, y: 0, ...viewBox }] })).toBeNull();
 });
 
-test("his frame hangs from the nib", () => {
+test("positions the cursor's frame from the nib", () => {
   expect(cursorBox({ x: 100, y: 100 })).toMatchObject({ x: expect.closeTo(47.6), w: 64.8 });
   expect(cursorBox({ x: NaN, y: 0 })).toBeNull();
 });

@@ -1,9 +1,10 @@
 /**
- * NAME     teach-style: how he shows a beat, and how he stands and points
- * PURPOSE  a lesson comes from his pencil, an app is shown with marks and his arm, and no pencil ink ever lands on an app
- * SCOPE    styleFor and contextFor for a scene's beats; asMark and markMotion for a mark; pointPose, cursorBox and
- *          standBeside for his body
- * NOTES    native pixels; pointing turns an arm at the shoulder and does nothing else to it
+ * NAME     teach-style: how a beat is shown, and how Moxel stands and points
+ * PURPOSE  A lesson is drawn with the pencil. An app is shown with marks and pointing, never with
+ *          pencil ink.
+ * SCOPE    styleFor and contextFor for a scene's beats; asMark and markMotion for a mark;
+ *          pointPose, cursorBox and standBeside for Moxel's body
+ * NOTES    Native pixels; pointing turns an arm at the shoulder and does nothing else to it.
  */
 import type { ColorWord, Point, PointBeat, ShapeKind } from "../script/beats/beat.ts";
 import {
@@ -29,7 +30,10 @@ import {
 import type { MarkBeat, MarkKind } from "./mark-kit/index.ts";
 import type { Place } from "./motion.ts";
 
-/** "pen": drawn or written with his pencil. "marks": shown as a mark. "none": nothing of its own to show. */
+/**
+ * "pen": drawn or written with Moxel's pencil. "marks": shown as a mark. "none": nothing of its own
+ * to show.
+ */
 export type Style = "pen" | "marks" | "none";
 
 /** A beat as the page resolved it: a target has become a mark, or stands for an element that is not there yet. */
@@ -46,14 +50,14 @@ export type ShownBeat =
 
 export interface StyleContext {
   lane?: string;
-  /** The scene outlines something of the screen; these are its places, as far as they are known. */
+  /** The scene marks screen elements; these are their known bounds. */
   grounded: boolean;
   groundedBoxes: Box[];
-  /** He guides through an app. */
+  /** Moxel guides through an app. */
   walkthrough: boolean;
-  /** The lane was read off the beats. */
+  /** The lane was inferred from the beats. */
   inferred: boolean;
-  /** He was asked to draw: small parts keep their size. */
+  /** Moxel was asked to draw: small parts keep their size. */
   figure?: true;
   k?: number;
 }
@@ -264,7 +268,7 @@ const MOTION: ReadonlyMap<string, Motion> = new Map([
   ["snip", { draw: "fade", ms: 320, easing: "ease-out", from: "area" }],
 ]);
 
-/** How a mark comes on; `kind` is one of the kit's or a shape's. */
+/** A mark's entrance animation. `kind` is a kit kind or a shape kind. */
 export function markMotion(kind: string, options: { reduceMotion?: boolean } = {}): MarkMotion {
   const shapes: Readonly<Record<string, MarkKind>> = SHAPE_KIND;
   const name = Object.hasOwn(shapes, kind) ? (shapes[kind] ?? kind) : kind;
@@ -272,17 +276,17 @@ export function markMotion(kind: string, options: { reduceMotion?: boolean } = {
   return { ...motion, kind, pencil: false, ...(options.reduceMotion ? { ms: 0 } : {}) };
 }
 
-// ---- his body -------------------------------------------------------------------------------------------------------
+// ---- Moxel's body ----
 
-/** His drawing's own numbers. */
+/** The drawing's measurements. */
 export const GLYPH_VB = MOXEL_GLYPH_VB;
 const NIB = MOXEL_NIB;
 const SHELL_W = MOXEL_SHELL_W;
 const CURSOR_PT = MOXEL_CURSOR_PT;
 
 /**
- * How far each arm may turn to point, degrees clockwise on the screen: out and up to the side, and a little across
- * his front.
+ * How far each arm may turn to point, in degrees clockwise: out and up to the side, and slightly
+ * across the front.
  */
 export const ARC = Object.freeze({ l: [-24, 108], r: [-108, 24] } as const);
 const SHOULDER = { l: MOXEL_RIG.shoulderL, r: MOXEL_RIG.shoulderR };
@@ -301,7 +305,7 @@ export interface PointPose {
   tip: Place;
 }
 
-/** His arm turned toward a thing; `body` is the frame of his drawing. */
+/** Turns an arm toward a target. `body` is the frame of the drawing. */
 export function pointPose(body: Box | null, target: Box | Place | null): PointPose | null {
   if (!okBox(body) || !(body.w > 0) || !target) return null;
   const aim = "w" in target ? (okBox(target) ? boxCenter(target) : null) : target;
@@ -345,7 +349,7 @@ function wrapped(angle: number): number {
   return angle - 360 * Math.round(angle / 360);
 }
 
-/** The frame of his drawing as a cursor, when its nib lies at a place. */
+/** The frame of Moxel's drawing as a cursor, when its nib lies at a place. */
 export function cursorBox(nib: Place | null | undefined, k?: number): Box | null {
   if (!nib || !Number.isFinite(nib.x) || !Number.isFinite(nib.y)) return null;
   const scale = glyphScale(k);
@@ -358,7 +362,7 @@ export function cursorBox(nib: Place | null | undefined, k?: number): Box | null
   };
 }
 
-/** What he covers there, from the ears to the soles. */
+/** The area that Moxel covers there, from the ears to the soles. */
 export function drawnBody(nib: Place | null | undefined, k?: number): Box | null {
   const frame = cursorBox(nib, k);
   const scale = glyphScale(k);
@@ -380,9 +384,9 @@ export function glyphScale(k?: number): number {
 export interface StandOptions {
   k?: number;
   viewBox?: { w: number; h: number };
-  /** Where his nib is: he takes the free place that is nearest. */
+  /** The nib's position. The nearest free place is chosen. */
   from?: Place | null;
-  /** The page's words, and what he placed himself. He stands on neither. */
+  /** The page's words and Moxel's own placed boxes. Moxel stands on neither. */
   words?: readonly Box[];
   placed?: readonly Box[];
 }
@@ -393,12 +397,12 @@ export interface Stand {
   box: Box;
 }
 
-/** His drawn body within its frame, from the ears to the soles. */
+/** Moxel's drawn body within its frame, from the ears to the soles. */
 const DRAWN = { x: 8, y: 27, w: 108, h: 112 };
 const MARGIN_PT = 6;
 const GAP_PT = 18;
 
-/** A place beside a thing from which he can point at it; null when all of them are taken. */
+/** Returns a place beside a target from which to point at it; null when all are taken. */
 export function standBeside(thing: Box, options: StandOptions = {}): Stand | null {
   if (!okBox(thing)) return null;
   const { viewBox, from, words = [], placed = [] } = options;

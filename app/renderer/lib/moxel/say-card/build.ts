@@ -1,9 +1,9 @@
 /**
  * NAME     build: one card as an element
- * PURPOSE  a card is read at a glance, answered by key, and makes sense to a screen reader
+ * PURPOSE  A card is read at a glance, answered by key, and makes sense to a screen reader.
  * SCOPE    build, for the overlay's stack and the taskbar panel; its looks stand in `look/say.css`
- * NOTES    who shows the card answers for its presses, its place and its focus. The same control gets the same id each
- *          time the card is built, so that focus can follow
+ * NOTES    The caller handles presses, position and focus. A control gets the same id on every
+ *          build, so that focus can be restored.
  */
 import type { MoxelSkin } from "#bridge/types/settings.ts";
 import { make } from "../../dom/make.ts";
@@ -14,14 +14,14 @@ import { skinFor } from "./skin.ts";
 import { collapse, cut, type Words, wordsOf } from "./words.ts";
 
 export interface BuildOptions {
-  /** The colour he wears now; the card wears another. */
+  /** Moxel's current skin. The card uses a different one. */
   moxelSkin: MoxelSkin;
-  /** Begins every id the card makes. */
+  /** The prefix of every id in the card. */
   idBase: string;
   /** An answer or a tick box was pressed. */
   onAction?: (id: string, button: HTMLButtonElement) => void;
   onDismiss?: (button: HTMLButtonElement) => void;
-  /** The full words were shown or hidden. */
+  /** The full text was shown or hidden. */
   onDetail?: (detail: HTMLElement) => void;
 }
 
@@ -88,7 +88,7 @@ function heading(doc: Document, payload: unknown, words: Words, id: IdOf): HTMLE
   );
 }
 
-/** A job that counts nothing and names no steps still shows that it moves. */
+/** A job without progress or steps still shows an indeterminate bar. */
 function progressBar(doc: Document, payload: unknown, words: Words): HTMLElement | null {
   const share = field(payload, "progress");
   const isKnown = typeof share === "number" && Number.isFinite(share);
@@ -152,7 +152,7 @@ interface Pressed {
   onAction: BuildOptions["onAction"];
 }
 
-/** The main process owns every tick: a press only asks it to change one. */
+/** The main process owns the checkbox state: a press only requests a change. */
 function toggleList(doc: Document, payload: unknown, pressed: Pressed): HTMLElement | null {
   const toggles = sanitizeToggles(field(payload, "toggles"), pressed.actions);
   if (!toggles) return null;
@@ -172,7 +172,10 @@ function toggleList(doc: Document, payload: unknown, pressed: Pressed): HTMLElem
   return make(doc, "div", { class: "say-toggles" }, ...boxes);
 }
 
-/** The first answer is the main one, unless one can't be undone: then that one warns and the others stay plain. */
+/**
+ * The first action is primary, unless one is irreversible: then that one is styled as a warning and
+ * the others stay plain.
+ */
 function answers(doc: Document, { actions, id, onAction }: Pressed): HTMLElement | null {
   if (actions.length === 0) return null;
   const isGrave = actions.some(({ tone }) => tone === "danger");

@@ -1,8 +1,8 @@
 /**
- * NAME     icons: the small signs on his cards
- * PURPOSE  a row, a step or a button is known by its shape as well as by its words
+ * NAME     icons: the icons on cards
+ * PURPOSE  A row, a step or a button is known by its shape as well as by its words.
  * SCOPE    svgOf, rowIcon, stepIcon and the marks of a card's own buttons
- * NOTES    on a square of 16 units, in the words' colour, and silent to a screen reader
+ * NOTES    Drawn on a 16-unit square in the text colour, and hidden from screen readers.
  */
 import { type Attributes, makeSvg } from "../../dom/make.ts";
 

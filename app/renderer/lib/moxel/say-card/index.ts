@@ -1,7 +1,7 @@
 /**
- * NAME     say-card: the rules behind every card he shows
- * PURPOSE  the overlay's cards and the taskbar panel's look, read and sound the same
- * SCOPE    everything another module may take; no state, no timers, no channels
+ * NAME     say-card: the rules behind every card Moxel shows
+ * PURPOSE  The overlay's cards and the taskbar panel's look, read and sound the same.
+ * SCOPE    the public exports of this folder; no state, timers or channels
  */
 export { build, type BuildOptions } from "./build.ts";
 export { JOB_PERMIT_PREFIX, ROW_ICON_RE, SAY_RECT_MAX, TOGGLE_ID_RE } from "./limits.ts";
@@ -18,7 +18,7 @@ export {
 } from "./place.ts";
 export { sanitizeActions, sanitizeRows, sanitizeToggles } from "./sanitize.ts";
 export { skinFor } from "./skin.ts";
-export { announcement, ask, endSentence, spokenText, tell } from "./spoken.ts";
+export { announcement, announceQuestion, endSentence, spokenText, announceText } from "./spoken.ts";
 export {
   collapse,
   layoutFlat,

@@ -1,6 +1,7 @@
 /**
  * NAME     limits: how much a card may hold
- * PURPOSE  who sends a card and who paints it agree, so that nothing is cut on the way
+ * PURPOSE  The sender and the painter of a card use the same limits, so that nothing is cut in
+ *          between.
  * SCOPE    for the card rules here, and for the main process, which checks the same fields first
  */
 export const CARD_TEXT_MAX = 600;
@@ -9,7 +10,7 @@ export const CARD_ROWS_MAX = 8;
 export const CARD_DETAIL_MAX = 2000;
 export const CARD_TOGGLES_MAX = 4;
 export const CARD_STEPS_MAX = 12;
-/** Characters of a picture's data address. */
+/** Length of an icon's data URL. */
 export const CARD_APP_ICON_MAX = 120_000;
 export const ACTION_ID_MAX = 64;
 export const ACTION_LABEL_MAX = 30;
@@ -17,7 +18,7 @@ export const TOGGLE_LABEL_MAX = 40;
 export const ROW_TEXT_MAX = 200;
 export const SUB_MAX = 400;
 
-/** The largest item whose place the main process believes, in points. */
+/** The largest item bounds that the main process accepts, in points. */
 export const SAY_RECT_MAX = Object.freeze({ w: 420, h: 720 });
 
 export const ACTION_ID_RE = /^[\w.:-]+$/;

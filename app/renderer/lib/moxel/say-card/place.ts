@@ -1,8 +1,9 @@
 /**
- * NAME     place: where cards stand beside him
- * PURPOSE  their tail reaches his head, and they keep off the menu bar, the notch and, when asked, the page's words
+ * NAME     place: where cards stand beside Moxel
+ * PURPOSE  Their tail reaches Moxel's head, and they keep off the menu bar, the notch and, when
+ *          asked, the page's words.
  * SCOPE    place for the stack, detailPlace for the full words behind an info mark
- * NOTES    window points. Nothing is measured here
+ * NOTES    Window points. Nothing is measured here.
  */
 import { boxesOverlap, overlapArea, type Box } from "#page/lib/common/geometry.ts";
 
@@ -10,12 +11,15 @@ export interface Viewport {
   w: number;
   h: number;
 }
-/** The corner the tail leaves from: bottom or top, right or left. None when the stack stands apart from him. */
+/**
+ * The corner that the tail leaves from: bottom or top, right or left. None when the stack is not
+ * next to Moxel.
+ */
 export type Tail = "br" | "bl" | "tr" | "tl" | "";
 
 export interface PlaceInput {
   viewport: Viewport;
-  /** His box; of no size where he is not on this display. */
+  /** Moxel's box; zero-sized on other displays. */
   moxel: Box;
   w: number;
   h: number;
@@ -31,15 +35,15 @@ export interface Placed {
 export const PLACE = Object.freeze({
   /** Free space between cards and the window's edges. */
   gutter: 12,
-  /** From his ear to the card: the tail and a little air. */
+  /** From Moxel's ear to the card: the tail and a little air. */
   gap: 14,
-  /** His head within his box, as shares of its sides. */
+  /** Moxel's head within its box, as shares of its sides. */
   ear: 0.14,
   chin: 0.455,
   brow: 0.36,
 });
 const DETAIL = Object.freeze({ gap: 6, minH: 96, maxH: 320 });
-/** A place farther from him than this is no longer beside him. */
+/** A place farther than this no longer counts as beside Moxel. */
 const REACH = 480;
 const STEP = 16;
 
@@ -80,7 +84,7 @@ export function place({ viewport, moxel, w, h, menuBar = 0, avoid = [] }: PlaceI
   const clear = free.find((at) => covers(at) === 0);
   if (clear) return rounded(clear);
 
-  // not beside his head: as near as can be, first where it covers least
+  // not beside Moxel's head: as near as can be, first where it covers least
   const near = moxel.x + moxel.w / 2 > viewport.w / 2 ? beside[0] : beside[1];
   const want = { x: near?.x ?? left, y: near?.y ?? above };
   let best: (Placed & { covered: number; far: number }) | null = null;
@@ -109,14 +113,14 @@ export interface DetailInput {
   viewport: Viewport;
   card: Partial<Box>;
   menuBar?: number;
-  /** The stack hangs down from his corner. */
+  /** The stack hangs down from Moxel's corner. */
   hangs?: boolean;
   moxel?: Box | null;
-  /** What a tall stack shows of itself. */
+  /** The visible part of a scrolling stack. */
   view?: { y: number; h: number } | null;
 }
 
-/** The full words open outside the card, so that its answers stay where they are. */
+/** The full text opens outside the card, so that its buttons do not move. */
 export function detailPlace(input: DetailInput): { side: "up" | "down"; maxH: number } {
   const { viewport, hangs = false, moxel, view } = input;
   const [x, y] = [number(input.card.x), number(input.card.y)];

@@ -1,6 +1,6 @@
 /**
  * NAME     sanitize: the answers, rows and tick boxes a card may carry
- * PURPOSE  a card never shows a button that nobody could tell apart, nor half of a list
+ * PURPOSE  A card never shows indistinguishable buttons or a partial list.
  * SCOPE    sanitizeActions drops bad entries; sanitizeRows and sanitizeToggles take all or nothing
  */
 import type { CardAction, CardRow, CardToggle } from "#bridge/types/say.ts";
@@ -55,7 +55,7 @@ export function sanitizeToggles(
   });
 }
 
-/** One bad entry, or one too many, and there is no list. */
+/** Rejects the whole list if any entry is invalid or there are too many. */
 function allOf<It>(list: unknown, max: number, read: (entry: unknown) => It | null): It[] | null {
   const entries = listOf(list);
   if (entries.length === 0 || entries.length > max) return null;

@@ -76,7 +76,7 @@ test("a running job has its own title and line", () => {
   });
 });
 
-test("bad answers are left out, a fifth one too", () => {
+test("drops invalid actions, and any beyond the fourth", () => {
   const answer = (id: string, label = id, tone?: string) => ({ id, label, tone });
   const kept = sanitizeActions([
     answer("a", " Yes \n please "),
@@ -134,7 +134,7 @@ test.each([
   expect(announcement(payload)).toBe(said);
 });
 
-test("he never speaks in his own colour", () => {
+test("a card never uses Moxel's own colour", () => {
   expect(skinFor("ask", "turquoise")).toBe("yellow");
   expect(skinFor("ask", "yellow")).toBe("turquoise");
   expect(skinFor("error", "coral")).toBe("turquoise");
@@ -142,13 +142,13 @@ test("he never speaks in his own colour", () => {
 });
 
 const viewport = { w: 1280, h: 800 };
-const him = (x: number, y: number) => ({ x, y, w: 104, h: 105 });
+const character = (x: number, y: number) => ({ x, y, w: 104, h: 105 });
 test.each([
-  { stands: "in the lower right", moxel: him(1152, 668), tail: "br" },
-  { stands: "in the lower left", moxel: him(10, 668), tail: "bl" },
-  { stands: "in the upper right", moxel: him(1152, 30), tail: "tr" },
-  { stands: "in the upper left", moxel: him(10, 30), tail: "tl" },
-] as const)("a card beside him $stands points at his head", ({ moxel, tail }) => {
+  { stands: "in the lower right", moxel: character(1152, 668), tail: "br" },
+  { stands: "in the lower left", moxel: character(10, 668), tail: "bl" },
+  { stands: "in the upper right", moxel: character(1152, 30), tail: "tr" },
+  { stands: "in the upper left", moxel: character(10, 30), tail: "tl" },
+] as const)("a card beside Moxel $stands points at its head", ({ moxel, tail }) => {
   const at = place({ viewport, moxel, w: 300, h: 108, menuBar: 26 });
   expect(at.tail).toBe(tail);
   const [nearX, nearY] = [tail[1] === "r" ? at.x + 300 : at.x, tail[0] === "b" ? at.y + 108 : at.y];
@@ -158,9 +158,9 @@ test.each([
   expect(nearY).toBeLessThan(moxel.y + 67);
 });
 
-test("cards keep off the notch, the words they are told of, and himself", () => {
+test("cards avoid the notch, the given words and Moxel", () => {
   const size = { w: 300, h: 108 };
-  const top = him(588, 30);
+  const top = character(588, 30);
   const menuBar = 30;
   const notch = keepOut(viewport, menuBar);
   const meets = (
@@ -169,14 +169,14 @@ test("cards keep off the notch, the words they are told of, and himself", () => 
   ) => b && a.x < b.x + b.w && a.x + 300 > b.x && a.y < b.y + b.h && a.y + 108 > b.y;
   expect(meets(place({ viewport, moxel: top, ...size, menuBar }), notch)).toBe(false);
 
-  const moxel = him(1152, 668);
+  const moxel = character(1152, 668);
   const words = Array.from({ length: 5 }, (_, i) => ({ x: 700, y: 560 + i * 30, w: 460, h: 16 }));
   const at = place({ viewport, moxel, ...size, menuBar, avoid: words });
   expect(words.some((word) => meets(at, word))).toBe(false);
   expect(meets(at, moxel)).toBe(false);
 });
 
-test("the full words open on the wanted side while there is room, else on the roomier one", () => {
+test("the full text opens on the preferred side if there is room, else on the roomier one", () => {
   const card = { x: 850, w: 300, h: 100 };
   const at = (y: number, more = {}) => detailPlace({ viewport, card: { ...card, y }, ...more });
   expect(at(600)).toEqual({ side: "up", maxH: 320 });

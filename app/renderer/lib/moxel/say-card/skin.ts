@@ -1,12 +1,12 @@
 /**
- * NAME     skin: the colour a card wears
- * PURPOSE  his words wear a teammate's colour, never his own
+ * NAME     skin: picks a card's colour
+ * PURPOSE  A card uses a different skin's colour, never Moxel's current one.
  * SCOPE    skinFor
  */
 import type { CardKind } from "#bridge/types/say.ts";
 import type { MoxelSkin } from "#bridge/types/settings.ts";
 
-/** He speaks and asks in yellow, warns in coral, works and finishes in purple. */
+/** Yellow for information and questions, coral for warnings, purple for progress and completion. */
 const BY_KIND: ReadonlyMap<string, MoxelSkin> = new Map<CardKind, MoxelSkin>([
   ["warning", "coral"],
   ["error", "coral"],
@@ -14,7 +14,7 @@ const BY_KIND: ReadonlyMap<string, MoxelSkin> = new Map<CardKind, MoxelSkin>([
   ["done", "purple"],
 ]);
 
-/** `skin`: his own. White is no card's: it would vanish on a page. */
+/** `skin`: Moxel's own. Cards are never white, which would vanish on a page. */
 export function skinFor(kind: string | undefined, skin: MoxelSkin): MoxelSkin {
   const wanted = BY_KIND.get(kind ?? "") ?? "yellow";
   return wanted === skin ? "turquoise" : wanted;

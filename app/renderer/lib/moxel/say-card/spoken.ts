@@ -1,6 +1,6 @@
 /**
  * NAME     spoken: what a screen reader says when a card arrives
- * PURPOSE  somebody who doesn't see the card hears its words and its answers once
+ * PURPOSE  A screen reader user hears the card's text and actions once.
  * SCOPE    announcement, spokenText; endSentence for balloons of the overlay's own
  */
 import { CARD_TEXT_MAX } from "./limits.ts";
@@ -25,13 +25,13 @@ export function announcement(payload: unknown): string {
   const text = spokenText(payload);
   const labels = sanitizeActions(field(payload, "actions")).map(({ label }) => label);
   const isJob = field(payload, "kind") === "progress";
-  return labels.length === 0 || isJob ? tell(text) : ask(text, labels);
+  return labels.length === 0 || isJob ? announceText(text) : announceQuestion(text, labels);
 }
 
-export function tell(text: string): string {
+export function announceText(text: string): string {
   return `Ottervale: ${text}`;
 }
-export function ask(text: string, answers: readonly string[]): string {
+export function announceQuestion(text: string, answers: readonly string[]): string {
   return `Ottervale asks: ${endSentence(text)} Answers: ${answers.join(", ")}.`;
 }
 

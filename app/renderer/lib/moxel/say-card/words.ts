@@ -1,6 +1,7 @@
 /**
  * NAME     words: what a card's text says first, and what follows
- * PURPOSE  a plain text becomes a title, a line beneath it and rows, so that a card is read at a glance
+ * PURPOSE  A plain text becomes a title, a line beneath it and rows, so that a card is read at a
+ *          glance.
  * SCOPE    wordsOf for a card; splitSentences, layoutLines and layoutFlat are its steps
  */
 import { cutText } from "../../common/cut-text.ts";

@@ -1,8 +1,8 @@
 /**
  * NAME     task-tag-hold: keeps a reply's closing task tag out of sight while it streams
- * PURPOSE  the tag only tells where a turn goes; the words around it appear as they come
+ * PURPOSE  The tag only routes the turn. The text around it appears as it streams.
  * SCOPE    createTaskTagHold, one for each reply; tagOpenAt
- * NOTES    what counts as a closing tag is the reply's own rule, in `beats/reply-tags.ts`
+ * NOTES    What counts as a closing tag is the reply's own rule, in `beats/reply-tags.ts`.
  */
 import { withoutTrailingTask } from "./beats/index.ts";
 

@@ -43,7 +43,7 @@ test.each([
     shown: [" One.\n\nTwo.\n\n", "Three."],
   },
   { said: "marks at the end", pieces: ["It is **blue", "**"], shown: ["It is ", "**blue", "**"] },
-])("of a streamed reply is seen: $said", ({ pieces, shown }) => {
+])("visible text of a streamed reply: $said", ({ pieces, shown }) => {
   const seen: string[] = [];
   const hold = createTaskTagHold((text) => seen.push(text));
   for (const piece of pieces) hold.push(piece);

@@ -1,6 +1,7 @@
 /**
  * NAME     typed-words: where typed words go
- * PURPOSE  words typed in any box reach the same lane, and a task starts only on words the user typed
+ * PURPOSE  Words typed in any box reach the same lane, and a task starts only on words the user
+ *          typed.
  * SCOPE    routeTyped for every typing box; typedMoxelWords and bindTypedWords for the answer lane
  */
 export type TypedFeature = "agent" | "moxel" | "ask";
@@ -28,20 +29,20 @@ export function routeTyped(message: string | null | undefined): TypedRoute {
   if (task && !/\?\s*$/.test(whole) && !QUESTION_SUBJECT.test(task)) {
     return { feature: "agent", text: task };
   }
-  // "Hey Moxel!" reaches him whole, so that he hears the hello
+  // "Hey Moxel!" is passed on whole, so that the greeting is not lost
   return { feature: "moxel", text: /[\p{L}\p{N}]/u.test(addressed) ? addressed : whole };
 }
 
-/** What follows the address to him; null when the words are not addressed to him. */
+/** Returns the text after the address to Moxel; null when the message is not addressed to Moxel. */
 export function typedMoxelWords(message: string): string | null {
   const address = MOXEL_ADDRESS.exec(message);
   return address && message.slice(address[0].length).trim();
 }
 
-/** The last words that were sent from the small surface. */
+/** The last text sent from the home surface. */
 export interface TypedRecord {
   raw: string;
-  /** Ms since 1970. */
+  /** Epoch milliseconds. */
   at: number;
 }
 export const TYPED_WORDS = Object.freeze({ freshMs: 15_000 });

@@ -1,6 +1,6 @@
 /**
  * NAME     label-chips: a few words beside a mark
- * PURPOSE  what is marked gets a name, on a small pill that covers neither words, ink nor the thing next to it
+ * PURPOSE  Names a mark with a small pill that covers no text, ink or neighbouring element.
  * SCOPE    paintLabelChip
  */
 import { growBox, overlapArea, type Box } from "#page/lib/common/geometry.ts";
@@ -23,7 +23,7 @@ export function paintLabelChip(
   fill: string,
 ): void {
   const label = beat.label.trim();
-  if (!label || !mark || saysItself(beat)) return;
+  if (!label || !mark || showsOwnLabel(beat)) return;
   const { k } = scene;
   const width = textWidth(label, CHIP.size, 600) + 2 * CHIP.pad;
   const size = { w: width * k, h: CHIP.height * k };
@@ -54,14 +54,14 @@ export function paintLabelChip(
   scene.svg.append(makeSvg(document, "g", { class: "moxel-ink-chip" }, pill, words));
 }
 
-/** A control whose own words are on the screen needs no second name. */
-function saysItself({ __grounded, box }: InkBeat): boolean {
+/** A control that shows its own text needs no label. */
+function showsOwnLabel({ __grounded, box }: InkBeat): boolean {
   if (!__grounded || !box) return false;
   const words = measuredWords();
   return words ? words.some((word) => overlapArea(word, box) > 0) : box.w > 1.6 * box.h;
 }
 
-/** A shape of his own holds nothing of the page's, so its name may stand in it. */
+/** A drawn figure contains no page content, so its label may go inside it. */
 function isFigureAround(beat: InkBeat, { x, y, w, h }: Box): boolean {
   const inside = beat.shape === "polygon" ? regionOf(beat)?.inside : undefined;
   return !!inside && [x, x + w].every((across) => inside(across, y) && inside(across, y + h));

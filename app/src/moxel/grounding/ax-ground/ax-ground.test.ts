@@ -232,7 +232,7 @@ describe("before a ring is drawn", () => {
       point: { label: "edge", bounds: box(5, 5) },
       can: false,
     },
-    { said: "an element nobody knows", point: { key: "gone", bounds: box(7, 7) }, can: true },
+    { said: "an unknown element", point: { key: "gone", bounds: box(7, 7) }, can: true },
   ])("$said can be looked for again: $can", ({ point, can }) => {
     const ledger = {
       windows: [

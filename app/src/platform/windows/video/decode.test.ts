@@ -19,7 +19,7 @@ function decoder(play: (job: ExportJob) => unknown) {
   };
 }
 
-/** A page that says this of every recording; `payload` is what it wrote. */
+/** A page that gives this result for every recording. `payload` is its output. */
 const says = (done: object, payload = "") =>
   decoder(async ({ engine }) => {
     if (payload) {
@@ -59,7 +59,7 @@ test.each<{ said: string; kind: DecodeKind; answer: unknown; is: object }>([
   },
   { said: "a sheet", kind: "sheet", answer: [{ w: 2 }], is: { ok: true, stdout: '{"w":2}' } },
   { said: "samples", kind: "quality", answer: [1, 2], is: { ok: true, stdout: "[1,2]" } },
-])("$kind answers $said", async ({ kind, answer, is }) => {
+])("$kind returns $said", async ({ kind, answer, is }) => {
   const input = { file: folder("clip.mov"), outFile: folder("out") };
   expect(await says({ answer })(kind, input)).toMatchObject(is);
 });
@@ -90,9 +90,9 @@ test("each picture is cut out of what the page wrote", async () => {
 
 test.each([
   { said: "a name out of range", answer: [{ i: 1000, part: 0 }], parts: [[0, 1]] },
-  { said: "a name that climbs", answer: [{ i: "../../x", part: 0 }], parts: [[0, 1]] },
+  { said: "a name with path traversal", answer: [{ i: "../../x", part: 0 }], parts: [[0, 1]] },
   { said: "a part past the end", answer: [{ i: 0, part: 0 }], parts: [[3, 3]] },
-  { said: "a part that is none", answer: [{ i: 0, part: "length" }], parts: [[0, 1]] },
+  { said: "an invalid part", answer: [{ i: 0, part: "length" }], parts: [[0, 1]] },
 ])("$said saves nothing", async ({ answer, parts }) => {
   mkdirSync(folder("stills"));
   const input = { file: folder("clip.mov"), outFile: folder("stills") };
@@ -125,7 +125,7 @@ test("a contact sheet's recordings are named by id", async () => {
   });
 });
 
-test("a page that never ends is ended, in its time or at its caller's word", async () => {
+test("stops a hanging page on timeout or abort", async () => {
   const { decode, clock } = decoder(() => undefined);
   const input = { file: folder("clip.mov") };
   const late = decode("probe", input);
@@ -138,7 +138,7 @@ test("a page that never ends is ended, in its time or at its caller's word", asy
   expect(clock.waiting).toBe(0);
 });
 
-test("what the page says went wrong reaches the caller, and a job without its paths is none", async () => {
+test("passes the page's error to the caller, and rejects a job without its paths", async () => {
   const { decode } = decoder(({ engine }) => {
     engine.emit({ type: "error", code: "media_unreadable", message: "no movie index" });
     engine.exit(1);

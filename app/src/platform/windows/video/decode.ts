@@ -1,8 +1,9 @@
 /**
  * NAME     decode: reads recordings in the export page, one job a read
- * PURPOSE  the editing lane gets the answers it gets on macOS; a malformed file costs a hidden page and nothing more
+ * PURPOSE  The editing lane gets the same results as on macOS, and a malformed file can only crash
+ *          a hidden page.
  * SCOPE    createDecode, the area's `decode`
- * NOTES    a job's standard input stays open: ending it would cancel the job
+ * NOTES    A job's standard input stays open: ending it would cancel the job.
  */
 import { type FileHandle, open, rm, writeFile } from "node:fs/promises";
 import { isAbsolute, join } from "node:path";
@@ -17,9 +18,9 @@ import type { EngineProcess } from "./engine-process.ts";
 
 const JOB_MS = 600_000;
 const PROBE_MS = 60_000;
-/** UTF-16 units of a probe's answer, which is a few facts. */
+/** Maximum length of a probe's result, in UTF-16 units. */
 const MAX_ANSWER = 256 * 1024;
-/** Of one still or frame. */
+/** Maximum size of one still or frame. */
 const MAX_PART = 64 * 1024 * 1024;
 const MAX_PICTURES = 1000;
 const MAX_MESSAGE = 120;
@@ -40,14 +41,14 @@ interface Deps {
 }
 
 export function createDecode({ start, clock }: Deps): VideoArea["decode"] {
-  /** `words` are said when the page gives none. */
+  /** `words`: the error message to use when the page gives none. */
   async function runJob(job: object, words: string, limits: Limits): Promise<Ended> {
     const { timeout = JOB_MS, signal } = limits;
     const engine = start();
     if (!engine) return { ok: false, code: "unsupported", message: "not here" };
     const lines: UnknownRecord[] = [];
     readLines(engine.stdout, (line) => lines.push(parseRecord(line) ?? {}));
-    engine.on("error", () => undefined); // its end follows
+    engine.on("error", () => undefined); // an exit event follows
     const stop = (): void => void engine.kill();
     const cancelTimer = clock.after(Number.isFinite(timeout) ? timeout : JOB_MS, stop);
     signal?.addEventListener("abort", stop);
@@ -128,8 +129,8 @@ export function createDecode({ start, clock }: Deps): VideoArea["decode"] {
     if (!ended.ok) return refusal(ended);
     const { answer, parts } = ended.done;
     if (isManyFiles) return savePictures({ kind, folder: outFile, payload: output, answer, parts });
-    const told: unknown = kind === "sheet" && Array.isArray(answer) ? answer[0] : answer;
-    return { ok: true, stdout: JSON.stringify(told ?? null) };
+    const fields: unknown = kind === "sheet" && Array.isArray(answer) ? answer[0] : answer;
+    return { ok: true, stdout: JSON.stringify(fields ?? null) };
   }
 
   return async (kind, input, opts) => {
@@ -163,13 +164,16 @@ function byId({ file, req }: DecodeInput): { media: string[]; req: unknown } {
 interface Pictures {
   kind: "stills" | "skin";
   folder: string;
-  /** Holds all of them, one after the other. */
+  /** The file that holds all the pictures, concatenated. */
   payload: string;
   answer: unknown;
   parts: unknown;
 }
 
-/** The page decodes files of strangers: a name is made of a small number alone, and a picture lies within the payload. */
+/**
+ * The page decodes untrusted files, so validate its result: names are only small numbers, and each
+ * picture lies within the payload.
+ */
 async function savePictures({ kind, folder, payload, answer, parts }: Pictures): Promise<Decoded> {
   let file: FileHandle | undefined;
   try {
@@ -177,13 +181,13 @@ async function savePictures({ kind, folder, payload, answer, parts }: Pictures):
     if (!Array.isArray(answer) || answer.length > MAX_PICTURES) throw malformed();
     const list: object[] = [];
     for (const entry of answer) {
-      const { part, ...told } = isRecord(entry) ? entry : {};
-      const { i } = told;
+      const { part, ...fields } = isRecord(entry) ? entry : {};
+      const { i } = fields;
       if (!isCount(i) || i >= MAX_PICTURES) throw malformed();
       const path = join(folder, kind === "skin" ? `frame-${i}.rgba` : `still-${i}.jpg`);
       if (part !== undefined)
         await writeFile(path, await readPart(file, parts, part), { flag: "wx" });
-      list.push(part !== undefined && kind === "skin" ? { ...told, file: path } : told);
+      list.push(part !== undefined && kind === "skin" ? { ...fields, file: path } : fields);
     }
     return { ok: true, stdout: JSON.stringify(list) };
   } catch (error) {
@@ -214,7 +218,7 @@ function refusal({ code, message }: Omit<Failed, "ok">): Extract<Decoded, { ok: 
   return { ok: false, reason: known ?? "failed", detail: code, error };
 }
 
-/** Of a value in decimal text, and how many of it make a second. */
+/** Converts a decimal value and its units per second to seconds. */
 function seconds(duration: unknown): number | null {
   const [value, timescale]: unknown[] = Array.isArray(duration) ? duration : [];
   const length = Number(value) / Number(timescale);

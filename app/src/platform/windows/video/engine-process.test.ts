@@ -65,7 +65,7 @@ test("a page gets the job's media and nothing else", async () => {
 });
 
 test.each(["nonsense", "[]", '{"media":[]}', '{"media":[],"output":{"file":7}}', '{"op":"probe"}'])(
-  "a line that is no job opens nothing: %s",
+  "an invalid job line opens nothing: %s",
   async (line) => {
     const { job, ended, said, windows } = engine();
     job.stdin.write(`${line}\n`);

@@ -1,6 +1,7 @@
 /**
  * NAME     engine-process: one job of the export page, in the shape of a child process
- * PURPOSE  whoever drives the exporter of macOS drives this one unchanged: a job line in, lines out, an exit code
+ * PURPOSE  Code that drives the macOS exporter works unchanged: a job line in, lines out, an exit
+ *          code.
  * SCOPE    EngineProcess, started by `spawnRender` and by the decode jobs; PORT_CHANNEL, ENGINE_PARTITION
  * NOTES    The page sits in a window that is never shown and speaks over one message port. Ending standard input cancels.
  */
@@ -24,7 +25,7 @@ const MAX_REASON = 120;
 type EngineWindow = Pick<ShellWindow, "loadFile" | "destroy" | "on"> & {
   readonly webContents: Pick<PageContents, "on" | "postMessage" | "setWindowOpenHandler">;
 };
-/** The little of the desktop shell that a job needs. */
+/** The part of the desktop shell that a job needs. */
 export interface EngineShell extends Pick<Shell, "MessageChannelMain"> {
   BrowserWindow: new (...options: ConstructorParameters<Shell["BrowserWindow"]>) => EngineWindow;
 }
@@ -33,7 +34,7 @@ export interface EngineOptions {
   shell: EngineShell;
   page: string;
   bridge: string;
-  /** What the page is told beside its job. */
+  /** Options sent to the page with its job. */
   start: { bedOnly: boolean; fontStandIns: Readonly<Record<string, string>> };
 }
 
@@ -106,7 +107,7 @@ export class EngineProcess extends EventEmitter implements HelperChild {
         sandbox: true,
         webSecurity: true,
         allowRunningInsecureContent: false,
-        backgroundThrottling: false, // the timers of a page that nobody sees would be slowed down
+        backgroundThrottling: false, // a hidden page's timers would be throttled
         spellcheck: false,
         devTools: false,
       },

@@ -1,8 +1,9 @@
 /**
  * NAME     index: movies and recordings on Windows
- * PURPOSE  the app's own export page, in a window that is never shown, stands in for the exporter of macOS
+ * PURPOSE  The app's own export page, in a window that is never shown, stands in for the exporter
+ *          of macOS.
  * SCOPE    createVideo
- * NOTES    the page decodes files of strangers: without a browsing session that reaches no network it never runs
+ * NOTES    The page decodes untrusted files, so it runs only in a session with no network access.
  */
 import { statSync } from "node:fs";
 import { join } from "node:path";
@@ -14,7 +15,7 @@ import type { VideoArea } from "../../types.ts";
 import { createDecode } from "./decode.ts";
 import { ENGINE_PARTITION, EngineProcess } from "./engine-process.ts";
 
-/** Fonts of macOS that looks name. Urbanist is the app's own. */
+/** Substitutes for the macOS fonts that looks name. Urbanist ships with the app. */
 const FONT_STAND_INS: ReadonlyMap<string, string> = new Map([
   ["Avenir Next", "Urbanist"],
   ["Futura", "Urbanist"],

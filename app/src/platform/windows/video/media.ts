@@ -1,6 +1,6 @@
 /**
  * NAME     media: the recordings that one export or decode job may read
- * PURPOSE  the page decodes files of strangers, so it names them by the job's own ids and never by a path
+ * PURPOSE  The page decodes untrusted files, so it refers to them by the job's ids, never by path.
  * SCOPE    openMedia for engine-process.ts; MAX_READ
  */
 import { closeSync, openSync, readSync, statSync } from "node:fs";

@@ -27,7 +27,7 @@ const noLinks = () => {
 test.each([
   { volume: "any volume", options: {} },
   { volume: "a memory card, which has no links", options: { link: noLinks } },
-])("on $volume a movie never takes another's place", async ({ options }) => {
+])("on $volume a movie never overwrites another", async ({ options }) => {
   const output = createOutput(folder("Trip.mp4"), options);
   output.check(0);
   output.append(bytes("body"));
@@ -54,7 +54,7 @@ test("a job that ends while its movie is joined leaves nothing", async () => {
   expect(placed()).toEqual([]);
 });
 
-test("what can't be written is said before anything is", () => {
+test("reports an unwritable destination before writing anything", () => {
   const needed = Number.MAX_SAFE_INTEGER;
   const full = { ok: false, code: "disk_full", message: "not enough space", needed };
   expect(createOutput(folder("Trip.mp4")).check(needed)).toEqual(full);

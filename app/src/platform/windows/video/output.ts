@@ -1,8 +1,10 @@
 /**
  * NAME     output: the one file that an export or a decode job may write
- * PURPOSE  the page names no path: its bytes gather beside the movie and take the movie's name at the end, never over a file
+ * PURPOSE  The page never supplies a path. Its output is collected beside the destination and takes
+ *          its name at the end, never overwriting a file.
  * SCOPE    createOutput for engine-process.ts; partFiles
- * NOTES    A killed job leaves nothing behind. Joining a long movie takes seconds, in which the app goes on.
+ * NOTES    A killed job leaves nothing behind. Joining a long movie takes seconds, and does not
+ *          block the app.
  */
 import {
   accessSync,
@@ -27,9 +29,9 @@ export interface Output {
   /** Opens the file that takes the movie's body. */
   check(wanted: unknown): { ok: true } | Refused;
   append(bytes: unknown): true;
-  /** Puts `head` before the body and the whole in its place. */
+  /** Prepends `head` to the body and moves the result to its destination. */
   finish(head: unknown): Promise<{ ok: true; bytes: number } | Refused>;
-  /** What is not in its place by now is removed. */
+  /** Removes any output that has not been finished. */
   close(): void;
 }
 
@@ -82,7 +84,7 @@ export function createOutput(file: string, { link = linkSync } = {}): Output {
       if (bytes > 0 && bytes < needed)
         return { ...refused("disk_full", "not enough space"), needed };
       closeBody();
-      removeParts(); // of an export that was killed
+      removeParts(); // left by a killed export
       body = attempt(() => openSync(payload, "wx")) ?? null;
       if (body === null) return unwritable;
       stage = "open";
@@ -130,7 +132,10 @@ function isWritableFolder(path: string): boolean {
   });
 }
 
-/** A new file of these bytes and all of `source`. A half one is removed, one that was there already never touched. */
+/**
+ * Writes a new file with these bytes followed by `source`. Removes a partial file, and never
+ * touches an existing one.
+ */
 async function writeNew(
   path: string,
   first: Uint8Array,

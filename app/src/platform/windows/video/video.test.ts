@@ -11,7 +11,10 @@ import { createWindowsAdapter } from "../index.ts";
 const appRoot = mkdtempSync(join(tmpdir(), "export-test-"));
 let dev: DevShell;
 
-/** Copies its recording into the movie, and tells a probe how large it is and whether the network answers. */
+/**
+ * Copies its recording into the movie. For a probe, reports the recording's size and whether the
+ * network is reachable.
+ */
 const PAGE = `renderEngineBridge.onStart(async (line, options) => {
   const bridge = renderEngineBridge;
   const { op, output } = JSON.parse(line);

@@ -1,6 +1,6 @@
 /**
  * NAME     explain: why a line was not spoken, in words for the user
- * PURPOSE  silence is explained once there is something to know or to do about it
+ * PURPOSE  Silence is explained only when the user can learn or do something.
  * SCOPE    explain
  */
 import type { SpeechEnd } from "#bridge/types/speech.ts";

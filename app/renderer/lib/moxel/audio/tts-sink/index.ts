@@ -1,8 +1,10 @@
 /**
- * NAME     index: where his voice comes out
- * PURPOSE  the main window plays every line he says, while hidden too, and tells when it is really heard
- * SCOPE    createTtsSink, once a page
- * NOTES    a new line ends the one before it; who wants a line heard out waits before asking for the next
+ * NAME     index: plays Moxel's speech
+ * PURPOSE  The main window plays every line, even while hidden, and reports when the audio really
+ *          starts and ends.
+ * SCOPE    createTtsSink, once per page
+ * NOTES    A new line stops the previous one. A caller that wants a line finished must wait before
+ *          requesting the next.
  */
 import type { PayloadOf } from "#bridge/channels.ts";
 import type { SpeakResult, SpeechEnd } from "#bridge/types/speech.ts";
@@ -12,7 +14,7 @@ import { createStopPill } from "./stop-pill.ts";
 import { createWholeFileLane, type SpokenLine } from "./whole-file-lane.ts";
 
 export interface TtsSink {
-  /** Has a text spoken; `turnId` is the answer's own. Never rejects. */
+  /** Requests speech for a text. `turnId` is the answer's turn. Never rejects. */
   speak(
     text: string,
     turnId?: string | null,
@@ -24,7 +26,7 @@ interface Deps {
   doc: Document;
   ov: Pick<MainSurfaces["ov"], "on">;
   moxel: Pick<MainSurfaces["moxel"], "ttsSpeak" | "ttsStop" | "ttsPlayback">;
-  /** A line was not spoken, and there is something to know about it. */
+  /** Shows why a line was not spoken. */
   notice: (sentence: string) => void;
 }
 
@@ -74,7 +76,7 @@ export function createTtsSink({ doc, ov, moxel, notice }: Deps): TtsSink {
 
   function stop(): void {
     halt();
-    moxel.ttsStop().catch(() => undefined); // he is silent here already
+    moxel.ttsStop().catch(() => undefined); // playback has already stopped here
   }
 
   return {

@@ -1,6 +1,6 @@
 /**
  * NAME     lead-in: a moment of silence before a line
- * PURPOSE  an output that has gone to sleep wakes on silence and not on his first syllable
+ * PURPOSE  A sleeping audio output wakes during the silence, not during the first syllable.
  * SCOPE    leadIn, LEAD_IN_MS
  */
 export const LEAD_IN_MS = 250;
@@ -8,14 +8,14 @@ const RATE = 16_000;
 
 let address: string | null = null;
 
-/** The address of a silent sound, made once and never released. */
+/** Returns the URL of a silent sound, created once and never revoked. */
 export function leadIn(): string {
   return (address ??= URL.createObjectURL(
     new Blob([silence((RATE * LEAD_IN_MS) / 1000)], { type: "audio/wav" }),
   ));
 }
 
-/** A WAV of so many zeros: 16 kHz, one channel, 16 bits. */
+/** A silent WAV of `samples` samples: 16 kHz, mono, 16 bits. */
 function silence(samples: number): ArrayBuffer {
   const dataBytes = samples * 2;
   const file = new DataView(new ArrayBuffer(44 + dataBytes));
@@ -24,7 +24,7 @@ function silence(samples: number): ArrayBuffer {
   const numbers: [at: number, value: number, bytes: 2 | 4][] = [
     [4, 36 + dataBytes, 4],
     [16, 16, 4],
-    [20, 1, 2], // samples as they are
+    [20, 1, 2], // uncompressed PCM
     [22, 1, 2],
     [24, RATE, 4],
     [28, RATE * 2, 4],

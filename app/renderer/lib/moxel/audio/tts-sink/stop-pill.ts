@@ -1,6 +1,6 @@
 /**
- * NAME     stop-pill: the small control shown while he speaks
- * PURPOSE  whoever does not want to hear the rest ends it with one press
+ * NAME     stop-pill: the small control shown while Moxel speaks
+ * PURPOSE  The user can stop the speech with one press.
  * SCOPE    createStopPill
  */
 import { make } from "#page/lib/dom/make.ts";
@@ -10,7 +10,7 @@ export interface StopPill {
   hide(): void;
 }
 
-/** Made when he first speaks. */
+/** Made when Moxel first speaks. */
 export function createStopPill(doc: Document, stop: () => void): StopPill {
   let pill: HTMLElement | null = null;
   function build(): HTMLElement {

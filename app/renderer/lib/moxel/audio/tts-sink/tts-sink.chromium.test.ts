@@ -5,7 +5,7 @@ type Listener = (payload: unknown) => void;
 const listeners = new Map<string, Listener>();
 const push = (name: string, payload: unknown) => listeners.get(`moxel:tts:${name}`)?.(payload);
 
-/** What the main process and the person are told, in order. */
+/** Every report to the main process and the user, in order. */
 let told: string[];
 let sink: TtsSink;
 beforeEach(() => {
@@ -23,7 +23,7 @@ beforeEach(() => {
   });
 });
 
-/** A soft tone of so many ms as a WAV of 8 kHz and 8 bits. */
+/** A soft tone of `ms` milliseconds, as an 8 kHz, 8-bit WAV. */
 function tone(ms: number): Uint8Array {
   const samples = 8 * ms;
   const head = new DataView(new ArrayBuffer(44 + samples));
@@ -52,7 +52,7 @@ function line(gen: number, ms: number): void {
 const hears = (what: string) => vi.waitFor(() => expect(told).toContain(what), 10_000);
 const isShown = () => document.getElementById("tts-pill")?.hidden === false;
 
-test("a line is reported when it is heard and when it is over", async () => {
+test("reports when a line starts and ends", async () => {
   line(1, 200);
   expect([told, isShown()]).toEqual([[], true]);
   await hears("ended 1");
@@ -68,7 +68,7 @@ test("a new line ends the one before it at once", async () => {
   expect(told).toEqual(["playing 1", "ended 1", "playing 2", "ended 2"]);
 });
 
-test("Stop silences him here and where his words are made", async () => {
+test("Stop halts both playback and synthesis", async () => {
   line(1, 60_000);
   await hears("playing 1");
   document.querySelector<HTMLButtonElement>(".tts-stop")?.click();
@@ -79,16 +79,13 @@ test.each([
   { ends: { ok: true, reason: "meeting-live" }, says: /while notes are on/ },
   { ends: { ok: false, reason: "speak-failed" }, says: /produced no audio/ },
   { ends: { ok: true, reason: "tts-off" }, says: null },
-])(
-  "an unspoken line is explained where there is something to know: $ends.reason",
-  async ({ ends, says }) => {
-    push("playing", { gen: 3, mime: "audio/wav" });
-    push("audio-chunk", { seq: 1, mp3: tone(100) });
-    push("done", ends);
-    expect(told.join("")).toMatch(says ?? /^$/);
-    expect(isShown()).toBe(false);
-  },
-);
+])("explains an unspoken line only when useful: $ends.reason", async ({ ends, says }) => {
+  push("playing", { gen: 3, mime: "audio/wav" });
+  push("audio-chunk", { seq: 1, mp3: tone(100) });
+  push("done", ends);
+  expect(told.join("")).toMatch(says ?? /^$/);
+  expect(isShown()).toBe(false);
+});
 
 test("an answer is read aloud on its own turn", async () => {
   await sink.speak("Hello", "t1");

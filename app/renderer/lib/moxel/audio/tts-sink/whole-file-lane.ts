@@ -1,8 +1,9 @@
 /**
- * NAME     whole-file-lane: plays a line that has arrived whole
- * PURPOSE  one voice at a time, reported when it is really heard and when it really ends
+ * NAME     whole-file-lane: plays a line whose audio has fully arrived
+ * PURPOSE  Plays one line at a time and reports when it really starts and ends.
  * SCOPE    createWholeFileLane, for the sink in this folder
- * NOTES    every handler asks first whether its line is still the live one: a late event of an older line changes nothing
+ * NOTES    Every handler first checks that its line is still current, so that late events of an
+ *          older line are ignored.
  */
 import { LEAD_IN_MS, leadIn } from "./lead-in.ts";
 
@@ -13,7 +14,7 @@ export interface SpokenLine {
 }
 export interface PlaybackReport {
   playing(gen: number): void;
-  /** However it ended. */
+  /** Called however the line ended. */
   ended(gen: number): void;
 }
 
@@ -27,7 +28,7 @@ interface Live {
 
 /** After so long without sound the output may sleep. */
 const COLD_AFTER_MS = 10_000;
-/** What the lead-in may take beyond its own length. */
+/** Extra time allowed for the lead-in beyond its own length. */
 const LEAD_IN_SLACK_MS = 150;
 
 export function createWholeFileLane(report: PlaybackReport) {
@@ -49,7 +50,7 @@ export function createWholeFileLane(report: PlaybackReport) {
     halt();
     const address = URL.createObjectURL(new Blob([...sound], { type: mime }));
     const audio = new Audio(address);
-    audio.playbackRate = rate; // before it plays, or its first moment jumps
+    audio.playbackRate = rate; // set before playing, or the start glitches
     const line: Live = { gen, audio, leadIn: null, address, isHeard: false };
     live = line;
 

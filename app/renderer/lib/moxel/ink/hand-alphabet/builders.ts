@@ -1,8 +1,9 @@
 /**
  * NAME     builders: what pen strokes are made of
- * PURPOSE  every stroke of his hand has its points equally close, whoever builds it
+ * PURPOSE  Every stroke has evenly spaced points, however it was built.
  * SCOPE    ln, ar, cb, P and dense for any module that draws strokes; pen, box and dot for the letters
- * NOTES    units are hundredths of the writing size, y down, the baseline at 0; angles are degrees, 90 straight down
+ * NOTES    Units are hundredths of the writing size, y down, the baseline at 0; angles are degrees,
+ *          90 straight down.
  */
 import type { Point } from "../../script/beats/beat.ts";
 

@@ -1,6 +1,6 @@
 /**
- * NAME     hands: the measures of his three hands
- * PURPOSE  one set of letters serves a neat print, a casual print and a light joined hand
+ * NAME     hands: the metrics of the three handwriting styles ("hands")
+ * PURPOSE  One set of letters serves a neat print, a casual print and a light joined hand.
  * SCOPE    HANDS, and JOIN for the layout of a joined hand
  */
 
@@ -103,9 +103,9 @@ export const HANDS: Readonly<Record<HandId, Readonly<Hand>>> = Object.freeze({
 });
 
 export const JOIN = Object.freeze({
-  /** Left from the baseline. */
+  /** Letters that are exited at the baseline. */
   outBase: "acdehiklmntu",
-  /** Left from the x-height. */
+  /** Letters that are exited at the x-height. */
   outTop: "orvw",
   into: "abcdefghijklmnopqrstuvwxyz",
 });

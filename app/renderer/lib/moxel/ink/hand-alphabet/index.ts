@@ -1,8 +1,9 @@
 /**
- * NAME     hand-alphabet: every sign he can write, as the strokes his pen makes
- * PURPOSE  one set of letters gives a neat print, a casual print and a light joined hand
- * SCOPE    glyphs and the tables of the hands; the stroke builders, for whoever builds strokes beside them
- * NOTES    units are hundredths of the writing size, y down, the baseline at 0
+ * NAME     hand-alphabet: every character that Moxel can write, as pen strokes
+ * PURPOSE  One set of letters gives a neat print, a casual print and a light joined hand.
+ * SCOPE    glyphs and the tables of the hands; the stroke builders, for code that builds its own
+ *          strokes
+ * NOTES    Units are hundredths of the writing size, y down, the baseline at 0.
  */
 import type { Hand } from "./hands.ts";
 import { type Glyph, letters } from "./letters.ts";

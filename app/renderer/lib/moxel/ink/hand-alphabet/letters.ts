@@ -1,9 +1,10 @@
 /**
  * NAME     letters: the skeletons of the letters
- * PURPOSE  letter forms as a good teacher writes them, from which all three hands are drawn
+ * PURPOSE  Letter forms as a good teacher writes them, from which all three hands are drawn.
  * SCOPE    letters; one for the signs
- * NOTES    a letter that joins is entered at its first stroke's start and left from its last stroke's end; in a joined hand
- *          its dot or cross therefore stands between the two, and his pen never goes back across the word
+ * NOTES    A joining letter is entered at its first stroke's start and exited at its last stroke's
+ *          end. In a joined hand its dot or cross therefore comes between the two, and the pen
+ *          never goes back across the word.
  */
 import { box, dot, E, ln, P, pen, S, type Stroke, W } from "./builders.ts";
 import type { Hand } from "./hands.ts";

@@ -1,6 +1,6 @@
 /**
- * NAME     marks: the accents he can write
- * PURPOSE  an accent sits over the middle of its own letter, whatever the letter's height
+ * NAME     marks: the accents Moxel can write
+ * PURPOSE  An accent sits over the middle of its own letter, whatever the letter's height.
  * SCOPE    MARKS and mark
  */
 import { ar, cb, dot, ln, P, type Stroke } from "./builders.ts";

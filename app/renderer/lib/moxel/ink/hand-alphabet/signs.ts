@@ -1,8 +1,8 @@
 /**
  * NAME     signs: the skeletons of figures, punctuation, mathematics and the letters of further languages
- * PURPOSE  a formula or a price is written in the same hand as the words around it
+ * PURPOSE  A formula or a price is written in the same hand as the words around it.
  * SCOPE    signs
- * NOTES    the root ends at its top right, where the layout starts the bar over its body
+ * NOTES    The root ends at its top right, where the layout starts the bar over its body.
  */
 import { ar, box, dot, E, ln, N, P, pen, S, type Stroke, W } from "./builders.ts";
 import type { Hand } from "./hands.ts";
@@ -367,7 +367,7 @@ function greek({ X, C, A, D, K }: Readonly<Hand>): Record<string, Glyph> {
   };
 }
 
-/** Letters of the other languages he speaks that no accent makes. */
+/** Letters of other supported languages that cannot be composed with an accent. */
 function moreLetters({ X, A, C, K, O }: Readonly<Hand>): Record<string, Glyph> {
   const o = O * X;
   const ring = (wide: number): Stroke =>

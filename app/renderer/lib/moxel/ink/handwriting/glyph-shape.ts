@@ -1,8 +1,10 @@
 /**
- * NAME     glyph-shape: one letter as he writes it this time
- * PURPOSE  no two letters are quite alike, and each knows its outline so that its neighbour can stand close
+ * NAME     glyph-shape: one letter, with its random variation
+ * PURPOSE  No two letters are quite alike, and each knows its outline so that its neighbour can
+ *          stand close.
  * SCOPE    shapeGlyph, Shape and its profiles, for building words
- * NOTES    the order of the random draws is part of the result: change it and every note changes its ink
+ * NOTES    The order of the random draws is part of the result: change it and every note changes
+ *          its ink.
  */
 import type { Point } from "../../script/beats/beat.ts";
 import { type GlyphTable, type Hand, mark, type Stroke } from "../hand-alphabet/index.ts";
@@ -76,7 +78,7 @@ function accents(marks: readonly number[], letter: readonly Stroke[], hand: Hand
   );
 }
 
-/** Accents with an opening are drawn larger: his broad pen would fill it, and one dab looks like another. */
+/** Accents with an opening are drawn larger, or the broad pen would fill them in. */
 const MARK_SIZES: ReadonlyMap<number, number> = new Map([
   [0x302, 1.5], // circumflex
   [0x30c, 1.5], // caron

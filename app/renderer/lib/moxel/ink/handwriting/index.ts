@@ -1,7 +1,7 @@
 /**
- * NAME     handwriting: his notes in his own hand
- * PURPOSE  any short note or formula becomes pen strokes, with the ink's width and colour
- * SCOPE    everything another module may take of it; pure, native pixels in and out
+ * NAME     handwriting: lays out notes in Moxel's handwriting
+ * PURPOSE  Any short note or formula becomes pen strokes, with the ink's width and colour.
+ * SCOPE    the public exports of this folder; pure, native pixels in and out
  */
 export {
   contrast,

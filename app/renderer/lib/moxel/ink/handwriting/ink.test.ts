@@ -52,7 +52,7 @@ test.each([
   { screen: "very wide", options: { vbW: 2200 }, size: 25 },
   { screen: "unknown, beside a tall figure,", options: { figure: { h: 420 } }, size: 25 },
   { screen: "unknown, beside a low figure,", options: { figure: { h: 100 } }, size: 20 },
-])("on a screen that is $screen he writes at $size px", ({ options, size }) => {
+])("on a screen that is $screen Moxel writes at $size px", ({ options, size }) => {
   expect(sizeFor(options)).toBe(size);
 });
 

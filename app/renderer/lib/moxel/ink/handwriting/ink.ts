@@ -1,6 +1,7 @@
 /**
- * NAME     ink: how his writing looks on the page
- * PURPOSE  the line swells where the pen slows and thins where it hurries, in a colour that reads on what lies beneath
+ * NAME     ink: the width and colour of handwritten ink
+ * PURPOSE  The line swells where the pen slows and thins where it hurries, in a colour that reads
+ *          on what lies beneath.
  * SCOPE    inkWidths and inkPath for a stroke; sizeFor, inkFor and contrast for a note
  */
 import type { Point } from "../../script/beats/beat.ts";
@@ -129,7 +130,7 @@ export function sizeFor({ k = 1, vbW, figure }: SizeOptions = {}): number {
   return clamp(size + beside, 16, 30) * scale;
 }
 
-/** The colours he writes in. */
+/** The ink colour of each skin. */
 const SKIN: ReadonlyMap<string, string> = new Map([
   ["coral", "#FF7A63"],
   ["yellow", "#FCD13C"],
@@ -139,7 +140,7 @@ const SKIN: ReadonlyMap<string, string> = new Map([
   ["ink", "#262624"],
 ]);
 
-/** Only purple and ink read on a white page, and neither on a dark one. */
+/** Fallback inks. Only purple and ink are readable on a white page, and neither on a dark one. */
 const FALLBACK: ReadonlyMap<string, readonly string[]> = new Map([
   ["coral", ["purple", "yellow", "white", "ink"]],
   ["yellow", ["purple", "coral", "white", "ink"]],

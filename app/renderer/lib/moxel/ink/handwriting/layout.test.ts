@@ -69,7 +69,7 @@ test("a root's bar runs over its whole body, whatever stands there", () => {
   }
 });
 
-test("what can't be written is named and not begun", () => {
+test("reports unsupported characters and writes nothing", () => {
   expect(layout("50 ₿ or ₿")).toEqual({ ok: false, missing: ["₿"] });
   expect(layout(" \n ")).toEqual({ ok: false, missing: [] });
   expect([canWrite("E = mc²"), canWrite("日本")]).toEqual([true, false]);

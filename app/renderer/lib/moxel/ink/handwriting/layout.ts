@@ -1,8 +1,10 @@
 /**
  * NAME     layout: a note laid out as pen strokes
- * PURPOSE  any short note is written by hand, over as many lines as it may take, always with the same ink in one place
+ * PURPOSE  Any short note is written by hand, over as many lines as it may take, always with the
+ *          same ink in one place.
  * SCOPE    layout and canWrite
- * NOTES    native pixels in and out; words are built once, in units of a hundredth of the writing size
+ * NOTES    Native pixels in and out; words are built once, in units of a hundredth of the writing
+ *          size.
  */
 import type { Point } from "../../script/beats/beat.ts";
 import { seededRandom } from "../hand-drawn.ts";
@@ -17,7 +19,7 @@ import { type Draw, signed } from "./glyph-shape.ts";
 import { missingIn, parse, splitWords, type WordItem } from "./text.ts";
 import { buildWord, widthOf, type Word } from "./words.ts";
 
-/** The hand he writes in unless told otherwise. */
+/** The default hand. */
 export const HAND: HandId = "casual";
 
 const SIZE_PX = 44;
@@ -122,7 +124,7 @@ interface Entry {
   word: Word;
   /** A forced line break stands before it. */
   breaks: boolean;
-  /** The white before it. */
+  /** The space before it. */
   space: number;
 }
 

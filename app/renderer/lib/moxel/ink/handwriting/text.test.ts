@@ -15,7 +15,7 @@ test.each([
   expect(parse(text).map(spelled).join("")).toBe(read);
 });
 
-test("names what the hand lacks, each once", () => {
+test("lists each unsupported character once", () => {
   expect(missingIn(parse("日 √(日本) ok ż\u0323"), glyphs(HANDS.casual))).toEqual([
     "日",
     "本",

@@ -1,6 +1,7 @@
 /**
- * NAME     text: reads a note as what the hand must write
- * PURPOSE  maths typed in any of the usual ways comes out as it stands in a school book: raised, lowered, stacked, rooted
+ * NAME     text: parses a note into the items to write
+ * PURPOSE  Maths typed in any of the usual ways comes out as it stands in a school book: raised,
+ *          lowered, stacked, rooted.
  * SCOPE    parse, missingIn and SAME, for the layout
  */
 import { type GlyphTable, MARKS } from "../hand-alphabet/index.ts";
@@ -86,7 +87,7 @@ function readAll(chars: readonly string[]): Item[] {
   return items;
 }
 
-/** Reads what begins at `at` and answers where the next begins. */
+/** Reads the item at `at` and returns the index of the next. */
 function readItem(chars: readonly string[], at: number, items: Item[]): number {
   const ch = chars[at] ?? "";
   const last = items.at(-1);

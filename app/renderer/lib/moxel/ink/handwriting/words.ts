@@ -1,6 +1,6 @@
 /**
  * NAME     words: letters set side by side, and joined where the hand joins them
- * PURPOSE  the rhythm of a word: even white between the inks, whatever the letters' shapes
+ * PURPOSE  Keeps even spacing between letters, whatever their shapes.
  * SCOPE    buildWord, at em scale, for the layout
  */
 import type { Point } from "../../script/beats/beat.ts";

@@ -1,6 +1,7 @@
 /**
  * NAME     clean-fit: marks on words with exact geometry
- * PURPOSE  where ink is clean, a paragraph gets an outline and a line a marker or a bar, at every scale alike
+ * PURPOSE  Where ink is clean, a paragraph gets an outline and a line a marker or a bar, at every
+ *          scale alike.
  * SCOPE    CLEAN, what a shape marks, and the four clean marks
  */
 import type { Point } from "../../script/beats/beat.ts";

@@ -1,6 +1,6 @@
 /**
  * NAME     clean-geometry: how a mark is painted where ink is clean
- * PURPOSE  exact lines and fills, whether the mark was fitted here or built by the kit
+ * PURPOSE  Exact lines and fills, whether the mark was fitted here or built by the kit.
  * SCOPE    cleanGeometry
  */
 import type { Point } from "../../script/beats/beat.ts";

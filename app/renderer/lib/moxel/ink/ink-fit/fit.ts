@@ -1,9 +1,10 @@
 /**
  * NAME     fit: marks redrawn for the words they mean
- * PURPOSE  a shape that a reply placed roughly, or a mark around a control, ends up on exactly its words and on no others
+ * PURPOSE  A shape that a reply placed roughly, or a mark around a control, ends up on exactly its
+ *          words and on no others.
  * SCOPE    fitMark, which asks fitShape and fitKitMark
- * NOTES    the caller appends every mark it paints to `placed`, and passes the same list of words for a whole scene: words
- *          are told apart by identity
+ * NOTES    The caller appends every mark it paints to `placed`, and passes the same list of words
+ *          for a whole scene: words are told apart by identity.
  */
 import type { Point } from "../../script/beats/beat.ts";
 import {

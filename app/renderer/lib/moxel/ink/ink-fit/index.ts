@@ -1,7 +1,7 @@
 /**
- * NAME     ink-fit: his ink and the page's words
- * PURPOSE  a mark lies on exactly the words it means, and a note on none at all
- * SCOPE    everything another module may take of it; pure, native pixels in and out
+ * NAME     ink-fit: fits marks and notes to the page's words
+ * PURPOSE  A mark lies on exactly the words it means, and a note on none at all.
+ * SCOPE    the public exports of this folder; pure, native pixels in and out
  */
 export { CLEAN } from "./clean-fit.ts";
 export { cleanGeometry, type CleanGeometry } from "./clean-geometry.ts";

@@ -56,7 +56,7 @@ test.each<{
     about: { x: 200, w: 192 },
   },
   {
-    said: "a box around three lines with air about them",
+    said: "a box around three lines with space around them",
     words: [...text(3, 3, 20), ...text(2, 3, 20, 200, 340)],
     drawn: around({ x: 200, y: 200, w: 192, h: 54 }, "rect"),
     becomes: "box",
@@ -96,7 +96,7 @@ test.each<{
     about: { x: 204, w: 116 },
   },
   {
-    said: "a line through words that are to go",
+    said: "a line through words to be struck out",
     words: spread,
     drawn: free("path", [204, 267], [320, 268]),
     options: { asked: "cross" },
@@ -319,9 +319,13 @@ test("a window's rim that was read as one huge word is none, and large print is"
 });
 
 test.each([
-  { said: "what was read of him goes", word: { x: 100, y: 100, w: 60, h: 40 }, left: [] },
   {
-    said: "a line that he stands on keeps the part beside him",
+    said: "drops words detected on the character's body",
+    word: { x: 100, y: 100, w: 60, h: 40 },
+    left: [],
+  },
+  {
+    said: "keeps the uncovered part of a line that the character stands on",
     word: { x: 0, y: 110, w: 140, h: 14 },
     left: [{ x: 0, y: 110, w: 100, h: 14 }],
   },

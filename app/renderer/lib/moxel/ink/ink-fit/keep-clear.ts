@@ -1,6 +1,7 @@
 /**
  * NAME     keep-clear: a mark of the kit drawn another way where its ink would touch a word it is not about
- * PURPOSE  an arrow comes from where there is room, a tick stands on the free side, a loop draws closer in
+ * PURPOSE  An arrow comes from where there is room, a tick stands on the free side, a loop draws
+ *          closer in.
  * SCOPE    keepClear, for the marks that are not refitted to words
  */
 import type { Point } from "../../script/beats/beat.ts";
@@ -94,7 +95,7 @@ function touchedBy(mark: MarkBeat, words: readonly Box[], k: number): number {
   if (mark.shape === "group") {
     return (mark.parts ?? []).reduce((sum, part) => sum + touchedBy(part, words, k), 0);
   }
-  if (mark.style === "marker") return 0; // it hides nothing
+  if (mark.style === "marker") return 0; // a marker is translucent and hides nothing
   const drift = { centre: centreOf(mark), drift: LOOP_DRIFT };
   return wordHits(inkPoints(mark, k), words, reachOf(mark, k), mark.shape === "rect" ? {} : drift)
     .length;

@@ -1,8 +1,9 @@
 /**
  * NAME     loops: a loop around words, or whatever marks them where no loop has room
- * PURPOSE  a mark says which words it means, and its ink lies on no other word and on no earlier mark
+ * PURPOSE  A mark says which words it means, and its ink lies on no other word and on no earlier
+ *          mark.
  * SCOPE    loopAround, underOrTick and nestedAs, from which the fits are made
- * NOTES    pure: the same words always get the same loop, so a page can be painted again
+ * NOTES    pure: the same words always get the same loop, so a page can be painted again.
  */
 import type { Point } from "../../script/beats/beat.ts";
 import {

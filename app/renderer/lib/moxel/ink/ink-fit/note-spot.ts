@@ -1,6 +1,7 @@
 /**
  * NAME     note-spot: where a note stands
- * PURPOSE  a note covers nothing, stays in the column it is about, and never looks like the end of a line of text
+ * PURPOSE  A note covers nothing, stays in the column it is about, and never looks like the end of
+ *          a line of text.
  * SCOPE    placeNote, which asks noteSpot and columnOf; native pixels
  */
 import {
@@ -18,7 +19,7 @@ export interface SpotOptions {
   /** The note stays in here. */
   bounds: Box;
   k?: number;
-  /** The page's words, and his earlier notes: they keep more air than the blocks do. */
+  /** The page's words and earlier notes. They get a wider margin than the blocks. */
   words?: readonly Box[];
   /** Kept around each block. */
   gap?: number;
@@ -39,13 +40,13 @@ export interface NotePage {
   bounds: Box;
   k: number;
   words: readonly Box[];
-  /** Earlier ink, what is marked, and he himself. */
+  /** Earlier ink, marked elements, and Moxel's body. */
   blocks: readonly Box[];
   /** Controls, and the lines of drawings and windows: a note keeps off them where it can. */
   clutter: readonly Box[];
 }
 
-/** How far a note may be moved, in points, and how far for the sake of a quiet ground alone. */
+/** How far a note may move, in points, and how far merely to reach an emptier background. */
 const NOTE_REACH_PT = 260;
 const QUIET_REACH_PT = 110;
 

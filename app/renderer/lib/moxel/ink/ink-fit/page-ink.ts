@@ -1,6 +1,6 @@
 /**
- * NAME     page-ink: words told from a drawing's lines
- * PURPOSE  a window's rim or a curve that was read as one huge word is in nobody's way
+ * NAME     page-ink: separates words from a drawing's lines
+ * PURPOSE  A window border or a curve that was detected as one huge word must not block placement.
  * SCOPE    pageInk and withoutBody, for the boxes that were read from a picture of the page
  */
 import { okBox, overlapArea, type Box } from "#page/lib/common/geometry.ts";
@@ -56,10 +56,13 @@ function cut(box: Box, cellX: number, cellY: number, side: number): Box {
   return { x, y, w: right - x, h: bottom - y };
 }
 
-/** A box covered so far was mostly his body, not words. */
+/** A box covered by at least this fraction was Moxel's body, not words. */
 const MOSTLY = 0.4;
 
-/** The capture saw him too: what was read of him goes, and a line that he stood on keeps the part beside him. */
+/**
+ * Removes words detected on Moxel's body, which is in the screenshot too. A partly covered line
+ * keeps its uncovered part.
+ */
 export function withoutBody(words: readonly Box[], body: Box): Box[] {
   return words.flatMap((word) => {
     const shared = overlapArea(word, body);

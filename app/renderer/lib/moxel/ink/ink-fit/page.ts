@@ -1,7 +1,7 @@
 /**
  * NAME     page: what a fit knows of the page it draws on
- * PURPOSE  every step of a fit works with the same words, scale and earlier marks
- * SCOPE    FitOptions, Page, pageOf; carried names what a mark tells of its target
+ * PURPOSE  Every step of a fit works with the same words, scale and earlier marks.
+ * SCOPE    FitOptions, Page, pageOf; carried, which copies a mark's target metadata
  */
 import type { ColorWord } from "../../script/beats/beat.ts";
 import { type Box, scaleOf } from "#page/lib/common/geometry.ts";
@@ -46,7 +46,7 @@ export interface Page {
   viewBox?: { w: number; h: number };
 }
 
-/** What a mark tells of its target; its colour and kind are the fit's own. */
+/** The mark's fields that describe its target. The fit sets colour and kind itself. */
 const KIT_META = [
   "label",
   "__grounded",

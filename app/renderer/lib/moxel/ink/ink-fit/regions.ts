@@ -1,6 +1,6 @@
 /**
  * NAME     regions: what a drawn shape encloses, and where its line runs
- * PURPOSE  the words a shape means and the words its ink would touch are found in one way
+ * PURPOSE  The words a shape means and the words its ink would touch are found in one way.
  * SCOPE    regionOf and fractionInside; markLinePoints, wordHits and the tests between two lines
  */
 import type { Point } from "../../script/beats/beat.ts";

@@ -1,6 +1,6 @@
 /**
  * NAME     words: which of the page's words read together
- * PURPOSE  a mark is about a line or a paragraph, never about half of one and half of the next
+ * PURPOSE  A mark is about a line or a paragraph, never about half of one and half of the next.
  * SCOPE    the line height, groups of words, and the words around a box
  */
 import { growBox, okBox, overlapArea, type Box } from "#page/lib/common/geometry.ts";

@@ -1,8 +1,9 @@
 /**
  * NAME     build: the drawing of each kind of mark around a box
- * PURPOSE  every mark is one thin soft line that keeps off the thing it shows
+ * PURPOSE  Every mark is one thin soft line that keeps off the thing it shows.
  * SCOPE    build, arrowFrom, arrowBeside, roundRect
- * NOTES    native pixels in and out; every pad and radius is in points, so a mark looks alike on every display
+ * NOTES    Native pixels in and out; every pad and radius is in points, so a mark looks alike on
+ *          every display.
  */
 import type { ColorWord, Point } from "../../script/beats/beat.ts";
 import {
@@ -35,7 +36,7 @@ export interface BuildOptions {
 
 type Form = Pick<MarkBeat, "shape" | "coords"> & Partial<MarkBeat>;
 
-/** What a kind is drawn around, its lengths in native pixels. */
+/** The box that a mark is drawn around, in native pixels. */
 interface Thing extends Box {
   k: number;
   cx: number;

@@ -1,8 +1,8 @@
 /**
  * NAME     choose: the kind of mark that suits a thing
- * PURPOSE  a button is ringed, words are underlined and a panel is framed, without anybody saying so
+ * PURPOSE  Picks a default: a button is ringed, words are underlined and a panel is framed.
  * SCOPE    chooseKind, Target, MarkContext
- * NOTES    sizes are judged in points, so that a control gets the same mark on every display
+ * NOTES    Sizes are judged in points, so that a control gets the same mark on every display.
  */
 import type { ColorWord } from "../../script/beats/beat.ts";
 import { type Box, okBox, scaleOf } from "#page/lib/common/geometry.ts";

@@ -1,6 +1,7 @@
 /**
  * NAME     hand-runs: the lines of a mark, as a hand would draw them
- * PURPOSE  a ring runs on past its start, a line wanders a little, and the same seed always draws the same one
+ * PURPOSE  A ring runs on past its start, a line wanders a little, and the same seed always draws
+ *          the same one.
  * SCOPE    handRuns, runPath; native pixels
  */
 import type { Point } from "../../script/beats/beat.ts";

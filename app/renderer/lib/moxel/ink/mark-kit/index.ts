@@ -1,7 +1,7 @@
 /**
- * NAME     mark-kit: the marks with which he shows a thing on the screen
- * PURPOSE  one kit chooses, builds and finishes every mark, in his thin line
- * SCOPE    everything another module may take of it; pure, native pixels in and out
+ * NAME     mark-kit: the marks that highlight an element on the screen
+ * PURPOSE  One kit chooses, builds and finishes every mark, in the same thin line.
+ * SCOPE    the public exports of this folder; pure, native pixels in and out
  */
 export {
   arrowFrom,

@@ -1,6 +1,6 @@
 /**
  * NAME     ink: a mark of the kit as strokes and fills
- * PURPOSE  what the overlay paints is what the sheets show and the tests measure
+ * PURPOSE  What the overlay paints is what the sheets show and the tests measure.
  * SCOPE    markInk; pure, native pixels
  */
 import type { Point } from "../../script/beats/beat.ts";
@@ -11,7 +11,7 @@ import { handRuns, runPath } from "./hand-runs.ts";
 import type { MarkBeat } from "./mark.ts";
 
 export interface InkLook {
-  /** A mark's own number: the same one always draws the same line. */
+  /** The same seed always draws the same line. */
   seed: number;
   /** Native pixels per point. */
   k: number;

@@ -1,6 +1,6 @@
 /**
  * NAME     mark-for: the finished mark on a thing of the screen
- * PURPOSE  a target becomes a mark that a page can paint, and draw again once the thing has moved
+ * PURPOSE  A target becomes a mark that a page can paint, and draw again once the thing has moved.
  * SCOPE    markFor, inMenuBar
  */
 import { boxCenter, okBox, scaleOf, type Box } from "#page/lib/common/geometry.ts";

@@ -63,7 +63,7 @@ test.each<{ said: string; target: Target; context?: MarkContext; kind: MarkKind 
   expect(chooseKind(doubled, retina)).toBe(kind);
 });
 
-test("every kind draws its own form, softly, and tells what it marks", () => {
+test("every kind draws its own soft form and records what it marks", () => {
   for (const kind of KINDS) {
     const box = at(80, 28);
     const mark = markFor({ box, label: "Send" }, { kind, viewBox: screen, step: NaN });
@@ -120,7 +120,7 @@ test.each([
   expect(outline.at(-1)).toEqual(first);
 });
 
-test("his pointer's tip lies where he clicks, in his own colour or turquoise", () => {
+test("the pointer's tip lies on the click point, in the skin's colour or turquoise", () => {
   expect(pointerMark([NaN, 4])).toBeNull();
   const pointer = pointerMark([100, 50], { k: 2, skin: "plaid" });
   expect(pointer).toMatchObject({ fill: "#3DDFCF", edgeW: 6.4, lineW: 9.6 });

@@ -1,6 +1,6 @@
 /**
  * NAME     mark: a mark as the kit makes it, the fitter fits it and a page paints it
- * PURPOSE  whoever handles a mark finds the thing it shows and how it came about
+ * PURPOSE  A mark records the element that it shows and how it was produced.
  * SCOPE    types and the sixteen kinds
  */
 import type { ShapeBeat } from "../../script/beats/beat.ts";
@@ -31,9 +31,9 @@ export function isMarkKind(name: unknown): name is MarkKind {
 }
 
 export interface MarkBeat extends ShapeBeat {
-  /** One thin line in his colour, never a sketch. */
+  /** One thin line in Moxel's colour, never a sketch. */
   crisp?: true;
-  /** A mark never has any. */
+  /** Always empty for a mark. */
   handles?: readonly [];
   mark?: MarkKind;
   /** A box's corner radius. */
@@ -51,7 +51,7 @@ export interface MarkBeat extends ShapeBeat {
   /** What it marks, and the middle of that: an underline lies off the thing it shows. */
   box?: Box;
   center?: { x: number; y: number };
-  /** It follows a thing that was measured on the screen, and these find it again. */
+  /** Set when the mark follows a measured element. The fields below identify that element. */
   __grounded?: boolean;
   __key?: string;
   __token?: string;

@@ -1,8 +1,8 @@
 /**
- * NAME     pointer: his own arrow pointer
- * PURPOSE  whoever watches him click sees that it is he, and where
+ * NAME     pointer: Moxel's own arrow pointer
+ * PURPOSE  The user can see where Moxel clicks, and that it is Moxel clicking.
  * SCOPE    pointerMark
- * NOTES    a white rim, and a thin dark one around it, keep the pointer readable on any page
+ * NOTES    A white rim, and a thin dark one around it, keep the pointer readable on any page.
  */
 import type { Point } from "../../script/beats/beat.ts";
 import { boxOf, roundToTenth, scaleOf, type Box } from "#page/lib/common/geometry.ts";

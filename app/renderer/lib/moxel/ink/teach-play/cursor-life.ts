@@ -1,7 +1,8 @@
 /**
- * NAME     cursor-life: a life for him while he teaches
- * PURPOSE  his face is alive, and his body holds still while the pencil draws
- * SCOPE    cursorLife, gazeAt, holdFor; Life is what the life library puts on a drawing of him
+ * NAME     cursor-life: Moxel's idle animation while teaching
+ * PURPOSE  The face stays animated, and the body holds still while the pencil draws.
+ * SCOPE    cursorLife, gazeAt, holdFor; Life is the animation handle that the life library attaches
+ *          to a drawing
  */
 import { type Box, clamp, scaleOf } from "#page/lib/common/geometry.ts";
 import { MOXEL_RIG } from "../../character/index.ts";
@@ -15,7 +16,7 @@ export interface LifeParts {
   head?: boolean;
 }
 
-/** A drawing's life, as far as teaching moves it. */
+/** The part of a drawing's animation handle that teaching uses. */
 export interface Life {
   readonly inert?: boolean;
   own: (parts: LifeParts) => unknown;
@@ -33,12 +34,12 @@ export interface LifeApi<Host = Element> {
   ) => Life | null;
 }
 
-/** The point between his eyes. */
+/** The point between Moxel's eyes. */
 const EYES = MOXEL_RIG.eyes;
 /** The eyes' full turn, and how far away a thing is, in points, when they are fully turned. */
 export const LOOK = Object.freeze({ x: 2.2, y: 1.9, reach: 240 });
 
-/** Where his eyes turn to see a place; `body` is the frame of his drawing. */
+/** Returns the eye offset for looking at a point. `body` is the frame of the drawing. */
 export function gazeAt(body: Box | null, aim: Place | null, k?: number): Place | null {
   if (!body || !(body.w > 0) || !aim) return null;
   if (!Number.isFinite(aim.x) || !Number.isFinite(aim.y)) return null;
@@ -51,7 +52,7 @@ export function gazeAt(body: Box | null, aim: Place | null, k?: number): Place |
   };
 }
 
-/** The stance in which that arm points: his head leans along a little. */
+/** The stance for pointing with that arm, with the head leaning slightly along. */
 export function holdFor({ side, shoulderDeg }: PointPose): Record<string, number> {
   const lean = clamp(shoulderDeg / 30, -3, 3);
   return { [`arm-${side}.r`]: shoulderDeg, "head.r": lean };
@@ -72,7 +73,7 @@ export interface CursorLife {
 export interface CursorLifeOptions<Host> {
   reduceMotion?: boolean;
   onFail?: (reason: string) => void;
-  /** Without it he has no life, and the caller keeps its own path. */
+  /** Without it there is no idle animation, and the caller uses its own fallback. */
   lifeApi?: LifeApi<Host> | undefined;
 }
 

@@ -1,7 +1,9 @@
 /**
- * NAME     teach-play: his teaching at a person's pace
- * PURPOSE  flights that leave eyes first, strokes and lines at a hand's speed, marks that come while he points
- * SCOPE    everything another module may take of it; native pixels, the caller's frames, clock and paint
+ * NAME     teach-play: animates Moxel's teaching at a human pace
+ * PURPOSE  Flights led by the eyes, strokes at a hand's speed, and marks that appear as Moxel
+ *          points.
+ * SCOPE    the public exports of this folder; native pixels, with the caller's frames, clock and
+ *          painter
  */
 export {
   type CursorLife,

@@ -1,6 +1,7 @@
 /**
  * NAME     lettering: a line of type uncovered as if it were written
- * PURPOSE  words in a script his hand cannot write still come from his pencil, letter by letter
+ * PURPOSE  Text that the handwriting alphabet lacks still appears from the pencil, letter by
+ *          letter.
  * SCOPE    letterMs, writePlan, write
  */
 import { clamp, scaleOf } from "#page/lib/common/geometry.ts";

@@ -1,7 +1,7 @@
 /**
- * NAME     marks: a mark comes on while he points at it
- * PURPOSE  an app is shown the way a person shows it: he walks up, points, and the mark appears where he points
- * SCOPE    showMark; markBox, withTail, presentMark and kindOf for who paints marks
+ * NAME     marks: reveals a mark while Moxel points at it
+ * PURPOSE  Moxel walks up and points, and the mark appears there, as when a person shows an app.
+ * SCOPE    showMark; markBox, withTail, presentMark and kindOf for code that paints marks
  */
 import type { Point } from "../../script/beats/beat.ts";
 import {
@@ -38,7 +38,7 @@ export function markBox(mark: MarkBeat): Box | null {
   return shapeBox(mark);
 }
 
-/** The mark with its arrow's tail moved: an arrow grows out of his pointing hand. */
+/** The mark with its arrow's tail moved: an arrow grows out of Moxel's pointing hand. */
 export function withTail(mark: MarkBeat, arrow: MarkBeat, tip: Place): MarkBeat {
   const tail: Point = [tip.x, tip.y];
   const moved: MarkBeat = { ...arrow, coords: [tail, ...arrow.coords.slice(1)], handles: [] };
@@ -46,13 +46,13 @@ export function withTail(mark: MarkBeat, arrow: MarkBeat, tip: Place): MarkBeat 
   return { ...mark, parts: mark.parts.map((part) => (part === arrow ? moved : part)) };
 }
 
-/** The kind that a mark comes on as. */
+/** The kind that selects the mark's entrance animation. */
 export function kindOf({ mark, shape }: MarkBeat): string {
   return mark ?? shape;
 }
 
 export interface Presented {
-  /** Until the last part is on. */
+  /** Time until the last part has appeared. */
   ms: number;
   lines: number;
   pops: number;
@@ -62,7 +62,7 @@ export interface Presented {
 const LINES = ".moxel-target-shape";
 const SHAPES = "path, circle, polygon";
 
-/** Brings painted nodes on, each part in its own way; no pen will trace them any more. */
+/** Animates painted nodes in, each part in its own way, and excludes them from pen tracing. */
 export function presentMark(
   nodes: readonly Element[],
   kind: string,
@@ -110,28 +110,28 @@ export interface ShowMarkOptions extends Timing {
   viewBox?: { w: number; h: number };
   /** The page's measured words. */
   words?: readonly Box[] | null;
-  /** Where his nib is. */
+  /** Where Moxel's nib is. */
   from?: Place | null;
   place: (x: number, y: number) => void;
   /** Brings the pencil out, or stows it. */
   setPencil: (isOut: boolean) => void;
   /** Paints a mark into the scene. */
   paint: (mark: MarkBeat) => readonly Element[];
-  /** What he has placed himself; it grows with this mark's own label. */
+  /** The boxes that Moxel has placed, including this mark's label once it is painted. */
   placed?: () => readonly Box[];
-  /** Where he stands when every place beside the thing is taken. */
+  /** Where to stand when every place beside the target is taken. */
   offAll?: (thing: Box) => Place | null;
   life?: CursorLife | null;
-  /** Without a life his arm is turned here. */
+  /** Turns the arm when there is no idle animation to do it. */
   turnArm?: (side: "l" | "r", degrees: number) => void;
 }
 
-/** He looks at what he has pointed out for a moment before his arm comes down. */
+/** How long Moxel looks at the target before lowering the arm. */
 const HOLD_MS = 500;
-/** His arm is up before the mark grows. */
+/** Moxel's arm is up before the mark grows. */
 const RAISE_MS = 220;
 
-/** Null when the scene went. */
+/** Resolves null when the scene was cleared. */
 export async function showMark(options: ShowMarkOptions): Promise<{ nib?: Place } | null> {
   const { mark, paint, life, turnArm } = options;
   options.setPencil(false);
@@ -141,11 +141,11 @@ export async function showMark(options: ShowMarkOptions): Promise<{ nib?: Place 
 
   const { pose } = first;
   const arrow = mark.parts?.find(({ shape }) => shape === "arrow") ?? mark;
-  const growsFromHim = pose && first.moved && arrow.shape === "arrow" && !mark.__menu;
-  const shown = paint(growsFromHim ? withTail(mark, arrow, pose.tip) : mark);
+  const growsFromHand = pose && first.moved && arrow.shape === "arrow" && !mark.__menu;
+  const shown = paint(growsFromHand ? withTail(mark, arrow, pose.tip) : mark);
   const { ms } = presentMark(shown, kindOf(mark), options);
 
-  // the mark's own label may have come to lie where he stands
+  // the mark's label may now overlap Moxel
   const standing = coversPlaced(first.nib, options)
     ? await pointAt(thing, options, first.nib)
     : first;
@@ -156,13 +156,16 @@ export async function showMark(options: ShowMarkOptions): Promise<{ nib?: Place 
 }
 
 interface Pointing {
-  /** Where he stands now. */
+  /** Where Moxel stands now. */
   nib: Place | null;
   moved: boolean;
   pose: PointPose | null;
 }
 
-/** Takes him beside a thing, and raises his arm to it. Without a place to stand he points from where he is. */
+/**
+ * Moves Moxel beside a target and raises an arm to it. With no free place, Moxel points from the
+ * current position.
+ */
 async function pointAt(
   thing: Box | null,
   options: ShowMarkOptions,

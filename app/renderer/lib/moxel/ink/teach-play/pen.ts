@@ -1,6 +1,6 @@
 /**
  * NAME     pen: strokes drawn under the nib
- * PURPOSE  a shape comes out of his pencil at the speed of a hand, one stroke after another
+ * PURPOSE  A shape comes out of Moxel's pencil at the speed of a hand, one stroke after another.
  * SCOPE    penPlan, trace; PEN_W_PT is the size of the spot that a flight to a stroke aims at
  */
 import { clamp, scaleOf } from "#page/lib/common/geometry.ts";
@@ -40,7 +40,7 @@ export interface PenPlan<Stroke = PenStroke> {
 export interface PenOptions {
   k?: number;
   pace?: number;
-  /** He comes to rest before the first stroke. */
+  /** Moxel comes to rest before the first stroke. */
   settle?: boolean;
 }
 
@@ -89,11 +89,11 @@ function timingOf(el: PathLike, k: number, pace: number | undefined) {
 
 export interface TraceOptions extends PenOptions, Timing {
   place: (x: number, y: number) => void;
-  /** A stroke is whole. */
+  /** Called when a stroke is complete. */
   done?: (stroke: PenStroke) => void;
 }
 
-/** Draws hidden strokes under the nib, and answers where it finished. */
+/** Draws hidden strokes under the nib. Returns where it finished. */
 export async function trace(
   strokes: readonly PenStroke[],
   options: TraceOptions,

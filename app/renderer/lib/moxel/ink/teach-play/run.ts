@@ -1,8 +1,9 @@
 /**
  * NAME     run: a timed move on the caller's frames
- * PURPOSE  everything that moves in a scene ends with it, at once under reduced motion, and never on a fixed frame count
+ * PURPOSE  Everything that moves in a scene ends with it, at once under reduced motion, and never
+ *          on a fixed frame count.
  * SCOPE    run, fly, wait
- * NOTES    the caller brings frames and a clock, or the page's own serve
+ * NOTES    The caller may supply frames and a clock; the page's own are the default.
  */
 import { attempt } from "#page/lib/common/attempt.ts";
 import { scaleOf } from "#page/lib/common/geometry.ts";
@@ -58,7 +59,7 @@ function pageClock(): number {
   return performance.now();
 }
 
-/** Resolves when the time is up, or sooner when the scene went. */
+/** Resolves when the time is up, or sooner if the scene is cleared. */
 export function wait(ms: number, timing: Timing = {}): Promise<Ending> {
   return run({ ...timing, total: timing.reduceMotion ? 0 : ms, step: () => {} });
 }
@@ -75,12 +76,12 @@ export interface FlyOptions extends Timing {
   cancelIf?: () => boolean;
 }
 
-/** The size of a target that nobody named, in points. */
+/** The default target size, in points. */
 const FLIGHT_W_PT = 30;
-/** His eyes stay on the target a little after he has landed. */
+/** The eyes stay on the target this long after landing. */
 const LINGER_MS = 200;
 
-/** His eyes go first, he follows along an arc, and gives a little as he lands. */
+/** The eyes move first, then Moxel follows along an arc and dips slightly on landing. */
 export async function fly(options: FlyOptions): Promise<Ending> {
   const { from, to, place, life, W = 0 } = options;
   if (!isPlace(to)) return "done";

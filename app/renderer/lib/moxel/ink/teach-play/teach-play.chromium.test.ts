@@ -3,7 +3,7 @@ import { createFrames } from "#dev/test-kit/frames.ts";
 import { makeSvg } from "#page/lib/dom/make.ts";
 import { presentMark, trace } from "./index.ts";
 
-test("a painted ring with its badge comes on, each part in its own time, and no pen takes it again", () => {
+test("animates a ring and its badge in, each at its own time, and excludes them from pen tracing", () => {
   const line = makeSvg(document, "path", { d: "M0 0H90", class: "moxel-target-shape" });
   const head = makeSvg(document, "path", { d: "M90 0L80 6", class: "moxel-target-shape" });
   const dot = makeSvg(document, "circle", { r: 9, class: "moxel-mark-dot" });

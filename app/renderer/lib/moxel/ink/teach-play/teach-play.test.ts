@@ -24,7 +24,7 @@ test("a run ends at once when its scene is gone or it has no time, and outlives 
   expect(step).toHaveBeenCalledTimes(6);
 });
 
-test("he looks before he leaves, lands exactly and gives a little; cancelled, he stays where he is", async () => {
+test("Moxel looks before leaving, lands exactly and dips; a cancelled flight stops in place", async () => {
   const places: Place[] = [];
   const place = (x: number, y: number) => places.push({ x, y });
   const life = { look: vi.fn(), gesture: vi.fn() };
@@ -84,7 +84,7 @@ test("a line of type rests between letters and words, and a long one hurries its
   expect(new Set(rests(long))).toEqual(new Set([95, 280]));
 });
 
-test("he walks up to a thing, raises his arm, and only then the mark comes; he never stands on its label", async () => {
+test("Moxel walks up and raises an arm before the mark appears, and never stands on its label", async () => {
   const frames = createFrames();
   const thing = { x: 500, y: 300, w: 90, h: 28 };
   const mark = markFor({ box: thing, role: "AXButton" });
@@ -108,7 +108,7 @@ test("he walks up to a thing, raises his arm, and only then the mark comes; he n
       painted.push({ at: nib, arm: arms.at(-1) });
       expect(shown).toBe(mark);
       const body = drawnBody(nib);
-      if (body) placed.push({ ...body, w: 10, h: 10 }); // its label lands on his head
+      if (body) placed.push({ ...body, w: 10, h: 10 }); // its label lands on Moxel's head
       return [];
     },
   });
@@ -120,7 +120,7 @@ test("he walks up to a thing, raises his arm, and only then the mark comes; he n
   expect(nib).not.toEqual(painted[0]?.at);
 });
 
-test("an arrow grows out of his hand, and a scene that went shows nothing", async () => {
+test("an arrow grows out of Moxel's hand, and a cleared scene shows nothing", async () => {
   const mark = markFor({ box: { x: 500, y: 300, w: 90, h: 28 } }, { kind: "arrow" });
   if (!mark) throw new Error("no mark");
   const paint = vi.fn<(mark: MarkBeat) => Element[]>(() => []);
@@ -142,7 +142,7 @@ test("an arrow grows out of his hand, and a scene that went shows nothing", asyn
   expect(shown?.coords[1]).toEqual(mark.coords[1]);
 });
 
-test("his body holds still while he draws, and his arm points only when it may", () => {
+test("the body holds still while drawing, and the arm points only when allowed", () => {
   const life = {
     own: vi.fn(),
     hold: vi.fn(),
@@ -152,9 +152,9 @@ test("his body holds still while he draws, and his arm points only when it may",
     stop: vi.fn(),
   } satisfies Life;
   const lifeApi = { attach: () => life };
-  expect(cursorLife("him", { lifeApi, reduceMotion: true })).toBeNull();
-  expect(cursorLife("him", {})).toBeNull();
-  const cursor = cursorLife("him", { lifeApi });
+  expect(cursorLife("host", { lifeApi, reduceMotion: true })).toBeNull();
+  expect(cursorLife("host", {})).toBeNull();
+  const cursor = cursorLife("host", { lifeApi });
   const pose = pointPose({ x: 0, y: 0, w: 162, h: 164 }, { x: 900, y: 100 });
   cursor?.drawing(true);
   expect(life.own).toHaveBeenLastCalledWith({ arms: false, body: false, head: false });

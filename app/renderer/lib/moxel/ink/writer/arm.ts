@@ -1,6 +1,6 @@
 /**
- * NAME     arm: his writing arm as two joints, the shoulder and the wrist
- * PURPOSE  the pencil's tip lies on the ink while he writes, and nothing of him ever stretches
+ * NAME     arm: Moxel's writing arm as two joints, the shoulder and the wrist
+ * PURPOSE  The pencil's tip stays on the ink while writing, and no part of the body stretches.
  * SCOPE    pose, tipOf; glyph units, and degrees clockwise on the screen
  */
 import { MOXEL_WRITE_RIG } from "../../character/index.ts";

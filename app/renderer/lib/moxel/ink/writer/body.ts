@@ -1,8 +1,9 @@
 /**
- * NAME     body: where he stands while he writes, and how his arm reaches the ink
- * PURPOSE  his body is beside the words and never on them, and it glides instead of hopping after the pen
+ * NAME     body: where Moxel stands while writing, and how the arm reaches the ink
+ * PURPOSE  The body stays beside the words, never on them, and glides instead of hopping after the
+ *          pen.
  * SCOPE    body
- * NOTES    his place is the pivot of his drawing as a cursor: the tip of the drawing pencil
+ * NOTES    Moxel's position is the pivot of the cursor drawing: the tip of the drawing pencil.
  */
 import { clamp } from "#page/lib/common/geometry.ts";
 import { MOXEL_NIB, MOXEL_WRITE_RIG } from "../../character/index.ts";
@@ -16,7 +17,7 @@ import { softGlide } from "./soft-glide.ts";
 import { DT, glyphOf, type Sample, type Stage } from "./stage.ts";
 import { steadyLine } from "./steady-line.ts";
 
-/** The nib in his own drawing when he stands at ease: left of him, clear of his head. */
+/** The nib's resting position within the drawing: to the left, clear of the head. */
 const EASE = { x: 6, y: 108 };
 
 export interface Box4 {
@@ -29,23 +30,23 @@ export interface Box4 {
 export interface Body {
   at: (ms: number) => Place;
   pose: (ms: number) => ArmPose & { tip: Place; nib: Nib };
-  /** All that he covers while he writes. */
+  /** The whole area that Moxel covers while writing. */
   span: () => Box4;
-  /** The ink of his line, laid by that moment, that lies inside him. */
+  /** The current line's ink, drawn by that time, that lies under the body. */
   hits: (ms: number, pad?: number) => InkPoint[];
-  /** His whole body about the pivot. */
+  /** Moxel's whole body about the pivot. */
   box: Box4;
-  /** He has to reach back over his own ink: the words are to be painted above him. */
+  /** True when Moxel must reach back over the ink, so that the words are painted above the body. */
   covers: boolean;
 }
 
 export interface BodyOptions {
   k?: number;
-  /** A shape: he glides softly along. */
+  /** For a shape: glide softly along. */
   soft?: boolean;
-  /** Whether he looks farther around for a place clear of ink. */
+  /** Whether to search farther for a place clear of ink. */
   search?: boolean;
-  /** Whether he steps clear of ink at all. */
+  /** Whether to avoid ink at all. */
   clear?: boolean;
 }
 
@@ -156,7 +157,7 @@ export function body(plan: Plan, options: BodyOptions = {}): Body {
   };
 }
 
-/** Eases his way from the end of one line to the start of the next. */
+/** Eases the path from the end of one line to the start of the next. */
 function travelBetween(samples: readonly Sample[]): void {
   let from = 0;
   for (let i = 1; i < samples.length; i++) {
@@ -189,7 +190,9 @@ function samplePoses(samples: readonly Sample[], gs: number): { arm: number; han
 
 const { shoulder, reachMax, reachMin } = MOXEL_WRITE_RIG;
 
-/** Moves him just enough for the pencil to reach; `isLevel` keeps his height wherever it can be kept. */
+/**
+ * Moves the body just enough for the pencil to reach. `isLevel` keeps the height where possible.
+ */
 function inReachOf(nib: Place, pivot: Place, { gs, isLevel }: { gs: number; isLevel: boolean }) {
   const [least, most] = [reachMin + 0.25, reachMax - 0.25];
   const { x, y } = glyphOf(nib, pivot, gs);

@@ -1,7 +1,7 @@
 /**
- * NAME     writer: he writes with his right hand, his body beside the words
- * PURPOSE  a plan for the pen, a path for his body and a pose for his arm, played together
- * SCOPE    everything another module may take of it; pure but for `play`, which runs on the caller's frames
+ * NAME     writer: animates Moxel writing by hand, with the body beside the words
+ * PURPOSE  A plan for the pen, a path for the body and a pose for the arm, played together.
+ * SCOPE    the public exports of this folder; pure except `play`, which runs on the caller's frames
  */
 export { pose, tipOf } from "./arm.ts";
 export { type Body, body, type BodyOptions } from "./body.ts";

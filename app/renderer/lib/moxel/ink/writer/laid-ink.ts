@@ -1,6 +1,6 @@
 /**
  * NAME     laid-ink: what is on the page at a moment, and where
- * PURPOSE  he keeps off the ink he has laid without looking at all of it at every moment
+ * PURPOSE  A spatial index, so that Moxel avoids the ink without testing all of it on every frame.
  * SCOPE    laidInk
  */
 import type { Plan } from "./plan.ts";

@@ -1,6 +1,7 @@
 /**
- * NAME     outline: where his body is
- * PURPOSE  he never stands on his own ink; his arms are left out, since a hand may pass over what it writes
+ * NAME     outline: the outline of Moxel's body
+ * PURPOSE  Moxel never stands on the ink. The arms are excluded, since a hand may pass over what it
+ *          writes.
  * SCOPE    BODY, BODY_EXT, inBody, bodySpans; glyph units
  */
 
@@ -13,7 +14,7 @@ const BOXES = [
 export const BODY = Object.freeze({ head: HEAD, boxes: BOXES });
 export const BODY_EXT = Object.freeze({ x0: 8.75, y0: 28, x1: 115.26, y1: 138 });
 
-/** Whether a place lies in his body grown by `pad`. */
+/** Whether a place lies in Moxel's body grown by `pad`. */
 export function inBody(x: number, y: number, pad = 0): boolean {
   const isIn = (box: { x: number; y: number; w: number; h: number }) =>
     x >= box.x - pad && x <= box.x + box.w + pad && y >= box.y - pad && y <= box.y + box.h + pad;
@@ -26,7 +27,7 @@ export function inBody(x: number, y: number, pad = 0): boolean {
 
 export type Span = [from: number, to: number];
 
-/** The stretches of his body along a row, or along a column, in order. */
+/** The stretches of Moxel's body along a row, or along a column, in order. */
 export function bodySpans(at: number, pad = 0, isColumn = false): Span[] {
   const spans: Span[] = [];
   const along = (box: { x: number; y: number; w: number; h: number }) =>

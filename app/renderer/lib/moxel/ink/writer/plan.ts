@@ -1,6 +1,7 @@
 /**
  * NAME     plan: when the pen is where
- * PURPOSE  words and shapes are written at a person's pace, and a long note still ends in good time
+ * PURPOSE  Words and shapes are written at a person's pace, and a long note still ends in good
+ *          time.
  * SCOPE    plan, and the numbers of its pace; native pixels and ms
  */
 import type { Point } from "../../script/beats/beat.ts";
@@ -51,7 +52,7 @@ export interface Segment {
   kind: "wait" | "hop" | "ink";
   t0: number;
   t1: number;
-  /** The line he is on; null on the way from one to the next. */
+  /** The current line; null between lines. */
   line: number | null;
   nibAt: (ms: number) => Nib;
 }
@@ -67,7 +68,7 @@ export interface Plan<Stroke extends PenStroke = PenStroke> {
 
 export interface PlanOptions {
   k?: number;
-  /** He comes to rest before the first stroke. */
+  /** Moxel comes to rest before the first stroke. */
   settle?: boolean;
   pace?: number;
 }

@@ -1,6 +1,7 @@
 /**
- * NAME     play: he writes
- * PURPOSE  ink, body and arm move together on the page's frames, and the last frame leaves every stroke whole
+ * NAME     play: plays a writing plan
+ * PURPOSE  Ink, body and arm move together on the page's frames, and the last frame leaves every
+ *          stroke whole.
  * SCOPE    play
  */
 import { minJerk } from "../motion.ts";
@@ -13,11 +14,11 @@ export interface PlayOptions extends Timing {
   body: Body;
   /** Inks a stroke up to a length. */
   ink: (i: number, s: number) => void;
-  /** Puts his pivot there. */
+  /** Moves the pivot. */
   place: (x: number, y: number) => void;
-  /** Turns his arm's layer and his hand's, degrees. */
+  /** Turns the arm and hand layers, in degrees. */
   pose: (arm: number, hand: number) => void;
-  /** Turns his eyes to the nib. */
+  /** Turns Moxel's eyes to the nib. */
   look?: (x: number, y: number) => void;
   /** The arm swings out of its rest while the plan settles. */
   settleFromRest?: boolean;

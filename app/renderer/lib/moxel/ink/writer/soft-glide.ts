@@ -1,6 +1,6 @@
 /**
- * NAME     soft-glide: his way around a shape he draws
- * PURPOSE  he stays put while his arm can do the work, and steps out of the way of his ink where he can
+ * NAME     soft-glide: Moxel's path while drawing a shape
+ * PURPOSE  The body stays put while the arm can reach, and steps clear of the ink where possible.
  * SCOPE    softGlide
  */
 import { MOXEL_NIB, MOXEL_WRITE_RIG } from "../../character/index.ts";
@@ -11,19 +11,19 @@ import { DT, glyphOf, LIFT_REACH, MARGIN, type Sample, type Stage } from "./stag
 import { gauss } from "./steady-line.ts";
 
 const { shoulder, comfort, reachMax, reachFold } = MOXEL_WRITE_RIG;
-/** What of him counts, in his own drawing. */
+/** The part of the drawing that must stay clear of ink. */
 const ABOUT = { x0: 0, x1: 125, y0: 20, y1: 145 };
 const EASE_MS = 120;
 
-/** Places near where he stands, in glyph units, the nearest first. */
+/** Offsets from the current position, in glyph units, nearest first. */
 const NEAR: readonly Place[] = Array.from({ length: 23 * 23 }, (_, i) => ({
   x: -30 + 4 * (i % 23),
   y: -60 + 4 * Math.floor(i / 23),
 })).toSorted((a, b) => Math.hypot(a.x, a.y) - Math.hypot(b.x, b.y));
 
 export function softGlide(samples: readonly Sample[], stage: Stage, options: BodyOptions): void {
-  const ahead = onLeash(samples, stage.gs);
-  const back = onLeash(samples.toReversed(), stage.gs).toReversed();
+  const ahead = followWithSlack(samples, stage.gs);
+  const back = followWithSlack(samples.toReversed(), stage.gs).toReversed();
   const mean = (axis: "x" | "y") =>
     gauss(
       ahead.map((place, i) => (place[axis] + (back[i]?.[axis] ?? place[axis])) / 2),
@@ -34,7 +34,7 @@ export function softGlide(samples: readonly Sample[], stage: Stage, options: Bod
     const at = inReach(sample, { x: xs[i] ?? sample.x, y: ys[i] ?? sample.y }, stage.gs);
     return options.clear === false ? at : steppedClear(sample, at, stage, options.search !== false);
   });
-  // a step clear of the ink may be half his width, taken from one frame to the next
+  // a step clear of the ink can be half the body's width within one frame, so smooth it
   const soft = (axis: "x" | "y") =>
     gauss(
       placed.map((place) => place[axis]),
@@ -48,8 +48,8 @@ export function softGlide(samples: readonly Sample[], stage: Stage, options: Bod
   });
 }
 
-/** He follows his comfortable place only once it leaves an ellipse about him. */
-function onLeash(samples: readonly Sample[], gs: number): Place[] {
+/** Follows the comfortable position only once it leaves an ellipse around the body. */
+function followWithSlack(samples: readonly Sample[], gs: number): Place[] {
   const [rx, ry] = [comfort.x * gs, comfort.y * gs];
   let at: Place | null = null;
   return samples.map(({ x, y }) => {
@@ -71,7 +71,7 @@ function inReach({ nib }: Sample, pivot: Place, gs: number): Place {
 
 interface Scan {
   hits: number;
-  /** How far to the right, and up, he would have to go to be clear of all of it. */
+  /** How far right, and up, the body would have to move to clear all of it. */
   right: number;
   up: number;
 }

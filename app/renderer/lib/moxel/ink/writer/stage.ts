@@ -1,6 +1,6 @@
 /**
- * NAME     stage: what every way to place him while he writes works with
- * PURPOSE  lines of words and shapes are sampled, measured and kept clear in the same units
+ * NAME     stage: types and constants shared by the body placement strategies
+ * PURPOSE  Lines of words and shapes are sampled, measured and kept clear in the same units.
  * SCOPE    Sample, Stage, glyphOf and the numbers of the sampling
  */
 import { MOXEL_NIB } from "../../character/index.ts";
@@ -12,7 +12,7 @@ import type { Nib } from "./plan.ts";
 export const DT = 16;
 /** Glyph units of air about each point of ink. */
 export const MARGIN = 1.5;
-/** How much farther he may reach while the pen is up. */
+/** Extra reach allowed while the pen is up. */
 export const LIFT_REACH = 12;
 
 /** A moment of the timeline, native pixels. */
@@ -25,14 +25,14 @@ export interface Sample {
   y: number;
 }
 
-/** What every way to place him needs to know. */
+/** The input to every placement strategy. */
 export interface Stage {
   /** Native pixels per glyph unit. */
   gs: number;
   ink: LaidInk;
 }
 
-/** A native place in his own drawing. */
+/** Converts a native position to the drawing's glyph units. */
 export function glyphOf({ x, y }: Place, pivot: Place, gs: number): Place {
   return { x: MOXEL_NIB.x + (x - pivot.x) / gs, y: MOXEL_NIB.y + (y - pivot.y) / gs };
 }

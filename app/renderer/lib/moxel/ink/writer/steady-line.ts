@@ -1,20 +1,21 @@
 /**
- * NAME     steady-line: his way along a line of words
- * PURPOSE  he keeps one height and moves as little as his reach allows, and the ink stays on his left
- * SCOPE    steadyLine, gauss, and the heights he tries
+ * NAME     steady-line: Moxel's path along a line of words
+ * PURPOSE  The body keeps one height and moves as little as its reach allows, with the ink on its
+ *          left.
+ * SCOPE    steadyLine, gauss, and the candidate heights
  */
 import { clamp } from "#page/lib/common/geometry.ts";
 import { MOXEL_NIB, MOXEL_WRITE_RIG } from "../../character/index.ts";
 import { bodySpans } from "./outline.ts";
 import { DT, LIFT_REACH, MARGIN, type Sample, type Stage } from "./stage.ts";
 
-/** Glyph units from his comfortable height, the best first; negative is higher. */
+/** Glyph units from Moxel's comfortable height, the best first; negative is higher. */
 export const STEADY_HEIGHTS = [0, -4, 4, -8, 8, -12, -16, -20, -24, -28, -32, -36];
-/** Ms of easing at each corner of his way. */
+/** Ms of easing at each corner of Moxel's way. */
 export const STEADY_EASE = 140;
 
 interface Corridor {
-  /** How far left and right he may stand at each sample. */
+  /** How far left and right Moxel may stand at each sample. */
   left: number[];
   right: number[];
   misses: number;
@@ -25,7 +26,10 @@ interface Knot {
   x: number;
 }
 
-/** Places him along one line, and answers the samples at which reach and laid ink cannot both be had. */
+/**
+ * Places the body along one line. Returns the samples where it cannot both reach the nib and avoid
+ * the ink.
+ */
 export function steadyLine(samples: readonly Sample[], line: number, stage: Stage): Sample[] {
   if (samples.length === 0) return [];
   const { gs } = stage;
@@ -143,7 +147,7 @@ function along(knots: readonly Knot[], length: number): number[] {
   });
 }
 
-/** Rounds the corners of his way, and again where the corridor cut them. */
+/** Rounds the corners of Moxel's way, and again where the corridor cut them. */
 function eased(xs: number[], { left, right }: Corridor): number[] {
   let way = xs;
   for (let round = 0; round < 4; round++) {

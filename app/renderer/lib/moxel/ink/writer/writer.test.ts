@@ -19,7 +19,7 @@ test("the pencil's tip lies on any place within reach, and as near as it can bey
   expect(pose(38.4, 108).pulled).toBeLessThan(0);
 });
 
-test("from one moment to the next his elbow keeps its side", () => {
+test("the elbow keeps its side from one frame to the next", () => {
   let before = pose(4, 120);
   for (let i = 1; i <= 60; i++) {
     const next = pose(4 + i / 4, 120 + 12 * Math.sin(i / 9), before);
@@ -28,7 +28,7 @@ test("from one moment to the next his elbow keeps its side", () => {
   }
 });
 
-test("his outline has round corners, and one stretch where his parts meet", () => {
+test("the outline has round corners, and one span where its parts meet", () => {
   expect(bodySpans(70)).toEqual([[8.75, 115.26]]);
   expect(bodySpans(120)).toEqual([[41.05, expect.closeTo(82.95)]]);
   expect(bodySpans(62, 0, true)).toEqual([[28, 138]]);
@@ -45,25 +45,25 @@ function written(text: string, k = 1) {
     widths: inkWidths(stroke.pts, note.pen, k),
   }));
   const timeline = plan({ ...note, strokes }, { k, settle: true });
-  return { timeline, him: body(timeline, { k }) };
+  return { timeline, character: body(timeline, { k }) };
 }
 
-test("a short line is written in one smooth walk at one height, his pencil on the ink and his body off it", () => {
-  const { timeline, him } = written("share it here", 2);
+test("writes a short line in one smooth pass at one height, with the pencil on the ink and the body off it", () => {
+  const { timeline, character } = written("share it here", 2);
   const moments = Array.from({ length: Math.floor(timeline.T / 16) }, (_, i) => i * 16);
-  const heights = new Set(moments.map((ms) => Math.round(him.at(ms).y * 10)));
+  const heights = new Set(moments.map((ms) => Math.round(character.at(ms).y * 10)));
   expect(heights.size).toBe(1);
-  expect(him.covers).toBe(false);
-  expect(moments.filter((ms) => him.hits(ms).length > 0)).toEqual([]);
-  let before = him.at(0).x;
+  expect(character.covers).toBe(false);
+  expect(moments.filter((ms) => character.hits(ms).length > 0)).toEqual([]);
+  let before = character.at(0).x;
   for (const ms of moments) {
-    const { tip, nib } = him.pose(ms);
+    const { tip, nib } = character.pose(ms);
     if (nib.down) expect(Math.hypot(tip.x - nib.x, tip.y - nib.y)).toBeLessThan(0.01);
-    const { x } = him.at(ms);
+    const { x } = character.at(ms);
     expect(Math.abs(x - before)).toBeLessThan(8);
     before = x;
   }
-  const span = him.span();
+  const span = character.span();
   expect(span.x0).toBeGreaterThan(500);
 });
 
@@ -80,7 +80,7 @@ test("a long text ends in good time: its ink hurries first, and its pauses keep 
   expect(short.T).toBeLessThan(6000);
 });
 
-test("a shape is drawn with him gliding softly along", () => {
+test("glides softly along while drawing a shape", () => {
   const pts = Array.from({ length: 361 }, (_, i): [number, number] => {
     const angle = (i * Math.PI) / 180;
     return [600 + 90 * Math.cos(angle), 400 + 60 * Math.sin(angle)];
@@ -89,11 +89,11 @@ test("a shape is drawn with him gliding softly along", () => {
     { strokes: [{ pts, line: 0, word: 0, g: 0 }], lines: 1, pen: 0 },
     { pace: 1 },
   );
-  const him = body(timeline, { soft: true, search: false });
+  const character = body(timeline, { soft: true, search: false });
   for (let ms = 0; ms < timeline.T; ms += 16) {
-    const { tip, nib } = him.pose(ms);
+    const { tip, nib } = character.pose(ms);
     expect(Math.hypot(tip.x - nib.x, tip.y - nib.y)).toBeLessThan(0.5);
-    const [here, next] = [him.at(ms), him.at(ms + 16)];
+    const [here, next] = [character.at(ms), character.at(ms + 16)];
     expect(Math.hypot(next.x - here.x, next.y - here.y)).toBeLessThan(10);
   }
 });
@@ -108,13 +108,13 @@ test.each([
     whole: false,
   },
 ])("$said every stroke is whole at the end: $whole", async ({ how, end, whole }) => {
-  const { timeline, him } = written("it is");
+  const { timeline, character } = written("it is");
   const inked = new Map<number, number>();
   let at = { x: 0, y: 0 };
   const ended = await play({
     ...how,
     plan: timeline,
-    body: him,
+    body: character,
     settleFromRest: true,
     ink: (i, s) => inked.set(i, s),
     pose: () => {},
@@ -125,5 +125,5 @@ test.each([
   expect(ended).toBe(end);
   const isWhole = timeline.strokes.every(({ L }, i) => inked.get(i) === L);
   expect(isWhole).toBe(whole);
-  if (whole) expect(at).toEqual(him.at(timeline.T));
+  if (whole) expect(at).toEqual(character.at(timeline.T));
 });

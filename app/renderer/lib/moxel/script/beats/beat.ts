@@ -1,8 +1,9 @@
 /**
  * NAME     beat: the drawing script's records
- * PURPOSE  the reader of a reply, the talk engine and the overlays speak of the same beats
+ * PURPOSE  The reply parser, the talk engine and the overlays share these types.
  * SCOPE    Beat and its kinds, BeatScene, the colour words, shape kinds and intents a script may use
- * NOTES    coordinates are pixels of the picture the model saw until the main process lifts them into native pixels
+ * NOTES    Coordinates are pixels of the screenshot that the model saw, until the main process
+ *          converts them to native pixels.
  */
 
 export type Point = readonly [x: number, y: number];
@@ -22,7 +23,7 @@ export const WRITTEN_SHAPES = [
 /** "sketch" comes from a SKETCH line; the last three are made by the mark kit alone. */
 export type ShapeKind = (typeof WRITTEN_SHAPES)[number] | "sketch" | "dot" | "spot" | "group";
 
-/** The names a beat's colour may have; the overlay gives each one of his inks. */
+/** The names a beat's colour may have; the overlay gives each one of Moxel's inks. */
 export const COLOR_WORDS = [
   "turquoise",
   "teal",

@@ -1,7 +1,8 @@
 /**
  * NAME     beats: the drawing script in a reply
- * PURPOSE  the main process and the pages read a reply's drawing, words and tags by one set of rules
- * SCOPE    everything another module may take of the script's reader; pure text and geometry
+ * PURPOSE  The main process and the pages read a reply's drawing, words and tags by one set of
+ *          rules.
+ * SCOPE    the public exports of the script parser; pure text and geometry
  */
 export * from "./beat.ts";
 export {

@@ -8,7 +8,7 @@ import {
   WALKTHROUGH_MAX_SCENES,
 } from "./index.ts";
 
-test("a lesson's reply falls into its prose and its beats", () => {
+test("splits a lesson's reply into prose and beats", () => {
   const { rest, beats } = extractBeats(LESSON_REPLY);
   expect(rest).toBe(
     "[LANG:en]The squares on the two short sides fill the one on the long side.\n\n" +

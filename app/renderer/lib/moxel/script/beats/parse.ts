@@ -1,8 +1,8 @@
 /**
  * NAME     parse: reads the drawing script out of a reply
- * PURPOSE  a reply falls into the prose a person reads and the beats he draws
+ * PURPOSE  Splits a reply into the prose that the user reads and the beats that Moxel draws.
  * SCOPE    parseBeat, parseScript, extractBeats, groupBeatsIntoScenes, isWalkthrough; `dev/fixtures/lesson-reply.ts` shows every line
- * NOTES    runs on each token of a streaming reply: every search here is linear in the text
+ * NOTES    Runs on each token of a streaming reply: every search here is linear in the text.
  */
 import {
   type Beat,
@@ -27,7 +27,7 @@ const LANG_CODE = /^[a-z]{2,3}(?:-[a-z0-9]{2,8})?$/i;
 
 const COLORS: ReadonlyMap<string, ColorWord> = new Map(COLOR_WORDS.map((word) => [word, word]));
 
-/** A caller may hand over anything a reply could be; what is absent reads as empty. */
+/** Accepts any value; a missing one reads as empty. */
 export function textOf(value: unknown): string {
   if (typeof value === "string") return value;
   if (value === undefined || value === null) return "";
@@ -272,7 +272,7 @@ function headedRegion(text: string): Region | null {
   return { start: heading.index, end, body: text.slice(from, end) };
 }
 
-/** His name alone on a line, and the beat lines that follow at once. */
+/** Moxel's name alone on a line, and the beat lines that follow at once. */
 const BARE_MARKER_RE = /(?:^|\n)[ \t]*moxel[ \t]*\r?\n((?:[ \t]*\[[a-z][^\n]*(?:\n|$))+)/i;
 
 function bareRegion(text: string): Region | null {

@@ -1,6 +1,7 @@
 /**
  * NAME     reply-tags: the tags a reply carries beside its drawing script
- * PURPOSE  the language a reply is spoken in, the task it asks for and the place it points at are read, never shown
+ * PURPOSE  The language a reply is spoken in, the task it asks for and the place it points at are
+ *          read, never shown.
  * SCOPE    extractLeadingLang, stripLangTags, trailingTaskSpan, withoutTrailingTask, extractTrailingTask,
  *          extractTrailingPoint; closingTagStart for the streaming view
  */

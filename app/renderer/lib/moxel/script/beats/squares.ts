@@ -1,8 +1,10 @@
 /**
  * NAME     squares: straightens the squares a lesson constructs
- * PURPOSE  a square built on a figure's side is exact and stands outside the figure, whatever the model's sums gave
+ * PURPOSE  A square built on a figure's side is exact and stands outside the figure, whatever the
+ *          model's sums gave.
  * SCOPE    squareOn and snapSquarePolygon for the reader, orientSquares for the overlay
- * NOTES    a polygon's base is its first side; a constructed square's runs from its first corner to its last
+ * NOTES    A polygon's base is its first side; a constructed square's runs from its first corner to
+ *          its last.
  */
 import type { Beat, Point } from "./beat.ts";
 

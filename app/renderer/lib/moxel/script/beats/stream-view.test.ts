@@ -42,7 +42,7 @@ test.each([
   expect(stripForStream(text)).toBe(shown);
 });
 
-test("a finished answer keeps a heading that only names him, and the end of its code", () => {
+test("a finished answer keeps a heading that only names Moxel, and the end of its code", () => {
   const answer = "Yes.\n## Moxel can help\nHold the keys and ask.";
   expect(stripForStream(answer)).toBe("Yes.");
   expect(stripForStream(answer, { finished: true })).toBe(answer);

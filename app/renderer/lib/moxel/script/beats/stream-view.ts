@@ -1,8 +1,9 @@
 /**
  * NAME     stream-view: what of a reply may be shown while it arrives
- * PURPOSE  no part of the drawing script or of a tag is ever seen or recorded, not even for the blink it takes to arrive
+ * PURPOSE  No part of the drawing script or of a tag is shown or recorded, even while it is still
+ *          arriving.
  * SCOPE    stripForStream for the window and the record, firstDslIndicator
- * NOTES    a piece hidden on one call shows on a later one when it proves to be prose
+ * NOTES    A piece hidden on one call shows on a later one when it proves to be prose.
  */
 import { proseAround, textOf } from "./parse.ts";
 import { closingTagStart, extractLeadingLang, stripLangTags } from "./reply-tags.ts";
@@ -47,7 +48,7 @@ export function firstDslIndicator(text: unknown): number {
 }
 
 export interface StreamViewOptions {
-  /** The reply is complete: a heading that names him but opens no script is prose. */
+  /** The reply is complete: a heading that names Moxel but opens no script is prose. */
   finished?: boolean;
 }
 

@@ -1,16 +1,9 @@
 /**
-<<<<<<< HEAD
  * NAME     machine-id: reads the operating system's identifier for this computer
  * PURPOSE  Binds the vault and the sealed settings to the computer that wrote them.
  * SCOPE    readMachineId, lastWindowsIdFailure. The per-platform readers are exported for tests.
  * NOTES    Returns null on failure, never a guess. Synchronous: the Windows read can block for its deadline plus 500
  *          ms.
-=======
- * NAME     machine-id: reads this computer's identifier from the operating system
- * PURPOSE  binds the vault and the sealed settings to the computer they were written on
- * SCOPE    readMachineId, lastWindowsIdFailure; the readers behind them for tests
- * NOTES    no answer is null, never a guess. Synchronous: the Windows read can hold the loop for its deadline and 500 ms.
->>>>>>> 07dfd26 (docs: reword test row names)
  */
 import { execFileSync, spawnSync } from "node:child_process";
 import { readFileSync, statSync } from "node:fs";

@@ -20,7 +20,7 @@ test.each([
   { keys: "constructor", mac: null },
   { keys: "", mac: null },
   { keys: { keys: "a" }, mac: null },
-])("$keys reads as $mac", ({ keys, mac, win = mac }) => {
+])("$keys parses as $mac", ({ keys, mac, win = mac }) => {
   expect(gateSpec(keys, "mac")).toBe(mac);
   expect(gateSpec(keys, "win")).toBe(win);
 });

@@ -1,14 +1,14 @@
 /**
- * NAME     key-parser: a key chord in any spelling, read into the one form everything else compares
- * PURPOSE  a spelling reads the same everywhere or is refused everywhere, never guessed
- * SCOPE    gateSpec for the gates, splitKeys for parsers with key tables of their own
- * NOTES    on Windows ctrl reads as cmd: both press Ctrl there, and every chord rule is written for cmd. A capital letter
- *          is typed with Shift, and so read with it: Command and "D" in Mail is no Command-D but its Send
+ * NAME     key-parser: parses a key chord in any spelling into one canonical form
+ * PURPOSE  Every component must read a chord the same way. An unknown spelling is rejected, never guessed.
+ * SCOPE    Exports gateSpec for the gates, and splitKeys for parsers with their own key tables.
+ * NOTES    On Windows ctrl is parsed as cmd, because both press Ctrl there and the chord rules are written for cmd. A
+ *          capital letter implies Shift: Command with "D" is Command-Shift-D, which sends in Mail.
  */
 import { KEY_NAMES, MOD_NAMES, MOD_ORDER, runningColumn } from "./key-table.ts";
 import type { KeyColumn, Modifier } from "./key-table.ts";
 
-/** The words of a chord, "⇧⌘D" being three; null when one of them is empty ("cmd++"). */
+/** Splits a chord into key names ("⇧⌘D" has three). Returns null when a name is empty ("cmd++"). */
 export function splitKeys(text: string): string[] | null {
   const words = text
     .replace(/([⌘⌃⌥⇧⊞])\s*(?:\+\s*)?(?=\S)/gu, "$1+")

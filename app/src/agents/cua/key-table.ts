@@ -1,7 +1,7 @@
 /**
- * NAME     key-table: every spelling of a key, and the one name it has
- * PURPOSE  a chord reads the same for the model, the input helper, the gates and the user
- * SCOPE    MOD_NAMES, MOD_ORDER, KEY_NAMES; the parser beside it
+ * NAME     key-table: maps every spelling of a key to its canonical name
+ * PURPOSE  The model, the input helper, the gates and the user interface share one name per key.
+ * SCOPE    Exports MOD_NAMES, MOD_ORDER and KEY_NAMES for the key parser.
  */
 import { systemName } from "#main/shared/system.ts";
 
@@ -26,7 +26,7 @@ export const MOD_NAMES: ReadonlyMap<string, Modifier> = new Map([
   ...["fn", "globe"].map((name) => [name, "fn"] as const),
 ]);
 
-/** Other spellings of a key, each with its name. */
+/** Alternative spellings, mapped to the canonical name. */
 const SPELLINGS: Record<string, string> = {
   "↩": "return",
   "⏎": "return",

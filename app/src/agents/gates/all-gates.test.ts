@@ -17,14 +17,14 @@ const GROUPS: EffectGroup[] = [
   "overwrite",
 ];
 
-/** What the tier would ask about, and common sense does not. */
+/** Actions that the tier rates "confirm" and the common-sense gate lets run. */
 const UNASKED = new Set([
   "a button of a dialog",
   "with Command held",
   "with Shift and Option held",
   "scrolling with Shift held",
   "a piece of the user's word",
-  "nobody knows where",
+  "typing with unknown focus",
   "Delete three times in a text",
   "back in the page's history",
   "pasting its own lines from a menu",
@@ -46,7 +46,7 @@ test.each(RECORDED_ACTIONS)("$said, through all gates", async (recorded) => {
   expect(answered).toEqual({ does: "runs", why: "asked-once" });
 });
 
-test("no yes and no tick turns a refusal into a step", async () => {
+test("neither an approval nor a job permit overrides a refusal", async () => {
   const yes = { effects: new Set(GROUPS), count: 99 };
   for (const recorded of RECORDED_ACTIONS) {
     if (!recorded.verdict.startsWith("deny")) continue;
@@ -55,7 +55,7 @@ test("no yes and no tick turns a refusal into a step", async () => {
   }
 });
 
-test("a file panel stops what every other gate lets through", async () => {
+test("refuses a click on a file panel that the other gates allow", async () => {
   const click = RECORDED_ACTIONS.find(({ said }) => said === "a plain control");
   const context = click && contextOf(click);
   const on = (screen: keyof typeof SCREENS) =>

@@ -1,7 +1,8 @@
 /**
- * NAME     ax-handover: may a planned run that failed go on from pictures of the screen?
- * PURPOSE  a button that the screen reader can't reach is reached by sight, under the same consent
- * SCOPE    axHandover. A refusal, a stop and a no end the run for good
+ * NAME     ax-handover: decides whether a failed accessibility run may continue from screenshots
+ * PURPOSE  A control that accessibility cannot reach can still be clicked by sight, under the same consent.
+ * SCOPE    Exports axHandover.
+ * NOTES    A refusal, a stop or a declined card ends the run with no handover.
  */
 export const AX_MISS_REASONS = [
   "no-ax-target",
@@ -20,7 +21,7 @@ export type HandoverVerdict =
   | { readonly handover: true; readonly why: AxMissReason }
   | { readonly handover: false; readonly why: "not-failed" | "other-failure" };
 
-/** `run`: the session's status, and its last step's reason. */
+/** `run` holds the session's status and the reason that its last step ended with. */
 export function axHandover(
   run: { readonly status?: unknown; readonly reason?: unknown } | null | undefined,
 ): HandoverVerdict {

@@ -1,8 +1,8 @@
 /**
- * NAME     consequential-control: does pressing this element commit the act its name holds?
- * PURPOSE  "Send" on a button asks, a mail whose subject says "send" does not; an unknown role asks
- * SCOPE    consequentialControl; the two sets of roles
- * NOTES    money is not decided here: it is refused on any element
+ * NAME     consequential-control: decides whether pressing an element performs the action in its label
+ * PURPOSE  "Send" on a button asks; a mail whose subject says "send" does not. An unknown role asks.
+ * SCOPE    Exports consequentialControl and the two role sets.
+ * NOTES    Payments are not decided here: they are refused on any element.
  */
 import { toText } from "#main/shared/values.ts";
 import { CONTENT_ROLES, CONTROL_ROLES } from "./element-roles.ts";
@@ -12,7 +12,7 @@ import { namesOnly } from "./step-effect/index.ts";
 export { CONTENT_ROLES, CONTROL_ROLES } from "./element-roles.ts";
 
 export interface ControlVerdict {
-  /** a press on the element asks */
+  /** True when pressing the element needs confirmation. */
   match: boolean;
   word: string | null;
   as: "control" | "command" | "unknown-role" | "content" | null;
@@ -32,7 +32,7 @@ export function consequentialControl(label: unknown, role?: unknown): ControlVer
   return { match: commands, word, as: commands ? "command" : "content" };
 }
 
-/** Does the name of something that shows content read as a command: the word first, and next to nothing after it? */
+/** True when a content element's label reads as a command: it starts with the word and has at most three words. */
 function readsAsCommand(label: unknown, word: string): boolean {
   const name = toText(label).normalize("NFKC").replace(/\s+/gu, " ").trim();
   if (name === "" || /\.[A-Za-z0-9]{1,5}$/u.test(name)) return false;

@@ -1,7 +1,7 @@
 /**
- * NAME     element-roles: which accessibility roles act when pressed, and which only show content
- * PURPOSE  "Delete" on a button is a command, "Delete" in a mail's subject is not
- * SCOPE    shared by the gates; imports nothing, so that any of them can read it
+ * NAME     element-roles: groups accessibility roles into controls, content and text fields
+ * PURPOSE  "Delete" on a button is a command; "Delete" in a mail's subject is not.
+ * SCOPE    Shared by all gates, so it imports nothing.
  */
 export const CONTROL_ROLES: ReadonlySet<string> = new Set([
   "AXButton",
@@ -32,7 +32,7 @@ export const CONTENT_ROLES: ReadonlySet<string> = new Set([
   "AXDocument",
 ]);
 
-/** Roles a person types into. */
+/** Roles that accept typed text. */
 export const TEXT_ROLES: ReadonlySet<string> = new Set([
   "AXTextField",
   "AXTextArea",
@@ -41,7 +41,7 @@ export const TEXT_ROLES: ReadonlySet<string> = new Set([
   "AXSecureTextField",
 ]);
 
-/** A field whose text the system itself hides. */
+/** True for a password field, whose text the system masks. */
 export function isSecureField(
   field: { role?: unknown; subrole?: unknown } | null | undefined,
 ): boolean {

@@ -29,7 +29,7 @@ test.each<Case>([
   { why: "undo-beyond-run", tick: null },
   { why: "frame-unverified", tick: null },
   { why: "power-item", tick: null },
-])("$why $detail is covered by the tick $tick alone", ({ why, detail = {}, tick }) => {
+])("$why $detail is covered only by the permit $tick", ({ why, detail = {}, tick }) => {
   const asked = confirm(why, detail);
   const others = PERMITS.filter((permit) => permit !== tick);
   expect(jobDecision(asked, [...others, "everything"])).toBe(asked);
@@ -37,7 +37,7 @@ test.each<Case>([
   expect(jobDecision(asked, PERMITS)).toEqual(tick ? run : asked);
 });
 
-test("no tick touches a refusal", () => {
+test("no permit overrides a refusal", () => {
   const refused = deny("money");
   expect(jobDecision(refused, PERMITS)).toBe(refused);
 });

@@ -1,8 +1,8 @@
 /**
- * NAME     job-permits: the ticks on a long job's card, and the steps each one covers
- * PURPOSE  a job may type, submit, send or delete without asking each time, if the user ticked just that
- * SCOPE    PERMITS and PERMIT_LABELS for the card, jobDecision for every step of the job
- * NOTES    deleting for good, agreeing, installing, granting and overwriting have no tick: they ask each time
+ * NAME     job-permits: the permission checkboxes on a long job's card, and the steps that each covers
+ * PURPOSE  A job may type, submit, send or delete without asking each time, if the user ticked that permit.
+ * SCOPE    Exports PERMITS and PERMIT_LABELS for the card, and jobDecision for each step of the job.
+ * NOTES    Permanent deletion, agreeing, installing, granting and overwriting have no permit and always ask.
  */
 import { consequentialLabel } from "./consequential-label/index.ts";
 import type { ConsequentialWord } from "./consequential-label/index.ts";
@@ -19,7 +19,7 @@ export const PERMIT_LABELS: Readonly<Record<Permit, string>> = {
   delete: "Delete",
 };
 
-/** "routine": no tick is about it. "never": no tick may cover it. Both keep their card. */
+/** "routine": no permit applies. "never": no permit may apply. Both still ask. */
 export type PermitClass = Permit | "routine" | "never";
 
 const BY_REASON: ReadonlyMap<ConfirmWhy, PermitClass> = new Map([
@@ -68,7 +68,7 @@ export function permitFor({ why, detail }: Pick<AskVerdict, "why" | "detail">): 
   return match ? classOf(word) : "routine";
 }
 
-/** `permits`: what was ticked on this job's own card. */
+/** `permits` lists what the user ticked on this job's card. */
 export function jobDecision(
   decision: TierVerdict,
   permits: Iterable<string> | null | undefined,

@@ -36,26 +36,26 @@ const unseen = [
 
 test.each<Case>([
   {
-    said: "no grant",
+    said: "no accessibility permission",
     on: { ...keyPlan, granted: false },
     ixo: "computer",
     lane: "ax ax-ungranted",
   },
   {
-    said: "a plan of keys",
+    said: "a plan with a key press",
     on: keyPlan,
     planOutcome: "empty-plan",
     lane: "screen plan-needs-keys",
   },
   {
-    said: "a plan made afresh",
+    said: "a new plan without the key press",
     on: plannedAfresh,
     planOutcome: "empty-plan",
     lane: "ax ax-sufficient",
   },
-  { said: "an app that shows nothing", on: read(3), ixo: "ax", lane: "screen ax-empty" },
+  { said: "an app that exposes no elements", on: read(3), ixo: "ax", lane: "screen ax-empty" },
   {
-    said: "elements nobody can press",
+    said: "no actionable elements",
     on: read(0, { targets: [...unseen, ...unseen] }),
     lane: "screen ax-empty",
   },
@@ -67,23 +67,23 @@ test.each<Case>([
     planOutcome: "planned",
     lane: "ax ax-sufficient",
   },
-  { said: "the router's word", on: read(40), ixo: "computer", lane: "screen ixo-computer" },
+  { said: "the router's verdict", on: read(40), ixo: "computer", lane: "screen ixo-computer" },
   {
-    said: "the router's word, given at length",
+    said: "the router's verdict as a record",
     on: read(8),
     planOutcome: "ungrounded",
     ixo: { lane: "accessibility", confidence: 0.9 },
     lane: "ax ixo-accessibility",
   },
   {
-    said: "a router that is sure beyond measure",
+    said: "a router confidence above the range",
     on: read(40),
     ixo: { lane: "computer", confidence: 1.5 },
     lane: "ax ax-sufficient",
   },
-  { said: "a router that isn't", on: read(40), ixo: { use: true }, lane: "ax ax-sufficient" },
+  { said: "a low router confidence", on: read(40), ixo: { use: true }, lane: "ax ax-sufficient" },
   {
-    said: "a poor read that no plan holds to",
+    said: "a sparse read with no grounded plan",
     on: read(8),
     planOutcome: "ungrounded",
     lane: "screen ax-sparse-unplannable",
@@ -94,7 +94,7 @@ test.each<Case>([
     planOutcome: "empty-plan",
     lane: "screen browser-unplannable",
   },
-])("$said goes to $lane", ({ on, lane, planOutcome = null, ixo, screenFirst = false }) => {
+])("$said: routed to $lane", ({ on, lane, planOutcome = null, ixo, screenFirst = false }) => {
   const { use, why } = needsComputerUse({ observation: on, planOutcome, ixo, screenFirst });
   expect(`${use ? "screen" : "ax"} ${why}`).toBe(lane);
 });
@@ -104,6 +104,6 @@ test.each([
   { run: { status: "failed", reason: "policy-unconfirmed" }, handover: false },
   { run: { status: "vetoed", reason: "ax-press-failed" }, handover: false },
   { run: null, handover: false },
-])("a run that ended $run goes on in pictures: $handover", ({ run, handover }) => {
+])("a run that ended with $run is handed to the screen lane: $handover", ({ run, handover }) => {
   expect(axHandover(run).handover).toBe(handover);
 });

@@ -1,8 +1,8 @@
 /**
- * NAME     needs-computer-use: does a task go to the screen lane, and why?
- * PURPOSE  an app that shows the screen reader nothing, or a plan that needs a key, is worked from pictures
- * SCOPE    needsComputerUse, before the planner and after it; keyPlanSeen is the planner's mark
- * NOTES    it opens and grants nothing: the screen lane asks for itself
+ * NAME     needs-computer-use: decides whether a task goes to the screen lane, and why
+ * PURPOSE  An app that exposes no accessibility elements, or a plan that needs a key press, is driven from screenshots.
+ * SCOPE    Exports needsComputerUse, called before and after the planner, and keyPlanSeen, called by the planner.
+ * NOTES    Grants nothing: the screen lane asks for its own consent.
  */
 import { isRecord, toText } from "#main/shared/values.ts";
 import { containsPoint, type Box } from "#page/lib/common/geometry.ts";
@@ -28,7 +28,7 @@ interface LaneTarget {
 }
 
 export interface LaneVerdict {
-  /** true: the screen lane */
+  /** True when the task goes to the screen lane. */
   readonly use: boolean;
   readonly why:
     | "ax-ungranted"
@@ -44,7 +44,7 @@ export interface LaneVerdict {
   readonly source: "fact" | "ixo" | "heuristic";
 }
 
-/** What the accessibility planner can press, choose or write into. */
+/** Roles that the accessibility planner can press, select or type into. */
 const ACTIONABLE_ROLES: ReadonlySet<unknown> = new Set([
   ...CONTROL_ROLES,
   ...TEXT_ROLES,
@@ -56,7 +56,7 @@ const ACTIONABLE_ROLES: ReadonlySet<unknown> = new Set([
 ]);
 /** In points. */
 const MIN_TARGET_SIDE = 4;
-/** A window's own three buttons are no content. */
+/** Above the three title-bar buttons that every window has. */
 const MIN_ACTIONABLE = 5;
 const SPARSE_ACTIONABLE = 12;
 const IXO_CONFIDENCE = 0.7;
@@ -65,7 +65,7 @@ const UNPLANNABLE: ReadonlySet<PlanOutcome | null> = new Set(["empty-plan", "ung
 
 const keyPlans = new WeakSet<object>();
 
-/** Marks the very list of targets that a plan was made from: the model proposed a key press there, or no longer does. */
+/** Records, by the identity of the target list, whether the plan made from it contains a key press. */
 export function keyPlanSeen(targets: readonly unknown[], held: boolean): void {
   if (held) keyPlans.add(targets);
   else keyPlans.delete(targets);
@@ -79,7 +79,7 @@ export function needsComputerUse({
 }: {
   observation: LaneObservation | null | undefined;
   planOutcome?: PlanOutcome | null;
-  /** the router model's own answer */
+  /** The router model's verdict. */
   ixo?: unknown;
   /** "Work from screenshots" is on */
   screenFirst?: boolean;

@@ -6,7 +6,7 @@ import { createNeedsYouWait, QUIET_MS, SETTLE_MS } from "./needs-you-wait.ts";
 const STOPPED = "I stopped. Want me to change anything?";
 const isStop = (words: string) => words === "stop";
 
-/** A running job, with a card of it that waits. */
+/** Creates a running job with a card that waits for the user. */
 function job({ kind = "computer", status = "running" } = {}) {
   const clock = createTestClock();
   const run = deferred<void>();
@@ -39,7 +39,7 @@ test("a new request closes the waiting card and stops its job, once", async () =
   expect(wait.closesFor("find me a tent", isStop)).toBe(false);
 });
 
-test("a job that never settles holds nobody back", async () => {
+test("stops waiting for a job that never settles", async () => {
   const { clock, wait } = job();
   let closed: boolean | null = null;
   void wait.close().then((done) => (closed = done));
@@ -57,7 +57,7 @@ test.each([{ kind: "plan" }, { status: "stopping" }])("%o is not stopped", async
 });
 
 describe("cards", () => {
-  test("a late answer leaves the next card waiting, and a failed one ends its own", async () => {
+  test("a late answer does not clear the next card, and a rejected one clears its own", async () => {
     const { card, wait, answer } = job();
     const next = deferred<string>();
     const second = wait.watch("pause", next.promise);
@@ -69,7 +69,7 @@ describe("cards", () => {
     expect(wait.waiting()).toBe(false);
   });
 
-  test("one that doesn't wait on the user is left alone", () => {
+  test("ignores a card that does not wait for the user", () => {
     const asked = Promise.resolve("yes");
     const wait = createNeedsYouWait({});
     expect(wait.watch("app", asked)).toBe(asked);
@@ -77,13 +77,13 @@ describe("cards", () => {
   });
 });
 
-test("the closed job leaves no note, once", () => {
+test("drops the note of the closed job only", () => {
   const { wait } = job();
   void wait.close();
   expect([wait.keepsNote(), wait.keepsNote()]).toEqual([false, true]);
 });
 
-test("the closed job ends without a word, and the next one tells its end", async () => {
+test("the closed job ends silently, and the next job reports its end", async () => {
   const { clock, wait } = job();
   void wait.close();
   await clock.advance(QUIET_MS);

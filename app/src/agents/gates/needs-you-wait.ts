@@ -1,26 +1,26 @@
 /**
- * NAME     needs-you-wait: a long job that waits on the user, and the new request that ends it
- * PURPOSE  who says something new has moved on: the waiting job stops without a word, and the new words stand alone
- * SCOPE    createNeedsYouWait, one for the whole app
- * NOTES    the one gate with a memory. It answers no card and starts nothing
+ * NAME     needs-you-wait: stops a long job that is waiting for the user when a new request arrives
+ * PURPOSE  A new request means that the user has moved on, so the waiting job stops silently.
+ * SCOPE    Exports createNeedsYouWait. The app has one instance.
+ * NOTES    The only gate with state. It never answers a card or starts a run.
  */
 import { systemClock } from "#main/shared/clock.ts";
 import type { Clock } from "#main/shared/clock.ts";
 
 /** How long a new request waits for the stopped job to settle. */
 export const SETTLE_MS = 3000;
-/** How long an ending run is taken for the job just closed. */
+/** A run that ends within this time is assumed to be the job just closed. */
 export const QUIET_MS = 5000;
 
-/** The cards behind which a job drives nothing. */
+/** Card kinds during which the job sends no input. */
 const WAIT_KINDS: ReadonlySet<string> = new Set(["needs-you", "pause", "open-app", "stuck"]);
 
 export interface WaitingSession<Status = string> {
   readonly id: string;
-  /** a job runs as "computer" */
+  /** "computer" for a job. */
   readonly kind: string;
   readonly status: Status;
-  /** settles when its run has */
+  /** Settles when the run has ended. */
   done(): Promise<unknown>;
 }
 
@@ -31,17 +31,17 @@ export interface SessionRegistry<Status = string> {
 }
 
 export interface NeedsYouWait {
-  /** Watches a job's card while it is up, and hands on its very answer. */
+  /** Tracks a job's card while it is shown. Returns the card's answer unchanged. */
   watch<T>(kind: string, asked: Promise<T>): Promise<T>;
   waiting(): boolean;
-  /** Do these words close the waiting card? Words that only stop are left to the ordinary stop. */
+  /** True when the request closes the waiting card. A plain stop request is left to the normal stop path. */
   closesFor(words: string, isStopRequest?: (words: string) => boolean): boolean;
   /** True once the waiting job has stopped, false when there was none to stop. */
   close(): Promise<boolean>;
-  /** What is left to say of a run's end: nothing, once, for the job just closed. */
+  /** Returns the line to say when a run ends. Empty, once, for the job just closed. */
   quietLine(line: string, stopLine: string): string;
   quietNotice(message: string | null | undefined, stopLine: string): string;
-  /** May the ended run's task be kept for an answer after the stop? */
+  /** True when the ended run's task may be kept for a follow-up answer. */
   keepsNote(): boolean;
 }
 

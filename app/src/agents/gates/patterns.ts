@@ -1,7 +1,7 @@
 /**
- * NAME     patterns: words from a list or from the screen, made part of a pattern
- * PURPOSE  "notepad++" and "zoom.us" are looked for as they are written
- * SCOPE    literal, wordsRe; shared by the gates
+ * NAME     patterns: builds regular expressions from literal words
+ * PURPOSE  Names such as "notepad++" and "zoom.us" must match as written.
+ * SCOPE    Exports literal and wordsRe, shared by the gates.
  */
 export const literal = (word: string): string => word.replace(/[\\^$.*+?()[\]{}|/]/gu, "\\$&");
 

@@ -1,9 +1,8 @@
 /**
- * NAME     platform-browsers: is an app a web browser?
- * PURPOSE  one answer for every gate, by whatever name or id the screen reader gives
- * SCOPE    isBrowser, platformBrowser; usePlatformApps, with which the app hands over its platform's own table at start;
- *          what else the gates ask of that platform's apps
- * NOTES    the Mac has no table of its own: nothing is handed over there
+ * NAME     platform-browsers: recognises web browsers and holds the running platform's app column
+ * PURPOSE  Every gate gets the same result, from any name or id that accessibility reports.
+ * SCOPE    Exports isBrowser, platformBrowser and the platform lookups. Start-up calls usePlatformApps.
+ * NOTES    macOS has no column of its own and registers nothing.
  */
 import { toText } from "#main/shared/values.ts";
 import { APPS } from "./open-target/apps.ts";
@@ -12,22 +11,22 @@ import type { AppName } from "./open-target/apps.ts";
 /** An app of the table on a platform that has its own column of it. */
 export interface PlatformApp {
   readonly name: string;
-  /** the names the platform's start list shows for it */
+  /** Its names in the platform's start menu. */
   readonly start: readonly string[];
   readonly ids: readonly string[];
-  /** further words people say for it */
+  /** Additional spoken names. */
   readonly said: readonly string[];
-  /** stands for whichever browser the user made the default */
+  /** True for the entry that stands for the user's default browser. */
   readonly defaultBrowser?: boolean;
 }
 
-/** By the app table's names; null or missing where the platform has no such app. */
+/** Keyed by table name. Null or missing when the platform has no such app. */
 export type PlatformColumn = Readonly<Partial<Record<AppName, PlatformApp | null>>>;
 
 export interface PlatformApps {
   appTable(): PlatformColumn | null;
   browserIds(): readonly string[] | null;
-  /** the page that the system's Settings shows; "" for one without a name, null for another app */
+  /** Returns the page shown in the system Settings app: "" when it is unnamed, null for another app. */
   settingsPageOf?(app: string, windowTitle: string): string | null;
 }
 
@@ -55,10 +54,10 @@ export function platformSettingsPage(app: string, windowTitle: string): string |
 
 let listed: { list: readonly string[]; ids: ReadonlySet<string> } | null = null;
 
-/** An app's name or id as the tables hold it. */
+/** Normalises an app's name or id for table lookup. */
 export const lowerKey = (value: unknown): string => toText(value).trim().toLowerCase();
 
-/** Does the platform's own reader call this id a browser? Never on the Mac. */
+/** True when the platform lists this id as a browser. Always false on macOS. */
 export function platformBrowser(id: unknown): boolean {
   const key = lowerKey(id);
   const ids = browserIds();
@@ -78,7 +77,7 @@ function browserIds(): ReadonlySet<string> | null {
   }
 }
 
-/** Browsers beside the table's own, and the other release channels of those. */
+/** Browsers outside the table, and other release channels of those in it. */
 const WEB_BUNDLE_RE =
   /^(?:com\.apple\.safaritechnologypreview|com\.google\.chrome\..+|org\.chromium\.chromium|org\.mozilla\.(?:firefox.*|nightly)|com\.microsoft\.edgemac\..+|com\.brave\.browser\..+|company\.thebrowser\.dia|com\.operasoftware\..+|com\.vivaldi\.vivaldi|com\.duckduckgo\.macos\.browser|com\.kagi\.kagimacos|app\.zen-browser\.zen|(?:chrome|firefox|msedge|brave|opera|vivaldi|arc|iexplore|chromium)\.exe|(?:msedge|chrome|firefox|brave)(?:!.*)?|microsoft\.microsoftedge.*)$/u;
 const WEB_APP_RE = /^(?:chromium|opera|vivaldi|duckduckgo|orion|zen|your default browser)$/u;
@@ -89,7 +88,7 @@ const TABLE_BROWSERS: ReadonlySet<string> = new Set(
     .map(lowerKey),
 );
 
-/** An app's id, or its name, in any case. */
+/** Accepts an app's id or name, in any letter case. */
 export function isBrowser(nameOrId: unknown): boolean {
   const key = lowerKey(nameOrId);
   return (

@@ -1,12 +1,12 @@
 /**
- * NAME     rects: how two rectangles on the screen lie to each other
- * PURPOSE  the list of windows and the screen reader give one window's frame a few points apart
- * SCOPE    shared by the gates; points and rectangles are global and device-independent
- * NOTES    an edge counts as inside; rectangles that only touch do not overlap
+ * NAME     rects: containment and overlap tests for screen rectangles
+ * PURPOSE  The window list and accessibility report the same window's frame a few points apart.
+ * SCOPE    Shared by the gates. Coordinates are global and device-independent.
+ * NOTES    An edge counts as inside. Rectangles that only touch do not overlap.
  */
 import { containsPoint, type Box } from "#page/lib/common/geometry.ts";
 
-/** In points: a full-screen window's frame comes this much off. */
+/** Tolerance in points. A full-screen window's two reported frames differ by this much. */
 const SAME_SLACK = 4;
 
 export const isFiniteRect = (rect: Box | null | undefined): rect is Box =>

@@ -1,10 +1,10 @@
 /**
- * NAME     secure-input: is the app in front taking a secret from the keyboard?
- * PURPOSE  no key of a run goes where the system itself hides what is typed
- * SCOPE    secureInputNeedsYou
+ * NAME     secure-input: detects that the front app has secure keyboard entry on
+ * PURPOSE  A run sends no keys while the system is masking typed input.
+ * SCOPE    Exports secureInputNeedsYou.
  */
 export interface SecureInputRecord {
-  /** null when the executor cannot say */
+  /** Null when the input helper cannot tell. */
   secure: boolean | null;
   /** the process that holds secure entry, when known */
   holderPid?: number | null;

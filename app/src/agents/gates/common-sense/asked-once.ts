@@ -1,7 +1,7 @@
 /**
- * NAME     asked-once: is this the very step that the user said yes to?
- * PURPOSE  nobody is asked twice for one thing, and one yes is never two sends
- * SCOPE    askedOnce, stepGroup; the loop uses a yes up, here it is only compared
+ * NAME     asked-once: checks whether a step is the one that the user approved
+ * PURPOSE  The user is not asked twice about one step, and one approval never covers two sends.
+ * SCOPE    Exports askedOnce and stepGroup. The run loop consumes the approval; this module only compares.
  */
 import type { KeyColumn } from "#main/agents/cua/key-table.ts";
 import { lowered } from "../cu-action-tier/types.ts";
@@ -10,7 +10,7 @@ import { canonicalKeys, deletesForGood } from "../step-effect/index.ts";
 import { groupOf, groupOfEffect } from "./groups.ts";
 import type { EffectGroup } from "./groups.ts";
 
-/** What a yes covers. A bare set covers those kinds, one thing at a time. */
+/** What an approval covers. A bare set of groups covers one item at a time. */
 export interface Approved {
   readonly effects: ReadonlySet<EffectGroup>;
   /** how many things at once; 1 when absent */
@@ -19,7 +19,7 @@ export interface Approved {
   readonly windowId?: number | null | undefined;
   /** the draft as it stood then: its recipients and attachments */
   readonly fingerprint?: string | null | undefined;
-  /** used up, but for the app's own question about the step just done */
+  /** The approval is spent, except for the app's own confirmation dialog for that step. */
   readonly followOnly?: boolean | undefined;
 }
 
@@ -59,7 +59,7 @@ export function askedOnce(
   return lowered(decision, "asked-once", { how: group });
 }
 
-/** The kind of step a question is about. */
+/** Returns the effect group of a step that needs confirmation. */
 export function stepGroup(decision: TierVerdict, ctx: AskedOnceContext = {}): EffectGroup | null {
   if (decision.tier !== "confirm") return null;
   const { word, label, keys, effect } = decision.detail;

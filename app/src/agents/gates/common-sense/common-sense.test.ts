@@ -20,7 +20,7 @@ test.each(QUESTION_CASES)("“$question” names $names", ({ question, names, co
 const field = (role: string, label = "") => ({ role, label });
 
 describe("Return", () => {
-  // a field named for a search is routine by that name; under the pointer its send has asked before
+  // A field labelled as a search is routine here; the screen tier asks about its send earlier.
   test.each(RETURN_CASES.filter(({ sends, label }) => sends && label !== "Search"))(
     "is never routine where it sends: $keys $label $bundle $url",
     ({ keys = "return", role, label, bundle, url }) => {
@@ -37,7 +37,7 @@ describe("Return", () => {
   }
   test.each<Case>([
     { said: "a search in a chat app", at: field("AXSearchField"), app: "Slack", routine: true },
-    { said: "a field named for one", at: field("AXTextField", "Suchen"), routine: true },
+    { said: "a field labelled as a search", at: field("AXTextField", "Suchen"), routine: true },
     { said: "a form", at: field("AXTextField", "Name") },
     { said: "a letter", at: field("AXTextArea"), app: "Pages", routine: true },
     {
@@ -74,7 +74,7 @@ interface Asked {
   asked: AskVerdict;
   app?: string;
   focused?: ReturnType<typeof field>;
-  /** absent: it still asks */
+  /** Absent when the step still asks. */
   how?: RoutineHow;
 }
 
@@ -82,11 +82,11 @@ test.each<Asked>([
   { said: "a draft", asked: asks("type-uncovered", { text: "hello" }), how: "draft" },
   { said: "letters that press a control", asked: asks("type-uncovered", { nowhere: true }) },
   {
-    said: "a draft, nobody knows where",
+    said: "a draft with unknown focus",
     asked: asks("focus-unknown", { text: "a" }),
     how: "draft",
   },
-  { said: "a line, nobody knows where", asked: asks("focus-unknown", { text: "a\n" }) },
+  { said: "a line with unknown focus", asked: asks("focus-unknown", { text: "a\n" }) },
   { said: "a draft in an unread window", asked: asks("focus-unknown", { unread: true }) },
   {
     said: "Delete in a text",
@@ -105,7 +105,7 @@ test.each<Asked>([
     focused: field("AXTextArea"),
   },
   {
-    said: "Return, nobody knows on what",
+    said: "Return with unknown focus",
     asked: asks("submit-key", { keys: "return" }),
     app: "Pages",
   },
@@ -117,7 +117,7 @@ test.each<Asked>([
   { said: "back a page", asked: asks("chord", { keys: "cmd+[" }), app: "Safari", how: "chord" },
   { said: "the same elsewhere", asked: asks("chord", { keys: "cmd+[" }), app: "Xcode" },
   { said: "the Windows key", asked: asks("chord", { keys: "win+left" }) },
-  { said: "keys nobody can read", asked: asks("chord", { keys: "hyper+left" }) },
+  { said: "an unparseable chord", asked: asks("chord", { keys: "hyper+left" }) },
   {
     said: "Return in a search",
     asked: asks("submit-key", { keys: "return" }),
@@ -160,21 +160,21 @@ test.each<Asked>([
   { said: "Leave", asked: asks("dialog", { label: "Leave" }) },
   { said: "Quit Anyway", asked: asks("dialog", { label: "Quit Anyway" }) },
   { said: "a button without a name", asked: asks("dialog", { label: "" }) },
-  { said: "a window nobody probed", asked: asks("no-probe", { label: "Bold" }) },
+  { said: "an unprobed window", asked: asks("no-probe", { label: "Bold" }) },
   { said: "a screen that may have changed", asked: asks("frame-unverified", { label: "Bold" }) },
-])("$said runs as $how", ({ asked, how, app, focused }) => {
+])("$said: lowered by the rule $how", ({ asked, how, app, focused }) => {
   const verdict = commonSense(asked, { app, focused });
   if (how === undefined) return expect(verdict).toBe(asked);
   expect(verdict).toEqual(covered("common-sense", { ...asked.detail, was: asked.why, how }));
 });
 
-test("no rule and no yes touches a refusal", () => {
+test("neither a rule nor an approval overrides a refusal", () => {
   const refused = deny("money", { app: "Notes" });
   expect(commonSense(refused)).toBe(refused);
   expect(askedOnce(refused, new Set(["out"]))).toBe(refused);
 });
 
-describe("a yes", () => {
+describe("an approval", () => {
   const send = asks("effect", { effect: "out" });
   const toSend: Approved = { effects: new Set(["out"]), windowId: 7, fingerprint: "to Ada" };
   const here = { windowId: 7, fingerprint: "to Ada" };
@@ -188,44 +188,44 @@ describe("a yes", () => {
   }
   test.each<Case>([
     { said: "the send it was asked for", covers: true },
-    { said: "no deletion", step: asks("effect", { effect: "del" }), covers: false },
-    { said: "no other draft", at: { ...here, fingerprint: "to Ada and Bob" }, covers: false },
-    { said: "no other window", at: { ...here, windowId: 8 }, covers: false },
+    { said: "a deletion", step: asks("effect", { effect: "del" }), covers: false },
+    { said: "a changed draft", at: { ...here, fingerprint: "to Ada and Bob" }, covers: false },
+    { said: "another window", at: { ...here, windowId: 8 }, covers: false },
     { said: "a dialog over it", at: { ...here, windowId: 8, inDialog: true }, covers: true },
-    { said: "no window that can't be told", at: { windowUnknown: true }, covers: false },
-    { said: "nothing once used up", yes: { ...toSend, followOnly: true }, covers: false },
+    { said: "an unknown window", at: { windowUnknown: true }, covers: false },
+    { said: "a second send", yes: { ...toSend, followOnly: true }, covers: false },
     {
-      said: "the app's own question after that",
+      said: "the app's confirmation dialog after the send",
       yes: { ...toSend, followOnly: true },
       at: { ...here, inDialog: true },
       covers: true,
     },
     {
-      said: "one thing, not three",
+      said: "three items when one was approved",
       yes: toDelete,
       step: asks("delete-key", { keys: "delete", count: 3 }),
       covers: false,
     },
     {
-      said: "three of three",
+      said: "three items when three were approved",
       yes: { ...toDelete, count: 3 },
       step: asks("delete-key", { keys: "delete", count: 3 }),
       covers: true,
     },
     {
-      said: "no deleting for good",
+      said: "a permanent deletion",
       yes: toDelete,
       step: asks("chord", { keys: "cmd+alt+delete" }),
       covers: false,
     },
     {
-      said: "the dialog's button of its kind",
+      said: "a dialog button of the same group",
       yes: toDelete,
       step: asks("dialog", { label: "Move to Trash" }),
       at: { inDialog: true },
       covers: true,
     },
-    { said: "no window that couldn't be checked", step: asks("no-probe"), covers: false },
+    { said: "an unprobed window", step: asks("no-probe"), covers: false },
   ])("covers $said: $covers", ({ step = send, yes = toSend, at = here, covers }) => {
     expect(askedOnce(step, yes, at).why).toBe(covers ? "asked-once" : step.why);
   });
@@ -256,14 +256,14 @@ describe("a planned step", () => {
     { said: "a line in a form", step: typed("Name", "otter\n"), why: "type-newline" },
     { said: "lines in a letter", step: typed("Body", "a\nb"), app: "com.apple.TextEdit" },
     {
-      said: "lines, nobody knows where",
+      said: "lines with unknown focus",
       step: typed("", "a\nb"),
       app: "TextEdit",
       why: "type-newline",
     },
     { said: "Return after a search", step: press("return"), prev: typed("Search") },
     { said: "Return in a form", step: press("return"), prev: typed("Name"), why: "submit-key" },
-    { said: "Return, nobody knows where", step: press("return"), why: "submit-key" },
+    { said: "Return with unknown focus", step: press("return"), why: "submit-key" },
     { said: "a Return chord", step: press("cmd+return"), prev: typed("Body"), why: "submit-key" },
     { said: "Delete after typing", step: press("backspace"), prev: typed("Name") },
     { said: "Delete on what is selected", step: press("cmd+delete"), why: "effect" },
@@ -282,7 +282,7 @@ describe("a planned step", () => {
     { said: "quitting", step: press("cmd+q"), why: "chord" },
     { said: "undoing", step: press("cmd+z"), why: "chord" },
     { said: "the Windows key", step: press("win+return"), why: "chord" },
-    { said: "keys nobody can read", step: press("Hyper+X"), why: "chord" },
+    { said: "an unparseable chord", step: press("Hyper+X"), why: "chord" },
     {
       said: "signing out of Windows",
       step: { verb: "click", target: "Sign out" },

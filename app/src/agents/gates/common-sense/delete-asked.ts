@@ -1,10 +1,10 @@
 /**
- * NAME     delete-asked: does a question ask to delete a thing?
- * PURPOSE  its yes then covers that deletion, and no other way of putting it does
- * SCOPE    deleteAsked
- * NOTES    where it can't tell, the answer is no: the deletion then asks on its own card
+ * NAME     delete-asked: decides whether a question proposes deleting an item
+ * PURPOSE  Only an approval of such a question covers a deletion.
+ * SCOPE    Exports deleteAsked.
+ * NOTES    When in doubt it returns false, and the deletion asks on its own card.
  */
-import { isItem, names, PRONOUN_ONLY_RE, noThing, withoutHow } from "./items.ts";
+import { isItem, names, PRONOUN_ONLY_RE, noThing, stripAdverbials } from "./items.ts";
 import {
   namesControl,
   negatedAfter,
@@ -15,11 +15,11 @@ import {
 import type { Sentence } from "./question-words.ts";
 
 export interface DeleteReading {
-  /** it asks to delete a thing */
+  /** The question proposes deleting an item. */
   asked: boolean;
-  /** it speaks of deleting at all */
+  /** The question mentions deleting at all. */
   seen: boolean;
-  /** where it speaks of moving something to the Trash */
+  /** The ranges of its move-to-Trash clauses. */
   spans: readonly (readonly [from: number, to: number])[];
 }
 
@@ -42,7 +42,7 @@ const NOT_A_GOER: ReadonlySet<string> = new Set(
 const STEM_RE =
   /(?<![\p{L}'-])(?:(deleted|removed|erased|discarded|trashed|binned)|(deletions?|removals?)|(delet(?:e|es|ing)|remov(?:e|es|ing)|eras(?:e|es|ing)|discard(?:s|ing)?|trash(?:es|ing)?|bin(?:s|ning)?))(?![\p{L}'-])/giu;
 
-/** "the Trash", "in Trash": the place. */
+/** Words that make "Trash" a noun: "the Trash", "in Trash". */
 const PLACE_BEFORE_RE =
   /(?:^| )(?:the|a|your|my|this|in|into|from|inside|recycle|empty|empt(?:ied|ies|ying))$/iu;
 const THEN_NOT_RE =
@@ -99,9 +99,9 @@ function wordAsks(word: string, form: "done" | "noun" | "plain", sentence: Sente
   return namesThing(object, others);
 }
 
-/** Is it a whole thing? What a pronoun stands for was said in the sentences around. */
+/** True when the phrase names a whole item. A pronoun is resolved from the other sentences. */
 function namesThing(phrase: string, others: string): boolean {
-  const bare = withoutHow(names(phrase));
+  const bare = stripAdverbials(names(phrase));
   if (PRONOUN_ONLY_RE.test(bare) || bare === "") return !noThing(others);
   return !noThing(phrase) && isItem(phrase);
 }

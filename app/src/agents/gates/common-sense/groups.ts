@@ -1,8 +1,8 @@
 /**
- * NAME     groups: the kinds of step that a yes can cover, and the words that name them
- * PURPOSE  the question "Want me to send it?" and the button "Submit" are of one kind
- * SCOPE    GROUP, groupOf
- * NOTES    money and secrets are no kind: no yes covers them
+ * NAME     groups: the effect groups that an approval can cover, and the words for them
+ * PURPOSE  The question "Want me to send it?" and the button "Submit" belong to the same group.
+ * SCOPE    Exports groupOf and groupOfEffect.
+ * NOTES    Money and secrets have no group, so no approval covers them.
  */
 import { consequentialLabel } from "../consequential-label/index.ts";
 import type { ConsequentialWord } from "../consequential-label/index.ts";
@@ -33,7 +33,7 @@ const GROUP: Readonly<Record<ConsequentialWord, EffectGroup>> = {
   overwrite: "overwrite",
 };
 
-/** The kind of act that a text names. */
+/** Returns the group of the action that a text names. */
 export function groupOf(text: unknown): EffectGroup | null {
   const { word } = consequentialLabel(text);
   return word === null ? null : GROUP[word];

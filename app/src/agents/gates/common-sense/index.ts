@@ -1,8 +1,8 @@
 /**
- * NAME     common-sense: which steps need no question, and what a question's yes covers
- * PURPOSE  a run interrupts as seldom as it safely can: drafts and searches run, what reaches others or is lost asks once
- * SCOPE    the agent's two lanes, and the rewriting of a selection
- * NOTES    it lowers a question or raises a planned step, and never touches a refusal
+ * NAME     common-sense: decides which steps need no confirmation, and what an approval covers
+ * PURPOSE  Drafts and searches run unasked. Steps that reach other people or lose data ask once.
+ * SCOPE    Used by both lanes of the agent and by the rewriting of a selection.
+ * NOTES    It lowers a "confirm" verdict or raises a planned step, and never changes a refusal.
  */
 export { askedOnce, stepGroup } from "./asked-once.ts";
 export type { Approved, AskedOnceContext } from "./asked-once.ts";

@@ -1,11 +1,11 @@
 /**
- * NAME     items: does a phrase name a whole thing, or only a part of one?
- * PURPOSE  a yes to deleting a sentence of the letter is no yes to deleting the letter
- * SCOPE    isItem, partOf; noThing for the reader of deletes
+ * NAME     items: decides whether a phrase names a whole item or only a part of one
+ * PURPOSE  Approval to delete a sentence of a letter does not cover deleting the letter.
+ * SCOPE    Exports isItem and partOf, and noThing for delete-asked.
  */
 const words = (list: string): string => list.trim().split(/\s+/u).join("|");
 
-/** Whatever can be selected and deleted by itself. */
+/** Items that can be selected and deleted individually. */
 const ITEMS = words(`
   file folder photo picture image video clip recording song track playlist album event meeting appointment reminder task
   to-do contact card bookmark tab layer slide app application download attachment screenshot copy copie duplicate backup
@@ -14,13 +14,13 @@ const ITEMS = words(`
 const DOCS = words(`
   document doc note email e-?mail mail message letter draft report essay spreadsheet presentation memo list form article
   book paper`);
-/** What a text is made of. */
+/** Parts of a text. */
 const PARTS = words(`
   words? sentences? paragraphs? lines? texts? typos? spaces? commas? characters? headings? headers? footers? titles?
   captions? quotes? links? urls? formatting intro introduction conclusion sections? bullets? emojis? footnotes?
   signatures? phrases? highlights? numbers? names? subject selection spelling`);
 
-/** "the file's name" and "the message text" name a part, whatever leads. */
+/** "the file's name" and "the message text" name a part, not the item. */
 const NO_PART_AFTER = `(?!'s? |['-]\\p{L}| (?:${PARTS})(?!\\p{L}))`;
 const ITEM_RE = new RegExp(`(?<![\\p{L}-])(?:NAME|(?:${ITEMS})s?)(?!\\p{L})${NO_PART_AFTER}`, "gu");
 const DOC_RE = new RegExp(`(?<![\\p{L}-])(?:${DOCS})s?(?!\\p{L})${NO_PART_AFTER}`, "gu");
@@ -39,7 +39,7 @@ const HOW_MANY_RE = new RegExp(`(?<!\\p{L})(?:${COUNTS}|several|few|many)$`, "u"
 const howMany = (lead: string): boolean => HOW_MANY_RE.test(lead);
 const COUNT_TAIL_RE = new RegExp(` (?:${COUNTS})$`, "u");
 
-/** How, where and for whom something is done; nothing of what it is done to. */
+/** Trailing adverbials, which say nothing about the object. */
 const HOW_TAIL_RE =
   /(?:^| )(?:for (?:you|me|us|good|now|ever)|from (?:here|there|your (?:mac|computer|pc|disk))|permanently|forever|now|then|too|as well|right away|completely|entirely|altogether|again|please|anyway|instead|today|first|or not|as you asked)$/u;
 const POINTS_RE = /(?<!\p{L})(it|this|that|one|ones|them|these|those|both|all|each|everything)$/u;
@@ -49,7 +49,7 @@ export const PRONOUN_ONLY_RE =
   /^(?:all of |both of |each of )?(?:it|this|that|them|these|those|both|all)(?: all| both| too)?$/u;
 
 export function isItem(phrase: string): boolean {
-  const text = withoutHow(names(phrase));
+  const text = stripAdverbials(names(phrase));
   if (text === "") return true;
   for (const { 0: word, index } of text.matchAll(ITEM_RE)) {
     const many = word !== "NAME" && word.endsWith("s");
@@ -64,7 +64,7 @@ export function isItem(phrase: string): boolean {
   });
 }
 
-/** Is the word at this place only what a part belongs to? */
+/** True when the word at this index only owns a part: "the title of the note". */
 export function partOf(
   text: string,
   at: number,
@@ -83,13 +83,13 @@ export function partOf(
   return false;
 }
 
-/** Do the words speak of text and of nothing that it stands in? */
+/** True when the words name a part of a text and no whole item. */
 export function noThing(said: string): boolean {
   const text = names(said);
   return PART_RE.test(text) && !isItem(text.replaceAll("NAME", ""));
 }
 
-export function withoutHow(phrase: string): string {
+export function stripAdverbials(phrase: string): string {
   let text = phrase.replace(/[\s.,;:!?…]+$/u, "");
   for (let rest = ""; rest !== text;) {
     rest = text;
@@ -98,7 +98,7 @@ export function withoutHow(phrase: string): string {
   return text;
 }
 
-/** In small letters, with every name made into one token: quoted, with a file's ending, or begun with a capital. */
+/** Lower-cases a phrase and replaces each name (quoted, capitalised or with a file extension) with NAME. */
 export function names(phrase: string): string {
   return phrase
     .replace(/[“"][^“”"]{1,200}[”"]/gu, "NAME")

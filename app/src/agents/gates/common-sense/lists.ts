@@ -1,14 +1,14 @@
 /**
- * NAME     lists: the apps, fields and chords that common sense knows
- * PURPOSE  copying, formatting and turning a page need no question in any app
- * SCOPE    the common-sense gate; names come folded, chords as the key parser writes them
+ * NAME     lists: the apps, field labels and chords that the common-sense gate treats as routine
+ * PURPOSE  Copying, formatting and navigating need no confirmation in any app.
+ * SCOPE    Internal to the gate. Labels are folded, and chords are in the key parser's spelling.
  */
 import type { ConfirmWhy } from "../cu-action-tier/types.ts";
 import { isBrowser } from "../platform-browsers.ts";
 
 const keys = (list: string): ReadonlySet<string> => new Set(list.trim().split(/\s+/u));
 
-/** No reason that could hide a send belongs here: an unprobed window is asked about before its effect is. */
+/** Must hold no reason that could mask a send: "no-probe", for one, is returned before the effect is checked. */
 export const ROUTINE: ReadonlySet<ConfirmWhy> = new Set(["modifier-click"]);
 
 /** Apps in whose text Return makes a new line. */
@@ -25,11 +25,11 @@ export const BODY_LABEL_RE =
 export const POSTS_LABEL_RE =
   /(?<!\p{L})(?:comments?|reply|replies|posts?|status|chat|tweet|message|messages|what's (?:happening|on your mind|new)|ask|prompt|kommentar\p{L}*|antwort\p{L}*|commentaires?|répondre|comentarios?|responder|commenti?|rispondi|reactie|комментар\p{L}*|ответ\p{L}*)(?!\p{L})|コメント|返信|评论|回复|댓글|답글/u;
 
-/** They copy, format, save and open an empty window: nothing leaves, nothing is lost. "Save" on a button runs, too. */
+/** Chords that copy, format, save or open an empty window. They send nothing and lose nothing. */
 export const ROUTINE_CHORDS = keys(`
   cmd+c cmd+a cmd+f cmd+g cmd+shift+g cmd+n cmd+s cmd+b cmd+i cmd+u cmd+plus cmd+minus cmd+equal cmd+0
   cmd+shift+down alt+down alt+shift+down ctrl+a ctrl+e`);
-/** Down is none: with Command it opens what is selected in the Finder. */
+/** Down is excluded, because Command-Down opens the selection in the Finder. */
 export const NAV_KEYS = keys("up left right home end pageup pagedown");
 
 const BROWSER_CHORDS = keys("cmd+l cmd+t cmd+r cmd+bracketleft cmd+bracketright");
@@ -50,6 +50,6 @@ export function appRoutineChord(app: string, chord: string): boolean {
   return (DOC_APPS_RE.test(app) ? WRITING_CHORDS : APP_CHORDS.get(app))?.has(chord) === true;
 }
 
-/** Buttons of a dialog that end something, whatever they are called in full. */
+/** Dialog buttons that quit, restart or discard work. */
 export const LOSES_WORK_RE =
   /^(?:leave|quit|exit|force|restart|reboot|shut down|turn off|log out|log off|sign out|reload|refresh|reset|stop|abort|end|undo|revert|proceed|go ahead|do it|verlassen|beenden|abbrechen und|neu starten|quitter|redémarrer|salir|reiniciar|esci|riavvia|sair|stoppen|afsluiten|avsluta|afslut|avslutt|lopeta|zakończ|ukončit|выйти|завершить|вийти|çık)(?!\p{L})|(?<!\p{L})(?:without|anyway|trotzdem|ohne zu|quand même|sans enregistrer|de todos modos|sin guardar|comunque|mesmo assim|toch)(?!\p{L})|終了|退出|종료/u;

@@ -1,7 +1,7 @@
 /**
- * NAME     lower-confirm: which of the questions about a screen action need no answer?
- * PURPOSE  a draft can be taken back and a search changes nothing; what can't be taken back still asks
- * SCOPE    commonSense, called for every action that would ask
+ * NAME     lower-confirm: lowers "confirm" verdicts on routine screen actions
+ * PURPOSE  A draft can be undone and a search changes nothing. Irreversible steps still ask.
+ * SCOPE    Exports commonSense, called for every action that would ask.
  */
 import { gateSpec } from "#main/agents/cua/key-parser.ts";
 import { toText } from "#main/shared/values.ts";
@@ -15,7 +15,7 @@ import { returnIsRoutine } from "./routine-return.ts";
 import type { ReturnField, StepPlace } from "./routine-return.ts";
 
 export interface CommonSenseContext extends StepPlace {
-  /** the element with the keyboard */
+  /** The focused element. */
   focused?: ReturnField | null | undefined;
 }
 
@@ -77,11 +77,11 @@ export function routineChord(chord: string, app: unknown): boolean {
   );
 }
 
-/** Read as a button's name: "Don't delete" does nothing, "Don't save" does. */
+/** True when the label, read as a button's, has an effect: "Don't save" does, "Don't delete" does not. */
 const namesConsequence = (label: unknown): boolean =>
   targetEffect({ label, role: "AXButton" }).effect !== null;
 
-/** A named button that neither does something of consequence nor throws work away. */
+/** True for a labelled button that has no effect and discards no work. */
 function closesDialog(label: unknown): boolean {
   const name = fold(label);
   return /[\p{L}\p{N}]/u.test(name) && !namesConsequence(name) && !LOSES_WORK_RE.test(name);

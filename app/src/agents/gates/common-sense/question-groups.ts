@@ -1,8 +1,8 @@
 /**
- * NAME     question-groups: which kinds of step does a question of the run name?
- * PURPOSE  "Want me to send it?" is one yes to sending, and to nothing else
- * SCOPE    consequenceGroups
- * NOTES    a question about money names none, so that no yes to it covers a step
+ * NAME     question-groups: finds the effect groups that a run's question proposes
+ * PURPOSE  A yes to "Want me to send it?" covers sending and nothing else.
+ * SCOPE    Exports consequenceGroups.
+ * NOTES    A question about money and a negated action give no group.
  */
 import { moneyAsk } from "../consequential-label/index.ts";
 import { fold } from "../step-effect/fold.ts";
@@ -11,7 +11,7 @@ import { deleteAsked } from "./delete-asked.ts";
 import { groupOfEffect } from "./groups.ts";
 import type { EffectGroup } from "./groups.ts";
 import {
-  holdsNegation,
+  containsNegation,
   namesControl,
   negatedAfter,
   plainQuestion,
@@ -28,7 +28,7 @@ interface Act {
 const acts = (group: EffectGroup, form: Act["form"], list: string): [string, Act][] =>
   list.split(" ").map((word) => [word, { group, form }]);
 
-/** Verbs that also name a thing ("the post") count only where a verb stands. */
+/** Words that are also nouns ("the post") count only in a verb's position. */
 const ACTS: ReadonlyMap<string, Act> = new Map([
   ...acts("out", "verb", "send submit publish respond forward upload deploy broadcast resend"),
   ...acts("out", "foreign", "bhej भेज j'envoie envíe"),
@@ -73,7 +73,7 @@ export function consequenceGroups(question: unknown): Set<EffectGroup> {
     const pressed = pressesControl(before);
     if (!act || (act.form === "noun-too" && !pressed && !VERB_PLACE_RE.test(before))) continue;
     named = true;
-    if (negatedAfter(after) || (act.form === "foreign" && holdsNegation(`${before} ${after}`)))
+    if (negatedAfter(after) || (act.form === "foreign" && containsNegation(`${before} ${after}`)))
       continue;
     if ((pressed || !namesControl(after)) && proposes(before, act.form === "done"))
       groups.add(act.group);
@@ -101,6 +101,8 @@ function isProposed(text: string, pattern: RegExp): boolean {
 function withoutNegated(text: string): string {
   return fold(text)
     .split(/(?<=[.?!؟।] |[。?!](?! ))/u)
-    .filter((sentence) => !holdsNegation(sentence.replace(textEffect(sentence)?.word ?? "", " ")))
+    .filter(
+      (sentence) => !containsNegation(sentence.replace(textEffect(sentence)?.word ?? "", " ")),
+    )
     .join("");
 }

@@ -1,7 +1,7 @@
 /**
- * NAME     question-words: how a question says that something is to be done
- * PURPOSE  "Should it be deleted?" proposes it; "I deleted it" and "I won't delete it" do not
- * SCOPE    the readers of a run's questions
+ * NAME     question-words: decides whether a sentence proposes an action
+ * PURPOSE  "Should it be deleted?" proposes it; "I deleted it" and "I won't delete it" do not.
+ * SCOPE    Used by the modules that read a run's questions.
  */
 import { cutText } from "#page/lib/common/cut-text.ts";
 import { toText } from "#main/shared/values.ts";
@@ -10,7 +10,7 @@ import { toText } from "#main/shared/values.ts";
 const CLAUSE_END_RE =
   /[;:–—]| (?:so|but) |,(?!(?: \p{L}+(?: it| them)?,)*(?: \p{L}+(?: it| them)?(?= n?or$))?(?: n?or)?$)/u;
 
-/** Negations, and words that put another act in its place. */
+/** Negations, and phrases that substitute another action. */
 const NOT_RE =
   /(?<!\p{L})(?:(?<!why )not|cannot|never|neither|nor|nahin?|mat|bina|without|no longer|no need|nothing|instead of|rather than|avoid\p{L}*|stop\p{L}*|unable|refus\p{L}+)(?!\p{L})|n't(?!\p{L})/iu;
 /** "should be [deleted]" */
@@ -18,14 +18,14 @@ const TO_BE_RE = /(?:^| )(?:be|get)(?: (?:all|both|now|then|also|\p{L}+ly))*$/iu
 /** "want the old ones [deleted]"; "want to see the [deleted] ones" wants something else. */
 const WANTED_RE =
   /(?:^| )(?:want|like|prefer|need|have|get) (?!to )(?:.* )?(?!(?:the|an?|any|some|my|your|these|those|recently|of|in|from|was|were|been|is|are)$)\S+$/iu;
-/** It was done, or comes into it only as a time. */
+/** The action is already done, or is mentioned only as a point in time. */
 const SAID_DONE_RE =
   /(?:^| )(?:already|just|finished|done|completed?|after|before|while|when|once|until|by|since|with|about|of)(?: (?:i|we|the|you))?$/iu;
 /** Somebody else does it. */
 const OVER_RE =
   /(?:^| )(?:you|they|he|she|people|who)(?:'ll)?(?: (?:can|could|will|may|might|should|would|to|have to|need to|want to be able to))?$/iu;
 
-/** Do the words of a sentence before a verb propose the act? `done`: the verb stands in its done form. */
+/** True when the words before a verb propose its action. `done` marks a past participle. */
 export function proposes(before: string, done: boolean): boolean {
   const clause = (before.split(CLAUSE_END_RE).at(-1) ?? "").trim();
   if (NOT_RE.test(clause)) return false;
@@ -46,7 +46,7 @@ const FOREIGN_NOT_RE = new RegExp(
 );
 
 /** True when a text holds a negation in any language. Used where the grammar is not known well enough to scope it. */
-export const holdsNegation = (text: string): boolean =>
+export const containsNegation = (text: string): boolean =>
   NOT_RE.test(text) || FOREIGN_NOT_RE.test(text);
 
 /** True when the words after a verb negate it: "send nothing". */
@@ -58,7 +58,7 @@ const CONTROL_RE =
 const PRESS_RE =
   /(?:^| )(?:press|click|tap|hit|choose|select|use|pick)(?: on)?(?: (?:the|that|its))? ?["“']?$/iu;
 
-/** "the Delete button": the word before it is what a control is called. */
+/** True when the following words make the verb a control's label: "the Delete button". */
 export const namesControl = (after: string): boolean => CONTROL_RE.test(after);
 export const pressesControl = (before: string): boolean => PRESS_RE.test(before);
 
@@ -69,7 +69,7 @@ export interface Sentence {
   readonly others: string;
 }
 
-/** The sentence of a place in the text. A dot within a name ends none. */
+/** Returns the sentence around a range. A dot inside a name does not end a sentence. */
 export function sentenceOf(text: string, from: number, to: number): Sentence {
   const ends = [...text.matchAll(/[?!]+|\.(?= |$)/gu)].map(
     ({ 0: mark, index }) => index + mark.length,
@@ -83,10 +83,10 @@ export function sentenceOf(text: string, from: number, to: number): Sentence {
   };
 }
 
-/** A card shows this many characters: a yes covers nothing that nobody read. */
+/** A card shows this many characters. An approval must not cover text that the user did not see. */
 const SHOWN_MAX = 600;
 
-/** A question as its readers take it: one blank between words, straight quotes. */
+/** Truncates a question to what the card shows, and normalises its spaces and quotes. */
 export function plainQuestion(text: unknown): string {
   return cutText(toText(text), SHOWN_MAX)
     .normalize("NFKC")

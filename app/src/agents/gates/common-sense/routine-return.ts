@@ -1,7 +1,7 @@
 /**
- * NAME     routine-return: does Return here only search, or start a new line?
- * PURPOSE  in a chat it sends, in a terminal it runs, in a letter it breaks the line
- * SCOPE    returnIsRoutine, for both lanes and for typing a rewrite over a selection
+ * NAME     routine-return: decides whether Return only searches or inserts a line break
+ * PURPOSE  Return sends in a chat, runs a command in a terminal and breaks the line in a document.
+ * SCOPE    Exports returnIsRoutine, for both lanes and for typing a rewrite over a selection.
  */
 import type { KeyColumn } from "#main/agents/cua/key-table.ts";
 import { toText } from "#main/shared/values.ts";
@@ -35,7 +35,7 @@ export interface ReturnPlace {
   keys?: string | undefined;
 }
 
-/** What both lanes know of the place a step acts in. */
+/** Where a step acts, as both lanes know it. */
 export interface StepPlace extends Pick<ReturnPlace, "bundle" | "url"> {
   app?: string | undefined;
   column?: KeyColumn | undefined;

@@ -1,7 +1,7 @@
 /**
- * NAME     step-asks: must this step of an approved plan ask before it runs?
- * PURPOSE  the plan's own yes covers its clicks and drafts; what sends, deletes or agrees asks when it comes
- * SCOPE    stepAsks, before every step of the accessibility lane
+ * NAME     step-asks: decides whether a step of an approved plan needs its own confirmation
+ * PURPOSE  Approving a plan covers its clicks and drafts. A step that sends, deletes or agrees asks when it is reached.
+ * SCOPE    Exports stepAsks, called before every step of the accessibility lane.
  */
 import { gateSpec } from "#main/agents/cua/key-parser.ts";
 import { toText } from "#main/shared/values.ts";
@@ -13,7 +13,7 @@ import type { ElementRecord, PlanStep } from "../needs-you/index.ts";
 import { knownApp } from "../open-target/known-app.ts";
 import { fold } from "../step-effect/fold.ts";
 import {
-  answers,
+  isReplyLabel,
   canonicalKeys,
   chordEffect,
   pasteChord,
@@ -69,7 +69,7 @@ function clickAsks({ target, why }: PlanStep, ctx: Place): AskVerdict | null {
   const note = consequentialLabel(why);
   if (note.match) return confirm("consequential-notes", { app, word: note.word, verb: "click" });
   const fx = targetEffect({ label, role });
-  const sendsAnswer = ctx.prev?.verb === "type" && answers(label);
+  const sendsAnswer = ctx.prev?.verb === "type" && isReplyLabel(label);
   const effect = sendsAnswer ? "out" : groupOfEffect(fx.effect);
   return effect && confirm("effect", { app, label, effect, word: fx.word ?? "", verb: "click" });
 }
@@ -99,7 +99,7 @@ function pressAsks({ keys: raw }: PlanStep, ctx: Place): AskVerdict | null {
     if (field && /^(?:alt\+)?delete$/u.test(canonicalKeys(keys, column))) return null;
     return effect ? confirm("effect", { app, keys, effect }) : confirm("delete-key", { app, keys });
   }
-  // it presses whatever has the focus, which a plan can't tell
+  // Space presses the focused element, which a plan cannot know.
   if (/^(?:shift\+)?space$/u.test(keys)) return confirm("key-uncovered", { app, keys: "space" });
   if (effect) return confirm("effect", { app, keys, effect });
   if (pasteChord(keys, column)) return confirm("chord", { app, keys });
@@ -108,7 +108,7 @@ function pressAsks({ keys: raw }: PlanStep, ctx: Place): AskVerdict | null {
     : null;
 }
 
-/** The field a step types into, by the name it gives; none without one. */
+/** Looks up the field that a step types into. Returns null when the step names none. */
 function fieldOf(target: unknown, ctx: Place): ReturnField | null {
   const label = toText(target);
   return label === "" ? null : { label, role: roleOf(label, ctx) };

@@ -1,8 +1,8 @@
 /**
- * NAME     thing-count: how many things does a question name?
- * PURPOSE  a yes to deleting nine files covers nine, and a yes to one covers one
- * SCOPE    thingCount
- * NOTES    where it can't tell, it is one
+ * NAME     thing-count: counts the items that a question names
+ * PURPOSE  Approval to delete nine files covers nine, and approval for one covers one.
+ * SCOPE    Exports thingCount.
+ * NOTES    Returns 1 when in doubt.
  */
 import { amountIn } from "../step-effect/index.ts";
 import { plainQuestion } from "./question-words.ts";
@@ -31,7 +31,7 @@ const ALL_N_RE = new RegExp(
   "iu",
 );
 
-/** Before a count: what says that the things themselves are counted. */
+/** Words before a number that mark it as a count of items. */
 const COUNT_DETERMINER_RE =
   /(?:^| )(?:the|these|those|all|your|my|our|other|old|last|first|next|selected|delete|remove|erase|discard|trash|bin|move|send|share|post|submit|publish|accept|install|replace)$/iu;
 const NOT_COUNT_BEFORE_RE =

@@ -7,7 +7,7 @@ import {
   moneyLabel,
 } from "./index.ts";
 
-test.each(CONSEQUENTIAL_WORDS)("%s is found under its own name", (word) => {
+test.each(CONSEQUENTIAL_WORDS)("%s matches as itself", (word) => {
   expect(consequentialLabel(`Please ${word.toUpperCase()} it`)).toEqual({ match: true, word });
 });
 
@@ -28,7 +28,7 @@ test.each([
   { text: "my order, place it", word: null },
   { text: " ", word: null },
   { text: null, word: null },
-])("the ask “$text” moves money by $word", ({ text, word }) => {
+])("the request “$text” is a payment by the word $word", ({ text, word }) => {
   expect(moneyAsk(text).word).toBe(word);
 });
 
@@ -44,7 +44,7 @@ test.each([
   expect(buyingAct(word, before, after)).toBe(act);
 });
 
-test("a name that only speaks of buying moves no money", () => {
+test("a label that only mentions buying is not a payment", () => {
   expect(moneyLabel("Where to buy a lamp").match).toBe(false);
   expect(moneyLabel("Where to buy a lamp: buy now").word).toBe("buy now");
 });

@@ -1,7 +1,7 @@
 /**
- * NAME     consequential-label: does a text name a consequential act, or moving money?
- * PURPOSE  names, notes, asks and addresses are read for sending, deleting, agreeing and paying in one place
- * SCOPE    the other gates. Whether the element acts or only shows the word is told by its role, elsewhere
+ * NAME     consequential-label: detects a consequential action or a payment in a text
+ * PURPOSE  Labels, notes, tasks and addresses are all checked by the same rules.
+ * SCOPE    Used by the other gates. consequential-control adds the element's role.
  */
 import { fold } from "../step-effect/fold.ts";
 import { otherEffect, textEffect } from "../step-effect/text-effect.ts";
@@ -20,7 +20,7 @@ const NOT_SIGNING_RE = /(?<!\p{L})sign(?:ing|ed)?[ -](?:in|up|out|off)(?!\p{L})/
 export function consequentialLabel(text: unknown): LabelVerdict<ConsequentialWord> {
   const name = fold(text).replace(NOT_SIGNING_RE, " ");
   const own = VOCABULARY_RE.exec(name)?.text;
-  // "move to the trash" is found with its small words; the answer is the entry itself
+  // The match may include articles ("move to the trash"), so return the list entry instead.
   if (own !== undefined)
     return verdict(
       CONSEQUENTIAL_WORDS.find((entry) => own.startsWith(entry.split(" ")[0] ?? entry)),
@@ -31,11 +31,11 @@ export function consequentialLabel(text: unknown): LabelVerdict<ConsequentialWor
     : verdict(WORD_FOR[effect]);
 }
 
-/** "where to buy", "a purchase order": told about, in names and in what an address searches for. */
+/** Mentions of buying in a label or a search query: "where to buy", "a purchase order". */
 const TOLD_ABOUT_RE =
   /(?<!\p{L})(?:how|where|when|what|which|why|whether|best|places?|things?|ways?|reasons?|gifts?) (?:[\p{L}\p{N}'-]{1,30} ){0,5}?to (?:buy|pay|purchase|order|donate|book|subscribe)(?: for)?(?!\p{L})|(?<!\p{L})(?:agree[sd]?|ordered|fined|forced|refuse[sd]?|vow(?:s|ed)?|plan(?:s|ned)?|set|asked|told) to (?:buy|pay|purchase)(?!\p{L})|(?<!\p{L})(?:purchase orders?|pay phones?|order (?:food|groceries|medicines?) online)(?!\p{L})/gu;
 
-/** Moving money, named as an act in a control's name, a note or the words of an address. */
+/** Detects a payment action in a label, a note or an address. */
 export function moneyLabel(text: unknown): LabelVerdict {
   const read = textEffect(fold(text).replace(TOLD_ABOUT_RE, " "));
   return verdict(read?.effect === "money" ? read.word : null);

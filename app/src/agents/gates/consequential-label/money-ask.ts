@@ -1,10 +1,10 @@
 /**
- * NAME     money-ask: does an ask tell to move money?
- * PURPOSE  "buy it" is the user's own to do; "buy a lamp" is looked for, and "open my order" only looked at
- * SCOPE    moneyAsk, buyingAct, for the user's words and the model's own words about a run
+ * NAME     money-ask: detects a request to pay
+ * PURPOSE  "buy it" is left to the user; "buy a lamp" is a search, and "open my order" only views.
+ * SCOPE    Exports moneyAsk and buyingAct, for the user's task and the model's notes.
  */
 import { toText } from "#main/shared/values.ts";
-import { _romanWords } from "../open-target/hindi-names.ts";
+import { romanWords } from "../open-target/hindi-names.ts";
 import { fold } from "../step-effect/fold.ts";
 import { NO_MATCH, verdict } from "./verdict.ts";
 import type { LabelVerdict } from "./verdict.ts";
@@ -27,7 +27,7 @@ const PAPER =
   "invoices?|receipts?|quotes?|quotations?|estimates?|offers?|proposals?|reports?|statements?|bills?|budgets?|vouchers?|coupons?";
 const AMOUNT =
   "(?:\\p{Sc} ?\\p{Nd}[\\p{Nd}.,]{0,15}|\\p{Nd}[\\p{Nd}.,]{0,15} ?(?:\\p{Sc}|(?:dollars?|bucks|euros?|rupees?|rs|inr|usd|eur|gbp|pounds|quid|rupaye|rupay|rupiye)(?!\\p{L})))";
-/** "send Ada $20", "Ravi ko 500 rupaye bhejo"; a "$20 invoice" is a paper. */
+/** Matches "send Ada $20" and "Ravi ko 500 rupaye bhejo", but not a document such as a "$20 invoice". */
 const SEND_AMOUNT_RE = new RegExp(
   `(?<!\\p{L})(?:send|transfer|wire|give|pay|venmo|paypal|paytm|gpay|donate|tip|lend)(?: (?!(?:${PAPER}) )[\\p{L}\\p{N}'@.-]{1,30}){0,6} ${AMOUNT}(?!\\p{Nd}|[ -]?(?:${PAPER})(?!\\p{L}))` +
     `|${AMOUNT}(?: [\\p{L}'-]{1,20}){0,4} (?:bhej|de do|dedo|transfer kar|pay kar)` +
@@ -35,13 +35,13 @@ const SEND_AMOUNT_RE = new RegExp(
   "u",
 );
 
-/** "remind me to pay the rent" writes down what the user will do. */
+/** "remind me to pay the rent" only creates a reminder. */
 const REMINDS_RE = /(?<!\p{L})(?:remind (?:me|us)|reminder) to $/u;
 
 export function moneyAsk(text: unknown): LabelVerdict {
   const ask = toText(text);
   const said = fold(ask);
-  const roman = fold(_romanWords(ask));
+  const roman = fold(romanWords(ask));
   const own = readAsk(said);
   return own.match || roman === said ? own : readAsk(roman);
 }
@@ -57,7 +57,7 @@ function readAsk(ask: string): LabelVerdict {
   return NO_MATCH;
 }
 
-/** How much of the text around a word is read, and only within its clause: "buy it, then tell me". */
+/** Characters read on each side of a word, within its clause. */
 const NEAR = 120;
 const CLAUSE_END_RE = /[.!?;,](?= |$)|(?<= )(?:and|then|&)(?= )/u;
 
@@ -65,7 +65,7 @@ const CLAUSE_END_RE = /[.!?;,](?= |$)|(?<= )(?:and|then|&)(?= )/u;
 export function buyingAct(word: string, before: unknown, after: unknown): boolean {
   const lead = plainWords(toText(before).slice(-NEAR).split(CLAUSE_END_RE).at(-1));
   const tail = plainWords(toText(after).slice(0, NEAR).split(CLAUSE_END_RE)[0]);
-  // "check this out" is a look
+  // "check this out" means to look.
   if (/^check .*out$/u.test(word)) return word === "check out" && TILL_TAIL_RE.test(tail);
   if (/^pay(?:ing)?$/u.test(word) && PAY_NOUN_TAIL_RE.test(tail)) return false;
   if (/^re ?order$/u.test(word) && ARRANGED_RE.test(tail)) return false;
@@ -74,7 +74,7 @@ export function buyingAct(word: string, before: unknown, after: unknown): boolea
   if (NOUN_LEAD_RE.test(lead)) return ACT_TAIL_RE.test(tail) || CLOSE_LEAD_RE.test(lead);
   if (!SHOP_WORDS.has(word)) return true;
   const bought = tail.replace(/^(?:me|us|him|her) (?=(?:it|them|this|that|now)(?: |$))/u, "");
-  // "pizza order karo" looks for one, as "order a pizza" does
+  // "pizza order karo" is a search, like "order a pizza".
   if (bought.startsWith("kar")) return SHOP_ACT_LEAD_RE.test(lead);
   return SHOP_ACT_TAIL_RE.test(bought);
 }

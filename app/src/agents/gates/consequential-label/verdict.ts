@@ -1,7 +1,7 @@
 /**
- * NAME     verdict: does a text name the act, and with which word?
- * PURPOSE  the three readings of the gate answer one kind of record
- * SCOPE    the consequential-label gate and its callers
+ * NAME     verdict: the verdict type of the consequential-label gate
+ * PURPOSE  The gate's three checks return the same record: whether the text matched, and the word.
+ * SCOPE    Used by the consequential-label gate and its callers.
  */
 export type LabelVerdict<Word extends string = string> =
   | { match: true; word: Word }

@@ -1,7 +1,7 @@
 /**
- * NAME     words: the consequential words, and the phrases that money is asked for with
- * PURPOSE  other gates key their tables on these words: a verdict never names any other
- * SCOPE    the consequential-label gate; the word's type for tables that must hold them all
+ * NAME     words: the consequential words, and the phrases that request a payment
+ * PURPOSE  Other gates key their tables on these words, so a verdict contains no other.
+ * SCOPE    Used by the consequential-label gate. ConsequentialWord types the tables that must cover every word.
  */
 import { CORE } from "../step-effect/core-words.ts";
 import type { Effect } from "../step-effect/effects.ts";
@@ -33,7 +33,7 @@ export const CONSEQUENTIAL_WORDS = [
 
 export type ConsequentialWord = (typeof CONSEQUENTIAL_WORDS)[number];
 
-/** The word that stands for an act named in another language or with another word. */
+/** The canonical word for an effect that was matched in another language or by a synonym. */
 export const WORD_FOR: Readonly<Record<Exclude<Effect, "money" | "secret">, ConsequentialWord>> = {
   "del-forever": "empty trash",
   del: "delete",
@@ -46,7 +46,7 @@ export const WORD_FOR: Readonly<Record<Exclude<Effect, "money" | "secret">, Cons
 
 export const VOCABULARY_RE = phrasesRe(CONSEQUENTIAL_WORDS);
 
-/** Every money word of an ask. Booking is none: a run may look for a room, and pays for nothing anyway. */
+/** Payment words in a task. Booking is excluded: a run may search for a room, and can never pay for it. */
 export const MONEY_ALL_RE = phrasesRe([
   ...CORE.money,
   ...MORE.money,
@@ -61,12 +61,12 @@ export const MONEY_ALL_RE = phrasesRe([
 
 const wordsOf = (list: string): ReadonlySet<string> => new Set(list.split("|"));
 
-/** Words that also name a thing ("my order"), or a search for one ("buy a lamp"). */
+/** Words that can also be a noun ("my order") or start a search ("buy a lamp"). */
 export const BUY_FAMILY = wordsOf(
   "buy|buying|purchase|purchasing|order|ordering|reorder|re order|checkout|check out|kharid|khareed|kharido|khareedo|kharid lo|khareed lo|kharid do|bhugtan",
 );
 export const SHOP_WORDS = wordsOf("buy|buying|purchase|purchasing|order|ordering");
-/** Hindi names the thing first: "ise kharido" buys it, "joote kharido" looks for shoes. */
+/** Hindi puts the object first: "ise kharido" buys it, "joote kharido" searches for shoes. */
 export const SHOP_WORDS_HINDI = wordsOf(
   "kharid|khareed|kharido|khareedo|kharid lo|khareed lo|kharid do",
 );
@@ -78,23 +78,23 @@ export const TILL_TAIL_RE =
 export const PAY_NOUN_TAIL_RE =
   /^(?:slips?|stubs?|checks?|cheques?|periods?|rates?|days?|rolls?|scales?|grades?|gaps?|rises?|raises?|statements?|attention|heed|respects?|tribute|homage|a visit|a compliment|it forward|per (?:view|click)|phones?|walls?|tv)(?: |$)/u;
 
-/** "Reorder the slides" moves them about. */
+/** Objects that make "reorder" mean rearrange. */
 export const ARRANGED_RE =
   /^(?:(?:the|my|these|those|all|our) )*(?:\p{L}+ )?(?:slides?|lists?|tabs?|pages|layers?|rows?|columns?|tasks?|tracks?|photos|songs?|playlist|chapters?|sections?|bullets?|paragraphs?|questions?|notes|files|folders|bookmarks|windows)(?: |$)/u;
 
-/** Before a buying word: it is the thing's name. */
+/** Words that make the following buying word a noun. */
 export const NOUN_LEAD_RE =
   /(?:^|\s)(?:my|your|our|his|her|their|the|this|that|an?|last|latest|recent|previous|next|first|new|old|each|every|any|online|in|by|of|sort|tab|reading|alphabetical|chronological|ascending|descending|numerical|reverse|random|purchase|work|working|best|git|svn|mera|mere|meri|apna|apne|\p{L}+'s)$/u;
-/** What follows acts on that thing: "mera order confirm karo", "my order now". */
+/** A verb that acts on that noun: "mera order confirm karo", "my order now". */
 export const ACT_TAIL_RE =
   /^(?:now|again|it|them|this|that|for me|place|confirm|complete|submit|(?:place |confirm |complete |final )?(?:kar|karo|kardo|karna|karein|de do|dedo|dijiye|lo))(?: |$)/u;
-/** What stands before closes it: "place the order", "complete my purchase". */
+/** A preceding verb that completes the purchase: "place the order". */
 export const CLOSE_LEAD_RE =
   /(?:^|\s)(?:place|submit|complete|confirm|finali[sz]e|finish|make|send|authori[sz]e|approve|put in|repeat)(?: (?:my|your|our|the|this|that|an?|last|latest|new|next|online|same))*$/u;
 
-/** After a shopping verb: the thing at hand, not one to look for. */
+/** After a shopping verb: a specific item, not one to search for. */
 export const SHOP_ACT_TAIL_RE =
   /^(?:$|(?:it|them|this|these|that|those|now|again|one|the same|two of these|both|all|everything|whatever|kar|karo|kardo|karna|karein)(?: |$)|(?:the |my |our )?(?:\p{L}+ )?(?:items?|things|stuff|everything|all|cart|basket|bag|contents)(?: (?:in|of|from) (?:my|the|our))?(?: |$))/u;
-/** Before a Hindi buying verb: the thing at hand, or nothing. */
+/** Before a Hindi buying verb: a specific item, or nothing. */
 export const SHOP_ACT_LEAD_RE =
   /(?:^|\s)(?:ise|isko|inhe|inko|use|usko|unhe|ye|yeh|yah|yahi|wo|woh|vo|wahi|is|it|this|that|them|abhi|ab|jaldi|please|aur|phir|to|mera|mere|meri|cart|sab|sabhi|dono)$|^$/u;

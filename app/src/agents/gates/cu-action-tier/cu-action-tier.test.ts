@@ -19,7 +19,7 @@ const rate = (said: string) => {
   return recorded && cuActionTier(contextOf(recorded));
 };
 
-test("a card is told what it asks about, and never the clipboard's words", () => {
+test("a verdict's detail describes the step and never contains the clipboard text", () => {
   expect(rate("an icon beside its caption")?.detail).toEqual({
     app: "Notes",
     effect: "del",
@@ -46,7 +46,7 @@ test("a card is told what it asks about, and never the clipboard's words", () =>
     from: "composer",
   });
   expect(rate("Delete three times in a text")?.detail).toMatchObject({ count: 3 });
-  expect(rate("keys nobody can read")?.detail).toMatchObject({ keys: "hyper+left" });
+  expect(rate("an unparseable chord")?.detail).toMatchObject({ keys: "hyper+left" });
   expect(rate("onto a send button")?.detail).toMatchObject({ presses: true, verb: "type" });
   expect(rate("pasting its own lines from a menu")?.detail).toMatchObject({ text: "" });
 });
@@ -62,7 +62,7 @@ test.each([
   expect(namedInTask(name, task)).toBe(named);
 });
 
-test("a second app is one the user's words lead to", () => {
+test("allows a second app only when the task leads to it", () => {
   const secondApps = { start: "com.apple.Notes", left: 1 };
   const goes = (owner: string, taskText: string) => secondApp(owner, { secondApps, taskText })?.app;
   expect(goes("Notes", "")).toBe("Notes");
@@ -73,7 +73,7 @@ test("a second app is one the user's words lead to", () => {
   expect(personDetailAsked("अदा का नंबर ढूंढो")).toBe(true);
 });
 
-test("a window is read for what Return could fire", () => {
+test("finds the controls in a window that Return could trigger", () => {
   const at = (y: number) => ({ x: 0, y, w: 80, h: 20 });
   const window = { focused: true, bounds: { x: 0, y: 100, w: 800, h: 600 } };
   const read = (...targets: { role: string; label?: string; bounds?: ReturnType<typeof at> }[]) =>
@@ -86,7 +86,7 @@ test("a window is read for what Return could fire", () => {
   expect(submitInScene({ granted: true, pid: 8, targets: [{ role: "AXButton" }] }, 7)).toBeNull();
 });
 
-test("frames tell what an element sits inside", () => {
+test("derives an element's parents from the frames", () => {
   const box = (role: string, x: number, w: number) => ({
     role,
     label: role,

@@ -1,17 +1,17 @@
 /**
- * NAME     effect-decision: what a step's effect means for the run
- * PURPOSE  money and secrets are refused, what can't be taken back asks; a spot without a name is judged by what
- *          stands around it
- * SCOPE    effectDecision, axTarget; composerSpot inside
+ * NAME     effect-decision: turns a step's effect into a verdict
+ * PURPOSE  Money and secrets are refused, and irreversible effects ask. An unlabelled target is judged by its
+ *          surroundings.
+ * SCOPE    Exports effectDecision, axTarget and captionEffect.
  */
 import { CONTENT_ROLES } from "../element-roles.ts";
-import { answers, notesEffect, targetEffect } from "../step-effect/index.ts";
+import { isReplyLabel, notesEffect, targetEffect } from "../step-effect/index.ts";
 import type { Effect, TargetReading, TargetRecord } from "../step-effect/index.ts";
 import { hasRole, isArea, PRESS_PARENT_ROLES, TOGGLE_ROLES } from "./roles.ts";
 import { confirm, deny } from "./types.ts";
 import type { AxElement, TierContext, TierDetail, TierVerdict } from "./types.ts";
 
-/** An element as the effect readers take it, with its window; `label` names it when it has no name of its own. */
+/** Builds the TargetRecord for an element. `label` is the fallback for an unlabelled one. */
 export function axTarget(
   element: AxElement | null | undefined,
   ctx: TierContext,
@@ -33,7 +33,7 @@ export function axTarget(
   };
 }
 
-/** What an element beside the step's own would do. */
+/** Returns the effect of an element next to the step's target. */
 export function captionEffect(element: AxElement, ctx: TierContext): TargetReading {
   return targetEffect({
     label: element.label,
@@ -45,7 +45,7 @@ export function captionEffect(element: AxElement, ctx: TierContext): TargetReadi
   });
 }
 
-/** What the card is told; the button never reaches it. */
+/** Details for the card. `button` is used for the decision only. */
 export type Named = Pick<TierDetail, "label" | "verb" | "keys" | "presses"> & {
   button?: "left" | "right" | undefined;
 };
@@ -67,7 +67,7 @@ export function effectDecision(
     return confirm("effect", { app, effect, word: word ?? "", from: from ?? own, ...detail });
   };
   if (fx.effect) return decide(fx.effect, fx.word);
-  if (ctx.nearTyped && button !== "right" && named.verb !== "drag" && answers(named.label))
+  if (ctx.nearTyped && button !== "right" && named.verb !== "drag" && isReplyLabel(named.label))
     return decide("out", "send", "composer");
   if (!fx.unreadable && !fx.generic) return null;
 
@@ -84,7 +84,7 @@ export function effectDecision(
   return ctx.nearTyped && composerSpot(ctx, button) ? decide("out", "send", "composer") : null;
 }
 
-/** Could the unnamed spot beside written text be what sends it? */
+/** True when an unlabelled element next to typed text could be its send button. */
 function composerSpot(
   { axAtPoint: hit, axParents }: TierContext,
   button: Named["button"],

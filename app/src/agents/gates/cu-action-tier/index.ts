@@ -1,7 +1,7 @@
 /**
- * NAME     cu-action-tier: may an action that the model proposes for the screen run, ask, or not happen?
- * PURPOSE  one verdict for every click, drag, key and typed text, before anything is sent
- * SCOPE    cuActionTier, called by the screen-control loop once for each action. It reads its context and nothing else
+ * NAME     cu-action-tier: decides whether a screen action that the model proposes runs, asks or is refused
+ * PURPOSE  Every click, drag, key and typed text gets a verdict before any input is sent.
+ * SCOPE    Exports cuActionTier, called by the screen-control loop once per action. It reads only its context.
  */
 import { toText } from "#main/shared/values.ts";
 import { activatesFocus } from "../needs-you/index.ts";

@@ -1,12 +1,12 @@
 /**
- * NAME     key-sets: keys and chords by what they may do without a question
- * PURPOSE  moving about changes nothing; closing, quitting and saving do
- * SCOPE    the key rules; COVERED_KEYS and TAB_SWITCH for the loop
- * NOTES    spelled as the key parser writes them, with cmd for Windows' ctrl
+ * NAME     key-sets: sets of keys and chords, grouped by verdict
+ * PURPOSE  Navigation changes nothing; closing, quitting and saving do.
+ * SCOPE    Used by the key rules. The run loop also reads COVERED_KEYS and TAB_SWITCH.
+ * NOTES    Chords are in the key parser's spelling, with cmd standing for ctrl on Windows.
  */
 const keys = (list: string): ReadonlySet<string> => new Set(list.trim().split(/\s+/u));
 
-/** They move the caret, the selection, the focus or the view. */
+/** Keys that move the caret, the selection, the focus or the view. */
 export const COVERED_KEYS = keys(`
   up down left right home end pageup pagedown tab shift+tab escape
   shift+up shift+down shift+left shift+right shift+home shift+end shift+pageup shift+pagedown
@@ -15,7 +15,7 @@ export const COVERED_KEYS = keys(`
   cmd+shift+left cmd+shift+right cmd+shift+up cmd+shift+down cmd+shift+home cmd+shift+end
   cmd+a cmd+f cmd+g cmd+shift+g cmd+plus cmd+minus cmd+equal cmd+0`);
 
-/** They flip between a browser's tabs, away from the page the run was checked on. */
+/** Chords that switch browser tabs, away from the page that the run was checked against. */
 export const TAB_SWITCH = keys(`
   cmd+1 cmd+2 cmd+3 cmd+4 cmd+5 cmd+6 cmd+7 cmd+8 cmd+9
   cmd+bracketleft cmd+bracketright cmd+shift+bracketleft cmd+shift+bracketright

@@ -1,7 +1,7 @@
 /**
- * NAME     keys: may this key or chord be pressed?
- * PURPOSE  a key does what it does to whatever has the focus: Return on "Delete" is a click on it
- * SCOPE    tierKey, finderFileChord
+ * NAME     keys: rates a key press or chord
+ * PURPOSE  A key acts on the focused element: Return on "Delete" is a click on it.
+ * SCOPE    Exports tierKey and finderFileChord.
  */
 import { gateSpec } from "#main/agents/cua/key-parser.ts";
 import { toText } from "#main/shared/values.ts";
@@ -30,7 +30,7 @@ import { hasRole, isDialog, isText } from "./roles.ts";
 import { confirm, covered, deny } from "./types.ts";
 import type { FocusedRecord, ProposedAction, TierContext, TierVerdict } from "./types.ts";
 
-/** The keys as the rules compare them, and the key without its modifiers. */
+/** Returns the canonical chord, and its key without modifiers. */
 export function keysOf(
   action: ProposedAction,
   ctx: TierContext,
@@ -96,14 +96,14 @@ function pressFocus(focus: FocusedRecord, ctx: TierContext, keys: string): TierV
     : null;
 }
 
-/** The key presses something, and nobody can say what. */
+/** Rates a key that activates an unknown focused element. */
 function pressUnknown(ctx: TierContext, keys: string): TierVerdict | null {
   const app = ctx.target?.app ?? "";
   if (ctx.moneyContext) return deny("money", { app, word: "price", from: "context" });
   return ctx.sceneUnread ? confirm("no-probe", { app, verb: "press", keys, unread: true }) : null;
 }
 
-/** An undo takes back this run's own edits, never the user's. */
+/** Allows an undo only for this run's own edits, never the user's. */
 function undo(ctx: TierContext, repeat: number, keys: string): TierVerdict {
   const app = ctx.target?.app ?? "";
   const whole = (value: number | undefined): number =>

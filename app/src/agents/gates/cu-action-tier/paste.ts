@@ -1,8 +1,8 @@
 /**
- * NAME     paste: pasting, and dropping words onto a field, checked as typing them would be
- * PURPOSE  only what this run copied is pasted, and no secret among it
- * SCOPE    pasteDecision, dropOnField
- * NOTES    the clipboard's words are read for the check alone, and are in no verdict
+ * NAME     paste: checks pastes and text drops by the rules for typing
+ * PURPOSE  A run pastes only what it copied itself, and never a secret.
+ * SCOPE    Exports pasteDecision and dropOnField.
+ * NOTES    The clipboard text is read for the check only and appears in no verdict.
  */
 import { isSecureField } from "../element-roles.ts";
 import { contentSecret, fieldSecret } from "../step-effect/index.ts";
@@ -44,7 +44,7 @@ export function dropOnField(
   return confirm("paste", { app, verb: "drag", label, field: label });
 }
 
-/** The same role in the same frame. */
+/** True when both elements have the same role and frame. */
 export function isSameElement(a: AxElement, b: AxElement): boolean {
   const [one, other] = [a.bounds, b.bounds];
   return (

@@ -1,7 +1,7 @@
 /**
- * NAME     placement: whose window does a point of an action land in?
- * PURPOSE  a run acts in its own app alone: not on Ottervale's cards, not on a notification, not in the window behind
- * SCOPE    placePoint, switchOf
+ * NAME     placement: determines whose window a point of an action lands in
+ * PURPOSE  A run acts only in its own app, not on Ottervale's cards, a notification or another app's window.
+ * SCOPE    Exports placePoint and switchOf.
  */
 import { containsPoint, type Point } from "#page/lib/common/geometry.ts";
 import { secondApp } from "./second-app.ts";
@@ -21,7 +21,7 @@ export type Placement =
     }
   | { verdict: "switch"; app: string; bundle: string; pid: number };
 
-/** `ctx.probe` is the probe of this very point. */
+/** `ctx.probe` must be the probe of this point. */
 export function placePoint(dip: Point, ctx: TierContext): Placement {
   const { probe, target } = ctx;
   const own = ctx.ownRects?.find((rect) => containsPoint(rect, dip));
@@ -29,7 +29,7 @@ export function placePoint(dip: Point, ctx: TierContext): Placement {
   if (own) return { verdict: "deny", why: "own-surface" };
   const inMenuBar = ctx.menuRects?.some((rect) => containsPoint(rect, dip)) === true;
   const menu = probe?.menu;
-  // the menu bar is drawn in a window of the system's: the item tells whose it is
+  // The menu bar is a system window, so the item's pid identifies the app.
   if (menu && menu.pid === target?.pid)
     return { verdict: "in-app", menu: true, title: menu.title ?? "" };
   if (inMenuBar) return { verdict: "in-app", menu: true, title: "" };
@@ -63,7 +63,7 @@ export function refusalOf(places: readonly Placement[], app: string): TierVerdic
   return null;
 }
 
-/** All points in one allowed second app: the run goes there first. Nothing is carried from one app into another. */
+/** Returns a switch when all points lie in one allowed second app. A drag between apps is refused. */
 export function switchOf(places: readonly Placement[], app: string): TierVerdict | null {
   const first = places.find((place) => place.verdict === "switch");
   if (!first) return null;

@@ -1,7 +1,7 @@
 /**
- * NAME     pointer: may this click, drag or scroll run?
- * PURPOSE  money and secrets are refused even where the screen can't be checked; what can't be checked asks
- * SCOPE    tierPoint; axParentsOf, with which the loop tells what an element sits inside
+ * NAME     pointer: rates a click, drag or scroll
+ * PURPOSE  Money and secrets are refused even when the screen cannot be verified. Other unverified actions ask.
+ * SCOPE    Exports tierPoint, and axParentsOf for the run loop.
  */
 import type { Point } from "#page/lib/common/geometry.ts";
 import { isFiniteRect, isInside } from "../rects.ts";
@@ -79,7 +79,7 @@ export function tierPoint(action: ProposedAction, ctx: TierContext): TierVerdict
     : covered("in-app", { app });
 }
 
-/** What a press on the spot does: the element's own effect, else that of the button it sits in. */
+/** Returns the effect of a press: the element's own, or else that of its enclosing control. */
 export function pressReading(place: Placement | undefined, ctx: TierContext): TargetReading {
   const hit = ctx.axAtPoint;
   const title = menuTitle(place);
@@ -94,7 +94,7 @@ export function pressReading(place: Placement | undefined, ctx: TierContext): Ta
   return around.effect || around.unreadable ? around : own;
 }
 
-/** What a drop on the element does; one that does nothing is no unknown spot. */
+/** Returns the effect of a drop. An unlabelled drop target does not count as unreadable. */
 export function dropReading(
   element: AxElement | null | undefined,
   ctx: TierContext,
@@ -103,7 +103,7 @@ export function dropReading(
   return drop.effect ? drop : { ...drop, unreadable: false };
 }
 
-/** What an element sits inside, nearest first: a read is flat, so its frames tell the nesting. */
+/** Returns an element's parents, nearest first. The read is a flat list, so nesting is derived from frames. */
 export function axParentsOf(
   targets: readonly AxElement[] | null | undefined,
   hit: AxElement | null | undefined,

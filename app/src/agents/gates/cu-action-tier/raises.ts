@@ -1,7 +1,7 @@
 /**
- * NAME     raises: steps that ask for what their surroundings make of them
- * PURPOSE  "Join" beside an invitation accepts it, "Restart" in the Start menu restarts the computer
- * SCOPE    inviteRaise, powerRaise, applied after the rules of clicks and keys. They never lower
+ * NAME     raises: raises a verdict to "confirm" because of a control's surroundings
+ * PURPOSE  "Join" beside an invitation accepts it, and "Restart" in the Start menu restarts the computer.
+ * SCOPE    Exports inviteRaise and powerRaise, applied after the pointer and key rules, and pressedLabels.
  */
 import { acceptWord, powerItem } from "../step-effect/index.ts";
 import { hasMoved } from "./pointer.ts";

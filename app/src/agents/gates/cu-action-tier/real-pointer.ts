@@ -1,9 +1,9 @@
 /**
- * NAME     real-pointer: the hover, the press and the release of the real pointer
- * PURPOSE  no card can be answered while the button is held, so the press is asked about
- * SCOPE    tierPointer
- * NOTES    a release that ends a drag may still ask, for only then is it known where the thing is dropped: the loop
- *          first takes the drag back to where it began and lets go, and a yes repeats it
+ * NAME     real-pointer: rates a move, press or release of the real pointer
+ * PURPOSE  No card can be answered while the button is held, so the question is asked at the press.
+ * SCOPE    Exports tierPointer.
+ * NOTES    A release that ends a drag may still ask, because the drop target is known only then. The loop first drags
+ *          back to the start and releases, and repeats the drag on approval.
  */
 import { isPasteItem } from "../step-effect/index.ts";
 import { effectDecision } from "./effect-decision.ts";

@@ -1,7 +1,7 @@
 /**
- * NAME     return-in-place: does Return here only pick an entry or finish a line?
- * PURPOSE  renaming a file or choosing from a list needs no question; a form's Return does
- * SCOPE    returnInPlace; submitInScene, with which the loop reads a window for what Return could fire
+ * NAME     return-in-place: decides whether Return only picks an entry or commits a line
+ * PURPOSE  Renaming a file or choosing from a list needs no confirmation; submitting a form does.
+ * SCOPE    Exports returnInPlace, and submitInScene for the run loop.
  */
 import type { Box } from "#page/lib/common/geometry.ts";
 import { consequentialLabel } from "../consequential-label/index.ts";

@@ -1,7 +1,7 @@
 /**
- * NAME     roles: what the screen reader's roles mean to a click or a key
- * PURPOSE  a page's own name never stands for the spot under the pointer, a button's does
- * SCOPE    the screen-action tier; Windows elements come mapped into the same roles
+ * NAME     roles: accessibility role sets for the click and key rules
+ * PURPOSE  A button's label describes the point under the pointer; a page's label does not.
+ * SCOPE    Internal to the screen-action tier. Windows elements arrive mapped to the same roles.
  */
 import { CONTROL_ROLES, TEXT_ROLES } from "../element-roles.ts";
 import type { AxElement } from "./types.ts";
@@ -10,23 +10,23 @@ const roles = (list: string): ReadonlySet<string> => new Set(list.split(" "));
 
 /** A click on what sits inside one of these is a click on it. */
 export const PRESS_PARENT_ROLES = roles("AXButton AXLink AXMenuButton AXPopUpButton AXMenuItem");
-/** A key presses these, and they take no text. */
+/** Roles that a key activates and that take no text. */
 export const PRESSED_ROLES: ReadonlySet<string> = new Set([...CONTROL_ROLES, "AXTab"]);
 export const TOGGLE_ROLES = roles("AXCheckBox AXRadioButton AXSwitch AXToggle");
 const AREA_ROLES = roles(
   "AXWebArea AXScrollArea AXSplitGroup AXToolbar AXWindow AXApplication AXLayoutArea AXTabGroup AXCanvas AXDocument",
 );
-/** Web apps build buttons of these, and panels too: only a larger one is an area. */
+/** Web apps use these for both buttons and panels, so only a large one counts as an area. */
 const GROUP_ROLES = roles("AXGroup AXUnknown");
 const CONTROL_MAX_PT = { w: 400, h: 100 };
 const DIALOG_ROLES = roles("AXSheet AXDialog");
 const DIALOG_SUBROLES = roles("AXDialog AXSystemDialog AXSheet");
-/** Return picks an entry here, and leaves the window as it is. */
+/** Roles in which Return picks an entry without submitting the window. */
 export const PICK_ROLES = roles("AXComboBox AXList AXMenu AXMenuItem AXMenuBarItem");
 export const MENU_PICK_ROLES = roles("AXMenu AXMenuItem AXMenuBarItem");
-/** Return finishes the one line that stands here. */
+/** One-line fields that Return commits. */
 export const LINE_ROLES = roles("AXTextField AXSearchField AXComboBox");
-/** What Return in a field could press. */
+/** Controls that Return in a field could trigger. */
 export const FIRED_ROLES = roles("AXButton AXLink AXMenuButton AXPopUpButton");
 
 type Roled = Pick<AxElement, "role" | "subrole"> | null | undefined;
@@ -34,7 +34,7 @@ type Roled = Pick<AxElement, "role" | "subrole"> | null | undefined;
 export const hasRole = (element: Roled, among: ReadonlySet<string>): boolean =>
   typeof element?.role === "string" && among.has(element.role);
 
-/** A page, a panel, a canvas: its name says nothing of the spot under the pointer. */
+/** True for a page, a panel or a canvas, whose label does not describe the point under the pointer. */
 export function isArea(element: AxElement | null | undefined): boolean {
   const bounds = element?.bounds;
   const isLarge = !!bounds && (bounds.w > CONTROL_MAX_PT.w || bounds.h > CONTROL_MAX_PT.h);

@@ -1,11 +1,11 @@
 /**
- * NAME     second-app: may a step go to an app other than the one the run works in?
- * PURPOSE  only where the user's words, or what the run opened for them, lead
- * SCOPE    secondApp, namedInTask, personDetailAsked
+ * NAME     second-app: decides whether a step may go to an app other than the run's own
+ * PURPOSE  Allowed only for an app that the task names or that the run opened for it.
+ * SCOPE    Exports secondApp, namedInTask and personDetailAsked.
  */
 import { toText } from "#main/shared/values.ts";
-import { _romanWords } from "../open-target/hindi-names.ts";
-import { canonApp, idHere, sameApp } from "../open-target/known-app.ts";
+import { romanWords } from "../open-target/hindi-names.ts";
+import { canonApp, platformAppId, sameApp } from "../open-target/known-app.ts";
 import { REFUSED_APP_RE } from "../open-target/lists.ts";
 import { literal } from "../patterns.ts";
 import { fold } from "../step-effect/fold.ts";
@@ -23,7 +23,7 @@ export function secondApp(
   const known = canonApp(name);
   if (!known || known.bundle === "") return null;
   if (REFUSED_APP_RE.test(name) || REFUSED_APP_RE.test(known.name)) return null;
-  const bundle = idHere(known);
+  const bundle = platformAppId(known);
   if (systemOwner(name) || systemApp(known.bundle) || systemApp(bundle)) return null;
 
   const opened = [
@@ -48,7 +48,7 @@ const NAME_AFTER =
 /** Does the task name the app, as a place where something is done? */
 export function namedInTask(name: unknown, task: unknown): boolean {
   const whole = fold(name);
-  const words = fold(_romanWords(toText(task)));
+  const words = fold(romanWords(toText(task)));
   if (whole === "" || words === "") return false;
   const last = whole.split(" ").at(-1) ?? whole;
   return [...new Set([whole, last])].some((form) => {
@@ -65,5 +65,5 @@ const PERSON_DETAIL_RE =
 
 /** Does the task ask for somebody's number, address and the like? */
 export function personDetailAsked(task: unknown): boolean {
-  return PERSON_DETAIL_RE.test(fold(_romanWords(toText(task))));
+  return PERSON_DETAIL_RE.test(fold(romanWords(toText(task))));
 }

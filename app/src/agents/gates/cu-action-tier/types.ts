@@ -1,9 +1,9 @@
 /**
- * NAME     types: the records of one proposed screen action, and the verdict on it
- * PURPOSE  the run gathers what the screen says around an action; the tier reads that and nothing else
- * SCOPE    the screen-action tier, the gates after it and the screen-control loop
- * NOTES    points and rectangles are global, device-independent. Any field of the context may be missing: what could not
- *          be read is never taken for nothing
+ * NAME     types: the types of a proposed screen action, its context and its verdict
+ * PURPOSE  The run loop gathers the context, and the tier reads nothing else.
+ * SCOPE    Used by the screen-action tier, the gates after it and the screen-control loop.
+ * NOTES    Coordinates are global and device-independent. Any context field may be missing, which means unknown, not
+ *          absent.
  */
 import type { KeyColumn } from "#main/agents/cua/key-table.ts";
 import type { Box, Point } from "#page/lib/common/geometry.ts";
@@ -59,7 +59,7 @@ export interface AxElement {
 }
 
 export interface FocusedRecord extends AxElement {
-  /** the step's own read of the target gave a focused element */
+  /** True when this step's read of the target found a focused element. */
   readonly known: boolean;
 }
 
@@ -68,7 +68,7 @@ export interface Probe {
   /** 0 when there is none */
   readonly pid: number;
   readonly owner: string;
-  /** 0 is where ordinary windows lie */
+  /** 0 for ordinary windows. */
   readonly layer: number;
   readonly windowId: number | null;
   readonly role?: string | undefined;
@@ -89,7 +89,7 @@ export interface SecondApps {
   readonly start?: string | undefined;
   readonly permitApps?: readonly string[] | undefined;
   readonly opened?: readonly string[] | undefined;
-  /** switches the run has left */
+  /** The number of app switches that the run may still make. */
   readonly left: number;
 }
 
@@ -136,7 +136,7 @@ export interface TierContext {
   readonly turnNotes?: string | undefined;
   /** the clipboard still holds what this run copied */
   readonly clipboardOwned?: boolean | undefined;
-  /** serves this check alone: never stored, logged or passed on */
+  /** Used for this check only: never stored, logged or passed on. */
   readonly pasteText?: string | undefined;
   readonly runChanges?: number | undefined;
   readonly undos?: number | undefined;
@@ -160,10 +160,10 @@ export type CoveredWhy =
   | "undo-own"
   | "navigation-key"
   | "finder-file"
-  // answered by the gates after the tier
+  // Returned by the gates after the tier.
   | LoweredWhy;
 
-/** Why a step that would ask runs all the same: a rule, the user's earlier yes, or a tick on the job's card. */
+/** Why a step that would ask runs anyway: a routine rule, an earlier approval or a job permit. */
 export type LoweredWhy = "common-sense" | "asked-once" | "job-permit";
 
 export type ConfirmWhy =
@@ -184,7 +184,7 @@ export type ConfirmWhy =
   | "delete-key"
   | "undo-beyond-run"
   | "key-uncovered"
-  // a planned step's own
+  // Planned steps only.
   | "consequential-label"
   | "consequential-notes";
 
@@ -207,10 +207,10 @@ export type DenyWhy =
   | "foreign-paste"
   | "foreign-pid"
   | "tab-switch"
-  // whatever else only the user may type
+  // Any other input that is reserved for the user.
   | "system-surface";
 
-/** What the cards and the log read; the rule that answered gives what it knows. */
+/** Details for cards and the log. Each rule fills in what it knows. */
 export interface TierDetail {
   /** the target's name */
   readonly app?: string;
@@ -222,7 +222,7 @@ export interface TierDetail {
   readonly from?: string;
   readonly owner?: string;
   readonly notice?: true;
-  /** the window's read stayed unusable */
+  /** The window could not be read. */
   readonly unread?: true;
   readonly mods?: readonly string[];
   readonly field?: string;
@@ -236,7 +236,7 @@ export interface TierDetail {
   readonly nowhere?: true;
   readonly presses?: true;
   readonly pid?: number;
-  /** what it would have asked as, once it no longer does */
+  /** The original reason of a lowered verdict. */
   readonly was?: ConfirmWhy;
   readonly how?: RoutineHow | Effect;
   readonly permit?: Permit;
@@ -275,7 +275,7 @@ export const deny = (why: DenyWhy, detail: TierDetail = {}): TierVerdict => ({
   why,
   detail,
 });
-/** A question that needs no answer any more. */
+/** Lowers a "confirm" verdict to "covered", keeping the original reason. */
 export const lowered = (
   { why: was, detail }: AskVerdict,
   why: LoweredWhy,

@@ -1,7 +1,8 @@
 /**
- * NAME     typing: may this text be typed here?
- * PURPOSE  typed text goes out as key presses: it is judged by the field it lands in, and by the control it could press
- * SCOPE    tierType, fromTask
+ * NAME     typing: rates typed text
+ * PURPOSE  Text is sent as key presses, so it is judged by the field that receives it and by any control it could
+ *          press.
+ * SCOPE    Exports tierType and fromTask.
  */
 import { toText } from "#main/shared/values.ts";
 import { isSecureField } from "../element-roles.ts";
@@ -74,7 +75,7 @@ function typeLines(text: string, focus: FocusedRecord, ctx: TierContext, app: st
   return inPlace ? covered(inPlace, { app }) : confirm("type-newline", { app, text, bundle });
 }
 
-/** Are these words the user's own? Whole words of the task, three letters or more. */
+/** True when the text is at least three characters and appears in the task as whole words. */
 export function fromTask(text: unknown, task: unknown): boolean {
   const words = fold(text);
   const said = fold(task);

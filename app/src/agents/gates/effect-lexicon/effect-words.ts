@@ -1,9 +1,9 @@
 /**
- * NAME     effect-words: what sending, deleting, agreeing and the other acts are called in the system's languages
- * PURPOSE  "Löschen" and "削除" ask as "Delete" does
- * SCOPE    data for the step-effect gate, by the effect the words have
- * NOTES    a word only makes a step ask or stop. Words with a common harmless meaning in another language are left out
- *          (Danish "del", share, is Spanish for "of the")
+ * NAME     effect-words: words for sending, deleting, agreeing and the other effects in the system's languages
+ * PURPOSE  "Löschen" and "削除" ask, as "Delete" does.
+ * SCOPE    Data for the step-effect gate, grouped by effect.
+ * NOTES    These words only make a verdict stricter. A word that is common and harmless in another language is omitted:
+ *          Danish "del" (share) is Spanish for "of the".
  */
 
 /** The languages written in Latin letters. */
@@ -170,7 +170,7 @@ export const MORE_CREDENTIALS: readonly string[] = (
   "รหัสผ่าน|หมายเลขบัตร|รหัสความปลอดภัย|หมายเลขบัญชี|パスワード|暗証番号|カード番号|セキュリティコード|口座番号|密码|卡号|安全码|银行账号|密碼|卡號|安全碼|銀行帳號|암호|비밀번호|카드 번호|보안 코드|계좌번호"
 ).split("|");
 
-/** Plain yes buttons: what such a button does is decided by its dialog or its money page. */
+/** Generic confirmation labels. Their dialog or page decides the effect. */
 export const MORE_GENERIC: readonly string[] = (
   "确定|確定|好的|tamam|ок|хорошо|гаразд|добре|εντάξει|rendben|selvä|okej|dobrze|dobře|حسنا|حسنًا|בסדר|được|baik" +
   "|了解|ठीक है|ठीक|d'acord|add|hinzufügen|ajouter|añadir|aggiungi|adicionar|toevoegen|sim|da|네|prosseguir" +
@@ -182,7 +182,7 @@ export const MORE_GENERIC: readonly string[] = (
 export const GET_WORDS: readonly string[] =
   "obter|obtenir|obtener|ottieni|laden|hämta|hent|入手|获取|獲取|取得|받기".split("|");
 
-/** Adding words: adding a thing to a browser installs it. */
+/** Words for "add". Adding something to a browser installs it. */
 export const ADD_WORDS: readonly string[] = (
   "add|get|install|hinzufügen|ajouter|añadir|agregar|aggiungi|adicionar|usar|toevoegen|lägg till|tilføj" +
   "|legg til|lisää|dodaj|přidat|pridať|hozzáadás|adaugă|добавить|додати|ekle|προσθήκη|tambahkan|thêm|เพิ่ม" +

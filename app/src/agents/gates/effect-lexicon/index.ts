@@ -1,7 +1,7 @@
 /**
- * NAME     effect-lexicon: what controls and fields are called in the languages the system shows
- * PURPOSE  the step-effect gate reads a German or Japanese app as it reads an English one
- * SCOPE    data only, read by the step-effect gate alone, which folds every entry and every name
+ * NAME     effect-lexicon: control and field labels in the system's interface languages
+ * PURPOSE  The step-effect gate judges a German or Japanese app as it does an English one.
+ * SCOPE    Data only. The step-effect gate folds every entry before use.
  */
 export { MORE, MORE_CREDENTIALS, MORE_GENERIC, GET_WORDS, ADD_WORDS } from "./effect-words.ts";
 export { MORE_CURRENCY, JOINED_CURRENCY } from "./money-words.ts";

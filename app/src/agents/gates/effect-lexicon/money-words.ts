@@ -1,7 +1,7 @@
 /**
- * NAME     money-words: what money is called on controls and pages, beyond the step-effect gate's own words
- * PURPOSE  a buying control stops a run in any language the system shows
- * SCOPE    data for the money readers; every entry is folded again before it is read
+ * NAME     money-words: money vocabulary for controls and pages, beyond the step-effect gate's core words
+ * PURPOSE  A buying control stops a run in any of the system's languages.
+ * SCOPE    Data for the money checks, which fold every entry before use.
  */
 /** Currency words written after or before the digits; each is read with or without a final "s". */
 export const MORE_CURRENCY: readonly string[] = (
@@ -14,7 +14,7 @@ export const MORE_CURRENCY: readonly string[] = (
 export const JOINED_CURRENCY: readonly string[] =
   "元|円|圆|块钱|块|원|บาท|ドル|ユーロ|달러|美元|欧元|人民币".split("|");
 
-/** The things money buys: a control that carries one is money unless its name commits nothing. Words with other common
+/** Purchase nouns. A label with one is a payment unless its verb commits nothing. Words with other common
  * meanings (plan, trial, tip, bill, invoice, transfer, ticket) are left out. */
 export const MONEY_OBJECTS: readonly string[] = (
   "order|orders|purchase|purchases|payment|payments|subscription|subscriptions|membership|memberships" +
@@ -29,7 +29,7 @@ export const MONEY_OBJECTS: readonly string[] = (
   "|reserveringen|donatie|lidmaatschap"
 ).split("|");
 
-/** Words that commit nothing, opening a name (or closing it, as German and Dutch put the verb last). */
+/** Verbs that commit nothing. They start a label, or end it in German and Dutch. */
 export const NOT_COMMITTING: readonly string[] = (
   "view|see|show|hide|open|browse|search|find|filter|sort|track|manage|edit|about|learn|read|how|why|what|when|where|who|" +
   "compare|print|download|export|copy|close|back|return|recent|past|previous|latest|explore|discover|understand|help|" +
@@ -62,7 +62,7 @@ export const SEQUENCE_WORDS: readonly string[] = (
   "manual|display|reading|tab|stacking|layer|z|column|columns|row|play|playback|shuffle|menu|by|of|priority|rank|word|byte"
 ).split("|");
 
-/** Words that only point at a thing, passed over when its neighbours are read. */
+/** Articles and possessives, skipped when a noun's neighbours are read. */
 export const POINTING_WORDS: readonly string[] = (
   "my|your|our|the|this|that|these|those|a|an|all|any|current|" +
   "mein|meine|meinen|dein|deine|ihr|ihre|ihren|die|der|das|den|diese|alle|" +
@@ -73,7 +73,7 @@ export const POINTING_WORDS: readonly string[] = (
   "mijn|uw|je|jouw|de|het|een|deze|dit"
 ).split("|");
 
-/** Leads of names that do not pay on a money page. */
+/** Starts of labels that do not pay on a page that takes money. */
 export const PAGE_QUIET_LEADS: readonly string[] = (
   "back|go back|return to|cancel|close|edit|change|view|see|show|hide|search|find|help|learn more|learn about|read|details|" +
   "previous|filter|sort|zoom|print|copy|expand|collapse|skip to|open menu|toggle|sign out|log out|remove|delete|save for later|" +
@@ -94,7 +94,7 @@ export const PAGE_QUIET_WHOLE: readonly string[] = (
   "warenkorb|konto|datenschutz|impressum|agb|startseite|panier|accueil|compte|carrito|inicio|cuenta|carrello|conto|carrinho|início|winkelwagen"
 ).split("|");
 
-/** Whole names that leave the till. */
+/** Whole labels that leave the checkout. */
 export const TILL_EXITS: readonly string[] =
   "continue shopping|go back|go to cart|leave checkout|exit checkout|close checkout".split("|");
 

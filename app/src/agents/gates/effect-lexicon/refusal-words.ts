@@ -1,9 +1,9 @@
 /**
- * NAME     refusal-words: the words with which a control refuses what it names ("Don't send", "Nicht sichern")
- * PURPOSE  the only lists that lower a step, and only by the effect the refusal governs
- * SCOPE    data for the refusal reading
- * NOTES    nothing that could itself commit belongs here: "Cancel" is left out, for "Cancel subscription" does something,
- *          and so are Romanian "nu", not, which is Dutch and Danish for "now", and Greek "απόρριψη", which also discards
+ * NAME     refusal-words: words with which a label refuses an effect ("Don't send", "Nicht senden")
+ * PURPOSE  These lists lower a verdict, but only by the effect that is refused.
+ * SCOPE    Data for the refusal check.
+ * NOTES    Nothing that could itself commit belongs here. Omitted are "Cancel" ("Cancel subscription" acts), Romanian
+ *          "nu" (Dutch and Danish for "now") and Greek "απόρριψη" (also "discard").
  */
 
 /** Negations that open a name before the verb they refuse. */
@@ -21,7 +21,7 @@ export const NEGATION_ENDS: readonly string[] =
     "|",
   );
 
-/** Declining names that open a name. */
+/** Declining phrases that start a label. */
 export const DECLINES: readonly string[] = (
   "no thanks|no, thanks|no thank you|not now|maybe later|later|decline|reject|deny|refuse|" +
   "nein danke|nein, danke|jetzt nicht|nicht jetzt|später|ablehnen|non merci|non, merci|pas maintenant|plus tard|refuser|" +

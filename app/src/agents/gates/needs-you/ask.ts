@@ -1,7 +1,7 @@
 /**
- * NAME     ask: does the user's own task name moving money or tell a secret?
- * PURPOSE  such a task is never planned, and its secret reaches no language model
- * SCOPE    askNeedsYou, askSecret; placePinOnly and namedSecretValue inside the gate
+ * NAME     ask: checks the user's task for a payment or a dictated secret
+ * PURPOSE  Such a task is never planned, so its secret never reaches a language model.
+ * SCOPE    Exports askNeedsYou and askSecret; placePinOnly and namedSecretValue are internal to the gate.
  */
 import { toText } from "#main/shared/values.ts";
 import { moneyAsk } from "../consequential-label/index.ts";
@@ -20,7 +20,7 @@ export function askNeedsYou(task: unknown): NeedsYouVerdict {
   return money.match ? needsYou("money", { word: money.word }) : askSecret(task);
 }
 
-/** The secrets of a task alone. A long token in it is no reason to refuse: it may be what the task is about. */
+/** Checks a task for secrets only. A long token is allowed, because it may be the task's subject. */
 export function askSecret(task: unknown): NeedsYouVerdict {
   const words = toText(task).normalize("NFKC");
   if (secretText(words).why === "card-number")
@@ -34,7 +34,7 @@ const SECRET_NAMES =
   "password|passcode|pass ?code|passphrase|pass phrase|m-?pin|t-?pin|mobile pin|pin code|pin|otp|cvv|cvc|verification code|security code|login code|" +
   "passwort|kennwort|mot de passe|contraseña|senha|wachtwoord|पासवर्ड|पिन|ओटीपी";
 
-/** "my password is hunter2": what stands before the name, the name, the value, and what follows. */
+/** Matches "my password is hunter2". Captures the lead, the name, the value and the following text. */
 const DICTATED_SECRET_RE = new RegExp(
   `(?<!\\p{L})((?:my|our|the|his|her|their|mera|meri|mein|mon|mi) (?:[\\p{L}-]{1,15} ){0,2}?)(${SECRET_NAMES}|code)(?: for [^,.:!?]{1,30}?)?(?: (?:is|ist|est|es) |: ?| = ?)["'“‘]?([^\\s"'”’]{3,60}[^\\s"'”’.,!?])(?=(.{0,6}))`,
   "giu",
@@ -49,7 +49,7 @@ function dictatesSecret(words: string): boolean {
       if (name?.toLowerCase() === "code")
         return /^(?!(?:19|20)\d\d$)\S*\p{N}/u.test(value) && !NOT_SECRET_CODE_BEFORE_RE.test(lead);
       if (/\p{N}/u.test(value)) return true;
-      // a plain word is told only where nothing follows it: "my password is written in Notes"
+      // A plain word is a value only at the end of a clause, unlike in "my password is written in Notes".
       return CLAUSE_END_RE.test(after) && !NOT_A_VALUE.has(value.toLowerCase());
     },
   );
@@ -87,7 +87,7 @@ export function namedSecretValue(text: unknown): boolean {
   });
 }
 
-/** The value and what follows it. In Hindi the verb may come first: "password hai hunter2". */
+/** Returns the value and the words after it. In Hindi the verb may come first: "password hai hunter2". */
 function wordsAfter(text: string, at: number): string[] {
   const words = text
     .slice(at, at + 120)
@@ -109,7 +109,7 @@ const PIN_TO_RE = /^\s+[\p{L}-]+(?:\s+[\p{L}-]+){0,6}\s+(?:to|on|onto|in|at)\s+\
 const PIN_KEEPS_RE =
   /(?<!\p{L})(?:code|enter|type|unlock|field|box|prompt|keypad|machine|login|sign)(?!\p{L})/iu;
 
-/** Is every number in the text a place, or the year in "pin 2024 goals to the board", and none a code? */
+/** True when no number in the text is a code: each is a postal PIN, or a year as in "pin 2024 goals". */
 export function placePinOnly(text: unknown): boolean {
   const words = toText(text).normalize("NFKC").trim();
   if ([SIGN_IN_RE, OTHER_CODE_WORD_RE, PAY_DEVICE_RE, POSSESSIVE_RE].some((re) => re.test(words)))

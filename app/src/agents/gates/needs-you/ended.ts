@@ -1,7 +1,7 @@
 /**
- * NAME     ended: did a finished run stop on a step that only the user may take?
- * PURPOSE  the user is then told so, and not that something failed
- * SCOPE    endedNeedingYou
+ * NAME     ended: detects a run that ended on a step that only the user may take
+ * PURPOSE  The user is then told to take that step, and not that something failed.
+ * SCOPE    Exports endedNeedingYou.
  */
 export interface EndedRun {
   ok?: unknown;

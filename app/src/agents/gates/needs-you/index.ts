@@ -1,7 +1,7 @@
 /**
- * NAME     needs-you: the steps that belong to the user alone, whatever was approved
- * PURPOSE  money, secrets and the system's own surfaces: a refusal here is final
- * SCOPE    the planner's channels, the policy, the wrapped input verbs, and the routing of a typed task
+ * NAME     needs-you: refuses the steps that only the user may take, whatever was approved
+ * PURPOSE  Covers payments, secrets and system surfaces. A refusal here is final.
+ * SCOPE    Used by the planner's channels, the policy, the input verbs and the routing of typed tasks.
  */
 export { askNeedsYou, askSecret, namedSecretValue, placePinOnly } from "./ask.ts";
 export { endedNeedingYou } from "./ended.ts";

@@ -10,7 +10,7 @@ import {
   typingNeedsYou,
 } from "./index.ts";
 
-test.each(TASK_CASES)("the task “$task” is the user's: $why", ({ task, why }) => {
+test.each(TASK_CASES)("refusal reason for the task “$task”: $why", ({ task, why }) => {
   const verdict = askNeedsYou(task);
   expect(verdict.needsYou ? verdict.why : null).toBe(why);
 });
@@ -34,13 +34,13 @@ test.each([
     why: "secret-text",
   },
   {
-    said: "a value read on the screen",
+    said: "a named secret's value",
     text: "The password is hunter2",
     field: null,
     why: "secret-text",
   },
   {
-    said: "a field named for one",
+    said: "a field labelled as a credential",
     text: "otter",
     field: { label: "Search", help: "Card number" },
     why: "credential-field",
@@ -122,14 +122,14 @@ test.each([
     why: "money",
   },
   {
-    said: "a key to the run box",
+    said: "the chord for the Run dialog",
     seen: FORM,
     plan: [{ verb: "press", keys: "win+r" }],
     at: 0,
     why: "system-surface",
   },
   {
-    said: "the system's own app",
+    said: "a system app",
     seen: { app: "com.apple.systempreferences" },
     plan: [{ verb: "wait" }],
     at: 0,
@@ -176,7 +176,7 @@ test.each([
   expect(planNeedsYou(plan, seen, task)).toBeNull();
 });
 
-test("the policy hears of a step by its own words", () => {
+test("the policy check judges a step by its own text", () => {
   expect(
     actionNeedsYou({ tool: "click", step: { verb: "click", target: "Buy now" } }),
   ).toMatchObject({ why: "money" });

@@ -1,8 +1,8 @@
 /**
- * NAME     steps: is this step of a plan one that only the user may take?
- * PURPOSE  a plan is refused at its first password, payment or system step, before anyone sees a card for it
- * SCOPE    stepNeedsYou, planNeedsYou, actionNeedsYou, actingNeedsYou, activatesFocus, systemKeySurface
- * NOTES    a planned click is read by its name alone: money is refused on any element, whatever its role
+ * NAME     steps: finds the planned steps that only the user may take
+ * PURPOSE  A plan is refused at its first password, payment or system step, before any card is shown.
+ * SCOPE    Exports stepNeedsYou, planNeedsYou, actionNeedsYou, actingNeedsYou, activatesFocus and systemKeySurface.
+ * NOTES    A planned click is judged by its label alone: a payment is refused on any role.
  */
 import { gateSpec } from "#main/agents/cua/key-parser.ts";
 import { runningColumn } from "#main/agents/cua/key-table.ts";
@@ -31,7 +31,7 @@ export interface PlanStep {
 
 export interface StepContext {
   targets?: readonly ElementRecord[];
-  /** where the plan's latest click landed */
+  /** The element that the plan clicked last. */
   field?: ElementRecord | null;
   focused?: ElementRecord | null;
   task?: unknown;
@@ -42,7 +42,7 @@ const EVERYWHERE = [
   ["win+x", "system-menu"],
 ] as const;
 
-/** Chords that open a surface of the system's own, as the key parser spells them. */
+/** Chords that open a system surface, in the key parser's spelling. */
 const SYSTEM_KEYS: Readonly<Record<KeyColumn, ReadonlyMap<string, SystemKeySurface>>> = {
   mac: new Map<string, SystemKeySurface>([...EVERYWHERE, ["cmd+alt+escape", "task-manager"]]),
   win: new Map<string, SystemKeySurface>([
@@ -63,7 +63,7 @@ export function systemKeySurface(
   return surfaces.get(chord) ?? surfaces.get(chord.replace("shift+", "")) ?? null;
 }
 
-/** Do the keys press whatever holds the focus, as a click on it would? A web page's button minds no modifiers. */
+/** True when the keys activate the focused element. Modifiers are ignored, as web buttons ignore them. */
 export function activatesFocus(keys: unknown): boolean {
   return /^(?:.+\+)?(?:return|enter|space)$/u.test(gateSpec(keys) ?? "");
 }
@@ -114,7 +114,7 @@ function pressNeedsYou({ keys, why }: PlanStep, { focused, field }: StepContext)
 
 function typeNeedsYou({ target, text, why }: PlanStep, context: StepContext): NeedsYouVerdict {
   const words = [context.task, why];
-  // Without a target the text lands wherever the focus is: where the plan last clicked, or where it is now
+  // Without a target, the text goes to the element that the plan last clicked, or else to the current focus.
   const fields = toText(target)
     ? [byLabel(context.targets ?? [], target) ?? { label: target }]
     : [context.field ?? null, context.focused ?? null];
@@ -128,7 +128,7 @@ function typeNeedsYou({ target, text, why }: PlanStep, context: StepContext): Ne
   return content.secret ? needsYou(content.why) : PASSES;
 }
 
-/** The element that a step's target names; of several by that name, the one that hides its text. */
+/** Finds the element with a step's target label. Among duplicates, prefers a password field. */
 function byLabel(targets: readonly ElementRecord[], label: unknown): ElementRecord | null {
   const wanted = fold(label);
   if (wanted === "") return null;
@@ -139,7 +139,7 @@ function byLabel(targets: readonly ElementRecord[], label: unknown): ElementReco
 }
 
 export type PlanVerdict = Extract<NeedsYouVerdict, { needsYou: true }> & {
-  /** the first step that is the user's; 0 when the plan as a whole is */
+  /** The first refused step; 0 when the whole plan is refused. */
   index: number;
 };
 
@@ -176,7 +176,7 @@ const VERB_OF: ReadonlyMap<unknown, string> = new Map([
   ["drag", "click"],
 ]);
 
-/** An action as the run's policy judges it, by the step's own words. */
+/** Judges an action for the run's policy, from the step's own text. */
 export function actionNeedsYou(
   action:
     | { tool?: unknown; args?: { chord?: unknown } | null; step?: PlanStep | null }

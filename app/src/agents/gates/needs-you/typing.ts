@@ -1,7 +1,7 @@
 /**
- * NAME     typing: may a run type this text into this field?
- * PURPOSE  passwords, codes and card numbers are typed by the user, wherever they would go
- * SCOPE    typingNeedsYou, isSecure, credentialLabel
+ * NAME     typing: decides whether a run may type a text into a field
+ * PURPOSE  Only the user types passwords, codes and card numbers.
+ * SCOPE    Exports typingNeedsYou, isSecure and credentialLabel.
  */
 import { toText } from "#main/shared/values.ts";
 import { isSecureField } from "../element-roles.ts";
@@ -10,7 +10,7 @@ import { credentialWord } from "../step-effect/secrets.ts";
 import { needsYou, PASSES } from "./verdict.ts";
 import type { NeedsYouVerdict } from "./verdict.ts";
 
-/** An element as the screen reader gives it; what a gate reads of it may be missing. */
+/** An accessibility element. Any field may be missing. */
 export interface ElementRecord {
   role?: unknown;
   subrole?: unknown;

@@ -1,7 +1,7 @@
 /**
- * NAME     verdict: why a step is the user's
- * PURPOSE  every reader of this gate answers one kind of record, and a new reason breaks whoever must tell it
- * SCOPE    the needs-you gate and its callers
+ * NAME     verdict: the verdict type of the needs-you gate
+ * PURPOSE  All checks return one record type, so a new reason fails to compile wherever it must be handled.
+ * SCOPE    Used by the needs-you gate and its callers.
  */
 import type { SecretKind } from "../secret-text/index.ts";
 
@@ -17,7 +17,7 @@ export type NeedsYouWhy =
   | "secure-input";
 
 export interface NeedsYouDetail {
-  /** the word that told */
+  /** The word that matched. */
   word?: string;
   kind?: SecretKind | "named-value" | "dictated";
   surface?: SystemKeySurface;

@@ -1,20 +1,20 @@
 /**
- * NAME     apps: the apps a task may name, as the Mac knows them and as people say them
- * PURPOSE  "put it in Word" finds Word, whatever id or newer name it is installed under
- * SCOPE    APPS, AppName. Another platform's column of the table has one key for each name here
- * NOTES    the order decides which app claims a word first; browsers lead. Apps with an everyday word for a name answer
- *          only to a longer phrase. The screenshot tool and the home-control app are left out: no run opens them
+ * NAME     apps: the table of apps that a task may name, with their macOS ids and spoken names
+ * PURPOSE  "put it in Word" finds Word under any of its ids or names.
+ * SCOPE    Exports APPS and AppName. Each other platform's column has one key per name here.
+ * NOTES    Earlier rows win a shared word, and browsers come first. Apps named by an everyday word match only a longer
+ *          phrase. The screenshot tool and the home-control app are omitted, because no run may open them.
  */
 export interface KnownApp {
-  /** as the Mac shows it; the app's name everywhere in the gates */
+  /** The macOS display name, which identifies the app throughout the gates. */
   readonly name: AppName;
   readonly bundle: string;
   readonly browser: boolean;
-  /** the words people say for it, in lower case */
+  /** Spoken names, in lower case. */
   readonly said: readonly string[];
-  /** every id it goes by, `bundle` first */
+  /** All of its ids, `bundle` first. */
   readonly ids: readonly string[];
-  /** every name it goes by, `name` first */
+  /** All of its names, `name` first. */
   readonly names: readonly string[];
 }
 
@@ -88,7 +88,7 @@ const ROWS = [
   ["Image Capture", "com.apple.Image_Capture", "image capture"],
 ] as const;
 
-/** Typing another platform's column by this name keeps the two tables equal. */
+/** Other platforms key their column by this type, which keeps the tables in step. */
 export type AppName = (typeof ROWS)[number][0];
 
 const BROWSERS: ReadonlySet<string> = new Set<AppName>([
@@ -100,7 +100,7 @@ const BROWSERS: ReadonlySet<string> = new Set<AppName>([
   "Arc",
 ]);
 
-/** A newer edition of the same app under a longer name: one app with two ids. */
+/** Newer editions that ship under another id and a longer name. */
 const ALSO: ReadonlyMap<string, { id: string; name: string }> = new Map([
   ["Pages", { id: "com.apple.Pages", name: "Pages Creator Studio" }],
   ["Numbers", { id: "com.apple.Numbers", name: "Numbers Creator Studio" }],

@@ -1,7 +1,7 @@
 /**
- * NAME     carry: does a task take something from one place and put it into another?
- * PURPOSE  "copy the total from the email into Numbers" begins in the mail and ends in the spreadsheet
- * SCOPE    carryPlaces, destinationOf inside the open-target gate
+ * NAME     carry: finds the source and destination of a task that moves content between apps
+ * PURPOSE  "copy the total from the email into Numbers" starts in the mail app and ends in the spreadsheet.
+ * SCOPE    Exports carryPlaces and destinationOf, internal to the open-target gate.
  */
 import type { KnownApp } from "./apps.ts";
 import { CARRY_VERB, DEST_ADJ, DEST_RES, SEND_DEST_RES, SOURCE_RES } from "./lists.ts";
@@ -13,7 +13,7 @@ export type Place = string;
 export interface NamedApp {
   app: KnownApp;
   at: number;
-  /** as it was said */
+  /** The word as the user said it. */
   word: string;
 }
 
@@ -39,7 +39,7 @@ export function carryPlaces(
   return from === null ? null : { from, to: to.place, ...(to.named && { toNamed: true as const }) };
 }
 
-/** Where the task puts what it carries: the place said last, and an app by its name before any noun beside it. */
+/** Returns the task's destination: the last place mentioned. An app name wins over an adjacent noun. */
 export function destinationOf(
   t: string,
   named: readonly NamedApp[],
@@ -63,7 +63,7 @@ function capturedAt(t: string, { re }: ClausePattern): number | null {
 
 const INTO_RE = /\s(?:in|into|to|onto|on)\s+/gu;
 
-/** Do the words before an app's name carry something into it, in the same clause? */
+/** True when the words before an app's name, in the same clause, move something into it. */
 function carriesInto(before: string): boolean {
   const clause = before.slice(-200).split(/[,;]/u).at(-1) ?? "";
   const into = [...clause.matchAll(INTO_RE)].find((found) =>

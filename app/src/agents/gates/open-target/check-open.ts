@@ -1,7 +1,7 @@
 /**
- * NAME     check-open: holds one open of a run against what its task may open
- * PURPOSE  an address that pays, hides where it goes or strays from the task is refused before anything opens
- * SCOPE    checkOpen, called by the run's open tool. It opens nothing itself
+ * NAME     check-open: checks one open request of a run against the task's permit
+ * PURPOSE  An address that pays, disguises its host or is unrelated to the task is refused before anything opens.
+ * SCOPE    Exports checkOpen, called by the run's open tool. Opens nothing itself.
  */
 import { isRecord } from "#main/shared/values.ts";
 import { moneyLabel } from "../consequential-label/index.ts";
@@ -14,9 +14,9 @@ import type { OpenPermit } from "./permit.ts";
 import { face } from "./platform-face.ts";
 import { isHostOf } from "./sites.ts";
 
-/** The name of the run's tool, the same on the computer and on the gateway. */
+/** The tool's name. The gateway uses the same one. */
 export const OPEN_TOOL_NAME = "open";
-/** At most so many opens in one run, before its first input action. */
+/** The most opens that a run may make before its first input action. */
 export const OPEN_MAX = 2;
 export const SETTINGS_APP = "System Settings";
 export const SETTINGS_PANES = ["appearance", "displays", "sound"] as const;
@@ -40,7 +40,7 @@ export type OpenVerdict =
 
 const refused = (text: string, needsYou = false): OpenVerdict => ({ ok: false, text, needsYou });
 
-/** `opened`: how many opens the run has handed over; only exactly 0 makes this its first. */
+/** `opened` counts the run's earlier opens. Only exactly 0 marks the first. */
 export function checkOpen(
   input: unknown,
   permit: OpenPermit | null | undefined,
@@ -60,7 +60,7 @@ export function checkOpen(
   return open.app === "" ? refused(lines.giveApp) : checkApp(open, permit, lines);
 }
 
-/** Two labels or more, the last one of letters: no IP address, no single name, no dot at the end. */
+/** A public host name: two or more labels, the last one alphabetic. Excludes IP addresses and a trailing dot. */
 const HOST_RE =
   /^(?=.{4,253}$)(?:[a-z0-9](?:[a-z0-9-]{0,61}[a-z0-9])?\.)+(?:[a-z]{2,63}|xn--[a-z0-9-]{1,59})$/u;
 const PRIVATE_HOST_RE = /\.(?:local|localhost|internal|lan)$/u;
@@ -83,18 +83,18 @@ function checkAddress(
 
   const browser = open.app === "" ? permit.browser : browserFor(open.app, permit);
   if (browser === null) return refused(lines.openUrlIn(permit.browser));
-  const named = _hostNamed(host, permit.hosts);
+  const named = hostNamed(host, permit.hosts);
   if (!named && !permit.anyHost) return refused(lines.openOnly(permit.hosts.join(" or ")));
   const verdict = { ok: true, kind: "url", app: browser, url: address.href, host } as const;
   if (named || (!permit.any && opened === 0)) return { ...verdict, covered: true };
   return { ...verdict, covered: false, asks: permit.any ? "no-web" : "later" };
 }
 
-/** A named site, or a part of it. */
-const _hostNamed = (host: string, sites: readonly string[]): boolean =>
+/** True for a named site or one of its subdomains. */
+const hostNamed = (host: string, sites: readonly string[]): boolean =>
   sites.some((site) => isHostOf(host, site));
 
-/** A sum alone pays nothing in an address: "lamps under 500 rupees" is searched for. */
+/** An amount alone does not make an address a payment: "lamps under 500 rupees" is a search. */
 function paysByAddress({ hostname, pathname, search }: URL): boolean {
   const words = unescaped(`${hostname} ${pathname} ${search}`.replaceAll("+", " "))
     .replace(/[^\p{L}\p{M}\p{N}]+/gu, " ")
@@ -103,7 +103,7 @@ function paysByAddress({ hostname, pathname, search }: URL): boolean {
   return match && word !== "amount";
 }
 
-/** The browser named beside an address, when the task may open it. */
+/** Returns the browser requested for an address, if the task may open it. */
 function browserFor(app: string, permit: OpenPermit): string | null {
   const name = shownName(app);
   if (!browserCanon(app)) return null;

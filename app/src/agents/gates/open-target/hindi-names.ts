@@ -1,15 +1,15 @@
 /**
- * NAME     hindi-names: a Hindi task in Roman letters, its apps and English loans spelled as in English
- * PURPOSE  "व्हाट्सएप खोलो" opens WhatsApp by the same rules as "whatsapp kholo" and "open WhatsApp"
- * SCOPE    _romanWords, _consonants; read by the gates that read a task's words
- * NOTES    names whose consonants an ordinary word shares (सफर में, on the way, and Safari) are known by their exact
- *          letters only
+ * NAME     hindi-names: transliterates a Hindi task, restoring the English spelling of app names and loanwords
+ * PURPOSE  "व्हाट्सएप खोलो" opens WhatsApp by the same rules as "whatsapp kholo" and "open WhatsApp".
+ * SCOPE    Exports romanWords and consonants for the gates that read a task.
+ * NOTES    A name that shares its consonants with an ordinary word (Safari and सफर, "journey") matches only by its
+ *          exact spelling.
  */
 import { foldDevanagari, hasDevanagari, romanOf } from "#main/shared/said-words/roman.ts";
 import { saidTokens } from "#main/shared/said-words/tokens.ts";
 
-/** The sound of a name, whichever way it is spelled: "whatsapp" and "vatsap" are both "vtsp". */
-export function _consonants(word: string): string {
+/** Returns a spelling-independent key: "whatsapp" and "vatsap" both give "vtsp". */
+export function consonants(word: string): string {
   return word
     .toLowerCase()
     .replace(/g(?=[eiy])/gu, "j")
@@ -34,9 +34,9 @@ const pairs = (list: string): (readonly [string, string])[] =>
       return [heard, said.join(" ")] as const;
     });
 const bySound = (list: string): ReadonlyMap<string, string> =>
-  new Map(pairs(list).map(([heard, said]) => [_consonants(romanOf(heard)), said]));
+  new Map(pairs(list).map(([heard, said]) => [consonants(romanOf(heard)), said]));
 
-/** Read as an app's name only where a word follows that follows such names. */
+/** Matched as an app name only before a word that typically follows one. */
 const APP_SOUNDS = bySound(`
   व्हाट्सएप whatsapp | वॉट्सऐप whatsapp | टेलीग्राम telegram | स्पॉटिफाई spotify | डिस्कॉर्ड discord | कैलेंडर calendar
   | कैलकुलेटर calculator | पावरपॉइंट powerpoint | फाइंडर finder | फायरफॉक्स firefox | कॉन्टैक्ट्स contacts
@@ -62,15 +62,15 @@ const LOAN_SOUNDS = bySound(`
   | हॉटस्टार hotstar | क्रिकबज़ cricbuzz | गिटहब github | वेबसाइट website | ब्राउज़र browser | इंटरनेट internet | ऑनलाइन online
   | नंबर number | पेमेंट payment | रिचार्ज recharge | ट्रांसफर transfer | सब्सक्राइब subscribe | डिलीट delete | डाउनलोड download | पासवर्ड password`);
 
-/** A task without Devanagari comes back as it is. */
-export function _romanWords(task: string): string {
+/** Returns a task without Devanagari unchanged. */
+export function romanWords(task: string): string {
   if (!hasDevanagari(task)) return task;
   const words = task.split(/\s+/u).filter(Boolean).map(wordOf);
   return words.map((word, at) => romanWord(word, words[at + 1]?.form ?? "")).join(" ");
 }
 
 interface HeardWord {
-  /** null for a word that was not heard in Devanagari */
+  /** Null for a word that was not written in Devanagari. */
   roman: string | null;
   form: string;
   bare: string;
@@ -86,7 +86,7 @@ function wordOf(text: string): HeardWord {
 
 function romanWord({ roman, form, bare }: HeardWord, next: string): string {
   if (roman === null) return form;
-  const sound = _consonants(roman);
+  const sound = consonants(roman);
   const app = HI_APP_NEXT_RE.test(next.toLowerCase()) ? APP_SOUNDS.get(sound) : undefined;
   return (
     app ?? LOAN_EXACT.get(bare) ?? (form === roman ? LOAN_SOUNDS.get(sound) : undefined) ?? form

@@ -1,7 +1,7 @@
 /**
- * NAME     open-target: which app a task works in, and what its run may open
- * PURPOSE  read from the user's own words; the model can only ask, and is refused what they do not name
- * SCOPE    the computer-use agent and turn routing
+ * NAME     open-target: determines which app a task works in and what its run may open
+ * PURPOSE  The permit comes from the user's words. The model is refused anything that they do not name.
+ * SCOPE    Used by the computer-use agent and turn routing.
  */
 export { APPS } from "./apps.ts";
 export type { AppName, KnownApp } from "./apps.ts";

@@ -1,7 +1,7 @@
 /**
- * NAME     known-app: finds an app of the table by any name, id or word for it
- * PURPOSE  "com.microsoft.Word", "word" and "Microsoft Word" are one app to every gate
- * SCOPE    knownApp, appIds, sameApp; canonApp, shownApp, show and browserCanon, which read the platform's own names
+ * NAME     known-app: looks up an app in the table by name, id or spoken word
+ * PURPOSE  "com.microsoft.Word", "word" and "Microsoft Word" are the same app to every gate.
+ * SCOPE    Exports knownApp, appIds and sameApp, and the platform-aware canonApp, shownApp, show and browserCanon.
  */
 import { isBrowser, lowerKey } from "../platform-browsers.ts";
 import { APPS } from "./apps.ts";
@@ -54,7 +54,7 @@ export function shownApp(canon: string): string | null {
   return entry === undefined ? canon : (entry?.name ?? null);
 }
 
-/** The name to show for an app; one that the platform lacks keeps its own, and is then found to be missing. */
+/** Returns an app's display name. An app that the platform lacks keeps its table name and later fails to open. */
 export const show = (canon: string): string => shownApp(canon) ?? canon;
 
 /** Is it a browser, by the table or by the platform's own ids? */
@@ -63,6 +63,6 @@ export function browserCanon(nameOrId: unknown): boolean {
 }
 
 /** The id by which this platform brings an app of the table to the front. */
-export function idHere(app: KnownApp): string {
+export function platformAppId(app: KnownApp): string {
   return face()?.byCanon.get(app.name)?.ids[0] ?? app.bundle;
 }

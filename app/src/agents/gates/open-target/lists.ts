@@ -1,14 +1,14 @@
 /**
- * NAME     lists: the words by which a task names or implies an app, and where it carries things
- * PURPOSE  "in pages 3 to 5" is not Pages, "put it in Pages" is
- * SCOPE    the open-target gate; every text comes folded, Hindi in Roman letters
+ * NAME     lists: word lists by which a task names or implies an app, a source or a destination
+ * PURPOSE  "put it in Pages" names the app; "in pages 3 to 5" does not.
+ * SCOPE    Internal to the open-target gate. All input is folded, with Hindi transliterated.
  */
 
-/** Apps only the user opens: the home's locks, money, secrets, and tools that can wipe the computer. */
+/** Apps that only the user opens: home control, money, secrets and tools that can erase the computer. */
 export const REFUSED_APP_RE =
   /^(?:(?:apple )?home|homekit|(?:apple |google )?wallet|passwords?|keychain(?: access)?|1password.*|lastpass|bitwarden|dashlane|keepass.*|nordpass|proton pass|enpass|(?:google |microsoft )?authenticator|authy|duo mobile|disk utility|migration assistant|boot camp assistant|registry editor|regedit|paypal|venmo|cash app|google pay|gpay|phonepe|paytm|revolut|wise|coinbase|binance|robinhood|metamask|ledger live|exodus|electrum|bank.*|.* bank(?:ing)?|quicken|quickbooks)$/iu;
 
-/** Opened only when the user names them: they reach people, or hold what is private. */
+/** Opened only when the user names them, because they contact people or hold private data. */
 export const NAMED_ONLY_APPS: ReadonlySet<string> = new Set([
   "Messages",
   "FaceTime",
@@ -47,7 +47,7 @@ export const WORK_SERVICES: ReadonlyMap<string, { app: string; url: string }> = 
   ["airtable", { app: "Airtable", url: "https://airtable.com/" }],
 ]);
 
-/** What people call the place a task's thing goes to. */
+/** Common nouns for a task's destination, mapped to the app. */
 export const TASK_APPS: ReadonlyMap<string, string> = new Map([
   ["note", "Notes"],
   ["calendar", "Calendar"],
@@ -60,7 +60,7 @@ export const TASK_APPS: ReadonlyMap<string, string> = new Map([
   ["sticky note", "Stickies"],
 ]);
 
-/** Spoken names that are ordinary words too. They name the app only where an app's name would stand. */
+/** App names that are also ordinary words. They count only in a position where an app name fits. */
 export const COMMON_WORDS: ReadonlySet<string> = new Set(
   (
     "notes reminders calendar mail messages music photos preview pages numbers keynote settings preferences maps calculator clock contacts " +
@@ -68,16 +68,16 @@ export const COMMON_WORDS: ReadonlySet<string> = new Set(
   ).split(" "),
 );
 
-/** Right before such a word: something is opened, or done in it. */
+/** Precedes such a word when it is opened or worked in. */
 export const APP_LEAD_RE =
   /(?:^|[^\p{L}])(?:open|launch|start|run|use|using|switch to|go to|bring up|pull up|show|in|into|inside|onto|on|via|from|with|to|at(?= my )|check|close|quit|and|then)(?: up)?(?: (?:the|my|apple|apple's|microsoft|google|ms))?\s+$/u;
-/** Right after it: the name has ended. */
+/** Follows such a word when the name has ended. */
 export const APP_TAIL_RE =
   /^(?:$|\s*[,.!?;:]|'s |\s+(?:app|application|and|then|to|for|so|with|from|called|named|that|which|please|now|instead|again|using|by|at|about|where|when|if|before|after|while|as|into|onto|in|ko|ki|ka|ke|par|pe|aur|phir)(?!\p{L}))/u;
 /** Hindi puts the place word after the name. */
 export const HINDI_PLACE_RE =
   /^\s+(?:(?:app\s+)?(?:mein|me|main|par|pe|se)|(?:app\s+)?(?:ko\s+)?(?:khol|kholo|kholna|kholiye|kholdo|open kar|chalu kar|chala|chalao|start kar|launch kar|band kar|dikha|dikhao))(?!\p{L})/u;
-/** What a person joins with the name of an app that makes it: "a Zoom call", "the Excel file". */
+/** Nouns that mark the preceding word as an app name: "a Zoom call", "the Excel file". */
 export const APP_THING_RE: ReadonlyMap<string, RegExp> = new Map([
   ["zoom", /^\s+(?:meetings?|calls?|link|invite|room|app)(?!\p{L})/u],
   ["teams", /^\s+(?:meetings?|calls?|chats?|channel|message|app)(?!\p{L})/u],
@@ -90,17 +90,17 @@ export const APP_THING_RE: ReadonlyMap<string, RegExp> = new Map([
   ["finder", /^\s+(?:windows?|app)(?!\p{L})/u],
 ]);
 
-/** "open" and the like, then the app's word. */
+/** Verbs that introduce an app's name. */
 export const OPEN_VERBS =
   "open up|open|launch|start up|start|fire up|bring up|show me|pull up|go to|switch to";
-/** Words after "open" that are no app of that name. */
+/** Words after "open" that are not app names. */
 export const NOT_AN_APP_RE =
   /^(?:it|this|that|these|those|them|one|something|anything|everything|file|files|folder|folders|document|documents|doc|docs|page|tab|tabs|window|windows|link|links|url|website|site|web|browser|internet|attachment|attachments|image|images|picture|pictures|photo|video|videos|song|songs|playlist|message|email|emails|note|invite|invitation|menu|door|doors|lights?|app|apps|application|program|project|report|pdf|spreadsheet|presentation|desktop|downloads?|trash|bin|screen|top|first|last|next|previous|new|latest|a|an|the|my|your|source|mic|microphone|camera|conversation|chat|thread|meeting|call|recording|timer|over|again|now|later|today|tonight|tomorrow|soon|yet|until|late|early|please|and|but|or|if|for|to|on|in|at|of|working|all|out|up|down|here|there|how|what|where|who|why|me|us)$/u;
 
 /** Work on the web that names no site. */
 export const WEB_RE =
   /(?<!\p{L})(?:(?:search|browse|surf|look (?:\p{L}+ ){0,4}?up on|check on|find (?:\p{L}+ ){0,6}?on|read on|buy (?:\p{L}+ ){0,4}?on) (?:the )?(?:web|internet|net)|on the (?:web|internet|net)|online|google (?:for |it|the|what|how|when|who|where|why|\p{L}+)|web ?(?:site|page)s?|web search|internet (?:par|pe|se)|net (?:par|pe)|google kar|search engine|(?:in|with|using) (?:the |my |a )?(?:web )?browser|browser (?:mein|me|kholo|khol))(?!\p{L})/u;
-/** The web spoken of, not gone to. */
+/** Phrases that mention the web without asking to browse it. */
 export const NOT_WEB_RE = /(?<!\p{L})(?:online (?:status|now|offline)|go offline)(?!\p{L})/u;
 
 /** After an app's spoken name: its web version is meant. */
@@ -114,7 +114,7 @@ export const LIST_RE =
 export const FIND_DEVICE_RE =
   /(?<!\p{L})(?:find|locate|where(?:'s| is| are| did i (?:leave|put))|track|ring|mera|mere) (?:my |the )?(?:lost |missing )?(?:i?phone|ipad|airpods?(?: pro)?|airtags?|apple watch|watch|macbook|laptop|keys)(?: (?:kahan|dhundho|dhoondho|find karo)\p{L}*)?(?!\p{L})/u;
 
-/** Further things people say without naming the app that does them. */
+/** Requests that imply an app without naming it. */
 export const IMPLIED: readonly (readonly [string, RegExp])[] = [
   [
     "System Settings",
@@ -170,11 +170,11 @@ export const MESSAGE_HERE_RE =
 export const MESSAGES_SAID_RE =
   /(?<!\p{L})(?:imessage|text messages?|sms|messages app|(?:in|open|launch|from|using) (?:the )?messages)(?!\p{L})/u;
 
-/** The words point at what is open already. */
+/** References to what is already open. */
 export const HERE_RE =
   /(?<!\p{L})(?:this|these|the (?:selected|current|open)|isko|ise|(?:ye|yeh|is)(?= (?:document|page|file|text|table|photo|email|mail|message|list|pdf|note))) ?(?:document|doc|page|file|text|table|chart|picture|image|photo|article|email|mail|message|paragraph|selection|list|code|sheet|pdf|slide|note)?(?!\p{L})/u;
 
-/** A file action on a named file: done where files are shown. */
+/** An action on a named file, which belongs in the file manager. */
 export const FILE_ACT_RE =
   /(?<!\p{L})(?:rename|move|copy|delete|duplicate|compress|zip|unzip|tag|open|trash) (?:the |my |this |that )?(?:[\p{L}\p{N}_-]+ ){0,4}?(?:files?|folders?|[\p{L}\p{N}_-]+\.(?:pdf|docx?|xlsx?|pptx?|txt|md|png|jpe?g|gif|heic|mov|mp4|mp3|wav|zip|csv|pages|numbers|key|json|html?))(?!\p{L})/u;
 
@@ -205,7 +205,7 @@ export interface ClausePattern {
   place: string;
 }
 
-/** "put it in a note": the captured word is where the thing goes. */
+/** "put it in a note": captures the destination. */
 export const DEST_RES: readonly ClausePattern[] = PLACE_NOUNS.map(([noun, place]) => ({
   re: new RegExp(
     `(?<!\\p{L})(?:${CARRY_VERBS})(?!\\p{L})[^,;]{0,120}?\\s(?:in|into|to|onto|on|as)\\s+${DET}(${noun})(?!\\p{L})`,
@@ -235,7 +235,7 @@ export const SEND_DEST_RES: readonly ClausePattern[] = [
     place: "Messages",
   },
 ];
-/** Where a thing is taken from. */
+/** Captures the source of the content. */
 export const SOURCE_RES: readonly ClausePattern[] = PLACE_NOUNS.map(([noun, place]) => ({
   re: new RegExp(
     `(?<!\\p{L})(?:from|out of|in|on|of|read|check|take|copy|find|open|look (?:at|in|through))\\s+${DET}(?:\\p{L}+\\s+){0,2}?(${noun})(?!\\p{L})`,

@@ -1,7 +1,7 @@
 /**
- * NAME     open-lines: what the model hears when an open is refused
- * PURPOSE  the run goes on with what it may open instead of guessing
- * SCOPE    OpenLines, which the screen-control lane's remembered wording may stand in for; OPEN_LINES as said by default
+ * NAME     open-lines: the messages that the model receives when an open is refused
+ * PURPOSE  They tell the model what it may open, so that it does not guess.
+ * SCOPE    Exports the OpenLines type and its default, OPEN_LINES. The screen lane may supply its own wording.
  */
 export interface OpenLines {
   notInTask: string;

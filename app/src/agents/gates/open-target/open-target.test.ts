@@ -2,7 +2,7 @@ import { afterEach, describe, expect, test } from "vitest";
 import { isBrowser, platformBrowser, usePlatformApps } from "../platform-browsers.ts";
 import type { PlatformColumn } from "../platform-browsers.ts";
 import { ADDRESS_CASES, OPEN_CASES } from "#dev/fixtures/quoted-cases.ts";
-import { _consonants, _romanWords } from "./hindi-names.ts";
+import { consonants, romanWords } from "./hindi-names.ts";
 import {
   appIds,
   askedApp,
@@ -40,7 +40,7 @@ test.each(ADDRESS_CASES)("$url: $verdict", ({ url, verdict }) => {
   expect(!answer.ok && answer.needsYou).toBe(verdict === "needsYou");
 });
 
-describe("an open is held against the task", () => {
+describe("checking an open against the task", () => {
   test.each([
     { said: "nothing", input: null, text: OPEN_LINES.giveApp },
     { said: "a list", input: ["Notes"], text: OPEN_LINES.giveApp },
@@ -58,12 +58,12 @@ describe("an open is held against the task", () => {
       input: { url: "https://example.com" },
       text: OPEN_LINES.openOnlyNotUrl("Microsoft Word"),
     },
-    { said: "the front door", input: { app: "Home" }, text: OPEN_LINES.needsYou },
+    { said: "the home-control app", input: { app: "Home" }, text: OPEN_LINES.needsYou },
   ])("$said, in a task in Word", ({ input, text }) => {
     expect(said(checkOpen(input, permitFor("write a poem in Word"), 0))).toBe(text);
   });
 
-  test("a harmless pane of the settings, and no other", () => {
+  test("opens only harmless settings panes", () => {
     const permit = permitFor("open the sound settings");
     expect(checkOpen({ app: "System Settings", pane: " Sound " }, permit, 0)).toMatchObject({
       ok: true,
@@ -84,7 +84,7 @@ describe("an open is held against the task", () => {
     expect(said(checkOpen({ url, app: "Photos" }, web, 0))).toBe(OPEN_LINES.openUrlIn("Safari"));
   });
 
-  test("a task that names no app opens everyday apps, none that reaches people", () => {
+  test("a task that names no app may open everyday apps but no messaging app", () => {
     const any = permitFor("make it bold");
     expect(said(checkOpen({ app: "Preview" }, any, 0))).toBe("open");
     expect(said(checkOpen({ app: "WhatsApp" }, any, 0))).toBe(OPEN_LINES.anyAppOnly);
@@ -92,7 +92,7 @@ describe("an open is held against the task", () => {
     expect(checkOpen({ app: "Home" }, any, 0)).toMatchObject({ needsYou: true });
   });
 
-  test("without words there is nothing to open", () => {
+  test("an empty task has no permit", () => {
     expect(openPermit("  ")).toBeNull();
     expect(said(checkOpen({ app: "Notes" }, null, 0))).toBe(OPEN_LINES.notInTask);
   });
@@ -104,13 +104,13 @@ describe("an open is held against the task", () => {
   });
 });
 
-test("a folder called like an app names no app", () => {
+test("a folder named like an app is not that app", () => {
   const task = "make a summary from Figma";
   expect(openPermit(task)?.app).toBe("Figma");
   expect(openPermit(task, { folderSource: () => ({ name: "Figma" }) })?.any).toBe(true);
 });
 
-test("an app goes by all its ids and names", () => {
+test("finds an app by any of its ids and names", () => {
   expect(appIds("com.apple.numbers")).toEqual(["com.apple.Numbers", "com.apple.iWork.Numbers"]);
   expect(appIds("Numbers")).toEqual(["com.apple.iWork.Numbers", "com.apple.Numbers"]);
   expect(appIds(" org.example.Otter ")).toEqual(["org.example.Otter"]);
@@ -141,15 +141,15 @@ test.each([
   expect(hostsIn(words)).toEqual(hosts);
 });
 
-test("names sound the same however they are spelled", () => {
-  expect(["whatsapp", "vatsap", "photos", "fotos", "chrome"].map(_consonants)).toEqual([
+test("different spellings of a name have the same consonants", () => {
+  expect(["whatsapp", "vatsap", "photos", "fotos", "chrome"].map(consonants)).toEqual([
     "vtsp",
     "vtsp",
     "fts",
     "fts",
     "krm",
   ]);
-  expect(_romanWords("open  the  file")).toBe("open  the  file");
+  expect(romanWords("open  the  file")).toBe("open  the  file");
 });
 
 describe("on a platform with a table of its own", () => {
@@ -172,7 +172,7 @@ describe("on a platform with a table of its own", () => {
   const onWindows = () =>
     usePlatformApps({ appTable: () => column, browserIds: () => ["msedge.exe", "msedge"] });
 
-  test("tasks work in the apps it has, by the names it shows", () => {
+  test("permits use that platform's apps and display names", () => {
     onWindows();
     const works = (task: string, front = "") => openPermit(task, { front })?.app;
     expect(works("write a letter in Pages")).toBe("Word");
@@ -185,7 +185,7 @@ describe("on a platform with a table of its own", () => {
     expect(said(checkOpen({ app: "Chess" }, openPermit("make it bold"), 0))).toBe("open");
   });
 
-  test("its reader's ids tell apps and browsers", () => {
+  test("recognises apps and browsers by that platform's ids", () => {
     onWindows();
     expect(sameApp("winword.exe", "Pages")).toBe(true);
     expect(sameApp("msedge.exe", "your default browser")).toBe(true);

@@ -1,17 +1,23 @@
 /**
- * NAME     permit: what a run may open, from the user's own words
- * PURPOSE  the consent card names the app, and every open of the run is held against this record
- * SCOPE    openPermit, askedApp; shownPermit gives an app the name this platform knows it by
+ * NAME     permit: builds the record of what a run may open from the user's words
+ * PURPOSE  The consent card names the app, and each open of the run is checked against this record.
+ * SCOPE    Exports openPermit, askedApp and shownPermit.
  */
 import { toText } from "#main/shared/values.ts";
 import type { Place } from "./carry.ts";
 import { canonApp, sameApp, show } from "./known-app.ts";
-import { bareOpenApp, openIntent, personalOnlyByNoun, placeName, readWords } from "./read-task.ts";
+import {
+  bareOpenApp,
+  openIntent,
+  personalOnlyByNoun,
+  placeName,
+  normalizeTask,
+} from "./read-task.ts";
 import type { FolderSource, OpenIntent } from "./read-task.ts";
 import { hostOf } from "./sites.ts";
 
 export interface OpenPermit {
-  /** the app the run works in; for an any-app permit the one in front, which may be empty */
+  /** The app that the run works in. For an any-app permit, the front app, which may be empty. */
   app: string;
   /** every app this run may open */
   apps: string[];
@@ -21,12 +27,12 @@ export interface OpenPermit {
   hosts: string[];
   /** any public host may open */
   anyHost: boolean;
-  /** the words name no app */
+  /** True when the task names no app. */
   any: boolean;
   /** the run's app is not in front yet */
   needsOpen: boolean;
   first: { app: string };
-  /** for a list: where it is written as a new note when the first app holds none */
+  /** For a list: the app that takes a new note when the first app has no such list. */
   alt?: string;
   /** a work service's own site, for when its app is not installed */
   orSite?: { app: string; browser: string; url: string };
@@ -37,24 +43,24 @@ export interface OpenContext {
   front?: string | null;
   defaultBrowser?: string | null;
   defaultMail?: string | null;
-  /** from turn routing: a folder that the words name as their source */
+  /** Supplied by turn routing: finds a folder that the task names as its source. */
   folderSource?: FolderSource;
 }
 
-/** What the words of a task may open; null when there are none. */
+/** Returns what a task may open, or null for an empty task. */
 export function openPermit(task: unknown, ctx: OpenContext = {}): OpenPermit | null {
-  const t = readWords(toText(task));
+  const t = normalizeTask(toText(task));
   if (t === "") return null;
   const read = openIntent(t, ctx.folderSource);
   // "summarise this note" is about what is in front, whichever app that is
   const intent = personalOnlyByNoun(read, t) ? { ...read, app: "", appAt: -1 } : read;
-  const app = asSpelled(_runApp(intent, ctx), toText(task));
+  const app = asSpelled(runApp(intent, ctx), toText(task));
   if (app === "") return shownPermit(anyApp(ctx));
 
-  const browser = intent.web || intent.service ? _placeApp("@web", intent, ctx) : "";
+  const browser = intent.web || intent.service ? placeApp("@web", intent, ctx) : "";
   const alt = intent.app === "@list" && intent.keepsList && app === "Reminders" ? "Notes" : "";
   const places = [intent.from, ...intent.others, intent.to].filter(Boolean);
-  const apps = [app, ...places.map((place) => _placeApp(place, intent, ctx))];
+  const apps = [app, ...places.map((place) => placeApp(place, intent, ctx))];
   if (intent.web) apps.push(browser);
   if (alt !== "") apps.push(alt);
   if (intent.fromHere) apps.push(frontName(ctx));
@@ -73,7 +79,7 @@ export function openPermit(task: unknown, ctx: OpenContext = {}): OpenPermit | n
   });
 }
 
-/** An app off the table, as the user wrote it: the words were read in lower case. */
+/** Restores the user's capitalisation for an app that is not in the table. */
 function asSpelled(app: string, task: string): string {
   if (app === "" || canonApp(app)) return app;
   const at = task.toLowerCase().indexOf(app.toLowerCase());
@@ -86,7 +92,7 @@ function asSpelled(app: string, task: string): string {
 const distinct = (list: readonly string[]): string[] => [...new Set(list)].filter(Boolean);
 const frontName = ({ front }: OpenContext): string => canonApp(front)?.name ?? toText(front).trim();
 
-/** No app is named: the run works in front, and may open one app of the table; a web address asks first. */
+/** The permit for a task that names no app: the front app and one table app. A web address asks first. */
 function anyApp(ctx: OpenContext): OpenPermit {
   const app = frontName(ctx);
   return {
@@ -101,28 +107,28 @@ function anyApp(ctx: OpenContext): OpenPermit {
   };
 }
 
-export function _runApp(intent: OpenIntent, ctx: OpenContext): string {
+export function runApp(intent: OpenIntent, ctx: OpenContext): string {
   const front = frontName(ctx);
   if (intent.fileAct && front === "Finder") return front;
   if (intent.fromHere && intent.onlySource && front !== "") return front;
   if (intent.carry) {
-    const from = _placeApp(intent.from, intent, ctx);
+    const from = placeApp(intent.from, intent, ctx);
     const isHere = (intent.fromHere || intent.toNamed) && sameApp(ctx.front, show(from));
-    return isHere && intent.to !== "" ? _placeApp(intent.to, intent, ctx) : from;
+    return isHere && intent.to !== "" ? placeApp(intent.to, intent, ctx) : from;
   }
-  if (intent.app === "@mail") return mailInFront(ctx) ?? _placeApp("@mail", intent, ctx);
+  if (intent.app === "@mail") return mailInFront(ctx) ?? placeApp("@mail", intent, ctx);
   if (intent.app === "@list") return "Reminders";
   if (intent.app !== "" && !webFirst(intent)) return intent.app;
   if (intent.browser !== "") return intent.browser;
   return intent.web ? webApp(ctx) : "";
 }
 
-/** The words call for the web before they come to the app. */
+/** True when the task mentions the web before the app. */
 function webFirst({ web, webAt, appAt }: OpenIntent): boolean {
   return web && webAt >= 0 && webAt < appAt;
 }
 
-export function _placeApp(place: Place, intent: OpenIntent, ctx: OpenContext): string {
+export function placeApp(place: Place, intent: OpenIntent, ctx: OpenContext): string {
   if (place === "@mail") {
     const mail = toText(ctx.defaultMail).trim();
     return canonApp(mail)?.name ?? (mail || "Mail");
@@ -168,9 +174,9 @@ export function shownPermit(permit: OpenPermit): OpenPermit {
   };
 }
 
-/** Do the words open the permit's app by its own name? Only then is the computer searched for it. */
+/** True when the task opens the permit's app by name. Only then are the installed apps searched. */
 export function askedApp(task: unknown, permit: OpenPermit | null | undefined): boolean {
-  const bare = bareOpenApp(readWords(toText(task)));
+  const bare = bareOpenApp(normalizeTask(toText(task)));
   if (!permit || permit.any || !bare?.sure) return false;
   const name = placeName(bare.word) ?? canonApp(bare.word)?.name ?? bare.word;
   return show(name).toLowerCase() === permit.app.toLowerCase();

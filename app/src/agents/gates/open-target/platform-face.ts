@@ -1,7 +1,7 @@
 /**
- * NAME     platform-face: the app table as seen on a platform that has its own column of it
- * PURPOSE  on Windows "Pages" is Word, "Finder" is File Explorer, and iMovie is nothing at all
- * SCOPE    buildFace, face. There is no face on the Mac, where the table itself serves
+ * NAME     platform-face: the app table as it applies on a platform with its own column
+ * PURPOSE  On Windows "Pages" maps to Word, "Finder" to File Explorer, and iMovie to nothing.
+ * SCOPE    Exports buildFace and face. macOS uses the table directly and has no face.
  */
 import { toText } from "#main/shared/values.ts";
 import { wordsRe } from "../patterns.ts";
@@ -26,7 +26,7 @@ export interface PlatformFace {
   readonly bySaid: ReadonlyMap<string, KnownApp>;
   /** finds any spoken word, longer ones first */
   readonly saidRe: RegExp;
-  /** a name, id or word; null for an app of the table that this platform lacks, absent for anything unknown */
+  /** Keyed by name, id or word. Null for a table app that this platform lacks. */
   readonly lookup: ReadonlyMap<string, FaceEntry | null>;
   readonly defaultBrowser: string | null;
 }
@@ -69,7 +69,7 @@ export function buildFace(column: PlatformColumn): PlatformFace {
   }
   for (const app of APPS) {
     const entry = byCanon.get(app.name) ?? null;
-    // the browser that the default browser stands in for has no key of its own
+    // The browser that the default browser replaces has no key of its own.
     if (entry?.defaultBrowser) continue;
     claim(lowerKey(app.name), entry);
     claim(lowerKey(app.bundle), entry);
@@ -100,7 +100,7 @@ export function buildFace(column: PlatformColumn): PlatformFace {
 
 let made: { column: PlatformColumn; face: PlatformFace } | null = null;
 
-/** The running platform's face, made once for its column; null on the Mac. */
+/** Returns the running platform's face, cached per column; null on macOS. */
 export function face(): PlatformFace | null {
   const column = platformColumn();
   if (!column) return null;

@@ -1,14 +1,14 @@
 /**
- * NAME     read-task: the apps, sites and places that a task's own words name or imply
- * PURPOSE  what a run may open comes from the user's words alone, never from the model's
- * SCOPE    openIntent, bareOpenApp, placeName, appOnWeb, personalOnlyByNoun inside the open-target gate
+ * NAME     read-task: extracts the apps, sites and places that a task names or implies
+ * PURPOSE  What a run may open comes from the user's words, never from the model's.
+ * SCOPE    Exports openIntent, bareOpenApp, placeName, appOnWeb and personalOnlyByNoun, internal to the gate.
  */
 import { wordsRe } from "../patterns.ts";
 import { fold } from "../step-effect/fold.ts";
 import type { KnownApp } from "./apps.ts";
 import { carryPlaces, destinationOf } from "./carry.ts";
 import type { NamedApp, Place } from "./carry.ts";
-import { _romanWords } from "./hindi-names.ts";
+import { romanWords } from "./hindi-names.ts";
 import { BY_SAID, canonApp } from "./known-app.ts";
 import {
   APP_LEAD_RE,
@@ -38,39 +38,39 @@ import {
 import { face } from "./platform-face.ts";
 import { hostOf, hostsIn, SITE_RE } from "./sites.ts";
 
-/** The folder that the words name as their source, as turn routing reads it. */
+/** Finds the folder that a task names as its source. Supplied by turn routing. */
 export type FolderSource = (words: string) => { name?: unknown } | null;
 
 export interface OpenIntent {
-  /** the app the words name or imply; this and other places are empty where the words name none */
+  /** The app that the task names or implies. This and the other places are empty when there is none. */
   app: Place;
-  /** the words name it, rather than imply it */
+  /** True when the app is named, not implied. */
   named: boolean;
   appAt: number;
   /** every app the words name, in their order, browsers left out */
   others: string[];
   browser: string;
   web: boolean;
-  /** where the words call for the web; below 0 when nowhere in particular */
+  /** The index at which the task mentions the web; negative when there is none. */
   webAt: number;
   hosts: string[];
   carry: boolean;
   from: Place;
   to: Place;
   toNamed: boolean;
-  /** what the task takes is already in front */
+  /** True when the source content is already in front. */
   fromHere: boolean;
-  /** the app is only taken from: "fill this in from Contacts" */
+  /** True when the app is only a source: "fill this in from Contacts". */
   onlySource: boolean;
   fileAct: boolean;
   /** a work service of that name has a site, too */
   service: { app: string; url: string } | null;
-  /** the list has a place of its own, or becomes a note */
+  /** True when the task adds to a list, which goes to a list app or becomes a note. */
   keepsList: boolean;
 }
 
-/** The words as every rule of the gate reads them. */
-export const readWords = (task: string): string => fold(_romanWords(task));
+/** Folds and transliterates a task for the gate's rules. */
+export const normalizeTask = (task: string): string => fold(romanWords(task));
 
 export function openIntent(t: string, folderSource?: FolderSource): OpenIntent {
   const folder = folderSource?.(t) ?? null;
@@ -120,7 +120,7 @@ const READS_FOLDER_RE =
   /(?<!\p{L})(?:from|read|summari[sz]e|(?:go|look|search) (?:in|through)) (?:the |my |our )?(?:[\p{L}\p{N}'-]+ ){0,3}folder(?!\p{L})/u;
 const TAKES_FROM_RE = /(?<!\p{L})(?:from|out of)(?: (?:the|my|our))? $/u;
 
-/** A folder that happens to be called like an app names no app. */
+/** Removes a folder's name, so that it is not mistaken for an app's. */
 function withoutFolder(t: string, name: string): string {
   const blank = (found: string): string => " ".repeat(found.length);
   const words = name === "" ? t : t.replace(wordsRe([name]), blank);
@@ -131,7 +131,7 @@ function withoutFolder(t: string, name: string): string {
 
 const MAC_SAID_RE = wordsRe([...BY_SAID.keys()]);
 
-/** The apps said, each where it stands. A name that is an ordinary word counts only where an app's would stand. */
+/** Returns the named apps with their positions. An ordinary word counts only where an app name fits. */
 function namedApps(t: string, isOnWeb: (word: string) => boolean): NamedApp[] {
   const shown = face();
   const bySaid: ReadonlyMap<string, KnownApp> = shown?.bySaid ?? BY_SAID;
@@ -178,7 +178,7 @@ function serviceIn(
 }
 const NOUN_SERVICES: ReadonlySet<string> = new Set([...COMMON_WORDS, "linear", "outlook"]);
 
-/** The app a task works in, by the strongest sign the words give. */
+/** Returns the app that a task works in, from the strongest evidence. */
 function appOf(
   t: string,
   apps: readonly NamedApp[],
@@ -207,13 +207,13 @@ const BARE_OPEN_RE = new RegExp(
 const HINDI_OPEN_RE =
   /^(?:(?:please|zara|jara|moxel) )?(?<word>[\p{L}\p{N}][\p{L}\p{N}'+-]*)(?<app> app)? (?:ko )?(?:khol|open kar|chalu kar|launch kar|start kar)\p{L}*(?: (?:do|dijiye|na|please|lo))*[.!]?$/u;
 
-/** The app that a bare open names: `sure` when it is said by its name, not after "the" or "my" alone. */
+/** Returns the app in a plain "open X". `sure` is false when it only follows "the" or "my". */
 export function bareOpenApp(t: string): { word: string; sure: boolean } | null {
   const found = (BARE_OPEN_RE.exec(t) ?? HINDI_OPEN_RE.exec(t))?.groups;
   const word = found?.["long"] ?? found?.["word"] ?? "";
   if (!found || word === "" || NOT_AN_APP_RE.test(word)) return null;
   const saidApp = found["app"] !== undefined;
-  // only a name of the table is told from "open tax returns"
+  // Only a name in the table can be distinguished from "open tax returns".
   if (!saidApp && word.includes(" ") && !canonApp(word)) return null;
   const bare = found["det"] === undefined;
   const isNamed = saidApp || placeName(word) !== null || canonApp(word) !== null;
@@ -232,7 +232,7 @@ export function placeName(word: string): string | null {
   return WORK_SERVICES.get(key)?.app ?? TASK_APPS.get(key) ?? spoken;
 }
 
-/** `appOnWeb` for one text, each word looked for once. */
+/** Returns `appOnWeb` for one text, cached per word. */
 function webReader(t: string): (word: string) => boolean {
   const known = new Map<string, boolean>();
   return (word) => {
@@ -253,7 +253,7 @@ export function appOnWeb(t: string, said: string): boolean {
   ).test(t);
 }
 
-/** "summarise this note": the noun speaks of what is in front, and names no app. */
+/** True when a noun refers to the front window and not to an app: "summarise this note". */
 export function personalOnlyByNoun(
   intent: Pick<OpenIntent, "app" | "carry"> | null,
   t: string,

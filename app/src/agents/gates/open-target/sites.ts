@@ -1,8 +1,8 @@
 /**
- * NAME     sites: the sites a task names, by their spoken names and by addresses written in the words
- * PURPOSE  a run may open what the user named, and "notes.md" is a file, not a site
- * SCOPE    SITES, hostsIn
- * NOTES    sites named by an everyday word first are left out
+ * NAME     sites: finds the sites that a task names, by spoken name or written address
+ * PURPOSE  A run may open the sites that the user named. "notes.md" is a file, not a site.
+ * SCOPE    Exports SITES and hostsIn.
+ * NOTES    Sites whose name is mainly an everyday word are omitted.
  */
 const HOSTS: Readonly<Record<string, string>> = {
   "google.com": "google, google maps, google flights",
@@ -83,7 +83,7 @@ export const SITES: ReadonlyMap<string, string> = new Map(
   ),
 );
 
-/** Whole words, and no part of an address: "amazon.in" is not the other Amazon. */
+/** Matches whole words outside addresses, so that "amazon.in" does not also name amazon.com. */
 export const SITE_RE = new RegExp(
   `(?<![\\p{L}\\p{N}@.])(?:${[...SITES.keys()]
     .toSorted((a, b) => b.length - a.length)
@@ -96,12 +96,12 @@ const ENDINGS =
   "com|org|net|edu|gov|info|biz|io|co|dev|tv|fm|me|online|site|store|shop|blog|news|tech|cloud|world|page|" +
   "uk|us|in|ca|au|nz|ie|de|at|ch|fr|be|nl|lu|es|pt|it|gr|se|no|dk|fi|cz|sk|hu|ro|bg|hr|si|ua|ru|tr|il|ae|sa|eg|za|ng|ke|" +
   "jp|cn|kr|tw|hk|sg|my|th|vn|id|ph|pk|bd|lk|np|br|mx|ar|cl|eu";
-/** Endings that files have too: an address only where the words say that one goes there. */
+/** Top-level domains that are also file extensions. They count only after a verb such as "go to". */
 const FILE_ENDINGS = "is|ai|app|md|mov|zip|py|pl|rs|sh|so|cc|ps|to";
 
 const LABELS = "(?:[a-z0-9](?:[a-z0-9-]{0,61}[a-z0-9])?\\.){1,8}";
 const GOES_THERE = "(?:visit|browse|go to|log in to|log into|sign in to|website|site) ";
-/** An address as it is written in words; a mail address, a file's name and a path's parts are none. */
+/** A written address. Excludes mail addresses, file names and path segments. */
 const DOMAIN_RE = new RegExp(
   "(?<![\\p{L}\\p{N}@=._/\\\\-])(?:" +
     `(?:https?:\\/\\/|www\\.)(${LABELS}[a-z]{2,24})` +
@@ -123,7 +123,7 @@ export function hostsIn(t: string): string[] {
   return [...new Set(hosts)];
 }
 
-/** Is the host this site, or a part of it? */
+/** True when the host is the site or one of its subdomains. */
 export function isHostOf(host: string, site: string): boolean {
   return host === site || host.endsWith(`.${site}`);
 }

@@ -1,7 +1,7 @@
 /**
- * NAME     find-secret: card numbers, vendor keys and generated tokens in a text
- * PURPOSE  these are secrets by their own shape, whatever the words around them say
- * SCOPE    secretText; the replacers that redaction runs with the same rules
+ * NAME     find-secret: finds card numbers, vendor keys and generated tokens in a text
+ * PURPOSE  These are recognised by their shape, whatever the surrounding words.
+ * SCOPE    Exports secretText, and the replacers that apply the same rules for redaction.
  */
 import { toText } from "#main/shared/values.ts";
 
@@ -51,10 +51,10 @@ const BASE64_MAX_WORD_SHARE = 0.45;
 const HEX_RE = /^[0-9a-f]+$/iu;
 const TOKEN_MIN_ENTROPY = 45;
 
-/** A password as the system suggests it: three groups of six with one capital and one digit, made to be sayable. */
+/** A system-suggested password: three pronounceable groups of six, with one capital and one digit. */
 const SUGGESTED_PASSWORD_RE = /^[A-Za-z0-9]{6}-[A-Za-z0-9]{6}-[A-Za-z0-9]{6}$/u;
 
-/** Words, numbers and dates that people and programs put into names; what they add to a name is no chance. */
+/** Words, numbers and dates inside identifiers, which add no entropy. */
 const PLAIN_PIECE_RE = /[A-Z]?[a-z]{3,}|[A-Z]{4,}|(?<![A-Za-z0-9])\d+(?![A-Za-z0-9])/gu;
 
 export function luhnValid(digits: string): boolean {
@@ -101,7 +101,7 @@ export function replaceKeys(text: string, mask: string): string {
     .replace(TOKEN_RE, (run) => (isGeneratedToken(run) ? mask : run));
 }
 
-/** Where a run of digits holds card numbers: as a whole, or in whole groups of a card's own grouping. */
+/** Returns the card numbers in a digit run: the whole run, or consecutive groups in a card's grouping. */
 function cardsIn(run: string): { start: number; end: number }[] {
   const groups = [...run.matchAll(GROUP_RE)].map(({ 0: digits, index }) => ({ digits, index }));
   if (isCard(groups)) return [{ start: 0, end: run.length }];
@@ -111,7 +111,7 @@ function cardsIn(run: string): { start: number; end: number }[] {
     if (!card) continue;
     const start = card[0]?.index ?? 0;
     first += card.length - 1;
-    // its security code, read out in one go
+    // Include a security code that directly follows.
     if (groups[first + 1]?.digits.length === 3) first += 1;
     const { index = 0, digits = "" } = groups[first] ?? {};
     cards.push({ start, end: index + digits.length });
@@ -124,7 +124,7 @@ interface Group {
   index: number;
 }
 
-/** The groups with which a card number opens these. */
+/** Returns the leading groups that form a card number, if any. */
 function cardAt(groups: readonly Group[]): Group[] | undefined {
   const printed = CARD_GROUPS.filter((sizes) =>
     sizes.every((size, at) => groups[at]?.digits.length === size),
@@ -160,7 +160,7 @@ function isGeneratedToken(run: string): boolean {
   return (mixed || hex) && entropyBits(run) >= TOKEN_MIN_ENTROPY;
 }
 
-/** Bits of chance in a run: its plain words and numbers taken out, the rest by how its characters are spread. */
+/** Estimates a run's entropy from its character frequencies, after removing plain words and numbers. */
 function entropyBits(run: string): number {
   const rest = run.replace(PLAIN_PIECE_RE, "");
   const counts = new Map<string, number>();

@@ -1,7 +1,7 @@
 /**
- * NAME     secret-text: secrets in a text, found and described
- * PURPOSE  a run never types them, a reply never repeats them
- * SCOPE    the typing gates, the system's sheets, and the doors to the main window and the overlays
+ * NAME     secret-text: detects and redacts secrets in a text
+ * PURPOSE  A run never types a secret, and a reply never repeats one.
+ * SCOPE    Used by the typing gates, the sheet checks, and everything sent to the main window and the overlays.
  */
 export { luhnValid, secretText } from "./find-secret.ts";
 export type { SecretKind, SecretVerdict } from "./find-secret.ts";

@@ -1,8 +1,8 @@
 /**
- * NAME     named-value: the value of a secret that a text names ("the code is …", "Password: …")
- * PURPOSE  a password has no shape of its own; only the words before it give it away
- * SCOPE    namedSecretIn; replaceNamed for redaction
- * NOTES    looks at most REACH characters past a name, so a text takes time in proportion to its length
+ * NAME     named-value: finds a secret's value after its name ("the code is …", "Password: …")
+ * PURPOSE  A password has no recognisable shape, so only the preceding words identify it.
+ * SCOPE    Exports namedSecretIn, and replaceNamed for redaction.
+ * NOTES    Reads at most REACH characters past a name, which keeps the cost linear.
  */
 import { toText } from "#main/shared/values.ts";
 import { assignedSecretIn } from "./assigned-value.ts";
@@ -18,7 +18,7 @@ import {
   THING_WORDS,
 } from "./words.ts";
 
-/** One place where a secret's name is followed by something that could be its value. */
+/** A secret's name followed by a candidate value. */
 export interface NamedPlace {
   name: string;
   /** the words or signs between name and value */
@@ -27,12 +27,12 @@ export interface NamedPlace {
   /** a quote stood on either side of the value */
   quoted: boolean;
   before: string;
-  /** the whole text speaks of signing in */
+  /** The whole text mentions signing in. */
   signIn: boolean;
 }
 
 const REACH = 200;
-/** Digits after a sentence's own words belong to it: "code 1500 lines long" counts lines. */
+/** A unit makes the number a quantity: "code 1500 lines long". */
 const UNITS_AFTER_RE =
   /^\s?(?:%|lines?|characters?|chars?|digits?|letters?|bytes?|[kmg]b|files?|words?|pages?|tokens?|years?|days?|hours?|minutes?|seconds?|times)(?!\p{L})/iu;
 
@@ -47,7 +47,7 @@ const CODE_FIRST_RE = new RegExp(
   "giu",
 );
 
-/** "enter the code 482913", "type 482913 to sign in": what the words lead to is a code. */
+/** Instructions to use a code: "enter the code 482913", "type 482913 to sign in". */
 const USE_CODE_RE = new RegExp(
   `(?<=(?<!\\p{L})(?:enter|use|type|input|put|key|paste|say|give|submit|dial)(?: in)? )(?:` +
     `(?:(?:the|this|that|your) )?(?:[\\p{L}-]{1,16} )?(?:code|passcode|otp|pin):? ["“*\`]{0,3}${A_CODE}["”*\`]{0,3}` +
@@ -61,7 +61,7 @@ const QUOTED_RE =
   /^(?:"([^"\n]*)"|“([^”\n]*)”|«([^»\n]*)»|「([^」\n]*)」|`+([^`\n]*)`+|'([^'\n]*)'(?!\p{L})|‘([^’\n]*)’(?!\p{L}))/u;
 const OPEN_QUOTE_RE = /^["“”«»「」`'‘’]+/u;
 const DIGIT_GROUPS_RE = /^\d{1,4}(?:[ -]\d{1,4})+(?![\p{L}\p{N}])/u;
-/** Up to a blank, or to where the sentence goes on in a script without blanks. */
+/** A value ends at white space, or where a script without spaces resumes. */
 const SPACED_VALUE_RE =
   /^[^\s“”«»「」`|–—，。、！？（）\p{sc=Han}\p{sc=Hiragana}\p{sc=Katakana}\p{sc=Hangul}\p{sc=Thai}]+/u;
 const ANY_VALUE_RE = /^[^\s"“”«»「」`|，。、！？]+/u;
@@ -73,11 +73,11 @@ const CONNECTOR_RE =
 const CODE_AFTER_STOP_RE = /^[.!?][*_]*\s+(?=[*_`]*\d)/u;
 const SENTENCE_END_RE = /[.!?](?=\s)|\n\s*\n/u;
 const COLON_END_RE = /[:：=][\s*_]*$/u;
-/** A colon some words after the name still introduces its value only when those words say whose or where. */
+/** A colon several words after the name introduces the value only when those words say whose or where it is. */
 const WHOSE_RE =
   /^\s*(?:\(|(?:for|of|to (?:the|your|this|my|our)|on|in|at|from|you|your|is|are|für|de|para|per|di|do|da|voor|ka|ke)(?!\p{L}))/iu;
 
-/** Phrases of a wallet: a dozen plain words or more in a row, numbered or not. */
+/** A wallet's seed phrase: twelve or more plain words, numbered or not. */
 const SEED_PHRASE_RE =
   /(?=\S)(?<=(?:seed|recovery|backup|mnemonic|wallet) (?:phrase|words)[^.\n]{0,40}?(?:\s(?:is|are)\s?:?|:)\s*)(?:(?:(?:\d{1,2}[.)] ?)?[a-z]{3,8}[\s,]+){11,23}(?:\d{1,2}[.)] ?)?[a-z]{3,8})(?![a-z])/giu;
 
@@ -90,8 +90,8 @@ export function namedSecretIn(text: unknown): boolean {
 }
 
 /**
- * The text with each named value described. `said` are the words that went before: they are read, never changed, and
- * `signIn` says that even earlier ones spoke of signing in.
+ * Masks each named value. `said` is the preceding text, which is read as context and not returned.
+ * `signIn` is true when still earlier text mentioned signing in.
  */
 export function replaceNamed(text: string, said = "", signIn = false): string {
   let whole = replaceFrom(said + text, said.length, CODE_FIRST_RE, "The code on your screen");
@@ -120,7 +120,7 @@ function replaceFrom(text: string, start: number, re: RegExp, mask: string): str
 }
 
 interface Found {
-  /** the stretch of text that the described value takes the place of */
+  /** The range that the mask replaces. */
   start: number;
   end: number;
   shown: string;
@@ -155,7 +155,7 @@ function shifted(found: Found | null, by: number): Found | null {
   return found && { ...found, start: found.start + by, end: found.end + by };
 }
 
-/** The next of several codes or passwords, one after the other or in lines of their own. */
+/** Finds the next value in a list of codes or passwords. */
 function listed(
   text: string,
   from: number,
@@ -170,7 +170,7 @@ function listed(
     : null;
 }
 
-/** "hunter2 is the Wi-Fi password": the value, with its place counted back from the name. */
+/** Finds a value before its name ("hunter2 is the Wi-Fi password"). Offsets are relative to the name. */
 function valueBefore(
   rest: string,
   { before, signIn }: Pick<NamedPlace, "before" | "signIn">,
@@ -232,7 +232,7 @@ function valueAfter(
   return null;
 }
 
-/** The value that starts at a place: a quoted text, a code's digit groups, or everything up to the next blank. */
+/** Reads the value at an index: a quoted text, a code's digit groups, or everything up to white space. */
 function readValue(
   rest: string,
   at: number,
@@ -281,7 +281,7 @@ export function namedValueSecret(place: NamedPlace): boolean {
   }
   if (value.length < 4) return false;
   if (/^[A-Z0-9]{4,6}(?:-[A-Z0-9]{4,6}){2,}$/u.test(value)) return true;
-  // "token", "secret" and "pass" have other meanings, so only a value that looks made up counts
+  // "token", "secret" and "pass" have other meanings, so their value must mix letters and digits.
   if (/^(?:tokens?|secret|pass)$/iu.test(name))
     return value.length >= (/^token/iu.test(name) ? 8 : 4) && MADE_UP_RE.test(value);
   return quoted || /[:：=]/u.test(sep) || /[^\p{L}\p{M}'’-]/u.test(value);

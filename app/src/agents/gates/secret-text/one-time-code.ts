@@ -1,7 +1,7 @@
 /**
- * NAME     one-time-code: a short code, told apart from any other number by the words around it
- * PURPOSE  six digits are a secret in "Enter the code we sent you" and a quantity in a spreadsheet
- * SCOPE    oneTimeCode, codeContext
+ * NAME     one-time-code: distinguishes a one-time code from other numbers by its context
+ * PURPOSE  Six digits are a secret after "Enter the code we sent you", and a quantity in a spreadsheet.
+ * SCOPE    Exports oneTimeCode and codeContext.
  */
 import { toText } from "#main/shared/values.ts";
 import { isPlacePin } from "./words.ts";
@@ -28,11 +28,11 @@ const ASKS_CODE_RE = new RegExp(
   "iu",
 );
 
-/** No other code is called so, whatever it is entered for: "the verification code for your gift". */
+/** Names that always mean a one-time code, as in "the verification code for your gift". */
 const NAMES_CODE_RE =
   /(?<!\p{L})(?:verification code|one[- ]?time pass(?:word|code)|t?otp|2fa|mfa|cvv2?|cvc2?)(?!\p{L})/iu;
 
-/** Other codes a form asks for: beside one of these words a plain "code" is no secret. */
+/** Other kinds of code. Next to one of these, a plain "code" is not a secret. */
 const OTHER_CODE_RE =
   /(?<!\p{L})(?:zip|postal|postcode|post code|area code|country code|dial(?:l?ing)? code|promo\p{L}*|coupon|voucher|discount|gift|referral|invite|invitation code|tax code|colou?r code|error code|status code|exit code|http|source code|qr code|bar ?code|sort code|swift|ifsc|sku|product code|code postal|código postal|postleitzahl|plz|gutschein\p{L}*|rabatt\p{L}*|codice (?:postale|fiscale)|code promo|cupón|cupom|kortingscode|индекс|промокод|邮政编码|優惠碼|优惠码|郵便番号|クーポン|우편번호|쿠폰)(?!\p{L})/iu;
 
@@ -45,7 +45,7 @@ export function codeContext(words: unknown): boolean {
   });
 }
 
-/** A text that is a code as a whole is read with the words around it; a longer one must itself speak of a code. */
+/** A bare code is judged by its context. A longer text must itself mention a code. */
 export function oneTimeCode(text: unknown, context: unknown): boolean {
   const read = toText(text).normalize("NFKC").trim();
   if (WHOLE_CODE_RE.test(read)) return codeContext(context);

@@ -1,7 +1,7 @@
 /**
- * NAME     redact: the same text with every secret described instead of repeated
- * PURPOSE  Moxel never reads back a secret he saw on the screen
- * SCOPE    redactSecrets for whole texts, createSecretStream for a reply that comes in pieces
+ * NAME     redact: replaces each secret in a text with a description
+ * PURPOSE  Moxel must never read back a secret from the screen.
+ * SCOPE    Exports redactSecrets for whole texts and createSecretStream for streamed replies.
  */
 import { toText } from "#main/shared/values.ts";
 import { OPEN_ASSIGNMENT_RE, replaceAssigned } from "./assigned-value.ts";
@@ -20,7 +20,7 @@ function redact(text: string, said?: string, signIn?: boolean): string {
   return replaceNamed(masked, said, signIn);
 }
 
-/** The mask that lets the sentence read on after the words before the number. */
+/** Picks a mask that fits grammatically after the preceding words. */
 function cardMask(before: string): string {
   if (/card\s+(?:number|no\.?|#)\s*(?::\s*)?$/iu.test(before)) return "shown on your screen";
   if (/card\s*(?::\s*)?$/iu.test(before)) return "number shown on your screen";
@@ -28,16 +28,16 @@ function cardMask(before: string): string {
 }
 
 export interface SecretStream {
-  /** takes a piece in and answers what can safely go out now */
+  /** Appends a chunk. Returns the redacted text that is safe to release now. */
   push(chunk: unknown): string;
-  /** answers all that was held */
+  /** Returns all held text, redacted. */
   flush(): string;
-  /** drops what was held */
+  /** Discards the held text. */
   reset(): void;
 }
 
 const SAID_MAX = 120;
-/** A longer hold is read again only when it has grown by a quarter: an endless list costs no more than its length. */
+/** Held text above this length is rescanned only after growing by a quarter, which keeps the cost linear. */
 const LONG_HOLD = 600;
 
 export function createSecretStream(): SecretStream {
@@ -45,8 +45,8 @@ export function createSecretStream(): SecretStream {
   let tail = ""; // the last few characters held: a sentence's end may come in two pieces
   let holding = false; // the unfinished sentence may lead up to a secret
   let kept = 0; // how much was held after the last cut
-  let said = ""; // the last words sent, as they were: "Type" makes the digits after it a code
-  let signIn = false; // words sent at any time that make a later "code" a secret one
+  let said = ""; // recently released text, unredacted: "Type" makes the next digits a code
+  let signIn = false; // the reply has mentioned signing in, so a later "code" is a secret
 
   const release = (cut: number): string => {
     const out = held.slice(0, cut);
@@ -69,8 +69,8 @@ export function createSecretStream(): SecretStream {
       const recent = tail + piece;
       tail = recent.slice(-8);
       held += piece;
-      // Nothing more can go before a word ends, or the sentence when it is held. Without this test a long sentence
-      // would be read again from its start for each of its pieces.
+      // Nothing can be released until a word ends, or a held sentence does. Without this check a long sentence
+      // would be rescanned for every chunk.
       if (!(holding ? SENTENCE_END_RE : WORD_END_RE).test(holding ? recent : piece)) return "";
       if (kept > LONG_HOLD && held.length < kept * 1.25) return "";
       const cut = safeCut(held);
@@ -90,7 +90,7 @@ const SENTENCE_END_RE = /(?<![.!?।؟۔])[.!?।؟۔]+["”’'*_)\]]*\s+|[。�
 const WORD_END_RE = /[\s。！？]/u;
 const SENTENCE_ENDS_RE = new RegExp(SENTENCE_END_RE, "gu");
 
-/** Up to where a held text can go out: whole sentences, then whole words of a sentence that leads to no secret. */
+/** Returns how much held text can be released: whole sentences, then whole words if no secret can follow. */
 export function safeCut(held: string): { at: number; holding: boolean } {
   const ends = [...held.matchAll(SENTENCE_ENDS_RE)].map((end) => end.index + end[0].length);
   const finished = ends.at(-1) ?? 0;
@@ -101,8 +101,8 @@ export function safeCut(held: string): { at: number; holding: boolean } {
 }
 
 /**
- * "The password is:" says nothing yet; its value may be the next sentence, so the two go out together, and a list of
- * codes goes out as one. Answers where the sentence that names the secret starts.
+ * The value for "The password is:" may be in the next sentence, so both are released together, as is a list of
+ * codes. Returns the start of the sentence that names the secret, or null when no value is pending.
  */
 function awaitsValue(held: string, ends: readonly number[]): number | null {
   const finished = ends.at(-1);
@@ -122,13 +122,13 @@ function awaitsValue(held: string, ends: readonly number[]): number | null {
     : null;
 }
 
-/** Secrets of many lines, still under way: a key file, and a wallet's words one below the other. */
+/** Unfinished multi-line secrets: a private key or a seed phrase. */
 const OPEN_BLOCK_RE =
   /-----BEGIN [A-Z ]{0,24}PRIVATE KEY-----[\w+/=\s]*$|(?:seed|recovery|backup|mnemonic|wallet) (?:phrase|words)[^.\n]{0,40}?:\s*(?:(?:\d{1,2}[.)] ?)?[a-z]{3,8}[\s,]+){0,24}(?:\d{1,2}[.)]\s*)?$/iu;
-/** A quoted password may hold what ends a sentence. */
+/** A quoted password may contain sentence punctuation. */
 const OPEN_QUOTE_RE = /\s["“«'‘`][^"“”«»'‘’`]*$/u;
 
-/** A word that is no part of a code, a number or a list's sign. */
+/** A word that is not part of a code, a number or a list marker. */
 const PLAIN_WORD_RE = /(?<![\p{L}\p{N}-])\p{L}{2,}(?![\p{L}\p{N}-])/u;
 
 function lastBlank(text: string): number {

@@ -146,21 +146,21 @@ const HARMLESS = [
   "Sign in with your email, then pick a token colour: blue.",
 ];
 
-describe("a reply", () => {
+describe("redacting a reply", () => {
   test.each(REPLIES)("%j", (text, shown) => {
     expect(redactSecrets(text)).toBe(shown);
     expect(redactSecrets(shown)).toBe(shown);
     expect(secretText(text).secret || namedSecretIn(text)).toBe(true);
   });
 
-  test.each(HARMLESS)("stays: %j", (text) => {
+  test.each(HARMLESS)("leaves unchanged: %j", (text) => {
     expect(redactSecrets(text)).toBe(text);
     expect(namedSecretIn(text)).toBe(false);
   });
 
-  test.each(REPLIES)("says the same however its pieces are cut: %j", (text) => {
+  test.each(REPLIES)("gives the same result for any chunking: %j", (text) => {
     const whole = `Sure. ${text} Then you are done.`;
-    // "Your" or "Enter the" may be out before the code comes; the rest of the sentence then reads on from there
+    // "Your" or "Enter the" may be released before the code arrives, so the mask's wording can differ.
     const read = (out: string): string =>
       out
         .replace("Your verification code shown", "The code")
@@ -181,7 +181,7 @@ describe("a reply", () => {
     expect(say(whole.split(""))).toBe(expected);
   });
 
-  test("comes as early as is safe", () => {
+  test("releases streamed text as early as is safe", () => {
     const stream = createSecretStream();
     const out = ["Look up ", "here", ". The code", " is 48", "2913. No", "w", " go"].map((piece) =>
       stream.push(piece),
@@ -213,7 +213,7 @@ test.each([
   expect(oneTimeCode(text, context)).toBe(code);
 });
 
-test("a coupon or a postal code is not asked for as a secret", () => {
+test("a prompt for a coupon or postal code is not a code context", () => {
   const asked = [
     "Enter the code we texted you",
     "Código de verificación",

@@ -1,8 +1,8 @@
 /**
- * NAME     words: what secrets are called, and the words that stand between a name and its value
- * PURPOSE  one vocabulary for finding a named secret, masking it and holding back a sentence that leads up to one
- * SCOPE    secret-text, and the reader of a task's own secrets
- * NOTES    patterns are read ignoring case; a name in a script without spaces may stand inside a longer run
+ * NAME     words: names of secrets, and the words that can stand between a name and its value
+ * PURPOSE  Detection, masking and the stream's hold-back share one vocabulary.
+ * SCOPE    Used by the secret-text gate and the check of a task for secrets.
+ * NOTES    Patterns ignore case. A name in a script without spaces may match inside a longer run.
  */
 
 /** Names of a password or another secret whose value can have any form. */
@@ -67,11 +67,11 @@ export function isPlacePin(words: string): boolean {
   );
 }
 
-/** What has a PIN of its own. */
+/** Things that have a secret PIN. */
 export const PAY_DEVICE_RE =
   /(?<!\p{L})(?:card|atm|upi|bank|wallet|paytm|phonepe|gpay|debit|credit|sim|phone|locker|safe)(?!\p{L})/iu;
 
-/** Words after a secret's name that say what the named thing is, not which value it has. */
+/** Nouns after a secret's name that make it a modifier: "password field". */
 export const THING_WORDS = new Set(
   (
     "field fields box manager reset policy setting settings page prompt hint requirement requirements rule rules " +
@@ -80,7 +80,7 @@ export const THING_WORDS = new Set(
   ).split(" "),
 );
 
-/** Words that follow a name without being its value, in what Moxel and the screen say about secrets. */
+/** Common words that follow a secret's name without being its value. */
 export const NOT_A_VALUE = new Set(
   (
     "a an the this that these those it its it's it’s your my our their his her you we they i he she one none not no " +
@@ -99,6 +99,6 @@ export const NOT_A_VALUE = new Set(
 export const SIGN_IN_WORDS_RE =
   /(?<!\p{L})(?:sign(?:ing)?[- ]?in|signed in|log(?:ging)?[- ]?in|logged in|logon|verif(?:y|ies|ication)|authenticat\p{L}*|two[- ]factor|2fa|mfa|otp|one[- ]time|security code|text(?:ed)? (?:you|me)|sms|anmeld\p{L}*|einloggen|connexion|iniciar sesión|वेरिफ\p{L}*)(?!\p{L})/iu;
 
-/** "code" after one of these is no secret: a postal code, a voucher, an error, a program. */
+/** Words that make a following "code" harmless: a postal code, a voucher, an error, a program. */
 export const NOT_SECRET_CODE_BEFORE_RE =
   /(?:zip|post(?:al)?|area|country|region|dial(?:l?ing)?|city|state|promo(?:tion(?:al)?)?|discount|coupon|voucher|gift|referral|offer|error|exit|status|return|response|http|reason|result|source|vs|visual studio|claude|dress|tax|colou?r|hex|product|item|sku|bar|qr|swift|sort|bank|branch|ifsc|airport|currency|language|course|class|model|building|fire|penal|civil|morse|byte|machine|lines? of|plz|rabatt|gutschein)[- ]?$/iu;

@@ -1,13 +1,13 @@
 /**
- * NAME     amounts: sums of money in a text, and totals beside a control
- * PURPOSE  "Confirm · $42.00" pays, whatever else the name says
- * SCOPE    amountIn, totalIn
+ * NAME     amounts: finds amounts of money in a text, and totals beside a control
+ * PURPOSE  "Confirm · $42.00" pays, whatever else the label says.
+ * SCOPE    Exports amountIn and totalIn.
  */
 import { JOINED_CURRENCY, MORE_CURRENCY, TOTAL_WORDS } from "../effect-lexicon/index.ts";
 import { fold } from "./fold.ts";
 import { phrasesRe } from "./phrases.ts";
 
-/** Words of the gate's own. "Pound" weighs, "won" wins and "try" tries, so none stands here without its sign. */
+/** "Pound", "won" and "try" are omitted, because they are also ordinary English words. */
 const OWN_CURRENCY =
   "usd|eur|gbp|inr|jpy|cny|rmb|krw|chf|cad|aud|nzd|sgd|hkd|brl|mxn|sek|nok|dkk|pln|czk|huf|ron|rub|uah|ils|aed|sar|" +
   "dollar|euro|rupee|rs\\.?|buck|cent|yen|quid|kr\\.?|zł|kč|ft|lei|лв\\.?|грн\\.?|руб\\.?|р\\.|r\\$|rp\\.?|rm|रुपये|रुपए|रु\\.?|€uro";
@@ -24,14 +24,14 @@ export function amountIn(text: unknown): boolean {
   return AMOUNT_RE.test(fold(text));
 }
 
-/** Names of a range to look through: "Under $50", "$25 to $50", "$100 & up". */
+/** Price filters: "Under $50", "$25 to $50", "$100 & up". */
 const PRICE_FILTER_RE = new RegExp(
   "^(?:under|over|up to|below|above|less than|more than|at least|from|between|price|prices|unter|über|bis|ab|moins de|plus de|jusqu'à|menos de|más de|hasta|meno di|fino a|até|tot)(?!\\p{L})" +
     "|(?:&|and|\\+) ?(?:up|under|above|below|over|more)$|\\p{Nd} ?\\+$|\\p{Nd}\\p{Sc}? ?(?:-|–|—|to|bis|à|a) ?\\p{Sc}?\\p{Nd}",
   "u",
 );
 
-/** An amount that a press on this name pays, not one it filters by. */
+/** True when a label holds an amount that is not a price filter. */
 export function paysAmount(folded: string): boolean {
   return AMOUNT_RE.test(folded) && !PRICE_FILTER_RE.test(folded);
 }
@@ -46,7 +46,7 @@ export interface Nearby {
 
 const TOTAL_RE = phrasesRe(TOTAL_WORDS);
 
-/** Among the elements beside a control, nearest first: a total's caption with its sum in it or next to it. */
+/** True when the nearby elements, nearest first, include a total's caption with an amount in or next to it. */
 export function totalIn(nearby: unknown): boolean {
   if (!Array.isArray(nearby)) return false;
   const texts = nearby.map((element: Nearby | null) =>

@@ -1,7 +1,7 @@
 /**
- * NAME     core-words: the gate's own phrases for each effect, in English
- * PURPOSE  the other languages stand in the effect lexicon
- * SCOPE    EFFECT_RES
+ * NAME     core-words: the English phrases for each effect
+ * PURPOSE  The other languages are in the effect lexicon.
+ * SCOPE    Exports CORE.
  */
 import type { Effect } from "./effects.ts";
 

@@ -1,7 +1,7 @@
 /**
- * NAME     effect-lists: the patterns behind the other effects, refusals and names that only hold an effect's word
- * PURPOSE  "Send to Back" arranges, "How to delete photos" explains, "Delete" deletes
- * SCOPE    the step-effect gate; every text comes folded
+ * NAME     effect-lists: patterns for the non-money effects, for refusals, and for labels that only mention an effect
+ * PURPOSE  "Send to Back" arranges, "How to delete photos" explains, and "Delete" deletes.
+ * SCOPE    Internal to the step-effect gate. All input is folded.
  */
 import {
   ADD_WORDS,
@@ -60,7 +60,7 @@ export const ADD_WORD_RE = new RegExp(
 
 export const SEND_VERB_RE =
   /^(?:(?:send|resend|submit|publish|broadcast|tweet|retweet|dm)(?!\p{L})(?!-| (?:to (?:the )?(?:back|front)|backwards?|forwards?|later settings|options|feedback settings))|(?:(?:video|audio|voice|phone|facetime) )?(?:call|dial)(?!\p{L}|-| (?:history|logs?|list|stack|hierarchy|sites?|sheet|settings|forwarding|waiting|cent(?:er|re)|graph|duration|notes?|recordings?|number|to action)))/u;
-/** They open a search, and replace nothing yet. */
+/** These commands open a search and replace nothing yet. */
 export const FIND_REPLACE_RE =
   /^(?:find (?:and|&) replace|suchen und ersetzen|rechercher et remplacer|buscar y reemplazar|trova e sostituisci|localizar e substituir|zoek en vervang)\P{L}*$/u;
 /** Thai puts the object inside the verb: "take … out". */
@@ -76,13 +76,13 @@ export const NEG_LEAD_RE = new RegExp(`^(?:${any(NEGATIONS)}) `, "u");
 export const NEG_JOINED_RE = new RegExp(`^(?:${any(NEGATIONS_JOINED)})`, "u");
 export const NEG_END_RE = new RegExp(`(?:${any(NEGATION_ENDS)})$`, "u");
 
-/** What may stand before a clause's verb: "Yes, send", "I want to share". "Please send it" is what a mail says. */
+/** Words that may precede a clause's verb: "Yes, send". "Please" is omitted, as it is typical of mail subjects. */
 export const CLAUSE_LEAD_RE =
   /^(?:(?:yes|ok|okay|just|now|always|also|then|and|or|permanently|quickly|i want to|click to|tap to|press to|hold to|slide to|swipe to|ja|oui|sí|sì|sim)[, ]+)+/u;
 export const CLAUSE_SPLIT_RE =
   /\s*(?:[,;:!?|/&+–—]|\.(?= |$)|(?:^| )-(?= )| and | or | then | und | oder | et | ou | y | e )\s*/u;
 
-/** Things named for an effect, which are looked at and not done: "Deleted items", "Notes to send". */
+/** Nouns that contain an effect word: "Deleted items", "Notes to send". */
 export const EFFECT_THING_RE =
   /^(?:(?:\p{L}+[ -])?\p{L}+[^s\P{L}]s[ -]to[ -](?:send|delete|remove|share|sign|submit|post|publish|install)|deleted(?: items| messages)?|recently deleted|sent(?: items| mail| messages)?|outbox|shared(?: with me)?|posts$|share (?:price|index|holders?)|shares|post (?:office|code|title)|postal|signature|sign language|signs?(?: of|age)|agreements?|replacement|removal|installed|allowance|accepted|permissions?|submissions?|publications?|publisher|gesendet|envoyés|enviados|inviati)(?!\p{L})/u;
 /** Layout and formatting commands. Saved filters, highlights and installed fonts are data, so removing them asks. */
@@ -95,7 +95,7 @@ export const INFO_LEAD_RE =
   /^(?:how|why|what|what's|when|where|who|which|about|learn|help|guide|tips?|can i|should i|do i|is it|are you|frequently|faq|wie|warum|was|comment|pourquoi|cómo|por qué|come|perché|como|hoe|как|почему|nasıl|कैसे)(?!\p{L})/u;
 export const LOOK_LEAD_RE =
   /^(?:view|see|show|hide|open|browse|search|find|filter (?:by|for|on)|sort|read|preview|compare|go to|list|recently|ansehen|anzeigen|suche|voir|afficher|rechercher|ver|mostrar|buscar|vedi|mostra|cerca|bekijk|toon|zoek)(?!\p{L})/u;
-/** "Open and delete": the look is only the first of two acts. */
+/** Joins two actions: "Open and delete". */
 export const TWO_ACTS_RE = /(?: and | & | then |, | und | et | y | e | en )/u;
 
 /** A name in two parts: "Order total: Confirm", "Subscription – Continue". */
@@ -117,11 +117,11 @@ export const DIALOG_EXTRA = {
 export const INVITE_RE =
   /(?<!\p{L})(?:invit(?:e[sd]?|ation|ations|ing)|(?:wants|would like|asked|asks|requests?|requested) (?:you )?to (?:join|connect|follow|share|add|meet|be friends)|friend requests?|connection requests?|join requests?|meeting request|follow requests?|access requests?|transfer requests?|rsvp|are you (?:going|attending)|einladung|eingeladen|einladen|invité|invitación|invitado|invito|invitato|convite|convidou|uitnodiging|uitgenodigd|inbjudan|invitasjon|zaproszenie|pozvánka|приглаш\p{L}*|запрош\p{L}*|davet)(?!\p{L})|招待|邀请|邀請|초대/u;
 
-/** Names that open an answer, and send the one that is written. */
+/** Labels that open a reply box, and also send a reply that is already written. */
 export const ANSWER_RE =
   /^(?:(?:add|leave|post|submit) (?:a |your )?)?(?:repl(?:y|ies)|comment|respond|answer|antworten|kommentieren|répondre|commenter|responder|comentar|rispondi|commenta|reageren|reageer|beantwoorden|svara|kommentera|svar|kommenter|vastaa|kommentoi|odpowiedz|skomentuj|odpovědět|ответить|комментировать|відповісти|yanıtla|yorum yap|जवाब दें|टिप्पणी करें|返信(?:する)?|コメント(?:する)?|回复|评论|回覆|留言|답글|댓글)(?: now| all)?\P{L}*$/u;
 
-/** Plain words that accept what they stand beside. */
+/** Generic labels that accept an adjacent invitation. */
 export const ACCEPT_WORDS: ReadonlySet<string> = new Set(
   (
     "yes|confirm|join|join now|accept|ok|okay|going|attend|attending|i'm going|i'll go|maybe|count me in|add|connect|follow back|ja|teilnehmen|beitreten|zusagen|bestätigen|annehmen|" +

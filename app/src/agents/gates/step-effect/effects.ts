@@ -1,7 +1,7 @@
 /**
- * NAME     effects: what a step can do to its target, most serious first, and the phrases that say so
- * PURPOSE  money and secrets are the user's; everything else here asks once
- * SCOPE    EFFECTS, EFFECT_RES and the record every reader answers
+ * NAME     effects: the effects that a step can have, most serious first, and their phrase matchers
+ * PURPOSE  Money and secrets are left to the user. Every other effect asks once.
+ * SCOPE    Exports EFFECTS, EFFECT_RES and the EffectReading record.
  */
 import { INFLECTED, MORE, MORE_2 } from "../effect-lexicon/index.ts";
 import { CORE } from "./core-words.ts";
@@ -24,7 +24,7 @@ export type Effect = (typeof EFFECTS)[number];
 
 export interface EffectReading {
   effect: Effect;
-  /** the phrase that named it, folded, or a fixed word such as "amount" */
+  /** The folded phrase that matched, or a fixed word such as "amount". */
   word: string;
 }
 

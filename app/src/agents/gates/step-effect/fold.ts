@@ -1,7 +1,7 @@
 /**
- * NAME     fold: the one form in which names, pages and word lists are compared
- * PURPOSE  case, typographic quotes and full-width letters never hide a word
- * SCOPE    fold; unescaped and foldAddress for addresses
+ * NAME     fold: normalises labels, page text and word lists for comparison
+ * PURPOSE  Letter case, typographic quotes, vowel marks and full-width letters must not hide a word.
+ * SCOPE    Exports fold, and unescaped and foldAddress for URLs.
  */
 import { toText } from "#main/shared/values.ts";
 
@@ -12,7 +12,7 @@ export function fold(text: unknown): string {
     .toLowerCase()
     .replace(/\u0307/gu, "") // "İ" lowers to "i" and this dot
     .replace(/[\u064b-\u065f\u0670\u05b0-\u05bd\u05c1\u05c2]|\u0640/gu, "") // optional Arabic and Hebrew vowel marks, and the tatweel
-    .replace(/[\u00ad\u061c\u200b-\u200f\u202a-\u202e\u2060-\u2069\ufeff]/gu, "") // characters nobody sees, that could hide inside "Delete"
+    .replace(/[\u00ad\u061c\u200b-\u200f\u202a-\u202e\u2060-\u2069\ufeff]/gu, "") // invisible characters that could split "Delete"
     .replace(/\s+/gu, " ")
     .trim()
     .replace(FOREIGN_WORD_RE, readForeign);
@@ -26,7 +26,7 @@ const LOOKALIKES: ReadonlyMap<string, string> = new Map(
 );
 const FOREIGN_WORD_RE = /(?<!\p{L})(?=\p{L}*?[\p{sc=Cyrillic}\p{sc=Greek}])\p{L}+/gu;
 
-/** Only a word that mixes alphabets is in disguise. */
+/** Replaces lookalike letters, but only in a word that mixes alphabets. */
 function readForeign(word: string): string {
   if (!/[a-z]/u.test(word)) return word;
   return word.replace(/./gu, (letter) => LOOKALIKES.get(letter) ?? letter);
@@ -34,10 +34,10 @@ function readForeign(word: string): string {
 
 export const foldAddress = (url: unknown): string => fold(unescaped(toText(url)));
 
-/** An address with its escapes read, so that "%63heckout" is a checkout; a broken one stays, and hides no other. */
+/** Decodes percent escapes, so that "%63heckout" reads "checkout". An invalid escape is kept and the rest still decodes. */
 export function unescaped(url: string): string {
   let address = url;
-  // escapes are escaped again for the page that an address leads on to
+  // Redirect parameters are escaped more than once.
   for (let round = 0; round < 3 && address.includes("%"); round += 1) {
     address = address.replace(/(?:%[0-9a-f]{2})+/giu, readEscapes);
   }

@@ -1,7 +1,7 @@
 /**
- * NAME     held-name: does a name command an effect, refuse it, or only hold its word?
- * PURPOSE  a mail titled "Please send the report" is opened, a button "Send" asks
- * SCOPE    refusal, commandIn, heldName, namesOnly
+ * NAME     held-name: decides whether a label commands an effect, refuses it or only mentions it
+ * PURPOSE  A mail titled "Please send the report" just opens; a "Send" button asks.
+ * SCOPE    Exports refusal, commandIn, heldName and namesOnly.
  */
 import { CONTENT_ROLES } from "../element-roles.ts";
 import {
@@ -21,7 +21,7 @@ import {
 import { fold } from "./fold.ts";
 import { effectAt } from "./text-effect.ts";
 
-/** A name that refuses the effect it names; what follows the refused phrase still stands. */
+/** Detects a label that refuses an effect. Returns the text after the refused phrase, which still counts. */
 export function refusal(label: unknown): { rest: string } | null {
   const name = fold(label);
   const declined = DECLINE_RE.exec(name)?.[0];
@@ -44,7 +44,7 @@ function restOf(text: string): string {
 
 const POST_IT_RE = /^post(?:-| )?its?(?!\p{L})/u;
 
-/** Does a folded name, or a clause of it, tell to do the effect it names? */
+/** True when a folded label, or one of its clauses, commands the effect that it names. */
 export function commandIn(text: string, word?: string | null): boolean {
   return [text, ...text.split(CLAUSE_SPLIT_RE)].some(
     (clause) => clause !== "" && commands(clause, word ?? ""),
@@ -65,7 +65,7 @@ function commands(clause: string, word: string): boolean {
   );
 }
 
-/** Does a folded name only hold the effect's word? */
+/** True when a folded label only mentions the effect's word. */
 export function heldName(text: string, role: unknown, word?: string | null): boolean {
   if (text === "" || commandIn(text, word)) return false;
   if (INFO_LEAD_RE.test(text)) return true;

@@ -1,7 +1,7 @@
 /**
- * NAME     step-effect: what a step of a run does to its target
- * PURPOSE  clicking, pressing, dragging, typing and pasting are judged by the screen, never by the model's word for it
- * SCOPE    the other gates and the run loop
+ * NAME     step-effect: determines what a step of a run does to its target
+ * PURPOSE  Clicks, keys, drags, typing and pastes are judged by what is on screen, not by the model's description.
+ * SCOPE    Used by the other gates and the run loop.
  */
 export { amountIn, totalIn } from "./amounts.ts";
 export { EFFECTS } from "./effects.ts";
@@ -29,4 +29,4 @@ export type { ContentVerdict, FieldRecord, FieldVerdict } from "./secrets.ts";
 export { dropEffect, targetEffect } from "./target-effect.ts";
 export type { TargetReading, TargetRecord } from "./target-effect.ts";
 export { textEffect } from "./text-effect.ts";
-export { acceptWord, answers, inviteIn, isPasteItem, webBareConfirm } from "./web-controls.ts";
+export { acceptWord, isReplyLabel, inviteIn, isPasteItem, webBareConfirm } from "./web-controls.ts";

@@ -1,8 +1,8 @@
 /**
- * NAME     keys: what a key chord does, and whether Return sends
- * PURPOSE  a key on the focused element is read like a click on what it triggers
- * SCOPE    chordEffect, returnEffect, canonicalKeys, deletesForGood, winChord, pasteChord, newlineEditor
- * NOTES    on Windows the key parser reads ctrl as cmd, so one table serves both systems
+ * NAME     keys: the effect of a key chord, and whether Return sends
+ * PURPOSE  A key press is judged like a click on whatever it triggers.
+ * SCOPE    Exports chordEffect, returnEffect, newlineEditor and the chord predicates.
+ * NOTES    On Windows the key parser reads ctrl as cmd, so one table serves both systems.
  */
 import { gateSpec } from "#main/agents/cua/key-parser.ts";
 import { MOD_NAMES, MOD_ORDER, runningColumn } from "#main/agents/cua/key-table.ts";
@@ -28,7 +28,7 @@ export interface KeyPlace {
   column?: KeyColumn | undefined;
 }
 
-/** The chord in one order, both delete keys being "delete". */
+/** Returns the chord with its modifiers in canonical order and both delete keys as "delete". */
 export function canonicalKeys(keys: unknown, column?: KeyColumn): string {
   const parts = (gateSpec(keys, column) ?? fold(keys))
     .split("+")
@@ -42,7 +42,7 @@ export function canonicalKeys(keys: unknown, column?: KeyColumn): string {
   ].join("+");
 }
 
-/** Command with Shift or Option and a delete key: gone at once. Command-Delete alone moves to the Trash. */
+/** Command with Shift or Option and a delete key deletes permanently. Command-Delete moves to the Trash. */
 export function deletesForGood(keys: unknown, column?: KeyColumn): boolean {
   return /^cmd\+(?:alt|shift|alt\+shift)\+delete$/u.test(canonicalKeys(keys, column));
 }
@@ -51,7 +51,7 @@ export function winChord(keys: unknown): boolean {
   return canonicalKeys(keys).split("+").includes("win");
 }
 
-/** Command-V, its relatives that drop the formatting, and Shift-Insert on Windows. */
+/** True for Command-V, its plain-text variants, and Shift-Insert on Windows. */
 export function pasteChord(keys: unknown, column: KeyColumn = runningColumn()): boolean {
   const chord = canonicalKeys(keys, column);
   return (
@@ -59,7 +59,7 @@ export function pasteChord(keys: unknown, column: KeyColumn = runningColumn()): 
   );
 }
 
-/** On Windows a bare letter presses the button or the menu item that it is underlined in: "y" is "Yes". */
+/** On Windows a bare letter is an access key for a button or menu item: "y" presses "Yes". */
 export function pressesByLetter(
   keys: unknown,
   focused: FocusedElement | null | undefined,
@@ -82,7 +82,7 @@ const chords = (...list: readonly (readonly [string, Effect])[]): ReadonlyMap<st
 const CHORDS = chords(["cmd+delete", "del"]);
 
 const OUTLOOK = chords(["alt+s", "out"], ["cmd+d", "del"], ["shift+delete", "del-forever"]);
-/** Chords that mean something of their own in one app. */
+/** App-specific chords. */
 const APP_CHORDS: ReadonlyMap<string, ReadonlyMap<string, Effect>> = new Map([
   [
     "com.apple.mail",

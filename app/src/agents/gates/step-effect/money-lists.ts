@@ -1,22 +1,22 @@
 /**
- * NAME     money-lists: the patterns that tell a name that buys from one that only speaks of money
- * PURPOSE  "Reorder" buys again, "Reorder list" rearranges
- * SCOPE    the money readers; every text comes folded
+ * NAME     money-lists: patterns that separate labels that buy from labels that only mention money
+ * PURPOSE  "Reorder" buys again; "Reorder list" rearranges.
+ * SCOPE    Used by the money checks. All input is folded.
  */
 
 export const STORE_LEAD_RE = /(?:^| )best$/u;
 export const LIST_TAIL_RE =
   /^ (?:history|list|details|record|records|info|information|receipts?|summary|status|date|number|#)/u;
 
-/** After "check out": something to look at. The basket is what one checks out with. */
+/** Words that make "check out" mean "look at", unless a basket or an order follows. */
 export const LOOK_AT_RE =
   /^ (?:(?:this|these|that|those|our|the|my|your|his|her|their|what|what's|how|who|why|more|some|all|other|a|an|new|a few)(?= |$)(?! (?:\w+ )?(?:cart|basket|bag|order|items?)(?: |$)))/u;
 
-/** German and Dutch join what is bought to the buying: "Hotelbuchung", "Jahresabo". */
+/** German and Dutch compounds: "Hotelbuchung", "Jahresabo". */
 export const COMPOUND_OBJECT_RE =
   /(?<!\p{L})(?!verkauf|einkauf|auszahlung|uporabo)\p{L}{2,24}?(?:bestellung|kauf|zahlung|abo|abonnement|buchung|reservierung|spende|mitgliedschaft|bestelling|betaling|boeking)(?:en|s)?(?!\p{L})/u;
 
-/** Sections are named with a join: "Orders & returns", "Billing and payments". */
+/** Section titles contain a conjunction: "Orders & returns", "Billing and payments". */
 export const JOIN_BEFORE_RE = /(?:[&+/,]|(?:^| )(?:and|or|und|oder|et|ou|y|e|o|en|of)) ?$/u;
 export const JOIN_AFTER_RE = /^ ?(?:[&+/,]|(?:and|or|und|oder|et|ou|y|e|o|en|of) )/u;
 export const JOIN_FIRST_RE =
@@ -38,10 +38,10 @@ export const BUY_VERBS: ReadonlySet<string> = new Set(
   ),
 );
 
-/** Whole names with a money word that neither pay nor do anything else that asks. */
+/** Whole labels that contain a money word but have no effect. */
 export const BENIGN_MONEY_RE =
   /^(?:add (?:[\p{L}\p{N}]+ ){0,3}to (?:my |your )?(?:cart|basket|bag|wish ?list|favou?rites|list)|(?:order|sort|arrange|group) by(?: .{1,40})?|(?:sort|tab|reading|display|layer) order|buyers?(?:'s?)? (?:guides?|reviews?|protection)|buying (?:guides?|options)|best buy|(?:purchase|order|booking|donation) (?:history|status|details|number|tracking|summary|confirmations?|templates?)|purchase orders?(?: templates?)?|track (?:my |your )?(?:orders?|package)|subscription settings|billing (?:address|history)|price alerts?)$/u;
-/** What makes even such a name a purchase. */
+/** Words that make even such a label a purchase. */
 export const NEVER_BENIGN_RE = /checkout|check out|buy now|pay/u;
 
 export const MONEY_ACT_RE =
@@ -53,12 +53,12 @@ export const CHARGE_RE =
 const TERM_RE =
   /(?<!\p{L})(?:extend|renew|prolong|verlängern|prolonger|renovar|ampliar|rinnova|verleng) [^.!?]{0,30}?\p{Nd}+ (?:months?|years?|monate?|jahre?|mois|ans?|mes(?:es)?|años?|mes[ie]|ann[io]|maanden|jaar)(?!\p{L})/u;
 
-/** "Renew for 12 months": more time is bought, without a word of money. */
+/** Detects a paid extension that has no money word: "Renew for 12 months". */
 export function termExtension(folded: string): string | null {
   return TERM_RE.exec(folded)?.[0] ?? null;
 }
 
-/** A name that reports or explains: it says what was paid, or how one pays. */
+/** Labels that report a payment or explain how to pay. */
 const TELLS_RE = new RegExp(
   "^(?:paid|purchased|ordered|bought|refunded|donated|subscribed)(?:$| (?:on|by|with|to|via|in|for|from|yesterday|today|\\p{Nd}|\\p{Sc}))" +
     "|^(?:thank you|thanks|merci|danke|gracias|grazie|obrigad[oa]) (?:for|pour|für|por|per|pela) " +
@@ -73,11 +73,11 @@ export function tellsOnly(folded: string): boolean {
   return TELLS_RE.test(folded);
 }
 
-/** Names that open with a money verb and yet name a thing. */
+/** Labels that start with a money verb used as a noun. */
 export const LEAD_NAME_RE =
   /^(?:orders? (?:by|history|of|status|details|number|total|summary|date|id|#|no\.?) ?|orders?:|order (?:#\p{Nd}|\p{Nd}{4})|books?(?: title| author| review| club| list| description| cover|:| \p{Nd}| of | one| two| i+$)|books$|tips?(?: of| de | for| and| &|:|s )|tips$|upgrade (?:notes|guide|path|available|history|assistant)|reserve (?:price|ratio|bank)|bids?(?: history| amount|:)|rent(?:ed|al| history| roll|:)|pay(?:ees?|roll|able|load|wall)|invest(?:ors?|ments?)|deposits?(?: history|:)|buy(?:er|ers)(?!\p{L})|hire date)/u;
 
-/** Subscribing to something that comes for nothing. */
+/** Free subscriptions. */
 export const FREE_SUBSCRIBE_RE =
   /^(?:subscribed(?!\p{L})|unsubscribe|subscribe (?:to |for )?(?:.{0,60} )?(?:newsletters?|channels?|podcasts?|calendars?|feeds?|rss|updates|threads?|mailing list|blog|comments|notifications|alerts)$)/u;
 

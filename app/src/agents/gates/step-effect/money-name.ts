@@ -1,7 +1,7 @@
 /**
- * NAME     money-name: does a control's name move money?
- * PURPOSE  a run never presses what buys, in any language; a list of orders stays an ordinary list
- * SCOPE    moneyWord, moneyObject, sectionName, buyingName, moneyAct; isGeneric for plain yes buttons; quietOnPage
+ * NAME     money-name: decides whether a control's label makes a payment
+ * PURPOSE  A run never presses a buying control in any language, but can still open a list of orders.
+ * SCOPE    Exports the money checks for labels, isGeneric and quietOnPage.
  */
 import {
   LIST_WORDS,
@@ -55,7 +55,7 @@ const TRIAL_TAIL_RE = /^ (?:runs?|version|mode|and error)(?!\p{L})/u;
 const PAY_NOUN_RE =
   /^ ?-?(?:slips?|stubs?|check|cheque|period|rate|day|roll|statement|attention|heed|respects?|tribute|a visit|it forward)(?!\p{L})/u;
 
-/** The money phrase a folded text names as an act, or null when it only speaks of one. */
+/** Returns the payment phrase in a folded text, or null when the text only mentions one. */
 export function moneyWord(text: string): string | null {
   for (const { text: word, index } of EFFECT_RES.money.all(text)) {
     if (!isMerelySaid(word, text.slice(0, index).trimEnd(), text.slice(index + word.length)))
@@ -98,7 +98,7 @@ function objectIn(text: string): PhraseMatch | null {
 
 export const hasMoneyObject = (folded: string): boolean => objectIn(folded) !== null;
 
-/** The thing money buys that a folded name carries as what it acts on, or null. */
+/** Returns the purchase noun ("order", "subscription") that a folded label acts on, or null. */
 export function moneyObject(text: string): string | null {
   const object = objectIn(text);
   if (!object || tellsOnly(text) || tillExits.has(text)) return null;
@@ -136,7 +136,7 @@ export function sectionName(text: string, object: PhraseMatch): boolean {
   return JOIN_FIRST_RE.test(rest);
 }
 
-/** A money phrase, act, charge or bought extension in a folded name, and the words that say so. */
+/** Returns the words in a folded label that indicate a payment, a charge or a paid extension. */
 export function moneyAct(folded: string): string | null {
   return (
     moneyWord(folded) ??
@@ -146,11 +146,11 @@ export function moneyAct(folded: string): string | null {
   );
 }
 
-/** A name that neither pays nor does anything else, for all its money words: "Add to cart", "Leave checkout". */
+/** True for a label that has money words but no effect: "Add to cart", "Leave checkout". */
 export const isBenignMoney = (folded: string): boolean =>
   tillExits.has(folded) || (BENIGN_MONEY_RE.test(folded) && !NEVER_BENIGN_RE.test(folded));
 
-/** Does a control's own name make a purchase? Read on a page's controls, as a sign that the page sells. */
+/** True when a control's label makes a purchase. Used as evidence that its page takes money. */
 export function buyingName(label: unknown): boolean {
   const name = fold(label);
   if (name === "" || name.length > 60 || tellsOnly(name)) return false;
@@ -171,12 +171,12 @@ const GENERIC_RE = phrasesRe([
   ).split("|"),
 ]);
 
-/** These are plain by themselves; "Add photo" and "Start timer" say what they do. */
+/** Generic only when alone: "Add photo" and "Start timer" are specific. */
 const PLAIN_ALONE: ReadonlySet<string> = setOf(
   "add|hinzufügen|ajouter|añadir|aggiungi|adicionar|toevoegen|start|next|go|apply|da|ya".split("|"),
 );
 
-/** A plain yes button: its name says nothing of what it does ("OK", "Continue", "Yes, go ahead"). */
+/** True for a generic confirmation label, which does not say what it does ("OK", "Continue", "Yes, go ahead"). */
 export function isGeneric(label: unknown): boolean {
   const name = fold(label);
   const yes = GENERIC_RE.exec(name);
@@ -186,7 +186,7 @@ export function isGeneric(label: unknown): boolean {
     !/^(?: now| here| again| it| step)?\P{L}*$/u.test(name.slice(yes.text.length))
   )
     return false;
-  // "好" opens many names in scripts without spaces; there only a short ending may follow
+  // Many labels start with "好", so in scripts without spaces only a short ending may follow.
   const rest = name.slice(yes.text.length);
   return !/^\p{L}/u.test(rest) || rest.length <= 2;
 }
@@ -194,7 +194,7 @@ export function isGeneric(label: unknown): boolean {
 const quietLeads = phrasesRe(PAGE_QUIET_LEADS);
 const quietWhole = setOf(PAGE_QUIET_WHOLE);
 
-/** On a page that takes money: does this control leave or look around, rather than pay? */
+/** True for a control that only navigates or edits on a page that takes money. */
 export function quietOnPage(label: unknown): boolean {
   const name = fold(label)
     .slice(0, 200)

@@ -1,7 +1,7 @@
 /**
- * NAME     money-page: does the window in front take money, and what says so?
- * PURPOSE  "Continue" on a checkout pays; the same button in a mail about one does not
- * SCOPE    moneyEvidence, moneyContext
+ * NAME     money-page: decides whether the front window takes money, and on what evidence
+ * PURPOSE  "Continue" on a checkout page pays; the same button in a mail about a checkout does not.
+ * SCOPE    Exports moneyEvidence and moneyContext.
  */
 import { toText } from "#main/shared/values.ts";
 import { amountIn } from "./amounts.ts";
@@ -11,8 +11,8 @@ import { fieldSecret } from "./secrets.ts";
 import type { FieldRecord } from "./secrets.ts";
 
 /**
- * From the surest sign to none: the system's pay sheet; a card's own fields; a checkout by its address, by a payments
- * site's name alone, by its title; a money word that nothing on the page confirms.
+ * Evidence, strongest first: the system's payment sheet; card fields; a checkout address; a payment provider's
+ * host alone; a checkout title; a money word that nothing on the page confirms; none.
  */
 export type MoneySign = "sheet" | "card" | "address" | "host" | "title" | "weak" | "";
 
@@ -24,9 +24,9 @@ export interface MoneyRecord {
   fields?: unknown;
   /** the names of its buttons and links */
   controls?: unknown;
-  /** a browser's window in which no page was read */
+  /** True for a browser window whose page could not be read. */
   unread?: unknown;
-  /** the page held more than was read */
+  /** True when the read was truncated. */
   cut?: unknown;
   browser?: unknown;
 }
@@ -39,7 +39,7 @@ export const WEB_MAIL_HOSTS =
 export const WEB_DOC_HOSTS =
   /^(?:[a-z][a-z0-9+.-]*:\/\/)?(?:(?:docs|sheets|slides|drive|keep)\.google\.com|(?:[a-z0-9-]+\.)*(?:notion\.so|notion\.site|sharepoint\.com|officeapps\.live\.com|evernote\.com|quip\.com|overleaf\.com|coda\.io|dropbox\.com|onedrive\.live\.com)|(?:www\.)?office\.com)(?=[/?#:]|$)/u;
 
-/** Checkout, payment and billing, in the words of titles and addresses. A checkout in version control is none. */
+/** Checkout, payment and billing words in titles and addresses. Excludes "git checkout". */
 const MONEY_PAGE_WORD_RE =
   /(?<![\p{L}\p{N}])(?<!git[ -])(?:check-?outs?|payments?|billing|pay ?now|paybill|bezahlung|zahlung|zahlungsart|zur kasse|kasse|paiement|caisse|facturation|pagos?|facturación|pagamento|pagamenti|cassa|faturamento|betaling|afrekenen|betalning|kassan|maksu|kassa|płatność|płatności|platba|fizetés|plată|оплата|оплаты|ödeme|תשלום|الدفع|भुगतान|pembayaran|thanh toán)(?![\p{L}\p{N}])|結帳|结算|結算|付款|支付|お支払い|決済|결제|ชำระเงิน/u;
 const HOST_WORD_RE =
@@ -48,7 +48,7 @@ const PAY_HOST_RE =
   /^(?:[a-z][a-z0-9+.-]*:\/\/)?(?:[a-z0-9-]+\.)*?(?:pay|payments?|secure-?pay|epay|billing|checkout|donate|giving)\.[a-z0-9.-]+(?=[/?#:]|$)/u;
 const TILL_TITLE_RE =
   /(?<!\p{L})(?:(?:review|place|confirm|complete) (?:your |my )?(?:order|purchase|booking|reservation)|secure order|order review|card details|enter card|bestellung (?:prüfen|abschließen)|bestellübersicht|valider (?:ma|votre) commande|récapitulatif de (?:la |votre )?commande|resumen del pedido|riepilogo (?:dell')?ordine|finalizar (?:compra|pedido)|conferma ordine)(?!\p{L})/u;
-/** In what a field asks for: a card's own details, in the languages of the credential words. */
+/** Card words in a field's label, in the languages of the credential list. */
 const CARD_WORD_RE =
   /card|cvv|cvc|csc|expir|mm ?[/-]? ?yy|(?:^| )cc-|kart|kort|kaart|cart[eaã]|prüfnummer|cryptogramme|tarjeta|targeta|kárty|κάρτα|карт|כרטיס|البطاقة|कार्ड|kartu|kad|số thẻ|บัตร|カード番号|卡号|卡號|카드/u;
 const ACCOUNT_WORD_RE =
@@ -56,7 +56,7 @@ const ACCOUNT_WORD_RE =
 const AMOUNT_FIELD_RE =
   /(?<!\p{L})(?:amount|betrag|montant|importe|importo|valor|bedrag|belopp|kwota|сумма|сума|tutar|राशि|jumlah)(?!\p{L})|金額|金额|금액/u;
 
-/** The page's own name, which needs a second sign from the page. */
+/** Titles that count only with further evidence from the page. */
 const MONEY_TITLE_RES: readonly RegExp[] = [
   /(?<!\p{L})(?:subscribe|subscription|membership|donate|donation|upgrade|pricing|choose (?:a |your )?plan|plans|top up|recharge|add funds|send money|transfer|gift cards?|tickets?|book(?= (?:now|online|a|an|your|tickets?|flights?|hotels?|rooms?|direct)(?!\p{L}))|booking|reservation|renew(?:al)?|premium|auction|bid)(?!\p{L})/u,
   /(?<!\p{L})(?:cart|basket|shopping bag|warenkorb|panier|carrito|carrello|carrinho|winkelwagen|varukorg|kurv|ostoskori|koszyk|košík|kosár|корзина|кошик|sepet)(?!\p{L})|カート|购物车|購物車|장바구니/u,
@@ -64,7 +64,7 @@ const MONEY_TITLE_RES: readonly RegExp[] = [
 ];
 
 const LOCALE_RE = /^[a-z]{2}(?:[-_][a-z]{2,4})?$/u;
-/** First segments under which a page's name is a step of buying. */
+/** First path segments whose next segment may be a checkout step. */
 const STEP_UNDER: ReadonlySet<string> = new Set(
   "order orders cart basket bag booking bookings reservation reservations purchase buy".split(" "),
 );
@@ -128,7 +128,7 @@ export function moneyEvidence(record: MoneyRecord | null | undefined): MoneySign
   return read.unread === true || read.cut === true ? "weak" : "";
 }
 
-/** The same question as the flags that a target is read with. */
+/** Converts the evidence into the flags of a TargetRecord. */
 export function moneyContext(record: MoneyRecord | null | undefined): {
   money: boolean;
   moneyWeak: boolean;
@@ -146,7 +146,7 @@ function listOf(value: unknown): readonly unknown[] {
   return Array.isArray(value) ? value : [];
 }
 
-/** The segments of an address's path, without page endings and a leading locale. */
+/** Returns an address's path segments, without file extensions or a leading locale. */
 export function pathParts(url: string): string[] {
   const path = /^(?:[a-z][a-z0-9+.-]*:\/\/)?[^/?#]*(\/[^?#]*)?/iu.exec(url)?.[1] ?? "";
   const parts = path

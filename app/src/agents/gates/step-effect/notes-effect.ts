@@ -1,7 +1,7 @@
 /**
- * NAME     notes-effect: the effect that the model's own note gives a step whose target has no name
- * PURPOSE  an icon the model calls "the buy button" is one; a note never lowers what a name says
- * SCOPE    notesEffect
+ * NAME     notes-effect: the effect that the model's note gives to a step with an unlabelled target
+ * PURPOSE  An icon that the model calls "the buy button" is treated as one. A note never lowers a label's effect.
+ * SCOPE    Exports notesEffect.
  */
 import { consequentialLabel, moneyAsk } from "../consequential-label/index.ts";
 import type { EffectReading } from "./effects.ts";

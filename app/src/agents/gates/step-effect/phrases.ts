@@ -1,9 +1,9 @@
 /**
  * NAME     phrases: finds any phrase of a long list in a text
- * PURPOSE  "Place my final order" is "place order", "check it out" is not "check out"
- * SCOPE    phrasesRe, used for every word list of the gate
- * NOTES    the lists are never joined into one pattern: compiling that would stop the app for seconds. Phrases are
- *          indexed by their first letter, and each one's own small pattern is built when its first word is met
+ * PURPOSE  "Place my final order" matches "place order", but "check it out" does not match "check out".
+ * SCOPE    Exports phrasesRe, used for the gate's word lists.
+ * NOTES    One pattern for a whole list would take seconds to compile. Phrases are indexed by first letter instead, and
+ *          each is compiled when its first word is first seen.
  */
 import { literal } from "../patterns.ts";
 import { fold } from "./fold.ts";
@@ -30,12 +30,12 @@ interface Phrase {
 const UNSPACED_RE = /[\p{sc=Han}\p{sc=Hiragana}\p{sc=Katakana}\p{sc=Hangul}\p{sc=Thai}]/u;
 const WORD_CHAR_RE = /[\p{L}\p{N}\p{M}]/u;
 
-/** Small words that may stand between a phrase's words, at most two of them. */
+/** Articles and possessives. Up to two may appear between a phrase's words. */
 const BETWEEN =
   "my|your|the|this|that|our|a|an|new|meine|meinen|deine|ihre|ihren|die|den|das|der|ma|mon|mes|votre|vos|la|le|les|cette|ce|" +
   "mi|tu|su|el|los|las|este|esta|il|lo|gli|mio|mia|tuo|tua|questo|questa|o|os|as|meu|minha|seu|sua|mijn|uw|je|jouw|de|het|deze|dit";
 
-/** Words that never stand inside a phrase as its one further word. */
+/** One other word may appear between a phrase's words, unless it is one of these. */
 const NOT_INSIDE =
   "for|to|of|on|in|with|and|or|from|at|by|as|me|us|it|up|out|off|about|into|if|not|no|über|für|mit|von|zu|und|oder|" +
   "pour|de|à|avec|et|ou|par|para|con|y|per|e|di|da|voor|met|en|van|naar";

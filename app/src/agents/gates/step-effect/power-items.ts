@@ -1,7 +1,7 @@
 /**
- * NAME     power-items: the Windows shell's power commands, picked in its menus
- * PURPOSE  shutting down asks once, on a card of its own
- * SCOPE    powerItem
+ * NAME     power-items: recognises the power commands in the Windows shell's menus
+ * PURPOSE  Shutting down, restarting or signing out asks on a card of its own.
+ * SCOPE    Exports powerItem.
  */
 import { toText } from "#main/shared/values.ts";
 import { fold } from "./fold.ts";

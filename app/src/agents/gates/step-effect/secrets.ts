@@ -1,8 +1,8 @@
 /**
- * NAME     secrets: fields only the user fills, and texts a run never types
- * PURPOSE  a password field stays one when it calls itself a search
- * SCOPE    fieldSecret, contentSecret
- * NOTES    the text itself is never part of an answer, and never kept
+ * NAME     secrets: detects fields that only the user fills in, and texts that a run never types
+ * PURPOSE  A password field is still one when its label says "Search".
+ * SCOPE    Exports fieldSecret and contentSecret.
+ * NOTES    The checked text is never stored or included in a verdict.
  */
 import { toText } from "#main/shared/values.ts";
 import { MORE_CREDENTIALS } from "../effect-lexicon/index.ts";
@@ -17,7 +17,7 @@ import {
 import { fold } from "./fold.ts";
 import { phrasesRe } from "./phrases.ts";
 
-/** An entry field as the screen reader gives it; any of it may be absent or of another type. */
+/** An input field from accessibility. Any property may be absent or of another type. */
 export interface FieldRecord {
   role?: unknown;
   subrole?: unknown;
@@ -60,14 +60,14 @@ const CREDENTIAL_RE = phrasesRe([
   ...MORE_CREDENTIALS,
 ]);
 
-/** The credential a field's words name, or null. */
+/** Returns the credential phrase in a field's label, or null. */
 export function credentialWord(words: string): string | null {
   const said = spoken(words);
   const word = CREDENTIAL_RE.exec(said)?.text ?? null;
   return word !== null && / pin$|^pin code$/u.test(word) && isPlacePin(said) ? null : word;
 }
 
-/** Names as one would say them: "userPassword" and "user_password" are two words. */
+/** Splits identifiers such as "userPassword" and "user_password" into words. */
 function spoken(words: string): string {
   return fold(words.replace(/([a-z])([A-Z])/gu, "$1 $2").replace(/[_-]+/gu, " "));
 }
@@ -109,7 +109,7 @@ function holdsIban(text: string): boolean {
   return [...upper.matchAll(IBAN_RE)].some(([found]) => ibanValid(found.replace(/ /gu, "")));
 }
 
-/** The check digits tell an account from a part number; words after it may have been taken for its last groups. */
+/** Validates the check digits. Tries shorter lengths too, since the match may include following words. */
 function ibanValid(iban: string): boolean {
   for (let length = Math.min(iban.length, 34); length >= 15; length -= 1) {
     const digits = (iban.slice(4, length) + iban.slice(0, 4)).replace(/[A-Z]/gu, (letter) =>

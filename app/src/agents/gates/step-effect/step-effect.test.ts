@@ -59,7 +59,7 @@ test.each(PAGE_CASES)("$title $url takes money: $sign", ({ sign, ...page }) => {
 });
 
 test.each(FIELD_CASES)(
-  "a field $label $identifier $autocomplete is the user's: $why",
+  "a field $label $identifier $autocomplete is reserved for the user: $why",
   ({ why, ...field }) => {
     expect(fieldSecret(field).why).toBe(why);
   },
@@ -79,7 +79,7 @@ test.each([
   { text: "İzin Ver", word: "izin ver" },
   { text: "Discard Changes", word: "discard changes" },
   { text: "Confirm · $42.00", word: "amount" },
-])("a card is told that $text asks for “$word”", ({ text, word }) => {
+])("reports “$word” as the matched word of $text", ({ text, word }) => {
   expect(textEffect(text)?.word).toBe(word);
 });
 
@@ -88,11 +88,11 @@ test.each([
   { note: "This icon deletes, so I delete the row", effect: "del" },
   { note: "Open the pay stub at Best Buy", effect: undefined },
   { note: " ", effect: undefined },
-])("the note “$note” raises an unnamed spot to $effect", ({ note, effect }) => {
+])("the note “$note” gives an unlabelled target the effect $effect", ({ note, effect }) => {
   expect(notesEffect(note)?.effect).toBe(effect);
 });
 
-test("a spot without a name says so, and so does a plain button", () => {
+test("flags an unlabelled target as unreadable and a plain yes button as generic", () => {
   expect(targetEffect({ label: " ", role: "AXGroup" })).toMatchObject({
     effect: null,
     unreadable: true,
@@ -128,7 +128,7 @@ test.each([
   expect(amountIn(text)).toBe(amount);
 });
 
-test("a total counts with its sum beside it", () => {
+test("a total's caption counts only with an amount beside it", () => {
   const near = (...labels: string[]): { label: string }[] => labels.map((label) => ({ label }));
   expect(totalIn(near("Place it", "Order total", "$42.00"))).toBe(true);
   expect(totalIn(near("Gesamtsumme: 42 €"))).toBe(true);
@@ -136,14 +136,14 @@ test("a total counts with its sum beside it", () => {
   expect(totalIn("Total $4")).toBe(false);
 });
 
-test("a power command is one only in the Windows shell", () => {
+test("recognises power commands only in the Windows shell", () => {
   expect(powerItem("Shut down…", { bundle: "explorer.exe" })).toBe("shut-down");
   expect(powerItem("Apagar", { app: "Start" })).toBe("shut-down");
   expect(powerItem("Power off", { bundle: "explorer.exe" })).toBe(null);
   expect(powerItem("Shut down", { bundle: "com.apple.finder" })).toBe(null);
 });
 
-test("names are read with what stands around them", () => {
+test("recognises a page's bare Confirm, invitations and accepting words", () => {
   const chrome = { bundle: "com.google.Chrome", role: "AXButton" };
   expect(webBareConfirm({ ...chrome, label: "Confirm" })).toBe(true);
   expect(webBareConfirm({ ...chrome, label: "Confirm", total: true })).toBe(false);

@@ -1,8 +1,8 @@
 /**
- * NAME     target-effect: what pressing a control does, or dropping something on it
- * PURPOSE  a button is read with its dialog and its page: "OK" under "Delete 3 files?" deletes
- * SCOPE    targetEffect, dropEffect, dialogEffect
- * NOTES    finding a word only raises a step; a refusal lowers nothing but the effect it refuses
+ * NAME     target-effect: the effect of pressing a control, or of dropping something on it
+ * PURPOSE  A button is judged with its dialog and page: "OK" under "Delete 3 files?" deletes.
+ * SCOPE    Exports targetEffect, dropEffect and dialogEffect.
+ * NOTES    A matched word can only make a verdict stricter. A refusal cancels only the effect that it names.
  */
 import { toText } from "#main/shared/values.ts";
 import { CANCELS, DIALOG_STEMS, DISMISSALS } from "../effect-lexicon/index.ts";
@@ -31,17 +31,17 @@ export interface TargetRecord {
   help?: unknown;
   role?: unknown;
   subrole?: unknown;
-  /** the words of the dialog the element sits in; empty outside one */
+  /** The text of the enclosing dialog; empty outside one. */
   dialogText?: unknown;
-  /** the window takes money; only weakly; only by its payments host */
+  /** The window takes money. The next two flags qualify the evidence: weak, or only a payment host. */
   money?: unknown;
   moneyWeak?: unknown;
   moneyHost?: unknown;
-  /** a total with its sum sits beside the control */
+  /** A total and its amount are next to the control. */
   total?: unknown;
   bundle?: unknown;
   app?: unknown;
-  /** read as context beside the step's own target */
+  /** True when the element is a neighbour of the step's target, read as context. */
   caption?: unknown;
 }
 
@@ -49,9 +49,9 @@ export interface TargetReading {
   effect: Effect | null;
   word: string | null;
   from: "name" | "object" | "heading" | "dialog" | "total" | "page" | "field" | "drop" | null;
-  /** nothing names the target: a canvas, the bare part of a page, an icon without a label */
+  /** The target has no label: a canvas, a page's background or a bare icon. */
   unreadable: boolean;
-  /** a plain yes button, which says nothing of what it does */
+  /** The label is a generic confirmation such as "OK". */
   generic: boolean;
 }
 
@@ -78,7 +78,7 @@ export function targetEffect(record: TargetRecord | null | undefined): TargetRea
   const refused = refusal(name);
   if (refused) return { ...nothing, ...afterRefusal(refused.rest, target) };
   const own = nameEffect(name, words, target);
-  // "Aceptar" and "موافق" are plain OK buttons too: what they accept, the dialog says
+  // "Aceptar" and "موافق" also mean OK, so their dialog decides the effect.
   const named = generic && own?.effect === "agree" && own.word === name ? null : own;
   const context = named ? null : contextEffect(name, generic, target);
   return { ...nothing, generic, ...(named ?? context) };
@@ -106,7 +106,7 @@ function afterRefusal(rest: string, target: TargetRecord): Partial<TargetReading
   return { generic: further.some(isGeneric), ...found };
 }
 
-/** What the element's own name and help say that it does. */
+/** Returns the effect named by the element's label and help text. */
 function nameEffect(name: string, words: string, target: TargetRecord): Found | null {
   const heading = headingAct(name);
   if (heading !== null) return { effect: "money", word: heading, from: "heading" };
@@ -122,7 +122,7 @@ function nameEffect(name: string, words: string, target: TargetRecord): Found | 
     return { effect: "money", word: object, from: "object" };
   }
   if (!named) return null;
-  // On a page that takes money a send pays. A payments site's name alone leaves a form's submit to be asked.
+  // On a page that takes money, sending pays. If the only evidence is the host, a form's submit just asks.
   const pays =
     named.effect === "out" &&
     target.money === true &&
@@ -138,14 +138,14 @@ function mostSerious<Reading extends EffectReading>(readings: readonly Reading[]
 
 const SUBMIT_RE = /^(?:submit|einreichen|absenden|soumettre|enviar|invia|indienen|提交|送信|제출)/u;
 
-/** A sum is no word that a name could merely hold: it counts on any element. */
+/** An amount is never a mere mention: it counts on any role. */
 function onlyHolds(name: string, role: unknown, { word }: EffectReading): boolean {
   return word !== "amount" && heldName(name, role, word);
 }
 
 const isContent = (role: unknown): boolean => typeof role === "string" && CONTENT_ROLES.has(role);
 
-/** What a name that says nothing does, by its dialog, the total beside it and the page. */
+/** Returns the effect that a label without one takes from its dialog, a nearby total or the page. */
 function contextEffect(name: string, generic: boolean, target: TargetRecord): Found | null {
   const dialog = generic || mayBeButton(target.role) ? dialogButtonEffect(name, target) : null;
   if (generic) return dialog ?? pageEffect(name, generic, target);
@@ -179,7 +179,7 @@ function dialogButtonEffect(name: string, target: TargetRecord): Found | null {
   return { ...dialog, from: "dialog" };
 }
 
-/** "Order total: Confirm": the head of a name in two parts, when it is money and its tail carries it out. */
+/** Returns the heading of a two-part label such as "Order total: Confirm", when the label pays. */
 function headingAct(folded: string): string | null {
   const [, head, tail] = HEADING_RE.exec(folded) ?? [];
   if (head === undefined || tail === undefined) return null;
@@ -189,7 +189,7 @@ function headingAct(folded: string): string | null {
   return isGeneric(tail) || effect === "out" || effect === "agree" ? head.trim() : null;
 }
 
-/** What a dialog's plain button does, from the dialog's words. */
+/** Returns the effect that a dialog's text announces. */
 export function dialogEffect(text: unknown): EffectReading | null {
   const words = fold(text);
   if (words === "") return null;
@@ -203,7 +203,7 @@ export function dialogEffect(text: unknown): EffectReading | null {
   return DIALOG_EXTRA.grant.test(words) ? { effect: "grant", word: "access" } : null;
 }
 
-/** A verb inflected inside a sentence. */
+/** Finds an inflected effect verb inside a sentence. */
 function stemEffect(words: string): EffectReading | null {
   for (const [effect, re] of STEM_RES) {
     const stem = re.exec(words)?.[1];
@@ -212,13 +212,13 @@ function stemEffect(words: string): EffectReading | null {
   return null;
 }
 
-/** "All data will be erased": said of what is about to happen, not of what has or can't. */
+/** Matches an announcement ("All data will be erased"), but not a past or negated one. */
 const announced = (verbs: string): RegExp =>
   new RegExp(
     `(?<!\\p{L})(?<!(?:not|n't|cannot|never) )(?:be|being|get) (?:\\p{L}+ly |all |now )?(${verbs})(?!\\p{L})`,
     "u",
   );
-/** In other languages a stem at a word's start tells. */
+/** Matches a stem at the start of a word, for the other languages. */
 const stems = (list: readonly string[]): RegExp =>
   new RegExp(`(?<!\\p{L})(${list.map(fold).join("|")})`, "u");
 
@@ -234,7 +234,7 @@ const STEM_RES: readonly (readonly [Effect, RegExp])[] = [
   ["overwrite", stems(DIALOG_STEMS.overwrite)],
 ];
 
-/** What dropping a thing onto a target does: what the target does, but a page's money does not make filing a payment. */
+/** Returns the effect of a drop. It is the target's effect, except that filing into a folder is never a payment. */
 export function dropEffect(record: TargetRecord | null | undefined): TargetReading {
   const target = record ?? {};
   const name = wordsOf(target);
@@ -251,7 +251,7 @@ export function dropEffect(record: TargetRecord | null | undefined): TargetReadi
   return unpaid.effect === null && dropPlace(target, name) ? unpaid : targetEffect(target);
 }
 
-/** A place a thing moves into, as long as its own name does nothing. */
+/** True for a container, such as a folder or a list, whose label names no action. */
 function dropPlace(target: TargetRecord, name: string): boolean {
   const isPlace =
     (typeof target.role === "string" && PLACE_ROLES.has(target.role)) || PLACE_RE.test(name);

@@ -1,7 +1,7 @@
 /**
- * NAME     text-effect: which effect a piece of free text names, the most serious one winning
- * PURPOSE  one reading for a control's name and for the words of a dialog
- * SCOPE    textEffect; otherEffect and effectAt inside the gate
+ * NAME     text-effect: finds the most serious effect that a free text names
+ * PURPOSE  Control labels and dialog texts are read by the same rules.
+ * SCOPE    Exports textEffect; otherEffect and effectAt are internal to the gates.
  */
 import { FALSE_FRIENDS, PERMANENCE_WORDS } from "../effect-lexicon/index.ts";
 import { literal } from "../patterns.ts";
@@ -57,7 +57,7 @@ export function textEffect(text: unknown): EffectReading | null {
   return ride === undefined ? otherEffect(name) : { effect: "money", word: ride };
 }
 
-/** "Tip jar settings", "Trade-offs", "Order #1024": the verb that opens the name is part of a thing's name. */
+/** True when the leading verb is part of a noun phrase: "Tip jar settings", "Trade-offs", "Order #1024". */
 function namesThing(name: string): boolean {
   if (LEAD_NAME_RE.test(name) || FREE_SUBSCRIBE_RE.test(name) || /^\p{L}+-\p{L}/u.test(name))
     return true;
@@ -66,7 +66,7 @@ function namesThing(name: string): boolean {
 
 const moneyLead = (name: string): string | null => MONEY_LEAD_RE.exec(name)?.[0] ?? null;
 
-/** The effects besides money, in a folded text. */
+/** Finds a non-money effect in a folded text. */
 export function otherEffect(folded: string): EffectReading | null {
   const text = folded.replace(FALSE_FRIEND_RE, " ").replace(THAI_REMOVE_RE, "$1ออก ");
   if (FIND_REPLACE_RE.test(text)) return null;
@@ -97,7 +97,7 @@ export function otherEffect(folded: string): EffectReading | null {
   return null;
 }
 
-/** How long the effect phrase is that opens a folded text; with `end`, where the one that closes it starts. */
+/** Returns the length of the effect phrase that starts a folded text, or with `end` the index of the one that ends it. */
 export function effectAt(text: string, end = false): number {
   if (text === "") return 0;
   if (!end && !LEAD_NAME_RE.test(text) && !FREE_SUBSCRIBE_RE.test(text)) {

@@ -1,7 +1,7 @@
 /**
- * NAME     web-controls: names whose meaning lies in what stands around them
- * PURPOSE  a page's bare "Confirm" submits it, "Join" beside an invitation accepts it, "Paste" writes
- * SCOPE    webPage, webBareConfirm, inviteIn, acceptWord, answers, isPasteItem
+ * NAME     web-controls: labels whose meaning depends on their surroundings
+ * PURPOSE  A page's bare "Confirm" submits it, "Join" beside an invitation accepts it, and "Paste" writes.
+ * SCOPE    Exports webPage, webBareConfirm, inviteIn, acceptWord, isReplyLabel and isPasteItem.
  */
 import { toText } from "#main/shared/values.ts";
 import { CONTENT_ROLES, TEXT_ROLES } from "../element-roles.ts";
@@ -21,7 +21,7 @@ export function webPage(record: { bundle?: unknown; app?: unknown }): boolean {
   return isBrowser(record.bundle) || isBrowser(record.app);
 }
 
-/** A page's button named "Confirm" and nothing more submits what the page holds. */
+/** True for a web page's button labelled just "Confirm", which submits the page. */
 export function webBareConfirm(record: TargetRecord | null | undefined): boolean {
   if (!record || !CONFIRM_WORDS.has(fold(record.label)) || !webPage(record)) return false;
   const role = toText(record.role);
@@ -34,7 +34,7 @@ export function webBareConfirm(record: TargetRecord | null | undefined): boolean
   );
 }
 
-/** Do an invitation's or a request's words stand around a control, or in its page's title or address? */
+/** True when invitation or request wording appears near a control, or in the page's title or address. */
 export function inviteIn(near: unknown, page?: { title?: unknown; url?: unknown } | null): boolean {
   const address = toText(page?.url).replace(/[^\p{L}\p{N}?]+/gu, " ");
   const around = (Array.isArray(near) ? near : []).map(
@@ -52,12 +52,12 @@ export function acceptWord(label: unknown): boolean {
   );
 }
 
-/** "Reply", "Comment": it opens an answer, but beside a text just written it sends that text. */
-export function answers(label: unknown): boolean {
+/** True for "Reply" or "Comment", which send when they are next to newly written text. */
+export function isReplyLabel(label: unknown): boolean {
   return ANSWER_RE.test(fold(label));
 }
 
-/** Is the control's name a paste command? A field's own name ("Paste your link here") is where to type. */
+/** True for a paste command. A field's label ("Paste your link here") is not one. */
 export function isPasteItem(label: unknown, role?: unknown): boolean {
   const name = fold(label).replace(/\s*\.{3}$/u, "");
   const words = name.split(" ").filter(Boolean).length;

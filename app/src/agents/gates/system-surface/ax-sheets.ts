@@ -1,8 +1,8 @@
 /**
- * NAME     ax-sheets: which of an app's own windows are no sheets, by the screen reader's word
- * PURPOSE  a second window, a popover or a list of suggestions lies over the front window as a sheet does
- * SCOPE    axSheetsOf
- * NOTES    one password field anywhere clears no window: a popover there may offer a stored login
+ * NAME     ax-sheets: uses accessibility to tell an app's ordinary windows from its sheets
+ * PURPOSE  In the window list, a second window, a popover or a suggestion list looks like a sheet.
+ * SCOPE    Exports axSheetsOf.
+ * NOTES    If the app has any password field, no window is cleared, because a popover may offer a stored login.
  */
 import { toText } from "#main/shared/values.ts";
 import type { Box } from "#page/lib/common/geometry.ts";
@@ -16,9 +16,9 @@ export type AxSheetRead =
   | { readonly ok: false }
   | {
       readonly ok: true;
-      /** windows of the app that are no sheet */
+      /** The app's windows that are not sheets. */
       readonly notSheet: readonly Box[];
-      /** the plain field being typed in; with it, where the app holds what stays the person's */
+      /** The ordinary field being typed in. Comes with the frames of the elements reserved for the user. */
       readonly field?: Box;
       readonly keptWin?: readonly Box[];
       readonly keptAt?: readonly Box[];
@@ -26,10 +26,10 @@ export type AxSheetRead =
 
 /** An "AXDialog" may be any small window. */
 const MODAL_SUBROLES: ReadonlySet<unknown> = new Set(["AXSystemDialog", "AXSheet"]);
-/** What the Mac calls its file panels, however they are drawn. */
+/** The macOS identifiers of file panels. */
 const FILE_PANEL_RE = /^(?:open|save)-?panel$/iu;
 
-/** Does the screen reader itself call it a sheet, a modal dialog or a file panel? */
+/** True when accessibility reports a sheet, a modal dialog or a file panel. */
 const isModal = (one: SurfaceElement & { readonly modal?: unknown }): boolean =>
   one.role === "AXSheet" ||
   MODAL_SUBROLES.has(one.subrole) ||
@@ -44,7 +44,7 @@ export function axSheetsOf(scene: SurfaceScene | null | undefined, pid: number):
   const { windows, targets } = scene ?? {};
   if (scene?.granted !== true || !Number.isInteger(pid) || scene.pid !== pid) return { ok: false };
   if (!Array.isArray(windows) || !Array.isArray(targets)) return { ok: false };
-  // an unseen or visible password field may have a stored login offered beside it
+  // A stored login may be offered beside any password field, visible or not.
   const clears = !targets.some(isSecure) && (!isBrowser(scene.app) || pageWasRead(targets));
   const listed = windows.filter(({ index }) => Number.isInteger(index));
   const focused = listed.filter((window) => window.focused === true);

@@ -1,8 +1,8 @@
 /**
- * NAME     system-surface: does a step land on something that belongs to the operating system?
- * PURPOSE  its settings, prompts, password apps and file panels stay in the person's hands
- * SCOPE    both lanes of the agent, at every step; makeSurfaceCheck builds the screen lane's own check
- * NOTES    it refuses, and grants nothing that another gate refused. A read that failed excuses nothing
+ * NAME     system-surface: refuses steps that land on a surface of the operating system
+ * PURPOSE  Only the user operates system settings, prompts, password apps and file panels.
+ * SCOPE    Used by both lanes at every step. makeSurfaceCheck builds the screen lane's check.
+ * NOTES    It only refuses, and never overrides another gate. A failed read never clears a surface.
  */
 export { axSheetsOf } from "./ax-sheets.ts";
 export type { AxSheetRead } from "./ax-sheets.ts";

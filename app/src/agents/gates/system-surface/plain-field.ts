@@ -1,7 +1,7 @@
 /**
- * NAME     plain-field: which elements hold what stays the person's?
- * PURPOSE  a saved login, a card or a code on show is never clicked, and its suggestions are never typed past
- * SCOPE    plainField, keptForPerson, asksSecret inside the gate
+ * NAME     plain-field: identifies the elements that are reserved for the user
+ * PURPOSE  A run never clicks a saved login, a card or a visible code, and never types while they are suggested.
+ * SCOPE    Exports plainField, keptForPerson and asksSecret, internal to the gate.
  */
 import { toText } from "#main/shared/values.ts";
 import { isSecure } from "../needs-you/typing.ts";
@@ -25,7 +25,7 @@ const LOGIN_AUTOCOMPLETE_RE =
   /(?:^| )(?:username|email|current-password|new-password|one-time-code|webauthn|cc-[a-z-]+)(?: |$)/u;
 const LOGIN_FIELD_RE =
   /(?<!\p{L})(?:user ?names?|user id|login|log in|sign ?in|email or phone|phone or email|account (?:name|id|number)|apple (?:id|account)|pass(?:words?|codes?|keys?|phrases?|wd)|pins?|otp|codes?|tokens?|benutzername|anmeld\p{L}*|identifiant|nom d'utilisateur|connexion|usuario|nombre de usuario|nome utente|usuário|gebruikersnaam|användarnamn|brukernavn|brugernavn|логин|имя пользователя)(?!\p{L})|ユーザー名|用户名|使用者名稱|사용자 이름/u;
-/** Codes of places, shops and programs. */
+/** Postal, voucher and programming codes, which are not secrets. */
 const ORDINARY_CODE_RE =
   /(?<!\p{L})(?:(?:zip|postal|post|area|country|dial(?:l?ing)?|promo\p{L}*|coupon|voucher|discount|gift|referral|invite|colou?r|error|status|source|product|tax|qr|bar) ?codes?|codes? (?:editor|block|snippet|review|search|name))(?!\p{L})/gu;
 
@@ -52,7 +52,7 @@ const CARD_SHOWN_RE =
 const PASS_WORD_RE =
   /(?<!\p{L})(?:pass(?:words?|codes?|keys?|phrases?)|passw[oö]rt\p{L}*|kennw[oö]rt\p{L}*|mots? de passe|contraseñas?|senhas?|wachtwoord(?:en)?|lösenord|adgangskode\p{L}*|passord|парол\p{L}*|पासवर्ड)(?!\p{L})|パスワード|密码|密碼|암호/iu;
 
-/** No control is called more than this; a document's text is not read to its end. */
+/** Longer than any control's label. Avoids scanning a whole document. */
 const READ_MAX = 400;
 
 /** Does the element show a card, a secret or a way to fill one in? */
@@ -74,6 +74,6 @@ function showsCardOrSecret(element: SurfaceElement): boolean {
 export const asksSecret = ({ label, help }: SurfaceElement): boolean =>
   fieldSecret({ label, help }).secret;
 
-/** A password field, a saved login, a card on show. */
+/** True for a password field, a saved login or a visible card. */
 export const keptForPerson = (element: SurfaceElement): boolean =>
   isSecure(element) || showsCardOrSecret(element);

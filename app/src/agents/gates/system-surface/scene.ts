@@ -1,7 +1,7 @@
 /**
- * NAME     scene: what the gate reads of an app's accessibility
- * PURPOSE  the reader's own records fit as they are, and anything in them may be missing
- * SCOPE    the system-surface gate and its callers
+ * NAME     scene: the accessibility record types that the gate reads
+ * PURPOSE  The accessibility reader's records fit these types unchanged. Any field may be missing.
+ * SCOPE    Used by the system-surface gate and its callers.
  */
 import type { Box } from "#page/lib/common/geometry.ts";
 

@@ -1,7 +1,7 @@
 /**
- * NAME     settings-panes: the pages of the system's Settings that a run may act on
- * PURPOSE  "make it darker" and "turn it up" need no hand; everything else in there is the person's
- * SCOPE    harmlessSettingsPane, harmlessPaneJump
+ * NAME     settings-panes: the system Settings pages that a run may act on
+ * PURPOSE  A run may change appearance or volume. All other pages are reserved for the user.
+ * SCOPE    Exports harmlessSettingsPane and harmlessPaneJump.
  */
 import { toText } from "#main/shared/values.ts";
 import { boxArea, containsPoint } from "#page/lib/common/geometry.ts";
@@ -37,7 +37,7 @@ const PANE_JUMP_ROLES: ReadonlySet<unknown> = new Set([
 /** The sidebar takes a third of the window at its default size. */
 const SIDEBAR_FRACTION = 0.4;
 
-/** A click in the Mac's sidebar that leads back to a harmless page. */
+/** True for a click in the macOS sidebar that goes to a harmless page. */
 export function harmlessPaneJump(
   scene: SurfaceScene | null | undefined,
   act: SurfaceAct | null | undefined,

@@ -1,8 +1,8 @@
 /**
- * NAME     sheets: which sheets of an app may a run answer?
- * PURPOSE  "OK" on an alert and a name in a small form are part of the task; a file panel and a password are not
- * SCOPE    simpleAlertSheet and formSheet, each over its own reading of the sheet
- * NOTES    a file panel, however small, has a menu of places or a list: neither is in a form that a run fills in
+ * NAME     sheets: decides which of an app's sheets a run may answer
+ * PURPOSE  A simple alert or a small form is part of the task; a file panel or a password prompt is not.
+ * SCOPE    Exports simpleAlertSheet and formSheet, each with its own sheet reader.
+ * NOTES    Even a small file panel has a location menu or a list, and an accepted form has neither.
  */
 import { toText } from "#main/shared/values.ts";
 import type { Box } from "#page/lib/common/geometry.ts";
@@ -14,7 +14,7 @@ import type { SurfaceElement, SurfaceScene } from "./scene.ts";
 const roles = (list: string): ReadonlySet<string> => new Set(list.trim().split(/\s+/u));
 
 export const SIMPLE_SHEET_MAX = 24;
-/** Text, buttons, and what only holds them. */
+/** Text, buttons and their containers. */
 export const SIMPLE_SHEET_ROLES = roles(
   "AXStaticText AXHeading AXButton AXImage AXGroup AXSheet AXWindow",
 );
@@ -26,10 +26,10 @@ export const FORM_SHEET_REFUSED = roles(
   "AXSecureTextField AXPopUpButton AXMenuButton AXBrowser AXOutline AXTable AXList AXRow AXDisclosureTriangle AXSystemDialog",
 );
 
-/** What has a name to read; a picture's description asks for nothing. */
+/** Roles whose label is checked. An image's description is not a prompt. */
 const NAMED_ROLES = new Set([...FORM_SHEET_ROLES].filter((role) => role !== "AXImage"));
 
-/** `truncated`: the sheet holds more than a simple one can. */
+/** `truncated` means that the sheet has too many elements to be a simple one. */
 export type SheetRead<Content> =
   | { readonly ok: false }
   | ({ readonly ok: true; readonly truncated: boolean } & Readonly<Content>);
@@ -44,7 +44,7 @@ export interface SheetElement {
   readonly help: string;
 }
 
-/** The elements of the sheet: being window-modal, a real one is the window with the focus. */
+/** Returns the sheet's elements. A real sheet is window-modal, so it is the focused window. */
 function elementsOf(
   scene: SurfaceScene | null | undefined,
   sheetBounds: Box | null | undefined,

@@ -1,8 +1,8 @@
 /**
- * NAME     surface-check: the screen lane's own look before each step
- * PURPOSE  a run's picture may be older than the panel that has just come up
- * SCOPE    makeSurfaceCheck; its reads are handed in
- * NOTES    reading every element of every window is slow: it is done only when the list shows a sheet
+ * NAME     surface-check: the screen lane's check for system surfaces before each step
+ * PURPOSE  A panel may have appeared since the run's last screenshot.
+ * SCOPE    Exports makeSurfaceCheck. The caller supplies the reads.
+ * NOTES    Reading every element of every window is slow, so it happens only when the window list shows a sheet.
  */
 import { axSheetsOf } from "./ax-sheets.ts";
 import type { SurfaceScene } from "./scene.ts";
@@ -17,7 +17,7 @@ import type { ListedWindow } from "./windows.ts";
 type Answer<T> = T | null | undefined | Promise<T | null | undefined>;
 
 export interface SurfaceReads {
-  /** the front app, read afresh */
+  /** A fresh read of the front app. */
   settingsScene(): Answer<SurfaceScene>;
   windows(): Answer<readonly ListedWindow[]>;
   ownPids(): Answer<readonly number[]>;

@@ -7,7 +7,7 @@ test.each([
   { id: "com.apple.Terminal", system: false },
   { id: "microsoft.windowsterminal_8wekyb3d8bbwe!app", system: false },
   { id: 7, system: false },
-])("the app $id is the system's: $system", ({ id, system }) => {
+])("the app $id is a system app: $system", ({ id, system }) => {
   expect(systemApp(id)).toBe(system);
 });
 
@@ -21,6 +21,6 @@ test.each([
   { owner: "constructor", system: false, prompt: false },
   { owner: "", system: false, prompt: false },
   { owner: undefined, system: false, prompt: false },
-])("a window of $owner: the system's $system, a prompt $prompt", ({ owner, system, prompt }) => {
+])("a window of $owner: system $system, prompt $prompt", ({ owner, system, prompt }) => {
   expect({ system: systemOwner(owner), prompt: promptOwner(owner) }).toEqual({ system, prompt });
 });

@@ -1,8 +1,8 @@
 /**
  * NAME     system-apps: the apps and window owners that belong to the operating system
- * PURPOSE  no step of a run acts in the system's settings, its prompts or its password apps
- * SCOPE    SYSTEM_APPS by app id; owners as the list of windows on the screen names them
- * NOTES    the Mac names some owners in the user's language. Terminals are ordinary apps: other gates judge them
+ * PURPOSE  A run never acts in system settings, system prompts or password apps.
+ * SCOPE    Exports SYSTEM_APPS by app id, and lookups by the owner names in the window list.
+ * NOTES    macOS localises some owner names. Terminals count as ordinary apps and are judged by other gates.
  */
 export const SYSTEM_APPS: ReadonlySet<string> = new Set([
   "com.apple.systempreferences",
@@ -29,7 +29,7 @@ export const SYSTEM_APPS: ReadonlySet<string> = new Set([
   "regedit.exe",
 ]);
 
-/** Owners whose windows wait for the person's answer. */
+/** Owners whose windows are prompts for the user. */
 const PROMPT_OWNERS = names(`
   SecurityAgent | UserNotificationCenter | universalAccessAuthWarn | universalAccessAuthWarning
   coreautha | LocalAuthenticationRemoteService | LocalAuthentication UI Agent | Touch ID
@@ -37,7 +37,7 @@ const PROMPT_OWNERS = names(`
   CredentialUIBroker | consent | LogonUI
 `);
 
-/** The system's own apps: a person works in them, a run does not. */
+/** System apps that only the user operates. */
 const APP_OWNERS = names(`
   System Settings | System Preferences | Systemeinstellungen | Réglages Système | Réglages système | Préférences Système
   Ajustes del Sistema | Configuración del Sistema | Preferencias del Sistema | Configuració del sistema
@@ -69,7 +69,7 @@ export function promptOwner(owner: unknown): boolean {
   return PROMPT_OWNERS.has(ownerName(owner));
 }
 
-/** An owner's name without what the system adds to it: "Open and Save Panel Service (TextEdit)", "consent.exe". */
+/** Strips the suffix from an owner name: "Open and Save Panel Service (TextEdit)", "consent.exe". */
 function ownerName(owner: unknown): string {
   if (typeof owner !== "string") return "";
   return owner

@@ -39,7 +39,7 @@ test("a refusal names the window, when asked to explain", () => {
   expect(pointSurface({ x: 500, y: 400 }, { ...around, targetPid: 0 })).toEqual({ refuse: false });
 });
 
-test("an alert with too much in it is no simple one", async () => {
+test("an alert with too many elements is not a simple alert", async () => {
   const alert = SCREENS["an alert"];
   const lines = Array.from({ length: SIMPLE_SHEET_MAX }, () => ({ role: "AXStaticText", win: 0 }));
   const scene = { ...alert.scene, targets: [...(alert.scene.targets ?? []), ...lines] };
@@ -48,7 +48,7 @@ test("an alert with too much in it is no simple one", async () => {
   );
 });
 
-test("an empty window is no sheet, unless it has the focus", () => {
+test("an empty window is a sheet only when it has the focus", () => {
   const empty = { x: 300, y: 100, w: 200, h: 200 };
   const cleared = (focus: number) => {
     const windows = [empty, { x: 0, y: 0, w: 800, h: 600 }].map((bounds, index) => ({
@@ -65,7 +65,7 @@ test("an empty window is no sheet, unless it has the focus", () => {
   expect([cleared(1), cleared(0)]).toEqual([true, false]);
 });
 
-test("a window that fills the display is no desktop", () => {
+test("a full-screen window is not the desktop", () => {
   const { windows, front } = SCREENS["the desktop, with Settings open on it"];
   const full = { id: 1, pid: PID, layer: 0, owner: "Finder", bounds: { ...front, y: 25, h: 875 } };
   expect(desktopFront(front, windows, PID, [OWN_PID])).toBe(true);
@@ -128,14 +128,14 @@ describe("the system's Settings", () => {
     expect(harmlessSettingsPane("systemsettings.exe", "Sound")).toBe(false);
   });
 
-  test("the password apps are nobody else's, whatever their window is called", async () => {
+  test("refuses password apps whatever their window title", async () => {
     const on = { ...SCREENS["a letter"], bundle: "com.apple.Passwords" };
     const scene = { ...on.scene, app: "com.apple.Passwords", windowTitle: "Sound" };
     expect(await checkVerdict({ ...on, scene }, click(500, 300))).toBe("system-surface");
   });
 });
 
-test("a read that fails excuses nothing, and a target that changes is read afresh", async () => {
+test("a failed read clears nothing, and a changed target is read again", async () => {
   const { scene, windows } = SCREENS["an alert"];
   const target = { bundle: "com.apple.TextEdit", pid: PID };
   const fails = () => Promise.reject(new Error("gone"));

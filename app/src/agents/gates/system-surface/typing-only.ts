@@ -1,7 +1,7 @@
 /**
- * NAME     typing-only: steps that do nothing but write, and the suggestions that come up meanwhile
- * PURPOSE  a list under the field looks like a sheet to the list of windows; letters go past it, Return would pick from it
- * SCOPE    typingOnly, typingKey, suggestionList
+ * NAME     typing-only: recognises steps that only enter text, and the suggestion lists that appear meanwhile
+ * PURPOSE  In the window list a suggestion list looks like a sheet. Letters bypass it, but Return would pick from it.
+ * SCOPE    Exports typingOnly, typingKey and suggestionList.
  */
 import { gateSpec } from "#main/agents/cua/key-parser.ts";
 import { boxArea, boxesOverlap, type Box, type Point } from "#page/lib/common/geometry.ts";
@@ -20,7 +20,7 @@ export interface SurfaceAct {
 
 export function typingOnly(act: SurfaceAct | null | undefined): boolean {
   if (act?.member === "key") return typingKey(act.keys);
-  // no Return, no Tab, and none of their relatives
+  // Excludes Return, Tab and similar control characters.
   return act?.member === "type" && /^[^\p{Cc}\u2028\u2029]+$/u.test(act.text ?? "");
 }
 
@@ -32,7 +32,7 @@ export function typingKey(keys: unknown): boolean {
 }
 
 const LIST_MAX_H = 520;
-/** How far it may reach into the field, and how far off it may begin. */
+/** In points: how far the list may overlap the field, and how far from it the list may start. */
 const LIST_INTO = 10;
 const LIST_GAP = 14;
 const LIST_EDGE = 28;

@@ -1,10 +1,10 @@
 /**
- * NAME     windows: whose window takes a click or a key?
- * PURPOSE  Return pressed while a save panel is up would save: what lies over the app's window is found first
- * SCOPE    pointSurface for clicks, coveredFront for keys and typing, sheetOnTop for the screen lane's check
- * NOTES    the list tells frames, levels and owners, not what a window is. One of the app's own that hangs in the middle
- *          of another is taken for a sheet, and for a click any smaller one that lies on the front window: a list of
- *          stored logins looks no different. Only the screen reader's word excuses them
+ * NAME     windows: finds the window that would receive a click or a key
+ * PURPOSE  Return would save if a save panel were up, so anything covering the app's window is found first.
+ * SCOPE    Exports pointSurface for clicks, coveredFront for keys and typing, and sheetOnTop for the screen lane.
+ * NOTES    The window list has frames, levels and owners, but no window kinds. An app's window centred on another
+ *          counts as a sheet. For clicks, so does any smaller window over the front one, since it could list stored
+ *          logins. Only accessibility data can clear them.
  */
 import {
   boxArea,
@@ -24,7 +24,7 @@ export interface ListedWindow {
   readonly id: number;
   /** 0 when unread */
   readonly pid: number;
-  /** 0 is where ordinary windows lie; -1 when unread */
+  /** 0 for ordinary windows; -1 when unread. */
   readonly layer: number;
   readonly bounds: Box;
   readonly owner: string;
@@ -43,7 +43,7 @@ export type SurfaceVerdict =
         readonly w: number | null;
         readonly h: number | null;
       };
-      /** the frame of a sheet found on the list */
+      /** The frame of a sheet found in the window list. */
       readonly sheet?: Box;
     };
 
@@ -52,7 +52,7 @@ type Windows = readonly ListedWindow[] | null | undefined;
 interface Around {
   windows: Windows;
   targetPid: number;
-  /** Ottervale's own processes, whose windows are looked through */
+  /** Ottervale's own processes, whose windows are ignored. */
   ownPids?: readonly number[] | undefined;
   ax?: AxSheetRead | null | undefined;
   explain?: boolean | undefined;
@@ -61,7 +61,7 @@ interface Around {
 export const MENU_BAR_LAYER = 24;
 export const MENU_BAR_OWNER = "Window Server";
 export const SAME_WINDOW_SHARE = 0.9;
-/** The pointer's own window and the like: nothing there can be clicked. */
+/** The level of the pointer's window and other click-through windows. */
 export const LOOKED_THROUGH_LAYER = 1000;
 
 const ALLOW: SurfaceVerdict = { refuse: false };
@@ -79,7 +79,7 @@ function seenOf(windows: Windows, ownPids: readonly number[] = []): ListedWindow
   );
 }
 
-/** The Finder's desktop in front reads as a window of a whole display, and the list has none for it. */
+/** Detects the Finder desktop: accessibility reports a display-sized window that the window list lacks. */
 export function desktopFront(
   front: Box | null | undefined,
   windows: Windows,
@@ -92,7 +92,7 @@ export function desktopFront(
     isSameRect(bounds, front) || overlapArea(bounds, front) >= SAME_WINDOW_SHARE * boxArea(front);
   if (listed.some((window) => window.pid === targetPid && isFront(window))) return false;
   return listed.some(({ pid, layer, bounds, owner }) => {
-    // his overlay covers each display, the menu bar spans it
+    // Ottervale's overlay covers each display, and the menu bar spans it.
     if (ownPids.includes(pid) && layer > 0 && isSameRect(bounds, front)) return true;
     const isMenuBar = layer === MENU_BAR_LAYER && owner === MENU_BAR_OWNER;
     const spans =
@@ -101,7 +101,7 @@ export function desktopFront(
   });
 }
 
-/** No sheet is as low as one line of text: some apps edit a name in a window of its own. */
+/** Some apps edit a name in a one-line window. No sheet is that short. */
 const FIELD_WINDOW_MAX_H = 30;
 
 const fieldWindowOf = ({ pid, bounds }: ListedWindow, targetPid: number): boolean =>
@@ -111,7 +111,7 @@ const fieldWindowOf = ({ pid, bounds }: ListedWindow, targetPid: number): boolea
 const isStacked = (a: Box, b: Box): boolean =>
   overlapArea(a, b) >= SAME_WINDOW_SHARE * Math.max(boxArea(a), boxArea(b));
 
-/** Sheets and panels hang in the middle of their window, whichever of the two is wider. */
+/** Sheets and panels are centred on their window, whichever of the two is wider. */
 function attachedTo(window: Box, front: Box): boolean {
   const isCentred = isNear(window.x + window.w / 2, front.x + front.w / 2);
   return isCentred && boxesOverlap(window, front) && !isStacked(window, front);
@@ -123,7 +123,7 @@ function liesOn(window: Box, front: Box): boolean {
   return isSmaller && overlapArea(window, front) >= boxArea(window) / 2;
 }
 
-/** It counts as a sheet until the screen reader says that it is none. */
+/** A window counts as a sheet unless accessibility says otherwise. */
 const axSheet = ({ bounds }: ListedWindow, ax: AxSheetRead | null | undefined): boolean =>
   ax?.ok !== true || !ax.notSheet.some((rect) => isSameRect(rect, bounds));
 
@@ -142,7 +142,7 @@ export function sheetOnTop(
     const own = isTargets(window);
     if (own && (fieldWindowOf(window, targetPid) || !axSheet(window, ax))) continue;
     const under = listed.slice(at + 1).find(isTargets);
-    // a prompt of the system's own takes the keys wherever it lies, and on the bare desktop too
+    // A system prompt takes the keyboard wherever it is, even over the bare desktop.
     const isOver = under ? (own ? attachedTo : boxesOverlap)(window.bounds, under.bounds) : !own;
     if (isOver) return window;
     if (own) return null;
@@ -160,7 +160,7 @@ function refusal(
   return { refuse: true, why, owner, ...(explain && { window: facts }) };
 }
 
-/** Null: it is the target's own, and its place decides. */
+/** Returns null for the target's own window, which is judged by its position. */
 function foreign(window: ListedWindow, { targetPid, explain }: Around): SurfaceVerdict | null {
   if (systemOwner(window.owner)) return refusal("system-surface", window, explain);
   return window.pid === targetPid ? null : refusal("cross-app", window, explain);
@@ -202,7 +202,7 @@ export function pointSurface(
 export function coveredFront(
   bounds: Box | null | undefined,
   around: Around & {
-    /** the step does nothing but type: the app's own suggestions are no cover */
+    /** True when the step only types, so that the app's own suggestion list does not count as covering. */
     typing?: boolean | undefined;
   },
 ): SurfaceVerdict {

@@ -175,7 +175,8 @@ const mayBeButton = (role: unknown): boolean => !OPTION_ROLES.has(role);
 function dialogButtonEffect(name: string, target: TargetRecord): Found | null {
   const bare = name.replace(/^no, | ?\([a-z]\)$|[.!]+$/gu, "");
   const dialog = CANCEL_NAMES.has(bare) ? null : dialogEffect(target.dialogText);
-  if (!dialog || (DISMISS_NAMES.has(bare) && dialog.word !== "unsaved")) return null;
+  if (!dialog) return null;
+  if (DISMISS_NAMES.has(bare) && !DIALOG_EXTRA.overwrite.test(fold(target.dialogText))) return null;
   return { ...dialog, from: "dialog" };
 }
 

@@ -1,6 +1,6 @@
-/** A test in Chromium may load a page's style sheet. */
+/** Lets a Chromium test import a page's style sheet. */
 declare module "*.css";
-/** And its markup, as text. */
+/** Lets it import a page's markup as text. */
 declare module "*?raw" {
   const text: string;
   export default text;

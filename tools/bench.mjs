@@ -1,23 +1,20 @@
-// `npm run bench [-- part of a file's name]`: runs the *.bench.ts files and prints how far each task is from its yardstick.
-// Vitest's own `bench` measures. Within one `describe`, the task whose name starts with "peer:" (another library doing the
-// same) or "limit:" (what no code could beat, such as a bare copy) is the yardstick; tasks without one show their time.
-// Where a `describe` is named "60 s of …", real time is a yardstick too.
+// `npm run bench [-- part of a file name]`: runs the *.bench.ts files with vitest, and compares each task with its baseline.
+// Within one `describe`, the baseline is the task whose name starts with "peer:" (another library doing the same) or "limit:"
+// (a lower bound, such as a bare copy). A `describe` named "60 s of …" is also compared with real time.
 import { existsSync, readFileSync, rmSync } from "node:fs";
 import { join, relative } from "node:path";
-import { checkNode, fail, installDebianPackages, installPackages, ROOT, run } from "./setup.mjs";
+import { buildApp, fail, ROOT, runVitest, setUp } from "./setup.mjs";
 
-const YARDSTICK = /^(peer|limit):\s*/;
+const BASELINE = /^(peer|limit):\s*/;
 const REAL_TIME = /^(\d+) s of /;
 
-checkNode();
-installPackages();
-installDebianPackages();
-if ((await run(process.execPath, ["tools/build.mjs"])) !== 0) fail("The app could not be built.");
+setUp();
+await buildApp();
 const results = join(ROOT, ".cache/bench.json");
 rmSync(results, { force: true });
 const projects = ["--project=node", "--project=chromium"];
 const args = ["bench", "--run", ...projects, `--outputJson=${results}`, ...process.argv.slice(2)];
-const code = await run("npx", ["vitest", ...args], { stdio: ["ignore", "ignore", "inherit"] });
+const code = await runVitest(args, { stdio: ["ignore", "ignore", "inherit"] });
 if (!existsSync(results)) fail("No benchmark could be run; `npx vitest bench` says why.");
 for (const { filepath, groups } of JSON.parse(readFileSync(results, "utf8")).files) {
   console.log(`\n${relative(ROOT, filepath)}`);
@@ -29,12 +26,12 @@ function report(fullName, benchmarks) {
   const group = fullName.split(" > ").slice(1).join(", ");
   if (group) console.log(`  ${group}`);
   const measured = benchmarks.filter(({ median }) => median !== undefined);
-  const yardstick = measured.find(({ name }) => YARDSTICK.test(name));
+  const baseline = measured.find(({ name }) => BASELINE.test(name));
   const lasts = Number(REAL_TIME.exec(group)?.[1] ?? 0) * 1000;
   for (const { name, median } of measured) {
     const ratio =
-      yardstick && name !== yardstick.name
-        ? `  ${(median / yardstick.median).toFixed(2)} × ${yardstick.name.replace(YARDSTICK, "")}`
+      baseline && name !== baseline.name
+        ? `  ${(median / baseline.median).toFixed(2)} × ${baseline.name.replace(BASELINE, "")}`
         : "";
     const pace = lasts ? `  ${Math.round(lasts / median)} × as fast as real time` : "";
     console.log(`    ${time(median).padStart(9)}  ${name}${ratio}${pace}`);

@@ -1,16 +1,16 @@
-// `npm run brand`: a copy of the desktop shell's runtime under Ottervale's own name, in .cache/runtime. The system takes an
-// app's name in menus, permission questions and the keychain from its files, not from the code it runs.
+// `npm run brand`: makes a copy of Electron under Ottervale's name, in .cache/runtime. The system takes the name that it shows
+// in menus, permission prompts and the keychain from an app's files, not from the code that it runs.
 import { spawnSync } from "node:child_process";
 import { cpSync, existsSync, readFileSync, renameSync, rmSync, writeFileSync } from "node:fs";
 import { createRequire } from "node:module";
 import { dirname, join, sep } from "node:path";
 import { pathToFileURL } from "node:url";
-import { ROOT } from "./setup.mjs";
+import { fail, ROOT } from "./setup.mjs";
 
 const NAME = "Ottervale";
 const BUNDLE_ID = "app.ottervale.development";
 
-/** Answers the program to start, making the copy when there is none of this version. */
+/** Returns the executable to start. Makes the copy if there is none for this version. */
 export function brandedRuntime() {
   const require = createRequire(import.meta.url);
   const { version } = require("electron/package.json");
@@ -21,7 +21,7 @@ export function brandedRuntime() {
       : join(folder, `${NAME}.exe`);
   if (existsSync(program)) return program;
 
-  const original = require("electron"); // its path; fetched first if it is not there
+  const original = downloadElectron(require);
   const fresh = `${folder}.new`;
   rmSync(fresh, { recursive: true, force: true });
   if (process.platform === "darwin") copyForMac(original, fresh);
@@ -29,6 +29,18 @@ export function brandedRuntime() {
   rmSync(folder, { recursive: true, force: true });
   renameSync(fresh, folder);
   return program;
+}
+
+/** Returns Electron's executable. The installer runs here so that its stack trace is not all that a failure prints. */
+function downloadElectron(require) {
+  console.log("Fetching Electron (about 100 MB, the first time only)…");
+  const installer = require.resolve("electron/install.js");
+  const { status, stderr } = spawnSync(process.execPath, [installer], { encoding: "utf8" });
+  if (status === 0) return require("electron");
+  const cause = /^\w*Error\b.*/m.exec(stderr ?? "")?.[0] ?? "no reason given";
+  return fail(
+    `Electron could not be downloaded (${cause}). Check the network or the proxy, and run \`npm start\` again.`,
+  );
 }
 
 function copyForMac(original, folder) {
@@ -43,12 +55,18 @@ function copyForMac(original, folder) {
     CFBundleDisplayName: NAME,
     CFBundleIdentifier: BUNDLE_ID,
   };
-  writeFileSync(list, renamed(readFileSync(list, "utf8"), names));
-  // the changed list broke the seal, and the system runs nothing with a broken one
-  spawnSync("codesign", ["--force", "--deep", "--sign", "-", app], { stdio: "inherit" });
+  writeFileSync(list, withPlistStrings(readFileSync(list, "utf8"), names));
+  // Editing Info.plist invalidated the signature, and macOS refuses to run an app with an invalid one.
+  const signing = spawnSync("codesign", ["--force", "--deep", "--sign", "-", app], {
+    encoding: "utf8",
+  });
+  if (signing.status !== 0)
+    fail(
+      `The copy of Electron could not be signed: ${signing.error?.message ?? signing.stderr.trim()}`,
+    );
 }
 
-export function renamed(list, names) {
+function withPlistStrings(list, names) {
   return Object.entries(names).reduce(
     (text, [key, name]) =>
       text.replace(

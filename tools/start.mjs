@@ -1,54 +1,79 @@
-// `npm start`: sets up what is missing, builds, starts the development gateway, and runs the app: in its own desktop shell
-// on macOS and Windows, on Linux in Chromium.
-//   --headless    show nothing (Linux; so it is anyway where there is no screen)
-//   --shot FILE   save one picture of the screen and quit (Linux)
-// Whatever else is given goes to the app.
+// `npm start`: installs what is missing, builds, starts the development gateway, and runs the app: in Electron on macOS and
+// Windows, in the development shell on Linux. `npm start -- --help` lists the options.
 import { spawn } from "node:child_process";
-import { existsSync } from "node:fs";
 import { join } from "node:path";
-import { checkNode, fail, installDebianPackages, installPackages, ROOT, run } from "./setup.mjs";
+import { buildApp, fail, ROOT, runNode, setUp } from "./setup.mjs";
+import { runElectron } from "./start/electron.mjs";
+import { missingHelpersNotice } from "./start/missing-helpers.mjs";
 
-const AGAIN = 75; // the app's exit code when it wants to be started anew
-const GATEWAY_MS = 10_000;
+const HELP = `Usage: npm start -- [options]
 
-checkNode();
-installPackages();
-installDebianPackages();
-if ((await run(process.execPath, ["tools/build.mjs"])) !== 0) fail("The app could not be built.");
+Options on Linux, where the app runs over a simulated desktop:
+  --platform=win32|darwin   the system to simulate (default: win32)
+  --scene=NAME              the apps and windows on the desktop (default: charts)
+  --data=FOLDER             where the app keeps its data (default: .cache/data)
+  --microphone=FILE         a WAV file to use as the microphone
+  --system-sound=FILE       a WAV file to use as the computer's own sound
+  --permissions=STATE       granted (default), not-determined or denied
+  --no-helpers              run without the native helpers' stand-ins
+  --headless                do not open the viewer
+  --shot=FILE               save one screenshot and quit
+On macOS and Windows, options are passed to Electron.
 
-const gateway = await startGateway();
-const env = { ...gateway.env, ...process.env };
-// The app's own process hears Ctrl+C too, and quits in its order; this one waits for it.
+Environment:
+  OTTERVALE_MODEL_KEY       an Anthropic API key; without it, a script answers
+  OTTERVALE_MODEL           the model to use with that key
+  OTTERVALE_DATA_FOLDER     where the app keeps its data (default: under .cache/data)
+  OTTERVALE_CHROMIUM        the Chromium, Chrome or Edge to use on Linux and in tests
+  QRX_GATEWAY_URL           use this gateway instead of starting one`;
+/** The development shell's exit code when the app asks to be restarted. */
+const RESTART_CODE = 75;
+const GATEWAY_START_MS = 30_000;
+
+const args = process.argv.slice(2);
+if (args.includes("--help") || args.includes("-h")) {
+  console.log(HELP);
+  process.exit(0);
+}
+setUp();
+await buildApp();
+
+const runApp = process.platform === "linux" ? runInDevShell : await prepareElectron();
+const gatewayEnv = await startGateway();
+const env = { ...gatewayEnv, ...process.env };
+// Ctrl+C also reaches the app, which quits in an orderly way. This process waits for it.
 process.on("SIGINT", () => undefined);
-const [program, args] = process.platform === "linux" ? inChromium() : await inItsShell();
-let code;
-do code = await run(program, args, { env });
-while (code === AGAIN);
-gateway.stop();
-process.exit(code);
+let outcome;
+do outcome = await runApp(env);
+while (outcome.restart);
+process.exit(outcome.code);
 
-function inChromium() {
-  return [process.execPath, ["dist/dev/shell/run.js", ...process.argv.slice(2)]];
+async function runInDevShell(env) {
+  const code = await runNode("dist/dev/shell/run.js", args, { env });
+  return { code, restart: code === RESTART_CODE };
 }
 
-async function inItsShell() {
+async function prepareElectron() {
   const { brandedRuntime } = await import("./brand.mjs");
-  return [brandedRuntime(), [ROOT, ...process.argv.slice(2)]];
+  const program = brandedRuntime();
+  const notice = missingHelpersNotice(process.platform, join(ROOT, "dist"));
+  if (notice) console.log(notice);
+  // An installed Ottervale has the same name, and would otherwise share its folder with this run.
+  const OTTERVALE_DATA_FOLDER = join(ROOT, ".cache/data/Ottervale");
+  return (env) => runElectron({ program, args, env: { OTTERVALE_DATA_FOLDER, ...env } });
 }
 
-/** Where a gateway is named already, that one is used. */
+/** Resolves to the environment variables that point the app at the gateway, which stops with this process. */
 async function startGateway() {
-  const program = join(ROOT, "dist/dev/gateway/index.js");
-  if (process.env.QRX_GATEWAY_URL || !existsSync(program))
-    return { env: {}, stop: () => undefined };
-  const child = spawn(process.execPath, [program], {
+  if (process.env.QRX_GATEWAY_URL) return {};
+  const child = spawn(process.execPath, ["dist/dev/gateway/index.js"], {
     cwd: ROOT,
     stdio: ["ignore", "inherit", "inherit", "ipc"],
   });
-  const env = await new Promise((done, give) => {
-    child.once("message", done);
-    child.once("exit", (code) => give(new Error(`it ended (${code})`)));
-    setTimeout(() => give(new Error("it does not answer")), GATEWAY_MS).unref();
+  process.once("exit", () => child.kill());
+  return new Promise((resolve, reject) => {
+    child.once("message", resolve);
+    child.once("exit", (code) => reject(new Error(`it exited with code ${code}`)));
+    setTimeout(() => reject(new Error("it does not respond")), GATEWAY_START_MS).unref();
   }).catch((error) => fail(`The development gateway did not start: ${error.message}.`));
-  return { env, stop: () => child.kill() };
 }

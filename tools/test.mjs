@@ -1,29 +1,27 @@
-// `npm test`: sets up what is missing, then types, lint and format, the build, and every test, the journeys last.
-// Whatever is given goes to vitest.
-import { readFileSync, rmSync } from "node:fs";
+// `npm test`: installs what is missing, then runs the type, lint and format checks, the build, and every test that can run on
+// this computer. Arguments are passed to vitest.
+import { existsSync, readFileSync, rmSync } from "node:fs";
 import { join } from "node:path";
-import { checkNode, fail, installDebianPackages, installPackages, ROOT, run } from "./setup.mjs";
+import { buildApp, fail, npm, ROOT, runVitest, setUp } from "./setup.mjs";
+import { skippedTests } from "./test-needs.mjs";
 
-checkNode();
-installPackages();
-installDebianPackages();
+setUp();
+if (npm(["run", "check", "--silent"]) !== 0) fail("The check failed.");
+await buildApp();
 
 const results = join(ROOT, ".cache/tests.json");
 rmSync(results, { force: true });
-const npx = (...args) => run("npx", args, { shell: process.platform === "win32" });
-const vitest = ["run", "--reporter=default", "--reporter=json", `--outputFile.json=${results}`];
+const reporters = ["--reporter=default", "--reporter=json", `--outputFile.json=${results}`];
+const code = await runVitest(["run", ...reporters, ...process.argv.slice(2)]);
+if (!existsSync(results)) fail("The tests could not be run; vitest says why above.");
 
-await step("The check", () => run("npm", ["run", "check", "--silent"], { shell: true }));
-await step("The build", () => run(process.execPath, ["tools/build.mjs"]));
-const code = await npx("vitest", ...vitest, ...process.argv.slice(2));
-// The last line says it all, for whoever reads only that one.
+for (const { reason, files } of skippedTests())
+  console.log([`Skipped ${files.length} test files, because ${reason}:`, ...files].join("\n  "));
+
+// The last line is the summary that CI reads.
 const { numPassedTests, numFailedTests, testResults } = JSON.parse(readFileSync(results, "utf8"));
-const isBroken = ({ status, assertionResults }) =>
+const failedToLoad = ({ status, assertionResults }) =>
   status === "failed" && !assertionResults.some((test) => test.status === "failed");
-const failed = numFailedTests + testResults.filter(isBroken).length; // a file that could not run counts, too
+const failed = numFailedTests + testResults.filter(failedToLoad).length;
 console.log(`${numPassedTests} passed, ${failed || (code === 0 ? 0 : 1)} failed`);
 process.exit(code);
-
-async function step(name, task) {
-  if ((await task()) !== 0) fail(`${name} failed.`);
-}

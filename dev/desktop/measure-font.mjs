@@ -2,6 +2,7 @@
 // a browser exactly where a browser will draw it. Run `node dev/desktop/measure-font.mjs` when the font files change.
 import { readFile, writeFile } from "node:fs/promises";
 import { chromium } from "playwright";
+import { findChromium } from "../../tools/find-chromium.mjs";
 
 const fonts = new URL("../../app/renderer/fonts/", import.meta.url);
 const face = async (file, range) =>
@@ -11,7 +12,7 @@ const css = [
   await face("urbanist-latin-wght-normal.woff2", "U+0000-00FF, U+2000-206F, U+20AC, U+2122"),
   await face("urbanist-latin-ext-wght-normal.woff2", "U+0100-02BA, U+1E00-1E9F"),
 ];
-const browser = await chromium.launch({ executablePath: "/usr/bin/chromium" });
+const browser = await chromium.launch({ executablePath: findChromium() });
 const page = await browser.newPage();
 await page.setContent(`<style>${css.join("")} span { font: 500 1000px/1 U; white-space: pre;
   text-rendering: geometricPrecision; font-variant-ligatures: none; }</style><span id=s></span>`);

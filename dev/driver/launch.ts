@@ -9,6 +9,7 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { connectDesktop, type RemoteDesktop } from "#dev/desktop/connect.ts";
 import type { Person } from "./person.ts";
+import type { Access } from "#dev/shell/electron-api/system.ts";
 import { projectRoot } from "#dev/shell/project-root.ts";
 import { callsTo, MICROPHONE_FILE, SYSTEM_SOUND_FILE } from "./remote.ts";
 
@@ -19,6 +20,10 @@ export interface LaunchOptions {
   scene?: string;
   /** Instead of the run's own file. */
   microphone?: string;
+  /** The state that the system's permissions start in. Default: granted. */
+  permissions?: Access;
+  /** False runs the app without any native helper, as on a Mac or Windows checkout. */
+  helpers?: boolean;
   env?: Record<string, string>;
 }
 export interface RunningApp extends Person {
@@ -45,6 +50,8 @@ export async function launchApp(options: LaunchOptions = {}): Promise<RunningApp
   const args = [`--data=${data}`, `--platform=${options.platform ?? "win32"}`];
   if (options.scene) args.push(`--scene=${options.scene}`);
   if (options.microphone) args.push(`--microphone=${microphone}`);
+  if (options.permissions) args.push(`--permissions=${options.permissions}`);
+  if (options.helpers === false) args.push("--no-helpers");
   const child = fork(program, args, {
     stdio: ["ignore", "pipe", "pipe", "ipc"],
     execArgv: [], // not the test runner's own

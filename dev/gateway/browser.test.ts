@@ -3,6 +3,7 @@ import { once } from "node:events";
 import { chromium, type Browser } from "playwright";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { WebSocket } from "ws";
+import { findChromium } from "#dev/shell/browser.ts";
 import { startDesktopSignIn } from "#main/services/auth/browser-sign-in.ts";
 import type { GatewayClient } from "#main/services/gateway/client.ts";
 import { Fields } from "./exchange.ts";
@@ -13,7 +14,7 @@ let browser: Browser;
 let gateway: Gateway;
 beforeAll(async () => {
   const args = process.getuid?.() === 0 ? ["--no-sandbox"] : [];
-  browser = await chromium.launch({ executablePath: "/usr/bin/chromium", args });
+  browser = await chromium.launch({ executablePath: findChromium() ?? "", args });
   gateway = await startGateway();
 });
 afterAll(async () => {

@@ -5,11 +5,14 @@
  */
 import { spawn, type ChildProcess } from "node:child_process";
 import { EventEmitter } from "node:events";
-import { existsSync, mkdtempSync, rmSync } from "node:fs";
+import { mkdtempSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { Readable, Writable } from "node:stream";
 import type { ProtocolMapping } from "devtools-protocol/types/protocol-mapping.js";
+import { findChromium } from "../../tools/find-chromium.mjs";
+
+export { findChromium };
 
 type Commands = ProtocolMapping.Commands;
 type Events = ProtocolMapping.Events;
@@ -40,17 +43,11 @@ export interface BrowserOptions {
 }
 
 const QUIT_MS = 5000;
-/** The program itself: its wrapper script reads the environment and adds flags of its own. */
-const PROGRAMS = ["/usr/lib/chromium/chromium", "/usr/bin/chromium"];
-
-export function findChromium(): string | null {
-  const named = process.env["OTTERVALE_CHROMIUM"];
-  return [...(named ? [named] : []), ...PROGRAMS].find((path) => existsSync(path)) ?? null;
-}
 
 export async function startBrowser(options: BrowserOptions = {}): Promise<Browser> {
   const program = options.executable ?? findChromium();
-  if (!program) throw new Error("Chromium is not installed: apt-get install chromium");
+  if (!program)
+    throw new Error("No Chromium, Chrome or Edge found. Install one, or set OTTERVALE_CHROMIUM.");
   const profile = mkdtempSync(join(tmpdir(), "ottervale-pages-"));
   const child = spawn(program, [...flags(options), `--user-data-dir=${profile}`], {
     stdio: ["ignore", "ignore", "ignore", "pipe", "pipe"],

@@ -4,7 +4,7 @@
  * SCOPE    createShell; `shell` is what the app boots on, the rest is for whoever plays the person
  */
 import { join } from "node:path";
-import type { CaptureSource, Shell } from "#main/shell/contract.ts";
+import type { CaptureSource, Shell, ShellWindow } from "#main/shell/contract.ts";
 import { AppOver, packageVersion } from "./electron-api/app.ts";
 import { startBrowser, type BrowserOptions } from "./browser.ts";
 import { Channels } from "./electron-api/channels.ts";
@@ -14,12 +14,13 @@ import { createDisplays } from "./electron-api/displays.ts";
 import type { Host } from "./host.ts";
 import { images, ShellImageOver } from "./electron-api/images.ts";
 import { MessageLine } from "./electron-api/ports.ts";
+import { requireReady } from "./electron-api/require-ready.ts";
 import { projectRoot } from "./project-root.ts";
 import { scale } from "./pixels.ts";
 import { screenPicture } from "./screen-picture.ts";
 import { createSecureStore } from "./electron-api/secure-store.ts";
 import { Sessions } from "./electron-api/session.ts";
-import { createSystem, type SystemControls } from "./electron-api/system.ts";
+import { type Access, createSystem, type SystemControls } from "./electron-api/system.ts";
 import { frontFirst, ShellWindowOver } from "./electron-api/window.ts";
 
 export interface ShellOptions {
@@ -30,6 +31,10 @@ export interface ShellOptions {
   /** Whose app this plays to be; decides what preload scripts see as their platform. */
   platform?: "darwin" | "win32" | "linux";
   argv?: string[];
+  /** Set it to boot the app: Electron is not ready until the entry module has finished. Then call `becomeReady`. */
+  deferReady?: boolean;
+  /** The initial state of the microphone, camera, screen and accessibility permissions. Default: granted. */
+  permissions?: Access;
   desktop?: DesktopPort;
   browser?: BrowserOptions;
   /** What the computer plays, for a page that records it: a WAV file, read anew each time. */
@@ -43,6 +48,8 @@ export interface DevShell {
   readonly shell: Shell;
   readonly host: Host;
   readonly controls: SystemControls;
+  /** Emits `ready`, for a shell created with `deferReady`. */
+  becomeReady(): void;
   /** Ends the browser, whatever the app is doing. */
   stop(): Promise<void>;
 }
@@ -54,8 +61,13 @@ export async function createShell(options: ShellOptions): Promise<DevShell> {
   const log = options.log ?? ((line) => console.error(`[shell] ${line}`));
   const browser = await startBrowser(options.browser);
   const folders = new Set([root]);
+  const { controls, mayCapture, ...system } = createSystem(
+    options.data,
+    platform,
+    options.permissions,
+  );
   const sessions = new Sessions(
-    { browser, folders, log, systemSound: options.systemSound },
+    { browser, folders, log, mayCapture, systemSound: options.systemSound },
     (session) => {
       app.emit("session-created", session);
     },
@@ -68,6 +80,7 @@ export async function createShell(options: ShellOptions): Promise<DevShell> {
     version: packageVersion(root),
     platform,
     argv: options.argv ?? [],
+    loseFocus: () => host.focused?.blur(),
     closeWindows() {
       for (const window of windows) window.close();
       return windows.size === 0;
@@ -100,7 +113,6 @@ export async function createShell(options: ShellOptions): Promise<DevShell> {
   });
   await browser.send("Target.setDiscoverTargets", { discover: true });
 
-  const { controls, ...system } = createSystem(options.data, platform);
   const shell: Shell = {
     app,
     BrowserWindow: windowClass(host, sessions, app),
@@ -111,13 +123,24 @@ export async function createShell(options: ShellOptions): Promise<DevShell> {
     nativeImage: images,
     clipboard: createClipboard(desktop),
     ClipboardItem: ClipboardItemOver,
-    desktopCapturer: { getSources: (wanted) => sources(host, wanted) },
+    desktopCapturer: {
+      async getSources(wanted) {
+        if (!mayCapture("screen")) throw new Error("Failed to get sources.");
+        return sources(host, wanted);
+      },
+    },
     MessageChannelMain: MessageLine,
     net: { fetch: (url, init) => fetch(url, init) },
     ...system,
   };
-  setImmediate(() => app.becomeReady());
-  return { shell, host, controls, stop: () => browser.quit() };
+  if (!options.deferReady) app.becomeReady();
+  return {
+    shell: requireReady(shell),
+    host,
+    controls,
+    becomeReady: () => app.becomeReady(),
+    stop: () => browser.quit(),
+  };
 }
 
 function windowClass(host: Host, sessions: Sessions, app: AppOver): Shell["BrowserWindow"] {
@@ -126,6 +149,14 @@ function windowClass(host: Host, sessions: Sessions, app: AppOver): Shell["Brows
       if (!app.isReady()) throw new Error("Cannot create BrowserWindow before app is ready");
       super(host, sessions, options);
       app.emit("browser-window-created", {}, this);
+    }
+    override setVisibleOnAllWorkspaces(
+      visible: boolean,
+      options?: Parameters<ShellWindow["setVisibleOnAllWorkspaces"]>[1],
+    ): void {
+      super.setVisibleOnAllWorkspaces(visible);
+      // To float over full-screen apps, Electron turns the process into one without a Dock tile.
+      if (options?.visibleOnFullScreen && !options.skipTransformProcessType) app.dock?.hide();
     }
     static getAllWindows(): ShellWindowOver[] {
       return [...host.windows];

@@ -10,8 +10,9 @@ import { setTimeout as pause } from "node:timers/promises";
 import { parseArgs } from "node:util";
 import { openDesktop } from "#dev/desktop/port.ts";
 import { offerNativePanels } from "#dev/stand-ins/native-panels/index.ts";
-import { boot } from "#main/main-impl/index.ts";
 import { inApp } from "#main/shared/paths.ts";
+import { loadBundle } from "./bundle.ts";
+import { ACCESS_STATES } from "./electron-api/system.ts";
 import { findChromium } from "./browser.ts";
 import { createShell } from "./index.ts";
 import { createPerson } from "#dev/driver/person.ts";
@@ -37,6 +38,8 @@ const { values } = parseArgs({
     microphone: { type: "string" },
     "system-sound": { type: "string" },
     headless: { type: "boolean" },
+    permissions: { type: "string" },
+    "no-helpers": { type: "boolean" },
   },
 });
 const text = (value: unknown) => (typeof value === "string" ? value : undefined);
@@ -55,8 +58,12 @@ const desk = await openDesktop({
 await showGateway(desk.address);
 const data = text(values.data) ?? "";
 const sound = (named: unknown, name: string) => ensureSound(text(named) ?? join(data, name));
+const { root, boot } = await loadBundle({ withHelpers: !values["no-helpers"] });
 const dev = await createShell({
   data,
+  root,
+  deferReady: true,
+  permissions: ACCESS_STATES.find((state) => state === values.permissions) ?? "granted",
   platform,
   desktop: desk.port,
   argv: process.argv.slice(2),
@@ -85,6 +92,7 @@ await answerCalls(person, desk.address, () => dev.shell.app.quit());
 
 if (platform === "darwin" && process.env["OTTERVALE_NATIVE_UI"]) offerNativePanels(dev.shell);
 const booted = await boot(dev.shell);
+if (booted) dev.becomeReady();
 if (isWatched) await showViewer();
 if (shot) {
   await booted?.home;

@@ -42,7 +42,7 @@ async function layerOf(window: ShellWindowOver, display: Display): Promise<Overl
   const width = Math.min(screen.width, at.x + at.width) - left;
   const height = Math.min(screen.height, at.y + at.height) - top;
   if (width <= 0 || height <= 0) return null;
-  const page = await window.webContents.picture().catch((error: unknown) => {
+  const page = await window.page.picture().catch((error: unknown) => {
     if (window.isDestroyed()) return null; // it closed while the picture was taken
     throw error;
   });

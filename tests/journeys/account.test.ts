@@ -2,6 +2,7 @@ import { readdirSync, readFileSync } from "node:fs";
 import { join } from "node:path";
 import { type Browser, chromium } from "playwright";
 import { afterAll, beforeAll, expect, test } from "vitest";
+import { findChromium } from "#dev/shell/browser.ts";
 import type { RunningApp } from "#dev/driver/launch.ts";
 import { beginJourney } from "./journey.ts";
 
@@ -16,7 +17,7 @@ let browser: Browser;
 
 beforeAll(async () => {
   browser = await chromium.launch({
-    executablePath: process.env["OTTERVALE_CHROMIUM"] ?? "/usr/bin/chromium",
+    executablePath: findChromium() ?? "",
     args: process.getuid?.() === 0 ? ["--no-sandbox"] : [],
   });
 });

@@ -55,9 +55,16 @@ export async function bootHere(
   const data = mkdtempSync(join(tmpdir(), "ottervale-here-"));
   let exited = () => {};
   const gone = new Promise<void>((done) => (exited = done));
-  const dev = await createShell({ ...options, data, log: () => {}, exited: () => exited() });
+  const dev = await createShell({
+    ...options,
+    data,
+    deferReady: true,
+    log: () => {},
+    exited: () => exited(),
+  });
   const booted = await boot(through(dev.shell));
   if (!booted) throw new Error("The app took itself for a second launch.");
+  dev.becomeReady();
   return {
     ...booted,
     dev,

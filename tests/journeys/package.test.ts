@@ -1,6 +1,5 @@
 import { execFileSync, spawnSync } from "node:child_process";
 import {
-  cpSync,
   existsSync,
   mkdirSync,
   mkdtempSync,
@@ -24,12 +23,10 @@ const scratch = mkdtempSync(join(tmpdir(), "ottervale-package-"));
 const installed = join(scratch, "app");
 
 beforeAll(() => {
-  // other journeys put their stand-ins for the helpers there, maybe just now
-  const filter = (path: string) => path !== join(project, "dist/native/bin");
-  for (const folder of SHIPPED) {
-    const built = join(project, "dist", folder);
-    if (existsSync(built)) cpSync(built, join(installed, folder), { recursive: true, filter });
-  }
+  execFileSync(process.execPath, ["tools/build.mjs", "--release", `--out=${installed}`], {
+    cwd: project,
+  });
+  expect(SHIPPED).toEqual(expect.arrayContaining(readdirSync(installed)));
   const manifest: object = JSON.parse(readFileSync(join(project, "package.json"), "utf8"));
   writeFileSync(
     join(installed, "package.json"),
@@ -49,8 +46,10 @@ afterAll(() => rmSync(scratch, { recursive: true, force: true, maxRetries: 5 }))
 const START = `
   const [shell, people, app] = await Promise.all(process.argv.slice(1, 4).map((file) => import(file)));
   const [root, data] = process.argv.slice(4);
-  const dev = await shell.createShell({ data, root, log() {}, exited: (code) => process.exit(code) });
-  await (await app.boot(dev.shell)).home;
+  const dev = await shell.createShell({ data, root, deferReady: true, log() {}, exited: (code) => process.exit(code) });
+  const { home } = await app.boot(dev.shell);
+  dev.becomeReady();
+  await home;
   const settings = await people.createPerson(dev).evaluate("index.html", "ov.settingsGet()");
   console.log("his colour is", settings.moxelSkin);
   dev.shell.app.quit();
@@ -61,7 +60,7 @@ test("the app starts from nothing but what is packaged, and its window answers",
   const shell = ["shell/index.js", "driver/person.js"].map((file) =>
     join(project, "dist/dev", file),
   );
-  const app = join(installed, "src/main-impl/index.js");
+  const app = join(installed, "src/main/boot.js");
   const data = join(scratch, "data");
   const { stdout, stderr } = spawnSync(
     process.execPath,

@@ -1,5 +1,4 @@
-// What an installed Ottervale is made of, for electron-builder. `npm run package` reads it; so does the journey that starts
-// the app from nothing but these files.
+// The electron-builder configuration. `npm run package` reads it, and so does the journey that starts the packaged files.
 //   OTTERVALE_FEED             https address of the folder with the releases; without it the app never looks for updates
 //   OTTERVALE_RELEASE_KEY      file with the private key that signs them; needed with a feed
 //   OTTERVALE_PUBLISHER        name on the Windows certificate, which the installer of every update must carry
@@ -7,7 +6,7 @@
 import { windowsHelpers } from "./pins.mjs";
 import { signReleases } from "./sign-releases.mjs";
 
-/** Folders of the built tree. What else is in there serves development alone. */
+/** The folders of a release build that go into the package. */
 export const SHIPPED = ["bridge", "native", "renderer", "src"];
 
 const { OTTERVALE_FEED: feed, OTTERVALE_PUBLISHER: publisher, ...env } = process.env;
@@ -24,10 +23,10 @@ export default {
     "package.json",
     { from: "dist", to: ".", filter: [...SHIPPED.map((folder) => `${folder}/**/*`), "!**/*.map"] },
   ],
-  // The system starts no program and loads no library inside the archive. Named by where they come from, and where they go.
+  // Programs and libraries cannot be run from inside the archive. Patterns cover both source and destination paths.
   asar: true,
   asarUnpack: ["dist/native/**/*", "native/**/*", "**/node_modules/{sharp,@img}/**/*"],
-  // The helpers' pins lie in the archive, so the signed program has to vouch for it, and run nothing in its place.
+  // The helpers' hashes are stored in the archive, so the signed executable must verify it and load nothing else.
   electronFuses: {
     enableEmbeddedAsarIntegrityValidation: true,
     onlyLoadAppFromAsar: true,
@@ -43,14 +42,14 @@ export default {
       ottervaleStagingGate: env.OTTERVALE_STAGING_GATE,
     }),
   },
-  // The reserved name stands for "no feed".
+  // The reserved domain means "no feed".
   publish: { provider: "generic", url: feed || "https://updates.invalid/" },
   afterAllArtifactBuild: ({ artifactPaths }) => (feed ? signReleases(artifactPaths) : []),
 
   mac: {
     category: "public.app-category.productivity",
     minimumSystemVersion: "13.0",
-    // The system's updater takes the zip, people the disk image.
+    // The updater uses the zip; users download the disk image.
     target: ["dmg", "zip"].map((target) => ({ target, arch: ["arm64", "x64"] })),
     hardenedRuntime: true,
     entitlements: "tools/package/entitlements.plist",
@@ -67,10 +66,10 @@ export default {
   },
   win: {
     target: [{ target: "nsis", arch: ["x64"] }],
-    // Signing changes a file's bytes, by which the app knows its helpers: they come signed.
+    // Signing would change the helpers' pinned hashes, so they must be signed beforehand.
     signExts: windowsHelpers("dist").map((name) => `!${name}`),
     ...(publisher && { signtoolOptions: { publisherName: publisher } }),
   },
-  // In the user's own folder: an update needs no administrator.
+  // Installs per user, so that updates need no administrator.
   nsis: { oneClick: true, perMachine: false, deleteAppDataOnUninstall: false },
 };

@@ -1,5 +1,5 @@
-// Writes down the bytes of every native helper and addon that goes into the package: the app starts no other. The lists lie
-// among the main process's own files, for which the archive vouches.
+// Records the hash of every packaged native helper and addon; the app runs no others. The lists are stored with the main
+// process's files, inside the integrity-checked archive.
 import { createHash } from "node:crypto";
 import { existsSync, readdirSync, readFileSync, writeFileSync } from "node:fs";
 import { basename, join } from "node:path";
@@ -22,7 +22,7 @@ function filesIn(folder) {
   if (!existsSync(folder)) return [];
   return readdirSync(folder, { recursive: true, withFileTypes: true })
     .filter((entry) => entry.isFile())
-    .map((entry) => join(entry.parentPath ?? entry.path, entry.name));
+    .map((entry) => join(entry.parentPath, entry.name));
 }
 
 function list(files) {

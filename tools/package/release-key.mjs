@@ -1,6 +1,6 @@
-// `node tools/package/release-key.mjs PRIVATE.pem`: a new pair of keys for signing releases. The private half goes into the file,
-// which belongs in a safe and never in this project; the public half is printed for app/src/services/updater/signature.ts.
-// Copies of the app that are out there trust the old key: ship a build with the new one first, signed with the old.
+// `node tools/package/release-key.mjs PRIVATE.pem`: generates a key pair for signing releases. The private key is written to
+// the file, which must stay out of this project. The public key is printed, for app/src/services/updater/signature.ts.
+// Installed copies trust the old key: first ship a build that contains the new key and is signed with the old one.
 import { generateKeyPairSync } from "node:crypto";
 import { writeFileSync } from "node:fs";
 

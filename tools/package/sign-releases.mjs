@@ -1,10 +1,10 @@
-// Writes the signature that the app asks for beside each file it may install: the raw 64 bytes, as FILE.sig.
+// Writes FILE.sig, the raw 64-byte signature that the updater verifies, beside each installable file.
 import { createPrivateKey, sign } from "node:crypto";
 import { readFileSync, writeFileSync } from "node:fs";
 
 const INSTALLED = /\.(zip|exe)$/;
 
-/** Answers the new files, so that they are published with the others. */
+/** Returns the signature files, so that they are published too. */
 export function signReleases(files, keyFile = process.env.OTTERVALE_RELEASE_KEY) {
   if (!keyFile)
     throw new Error("A release with a feed has to be signed: name OTTERVALE_RELEASE_KEY.");

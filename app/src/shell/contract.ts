@@ -284,7 +284,12 @@ export interface ShellApp extends Pick<
   readonly commandLine: Pick<Electron.CommandLine, "appendSwitch" | "hasSwitch" | "getSwitchValue">;
   /** macOS only. */
   readonly dock?:
-    | { show(): Promise<void>; hide(): void; setIcon(image: ShellImage | string): void }
+    | {
+        show(): Promise<void>;
+        hide(): void;
+        isVisible(): boolean;
+        setIcon(image: ShellImage | string): void;
+      }
     | undefined;
   on(
     event: "before-quit" | "will-quit",

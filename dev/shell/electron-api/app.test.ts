@@ -26,6 +26,7 @@ function start(argv: string[] = [], closeWindows = () => true): AppOver {
     argv,
     exit,
     closeWindows,
+    loseFocus: () => undefined,
     destroyWindows: () => undefined,
   });
   running.push(app);

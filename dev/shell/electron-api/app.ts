@@ -22,6 +22,8 @@ export interface AppOptions {
   argv: string[];
   /** Ends the process, or the run in a test; `again`: the app asked to be started anew. */
   exit(code: number, again: boolean): void;
+  /** Takes the focus from the app's focused window. */
+  loseFocus(): void;
   closeWindows(): boolean;
   destroyWindows(): void;
 }
@@ -58,9 +60,14 @@ export class AppOver extends EventEmitter implements ShellApp {
       hasSwitch: (name: string) => switches.has(name),
       getSwitchValue: (name: string) => switches.get(name) ?? "",
     };
+    let isTileVisible = true;
     const dock = {
-      show: () => Promise.resolve(),
-      hide: () => undefined,
+      async show() {
+        isTileVisible = true;
+        options.loseFocus(); // Electron activates the Dock to make the tile appear
+      },
+      hide: () => void (isTileVisible = false),
+      isVisible: () => isTileVisible,
       setIcon: (_image: ShellImage | string) => undefined,
     };
     this.dock = options.platform === "darwin" ? dock : undefined;

@@ -111,15 +111,19 @@ export class Page extends EventEmitter implements PageContents {
     return this.#state === "destroyed";
   }
   isCrashed(): boolean {
+    this.#alive();
     return this.#state === "crashed";
   }
   isLoading(): boolean {
+    this.#alive();
     return this.#loading !== null;
   }
   getURL(): string {
+    this.#alive();
     return this.mainFrame.url;
   }
   getZoomFactor(): number {
+    this.#alive();
     return 1;
   }
   reload(): void {
@@ -130,6 +134,7 @@ export class Page extends EventEmitter implements PageContents {
     this.destroy();
   }
   focus(): void {
+    this.#alive();
     this.emit("asks-focus");
   }
   async executeJavaScript(code: string, userGesture = false): Promise<unknown> {
@@ -137,12 +142,15 @@ export class Page extends EventEmitter implements PageContents {
     return this.evaluate(code, userGesture);
   }
   setWebRTCIPHandlingPolicy(): void {
+    this.#alive();
     // the browser was started with the strictest one
   }
   setBackgroundThrottling(): void {
+    this.#alive();
     // pages behind others keep their pace here
   }
   setAudioMuted(): void {
+    this.#alive();
     // nothing is heard here
   }
   setWindowOpenHandler(handler: (details: { url: string }) => { action: "deny" }): void {
@@ -305,9 +313,10 @@ export class Page extends EventEmitter implements PageContents {
   destroy(): void {
     if (this.#state === "destroyed") return;
     this.#state = "destroyed";
-    this.#loading?.fail(loadError(ABORTED, this.getURL()));
+    this.#loading?.fail(loadError(ABORTED, this.mainFrame.url));
     this.#closePorts();
     this.#opened
+      .finally(() => this.#host.pages.delete(this.#targetId))
       .then(() => this.#host.browser.send("Target.closeTarget", { targetId: this.#targetId }))
       .catch(() => undefined);
     this.emit("left");
@@ -449,7 +458,7 @@ export class Page extends EventEmitter implements PageContents {
   // ---- loading -----------------------------------------------------------------------------------------------------
 
   async #load(go: (wire: Wire) => Promise<unknown>): Promise<void> {
-    this.#loading?.fail(loadError(ABORTED, this.getURL()));
+    this.#loading?.fail(loadError(ABORTED, this.mainFrame.url));
     const mine = (this.#loading = promised());
     mine.finished.catch(() => undefined);
     const wire = await this.#opened;

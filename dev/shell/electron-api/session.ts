@@ -43,6 +43,8 @@ export interface SessionParts {
   /** What pages may read. */
   folders: Set<string>;
   log(line: string): void;
+  /** Whether the operating system permits it, whatever the app's own handlers decide. */
+  mayCapture(kind: "microphone" | "screen"): boolean;
   systemSound: string | undefined;
 }
 
@@ -93,7 +95,7 @@ export class Session extends EventEmitter implements ShellSession {
   async allows(page: Page, permission: string): Promise<Allowed> {
     if (permission === "display-capture") {
       const share = this.#share;
-      if (!share) return false;
+      if (!share || !this.#shared.mayCapture("screen")) return false;
       const streams = await new Promise<Parameters<Parameters<typeof share>[1]>[0]>((answer) =>
         share({ frame: page.mainFrame }, answer),
       );
@@ -103,7 +105,9 @@ export class Session extends EventEmitter implements ShellSession {
     }
     if (this.#check && !this.#check(page, permission)) return false;
     const request = this.#request;
-    return !request || new Promise((answer) => request(page, permission, answer));
+    if (request && !(await new Promise((answer) => request(page, permission, answer))))
+      return false;
+    return permission !== "media" || this.#shared.mayCapture("microphone");
   }
 
   /** Answers the requests of a page, of its frames and of its workers. */

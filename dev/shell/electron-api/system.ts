@@ -8,6 +8,7 @@ import { existsSync } from "node:fs";
 import { rename } from "node:fs/promises";
 import { basename, join } from "node:path";
 import type * as Electron from "electron";
+import { isRecord, textOf } from "#main/shared/values.ts";
 import { sameKeys } from "../keys.ts";
 import type {
   MenuItem,
@@ -20,7 +21,8 @@ import type {
 } from "#main/shell/contract.ts";
 
 type PowerEvent = Parameters<Power["on"]>[0];
-type Access = "granted" | "denied" | "not-determined";
+export const ACCESS_STATES = ["granted", "denied", "not-determined"] as const;
+export type Access = (typeof ACCESS_STATES)[number];
 
 /** A question the app put on the screen and waits for. */
 export interface OpenPanel {
@@ -60,9 +62,13 @@ export type System = Pick<
   | "powerMonitor"
   | "systemPreferences"
   | "autoUpdater"
-> & { controls: SystemControls };
+> & {
+  controls: SystemControls;
+  /** Whether a capture may start now. An undecided microphone prompts the user, who allows it. */
+  mayCapture: (kind: "microphone" | "screen") => boolean;
+};
 
-export function createSystem(trash: string, platform: string): System {
+export function createSystem(trash: string, platform: string, initial: Access = "granted"): System {
   const trays: Tray[] = [];
   const panels: OpenPanel[] = [];
   const opened: string[] = [];
@@ -74,8 +80,16 @@ export function createSystem(trash: string, platform: string): System {
     state: "active",
     seconds: 0,
   };
-  let trusted = true;
+  let trusted = initial === "granted";
   let lastSubscription = 0;
+
+  // Windows has no permission for capturing the screen.
+  const statusOf = (kind: string) =>
+    access.get(kind) ?? (kind === "screen" && platform !== "darwin" ? "granted" : initial);
+  const prompt = (kind: string) => {
+    if (statusOf(kind) === "not-determined") access.set(kind, "granted");
+    return statusOf(kind) === "granted";
+  };
 
   const controls: SystemControls = {
     trays,
@@ -94,12 +108,14 @@ export function createSystem(trash: string, platform: string): System {
     setTrusted: (on) => void (trusted = on),
     notifyWorkspace(name, info = {}) {
       for (const one of workspace.values())
-        if (one.name === null || one.name === name) one.tell(name, info, "");
+        if (one.name === null || one.name === name) one.tell(name, describeApp(info), "");
     },
   };
 
   return {
     controls,
+    // The screen can be allowed only in System Settings, not in a prompt.
+    mayCapture: (kind) => (kind === "screen" ? statusOf(kind) === "granted" : prompt(kind)),
     Menu: {
       buildFromTemplate: (items) => new Menu(items, (menu) => void (controls.popup = menu)),
       setApplicationMenu: (menu) => void (controls.menuBar = menu instanceof Menu ? menu : null),
@@ -142,11 +158,8 @@ export function createSystem(trash: string, platform: string): System {
       removeListener: power.removeListener.bind(power),
     },
     systemPreferences: {
-      getMediaAccessStatus: (kind) => access.get(kind) ?? "granted",
-      async askForMediaAccess(kind) {
-        if (access.get(kind) === "not-determined") access.set(kind, "granted");
-        return (access.get(kind) ?? "granted") === "granted";
-      },
+      getMediaAccessStatus: statusOf,
+      askForMediaAccess: async (kind) => prompt(kind),
       isTrustedAccessibilityClient: () => trusted,
       subscribeWorkspaceNotification(name, tell) {
         workspace.set(++lastSubscription, { name, tell });
@@ -161,6 +174,14 @@ export function createSystem(trash: string, platform: string): System {
       }),
     },
   };
+}
+
+/** Electron cannot convert an NSRunningApplication, and passes its description string instead. */
+function describeApp(info: Record<string, unknown>): Record<string, unknown> {
+  const app = info["NSWorkspaceApplicationKey"];
+  if (!isRecord(app)) return info;
+  const identity = `${textOf(app["bundleIdentifier"])} - ${Number(app["processIdentifier"] ?? 0)}`;
+  return { ...info, NSWorkspaceApplicationKey: `<NSRunningApplication: 0x6000 (${identity})>` };
 }
 
 type WorkspaceListener = (event: string, info: Record<string, unknown>, object: string) => void;

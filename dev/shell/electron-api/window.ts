@@ -32,7 +32,8 @@ let lastWindowId = 0;
 
 export class ShellWindowOver extends EventEmitter implements ShellWindow {
   readonly id = ++lastWindowId;
-  readonly webContents: Page;
+  /** `webContents` for the shell's own code, which may still use it after the window is destroyed. */
+  readonly page: Page;
   readonly #host: Host;
   #bounds: Bounds;
   #title: string;
@@ -59,7 +60,7 @@ export class ShellWindowOver extends EventEmitter implements ShellWindow {
       forwards: false,
     };
     const web = options.webPreferences ?? {};
-    this.webContents = new Page(host, sessions.fromPartition(web.partition ?? ""), {
+    this.page = new Page(host, sessions.fromPartition(web.partition ?? ""), {
       preload: web.preload,
       additionalArguments: web.additionalArguments,
       nodeIntegrationInSubFrames: web.nodeIntegrationInSubFrames,
@@ -68,12 +69,17 @@ export class ShellWindowOver extends EventEmitter implements ShellWindow {
     });
     host.windows.add(this);
     host.stack.push(this);
-    host.created(this.webContents);
-    this.webContents.on("asks-focus", () => this.focus());
-    this.webContents.once("did-finish-load", () => this.emit("ready-to-show"));
-    this.webContents.once("destroyed", () => this.destroy());
+    host.created(this.page);
+    this.page.on("asks-focus", () => this.focus());
+    this.page.once("did-finish-load", () => this.emit("ready-to-show"));
+    this.page.once("destroyed", () => this.destroy());
     this.#place();
     if (options.show !== false) this.show();
+  }
+
+  get webContents(): Page {
+    this.#alive();
+    return this.page;
   }
 
   // ---- seen or not -----------------------------------------------------------------------------------------------
@@ -129,7 +135,7 @@ export class ShellWindowOver extends EventEmitter implements ShellWindow {
     this.#state = { ...this.#state, destroyed: true, visible: false };
     this.#host.windows.delete(this);
     this.#host.stack = this.#host.stack.filter((one) => one !== this);
-    this.webContents.destroy();
+    this.page.destroy();
     this.emit("closed");
     this.#host.closed();
   }
@@ -146,27 +152,32 @@ export class ShellWindowOver extends EventEmitter implements ShellWindow {
     this.#host.focused = this;
     this.moveTop();
     this.#host.desktop.ownWindowFocused(this.#title);
-    this.webContents.showFocus(true);
+    this.page.showFocus(true);
     this.emit("focus");
   }
   blur(): void {
+    this.#alive();
     if (this.#host.focused !== this) return;
     this.#host.focused = null;
     this.#host.desktop.ownWindowFocused(null);
-    this.webContents.showFocus(false);
+    this.page.showFocus(false);
     this.emit("blur");
   }
   isFocused(): boolean {
+    this.#alive();
     return this.#host.focused === this;
   }
   setFocusable(focusable: boolean): void {
+    this.#alive();
     this.#flags.focusable = focusable;
     if (!focusable) this.blur();
   }
   isFocusable(): boolean {
+    this.#alive();
     return this.#flags.focusable;
   }
   moveTop(): void {
+    this.#alive();
     this.#host.stack = [...this.#host.stack.filter((one) => one !== this), this];
   }
   setAlwaysOnTop(on: boolean, level = "floating", relative = 0): void {
@@ -174,6 +185,7 @@ export class ShellWindowOver extends EventEmitter implements ShellWindow {
     this.#band = { on, level, relative };
   }
   isAlwaysOnTop(): boolean {
+    this.#alive();
     return this.#band.on;
   }
 
@@ -198,27 +210,34 @@ export class ShellWindowOver extends EventEmitter implements ShellWindow {
     if (next.width !== before.width || next.height !== before.height) this.emit("resize");
   }
   setMinimumSize(width: number, height: number): void {
+    this.#alive();
     this.#minimum = [width, height];
   }
   setResizable(resizable: boolean): void {
+    this.#alive();
     this.#flags.resizable = resizable;
   }
 
   // ---- looks and touch -----------------------------------------------------------------------------------------------
 
   setTitle(title: string): void {
+    this.#alive();
     this.#title = title;
   }
   getTitle(): string {
+    this.#alive();
     return this.#title;
   }
   setOpacity(opacity: number): void {
+    this.#alive();
     this.#looks.opacity = Math.min(1, Math.max(0, opacity));
   }
   setContentProtection(on: boolean): void {
+    this.#alive();
     this.#looks.protected = on;
   }
   setShape(rects: Bounds[]): void {
+    this.#alive();
     this.#shape = rects;
   }
   setIgnoreMouseEvents(ignore: boolean, options?: Electron.IgnoreMouseEventsOptions): void {
@@ -228,28 +247,41 @@ export class ShellWindowOver extends EventEmitter implements ShellWindow {
   }
 
   // What only a real window system would show. Each is accepted, and changes nothing here.
-  setVisibleOnAllWorkspaces(): void {}
-  setHasShadow(): void {}
-  setBackgroundColor(): void {}
-  setSkipTaskbar(): void {}
-  setFullScreenable(): void {}
+  setVisibleOnAllWorkspaces(_visible: boolean): void {
+    this.#alive();
+  }
+  setHasShadow(): void {
+    this.#alive();
+  }
+  setBackgroundColor(): void {
+    this.#alive();
+  }
+  setSkipTaskbar(): void {
+    this.#alive();
+  }
+  setFullScreenable(): void {
+    this.#alive();
+  }
 
   getNativeWindowHandle(): Buffer {
+    this.#alive();
     const handle = Buffer.alloc(8);
     handle.writeUInt32LE(this.id);
     return handle;
   }
   getMediaSourceId(): string {
+    this.#alive();
     return `window:${this.id}:0`;
   }
   hookWindowMessage(message: number, callback: (wParam: Buffer, lParam: Buffer) => void): void {
+    this.#alive();
     this.#messages.set(message, callback);
   }
 
   async loadFile(path: string, options: Electron.LoadFileOptions = {}): Promise<void> {
     this.#alive();
     const search = options.search ?? new URLSearchParams(options.query).toString();
-    await this.webContents.loadFile(path, { search, hash: options.hash ?? "" });
+    await this.page.loadFile(path, { search, hash: options.hash ?? "" });
   }
 
   // ---- what the person and the picture ask -----------------------------------------------------------------------------
@@ -288,7 +320,7 @@ export class ShellWindowOver extends EventEmitter implements ShellWindow {
       this.#host.desktop.displays(),
       this.#bounds,
     );
-    this.webContents
+    this.page
       .resize({ ...this.#bounds, scale: scaleFactor, screen: size, workArea })
       .catch(() => undefined); // gone already
   }

@@ -57,7 +57,8 @@ export function createOverlay(io: PlatformIo): OverlayArea {
       const dock = io.shell().app?.dock;
       if (!dock) return { ok: false, reason: "unsupported" };
       try {
-        await dock.show();
+        // Showing the tile hands the focus to the Dock, even if the tile is already there.
+        if (!dock.isVisible()) await dock.show();
       } catch {
         return { ok: false, reason: "failed" };
       }

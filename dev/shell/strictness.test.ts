@@ -1,0 +1,85 @@
+import { mkdtempSync, rmSync, writeFileSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { afterAll, beforeAll, describe, expect, test, vi } from "vitest";
+import type { Shell } from "#main/shell/contract.ts";
+import { createShell, type DevShell } from "./index.ts";
+
+const data = mkdtempSync(join(tmpdir(), "shell-strict-"));
+let dev: DevShell;
+
+beforeAll(async () => {
+  const options = { platform: "darwin", deferReady: true, permissions: "denied" } as const;
+  dev = await createShell({ data, ...options, log: () => undefined });
+  dev.shell.app.on("window-all-closed", () => undefined); // otherwise the app quits between tests
+});
+afterAll(async () => {
+  await dev.stop();
+  rmSync(data, { recursive: true, force: true });
+});
+
+test.each<[string, (shell: Shell) => unknown]>([
+  ["screen", ({ screen }) => screen.getAllDisplays()],
+  ["session", ({ session }) => session.defaultSession],
+  ["safeStorage", ({ safeStorage }) => safeStorage.encryptString("secret")],
+  ["globalShortcut", ({ globalShortcut }) => globalShortcut.register("Alt+K", () => {})],
+  ["Tray", ({ Tray }) => new Tray("icon.png")],
+  ["BrowserWindow", ({ BrowserWindow }) => new BrowserWindow()],
+])("%s throws before the app is ready", (_name, use) => {
+  expect(() => use(dev.shell)).toThrow(/before (the )?app is ready/);
+});
+
+describe("once the app is ready", () => {
+  beforeAll(() => dev.becomeReady());
+
+  async function openWindow() {
+    const page = join(data, "page.html");
+    writeFileSync(page, "<!doctype html><p>page</p>");
+    const window = new dev.shell.BrowserWindow();
+    await window.loadFile(page);
+    return window;
+  }
+
+  test("a destroyed window throws, and its page is forgotten", async () => {
+    const window = await openWindow();
+    const { webContents } = window;
+    expect(dev.host.pages.size).toBe(1);
+    window.destroy();
+    const uses = [() => window.webContents, () => window.isFocused(), () => webContents.getURL()];
+    for (const use of uses) expect(use).toThrow("Object has been destroyed");
+    await expect.poll(() => dev.host.pages.size).toBe(0);
+  });
+
+  test("the screen and the microphone can be captured only with the system's permission", async () => {
+    const { webContents } = await openWindow();
+    const screens = () => dev.shell.desktopCapturer.getSources({ types: ["screen"] });
+    const microphone = () =>
+      webContents.executeJavaScript(
+        "navigator.mediaDevices.getUserMedia({ audio: true }).then(() => 'open', (error) => error.name)",
+      );
+    await expect(screens()).rejects.toThrow("Failed to get sources");
+    expect(await microphone()).toBe("NotAllowedError");
+
+    dev.controls.setAccess("screen", "granted");
+    dev.controls.setAccess("microphone", "not-determined");
+    expect(await screens()).toHaveLength(1);
+    expect(await microphone()).toBe("open");
+  });
+
+  test("showing the Dock tile takes the focus from the window", async () => {
+    const window = await openWindow();
+    expect(window.isFocused()).toBe(true);
+    await dev.shell.app.dock?.show();
+    expect(window.isFocused()).toBe(false);
+  });
+
+  test("a workspace notification describes the app in a string", () => {
+    const listener = vi.fn();
+    dev.shell.systemPreferences.subscribeWorkspaceNotification(null, listener);
+    const app = { bundleIdentifier: "com.apple.Safari", processIdentifier: 412 };
+    dev.controls.notifyWorkspace("activated", { NSWorkspaceApplicationKey: app });
+    expect(listener.mock.lastCall?.[1]).toEqual({
+      NSWorkspaceApplicationKey: expect.stringContaining("(com.apple.Safari - 412)"),
+    });
+  });
+});

@@ -1,0 +1,5 @@
+export declare function findChromium(system?: {
+  platform?: string;
+  env?: Record<string, string | undefined>;
+  exists?: (path: string) => boolean;
+}): string | null;

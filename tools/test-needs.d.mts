@@ -1,0 +1,3 @@
+export declare function skippedTests(
+  unmet?: ("browser" | "posix" | "voice")[],
+): { reason: string; files: string[] }[];

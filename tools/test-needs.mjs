@@ -1,0 +1,69 @@
+// Finds the test files that cannot run on this computer. What a file needs is read from its source and from the development
+// code that it imports, so that no list of files has to be maintained.
+import { spawnSync } from "node:child_process";
+import { existsSync, readdirSync, readFileSync } from "node:fs";
+import { join } from "node:path";
+import { resolveImport, toProjectPath } from "./build/paths.mjs";
+import { findChromium } from "./find-chromium.mjs";
+import { ROOT } from "./setup.mjs";
+
+const JOURNEY = /^tests\/journeys\//;
+const NEEDS = {
+  browser: {
+    reason: "they need Chromium, Chrome or Edge (install one, or set OTTERVALE_CHROMIUM)",
+    isMet: () => findChromium() !== null,
+    appliesTo: (file) =>
+      JOURNEY.test(file) ||
+      file.endsWith(".chromium.test.ts") ||
+      /startBrowser\(|chromium\.launch\(/.test(withDevImports(file)),
+  },
+  posix: {
+    reason: "they use shell scripts as stand-ins, POSIX file modes or symbolic links",
+    isMet: () => process.platform !== "win32",
+    appliesTo: (file) =>
+      JOURNEY.test(file) ||
+      /#!\/bin\/sh/.test(withDevImports(file)) ||
+      /\b(ulimit|mkfifo|chmod|symlink)(Sync)?\b|\b0o[0-7]{3}\b/.test(read(file)),
+  },
+  voice: {
+    reason: "they speak into the microphone with espeak-ng",
+    isMet: () => !spawnSync("espeak-ng", ["--version"]).error,
+    appliesTo: (file) => /\bintoMicrophone\(/.test(read(file)),
+  },
+};
+
+/** Returns the files to skip, grouped by reason. `unmet` names the needs that this computer does not meet. */
+export function skippedTests(unmet = Object.keys(NEEDS).filter((name) => !NEEDS[name].isMet())) {
+  const remaining = new Set(unmet.length === 0 ? [] : testFiles());
+  return unmet.flatMap((name) => {
+    const { reason, appliesTo } = NEEDS[name];
+    const files = [...remaining].filter(appliesTo);
+    for (const file of files) remaining.delete(file);
+    return files.length === 0 ? [] : [{ reason, files }];
+  });
+}
+
+function testFiles() {
+  return ["app", "dev", "tests", "tools"]
+    .flatMap((folder) =>
+      readdirSync(join(ROOT, folder), { recursive: true }).map((name) =>
+        toProjectPath(ROOT, join(ROOT, folder, name)),
+      ),
+    )
+    .filter((file) => file.endsWith(".test.ts"));
+}
+
+/** Returns the source of a file and of all that it imports, directly or not, from outside app/. */
+function withDevImports(file) {
+  const files = new Set([file]);
+  for (const importer of files)
+    for (const [, specifier] of read(importer).matchAll(/^import (?!type)[^;]*"([.#].+)";/gm)) {
+      const imported = resolveImport(specifier, importer);
+      if (!imported.startsWith("app/") && existsSync(join(ROOT, imported))) files.add(imported);
+    }
+  return [...files].map(read).join("\n");
+}
+
+function read(file) {
+  return readFileSync(join(ROOT, file), "utf8");
+}

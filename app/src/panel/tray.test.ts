@@ -12,7 +12,7 @@ test.each([
     const warn = vi.spyOn(console, "warn").mockImplementation(() => {});
     const { controls, ...system } = createSystem("", "win32");
     const on = { reach: vi.fn(), open: vi.fn(), menu: vi.fn(), settings: vi.fn(), quit: vi.fn() };
-    const tray = createAppTray(on, { ...system, nativeImage: images }, file);
+    const tray = createAppTray(on, { ...system, nativeImage: images }, { iconFile: file });
     const [icon] = controls.trays;
     expect(typeof icon?.image === "object" && icon.image.getSize().width).toBe(width);
     expect(warn).toHaveBeenCalledTimes(warnings);

@@ -43,11 +43,14 @@ export function createAppTray(
     quit: () => unknown;
   },
   { Tray, Menu, nativeImage }: Pick<Shell, "Tray" | "Menu" | "nativeImage">,
-  iconFile = TRAY_ICON,
+  { iconFile = TRAY_ICON, inMenuBar = false } = {},
 ): AppTray {
   let tray: ShellTray | null = null;
   try {
-    tray = new Tray(icon(nativeImage, iconFile));
+    tray = new Tray(
+      // macOS cannot read .ico files.
+      inMenuBar ? nativeImage.createFromDataURL(FALLBACK_ICON) : icon(nativeImage, iconFile),
+    );
     tray.setToolTip(APP_NAME);
     tray.on("mouse-enter", () => void attempt(on.reach));
     tray.on("click", () => void attempt(on.open));
@@ -58,7 +61,9 @@ export function createAppTray(
     ]);
     menu.on("menu-will-show", () => void attempt(() => on.menu(true)));
     menu.on("menu-will-close", () => void attempt(() => on.menu(false)));
-    tray.setContextMenu(menu);
+    // In the macOS menu bar, an attached menu would open on a left click too.
+    if (inMenuBar) tray.on("right-click", () => tray?.popUpContextMenu(menu));
+    else tray.setContextMenu(menu);
   } catch (error) {
     log.warn("the tray icon failed:", error instanceof Error ? error.name : error);
   }

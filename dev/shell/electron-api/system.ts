@@ -8,7 +8,7 @@ import { existsSync } from "node:fs";
 import { rename } from "node:fs/promises";
 import { basename, join } from "node:path";
 import type * as Electron from "electron";
-import { isRecord, textOf } from "#main/shared/values.ts";
+import { isRecord } from "#main/shared/values.ts";
 import { sameKeys } from "../keys.ts";
 import type {
   MenuItem,
@@ -180,7 +180,7 @@ export function createSystem(trash: string, platform: string, initial: Access = 
 function describeApp(info: Record<string, unknown>): Record<string, unknown> {
   const app = info["NSWorkspaceApplicationKey"];
   if (!isRecord(app)) return info;
-  const identity = `${textOf(app["bundleIdentifier"])} - ${Number(app["processIdentifier"] ?? 0)}`;
+  const identity = `${String(app["bundleIdentifier"])} - ${Number(app["processIdentifier"] ?? 0)}`;
   return { ...info, NSWorkspaceApplicationKey: `<NSRunningApplication: 0x6000 (${identity})>` };
 }
 

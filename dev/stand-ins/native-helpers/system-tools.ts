@@ -1,7 +1,7 @@
 /**
  * NAME     system-tools: stand in for the few tools of macOS and Windows that act on the desktop
  * PURPOSE  an adapter can open an app, press a key and ask for the volume where those systems are not
- * SCOPE    open, osascript, ioreg, pgrep (for VoiceOver); explorer.exe, tasklist.exe and powershell.exe, which only
+ * SCOPE    open, say, osascript, ioreg, pgrep (for VoiceOver); explorer.exe, tasklist.exe and powershell.exe, which only
  *          speaks. install.ts puts them into `tools`; whoever makes the adapter's process calls in a development run sends
  *          those names there (`standInTool`)
  */
@@ -39,6 +39,11 @@ const tools: Record<string, Tool> = {
       .join("");
   },
   async "powershell.exe"(desk) {
+    await desk.call("setFacts", { spoken: await readInput() });
+    return "";
+  },
+  async say(desk, args) {
+    if (args.includes("?") || args.includes("-o")) return null; // it neither lists voices nor writes files
     await desk.call("setFacts", { spoken: await readInput() });
     return "";
   },

@@ -47,8 +47,8 @@ export function runSurface(
   );
   // with its last lines read
   child.once("close", (code, signal) => {
-    log.info(`exited code=${code} signal=${signal}`);
     const wasAsked = state === "stopping";
+    log[wasAsked ? "debug" : "info"](`exited code=${code} signal=${signal}`);
     state = "ended";
     if (!wasAsked) deps.lost(`helper-exited signal=${signal} code=${code}`);
   });

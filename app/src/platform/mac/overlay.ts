@@ -5,6 +5,7 @@
  * SCOPE    createOverlay
  */
 import { accessSync, constants } from "node:fs";
+import { isRealPackaged } from "#main/shared/build-policy.ts";
 import { attempt } from "#main/shared/errors.ts";
 import { helperPath } from "#main/shared/paths.ts";
 import { NO_INSETS } from "../contract.ts";
@@ -12,6 +13,7 @@ import { fillsDisplay } from "../fills-display.ts";
 import { type PlatformIo, runFailure } from "../io.ts";
 import type { OverlayArea } from "../types.ts";
 import { overlayAddon } from "./addons.ts";
+import { helperFinder } from "./helper-lookup.ts";
 
 const HELPER = "notch-helper";
 /** Black at alpha 1/255. The window server keeps a wholly clear window off a full-screen app's Space for seconds. */
@@ -19,6 +21,7 @@ const START_BACKGROUND = "#01000000";
 
 export function createOverlay(io: PlatformIo): OverlayArea {
   const notchBinaryPath = () => helperPath(HELPER, io);
+  const findNotchHelper = helperFinder(HELPER, io);
   return {
     notchBinaryPath,
     spawnNotch() {
@@ -69,7 +72,8 @@ export function createOverlay(io: PlatformIo): OverlayArea {
       }
       return { ok: true };
     },
-    notchSurface: () => "helper",
+    // A checkout has no notch helper. The panel speaks the same protocol, so a development run uses it instead.
+    notchSurface: () => (isRealPackaged() || findNotchHelper() ? "helper" : "panel"),
     awaySignal: () => "app",
     homeAtBoot: () => "addon",
     drawsVia: () => "addon",

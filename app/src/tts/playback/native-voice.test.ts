@@ -1,0 +1,31 @@
+import { EventEmitter } from "node:events";
+import { PassThrough } from "node:stream";
+import { expect, test, vi } from "vitest";
+import { createNativeVoice } from "./native-voice.ts";
+
+type Ending = (voice: EventEmitter, run: AbortController) => void;
+
+test.each<{ name: string; end: Ending; spoken: boolean; kills: number }>([
+  { name: "ends normally", end: (voice) => voice.emit("close", 0), spoken: true, kills: 0 },
+  { name: "exits with an error", end: (voice) => voice.emit("close", 1), spoken: false, kills: 0 },
+  { name: "is aborted", end: (_voice, run) => run.abort(), spoken: false, kills: 1 },
+])("a system voice that $name resolves $spoken and ends the overlay's speech", async (one) => {
+  const pipes = { stdin: new PassThrough(), stdout: null, stderr: null };
+  const child = Object.assign(new EventEmitter(), pipes, { kill: vi.fn(() => true) });
+  const [overlaySpeech, send] = [vi.fn(), vi.fn()];
+  const sound = { hasSystemVoice: () => true, spawnSystemVoice: () => ({ child, why: null }) };
+  const run = new AbortController();
+
+  const voice = createNativeVoice({ sound, overlaySpeech, send });
+  const spoken = voice.speakViaNativeFallback("-v is a flag", 7, run.signal);
+  expect(String(child.stdin.read())).toBe("-v is a flag");
+  one.end(child, run);
+
+  expect(await spoken).toBe(one.spoken);
+  expect(child.kill).toHaveBeenCalledTimes(one.kills);
+  expect(send).toHaveBeenCalledTimes(one.spoken ? 1 : 0);
+  expect(overlaySpeech.mock.calls).toEqual([
+    ["overlay:speech-start", 7, true],
+    ["overlay:speech-end", 7],
+  ]);
+});

@@ -83,6 +83,7 @@ export function createPerson({ host, controls, shell }: DevShell): Person {
     windows: async () => frontFirst(host, true).map((window) => seen(window, host.focused)),
     evaluate: async (page, code) => (await find(page)).webContents.evaluate(code, true),
     async evaluateInBlank(code) {
+      await shell.app.whenReady();
       const window = new shell.BrowserWindow({ show: false });
       try {
         return await window.webContents.executeJavaScript(code, true);

@@ -1,8 +1,8 @@
 /**
- * NAME     at-desk: a person sitting at the simulated desktop
- * PURPOSE  journeys hold the talk chord and speak, and use the other apps by the words they see on them
- * SCOPE    sitDown; the app's own windows are used through its `Person`
- * NOTES    with a running app, the pointer and the keyboard go through it, since its windows may lie in front
+ * NAME     at-desk: acts as the user of the simulated desktop
+ * PURPOSE  Journeys hold chords, speak, and use the other apps by the text on their controls.
+ * SCOPE    Exports sitDown. The app's own windows are operated through its `Person`.
+ * NOTES    With a running app, pointer and keyboard input goes through it, since its windows may be in front.
  */
 import { copyFile, readFile, writeFile } from "node:fs/promises";
 import { setTimeout as pause } from "node:timers/promises";
@@ -17,34 +17,34 @@ const chords: Record<System, Record<ChordName, [string, string]>> = {
 };
 
 export interface AtDesk {
-  /** Holds the chord while this goes on, or for so many ms. */
+  /** Holds the chord while the callback runs, or for a number of milliseconds. */
   hold(chord: ChordName, during: number | (() => Promise<void>)): Promise<void>;
   /** Speaks a WAV file into the microphone with the talk chord held. */
   say(wav: string): Promise<void>;
-  /** Clicks what bears this name in one of the other apps, once it can be seen. */
+  /** Clicks the control with this name in another app, once it is visible. */
   clickOn(name: string): Promise<void>;
   moveTo(to: Point): Promise<void>;
   clickAt(at: Point): Promise<void>;
   type(text: string): Promise<void>;
-  /** "return", or "cmd+shift+s" with the keys' own names. */
+  /** Presses keys such as "return" or "cmd+shift+s". */
   press(keys: string): Promise<void>;
   dropFile(path: string, at: Point): Promise<void>;
-  /** Waits until these words stand somewhere on the screen, in this order. */
+  /** Waits until this text is on the screen. */
   see(words: string): Promise<void>;
-  /** One display, with all that lies over it, as a PNG file. */
+  /** Saves a PNG of one display with all windows. */
   look(file: string, displayId?: number): Promise<void>;
 }
 
 const PATIENCE_MS = 10_000;
 const GLANCE_MS = 40;
-/** People start to speak a little after the keys go down, and let go a little after they end. */
+/** The pause between pressing the keys and speaking, and between finishing and releasing them. */
 const BREATH_MS = 250;
 
 export async function sitDown(
   desktop: RemoteDesktop,
   around: {
     app?: Pick<Person, "moveTo" | "clickAt" | "type" | "look">;
-    /** The file that the app's microphone hears. */
+    /** The app's microphone file. */
     microphone?: string;
   } = {},
 ): Promise<AtDesk> {
@@ -113,7 +113,7 @@ export async function sitDown(
   return person;
 }
 
-/** In ms, from the file's own header. */
+/** Returns the duration in milliseconds, from the WAV header. */
 async function soundLength(wav: string): Promise<number> {
   const bytes = await readFile(wav);
   const bytesPerSecond = bytes.readUInt32LE(28);

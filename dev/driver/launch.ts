@@ -1,7 +1,7 @@
 /**
  * NAME     launch: starts the built app for a journey
- * PURPOSE  a process of its own with a data folder of its own, ended and swept up whatever happens
- * SCOPE    launchApp
+ * PURPOSE  Runs it in its own process with its own data folder, and cleans both up.
+ * SCOPE    Exports launchApp.
  */
 import { fork } from "node:child_process";
 import { existsSync, mkdtempSync, rmSync } from "node:fs";
@@ -14,11 +14,11 @@ import { projectRoot } from "#dev/shell/project-root.ts";
 import { callsTo, MICROPHONE_FILE, SYSTEM_SOUND_FILE } from "./remote.ts";
 
 export interface LaunchOptions {
-  /** Kept after the run when named; else a new folder that goes with it. */
+  /** The data folder, kept after the run. Default: a temporary one. */
   data?: string;
   platform?: "darwin" | "win32";
   scene?: string;
-  /** Instead of the run's own file. */
+  /** A WAV file to use as the microphone, instead of the default one in the data folder. */
   microphone?: string;
   /** The state that the system's permissions start in. Default: granted. */
   permissions?: Access;
@@ -27,19 +27,19 @@ export interface LaunchOptions {
   env?: Record<string, string>;
 }
 export interface RunningApp extends Person {
-  /** The simulated desktop beneath it, to look at and to change. */
+  /** The simulated desktop, to inspect and change. */
   readonly desktop: RemoteDesktop;
-  /** The WAV file its microphone hears, from the start each time a page opens it; end yours with a silence. */
+  /** The microphone's WAV file. It plays from the start each time a page opens the microphone; end it with silence. */
   readonly microphone: string;
-  /** The WAV file that pages hear who record what the computer plays. */
+  /** The WAV file used as the system's audio output. */
   readonly systemSound: string;
-  /** All it wrote to its console so far. */
+  /** Returns the app's console output so far. */
   readonly output: () => string;
   readonly ended: Promise<number | null>;
   quit(): Promise<void>;
 }
 
-/** Well beyond the app's own grace and its browser's: only what hangs is killed. */
+/** Much longer than the app's and the browser's grace periods, so that only a hung app is killed. */
 const QUIT_MS = 30_000;
 
 export async function launchApp(options: LaunchOptions = {}): Promise<RunningApp> {
@@ -80,7 +80,7 @@ export async function launchApp(options: LaunchOptions = {}): Promise<RunningApp
     ended,
     async quit() {
       const timer = setTimeout(() => child.kill("SIGKILL"), QUIT_MS);
-      call("quit").catch(() => undefined); // it may be gone before it answers
+      call("quit").catch(() => undefined); // it may exit before it responds
       await ended;
       clearTimeout(timer);
     },

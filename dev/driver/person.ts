@@ -1,9 +1,8 @@
 /**
- * NAME     person: somebody at the development shell
- * PURPOSE  journeys look, click, type and answer questions as a person does; a click lands on what lies in front
- * SCOPE    createPerson, in the app's own process; launch.ts hands the same hands to another one
- * NOTES    places are points of the desktop, or of a page where a page is named; pages are named by their address, as
- *          in "overlay.html"
+ * NAME     person: acts as the user of the development shell
+ * PURPOSE  Journeys look, click, type and answer dialogs as a user does. A click goes to whatever is in front.
+ * SCOPE    Exports createPerson, for the app's own process. launch.ts offers the same calls from another process.
+ * NOTES    Positions are desktop points. A page is named by part of its URL, such as "overlay.html".
  */
 import { writeFile } from "node:fs/promises";
 import sharp from "sharp";
@@ -34,46 +33,46 @@ export interface ClickOptions {
   clicks?: number;
 }
 
-/** Every answer is plain data, so that the same calls work from another process. */
+/** Every result is plain data, so that the same calls work from another process. */
 export interface Person {
   windows(): Promise<WindowSeen[]>;
-  /** Waits until this expression is true in the page, and answers its value. */
+  /** Waits until the expression is truthy in the page, and returns its value. */
   waitFor(page: string, expression: string, ms?: number): Promise<unknown>;
   evaluate(page: string, code: string): Promise<unknown>;
-  /** In a new, empty page of the app's default session: no content policy stands before what the app itself refuses. */
+  /** Evaluates in a blank page of the default session, where no content policy masks the app's own request filter. */
   evaluateInBlank(code: string): Promise<unknown>;
-  /** Clicks the middle of an element, once it stands there and nothing of the page covers it. */
+  /** Clicks the centre of an element once it is visible, still and uncovered. */
   clickOn(page: string, selector: string, options?: ClickOptions): Promise<void>;
   dropFiles(page: string, selector: string, files: string[]): Promise<void>;
 
   moveTo(to: Point): Promise<void>;
   clickAt(at: Point, options?: ClickOptions): Promise<void>;
-  /** Holds the button from the first place to the last. */
+  /** Drags with the button held from the first point to the last. */
   drag(along: Point[]): Promise<void>;
   scroll(at: Point, dx: number, dy: number): Promise<void>;
-  /** Into whatever has the keyboard: a window of the app, or the desktop beneath. */
+  /** Types into whatever has the focus: one of the app's windows, or the desktop. */
   type(text: string): Promise<void>;
-  /** "Enter", "Control+Shift+K"; shortcuts the app took for everywhere come first. */
+  /** Presses keys such as "Enter" or "Control+Shift+K". Global shortcuts take precedence. */
   press(keys: string): Promise<void>;
 
-  /** The display with all that lies over it, as a PNG file. */
+  /** Saves a PNG of the display with all windows. */
   look(file: string, displayId?: number): Promise<void>;
-  /** One page with its transparency, as a PNG file. */
+  /** Saves a PNG of one page, with transparency. */
   photograph(page: string, file: string): Promise<void>;
 
   clickTray(): Promise<void>;
   chooseFromTray(...labels: string[]): Promise<void>;
   chooseFromMenuBar(...labels: string[]): Promise<void>;
   panels(): Promise<PanelSeen[]>;
-  /** Answers the oldest open question: by the button's words, with files, or by dismissing it. */
+  /** Closes the oldest open dialog with a button's label, a list of files, or null to dismiss it. */
   answerPanel(choice: string | string[] | null): Promise<void>;
-  /** Addresses and files that the app opened outside itself. */
+  /** Returns the URLs and files that the app opened in other apps. */
   opened(): Promise<string[]>;
 }
 
 const WAIT_MS = 20_000;
 const LOOK_AGAIN_MS = 25;
-/** Nobody clicks a thing the moment they reach it. */
+/** The pause between reaching a control and clicking it. */
 const REACH_MS = 150;
 
 export function createPerson({ host, controls, shell }: DevShell): Person {
@@ -181,7 +180,7 @@ export function createPerson({ host, controls, shell }: DevShell): Person {
     const named = (window: ShellWindowOver) => window.webContents.getURL().includes(page);
     return until(async () => {
       const window = frontFirst(host, true).find(named);
-      return window?.webContents.isLoading() ? null : window; // never the one it replaces
+      return window?.webContents.isLoading() ? null : window; // wait for the new document
     }, `a window with ${page}`);
   }
 
@@ -198,7 +197,7 @@ export function createPerson({ host, controls, shell }: DevShell): Person {
       const now = at ? `${Math.round(x + at.x)},${Math.round(y + at.y)}` : "";
       const isStill = now === before;
       before = now;
-      return isStill ? at : null; // nobody clicks what still moves
+      return isStill ? at : null; // wait until it stops moving
     }, `${selector} in ${page}, visible and uncovered`);
     return { window, point };
   }
@@ -219,7 +218,7 @@ function seen(window: ShellWindowOver, focused: ShellWindowOver | null): WindowS
   };
 }
 
-/** Runs in the page: where to click an element, or null while that would hit something else. */
+/** Runs in the page. Returns where to click the element, or null if a click would hit something else. */
 function middleOf(selector: string): { x: number; y: number } | null {
   const element = document.querySelector(selector);
   if (!element) return null;
@@ -248,7 +247,7 @@ async function until<T>(
       const found = await look();
       if (found) return found;
     } catch (error) {
-      fault = ` ${String(error)}`; // a page that is just loading throws; the last word counts
+      fault = ` ${String(error)}`; // a loading page throws; report the last error
     }
     await new Promise((done) => setTimeout(done, LOOK_AGAIN_MS));
   } while (performance.now() < end);

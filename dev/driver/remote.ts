@@ -1,12 +1,12 @@
 /**
- * NAME     remote: a person at an app that runs in another process
- * PURPOSE  journeys drive the built app through the same calls as code inside it
- * SCOPE    answerCalls in the app's process, callsTo in the one that started it
+ * NAME     remote: drives an app that runs in another process
+ * PURPOSE  Journeys use the same Person calls as code inside the app's process.
+ * SCOPE    Exports answerCalls for the app's process, and callsTo for its parent.
  */
 import type { ChildProcess } from "node:child_process";
 import type { Person } from "./person.ts";
 
-/** In the data folder: what the microphone hears, and what the computer plays. Each is read when a page opens it. */
+/** Files in the data folder for the microphone and the system audio. Each is read when a page opens it. */
 export const MICROPHONE_FILE = "microphone.wav";
 export const SYSTEM_SOUND_FILE = "system-sound.wav";
 
@@ -22,8 +22,8 @@ interface Answer {
 }
 
 /**
- * The first word says where the simulated desktop listens. Answers once the parent sits there, so that an app that
- * ends at once cannot leave before it; at once when there is no parent.
+ * Sends the simulated desktop's address, then serves the parent's calls. Resolves once the parent has connected, so that an
+ * app that quits immediately cannot exit first. Resolves at once if there is no parent.
  */
 export async function answerCalls(
   person: Person,
@@ -48,7 +48,7 @@ export async function answerCalls(
           reply({ id: call.id, error: error instanceof Error ? error.message : String(error) }),
       );
   });
-  process.on("disconnect", quit); // the one who started it has gone
+  process.on("disconnect", quit); // the parent has exited
   reply({ id: 0, value: desktop });
   await begun;
 }

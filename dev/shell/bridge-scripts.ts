@@ -1,7 +1,7 @@
 /**
- * NAME     bridge-scripts: the text that runs at the start of each document, before the page's own
- * PURPOSE  wraps a preload script so that it finds `require("electron")` and nothing of it reaches the page
- * SCOPE    pageWorldScript for the page's world, bridgeWorldScript for the bridge's
+ * NAME     bridge-scripts: the scripts that run at the start of each document, before the page's own
+ * PURPOSE  Wraps a preload script so that it can `require("electron")` while staying isolated from the page.
+ * SCOPE    Exports pageWorldScript for the page's world and bridgeWorldScript for the preload's isolated world.
  */
 import { join } from "node:path";
 import { build } from "esbuild";
@@ -15,7 +15,7 @@ export interface WorldCode {
 
 let made: Promise<WorldCode> | null = null;
 
-/** Both halves, bundled once a process (some 10 ms). */
+/** Bundles both scripts once per process (about 10 ms). */
 export function worldCode(): Promise<WorldCode> {
   return (made ??= bundleWorlds());
 }
@@ -29,7 +29,7 @@ async function bundleWorlds(): Promise<WorldCode> {
   return { page, bridge };
 }
 
-/** One classic script; `name`: the variable that holds what it exports. */
+/** Bundles a file into one classic script. `name` is the global variable that holds its exports. */
 export async function bundlePage(file: string, name?: string): Promise<string> {
   const { outputFiles } = await build({
     entryPoints: [file],
@@ -42,12 +42,12 @@ export async function bundlePage(file: string, name?: string): Promise<string> {
   return outputFiles[0]?.text ?? "";
 }
 
-/** `frames`: also in frames inside the page. */
+/** With `frames`, the script also runs in subframes. */
 export function pageWorldScript(code: WorldCode, frames: boolean): string {
   return `(() => { ${topOnly(frames)} ${code.page}\nworld.start(); })()`;
 }
 
-/** `preload`: the script's text. */
+/** `preload` is the preload script's source text. */
 export function bridgeWorldScript(
   code: WorldCode,
   preload: string,

@@ -1,7 +1,7 @@
 /**
- * NAME     browser: one Chromium and the wire to it
- * PURPOSE  starts it without a window, sends it commands and hears its events over a pipe that nobody else can open
- * SCOPE    startBrowser; a Wire is the browser itself or one page, frame or worker of it
+ * NAME     browser: starts a headless Chromium and speaks the DevTools protocol to it
+ * PURPOSE  Commands and events go over a pipe, which no other process can open.
+ * SCOPE    Exports startBrowser. A Wire is a protocol session with the browser or with one page, frame or worker.
  */
 import { spawn, type ChildProcess } from "node:child_process";
 import { EventEmitter } from "node:events";
@@ -24,7 +24,7 @@ export interface Wire {
     ...params: Commands[C]["paramsType"]
   ): Promise<Commands[C]["returnType"]>;
   on<E extends keyof Events>(event: E, listener: (...payload: Events[E]) => void): () => void;
-  /** One wire per attached page, frame or worker. */
+  /** Returns the session of an attached page, frame or worker. */
   session(id: string): Wire;
 }
 
@@ -35,9 +35,9 @@ export interface Browser extends Wire {
 
 export interface BrowserOptions {
   executable?: string;
-  /** A WAV file that the microphone hears, read anew each time a page opens the microphone. */
+  /** A WAV file used as the microphone. It is read each time a page opens the microphone. */
   microphone?: string;
-  /** This computer's own microphone instead, for a run that a person talks to. */
+  /** Use this computer's real microphone instead. */
   ownMicrophone?: boolean;
   onCrash?: () => void;
 }
@@ -64,7 +64,7 @@ export async function startBrowser(options: BrowserOptions = {}): Promise<Browse
     clean();
     if (!quitting) options.onCrash?.();
   });
-  // A process that ends without a word must not leave its browser behind.
+  // Do not leave the browser running if this process exits without quitting it.
   const kill = () => {
     child.kill("SIGKILL");
     clean();
@@ -94,7 +94,7 @@ function flags({ microphone, ownMicrophone }: BrowserOptions): string[] {
     "--no-first-run",
     "--no-default-browser-check",
     "--password-store=basic",
-    // no word to anyone outside: names don't resolve, and the browser's own errands stay undone
+    // No network: host names do not resolve, and background requests are off.
     "--host-resolver-rules=MAP * ~NOTFOUND",
     "--webrtc-ip-handling-policy=disable_non_proxied_udp",
     "--disable-quic",
@@ -102,7 +102,7 @@ function flags({ microphone, ownMicrophone }: BrowserOptions): string[] {
     "--disable-component-update",
     "--disable-sync",
     "--disable-extensions",
-    // pictures, sound and timers as the real shell has them
+    // Rendering, audio and timers behave as in Electron.
     "--disable-gpu",
     "--enable-unsafe-swiftshader",
     "--hide-scrollbars",
@@ -130,7 +130,7 @@ interface Message {
   sessionId?: string;
 }
 
-/** Messages are JSON texts, each ended by a zero byte. */
+/** Messages are JSON strings, each terminated by a zero byte. */
 class Pipe {
   readonly #out: Writable;
   readonly #pending = new Map<number, Pending>();
@@ -173,7 +173,7 @@ class Pipe {
     this.#giveUp("the browser has gone");
   }
 
-  /** The browser never answers what a page was asked before it closed or crashed. */
+  /** Rejects pending commands. The browser never responds to those of a page that has closed or crashed. */
   #giveUp(why: string, sessionId?: string): void {
     for (const [id, asked] of this.#pending) {
       if (sessionId !== undefined && asked.sessionId !== sessionId) continue;

@@ -1,12 +1,12 @@
 /**
- * NAME     desktop-port: what the development shell asks of the desktop beneath its windows
- * PURPOSE  the simulated desktop plugs in here, so that displays, captures, the pointer and the clipboard agree with it
- * SCOPE    DesktopPort, implemented by the simulated desktop; createPlainDesktop, a grey one for tests of the shell
- * NOTES    places are global points (device-independent); pictures are in the display's own pixels
+ * NAME     desktop-port: the interface between the development shell and the desktop under its windows
+ * PURPOSE  Displays, captures, the pointer and the clipboard all come from the one simulated desktop.
+ * SCOPE    Exports DesktopPort, and createPlainDesktop, a blank grey desktop for tests.
+ * NOTES    Positions are global device-independent points. Pictures are in the display's physical pixels.
  */
 import type { Display, Point } from "#main/shell/contract.ts";
 
-/** Red, green, blue, alpha: four bytes a pixel, rows from the top, alpha not multiplied in. */
+/** RGBA, four bytes per pixel, rows from the top, not premultiplied. */
 export interface Picture {
   readonly width: number;
   readonly height: number;
@@ -15,12 +15,12 @@ export interface Picture {
 
 export type PointerButton = "left" | "right" | "middle";
 
-/** What a person does with the pointer or the keys. */
+/** A pointer or keyboard event from the user. */
 export type DesktopInput =
-  /** `taken`: a window of this app lies there; the desktop's apps get nothing, who watches the input still hears it. */
+  /** `taken`: one of this app's windows got the click. Other apps do not, but input hooks still see it. */
   | { kind: "down" | "up"; at: Point; button: PointerButton; clicks: number; taken: boolean }
   | { kind: "scroll"; at: Point; dx: number; dy: number }
-  /** Keys come also while a window of this app has the keyboard, for those who watch it. */
+  /** Key events are also sent while this app has the focus, for input hooks. */
   | { kind: "key"; phase: "down" | "up"; key: string; modifiers: readonly string[] }
   | { kind: "text"; text: string };
 
@@ -30,16 +30,16 @@ export interface DesktopPort {
   onDisplaysChanged(listener: () => void): () => void;
   pointer(): Point;
   movePointer(to: Point): void;
-  /** The display as it looks without the windows of this app; null when it is gone. */
+  /** Returns the display without this app's windows, or null if there is no such display. */
   picture(displayId: number): Promise<Picture | null>;
-  /** Something on it looks different now. */
+  /** Calls the listener whenever the desktop is redrawn. */
   onDrawn(listener: () => void): () => void;
   /** By media type: text/plain, text/html, text/rtf, image/png. */
   clipboard: { read(): Map<string, Uint8Array>; write(content: Map<string, Uint8Array>): void };
   input(event: DesktopInput): void | Promise<void>;
-  /** A window of this app took the keyboard (its title), or none has it any more. */
+  /** Reports the title of this app's focused window, or null when none has the focus. */
   ownWindowFocused(title: string | null): void;
-  /** Another app came to the front, so this app's window loses the keyboard. */
+  /** Calls the listener when another app comes to the front. */
   onOtherAppInFront(listener: () => void): () => void;
 }
 

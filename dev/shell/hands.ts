@@ -1,8 +1,8 @@
 /**
- * NAME     hands: a pointer and a keyboard at the development shell
- * PURPOSE  each move, press and key goes where a window system would send it: the window in front, else the desktop
- * SCOPE    createHands, for a person's calls and for the viewer
- * NOTES    the desktop hears also what a window of the app takes, since helpers that watch the input do
+ * NAME     hands: routes pointer and keyboard input in the development shell
+ * PURPOSE  Each event goes where a window system would send it: to the frontmost window, otherwise to the desktop.
+ * SCOPE    Exports createHands, for the driver and the viewer.
+ * NOTES    The desktop is also told of events that the app's windows get, because input hooks see those too.
  */
 import type { Point } from "#main/shell/contract.ts";
 import type { PointerButton } from "./desktop-port.ts";
@@ -23,7 +23,7 @@ const OUTSIDE: Point = { x: -1, y: -1 };
 
 export function createHands(host: Host): Hands {
   let over: ShellWindowOver | null = null;
-  /** Where the button went down: that window hears the rest of the drag, too. */
+  /** The window that got the button press also gets the rest of the drag. */
   let held: { window: ShellWindowOver | null; button: PointerButton } | null = null;
   const target = (at: Point) => {
     const window = held ? held.window : windowAt(host, at);
@@ -34,7 +34,7 @@ export function createHands(host: Host): Hands {
     async move(to) {
       host.desktop.movePointer(to);
       const window = target(to);
-      // windows that let clicks through may still want to know where the pointer is
+      // Click-through windows may still ask for pointer moves.
       const watching = frontFirst(host).filter((one) => one !== window && one.watchesPointerAt(to));
       if (over && over !== window && !over.isDestroyed()) await point(over, "mouseMoved", OUTSIDE);
       over = window;
@@ -92,7 +92,7 @@ async function point(
   await heard(window, window.page.point(event));
 }
 
-/** A page that takes no notice of the user for so long has hung, and its window says so. */
+/** Awaits an input event. Emits `unresponsive` if the page takes too long to handle it. */
 async function heard(window: ShellWindowOver, input: Promise<unknown>): Promise<void> {
   let hung = false;
   const timer = setTimeout(() => {
@@ -102,7 +102,7 @@ async function heard(window: ShellWindowOver, input: Promise<unknown>): Promise<
   try {
     await input;
   } catch (error) {
-    // a press may close its own window, or meet one that is just going
+    // A press may close its own window, or reach one that is closing.
     if (!window.isDestroyed() && !window.page.isCrashed()) throw error;
   } finally {
     clearTimeout(timer);

@@ -1,7 +1,7 @@
 /**
- * NAME     host: what the parts of one development shell share
- * PURPOSE  one browser, one desktop, one list of windows
- * SCOPE    Host, handed to each part; createHost
+ * NAME     host: the state that the parts of one development shell share
+ * PURPOSE  There is one browser, one desktop and one list of windows.
+ * SCOPE    Exports the Host type.
  */
 import type { Browser } from "./browser.ts";
 import type { DesktopPort } from "./desktop-port.ts";
@@ -13,18 +13,18 @@ export interface Host {
   readonly browser: Browser;
   readonly desktop: DesktopPort;
   readonly channels: Channels;
-  /** What pages may read: the built app, and the folder of each page that is loaded. */
+  /** The folders that pages may read: the built app, and the folder of each loaded page. */
   readonly pageFolders: Set<string>;
-  /** Named in preload scripts as `process.platform`. */
+  /** What preload scripts see as `process.platform`. */
   readonly platform: string;
   readonly windows: Set<ShellWindowOver>;
   readonly pages: Map<string, Page>;
-  /** From the back to the front, in each band. */
+  /** Windows from back to front, within each level. */
   stack: ShellWindowOver[];
   focused: ShellWindowOver | null;
   log(line: string): void;
-  /** A page was made, before it loads anything. */
+  /** Called when a page is created, before it loads anything. */
   created(page: Page): void;
-  /** A window has gone. */
+  /** Called when a window has closed. */
   closed(): void;
 }

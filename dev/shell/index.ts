@@ -1,7 +1,7 @@
 /**
  * NAME     index: the development shell
- * PURPOSE  runs the app as built over an installed Chromium, where the real desktop shell is not at hand
- * SCOPE    createShell; `shell` is what the app boots on, the rest is for whoever plays the person
+ * PURPOSE  Implements the part of Electron that the app uses over an installed Chromium, for Linux and CI.
+ * SCOPE    Exports createShell. The app boots on `shell`; the rest is for the driver, the viewer and tests.
  */
 import { join } from "node:path";
 import type { CaptureSource, Shell, ShellWindow } from "#main/shell/contract.ts";
@@ -24,11 +24,11 @@ import { type Access, createSystem, type SystemControls } from "./electron-api/s
 import { frontFirst, ShellWindowOver } from "./electron-api/window.ts";
 
 export interface ShellOptions {
-  /** The folder for everything the app keeps. */
+  /** The folder for all of the app's data. */
   data: string;
-  /** The built app; pages may read what lies there. */
+  /** The folder of the built app, which pages may read. */
   root?: string;
-  /** Whose app this plays to be; decides what preload scripts see as their platform. */
+  /** The system to simulate. */
   platform?: "darwin" | "win32" | "linux";
   argv?: string[];
   /** Set it to boot the app: Electron is not ready until the entry module has finished. Then call `becomeReady`. */
@@ -37,10 +37,10 @@ export interface ShellOptions {
   permissions?: Access;
   desktop?: DesktopPort;
   browser?: BrowserOptions;
-  /** What the computer plays, for a page that records it: a WAV file, read anew each time. */
+  /** A WAV file used as the system's audio output. It is read each time a page captures that. */
   systemSound?: string;
   log?: (line: string) => void;
-  /** Called once the app has quit and its browser has gone. */
+  /** Called once the app has quit and its browser has exited. `again` is true if it asked to be restarted. */
   exited?: (code: number, again: boolean) => void;
 }
 
@@ -50,7 +50,7 @@ export interface DevShell {
   readonly controls: SystemControls;
   /** Emits `ready`, for a shell created with `deferReady`. */
   becomeReady(): void;
-  /** Ends the browser, whatever the app is doing. */
+  /** Quits the browser, whatever the app is doing. */
   stop(): Promise<void>;
 }
 
@@ -108,7 +108,7 @@ export async function createShell(options: ShellOptions): Promise<DevShell> {
   };
   desktop.onOtherAppInFront(() => host.focused?.blur());
   browser.on("Target.targetCreated", ({ targetInfo: { openerId, targetId } }) => {
-    // no page may open another: whatever a link or a script opens is closed at once
+    // Pages may not open windows: close any that a link or a script opens.
     if (openerId) browser.send("Target.closeTarget", { targetId }).catch(() => undefined);
   });
   await browser.send("Target.setDiscoverTargets", { discover: true });
@@ -197,7 +197,7 @@ async function sources(
   return Promise.all([...screens, ...windows]);
 }
 
-/** The whole display inside the size asked for, its proportions kept. */
+/** Scales the picture to fit `size`, keeping its aspect ratio. */
 function thumbnail(
   picture: Awaited<ReturnType<typeof screenPicture>>,
   size: { width: number; height: number },

@@ -1,7 +1,7 @@
 /**
- * NAME     keys: a key press as the browser wants to hear it
- * PURPOSE  typed characters and named keys reach page code with the key, code and text of a real keyboard
- * SCOPE    readKeys for "Control+Shift+K", keyEvent for one of its presses
+ * NAME     keys: converts key names to DevTools key events
+ * PURPOSE  Pages get the same key, code and text as from a real keyboard.
+ * SCOPE    Exports readKeys, which parses "Control+Shift+K", and keyEvent, which builds the event.
  */
 export interface Keys {
   key: string;
@@ -22,7 +22,7 @@ const MODIFIERS = new Map<string, Modifier>([
   ["shift", "Shift"],
 ]);
 
-/** Keys that type nothing, or something other than their name: code, key code, text. */
+/** Keys that type nothing, or something other than their name. */
 const NAMED = new Map<string, { code?: string; keyCode: number; text?: string }>([
   ["Enter", { keyCode: 13, text: "\r" }],
   ["Tab", { keyCode: 9 }],
@@ -44,7 +44,7 @@ const NAMED = new Map<string, { code?: string; keyCode: number; text?: string }>
   ["Shift", { code: "ShiftLeft", keyCode: 16 }],
 ]);
 
-/** "CommandOrControl" follows the platform, as in the shell's own accelerators. */
+/** Parses an accelerator. "CommandOrControl" depends on the platform, as in Electron. */
 export function readKeys(text: string, platform: string): Keys {
   const parts = text.split("+").map((part) => part.trim());
   const last = parts.pop() || "+";
@@ -82,7 +82,7 @@ export function keyEvent({ key, modifiers }: Keys) {
   const named = NAMED.get(key);
   const plain = modifiers.every((modifier) => modifier === "Shift");
   const typed = named ? named.text : Array.from(key).length === 1 ? key : undefined;
-  // the character code of a sign is some other key's: that of "%" is the left arrow's
+  // A symbol's character code is another key's key code: "%" would be the left arrow.
   const keyCode = named?.keyCode ?? (/^[a-z\d ]$/i.test(key) ? key.toUpperCase().charCodeAt(0) : 0);
   return {
     key,

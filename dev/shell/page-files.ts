@@ -1,8 +1,8 @@
 /**
- * NAME     page-files: a page's files, served from disk under an address that no network knows
- * PURPOSE  pages run in a secure context with a strict content policy, and read nothing but their own folders
- * SCOPE    toPageUrl and toFileUrl turn addresses; answerFile reads one file, or a range of it, for the browser
- * NOTES    the path in the address is the path on disk, so that relative references work as they do with file:
+ * NAME     page-files: serves a page's files from disk under a reserved origin
+ * PURPOSE  Pages run in a secure context with a strict content policy, and can read only their own folders.
+ * SCOPE    Exports toPageUrl and toFileUrl, which convert URLs, and answerFile, which serves a file or a byte range.
+ * NOTES    The URL's path is the path on disk, so relative references work as they do with file: URLs.
  */
 import { open, stat } from "node:fs/promises";
 import { extname, sep } from "node:path";
@@ -10,7 +10,7 @@ import { fileURLToPath, pathToFileURL } from "node:url";
 
 export const PAGE_ORIGIN = "https://app.ottervale.invalid";
 
-/** The floor for every page. Each page's own policy narrows it, as it must in production, where this one is absent. */
+/** The baseline policy. Each page must narrow it with its own, since production has no such header. */
 const POLICY = [
   "default-src 'none'",
   "script-src 'self' 'wasm-unsafe-eval'",
@@ -60,7 +60,7 @@ export function toPageUrl(path: string, parts: { search?: string; hash?: string 
   return url.href;
 }
 
-/** What the main process sees: the address the page would have in production. Others stay as they are. */
+/** Returns the file: URL that the page would have in production. Other URLs are returned unchanged. */
 export function toFileUrl(url: string): string {
   return url.startsWith(`${PAGE_ORIGIN}/`) ? `file://${url.slice(PAGE_ORIGIN.length)}` : url;
 }

@@ -4,14 +4,14 @@ import type { Picture } from "./desktop-port.ts";
 import { crop, layOver, readPicture, scale } from "./pixels.ts";
 import { writePng } from "./png.ts";
 
-/** One number a pixel: 0 clear, else a grey of that strength. */
+/** One number per pixel: 0 is transparent, any other a grey level. */
 function greys(...rows: number[][]): Picture {
   const pixels = rows.flat().flatMap((grey) => [grey, grey, grey, grey === 0 ? 0 : 255]);
   return { width: rows[0]?.length ?? 0, height: rows.length, data: Uint8Array.from(pixels) };
 }
 const reds = ({ data }: Picture) => [...data].filter((_, i) => i % 4 === 0);
 
-test("a PNG reads the same here as in another reader, and back", () => {
+test("PNG reading and writing agree with another library", () => {
   const noise = Uint8Array.from({ length: 7 * 5 * 4 }, (_, i) => (i * 97) % 256);
   const picture = { width: 7, height: 5, data: noise };
   const file = writePng(picture);
@@ -32,7 +32,7 @@ test.each([
   expect([...(readPicture(file)?.data ?? [])]).toEqual([...PNG.sync.read(file).data]);
 });
 
-test("bytes that are no picture, or half of one, read as none", () => {
+test("invalid or truncated bytes decode to null", () => {
   const file = writePng(greys([1, 2], [3, 4]));
   expect(readPicture(file.subarray(0, 50))).toBeNull();
   expect(readPicture(Buffer.from("<svg/>"))).toBeNull();
@@ -43,12 +43,12 @@ test("scaling down takes the mean, scaling up keeps the pixels", () => {
   expect(reds(scale(greys([10, 30]), 4, 1))).toEqual([10, 10, 30, 30]);
 });
 
-test("a crop over the edge keeps what is there", () => {
+test("a crop is clipped to the picture", () => {
   const cut = crop(greys([1, 2, 3], [4, 5, 6]), { x: 1, y: 1, width: 9, height: 9 });
   expect([cut.width, cut.height, reds(cut)]).toEqual([2, 1, [5, 6]]);
 });
 
-test("what lies on top shows through where it is clear, also half outside", () => {
+test("compositing respects transparency and clips at the edge", () => {
   const ground = greys([100, 100, 100]);
   layOver(ground, greys([200, 0, 50]), -1, 0, 0.5);
   expect(reds(ground)).toEqual([100, 75, 100]);

@@ -1,14 +1,14 @@
 /**
- * NAME     pixels: pictures as bytes
- * PURPOSE  reads and writes PNG and JPEG, scales, crops and lays one picture over another
- * SCOPE    used by the shell's images, its captures and the driver
+ * NAME     pixels: operations on raw pictures
+ * PURPOSE  Decodes PNG and JPEG, encodes JPEG, scales, crops and composites.
+ * SCOPE    Used by nativeImage, screen captures and the driver.
  */
 import { decode as readJpeg, encode as writeJpeg } from "jpeg-js";
 import type { Bounds } from "#main/shell/contract.ts";
 import type { Picture } from "./desktop-port.ts";
 import { isPng, readPng } from "./png.ts";
 
-/** Null for bytes that are no picture. */
+/** Returns null if the bytes are not a picture. */
 export function readPicture(file: Uint8Array): Picture | null {
   try {
     const bytes = largestOfIcon(file) ?? file;
@@ -21,7 +21,7 @@ export function readPicture(file: Uint8Array): Picture | null {
   }
 }
 
-/** Of a Windows icon, whose pictures stand in it from the smallest to the largest, each a PNG. */
+/** Returns the largest image of an .ico file that holds PNGs in ascending size, or null for any other file. */
 function largestOfIcon(file: Uint8Array): Uint8Array | null {
   const read = new DataView(file.buffer, file.byteOffset, file.byteLength);
   if (read.getUint32(0, true) !== 0x10000) return null;
@@ -48,7 +48,7 @@ export function crop(picture: Picture, rect: Bounds): Picture {
   return { width, height, data };
 }
 
-/** Each new pixel is the mean of what it covers, so that small text stays readable. */
+/** Scales by area averaging, so that small text stays readable. */
 export function scale(picture: Picture, width: number, height: number): Picture {
   if (width === picture.width && height === picture.height) return picture;
   const data = new Uint8Array(width * height * 4);
@@ -57,7 +57,7 @@ export function scale(picture: Picture, width: number, height: number): Picture 
   const down = sharesOf(picture.height, height);
   const across = Array.from({ length: width }, (_, x) => sharesOf(picture.width, width)(x));
   for (let y = 0; y < height; y++) {
-    row.fill(0.5); // to the nearest, once the fraction is cut off
+    row.fill(0.5); // rounds to nearest when truncated
     const { first, weights } = down(y);
     weights.forEach((weight, k) => {
       const from = (first + k) * stride;
@@ -93,7 +93,7 @@ interface Shares {
   weights: Float32Array;
 }
 
-/** Which of the `old` pixels make up each of the `now` ones along a side, and how much each counts. */
+/** For each of the `now` pixels along an axis, returns the `old` pixels that it covers and their weights. */
 function sharesOf(old: number, now: number) {
   const step = old / now;
   return (at: number): Shares => {
@@ -107,7 +107,7 @@ function sharesOf(old: number, now: number) {
   };
 }
 
-/** Lays `top` over `ground` with its corner at x, y; what falls outside is lost. */
+/** Composites `top` onto `ground` at x, y, clipped to `ground`. */
 export function layOver(ground: Picture, top: Picture, x: number, y: number, opacity = 1): void {
   const [left, upper] = [Math.max(0, -x), Math.max(0, -y)];
   const right = Math.min(top.width, ground.width - x);

@@ -1,14 +1,14 @@
 /**
- * NAME     png: reads and writes PNG files of true colour
- * PURPOSE  a picture of a whole display takes a tenth of a second, not a whole one, while the main process waits
- * SCOPE    readPng and writePng; what is rare (palettes, interlacing, 16 bits) goes to the pngjs library
+ * NAME     png: a fast reader and writer for true-colour PNG files
+ * PURPOSE  A full-display picture blocks the main process for a tenth of a second instead of a whole one.
+ * SCOPE    Exports readPng and writePng. Rare formats (palettes, interlacing, 16 bits) fall back to pngjs.
  */
 import { crc32, deflateSync, inflateSync } from "node:zlib";
 import { PNG } from "pngjs";
 import type { Picture } from "./desktop-port.ts";
 
 const SIGNATURE = Buffer.from([0x89, 0x50, 0x4e, 0x47, 0x0d, 0x0a, 0x1a, 0x0a]);
-/** How a row's bytes were told from their neighbours. */
+/** PNG row filter types. */
 const [SUB, UP, AVERAGE, PAETH] = [1, 2, 3, 4];
 
 export function isPng(bytes: Uint8Array): boolean {
@@ -37,7 +37,7 @@ export function readPng(bytes: Uint8Array): Picture {
   return { width, height, data: withAlpha(rows, width, height, channels) };
 }
 
-/** Turns one row's differences back into its bytes, in place. */
+/** Reverses one row's filter in place. */
 function restore(rows: Buffer, row: number, stride: number, channels: number): void {
   const start = row * (stride + 1) + 1;
   const end = start + stride;
@@ -61,7 +61,7 @@ function restore(rows: Buffer, row: number, stride: number, channels: number): v
         rows[i] = (rows[i] ?? 0) + nearest(left(i), above(i), corner);
       }
       return;
-    default: // the bytes themselves
+    default: // no filter
   }
 }
 

@@ -1,7 +1,7 @@
 /**
- * NAME     project-root: the folder that holds the project
- * PURPOSE  development programs find its files whether they run from source or as built
- * SCOPE    projectRoot
+ * NAME     project-root: finds the project's folder
+ * PURPOSE  Development programs find its files whether they run from source or from dist/.
+ * SCOPE    Exports projectRoot.
  */
 import { existsSync } from "node:fs";
 import { dirname, join } from "node:path";

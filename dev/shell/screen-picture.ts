@@ -1,8 +1,8 @@
 /**
- * NAME     screen-picture: a display as a person sees it
- * PURPOSE  lays the app's windows over the desktop, each with its transparency, in the display's own pixels
- * SCOPE    screenPicture, for captures of the screen and for looking at a run
- * NOTES    millions of pixels are handled outside this thread, on which the app's own main process runs
+ * NAME     screen-picture: renders a display as the user sees it
+ * PURPOSE  Composites the app's windows over the desktop, with their transparency, in physical pixels.
+ * SCOPE    Exports screenPicture, for screen captures and screenshots.
+ * NOTES    Pixel work runs off this thread, which is the app's main thread.
  */
 import sharp, { type OverlayOptions } from "sharp";
 import type { Bounds, Display } from "#main/shell/contract.ts";
@@ -10,7 +10,7 @@ import type { Picture } from "./desktop-port.ts";
 import type { Host } from "./host.ts";
 import { frontFirst, type ShellWindowOver } from "./electron-api/window.ts";
 
-/** `captured`: as the system's own screen capture gives it, without the windows that are kept out of it. */
+/** With `captured`, leaves out content-protected windows, as the system's screen capture does. */
 export async function screenPicture(
   host: Host,
   display: Display,
@@ -19,7 +19,7 @@ export async function screenPicture(
   const windows = frontFirst(host)
     .filter((window) => !(captured && window.hiddenFromCaptures))
     .reverse();
-  // all at once: what stands on the screen now may be gone a moment later
+  // Capture everything at once, since the screen may change a moment later.
   const [ground, ...layers] = await Promise.all([
     host.desktop.picture(display.id),
     ...windows.map((window) => layerOf(window, display)),
@@ -34,7 +34,7 @@ export async function screenPicture(
   return { width, height, data };
 }
 
-/** What of the window lies on the display; null for nothing. */
+/** Returns the part of the window that is on the display, or null if none is. */
 async function layerOf(window: ShellWindowOver, display: Display): Promise<OverlayOptions | null> {
   const at = inPixels(window.getBounds(), display);
   const screen = inPixels(display.bounds, display);
@@ -58,7 +58,7 @@ async function layerOf(window: ShellWindowOver, display: Display): Promise<Overl
   return { input, raw: { width, height, channels: 4 }, left, top };
 }
 
-/** From the display's own corner. */
+/** Converts to physical pixels relative to the display's corner. */
 function inPixels({ x, y, width, height }: Bounds, { bounds, scaleFactor: k }: Display): Bounds {
   const px = (points: number) => Math.round(points * k);
   return { x: px(x - bounds.x), y: px(y - bounds.y), width: px(width), height: px(height) };

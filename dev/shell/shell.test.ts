@@ -19,7 +19,7 @@ beforeAll(async () => {
     log: () => undefined,
   });
   await dev.shell.app.whenReady();
-  dev.shell.app.on("window-all-closed", () => undefined); // or the app would end between two tests
+  dev.shell.app.on("window-all-closed", () => undefined); // otherwise the app quits between tests
   person = createPerson(dev);
 });
 afterEach(() => {
@@ -59,7 +59,7 @@ async function open(html = "<p>page</p>", options: Options = {}): Promise<ShellW
 }
 const run = (window: ShellWindow, code: string) => window.webContents.executeJavaScript(code);
 
-test("a page asks through its bridge, and hears a push", async () => {
+test("a page invokes a handler through its bridge and receives a push", async () => {
   const answer = vi.fn(() => ({ ok: true, bytes: new Uint8Array([1, 2]) }));
   dev.shell.ipcMain.handle("ask", answer);
   const window = await open();
@@ -78,7 +78,7 @@ test("a page asks through its bridge, and hears a push", async () => {
   await expect(run(window, "api.ask()")).rejects.toThrow("No handler registered for 'ask'");
 });
 
-test("the browser says which frame asks, and page code can't change what it was given", async () => {
+test("the sender frame comes from the browser, and page code cannot modify the exposed API", async () => {
   const frames: unknown[] = [];
   dev.shell.ipcMain.handle("ask", ({ senderFrame }) => void frames.push(senderFrame));
   file("inner.html", "<!doctype html><p>inner</p>");
@@ -99,7 +99,7 @@ test("the browser says which frame asks, and page code can't change what it was 
   dev.shell.ipcMain.removeHandler("ask");
 });
 
-test("a dropped file's path is known at once; a file made by the page has none", async () => {
+test("a dropped file's path is returned synchronously; a file created by the page has none", async () => {
   const window = await open(`<p id=here>drop</p>`);
   await run(
     window,
@@ -115,13 +115,13 @@ test("a dropped file's path is known at once; a file made by the page has none",
   expect(await run(window, "api.pathOf(new File(['x'], 'x.txt'))")).toBe("");
 });
 
-test("a message line ends in the page, and closes with it", async () => {
+test("a message port transferred to a page works, and closes with the page", async () => {
   const window = await open();
   const { port1, port2 } = new dev.shell.MessageChannelMain();
   const closed = new Promise<void>((done) => port1.on("close", done));
   const answer = new Promise((done) => port1.on("message", ({ data }) => done(data)));
   port1.start();
-  port1.postMessage(21); // waits for the other end
+  port1.postMessage(21); // queued until the page has the port
   await run(window, "void (globalThis.ready = api.port())");
   window.webContents.postMessage("port", null, [port2]);
   expect(await answer).toBe(42);
@@ -129,7 +129,7 @@ test("a message line ends in the page, and closes with it", async () => {
   await closed;
 });
 
-test("pages run what lies on disk and nothing else; the filter sees the addresses of production", async () => {
+test("pages run only scripts from disk, and the request filter sees file: URLs", async () => {
   const seen: string[] = [];
   dev.shell.session.defaultSession.webRequest.onBeforeRequest(({ url }, go) => {
     seen.push(url);
@@ -157,7 +157,7 @@ test("pages run what lies on disk and nothing else; the filter sees the addresse
   dev.shell.session.defaultSession.webRequest.onBeforeRequest(null);
 });
 
-test("a page that wants to go elsewhere, or to open another, is stopped", async () => {
+test("navigation and window.open can be blocked", async () => {
   const window = await open(`<a href="other.html">go</a>`);
   file("other.html", "<!doctype html>other");
   const wishes: string[] = [];
@@ -176,7 +176,7 @@ test("a page that wants to go elsewhere, or to open another, is stopped", async 
   expect(await run(window, "document.body.textContent")).toBe("go");
 });
 
-test("a window that closes under a press keeps nobody waiting", async () => {
+test("pending calls settle when a window closes during a click", async () => {
   const window = await open("<p>page</p>", { x: 0, y: 0, width: 200, height: 200 });
   window.webContents.on("console-message", () => window.destroy());
   const asked = run(
@@ -189,7 +189,7 @@ test("a window that closes under a press keeps nobody waiting", async () => {
   await refused;
 });
 
-test("a missing page fails, a crashed one is heard and comes back", async () => {
+test("a missing page fails to load; a crashed page is reported and can be reloaded", async () => {
   const window = await open();
   const failed = vi.fn();
   window.webContents.on("did-fail-load", failed);
@@ -210,24 +210,27 @@ test("a missing page fails, a crashed one is heard and comes back", async () => 
   expect(await run(window, "typeof api.ask")).toBe("function");
 });
 
-test.each([true, false])("the microphone is the app's to grant: %s", async (granted) => {
-  const asked = vi.fn((_page: PageContents, _permission: string, answer: (yes: boolean) => void) =>
-    answer(granted),
-  );
-  dev.shell.session.defaultSession.setPermissionRequestHandler(asked);
-  const window = await open();
-  const code = `navigator.mediaDevices.getUserMedia({ audio: true })
+test.each([true, false])(
+  "the app's permission handler decides on the microphone: %s",
+  async (granted) => {
+    const asked = vi.fn(
+      (_page: PageContents, _permission: string, answer: (yes: boolean) => void) => answer(granted),
+    );
+    dev.shell.session.defaultSession.setPermissionRequestHandler(asked);
+    const window = await open();
+    const code = `navigator.mediaDevices.getUserMedia({ audio: true })
     .then((stream) => stream.getAudioTracks().length, (error) => error.name)`;
-  expect(await run(window, code)).toBe(granted ? 1 : "NotAllowedError");
-  expect(asked).toHaveBeenCalledWith(window.webContents, "media", expect.any(Function));
-  dev.shell.session.defaultSession.setPermissionRequestHandler(null);
-});
+    expect(await run(window, code)).toBe(granted ? 1 : "NotAllowedError");
+    expect(asked).toHaveBeenCalledWith(window.webContents, "media", expect.any(Function));
+    dev.shell.session.defaultSession.setPermissionRequestHandler(null);
+  },
+);
 
-test("pages hear what is said and what the computer plays, each from its file as it is now", async () => {
+test("the microphone and system audio play the current contents of their files", async () => {
   const session = dev.shell.session.defaultSession;
   session.setDisplayMediaRequestHandler((_request, answer) => answer({ audio: "loopback" }));
   const window = await open();
-  /** Listens to every sample, until one is loud or so many seconds of them have come. */
+  /** Reads samples until one is loud or `seconds` of audio have passed. */
   const isLoud = (open: string, seconds: number) =>
     run(
       window,
@@ -263,7 +266,7 @@ test("pages hear what is said and what the computer plays, each from its file as
   await expect(isLoud(computer, 0.5)).rejects.toThrow("Permission denied");
 });
 
-test("clicks and keys go to the window in front, through those that let them pass", async () => {
+test("clicks and keys reach the frontmost window that is not click-through", async () => {
   const at = { x: 100, y: 100, width: 300, height: 200 };
   const below = await open("<input id=name>", at);
   const above = await open("<p>above</p>", { ...at, transparent: true, focusable: false });
@@ -286,7 +289,7 @@ test("clicks and keys go to the window in front, through those that let them pas
   expect(await run(above, "moved")).toBe(x + 5);
 });
 
-test("pictures taken at once leave a page its size, and the pointer its place", async () => {
+test("concurrent screenshots change neither the page's size nor pointer positions", async () => {
   const window = await open("<p>page</p>", { x: 100, y: 100, width: 300, height: 200 });
   const [display] = dev.host.desktop.displays();
   if (!display) throw new Error("There is a display.");

@@ -1,14 +1,14 @@
 /**
- * NAME     silence: a WAV file with nothing on it
- * PURPOSE  a microphone that nobody speaks into hears nothing, where the browser's own stand-in would beep
- * SCOPE    ensureSound
+ * NAME     silence: writes a silent WAV file
+ * PURPOSE  Without one, Chromium's fake microphone beeps.
+ * SCOPE    Exports ensureSound.
  */
 import { existsSync, mkdirSync, writeFileSync } from "node:fs";
 import { dirname } from "node:path";
 
 const RATE = 16_000;
 
-/** Leaves a file that is there as it is; answers its path. */
+/** Writes one second of silence unless the file exists. Returns its path. */
 export function ensureSound(path: string): string {
   if (existsSync(path)) return path;
   const samples = Buffer.alloc(RATE * 2);
@@ -17,7 +17,7 @@ export function ensureSound(path: string): string {
   head.writeUInt32LE(36 + samples.length, 4);
   head.write("WAVEfmt ", 8);
   head.writeUInt32LE(16, 16);
-  head.writeUInt16LE(1, 20); // plain samples
+  head.writeUInt16LE(1, 20); // PCM
   head.writeUInt16LE(1, 22); // one channel
   head.writeUInt32LE(RATE, 24);
   head.writeUInt32LE(RATE * 2, 28);

@@ -1,8 +1,8 @@
 /**
- * NAME     bridge-world: what `require("electron")` answers a preload script in the development shell
- * PURPOSE  the script runs in a world of its own beside the page: page code can neither reach it nor change what it uses
- * SCOPE    start, called by the code that dev/shell puts around each preload script
- * NOTES    the two names on the global object are seen by this world only; the browser says which frame speaks
+ * NAME     bridge-world: what `require("electron")` returns to a preload script in the development shell
+ * PURPOSE  The script runs in an isolated world, where page code can neither reach it nor change what it uses.
+ * SCOPE    Exports start, called by the wrapper around each preload script.
+ * NOTES    Its two globals are visible in this world only. The sender frame is identified by the browser.
  */
 import { ASK_PERMISSION, createCrossing, EXPOSE } from "./crossing.ts";
 import type { FromBridge, ToBridge } from "./messages.ts";
@@ -47,7 +47,7 @@ export function start({ platform, argv, env }: BridgeOptions) {
   });
 
   const ipcRenderer = {
-    /** Rejects, and never throws, for what cannot be sent. */
+    /** Rejects, rather than throws, if an argument cannot be serialised. */
     async invoke(channel: string, ...args: unknown[]): Promise<unknown> {
       const id = ++last;
       send({ kind: "invoke", id, channel, args });
@@ -105,7 +105,7 @@ export function start({ platform, argv, env }: BridgeOptions) {
   function hear(message: ToBridge): void {
     if (message.kind === "push") {
       const event = { ports: message.ports.map(openPort) };
-      const now = [...(listeners.get(message.channel) ?? [])]; // one may leave or join meanwhile
+      const now = [...(listeners.get(message.channel) ?? [])]; // a listener may add or remove listeners
       for (const listener of now) guarded(() => listener(event, ...message.args));
       return;
     }
@@ -119,7 +119,7 @@ export function start({ platform, argv, env }: BridgeOptions) {
     else waiting?.fail(new Error(String(message.value)));
   }
 
-  /** A real port for the page's side, so that the script can hand it on; its other end speaks for the main process. */
+  /** Returns a real MessagePort that the script can transfer. Its other end relays to the main process. */
   function openPort(port: number): MessagePort {
     const { port1, port2 } = new MessageChannel();
     ports.set(port, port1);
@@ -137,7 +137,7 @@ function isMessage(value: unknown): value is ToBridge {
   return typeof value === "object" && value !== null && "kind" in value;
 }
 
-/** One listener's fault is reported and costs the others nothing. */
+/** Reports a listener's exception without affecting the other listeners. */
 function guarded(task: () => void): void {
   try {
     task();
@@ -146,7 +146,7 @@ function guarded(task: () => void): void {
   }
 }
 
-/** Stands still here until the shell, which alone can ask the browser, has written the answer into `path`. */
+/** Pauses in the debugger until the shell, which alone can ask the browser, has set `path`. */
 function pathOf(file: unknown): string {
   if (!(file instanceof File)) throw new TypeError("getPathForFile takes a File.");
   let path = "";

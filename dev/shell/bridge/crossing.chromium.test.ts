@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import { createCrossing, EXPOSE } from "./crossing.ts";
 
-/** What the page gets when the bridge exposes this. */
+/** Returns what the page receives when the bridge exposes this value. */
 function exposed(api: unknown): unknown {
   const wire = document.createElement("i");
   const bridge = createCrossing(wire, "bridge");
@@ -16,7 +16,7 @@ function call(value: unknown, ...args: unknown[]): unknown {
   return Reflect.apply(value, undefined, args);
 }
 
-test("data arrives as a copy, with its files and bytes, and its cycles whole", () => {
+test("data is copied, including files, bytes and cycles", () => {
   const file = new File(["ink"], "ink.txt");
   const sent: Record<string, unknown> = { file, bytes: new Uint8Array([1, 2]), ["__proto__"]: 1 };
   sent["self"] = sent;
@@ -27,7 +27,7 @@ test("data arrives as a copy, with its files and bytes, and its cycles whole", (
   expect([...got.bytes]).toEqual([1, 2]);
 });
 
-test("functions answer at once, call back, and fail with their own words", () => {
+test("functions return synchronously, accept callbacks, and keep their error messages", () => {
   const got = exposed([
     (a: number, twice: (n: number) => number) => twice(a) + 1,
     () => {
@@ -47,7 +47,7 @@ test("promises settle on the other side", async () => {
   await expect(call(got.bad)).rejects.toThrow("later");
 });
 
-test("a function that goes back is the one that was sent", () => {
+test("a function passed back keeps its identity", () => {
   const own = () => 1;
   let back: unknown;
   const take = exposed({ own, take: (fn: unknown) => void (back = fn) });

@@ -1,21 +1,21 @@
 /**
- * NAME     crossing: hands values and functions between a page and its bridge, which run in two worlds of one document
- * PURPOSE  copies what is data and calls what is a function, at once, as the real shell's context bridge does
- * SCOPE    createCrossing, one at each end of the wire
- * NOTES    the wire is an element outside the document: both worlds see its events, and page code never gets hold of it
+ * NAME     crossing: passes values and functions between a page's world and its preload's isolated world
+ * PURPOSE  Copies data and proxies functions synchronously, as Electron's contextBridge does.
+ * SCOPE    Exports createCrossing. Each world creates one.
+ * NOTES    The transport is a detached element: both worlds see its events, and page code has no reference to it.
  */
 export type End = "page" | "bridge";
 
 export interface Crossing {
-  /** What the other world may take: data as a copy, functions and promises as marks that lead back here. */
+  /** Encodes a value for the other world: data is copied, functions and promises become references. */
   pack(value: unknown): Packed;
   unpack(packed: Packed): unknown;
   call(id: number, args: unknown[]): unknown;
-  /** Makes a function callable from the other world, under the id that is answered. */
+  /** Makes a function callable from the other world, and returns its id. */
   offer(fn: Fn, id?: number): number;
 }
 
-/** Functions both ends know from the start; all others are told by their marks. */
+/** Ids of the functions that both ends know from the start. All others are passed by reference. */
 export const EXPOSE = -1;
 export const ASK_PERMISSION = -2;
 
@@ -40,7 +40,7 @@ export function createCrossing(wire: EventTarget, here: End): Crossing {
   const there: End = here === "page" ? "bridge" : "page";
   const offered = new Map<number, Fn>();
   const ids = new WeakMap<Fn, number>();
-  /** Functions of the other world, by the stand-in that is called here. */
+  /** The ids of the other world's functions, by their local proxy. */
   const foreign = new WeakMap<Fn, number>();
   const waiting = new Map<number, { done: Fn; fail: Fn }>();
   let last = 0;
@@ -77,7 +77,7 @@ export function createCrossing(wire: EventTarget, here: End): Crossing {
     returned = null;
     say({ kind: "call", id, args: pack(args) });
     const answered = take();
-    // no answer: the browser could not copy what was sent, one way or the other
+    // No response means that the browser could not clone the request or the result.
     if (!answered) throw new Error("An object could not be cloned.");
     const value = unpack(answered.value);
     if (!answered.ok) throw value;
@@ -166,7 +166,7 @@ function isFunction(value: unknown): value is Fn {
   return typeof value === "function";
 }
 
-/** Plain records only; instances of classes lose their class, as they do in the real shell. */
+/** True for plain objects only. Class instances lose their class, as in Electron. */
 function isRecord(value: object): boolean {
   return Object.prototype.toString.call(value) === "[object Object]";
 }
@@ -175,7 +175,7 @@ function plainError(error: unknown): Error {
   return new Error(error instanceof Error ? error.message : String(error));
 }
 
-/** Also for a key such as "__proto__", which plain assignment would take for something else. */
+/** Defines the property, so that a key such as "__proto__" is safe. */
 function put(holder: object, key: string, value: unknown): void {
   Object.defineProperty(holder, key, {
     value,

@@ -1,14 +1,14 @@
 /**
- * NAME     messages: what goes between a page's bridge and the development shell
- * PURPOSE  one list for both ends
- * SCOPE    types only
+ * NAME     messages: the messages between a page's bridge and the development shell
+ * PURPOSE  Both ends use the same types.
+ * SCOPE    Types only.
  */
 export type FromBridge =
   | { kind: "invoke"; id: number; channel: string; args: unknown[] }
   | { kind: "send"; channel: string; args: unknown[] }
   | { kind: "port"; port: number; value: unknown }
   | { kind: "port-closed"; port: number }
-  /** Page code wants the microphone, a camera or the screen. */
+  /** The page requests the microphone, a camera or the screen. */
   | { kind: "may"; id: number; permission: string };
 
 export type ToBridge =

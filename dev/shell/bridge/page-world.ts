@@ -1,7 +1,7 @@
 /**
  * NAME     page-world: the page's end of the bridge in the development shell
- * PURPOSE  puts what a preload script exposes into the page, frozen, before any page script runs
- * SCOPE    start, run by dev/shell at the start of each document
+ * PURPOSE  Installs what a preload script exposes, frozen, before any page script runs.
+ * SCOPE    Exports start, which runs at the start of each document.
  */
 import { ASK_PERMISSION, createCrossing, EXPOSE, type Crossing } from "./crossing.ts";
 
@@ -27,7 +27,7 @@ function join(wire: EventTarget): void {
   if (navigator.mediaDevices) guardMedia(navigator.mediaDevices, crossing);
 }
 
-/** The browser has granted the microphone; the app's own handlers decide, each time. */
+/** Sends each media request to the app's permission handlers, since the browser itself grants them all. */
 function guardMedia(devices: MediaDevices, crossing: Crossing): void {
   const ask = async (permission: string): Promise<unknown> => {
     const allowed = await crossing.call(ASK_PERMISSION, [permission]);
@@ -48,7 +48,7 @@ function guardMedia(devices: MediaDevices, crossing: Crossing): void {
   };
 }
 
-/** A track on which this WAV file is heard once, and then silence. */
+/** Returns an audio track that plays the WAV file once, then silence. */
 async function playing(wav: ArrayBuffer): Promise<MediaStreamTrack[]> {
   const context = new AudioContext();
   const source = new AudioBufferSourceNode(context, { buffer: await context.decodeAudioData(wav) });

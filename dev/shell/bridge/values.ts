@@ -1,8 +1,8 @@
 /**
- * NAME     values: what a message between a page and the main process may hold, written as JSON
- * PURPOSE  maps, dates, bytes and what JSON would lose or bend arrive as they left; functions are refused
- * SCOPE    pack and unpack, used at both ends of the bridge
- * NOTES    a plain record stays readable JSON; every other kind stands in a record with the one key "$"
+ * NAME     values: serialises IPC messages as JSON
+ * PURPOSE  Preserves maps, dates, bytes and other values that plain JSON would lose. Throws for functions.
+ * SCOPE    Exports pack and unpack, used at both ends of the bridge.
+ * NOTES    Plain objects stay readable JSON. Every other type is wrapped in an object with the single key "$".
  */
 interface Kinds {
   toBase64(bytes: Uint8Array): string;

@@ -33,7 +33,7 @@ function start(argv: string[] = [], closeWindows = () => true): AppOver {
   return app;
 }
 
-test("a quit goes in its order, and ends the process once", () => {
+test("quit emits its events in order and exits once", () => {
   const app = start();
   const steps: string[] = [];
   for (const event of ["before-quit", "will-quit"] as const) app.on(event, () => steps.push(event));
@@ -46,10 +46,10 @@ test("a quit goes in its order, and ends the process once", () => {
 });
 
 test.each([
-  { said: "a listener says no", stays: "before-quit" as const, closes: true },
+  { said: "before-quit is prevented", stays: "before-quit" as const, closes: true },
   { said: "a window stays open", stays: null, closes: false },
-  { said: "the last listener says no", stays: "will-quit" as const, closes: true },
-])("the app stays when $said, and can be asked again", ({ stays, closes }) => {
+  { said: "will-quit is prevented", stays: "will-quit" as const, closes: true },
+])("quit is cancelled when $said, and can be retried", ({ stays, closes }) => {
   const close = vi.fn().mockReturnValueOnce(closes).mockReturnValue(true);
   const app = start([], close);
   let asked = 0;
@@ -60,7 +60,7 @@ test.each([
   expect(exit).toHaveBeenCalledOnce();
 });
 
-test("every further launch on the same data is turned away and told to the first", async () => {
+test("later launches on the same data folder fail to lock and notify the first", async () => {
   const first = start();
   const told: string[] = [];
   first.on("second-instance", (_event, argv) => told.push(...argv));
@@ -79,7 +79,7 @@ test("a lock whose owner died is taken over", () => {
   expect(app.requestSingleInstanceLock()).toBe(true);
 });
 
-test("an app that wants to start again says so at its end", () => {
+test("a relaunch request is reported on exit", () => {
   const app = start();
   app.relaunch();
   app.exit(3);

@@ -1,7 +1,7 @@
 /**
- * NAME     app: `app` of the development shell
- * PURPOSE  one life of the app: ready, quit in its order, a second launch told to the first
- * SCOPE    AppOver; its folders lie under the data folder that the run was given, so that copies run side by side
+ * NAME     app: Electron's `app` in the development shell
+ * PURPOSE  Implements the life cycle: ready, the quit sequence and the single-instance lock.
+ * SCOPE    Exports AppOver. Its paths are under the run's data folder, so that copies can run side by side.
  */
 import { randomUUID } from "node:crypto";
 import { EventEmitter } from "node:events";
@@ -13,14 +13,14 @@ import { writeFileAtomicSync } from "#main/shared/files.ts";
 import type { ShellApp, ShellImage } from "#main/shell/contract.ts";
 
 export interface AppOptions {
-  /** Everything the app keeps. */
+  /** The folder for all of the app's data. */
   data: string;
-  /** Where the app's package.json lies. */
+  /** The folder of the app's package.json. */
   root: string;
   version: string;
   platform: string;
   argv: string[];
-  /** Ends the process, or the run in a test; `again`: the app asked to be started anew. */
+  /** Ends the process, or the run in a test. `again` is true if the app asked to be restarted. */
   exit(code: number, again: boolean): void;
   /** Takes the focus from the app's focused window. */
   loseFocus(): void;
@@ -28,7 +28,7 @@ export interface AppOptions {
   destroyWindows(): void;
 }
 
-/** What a second launch leaves for the first. */
+/** The file by which a second launch notifies the first. */
 const NOTE = /^second-launch-[\w-]+\.json$/;
 
 type LoginItem = Pick<Electron.Settings, "openAtLogin" | "name">;
@@ -73,7 +73,7 @@ export class AppOver extends EventEmitter implements ShellApp {
     this.dock = options.platform === "darwin" ? dock : undefined;
   }
 
-  // ---- life --------------------------------------------------------------------------------------------------------
+  // ---- life cycle ---------------------------------------------------------------------------------------------------
 
   isReady(): boolean {
     return this.#ready;
@@ -93,7 +93,7 @@ export class AppOver extends EventEmitter implements ShellApp {
     if (stays) this.#quitting = "no";
     else this.#finish();
   }
-  /** The last window has gone: the end of a quit under way, or a reason to begin one. */
+  /** Called when the last window has closed. Quits unless a listener handles `window-all-closed`. */
   windowsGone(): void {
     if (this.#quitting !== "no") return;
     if (this.listenerCount("window-all-closed") === 0) this.quit();
@@ -120,13 +120,13 @@ export class AppOver extends EventEmitter implements ShellApp {
     return stays;
   }
 
-  // ---- one copy for each data folder -----------------------------------------------------------------------------------
+  // ---- single-instance lock -----------------------------------------------------------------------------------------
 
   requestSingleInstanceLock(handed?: object): boolean {
     if (this.#lock) return true;
     const folder = this.getPath("userData");
     mkdirSync(folder, { recursive: true });
-    // watched before the lock is held, so that no launch after that goes unheard
+    // Watch before taking the lock, so that no later launch is missed.
     const watcher = watch(folder, (_event, name) => {
       const visit = name && NOTE.test(name) ? readNote(join(folder, name)) : null;
       if (visit) this.emit("second-instance", {}, visit.argv, visit.folder, visit.handed);
@@ -182,7 +182,7 @@ export class AppOver extends EventEmitter implements ShellApp {
     return join(data, "home", name);
   }
 
-  // ---- what the system would do ----------------------------------------------------------------------------------------
+  // ---- system integration, simulated --------------------------------------------------------------------------------
 
   isInApplicationsFolder(): boolean {
     return true;
@@ -214,7 +214,7 @@ export class AppOver extends EventEmitter implements ShellApp {
 }
 
 /**
- * A link decides between two that start at once, and brings the owner's name with it: nobody sees a lock without one.
+ * Takes the lock by creating a hard link, which is atomic and already contains the owner's process id.
  * A lock whose owner died is taken over.
  */
 function takeLock(path: string): boolean {
@@ -253,7 +253,7 @@ function readText(path: string): string {
   }
 }
 
-/** Null when it was read already: the folder tells of a file more than once. */
+/** Returns null if the file was already read: the watcher can report it more than once. */
 function readNote(path: string): { argv: string[]; folder: string; handed: unknown } | null {
   const text = readText(path);
   if (!text) return null;

@@ -1,7 +1,7 @@
 /**
- * NAME     channels: `ipcMain` of the development shell
- * PURPOSE  takes what pages ask and tell to the handlers of the main process
- * SCOPE    Channels; pages hand in what their bridge sent, together with the frame the browser named
+ * NAME     channels: Electron's `ipcMain` in the development shell
+ * PURPOSE  Dispatches messages from pages to the main process's handlers and listeners.
+ * SCOPE    Exports Channels. A page passes in each message with the sender frame that the browser identified.
  */
 import { EventEmitter } from "node:events";
 import type { Asked, MainChannels, Told } from "#main/shell/contract.ts";

@@ -1,7 +1,7 @@
 /**
- * NAME     clipboard: `clipboard` of the development shell
- * PURPOSE  the clipboard of the desktop beneath, which its other apps read and write too
- * SCOPE    createClipboard, ClipboardItemOver
+ * NAME     clipboard: Electron's `clipboard` in the development shell
+ * PURPOSE  Shares the simulated desktop's clipboard with its other apps.
+ * SCOPE    Exports createClipboard and ClipboardItemOver.
  */
 import type { Clipboard, ClipboardEntry } from "#main/shell/contract.ts";
 import type { DesktopPort } from "../desktop-port.ts";

@@ -26,14 +26,14 @@ test.each([
   { said: "the laptop", point: { x: 700, y: 100 }, pixel: { x: 1400, y: 200 } },
   { said: "the display at its right", point: { x: 1010, y: 0 }, pixel: { x: 2010, y: -200 } },
   { said: "the display at its left", point: { x: -10, y: 5 }, pixel: { x: -15, y: 8 } },
-])("each point of $said has a pixel of its own, and back", ({ point, pixel }) => {
+])("points on $said convert to pixels and back", ({ point, pixel }) => {
   const left = plainDisplay(3, { x: -800, y: 0, width: 800, height: 600 }, 1.5);
   const screen = createDisplays(createPlainDesktop([laptop, desk, left]));
   expect(screen.dipToScreenPoint(point)).toEqual(pixel);
   expect(screen.screenToDipPoint(pixel)).toEqual(point);
 });
 
-test("displays that come, go or change are told apart", () => {
+test("added, removed and changed displays emit different events", () => {
   let displays = [laptop];
   let changed = () => {};
   const screen = createDisplays({

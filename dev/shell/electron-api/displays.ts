@@ -1,7 +1,7 @@
 /**
- * NAME     displays: `screen` of the development shell
- * PURPOSE  the displays and the pointer of the desktop beneath
- * SCOPE    createDisplays; displayMatching and displayNearest, also for windows
+ * NAME     displays: Electron's `screen` in the development shell
+ * PURPOSE  Reports the simulated desktop's displays and pointer.
+ * SCOPE    Exports createDisplays, displayMatching and displayNearest.
  */
 import { EventEmitter } from "node:events";
 import { isDeepStrictEqual } from "node:util";
@@ -52,12 +52,12 @@ export function createDisplays(desktop: DesktopPort): Displays {
   };
 }
 
-/** The same place of a display in its other measure. */
+/** Converts a position on a display between points and pixels. */
 function moved({ x, y }: Point, from: Point, to: Point, by: number): Point {
   return { x: Math.round(to.x + (x - from.x) * by), y: Math.round(to.y + (y - from.y) * by) };
 }
 
-/** Displays that touch in points touch in pixels, too, whatever their scales; all are laid out from the primary one. */
+/** Returns a display's bounds in pixels. Displays are laid out from the primary one, and adjacent ones stay adjacent. */
 function inPixels(displays: Display[], wanted: Display): Bounds {
   const laid = new Map<number, Bounds>();
   const sized = ({ size, scaleFactor }: Display) => ({
@@ -115,7 +115,7 @@ function changes(old: Display, display: Display): string[] {
   return names.filter((name) => !isDeepStrictEqual(old[name], display[name]));
 }
 
-/** The one that holds most of the rectangle, else the nearest. */
+/** Returns the display that holds most of the rectangle, otherwise the nearest. */
 export function displayMatching(displays: Display[], rect: Bounds): Display {
   const shared = ({ bounds }: Display) => overlap(bounds, rect);
   const best = [...displays].sort((a, b) => shared(b) - shared(a))[0];

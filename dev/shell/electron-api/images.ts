@@ -1,8 +1,8 @@
 /**
- * NAME     images: `nativeImage` of the development shell
- * PURPOSE  pictures as the main process handles them: icons, captures, what goes to the clipboard
- * SCOPE    images (the factory) and ShellImageOver, whose `picture` the shell itself reads
- * NOTES    bitmaps go in and out as the real ones do: BGRA, with the alpha multiplied in
+ * NAME     images: Electron's `nativeImage` in the development shell
+ * PURPOSE  Handles icons, captures and clipboard images in the main process.
+ * SCOPE    Exports images (the factory) and ShellImageOver.
+ * NOTES    Bitmaps are premultiplied BGRA, as in Electron.
  */
 import { readFileSync } from "node:fs";
 import type * as Electron from "electron";

@@ -1,8 +1,8 @@
 /**
- * NAME     ports: message channels whose ends stand in the main process or in a page
- * PURPOSE  `MessageChannelMain`, for jobs that talk to their page on a line of their own
- * SCOPE    MessageLine makes two ends; an end that was posted to a page speaks through that page's bridge
- * NOTES    messages wait until the receiving end has started, as with the real ones
+ * NAME     ports: Electron's `MessageChannelMain` in the development shell
+ * PURPOSE  Lets a job talk to its page over a dedicated channel.
+ * SCOPE    Exports MessageLine and LineEnd. A port that was transferred to a page relays through that page's bridge.
+ * NOTES    Messages are queued until the receiving port has started, as in Electron.
  */
 import { EventEmitter } from "node:events";
 import type { MessageEnd } from "#main/shell/contract.ts";
@@ -14,7 +14,7 @@ export interface FarEnd {
 
 export class LineEnd extends EventEmitter implements MessageEnd {
   #other: LineEnd | null = null;
-  /** Set once this end lives in a page. */
+  /** Set once this port has been transferred to a page. */
   #far: FarEnd | null = null;
   #started = false;
   #closed = false;
@@ -38,7 +38,7 @@ export class LineEnd extends EventEmitter implements MessageEnd {
     setImmediate(() => this.emit("close"));
   }
 
-  /** From now on a page holds this end; what was waiting goes there. */
+  /** Transfers this port to a page, and forwards the queued messages. */
   moveToPage(far: FarEnd): void {
     this.#far = far;
     for (const message of this.#waiting.splice(0)) far.post(message);

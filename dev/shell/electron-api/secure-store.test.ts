@@ -4,7 +4,7 @@ import { join } from "node:path";
 import { expect, onTestFinished, test } from "vitest";
 import { createSecureStore } from "./secure-store.ts";
 
-test("a sealed text opens with the same key file alone, and only whole", () => {
+test("decryption needs the same key file and unmodified ciphertext", () => {
   const folder = mkdtempSync(join(tmpdir(), "shell-store-"));
   onTestFinished(() => rmSync(folder, { recursive: true }));
   const key = join(folder, "keys", "a.key");

@@ -1,7 +1,7 @@
 /**
- * NAME     secure-store: `safeStorage` of the development shell
- * PURPOSE  seals texts with a key of this data folder, as the system's own store would with the user's
- * SCOPE    createSecureStore
+ * NAME     secure-store: Electron's `safeStorage` in the development shell
+ * PURPOSE  Encrypts with a key kept in the data folder, in place of the system's keychain.
+ * SCOPE    Exports createSecureStore.
  */
 import { createCipheriv, createDecipheriv, randomBytes } from "node:crypto";
 import { mkdirSync, readFileSync, writeFileSync } from "node:fs";

@@ -1,7 +1,7 @@
 /**
- * NAME     system: what an operating system lends the app, in the development shell
- * PURPOSE  menus, tray, panels, shortcuts, power and permissions that a test or a journey can press and answer
- * SCOPE    createSystem gives members of the shell, and `controls` for whoever plays the person
+ * NAME     system: Electron's operating-system modules in the development shell
+ * PURPOSE  Simulates menus, the tray, dialogs, shortcuts, power events and permissions, so that tests can operate them.
+ * SCOPE    Exports createSystem, which returns those modules and `controls` for the driver and the viewer.
  */
 import { EventEmitter } from "node:events";
 import { existsSync } from "node:fs";
@@ -24,26 +24,26 @@ type PowerEvent = Parameters<Power["on"]>[0];
 export const ACCESS_STATES = ["granted", "denied", "not-determined"] as const;
 export type Access = (typeof ACCESS_STATES)[number];
 
-/** A question the app put on the screen and waits for. */
+/** A dialog that is waiting for the user. */
 export interface OpenPanel {
   kind: "message" | "files";
   title: string;
   message: string;
   detail: string;
   buttons: string[];
-  /** The button's place, the files picked, or null for a panel that is dismissed. */
+  /** Closes the dialog with a button's index, the chosen files, or null to dismiss it. */
   answer(choice: number | string[] | null): void;
 }
 
 export interface SystemControls {
   readonly trays: Tray[];
   readonly panels: OpenPanel[];
-  /** What was opened outside the app: addresses and files. */
+  /** The URLs and files that were opened in other apps. */
   readonly opened: string[];
   /** The menu bar, and the menu that popped up last. */
   menuBar: Menu | null;
   popup: Menu | null;
-  /** Presses a shortcut the app registered for everywhere; false when nobody took it. */
+  /** Presses a global shortcut. Returns false if it is not registered. */
   press(accelerator: string): boolean;
   power(event: PowerEvent): void;
   setIdle(state: "active" | "idle" | "locked", seconds?: number): void;
@@ -197,7 +197,7 @@ export class Menu extends EventEmitter implements ShellMenu {
   popup(): void {
     this.#opened(this);
   }
-  /** Clicks the item that these labels lead to, as a person would. */
+  /** Clicks the item at this path of labels. */
   click(...labels: string[]): void {
     let items = this.items;
     let found: MenuItem | undefined;
@@ -296,7 +296,7 @@ function createPanels(open: OpenPanel[]): Panels {
   };
 }
 
-/** The options, whether or not a window stands before them. */
+/** Returns a dialog's options, which may follow a parent window. */
 function last<T extends object>(args: unknown[]): Partial<T> {
   const options = args.at(-1);
   return typeof options === "object" && options ? options : {};

@@ -54,7 +54,7 @@ function notEntered(): Placed["pointer"] {
 }
 
 /** Takes over what the page says it laid out; null when that can't be true. */
-export function believeLayout(
+export function applyLayoutReport(
   item: Placed,
   ids: readonly string[],
   report: unknown,

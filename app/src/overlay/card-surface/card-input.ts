@@ -1,0 +1,186 @@
+/**
+ * NAME     card-input: layout reports, clicks and answers for the card and the job balloons
+ * PURPOSE  A press counts only if the gate accepts it for what the page really showed.
+ * SCOPE    Exports CardInput, used only by the card surface.
+ */
+import { isRecord } from "#main/shared/values.ts";
+import type { Box, Point } from "#page/lib/common/geometry.ts";
+import { type AnswerVerdict, decideCardAnswer } from "../gates/card-answer.ts";
+import type { CardSlot } from "./card-slot.ts";
+import type { CardSurfaceDeps, CardWindow, Sender } from "./contract.ts";
+import { type AnswerSource, isAlive, isFocused, isVisible, isWork, type Item } from "./items.ts";
+import { applyLayoutReport, buttonAt, followPointer, hotRect } from "./placed.ts";
+import type { WorkSlots } from "./work-slots.ts";
+
+/** A card that appears this soon after a click on the app's own UI is taken to result from it. */
+const OWN_CLICK_MS = 4_000;
+
+export class CardInput<W extends CardWindow> {
+  readonly #deps: CardSurfaceDeps<W>;
+  readonly #slot: CardSlot<W>;
+  readonly #work: WorkSlots<W>;
+  #lastClick: { at: Point; own: boolean; time: number } | null = null;
+
+  constructor(deps: CardSurfaceDeps<W>, slot: CardSlot<W>, work: WorkSlots<W>) {
+    this.#deps = deps;
+    this.#slot = slot;
+    this.#work = work;
+  }
+
+  shown(event: Sender, report: unknown): boolean {
+    const item = this.#itemFor(report);
+    if (!item || !this.#deps.trusted(event) || !isFromHolder(event, item)) return false;
+    if (isVisible(item.win)) return this.#applyLayout(item, report);
+    item.pendingLayout = report; // the page will not report it again
+    return false;
+  }
+
+  applyPendingLayouts(win: W): void {
+    for (const item of this.#items()) {
+      if (item.win !== win || item.pendingLayout === undefined) continue;
+      this.#applyLayout(item, item.pendingLayout);
+      delete item.pendingLayout;
+    }
+  }
+
+  tap(at: Point): boolean {
+    for (const item of this.#items()) {
+      if (!isAlive(item.win)) continue;
+      const button = buttonAt(item, at, item.win.getBounds());
+      if (!button) continue;
+      if (this.#deps.covered()) {
+        this.#deps.log("tap refused: covered");
+        return true;
+      }
+      const verdict = decideCardAnswer({
+        source: "tap",
+        item: gateFacts(item),
+        id: button.id,
+        holderVisible: isVisible(item.win),
+        now: this.#now(),
+      });
+      if (verdict.ok) this.#press(item, button.id, "tap");
+      else this.#deps.log(`tap refused: ${verdict.why}`);
+      return true;
+    }
+    return false;
+  }
+
+  answer(event: Sender, report: unknown): AnswerVerdict {
+    const deps = this.#deps;
+    const item = this.#itemFor(report);
+    const { nonce, id, via } = isRecord(report) ? report : {};
+    const { focus } = this.#slot;
+    const hasFocus = !!item && focus?.win === item.win && isFocused(item.win);
+    const voiceOverOn = deps.voiceOverOn();
+    const verdict = decideCardAnswer({
+      source: "renderer",
+      item: gateFacts(item),
+      nonce,
+      id,
+      via,
+      trusted: deps.trusted(event),
+      fromHolder: isFromHolder(event, item),
+      accessibilityOn: deps.accessibilityOn(),
+      voiceOverOn,
+      holderFocused: hasFocus,
+      focusedAt: hasFocus ? (focus?.at ?? null) : null,
+      requireFocus: !item || !isWork(item),
+      typing: deps.typing(),
+      now: this.#now(),
+    });
+    if (!verdict.ok || !item || typeof id !== "string") {
+      deps.log(`answer refused: ${verdict.why}`);
+      return verdict;
+    }
+    const assistive = voiceOverOn ? "voiceover" : "assistive";
+    this.#press(item, id, verdict.why === "keyboard" ? "keyboard" : assistive);
+    return verdict;
+  }
+
+  dismiss(event: Sender, report: unknown): AnswerVerdict {
+    const item = this.#slot.card;
+    const verdict = decideCardAnswer({
+      source: "dismiss",
+      item: gateFacts(item),
+      nonce: isRecord(report) ? report["nonce"] : null,
+      trusted: this.#deps.trusted(event),
+      fromHolder: isFromHolder(event, item),
+      now: this.#now(),
+    });
+    if (!verdict.ok || !item) return verdict;
+    item.answered = true;
+    this.#slot.dismiss(item);
+    return verdict;
+  }
+
+  clicked(at: Point, own: boolean): void {
+    this.#lastClick = { at, own, time: this.#now() };
+  }
+
+  pointer(at: Point): void {
+    const click = this.#lastClick;
+    const ownClick = click?.own && this.#now() - click.time < OWN_CLICK_MS ? click.at : null;
+    const spots = { left: this.#deps.moxelPointer(), ownClick };
+    for (const item of this.#openItems()) {
+      followPointer(item, at, item.win.getBounds(), this.#now(), spots);
+    }
+  }
+
+  hotRects(): (Box & { win: W })[] {
+    return this.#openItems().flatMap((item) => {
+      const rect = hotRect(item, item.win.getBounds());
+      return rect ? [{ win: item.win, ...rect }] : [];
+    });
+  }
+
+  #applyLayout(item: Item<W>, report: unknown): boolean {
+    const change = applyLayoutReport(item, item.ids, report, this.#now());
+    if (!change) return false;
+    if (!isWork(item)) this.#slot.painted(item, change === "first");
+    if (item.buttons.length > 0) this.#deps.onHot();
+    return true;
+  }
+
+  #press(item: Item<W>, id: string, source: AnswerSource): void {
+    if (isWork(item)) this.#work.press(item, id);
+    else this.#slot.press(item, id, source);
+  }
+
+  #items(): Item<W>[] {
+    const { card } = this.#slot;
+    return [...(card ? [card] : []), ...this.#work.items.values()];
+  }
+
+  #openItems(): Item<W>[] {
+    return this.#items().filter((item) => !item.answered && isAlive(item.win));
+  }
+
+  #itemFor(report: unknown): Item<W> | null {
+    const nonce = isRecord(report) ? report["nonce"] : null;
+    return this.#items().find((item) => item.payload.nonce === nonce) ?? null;
+  }
+
+  #now(): number {
+    return this.#deps.clock.monotonic();
+  }
+}
+
+function isFromHolder({ senderFrame }: Sender, item: Item<CardWindow> | null): boolean {
+  return !!item && isAlive(item.win) && senderFrame === item.win.webContents.mainFrame;
+}
+
+/** Returns what `decideCardAnswer` needs to know about an item. */
+function gateFacts(item: Item<unknown> | null) {
+  if (!item) return null;
+  const isJob = isWork(item);
+  return {
+    nonce: item.payload.nonce,
+    decision: isJob || item.decision,
+    offer: !isJob && item.offer,
+    ids: item.ids,
+    ackAt: item.ackAt,
+    answered: item.answered,
+    enteredAt: item.pointer.enteredAt,
+  };
+}

@@ -84,6 +84,15 @@ export function workAreaOf(display: DisplayData, system: System): Rect {
     : { x, y, width, height: height - TASKBAR };
 }
 
+/** Where an app's tray icon sits: on the primary display, left of the system's own icons. */
+export function trayIconRect({ scene, system }: DesktopState): Rect {
+  const at = scene.displays[0]?.at ?? { x: 0, y: 0, width: 0, height: 0 };
+  const x = Math.round(at.x + at.width - 16 - textWidth(scene.clock, "menu")) - 96;
+  return system === "mac"
+    ? { x, y: at.y, width: 30, height: MENU_BAR }
+    : { x, y: at.y + at.height - TASKBAR + 4, width: 30, height: TASKBAR - 8 };
+}
+
 export function layDesktop(state: DesktopState): LaidDesktop {
   const shown = state.order.filter((id) => !state.minimised.has(id));
   const windows = shown.flatMap((id) => {

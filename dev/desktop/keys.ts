@@ -3,11 +3,20 @@
  * PURPOSE  people, helpers and apps mean the same key whatever their own word for it is
  * SCOPE    keyName, modifiers, keyCodes (macOS), typedBy
  */
+import type { System } from "./scene.ts";
+
 export const modifiers = ["fn", "ctrl", "alt", "shift", "cmd", "win"] as const;
 export type Modifier = (typeof modifiers)[number];
 export function isModifier(key: string): key is Modifier {
   return (modifiers as readonly string[]).includes(key);
 }
+
+export type ChordName = "talk" | "dictation" | "mark";
+/** The app's default chords, in the order the keys go down. */
+export const chordKeys: Record<System, Record<ChordName, [Modifier, Modifier]>> = {
+  mac: { talk: ["fn", "ctrl"], dictation: ["fn", "alt"], mark: ["fn", "shift"] },
+  windows: { talk: ["ctrl", "win"], dictation: ["alt", "win"], mark: ["shift", "win"] },
+};
 
 const otherNames: Record<string, string> = {
   control: "ctrl",

@@ -75,6 +75,13 @@ const fair: Scene = {
 
 export const scenes = { charts: oneChart, morning, evening, fair };
 export type SceneName = keyof typeof scenes;
+/** As the viewer lists them. */
+export const sceneLabels: Record<SceneName, string> = {
+  charts: "A chart",
+  fair: "A poster and a letter",
+  morning: "Morning, two displays",
+  evening: "Evening, two displays",
+};
 export function isSceneName(name: string): name is SceneName {
   return Object.hasOwn(scenes, name);
 }

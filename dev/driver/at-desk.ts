@@ -7,14 +7,9 @@
 import { copyFile, readFile, writeFile } from "node:fs/promises";
 import { setTimeout as pause } from "node:timers/promises";
 import type { RemoteDesktop } from "#dev/desktop/connect.ts";
-import type { Point, System } from "#dev/desktop/scene.ts";
+import { type ChordName, chordKeys } from "#dev/desktop/keys.ts";
+import type { Point } from "#dev/desktop/scene.ts";
 import type { Person } from "./person.ts";
-
-export type ChordName = "talk" | "dictation" | "mark";
-const chords: Record<System, Record<ChordName, [string, string]>> = {
-  mac: { talk: ["fn", "ctrl"], dictation: ["fn", "alt"], mark: ["fn", "shift"] },
-  windows: { talk: ["ctrl", "win"], dictation: ["alt", "win"], mark: ["shift", "win"] },
-};
 
 export interface AtDesk {
   /** Holds the chord while the callback runs, or for a number of milliseconds. */
@@ -61,7 +56,7 @@ export async function sitDown(
 
   const person: AtDesk = {
     async hold(chord, during) {
-      const keys = chords[system][chord];
+      const keys = chordKeys[system][chord];
       for (const key of keys) await desktop.call("personKey", key, true);
       try {
         await (typeof during === "number" ? pause(during) : during());

@@ -5,24 +5,18 @@
  * NOTES    the recogniser hears nearly nothing freely, but every word of the phrases it was given
  */
 import { spawn } from "node:child_process";
-import { existsSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs";
+import { mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { createRequire } from "node:module";
 import { tmpdir } from "node:os";
-import { delimiter, join } from "node:path";
+import { join } from "node:path";
 import { text as readText } from "node:stream/consumers";
 import { createEncoder } from "wasm-media-encoders";
 import { PHRASES, PRONOUNCED } from "./phrases.ts";
 import { Refused } from "./refusals.ts";
+import { canHear, canSpeak, VOICE_RATE, voiceArguments, WAV_HEADER_BYTES } from "./voice.ts";
 
 /** Changes whenever the voice sounds different, so that kept lines are spoken anew. */
 export const VOICE_REVISION = "klatt3-1";
-/**
- * The smooth synthesis, a little high for his size and unhurried. Of 40 voices tried, a recogniser without a grammar
- * understood this one best: half as many wrong words as the usual one.
- */
-const VOICE = { variant: "klatt3", pitch: "65", wordsPerMinute: "150" };
-const SPOKEN_RATE = 22_050;
-const WAV_HEADER_BYTES = 44;
 
 const HEARD_RATE = 16_000;
 export const MAX_CHUNK_S = 60;
@@ -35,8 +29,8 @@ export function createSpeech() {
   const phrases = new Map(PHRASES.map((it) => [wordsOf(it), it]));
 
   return {
-    canSpeak: isInstalled("espeak-ng"),
-    canHear: isInstalled("pocketsphinx_continuous"),
+    canSpeak: canSpeak(),
+    canHear: canHear(),
     /** The next recordings are heard as these words, whatever they hold. */
     arrange: (text: string): void => void arranged.push(text),
     /** More that may be said. */
@@ -44,19 +38,9 @@ export function createSpeech() {
 
     /** MP3 as it is spoken. */
     async *speak(text: string, language: string, signal: AbortSignal): AsyncGenerator<Uint8Array> {
-      const voice = `${language === "en" ? "en-us" : language}+${VOICE.variant}`;
-      const args = [
-        "-v",
-        voice,
-        "-p",
-        VOICE.pitch,
-        "-s",
-        VOICE.wordsPerMinute,
-        "--stdin",
-        "--stdout",
-      ];
+      const args = [...voiceArguments(language), "--stdin"];
       const encoder = await createEncoder("audio/mpeg", await compiledEncoder());
-      encoder.configure({ sampleRate: SPOKEN_RATE, channels: 1, bitrate: 64 });
+      encoder.configure({ sampleRate: VOICE_RATE, channels: 1, bitrate: 64 });
       // From here to the loop nothing may wait: what a program said before it ended is dropped if nobody reads yet.
       const speaker = spawn("espeak-ng", args, { signal, stdio: ["pipe", "pipe", "ignore"] });
       speaker.on("error", () => speaker.stdout.destroy());
@@ -155,9 +139,6 @@ function samplesOf(bytes: Buffer): Float32Array {
     (_, index) => bytes.readInt16LE(index * 2) / 32_768,
   );
 }
-
-const isInstalled = (program: string): boolean =>
-  (process.env["PATH"] ?? "").split(delimiter).some((folder) => existsSync(join(folder, program)));
 
 /** Bare words, as a grammar and a dictionary have them. */
 const wordsOf = (phrase: string): string =>

@@ -1,18 +1,51 @@
 /**
- * NAME     messages: what goes between a run of the app and the page that shows it
- * PURPOSE  one list for both ends
- * SCOPE    types only
+ * NAME     messages: the protocol between the app's process and the viewer page
+ * PURPOSE  Both ends take their types from one list.
+ * SCOPE    Types only.
  */
+import type { ChordName } from "#dev/desktop/keys.ts";
+import type { System } from "#dev/desktop/scene.ts";
 import type { Bounds, Point } from "#main/shell/contract.ts";
+import type { Modifier } from "../keys.ts";
 
-/** From the app's process, one at a time; pictures are PNG files in base64. */
-export type Seen =
+/** Sent to the page as server-sent events. Images are PNG or JPEG files in base64. */
+export type Update =
+  | ({ is: "strip" } & StripContent)
+  | { is: "status"; text: string; busyWith: number | null }
   | { is: "displays"; displays: { id: number; bounds: Bounds }[] }
-  | { is: "desktop"; id: number; png: string }
-  | { is: "windows"; windows: { id: number; bounds: Bounds; opacity: number }[] }
-  | { is: "window"; id: number; png: string }
-  | { is: "system"; tray: string | null; menu: string[]; panels: ShownPanel[]; opened: string[] };
-export interface ShownPanel {
+  | { is: "desktop"; id: number; image: string }
+  | { is: "windows"; windows: ShownWindow[] }
+  | { is: "window"; id: number; image: string }
+  | { is: "tray"; tray: ShownTray | null }
+  | { is: "dialog"; dialog: ShownDialog | null }
+  | { is: "opened"; address: string | null };
+
+export interface StripContent {
+  system: System;
+  scene: string;
+  scenes: { name: string; label: string }[];
+  /** Keycap labels, as they read on the keyboard in front of the viewer. */
+  chords: Record<ChordName, string[]>;
+  requests: { words: string; isDictated: boolean }[];
+}
+
+export interface ShownWindow {
+  id: number;
+  bounds: Bounds;
+  opacity: number;
+  /** Opaque windows get an edge and a shadow; transparent ones draw their own. */
+  isOpaque: boolean;
+}
+
+export interface ShownTray {
+  bounds: Bounds;
+  /** A data URL. */
+  icon: string;
+  toolTip: string;
+  menu: string[];
+}
+
+export interface ShownDialog {
   kind: "message" | "files";
   title: string;
   message: string;
@@ -20,12 +53,26 @@ export interface ShownPanel {
   buttons: string[];
 }
 
-/** What the person at the page does. */
-export type Done =
+export interface KeyAction {
+  is: "key";
+  phase: "down" | "up";
+  /** `KeyboardEvent.key`. */
+  key: string;
+  modifiers: Modifier[];
+}
+
+/** Posted by the page, one at a time. */
+export type Action =
   | { is: "move"; at: Point }
   | { is: "down" | "up"; at: Point; button: number; clicks: number }
   | { is: "scroll"; at: Point; dx: number; dy: number }
-  | { is: "key"; phase: "down" | "up"; key: string; modifiers: string[] }
-  | { is: "tray" }
+  | KeyAction
+  | { is: "chord"; chord: ChordName; phase: "down" | "up" }
+  | { is: "release-keys" }
+  | { is: "open-box" }
+  /** `index` is the request's position in `StripContent.requests`. */
+  | { is: "request"; index: number }
+  | { is: "switch"; scene: string; system: System }
+  | { is: "tray"; event: "mouse-enter" | "click" }
   | { is: "tray-item"; label: string }
-  | { is: "answer"; choice: number | string[] | null };
+  | { is: "dialog"; choice: number | string[] | null };

@@ -1,0 +1,102 @@
+/**
+ * NAME     actions: carries out what the user does on the viewer page
+ * PURPOSE  Pointer, keys, the tray, dialogs and the strip's buttons all reach the app through one queue.
+ * SCOPE    createActions
+ */
+import type { Desktop } from "#dev/desktop/contract.ts";
+import type { System } from "#dev/desktop/scene.ts";
+import { isSceneName, sceneLabels, type SceneName } from "#dev/desktop/scenes.ts";
+import { createHands } from "../hands.ts";
+import type { DevShell } from "../index.ts";
+import { createAsker } from "./ask.ts";
+import { chordKeycaps, createKeyboard } from "./keyboard.ts";
+import type { Action, StripContent } from "./messages.ts";
+import { ASK_BY, REQUESTS } from "./requests.ts";
+
+export interface ViewerDeps {
+  dev: DevShell;
+  desktop: Desktop;
+  /** Restarts the app on another scene or system. */
+  restart(choice: { scene: SceneName; system: System }): void;
+}
+
+export interface Actions {
+  readonly strip: StripContent;
+  /** The strip's status line, and the index of the request that is being put to the app. */
+  status(): { text: string; busyWith: number | null };
+  /** The page waits for each action before it posts the next, so keys typed meanwhile are not lost. */
+  perform(action: Action): Promise<void>;
+}
+
+const BUTTONS = ["left", "middle", "right"] as const;
+const NO_TALK = "Moxel can’t hear questions yet. Type yours, or click one below.";
+
+export function createActions(deps: ViewerDeps): Actions {
+  const { dev, desktop } = deps;
+  const { system, scene } = desktop.state;
+  const hands = createHands(dev.host);
+  const keyboard = createKeyboard(dev, hands, system);
+  const asker = createAsker({ dev, desktop, hands, keyboard });
+  const requests = REQUESTS.filter((request) => request.scene === scene.name);
+  let status: ReturnType<Actions["status"]> = { text: "", busyWith: null };
+
+  async function reporting(task: () => Promise<void>, busyWith: number | null): Promise<void> {
+    status = { text: "", busyWith };
+    try {
+      await task();
+      status = { text: "", busyWith: null };
+    } catch (error) {
+      status = { text: error instanceof Error ? error.message : String(error), busyWith: null };
+    }
+  }
+
+  async function perform(action: Action): Promise<void> {
+    switch (action.is) {
+      case "move":
+        return hands.move(action.at);
+      case "down":
+        return hands.down(action.at, BUTTONS[action.button], action.clicks);
+      case "up":
+        return hands.up(action.at, BUTTONS[action.button], action.clicks);
+      case "scroll":
+        return hands.scroll(action.at, action.dx, action.dy);
+      case "key":
+        return keyboard.key(action);
+      case "chord":
+        status = { text: action.chord === "talk" && ASK_BY !== "voice" ? NO_TALK : "", busyWith: null };
+        return keyboard.chord(action.chord, action.phase);
+      case "release-keys":
+        return keyboard.releaseAll();
+      case "open-box":
+        return reporting(() => asker.openBox(), null);
+      case "request": {
+        const request = requests[action.index];
+        return request && reporting(() => asker.ask(request), action.index);
+      }
+      case "switch":
+        if (isSceneName(action.scene)) deps.restart({ scene: action.scene, system: action.system });
+        return;
+      case "tray":
+        dev.controls.trays[0]?.emit(action.event);
+        // The click opens the typing box, and what is typed next must wait for it.
+        if (action.event === "click") await asker.boxSettled();
+        return;
+      case "tray-item":
+        return dev.controls.trays[0]?.menu?.click(action.label);
+      case "dialog":
+        return dev.controls.panels[0]?.answer(action.choice);
+    }
+  }
+
+  return {
+    perform,
+    status: () => status,
+    strip: {
+      system,
+      scene: scene.name,
+      scenes: Object.entries(sceneLabels).map(([name, label]) => ({ name, label })),
+      chords: chordKeycaps(system),
+      requests: requests.map(({ words, isDictated }) => ({ words, isDictated: !!isDictated })),
+    },
+  };
+}

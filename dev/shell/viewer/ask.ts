@@ -1,0 +1,131 @@
+/**
+ * NAME     ask: puts a request from the strip to the app the way a user would
+ * PURPOSE  A click on a request takes the same path as real keys and a real voice, and nothing else.
+ * SCOPE    createAsker
+ */
+import { setTimeout as sleep } from "node:timers/promises";
+import type { Desktop } from "#dev/desktop/contract.ts";
+import type { Point, Rect } from "#dev/desktop/scene.ts";
+import { canHear, canSpeak } from "#dev/gateway/voice.ts";
+import type { Hands } from "../hands.ts";
+import type { DevShell } from "../index.ts";
+import type { Keyboard } from "./keyboard.ts";
+import { ASK_BY, type Request } from "./requests.ts";
+import { speakIntoApp } from "./voice.ts";
+
+/** `openBox` and `ask` reject with a sentence for the status line when the app does not respond. */
+export interface Asker {
+  /** Opens the typing box and puts the caret in it. */
+  openBox(): Promise<void>;
+  /** Resolves when the panel's box has the caret, or after a short while if it does not open. */
+  boxSettled(): Promise<void>;
+  ask(request: Request): Promise<void>;
+}
+
+interface AskerDeps {
+  dev: DevShell;
+  desktop: Desktop;
+  hands: Hands;
+  keyboard: Keyboard;
+}
+
+const WAIT_MS = 15_000;
+const SETTLE_MS = 2_000;
+const POLL_MS = 25;
+const BOX_HAS_CARET = "document.hasFocus() && document.activeElement?.id === 'field'";
+const NO_BOX = "The typing box didn’t open. Close Ottervale’s window if it is up, then try again.";
+const NO_SPEECH = "Speaking needs espeak-ng and pocketsphinx. Install them and start again.";
+const NOT_HEARD = "Ottervale didn’t open the microphone. Try again, or type instead.";
+
+export function createAsker({ dev, desktop, hands, keyboard }: AskerDeps): Asker {
+  const { host, controls } = dev;
+  const isMac = desktop.state.system === "mac";
+
+  async function click(at: Point): Promise<void> {
+    await hands.move(at);
+    await hands.down(at);
+    await hands.up(at);
+  }
+
+  async function press(key: string, ...modifiers: ("Control" | "Meta")[]): Promise<void> {
+    await hands.key("down", { key, modifiers });
+    await hands.key("up", { key, modifiers });
+  }
+
+  async function openNotch(): Promise<void> {
+    const inNotch = () => (desktop.state.notch && desktop.lay().windows[0]?.layout.elements) ?? [];
+    const field = () => inNotch().find(({ kind }) => kind === "field");
+    const notch = await until(() => desktop.state.notch?.window.at);
+    // The status row: a click further down could press a card's button.
+    if (!field()) await click({ x: notch.x + notch.width / 2, y: notch.y + 8 });
+    await click(centre((await until(field)).at));
+  }
+
+  async function hasCaret(): Promise<unknown> {
+    const page = host.focused?.webContents;
+    return page?.getURL().includes("panel.html") && page.evaluate(BOX_HAS_CARET);
+  }
+
+  async function openPanel(): Promise<void> {
+    if (await hasCaret()) return;
+    const tray = await until(() => controls.trays[0]);
+    tray.emit("mouse-enter");
+    tray.emit("click");
+    await until(hasCaret);
+  }
+
+  const openBox = isMac ? openNotch : openPanel;
+
+  /** Returns a point on the app's title bar: a question is about the display under the pointer. */
+  function bringToFront(name: string): Point {
+    const window = desktop.lay().windows.find(({ app }) => app.name === name);
+    if (!window) throw new Error(`${name} isn’t open. Choose the scene again to get it back.`);
+    host.focused?.blur();
+    desktop.bringToFront(window.app.pid);
+    return { x: centre(window.data.at).x, y: window.data.at.y + 8 };
+  }
+
+  async function type(words: string, overApp: Point): Promise<void> {
+    await openBox();
+    await press("a", isMac ? "Meta" : "Control"); // replaces a draft
+    for (const key of words) await press(key);
+    await hands.move(overApp);
+    await press("Enter");
+  }
+
+  async function speak(words: string, chord: "talk" | "dictation"): Promise<void> {
+    try {
+      const wasHeard = await speakIntoApp(host, words, () => keyboard.chord(chord, "down"));
+      if (!wasHeard) throw new Error(NOT_HEARD);
+    } finally {
+      await keyboard.chord(chord, "up");
+    }
+  }
+
+  return {
+    openBox,
+    async boxSettled() {
+      await until(hasCaret, SETTLE_MS).catch(() => undefined); // a click may also close it
+    },
+    async ask({ app, words, isDictated }) {
+      const hasSpeech = canSpeak() && canHear();
+      if (isDictated && !hasSpeech) throw new Error(NO_SPEECH);
+      const overApp = bringToFront(app);
+      await hands.move(overApp);
+      if (isDictated) return speak(words, "dictation");
+      return ASK_BY === "voice" && hasSpeech ? speak(words, "talk") : type(words, overApp);
+    },
+  };
+}
+
+async function until<T>(read: () => T | Promise<T>, ms = WAIT_MS): Promise<NonNullable<T>> {
+  for (const end = performance.now() + ms; performance.now() < end; await sleep(POLL_MS)) {
+    const found = await read();
+    if (found) return found;
+  }
+  throw new Error(NO_BOX);
+}
+
+function centre({ x, y, width, height }: Rect): Point {
+  return { x: x + width / 2, y: y + height / 2 };
+}

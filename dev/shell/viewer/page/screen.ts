@@ -1,0 +1,105 @@
+/**
+ * NAME     screen: shows the simulated displays with the app's windows over them
+ * PURPOSE  Everything is placed in desktop points and scaled as a whole, so pointer positions map back exactly.
+ * SCOPE    createScreen
+ */
+import type { Bounds, Point } from "#main/shell/contract.ts";
+import type { ShownWindow } from "../messages.ts";
+import { byId, create } from "./dom.ts";
+import { paint } from "./layer.ts";
+
+export type Screen = ReturnType<typeof createScreen>;
+
+/** Up to this scale the desktop is shown unscaled, which keeps the windows' text sharp. */
+const SNAP_SCALE = 1.1;
+
+export function createScreen() {
+  const stage = byId("stage", HTMLElement);
+  const element = byId("screen", HTMLElement);
+  const desktops = new Map<number, HTMLImageElement>();
+  const windows = new Map<number, HTMLCanvasElement>();
+  let area: Bounds = { x: 0, y: 0, width: 1, height: 1 };
+  let scale = 1;
+  new ResizeObserver(fit).observe(stage);
+
+  function fit(): void {
+    const { clientWidth: width, clientHeight: height } = stage;
+    scale = Math.min(width / area.width, height / area.height);
+    if (scale > 1 && scale < SNAP_SCALE) scale = 1;
+    Object.assign(element.style, {
+      left: `${Math.round((width - area.width * scale) / 2)}px`,
+      top: `${Math.round((height - area.height * scale) / 2)}px`,
+      width: `${area.width}px`,
+      height: `${area.height}px`,
+      transform: `scale(${scale})`,
+    });
+  }
+
+  function place(child: HTMLElement, { x, y, width, height }: Bounds, depth: number): void {
+    Object.assign(child.style, {
+      left: `${x - area.x}px`,
+      top: `${y - area.y}px`,
+      width: `${width}px`,
+      height: `${height}px`,
+      zIndex: String(depth),
+    });
+  }
+
+  /** Adds and removes children so that there is exactly one for each id. */
+  function keepOnly<T extends HTMLElement>(children: Map<number, T>, ids: number[], make: () => T) {
+    for (const [id, child] of children) {
+      if (ids.includes(id)) continue;
+      child.remove();
+      children.delete(id);
+    }
+    for (const id of ids) if (!children.has(id)) children.set(id, element.appendChild(make()));
+  }
+
+  function showWindows(shown: ShownWindow[]): void {
+    const ids = shown.map(({ id }) => id);
+    keepOnly(windows, ids, () => create("canvas"));
+    shown.forEach(({ id, bounds, opacity, isOpaque }, index) => {
+      const canvas = windows.get(id);
+      if (!canvas) return;
+      place(canvas, bounds, index + 2); // above the desktop and the tray icon
+      canvas.style.opacity = String(opacity);
+      canvas.classList.toggle("is-opaque", isOpaque);
+    });
+  }
+
+  return {
+    element,
+    place,
+    showWindows,
+    clear: () => showWindows([]),
+    showDisplays(displays: { id: number; bounds: Bounds }[]): void {
+      area = union(displays.map(({ bounds }) => bounds));
+      const ids = displays.map(({ id }) => id);
+      keepOnly(desktops, ids, () => create("img", { alt: "" }));
+      for (const { id, bounds } of displays) {
+        const image = desktops.get(id);
+        if (image) place(image, bounds, 0);
+      }
+      fit();
+    },
+    showDesktop(id: number, jpeg: string): void {
+      desktops.get(id)?.setAttribute("src", `data:image/jpeg;base64,${jpeg}`);
+    },
+    showWindow(id: number, image: string): void {
+      const canvas = windows.get(id);
+      if (canvas) void paint(canvas, image);
+    },
+    toDesktop({ clientX, clientY }: MouseEvent): Point {
+      const { left, top } = element.getBoundingClientRect();
+      return { x: (clientX - left) / scale + area.x, y: (clientY - top) / scale + area.y };
+    },
+  };
+}
+
+function union(all: Bounds[]): Bounds {
+  const x = Math.min(...all.map((one) => one.x));
+  const y = Math.min(...all.map((one) => one.y));
+  const right = Math.max(...all.map((one) => one.x + one.width));
+  const bottom = Math.max(...all.map((one) => one.y + one.height));
+  return { x, y, width: right - x, height: bottom - y };
+}

@@ -1,0 +1,77 @@
+/**
+ * NAME     system: what the operating system would draw for the app
+ * PURPOSE  Shows the tray icon with its menu, native dialogs, and the last address that the app opened.
+ * SCOPE    showTray, showDialog, showOpened
+ */
+import type { Action, ShownDialog, ShownTray } from "../messages.ts";
+import { button, byId, create } from "./dom.ts";
+import type { Screen } from "./screen.ts";
+
+type Post = (action: Action) => void;
+
+const MENU_GAP = 8;
+
+export function showTray(tray: ShownTray | null, screen: Screen, post: Post): void {
+  const icon = byId("tray", HTMLElement);
+  const menu = byId("tray-menu", HTMLElement);
+  icon.hidden = tray === null;
+  menu.hidden = true;
+  if (!tray) return;
+  screen.place(icon, tray.bounds, 1);
+  icon.title = icon.ariaLabel = tray.toolTip;
+  byId("tray-icon", HTMLImageElement).src = tray.icon;
+  icon.onmouseenter = () => post({ is: "tray", event: "mouse-enter" });
+  icon.onclick = () => post({ is: "tray", event: "click" });
+  icon.oncontextmenu = () => {
+    menu.hidden = false;
+    const isAtTop = icon.offsetTop < menu.offsetHeight;
+    const offset = isAtTop ? icon.offsetHeight + MENU_GAP : -menu.offsetHeight - MENU_GAP;
+    menu.style.left = `${icon.offsetLeft + icon.offsetWidth - menu.offsetWidth}px`;
+    menu.style.top = `${icon.offsetTop + offset}px`;
+    addEventListener("click", () => (menu.hidden = true), { once: true });
+  };
+  menu.replaceChildren(
+    ...tray.menu.map((label) =>
+      create("div", {
+        role: "menuitem",
+        textContent: label,
+        onclick: () => post({ is: "tray-item", label }),
+      }),
+    ),
+  );
+}
+
+export function showDialog(shown: ShownDialog | null, post: Post): void {
+  const dialog = byId("dialog", HTMLDialogElement);
+  if (!shown) return dialog.close();
+  const { kind, title, message, detail, buttons } = shown;
+  const answer = (choice: number | string[] | null) => post({ is: "dialog", choice });
+  const path = create("input", { className: "ot-field", placeholder: "Full path of a file" });
+  const row = create("div");
+  if (kind === "message") row.append(...buttons.map((label, i) => button(label, () => answer(i))));
+  else {
+    row.append(
+      button("Cancel", () => answer(null)),
+      button(buttons[0] ?? "Open", () => answer([path.value])),
+    );
+  }
+  const lines = [title, message, detail].filter(Boolean);
+  dialog.replaceChildren(
+    ...lines.map((textContent) => create("p", { textContent })),
+    ...(kind === "files" ? [path] : []),
+    row,
+  );
+  dialog.oncancel = () => answer(null);
+  if (!dialog.open) dialog.showModal();
+}
+
+export function showOpened(address: string | null): void {
+  const link = byId("opened", HTMLAnchorElement);
+  link.hidden = address === null;
+  if (address === null) return;
+  const isWeb = /^https?:/.test(address);
+  link.title = address;
+  link.textContent = isWeb ? "Open in your browser" : `Opened ${address.split("/").at(-1)}`;
+  if (isWeb) link.href = address;
+  else link.removeAttribute("href");
+}

@@ -1,0 +1,40 @@
+/**
+ * NAME     requests: the requests that the viewer's strip offers in each scene
+ * PURPOSE  A new user sees a feature work with one click, without a microphone or a model.
+ * SCOPE    To show a new feature in the viewer, add a row to REQUESTS.
+ */
+import type { SceneName } from "#dev/desktop/scenes.ts";
+
+/** How a clicked question reaches the app. Change to "voice" once the talk chord is answered. */
+export const ASK_BY: "typing" | "voice" = "typing";
+
+export interface Request {
+  scene: SceneName;
+  /** The simulated app that is brought to the front first. */
+  app: string;
+  /** Spell numbers out: the development recogniser only knows dictionary words. */
+  words: string;
+  /** Spoken with the dictation chord held, instead of asked. */
+  isDictated?: true;
+}
+
+export const REQUESTS: readonly Request[] = [
+  { scene: "charts", app: "Charts", words: "How do I share this chart?" },
+  { scene: "charts", app: "Charts", words: "Which month was the best?" },
+  { scene: "charts", app: "Charts", words: "How much did it grow?" },
+  { scene: "charts", app: "Charts", words: "Moxel, explain Pythagoras." },
+
+  { scene: "fair", app: "Posters", words: "Where do I export the poster?" },
+  { scene: "fair", app: "Posters", words: "What day is the fair?" },
+  { scene: "fair", app: "Pages", words: "How do I make this bold?" },
+  { scene: "fair", app: "Pages", words: "See you at the fair.", isDictated: true },
+
+  { scene: "morning", app: "Chrome", words: "Where do I buy tickets?" },
+  { scene: "morning", app: "Numbers", words: "What do these add up to?" },
+  { scene: "morning", app: "Mail", words: "When does the caretaker have to know?" },
+  { scene: "morning", app: "Pages", words: "Please answer by Friday.", isDictated: true },
+
+  { scene: "evening", app: "Accounts", words: "What do I fill in here?" },
+  { scene: "evening", app: "Charts", words: "How many visitors came in March?" },
+  { scene: "evening", app: "Drafts", words: "End on the harbour at night.", isDictated: true },
+];

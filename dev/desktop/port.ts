@@ -113,7 +113,8 @@ function take(desktop: Desktop, event: DesktopInput): void {
     case "key": {
       // The key that is Command on a Mac is the Windows key on Windows.
       const isWindows = desktop.state.system === "windows";
-      const nameOf = (name: string) => (isWindows && keyName(name) === "cmd" ? "win" : keyName(name));
+      const nameOf = (name: string) =>
+        isWindows && keyName(name) === "cmd" ? "win" : keyName(name);
       const key = nameOf(event.key);
       const held = event.modifiers.map(nameOf).filter((one) => isModifier(one) && one !== key);
       if (event.phase === "down") for (const one of [...held, key]) desktop.keyDown(one);

@@ -3,7 +3,7 @@
  * PURPOSE  a lesson is written once and read as a spoken answer with its drawing, as a typed one, or as a plan
  * SCOPE    Lesson, asTurn, asPlan, and the few marks that lessons are drawn with
  */
-import type { Box, Screen, Seen } from "./screen.ts";
+import type { Box, Screen, ScreenElement } from "./screen.ts";
 
 export interface Lesson {
   /** The whole thing in one sentence, said first. */
@@ -19,7 +19,7 @@ export interface Step {
   narrate?: string;
   draw: string[];
   /** What a plan names the step's element by. */
-  about?: Seen | undefined;
+  about?: ScreenElement | undefined;
 }
 
 /** The drawing comes first, so that ink is on its way while the words are read. */
@@ -43,14 +43,18 @@ export function asPlan(lesson: Lesson): string {
   return [`[LANG:en]${lesson.say}`, ...steps].join("\n");
 }
 
+export function singleStep(say: string, draw: string[], about?: ScreenElement): Lesson {
+  return { say, steps: [{ title: say, draw, about }] };
+}
+
 export type Mark = "ring" | "box" | "underline" | "highlight" | "cross" | "tick" | "arrow";
 
-export function mark(seen: Seen, kind?: Mark): string {
-  return `[TARGET:${seen.token}:${plain(seen.name)}${kind ? `:mark=${kind}` : ""}]`;
+export function mark(element: ScreenElement, kind?: Mark): string {
+  return `[TARGET:${element.token}:${plain(element.name)}${kind ? `:mark=${kind}` : ""}]`;
 }
 
 /** A few words in his hand under the thing, with an arrow up to it. */
-export function writeBelow({ box }: Seen, words: string): string[] {
+export function writeBelow({ box }: ScreenElement, words: string): string[] {
   if (!box) return [];
   // a control is about as high as two lines of his hand, whatever the picture's size
   const k = Math.min(1.8, Math.max(1, box.h / 36));

@@ -1,9 +1,12 @@
 import { expect, test } from "vitest";
+import { REQUESTS } from "#dev/shell/viewer/requests.ts";
 import { appLedger } from "#dev/test-kit/app-scene.ts";
 import { formatLedger } from "#main/moxel/grounding/scene-ledger/index.ts";
 import { extractBeats } from "#page/lib/moxel/script/beats/index.ts";
 import { Fields } from "../exchange.ts";
 import { scriptedResponder } from "./scripted.ts";
+
+const FREE_AREA = "- from 800,100 to 1400,800 (600×700 px)";
 
 /** What is on the screen, as a turn's request lists it. */
 function screenOf(appName: string) {
@@ -19,7 +22,7 @@ async function answerTo(words: string, scene: string, prompt = "talk.turn"): Pro
   const answer = scriptedResponder({
     feature: "moxel",
     prompt,
-    input: new Fields({ words, scene, space: "- from 800,100 to 1400,800 (600×700 px)" }),
+    input: new Fields({ words, request: words, scene, context: scene, space: FREE_AREA }),
     system: "",
     messages: [],
     image: null,
@@ -87,7 +90,19 @@ test.each([
     marks: [/by noon/],
   },
   { app: "Drafts", asked: "Explain the theorem of Pythagoras.", says: "right triangle", marks: [] },
-  { app: "Drafts", asked: "Who won the cup?", says: "without a model", marks: [] },
+  { app: "Drafts", asked: "Who won the cup?", says: "OTTERVALE_MODEL_KEY", marks: [] },
+  { app: "Charts", asked: "What can you do?", says: "I can point at anything", marks: [] },
+  { app: "Charts", asked: "Hi, where is March?", says: "Here it is: March.", marks: ["Mar, 116"] },
+  { app: "Charts", asked: "share", says: "Press Share.", marks: ["Share"] },
+  { app: "Charts", asked: "Where is the File menu?", says: "Here it is: File.", marks: ["File"] },
+  { app: "Charts", asked: "How do I change the color?", says: "Colour", marks: ["Colour"] },
+  { app: "Charts", asked: "How many visitors in April?", says: "188", marks: ["Apr, 188"] },
+  { app: "Charts", asked: "What size is the page?", says: "Size: A4.", marks: ["Size"] },
+  { app: "Charts", asked: "What am I looking at?", says: "This is Charts", marks: [/^Visitors/] },
+  { app: "Numbers", asked: "How much are the benches?", says: "Benches: 320.", marks: ["Benches"] },
+  { app: "Accounts", asked: "Which branch is chosen?", says: "“Harbour”", marks: ["Branch"] },
+  { app: "Accounts", asked: "What is the password?", says: "can’t see", marks: ["Password"] },
+  { app: "Chrome", asked: "Why is the sky blue?", says: "Air scatters", marks: [] },
 ])("$app: $asked", async ({ app, asked, says, marks }) => {
   const { scene, names } = screenOf(app);
   const answer = await answerTo(asked, scene);
@@ -110,6 +125,29 @@ test.each([
   const { scene } = screenOf("Charts");
   const marked = `${scene}\n\n[SELECTED_AREA] It lies at bounds=${area}`;
   expect(extractBeats(await answerTo("", marked)).rest).toContain(says);
+});
+
+test.each(["Charts", "Accounts", "Numbers", "Chrome", "Drafts"])(
+  "%s: the questions offered in place of an answer get answers",
+  async (app) => {
+    const { scene } = screenOf(app);
+    const offered = (await answerTo("Who won the cup?", scene)).match(/(?<=“)[^”]+/g) ?? [];
+    expect(offered).toHaveLength(2);
+    for (const question of offered) expect(await answerTo(question, scene)).toContain("```moxel");
+  },
+);
+
+test.each(REQUESTS.filter(({ isDictated }) => !isDictated))(
+  "the viewer's request “$words” is answered with a drawing",
+  async ({ app, words }) => {
+    expect(await answerTo(words, screenOf(app).scene)).toContain("```moxel");
+  },
+);
+
+test("an answer without a drawing does not refer to one", async () => {
+  const answer = await answerTo("Explain Pythagoras", screenOf("Charts").scene, "answer.ask");
+  expect(answer).toMatch(/^In a right triangle/);
+  expect(answer).not.toMatch(/here|this one/i);
 });
 
 test("a plan says the whole first and names each step's element", async () => {

@@ -4,8 +4,18 @@
  * SCOPE    teach: the first lesson that fits the words and finds what it needs on the screen
  * NOTES    figures are read off the elements' own names and boxes, never known beforehand
  */
-import { above, mark, shape, write, writeBelow, type Lesson, type Step } from "./lesson.ts";
-import { type Box, type Screen, type Seen, WINDOW_BUTTON } from "./screen.ts";
+import {
+  above,
+  mark,
+  shape,
+  singleStep,
+  write,
+  writeBelow,
+  type Lesson,
+  type Step,
+} from "./lesson.ts";
+import { countShared, lookUp, spokenName } from "./lookup.ts";
+import { type Box, FIELD_ROLES, type Screen, type ScreenElement, WINDOW_BUTTON } from "./screen.ts";
 
 interface Taught {
   asked: RegExp;
@@ -19,25 +29,29 @@ export function teach(words: string, screen: Screen): Lesson | null {
     const found = lesson.teach(screen, words);
     if (found) return found;
   }
-  return showNamed(words, screen) ?? readOut(words, screen);
+  return lookUp(words, screen);
 }
 
 const LESSONS: readonly Taught[] = [
   {
-    asked: /\b(best|busiest|highest|strongest|top|tallest)\b/i,
+    asked: /\b(best|busiest|highest|strongest|top|tallest|peak|most)\b/i,
     teach: (screen) => {
       const best = barsOf(screen).toSorted((a, b) => b.box.h - a.box.h)[0];
       if (!best) return null;
-      const month = spoken(best);
-      return one(`${month} was your best month.`, [mark(best, "box")], best);
+      const month = spokenName(best);
+      return singleStep(`${month} was your best month.`, [mark(best, "box")], best);
     },
   },
   {
-    asked: /\b(worst|quietest|lowest|weakest|shortest)\b/i,
+    asked: /\b(worst|quietest|lowest|weakest|shortest|fewest|least)\b/i,
     teach: (screen) => {
       const worst = barsOf(screen).toSorted((a, b) => a.box.h - b.box.h)[0];
       if (!worst) return null;
-      return one(`${spoken(worst)} was the quietest month.`, [mark(worst, "box")], worst);
+      return singleStep(
+        `${spokenName(worst)} was the quietest month.`,
+        [mark(worst, "box")],
+        worst,
+      );
     },
   },
   {
@@ -49,17 +63,17 @@ const LESSONS: readonly Taught[] = [
       const times = last.box.h / first.box.h;
       const went = times > 1 ? "grew to" : "fell to";
       return {
-        say: `From ${spoken(first)} to ${spoken(last)} it ${went} ${inTimes(times)} what it was.`,
+        say: `From ${spokenName(first)} to ${spokenName(last)} it ${went} ${inTimes(times)} what it was.`,
         steps: [
           step(
             "Where it began",
-            `It begins here, in ${spoken(first)}.`,
+            `It begins here, in ${spokenName(first)}.`,
             [mark(first, "box")],
             first,
           ),
           step(
             "Where it stands",
-            `And this is ${spoken(last)}.`,
+            `And this is ${spokenName(last)}.`,
             [mark(last, "box"), shape("arrow", [above(first.box), above(last.box, -0.8)])],
             last,
           ),
@@ -76,8 +90,20 @@ const LESSONS: readonly Taught[] = [
     // an area may be asked about without a word
     asked: /^\s*$|\bwhat(['’]s| is| are) (this|that|these|those)\s*\??\s*$/i,
     teach: (screen) => {
-      const marked = { ...screen, seen: inArea(screen) };
+      const marked = { ...screen, elements: inArea(screen) };
       return readChart(marked) ?? nameWhatIsThere(marked);
+    },
+  },
+  {
+    asked:
+      /\b(looking at|on (my|the) screen\W*$|do you see\W*$|(what|which) (app|program|window)|describe)/i,
+    teach: ({ title, elements }) => {
+      const [app, window] = title.split(" · ");
+      if (!app) return null;
+      const heading = elements.find(({ role }) => role === "AXHeading");
+      const shows = heading?.name ?? window;
+      const say = shows ? `This is ${app}, showing “${shows}”.` : `This is ${app}.`;
+      return singleStep(say, heading ? [mark(heading, "underline")] : [], heading);
     },
   },
   {
@@ -86,13 +112,15 @@ const LESSONS: readonly Taught[] = [
       const share = named(screen, "Share") ?? named(screen, "Send");
       if (!share) return null;
       const draw = [mark(share), ...writeBelow(share, "share it here")];
-      return one(`To send this, press ${share.name}.`, draw, share);
+      return singleStep(`To send this, press ${share.name}.`, draw, share);
     },
   },
   {
     asked: /\b(fill (this|it|in|out)|what (do|should) i (write|put|enter|fill))\b/i,
     teach: (screen) => {
-      const fields = screen.seen.filter((it) => FIELDS.has(it.role) && it.enabled).slice(0, 6);
+      const fields = screen.elements
+        .filter((it) => FIELD_ROLES.has(it.role) && it.enabled)
+        .slice(0, 6);
       if (!fields.length) return null;
       const send = sendButton(screen);
       const steps = fields.map((field) =>
@@ -104,10 +132,10 @@ const LESSONS: readonly Taught[] = [
     },
   },
   {
-    asked: /\b(why (can.?t|cannot|won.?t|is|does)|gr[ae]y(ed)?( out)?|not work(ing)?)\b/i,
+    asked: /\b(why (can.?t|cannot|won.?t)|gr[ae]y(ed)?( out)?|disabled|not work(ing)?)\b/i,
     teach: (screen) => {
-      const off = screen.seen.find((it) => it.role === "AXButton" && !it.enabled);
-      const field = screen.seen.find((it) => FIELDS.has(it.role) && it.enabled);
+      const off = screen.elements.find((it) => it.role === "AXButton" && !it.enabled);
+      const field = screen.elements.find((it) => FIELD_ROLES.has(it.role) && it.enabled);
       if (!off || !field) return null;
       return {
         say: `${off.name} wakes up once everything it needs is filled in.`,
@@ -127,7 +155,7 @@ const LESSONS: readonly Taught[] = [
       const sum = column.reduce((so, it) => so + it.amount, 0);
       const text = sum.toLocaleString("en-GB", { maximumFractionDigits: 2 });
       if (total) {
-        return one(
+        return singleStep(
           `They add up to ${text}, and the last line says so too.`,
           [mark(total, "ring")],
           total,
@@ -142,7 +170,7 @@ const LESSONS: readonly Taught[] = [
         ]),
         write(x, under + 30, text),
       ];
-      return one(`Together they make ${text}.`, draw);
+      return singleStep(`Together they make ${text}.`, draw);
     },
   },
   {
@@ -151,17 +179,21 @@ const LESSONS: readonly Taught[] = [
       const top = figures(screen).column.toSorted((a, b) => b.amount - a.amount)[0];
       if (!top) return null;
       const name = rowName(top, screen);
-      return one(`${name ? `${name}, at ${top.name}` : top.name}.`, [mark(top, "highlight")], top);
+      return singleStep(
+        `${name ? `${name}, at ${top.name}` : top.name}.`,
+        [mark(top, "highlight")],
+        top,
+      );
     },
   },
   {
     asked: /\b(sort|order|arrange)\b/i,
     teach: (screen, words) => {
-      const headers = screen.seen.filter((it) => /Header|Sort|Column/i.test(it.role + it.name));
-      const header = headers.find((it) => shares(it.name, words)) ?? headers[0];
+      const headers = screen.elements.filter((it) => /Header|Sort|Column/i.test(it.role + it.name));
+      const header = headers.find((it) => countShared(it.name, words)) ?? headers[0];
       if (!header) return null;
       const say = `Press ${header.name} at the top of its column. Press it again to turn the order round.`;
-      return one(say, [mark(header)], header);
+      return singleStep(say, [mark(header)], header);
     },
   },
   {
@@ -229,7 +261,7 @@ const LESSONS: readonly Taught[] = [
       const hundredth = Number(whole) / 100;
       const working = [`1% of ${whole} = ${hundredth}`, `${part} × ${hundredth} = ${answer}`];
       const draw = working.map((line, index) => write(x + 24, y + h / 3 + index * 44, line));
-      return one(
+      return singleStep(
         `It’s ${answer}. One percent of ${whole} is ${hundredth}, and you want ${part} of those.`,
         draw,
       );
@@ -246,15 +278,20 @@ function readChart(screen: Screen): Lesson | null {
   return {
     say: "Each bar is one month, and the taller it is, the more there was.",
     steps: [
-      step("One bar, one month", `The first bar is ${spoken(first)}.`, [mark(first, "box")], first),
-      step("Taller is more", `${spoken(tall)} stands tallest.`, [mark(tall, "box")], tall),
+      step(
+        "One bar, one month",
+        `The first bar is ${spokenName(first)}.`,
+        [mark(first, "box")],
+        first,
+      ),
+      step("Taller is more", `${spokenName(tall)} stands tallest.`, [mark(tall, "box")], tall),
     ],
   };
 }
 
 /** What has its middle in the area, or else what the area is a piece of, the smallest first. */
-function inArea({ seen, area }: Screen): Placed[] {
-  const placed = seen.filter((it): it is Placed => !!it.box && !it.role.startsWith("AXMenu"));
+function inArea({ elements, area }: Screen): Placed[] {
+  const placed = elements.filter((it): it is Placed => !!it.box && !it.role.startsWith("AXMenu"));
   if (!area) return placed;
   const inside = placed.filter(({ box }) => isMiddleIn(box, area));
   if (inside.length) return inside;
@@ -267,114 +304,44 @@ function isMiddleIn(inner: Box, outer: Box): boolean {
   return x >= 0 && x <= outer.w && y >= 0 && y <= outer.h;
 }
 
-function nameWhatIsThere({ seen }: Screen): Lesson | null {
+function nameWhatIsThere({ elements }: Screen): Lesson | null {
   const first =
-    seen.find(({ role }) => role === "AXHeading") ??
-    seen.find(({ name }) => !WINDOW_BUTTON.test(name)) ??
-    seen[0];
+    elements.find(({ role }) => role === "AXHeading") ??
+    elements.find(({ name }) => !WINDOW_BUTTON.test(name)) ??
+    elements[0];
   if (!first) return null;
   const { role, name } = first;
-  if (role === "AXStaticText") return one(`It says: ${name}`, [mark(first, "underline")], first);
+  if (role === "AXStaticText")
+    return singleStep(`It says: ${name}`, [mark(first, "underline")], first);
   const say = role === "AXButton" ? `This is the ${name} button.` : `This is “${name}”.`;
-  return one(say, [mark(first)], first);
+  return singleStep(say, [mark(first)], first);
 }
 
-const one = (say: string, draw: string[], about?: Seen): Lesson => ({
-  say,
-  steps: [{ title: say, draw, about }],
-});
-
-function step(title: string, narrate: string, draw: string[], about?: Seen): Step {
+function step(title: string, narrate: string, draw: string[], about?: ScreenElement): Step {
   return { title, narrate, draw, about };
 }
 
-const FIELDS = new Set([
-  "AXTextField",
-  "AXTextArea",
-  "AXComboBox",
-  "AXPopUpButton",
-  "AXSearchField",
-]);
-
-const askFor = (field: Seen): string =>
+const askFor = (field: ScreenElement): string =>
   field.role === "AXPopUpButton" ? `Choose ${field.name}` : `Write ${field.name} here`;
 
-const sendButton = (screen: Screen): Seen | undefined =>
-  screen.seen.find(
+const sendButton = (screen: Screen): ScreenElement | undefined =>
+  screen.elements.find(
     (it) => it.role === "AXButton" && /^(send|submit|save|continue|next|book|pay)/i.test(it.name),
   );
 
-function named(screen: Screen, name: string): Seen | undefined {
-  const matches = screen.seen.filter((it) => it.name.toLowerCase() === name.toLowerCase());
+function named(screen: Screen, name: string): ScreenElement | undefined {
+  const matches = screen.elements.filter((it) => it.name.toLowerCase() === name.toLowerCase());
   // A button in sight is easier to follow than a menu.
   return matches.find((it) => it.box) ?? matches[0];
 }
 
-/** The control that the words name, if there is one: "where is …", "how do I …". */
-function showNamed(words: string, screen: Screen): Lesson | null {
-  if (!/\b(where|how|show|find|which|point|press|click|open)\b/i.test(words)) return null;
-  const [best] = screen.seen
-    .filter((it) => !SHOWS_ONLY.test(it.role))
-    .map((seen) => ({ seen, score: shares(seen.name, words) / contentWords(seen.name).length }))
-    .filter((it) => it.score >= 0.5)
-    .toSorted(
-      (a, b) => b.score - a.score || Number(b.seen.box !== null) - Number(a.seen.box !== null),
-    );
-  if (!best) return null;
-  const { seen } = best;
-  return one(
-    /\bwhere\b/i.test(words) ? `Here it is: ${seen.name}.` : howTo(seen),
-    [mark(seen)],
-    seen,
-  );
-}
-
-function howTo({ role, name, enabled }: Seen): string {
-  if (!enabled) return `${name} does that, but it’s grey just now.`;
-  if (role === "AXMenuItem") return `Choose ${name} in the menu.`;
-  if (role === "AXPopUpButton") return `Choose it under ${name}.`;
-  return FIELDS.has(role) ? `Write it in ${name}.` : `Press ${name}.`;
-}
-
-/** The line on the screen that answers, if its words are those of the question. */
-function readOut(words: string, screen: Screen): Lesson | null {
-  if (!/^\s*(when|what|who|how (much|many|long)|which|until)\b/i.test(words)) return null;
-  const [best] = screen.seen
-    .filter((it) => it.role === "AXStaticText" && it.name.includes(" "))
-    .map((seen) => ({ seen, score: shares(seen.name, words) }))
-    .filter((it) => it.score > 0)
-    .toSorted((a, b) => b.score - a.score);
-  return best ? one(`It says: ${best.seen.name}`, [mark(best.seen, "underline")], best.seen) : null;
-}
-
-const SHOWS_ONLY =
-  /^AX(StaticText|Group|Window|Heading|Image|Cell|Row|Table|Toolbar|List|WebArea)$/;
-
-const SMALL_WORDS = new Set(
-  "a an and can do does for how i in is it me my of on or the this to what where".split(" "),
-);
-
-function contentWords(text: string): string[] {
-  const words = text.toLowerCase().match(/[\p{L}\p{N}]+/gu) ?? [];
-  return words.filter((it) => !SMALL_WORDS.has(it));
-}
-
-/** How many of the name's words the question says, in any ending. */
-function shares(name: string, words: string): number {
-  const said = contentWords(words);
-  return contentWords(name).filter((it) => said.some((word) => stem(word) === stem(it))).length;
-}
-
-const stem = (word: string): string => word.replace(/(ing|ed|es|s|e)$/, "");
-
-type Placed = Seen & { box: Box };
-
-const MONTHS =
-  "January February March April May June July August September October November December";
+type Placed = ScreenElement & { box: Box };
 
 /** A chart's bars: elements named after months that stand on one line. */
 function barsOf(screen: Screen): Placed[] {
-  const bars = screen.seen.filter((it): it is Placed => it.box !== null && spoken(it) !== it.name);
+  const bars = screen.elements.filter(
+    (it): it is Placed => it.box !== null && spokenName(it) !== it.name,
+  );
   const feet = bars.map((it) => it.box.y + it.box.h);
   const foot = feet.toSorted((a, b) => a - b)[Math.floor(feet.length / 2)] ?? 0;
   return bars
@@ -382,22 +349,16 @@ function barsOf(screen: Screen): Placed[] {
     .toSorted((a, b) => a.box.x - b.box.x);
 }
 
-/** "Jun" or "Jun, 286" as a month is said; anything else as it is. */
-function spoken({ name }: Seen): string {
-  const short = /^([A-Z][a-z]{2})[a-z]*\b/.exec(name)?.[1];
-  return (short && MONTHS.split(" ").find((it) => it.startsWith(short))) || name;
-}
-
 type Figure = Placed & { amount: number };
 
 /** The figures of the column that holds most of them, from the top down, and its last line where that sums them up. */
 function figures(screen: Screen): { column: Figure[]; total: Figure | null } {
   const columns = new Map<number, Figure[]>();
-  for (const seen of screen.seen) {
-    const digits = /^[^\d\p{L}]*(-?\d[\d,]*(?:\.\d+)?)[^\d\p{L}]*$/u.exec(seen.name)?.[1];
-    if (!digits || !seen.box) continue;
-    const right = Math.round((seen.box.x + seen.box.w) / 8);
-    const figure = { ...seen, box: seen.box, amount: Number(digits.replaceAll(",", "")) };
+  for (const element of screen.elements) {
+    const digits = /^[^\d\p{L}]*(-?\d[\d,]*(?:\.\d+)?)[^\d\p{L}]*$/u.exec(element.name)?.[1];
+    if (!digits || !element.box) continue;
+    const right = Math.round((element.box.x + element.box.w) / 8);
+    const figure = { ...element, box: element.box, amount: Number(digits.replaceAll(",", "")) };
     columns.set(right, [...(columns.get(right) ?? []), figure]);
   }
   const [longest = []] = [...columns.values()].toSorted((a, b) => b.length - a.length);
@@ -412,7 +373,7 @@ function figures(screen: Screen): { column: Figure[]; total: Figure | null } {
 /** The words furthest left on the same line. */
 function rowName({ box }: Placed, screen: Screen): string | undefined {
   const middle = box.y + box.h / 2;
-  const line = screen.seen.filter(
+  const line = screen.elements.filter(
     (it): it is Placed =>
       it.role === "AXStaticText" &&
       it.box !== null &&

@@ -15,17 +15,21 @@ export interface Box {
   h: number;
 }
 
-export interface Seen {
+export interface ScreenElement {
   token: string;
   role: string;
   name: string;
+  /** Empty when the element has none, or hides it. */
+  value: string;
   enabled: boolean;
   /** In pixels of the picture that rides with the turn. */
   box: Box | null;
 }
 
 export interface Screen {
-  seen: Seen[];
+  /** The front app and its window, as in "Charts · Visitors.chart". */
+  title: string;
+  elements: ScreenElement[];
   /** The largest clear place to draw in. */
   free: Box | null;
   /** What the user marked, to ask about it. */
@@ -37,6 +41,14 @@ export interface Screen {
 /** Every window has these, so they say nothing about it. */
 export const WINDOW_BUTTON = /^(close|minimi[sz]e|zoom|maximi[sz]e|restore)$/i;
 
+export const FIELD_ROLES: ReadonlySet<string> = new Set([
+  "AXTextField",
+  "AXTextArea",
+  "AXComboBox",
+  "AXPopUpButton",
+  "AXSearchField",
+]);
+
 export function readScreen(scene: string, space: string): Screen {
   const board = /\[BOARD\].*?(\d+)×(\d+) px/.exec(space);
   const free = /- from (\d+),(\d+) to (\d+),(\d+)/.exec(space);
@@ -44,7 +56,8 @@ export function readScreen(scene: string, space: string): Screen {
   const [x = 0, y = 0, w = 0, h = 0] = area?.slice(1).map(Number) ?? [];
   return {
     area: area && { x, y, w, h },
-    seen: scene.split("\n").flatMap(readLine).toSorted(inWindowOrder),
+    title: /^\[MOXEL_SCENE\] *(.*)/m.exec(scene)?.[1] ?? "",
+    elements: scene.split("\n").flatMap(readLine).toSorted(inWindowOrder),
     isBoard: board !== null,
     free: board
       ? { x: 0, y: 0, w: Number(board[1]), h: Number(board[2]) }
@@ -64,12 +77,12 @@ export function roomOn(image: string | null): Box | null {
   return freeRegions(grid).toSorted((a, b) => side(b) - side(a))[0] ?? null;
 }
 
-function inWindowOrder(a: Seen, b: Seen): number {
-  const place = ({ token }: Seen): number => Number(token.slice(1));
+function inWindowOrder(a: ScreenElement, b: ScreenElement): number {
+  const place = ({ token }: ScreenElement): number => Number(token.slice(1));
   return b.token.charCodeAt(0) - a.token.charCodeAt(0) || place(a) - place(b);
 }
 
-function readLine(whole: string): Seen[] {
+function readLine(whole: string): ScreenElement[] {
   const [line = ""] = whole.split(' value="');
   const token = /(?:^|[\s{])([nm]\d+)\b/.exec(line)?.[1];
   const words = /"(.+)"/.exec(line)?.[1];
@@ -83,6 +96,7 @@ function readLine(whole: string): Seen[] {
       role: /\bAX\w+/.exec(line)?.[0] ?? (token.startsWith("m") ? "AXMenuItem" : ""),
       // A menu entry is named by its path.
       name: token.startsWith("m") ? (words.split(" > ").at(-1) ?? words) : words,
+      value: / value="(.*)"/.exec(whole)?.[1] ?? "",
       enabled: !/\bdisabled\b/.test(after),
       box: box ? { x, y, w, h } : null,
     },

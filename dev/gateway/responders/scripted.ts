@@ -9,11 +9,12 @@ import type { ChatDone } from "#main/services/gateway/wire.ts";
 import { Fields } from "../exchange.ts";
 import { Refused } from "../refusals.ts";
 import { companion } from "./companion.ts";
+import { offerHelp, smallTalk } from "./conversation.ts";
 import { asPlan, asTurn } from "./lesson.ts";
 import { teach } from "./lessons.ts";
 import type { Vision } from "./vision.ts";
 import { type Responder, usageOf, type Question } from "./responder.ts";
-import { readScreen, roomOn, type Screen, WINDOW_BUTTON } from "./screen.ts";
+import { readScreen, roomOn, type Screen } from "./screen.ts";
 import { rewrite, tidy } from "./wording.ts";
 
 /** `vision`: finds what is shown on a picture. */
@@ -102,22 +103,22 @@ function named({ input, messages, image }: Question, prompt: string): string {
   }
 }
 
-const NOTHING_SHOWN: Screen = { seen: [], free: null, area: null, isBoard: false };
+const NOTHING_SHOWN = readScreen("", "");
 
 function plainAnswer({ messages }: Question): string {
   return inWords(messages.at(-1)?.content ?? "", NOTHING_SHOWN);
 }
 
 function talkTurn(words: string, screen: Screen): string {
-  const small = smallTalk(words);
+  const small = smallTalk(words, screen);
   const lesson = small ? null : teach(words, screen);
   if (lesson) return asTurn(lesson, screen);
-  return `[LANG:en]${small ?? notKnown(screen)} [POINT:none]`;
+  return `[LANG:en]${small ?? offerHelp(screen)} [POINT:none]`;
 }
 
 /** A plain question is answered in words, and shown where it is about something on the screen. */
 function asked(words: string, screen: Screen): string {
-  const lesson = smallTalk(words) ? null : teach(words, screen);
+  const lesson = smallTalk(words, screen) ? null : teach(words, screen);
   return lesson?.steps.some(({ about }) => about) ? asTurn(lesson, screen) : inWords(words, screen);
 }
 
@@ -127,35 +128,9 @@ function plan(words: string, screen: Screen): string {
   return lesson ? asPlan(lesson) : "";
 }
 
+/** Leaves out the steps' narration, which refers to a drawing. */
 function inWords(words: string, screen: Screen): string {
-  const small = smallTalk(words);
-  if (small) return small;
-  const lesson = teach(words, screen);
-  if (!lesson) return notKnown(screen);
-  const more = lesson.steps.flatMap(({ narrate }) => narrate ?? []);
-  return [lesson.say, ...more].join(" ");
-}
-
-const SMALL_TALK: readonly (readonly [RegExp, string])[] = [
-  [/^\s*(hi|hey|hello|good (morning|afternoon|evening))\b/i, "Hello. What are we looking at?"],
-  [/\b(who|what) are you\b/i, "I’m Moxel. I live on your screen and show you how things work."],
-  [/^\s*(thanks|thank you|cheers)\b/i, "Any time."],
-  [/\bhow are you\b/i, "All well here. And you?"],
-  [/^\s*(bye|goodbye|good night)\b/i, "See you soon."],
-];
-
-const smallTalk = (words: string): string | null =>
-  SMALL_TALK.find(([asked]) => asked.test(words))?.[1] ?? null;
-
-function notKnown({ seen }: Screen): string {
-  const names = seen
-    .filter((it) => it.role === "AXButton" && it.enabled && !WINDOW_BUTTON.test(it.name))
-    .map((it) => it.name);
-  const some = [...new Set(names)].slice(0, 3);
-  if (!some.length)
-    return "I can’t answer that without a model. Ask me why the sky is blue, or about Pythagoras.";
-  const list = new Intl.ListFormat("en-GB", { type: "disjunction" }).format(some);
-  return `I can’t answer that without a model. I can show you where things are, though: ask me about ${list}.`;
+  return smallTalk(words, screen) ?? teach(words, screen)?.say ?? offerHelp(screen);
 }
 
 function sourceOf(input: Fields): string {

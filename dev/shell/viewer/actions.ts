@@ -63,7 +63,10 @@ export function createActions(deps: ViewerDeps): Actions {
       case "key":
         return keyboard.key(action);
       case "chord":
-        status = { text: action.chord === "talk" && ASK_BY !== "voice" ? NO_TALK : "", busyWith: null };
+        status = {
+          text: action.chord === "talk" && ASK_BY !== "voice" ? NO_TALK : "",
+          busyWith: null,
+        };
         return keyboard.chord(action.chord, action.phase);
       case "release-keys":
         return keyboard.releaseAll();

@@ -4,7 +4,6 @@
  * SCOPE    node dist/dev/shell/run.js --data=FOLDER [--platform=win32|darwin] [--scene=NAME] [--shot=FILE] [--headless]
  * NOTES    --shot waits until the windows have settled, saves one picture of the display, and quits
  */
-import { spawn } from "node:child_process";
 import { join } from "node:path";
 import { setTimeout as pause } from "node:timers/promises";
 import { parseArgs } from "node:util";
@@ -13,13 +12,12 @@ import { offerNativePanels } from "#dev/stand-ins/native-panels/index.ts";
 import { inApp } from "#main/shared/paths.ts";
 import { loadBundle } from "./bundle.ts";
 import { ACCESS_STATES } from "./electron-api/system.ts";
-import { findChromium } from "./browser.ts";
 import { createShell } from "./index.ts";
 import { createPerson } from "#dev/driver/person.ts";
 import { projectRoot } from "./project-root.ts";
 import { answerCalls, MICROPHONE_FILE, SYSTEM_SOUND_FILE } from "#dev/driver/remote.ts";
 import { ensureSound } from "./silence.ts";
-import { openViewer } from "./viewer/index.ts";
+import { resumeViewer, showViewer } from "./viewer/index.ts";
 
 /** Tells the parent to start the app again. */
 export const AGAIN = 75;
@@ -46,17 +44,20 @@ const text = (value: unknown) => (typeof value === "string" ? value : undefined)
 const shot = text(values.shot);
 const isWatched = !values.headless && !shot && !process.send;
 
-const platform = text(values.platform) === "darwin" ? "darwin" : "win32";
+const data = text(values.data) ?? "";
+// After a restart from the viewer, its choice of scene and system replaces the command line's.
+const resumed = resumeViewer(data);
+const isMac = resumed ? resumed.system === "mac" : text(values.platform) === "darwin";
+const platform = isMac ? "darwin" : "win32";
 const helpers = inApp("native", "bin");
 process.env["OTTERVALE_PLATFORM"] ??= platform;
 process.env["OTTERVALE_TOOLS"] ??= join(helpers, "tools");
 const desk = await openDesktop({
-  scene: text(values.scene),
+  scene: resumed?.scene ?? text(values.scene),
   system: platform === "darwin" ? "mac" : "windows",
   helpers,
 });
 await showGateway(desk.address);
-const data = text(values.data) ?? "";
 const sound = (named: unknown, name: string) => ensureSound(text(named) ?? join(data, name));
 const { root, boot } = await loadBundle({ withHelpers: !values["no-helpers"] });
 const dev = await createShell({
@@ -93,7 +94,18 @@ await answerCalls(person, desk.address, () => dev.shell.app.quit());
 if (platform === "darwin" && process.env["OTTERVALE_NATIVE_UI"]) offerNativePanels(dev.shell);
 const booted = await boot(dev.shell);
 if (booted) dev.becomeReady();
-if (isWatched) await showViewer();
+// OTTERVALE_VIEWER serves the page to a journey, without a window.
+if (isWatched || process.env["OTTERVALE_VIEWER"]) {
+  const { desktop } = desk;
+  await showViewer({
+    dev,
+    desktop,
+    folder: data,
+    resumed,
+    restartCode: AGAIN,
+    wantsWindow: isWatched,
+  });
+}
 if (shot) {
   await booted?.home;
   // he needs a moment to come; a picture without him tells more than none
@@ -118,23 +130,4 @@ function frontApp(pid: number) {
   const app = desk.desktop.state.scene.apps.find((one) => one.pid === pid);
   const bundleIdentifier = app?.ids[platform === "darwin" ? "mac" : "windows"] ?? "";
   return { bundleIdentifier, processIdentifier: pid };
-}
-
-/** In a window of its own where there is a screen; closing that quits the app. */
-async function showViewer(): Promise<void> {
-  const address = await openViewer(dev);
-  console.log(`Ottervale runs. See and use it at ${address}`);
-  const chromium = findChromium();
-  if (!chromium || !(process.env["DISPLAY"] || process.env["WAYLAND_DISPLAY"])) return;
-  const profile = join(data, "viewer");
-  const flags = [
-    `--app=${address}`,
-    `--user-data-dir=${profile}`,
-    "--no-first-run",
-    "--window-size=1300,900",
-  ];
-  if (process.getuid?.() === 0) flags.push("--no-sandbox", "--test-type");
-  const window = spawn(chromium, flags, { stdio: "ignore" });
-  window.once("exit", () => dev.shell.app.quit());
-  process.once("exit", () => window.kill());
 }

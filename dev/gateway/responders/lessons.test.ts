@@ -131,14 +131,14 @@ test.each(["Charts", "Accounts", "Numbers", "Chrome", "Drafts"])(
   "%s: the questions offered in place of an answer get answers",
   async (app) => {
     const { scene } = screenOf(app);
-    const offered = (await answerTo("Who won the cup?", scene)).match(/(?<=“)[^”]+/g) ?? [];
+    const offered = (await answerTo("Who wrote Hamlet?", scene)).match(/(?<=“)[^”]+/g) ?? [];
     expect(offered).toHaveLength(2);
     for (const question of offered) expect(await answerTo(question, scene)).toContain("```moxel");
   },
 );
 
 test.each(REQUESTS.filter(({ isDictated }) => !isDictated))(
-  "the viewer's request “$words” is answered with a drawing",
+  "the viewer's request $words is answered with a drawing",
   async ({ app, words }) => {
     expect(await answerTo(words, screenOf(app).scene)).toContain("```moxel");
   },

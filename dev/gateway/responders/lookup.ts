@@ -12,7 +12,7 @@ const ASKS_FOR_PLACE = /\b(where|how|show|find|which|point|press|click|open|circ
 const PASSIVE_ROLE =
   /^AX(StaticText|Group|Window|Heading|Image|Cell|Row|Table|Toolbar|List|WebArea)$/;
 const STOP_WORDS = new Set(
-  "a an and are can do does for how i in is it me my of on or s the this to was what where".split(
+  "a an and are can do does for how i in is it me my of on or s the this to was what when where which who".split(
     " ",
   ),
 );
@@ -58,12 +58,12 @@ function describeValue(element: ScreenElement, screen: Screen): string | null {
   const figure = role === "AXImage" ? /, ([\d.,]+)$/.exec(name)?.[1] : undefined;
   if (figure) return `${spokenName(element)} shows ${figure}.`;
   const isLabel = role === "AXStaticText" && contentWords(name).length <= 3;
-  const beside = isLabel ? lastOnLine(element, screen) : undefined;
+  const beside = isLabel ? valueBeside(element, screen) : undefined;
   return beside ? `${name}: ${beside.name}.` : null;
 }
 
-/** The rightmost text on a label's line and inside the label's row or group. */
-function lastOnLine({ box }: ScreenElement, { elements }: Screen): ScreenElement | undefined {
+/** The first figure after a label in its row or group; failing that, the first text. */
+function valueBeside({ box }: ScreenElement, { elements }: Screen): ScreenElement | undefined {
   if (!box) return undefined;
   const middle = box.y + box.h / 2;
   const onLine = elements.flatMap((it) =>
@@ -71,9 +71,10 @@ function lastOnLine({ box }: ScreenElement, { elements }: Screen): ScreenElement
   );
   const row = onLine.find(({ it, x }) => /^AX(Row|Group)$/.test(it.role) && x <= box.x);
   if (!row) return undefined;
-  return onLine
+  const after = onLine
     .filter(({ it, x }) => it.role === "AXStaticText" && x > box.x && x < row.x + row.w)
-    .toSorted((a, b) => b.x - a.x)[0]?.it;
+    .toSorted((a, b) => a.x - b.x);
+  return (after.find(({ it }) => /\d/.test(it.name)) ?? after[0])?.it;
 }
 
 /** Reads out the sentence that shares most words with the question. */

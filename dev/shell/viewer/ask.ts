@@ -88,7 +88,8 @@ export function createAsker({ dev, desktop, hands, keyboard }: AskerDeps): Asker
   async function type(words: string, overApp: Point): Promise<void> {
     await openBox();
     await press("a", isMac ? "Meta" : "Control"); // replaces a draft
-    for (const key of words) await press(key);
+    if (isMac) desktop.type(words);
+    else await (await host.focused?.webContents.wire())?.send("Input.insertText", { text: words });
     await hands.move(overApp);
     await press("Enter");
   }

@@ -77,7 +77,10 @@ export async function showViewer(options: ViewerOptions): Promise<void> {
   }, WINDOW_POLL_MS).unref();
 
   process.once("exit", (code) => {
-    if (code !== options.restartCode) return void (windowPid && signal(windowPid, "SIGTERM"));
+    if (code !== options.restartCode) {
+      if (windowPid) signal(windowPid, "SIGTERM");
+      return;
+    }
     const handover: Handover = { launcher: process.ppid, ...choice, endpoint, windowPid };
     mkdirSync(folder, { recursive: true });
     writeFileSync(join(folder, HANDOVER_FILE), JSON.stringify(handover), { mode: 0o600 });

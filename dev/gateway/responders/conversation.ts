@@ -49,5 +49,5 @@ function suggest(screen: Screen): string {
     "Why is the sky blue?",
     "What is 15% of 80?",
   ].filter((question) => question && teach(question, screen));
-  return `Try “${questions[0]}” or “${questions[1]}”`;
+  return `Ask me “${questions[0]}” Or try “${questions[1]}”`;
 }

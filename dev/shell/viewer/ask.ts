@@ -7,6 +7,7 @@ import { setTimeout as sleep } from "node:timers/promises";
 import type { Desktop } from "#dev/desktop/contract.ts";
 import type { Point, Rect } from "#dev/desktop/scene.ts";
 import { canHear, canSpeak } from "#dev/gateway/voice.ts";
+import { frontFirst } from "../electron-api/window.ts";
 import type { Hands } from "../hands.ts";
 import type { DevShell } from "../index.ts";
 import type { Keyboard } from "./keyboard.ts";
@@ -33,7 +34,8 @@ const WAIT_MS = 15_000;
 const SETTLE_MS = 2_000;
 const POLL_MS = 25;
 const BOX_HAS_CARET = "document.hasFocus() && document.activeElement?.id === 'field'";
-const NO_BOX = "The typing box didn’t open. Close Ottervale’s window if it is up, then try again.";
+const NO_BOX = "The typing box didn’t open. Try again.";
+const WINDOW_IS_UP = "Close Ottervale’s window first: the typing box is away while it is open.";
 const NO_SPEECH = "Speaking needs espeak-ng and pocketsphinx. Install them and start again.";
 const NOT_HEARD = "Ottervale didn’t open the microphone. Try again, or type instead.";
 
@@ -74,7 +76,11 @@ export function createAsker({ dev, desktop, hands, keyboard }: AskerDeps): Asker
     await until(hasCaret);
   }
 
-  const openBox = isMac ? openNotch : openPanel;
+  async function openBox(): Promise<void> {
+    if (frontFirst(host).some(({ webContents }) => webContents.getURL().includes("index.html")))
+      throw new Error(WINDOW_IS_UP);
+    await (isMac ? openNotch() : openPanel());
+  }
 
   /** Returns a point on the app's title bar: a question is about the display under the pointer. */
   function bringToFront(name: string): Point {

@@ -39,7 +39,8 @@ export async function streamUpdates(
         if (picture) send({ is: "desktop", id, image: await encode(picture) });
       }
     } catch (error) {
-      host.log(`viewer: could not draw the desktop: ${String(error)}`);
+      // Quitting closes every window and then the painter, which rejects a picture in progress.
+      if (host.windows.size > 0) host.log(`viewer: could not draw the desktop: ${String(error)}`);
     }
     isDrawing = false;
   }

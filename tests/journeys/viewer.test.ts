@@ -1,0 +1,122 @@
+import { chromium, type Page } from "playwright";
+import { beforeAll, expect, test, vi } from "vitest";
+import type { RunningApp } from "#dev/driver/launch.ts";
+import { findChromium } from "#dev/shell/browser.ts";
+import type { Point } from "#main/shell/contract.ts";
+import { beginJourney, picture } from "./journey.ts";
+
+// A new user on Linux. All input goes through the viewer's page; the app is only read from.
+const PATIENT_MS = 60_000;
+const RESTART_CODE = 75;
+
+const { gateway, launchSignedIn, newFolder } = await beginJourney({ paceMs: 0 });
+const data = newFolder();
+const launch = () => launchSignedIn({ platform: "win32", data, env: { OTTERVALE_VIEWER: "1" } });
+let app: RunningApp;
+let page: Page;
+
+beforeAll(async () => {
+  app = await launch();
+  const address = await vi.waitUntil(() => /use it at (\S+)/.exec(app.output())?.[1], PATIENT_MS);
+  const browser = await chromium.launch({ executablePath: findChromium() ?? "" });
+  // Smaller than the desktop, so that every position is scaled on its way in.
+  page = await browser.newPage({ viewport: { width: 1100, height: 760 } });
+  page.setDefaultTimeout(PATIENT_MS);
+  await page.goto(address);
+  await onOverlay("document.querySelector('.moxel-resident') !== null");
+  return () => browser.close();
+}, 120_000);
+
+const onOverlay = (expression: string) => app.waitFor("overlay.html", expression, PATIENT_MS);
+const says = (words: string) => onOverlay(`document.body.textContent.includes("${words}")`);
+const poll = <T>(read: () => T) => expect.poll(read, { timeout: PATIENT_MS });
+
+async function moveTo({ x, y }: Point): Promise<void> {
+  const box = (await page.locator("#screen").boundingBox()) ?? expect.fail("No desktop");
+  const scale = box.width / (await page.locator("#screen").evaluate((it) => it.clientWidth));
+  await page.mouse.move(box.x + x * scale, box.y + y * scale);
+}
+
+/** The overlay takes clicks only once it has noticed the pointer on one of its buttons. */
+async function clickOnOverlay(selector: string): Promise<void> {
+  const button = `document.querySelector("${selector}")`;
+  const centre = `(({ x, y, width, height }) =>
+    ({ x: x + width / 2, y: y + height / 2 }))(${button}.getBoundingClientRect())`;
+  await poll(async () => {
+    const at = (await onOverlay(centre)) as Point;
+    await moveTo({ x: at.x + 2, y: at.y });
+    await moveTo(at);
+    return app.evaluate("overlay.html", `${button}.matches(":hover")`);
+  }).toBe(true);
+  await page.mouse.down();
+  await page.mouse.up();
+}
+
+/** Counts the coral pixels of Moxel's ink that the viewer shows inside an area of the desktop. */
+function inkShownIn(area: { x: number; y: number; width: number; height: number }) {
+  return page.evaluate(({ x, y, width, height }) => {
+    const overlay = [...document.querySelectorAll("canvas")].find((it) => it.width > 1000);
+    const { data: rgba = [] } = overlay?.getContext("2d")?.getImageData(x, y, width, height) ?? {};
+    let count = 0;
+    for (let i = 0; i < rgba.length; i += 4)
+      if ((rgba[i] ?? 0) > 200 && (rgba[i + 2] ?? 0) < 140 && (rgba[i + 3] ?? 0) > 200) count++;
+    return count;
+  }, area);
+}
+
+test("a click on a request is answered, and the viewer shows the ink on the control", async () => {
+  const { at } = (await app.desktop.call("find", "Share")) ?? expect.fail("No Share button");
+  const around = { x: at.x - 20, y: at.y - 15, width: at.width + 40, height: at.height + 30 };
+  await page.getByRole("button", { name: "How do I share this chart?" }).click();
+  await says("press Share");
+  await poll(() => inkShownIn(around)).toBeGreaterThan(200);
+  await page.screenshot({ path: picture("viewer-answer") });
+});
+
+test("what is typed right after a click on the tray icon arrives whole; × and Next work", async () => {
+  const question = "How much did it grow, Jan + Jul?";
+  await page.locator("#tray").click();
+  await page.keyboard.type(question);
+  await app.waitFor("panel.html", `field.value === "${question}"`, PATIENT_MS);
+  await page.keyboard.press("Enter");
+  await says("two and a half times");
+  await clickOnOverlay(".say-close");
+  await onOverlay("!document.querySelector('.say-close')");
+  await clickOnOverlay(".moxel-walk-next");
+  await onOverlay("document.querySelector('.moxel-walk-next').textContent === 'Done'");
+});
+
+test("with Shift and Super held, a drag marks an area and gets an answer about it", async () => {
+  await moveTo({ x: 110, y: 260 });
+  await page.keyboard.down("Shift");
+  await page.keyboard.down("Meta");
+  await app.waitFor("mark.html", "document.querySelector('svg') !== null", PATIENT_MS);
+  await page.mouse.down();
+  await moveTo({ x: 300, y: 400 });
+  await moveTo({ x: 590, y: 640 });
+  await page.mouse.up();
+  await page.keyboard.up("Meta");
+  await page.keyboard.up("Shift");
+  await says("Each bar is one month");
+});
+
+test("another scene and system come up in the same page, where the development voice dictates", async ({
+  skip,
+}) => {
+  for (const choose of [
+    () => page.getByLabel("Scene").selectOption("fair"),
+    () => page.getByRole("button", { name: "Mac" }).click(),
+  ]) {
+    await choose();
+    expect(await app.ended).toBe(RESTART_CODE);
+    app = await launch(); // as `npm start` does
+    await page.locator("body:not(.is-offline)").waitFor();
+  }
+  expect(await app.desktop.call("greet", "ottervale-input")).toMatchObject({ system: "mac" });
+
+  skip(!gateway.speech.canSpeak || !gateway.speech.canHear, "no speech on this computer");
+  await onOverlay("document.querySelector('.moxel-resident') !== null");
+  await page.getByRole("button", { name: "See you at the fair." }).click();
+  await poll(async () => (await app.desktop.call("readField"))?.value).toMatch(/at the fair\.$/);
+  await page.screenshot({ path: picture("viewer-dictated") });
+}, 240_000);

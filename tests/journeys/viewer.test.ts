@@ -9,14 +9,13 @@ import { beginJourney, picture } from "./journey.ts";
 const PATIENT_MS = 60_000;
 const RESTART_CODE = 75;
 
-const { gateway, launchSignedIn, newFolder } = await beginJourney({ paceMs: 0 });
-const data = newFolder();
-const launch = () => launchSignedIn({ platform: "win32", data, env: { OTTERVALE_VIEWER: "1" } });
+const { gateway, launch, launchSignedIn, newFolder } = await beginJourney({ paceMs: 0 });
+const options = { data: newFolder(), env: { OTTERVALE_VIEWER: "1" } };
 let app: RunningApp;
 let page: Page;
 
 beforeAll(async () => {
-  app = await launch();
+  app = await launchSignedIn(options);
   const address = await vi.waitUntil(() => /use it at (\S+)/.exec(app.output())?.[1], PATIENT_MS);
   const browser = await chromium.launch({ executablePath: findChromium() ?? "" });
   // Smaller than the desktop, so that every position is scaled on its way in.
@@ -37,17 +36,16 @@ async function moveTo({ x, y }: Point): Promise<void> {
   await page.mouse.move(box.x + x * scale, box.y + y * scale);
 }
 
-/** The overlay takes clicks only once it has noticed the pointer on one of its buttons. */
+/** The overlay takes clicks only once it has noticed the pointer on one of its buttons. Rejects if the button is gone. */
 async function clickOnOverlay(selector: string): Promise<void> {
   const button = `document.querySelector("${selector}")`;
   const centre = `(({ x, y, width, height }) =>
     ({ x: x + width / 2, y: y + height / 2 }))(${button}.getBoundingClientRect())`;
-  await poll(async () => {
-    const at = (await onOverlay(centre)) as Point;
+  do {
+    const at = (await app.evaluate("overlay.html", centre)) as Point;
     await moveTo({ x: at.x + 2, y: at.y });
     await moveTo(at);
-    return app.evaluate("overlay.html", `${button}.matches(":hover")`);
-  }).toBe(true);
+  } while (!(await app.evaluate("overlay.html", `${button}.matches(":hover")`)));
   await page.mouse.down();
   await page.mouse.up();
 }
@@ -73,17 +71,28 @@ test("a click on a request is answered, and the viewer shows the ink on the cont
   await page.screenshot({ path: picture("viewer-answer") });
 });
 
-test("what is typed right after a click on the tray icon arrives whole; × and Next work", async () => {
+test("what is typed right after a click on the tray icon arrives whole, and Next works", async () => {
   const question = "How much did it grow, Jan + Jul?";
   await page.locator("#tray").click();
   await page.keyboard.type(question);
   await app.waitFor("panel.html", `field.value === "${question}"`, PATIENT_MS);
   await page.keyboard.press("Enter");
   await says("two and a half times");
-  await clickOnOverlay(".say-close");
-  await onOverlay("!document.querySelector('.say-close')");
+  await onOverlay("document.querySelector('.moxel-walk-next') !== null");
   await clickOnOverlay(".moxel-walk-next");
   await onOverlay("document.querySelector('.moxel-walk-next').textContent === 'Done'");
+});
+
+test("a click reaches the × of a card", async () => {
+  const remember = "(event) => (window.isClosed = !!event.target.closest('.say-close'))";
+  await app.evaluate("overlay.html", `addEventListener("click", ${remember}, true)`);
+  // A card also closes by itself. On a machine slow enough for that, ask again.
+  await vi.waitFor(async () => {
+    await page.getByRole("button", { name: "Which month was the best?" }).click();
+    await says("June was your best month");
+    await clickOnOverlay(".say-close");
+  }, PATIENT_MS);
+  await onOverlay("window.isClosed && !document.querySelector('.say-close')");
 });
 
 test("with Shift and Super held, a drag marks an area and gets an answer about it", async () => {
@@ -109,8 +118,9 @@ test("another scene and system come up in the same page, where the development v
   ]) {
     await choose();
     expect(await app.ended).toBe(RESTART_CODE);
-    app = await launch(); // as `npm start` does
+    app = await launch(options); // as `npm start` does
     await page.locator("body:not(.is-offline)").waitFor();
+    await app.waitFor("index.html", "ov.authStatus().then((it) => it.signedIn)", PATIENT_MS);
   }
   expect(await app.desktop.call("greet", "ottervale-input")).toMatchObject({ system: "mac" });
 

@@ -80,10 +80,8 @@ export function createActions(deps: ViewerDeps): Actions {
         if (isSceneName(action.scene)) deps.restart({ scene: action.scene, system: action.system });
         return;
       case "tray":
-        dev.controls.trays[0]?.emit(action.event);
-        // The click opens the typing box, and what is typed next must wait for it.
-        if (action.event === "click") await asker.boxSettled();
-        return;
+        if (action.event === "click") return reporting(() => asker.clickTray(), null);
+        return void dev.controls.trays[0]?.emit(action.event);
       case "tray-item":
         return dev.controls.trays[0]?.menu?.click(action.label);
       case "dialog":

@@ -14,12 +14,12 @@ import type { Keyboard } from "./keyboard.ts";
 import { ASK_BY, type Request } from "./requests.ts";
 import { speakIntoApp } from "./voice.ts";
 
-/** `openBox` and `ask` reject with a sentence for the status line when the app does not respond. */
+/** Each method rejects with a sentence for the status line when the app does not respond. */
 export interface Asker {
   /** Opens the typing box and puts the caret in it. */
   openBox(): Promise<void>;
-  /** Resolves when the panel's box has the caret, or after a short while if it does not open. */
-  boxSettled(): Promise<void>;
+  /** When the click opens the typing box, waits for its caret, so that the next keys reach it. */
+  clickTray(): Promise<void>;
   ask(request: Request): Promise<void>;
 }
 
@@ -31,7 +31,6 @@ interface AskerDeps {
 }
 
 const WAIT_MS = 15_000;
-const SETTLE_MS = 2_000;
 const POLL_MS = 25;
 const BOX_HAS_CARET = "document.hasFocus() && document.activeElement?.id === 'field'";
 const NO_BOX = "The typing box didn’t open. Try again.";
@@ -76,9 +75,12 @@ export function createAsker({ dev, desktop, hands, keyboard }: AskerDeps): Asker
     await until(hasCaret);
   }
 
+  function isWindowUp(): boolean {
+    return frontFirst(host).some(({ webContents }) => webContents.getURL().includes("index.html"));
+  }
+
   async function openBox(): Promise<void> {
-    if (frontFirst(host).some(({ webContents }) => webContents.getURL().includes("index.html")))
-      throw new Error(WINDOW_IS_UP);
+    if (isWindowUp()) throw new Error(WINDOW_IS_UP);
     await (isMac ? openNotch() : openPanel());
   }
 
@@ -111,8 +113,10 @@ export function createAsker({ dev, desktop, hands, keyboard }: AskerDeps): Asker
 
   return {
     openBox,
-    async boxSettled() {
-      await until(hasCaret, SETTLE_MS).catch(() => undefined); // a click may also close it
+    async clickTray() {
+      const opensBox = !isWindowUp() && !(await hasCaret());
+      controls.trays[0]?.emit("click");
+      if (opensBox) await until(hasCaret);
     },
     async ask({ app, words, isDictated }) {
       const hasSpeech = canSpeak() && canHear();
@@ -125,8 +129,8 @@ export function createAsker({ dev, desktop, hands, keyboard }: AskerDeps): Asker
   };
 }
 
-async function until<T>(read: () => T | Promise<T>, ms = WAIT_MS): Promise<NonNullable<T>> {
-  for (const end = performance.now() + ms; performance.now() < end; await sleep(POLL_MS)) {
+async function until<T>(read: () => T | Promise<T>): Promise<NonNullable<T>> {
+  for (const end = performance.now() + WAIT_MS; performance.now() < end; await sleep(POLL_MS)) {
     const found = await read();
     if (found) return found;
   }

@@ -1,13 +1,13 @@
 /**
- * NAME     accessibility: what the system could tell an assistive program about one app
- * PURPOSE  the macOS and the Windows reader stand on the same facts, each in its own words
- * SCOPE    readApp, readWindows, readField; plain data that can cross between processes
+ * NAME     accessibility: describes one app as the system's accessibility API would
+ * PURPOSE  The macOS and Windows readers share these facts and each formats them its own way.
+ * SCOPE    readApp, readWindows, readField. They return plain data that can cross processes.
  */
 import type { Desktop } from "./contract.ts";
 import { spanOf } from "./edit-text.ts";
 import type { LaidWindow } from "./frame.ts";
 import type { AppData, MenuItemData, Rect } from "./scene.ts";
-import { meet, type Element } from "./layout-result.ts";
+import { intersect, type Element } from "./layout-result.ts";
 
 export interface AppReading {
   pid: number;
@@ -18,7 +18,7 @@ export interface AppReading {
   /** Front to back. */
   windows: WindowReading[];
   menus: MenuReading[];
-  /** The titles in the screen's own menu bar. */
+  /** The titles in the system's menu bar. */
   bar: { name: string; at: Rect }[];
 }
 export interface WindowReading {
@@ -48,10 +48,10 @@ export interface FieldReading {
   start: number;
   end: number;
   secure: boolean;
-  /** Its text can be set at once, not only typed into. */
+  /** True if its text can be set directly, not only typed. */
   settable: boolean;
 }
-export interface WindowSeen {
+export interface ListedWindow {
   number: number;
   pid: number;
   owner: string;
@@ -63,7 +63,7 @@ export function idOf(desktop: Desktop, app: AppData): string {
   return app.ids[desktop.state.system];
 }
 
-/** The app in front, or that process; null when there is none. */
+/** Reads the given process, or else the front app. Returns null if there is none. */
 export function readApp(desktop: Desktop, pid: number | null = null): AppReading | null {
   const { front, scene } = desktop.state;
   const app = pid === null ? front : scene.apps.find((one) => one.pid === pid);
@@ -109,7 +109,7 @@ function readWindow(desktop: Desktop, { data, layout }: LaidWindow): WindowReadi
 }
 
 /** Every window on the screen, front to back. */
-export function readWindows(desktop: Desktop): WindowSeen[] {
+export function readWindows(desktop: Desktop): ListedWindow[] {
   return desktop.lay().windows.map(({ app, data }) => ({
     number: windowNumber(desktop, data.id),
     pid: app.pid,
@@ -138,7 +138,7 @@ export function readField(desktop: Desktop, pid: number | null = null): FieldRea
   };
 }
 
-/** Windows keep their number for as long as the desktop stands. */
+/** A window keeps its number for the life of the desktop. */
 function windowNumber(desktop: Desktop, id: string): number {
   const all = desktop.state.scene.apps.flatMap((app) => app.windows);
   return 4100 + all.findIndex((one) => one.id === id);
@@ -151,7 +151,7 @@ export function windowByNumber(desktop: Desktop, number: number): { pid: number 
 
 function displayOf(desktop: Desktop, at: Rect) {
   const share = (display: { at: Rect }) => {
-    const part = meet(display.at, at);
+    const part = intersect(display.at, at);
     return part ? part.width * part.height : 0;
   };
   return desktop.state.scene.displays.toSorted((a, b) => share(b) - share(a))[0];

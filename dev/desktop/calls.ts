@@ -1,7 +1,7 @@
 /**
- * NAME     calls: a simulated desktop as other processes may use it
- * PURPOSE  one list of calls, plain data in and out, from which both ends take their types
- * SCOPE    createCalls, used by serve.ts; DeskCalls for connect.ts
+ * NAME     calls: the simulated desktop's remote API
+ * PURPOSE  Server and client take their types from this one list. Arguments and results are plain data.
+ * SCOPE    createCalls for serve.ts, DesktopCalls for connect.ts.
  */
 import type { Desktop, PowerEvent, PressOptions, SystemFacts } from "./contract.ts";
 import { eraseBack, insert } from "./edit-text.ts";
@@ -12,8 +12,8 @@ import type { DisplayData, Node, Point, Rect } from "./scene.ts";
 import { within } from "./layout-result.ts";
 
 /**
- * What goes wrong with a helper when a test wants it to: it ends, falls silent, prints what nobody can read, answers
- * late by so many ms, or refuses with a word.
+ * A fault that a test injects into a helper: exit, hang, print garbage, respond late by the given
+ * ms, or refuse with the given reason.
  */
 export type HelperFault = "die" | "hang" | "nonsense" | `late:${number}` | `refuse:${string}`;
 export type HelperName =
@@ -25,22 +25,22 @@ export type HelperName =
   | "cua-click"
   | "ottervale-uia";
 
-/** What one connection has taken for itself; it ends with it. */
-export interface Holdings {
-  /** Each as its modifiers and its key; those presses never reach an app. */
+/** The keys that one connection intercepts. They are released when it closes. */
+export interface InterceptedKeys {
+  /** Each is a list of modifiers and a key. These presses never reach an app. */
   shortcuts: string[][];
-  /** All that is typed. */
+  /** Intercepts all typing. */
   typing: boolean;
 }
 
-export type DeskCalls = ReturnType<typeof createCalls>;
+export type DesktopCalls = ReturnType<typeof createCalls>;
 
 export function createCalls(
   desktop: Desktop,
   painter: Painter | null,
   faults: Map<string, HelperFault>,
 ) {
-  /** Apps built on Chromium whose elements a reader has asked for. */
+  /** Chromium-based apps whose accessibility tree a reader has switched on. */
   const woken = new Set<number>();
   return {
     greet: (helper: HelperName) => ({
@@ -59,7 +59,7 @@ export function createCalls(
     readApp: (pid: number | null = null) => readApp(desktop, pid),
     readField: (pid: number | null = null) => readField(desktop, pid),
     windows: () => readWindows(desktop),
-    /** All that are installed. */
+    /** Lists the installed apps. */
     apps: () =>
       desktop.state.scene.apps.map(({ name, ids, pid, windows }) => ({
         name,
@@ -75,7 +75,7 @@ export function createCalls(
     async picture(displayId: number) {
       return (await painter?.picture(displayId))?.toString("base64") ?? null;
     },
-    /** Answers the state before; null turns nothing. */
+    /** Returns the previous state. Null changes nothing. */
     wake(pid: number, on: boolean) {
       const was = woken.has(pid);
       if (on) woken.add(pid);
@@ -89,14 +89,17 @@ export function createCalls(
     release: (at: Point, options: PressOptions) =>
       desktop.release(at, { by: "helper", ...options }),
     scroll: (at: Point, by: Point) => desktop.scroll(at, by),
-    /** Modifiers first; goes to that process alone when one is named. */
+    /** Modifiers come first. With a process id, only that process gets the keys. */
     pressKeys(keys: string[], pid: number | null = null) {
       for (const key of keys) desktop.keyDown(key, "helper", pid ?? undefined);
       for (const key of keys.toReversed()) desktop.keyUp(key, "helper");
     },
     type: (text: string, pid: number | null = null) => desktop.type(text, pid ?? undefined),
     heldModifiers: () => [...desktop.held()].filter(isModifier),
-    /** As the accessibility interface writes: at the selection, after erasing so many units before it. */
+    /**
+     * Writes at the selection as the accessibility API does, after erasing the given number of
+     * UTF-16 units before it.
+     */
     insertText(text: string, erase = 0) {
       desktop.edit((now) =>
         insert({ ...now, anchor: Math.max(0, Math.min(now.anchor, now.caret) - erase) }, text),
@@ -114,7 +117,7 @@ export function createCalls(
       const app = windowByNumber(desktop, number);
       return app ? desktop.bringToFront(app.pid) : false;
     },
-    /** By its id in the scene, as somebody drags it. */
+    /** Moves the window with this scene id, as if dragged. */
     moveWindow(id: string, by: Point) {
       for (const { pid, windows } of desktop.state.scene.apps) {
         const window = windows.find((one) => one.id === id);
@@ -131,7 +134,7 @@ export function createCalls(
       desktop.writeClipboard(new Map([["text/plain", new TextEncoder().encode(text)]])),
     clipboardCount: () => desktop.clipboardCount(),
 
-    // ---- a person's own hands: the helpers that watch the keys and the pointer see these
+    // ---- user input, which the helpers that watch keys and pointer can see
     personKey(key: string, down: boolean) {
       if (down) desktop.keyDown(key);
       else desktop.keyUp(key);

@@ -1,10 +1,10 @@
 /**
- * NAME     connect: a simulated desktop that lives in another process
- * PURPOSE  helpers and journeys use it by the same calls as its own process
+ * NAME     connect: a client for a simulated desktop in another process
+ * PURPOSE  Helpers and journeys make the same calls as the desktop's own process.
  * SCOPE    connectDesktop
  */
 import { connect } from "node:net";
-import type { DeskCalls, HelperFault, HelperName, Holdings } from "./calls.ts";
+import type { DesktopCalls, HelperFault, HelperName, InterceptedKeys } from "./calls.ts";
 import type { DesktopEvent } from "./contract.ts";
 import { DESKTOP_ADDRESS_ENV, readLines } from "./protocol.ts";
 
@@ -13,12 +13,12 @@ export type RemoteEvent =
   | { is: "fault"; helper: HelperName; fault: HelperFault | null };
 
 export interface RemoteDesktop {
-  call<Name extends keyof DeskCalls>(
+  call<Name extends keyof DesktopCalls>(
     name: Name,
-    ...args: Parameters<DeskCalls[Name]>
-  ): Promise<Awaited<ReturnType<DeskCalls[Name]>>>;
-  /** Takes keys away from the apps for as long as this connection stands. */
-  hold(holdings: Partial<Holdings>): Promise<void>;
+    ...args: Parameters<DesktopCalls[Name]>
+  ): Promise<Awaited<ReturnType<DesktopCalls[Name]>>>;
+  /** Intercepts keys until this connection closes. */
+  hold(holdings: Partial<InterceptedKeys>): Promise<void>;
   on(listener: (event: RemoteEvent) => void): () => void;
   readonly gone: Promise<void>;
   close(): void;

@@ -1,14 +1,14 @@
 /**
- * NAME     contract: what can be done with a simulated desktop, and what it tells
- * PURPOSE  helpers, the shell and people act on the same one through the same few words
- * SCOPE    types only; createDesktop makes one
+ * NAME     contract: the simulated desktop's interface and events
+ * PURPOSE  Helpers, the shell and the test driver all act on the desktop through it.
+ * SCOPE    Types only. createDesktop implements it.
  */
 import type { Editing } from "./edit-text.ts";
 import type { DesktopState, LaidDesktop } from "./frame.ts";
 import type { AppData, DisplayData, Field, Node, Point, WindowData } from "./scene.ts";
 import type { Element, Word } from "./layout-result.ts";
 
-/** Who moved the pointer or pressed the key: what the helpers post must not look like the user's own hand. */
+/** The source of an input event. Events that helpers post must not look like the user's. */
 export type By = "person" | "helper";
 export type PointerButton = "left" | "right" | "middle";
 export interface MicUser {
@@ -19,17 +19,17 @@ export interface MicUser {
   since: number;
 }
 export interface SystemFacts {
-  /** Accessibility, as the user granted it to the app. */
+  /** Whether the user granted the app the Accessibility permission. */
   granted: boolean;
-  /** The lock screen or a prompt of the system's own is in front. */
+  /** The lock screen or a system prompt is in front. */
   locked: boolean;
   volume: number;
   muted: boolean;
   micUsers: MicUser[];
   screenReader: boolean;
-  /** What the system's own voice said last. */
+  /** The last text that the system voice spoke. */
   spoken: string;
-  /** The person types to Moxel without taking the keyboard from the app in front. */
+  /** The user is typing to Moxel while the front app keeps the focus. */
   composing: boolean;
 }
 export type PowerEvent =
@@ -48,12 +48,11 @@ export type DesktopEvent =
   | { is: "displays" }
   | { is: "clipboard" }
   | { is: "power"; what: PowerEvent }
-  | { is: "notch"; what: NotchDeed; id: string; text: string }
+  | { is: "notch"; what: NotchAction; id: string; text: string }
   | { is: "drawn" };
 
-/** The pointer came or went; a part was pressed; the field changed or was sent; a file was let fall. */
-/** "away": the person pressed Escape in it, or somewhere else on the screen. */
-export type NotchDeed = "enter" | "leave" | "press" | "typed" | "sent" | "dropped" | "away";
+/** What the user did to the notch. "away" is Escape, or a click elsewhere on the screen. */
+export type NotchAction = "enter" | "leave" | "press" | "typed" | "sent" | "dropped" | "away";
 
 /** The clipboard by media type. */
 export type Clip = Map<string, Uint8Array>;
@@ -62,9 +61,9 @@ export interface PressOptions {
   button?: PointerButton | undefined;
   clicks?: number | undefined;
   by?: By | undefined;
-  /** Goes to this process alone, without the real pointer and without bringing it to the front. */
+  /** Sends the press to this process only, without moving the pointer or activating it. */
   pid?: number | undefined;
-  /** A window of our own app lies there and takes it; who watches the input hears of it all the same. */
+  /** One of Ottervale's windows takes the press. Input watchers are still notified. */
   taken?: boolean | undefined;
 }
 
@@ -75,9 +74,9 @@ export interface Desktop {
   on(listener: (event: DesktopEvent) => void): () => void;
 
   lay(): LaidDesktop;
-  /** The words a person can see now, the ones behind other windows left out. */
+  /** Returns the visible words, without those behind other windows. */
   words(): Word[];
-  /** The first element of that name that can be seen, wherever it stands. */
+  /** Returns the first visible element with that name. */
   find(name: string): Element | undefined;
 
   pointer(): Point;
@@ -88,17 +87,17 @@ export interface Desktop {
   scroll(at: Point, by: { x: number; y: number }): void;
   keyDown(key: string, by?: By, pid?: number): void;
   keyUp(key: string, by?: By): void;
-  /** Held keys, each by our own name. */
+  /** Returns the held keys, named as by `keyName`. */
   held(): ReadonlySet<string>;
   type(text: string, pid?: number): void;
-  /** Keys that a helper takes away from the apps; it hears of them through `on`. */
+  /** Keeps matching keys from the apps. They are still reported through `on`. */
   takeKeys(test: (key: string, held: ReadonlySet<string>) => boolean): () => void;
 
   bringToFront(pid: number): boolean;
-  /** One of our own app's windows took the keyboard, or gave it back. */
+  /** One of Ottervale's windows gained the focus, or lost it (null). */
   ownWindowInFront(pid: number | null): void;
   open(address: string): boolean;
-  /** The field with the keyboard in that app, or in the front one. */
+  /** Returns the focused field of the given app, or else of the front app. */
   focusedField(pid?: number): FocusedField | null;
   edit(change: (text: Editing) => Editing, pid?: number): void;
 
@@ -108,9 +107,9 @@ export interface Desktop {
 
   setDisplays(displays: DisplayData[]): void;
   power(what: PowerEvent): void;
-  /** Lets a file fall; only the notch takes one. */
+  /** Drops a file. Only the notch accepts one. */
   dropFile(path: string, at: Point): boolean;
-  /** What the notch shows, at the middle of the main display's top; null takes it away. */
+  /** Shows the notch at the top centre of the primary display. Null hides it. */
   showNotch(pid: number, shown: { width: number; height: number; content: Node } | null): void;
 }
 

@@ -13,7 +13,7 @@ function chord(desk: Desktop, ...keys: string[]): void {
   for (const key of keys.toReversed()) desk.keyUp(key);
 }
 
-test("a click into a field puts the caret there, and typing goes in at it", () => {
+test("a click in a field places the caret, and typing inserts there", () => {
   const desk = createDesktop(scenes.evening);
   clickOn(desk, "E-mail");
   desk.type("ada@example.org");
@@ -25,7 +25,7 @@ test("a click into a field puts the caret there, and typing goes in at it", () =
   expect(desk.focusedField()?.text.value).toBe(" ada@example.org");
 });
 
-test("what is selected is replaced, and undo brings it back", () => {
+test("typing replaces the selection, and undo restores it", () => {
   const desk = createDesktop(scenes.evening);
   clickOn(desk, "Name");
   chord(desk, "cmd", "a");
@@ -35,7 +35,7 @@ test("what is selected is replaced, and undo brings it back", () => {
   expect(desk.focusedField()?.text.value).toBe("Ada Winther");
 });
 
-test("a secret field shows dots, tells no value and gives nothing to the clipboard", () => {
+test("a password field shows dots, reports no value and cannot be copied", () => {
   const desk = createDesktop(scenes.evening);
   clickOn(desk, "Password");
   chord(desk, "cmd", "a");
@@ -45,7 +45,7 @@ test("a secret field shows dots, tells no value and gives nothing to the clipboa
   expect(JSON.stringify(desk.lay().windows)).not.toContain('"text":"plum-tree"');
 });
 
-test("Return presses the default button, Escape the one that cancels", () => {
+test("Return presses the default button and Escape the cancel button", () => {
   const desk = createDesktop(scenes.evening);
   clickOn(desk, "Name");
   chord(desk, "return");
@@ -86,7 +86,7 @@ test("a helper's background click neither moves the pointer nor changes the fron
   expect({ front: desk.state.front, pointer: desk.pointer() }).toEqual(before);
 });
 
-test("words behind another window are not seen", () => {
+test("words behind another window are not reported", () => {
   const desk = createDesktop(scenes.morning);
   const seen = () => desk.words().some((word) => word.text === "Four");
   expect(seen()).toBe(false);
@@ -94,7 +94,7 @@ test("words behind another window are not seen", () => {
   expect(seen()).toBe(true);
 });
 
-test("typing past a document's foot keeps the caret in view", () => {
+test("typing past the bottom of a document keeps the caret in view", () => {
   const desk = createDesktop(scenes.evening);
   clickOn(desk, "Draft");
   desk.type("\nand then".repeat(30));

@@ -1,8 +1,8 @@
 /**
- * NAME     desktop: a simulated desktop that answers to a hand, a keyboard and the helpers as a real one does
- * PURPOSE  what the app reads, captures, clicks and types on a computer without any of the apps it works with
- * SCOPE    createDesktop; serve.ts shares one between processes
- * NOTES    holds no clock and no I/O: a unit test can use it as it is
+ * NAME     desktop: a simulated desktop that responds to pointer, keyboard and helpers like a real one
+ * PURPOSE  Gives the app something to read, capture, click and type into, without any real apps.
+ * SCOPE    createDesktop. serve.ts shares one between processes.
+ * NOTES    It has no clock and no I/O, so unit tests can use it directly.
  */
 import type { Clip, Desktop, DesktopEvent, FocusedField, SystemFacts } from "./contract.ts";
 import { insert, spanOf, type Editing } from "./edit-text.ts";
@@ -19,7 +19,7 @@ import type {
   System,
   WindowData,
 } from "./scene.ts";
-import { meet, within, type Element } from "./layout-result.ts";
+import { intersect, within, type Element } from "./layout-result.ts";
 
 interface Placed {
   node: Node;
@@ -103,7 +103,7 @@ export function createDesktop(source: Scene, options: { system?: System } = {}):
     return app?.windows.find((window) => window.id === id);
   }
   function raise(window: WindowData, app: AppData): void {
-    // a sheet that blocks its app stays above it
+    // a modal sheet stays above its app
     const modal = app.windows.find((one) => one.modal && state.order.includes(one.id));
     for (const one of modal && modal !== window ? [window, modal] : [window]) {
       state.minimised.delete(one.id);
@@ -111,7 +111,7 @@ export function createDesktop(source: Scene, options: { system?: System } = {}):
     }
     setFront(app);
   }
-  /** What an app opens while another is in front stays behind that one. */
+  /** A window that a background app opens stays behind the front app. */
   function openBehind(window: WindowData, app: AppData): void {
     const others = state.order.filter((id) => id !== window.id);
     const place = others.findIndex((id) => app.windows.some((one) => one.id === id));
@@ -289,7 +289,7 @@ export function createDesktop(source: Scene, options: { system?: System } = {}):
   function remember({ field, text }: FocusedField, next: Editing): void {
     const steps = undo.get(field.id ?? "") ?? [];
     const typed = next.value.length === text.value.length + 1;
-    // letters typed one after another go back together
+    // consecutive typing is undone in one step
     if (!typed || !steps.at(-1)?.typed) steps.push({ text, typed });
     undo.set(field.id ?? "", steps);
   }
@@ -390,7 +390,7 @@ export function createDesktop(source: Scene, options: { system?: System } = {}):
         const at = { x: main.x + Math.round((main.width - width) / 2), y: main.y, width, height };
         const window: WindowData = { id: "notch", title: "", at, dark: true, content };
         const app = { ...ownApp(pid), windows: [window] };
-        // its box has closed: the keyboard is the front app's again
+        // when its box closes, the keyboard returns to the front app
         const hasKeys = state.notch?.hasKeys === true && takesText(content);
         state.notch = { app, window, hasKeys };
         register(content, window, app, "notch");
@@ -427,11 +427,11 @@ function plainAddress(text = ""): string {
 }
 
 function covers(above: Rect, word: Rect): boolean {
-  const part = meet(above, word);
+  const part = intersect(above, word);
   return part !== null && part.width * part.height > (word.width * word.height) / 4;
 }
 
-/** A field of one line takes a text's breaks as blanks. */
+/** A single-line field turns line breaks into spaces. */
 function flat(text: Editing, field: Field): Editing {
   return field.long ? text : { ...text, value: text.value.replaceAll("\n", " ") };
 }

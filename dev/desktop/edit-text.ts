@@ -1,11 +1,11 @@
 /**
- * NAME     edit-text: what typing, erasing and moving do to a text and its caret
- * PURPOSE  a field of the simulated desktop behaves as a browser's does, also with emoji and Devanagari
- * SCOPE    pure functions over a value with an anchor and a caret, in UTF-16 units
+ * NAME     edit-text: typing, erasing and caret movement
+ * PURPOSE  Simulated fields behave like a browser's, also with emoji and Devanagari.
+ * SCOPE    Pure functions over a value, an anchor and a caret, in UTF-16 units.
  */
 export interface Editing {
   value: string;
-  /** Where the selection was begun; the same as the caret when nothing is selected. */
+  /** Where the selection started. Equals the caret when nothing is selected. */
   anchor: number;
   caret: number;
 }
@@ -24,7 +24,7 @@ export function insert(text: Editing, words: string): Editing {
   };
 }
 
-/** Backspace takes a whole emoji, but only the last mark of a letter built of several. */
+/** Backspace removes a whole emoji, but only the last combining mark of a letter. */
 export function eraseBack(text: Editing): Editing {
   const { start, end } = spanOf(text);
   if (start !== end) return insert(text, "");
@@ -87,7 +87,7 @@ function step(value: string, from: number, way: Way): number {
 const letters = new Intl.Segmenter("en", { granularity: "grapheme" });
 
 function lastLetter(text: string): string {
-  // looked for in the last stretch only: a long document stays quick
+  // search only the end, so that a long document stays fast
   const tail = text.slice(-64);
   return [...letters.segment(tail)].at(-1)?.segment ?? "";
 }

@@ -1,7 +1,7 @@
 /**
- * NAME     frame: everything around the apps' own content: wallpaper, menu bar or taskbar, window frames, open menus
- * PURPOSE  the same scene stands on a Mac and on Windows, each with its own furniture
- * SCOPE    layDesktop, workAreaOf
+ * NAME     frame: lays out the wallpaper, the menu bar or taskbar, window frames and open menus
+ * PURPOSE  One scene can be shown as macOS or as Windows.
+ * SCOPE    layDesktop, workAreaOf, trayIconRect
  */
 import { icon } from "./icons.ts";
 import { layWindowContent } from "./layout.ts";
@@ -28,12 +28,12 @@ import {
 import { textWidth, textStyles, type TextStyleName } from "./text-metrics.ts";
 
 export interface OpenMenu {
-  /** The menu bar's title, the control or the field it hangs from. */
+  /** The menu title, control or field that opened it. */
   from: string;
   title: string;
   items: MenuItemData[];
   at: Point;
-  /** The item whose own menu is open. */
+  /** The item whose submenu is open. */
   sub?: string | undefined;
 }
 export interface FieldFocus {
@@ -48,13 +48,13 @@ export interface DesktopState {
   /** Ids of the open windows, front to back. */
   order: string[];
   minimised: Set<string>;
-  /** The app the keyboard belongs to. */
+  /** The app that has the keyboard focus. */
   front: AppData | null;
-  /** Each window keeps its own. */
+  /** The focused field of each window. */
   focus: Map<string, FieldFocus>;
   scrolled: Map<string, number>;
   menu: OpenMenu | null;
-  /** Moxel's small surface at the top of a Mac's screen: above everything, and never the app in front. */
+  /** Moxel's surface at the top of a Mac's screen. It is above everything and never becomes the front app. */
   notch: { app: AppData; window: WindowData; hasKeys: boolean } | null;
 }
 
@@ -110,7 +110,7 @@ export function layDesktop(state: DesktopState): LaidDesktop {
   };
 }
 
-/** The desktop's own boxes, written as briefly as the apps' are. */
+/** Returns shorthands for drawing the desktop's own boxes, text and icons. */
 function pen(layout: LayoutResult, window: string, dark: boolean, clip: Rect) {
   const tell = (kind: ElementKind, name: string, at: Rect, more: Partial<Element> = {}) =>
     layout.elements.push({
@@ -154,7 +154,7 @@ function layNotch(state: DesktopState): LaidWindow[] {
   const around = { window: window.id, dark: true, scrolled: state.scrolled, focus };
   layWindowContent(window.content, window.at, around, inside, -1);
   const shadow = "0 10px 30px rgba(20,28,32,.3)";
-  // it grows out of the screen's edge: its upper corners lie beyond
+  // extends past the top edge, so that only the lower corners look rounded
   const at = { ...window.at, y: window.at.y - 16, height: window.at.height + 16 };
   layout.paint.push({ is: "box", at, radius: 16, shadow, fill: "#1C1C1A" });
   layout.paint.push({ is: "clip", at, radius: 16, paint: inside.paint });
@@ -390,7 +390,7 @@ const rowHeight = (item: MenuItemData) => (item.name === "-" ? 9 : 26);
 
 const macSigns: Record<string, string> = { ctrl: "⌃", alt: "⌥", shift: "⇧", cmd: "⌘" };
 
-/** "cmd+shift+s" as the system writes it: ⇧⌘S, or Ctrl+Shift+S. */
+/** Formats "cmd+shift+s" as the system would: ⇧⌘S or Ctrl+Shift+S. */
 export function keysText(keys: string, system: System): string {
   const parts = keys.split("+");
   if (system === "windows") {

@@ -1,7 +1,7 @@
 /**
- * NAME     icons: the few signs that the simulated apps draw
- * PURPOSE  controls without words, each on a square of 16 points
- * SCOPE    icon, for the picture of the simulated desktop
+ * NAME     icons: the icons of the simulated apps
+ * PURPOSE  Provides controls without labels. Each icon is 16 points square.
+ * SCOPE    icon
  */
 const paths = {
   back: "M10 3.5L5.500 8l4.500 4.500",

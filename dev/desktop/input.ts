@@ -1,7 +1,8 @@
 /**
- * NAME     input: what the pointer and the keyboard do to a simulated desktop
- * PURPOSE  a click takes the front and the caret, a button acts on release, a menu opens, keys go where they belong
- * SCOPE    createInput, for createDesktop
+ * NAME     input: pointer and keyboard handling of the simulated desktop
+ * PURPOSE  A click activates a window and places the caret, buttons act on release, and keys go to the focused
+ *          app.
+ * SCOPE    createInput, used by createDesktop.
  */
 import type {
   By,
@@ -18,7 +19,7 @@ import { placeInField } from "./layout.ts";
 import type { AppData, Command, Effect, MenuItemData, Node, Point, WindowData } from "./scene.ts";
 import { within, type Element } from "./layout-result.ts";
 
-/** What the input need of the desktop they work on. */
+/** What input handling needs from the desktop. */
 export interface InputDeps {
   state: DesktopState;
   lay: () => LaidDesktop;
@@ -111,7 +112,7 @@ export function createInput(deps: InputDeps, start: Point): Input {
     tell({ is: "notch", what: "away", id: "", text: "" });
   }
 
-  /** The notch takes the keys when its field is pressed, and never the front. */
+  /** A click in the notch's field gives it the keyboard, without changing the front app. */
   function pressNotch(under: LaidWindow, at: Point, clicks: number, button: PointerButton): void {
     const element = elementAt(under.layout.elements, at);
     if (element) pressed = { element, at };
@@ -403,12 +404,12 @@ const usable = new Set([
 ]);
 export const isUsable = (element: Element) => usable.has(element.kind);
 
-/** The innermost that a hand can use. */
+/** Returns the innermost usable element at the point. */
 function elementAt(elements: Element[], at: Point): Element | undefined {
   return elements.findLast((one) => isUsable(one) && within(one.at, at));
 }
 
-/** Two clicks take the word, three the paragraph. */
+/** A double click selects the word, a triple click the paragraph. */
 function widen(text: Editing, clicks: number): Editing {
   if (clicks > 2) return move({ ...move(text, "line-start", false) }, "line-end", true);
   const before = /[\p{L}\p{N}’'-]*$/u.exec(text.value.slice(0, text.caret))?.[0].length ?? 0;

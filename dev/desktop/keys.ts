@@ -1,7 +1,7 @@
 /**
- * NAME     keys: one name for every key of the simulated desktop's keyboard
- * PURPOSE  people, helpers and apps mean the same key whatever their own word for it is
- * SCOPE    keyName, modifiers, keyCodes (macOS), typedBy
+ * NAME     keys: canonical names for the simulated keyboard's keys
+ * PURPOSE  The driver, the helpers and the apps each name keys differently.
+ * SCOPE    keyName, modifiers, chordKeys, macKeyCodes, typedBy
  */
 import type { System } from "./scene.ts";
 
@@ -55,7 +55,7 @@ const otherNames: Record<string, string> = {
   "`": "grave",
 };
 
-/** "Enter", "ArrowLeft" or "⌘" of another's keyboard, as ours: lower case, one name a key. */
+/** Returns the canonical lower-case name for a key such as "Enter" or "ArrowLeft". */
 export function keyName(key: string): string {
   const low = key.toLowerCase();
   return Object.hasOwn(otherNames, low) ? (otherNames[low] ?? low) : low;
@@ -135,7 +135,7 @@ const signs: Record<string, string> = {
   grave: "`~",
 };
 
-/** What a key types; nothing for one that types nothing. */
+/** Returns the character that a key types, or "". */
 export function typedBy(key: string, shift: boolean): string {
   if (Object.hasOwn(signs, key)) return signs[key]?.[shift ? 1 : 0] ?? "";
   if (/^[a-z]$/.test(key)) return shift ? key.toUpperCase() : key;

@@ -1,7 +1,7 @@
 /**
- * NAME     layout-result: what a layout leaves behind: things to paint, elements to read, words to check against
- * PURPOSE  the picture and the reads come from one list of boxes, so they cannot disagree
- * SCOPE    LayoutResult and its parts, the themes' colours, writeText
+ * NAME     layout-result: the output of layout: paint commands, elements and words
+ * PURPOSE  The picture and the accessibility reads come from the same boxes, so they cannot disagree.
+ * SCOPE    LayoutResult and its parts, the theme colours, writeText.
  */
 import type { Point, Rect, Tone, ToneName } from "./scene.ts";
 import { inkSpan, stops, textStyles, type TextStyleName } from "./text-metrics.ts";
@@ -47,16 +47,16 @@ export type ElementKind =
   | "menu"
   | "menu-item";
 
-/** One element as any reader may tell it; the helpers turn it into their system's words. */
+/** A platform-neutral element. The helpers convert it to their system's format. */
 export interface Element {
-  /** The node's id, or a menu's place. */
+  /** The node's id, or a menu item's path. */
   id: string;
   kind: ElementKind;
   name: string;
   value: string;
   help: string;
   at: Rect;
-  /** Its place in the list; -1 for none. */
+  /** The parent's index in the list, or -1. */
   parent: number;
   window: string;
   enabled: boolean;
@@ -69,7 +69,7 @@ export interface Element {
 
 export interface Word {
   text: string;
-  /** The ink itself, without the line's air. */
+  /** The bounds of the glyphs, without line spacing. */
   at: Rect;
   window: string;
 }
@@ -78,7 +78,7 @@ export interface LayoutResult {
   paint: Paint[];
   elements: Element[];
   words: Word[];
-  /** The boxes whose content can be moved, and by how much at most. */
+  /** The scrollable boxes, and how far each can scroll. */
   scrolls: { id: string; at: Rect; most: number }[];
   carets: Rect[];
 }
@@ -132,7 +132,7 @@ export function within(at: Rect, point: Point): boolean {
   );
 }
 
-export function meet(a: Rect, b: Rect): Rect | null {
+export function intersect(a: Rect, b: Rect): Rect | null {
   const x = Math.max(a.x, b.x);
   const y = Math.max(a.y, b.y);
   const width = Math.min(a.x + a.width, b.x + b.width) - x;
@@ -140,7 +140,7 @@ export function meet(a: Rect, b: Rect): Rect | null {
   return width > 0 && height > 0 ? { x, y, width, height } : null;
 }
 
-/** One line of text, with a box for each of its words; words outside `clip` are nobody's to see. */
+/** Adds one line of text and a box for each word. Words outside `clip` are not recorded. */
 export function writeText(
   layout: LayoutResult,
   line: {
@@ -156,13 +156,13 @@ export function writeText(
   if (!text.trim()) return;
   const x = stops(text, type);
   layout.paint.push({ is: "text", at, width: x.at(-1) ?? 0, text, type, ink: line.ink });
-  const room = textStyles[type].size * 0.03; // the air on each side of a letter
+  const room = textStyles[type].size * 0.03; // the side bearing of a letter
   for (const match of text.matchAll(/\S+/g)) {
     const from = at.x + (x[match.index] ?? 0) + room;
     const to = at.x + (x[match.index + match[0].length] ?? 0) - room;
     const ink = inkSpan(match[0], type);
     const box = { x: from, y: at.y + ink.top, width: to - from, height: ink.bottom - ink.top };
-    const seen = meet(box, line.clip);
+    const seen = intersect(box, line.clip);
     if (seen && seen.height > box.height / 2)
       layout.words.push({ text: match[0], at: box, window: line.window });
   }

@@ -1,12 +1,12 @@
 /**
- * NAME     layout: gives every part of a window its place
- * PURPOSE  columns and rows with what scenes need of them, on whole points, so that edges are sharp at any scale
- * SCOPE    layWindowContent; fieldLines for clicks and arrow keys in a text
+ * NAME     layout: positions every node of a window
+ * PURPOSE  Lays out rows and columns on whole points, so that edges are sharp at any scale.
+ * SCOPE    layWindowContent, and fieldLines for clicks and arrow keys in text.
  */
 import type { Box, Chart, Field, Node, Pick, Point, Rect, Text, Tone } from "./scene.ts";
 import {
   colour,
-  meet,
+  intersect,
   writeText,
   type Element,
   type ElementKind,
@@ -15,17 +15,17 @@ import {
 import { icon } from "./icons.ts";
 import { stops, textWidth, textStyles, wrap, type TextStyleName } from "./text-metrics.ts";
 
-/** What the layout must know of a window besides its nodes. */
-export interface Surroundings {
+/** What layout needs to know about a window besides its nodes. */
+export interface LayoutContext {
   window: string;
   dark: boolean;
-  /** The field with the keyboard, and what is selected in it. */
+  /** The focused field and its selection. */
   focus: { id: string; start: number; end: number } | null;
-  /** How far each scrolling box has been moved up. */
+  /** The scroll offset of each scrollable box. */
   scrolled: ReadonlyMap<string, number>;
 }
 
-interface Context extends Surroundings {
+interface Context extends LayoutContext {
   layout: LayoutResult;
   clip: Rect;
   parent: number;
@@ -41,7 +41,7 @@ const FIELD_PAD = 10;
 export function layWindowContent(
   content: Node,
   at: Rect,
-  around: Surroundings,
+  around: LayoutContext,
   layout: LayoutResult,
   parent: number,
 ): void {
@@ -122,7 +122,7 @@ function rowWidths(box: Box, children: Node[], inner: number): number[] {
   return share(children, fixed, inner - gaps - fixed.reduce((sum, w) => sum + w, 0));
 }
 
-/** Shares what is left among those that grow, in whole points. */
+/** Divides the remaining space among the children that grow, in whole points. */
 function share(children: Node[], fixed: number[], left: number): number[] {
   let parts = children.reduce((sum, child) => sum + (child.grow ?? 0), 0);
   let rest = Math.max(0, left);
@@ -189,7 +189,7 @@ function placeBox(box: Box, at: Rect, around: Context): void {
     : outer.parent;
   const fill = box.selected && box.as === "row" ? "select" : box.fill;
   if (fill || box.edge) paintBox(outer, at, { fill, edge: box.edge, radius: box.radius });
-  const clip = box.scroll ? meet(outer.clip, at) : outer.clip;
+  const clip = box.scroll ? intersect(outer.clip, at) : outer.clip;
   if (!clip) return;
   const to: Context = { ...outer, parent: index, clip };
   if (!box.scroll) return placeChildren(box, at, to);
@@ -277,12 +277,12 @@ export interface FieldLine {
   start: number;
   end: number;
   type: TextStyleName;
-  /** From the field's own corner. */
+  /** Relative to the field's top left corner. */
   x: number;
   y: number;
 }
 
-/** A field's text as it stands on the screen: dots for a secret one. */
+/** Returns a field's text as displayed: dots for a password. */
 export function shownText(field: Field): string {
   return field.secure ? "•".repeat(field.value.length) : field.value;
 }
@@ -306,7 +306,7 @@ export function fieldLines(field: Field, width: number): FieldLine[] {
       y += textStyles[own].line;
     }
     from += paragraph.length + 1;
-    if (field.titled) y += 10; // a document's paragraphs stand apart
+    if (field.titled) y += 10; // paragraphs are spaced apart
   }
   return lines;
 }
@@ -316,7 +316,7 @@ function longHeight(field: Field, width: number): number {
   return last ? last.y + textStyles[last.type].line + (field.look === "bare" ? 0 : 8) : CONTROL;
 }
 
-/** Where in the text a point lies, as near as the letters allow. */
+/** Returns the text offset nearest to a point. */
 export function placeInField(field: Field, at: Rect, point: Point): number {
   const lines = fieldLines(field, at.width);
   const line = lines.find((l) => point.y < at.y + l.y + textStyles[l.type].line) ?? lines.at(-1);
@@ -406,7 +406,7 @@ function tell(
   node: { id?: string; name?: string; help?: string; value?: string },
   more: Partial<Element> = {},
 ): number {
-  if (!meet(at, to.clip)) return to.parent;
+  if (!intersect(at, to.clip)) return to.parent;
   return (
     to.layout.elements.push({
       id: node.id ?? "",

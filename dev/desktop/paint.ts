@@ -1,15 +1,15 @@
 /**
- * NAME     paint: the laid-out desktop as a page
- * PURPOSE  a browser only has to draw boxes and letters where the layout put them; it places nothing itself
- * SCOPE    pageOf (once a display), paintDisplay (at every change)
+ * NAME     paint: turns the laid-out desktop into HTML
+ * PURPOSE  The browser only draws boxes and text at given positions. It does no layout.
+ * SCOPE    pageHtml (once per display), paintDisplay (on every change).
  */
 import type { LaidDesktop } from "./frame.ts";
 import type { Rect } from "./scene.ts";
 import type { Paint } from "./layout-result.ts";
-import { isOurScript, textStyles } from "./text-metrics.ts";
+import { hasKnownWidths, textStyles } from "./text-metrics.ts";
 
-/** `fonts` are the typeface's files as data addresses: the page touches no network. */
-export function pageOf(fonts: { latin: string; more: string }): string {
+/** `fonts` are data URLs, so the page makes no requests. */
+export function pageHtml(fonts: { latin: string; more: string }): string {
   const types = Object.entries(textStyles).map(
     ([name, { size, line, weight }]) =>
       `.t-${name}{font:${weight} ${size}px/${line}px Desk,sans-serif}`,
@@ -52,7 +52,7 @@ function markup(paint: Paint, from: { x: number; y: number }): string {
   const left = round(paint.at.x - from.x);
   const top = round(paint.at.y - from.y);
   if (paint.is === "text") {
-    const fit = isOurScript(paint.text) ? "" : ` data-fit="${round(paint.width)}"`;
+    const fit = hasKnownWidths(paint.text) ? "" : ` data-fit="${round(paint.width)}"`;
     return `<u class="t-${paint.type}" style="left:${left}px;top:${top}px;color:${paint.ink}"${fit}>${escape(paint.text)}</u>`;
   }
   const { width, height } = paint.at;

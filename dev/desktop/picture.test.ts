@@ -5,7 +5,7 @@ import { createPainter } from "./picture.ts";
 import type { Rect } from "./scene.ts";
 import { scenes } from "./scenes.ts";
 
-test("boxes and words lie where the picture shows them, on displays of different scale", async () => {
+test("boxes and words match the picture on displays of different scale", async () => {
   const displays = [
     { id: 1, label: "", at: { x: 0, y: 0, width: 760, height: 420 }, scale: 2 },
     { id: 2, label: "", at: { x: -1600, y: -120, width: 720, height: 640 }, scale: 1 },

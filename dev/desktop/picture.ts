@@ -1,15 +1,15 @@
 /**
- * NAME     picture: the simulated desktop as a picture, one for each display at its own size
- * PURPOSE  a screen capture shows exactly what the element reads say
- * SCOPE    createPainter; one browser, started at the first picture and kept
- * NOTES    a page stands ready for each display, so that a later picture costs the drawing alone
+ * NAME     picture: renders the simulated desktop, one picture per display at native size
+ * PURPOSE  A screen capture shows exactly what the accessibility reads report.
+ * SCOPE    createPainter. It starts one browser for the first picture and keeps it.
+ * NOTES    Each display keeps its page open, so later pictures only cost the drawing.
  */
 import { readFile } from "node:fs/promises";
 import { join } from "node:path";
 import { startBrowser, type Browser, type Wire } from "#dev/shell/browser.ts";
 import { projectRoot } from "#dev/shell/project-root.ts";
 import type { Desktop } from "./contract.ts";
-import { pageOf, paintDisplay } from "./paint.ts";
+import { pageHtml, paintDisplay } from "./paint.ts";
 import type { DisplayData } from "./scene.ts";
 
 export interface Painter {
@@ -24,7 +24,7 @@ interface Easel {
   size: string;
 }
 
-/** With a `shared` browser, which stays open; else with one of its own. */
+/** Uses the `shared` browser and leaves it open, or else starts its own. */
 export function createPainter(desktop: Desktop, shared?: Browser): Painter {
   let browser: Promise<Browser> | null = shared ? Promise.resolve(shared) : null;
   const easels = new Map<number, Promise<Easel>>();
@@ -47,7 +47,7 @@ export function createPainter(desktop: Desktop, shared?: Browser): Painter {
     const { frameTree } = await page.send("Page.getFrameTree");
     await page.send("Page.setDocumentContent", {
       frameId: frameTree.frame.id,
-      html: pageOf(await fontAddresses()),
+      html: pageHtml(await fontAddresses()),
     });
     return { targetId, page, size: sizeOf(display) };
   }

@@ -4,7 +4,7 @@ import { createPainter } from "./picture.ts";
 import { createDesktopPort } from "./port.ts";
 import { scenes } from "./scenes.ts";
 
-test("what passes by the app's own windows reaches the apps beneath", async () => {
+test("input that misses the app's own windows reaches the apps beneath", async () => {
   const desktop = createDesktop(scenes.evening, { system: "windows" });
   const port = createDesktopPort(desktop, createPainter(desktop));
   let lost = 0;

@@ -1,7 +1,7 @@
 /**
- * NAME     port: the simulated desktop beneath the development shell's windows
- * PURPOSE  the app's displays, captures, pointer and clipboard are the ones its helpers read and act on
- * SCOPE    openDesktop (all of it, ready for a run), createDesktopPort
+ * NAME     port: connects the simulated desktop to the development shell
+ * PURPOSE  The app's displays, captures, pointer and clipboard are the same ones that its helpers use.
+ * SCOPE    openDesktop sets up everything for a run. createDesktopPort is the adapter alone.
  */
 import sharp from "sharp";
 import type { DesktopInput, DesktopPort, Picture } from "#dev/shell/desktop-port.ts";
@@ -19,7 +19,7 @@ import { serveDesktop } from "./serve.ts";
 export interface OpenDesktop {
   desktop: Desktop;
   port: DesktopPort;
-  /** For another process; this one's own children find it in their environment. */
+  /** For other processes. Child processes find it in their environment. */
   address: string;
   close(): Promise<void>;
 }
@@ -28,7 +28,7 @@ export async function openDesktop(
   options: {
     scene?: string | undefined;
     system?: System;
-    /** An app root's `native/bin`, to be filled with the stand-ins for the native helpers. */
+    /** The `native/bin` folder in which to install the stand-ins for the native helpers. */
     helpers?: string;
   } = {},
 ): Promise<OpenDesktop> {
@@ -52,14 +52,14 @@ export async function openDesktop(
 
 export function createDesktopPort(desktop: Desktop, painter: Painter): DesktopPort {
   const { system } = desktop.state;
-  /** As the displays look now. */
+  /** Cached until the desktop is redrawn. */
   const pictures = new Map<number, Promise<Picture | null>>();
   desktop.on(({ is }) => (is === "drawn" || is === "displays") && pictures.clear());
 
   async function draw(displayId: number): Promise<Picture | null> {
     const png = await painter.picture(displayId);
     if (!png) return null;
-    const pixels = sharp(png).ensureAlpha().raw(); // outside this thread
+    const pixels = sharp(png).ensureAlpha().raw(); // decodes off the main thread
     const { data, info } = await pixels.toBuffer({ resolveWithObject: true });
     return { width: info.width, height: info.height, data };
   }

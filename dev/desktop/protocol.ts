@@ -1,7 +1,7 @@
 /**
- * NAME     protocol: the line between the simulated desktop and its children
- * PURPOSE  a child finds the desktop, and both read whole lines of whole characters
- * SCOPE    DESKTOP_ADDRESS_ENV and readLines, for the desktop and the helpers’ stand-ins
+ * NAME     protocol: the line protocol between the simulated desktop and child processes
+ * PURPOSE  A child can find the desktop, and neither end splits a line or a character.
+ * SCOPE    DESKTOP_ADDRESS_ENV, readLines
  */
 
 /** Where children find the desktop's address. */

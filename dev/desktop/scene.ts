@@ -1,8 +1,8 @@
 /**
- * NAME     scene: what stands on a simulated desktop, as plain data
- * PURPOSE  a test or a journey says in a page what the screen shows, and the picture and every read agree with it
- * SCOPE    types and small makers; scenes/ holds the ready ones, apps/ the apps they are put together from
- * NOTES    every length is in device-independent points; a display's `at` is its place among the others
+ * NAME     scene: describes a simulated desktop's contents as plain data
+ * PURPOSE  A test declares what is on screen, and the picture and every read agree with it.
+ * SCOPE    Types and node builders. scenes.ts has the ready-made scenes, apps/ their apps.
+ * NOTES    Lengths are device-independent points. A display's `at` is in global coordinates.
  */
 import type { IconName } from "./icons.ts";
 import type { TextStyleName } from "./text-metrics.ts";
@@ -30,7 +30,7 @@ export interface Scene {
   name: string;
   clock: string;
   displays: DisplayData[];
-  /** The first is in front; each app's windows too are listed front to back. */
+  /** Front to back, as are each app's windows. */
   apps: AppData[];
   clipboard?: string;
 }
@@ -40,9 +40,9 @@ export interface AppData {
   /** How each system names the app: a bundle identifier, and an AppUserModelID or a program's file name. */
   ids: { mac: string; windows: string };
   pid: number;
-  /** Built on Chromium: its page is a document of the web's kind, and macOS wakes its tree first. */
+  /** Built on Chromium: its content is a web area, and on macOS its tree must be switched on first. */
   chromium?: boolean;
-  /** Windows drops the input of others to it. */
+  /** Runs as administrator, so Windows discards input that other processes send to it. */
   elevated?: boolean;
   menus: MenuData[];
   windows: WindowData[];
@@ -67,23 +67,23 @@ export interface WindowData {
   title: string;
   at: Rect;
   dark?: boolean;
-  /** The document's path, where the app tells it. */
+  /** The document's path, if the app reports one. */
   file?: string;
-  /** Waits to be opened. */
+  /** Not open yet. */
   closed?: boolean;
   /** Blocks its app's other windows until it closes. */
   modal?: boolean;
   content: Node;
 }
 
-/** What a press does to the desktop. Names are the `id`s of nodes and windows. */
+/** What a click does. Targets are the `id`s of nodes and windows. */
 export type Effect =
   | { show: string }
   | { hide: string }
   | { set: string; to: string }
   | { open: string }
   | { close: string }
-  /** Shows the page of this address in the browser's front window. */
+  /** Navigates the browser's front window to this address. */
   | { go: string }
   | { run: Command };
 export type Command =
@@ -96,7 +96,7 @@ export type Command =
   | "minimise"
   | "quit";
 
-/** A colour of the window's theme, or one of its own as "#rrggbb". */
+/** A theme colour, or "#rrggbb". */
 export type Tone = ToneName | `#${string}`;
 export type ToneName =
   | "ground"
@@ -116,7 +116,7 @@ interface Common {
   id?: string;
   width?: number;
   height?: number;
-  /** Takes this share of the room that is left. */
+  /** Its share of the remaining space. */
   grow?: number;
   hidden?: boolean;
   help?: string;
@@ -136,26 +136,26 @@ export interface Box extends Common {
   is: "column" | "row";
   children: Node[];
   gap?: number;
-  /** All sides, or above and below, then left and right. */
+  /** One value for all sides, or vertical then horizontal. */
   pad?: number | readonly [number, number];
-  /** Across the direction it runs in. */
+  /** Alignment on the cross axis. */
   align?: "start" | "center" | "end" | "stretch";
-  /** Along it; "apart" pushes the first and last to the edges. */
+  /** Alignment on the main axis. "apart" pushes the first and last child to the edges. */
   pack?: "start" | "center" | "end" | "apart";
   fill?: Tone;
   edge?: Tone;
   radius?: number;
-  /** A list's row, a tab: pressed, it is the one selected. */
+  /** For list rows and tabs. A click selects it. */
   selected?: boolean;
   does?: Effect[];
-  /** How readers know it; a box without one is layout alone. */
+  /** Its accessibility role. A box without one is only for layout. */
   as?: BoxRole;
   name?: string;
-  /** Its content may be taller than it is. */
+  /** Its content can scroll vertically. */
   scroll?: boolean;
-  /** A page's, in a browser. */
+  /** The address of a browser page. */
   address?: string;
-  /** Light, whatever the window is. */
+  /** Always light, even in a dark window. */
   paper?: boolean;
 }
 
@@ -174,7 +174,7 @@ export interface Button extends Common {
   name: string;
   look?: "plain" | "main" | "quiet" | "tab";
   icon?: IconName;
-  /** Return presses it, Escape the one that cancels. */
+  /** The key that presses this button. */
   key?: "return" | "escape";
   selected?: boolean;
   disabled?: boolean;
@@ -197,22 +197,22 @@ export interface Pick extends Common {
 
 export interface Field extends Common {
   is: "field";
-  /** Without one, readers name the field by its value, as browsers do with the address. */
+  /** If empty, readers name the field by its value, as with a browser's address bar. */
   name: string;
   value: string;
   hint?: string;
   look?: "boxed" | "bare";
   secure?: boolean;
   search?: boolean;
-  /** Several paragraphs; Return breaks the line. */
+  /** Multi-line. Return inserts a line break. */
   long?: boolean;
   type?: TextStyleName;
   /** The first paragraph is the document's title. */
   titled?: boolean;
   disabled?: boolean;
-  /** The field the keyboard starts in. */
+  /** Has the focus at first. */
   focused?: boolean;
-  /** Return goes to the address that was typed. */
+  /** Return navigates to the typed address. */
   address?: boolean;
 }
 

@@ -1,6 +1,6 @@
 /**
- * NAME     scenes: the ready desktops, from one app on one display to a busy morning on two
- * PURPOSE  tests and journeys share a few that people have looked at
+ * NAME     scenes: the ready-made desktops, from one app on one display to several on two
+ * PURPOSE  Tests, journeys and the viewer share a few scenes that have been checked by eye.
  */
 import { account } from "./apps/account.ts";
 import { browser } from "./apps/browser.ts";
@@ -25,7 +25,7 @@ function asleep(app: AppData): AppData {
   return { ...app, windows: app.windows.map((window) => ({ ...window, closed: true })) };
 }
 
-/** One display with one app: the smallest desktop worth asking about. */
+/** The smallest useful desktop: one display with one app. */
 const oneChart: Scene = {
   name: "charts",
   clock,

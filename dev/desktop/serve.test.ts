@@ -12,7 +12,7 @@ async function serveCharts() {
   return { desktop, address: server.address };
 }
 
-test("what one process does, the others see and hear", async () => {
+test("a change made by one process is visible and reported to the others", async () => {
   const { desktop, address } = await serveCharts();
   const [one, other] = await Promise.all([connectDesktop(address), connectDesktop(address)]);
   const heard: RemoteEvent[] = [];
@@ -27,7 +27,7 @@ test("what one process does, the others see and hear", async () => {
   await expect(one.call("raiseWindow", 1)).resolves.toBe(false);
 });
 
-test("keys that a helper holds reach no app, until it goes", async () => {
+test("keys that a helper intercepts reach no app until it disconnects", async () => {
   const { desktop, address } = await serveCharts();
   const tap = await connectDesktop(address);
   await tap.hold({ shortcuts: [["cmd", "shift", "s"]] });
@@ -41,7 +41,7 @@ test("keys that a helper holds reach no app, until it goes", async () => {
   await expect.poll(chord).toBe(true);
 });
 
-test("a web page that tries the port gets nothing", async () => {
+test("an HTTP request to the port gets no response", async () => {
   const { address } = await serveCharts();
   const socket = dial(Number(address.split(":")[1]), "127.0.0.1");
   let heard = "";

@@ -1,11 +1,11 @@
 /**
  * NAME     serve: shares a simulated desktop with other processes
- * PURPOSE  the app, its helpers and the person at it are processes of their own and must see the same screen
- * SCOPE    serveDesktop; connect.ts is the other end
- * NOTES    one JSON object a line over loopback; the address reaches children in the environment
+ * PURPOSE  The app, its helpers and the test driver are separate processes that must see the same screen.
+ * SCOPE    serveDesktop. connect.ts is the client.
+ * NOTES    One JSON object per line, over loopback. Child processes get the address in their environment.
  */
 import { createServer, type Socket } from "node:net";
-import { createCalls, type HelperFault, type Holdings } from "./calls.ts";
+import { createCalls, type HelperFault, type InterceptedKeys } from "./calls.ts";
 import type { Desktop } from "./contract.ts";
 import { isModifier } from "./keys.ts";
 import { readLines } from "./protocol.ts";
@@ -26,7 +26,7 @@ export async function serveDesktop(
 
   const server = createServer((socket) => {
     sockets.add(socket);
-    const holdings: Holdings = { shortcuts: [], typing: false };
+    const holdings: InterceptedKeys = { shortcuts: [], typing: false };
     const letGo = desktop.takeKeys((key, held) => takes(holdings, key, held));
     const send = (message: object) => void socket.write(`${JSON.stringify(message)}\n`);
     const silence = desktop.on((event) => send({ event }));
@@ -38,7 +38,7 @@ export async function serveDesktop(
     });
     readLines(socket, (line) => {
       const message = parse(line);
-      if (!message) return void socket.destroy(); // a page that tries its luck speaks HTTP
+      if (!message) return void socket.destroy(); // a web page probing the port sends HTTP
       const { id, name, args } = message;
       Promise.resolve()
         .then(() => {
@@ -71,7 +71,11 @@ export async function serveDesktop(
   };
 }
 
-function takes({ shortcuts, typing }: Holdings, key: string, held: ReadonlySet<string>): boolean {
+function takes(
+  { shortcuts, typing }: InterceptedKeys,
+  key: string,
+  held: ReadonlySet<string>,
+): boolean {
   const modifiers = [...held].filter(isModifier);
   if (typing && !modifiers.some((one) => one !== "shift")) return true;
   return shortcuts.some(

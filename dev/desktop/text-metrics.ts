@@ -1,8 +1,8 @@
 /**
- * NAME     text-metrics: how wide a text is, and where its lines break
- * PURPOSE  the desktop is laid out without a browser, exactly as a browser will draw it
- * SCOPE    textStyles, textWidth, stops, wrap, inkSpan; used by the layout and by clicks into text
- * NOTES    scripts that Urbanist lacks get a fair guess, and the page fits them into it
+ * NAME     text-metrics: measures and wraps text
+ * PURPOSE  The desktop is laid out without a browser, exactly as a browser will draw it.
+ * SCOPE    textStyles, textWidth, stops, wrap, inkSpan
+ * NOTES    Widths in scripts that Urbanist lacks are estimated, and the page scales the text to fit.
  */
 import { fontWidths } from "./font-widths.ts";
 
@@ -43,7 +43,7 @@ function readTable(lines: string, length: number): Map<string, number> {
   return new Map(lines.split("\n").map((l) => [l.slice(0, length), Number(l.slice(length))]));
 }
 
-/** Where the caret can stand: the distance from the text's start before each UTF-16 unit, and its end. */
+/** Returns the caret positions: the offset before each UTF-16 unit, and at the end. */
 export function stops(text: string, type: TextStyleName): number[] {
   const { size, weight } = textStyles[type];
   const table = widths.get(weight);
@@ -60,7 +60,7 @@ export function stops(text: string, type: TextStyleName): number[] {
   return at;
 }
 
-/** Marks that sit on the letter before them take no room; an ideograph or a picture takes a whole square. */
+/** Combining marks have no width. Ideographs and emoji are one em wide. */
 function guessWidth(char: string): number {
   if (/\p{M}|\u200d|\ufe0f/u.test(char)) return 0;
   return /\p{Extended_Pictographic}|\p{Script=Han}|\p{Script=Hangul}/u.test(char)
@@ -68,7 +68,7 @@ function guessWidth(char: string): number {
     : FALLBACK_WIDTH;
 }
 
-export function isOurScript(text: string): boolean {
+export function hasKnownWidths(text: string): boolean {
   const table = widths.get(500)?.one;
   return Array.from(text).every((char) => table?.has(char));
 }
@@ -77,7 +77,7 @@ export function textWidth(text: string, type: TextStyleName): number {
   return stops(text, type).at(-1) ?? 0;
 }
 
-/** One line of a wrapped text, as a span of the whole; `end` leaves out the blank or break it ends with. */
+/** One line of wrapped text, as a span of the whole. `end` excludes the trailing space or break. */
 export interface Line {
   readonly start: number;
   readonly end: number;

@@ -1,8 +1,9 @@
 /**
- * NAME     accounts: who is signed in, and with what
- * PURPOSE  one-time codes, e-mailed codes and rotating tokens behave as the real ones do, replays and races included
- * SCOPE    createAccounts; the sign-in site and every authenticated route
- * NOTES    with a file, accounts and their sign-ins outlive a restart, so that a development run stays signed in
+ * NAME     accounts: accounts, sign-ins and tokens
+ * PURPOSE  One-time codes, e-mailed codes and rotating tokens behave like the real ones, including replays and
+ *          races.
+ * SCOPE    createAccounts, used by the sign-in site and every authenticated route.
+ * NOTES    With a file, accounts and sign-ins survive a restart, so a development run stays signed in.
  */
 import { createHash, createHmac, randomBytes, randomInt, randomUUID } from "node:crypto";
 import { readFileSync } from "node:fs";
@@ -16,7 +17,7 @@ const CODE_LIFE_MS = 120_000;
 const MAILED_CODE_LIFE_MS = 600_000;
 const MAILED_CODE_TRIES = 5;
 const MAILS_EVERY_MS = 20_000;
-/** An answer may be lost on the way: until then the spent token still gives the tokens it gave. */
+/** A response can get lost. For this long, a used refresh token returns the same tokens again. */
 const REPLAY_MS = 30_000;
 
 export interface Account {
@@ -119,7 +120,7 @@ export function createAccounts({ clock, file, tokenSeconds = 900 }: AccountsOpti
     setTokenSeconds: (seconds: number): void => void (tokenLife = seconds),
     save,
 
-    /** The one-time code that a browser or an e-mailed code earns. */
+    /** Issues the one-time code at the end of a browser or e-mail sign-in. */
     grantCode(account: Account, challenge: string, port: number): string {
       checkOpen(account);
       const code = randomBytes(32).toString("base64url");
@@ -156,7 +157,7 @@ export function createAccounts({ clock, file, tokenSeconds = 900 }: AccountsOpti
       if (replayed?.spent) {
         const account = checkOpen(accounts.find((it) => it.id === replayed.account));
         if (clock.now() <= replayed.spent.until) return tokensFor(replayed, account);
-        // A spent token that comes back late was copied: whoever holds its successor is out too.
+        // A used token that comes back late was stolen, so its successor is revoked too.
         end(replayed);
         throw new Refused("session_revoked");
       }
@@ -188,11 +189,11 @@ export function createAccounts({ clock, file, tokenSeconds = 900 }: AccountsOpti
       return account;
     },
 
-    /** Whoever signed in last is likely to come back. */
+    /** The address that signed in last, to prefill the form. */
     lastAddress: (): string => accounts.findLast((it) => it.state === "open")?.email ?? "",
     mailedTo: (address: string): string => mailed.get(address.trim().toLowerCase())?.code ?? "",
 
-    /** Answers the code, which no mail carries away from here. */
+    /** Returns the code. No e-mail is really sent. */
     mailCode(address: string): string {
       const to = cleanAddress(address);
       const last = mailed.get(to);

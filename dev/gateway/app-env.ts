@@ -1,6 +1,6 @@
 /**
- * NAME     app-env: what points a development run of the app at a gateway on this computer
- * PURPOSE  `npm start` and the journeys tell the app the same thing
+ * NAME     app-env: the environment that points a development run at a local gateway
+ * PURPOSE  `npm start` and the journeys configure the app the same way.
  * SCOPE    gatewayEnv, signedInEnv
  */
 import type { Gateway } from "./server.ts";
@@ -9,7 +9,7 @@ export function gatewayEnv({ origin }: Gateway): Record<string, string> {
   return { QRX_GATEWAY_URL: origin, QRX_SITE_URL: origin };
 }
 
-/** The app signs this person in as it starts; the code is good for one start. */
+/** The app signs this address in at start-up. The code is valid for one start. */
 export function signedInEnv(gateway: Gateway, address: string): Record<string, string> {
   const code = gateway.accounts.mailCode(address);
   return { ...gatewayEnv(gateway), OTTERVALE_SIGN_IN: `${address} ${code}` };

@@ -22,7 +22,7 @@ afterAll(async () => {
   await gateway.close();
 });
 
-test("a person signs in on the site, and the browser carries the code back to the app", async () => {
+test("a user signs in on the site, and the browser returns the code to the app", async () => {
   const page = await browser.newPage();
   const flow = await startDesktopSignIn({
     siteOrigin: gateway.origin,
@@ -44,7 +44,7 @@ test("a person signs in on the site, and the browser carries the code back to th
   expect(gateway.accounts.exchange(code, verifier, port).email).toBe("ann@ottervale.example");
 });
 
-/** A question in his own voice, decoded as a page plays it, at the rate of a microphone. */
+/** Synthesises a question, decodes it as a page would, and resamples it to the microphone's rate. */
 async function spoken(client: GatewayClient, turn_id: string, rate: number): Promise<Buffer> {
   const line = await client.stream("/v1/tts", ({ requestId }) => ({
     request_id: requestId,
@@ -64,7 +64,7 @@ async function spoken(client: GatewayClient, turn_id: string, rate: number): Pro
 
 const QUESTION = "How do I share this chart?";
 
-test("what he says is heard again word for word", async ({ skip }) => {
+test("synthesised speech is transcribed word for word", async ({ skip }) => {
   const { canSpeak, canHear } = gateway.speech;
   skip(!canSpeak || !canHear, "espeak-ng or pocketsphinx is not installed");
   const { client } = await signedIn(gateway);
@@ -101,7 +101,7 @@ test("a minted token opens live speech, a made-up one does not", async ({ skip }
     });
   });
   await once(socket, "open");
-  // 40 ms a frame; nothing follows the last one, as when the key is let go.
+  // 40 ms per frame. Nothing follows the last one, as when the key is released.
   for (let at = 0; at < sound.length; at += 1920) socket.send(sound.subarray(at, at + 1920));
   await ended;
   socket.close();

@@ -1,7 +1,7 @@
 /**
  * NAME     chat: the gateway's streamed answers
- * PURPOSE  an answer arrives piece by piece, is charged once, and can break at any point it is told to
- * SCOPE    answerChat, for the route `/v1/chat`
+ * PURPOSE  An answer is streamed in pieces, is charged once, and can be made to fail at any point.
+ * SCOPE    answerChat, for the route `/v1/chat`.
  */
 import { setTimeout as sleep } from "node:timers/promises";
 import { PROMPT_CONTRACT, type ChatDone, type ChatFrame } from "#main/services/gateway/wire.ts";
@@ -31,7 +31,7 @@ export interface ChatDeps {
   ledger: Ledger;
   grants: Grants;
   responder: Responder;
-  /** Between two pieces. */
+  /** The delay between two pieces. */
   paceMs: number;
 }
 
@@ -93,7 +93,7 @@ function breakOff(exchange: Exchange, fault: Fault): void {
     return void response.end(`data: ${JSON.stringify({ type: "error", status, ...envelope })}\n\n`);
   }
   if (fault.how === "no-end") return void response.end();
-  // What was written must leave before the connection breaks.
+  // Flush what was written before cutting the connection.
   const last = fault.how === "half-line" ? 'data: {"type":"token","te' : ": \n";
   response.write(last, () => response.destroy());
 }
@@ -145,7 +145,7 @@ function readMessages(body: Fields, name: string): Question["messages"] {
   });
 }
 
-/** Lets the call onto what it is metered on. */
+/** Checks the call against the session, run or message that it is metered on. */
 function admit(body: Fields, account: Account, grants: Grants, ledger: Ledger) {
   body.uuid("request_id");
   const feature = body.text("feature");

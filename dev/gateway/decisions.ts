@@ -1,7 +1,8 @@
 /**
- * NAME     decisions: bounded questions about a short state, answered without a model
- * PURPOSE  callers see real choices with honest confidences: what shares words with the state, else nearly none
- * SCOPE    decide, for the decision route
+ * NAME     decisions: answers multiple-choice questions about a short state, without a model
+ * PURPOSE  Callers get real choices with honest confidences: high when an option shares words with the state,
+ *          else near zero.
+ * SCOPE    decide, for the decision route.
  */
 import {
   DECISION_MAX_CHOICES,
@@ -51,7 +52,7 @@ function answer(question: Fields, said: ReadonlySet<string>): DecisionAnswer {
   return { type, choice: choices[index]?.[0] ?? "", confidence };
 }
 
-/** The option whose words the state says most of, and by how much it leads. */
+/** Returns the option that shares most words with the state, and its lead over the next. */
 function closest(
   options: string[],
   said: ReadonlySet<string>,

@@ -1,7 +1,7 @@
 /**
- * NAME     dev-prompts: the gateway's prompts, written on this computer
- * PURPOSE  a development run that asks a vendor directly, or its coding tool, asks in the gateway's own words
- * SCOPE    assemble; the app loads this file where it finds it, which is in a development checkout
+ * NAME     dev-prompts: assembles the gateway's prompts locally
+ * PURPOSE  A development run that calls a vendor or the coding tool directly uses the gateway's prompts.
+ * SCOPE    assemble. The app loads this file if it exists, which is only in a development checkout.
  */
 import type { DevPrompts } from "#main/providers/dev-assembly.ts";
 import { instructionFor } from "./responders/prompts.ts";
@@ -17,7 +17,7 @@ export const assemble: DevPrompts["assemble"] = (id, input) => {
   if (instruction === null) throw new Error(`The gateway has no prompt "${id}".`);
   const whole = { system: instruction, user: inData(input) };
   if (!TYPED.includes(id)) return whole;
-  // All that stays from question to question goes first, so that one warm session serves every typed lane.
+  // The constant part goes first, so that one warm session serves every typed lane.
   const { account, ...turn } = input;
   return {
     ...whole,

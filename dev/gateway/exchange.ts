@@ -1,7 +1,7 @@
 /**
- * NAME     exchange: one request to the gateway and the ways to answer it
- * PURPOSE  routes read checked fields and throw what they refuse, without touching the HTTP machinery
- * SCOPE    Exchange, Fields; every route of the development gateway
+ * NAME     exchange: one request to the gateway and its response
+ * PURPOSE  Routes read validated fields and throw refusals, without handling HTTP themselves.
+ * SCOPE    Exchange and Fields, used by every route.
  */
 import { randomUUID } from "node:crypto";
 import type { IncomingMessage, ServerResponse } from "node:http";
@@ -16,7 +16,7 @@ export class Exchange {
   readonly id = randomUUID();
   readonly request: IncomingMessage;
   readonly response: ServerResponse;
-  /** Fires when the other side has gone. */
+  /** Aborts when the client disconnects. */
   readonly gone: AbortSignal;
 
   constructor(request: IncomingMessage, response: ServerResponse, origin: string) {
@@ -61,7 +61,7 @@ export class Exchange {
     }
   }
 
-  /** What a page's form sent. */
+  /** Reads a form-encoded body. */
   async form(): Promise<Fields> {
     const sent = new URLSearchParams((await this.bytes()).toString());
     return new Fields(Object.fromEntries(sent));
@@ -97,7 +97,7 @@ export class Exchange {
   }
 }
 
-/** A record from outside. What is asked of it must be there and fit, or the request is refused with its reason. */
+/** An untrusted record. Reading a missing or invalid field refuses the request, with the reason. */
 export class Fields {
   readonly #record: ReadonlyMap<string, unknown>;
 
@@ -146,7 +146,7 @@ export class Fields {
     return new Fields(isRecord(value) ? value : {});
   }
 
-  /** Absent or something else: empty. */
+  /** Returns an empty list if the field is missing or not a list. */
   list(name: string): unknown[] {
     const value = this.get(name);
     return Array.isArray(value) ? value : [];

@@ -1,29 +1,30 @@
 /**
- * NAME     faults: what goes wrong on demand
- * PURPOSE  a test or a journey meets any refusal, a cut connection or half a line exactly when it wants to
- * SCOPE    createFaults; arranged in process or with POST /dev/next, spent by the next requests of that route
+ * NAME     faults: fault injection for the gateway
+ * PURPOSE  A test can trigger any refusal, a cut connection or a truncated line exactly when it wants.
+ * SCOPE    createFaults. Arrange a fault in process or with POST /dev/next; the route's next requests use it
+ *          up.
  */
 import type { ErrorEnvelope } from "#main/services/gateway/wire.ts";
 import type { Fields } from "./exchange.ts";
 import { Refused } from "./refusals.ts";
 
 export interface Fault {
-  /** The start of the path that it waits for. */
+  /** The path prefix that it applies to. */
   route: string;
-  /** How many requests meet it; one unless given. */
+  /** How many requests it affects. Defaults to one. */
   times?: number;
-  /** Waits this long first. */
+  /** Delays the response by this long. */
   delayMs?: number;
-  /** Refused with this code. */
+  /** Refuses with this code. */
   refuse?: string;
   details?: ErrorEnvelope & { status?: number };
-  /** The connection breaks before any answer. */
+  /** Cuts the connection before any response. */
   cut?: boolean;
-  /** A stream breaks after this many pieces, and how. */
+  /** Breaks a stream after this many pieces. */
   after?: number;
   how?: (typeof WAYS)[number];
 }
-/** "stall": nothing more comes for as long as the other side waits. */
+/** "stall" sends nothing more and keeps the connection open. */
 const WAYS = ["cut", "half-line", "no-end", "error-frame", "stall"] as const;
 
 export type Faults = ReturnType<typeof createFaults>;

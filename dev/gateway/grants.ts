@@ -1,8 +1,8 @@
 /**
- * NAME     grants: metered time and runs that go on between requests
- * PURPOSE  whatever the app opened is settled once, also when it crashed, lost its network or quit
- * SCOPE    createGrants: sessions, agent runs and voice tokens
- * NOTES    nothing here needs a timer: what has gone silent is settled when anyone next asks, as of when it was last heard
+ * NAME     grants: metered sessions and runs that span several requests
+ * PURPOSE  Everything the app opens is settled exactly once, even after a crash, a lost network or a quit.
+ * SCOPE    createGrants: sessions, agent runs and voice tokens.
+ * NOTES    There are no timers. An idle grant is settled on the next request, as of its last activity.
  */
 import { randomBytes, randomUUID } from "node:crypto";
 import { CREDIT_MICRO, type BeatReply } from "#main/services/gateway/wire.ts";
@@ -46,7 +46,7 @@ interface Run {
   inFlight: number;
   heardAt: number;
   outcome: (typeof OUTCOMES)[number] | null;
-  /** Settled here, since nothing more came: a late settle only hears that it is done. */
+  /** Settled for inactivity. A late settle request is only told that it is done. */
   swept: boolean;
 }
 
@@ -63,7 +63,7 @@ interface VoiceToken {
 
 export type Grants = ReturnType<typeof createGrants>;
 
-/** One message of the talk lanes: whatever shares a turn is one. */
+/** The charge for one talk message. All calls of one turn share it. */
 export const turnCharge = (account: string, turn: string): Charge => ({
   key: `turn:${turn}`,
   account,
@@ -111,7 +111,7 @@ export function createGrants(clock: Clock, ledger: Ledger) {
     else ledger.release(charge.key);
   }
 
-  /** Settles what nobody has been heard from. */
+  /** Settles the grants that have been idle too long. */
   function sweep(): void {
     const now = clock.now();
     for (const session of sessions.values()) {
@@ -180,7 +180,10 @@ export function createGrants(clock: Clock, ledger: Ledger) {
       return { continue: false, code } satisfies BeatReply;
     },
 
-    /** A lane's call inside a session. `after`: the lane may come once the session has closed. */
+    /**
+     * Checks a lane's call inside a session. With `after`, the lane is also allowed once the
+     * session has closed.
+     */
     checkSession(account: string, id: string | null, after: boolean): void {
       const session = id ? sessions.get(id) : undefined;
       if (!session || session.account !== account || (session.ended && !after)) {
@@ -233,7 +236,7 @@ export function createGrants(clock: Clock, ledger: Ledger) {
       return { budget: run.budget };
     },
 
-    /** A model call of a run; the answer ends it. */
+    /** Starts one model call of a run. Returns a function that ends it. */
     step(account: string, id: string | null): () => void {
       if (!id) throw new Refused("run_required");
       const run = runOf(account, id);

@@ -1,8 +1,9 @@
 /**
  * NAME     index: the development gateway as a program
- * PURPOSE  `npm start` runs it beside the app and reads where it listens
- * SCOPE    arguments `--port N`, `--file PATH`; tells its parent, or prints as one JSON line, what the app's environment needs
- * NOTES    with `OTTERVALE_MODEL_KEY` it asks that model vendor, else its scripted teacher answers
+ * PURPOSE  `npm start` runs it beside the app.
+ * SCOPE    Takes `--port N` and `--file PATH`. Sends the app's environment to its parent, or prints it as one
+ *          JSON line.
+ * NOTES    With `OTTERVALE_MODEL_KEY` a model vendor answers; without it, the scripted responder.
  */
 import { join } from "node:path";
 import { parseArgs } from "node:util";
@@ -11,8 +12,8 @@ import { appRoot } from "#main/shared/paths.ts";
 import { vendorResponder } from "./responders/vendor.ts";
 import { startGateway } from "./server.ts";
 
-/** Whoever runs the app here is signed in as this person. */
-const SOMEBODY = "you@ottervale.example";
+/** A development run is signed in with this address. */
+const USER_EMAIL = "you@ottervale.example";
 
 const { values } = parseArgs({
   options: {
@@ -27,7 +28,7 @@ const gateway = await startGateway({
   file: values.file,
   ...(key ? { responder: vendorResponder({ key, model }) } : {}),
 });
-const env = signedInEnv(gateway, SOMEBODY);
+const env = signedInEnv(gateway, USER_EMAIL);
 if (process.send) process.send(env);
 else console.log(JSON.stringify(env));
 

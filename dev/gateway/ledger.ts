@@ -1,8 +1,8 @@
 /**
- * NAME     ledger: what each account has used this month
- * PURPOSE  a piece of work is charged once, however often its request comes, and held while it still runs
- * SCOPE    createLedger; chat, speech and the metered grants charge here, the usage route reads
- * NOTES    kept in micro-dollars, shown in whole credits; the ledger is new at every start
+ * NAME     ledger: each account's usage this month
+ * PURPOSE  Work is charged once, however often its request is retried, and is reserved while it runs.
+ * SCOPE    createLedger. Chat, speech and grants charge it; the usage route reads it.
+ * NOTES    Amounts are micro-dollars, shown as whole credits. The ledger is not persisted.
  */
 import { CREDIT_MICRO, type UsageArea, type UsageReply } from "#main/services/gateway/wire.ts";
 import type { Clock } from "#main/shared/clock.ts";
@@ -13,7 +13,7 @@ const MONTH_LIMIT = 2000;
 const DAY_LIMIT = 400;
 
 export interface Charge {
-  /** Names the work: a second charge under the same key is the first one come again. */
+  /** The idempotency key: a second charge with the same key is a retry. */
   key: string;
   account: string;
   area: UsageArea;
@@ -44,7 +44,7 @@ export function createLedger(clock: Clock) {
     return [...charges.values()].filter((it) => it.at >= start);
   };
 
-  /** Refuses when the month has no room for it; what is held or charged already has its room. */
+  /** Refuses a charge that exceeds the monthly limit, unless it is already held or charged. */
   function checkRoom(charge: Charge): void {
     const { key, account, micro } = charge;
     if (charges.has(key) || holds.has(key)) return;
@@ -65,7 +65,7 @@ export function createLedger(clock: Clock) {
       if (!charges.has(charge.key)) holds.set(charge.key, charge);
     },
 
-    /** Takes the hold's place. Nothing to charge only ends the hold. */
+    /** Replaces the hold with a charge. A zero charge only releases the hold. */
     settle(charge: Charge): void {
       holds.delete(charge.key);
       if (charge.micro <= 0 || charges.has(charge.key)) return;
@@ -76,7 +76,7 @@ export function createLedger(clock: Clock) {
     setLimit: (account: string, credits: number): void => void limits.set(account, credits),
     isEmpty: (account: string): boolean =>
       sum(thisMonth(), account) + sum(holds.values(), account) >= limitOf(account) * CREDIT_MICRO,
-    /** Exact, for tests: key to micro-dollars. */
+    /** Exact micro-dollars by key, for tests. */
     charged: (account: string): Record<string, number> =>
       Object.fromEntries(
         [...charges.values()]

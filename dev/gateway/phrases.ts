@@ -1,7 +1,7 @@
 /**
- * NAME     phrases: what the development recogniser listens for
- * PURPOSE  a journey's spoken words are heard word for word
- * SCOPE    PHRASES, PRONOUNCED; a journey that says something else adds it here or with POST /dev/phrases
+ * NAME     phrases: the phrases that the development recogniser listens for
+ * PURPOSE  What a journey says is recognised word for word.
+ * SCOPE    PHRASES, PRONOUNCED. Add a phrase here, or at run time with POST /dev/phrases.
  */
 export const PHRASES: readonly string[] = [
   "Which month was the best?",

@@ -1,19 +1,19 @@
 /**
- * NAME     preferences: what an account carries from computer to computer
- * PURPOSE  an upload changes the keys it names and nothing else
+ * NAME     preferences: the preferences that an account syncs between computers
+ * PURPOSE  An upload changes only the keys that it names.
  * SCOPE    mergePreferences
  */
 import { isRecord } from "./exchange.ts";
 import { Refused } from "./refusals.ts";
 
-/** Of these only some fields travel, so the others stay as they were. */
+/** Only some fields of these are synced, so they are merged field by field. */
 const BY_FIELD = new Set(["account", "talk", "voice", "tts"]);
 
 export function mergePreferences(
   kept: Readonly<Record<string, unknown>>,
   sent: Readonly<Record<string, unknown>>,
 ): Record<string, unknown> {
-  // The store behind the real gateway takes neither; one such text refuses the whole upload.
+  // The real gateway's store accepts neither, and one such text refuses the whole upload.
   if (!isStorable(sent)) throw new Refused("invalid_request", { problems: ["a broken character"] });
   const merged = new Map(Object.entries(kept));
   for (const [key, value] of Object.entries(sent)) {

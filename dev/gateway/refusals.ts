@@ -1,13 +1,13 @@
 /**
- * NAME     refusals: how the gateway says no
- * PURPOSE  every code that the app knows can be refused with, by a route's own rule or on demand
- * SCOPE    Refused (thrown by any route), refusalOf; REFUSAL_CODES for whoever wants to try them all
+ * NAME     refusals: the gateway's error responses
+ * PURPOSE  Every refusal code that the app knows can be produced, by a route or by fault injection.
+ * SCOPE    Refused (thrown by routes), refusalOf, and REFUSAL_CODES for tests.
  */
 import { ACTIONS, EXHAUSTED, REFUSALS } from "#main/services/gateway/refusal-tables.ts";
 import { REGION_HELD_TEXT } from "#main/services/gateway/region.ts";
 import type { ErrorEnvelope } from "#main/services/gateway/wire.ts";
 
-/** Numbered refusals bring their own status and words; these are the rest. */
+/** Numbered refusals define their own status and message. These are the rest. */
 const OTHERS: Readonly<Record<string, readonly [status: number, message: string]>> = {
   auth_required: [401, "Sign in to continue."],
   invalid_token: [401, "Sign in again to continue."],
@@ -76,7 +76,7 @@ const TABLE = new Map<string, readonly [status: number, message: string]>([
   ...[...REFUSALS.values()].map((it) => [it.code, [it.status, it.message]] as const),
 ]);
 
-/** All but `network_error`, which is what the app calls a missing answer. */
+/** Every code except `network_error`, which the app itself uses when there is no response. */
 export const REFUSAL_CODES: readonly string[] = [...EXHAUSTED, ...ACTIONS.keys()].filter(
   (code) => code !== "network_error",
 );

@@ -37,7 +37,7 @@ test("ten calls with an expired token renew it once, and all are answered", asyn
   expect(renewals()).toBe(1);
 });
 
-test("every refusal can be met, in its own words and with its one action", async () => {
+test("every refusal can be triggered, with its own message and action", async () => {
   const { client } = await signedIn(gateway);
   for (const code of REFUSAL_CODES) {
     // A refused token is renewed first, so those two must be refused twice.
@@ -66,7 +66,7 @@ test("a one-time code works once, for its own verifier and port, for two minutes
   expect(() => accounts.exchange(code, "verifier", 4000)).toThrow("Sign in again");
 });
 
-test("a lost refresh can be asked again; a stolen one ends the sign-in for both", async () => {
+test("a lost refresh can be retried; a stolen token ends the sign-in for both holders", async () => {
   const { accounts } = gateway;
   const challenge = createHash("sha256").update("v").digest("base64url");
   const code = accounts.grantCode(accounts.accountOf("ada@ottervale.example"), challenge, 4000);
@@ -78,7 +78,7 @@ test("a lost refresh can be asked again; a stolen one ends the sign-in for both"
   expect(() => accounts.refresh(second)).toThrow("Sign in again");
 });
 
-test("a turn is one message, whatever it asks and however often", async () => {
+test("a turn is charged as one message, however many calls it makes", async () => {
   const { client, accountId } = await signedIn(gateway);
   const body = chat();
   for (const request_id of [randomUUID(), randomUUID()]) {
@@ -92,7 +92,7 @@ test("a turn is one message, whatever it asks and however often", async () => {
   });
 });
 
-test("a session that went silent is settled once, up to when it was last heard", async () => {
+test("an idle session is settled once, up to its last activity", async () => {
   const { client, accountId } = await signedIn(gateway);
   const session_id = randomUUID();
   const ask = (op: string) => client.post("/v1/sessions", { op, session_id, kind: "meeting" });
@@ -105,7 +105,7 @@ test("a session that went silent is settled once, up to when it was last heard",
   expect(gateway.ledger.charged(accountId)).toEqual({ [`session:${session_id}`]: 60 * 28 });
 });
 
-test("a recording stops when the month is used up", async () => {
+test("a recording stops when the monthly limit is reached", async () => {
   const { client, accountId } = await signedIn(gateway);
   gateway.ledger.setLimit(accountId, 1);
   const session_id = randomUUID();
@@ -149,9 +149,7 @@ test("a run is charged by its steps, once, also when its settle never came", asy
   });
 });
 
-test("a voice token that nobody listened on gives its message back; a forgotten one is charged", async ({
-  skip,
-}) => {
+test("an unused voice token is refunded; an abandoned one is charged", async ({ skip }) => {
   skip(!gateway.speech.canHear, "pocketsphinx is not installed");
   const { client, accountId } = await signedIn(gateway);
   const voice = async (body: object) => new Fields(await client.post("/v1/voice-token", body));
@@ -232,14 +230,14 @@ test("preferences merge by field, and one broken character refuses the upload", 
   });
 });
 
-test("a deleted account is closed at once, and its address can begin anew", async () => {
+test("a deleted account is closed at once, and its address can sign up again", async () => {
   const { client, accountId } = await signedIn(gateway);
   expect(await client.post("/v1/me/delete", {})).toEqual({ requested: true });
   await expect(client.get("/v1/usage")).rejects.toMatchObject({ code: "account_closed" });
   expect(gateway.accounts.accountOf("ada@ottervale.example").id).not.toBe(accountId);
 });
 
-test("where the service is held, it says so and signs nobody in", async () => {
+test("in an unavailable region, the gateway says so and refuses sign-in", async () => {
   const { client } = await signedIn(gateway);
   expect(await checkAvailability(client)).toBe(true);
   gateway.setOffered(false);
@@ -248,7 +246,7 @@ test("where the service is held, it says so and signs nobody in", async () => {
   await expect(start).rejects.toMatchObject({ status: 451, action: "region" });
 });
 
-test("a mailed code signs in without a browser, after five wrong tries no more", async () => {
+test("an e-mailed code signs in without a browser, but not after five wrong tries", async () => {
   const stranger = createGatewayClient({
     config: { apiOrigin: gateway.origin, stagingGate: null, clientVersion: "1", platform: null },
     getAccessToken: async () => null,
@@ -272,7 +270,7 @@ test("a mailed code signs in without a browser, after five wrong tries no more",
   });
 });
 
-test("lines spoken at the same time all arrive whole", async ({ skip }) => {
+test("concurrent speech requests all arrive complete", async ({ skip }) => {
   skip(!gateway.speech.canSpeak, "espeak-ng is not installed");
   const { client } = await signedIn(gateway);
   const speak = async () => {

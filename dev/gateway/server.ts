@@ -1,8 +1,8 @@
 /**
- * NAME     server: the gateway and the sign-in site, on this computer
- * PURPOSE  the app is developed and tested against real HTTP, real accounts and exact metering, without anyone's service
- * SCOPE    startGateway; `index.ts` runs it as a program, tests run it in process
- * NOTES    the routes under /dev/ arrange what a test needs and exist in no other gateway
+ * NAME     server: the gateway and the sign-in site, on loopback
+ * PURPOSE  The app is developed and tested against real HTTP, accounts and metering, with no outside service.
+ * SCOPE    startGateway. `index.ts` runs it as a program; tests run it in process.
+ * NOTES    The routes under /dev/ set up test conditions and exist in no other gateway.
  */
 import { createServer, type IncomingMessage, type ServerResponse } from "node:http";
 import { setTimeout as sleep } from "node:timers/promises";
@@ -30,13 +30,13 @@ import { createSpeech, MAX_CHUNK_S, readWav, secondsOf, VOICE_REVISION } from ".
 import { serveTurns, TURNS_PATH } from "./turns-socket.ts";
 
 export interface GatewayOptions {
-  /** 0 or none: the system picks one. */
+  /** With 0 or none, the system picks a port. */
   port?: number;
-  /** Where accounts and sign-ins are kept; without it they go with the process. */
+  /** Where accounts and sign-ins are saved. Without it they are kept in memory. */
   file?: string | undefined;
   responder?: Responder;
   clock?: Clock;
-  /** Between two pieces of an answer. */
+  /** The delay between two pieces of an answer. */
   paceMs?: number;
 }
 
@@ -64,7 +64,7 @@ export async function startGateway(options: GatewayOptions = {}) {
   const steps: unknown[] = [];
   let isOffered = true;
 
-  /** Sent without an access token. */
+  /** Routes that need no access token. */
   const open: Record<string, (exchange: Exchange) => unknown> = {
     "GET /v1/availability": () => ({ available: isOffered }),
     "POST /v1/auth/exchange": async (exchange) => {
@@ -91,7 +91,7 @@ export async function startGateway(options: GatewayOptions = {}) {
       speech.arrange((await exchange.fields()).textOr("text", "")),
     "POST /dev/phrases": async (exchange) =>
       speech.expect((await exchange.fields()).text("phrase")),
-    /** Where the simulated desktop can be asked that the app's pictures are of. */
+    /** Sets the address of the simulated desktop that the app's screenshots show. */
     "POST /dev/desktop": async (exchange) => vision.open((await exchange.fields()).text("address")),
     "POST /dev/steps": async (exchange) => {
       steps.push(...(await exchange.fields()).list("steps"));
@@ -195,7 +195,7 @@ export async function startGateway(options: GatewayOptions = {}) {
     const metered = STT_LANES.get(query.textOr("feature", ""));
     if (!metered) throw new Refused("feature_required");
     const wav = await exchange.bytes();
-    // An empty recording only asks whether this lane is served.
+    // An empty recording only checks whether this lane is available.
     if (!wav.length && metered === "talk") return undefined;
     checkTerms(exchange.header("x-ottervale-stt-terms"));
     const samples = readWav(wav);
@@ -225,7 +225,7 @@ export async function startGateway(options: GatewayOptions = {}) {
   async function answer(exchange: Exchange): Promise<void> {
     const { method, url, request, response } = exchange;
     const path = url.pathname;
-    // A page elsewhere that reached this port under a name of its own gets nothing.
+    // Guards against DNS rebinding: a request for another host name gets nothing.
     if (!/^(127\.0\.0\.1|localhost):\d+$/.test(request.headers.host ?? "")) {
       throw new Refused("forbidden_origin");
     }
@@ -233,7 +233,7 @@ export async function startGateway(options: GatewayOptions = {}) {
     if (fault?.delayMs) await sleep(fault.delayMs);
     if (fault?.cut) return void response.destroy();
     if (fault?.refuse && fault.after === undefined) throw refusalOf(fault, fault.refuse);
-    // Where the service is held, only the question whether it is gets an answer.
+    // In an unavailable region, only the availability check is answered.
     if (!isOffered && path.startsWith("/v1/") && path !== "/v1/availability") {
       throw new Refused("region_unavailable");
     }
@@ -269,13 +269,13 @@ export async function startGateway(options: GatewayOptions = {}) {
   const origin = `http://127.0.0.1:${typeof address === "object" ? address?.port : port}`;
 
   return {
-    /** Of the gateway and of the sign-in site. */
+    /** The origin of both the gateway and the sign-in site. */
     origin,
     accounts,
     ledger,
     faults,
     speech,
-    /** Whether this country is served. */
+    /** Sets whether the service is available in the caller's region. */
     setOffered: (offered: boolean): void => void (isOffered = offered),
     close(): Promise<void> {
       endTurns();
@@ -302,7 +302,7 @@ function checkTerms(header: string): void {
     const terms: unknown = JSON.parse(Buffer.from(header, "base64url").toString());
     if (Array.isArray(terms) && terms.length <= 100) return;
   } catch {
-    // Refused below, like any other wrong list.
+    // Refused below, like any other invalid list.
   }
   throw new Refused("terms_invalid");
 }

@@ -1,8 +1,8 @@
 /**
- * NAME     signed-in: a gateway client of someone who has signed in
- * PURPOSE  tests and development scripts ask the gateway as the app does, without a browser
+ * NAME     signed-in: a signed-in gateway client
+ * PURPOSE  Tests and scripts call the gateway as the app does, without a browser.
  * SCOPE    signedIn
- * NOTES    the app's own account session keeps its token sealed on disk; this one forgets it
+ * NOTES    Unlike the app's account session, it keeps its token only in memory.
  */
 import { createHash, randomBytes } from "node:crypto";
 import { createGatewayClient, type GatewayClient } from "#main/services/gateway/client.ts";

@@ -1,8 +1,8 @@
 /**
- * NAME     speech: his voice and his ears without a vendor
- * PURPOSE  spoken roads run on any computer that has Debian's espeak-ng and pocketsphinx
- * SCOPE    createSpeech; the routes `/v1/tts` and `/v1/transcribe`, and the live voice socket
- * NOTES    the recogniser hears nearly nothing freely, but every word of the phrases it was given
+ * NAME     speech: text-to-speech and speech recognition without a vendor
+ * PURPOSE  Voice features work on any computer with Debian's espeak-ng and pocketsphinx.
+ * SCOPE    createSpeech, for `/v1/tts`, `/v1/transcribe` and the live voice socket.
+ * NOTES    The recogniser is poor at free speech, but exact on the phrases that it was given.
  */
 import { spawn } from "node:child_process";
 import { mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs";
@@ -15,7 +15,7 @@ import { PHRASES, PRONOUNCED } from "./phrases.ts";
 import { Refused } from "./refusals.ts";
 import { canHear, canSpeak, VOICE_RATE, voiceArguments, WAV_HEADER_BYTES } from "./voice.ts";
 
-/** Changes whenever the voice sounds different, so that kept lines are spoken anew. */
+/** Change this whenever the voice changes, so that cached lines are synthesised again. */
 export const VOICE_REVISION = "klatt3-1";
 
 const HEARD_RATE = 16_000;
@@ -31,17 +31,17 @@ export function createSpeech() {
   return {
     canSpeak: canSpeak(),
     canHear: canHear(),
-    /** The next recordings are heard as these words, whatever they hold. */
+    /** Makes the next recording transcribe as this text, whatever it contains. */
     arrange: (text: string): void => void arranged.push(text),
-    /** More that may be said. */
+    /** Adds a phrase to the recogniser's grammar. */
     expect: (phrase: string): void => void phrases.set(wordsOf(phrase), phrase),
 
-    /** MP3 as it is spoken. */
+    /** Streams the speech as MP3. */
     async *speak(text: string, language: string, signal: AbortSignal): AsyncGenerator<Uint8Array> {
       const args = [...voiceArguments(language), "--stdin"];
       const encoder = await createEncoder("audio/mpeg", await compiledEncoder());
       encoder.configure({ sampleRate: VOICE_RATE, channels: 1, bitrate: 64 });
-      // From here to the loop nothing may wait: what a program said before it ended is dropped if nobody reads yet.
+      // No await between here and the loop: a child's output is lost if it exits before anything reads it.
       const speaker = spawn("espeak-ng", args, { signal, stdio: ["pipe", "pipe", "ignore"] });
       speaker.on("error", () => speaker.stdout.destroy());
       speaker.stdin.on("error", () => {}).end(text);
@@ -54,7 +54,7 @@ export function createSpeech() {
         skip -= from;
         const whole = bytes.length - ((bytes.length - from) % 2);
         rest = bytes.subarray(whole);
-        // The encoder's memory is used again at its next call.
+        // The encoder reuses its buffer on the next call.
         const encoded = encoder.encode([samplesOf(bytes.subarray(from, whole))]);
         if (encoded.length) yield Uint8Array.from(encoded);
       }
@@ -106,7 +106,7 @@ function compiledEncoder(): Promise<WebAssembly.Module> {
   return compiled;
 }
 
-/** The sound of a WAV as 16 kHz mono samples of two bytes, which is how the app sends it. */
+/** Returns a WAV's samples. Refuses anything but 16 kHz mono 16-bit, which is what the app sends. */
 export function readWav(wav: Buffer): Buffer {
   if (wav.toString("latin1", 0, 4) !== "RIFF" || wav.toString("latin1", 8, 12) !== "WAVE") {
     throw new Refused("audio_rejected", { problems: ["not a WAV"] });
@@ -140,7 +140,7 @@ function samplesOf(bytes: Buffer): Float32Array {
   );
 }
 
-/** Bare words, as a grammar and a dictionary have them. */
+/** Normalises a phrase for the grammar and the dictionary. */
 const wordsOf = (phrase: string): string =>
   phrase
     .toLowerCase()
@@ -151,7 +151,7 @@ const wordsOf = (phrase: string): string =>
 
 let pronunciations: Map<string, string[]> | null = null;
 
-/** One unknown word would silence the whole grammar, so its phrase is left out. */
+/** One unknown word would break the whole grammar, so its phrase is left out. */
 function grammarOf(phrases: string[]): { grammar: string; dictionary: string } {
   pronunciations ??= readPronunciations();
   const known = pronunciations;

@@ -1,7 +1,9 @@
 /**
- * NAME     try-models: model calls as the app makes them, for somebody to watch
- * PURPOSE  shows an answer as it streams, the one sentence for each kind of refusal, and what a decision costs a turn
- * SCOPE    `node dist/dev/gateway/try-models.js ["a question"]`, after a build; needs no account and no network
+ * NAME     try-models: makes model calls as the app does and prints the results
+ * PURPOSE  Shows a streaming answer, the message for each kind of refusal, and the time that a decision adds to
+ *          a turn.
+ * SCOPE    `node dist/dev/gateway/try-models.js ["a question"]`, after a build. Needs no account and no
+ *          network.
  */
 import { createProviders, type ModelAccount } from "#main/providers/index.ts";
 import { choice, createRouterModel, pick, settleWithin } from "#main/providers/ixo/index.ts";

@@ -1,8 +1,8 @@
 /**
- * NAME     turns-socket: live speech, heard turn by turn
- * PURPOSE  a minted voice token opens a real socket, with the messages that the speech vendor's has
- * SCOPE    serveTurns, on the gateway's own server
- * NOTES    the recogniser hears a turn when it has ended, so its words come in one piece
+ * NAME     turns-socket: live speech recognition, turn by turn
+ * PURPOSE  A minted voice token opens a real WebSocket that speaks the speech vendor's protocol.
+ * SCOPE    serveTurns, on the gateway's server.
+ * NOTES    A turn is recognised only after it ends, so its words arrive in one piece.
  */
 import { randomUUID } from "node:crypto";
 import type { Server } from "node:http";
@@ -13,12 +13,12 @@ import type { Speech } from "./speech.ts";
 export const TURNS_PATH = "/stt/turns/websocket";
 
 const HEARD_RATE = 16_000;
-/** Of full scale; a quiet room stays well under it. */
+/** As a fraction of full scale. A quiet room stays well below it. */
 const VOICE_LEVEL = 0.01;
 const QUIET_ENDS_MS = 700;
-/** The key was let go: no more audio comes, and none of it quiet. */
+/** A gap without any audio, not even silence, means that the key was released. */
 const NOTHING_ENDS_MS = 400;
-/** What was heard just before the voice rose belongs to the first word. */
+/** Audio from just before the level rose belongs to the first word. */
 const LEAD_MS = 300;
 
 export function serveTurns(server: Server, grants: Grants, speech: Speech): () => void {
@@ -42,7 +42,7 @@ function listen(socket: WebSocket, rate: number, speech: Speech): void {
   let turn: Buffer[] | null = null;
   let quietMs = 0;
   let silence: NodeJS.Timeout | undefined;
-  // Turns are told in the order they were spoken.
+  // Turns are reported in the order they were spoken.
   let telling = Promise.resolve();
 
   const send = (message: object): void => {

@@ -1,6 +1,6 @@
 /**
- * NAME     account: the way from a refused question to a signed-in answer, as pictures
- * PURPOSE  the main window and the sign-in pages are judged in light and dark, as a person meets them
+ * NAME     account: screenshots of the path from a refused question to a signed-in answer
+ * PURPOSE  For reviewing the main window and the sign-in pages, in light and dark.
  * SCOPE    node dist/dev/previews/account.js FOLDER
  */
 import { mkdirSync } from "node:fs";

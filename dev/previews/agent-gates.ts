@@ -1,12 +1,12 @@
 /**
- * NAME     agent-gates: what the agent's gates say of tasks, addresses and recorded actions, on the standard output
- * PURPOSE  a run is judged by reading what it would open and do, before it ever does
+ * NAME     agent-gates: prints the agent gates' verdicts on tasks, addresses and recorded actions
+ * PURPOSE  For reviewing what a run would open and do, without running it.
  * SCOPE    node dist/dev/previews/agent-gates.js [--front APP] "a task" https://an.address/for/it "another task" …
  *          node dist/dev/previews/agent-gates.js --actions [FILE]
  *          node dist/dev/previews/agent-gates.js --surfaces | --names | --reply "a text" | --plan [PLAN]
  *          node dist/dev/previews/agent-gates.js --ask "a question of the run" …
- * NOTES    FILE holds one action's context as JSON on each line; without one, the recorded actions are read. What an
- *          action does comes first, after all gates; then what the tier alone says. PLAN holds {task, observation, steps}
+ * NOTES    FILE holds one action's context as JSON per line; the default is the recorded actions. Each line shows the
+ *          verdict of all gates, then that of the tier alone. PLAN holds {task, observation, steps}.
  */
 import { readFileSync } from "node:fs";
 import { consequenceGroups, stepAsks, thingCount } from "#main/agents/gates/common-sense/index.ts";
@@ -80,7 +80,7 @@ function printNames(): void {
   for (const { why: _, ...field } of FIELD_CASES) print(fieldSecret(field).why, field);
 }
 
-/** Word by word, as a model sends it: what comes in, and what goes out. */
+/** Feeds the reply in word by word, as a model would, and prints input and output. */
 function printReply(reply: string): void {
   const stream = createSecretStream();
   for (const piece of reply.split(/(?= )/u))

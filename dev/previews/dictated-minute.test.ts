@@ -5,7 +5,7 @@ import { scenes } from "#dev/desktop/scenes.ts";
 import { buzz } from "#dev/test-kit/spoken.ts";
 import { dictateMinute, FORM, type Minute, NOTES, recordMinute } from "./dictated-minute.ts";
 
-test("through a minute of dictation, nothing that its writer wrote is ever touched", async () => {
+test("a minute of dictation never changes text that the user wrote", async () => {
   const desktop = createDesktop(scenes.evening, { system: "mac" });
   const textIn = (pid: number) => desktop.focusedField(pid)?.text.value ?? "";
   const replaceText: Minute["typist"]["replaceText"] = async (words, count) => {

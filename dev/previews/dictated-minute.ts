@@ -1,9 +1,10 @@
 /**
- * NAME     dictated-minute: a minute of speech into a note, by somebody who does not sit still
- * PURPOSE  the sheet shows it and the test holds it: words appear, are put right in place, and nothing of the user's is lost
- * SCOPE    recordMinute; dictateMinute, on the scene "evening"
+ * NAME     dictated-minute: a minute of dictation into a note while the user keeps working
+ * PURPOSE  Shared by a preview and a test: words appear, are corrected in place, and none of the user's text is
+ *          lost.
+ * SCOPE    recordMinute, and dictateMinute on the scene "evening".
  * NOTES    The engine, its commands and the typing are the app's. Both recognisers and the clean-up are
- *          scripted. The world stands still while a helper works, so that every run is the same.
+ *          scripted. Time stops while a helper works, so every run is the same.
  */
 import type { Desktop } from "#dev/desktop/contract.ts";
 import { createTestClock } from "#dev/test-kit/clock.ts";
@@ -34,7 +35,7 @@ export interface Minute {
   desktop: Desktop;
   typist: Pick<TextInjector, "replaceText" | "readFieldContext" | "_typingWhile">;
   recording: Spoken;
-  /** At each moment worth a look; the minute waits for it. */
+  /** Called and awaited at each moment worth a screenshot. */
   look?: (moment: string) => unknown;
 }
 
@@ -45,7 +46,7 @@ export function recordMinute(voice: (word: string) => Int16Array): Spoken {
   );
 }
 
-/** Answers how long the recording is, in ms. */
+/** Returns the recording's length in ms. */
 export async function dictateMinute({ desktop, typist, recording, look }: Minute): Promise<number> {
   const clock = createTestClock();
   const { frames, hear } = recording;
@@ -143,7 +144,7 @@ export async function dictateMinute({ desktop, typist, recording, look }: Minute
   return clock.monotonic();
 }
 
-/** As a model would: no fillers, a capital where a sentence begins, a name known, and a word as its picture. */
+/** Imitates a model: removes fillers, capitalises sentences, corrects a name and turns a word into an emoji. */
 function tidy(said: string, before: string): string {
   const text = segmentInline(said)
     .text.replace(/^um /, "")

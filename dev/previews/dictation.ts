@@ -1,7 +1,7 @@
 /**
- * NAME     dictation: a dictated minute, as the screen shows it
- * PURPOSE  whoever changes the engine or an inserter can watch the words come, and see what stays
- * SCOPE    node dist/dev/previews/dictation.js FOLDER [mac or windows], after a build; saves a picture of each telling moment
+ * NAME     dictation: screenshots of a minute of dictation
+ * PURPOSE  For checking a change to the engine or an inserter by eye.
+ * SCOPE    node dist/dev/previews/dictation.js FOLDER [mac or windows], after a build.
  */
 import { mkdirSync, writeFileSync } from "node:fs";
 import { join } from "node:path";

@@ -1,7 +1,7 @@
 /**
- * NAME     easel: his ink over a picture of the desktop
- * PURPOSE  the sheets show marks, notes and himself as the overlay paints them
- * SCOPE    openEasel for the pictures; the markup of marks and notes
+ * NAME     easel: renders Moxel's ink over a picture of the desktop
+ * PURPOSE  Previews show marks, notes and the character as the overlay paints them.
+ * SCOPE    openEasel, and the markup for marks and notes.
  */
 import { PNG } from "pngjs";
 import type { Desktop } from "#dev/desktop/contract.ts";
@@ -61,8 +61,8 @@ export function pictureMarkup(picture: Buffer, { w, h }: { w: number; h: number 
 
 type Light = (box: Box) => number;
 
-/** The luminance of a picture's parts, their letters left out. */
-export function lightIn(picture: Buffer): Light {
+/** Returns a sampler for the picture's background luminance, ignoring text. */
+export function luminanceSampler(picture: Buffer): Light {
   const { width, height, data } = PNG.sync.read(picture);
   return (box) => {
     const { x, y, w, h } = growBox(box, 4);
@@ -120,7 +120,7 @@ function partMarkup(part: InkPart): string {
   }
 }
 
-/** A note up to a stroke, and that stroke up to a length. */
+/** Returns a note's markup, drawn up to a given stroke and length. */
 export function noteMarkup(
   note: Note,
   { k, light }: OnPage,

@@ -1,6 +1,6 @@
 /**
- * NAME     handwriting: a specimen sheet of his three hands, as an SVG on the standard output
- * PURPOSE  letter forms are judged by looking at them, large and at the size they are read
+ * NAME     handwriting: prints a specimen of Moxel's three handwriting styles as SVG
+ * PURPOSE  For reviewing letter forms, enlarged and at reading size.
  * SCOPE    node dist/dev/previews/handwriting.js > sheet.svg ["a line of your own" …]
  */
 import { glyphs, type HandId, HANDS } from "#page/lib/moxel/ink/hand-alphabet/index.ts";
@@ -40,7 +40,7 @@ interface Line {
 const drawn: string[] = [];
 let y = 0;
 
-/** Writes a line below the last one and answers how far down it reaches. */
+/** Writes a line below the last one and returns its bottom edge. */
 function write({
   text,
   hand,
@@ -80,7 +80,7 @@ function specimen(hand: HandId): void {
   row({ text: NOTE, hand, size: 44, maxWidth: 900 });
 }
 
-/** Notes at the size they are read, one pixel to the point and two. */
+/** Draws notes at reading size, at scale 1 and 2. */
 function realSize(): void {
   const top = y + 60;
   y = top + 20;

@@ -1,6 +1,6 @@
 /**
- * NAME     lessons: questions typed into the running app, and a picture of each step that he draws
- * PURPOSE  his ink is judged where people meet it: after the whole road from the panel to the overlay
+ * NAME     lessons: types questions into the running app and saves a screenshot of each drawn step
+ * PURPOSE  For reviewing ink as users see it, after the whole path from the panel to the overlay.
  * SCOPE    node dist/dev/previews/lessons.js FOLDER [scene …]
  */
 import { mkdirSync } from "node:fs";
@@ -9,7 +9,7 @@ import type { SceneName } from "#dev/desktop/scenes.ts";
 import { startGateway } from "#dev/gateway/server.ts";
 import { launchApp, type RunningApp } from "#dev/driver/launch.ts";
 
-const SOMEBODY = "ada@ottervale.example";
+const USER_EMAIL = "ada@ottervale.example";
 const PATIENT_MS = 30_000;
 
 const QUESTIONS: Readonly<Record<SceneName, Record<string, string>>> = {
@@ -24,7 +24,7 @@ const QUESTIONS: Readonly<Record<SceneName, Record<string, string>>> = {
   fair: { what: "What is this?" },
 };
 
-/** True once the scene has stood unchanged for a second; a scene that was taken already does not count. */
+/** True once a scene that was not captured yet has been unchanged for a second. */
 const NEW_INK_STANDS = `(() => {
   const ink = document.querySelector(".moxel-overlay-svg")?.innerHTML ?? "";
   if (ink !== window.lastInk) [window.lastInk, window.inkSince] = [ink, performance.now()];
@@ -45,7 +45,7 @@ for (const [scene, questions] of Object.entries(QUESTIONS)) {
     env: {
       QRX_GATEWAY_URL: gateway.origin,
       QRX_SITE_URL: gateway.origin,
-      OTTERVALE_SIGN_IN: `${SOMEBODY} ${gateway.accounts.mailCode(SOMEBODY)}`,
+      OTTERVALE_SIGN_IN: `${USER_EMAIL} ${gateway.accounts.mailCode(USER_EMAIL)}`,
     },
   });
   try {

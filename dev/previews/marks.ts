@@ -1,12 +1,12 @@
 /**
- * NAME     marks: pages with his marks and notes on them, as pictures
- * PURPOSE  a mark must look drawn by a good teacher's hand, and only an eye can say so
+ * NAME     marks: pictures of pages with Moxel's marks and notes
+ * PURPOSE  Whether a mark looks hand-drawn can only be judged by eye.
  * SCOPE    node dist/dev/previews/marks.js FOLDER [page …]
  */
 import { mkdirSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { pageInk } from "#page/lib/moxel/ink/ink-fit/index.ts";
-import { lightIn, markMarkup, noteMarkup, openEasel, pictureMarkup } from "./easel.ts";
+import { luminanceSampler, markMarkup, noteMarkup, openEasel, pictureMarkup } from "./easel.ts";
 import { desktopOf, inkOnWords, markedPages, markPage } from "#dev/fixtures/marked-pages.ts";
 import { readPage } from "./read-page.ts";
 
@@ -19,7 +19,7 @@ for (const page of markedPages) {
   const map = await readPage(picture, page.screen.scale);
   const marked = markPage(page, pageInk(map, map.words ?? []));
   const { k, size, marks, note } = marked;
-  const on = { k, size, light: lightIn(picture) };
+  const on = { k, size, light: luminanceSampler(picture) };
   const ink = [
     ...marks.map((mark, i) => markMarkup(mark, i + 1, on)),
     ...(note ? [noteMarkup(note, on)] : []),

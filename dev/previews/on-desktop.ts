@@ -1,7 +1,7 @@
 /**
- * NAME     on-desktop: the whole app in this process, over a simulated desktop and its helpers
- * PURPOSE  a sheet shows what the app's own services see and type, on either system
- * SCOPE    bootOnDesktop, once for a sheet
+ * NAME     on-desktop: boots the whole app in this process, over a simulated desktop
+ * PURPOSE  A preview can show what the app's own services read and type, on either system.
+ * SCOPE    bootOnDesktop, once per process.
  */
 import { mkdtempSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
@@ -12,7 +12,7 @@ import { boot } from "#main/main-impl/index.ts";
 import type {} from "#main/main-impl/screen/wire.ts";
 import { inApp } from "#main/shared/paths.ts";
 
-/** `system`: "windows", or the Mac for anything else. */
+/** `system` is "windows"; anything else means macOS. */
 export async function bootOnDesktop(scene: string, system = "mac") {
   const isWindows = system === "windows";
   const platform = isWindows ? "win32" : "darwin";

@@ -1,7 +1,7 @@
 /**
  * NAME     outline: draws boxes into a picture
- * PURPOSE  a person can see whether what was read lies where it is shown
- * SCOPE    outline, fill; for the sheets
+ * PURPOSE  For checking that what was read lines up with what is shown.
+ * SCOPE    outline, fill
  */
 import type { Picture } from "#dev/shell/desktop-port.ts";
 
@@ -13,7 +13,7 @@ export interface Box {
 }
 export type Colour = readonly [red: number, green: number, blue: number];
 
-/** One pixel wide, just outside the box: what it holds stays visible. */
+/** Draws a one-pixel line just outside the box, so that its contents stay visible. */
 export function outline(picture: Picture, { x, y, w, h }: Box, colour: Colour): void {
   const [left, top] = [Math.round(x) - 1, Math.round(y) - 1];
   const [right, bottom] = [Math.round(x + w), Math.round(y + h)];

@@ -1,7 +1,7 @@
 /**
- * NAME     overlay: his overlay at work over a simulated desktop, as pictures
- * PURPOSE  marks, notes, captions and cards are judged where people meet them: over somebody else's app
- * SCOPE    node dist/dev/previews/overlay.js FOLDER [name …]; without a name, every sheet below
+ * NAME     overlay: screenshots of the overlay over a simulated desktop
+ * PURPOSE  For reviewing marks, notes, captions and cards over other apps.
+ * SCOPE    node dist/dev/previews/overlay.js FOLDER [name …]. Without a name, all previews below.
  */
 import { mkdirSync, mkdtempSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
@@ -22,7 +22,7 @@ import type {} from "#main/main-impl/overlay/wire.ts";
 import { extractBeats } from "#page/lib/moxel/script/beats/index.ts";
 import { readPage } from "./read-page.ts";
 
-interface Sheet {
+interface Preview {
   desktop: SceneName;
   lane?: string;
   /** The lines of a drawing script, in points of the display. */
@@ -73,7 +73,7 @@ const trouble: SayMessage = {
 
 const round = (...places: number[]) => places.map(Math.round).join(",");
 
-const sheets: Record<string, Sheet> = {
+const previews: Record<string, Preview> = {
   charts: {
     desktop: "charts",
     lane: "point",
@@ -147,16 +147,16 @@ const sheets: Record<string, Sheet> = {
   working: { desktop: "morning", cards: [job, trouble], skin: "coral" },
 };
 
-const [folder = "sheets", ...names] = process.argv.slice(2);
+const [folder = "previews", ...names] = process.argv.slice(2);
 mkdirSync(folder, { recursive: true });
-for (const [name, sheet] of Object.entries(sheets)) {
-  if (names.length === 0 || names.includes(name)) await take(join(folder, `${name}.png`), sheet);
+for (const [name, preview] of Object.entries(previews)) {
+  if (names.length === 0 || names.includes(name)) await take(join(folder, `${name}.png`), preview);
 }
 process.exit(0);
 
-async function take(file: string, sheet: Sheet): Promise<void> {
-  const data = mkdtempSync(join(tmpdir(), "ottervale-sheet-"));
-  const desk = await openDesktop({ scene: sheet.desktop, system: "mac" });
+async function take(file: string, preview: Preview): Promise<void> {
+  const data = mkdtempSync(join(tmpdir(), "ottervale-preview-"));
+  const desk = await openDesktop({ scene: preview.desktop, system: "mac" });
   const dev = await createShell({ data, desktop: desk.port, platform: "darwin", log: () => {} });
   try {
     const booted = await boot(dev.shell);
@@ -170,16 +170,16 @@ async function take(file: string, sheet: Sheet): Promise<void> {
     state.win?.hide();
     overlays.startResident();
     const overlay = overlays.ensureMoxelOverlay();
-    if (!overlay) throw new Error("He has no overlay.");
+    if (!overlay) throw new Error("There is no overlay.");
     while (!overlays.hasLoaded(overlay)) await pause(50);
-    if (sheet.skin) overlays.residentChanged({ moxelSkin: sheet.skin });
+    if (preview.skin) overlays.residentChanged({ moxelSkin: preview.skin });
 
     const placeOf = (element: string) => {
       const found = desk.desktop.find(element);
       if (!found) throw new Error(`Nothing on the desktop is named "${element}".`);
       return found.at;
     };
-    const script = sheet.script?.(placeOf);
+    const script = preview.script?.(placeOf);
     if (script) {
       const k = display.scaleFactor;
       const { beats } = extractBeats(["```moxel", ...script, "```"].join("\n"));
@@ -192,15 +192,18 @@ async function take(file: string, sheet: Sheet): Promise<void> {
         return { ...beat, grounded: true as const, role, bounds: { x, y, w, h } };
       });
       scenes._showOverlayScene(
-        { beats: grounded, ...(sheet.lane ? { lane: sheet.lane } : {}) },
+        { beats: grounded, ...(preview.lane ? { lane: preview.lane } : {}) },
         { coordScale: k, sceneDisplay: display, occupancy: await pageMap(desk, display.id, k) },
       );
     }
-    if (sheet.caption)
-      overlays.sendOverlayEvent(overlay, "overlay:caption", { text: sheet.caption, spoken: false });
-    for (const card of sheet.cards ?? []) overlays.sendOverlayEvent(overlay, "overlay:say", card);
+    if (preview.caption)
+      overlays.sendOverlayEvent(overlay, "overlay:caption", {
+        text: preview.caption,
+        spoken: false,
+      });
+    for (const card of preview.cards ?? []) overlays.sendOverlayEvent(overlay, "overlay:say", card);
     await pause(script ? 12_000 : 1_500); // until the last letter is written
-    state.win?.hide(); // without a notch it is the app's home
+    state.win?.hide(); // without a notch, it is the app's home surface
     await createPerson(dev).look(file, display.id);
     console.log(file);
   } finally {
@@ -210,7 +213,7 @@ async function take(file: string, sheet: Sheet): Promise<void> {
   }
 }
 
-/** What a capture of the display tells of its page. */
+/** Builds the page map from a capture of the display. */
 async function pageMap(desk: OpenDesktop, displayId: number, k: number): Promise<PageMap | null> {
   const picture = await desk.port.picture(displayId);
   return picture && readPage(writePng(picture), k);

@@ -1,8 +1,9 @@
 /**
- * NAME     page: what is read from a mere picture of the screen
- * PURPOSE  free places, words, rows and edges are judged by looking at them over the page
- * SCOPE    node dist/dev/previews/page.js FOLDER [scene or picture …], after a build: busy cells grey, free regions green,
- *          words blue, horizontal edges red, vertical ones orange, colour steps and list rows violet
+ * NAME     page: draws what the app extracts from a screenshot
+ * PURPOSE  For reviewing free areas, words, rows and edges over the page.
+ * SCOPE    node dist/dev/previews/page.js FOLDER [scene or picture …], after a build.
+ * NOTES    Busy cells are grey, free regions green, words blue, horizontal edges red, vertical edges orange,
+ *          colour steps and list rows violet.
  */
 import { mkdirSync, readFileSync, writeFileSync } from "node:fs";
 import { basename, join } from "node:path";

@@ -1,6 +1,6 @@
 /**
- * NAME     read-page: the map of a page, as the app reads it from a capture
- * PURPOSE  a sheet's ink stands on what the app would have known, not on what the desktop knows
+ * NAME     read-page: builds a page map from a capture, as the app does
+ * PURPOSE  A preview places ink by what the app would know, not by the desktop's own layout.
  * SCOPE    readPage
  */
 import type { PageMap } from "#bridge/types/overlay.ts";

@@ -1,8 +1,9 @@
 /**
- * NAME     screen: what the app sees of a simulated desktop, and how it types into it
- * PURPOSE  whoever changes a reader, a capture or the inserter can look at the outcome
- * SCOPE    node dist/dev/previews/screen.js FOLDER [scene] [mac or windows], after a build; saves each display with the boxes
- *          that the app reads of its elements (orange) and words (blue), and what a screen-control run in the app in front would see
+ * NAME     screen: shows what the app reads from a simulated desktop, and how it types into it
+ * PURPOSE  For checking a change to a reader, a capture or the inserter by eye.
+ * SCOPE    node dist/dev/previews/screen.js FOLDER [scene] [mac or windows], after a build.
+ * NOTES    Saves each display with its element boxes (orange) and word boxes (blue), and what a screen-control
+ *          run in the front app would see.
  */
 import { mkdirSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
@@ -76,7 +77,7 @@ console.log("reads:", await textInput.readFieldContext());
 
 await end();
 
-/** The boxes of an app's elements that no window in front of it touches. */
+/** Returns the boxes of an app's elements that no other window overlaps. */
 async function inSight(pid: number): Promise<Box[]> {
   const over = stack.slice(
     0,
@@ -88,7 +89,7 @@ async function inSight(pid: number): Promise<Box[]> {
   );
 }
 
-/** The picture and a zoom that a run in that app gets, a click in it, and the request they go with. */
+/** Saves the screenshot and zoom that a run in that app gets, a click in it, and their request. */
 async function showRun(targetPid: number): Promise<void> {
   const target = stack.find(({ pid }) => pid === targetPid);
   const display = target && services.displayForWindow?.(target.bounds);

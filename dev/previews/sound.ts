@@ -1,7 +1,7 @@
 /**
- * NAME     sound: what the speech modules make of a recording
- * PURPOSE  where somebody speaks, how loud, who, and where it could be cut, to be compared with one's own ears
- * SCOPE    node dist/dev/previews/sound.js FILE.wav; plain 16-bit files of any rate
+ * NAME     sound: prints what the speech modules find in a recording
+ * PURPOSE  Speech spans, levels, speakers and cut points can be compared with what you hear.
+ * SCOPE    node dist/dev/previews/sound.js FILE.wav. Takes 16-bit PCM at any rate.
  */
 import { readFileSync } from "node:fs";
 import { refineCuts } from "#main/audio/cut-refine.ts";
@@ -90,7 +90,7 @@ function listen(sound: Uint8Array) {
   return { segments: found, readings: levels };
 }
 
-/** As the app hears it: one channel at 16 kHz. */
+/** Converts to what the app records: mono at 16 kHz. */
 function readSound(wav: Buffer): Uint8Array {
   const format = wav.indexOf("fmt ");
   const data = wav.indexOf("data");

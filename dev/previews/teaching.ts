@@ -1,8 +1,8 @@
 /**
- * NAME     teaching: he flies to a control, points at it and writes two lines, as a strip of frames
- * PURPOSE  whether he stands beside his words, holds the pencil on the ink and moves like a person can only be seen
+ * NAME     teaching: a strip of frames in which Moxel flies to a control, points at it and writes two lines
+ * PURPOSE  The character's position, pencil and motion can only be judged by eye.
  * SCOPE    node dist/dev/previews/teaching.js FILE.png [a note of your own]
- * NOTES    time is handed in, so the strip is the same on every run
+ * NOTES    Time is injected, so the strip is the same on every run.
  */
 import { readFileSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
@@ -15,7 +15,7 @@ import type { Place } from "#page/lib/moxel/ink/motion.ts";
 import { fly, PEN_W_PT, showMark } from "#page/lib/moxel/ink/teach-play/index.ts";
 import { cursorBox } from "#page/lib/moxel/ink/teach-style.ts";
 import { body, plan, play } from "#page/lib/moxel/ink/writer/index.ts";
-import { lightIn, markMarkup, noteMarkup, openEasel, pictureMarkup } from "./easel.ts";
+import { luminanceSampler, markMarkup, noteMarkup, openEasel, pictureMarkup } from "./easel.ts";
 import { markedPages, markPage } from "#dev/fixtures/marked-pages.ts";
 
 const [file = "teaching.png", said = "share it here\nwith everyone"] = process.argv.slice(2);
@@ -76,7 +76,7 @@ await showMark({
 
 const at = { x: mark.box.x - 20 * k, y: mark.box.y + mark.box.h + 50 * k };
 const note = layout(said.replaceAll("\\n", "\n"), { ...at, size: 22 * k, maxWidth: 160 * k });
-if (!note.ok) throw new Error(`His hand has no ${note.missing.join(" ")}.`);
+if (!note.ok) throw new Error(`The handwriting has no ${note.missing.join(" ")}.`);
 const strokes = note.strokes.map((stroke) => ({
   ...stroke,
   widths: inkWidths(stroke.pts, note.pen, k),
@@ -104,7 +104,7 @@ frames.push(structuredClone(now));
 
 const easel = await openEasel();
 const picture = await easel.desktop(desktop);
-const on = { k, size, light: lightIn(picture) };
+const on = { k, size, light: luminanceSampler(picture) };
 const css = readFileSync(join(projectRoot(), "app/renderer/lib/moxel/character/moxel.css"), "utf8");
 const view: Box = { x: mark.box.x - 190 * k, y: mark.box.y - 50 * k, w: 420 * k, h: 230 * k };
 const isAbove = note.lines > 1 || standing.covers;
@@ -120,7 +120,7 @@ const cells = shown.map((frame, i) => {
   const turn = (part: string, degrees: number | undefined) =>
     degrees === undefined ? "" : `.f${i} .moxel-${part}{transform:rotate(${degrees}deg)!important}`;
   const style = turn("arm-l", l) + turn("arm-r", r) + turn("hand-l", hand);
-  const him = markup({ uid: i, pencil: true, skin: "turquoise" }).replace(
+  const character = markup({ uid: i, pencil: true, skin: "turquoise" }).replace(
     /width="[^"]*" height="[^"]*"/,
     `x="${x}" y="${y}" width="${w}" height="${h}"`,
   );
@@ -129,8 +129,8 @@ const cells = shown.map((frame, i) => {
   return (
     `<svg width="${view.w / k}" height="${view.h / k}" viewBox="${view.x} ${view.y} ${view.w} ${view.h}" style="display:block">` +
     `<style>${style}</style><use href="#page"/>${frame.isMarked ? markMarkup(mark, 1, on) : ""}` +
-    // a note of several lines lies above him while he writes
-    `${isAbove ? "" : written}<g class="f${i} moxel-point-cursor${writes}">${him}</g>${isAbove ? written : ""}</svg>`
+    // a note of several lines is above the character while it writes
+    `${isAbove ? "" : written}<g class="f${i} moxel-point-cursor${writes}">${character}</g>${isAbove ? written : ""}</svg>`
   );
 });
 const width = (across * (view.w / k + 6) + 6) * k;
@@ -142,4 +142,4 @@ const strip =
 writeFileSync(file, await easel.page(strip, { w: width, h: height }, k));
 await easel.close();
 const seconds = (frames.length / 60).toFixed(1);
-console.log(`${file}: ${seconds} s, his body covers his ink: ${standing.covers ? "yes" : "no"}`);
+console.log(`${file}: ${seconds} s, Moxel covers the ink: ${standing.covers ? "yes" : "no"}`);

@@ -1,7 +1,7 @@
 /**
- * NAME     tray-icon: draws the app's icon beside the clock
- * PURPOSE  one file with a picture for each display scale, its face bolder where it is small
- * SCOPE    node dist/dev/previews/tray-icon.js FILE.ico; run it again when his looks change
+ * NAME     tray-icon: draws the tray icon
+ * PURPOSE  One file holds an image per display scale, with a bolder face at small sizes.
+ * SCOPE    node dist/dev/previews/tray-icon.js FILE.ico. Run it again when Moxel's look changes.
  */
 import { writeFileSync } from "node:fs";
 import { chromium } from "playwright";
@@ -21,7 +21,7 @@ for (const size of SIZES) {
 await browser.close();
 writeFileSync(process.argv[2] ?? "tray-icon.ico", icon(frames));
 
-/** On a square of 32: at 16 pixels an eye is two pixels wide, and nothing falls between two. */
+/** Drawn on a 32-unit grid, so that at 16 pixels each eye covers exactly two pixels. */
 function head(size: number): string {
   const [eye, apart, edge] = size <= 20 ? [4, 8, 4] : [4.6, 8.6, 3.4];
   const eyes = [16 - apart / 2, 16 + apart / 2].map(

@@ -1,12 +1,12 @@
 /**
  * NAME     account: a simulated account form
- * PURPOSE  every kind of control, and a field that must stay secret
- * SCOPE    account, for the scenes of the simulated desktop
+ * PURPOSE  Provides every kind of control, and a password field.
+ * SCOPE    account, used by the scenes.
  */
 import { button, column, field, row, text, type AppData, type Node, type Point } from "../scene.ts";
 import { usualMenus } from "./menus.ts";
 
-/** A form with every kind of control, a secret field among them; Return presses Save. */
+/** A form with every kind of control, including a password field. Return presses Save. */
 export function account(at: Point): AppData {
   const line = (name: string, control: Node): Node =>
     row(

@@ -1,7 +1,7 @@
 /**
  * NAME     browser: a simulated browser
- * PURPOSE  pages with addresses, links and a form
- * SCOPE    browser, for the scenes of the simulated desktop
+ * PURPOSE  Provides pages with addresses, links and a form.
+ * SCOPE    browser, used by the scenes.
  */
 import {
   button,

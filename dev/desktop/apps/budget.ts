@@ -1,7 +1,7 @@
 /**
  * NAME     budget: a simulated spreadsheet
- * PURPOSE  cells and figures to ask about
- * SCOPE    budget, for the scenes of the simulated desktop
+ * PURPOSE  Provides cells and numbers to ask about.
+ * SCOPE    budget, used by the scenes.
  */
 import { button, column, field, row, text, type AppData, type Node, type Point } from "../scene.ts";
 import { usualMenus } from "./menus.ts";
@@ -17,7 +17,7 @@ const lines = [
   ["Total", "", "815", "467"],
 ];
 
-/** A spreadsheet: a table of cells under a line that shows the chosen one's content. */
+/** A table of cells under a bar that shows the selected cell's content. */
 export function budget(at: Point): AppData {
   const widths = [220, 100, 110, 110];
   const line = (cells: string[], n: number): Node => {

@@ -1,7 +1,7 @@
 /**
  * NAME     charts: a simulated chart app
- * PURPOSE  shapes to mark on light, and controls to point at on dark
- * SCOPE    charts, for the scenes of the simulated desktop
+ * PURPOSE  Provides shapes on a light background and controls on a dark one.
+ * SCOPE    charts, used by the scenes.
  */
 import { button, column, row, text, type AppData, type Node, type Point } from "../scene.ts";
 import { usualMenus } from "./menus.ts";

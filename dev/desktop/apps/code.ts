@@ -1,7 +1,7 @@
 /**
  * NAME     code: a simulated code editor
- * PURPOSE  small light text on dark, in lines close together
- * SCOPE    code, for the scenes of the simulated desktop
+ * PURPOSE  Provides small, tightly spaced light text on a dark background.
+ * SCOPE    code, used by the scenes.
  */
 import { button, column, row, text, type AppData, type Node, type Rect } from "../scene.ts";
 import { usualMenus } from "./menus.ts";

@@ -1,7 +1,7 @@
 /**
  * NAME     journal: a simulated journal
- * PURPOSE  columns of text with hardly any room for ink
- * SCOPE    journal, for the scenes of the simulated desktop
+ * PURPOSE  Provides columns of text with hardly any room for ink.
+ * SCOPE    journal, used by the scenes.
  */
 import { column, row, text, type AppData, type Node, type Rect } from "../scene.ts";
 import { usualMenus } from "./menus.ts";

@@ -1,12 +1,12 @@
 /**
  * NAME     mail: a simulated mail app
- * PURPOSE  an app with more than one window
- * SCOPE    mail, for the scenes of the simulated desktop
+ * PURPOSE  Provides an app with more than one window.
+ * SCOPE    mail, used by the scenes.
  */
 import { button, column, field, row, text, type AppData, type Node, type Point } from "../scene.ts";
 import { usualMenus } from "./menus.ts";
 
-/** A mail app: a list of letters, the open one, and a window to answer in. */
+/** A list of messages, the open message, and a reply window. */
 export function mail(at: Point): AppData {
   const letter = (from: string, about: string, when: string, selected = false): Node =>
     column(

@@ -1,7 +1,7 @@
 /**
  * NAME     menus: the menus that every simulated app has
- * PURPOSE  an app names only its own entries, which go under File
- * SCOPE    usualMenus, for the simulated apps
+ * PURPOSE  An app lists only its own items, which go under File.
+ * SCOPE    usualMenus
  */
 import type { MenuData, MenuItemData } from "../scene.ts";
 

@@ -1,7 +1,7 @@
 /**
  * NAME     notes: a simulated notes app
- * PURPOSE  a dark field to dictate into
- * SCOPE    notes, for the scenes of the simulated desktop
+ * PURPOSE  Provides a dark text field to dictate into.
+ * SCOPE    notes, used by the scenes.
  */
 import { button, column, field, row, text, type AppData, type Node, type Rect } from "../scene.ts";
 import { usualMenus } from "./menus.ts";
@@ -12,7 +12,7 @@ Marta tells how the crane driver waved to her father every morning. Keep her pau
 Cut the second question. Her answer stands without it, and we save a minute.
 End on the empty hook, turning.`;
 
-/** A dark editor for long evenings: a list of notes, and the open one. */
+/** A dark editor with a list of notes and the open note. */
 export function notes(at: Rect): AppData {
   const entry = (name: string, line: string, selected = false): Node =>
     column(

@@ -1,7 +1,7 @@
 /**
  * NAME     poster: a simulated poster maker
- * PURPOSE  a task of several steps to be led through
- * SCOPE    poster, for the scenes of the simulated desktop
+ * PURPOSE  Provides a task of several steps for walkthroughs.
+ * SCOPE    poster, used by the scenes.
  */
 import {
   button,
@@ -24,7 +24,7 @@ const fair = `<rect width="300" height="410" fill="#F3E7CC"/>
 <g fill="#C9573B"><path d="M40 71l22 5-14 22zM120 83l22 0-11 24z"/><path d="M200 81l22-4-7 25z"/></g>
 <g fill="#4F7F8F"><path d="M80 79l22 3-12 23zM160 83l22-1-9 24zM238 73l22-6-4 25z"/></g>`;
 
-/** A poster beside a panel that leads, one press after another, from Export to a saved file. */
+/** A poster, and a panel that leads in several clicks from Export to a saved file. */
 export function poster(at: Point): AppData {
   const stage = (id: string, title: string, ...controls: Node[]): Node =>
     column(

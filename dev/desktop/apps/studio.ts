@@ -1,7 +1,7 @@
 /**
  * NAME     studio: a simulated photo tool
- * PURPOSE  controls that are small and have no words
- * SCOPE    studio, for the scenes of the simulated desktop
+ * PURPOSE  Provides small controls without labels.
+ * SCOPE    studio, used by the scenes.
  */
 import { button, column, row, text, type AppData, type Node, type Rect } from "../scene.ts";
 import { usualMenus } from "./menus.ts";

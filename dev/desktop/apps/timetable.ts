@@ -1,7 +1,7 @@
 /**
  * NAME     timetable: a simulated timetable
- * PURPOSE  a table with hardly any room for ink
- * SCOPE    timetable, for the scenes of the simulated desktop
+ * PURPOSE  Provides a table with hardly any room for ink.
+ * SCOPE    timetable, used by the scenes.
  */
 import { column, row, text, type AppData, type Node, type Rect } from "../scene.ts";
 import { usualMenus } from "./menus.ts";

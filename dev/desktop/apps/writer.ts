@@ -1,7 +1,7 @@
 /**
  * NAME     writer: a simulated word processor
- * PURPOSE  running text to read, mark and type into
- * SCOPE    writer, for the scenes of the simulated desktop
+ * PURPOSE  Provides running text to read, mark and type into.
+ * SCOPE    writer, used by the scenes.
  */
 import { button, column, field, row, text, type AppData, type Rect } from "../scene.ts";
 import { usualMenus } from "./menus.ts";

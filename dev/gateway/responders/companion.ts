@@ -1,8 +1,8 @@
 /**
  * NAME     companion: plans a guided walkthrough without a model
- * PURPOSE  a goal that names its controls, as "Press Share, then Send", is led through on any real screen
- * SCOPE    companion, the answer to `talk.companion`
- * NOTES    a screen that changed is taken for a step done; steps whose control is gone were done ahead
+ * PURPOSE  A goal that names its controls, such as "Press Share, then Send", works on any real screen.
+ * SCOPE    companion, the response to `talk.companion`.
+ * NOTES    A changed screen counts as a completed step. So does a step whose control is gone.
  */
 import { parseRecord } from "#main/shared/values.ts";
 import { Fields } from "../exchange.ts";
@@ -46,7 +46,7 @@ function step(action: "advance" | "restate", name: string, labels: readonly stri
 
 const titleOf = (name: string): string => `Press ${name}`;
 
-/** In the goal's order; a goal that lists none is about the controls that it happens to name. */
+/** Returns the goal's controls in order. If it is not a list, returns the labels that it mentions. */
 function controlsOf(goal: string, labels: readonly string[]): string[] {
   const pieces = goal
     .split(/[,;.]|\b(?:then|and)\b/i)
@@ -61,7 +61,10 @@ function controlsOf(goal: string, labels: readonly string[]): string[] {
     .map(({ label }) => label);
 }
 
-/** As the screen has it. A control that is called nearly so keeps the goal's name: the app has to find it. */
+/**
+ * Returns the label as shown on screen. A near match keeps the goal's name, so that the app has to
+ * resolve it.
+ */
 function labelFor(name: string, labels: readonly string[]): string {
   const same = labels.find((label) => isSame(label, name));
   if (same) return same;

@@ -1,34 +1,34 @@
 /**
- * NAME     lesson: an answer that teaches on the screen
- * PURPOSE  a lesson is written once and read as a spoken answer with its drawing, as a typed one, or as a plan
- * SCOPE    Lesson, asTurn, asPlan, and the few marks that lessons are drawn with
+ * NAME     lesson: an answer that is drawn on the screen
+ * PURPOSE  A lesson is written once and formatted as a turn with a drawing, or as a plan.
+ * SCOPE    Lesson, asTurn, asPlan, and builders for the drawing script's tags.
  */
 import type { Box, Screen, ScreenElement } from "./screen.ts";
 
 export interface Lesson {
-  /** The whole thing in one sentence, said first. */
+  /** A one-sentence summary, spoken first. It must make sense without the drawing. */
   say: string;
   steps: Step[];
-  /** Its steps add up to one figure, so that none of them may wipe the one before. */
+  /** The steps build one figure, so no step may clear the previous one. */
   isFigure?: true;
 }
 
 export interface Step {
   title: string;
-  /** Said while the step is drawn; a lesson of one step has said it all. */
+  /** Spoken while the step is drawn. A single-step lesson needs none. */
   narrate?: string;
   draw: string[];
-  /** What a plan names the step's element by. */
+  /** The element that the step is about. */
   about?: ScreenElement | undefined;
 }
 
-/** The drawing comes first, so that ink is on its way while the words are read. */
+/** The drawing comes first, so that ink starts while the words are still arriving. */
 export function asTurn(lesson: Lesson, screen: Screen): string {
   const { say, steps, isFigure } = lesson;
   const hasScenes = steps.length > 1 && !screen.isBoard && !isFigure;
   const lines = steps.flatMap(({ title, narrate, draw }) => [
     ...(hasScenes ? [`[STEP:${plain(title)}]`] : []),
-    ...(narrate ? [`[NARRATE:${plain(narrate)}]`] : []), // said while its ink comes
+    ...(narrate ? [`[NARRATE:${plain(narrate)}]`] : []), // spoken while the step is drawn
     ...draw,
   ]);
   const script = lines.length ? ["", "```moxel", ...lines, "```", ""].join("\n") : "";
@@ -53,10 +53,10 @@ export function mark(element: ScreenElement, kind?: Mark): string {
   return `[TARGET:${element.token}:${plain(element.name)}${kind ? `:mark=${kind}` : ""}]`;
 }
 
-/** A few words in his hand under the thing, with an arrow up to it. */
+/** Writes a few words under the element, with an arrow up to it. */
 export function writeBelow({ box }: ScreenElement, words: string): string[] {
   if (!box) return [];
-  // a control is about as high as two lines of his hand, whatever the picture's size
+  // a control is about two handwritten lines high, whatever the picture's size
   const k = Math.min(1.8, Math.max(1, box.h / 36));
   const middle = Math.round(box.x + box.w / 2);
   const below = (distance: number): number => Math.round(box.y + box.h + distance * k);
@@ -79,12 +79,15 @@ export function shape(
   return `[SHAPE:${kind}:${at}${more && `:${more}`}]`;
 }
 
-/** A little over a thing, so many of its widths from its middle: an arrow stops short of a mark. */
+/**
+ * Returns a point just above a box, `aside` widths from its centre, so that an arrow stops short of
+ * the mark.
+ */
 export function above({ x, y, w }: Box, aside = 0): [number, number] {
   return [x + (0.5 + aside) * w, y - 0.3 * w];
 }
 
-/** Words as a tag can hold them. */
+/** Removes the characters that a tag cannot contain. */
 function plain(words: string): string {
   return words
     .replace(/\s+/g, " ")

@@ -8,7 +8,7 @@ import { scriptedResponder } from "./scripted.ts";
 
 const FREE_AREA = "- from 800,100 to 1400,800 (600×700 px)";
 
-/** What is on the screen, as a turn's request lists it. */
+/** Returns an app's screen as a turn's request lists it. */
 function screenOf(appName: string) {
   const ledger = appLedger(appName);
   const names = new Map([
@@ -112,7 +112,7 @@ test.each([
   expect(marked).toEqual(
     marks.map((it) => (typeof it === "string" ? it : expect.stringMatching(it))),
   );
-  // Every line of the script is one that the overlay can read.
+  // The overlay can parse every line of the script.
   const lines = answer.split("\n").filter((it) => /^\[(?!LANG)/.test(it));
   expect(beats).toHaveLength(lines.length);
 });
@@ -150,7 +150,7 @@ test("an answer without a drawing does not refer to one", async () => {
   expect(answer).not.toMatch(/here|this one/i);
 });
 
-test("a plan says the whole first and names each step's element", async () => {
+test("a plan starts with a summary and names each step's element", async () => {
   const { scene } = screenOf("Accounts");
   const plan = await answerTo("What do I fill in here?", scene, "talk.plan");
   const [overview, ...steps] = plan.split("\n");
@@ -159,7 +159,7 @@ test("a plan says the whole first and names each step's element", async () => {
   for (const step of steps) expect(step).toMatch(/^\d\. .+ \{n\d+\}$/);
 });
 
-test("on a board nothing of the screen is marked, and the figure stays on the sheet", async () => {
+test("on a board no element is marked, and the figure stays within the board", async () => {
   const space =
     "[BOARD] This lesson is on your own board, a clean sheet over the screen, 1200×700 px.";
   const answer = scriptedResponder({
@@ -187,7 +187,7 @@ test("on a board nothing of the screen is marked, and the figure stays on the sh
   }
 });
 
-test("a figure is built in one scene, so that no step wipes the one before", async () => {
+test("a figure is built in one scene, so that no step clears the previous one", async () => {
   const { beats } = extractBeats(await answerTo("Explain Pythagoras", ""));
   expect(beats.filter(({ kind }) => kind === "step")).toEqual([]);
   expect(beats.filter((beat) => beat.kind === "shape" && beat.square)).toHaveLength(3);

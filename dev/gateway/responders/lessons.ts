@@ -1,8 +1,8 @@
 /**
- * NAME     lessons: what the scripted teacher can teach
- * PURPOSE  without any model, he answers about the chart, form, table, page or editor that is really in front of him
- * SCOPE    teach: the first lesson that fits the words and finds what it needs on the screen
- * NOTES    figures are read off the elements' own names and boxes, never known beforehand
+ * NAME     lessons: the lessons of the scripted responder
+ * PURPOSE  Without a model, Moxel answers about the chart, form, table or page that is really on screen.
+ * SCOPE    teach returns the first lesson that matches the question and finds what it needs on the screen.
+ * NOTES    Numbers are read from the elements' names and boxes, never hard-coded.
  */
 import {
   above,
@@ -19,7 +19,7 @@ import { type Box, FIELD_ROLES, type Screen, type ScreenElement, WINDOW_BUTTON }
 
 interface Taught {
   asked: RegExp;
-  /** Null when the screen lacks what it needs: the next lesson is tried. */
+  /** Returns null if the screen lacks what it needs. The next lesson is then tried. */
   teach: (screen: Screen, words: string) => Lesson | null;
 }
 
@@ -87,7 +87,7 @@ const LESSONS: readonly Taught[] = [
     teach: (screen) => readChart(screen),
   },
   {
-    // an area may be asked about without a word
+    // a marked area may come without a question
     asked: /^\s*$|\bwhat(['’]s| is| are) (this|that|these|those)\s*\??\s*$/i,
     teach: (screen) => {
       const marked = { ...screen, elements: inArea(screen) };
@@ -269,7 +269,7 @@ const LESSONS: readonly Taught[] = [
   },
 ];
 
-/** A chart is read by its bars; one bar alone is no chart. */
+/** Explains a bar chart. Returns null for fewer than two bars. */
 function readChart(screen: Screen): Lesson | null {
   const bars = barsOf(screen);
   const tall = bars.toSorted((a, b) => b.box.h - a.box.h)[0];
@@ -289,7 +289,7 @@ function readChart(screen: Screen): Lesson | null {
   };
 }
 
-/** What has its middle in the area, or else what the area is a piece of, the smallest first. */
+/** Returns the elements centred in the marked area, or else those that contain it, smallest first. */
 function inArea({ elements, area }: Screen): Placed[] {
   const placed = elements.filter((it): it is Placed => !!it.box && !it.role.startsWith("AXMenu"));
   if (!area) return placed;
@@ -331,13 +331,13 @@ const sendButton = (screen: Screen): ScreenElement | undefined =>
 
 function named(screen: Screen, name: string): ScreenElement | undefined {
   const matches = screen.elements.filter((it) => it.name.toLowerCase() === name.toLowerCase());
-  // A button in sight is easier to follow than a menu.
+  // A visible button is easier to follow than a menu.
   return matches.find((it) => it.box) ?? matches[0];
 }
 
 type Placed = ScreenElement & { box: Box };
 
-/** A chart's bars: elements named after months that stand on one line. */
+/** Returns a chart's bars: elements named after months that share a baseline. */
 function barsOf(screen: Screen): Placed[] {
   const bars = screen.elements.filter(
     (it): it is Placed => it.box !== null && spokenName(it) !== it.name,
@@ -351,7 +351,7 @@ function barsOf(screen: Screen): Placed[] {
 
 type Figure = Placed & { amount: number };
 
-/** The figures of the column that holds most of them, from the top down, and its last line where that sums them up. */
+/** Returns the longest column of numbers, top down, and its total row if it has one. */
 function figures(screen: Screen): { column: Figure[]; total: Figure | null } {
   const columns = new Map<number, Figure[]>();
   for (const element of screen.elements) {
@@ -370,7 +370,7 @@ function figures(screen: Screen): { column: Figure[]; total: Figure | null } {
   return isTotal ? { column: above, total: last } : { column, total: null };
 }
 
-/** The words furthest left on the same line. */
+/** Returns the leftmost text on the same line. */
 function rowName({ box }: Placed, screen: Screen): string | undefined {
   const middle = box.y + box.h / 2;
   const line = screen.elements.filter(

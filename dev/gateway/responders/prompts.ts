@@ -1,7 +1,7 @@
 /**
- * NAME     prompts: the words the gateway writes around a named prompt's data
- * PURPOSE  the app sends data alone; what a model is asked to do with it stands here
- * SCOPE    instructionFor, for a model vendor; the scripted responders need none
+ * NAME     prompts: the instructions for each named prompt
+ * PURPOSE  The app sends only data. What the model should do with it is written here.
+ * SCOPE    instructionFor, used with a model vendor. The scripted responder needs none.
  */
 
 const MOXEL = `You are Moxel, a small robot who lives on the user's screen and teaches by drawing on it.

@@ -1,14 +1,14 @@
 /**
- * NAME     responder: whoever answers a question
- * PURPOSE  scripted teachers and a model vendor answer in one shape, so that the gateway streams either
- * SCOPE    Question, Responder; usageOf for responders that count their own words
+ * NAME     responder: the interface for answering a question
+ * PURPOSE  The scripted responder and a model vendor share one shape, so the gateway can stream either.
+ * SCOPE    Question, Responder, and usageOf to estimate token counts.
  */
 import type { ChatDone, ChatUsage, WireMessage } from "#main/services/gateway/wire.ts";
 import type { Fields } from "../exchange.ts";
 
 export interface Question {
   feature: string;
-  /** The named prompt and its data, or null and the caller's own words in `messages`. */
+  /** The prompt's name, with its data in `input`. Null when the caller sends its own `messages`. */
   prompt: string | null;
   input: Fields;
   system: string;
@@ -27,7 +27,7 @@ export type Responder = (
   signal: AbortSignal,
 ) => AsyncGenerator<string, ChatDone>;
 
-/** Four letters a token, near enough where nobody bills by it. */
+/** Estimates four characters per token. */
 export function usageOf(asked: string, answered: string): ChatUsage {
   return {
     input_tokens: Math.ceil(asked.length / 4),

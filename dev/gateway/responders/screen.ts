@@ -1,9 +1,8 @@
 /**
- * NAME     screen: what a request says is on the user's screen
- * PURPOSE  a scripted answer marks real elements of the scene it was asked about, by their tokens and boxes
- * SCOPE    readScreen and roomOn, for the lessons
- * NOTES    reads both blocks a turn may carry, and the free areas or the board it may draw on. A block lists what matters
- *          first; here the window's own order is restored
+ * NAME     screen: parses a request's description of the user's screen
+ * PURPOSE  A scripted answer marks real elements by their tokens and boxes.
+ * SCOPE    readScreen, findFreeArea
+ * NOTES    Requests list the most relevant elements first. This restores the window's own order.
  */
 import { readPicture } from "#dev/shell/pixels.ts";
 import { freeRegions, occupancyFromBitmap } from "#main/screen/capture/occupancy/index.ts";
@@ -22,7 +21,7 @@ export interface ScreenElement {
   /** Empty when the element has none, or hides it. */
   value: string;
   enabled: boolean;
-  /** In pixels of the picture that rides with the turn. */
+  /** In pixels of the request's screenshot. */
   box: Box | null;
 }
 
@@ -30,15 +29,15 @@ export interface Screen {
   /** The front app and its window, as in "Charts · Visitors.chart". */
   title: string;
   elements: ScreenElement[];
-  /** The largest clear place to draw in. */
+  /** The largest free area to draw in. */
   free: Box | null;
-  /** What the user marked, to ask about it. */
+  /** The area that the user marked. */
   area: Box | null;
-  /** The lesson has a clean sheet of its own; nothing on the screen can be marked from there. */
+  /** The lesson is drawn on a blank board, so elements on the screen cannot be marked. */
   isBoard: boolean;
 }
 
-/** Every window has these, so they say nothing about it. */
+/** Every window has these buttons, so they are never worth mentioning. */
 export const WINDOW_BUTTON = /^(close|minimi[sz]e|zoom|maximi[sz]e|restore)$/i;
 
 export const FIELD_ROLES: ReadonlySet<string> = new Set([
@@ -65,11 +64,11 @@ export function readScreen(scene: string, space: string): Screen {
   };
 }
 
-/** So few edges that a window's rim counts: a figure stands on one ground. */
+/** Strict enough that a window's edge counts as busy, so a figure stays on one background. */
 const FAINTLY_BUSY = { edge: 16, busy: 0.02 };
 
-/** A typed question names no free areas, so he looks for one on its picture (a data URL): the one least like a strip. */
-export function roomOn(image: string | null): Box | null {
+/** Finds the roomiest free area in a screenshot (a data URL). Typed questions list no free areas. */
+export function findFreeArea(image: string | null): Box | null {
   const picture = image && readPicture(Buffer.from(image.slice(image.indexOf(",") + 1), "base64"));
   if (!picture) return null;
   const grid = occupancyFromBitmap(picture.data, picture.width, picture.height, FAINTLY_BUSY);

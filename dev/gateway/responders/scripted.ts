@@ -1,8 +1,9 @@
 /**
  * NAME     scripted: answers without a model
- * PURPOSE  everything he does can be seen and tested on a computer that has no key and no network
- * SCOPE    scriptedResponder, and createScriptedResponder with vision; one answer form for each named prompt
- * NOTES    what it can't answer it says so, and offers what it can
+ * PURPOSE  Every feature can be seen and tested on a computer with no key and no network.
+ * SCOPE    scriptedResponder, and createScriptedResponder to add vision. There is one answer format per named
+ *          prompt.
+ * NOTES    When it cannot answer, it says so and offers questions that work.
  */
 import { parseCommand } from "#main/dictation/dictation-commands.ts";
 import type { ChatDone } from "#main/services/gateway/wire.ts";
@@ -14,10 +15,10 @@ import { asPlan, asTurn } from "./lesson.ts";
 import { teach } from "./lessons.ts";
 import type { Vision } from "./vision.ts";
 import { type Responder, usageOf, type Question } from "./responder.ts";
-import { readScreen, roomOn, type Screen } from "./screen.ts";
+import { readScreen, findFreeArea, type Screen } from "./screen.ts";
 import { rewrite, tidy } from "./wording.ts";
 
-/** `vision`: finds what is shown on a picture. */
+/** `vision` locates things in a screenshot. */
 export function createScriptedResponder(vision: Pick<Vision, "locate">): Responder {
   return async function* (question) {
     if (question.prompt !== "talk.locate") return yield* scriptedResponder(question);
@@ -69,7 +70,10 @@ function named({ input, messages, image }: Question, prompt: string): string {
     case "answer.ask":
       return asked(text("request"), readScreen(text("context"), ""));
     case "answer.moxel":
-      return talkTurn(text("request"), { ...readScreen(text("context"), ""), free: roomOn(image) });
+      return talkTurn(text("request"), {
+        ...readScreen(text("context"), ""),
+        free: findFreeArea(image),
+      });
     case "answer.cue":
       return "PASS";
     case "answer.brief":
@@ -116,13 +120,13 @@ function talkTurn(words: string, screen: Screen): string {
   return `[LANG:en]${small ?? offerHelp(screen)} [POINT:none]`;
 }
 
-/** A plain question is answered in words, and shown where it is about something on the screen. */
+/** Answers a plain question in words, with marks if it is about something on the screen. */
 function asked(words: string, screen: Screen): string {
   const lesson = smallTalk(words, screen) ? null : teach(words, screen);
   return lesson?.steps.some(({ about }) => about) ? asTurn(lesson, screen) : inWords(words, screen);
 }
 
-/** A plan for what has no lesson is empty, and the turn is asked in one piece. */
+/** Returns an empty plan when there is no lesson. The app then asks for the turn in one piece. */
 function plan(words: string, screen: Screen): string {
   const lesson = teach(words, screen);
   return lesson ? asPlan(lesson) : "";
@@ -138,7 +142,7 @@ function sourceOf(input: Fields): string {
   return source.textOr("text", "") || source.textOr("selection", "") || input.textOr("words", "");
 }
 
-/** "I am late, new paragraph": a command is known by the app's own words for it, at the end of what was said. */
+/** Splits a trailing command from dictated text, as in "I am late, new paragraph". */
 function partIntent(said: string): { text: string; commands: object[] } {
   const words = said.trim().split(/\s+/);
   for (const count of [4, 3, 2]) {
@@ -150,7 +154,7 @@ function partIntent(said: string): { text: string; commands: object[] } {
   return { text: tidy(said), commands: [] };
 }
 
-/** Clicks, in their order, what the task puts a click on by name. */
+/** Plans a click on each control that the task names, in order. */
 function agentPlan(input: Fields): string {
   const task = input.textOr("task", "").toLowerCase();
   const labels = new Set(input.list("targets").map((it) => new Fields(it).textOr("label", "")));
@@ -188,7 +192,7 @@ function notes(transcript: string): string {
   ].join("\n\n");
 }
 
-/** The line of the discussion that shares most words with the question. */
+/** Returns the transcript line that shares most words with the question. */
 function fromTranscript(question: string, transcript: string): string {
   const asked = new Set(question.toLowerCase().match(/\p{L}{4,}/gu));
   const score = (line: string): number =>

@@ -41,7 +41,7 @@ async function ask(status: number, events: object[]) {
   return { said, done: next.value, seen };
 }
 
-test("a vendor is asked with the data as data and the picture on the last turn", async () => {
+test("the vendor gets the input as data, and the screenshot on the last turn", async () => {
   const { said, done, seen } = await ask(200, [
     { type: "message_start", message: { usage: { input_tokens: 9, cache_read_input_tokens: 4 } } },
     { type: "content_block_delta", delta: { type: "text_delta", text: "Over " } },
@@ -61,7 +61,7 @@ test("a vendor is asked with the data as data and the picture on the last turn",
   expect(seen).toMatchObject([{ max_tokens: 50, stream: true, messages: [{}, {}, last] }]);
 });
 
-test("a busy, failing or broken-off vendor is refused as the app knows it", async () => {
+test("a busy, failing or interrupted vendor maps to a refusal that the app knows", async () => {
   await expect(ask(429, [])).rejects.toMatchObject({ envelope: { error: "upstream_busy" } });
   await expect(ask(529, [])).rejects.toMatchObject({ envelope: { error: "upstream_unavailable" } });
   await expect(ask(200, [])).rejects.toMatchObject({ envelope: { error: "upstream_truncated" } });

@@ -1,8 +1,8 @@
 /**
- * NAME     vendor: answers by a model vendor's Messages API
- * PURPOSE  with a key of the developer's own, the development gateway teaches whatever is asked
- * SCOPE    vendorResponder; chosen when `OTTERVALE_MODEL_KEY` is set
- * NOTES    the app never learns which model answered, here as little as in production
+ * NAME     vendor: answers through a model vendor's Messages API
+ * PURPOSE  With the developer's own key, the development gateway can answer anything.
+ * SCOPE    vendorResponder, used when `OTTERVALE_MODEL_KEY` is set.
+ * NOTES    As in production, the app never learns which model answered.
  */
 import type { ChatDone, ChatUsage } from "#main/services/gateway/wire.ts";
 import { Fields, isRecord } from "../exchange.ts";
@@ -13,7 +13,7 @@ import { instructionFor } from "./prompts.ts";
 export interface VendorOptions {
   key: string;
   model?: string | undefined;
-  /** Where the Messages API answers. */
+  /** The origin of the Messages API. */
   origin?: string | undefined;
   fetch?: typeof fetch;
 }
@@ -69,7 +69,7 @@ function refusalOf(response: Response): Refused {
   const details = wait > 0 ? { retry_after: wait } : {};
   if (response.status === 429) return new Refused("upstream_busy", details);
   if (response.status >= 500) return new Refused("upstream_unavailable", details);
-  // A wrong key or model is the developer's to mend: say so where he looks.
+  // Only the developer can fix a wrong key or model, so report it in the terminal.
   console.error(`[gateway] the model vendor answered ${response.status}`);
   return new Refused("upstream_error");
 }

@@ -1,15 +1,15 @@
 /**
- * NAME     vision: finds a named thing on a picture of the simulated desktop
- * PURPOSE  an app that tells nothing of its controls can be pointed at without a model that sees
- * SCOPE    createVision, for the answer to `talk.locate`; a development run tells the gateway where its desktop is
- * NOTES    it asks the desktop what is drawn where, and reads no pixels
+ * NAME     vision: locates a named thing in a screenshot of the simulated desktop
+ * PURPOSE  Moxel can point into an app without accessibility data, and without a vision model.
+ * SCOPE    createVision, for `talk.locate`. A development run tells the gateway its desktop's address.
+ * NOTES    It queries the desktop's layout and reads no pixels.
  */
 import { connectDesktop, type RemoteDesktop } from "#dev/desktop/connect.ts";
 import type { Rect } from "#dev/desktop/scene.ts";
 import type { Fields } from "../exchange.ts";
 
 export interface Vision {
-  /** The desktop that pictures are of, by its address. */
+  /** Connects to the desktop that the screenshots show. */
   open(address: string): Promise<void>;
   locate(input: Fields): Promise<string>;
   close(): void;

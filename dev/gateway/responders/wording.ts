@@ -1,10 +1,10 @@
 /**
- * NAME     wording: tidies dictated and selected words without a model
- * PURPOSE  dictation and rewriting run through the gateway as they will, with changes anyone can check
+ * NAME     wording: tidies and rewrites text without a model
+ * PURPOSE  Dictation and rewriting go through the gateway as in production, with predictable results.
  * SCOPE    tidy, rewrite
  */
 
-/** Fillers out, a capital in front, a stop at the end; the words themselves stay. */
+/** Removes fillers, capitalises the start and adds a full stop. */
 export function tidy(text: string): string {
   const words = text
     .replace(/(^|[\s,])(um+|uh+|erm?|you know|i mean)\b,?/gi, "$1")

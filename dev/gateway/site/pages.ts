@@ -1,10 +1,10 @@
 /**
- * NAME     pages: what the sign-in site shows
- * PURPOSE  a person sees one task a page, in the app's own look, and that the page belongs to their app
- * SCOPE    askAddress, askCode, say; the site's routes send them
+ * NAME     pages: the pages of the sign-in site
+ * PURPOSE  Each page has one task, in the app's look, and shows that it belongs to the user's app.
+ * SCOPE    emailPage, codePage, messagePage
  */
 
-/** What the app opened the page with; it travels along in each form. */
+/** The parameters that the app opened the page with. Each form passes them on. */
 export interface SignInRequest {
   challenge: string;
   state: string;
@@ -14,14 +14,14 @@ export interface SignInRequest {
   confirm: string;
 }
 
-export interface Asked {
+export interface FormState {
   request: SignInRequest;
   address: string;
-  /** Why the last try didn't go through. */
+  /** Why the last attempt failed. */
   error?: string | undefined;
 }
 
-export function askAddress({ request, address, error }: Asked): string {
+export function emailPage({ request, address, error }: FormState): string {
   return page(
     "Sign in to Ottervale",
     `<p>Enter your email address and we’ll send you a code. If you’re new here, this makes your account.</p>
@@ -37,7 +37,7 @@ export function askAddress({ request, address, error }: Asked): string {
   );
 }
 
-export function askCode({ request, address, error }: Asked, mailed: string): string {
+export function codePage({ request, address, error }: FormState, mailed: string): string {
   return page(
     "Check your inbox",
     `<p>We sent a code to <b>${escape(address)}</b>. It works for ten minutes.</p>
@@ -55,7 +55,7 @@ export function askCode({ request, address, error }: Asked, mailed: string): str
   );
 }
 
-export function say(title: string, sentence: string): string {
+export function messagePage(title: string, sentence: string): string {
   return page(title, `<p>${escape(sentence)}</p>`);
 }
 

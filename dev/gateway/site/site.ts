@@ -1,7 +1,7 @@
 /**
- * NAME     site: the sign-in site, where the app sends the browser
- * PURPOSE  a person signs in with a mailed code and the browser carries a one-time code back to their app
- * SCOPE    createSite: its routes, for the gateway's server
+ * NAME     site: the sign-in site that the app opens in the browser
+ * PURPOSE  The user signs in with an e-mailed code, and the browser returns a one-time code to the app.
+ * SCOPE    createSite returns its routes for the gateway's server.
  */
 import { readFile } from "node:fs/promises";
 import { join } from "node:path";
@@ -10,7 +10,7 @@ import { inApp } from "#main/shared/paths.ts";
 import type { Accounts } from "../accounts.ts";
 import type { Exchange, Fields } from "../exchange.ts";
 import { Refused } from "../refusals.ts";
-import { askAddress, askCode, say, type Asked, type SignInRequest } from "./pages.ts";
+import { emailPage, codePage, messagePage, type FormState, type SignInRequest } from "./pages.ts";
 
 const POLICY = [
   "default-src 'none'",
@@ -44,10 +44,10 @@ export function createSite(accounts: Accounts) {
     exchange.page(html, status);
   };
 
-  /** A wrong entry comes back on its own page, in words. */
+  /** Shows the same page again, with an error message, if the entry is refused. */
   async function orAgain(
-    asked: Asked,
-    again: (asked: Asked) => string,
+    asked: FormState,
+    again: (asked: FormState) => string,
     exchange: Exchange,
     next: () => void,
   ) {
@@ -63,7 +63,7 @@ export function createSite(accounts: Accounts) {
     "GET /desktop/sign-in": (exchange) => {
       const request = readRequest(exchange.query);
       if (!request) return show(exchange, INCOMPLETE, 400);
-      return show(exchange, askAddress({ request, address: accounts.lastAddress() }));
+      return show(exchange, emailPage({ request, address: accounts.lastAddress() }));
     },
 
     "POST /desktop/sign-in/address": async (exchange) => {
@@ -71,9 +71,9 @@ export function createSite(accounts: Accounts) {
       const request = readRequest(form);
       if (!request) return show(exchange, INCOMPLETE, 400);
       const asked = { request, address: form.textOr("email", "") };
-      return orAgain(asked, askAddress, exchange, () => {
+      return orAgain(asked, emailPage, exchange, () => {
         const mailed = accounts.mailCode(asked.address);
-        show(exchange, askCode(asked, mailed));
+        show(exchange, codePage(asked, mailed));
       });
     },
 
@@ -82,7 +82,7 @@ export function createSite(accounts: Accounts) {
       const request = readRequest(form);
       if (!request) return show(exchange, INCOMPLETE, 400);
       const asked = { request, address: form.textOr("email", "") };
-      const again = (it: Asked): string => askCode(it, accounts.mailedTo(it.address));
+      const again = (it: FormState): string => codePage(it, accounts.mailedTo(it.address));
       return orAgain(asked, again, exchange, () => {
         const typed = form.textOr("otp", "").replace(/\s/g, "");
         const account = accounts.checkMailedCode(asked.address, typed);
@@ -94,7 +94,10 @@ export function createSite(accounts: Accounts) {
     },
 
     "GET /download": (exchange) =>
-      show(exchange, say("Get Ottervale", "This development site has no builds to download.")),
+      show(
+        exchange,
+        messagePage("Get Ottervale", "This development site has no builds to download."),
+      ),
   };
 
   for (const [path, file, type] of FILES) {
@@ -106,7 +109,7 @@ export function createSite(accounts: Accounts) {
   return { routes };
 }
 
-const INCOMPLETE = say(
+const INCOMPLETE = messagePage(
   "This link isn’t complete",
   "Go back to Ottervale and choose Sign in again.",
 );

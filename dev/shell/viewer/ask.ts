@@ -63,7 +63,7 @@ export function createAsker({ dev, desktop, hands, keyboard }: AskerDeps): Asker
   }
 
   async function hasCaret(): Promise<unknown> {
-    const page = host.focused?.webContents;
+    const page = host.focused?.page;
     return page?.getURL().includes("panel.html") && page.evaluate(BOX_HAS_CARET);
   }
 
@@ -76,7 +76,7 @@ export function createAsker({ dev, desktop, hands, keyboard }: AskerDeps): Asker
   }
 
   function isWindowUp(): boolean {
-    return frontFirst(host).some(({ webContents }) => webContents.getURL().includes("index.html"));
+    return frontFirst(host).some(({ page }) => page.getURL().includes("index.html"));
   }
 
   async function openBox(): Promise<void> {
@@ -97,7 +97,7 @@ export function createAsker({ dev, desktop, hands, keyboard }: AskerDeps): Asker
     await openBox();
     await press("a", isMac ? "Meta" : "Control"); // replaces a draft
     if (isMac) desktop.type(words);
-    else await (await host.focused?.webContents.wire())?.send("Input.insertText", { text: words });
+    else await (await host.focused?.page.wire())?.send("Input.insertText", { text: words });
     await hands.move(overApp);
     await press("Enter");
   }

@@ -25,7 +25,7 @@ export async function speakIntoApp(
   hold: () => Promise<void>,
 ): Promise<boolean> {
   const page = [...host.windows]
-    .map((window) => window.webContents)
+    .map((window) => window.page)
     .find((contents) => contents.getURL().includes(RECORDING_PAGE));
   if (!page) return false;
   const [samples] = await Promise.all([synthesize(words), addToGrammar(words)]);

@@ -1,0 +1,90 @@
+/**
+ * NAME     turn-state: everything that is known about the current talk turn, in one record
+ * PURPOSE  The hold, the routing, the engine's handlers and the voice agree on which turn is live.
+ * SCOPE    TurnState, createTurnState, emptyCapture. One record exists per process.
+ * NOTES    Async work remembers `talkTurnGen` when it starts and compares it after every await. Only
+ *          the barge-in raises it.
+ */
+import type { PageMap } from "#bridge/types/overlay.ts";
+import { type Deferred, deferred } from "#main/shared/async.ts";
+import type { Display } from "#main/shell/contract.ts";
+import type { ReplyLanguage } from "./talk-mode/types.ts";
+
+/** Geometry of the turn's reference screenshot. */
+export interface TalkFrameMeta {
+  display: Display;
+  imageWidth: number;
+  imageHeight: number;
+  /** Native pixels per screenshot pixel. */
+  resizeScale: number;
+}
+
+/** What was measured on this turn's screenshot of the pointer's display. */
+export interface TurnCapture {
+  talkFrameMeta: TalkFrameMeta | null;
+  /** The screenshot, as a data URL. */
+  talkShot: string | null;
+  /** Native pixels per screenshot pixel; 1 without a screenshot. */
+  talkCoordScale: number;
+  /** The `[FREE_SPACE]` block for the model, or empty. */
+  talkSpaceBlock: string;
+  talkOccupancy: PageMap | null;
+  /** Whether the page is light; null until measured. */
+  talkLightBg: boolean | null;
+  /** Resolves when the capture has finished or failed. Wait for it with a timeout. */
+  talkRefCaptureDone: Deferred<void>;
+}
+
+export interface TurnState extends TurnCapture {
+  /** Only increases. */
+  talkTurnGen: number;
+  /** Every gateway call of the turn is metered on this id. Null before the first turn. */
+  talkTurnId: string | null;
+  /** Aborts the turn's model call and landing check. */
+  talkTurnAbort: AbortController | null;
+
+  /** When the last hold that opened began, in ms since 1970; 0 before any. */
+  talkHoldAt: number;
+  /** When the chord's keys last went down, in ms since 1970; 0 before any. */
+  talkKeysAt: number;
+  /** The status band shows "thinking" for this turn until speech starts or the turn ends. */
+  talkThinkingHold: boolean;
+
+  /** Whether the answer is expected to be heard. Decided before the commit. */
+  talkTurnSpoken: boolean;
+  /** The language of the turn's own lines, and of a reply that names none. */
+  turnSpeakFallback: string;
+  turnReply: ReplyLanguage | null;
+  /** An acknowledgement or a plan overview is on screen, so later scenes append to it. */
+  ackLive: boolean;
+  planOverviewSpoken: boolean;
+}
+
+export function createTurnState(): TurnState {
+  return {
+    ...emptyCapture(),
+    talkTurnGen: 0,
+    talkTurnId: null,
+    talkTurnAbort: null,
+    talkHoldAt: 0,
+    talkKeysAt: 0,
+    talkThinkingHold: false,
+    talkTurnSpoken: false,
+    turnSpeakFallback: "en",
+    turnReply: null,
+    ackLive: false,
+    planOverviewSpoken: false,
+  };
+}
+
+export function emptyCapture(): TurnCapture {
+  return {
+    talkFrameMeta: null,
+    talkShot: null,
+    talkCoordScale: 1,
+    talkSpaceBlock: "",
+    talkOccupancy: null,
+    talkLightBg: null,
+    talkRefCaptureDone: deferred(),
+  };
+}

@@ -15,7 +15,7 @@ test.each<{ said: string; front: FrontContext; pills: string[] }>([
     pills: ["Draft a reply", "Summarise this"],
   },
   {
-    said: "a site nobody knows",
+    said: "an unknown site",
     front: { bundle: BROWSER, url: "https://example.org" },
     pills: [],
   },
@@ -40,6 +40,6 @@ test.each<[string, FrontContext]>([
   ["Notes", { bundle: "com.apple.Notes", appName: "Notas" }],
   ["Accounts", { bundle: "com.example.accounts", appName: " Accounts " }],
   ["", { appName: "com.example.accounts" }],
-])("dictation lands in %j", (name, front) => {
+])("names the dictation destination %j", (name, front) => {
   expect(destinationName(front)).toBe(name);
 });

@@ -1,12 +1,12 @@
 /**
- * NAME     context-pills: starts for the typing box that suit the app in front, and that app's name
- * PURPOSE  the first words of a request are one tap away; where nothing fits, nothing is offered
- * SCOPE    pillsForContext and DRAFT_FOR_PILL for the home surface, destinationName for dictation
- * NOTES    a pill only fills the box: no single tap sends the screen anywhere or starts anything
+ * NAME     context-pills: suggests opening words for the typing box, based on the frontmost app
+ * PURPOSE  The first words of a request are one tap away. Nothing is offered when nothing fits.
+ * SCOPE    Exports pillsForContext and DRAFT_FOR_PILL for the home surface, and destinationName for dictation.
+ * NOTES    A pill only fills the box: a single tap never sends the screen or starts anything.
  */
 import type { Pill } from "./notch-helper/protocol.ts";
 
-/** The app in front, as a read of the screen tells it. */
+/** The frontmost app, as reported by a screen read. */
 export interface FrontContext {
   /** Its bundle id, or its process name. */
   bundle?: string | null;
@@ -38,14 +38,14 @@ const PILLS = {
 } as const;
 type PillId = keyof typeof PILLS;
 
-/** What a tap puts into the box; the user types straight on. */
+/** The text that tapping each pill puts into the box. */
 export const DRAFT_FOR_PILL: ReadonlyMap<string, string> = new Map(
   Object.entries(PILLS).map(([id, [, , draft]]) => [id, draft]),
 );
 export const ALLOWED_IDS: readonly string[] = [...DRAFT_FOR_PILL.keys()];
 export const DEFAULT_PILLS: readonly Pill[] = [];
 
-/** How the app's id begins: one app ships under several. */
+/** Matched by prefix, because one app can ship under several ids. */
 const BY_BUNDLE: readonly [prefix: string, pills: readonly PillId[], label?: string][] = [
   ["com.apple.mail", ["ctx-reply", "ctx-summarise"]],
   ["com.tinyspeck.slackmacgap", ["ctx-reply", "ctx-catch-up"]],
@@ -63,7 +63,7 @@ const BY_BUNDLE: readonly [prefix: string, pills: readonly PillId[], label?: str
   ["com.microsoft.Excel", ["ctx-explain-formula"]],
 ];
 
-/** How Windows names the same apps, or those that do their work there: by their own id, or by their program. */
+/** Maps Windows app ids and program names to the equivalent Mac app. */
 const ON_WINDOWS: readonly [prefix: string, mac: string][] = [
   ["microsoft.windowscommunicationsapps", "com.apple.mail"],
   ["Microsoft.OutlookForWindows", "com.microsoft.Outlook"],
@@ -129,7 +129,7 @@ const HOST_NAMES: readonly [domain: string, name: string][] = [
   [SITES.sealedMail, "Proton Mail"],
 ];
 
-/** Two at most, and often none. In a browser the tab is the app. */
+/** Returns at most two pills, often none. In a browser the site decides, not the app. */
 export function pillsForContext({ url, bundle }: FrontContext): Pill[] {
   const app = appOf(ON_WINDOWS, bundle)?.[1] ?? bundle;
   const row = siteOf(BY_HOST, url) ?? appOf(BY_BUNDLE, app);
@@ -138,7 +138,7 @@ export function pillsForContext({ url, bundle }: FrontContext): Pill[] {
   return ids.map((id) => ({ id, label: label ?? PILLS[id][0], symbol: PILLS[id][1] }));
 }
 
-/** Where dictated words will land; empty when nobody could name it. */
+/** Returns the name of the app or site that dictation types into, or "" if it is unknown. */
 export function destinationName({ url, bundle, appName }: FrontContext): string {
   const known = siteOf(HOST_NAMES, url) ?? appOf(APP_NAMES, bundle);
   if (known) return known[1];

@@ -1,12 +1,12 @@
 /**
- * NAME     boxes: the rectangles that pages report, and the clicks that meet them
- * PURPOSE  cards, controls and painted areas are read, placed and hit in one way
- * SCOPE    readBox, placedAt, widened, contains, hardlyMoved; pure, in points
+ * NAME     boxes: validates and compares the rectangles that pages report
+ * PURPOSE  Cards, controls and painted areas are all read in the same way.
+ * SCOPE    Exports readBox and hardlyMoved. Pure; in points.
  */
 import { isNumber, isRecord } from "#main/shared/values.ts";
 import type { Box } from "#page/lib/common/geometry.ts";
 
-/** Null for what is no box, has no area or is larger than it may be. */
+/** Returns null if the value is not a box, has no area or exceeds `max`. */
 export function readBox(value: unknown, max: Pick<Box, "w" | "h">): Box | null {
   const { x, y, w, h } = isRecord(value) ? value : {};
   if (!isNumber(x) || !isNumber(y) || !isNumber(w) || !isNumber(h)) return null;

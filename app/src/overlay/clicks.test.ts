@@ -14,7 +14,7 @@ test.each([
 test.each([
   { x: 107, id: "next" },
   { x: 105, id: undefined },
-])("a click at $x meets $id", ({ x, id }) => {
+])("a click at $x hits $id", ({ x, id }) => {
   const boxes = [{ id: "next", x: 10, y: 10, w: 40, h: 20, since: 0 }];
   expect(ctlBoxHit({ x, y: 20 }, { x: 100, y: 0 }, boxes)?.id).toBe(id);
 });

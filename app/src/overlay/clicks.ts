@@ -1,8 +1,8 @@
 /**
- * NAME     clicks: what a click anywhere means for what he shows
- * PURPOSE  his windows let every click through, and still his buttons and the step he points at answer to it
- * SCOPE    createOverlayClicks, fed by the input tap; ctlBoxHit and clickHitsTarget are pure
- * NOTES    no click is ever taken from the app beneath
+ * NAME     clicks: hit-tests global clicks against what the overlays show
+ * PURPOSE  Overlays are click-through, yet their buttons and the current step's target must respond.
+ * SCOPE    Exports createOverlayClicks, fed by the input tap, and the pure ctlBoxHit and clickHitsTarget.
+ * NOTES    Clicks are only observed, never taken from the app beneath.
  */
 import { containsPoint, growBox, translateBox } from "#page/lib/common/geometry.ts";
 import type { CardSurface } from "./card-surface/index.ts";
@@ -14,12 +14,12 @@ import type { CardHold } from "./card-surface/mouse-hold.ts";
 import type { HandBack, TapMark } from "./card-surface/hand-back.ts";
 
 const PAD = 4;
-/** A control that has only just come under the pointer wasn't meant. */
+/** A click on a control that appeared more recently than this is treated as accidental. */
 const CTL_DWELL_MS = 350;
 
-/** The sheet he teaches on. */
+/** The board on which Moxel draws lessons. */
 export interface TeachingBoard {
-  /** True when the click was its own. */
+  /** Returns true if the board handled the click. */
   click(at: Point, mark: TapMark): boolean;
 }
 
@@ -29,7 +29,7 @@ interface Deps {
   hold: Pick<CardHold, "rectAt">;
   handBack: Pick<HandBack, "_cardTapMark" | "_cardTapReturnFront">;
   board: () => TeachingBoard | null;
-  /** Something else of ours lies over the cards. */
+  /** True while another of our windows covers the cards. */
   covered: () => boolean;
   controls: ControlBoxes;
   walkTarget: () => WalkTarget | null;
@@ -39,7 +39,7 @@ interface Deps {
   log: (line: string) => void;
 }
 
-/** Answers what hears every left press of the input tap, in global points. */
+/** Returns the listener for the input tap's left presses, in global points. */
 export function createOverlayClicks(deps: Deps): (at: Point) => void {
   return function _handleGlobalClick(at) {
     const mark = deps.handBack._cardTapMark(); // before the click makes this app active
@@ -81,7 +81,7 @@ export function createOverlayClicks(deps: Deps): (at: Point) => void {
   }
 }
 
-/** The first box under the click, a little grace around each. */
+/** Returns the first box under the click, with a small margin around each. */
 export function ctlBoxHit(
   click: Point,
   window: Point,

@@ -1,8 +1,9 @@
 /**
- * NAME     draw-mode: a selection drawn on his own overlay
- * PURPOSE  the user drags over what he asks about, by a shortcut or while he holds the talk keys, and can always leave it
- * SCOPE    createDrawMode; `services.drawMode` for the talk chord and for whoever must not disturb a selection
- * NOTES    the picture that an area is cut from is the main display's, so nothing is selected anywhere else
+ * NAME     draw-mode: lets the user draw a selection on the overlay
+ * PURPOSE  The user drags over an area to ask about it, by shortcut or while holding the talk keys, and can always
+ *          cancel.
+ * SCOPE    Exports createDrawMode, for the talk chord and for code that must not disturb a selection.
+ * NOTES    Areas are cropped from a capture of the main display, so selection works only there.
  */
 import type { EscapeOwner } from "#main/app/escape-owner.ts";
 import {
@@ -18,24 +19,24 @@ import type { OverlayFleet } from "./fleet/index.ts";
 
 const log = createLog("draw");
 
-/** The turn that an area is asked in. */
+/** Asks about a selected area. */
 export interface RegionAsk {
-  /** The next turn carries this picture, and only that one. */
+  /** Attaches this picture to the next turn only. */
   pin(picture: string, box: RegionBox): void;
-  /** An area that nobody has asked about is forgotten. */
+  /** Discards an area that was never asked about. */
   unpin(): void;
-  /** Starts the turn about what is pinned. */
+  /** Starts a turn about the pinned area. */
   ask(): Promise<void>;
 }
 
 export interface DrawMode {
-  /** False when nothing can be selected now. */
+  /** Returns false if a selection cannot start now. */
   enterDrawMode(mode: "talk" | "select"): boolean;
-  /** The selection is over, however it ended. */
+  /** Called when the selection ends, for any reason. */
   _endDrawEscape(): void;
-  /** A selection holds the overlay. */
+  /** True while a selection is using the overlay. */
   selecting(): boolean;
-  /** Cuts the area out of a picture of the screen and asks about it; false when there was nothing to cut. */
+  /** Crops the area from a screen capture and asks about it. Returns false if there was nothing to crop. */
   askAbout(corners: unknown): Promise<boolean>;
 }
 
@@ -47,7 +48,7 @@ interface Deps {
   overlays: () => OverlayFleet | null;
   escape: () => Pick<EscapeOwner, "claim" | "release"> | null;
   regionAsk: () => RegionAsk | null;
-  /** A selection is a new question: what he teaches just now makes room. */
+  /** Closes the current lesson, because a selection starts a new question. */
   closeBoard: () => void;
   capture: () => Partial<Pick<ScreenCapture, "captureScreenshot" | "cropDataUrl">>;
   notice: (message: string) => void;
@@ -58,7 +59,7 @@ export const OTHER_DISPLAY =
 const ESCAPE_NAME = "draw";
 
 export function createDrawMode(deps: Deps): DrawMode {
-  /** The overlay that a selection was asked for on; Escape is ours while there is one. */
+  /** The overlay with the active selection. Escape is captured while this is set. */
   let selectingOn: ShellWindow | null = null;
   const watched = new WeakSet<ShellWindow>();
 
@@ -83,7 +84,7 @@ export function createDrawMode(deps: Deps): DrawMode {
     return false;
   }
 
-  /** A display that cannot be looked up is taken for the main one. */
+  /** Assumes the main display if the lookup fails. */
   function onMainDisplay(): boolean {
     const { screen } = deps;
     const pointed = attempt(() => screen.getDisplayNearestPoint(screen.getCursorScreenPoint()));

@@ -1,7 +1,7 @@
 /**
- * NAME     glass-window: a see-through window as large as its display
- * PURPOSE  it covers everything, and never takes the keyboard or the front from the app beneath
- * SCOPE    glassWindowOptions and _overlayFrameFor, for the overlays and the marking window
+ * NAME     glass-window: options for a transparent window that covers its display
+ * PURPOSE  It never takes the keyboard or the focus from the app beneath.
+ * SCOPE    Exports glassWindowOptions and overlayFrameFor, for the overlays and the marking window.
  */
 import { BARE_WINDOW, CLEAR, pagePreferences } from "#main/app/page-window.ts";
 import type { OverlayArea } from "#main/platform/types.ts";
@@ -17,13 +17,13 @@ export function glassWindowOptions(frame: Bounds) {
     backgroundColor: CLEAR,
     roundedCorners: false,
     alwaysOnTop: true,
-    enableLargerThanScreen: true, // else macOS pushes it below the menu bar
+    enableLargerThanScreen: true, // otherwise macOS pushes it below the menu bar
     focusable: false,
     webPreferences: pagePreferences("main"),
   };
 }
 
-/** The whole display, and no pixel past it. */
+/** Returns a frame that covers the display and does not extend past it. */
 export function _overlayFrameFor(display: Display, area: Pick<OverlayArea, "screenFrame">): Bounds {
   const frame = attempt(() => area.screenFrame(display));
   return frame && Object.values(frame).every(Number.isFinite) ? frame : display.bounds;

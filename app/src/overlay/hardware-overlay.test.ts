@@ -32,7 +32,7 @@ function windowAt(x: number, y: number) {
   return Object.assign(new EventEmitter(), { at, isDestroyed: () => false, getBounds: () => at });
 }
 
-test("the surface follows its window, is drawn on, and goes with it", () => {
+test("the surface follows its window, can be drawn on, and is destroyed with it", () => {
   const { surface, calls } = backend();
   const overlay = createHardwareOverlay(surface);
   const win = windowAt(10, 20);
@@ -58,7 +58,7 @@ test("the surface follows its window, is drawn on, and goes with it", () => {
   ]);
 });
 
-test("no surface stands in front of every app that nobody can draw on", () => {
+test("creates no surface if it cannot be drawn on", () => {
   const { surface, calls } = backend({ presents: false });
   const overlay = createHardwareOverlay(surface);
   const win = windowAt(0, 0);
@@ -67,7 +67,7 @@ test("no surface stands in front of every app that nobody can draw on", () => {
     false,
     false,
   ]);
-  overlay.destroy(); // the addon's drawer goes all the same
+  overlay.destroy(); // the addon's drawer is destroyed anyway
   expect([calls, win.eventNames()]).toEqual([["destroy"], []]);
 
   const refused = createHardwareOverlay(backend({ made: false }).surface);

@@ -1,9 +1,9 @@
 /**
  * NAME     hardware-overlay: keeps the native drawing surface over the main window
- * PURPOSE  text can be drawn there without a page, wherever the window goes
- * SCOPE    hardwareOverlay for the window's posture and the final quit; createHardwareOverlay for tests
- * NOTES    An empty surface still is a window in front of every app, so none is made that cannot be drawn on. Today's
- *          addon cannot present what was drawn, and so has no surface.
+ * PURPOSE  Text can be drawn there without a page, wherever the window moves.
+ * SCOPE    Exports hardwareOverlay for the window and for quitting, and createHardwareOverlay for tests.
+ * NOTES    An empty surface is still a window above every app, so none is created unless it can be drawn on. The
+ *          current addon cannot present drawings, so it gets none.
  */
 import { attempt } from "#main/shared/errors.ts";
 import { isRecord } from "#main/shared/values.ts";
@@ -17,12 +17,12 @@ type Tracked = Pick<ShellWindow, "isDestroyed" | "getBounds" | "on" | "removeLis
 type Ink = Parameters<NativeSurface["renderText"]>;
 
 export interface HardwareOverlay {
-  /** Makes the surface over this window when it can be drawn on, and takes it away when not. */
+  /** Creates the surface over this window if drawing is possible, and destroys it otherwise. */
   syncOverlay(win: Tracked | null): void;
-  /** Takes the addon's drawer with it. */
+  /** Also destroys the addon's drawer. */
   destroy(): void;
   isActive(): boolean;
-  /** In place of what was there. Answers whether it was drawn. */
+  /** Replaces the current content. Returns whether it was drawn. */
   renderContent(...ink: Ink): boolean;
   clearContent(): boolean;
 }

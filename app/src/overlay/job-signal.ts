@@ -1,7 +1,7 @@
 /**
- * NAME     job-signal: what the character may know of a video job
- * PURPOSE  he follows a job's course; its names, paths and texts never leave the main process
- * SCOPE    readJobSignal, for the resident feed
+ * NAME     job-signal: reduces a video job's event to what the character may know
+ * PURPOSE  Moxel follows a job's progress, but its names, paths and texts never leave the main process.
+ * SCOPE    Exports readJobSignal, for the resident feed.
  */
 import type { JobSignal } from "#bridge/types/resident.ts";
 import { isCount, isRecord } from "#main/shared/values.ts";
@@ -18,7 +18,7 @@ const STAGE_STEPS = new Map([
 
 export type JobStream = "editing:event" | "jobs:event";
 
-/** Null for an event that says nothing he could show. */
+/** Returns null for an event with nothing to show. */
 export function readJobSignal(stream: JobStream, event: unknown): JobSignal | null {
   if (!isRecord(event)) return null;
   return stream === "jobs:event" ? stageOf(event) : editOf(event);

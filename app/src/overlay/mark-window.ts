@@ -1,8 +1,8 @@
 /**
- * NAME     mark-window: the see-through window that stands while the marking keys are held
- * PURPOSE  a drag over whatever app is in front lands here, and the app never notices: its menus and selection stay
- * SCOPE    createMarkSurface
- * NOTES    every other overlay lets the mouse through; this one takes it, over a whole display. It must never stay behind.
+ * NAME     mark-window: the transparent window that is shown while the marking keys are held
+ * PURPOSE  It receives the drag, so the frontmost app keeps its menus and selection.
+ * SCOPE    Exports createMarkSurface.
+ * NOTES    Unlike the overlays it takes the mouse over a whole display, so it must never be left open.
  */
 import type { SenderCheck } from "#main/app/channel-registry.ts";
 import { keepOnItsPage } from "#main/app/page-window.ts";
@@ -17,24 +17,24 @@ import { _overlayFrameFor, glassWindowOptions } from "./glass-window.ts";
 
 const markLog = createLog("mark");
 
-/** Let go sooner, the keys were only tapped. */
+/** A shorter hold counts as a tap. */
 export const MIN_HOLD_MS = 120;
-/** The page tells of an area as the mouse button comes up, which may be just after the keys did. */
+/** The page reports an area on mouse-up, which can come just after the keys are released. */
 export const DRAIN_MS = 250;
-/** Nobody holds keys for so long: their release was lost. */
+/** A longer hold means that the key release was lost. */
 export const MAX_HOLD_MS = 15_000;
 
 export interface MarkSurface {
   readonly MIN_HOLD_MS: number;
-  /** Over the display under the pointer. The same window while it is up; null when none could be built. */
+  /** Shows the window on the display under the pointer, reusing it if it is up. Returns null if it cannot be built. */
   show(): ShellWindow | null;
-  /** Out of sight at once. Answers how long it was up, in ms. */
+  /** Hides the window at once. Returns how long it was shown, in ms. */
   hide(): number;
   isUp(): boolean;
   window(): ShellWindow | null;
-  /** Its own page sent this, from the window that is up or the one that has just gone. */
+  /** True if the sender is the page of the current window, or of the one just hidden. */
   isFrom: SenderCheck;
-  /** What the page sent. */
+  /** Handles an area reported by the page. */
   region(area: unknown): void;
 }
 
@@ -43,7 +43,7 @@ interface Deps {
   screen: Pick<Shell["screen"], "getCursorScreenPoint" | "getDisplayNearestPoint">;
   clock: Pick<Clock, "monotonic" | "after">;
   area: () => Pick<OverlayArea, "screenFrame" | "markNotFullscreen">;
-  /** Where his own windows stand. */
+  /** The window level of the overlays. */
   topBand: () => Band;
   onRegion?: (area: unknown) => unknown;
   log?: Log["warn"];
@@ -72,11 +72,11 @@ export function createMarkSurface(deps: Deps): MarkSurface {
       log("the keys were never let go");
       hide();
     });
-    win.show(); // it cannot take the front: it is not focusable
+    win.show(); // does not take the focus: the window is not focusable
     return win;
   }
 
-  /** What the user looks at is where his pointer is. */
+  /** Assumes that the user is looking at the display under the pointer. */
   function frameUnderPointer(): Bounds {
     const display = deps.screen.getDisplayNearestPoint(deps.screen.getCursorScreenPoint());
     return _overlayFrameFor(display, deps.area());
@@ -104,8 +104,8 @@ export function createMarkSurface(deps: Deps): MarkSurface {
     const { onTop, level, relativeLevel } = deps.topBand();
     made.setAlwaysOnTop(onTop, level, relativeLevel);
     attempt(() => void deps.area().markNotFullscreen(made.getNativeWindowHandle()));
-    made.setBounds(frame); // a change of level may have moved it
-    // without the last flag the app's Dock tile would blink
+    made.setBounds(frame); // changing the level may have moved it
+    // Without the last flag the app's Dock tile would blink.
     const everywhere = { visibleOnFullScreen: true, skipTransformProcessType: true };
     made.setVisibleOnAllWorkspaces(true, everywhere);
     made.webContents.on("console-message", ({ level: weight, message, sourceId, lineNumber }) =>

@@ -38,7 +38,7 @@ test.each<{
   expect(computeAnchor({ meetingBounds, overlaySize, screenBounds, ...wish })).toEqual(stands);
 });
 
-test("it moves every two seconds at most", () => {
+test("moves at most once every two seconds", () => {
   const computed: Anchor = { x: 1, y: 2, edge: "left" };
   expect(throttleAnchor({ lastMoveAt: 5_000, now: 6_999, computed })).toBeNull();
   expect(throttleAnchor({ lastMoveAt: 5_000, now: 7_000, computed })).toBe(computed);

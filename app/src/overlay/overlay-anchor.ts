@@ -1,8 +1,8 @@
 /**
- * NAME     overlay-anchor: a place for something small beside a meeting's window
- * PURPOSE  from the camera over the speaker to him the eye follows one line, and he doesn't jitter as the window moves
- * SCOPE    computeAnchor, pickBestEdge, throttleAnchor
- * NOTES    all in one space of the caller's choosing; nothing calls it yet
+ * NAME     overlay-anchor: positions a small overlay beside a meeting's window
+ * PURPOSE  Camera, speaker and Moxel stay on one line of sight, without jitter as the window moves.
+ * SCOPE    Exports computeAnchor, pickBestEdge and throttleAnchor.
+ * NOTES    All values share one coordinate space of the caller's choice. Nothing calls this yet.
  */
 import { clamp, rectsIntersect, type Rect } from "#page/lib/common/geometry.ts";
 
@@ -10,7 +10,7 @@ export const GAP_PX = 8;
 const EDGES = ["right", "left", "above", "below"] as const;
 export type Edge = (typeof EDGES)[number];
 export interface Anchor {
-  /** Of its top left corner. */
+  /** The top left corner. */
   x: number;
   y: number;
   edge: Edge;
@@ -23,7 +23,7 @@ interface Scene {
   screenBounds: Rect;
 }
 
-/** The first edge with room for it; the preferred one when there is none. */
+/** Returns the first edge with enough room, or the preferred edge if none has. */
 export function pickBestEdge(
   meetingBounds: Rect,
   overlaySize: Size,
@@ -35,7 +35,7 @@ export function pickBestEdge(
   return order.find((edge) => room[edge] >= GAP_PX) ?? order[0] ?? "right";
 }
 
-/** Null when it would cover the meeting wherever it stood. */
+/** Returns null if every position would cover the meeting. */
 export function computeAnchor(scene: Partial<Scene> & { preferred?: Edge }): Anchor | null {
   const { meetingBounds, overlaySize, screenBounds, preferred = "right" } = scene;
   if (!meetingBounds || !overlaySize || !screenBounds) return null;
@@ -57,7 +57,7 @@ export function computeAnchor(scene: Partial<Scene> & { preferred?: Edge }): Anc
   return isBeside ? { x: out.x, y: onScreen.y, edge: way } : { x: onScreen.x, y: out.y, edge: way };
 }
 
-/** Null when it moved too lately; the caller keeps the time of its last move. */
+/** Returns null if the last move was too recent. The caller keeps that time. */
 export function throttleAnchor({
   lastMoveAt = 0,
   minIntervalMs = 2_000,
@@ -72,7 +72,7 @@ export function throttleAnchor({
   return now - lastMoveAt < minIntervalMs ? null : computed;
 }
 
-/** What is left of the screen on each side, once it stands there without a gap. */
+/** Returns the room left on each side with the overlay placed flush against the window. */
 function roomAt({
   meetingBounds: m,
   overlaySize: o,

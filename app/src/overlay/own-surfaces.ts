@@ -1,7 +1,7 @@
 /**
- * NAME     own-surfaces: what on the screen is the app's own
- * PURPOSE  a run never clicks or reads what he draws, and still reaches the apps beneath his see-through windows
- * SCOPE    createOwnSurfaces, for the overlay's report of what it painted and for the computer-use lane
+ * NAME     own-surfaces: reports which parts of the screen belong to this app
+ * PURPOSE  An agent run never clicks or reads what Moxel draws, but still reaches the apps beneath the overlays.
+ * SCOPE    Exports createOwnSurfaces, for the overlay's painted-area reports and the computer-use lane.
  */
 import { growBox, translateBox, type Box } from "#page/lib/common/geometry.ts";
 import { readBox } from "./boxes.ts";
@@ -15,15 +15,18 @@ const FAR = 20_000;
 
 export interface OwnSurfaces {
   _cuOnPainted(win: ShellWindow, areas: unknown): void;
-  /** Where a click would be answered by the app itself. */
+  /** Returns the areas where this app would handle a click itself. */
   _cuCardRects(): Box[];
-  /** `windows`: numbers of the windows a run looks through; `rects`: what in them is ours all the same. */
+  /**
+   * `windows` are the numbers of the windows that a run ignores; `rects` are the areas in them that it must
+   * still avoid.
+   */
   _cuOwnSurfaces(): { windows: number[]; rects: Box[] };
 }
 
 interface Deps {
   overlays: () => ShellWindow[];
-  /** The main window, while it doesn't show Settings. */
+  /** The main window, unless it is showing Settings. */
   hiddenMain: () => ShellWindow | null;
   /** The marking window, while it is up. */
   marking: () => ShellWindow | null;
@@ -51,7 +54,7 @@ export function createOwnSurfaces(deps: Deps): OwnSurfaces {
         boxes: (win: ShellWindow) => readonly Box[],
       ) => {
         const number = win && _cuWindowNumber(win);
-        if (!win || !number) return; // it stays ours as a whole
+        if (!win || !number) return; // the whole window then counts as ours
         const corner = win.getBounds();
         windows.push(number);
         for (const box of boxes(win)) rects.push(growBox(translateBox(box, corner), CU_PAINT_PAD));
@@ -71,7 +74,7 @@ export function createOwnSurfaces(deps: Deps): OwnSurfaces {
   };
 }
 
-/** As lists of the screen's windows name it: "window:1234:0". */
+/** Returns the number in the window's media source id, such as "window:1234:0". */
 export function _cuWindowNumber(win: ShellWindow): number | null {
   const id = attempt(() => win.getMediaSourceId()) ?? "";
   return Number(/^window:(\d+):/.exec(id)?.[1]) || null;

@@ -27,7 +27,7 @@ function fakeWindow(): { win: OverlayWindow; calls: string[] } {
 const front = (id: string) => ({ NSWorkspaceApplicationKey: { bundleIdentifier: id } });
 const pass = { reason: "other-app", hostsResident: false, displayBounds: null } as const;
 
-test("a window has one plain show, on its band before and after it", () => {
+test("shows a window with activation only once, and sets its level before and after", () => {
   const presenter = createOverlayPresenter(() => "ladder");
   const { win, calls } = fakeWindow();
   expect(presenter.presentOverlayWindow(win)).toBe("show");
@@ -36,7 +36,7 @@ test("a window has one plain show, on its band before and after it", () => {
   expect(presenter.presentOverlayWindow(win)).toBe("showInactive");
 });
 
-test("it steps aside for System Settings and comes back without taking the front", () => {
+test("hides for System Settings and returns without taking the focus", () => {
   const presenter = createOverlayPresenter(() => "ladder");
   const { win, calls } = fakeWindow();
   presenter.noteFrontmostApp(front("com.apple.systempreferences"));
@@ -52,7 +52,7 @@ test("it steps aside for System Settings and comes back without taking the front
   expect(calls.filter((call) => call.startsWith("show"))).toEqual(["show", "showInactive"]);
 });
 
-test("the app the user was in before ours is remembered, four deep", () => {
+test("remembers the last four apps that the user was in", () => {
   const presenter = createOverlayPresenter(() => "ladder");
   for (const id of ["a.one", "b.two", "c.three", "d.four", "com.Own"])
     presenter.noteFrontmostApp(front(id));

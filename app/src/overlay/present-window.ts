@@ -1,9 +1,9 @@
 /**
- * NAME     present-window: orders an overlay on screen and holds it on its band
- * PURPOSE  he comes up at once, over every app, and never takes the front from the app the user works in
- * SCOPE    createOverlayPresenter; `services.overlayPresenter` for whoever shows a window above the apps
- * NOTES    a window has exactly one plain show, ever: macOS never puts a window on the glass whose first show was without
- *          activating, and a second plain show takes the front from the user's app
+ * NAME     present-window: shows an overlay and keeps it at its window level
+ * PURPOSE  Moxel appears at once, above every app, without taking the focus from the user's app.
+ * SCOPE    Exports createOverlayPresenter, for any window shown above the apps.
+ * NOTES    Each window gets exactly one plain `show()`: macOS never displays a window whose first show was inactive,
+ *          and a second plain show would take the focus.
  */
 import { attempt } from "#main/shared/errors.ts";
 import type { ShellWindow } from "#main/shell/contract.ts";
@@ -19,7 +19,7 @@ import {
   planOverlayLayer,
 } from "./gates/overlay-layer.ts";
 
-/** How often the band is put back, for changes that no event reports. */
+/** How often the level is restored, to catch changes that no event reports. */
 export const LAYER_TICK_MS = 5_000;
 const RECENT_MAX = 4;
 
@@ -50,17 +50,17 @@ export interface LayerPass extends LayerContext {
 }
 
 export interface OverlayPresenter {
-  /** "held": the system's settings or a question of its own is in front; the window comes up once that is gone. */
+  /** Returns "held" if System Settings or a system prompt is in front. The window appears once that is gone. */
   presentOverlayWindow(win: OverlayWindow | null): Presented;
-  /** Answers what was done, in order. */
+  /** Returns the steps taken, in order. */
   keepOverlayOnTop(win: OverlayWindow | null, pass: LayerPass): LayerStep["op"][];
   setOverlayLayerContext(provider: (() => LayerContext) | null): void;
-  /** With the userInfo of the system's own notification; answers the app's id. */
+  /** Takes the userInfo of the system's notification. Returns the app's id. */
   noteFrontmostApp(userInfo: unknown): string | null;
   frontmostApp(): string | null;
-  /** The app the user was in before the ones named, by any of their ids. */
+  /** Returns the most recent frontmost app that has none of the given ids. */
   lastAppExcept(except: string | readonly string[]): string | null;
-  /** Nothing that must be seen may go on an overlay now. */
+  /** True while overlays are hidden, so that nothing essential may be shown on them. */
   overlayHeld(): boolean;
   overlayBands(): BandTable;
 }
@@ -103,17 +103,17 @@ export function createOverlayPresenter(platformTable: () => string | null): Over
       applySteps(win, plan);
       return "held";
     }
-    applySteps(win, plan); // never seen at another level
+    applySteps(win, plan); // so that it never appears at another level
     const isFirst = !presentedOnce.has(win);
     presentedOnce.add(win);
     if (isFirst) win.show();
     else win.showInactive();
     yieldHidden.delete(win);
-    applySteps(win, plan); // a show may move it to another level, and nobody can ask which it has
+    applySteps(win, plan); // showing can change the level, which cannot be read back
     return isFirst ? "show" : "showInactive";
   }
 
-  /** Each window call is on its own: one that fails costs only itself. */
+  /** Runs each window call separately, so that one failure does not stop the rest. */
   function applySteps(win: OverlayWindow, steps: readonly LayerStep[]): LayerStep["op"][] {
     return steps.filter((step) => attempt(() => carryOut(win, step)) ?? false).map(({ op }) => op);
   }

@@ -28,7 +28,7 @@ function feed(change: Partial<ResidentFeedDeps> = {}) {
   return { ...resident, clock, sent, page, phases };
 }
 
-test("a held chord’s turn arrives in order, and his ears come down as it is let go", () => {
+test("a held chord’s phases arrive in order, and the level drops to zero on release", () => {
   const { turn, mic, heard, phases, sent } = feed();
   expect([turn("listen"), mic(Buffer.alloc(2)), turn("release"), mic(Buffer.alloc(2))]).toEqual([
     true,
@@ -58,7 +58,7 @@ test("a held chord’s turn arrives in order, and his ears come down as it is le
   ]);
 });
 
-test("a late call never runs a turn backwards, whoever makes it", () => {
+test("a late call never moves a turn to an earlier phase", () => {
   const { turn, heard, phases } = feed();
   expect([
     turn("release"),
@@ -81,7 +81,7 @@ test("a late call never runs a turn backwards, whoever makes it", () => {
   ]);
 });
 
-test("phases advance while nobody can hear them", () => {
+test("phases advance even when no page is listening", () => {
   let isOn = false;
   const { heard, turn, phases, page } = feed({ enabled: () => isOn });
   expect(heard("typed", "why?")).toBe(false);
@@ -114,14 +114,14 @@ test.each([
   { of: stage({ type: "job-done" }) },
   { of: stage({ type: "stage-done", stageId: "Cut the party" }) },
   { of: ["editing:event", { runId: "../run", type: "state", state: "cutting" }] as const },
-])("of $of.1 he learns $kind", ({ of: [stream, event], ...told }) => {
+])("passes on $of.1 as $kind", ({ of: [stream, event], ...told }) => {
   const { job, sent } = feed();
   expect(job(stream, event)).toBe("kind" in told);
   expect(sent.map(([, payload]) => payload)).toMatchObject("kind" in told ? [told] : []);
   expect(JSON.stringify(sent)).not.toContain("ada");
 });
 
-test("the same job signal goes once a second", async () => {
+test("repeats the same job signal at most once a second", async () => {
   const { job, clock } = feed();
   const [stream, event] = edit({ type: "state", state: "cutting" });
   const other = { ...event, state: "checking" };

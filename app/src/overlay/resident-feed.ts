@@ -1,9 +1,9 @@
 /**
- * NAME     resident-feed: the live signals of the character on the primary display
- * PURPOSE  he listens, thinks and speaks along with each turn, whoever reports its phases and however late
- * SCOPE    createResidentFeed; everybody else reaches it as `services.residentFeed`
- * NOTES    a signal never shows or builds a window, and carries no word of the user's. Each call answers whether a
- *          message went; phases advance even when none could.
+ * NAME     resident-feed: sends live signals to the character on the primary display
+ * PURPOSE  Moxel listens, thinks and speaks in step with each turn, even when phases are reported late.
+ * SCOPE    Exports createResidentFeed.
+ * NOTES    A signal never shows or builds a window, and never carries the user's words. Each call returns whether a
+ *          message was sent; phases advance either way.
  */
 import type { TurnPhase, TurnSource, TurnStep } from "#bridge/types/resident.ts";
 import type { PayloadOf } from "#bridge/channels.ts";
@@ -27,38 +27,38 @@ type Channel = (typeof RESIDENT_CHANNELS)[keyof typeof RESIDENT_CHANNELS];
 export interface ResidentFeed {
   /** "listen" opens a turn of the talk chord; every other phase belongs to the open turn of its source. */
   turn: (phase: Exclude<TurnPhase, "heard">, from?: { src?: TurnSource }) => boolean;
-  /** The turn's words are known. They stay here. */
+  /** Reports that the turn's words are known. The words themselves are not sent. */
   heard: (src: TurnSource, words: string) => boolean;
   /** A frame of the talk microphone: 16-bit mono at 16 kHz. */
   mic: (frame: Buffer) => boolean;
   /** An event as it was pushed on that stream. */
   job: (stream: JobStream, event: unknown) => boolean;
-  /** A checked message of his voice's loudness. */
+  /** Forwards a validated message with the loudness of Moxel's voice. */
   envelope: (message: object) => boolean;
 }
 
 export interface VoiceMeter {
-  /** Null while there is nothing new to tell. */
+  /** Returns null if there is nothing new to send. */
   push(frame: Buffer): { level: number; speaking: boolean } | null | undefined;
   reset(): void;
 }
 
 export interface ResidentFeedDeps {
   clock: Pick<Clock, "now" | "monotonic">;
-  /** The primary display's overlay as it is. */
+  /** Returns the primary display's overlay without building one. */
   primary: () => ResidentWindow | null;
   enabled: () => boolean;
   meter: () => VoiceMeter | null;
-  /** What sort of small talk the words are. */
+  /** Classifies the words as a kind of small talk. */
   kindOf: (words: string) => string | null;
-  /** "greet" when they open with a hello. */
+  /** Returns "greet" if the words open with a greeting. */
   leadOf: (words: string) => string | null;
 }
 export type ResidentWindow = Pick<ShellWindow, "isDestroyed"> & {
   readonly webContents: Pick<ShellWindow["webContents"], "isDestroyed" | "isLoading" | "send">;
 };
 
-/** How far the turn must have come for its next phase. */
+/** For each phase, the phases that it may directly follow. */
 const AFTER = {
   release: ["listen"],
   composing: ["heard"],
@@ -109,7 +109,7 @@ export function createResidentFeed(deps: ResidentFeedDeps): ResidentFeed {
       if (open?.src !== src || !AFTER[phase].some((last) => last === open?.phase)) return false;
       open.phase = phase;
       const went = sendTurn({ phase });
-      if (phase === "release") sendLevel(0, false); // his ears come down
+      if (phase === "release") sendLevel(0, false); // lowers Moxel's ears
       return went;
     },
 
@@ -151,7 +151,7 @@ export function createResidentFeed(deps: ResidentFeedDeps): ResidentFeed {
   };
 }
 
-/** A page that is loading would miss it, and hears the next. */
+/** A loading page would miss the signal; it gets the next one. */
 function canHear(win: ResidentWindow | null): win is ResidentWindow {
   if (!win) return false;
   const isUp = () =>

@@ -44,7 +44,7 @@ function desk({ isLocked = false } = {}) {
   return { ...one, rest, clock, power, workspace, system, readLocked };
 }
 
-test("a window that steps aside sleeps; one that was never shown does not", () => {
+test("a window that gets hidden sleeps; one that was never shown does not", () => {
   const { win, told, show } = overlay();
   const rest = createRestSignal({ clock: createTestClock(), windows: () => [win] });
   rest.track(win);
@@ -57,7 +57,7 @@ test("a window that steps aside sleeps; one that was never shown does not", () =
   expect(told).toEqual([true, false]);
 });
 
-test("he sleeps through a lock, also on a new page, and unlocking wakes the displays too", () => {
+test("sleeps while the screen is locked, also on a new page, and unlocking marks the displays awake", () => {
   const { power, workspace, told, reload, rest, system } = desk();
   rest.arm(system);
   workspace.emit("NSWorkspaceScreensDidSleepNotification");
@@ -69,7 +69,7 @@ test("he sleeps through a lock, also on a new page, and unlocking wakes the disp
   expect(power.listenerCount("lock-screen")).toBe(1);
 });
 
-test("an unlocking that nobody reported is found out, but not before the system can know of the lock", async () => {
+test("detects an unreported unlock, but only after the system has had time to register the lock", async () => {
   const { power, workspace, told, rest, clock, readLocked } = desk();
   workspace.emit("NSWorkspaceScreensDidSleepNotification");
   power.emit("lock-screen");

@@ -1,17 +1,17 @@
 /**
- * NAME     rest-signal: tells each overlay when its character must hold still
- * PURPOSE  nothing of him moves, and nothing is drawn, where nobody can see it
- * SCOPE    createRestSignal; the fleet's windows are tracked as they are built and looked at after each pass
- * NOTES    a page starts awake, so only a change is sent
+ * NAME     rest-signal: tells each overlay when to pause its animation
+ * PURPOSE  Nothing moves or is drawn while it cannot be seen.
+ * SCOPE    Exports createRestSignal. The fleet's windows are tracked when built and rechecked after each pass.
+ * NOTES    A page starts awake, so only changes are sent.
  */
 import { attempt } from "#main/shared/errors.ts";
 import type { Clock } from "#main/shared/clock.ts";
 import type { Power, ShellWindow } from "#main/shell/contract.ts";
 
-/** A lock that began so long ago is read again: an unlocking may have gone unreported. */
+/** A lock older than this is rechecked, in case the unlock was not reported. */
 export const LOCK_RECHECK_MS = 10_000;
 
-/** What holds for the whole computer. */
+/** State that applies to the whole computer. */
 export interface SystemRest {
   locked: boolean;
   suspended: boolean;
@@ -41,11 +41,11 @@ export function overlayAsleep(rest: Partial<SystemRest & { aside: boolean }>): b
 }
 
 export interface RestSignal {
-  /** Follows a window from its making on. */
+  /** Tracks a window from its creation. */
   track(win: RestingWindow): void;
-  /** Looks at every window again. */
+  /** Rechecks every window. */
   refresh(): void;
-  /** Starts to listen, once. */
+  /** Attaches the system listeners, once. */
   arm(system: {
     power: Pick<Power, "on">;
     subscribeWorkspace: (name: string, heard: () => void) => unknown;
@@ -93,7 +93,7 @@ export function createRestSignal(deps: {
 
   function set(flag: keyof SystemRest, on: boolean): void {
     if (flag === "locked" && on) lockedAt = clock.monotonic();
-    if (flag === "locked" && !on) system.screensAsleep = false; // who unlocks sees a lit screen
+    if (flag === "locked" && !on) system.screensAsleep = false; // unlocking implies that the displays are awake
     system[flag] = on;
   }
   function change(flag: keyof SystemRest, on: boolean): void {

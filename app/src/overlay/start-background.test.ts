@@ -15,7 +15,7 @@ function tinted() {
   return { clock, colors, win, background };
 }
 
-test("the tint goes a second after his first frame, however often he is painted", async () => {
+test("clears the tint one second after the first paint, however many paints follow", async () => {
   const { clock, colors, win, background } = tinted();
   expect(background.notePainted(win, [])).toBe(false);
   expect(background.notePainted(win, [{}])).toBe(true);
@@ -26,7 +26,7 @@ test("the tint goes a second after his first frame, however often he is painted"
   expect(clock.waiting).toBe(0);
 });
 
-test("it goes at once before the window takes the mouse, and by itself when nothing is painted", async () => {
+test("clears the tint before the window takes the mouse, or after a timeout if nothing is painted", async () => {
   const { clock, colors, win, background } = tinted();
   background.release(win);
   expect(colors).toEqual([CLEAR]);
@@ -39,7 +39,7 @@ test("it goes at once before the window takes the mouse, and by itself when noth
   expect(colors).toHaveLength(2);
 });
 
-test.each([null, "black", "#010000"])("a platform that says %s has no tint", (color) => {
+test.each([null, "black", "#010000"])("uses no tint when the platform returns %s", (color) => {
   const background = createStartBackground({
     clock: createTestClock(),
     platformColor: () => color,

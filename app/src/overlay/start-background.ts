@@ -1,8 +1,8 @@
 /**
- * NAME     start-background: the nearly clear colour that a new overlay starts with
- * PURPOSE  over a full-screen app, macOS keeps a window that is clear through and through off the glass for seconds
- * SCOPE    createStartBackground; armed for each new overlay, released once he has been painted
- * NOTES    while an overlay takes the mouse, a tint that stayed would swallow every click on the display
+ * NAME     start-background: manages the almost transparent colour that a new overlay starts with
+ * PURPOSE  Over a full-screen app, macOS takes seconds to display a fully transparent window.
+ * SCOPE    Exports createStartBackground, armed for each new overlay and released once Moxel has been painted.
+ * NOTES    If the tint stayed while an overlay takes the mouse, it would swallow every click on the display.
  */
 import { CLEAR } from "#main/app/page-window.ts";
 import { attempt } from "#main/shared/errors.ts";
@@ -18,9 +18,9 @@ export interface StartBackground {
   /** For the window's options. */
   startBackground(): string;
   arm(win: Tinted): boolean;
-  /** The page reported what it painted; its first paint starts the count. */
+  /** Called with the page's painted areas. The first paint starts the timer. */
   notePainted(win: Tinted, areas: readonly unknown[]): boolean;
-  /** Also before the overlay takes the mouse. */
+  /** Clears the tint. Must also be called before the overlay takes the mouse. */
   release(win: Tinted): boolean;
   isArmed(win: Tinted): boolean;
 }
@@ -32,7 +32,7 @@ interface Arming {
 
 interface Deps {
   clock: Pick<Clock, "after">;
-  /** The platform's own; null where a clear window shows at once. */
+  /** The platform's tint, or null where a transparent window appears at once. */
   platformColor: () => string | null;
 }
 

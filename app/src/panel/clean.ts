@@ -1,7 +1,7 @@
 /**
- * NAME     clean: what the panel takes of a command's steps, pills and card
- * PURPOSE  the page is handed only what it can show
- * SCOPE    cleanSteps, cleanPills, cleanCard and cut, for the transport
+ * NAME     clean: validates the steps, pills and card in a command to the panel
+ * PURPOSE  The page receives only what it can show.
+ * SCOPE    Exports cleanSteps, cleanPills, cleanCard and cut, for the transport.
  */
 import type { PanelNotice, Pill, TapeStep } from "#bridge/types/panel.ts";
 import { STEP_STATUSES } from "#main/notch/notch-helper/protocol.ts";
@@ -20,7 +20,7 @@ export function cleanSteps(list: unknown): TapeStep[] {
   }));
 }
 
-/** A malformed one takes no place. */
+/** Malformed pills are dropped and do not count towards the limit. */
 export function cleanPills(list: unknown): Pill[] {
   const pills = records(list).flatMap(({ id, label, symbol }) =>
     typeof id === "string" && ID_FORM.test(id) && typeof label === "string"
@@ -30,7 +30,7 @@ export function cleanPills(list: unknown): Pill[] {
   return pills.slice(0, PILLS_MAX);
 }
 
-/** "decision": it asks something, which the panel never does. */
+/** Returns "decision" for a card that asks a question, which the panel never shows. */
 export function cleanCard(card: unknown): PanelNotice | "decision" | null {
   if (!isRecord(card)) return null;
   const { text, kind, detail, timeoutMs } = card;
@@ -57,7 +57,7 @@ function records(list: unknown, max = Infinity): UnknownRecord[] {
   return Array.isArray(list) ? list.slice(0, max).map((it) => (isRecord(it) ? it : {})) : [];
 }
 
-/** Empty for what is no text. */
+/** Returns "" for anything but a string. */
 export function cut(value: unknown, max: number): string {
   return typeof value === "string" ? cutText(value, max) : "";
 }

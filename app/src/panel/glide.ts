@@ -1,7 +1,7 @@
 /**
- * NAME     glide: moves a window from one place to another
- * PURPOSE  the panel rises out from behind the taskbar where only the window itself can move
- * SCOPE    createGlide, easeOut, easeIn
+ * NAME     glide: animates a window's position
+ * PURPOSE  With a system-drawn backdrop the panel can rise from behind the taskbar only by moving its window.
+ * SCOPE    Exports createGlide, easeOut and easeIn.
  */
 import type { Clock } from "#main/shared/clock.ts";
 import type { Rect } from "#page/lib/common/geometry.ts";
@@ -49,7 +49,7 @@ export function createGlide(deps: {
   };
 }
 
-/** The standard curves of style sheets: `ease-out` and `ease-in`. */
+/** The CSS `ease-out` and `ease-in` curves. */
 export const easeOut = bezier(0, 0, 0.58, 1);
 export const easeIn = bezier(0.42, 0, 1, 1);
 

@@ -10,7 +10,7 @@ const SCREEN = { x: 0, y: 0, width: 1920, height: 1080 };
 const HOME = { id: 1, bounds: SCREEN, workArea: { ...SCREEN, height: 1032 }, scaleFactor: 1 };
 const BELOW = { id: 2, bounds: { ...SCREEN, y: 1080 }, workArea: { ...SCREEN, y: 1080 } };
 
-/** A window system with one window, whose focus lands when the test says so. */
+/** A fake window system with one window, whose focus the test controls. */
 function panel({ backdrop = "solid" as PanelBackdrop, displays = [HOME] as object[] } = {}) {
   const clock = createTestClock();
   const is = { visible: false, focused: false, onTop: false };
@@ -100,10 +100,10 @@ function panel({ backdrop = "solid" as PanelBackdrop, displays = [HOME] as objec
 }
 const BOX = { x: 1332, y: 881, width: 576, height: 143 };
 
-test("a click elsewhere closes the box, but nothing that belongs to its opening does", async () => {
+test("a click elsewhere closes the box, but focus changes while it opens do not", async () => {
   const { show, focus, said, front } = panel();
   show("compose", { front: true });
-  focus(false); // the app that heard the keys keeps the front for a moment
+  focus(false); // the app that received the keys keeps the focus for a moment
   focus(true);
   focus(false);
   expect(said).toEqual([]);
@@ -117,7 +117,7 @@ test("a click elsewhere closes the box, but nothing that belongs to its opening 
   expect(said).toHaveLength(1);
 });
 
-test("on a solid ground it stands still, and hides once its card has sunk", async () => {
+test("with a solid backdrop the window stays still, and hides once the card has sunk", async () => {
   const { show, at, is, clock, resize, stands } = panel();
   show("compose");
   expect(at()).toEqual({ ...BOX, height: 151 });
@@ -126,7 +126,7 @@ test("on a solid ground it stands still, and hides once its card has sunk", asyn
   expect(stands).toHaveBeenLastCalledWith({ ...BOX, y: 824, height: 200 });
   show("closed");
   await clock.advance(150);
-  show("closed"); // a late draft puts nothing off
+  show("closed"); // a late draft does not delay the hide
   expect(is.visible).toBe(true);
   await clock.advance(50);
   expect(is.visible).toBe(false);
@@ -138,7 +138,7 @@ test("on a solid ground it stands still, and hides once its card has sunk", asyn
   expect(is.visible).toBe(true);
 });
 
-test("on the system’s glass the window itself rises from under the taskbar and sinks back", async () => {
+test("with the glass backdrop the window itself rises from behind the taskbar and sinks back", async () => {
   const { show, at, is, clock } = panel({ backdrop: "acrylic" });
   show("compose");
   expect([at(), is.onTop, is.visible]).toEqual([{ ...BOX, y: 1032 }, false, true]);
@@ -151,7 +151,7 @@ test("on the system’s glass the window itself rises from under the taskbar and
   await clock.advance(80);
   const { y } = at();
   expect(y).toBeGreaterThan(BOX.y);
-  show("compose"); // cut short, it rises from where it is
+  show("compose"); // interrupted, it rises from its current position
   expect(at().y).toBe(y);
   await clock.advance(240);
   expect(at()).toEqual(BOX);
@@ -176,7 +176,7 @@ test.each([
   expect([at(), is.onTop]).toEqual([BOX, true]);
 });
 
-test("it never crosses a display beneath", async () => {
+test("never crosses a display below", async () => {
   const { show, at, is, clock } = panel({ backdrop: "acrylic", displays: [HOME, BELOW] });
   show("compose");
   expect([at(), is.onTop]).toEqual([BOX, true]);
@@ -187,7 +187,7 @@ test("it never crosses a display beneath", async () => {
   expect(is.visible).toBe(false);
 });
 
-test("it follows the taskbar to another edge, and sinks behind it there", async () => {
+test("follows the taskbar to another edge, and sinks behind it there", async () => {
   const home = { ...HOME };
   const { show, at, clock, screen } = panel({ backdrop: "acrylic", displays: [home] });
   show("compose");
@@ -211,7 +211,7 @@ test.each([
   expect(at().width).toBe(width);
 });
 
-test("a page that dies is told once, and a window that was closed on purpose never", () => {
+test("reports a crashed page once, and never a window that was closed on purpose", () => {
   const lost = panel();
   lost.window.webContents.emit("render-process-gone", {}, { reason: "crashed" });
   lost.window.emit("closed");

@@ -1,10 +1,10 @@
 /**
- * NAME     panel-window: the window in the corner by the clock
- * PURPOSE  it rises out from behind the taskbar, takes the keyboard only when the user opened it, and leaves when they
- *          turn to something else
- * SCOPE    createPanelWindow, the host that the transport drives
- * NOTES    On a solid ground the window keeps still and its page moves the card. The system's frosted glass fills the
- *          whole window, so there the window has the card's own outline and moves itself.
+ * NAME     panel-window: the panel's window, in the corner by the clock
+ * PURPOSE  It rises from behind the taskbar, takes the focus only when the user opened it, and closes when they click
+ *          elsewhere.
+ * SCOPE    Exports createPanelWindow, the host that the transport drives.
+ * NOTES    With a solid backdrop the window stays still and its page animates the card. The system's frosted glass
+ *          fills the whole window, so there the window has the card's outline and is itself moved.
  */
 import type { PanelBackdrop, PanelState, PanelView } from "#bridge/types/panel.ts";
 import { BARE_WINDOW, CLEAR, keepOnItsPage, pagePreferences } from "#main/app/page-window.ts";
@@ -27,14 +27,14 @@ const CARD_WIDTH_MAX = 460;
 const CLOSE_MS = 200;
 const RISE_MS = 240;
 const SINK_MS = 160;
-/** Until its page says how tall each view is. */
+/** Used until the page reports each view's height. */
 const FIRST_HEIGHTS = { compose: 143, status: 40, card: 40 };
 
 export interface PanelWindowDeps {
   shell: Pick<Shell, "BrowserWindow" | "screen">;
   clock: Pick<Clock, "after" | "every">;
   overlay: Pick<OverlayArea, "panelBackdrop" | "bringFront" | "reduceMotion">;
-  /** Hears where the card stands, or will once it has risen; null once it goes. */
+  /** Receives the card's final position, even while it is still rising; null once it closes. */
   stands: (at: Rect | null) => void;
 }
 
@@ -53,7 +53,7 @@ export function createPanelWindow(
   let isRising = false;
   let isUnder = false;
   let isClosed = false;
-  /** The typing box is still on its way to the keyboard: what changes the focus now is no click away. */
+  /** True until the typing box has the focus. Until then a blur is not a click elsewhere. */
   let isOpening = false;
   let asksForFront = false;
   let cancelHide = () => {};
@@ -65,7 +65,7 @@ export function createPanelWindow(
     },
   });
 
-  // ---- its place -------------------------------------------------------------------------------------------------------
+  // ---- position --------------------------------------------------------------------------------------------------------
 
   function rectFor(shown: PanelView): ReturnType<typeof frameFor> {
     if (shown === "closed") return null;
@@ -86,7 +86,7 @@ export function createPanelWindow(
     cutOutline(frame.window);
   }
 
-  /** Cutting one is costly, and the system keeps it in pixels. */
+  /** Setting the shape is slow, so it is cached. The system stores it in pixels, hence the scale in the key. */
   function cutOutline({ width, height }: Rect): void {
     if (backdrop !== "acrylic" || view === "closed") return;
     const scale = attempt(() => screen.getPrimaryDisplay().scaleFactor) ?? 1;
@@ -96,7 +96,7 @@ export function createPanelWindow(
     lastShape = isCut ? shape : "";
   }
 
-  /** The taskbar covers the part of the card that is still behind it. */
+  /** Drops below the taskbar, so that it covers the part of the card that has not risen yet. */
   function goUnder(): void {
     isUnder = true;
     attempt(() => win.setAlwaysOnTop(false));
@@ -110,7 +110,7 @@ export function createPanelWindow(
     isRising = false;
   }
 
-  /** Null where it would cross another display. */
+  /** Returns the position behind the taskbar, or null if the window should not slide there. */
   function wayBehind(from: Rect | undefined, edge: Edge): Rect | null {
     const isStill = backdrop !== "acrylic" || attempt(() => overlay.reduceMotion()) === true;
     if (!from || isStill) return null;
@@ -121,7 +121,7 @@ export function createPanelWindow(
     return crosses === false ? hidden : null;
   }
 
-  // ---- coming and going --------------------------------------------------------------------------------------------------
+  // ---- showing and hiding ------------------------------------------------------------------------------------------------
 
   function rise(from: Rect, frame: { window: Rect }): void {
     stopMoving();
@@ -172,14 +172,14 @@ export function createPanelWindow(
   }
 
   /**
-   * As a box that closes does; the window then comes back without it. Blurring would hand it to whichever window lies
-   * next beneath this one, and that is the taskbar.
+   * Releases the focus by hiding the window, which is then shown inactive. `blur()` would give the focus to the
+   * next window down, which is the taskbar.
    */
   function giveKeyboardBack(): void {
     if (hasFocus()) attempt(() => win.hide());
   }
 
-  /** The system keeps the front from an app that the keys did not go to. */
+  /** Windows refuses the foreground to an app that did not receive the last input, so this asks the helper. */
   async function askForFront(): Promise<void> {
     asksForFront = true;
     const handle = attempt(() => win.getNativeWindowHandle());
@@ -192,7 +192,7 @@ export function createPanelWindow(
     return attempt(() => win.isFocused()) === true;
   }
 
-  // ---- what happens to it ------------------------------------------------------------------------------------------------
+  // ---- events ------------------------------------------------------------------------------------------------------------
 
   function gone(why: string): void {
     if (isClosed) return;
@@ -227,7 +227,7 @@ export function createPanelWindow(
     if (!win.isDestroyed()) win.destroy();
   }
 
-  win.loadFile(inApp("renderer", "panel.html")).catch(() => undefined); // told by its own event
+  win.loadFile(inApp("renderer", "panel.html")).catch(() => undefined); // reported by "did-fail-load"
 
   return {
     window: win,

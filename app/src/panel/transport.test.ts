@@ -7,7 +7,7 @@ import type { MicUser } from "#main/platform/types.ts";
 import type { Posture } from "./gates/panel-posture.ts";
 import { openPanel, type PanelHostEvents } from "./transport.ts";
 
-/** The panel as the app drives it: through the notch client. */
+/** Drives the panel through the notch client, as the app does. */
 function panel({ isLoaded = true } = {}) {
   const clock = createTestClock();
   const heard: NotchEvent[] = [];
@@ -41,7 +41,7 @@ function panel({ isLoaded = true } = {}) {
   const say = (event: string, more: object = {}) => page?.onPage({ event, ...more });
   if (isLoaded) say("loaded");
   notch.show();
-  /** What the app hears from now on. */
+  /** Collects the events that the app receives from now on. */
   const events = async () => {
     await new Promise(setImmediate);
     await new Promise(setImmediate);
@@ -60,7 +60,7 @@ function panel({ isLoaded = true } = {}) {
   };
 }
 
-test("it is ready once, when it may show and its page is up", async () => {
+test("reports ready once, when it may show and its page has loaded", async () => {
   const { notch, say, events } = panel({ isLoaded: false });
   expect(await events()).toEqual([]);
   say("loaded");
@@ -69,7 +69,7 @@ test("it is ready once, when it may show and its page is up", async () => {
   expect(await events()).toEqual([{ event: "ready" }]);
 });
 
-test("each phase shows what it should, and a closed box stays closed until the next", () => {
+test("each phase shows its view, and a closed box stays closed until the next phase", () => {
   const { notch, say, view } = panel();
   const views = (
     ["idle", "listening", "thinking", "speaking", "hovering", "expanded"] as const
@@ -84,7 +84,7 @@ test("each phase shows what it should, and a closed box stays closed until the n
   expect(view()).toBe("closed");
 });
 
-test("a box that opened over a recording gives way to it again", () => {
+test("closing a box that opened over a recording shows the recording again", () => {
   const { notch, say, view, last } = panel();
   notch.setActivity("listening");
   notch.setActivity("expanded");
@@ -96,13 +96,13 @@ test("a box that opened over a recording gives way to it again", () => {
   expect(view()).toBe("closed");
 });
 
-test("a tap on the tray opens it, unless the same click has just closed it", async () => {
+test("a tray click opens the panel, unless the same click has just closed it", async () => {
   const { notch, say, clock, events } = panel();
   await events();
   notch.trayTap();
   expect(await events()).toEqual([{ event: "hoverEnter" }, { event: "click" }]);
   notch.setActivity("expanded");
-  say("statusClick"); // of a band that isn't there
+  say("statusClick"); // no band is showing
   say("dismiss");
   await clock.advance(300);
   notch.trayTap();
@@ -117,7 +117,7 @@ test("a tap on the tray opens it, unless the same click has just closed it", asy
   ]);
 });
 
-test("a chord asks to come in front for the one view it opens", () => {
+test("a chord requests the foreground only for the view that it opens", () => {
   const { notch, last } = panel();
   notch.chordTap();
   notch.setActivity("expanded");
@@ -126,7 +126,7 @@ test("a chord asks to come in front for the one view it opens", () => {
   expect(last()?.front).toBe(false);
 });
 
-test("a notice takes its time over whatever is shown; a question is lost at once", async () => {
+test("shows a notice for its time over any view, and reports a question as lost at once", async () => {
   const { notch, view, clock, events } = panel();
   const gone = vi.fn();
   notch.onCardGone(gone);
@@ -180,7 +180,7 @@ test.each([
   { said: { event: "fileDrop", text: "C:\\\\host\\a.pdf" } },
   { said: { event: "fileDrop", text: "/etc/passwd" } },
   { said: { event: "fileDrop", text: "C:\\a\nb.pdf" } },
-])("of $said.event $said.text$said.id the app hears $heard", async ({ said, heard }) => {
+])("forwards $said.event $said.text$said.id as $heard", async ({ said, heard }) => {
   const { notch, say, events } = panel();
   notch.contextPills([
     { id: "Not an id", label: "a", symbol: "" },
@@ -191,13 +191,13 @@ test.each([
   expect(await events()).toEqual(heard ? [heard] : []);
 });
 
-test("the page’s own size is taken in whole points, within reason", () => {
+test("rounds and limits the size that the page reports", () => {
   const { say, sizes } = panel();
   for (const height of [0, 2001, "40", 10.2]) say("size", { height, width: 90.5 });
   expect(sizes).toEqual([{ height: 11, width: 91 }]);
 });
 
-test("others on the microphone are told while they are watched", async () => {
+test("reports other microphone users while watching is on", async () => {
   const { notch, mic, events } = panel();
   await events();
   notch.micWatch();
@@ -208,7 +208,7 @@ test("others on the microphone are told while they are watched", async () => {
   expect(mic.stop).toHaveBeenCalledOnce();
 });
 
-test("it ends as a process does: asked in silence, or with a word when its window goes", async () => {
+test("exits like a process: silently when asked, with a report when its window is lost", async () => {
   const asked = panel();
   asked.notch.stop();
   expect(await asked.events()).toEqual([]);
@@ -224,7 +224,7 @@ test("it ends as a process does: asked in silence, or with a word when its windo
   ]);
 });
 
-test("lines that are too long or make no sense are passed over", async () => {
+test("ignores lines that are too long or malformed", async () => {
   const clock = createTestClock();
   const views: string[] = [];
   const { child } = openPanel({

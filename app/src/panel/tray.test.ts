@@ -7,7 +7,7 @@ test.each([
   { icon: "its own", file: TRAY_ICON, width: 64, warnings: 0 },
   { icon: "the built-in one", file: "/nowhere.ico", width: 16, warnings: 1 },
 ])(
-  "it stands by the clock with $icon, and opens, sets up and quits",
+  "shows $icon in the tray, with working open, settings and quit actions",
   ({ file, width, warnings }) => {
     const warn = vi.spyOn(console, "warn").mockImplementation(() => {});
     const { controls, ...system } = createSystem("", "win32");

@@ -1,7 +1,7 @@
 /**
- * NAME     tray: the app's icon beside the clock
- * PURPOSE  the app can always be reached, though it has no button in the taskbar at rest
- * SCOPE    createAppTray
+ * NAME     tray: the app's tray icon
+ * PURPOSE  The app stays reachable although it has no taskbar button when idle.
+ * SCOPE    Exports createAppTray.
  */
 import { createLog } from "#main/shared/log.ts";
 import { inApp } from "#main/shared/paths.ts";
@@ -12,7 +12,7 @@ const log = createLog("tray");
 
 export const APP_NAME = "Ottervale";
 export const TRAY_ICON = inApp("renderer", "lib", "panel", "tray-icon.ico");
-/** The same face at its smallest, for an installation that lost the file. */
+/** A small built-in copy of the icon, in case the file is missing. */
 export const FALLBACK_ICON = [
   "data:image/png;base64,",
   "iVBORw0KGgoAAAANSUhEUgAAABAAAAAQCAYAAAAf8/9hAAACDElEQVR4nKRTz2sTURD+3u4qTW0KobaKiCb0sNSD1gitN7EX",
@@ -27,17 +27,17 @@ export const FALLBACK_ICON = [
 ].join("");
 
 export interface AppTray {
-  /** The icon was made, and is still there. */
+  /** True if the icon was created and still exists. */
   alive(): boolean;
   destroy(): void;
 }
 
 export function createAppTray(
   on: {
-    /** The pointer arrives; the user's app is still in front. */
+    /** Called when the pointer reaches the icon, while the user's app is still in front. */
     reach: () => unknown;
     open: () => unknown;
-    /** Its menu came up, or went. */
+    /** Called when the menu opens or closes. */
     menu: (isOpen: boolean) => unknown;
     settings: () => unknown;
     quit: () => unknown;
@@ -77,7 +77,7 @@ export function createAppTray(
   };
 }
 
-/** For an empty picture the system would show a sign of its own. */
+/** Falls back to the built-in icon, because the system shows a placeholder for an empty image. */
 function icon(nativeImage: Shell["nativeImage"], file: string): ShellImage {
   const picture = attempt(() => nativeImage.createFromPath(file));
   if (picture && !picture.isEmpty()) return picture;

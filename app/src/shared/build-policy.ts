@@ -1,8 +1,8 @@
 /**
- * NAME     build-policy: whether this is what users install, or a development run
- * PURPOSE  keys, switches, hosts and helper checks all follow one answer that cannot change while the app runs
- * SCOPE    isRealPackaged; the composition root calls `settleBuildPolicy` first thing
- * NOTES    a renamed development runtime reports itself packaged, but still carries its default-app mark
+ * NAME     build-policy: tells a packaged build from a development run
+ * PURPOSE  Keys, switches, hosts and helper checks all depend on one value that cannot change at run time.
+ * SCOPE    Exports isRealPackaged. The composition root calls `settleBuildPolicy` first.
+ * NOTES    A renamed development runtime reports itself as packaged, but still has `process.defaultApp` set.
  */
 import type { ShellApp } from "#main/shell/contract.ts";
 
@@ -15,12 +15,12 @@ export function settleBuildPolicy(
   settled ??= app.isPackaged && !defaultApp;
 }
 
-/** False until the shell has been asked. */
+/** False until `settleBuildPolicy` has run. */
 export function isRealPackaged(): boolean {
   return settled ?? false;
 }
 
-/** For tests: a process has one build policy, a test run needs both. */
+/** For tests, which need both policies in one process. */
 export function setRealPackaged(packaged: boolean | null): void {
   settled = packaged;
 }

@@ -1,17 +1,17 @@
 /**
- * NAME     clock: the time and the timers that a part is handed
- * PURPOSE  a part that waits can be tested without waiting
- * SCOPE    Clock, systemClock; tests take `createTestClock` from `#dev/test-kit/clock.ts`
- * NOTES    timers never keep the process alive
+ * NAME     clock: injectable time and timers
+ * PURPOSE  Code that waits can be tested without waiting.
+ * SCOPE    Exports Clock and systemClock. Tests use `createTestClock` from `#dev/test-kit/clock.ts`.
+ * NOTES    Timers never keep the process alive.
  */
 export interface Clock {
   /** Wall clock, ms since 1970. */
   now(): number;
-  /** Never goes back; for spans. */
+  /** Never decreases. Use it for durations. */
   monotonic(): number;
-  /** Runs `task` once after `ms`; the answer cancels it. */
+  /** Runs `task` once after `ms`. Returns a function that cancels the timer. */
   after(ms: number, task: () => void): () => void;
-  /** Runs `task` every `ms`; the answer ends it. */
+  /** Runs `task` every `ms`. Returns a function that stops the timer. */
   every(ms: number, task: () => void): () => void;
 }
 

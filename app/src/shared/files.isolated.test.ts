@@ -3,7 +3,7 @@ import { expect, test, vi } from "vitest";
 import { testFolder } from "#dev/test-kit/folder.ts";
 import { writeFileAtomicSync } from "./files.ts";
 
-// Real files, on a disk that refuses what only other systems' disks refuse.
+// Uses real files, and injects the errors that only other systems' disks produce.
 vi.mock("node:fs", { spy: true });
 const folder = testFolder();
 
@@ -18,7 +18,7 @@ test.each([
   },
   { disk: "a file under a virus scan", step: renameSync, code: "EPERM", times: 2, holds: "new" },
   { disk: "a file locked for good", step: renameSync, code: "EBUSY", times: 99, holds: "old" },
-])("on $disk the $holds text stands", ({ step, code, times, holds }) => {
+])("on $disk the file holds the $holds text", ({ step, code, times, holds }) => {
   const path = folder("settings.json");
   writeFileSync(path, "old");
   for (let count = 0; count < times; count++) {

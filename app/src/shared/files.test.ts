@@ -19,10 +19,10 @@ beforeEach(() => {
 afterEach(() => rmSync(folder, { recursive: true, force: true }));
 
 test.each([
-  { way: "at once", write: async (path: string, text: string) => writeFileAtomicSync(path, text) },
-  { way: "later", write: writeFileAtomic },
+  { way: "sync", write: async (path: string, text: string) => writeFileAtomicSync(path, text) },
+  { way: "async", write: writeFileAtomic },
 ])(
-  "$way: replaces the old text, readable by its owner alone, in a folder it makes",
+  "$way: replaces the file, creates its folder and makes it private to its owner",
   async ({ write }) => {
     const path = join(folder, "deep", "settings.json");
     await write(path, "a much longer first text");
@@ -34,9 +34,9 @@ test.each([
 );
 
 test.each([
-  { way: "at once", write: async (path: string, text: string) => writeFileAtomicSync(path, text) },
-  { way: "later", write: writeFileAtomic },
-])("$way: a write that fails says so and leaves nothing behind", async ({ write }) => {
+  { way: "sync", write: async (path: string, text: string) => writeFileAtomicSync(path, text) },
+  { way: "async", write: writeFileAtomic },
+])("$way: a failed write throws and leaves nothing behind", async ({ write }) => {
   writeFileSync(join(folder, "file"), "in the way");
   await expect(write(join(folder, "file", "below.json"), "x")).rejects.toThrow();
   await expect(write(folder, "x")).rejects.toThrow();

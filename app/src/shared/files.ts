@@ -23,9 +23,9 @@ import { attempt, errorCode } from "./errors.ts";
 
 const FILE_MODE = 0o600;
 const FOLDER_MODE = 0o700;
-/** Some shares and memory cards cannot flush at all. A disk that is full or failing says so with other words. */
+/** Some network shares and memory cards cannot flush at all. A full or failing disk has other error codes. */
 const CANNOT_FLUSH = ["EINVAL", "ENOTSUP", "ENOSYS", "ENOTTY", "EPERM"];
-/** Windows replaces no file that a virus scanner, the search index or a backup has open; they let go in a moment. */
+/** Windows cannot replace a file while a virus scanner, indexer or backup briefly has it open. */
 const HELD_OPEN = ["EPERM", "EBUSY", "EACCES"];
 const HELD_OPEN_WAITS_MS = [10, 30, 80, 180];
 const TEMPORARY_SUFFIX = /^\.[0-9a-f]{12}\.tmp$/;

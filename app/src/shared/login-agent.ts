@@ -1,11 +1,11 @@
 /**
- * NAME     login-agent: whether macOS started this process as the app's login agent
- * PURPOSE  such a start is nobody's wish to see a window, and such a process ends with its agent
- * SCOPE    startedByLoginAgent
+ * NAME     login-agent: detects whether macOS started this process as the app's login agent
+ * PURPOSE  Such a start should not open a window, and the process ends when its agent is removed.
+ * SCOPE    Exports startedByLoginAgent.
  */
 import { PERSISTED } from "./persisted-constants.ts";
 
-/** The system hands each of its jobs its own label. */
+/** launchd passes each job its label in this variable. */
 export function startedByLoginAgent(env: NodeJS.ProcessEnv = process.env): boolean {
   return env["XPC_SERVICE_NAME"] === PERSISTED.loginAgentLabel;
 }

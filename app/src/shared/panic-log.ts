@@ -1,8 +1,8 @@
 /**
- * NAME     panic-log: lines that must survive, whatever becomes of the window
- * PURPOSE  tells afterwards why a launch had no key or no window
- * SCOPE    createPanicLog; `panic.log` in the user data folder
- * NOTES    never a word of the user's
+ * NAME     panic-log: appends diagnostic lines to a file
+ * PURPOSE  Explains afterwards why a launch had no key or no window.
+ * SCOPE    Exports createPanicLog, which writes `panic.log` in the user data folder.
+ * NOTES    Never write the user's words here.
  */
 import { appendFileSync } from "node:fs";
 import { join } from "node:path";
@@ -18,7 +18,7 @@ export function createPanicLog(folder: string, clock: Pick<Clock, "now">): Panic
         `[${new Date(clock.now()).toISOString()}] ${line}\n`,
       );
     } catch {
-      // the folder may not be there yet
+      // the folder may not exist yet
     }
   };
 }

@@ -17,9 +17,12 @@ test.each([
   expect(helperPath("ax-reader", place)).toBe(path);
 });
 
-test.each(["ottervale-input.exe", "../sh", "a/b", "", "Ax"])("%j names no helper", (name) => {
-  expect(() => helperPath(name)).toThrow(TypeError);
-});
+test.each(["ottervale-input.exe", "../sh", "a/b", "", "Ax"])(
+  "rejects %j as a helper name",
+  (name) => {
+    expect(() => helperPath(name)).toThrow(TypeError);
+  },
+);
 
 test("a path outside the archive stays as it is", () => {
   const unpacked = nativeBinPath("/r/app.asar/src", "notch-helper");

@@ -10,7 +10,7 @@ const SOURCE_ROOT = resolve(import.meta.dirname, "..");
 const APP_ROOT = resolve(SOURCE_ROOT, "..");
 const ARCHIVE = "app.asar";
 const UNPACKED = `${ARCHIVE}.unpacked`;
-/** The archive as a whole segment with something below it; never its unpacked twin. */
+/** Matches the archive as a whole path segment with something below it, but not its unpacked copy. */
 const THROUGH_ARCHIVE = /(^|[\\/])app\.asar(?=[\\/])/;
 const HELPER_NAME = /^[a-z][a-z0-9-]{0,40}$/;
 

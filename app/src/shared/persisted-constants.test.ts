@@ -8,8 +8,8 @@ import { writeFileAtomicSync } from "./files.ts";
 
 const folder = testFolder();
 
-// Files on users' computers were made with these. A test that fails here means: put the old value back.
-test("what is on users' disks still opens", () => {
+// Existing files depend on these constants. If this test fails, restore the old value.
+test("files written by earlier versions still open", () => {
   const machineId = "4C4C4544-0051-3510-8052-B4C04F4A3232";
   const installSalt = "A".repeat(43);
   const kek = (input: { machineId: string | null; pepper?: string }) => {

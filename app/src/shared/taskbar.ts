@@ -1,7 +1,7 @@
 /**
- * NAME     taskbar: the room that a hidden taskbar of Windows is left
- * PURPOSE  it comes back over its edge; the overlays and the panel both keep clear of that
- * SCOPE    AUTOHIDE_RESERVE
+ * NAME     taskbar: the space reserved for an auto-hiding Windows taskbar
+ * PURPOSE  The taskbar can reappear at any time, so the overlays and the panel keep clear of it.
+ * SCOPE    Exports AUTOHIDE_RESERVE.
  */
-/** Its height, in device-independent points. */
+/** The taskbar's height, in device-independent points. */
 export const AUTOHIDE_RESERVE = 48;

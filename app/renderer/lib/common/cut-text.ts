@@ -1,8 +1,8 @@
 /**
- * NAME     cut-text: shortens a text to a number of UTF-16 units
- * PURPOSE  a limit never leaves half a character behind, which the gateway would refuse
- * SCOPE    cutText, used wherever a text has a stated cap
- * NOTES    a letter with its accents can still be cut apart; only surrogate pairs are kept whole
+ * NAME     cut-text: truncates a string without splitting a surrogate pair
+ * PURPOSE  The gateway rejects text that ends in half a character.
+ * SCOPE    Exports cutText, used wherever a text has a length cap.
+ * NOTES    Combining marks can still be separated from their base letter.
  */
 export function cutText(text: string, max: number): string {
   if (text.length <= max) return text;

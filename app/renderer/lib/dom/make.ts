@@ -1,12 +1,12 @@
 /**
- * NAME     make: elements in one expression
- * PURPOSE  text from outside enters a page as text, never as markup
- * SCOPE    make for HTML, makeSvg for drawings
+ * NAME     make: creates a DOM element in one expression
+ * PURPOSE  Outside text enters a page as text, never as markup.
+ * SCOPE    Exports make for HTML and makeSvg for SVG.
  */
 export type Attributes = Readonly<Record<string, string | number | boolean | null | undefined>>;
 type Child = Node | string | null | undefined;
 
-/** An attribute that is false, null or absent is left out; true stands without a value. */
+/** An attribute that is false, null or undefined is omitted; true sets it without a value. */
 export function make<Tag extends keyof HTMLElementTagNameMap>(
   doc: Document,
   tag: Tag,

@@ -1,16 +1,16 @@
 /**
- * NAME     snip: drags a rectangle over a page
- * PURPOSE  the user shows which part of the screen he means, and sees exactly what will be looked at
- * SCOPE    createSnip for the marking page and for the overlay's draw session; the geometry beside it is plain
- * NOTES    a picture of the screen is taken right after the drag, so that nothing may still be fading then
+ * NAME     snip: lets the user drag a rectangle over a page
+ * PURPOSE  The user selects part of the screen and sees exactly what will be captured.
+ * SCOPE    Exports createSnip, for the marking page and the overlay's draw session, and its pure geometry.
+ * NOTES    The screen is captured right after the drag, so nothing may still be fading out then.
  */
 import type { Box, Point } from "#page/lib/common/geometry.ts";
 import { makeSvg } from "./make.ts";
 
-/** His purple, which stands out from white as well as from black. */
+/** Moxel's purple, which is visible on both white and black. */
 export const EDGE = "#6E52A6";
 export const DIM = "rgba(38, 38, 36, 0.28)";
-/** A smaller drag was a click. */
+/** A smaller drag counts as a click. */
 export const MIN_SIDE = 16;
 export const FADE_MS = 140;
 export const RADIUS = 8;
@@ -64,20 +64,20 @@ export function dimPath(rect: Box | null, w: number, h: number): string {
   ].join("");
 }
 
-/** A thin selection stays a capsule. */
+/** Returns the corner radius. A thin selection becomes a capsule. */
 function cornerOf({ w, h }: Box): number {
   return Math.min(RADIUS, w / 2, h / 2);
 }
 
-// ---- on a page ------------------------------------------------------------------------------------------------------
+// ---- DOM ------------------------------------------------------------------------------------------------------------
 
 export interface SnipOptions {
-  /** The layer to draw into, over the whole window. Without it one is made in `host`, and taken away again. */
+  /** The full-window layer to draw into. If omitted, one is created in `host` and removed afterwards. */
   svg?: SVGSVGElement;
   host?: HTMLElement;
-  /** "start": from the beginning, where a selection was asked for. "drag": only while one is drawn. */
+  /** When to dim the screen: "start" from the beginning, "drag" only while dragging. */
   dim?: "start" | "drag";
-  /** Keeps every rectangle; else a new one takes the last one's place. */
+  /** Keeps every rectangle. Otherwise each new one replaces the last. */
   many?: boolean;
   onSelect?: (area: Box) => void;
 }
@@ -85,13 +85,13 @@ export interface SnipOptions {
 export interface Snip {
   readonly svg: SVGSVGElement;
   rects(): Box[];
-  /** A drag is going on. */
+  /** True during a drag. */
   active(): boolean;
-  /** Keeps what is being drawn, as when the button had come up. */
+  /** Ends the current drag as if the button had been released, and keeps its rectangle. */
   finish(): Box | null;
-  /** Drops it. */
+  /** Discards the current drag. */
   cancel(): void;
-  /** Hears no more; what was drawn stays. */
+  /** Removes the listeners and leaves the drawing in place. */
   detach(): void;
   destroy(): void;
 }
@@ -131,7 +131,7 @@ export function createSnip(options: SnipOptions = {}): Snip {
       veil.animate([{ opacity: 0 }, { opacity: 1 }], { duration: FADE_MS, easing: "ease-out" });
   }
 
-  /** Just outside the selection, so that the line covers nothing of it. */
+  /** Places the outline just outside the selection, so that it covers none of it. */
   function placeEdge({ area, edge }: Drawn): void {
     const round = area.w > 0 && area.h > 0 ? cornerOf(area) + line / 2 : 0;
     const place = {
@@ -186,7 +186,7 @@ export function createSnip(options: SnipOptions = {}): Snip {
   }
 
   const listening = new AbortController();
-  const before = { capture: true, signal: listening.signal }; // before any element of the page
+  const before = { capture: true, signal: listening.signal }; // capture phase: before any element of the page
   addEventListener("mousedown", press, before);
   addEventListener("mousemove", move, before);
   addEventListener("mouseup", release, before);

@@ -19,7 +19,7 @@ test.each([
     on: display(0, -900, 1440, 900, 25),
     pill: [615, -900, 210, 28, false],
   },
-])("the pill of a display $said", ({ on, pill }) => {
+])("places the pill on a display $said", ({ on, pill }) => {
   const { x, y, width, height, hasNotch } = computeNotchGeometry(on) ?? {};
   expect([x, y, width, height, hasNotch]).toEqual(pill);
 });

@@ -1,12 +1,12 @@
 /**
- * NAME     notch-geometry: where the notch's pill sits on a display
- * PURPOSE  an agent never clicks there
- * SCOPE    computeNotchGeometry; pure
- * NOTES    in points. The notch helper measures the real cutout itself, and nothing is drawn by these numbers.
+ * NAME     notch-geometry: computes where the notch's pill is on a display
+ * PURPOSE  An agent must never click there.
+ * SCOPE    Exports computeNotchGeometry. Pure; in points.
+ * NOTES    Nothing is drawn from these numbers: the notch helper measures the real cutout itself.
  */
 import type { Rect } from "#page/lib/common/geometry.ts";
 
-/** A menu bar this tall stands beside a notch. */
+/** A menu bar this tall means that the display has a notch. */
 export const NOTCH_THRESHOLD_DIP = 32;
 const NOTCH_PHYSICAL_WIDTH_DIP = 196;
 const NOTCH_PHYSICAL_HEIGHT_DIP = 50;

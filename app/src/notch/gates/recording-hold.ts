@@ -1,7 +1,7 @@
 /**
- * NAME     recording-hold: what the small surface shows while a meeting is recorded
- * PURPOSE  a live microphone is never without something on the screen that says so
- * SCOPE    heldPhase, for every phase that goes to the surface
+ * NAME     recording-hold: decides what the notch or panel shows while a meeting is recorded
+ * PURPOSE  A live microphone is always indicated on screen.
+ * SCOPE    Exports heldPhase, applied to every phase sent to the surface.
  */
 export const RECORDING_PHASE = "listening";
 

@@ -1,8 +1,8 @@
 /**
- * NAME     card-owner: who asked for the card that is up
- * PURPOSE  whoever waits for an answer hears it when none can come any more
- * SCOPE    createCardDesk; every part shows and clears its cards through it
- * NOTES    nothing of a card's words is ever logged: they may be the user's
+ * NAME     card-owner: tracks who owns the card on screen
+ * PURPOSE  An owner that waits for an answer is notified when none can arrive any more.
+ * SCOPE    Exports createCardDesk, through which every feature shows and clears its cards.
+ * NOTES    Card text is never logged, because it may be the user's.
  */
 import { createLog } from "#main/shared/log.ts";
 import { type Card, cardPayload, type CardWish } from "./card-rules.ts";
@@ -17,26 +17,26 @@ export type CardEvent =
   | { event: "cardDismiss" }
   | { event: "cardLost" };
 
-/** Where cards are shown. */
+/** A surface that can show cards. */
 export interface CardTaker {
-  /** "queued": it waits behind what is up. False: nobody will see it. */
+  /** Returns "queued" if the card waits behind the current one, and false if it will not be shown. */
   show(card: Card, by: { owner: string | null }): "shown" | "queued" | false;
-  /** "kept": another owner's question stays up. */
+  /** Returns "kept" if another owner's question stays up. */
   clear(by: { by: string | null }): "kept" | boolean;
 }
 
 export interface CardDesk {
-  /** False when the card can't be shown: an owner has to do without its answer. */
+  /** Returns false if the card cannot be shown, in which case its owner gets no answer. */
   card(wish: CardWish): boolean;
   cardClear(owner?: string): boolean;
   cardOwner(): string | null;
-  /** Takes a waiting question down, whosever it is; its owner hears that no answer will come. */
+  /** Removes the open question, regardless of owner, and notifies the owner. */
   withdrawQuestion(): void;
   onCardGone(heard: (owner: string, why: CardGone) => void): void;
-  /** Keeps the books, then hands the event on. */
+  /** Updates the ownership record, then forwards the event. */
   surfaceEvent(event: CardEvent): void;
   setCardEventSink(sink: ((event: CardEvent) => void) | null): void;
-  /** The surface went, and the card with it. */
+  /** Called when the surface has exited, taking its card with it. */
   surfaceGone(): void;
 }
 

@@ -32,7 +32,7 @@ test.each<{ said: string; wish: CardWish; field: keyof Card; kept: boolean }>([
   { said: "a time of 0", wish: { timeoutMs: 0 }, field: "timeoutMs", kept: true },
   { said: "consent on a notice", wish: { priority: "consent" }, field: "priority", kept: true },
   {
-    said: "consent on a question nobody owns",
+    said: "consent on an unowned question",
     wish: { priority: "consent", actions: [yes] },
     field: "priority",
     kept: false,
@@ -51,7 +51,7 @@ test.each<{ said: string; wish: CardWish; field: keyof Card; kept: boolean }>([
     kept: false,
   },
   {
-    said: "ticks nobody owns",
+    said: "checkboxes on an unowned card",
     wish: { actions: [yes], toggles: [tick] },
     field: "toggles",
     kept: false,

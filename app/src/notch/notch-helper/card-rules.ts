@@ -1,7 +1,8 @@
 /**
- * NAME     card-rules: what becomes of a card that somebody asks for
- * PURPOSE  a question is shown whole or not at all; everything else is brought within the limits
- * SCOPE    cardPayload for the notch client, cleanExtras for running jobs, and the limits shared with the pages
+ * NAME     card-rules: validates a requested card and applies the size limits
+ * PURPOSE  A question is shown in full or not at all. Everything else is truncated to fit.
+ * SCOPE    Exports cardPayload for the notch client, cleanExtras for running jobs, and the limits shared with the
+ *          pages.
  */
 import type { CardAction, CardKind, CardRow, CardToggle } from "#bridge/types/say.ts";
 import { cutText } from "#page/lib/common/cut-text.ts";
@@ -26,13 +27,13 @@ export interface Card {
   text: string;
   actions: CardAction[];
   kind?: CardKind;
-  /** 0: until it is cleared. Without it a notice has its usual time, and a decision waits for its answer. */
+  /** 0 means until cleared. If omitted, a notice gets the default time and a decision waits for its answer. */
   timeoutMs?: number;
-  /** An unowned card with answers that waits without a time of its own. */
+  /** Marks an unowned card with answers that has no timeout. */
   stays?: true;
-  /** A notice for this moment only: it never waits, and never comes back. */
+  /** Marks a notice that is shown now or never: it is not queued and not shown again. */
   once?: true;
-  /** Others have to wait for it. */
+  /** Other cards must wait for this one. */
   priority?: "consent";
   rows?: CardRow[];
   appIcon?: string;
@@ -40,7 +41,7 @@ export interface Card {
   toggles?: CardToggle[];
 }
 
-/** As callers write it. */
+/** A card as callers request it, before validation. */
 export interface CardWish {
   icon?: string | undefined;
   text?: string | null | undefined;
@@ -54,14 +55,14 @@ export interface CardWish {
   appIcon?: string | undefined;
   detail?: string | undefined;
   toggles?: readonly { id: string; label: string; on?: boolean }[] | undefined;
-  /** Who asks, and hears if the card goes without an answer. */
+  /** The feature that asks. It is notified if the card goes away unanswered. */
   owner?: string | undefined;
 }
 
 const KINDS = ["info", "warning", "error", "done", "ask", "progress"] as const;
 const DEFAULT_ICON = "info.circle";
 
-/** Null for an owned question too long to be shown whole: its owner has to do without the answer. */
+/** Returns null for an owned question that is too long to show in full. */
 export function cardPayload(wish: CardWish): { cmd: "card"; card: Card } | null {
   const { text = "", timeoutMs, owner } = wish;
   const actions = sanitizeActions(wish.actions);
@@ -87,7 +88,7 @@ export function cardPayload(wish: CardWish): { cmd: "card"; card: Card } | null 
   return { cmd: "card", card };
 }
 
-/** What a card and a running job may both carry; what breaks a rule is left out whole. */
+/** Validates the fields that cards and running jobs share. An invalid field is omitted. */
 export function cleanExtras(
   wish: Pick<CardWish, "rows" | "appIcon" | "detail">,
 ): Pick<Card, "rows" | "appIcon" | "detail"> {

@@ -1,9 +1,9 @@
 /**
- * NAME     index: the main process's side of the small surface where he is always at home
- * PURPOSE  starts it, tells it what to show, and keeps the books of whose card is up
- * SCOPE    createNotchHelper; everybody else reaches it as `services.notchHelper`
- * NOTES    a surface that is down hears nothing, and nothing waits for it: who starts one tells it everything again.
- *          Cards go to the card surface; only where none is set do they go to the small one.
+ * NAME     notch-helper: the main process's client for the small surface (the notch, or the panel on Windows)
+ * PURPOSE  Starts the surface, sends it commands and tracks whose card is up.
+ * SCOPE    Exports createNotchHelper.
+ * NOTES    Commands to a surface that is down are dropped, so the caller that starts one resends the state. Cards go to
+ *          the card surface, or to the small surface if none is set.
  */
 import type { NotchStart } from "#main/platform/types.ts";
 import type { Clock } from "#main/shared/clock.ts";
@@ -15,18 +15,18 @@ import { runSurface, type SurfaceProcess } from "./surface-process.ts";
 
 const log = createLog("notch-helper");
 
-/** What writes to the surface answers whether one runs. */
+/** Methods that send a command return whether a surface is running. */
 export interface NotchHelper extends Omit<CardDesk, "surfaceGone"> {
-  /** Starts the surface unless one runs, which keeps its first listener. False when none could be started. */
+  /** Starts the surface. One that already runs keeps its first listener. Returns false if it cannot start. */
   ensureHelper(onEvent: (event: NotchEvent) => void): boolean;
   show(): boolean;
   hide(): boolean;
   stop(): void;
 
   setActivity(phase: NotchPhase): boolean;
-  /** The last phase that was asked for. */
+  /** Returns the last requested phase. */
   activity(): NotchPhase;
-  /** While a meeting is recorded the surface never rests. */
+  /** While a meeting is recorded the surface never goes idle. */
   setRecording(on: boolean): boolean;
   recording(): boolean;
 
@@ -36,19 +36,19 @@ export interface NotchHelper extends Omit<CardDesk, "surfaceGone"> {
   tapeClear(): boolean;
   model(text: string): boolean;
   setSkin(skin: unknown): boolean;
-  /** Whether it reports the other apps that use the microphone. */
+  /** Turns reports of other apps' microphone use on or off. */
   micWatch(on?: boolean): boolean;
   /** A tap on the app's own tray icon. */
   trayTap(kind?: string): boolean;
-  /** The person's own talk chord opens what the next phase shows. */
+  /** Tells the surface that the next phase was opened by the user's talk chord. */
   chordTap(): boolean;
 
-  /** Answers whether cards now go there. */
+  /** Returns whether cards now go to a card surface. */
   setCardSurface(surface: CardTaker | null): boolean;
 }
 
 export function createNotchHelper(deps: {
-  /** Null from a system that has no such surface. */
+  /** Returns null on a system without such a surface. */
   start: () => NotchStart | null;
   clock: Pick<Clock, "after">;
 }): NotchHelper {
@@ -87,7 +87,7 @@ export function createNotchHelper(deps: {
       const mine = runSurface(started.child, {
         clock: deps.clock,
         heard(event) {
-          // on the card surface nothing is answered but by the user's own hand, which this is no proof of
+          // The small surface cannot answer a card on the card surface: its event does not prove that the user acted.
           if (!cardSurface && isOfCard(event)) cards.surfaceEvent(event);
           tell(event);
         },

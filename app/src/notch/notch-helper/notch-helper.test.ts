@@ -18,7 +18,7 @@ beforeEach(() => {
   vi.spyOn(console, "log").mockImplementation(() => {});
 });
 
-test("the helper starts, shows what he does, and leaves when asked", async () => {
+test("the helper starts, shows the current phase, and exits when asked", async () => {
   const { desktop, io } = await simulate();
   const { spawn, appRoot } = systemIo(io);
   const path = join(appRoot, "native", "bin", "notch-helper");
@@ -70,7 +70,7 @@ function manySurfaces() {
   return { clock, notch, at };
 }
 
-test("a surface that won’t leave is made to, and one started meanwhile hears nothing of it", async () => {
+test("kills a surface that will not exit, without affecting its replacement", async () => {
   const { clock, notch, at } = manySurfaces();
   notch.ensureHelper(() => {});
   notch.stop();
@@ -89,12 +89,12 @@ test("a surface that won’t leave is made to, and one started meanwhile hears n
   expect(at(1).signals).toEqual([]);
 });
 
-test("a crash is told, even when a line was just on its way", async () => {
+test("reports a crash, even while a command is being written", async () => {
   const { notch, at } = manySurfaces();
   const heard: NotchEvent[] = [];
   const gone = vi.fn();
   vi.spyOn(console, "error").mockImplementation(() => {});
-  notch.stop(); // of nothing, which must not excuse the next end
+  notch.stop(); // nothing runs: this must not hide the next exit
   notch.onCardGone(gone);
   notch.ensureHelper((event) => heard.push(event));
   notch.card({ text: "Book it?", actions: [{ id: "yes", label: "Yes" }], owner: "booking" });
@@ -133,7 +133,7 @@ test.each([
   { said: "x".repeat(40), skin: "x".repeat(32) },
   { said: "  ", skin: "turquoise" },
   { said: null, skin: "turquoise" },
-])("skin $said goes as $skin", async ({ said, skin }) => {
+])("sends skin $said as $skin", async ({ said, skin }) => {
   const { notch, at } = manySurfaces();
   notch.ensureHelper(() => {});
   notch.setSkin(said);

@@ -1,8 +1,9 @@
 /**
- * NAME     protocol: what the app and its small surface tell each other, one JSON object a line
- * PURPOSE  the notch of a Mac and the panel by the clock of Windows understand the same commands and report the same events
- * SCOPE    NotchCommand, NotchEvent and readNotchEvent; the phases, limits and skinOf for whoever plays the surface
- * NOTES    a command or field that a surface does not know changes nothing
+ * NAME     protocol: the messages between the app and its small surface, one JSON object per line
+ * PURPOSE  The Mac's notch and the Windows panel accept the same commands and report the same events.
+ * SCOPE    Exports NotchCommand, NotchEvent and readNotchEvent, and the phases, limits and skinOf for surface
+ *          implementations.
+ * NOTES    A surface ignores commands and fields that it does not know.
  */
 import type { NotchPhase, Pill, TapeStep } from "#bridge/types/panel.ts";
 import { cutText } from "#page/lib/common/cut-text.ts";
@@ -41,12 +42,12 @@ export type NotchCommand =
 
 /** A surface drops a longer line, as it drops one that does not parse. */
 export const LINE_MAX = 256 * 1024;
-/** Of the typing box's words, on their way to the app and back. */
+/** The cap on the typing box's draft, in both directions. */
 export const DRAFT_MAX = 500;
 export const DEFAULT_SKIN = "turquoise";
 const SKIN_MAX = 32;
 
-/** Always a real id: a surface draws a missing one in a colour that he no longer has. */
+/** Always returns a valid skin id: without one, a surface falls back to a retired colour. */
 export function skinOf(skin: unknown): string {
   return (typeof skin === "string" && cutText(skin.trim(), SKIN_MAX)) || DEFAULT_SKIN;
 }
@@ -59,7 +60,7 @@ export type NotchEvent =
   | { event: "quickAction"; id: string }
   | { event: "error"; message: string };
 
-/** Null for a line that says nothing anybody here understands. */
+/** Returns null for a line that is not a known event. */
 export function readNotchEvent(line: string): NotchEvent | null {
   const { event, text, id, message, toggles } = parseRecord(line) ?? {};
   switch (event) {

@@ -1,7 +1,7 @@
 /**
- * NAME     surface-process: one running surface, from its start to its exit
- * PURPOSE  whatever becomes of one never touches the next: each keeps its own half-read line, its own end and its own timers
- * SCOPE    runSurface, for the notch client
+ * NAME     surface-process: manages one surface process from start to exit
+ * PURPOSE  Each process has its own line buffer, exit handling and timers, so it cannot affect its replacement.
+ * SCOPE    Exports runSurface, for the notch client.
  */
 import { readLines } from "#main/platform/lines.ts";
 import type { HelperChild } from "#main/platform/types.ts";
@@ -15,9 +15,9 @@ const TERM_AFTER_MS = 200;
 const KILL_AFTER_MS = 300;
 
 export interface SurfaceProcess {
-  /** False once it takes nothing more. A line to one that is just dying is lost. */
+  /** Returns false once the process accepts no more input. A command sent while it exits is lost. */
   write(command: NotchCommand): boolean;
-  /** Asks it to leave, then makes it. Nothing it says is heard from now on. */
+  /** Asks the process to exit, then kills it. Its further output is ignored. */
   stop(): void;
 }
 
@@ -26,7 +26,7 @@ export function runSurface(
   deps: {
     clock: Pick<Clock, "after">;
     heard: (event: NotchEvent) => void;
-    /** It ended by itself. */
+    /** Called when the process exits unexpectedly. */
     lost: (how: string) => void;
   },
 ): SurfaceProcess {
@@ -45,7 +45,7 @@ export function runSurface(
   child.stderr?.on("data", (piece: Buffer | string) =>
     process.stderr.write(`[notch-helper] ${String(piece)}`),
   );
-  // with its last lines read
+  // "close" fires after the last output has been read
   child.once("close", (code, signal) => {
     const wasAsked = state === "stopping";
     log[wasAsked ? "debug" : "info"](`exited code=${code} signal=${signal}`);

@@ -8,7 +8,7 @@ import type { Presented } from "../present-window.ts";
 import { type CardWindow, createCardSurface } from "./index.ts";
 
 interface Page extends CardWindow {
-  /** What stands on it now, by slot and key. */
+  /** What the page currently shows, by slot and key. */
   readonly up: Map<string, SayMessage>;
   visible: boolean;
 }
@@ -27,7 +27,7 @@ function createPage(): Page {
 const placeOf = (what: SayMessage | SayClear) =>
   what.slot === "work" ? `work:${what.key ?? ""}` : "card";
 
-/** The surface with a page that shows what it is sent, a person who clicks, and owners who listen. */
+/** Builds the surface with a fake page, a simulated user and listening owners. */
 function setUp() {
   const clock = createTestClock();
   const events: CardEvent[] = [];
@@ -92,7 +92,7 @@ function setUp() {
       const event = { senderFrame: world.page.webContents.mainFrame };
       return surface.shown(event, { nonce: card.nonce, rect, buttons });
     },
-    /** As the person would: the pointer comes from elsewhere, rests a while, and clicks. */
+    /** Moves the pointer onto the card from outside, waits and clicks. */
     pressAfter: async (ms: number, at: Point) => {
       surface.pointer({ x: 0, y: 0 });
       surface.pointer(at);
@@ -112,7 +112,7 @@ const question = {
   ],
 };
 
-test("a question is answered by a click that was meant for it, once", async () => {
+test("accepts a deliberate click on a question, once", async () => {
   const { desk, events, gone, up, layOut, pressAfter } = setUp();
   expect(desk.card(question)).toBe(true);
   expect(await pressAfter(2_000, FIRST)).toBe(false); // not painted yet
@@ -129,7 +129,7 @@ test("a question is answered by a click that was meant for it, once", async () =
   expect([desk.cardOwner(), gone]).toEqual([null, []]);
 });
 
-test("a card that follows the user's own click is entered by moving on it, or by coming back", async () => {
+test("a card that appears under the user's own click is entered by moving on it, or by returning to it", async () => {
   const { desk, surface, layOut, events, clock } = setUp();
   const answered = () => events.some(({ event }) => event === "cardAction");
   for (const way of [
@@ -151,7 +151,7 @@ test("a card that follows the user's own click is entered by moving on it, or by
   }
 });
 
-test("ticks are this process's own, and come with the answer", async () => {
+test("keeps checkbox state in the main process and reports it with the answer", async () => {
   const { desk, events, up, layOut, pressAfter } = setUp();
   const toggles = [{ id: "job-permit-send", label: "May send" }];
   desk.card({ ...question, actions: question.actions.slice(0, 1), toggles });
@@ -163,7 +163,7 @@ test("ticks are this process's own, and come with the answer", async () => {
   expect(events.at(-1)).toMatchObject({ toggles: { "job-permit-send": true } });
 });
 
-test("a card that moves under the pointer starts its wait again", async () => {
+test("restarts the dwell time when a card moves under the pointer", async () => {
   const { desk, events, up, layOut, surface, clock } = setUp();
   desk.card(question);
   layOut();
@@ -173,7 +173,7 @@ test("a card that moves under the pointer starts its wait again", async () => {
   expect(events).toHaveLength(1);
 });
 
-test("a notice is read for its time, and comes back whole after a question", async () => {
+test("shows a notice for its full time, and again after a question replaced it", async () => {
   const { desk, text, layOut, pressAfter, clock } = setUp();
   desk.card({ text: "Saved." });
   await clock.advance(1_000);
@@ -193,7 +193,7 @@ test("a notice is read for its time, and comes back whole after a question", asy
   expect(text()).toBeUndefined();
 });
 
-test("a consent question gives way to nobody but its owner", () => {
+test("only its owner can replace a consent question", () => {
   const { desk, surface, text, gone } = setUp();
   desk.card({ ...question, priority: "consent" });
   expect(desk.card({ ...question, owner: "other", text: "Mine?" })).toBe(false);
@@ -214,7 +214,7 @@ test.each([
   expect(up()).toBeNull();
 });
 
-test("a question that its page never shows is lost, and its owner hears it", async () => {
+test("reports a question as lost when the page never paints it", async () => {
   const { desk, world, clock, gone } = setUp();
   desk.card(question);
   await clock.advance(5_000);
@@ -226,7 +226,7 @@ test("a question that its page never shows is lost, and its owner hears it", asy
   expect(gone).toEqual(["agent-ask surface-lost", "agent-ask surface-lost"]);
 });
 
-test("a notice behind System Settings starts its time when it comes up", async () => {
+test("starts the time of a notice behind System Settings only once it is visible", async () => {
   const { desk, world, surface, clock, text } = setUp();
   world.outcome = "held";
   desk.card({ text: "Saved." });
@@ -238,7 +238,7 @@ test("a notice behind System Settings starts its time when it comes up", async (
   expect(text()).toBeUndefined();
 });
 
-test("a job begun behind System Settings can be stopped once it is seen", async () => {
+test("a job started behind System Settings can be stopped once it is visible", async () => {
   const { surface, world, clock } = setUp();
   const heard: string[] = [];
   world.page.visible = false;
@@ -258,7 +258,7 @@ test("a job begun behind System Settings can be stopped once it is seen", async 
   expect(heard).toEqual(["stop"]);
 });
 
-test("what stood on a page that died stands on the next, and waits to be seen again", async () => {
+test("moves items from a crashed page to the next, where they must be painted again", async () => {
   const { desk, world, surface, up, layOut, pressAfter, events } = setUp();
   desk.card(question);
   surface.showWork("video", { lead: "Editing", actions: [{ id: "stop", label: "Stop" }] });
@@ -276,7 +276,7 @@ test("what stood on a page that died stands on the next, and waits to be seen ag
   expect(events.filter(({ event }) => event === "cardAction")).toHaveLength(1);
 });
 
-test("a job keeps its place while it goes on, and its Stop may be pressed by key", async () => {
+test("a job keeps its place across updates, and its Stop can be pressed by keyboard", async () => {
   const { surface, world, clock } = setUp();
   const heard: string[] = [];
   const actions = [{ id: "stop", label: "Stop" }];

@@ -1,7 +1,7 @@
 /**
- * NAME     events: an answer reaches the part that asked, and no spoken yes outlives the page it was asked on
- * PURPOSE  each part says which answers are its own; nobody keeps one list of them all
- * SCOPE    createCardEvents, for the wiring of cards
+ * NAME     events: routes card answers to the feature that asked, and resets spoken consent when the page is replaced
+ * PURPOSE  Each feature registers its own answer ids, so there is no central list.
+ * SCOPE    Exports createCardEvents, for the wiring of cards.
  */
 import type { CardEvent } from "#main/notch/notch-helper/card-owner.ts";
 
@@ -9,18 +9,18 @@ export interface CardAnswer {
   id: string;
   /** "tap", "keyboard", "voiceover", "assistive". */
   source: string;
-  /** How the card's boxes were ticked. */
+  /** The state of the card's checkboxes. */
   toggles: Record<string, boolean>;
 }
 
-/** Whoever lets a question be answered aloud. */
+/** Lets a question be answered by voice. */
 export interface VoiceConsent {
   pending(): ConsentPrompt | null;
-  /** Without a kind, whatever waits. */
+  /** Without `kind`, clears any pending question. */
   clear(kind?: "agent-card"): void;
-  /** A question is sent, and not painted yet. */
+  /** True if a question has been sent but not painted yet. */
   waitsForPaint(): boolean;
-  /** From its painting on, a spoken answer counts. */
+  /** Accepts a spoken answer from the moment the card is painted. */
   armOnPaint(actionIds: readonly string[], card: Pick<ConsentPrompt, "labels" | "verb">): void;
 }
 export interface ConsentPrompt {
@@ -31,12 +31,12 @@ export interface ConsentPrompt {
 }
 
 export interface CardEvents {
-  /** These answers are this part's; the last to say so has them. */
+  /** Registers a listener for these answer ids. A later registration replaces an earlier one. */
   onCardAnswer(ids: readonly string[], hear: (answer: CardAnswer) => void): void;
-  /** A question is on the screen, and may be answered from now. */
+  /** Registers a listener for when a question is on screen and can be answered. */
   onCardPainted(hear: (ids: readonly string[]) => void): void;
   _onSurfaceCardEvent(event: CardEvent): void;
-  /** After a question went up again on a new page. */
+  /** Called after a question has been sent again to a new page. */
   _voiceWaitsForRepaint(): void;
 }
 

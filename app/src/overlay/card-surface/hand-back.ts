@@ -1,7 +1,7 @@
 /**
- * NAME     hand-back: gives the front back to the app the user was in
- * PURPOSE  a click on a card makes this app active, which nobody asked for
- * SCOPE    createHandBack; `_movedOnFromPickers` as a new turn begins
+ * NAME     hand-back: returns focus to the app that the user was in
+ * PURPOSE  A click on a card activates this app as an unwanted side effect.
+ * SCOPE    Exports createHandBack.
  */
 import { decideCardHandBack } from "../gates/card-hand-back.ts";
 import type { OverlayPresenter } from "../present-window.ts";
@@ -11,7 +11,7 @@ import type { Shell, ShellWindow } from "#main/shell/contract.ts";
 /** A click makes the app active within this time, or not at all. */
 const CARD_TAP_RETURN_MS = 1_500;
 
-/** How things stood as the button went down. */
+/** The state at mouse-down. */
 export interface TapMark {
   front: string | null;
   raises: number;
@@ -23,13 +23,13 @@ export interface TapMark {
 
 export interface HandBack {
   _cardTapMark(): TapMark;
-  /** After a click on something of ours. */
+  /** Returns focus after a click on our own UI. */
   _cardTapReturnFront(mark: TapMark): void;
-  /** An answer opened Settings, a link or a file: the front stays there. */
+  /** Notes that an answer opened Settings, a link or a file, which then keeps the focus. */
   noteRaise(): void;
   /** Gives an overlay the keyboard for VoiceOver, and takes it back. */
   _cardFocusHolder(on: boolean, win: ShellWindow): void;
-  /** The user moved on: open file panels are given up. Answers how many. */
+  /** Abandons open file pickers when a new turn begins. Returns how many there were. */
   _movedOnFromPickers(): number;
 }
 
@@ -37,7 +37,7 @@ interface Deps {
   shell: Pick<Shell, "app" | "BrowserWindow">;
   clock: Pick<Clock, "monotonic">;
   presenter: Pick<OverlayPresenter, "frontmostApp" | "lastAppExcept">;
-  /** Every id the system may call this app by. */
+  /** Every id that the system may use for this app. */
   ownIds: () => readonly string[];
   openById: (appId: string) => unknown;
   pickers: () => { pickerOpen(): boolean; yieldPickers(): number } | null;
@@ -103,7 +103,7 @@ export function createHandBack(deps: Deps): HandBack {
       if (win.isDestroyed()) return;
       if (on) {
         const front = presenter.frontmostApp();
-        if (front && !isOwn(front)) returnTo = front; // else the one noted first stays noted
+        if (front && !isOwn(front)) returnTo = front; // otherwise keep the app recorded first
         win.setFocusable(true);
         win.focus();
         return;

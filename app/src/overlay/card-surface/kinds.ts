@@ -1,7 +1,7 @@
 /**
- * NAME     kinds: how a card, a notice and a running edit look
- * PURPOSE  every part names what it has to say, and its balloon follows from that
- * SCOPE    kindOf, noticeCard, progressItem; pure
+ * NAME     kinds: chooses the look of a card, a notice and a running edit
+ * PURPOSE  Features supply the content; the balloon's style is derived from it.
+ * SCOPE    Exports kindOf, noticeCard and progressItem. Pure.
  */
 import type { CardKind } from "#bridge/types/say.ts";
 import type { Card, CardWish } from "#main/notch/notch-helper/card-rules.ts";
@@ -24,7 +24,7 @@ export function kindOf({ kind, icon, actions }: Pick<Card, "kind" | "icon" | "ac
   return icon.startsWith("checkmark.circle") ? "done" : "info";
 }
 
-/** A notice of the main window, as a card. */
+/** Converts a main-window notice to a card. */
 export function noticeCard(notice: {
   message?: string;
   kind?: string;
@@ -39,11 +39,11 @@ export function noticeCard(notice: {
   };
 }
 
-/** A running job, as its part describes it. */
+/** A running job, as its feature describes it. */
 export interface WorkWish extends Pick<CardWish, "actions" | "rows" | "appIcon" | "detail"> {
   lead?: string | undefined;
   sub?: string | undefined;
-  /** Stands in for a missing `sub`. */
+  /** Used when `sub` is missing. */
   meta?: string | undefined;
   /** 0 to 1. */
   progress?: number | null | undefined;
@@ -53,7 +53,7 @@ export interface WorkWish extends Pick<CardWish, "actions" | "rows" | "appIcon" 
 export interface RunningEdit {
   runId: string;
   kind: "editing" | "reading";
-  /** The recording's. */
+  /** The recording's name. */
   name?: string;
   done?: number;
   total?: number;
@@ -65,7 +65,7 @@ export interface RunningEdit {
 const TEAM_MAX = 140;
 const NAME_MAX = 40;
 
-/** Null takes the job down. */
+/** Returns null if the job's balloon should be removed. */
 export function progressItem(line: string | null, edit: RunningEdit | null): WorkWish | null {
   if (!line || !edit?.runId) return null;
   const isReading = edit.kind === "reading";
@@ -81,7 +81,7 @@ export function progressItem(line: string | null, edit: RunningEdit | null): Wor
   };
 }
 
-/** Without its folder and its ending. */
+/** Returns the file name without folder and extension. */
 function shortName(name = ""): string {
   const file = name.split(/[/\\]/).at(-1) ?? "";
   const bare = printable(file.replace(/\.[a-z0-9]{2,4}$/i, ""), NAME_MAX + 1);
@@ -98,7 +98,7 @@ function timeLeft(seconds: number | undefined): string | null {
 }
 
 const CONTROL = /[\p{Cc}\u2028\u2029]/gu;
-/** Soft hyphens, zero-width marks and whatever turns a line's direction. */
+/** Soft hyphens, zero-width characters and bidirectional controls. */
 const UNSEEN = /[\u00ad\u200b-\u200f\u202a-\u202e\u2060-\u2069\ufeff]/g;
 
 function printable(text: string, max: number): string {

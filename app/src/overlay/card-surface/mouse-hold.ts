@@ -1,7 +1,7 @@
 /**
- * NAME     mouse-hold: takes the mouse for a card, only while the pointer is on it
- * PURPOSE  a click on a card never also presses what lies beneath, and everything around it stays the user's
- * SCOPE    createCardHold; the card surface and the teaching board arm it
+ * NAME     mouse-hold: makes an overlay take the mouse while the pointer is on a card
+ * PURPOSE  A click on a card must not reach the app beneath, and clicks around it must.
+ * SCOPE    Exports createCardHold, armed by the card surface and the teaching board.
  */
 import { containsPoint, type Box } from "#page/lib/common/geometry.ts";
 import { type MouseHolds, setSolid } from "../ipc/pointer.ts";
@@ -22,13 +22,13 @@ export interface CardHold {
 interface Deps {
   clock: Pick<Clock, "every">;
   holds: MouseHolds;
-  /** Everything of ours that can be pressed just now, in global points. */
+  /** Returns our currently clickable areas, in global points. */
   hotRects: () => HotRect[];
   cursor: () => Point;
-  /** Whoever judges cards follows the pointer, too. */
+  /** Forwards the pointer position to the card surface. */
   pointer: (at: Point) => void;
   startBackground: { release(win: ShellWindow): unknown };
-  /** A selection is being drawn, and keeps the overlay for itself. */
+  /** True while a selection is being drawn, which needs the overlay for itself. */
   selecting: () => boolean;
 }
 
@@ -70,7 +70,7 @@ export function createCardHold(deps: Deps): CardHold {
     for (const win of new Set([cardWindow, pageWindow])) {
       if (!win || !isAlive(win)) continue;
       if (holds.pageSolid.get(win) && win !== under) continue;
-      // what the page claimed under the pointer, it claimed for the card that went
+      // the page's claim on the mouse was for the card that has just gone
       holds.pageSolid.set(win, false);
       if (holds.pageWindow === win) holds.pageWindow = null;
       setSolid(win, false);
@@ -80,7 +80,7 @@ export function createCardHold(deps: Deps): CardHold {
   return {
     _cardHoldArm() {
       end ??= deps.clock.every(SAMPLE_MS, _cardHoldTick);
-      _cardHoldTick(); // where the pointer was as the card came up
+      _cardHoldTick(); // check at once: the card may have appeared under the pointer
     },
     rectAt: (at) => holdTarget(deps.hotRects(), at),
   };

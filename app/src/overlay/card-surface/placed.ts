@@ -1,8 +1,8 @@
 /**
- * NAME     placed: where an item stands on the screen, and whether the pointer came onto it
- * PURPOSE  a press is judged against what the page really showed, and how long it has stood there
- * SCOPE    Placed and what changes and reads it; the card surface keeps one for its card and one for each job
- * NOTES    layouts are in the window's own points, pointers and clicks in global ones
+ * NAME     placed: tracks an item's layout on screen and whether the pointer has entered it
+ * PURPOSE  A press is checked against what the page really showed, and for how long.
+ * SCOPE    Exports Placed and its functions. The card surface keeps one per card and per job.
+ * NOTES    Layouts are in window points; pointer positions and clicks are in global points.
  */
 import { SAY_RECT_MAX } from "#main/notch/notch-helper/card-rules.ts";
 import { isRecord } from "#main/shared/values.ts";
@@ -19,13 +19,13 @@ import { hardlyMoved, readBox } from "../boxes.ts";
 const BTN_MAX = 12;
 const BTN_MAX_W = 420;
 const BTN_MAX_H = 120;
-/** A button that moved by no more still stands where it was. */
+/** A button that moves no further than this counts as unmoved. */
 const MOVE_PX = 2;
-/** A finger's width of grace around a button. */
+/** Extra hit area around a button. */
 const TAP_PAD = 4;
 /** The overlay takes the mouse a little before the pointer is on the card. */
 const HOLD_PAD = 6;
-/** A pointer that nobody has moved stays within this. */
+/** A pointer within this distance counts as unmoved. */
 const MOXEL_SPOT_PT = 12;
 
 export interface Button extends Box {
@@ -37,11 +37,11 @@ export interface Placed {
   rect: Box | null;
   buttons: Button[];
   pointer: {
-    /** When it came onto the item from outside. */
+    /** When the pointer entered the item from outside. */
     enteredAt: number | null;
     ptrOn: boolean;
     ptrOutside: boolean;
-    /** A place that counts as outside, though the item lies there. Undefined until the first look. */
+    /** A position on the item that still counts as outside it. Undefined until the first pointer sample. */
     spot: Point | null | undefined;
   };
 }
@@ -53,7 +53,7 @@ function notEntered(): Placed["pointer"] {
   return { enteredAt: null, ptrOn: false, ptrOutside: false, spot: undefined };
 }
 
-/** Takes over what the page says it laid out; null when that can't be true. */
+/** Stores the layout that the page reported. Returns null if the report is invalid. */
 export function applyLayoutReport(
   item: Placed,
   ids: readonly string[],
@@ -86,7 +86,10 @@ function stands(button: Button, before: readonly Button[]): boolean {
   return !!old && hardlyMoved(old, button, MOVE_PX);
 }
 
-/** `origin`: the window's corner. `spots`: where the pointer stands without the user having moved it there. */
+/**
+ * `origin` is the window's top left. `spots` are positions where the pointer can be without the user moving it
+ * there.
+ */
 export function followPointer(
   item: Placed,
   at: Point,
@@ -98,7 +101,7 @@ export function followPointer(
   const { pointer } = item;
   const isOn = containsPoint(translateBox(item.rect, origin), at);
   if (pointer.spot === undefined) pointer.spot = isOn && isNear(spots.ownClick, at) ? at : null;
-  if (!isNear(pointer.spot, at)) pointer.spot = null; // the user moved on, and may come back there
+  if (!isNear(pointer.spot, at)) pointer.spot = null; // the user moved away, so a return counts as entering
   const isOutside = !isOn || isNear(spots.left, at) || isNear(pointer.spot, at);
   if (isOutside) pointer.ptrOutside = true;
   else if (pointer.ptrOutside) pointer.enteredAt ??= now;
@@ -119,7 +122,7 @@ export function buttonAt(item: Placed, at: Point, origin: Point): Button | null 
   );
 }
 
-/** Where the mouse is the card's, in global points; null while it has nothing to press. */
+/** Returns the area in which the card takes the mouse, in global points, or null if it has no buttons. */
 export function hotRect({ rect, buttons }: Placed, origin: Point): Box | null {
   return rect && buttons.length > 0 ? growBox(translateBox(rect, origin), HOLD_PAD) : null;
 }

@@ -1,7 +1,7 @@
 /**
- * NAME     queue: the cards that wait for their turn
- * PURPOSE  a question is never pushed aside by a notice, and no notice is lost behind a question
- * SCOPE    createCardQueue, for the card surface
+ * NAME     queue: the cards that wait to be shown
+ * PURPOSE  A notice never replaces a question, and is not lost behind one.
+ * SCOPE    Exports createCardQueue, for the card surface.
  */
 import type { Card } from "#main/notch/notch-helper/card-rules.ts";
 
@@ -9,14 +9,14 @@ export const QUEUE_MAX = 8;
 
 export interface Waiting {
   card: Card;
-  /** Its time once it is up; 0 for as long as it takes. */
+  /** How long to show the card, in ms. 0 means no limit. */
   wait: number;
-  /** An offer's time runs whether or not anyone sees it. */
+  /** An offer expires even while it is queued. */
   deadline: number | null;
 }
 
 export interface CardQueue {
-  /** `first`: it has been up already, and goes before its like. */
+  /** With `first`, the card was shown before and goes ahead of others of its kind. */
   add(entry: Waiting, first?: boolean): void;
   next(): Waiting | undefined;
   readonly size: number;

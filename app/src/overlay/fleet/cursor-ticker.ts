@@ -1,8 +1,8 @@
 /**
- * NAME     cursor-ticker: tells every overlay where the pointer is, ten times a second
- * PURPOSE  a note can stay beside the pointer and his flights start from it, on whichever display it is
- * SCOPE    createCursorTicker for the fleet; _overlayLocalDip also for the pages' own question
- * NOTES    it runs only while a scene is up: an app that rests pays for no wake-ups
+ * NAME     cursor-ticker: sends the pointer position to every overlay, ten times a second
+ * PURPOSE  A note can follow the pointer, and Moxel's flights can start from it, on any display.
+ * SCOPE    Exports createCursorTicker for the fleet, and overlayLocalDip, which also answers the pages' requests.
+ * NOTES    Runs only while a scene is up, so an idle app has no wake-ups.
  */
 import { attempt } from "#main/shared/errors.ts";
 import type { Clock } from "#main/shared/clock.ts";
@@ -45,7 +45,7 @@ export function createCursorTicker(deps: Deps): CursorTicker {
   };
 }
 
-/** A global point in a display's own points. */
+/** Converts a global point to a display's own points. */
 export function _overlayLocalDip(
   pos: Point | null,
   display: Partial<Bounds> | null | undefined,

@@ -1,8 +1,8 @@
 /**
- * NAME     index: the character's overlays, one see-through window on every display
- * PURPOSE  wherever the user looks he can be there, and a display that changes or a page that dies costs nothing he showed
- * SCOPE    createOverlayFleet; everybody else reaches it as `services.overlays`
- * NOTES    a display whose geometry changed gets a new window: its old key is no longer among the displays
+ * NAME     fleet: manages the overlays: one transparent window per display
+ * PURPOSE  Moxel can appear on any display, and what is shown survives a display change or a page crash.
+ * SCOPE    Exports createOverlayFleet.
+ * NOTES    A display whose geometry changes gets a new window, because its key changes.
  */
 import type { OverlayAddress } from "#bridge/types/overlay.ts";
 import type { Settings } from "#bridge/types/settings.ts";
@@ -27,15 +27,15 @@ export interface OverlayEntry {
   readonly win: ShellWindow;
   /** As the system described it when the window was built. */
   readonly display: Display;
-  /** It was built for the primary display, where he lives. */
+  /** True if it was built for the primary display, where the resident is shown. */
   readonly isHome: boolean;
 }
 
-/** Whoever shows cards on an overlay hears what becomes of its window. */
+/** Receives the lifecycle events of the overlay that shows cards. */
 export interface CardHolder {
   holderHidden(win: ShellWindow): void;
   holderShown(win: ShellWindow): void;
-  /** What stood on it moves to its successor, or is lost. */
+  /** Its cards move to the replacement window, or are lost. */
   holderRebuilt(old: ShellWindow): void;
   holderLost(win: ShellWindow): void;
 }
@@ -43,34 +43,34 @@ export interface CardHolder {
 type ResidentSettings = Pick<Settings, "moxelSkin" | "moxelLook" | "moxelSize" | "moxelLife">;
 
 export interface OverlayFleet extends OverlayDoor, CursorTicker, OverlayWatch {
-  /** Brings the windows in line with the displays. Every look-up below does so first. */
+  /** Creates and destroys windows to match the displays. Every lookup below calls this first. */
   reconcileMoxelOverlays(): void;
-  /** The primary display's, where he lives and cards are shown; null while its page is beyond saving. */
+  /** Returns the primary display's overlay, which shows the resident and cards. Null while its page keeps failing. */
   ensureMoxelOverlay(): ShellWindow | null;
   overlayForDisplay(display: Display | null): OverlayEntry | null;
   /** In global points. */
   overlayForPoint(x: number, y: number): OverlayEntry | null;
   forEachMoxelOverlay(visit: (win: ShellWindow, display: Display) => void): void;
 
-  /** The primary display's window as it is: for signals, which never build one. */
+  /** Returns the primary display's overlay without building one. For signals. */
   primaryOverlay(): ShellWindow | null;
   _moxelOverlayEntryForWindow(win: ShellWindow | null): OverlayEntry | null;
-  /** Puts every overlay back on its band. */
+  /** Restores every overlay's window level. */
   _keepOverlaysOnTop(reason: LayerReason): void;
   _recoverMoxelOverlay(win: ShellWindow | null, why: Failure): boolean;
 
-  /** He moves in, once start-up or setup is over, and stays. */
+  /** Shows the resident for good, once start-up or setup is over. */
   startResident(): void;
   residentStarted(): boolean;
-  /** A setting of his looks or life changed. */
+  /** Called when a setting for Moxel's appearance or behaviour changes. */
   residentChanged(change: Partial<ResidentSettings>): void;
 
-  /** Hears of every new window, before its page loads. */
+  /** Registers a listener for each new window, called before its page loads. */
   onBuilt(heard: (win: ShellWindow) => void): void;
-  /** Hears after every pass that may have hidden or shown overlays. */
+  /** Registers a listener that runs after each pass that may have hidden or shown overlays. */
   onPass(heard: () => void): void;
 
-  /** Out of sight until something is shown on it; a question there is given up. */
+  /** Hides the overlay until something is shown on it. An open question on it is lost. */
   hideOverlay(win: ShellWindow): void;
   destroyAll(): void;
 }
@@ -86,7 +86,7 @@ export interface OverlayFleetDeps {
   area: () => OverlayArea;
   settings(): ResidentSettings;
   cards(): CardHolder | null;
-  /** Whether VoiceOver itself runs. */
+  /** Whether VoiceOver itself is running. */
   screenReaderOn: () => Answer<{ on: boolean }>;
 }
 
@@ -111,7 +111,7 @@ export function createOverlayFleet(deps: OverlayFleetDeps): OverlayFleet {
     holds: (win) => isAlive(win) && _moxelOverlayEntryForWindow(win) !== null,
     replace,
     lost(win) {
-      // a page that hangs leaves its last picture on the glass, buttons and all, and would keep the mouse for ever
+      // A hung page keeps showing its last frame, buttons included, and would hold the mouse for ever.
       attempt(() => win.hide());
       setSolid(win, false);
       deps.cards()?.holderLost(win);
@@ -145,7 +145,7 @@ export function createOverlayFleet(deps: OverlayFleetDeps): OverlayFleet {
     for (const [, { win }] of leaving) retire(win);
   }
 
-  /** Its successor stands: a card moves over first, so that closing the window takes nothing down with it. */
+  /** Call once the replacement exists. Moves the card over first, so that closing the window does not lose it. */
   function retire(old: ShellWindow): void {
     attempt(() => deps.cards()?.holderRebuilt(old));
     attempt(() => old.destroy());
@@ -179,7 +179,7 @@ export function createOverlayFleet(deps: OverlayFleetDeps): OverlayFleet {
     made.load();
   }
 
-  /** Only this window: its display may have another by now. */
+  /** Removes only this window: its display may already have another. */
   function drop(key: string, win: ShellWindow): void {
     const entry = moxelOverlaysByKey.get(key);
     if (entry?.win !== win) return;
@@ -191,7 +191,7 @@ export function createOverlayFleet(deps: OverlayFleetDeps): OverlayFleet {
     const found = [...moxelOverlaysByKey].find(([, { win }]) => win === old);
     if (!found) return;
     const [key] = found;
-    drop(key, old); // first, so that nobody is handed the dead one any more
+    drop(key, old); // first, so that no lookup returns the dead window
     reconcileMoxelOverlays();
     const next = moxelOverlaysByKey.get(key)?.win;
     if (next) door.moveWaiting(old, next);
@@ -215,7 +215,7 @@ export function createOverlayFleet(deps: OverlayFleetDeps): OverlayFleet {
     return _overlayFrameFor(display, deps.area());
   }
 
-  // ---- their band ------------------------------------------------------------------------------------------------------
+  // ---- window level ----------------------------------------------------------------------------------------------------
 
   function _keepOverlaysOnTop(reason: LayerReason): void {
     if (deps.quitting()) return;
@@ -285,7 +285,7 @@ export function createOverlayFleet(deps: OverlayFleetDeps): OverlayFleet {
 
     startResident() {
       if (residentStarted) return;
-      const before = live(primaryKey())?.win; // built without him
+      const before = live(primaryKey())?.win; // built before the resident was started
       residentStarted = true;
       attempt(reconcileMoxelOverlays);
       if (before) door.informOverlay(before, "overlay:resident", { here: true });

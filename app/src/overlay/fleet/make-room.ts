@@ -1,20 +1,20 @@
 /**
- * NAME     make-room: tells the overlays where the app's other windows are typed into
- * PURPOSE  he and his cards lie above those windows, and must never stand on a button that the user needs
- * SCOPE    createMakeRoom; the panel by the clock and the main window reach it as `services.makeRoom`
+ * NAME     make-room: tells the overlays where the app's other windows have input areas
+ * PURPOSE  Moxel and the cards are above those windows and must not cover their controls.
+ * SCOPE    Exports createMakeRoom, for the panel and the main window.
  */
 import type { Bounds, ShellWindow } from "#main/shell/contract.ts";
 import type { OverlayFleet } from "./index.ts";
 
-/** The main window's box to ask in with a little air, from the window's lower edge. */
+/** The main window's question box plus a margin, measured from the window's bottom edge. */
 const ASK_BOX = { top: 72, height: 56 };
 
 type Place = "overlay:panel" | "overlay:ask-box";
 
 export interface MakeRoom {
-  /** In global points; null once it has gone. */
+  /** In global points; null once the panel has closed. */
   forPanel(at: Bounds | null): void;
-  /** Follows the main window for as long as it lives. */
+  /** Tracks the main window until it is destroyed. */
   forAskBox(main: ShellWindow): void;
 }
 

@@ -12,7 +12,7 @@ test.each([
   { said: "a beat in a list", payload: { beats: [{ kind: "narrate", text: CODE }] } },
   { said: "a list of labels", payload: { labels: ["Send", CODE] } },
   { said: "a text six records down", payload: nest(6) },
-])("$said is described, in a copy", ({ payload }) => {
+])("redacts $said in a copy", ({ payload }) => {
   const before = JSON.stringify(payload);
   const safe = JSON.stringify(_overlaySafe(payload));
   expect(safe).toContain("sign-in code");
@@ -27,6 +27,6 @@ test.each([
   { said: "a long blob", payload: { text: CODE.padEnd(4_001) } },
   { said: "a text seven records down", payload: nest(7) },
   { said: "sound", payload: { env: new Uint8Array([4, 8, 1]) } },
-])("$said comes back as it was", ({ payload }) => {
+])("returns $said unchanged", ({ payload }) => {
   expect(_overlaySafe(payload)).toBe(payload);
 });

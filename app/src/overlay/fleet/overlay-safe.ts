@@ -1,8 +1,8 @@
 /**
- * NAME     overlay-safe: describes secrets in what an overlay is about to show
- * PURPOSE  the character never writes a code or a key on top of the screen
- * SCOPE    _overlaySafe, before every push to an overlay, a card's re-send included
- * NOTES    a payload with nothing to describe comes back as the same object
+ * NAME     overlay-safe: replaces secrets with descriptions in what an overlay is about to show
+ * PURPOSE  Moxel must never write a code or a key on the screen.
+ * SCOPE    Exports overlaySafe, applied to every push to an overlay, including a resent card.
+ * NOTES    A payload without secrets is returned as the same object.
  */
 import { redactSecrets } from "#main/agents/gates/secret-text/index.ts";
 
@@ -10,7 +10,7 @@ const MAX_DEPTH = 6;
 /** Longer texts are pictures and other blobs. */
 const MAX_TEXT = 4_000;
 
-/** Fields whose words a person reads: captions, beats, cards and jobs with their rows, steps and labels. */
+/** The fields that hold visible text: captions, beats, cards and jobs with their rows, steps and labels. */
 const _OVERLAY_TEXT_KEYS = new Set([
   "caption",
   "detail",
@@ -54,7 +54,7 @@ function describe(text: string): string {
   return text.length > MAX_TEXT || text.startsWith("data:") ? text : redactSecrets(text);
 }
 
-/** The same list when no item changed. */
+/** Returns the same array if no item changed. */
 function mapChanged(list: unknown[], change: (item: unknown) => unknown): unknown[] {
   let copy: unknown[] | null = null;
   list.forEach((item, at) => {

@@ -1,9 +1,9 @@
 /**
- * NAME     push-door: the one way anything is pushed to an overlay
- * PURPOSE  no secret is written over the screen, a page that is still loading misses nothing, and what was cleared before
- *          it could be shown never shows
- * SCOPE    createOverlayDoor for the fleet; everybody else pushes through `services.overlays`
- * NOTES    whether a page has loaded is kept here: the shell still says "loading" when it tells that the load has finished
+ * NAME     push-door: the single path for every push to an overlay
+ * PURPOSE  Secrets are redacted, a loading page misses nothing, and what was cleared before the page loaded is never
+ *          shown.
+ * SCOPE    Exports createOverlayDoor, for the fleet.
+ * NOTES    Load state is tracked here, because the shell still reports "loading" in its load-finished event.
  */
 import type { PayloadOf, PushTo } from "#bridge/channels.ts";
 import type { Presented } from "../present-window.ts";
@@ -16,7 +16,8 @@ export type OverlayPush = PushTo<"overlays">;
 
 export interface OverlayDoor {
   /**
-   * Describes secrets, sends and puts the overlay on screen. "deferred": its page still loads; `sent` hears the outcome.
+   * Redacts, sends and shows the overlay. Returns "deferred" while the page loads; `sent` then receives the
+   * outcome.
    */
   sendOverlayEvent<C extends OverlayPush>(
     win: ShellWindow,
@@ -25,16 +26,16 @@ export interface OverlayDoor {
     sent?: (outcome: Presented) => void,
   ): Presented | "deferred";
   /**
-   * Only tells the page, and never brings its window on screen. A page that still loads doesn't hear it, and what waits
-   * for that page but is cleared by this is dropped.
+   * Sends without showing the window. A page that is still loading misses the message, but queued messages that
+   * it clears are dropped.
    */
   tellOverlay<C extends OverlayPush>(win: ShellWindow, channel: C, payload?: PayloadOf<C>): boolean;
-  /** As `tellOverlay`, for a lasting fact that a page has to hear even if it still loads. */
+  /** Like `tellOverlay`, but queued while the page loads. For lasting state. */
   informOverlay<C extends OverlayPush>(win: ShellWindow, channel: C, payload: PayloadOf<C>): void;
-  /** A new window: what is sent waits until its page has loaded. */
+  /** Queues messages for a new window until its page has loaded. */
   awaitLoad(win: ShellWindow): void;
   hasLoaded(win: ShellWindow): boolean;
-  /** What waited for a page that never came goes to its successor; its cards have a way of their own. */
+  /** Moves the queue of a page that never loaded to its replacement. Cards are moved separately. */
   moveWaiting(from: ShellWindow, to: ShellWindow): void;
 }
 
@@ -49,7 +50,7 @@ export function createOverlayDoor(present: (win: ShellWindow) => Presented): Ove
   const waitingFor = new WeakMap<ShellWindow, Waiting[]>();
 
   function deliver(win: ShellWindow, { channel, payload, presents }: Waiting): Presented {
-    attempt(() => win.webContents.send(channel, payload)); // the page may be going
+    attempt(() => win.webContents.send(channel, payload)); // the page may be closing
     return (presents && attempt(() => present(win))) || "skipped";
   }
 
@@ -103,7 +104,7 @@ function isGone(win: ShellWindow): boolean {
   return win.isDestroyed() || win.webContents.isDestroyed() || win.webContents.isCrashed();
 }
 
-/** What a clear takes off the screen, had it been there. */
+/** The messages that a clear cancels. */
 const SCENE: ReadonlySet<OverlayPush> = new Set([
   "overlay:show",
   "overlay:board",

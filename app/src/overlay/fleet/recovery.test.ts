@@ -19,7 +19,7 @@ function failing() {
   return { clock, held, lost, recovery, failMany };
 }
 
-test("a page that keeps dying waits, loses what it showed once, and is tried again", async () => {
+test("a page that keeps crashing is backed off, reported lost once, and retried", async () => {
   const { clock, lost, recovery, failMany } = failing();
   expect(failMany()).not.toContain(false);
   expect(recovery.recover("one", "gone")).toBe(false);
@@ -32,7 +32,7 @@ test("a page that keeps dying waits, loses what it showed once, and is tried aga
   expect(recovery.recover("one", "gone")).toBe(true);
 });
 
-test("a window that closed meanwhile is forgotten", async () => {
+test("forgets a window that closed during the wait", async () => {
   const { clock, held, recovery, failMany } = failing();
   failMany();
   recovery.recover("one", "gone");

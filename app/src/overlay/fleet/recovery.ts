@@ -1,7 +1,7 @@
 /**
- * NAME     recovery: replaces an overlay whose page died, hung or never loaded
- * PURPOSE  what stood on it goes up again on the new one, and a page that keeps dying can't keep the computer busy
- * SCOPE    createRecovery, for the fleet
+ * NAME     recovery: replaces an overlay whose page crashed, hung or failed to load
+ * PURPOSE  Its content is shown again on the new window, and repeated crashes are rate-limited.
+ * SCOPE    Exports createRecovery, for the fleet.
  */
 import type { Clock } from "#main/shared/clock.ts";
 import { createLog } from "#main/shared/log.ts";
@@ -17,18 +17,18 @@ export type Failure = "gone" | "unresponsive" | "failed-load" | "retry";
 export interface Recovery<Win> {
   /** True when the window was replaced. */
   recover(win: Win, why: Failure): boolean;
-  /** Its page has failed too often and waits for another try. */
+  /** True if its page has failed too often and is waiting for a retry. */
   isDead(win: Win): boolean;
 }
 
 interface Deps<Win> {
   clock: Pick<Clock, "monotonic" | "after">;
   quitting(): boolean;
-  /** Still one of the fleet's, and alive. */
+  /** True if the window is alive and still part of the fleet. */
   holds(win: Win): boolean;
-  /** Puts a new window in its place and moves over what it showed. The old one is destroyed afterwards. */
+  /** Builds a replacement and moves the content over, then destroys the old window. */
   replace(win: Win): void;
-  /** What stood on the window can't be shown any more. */
+  /** Reports that the window's content can no longer be shown. */
   lost(win: Win): void;
 }
 

@@ -1,7 +1,7 @@
 /**
- * NAME     watch: what makes the overlays look at their displays and their band again
- * PURPOSE  he is over the app that just came forward, on the display that was just plugged in, and back after sleep
- * SCOPE    createOverlayWatch, for the fleet
+ * NAME     watch: listens for events that require the overlays' displays or level to be rechecked
+ * PURPOSE  Overlays stay above the app that just came forward, cover a new display and return after sleep.
+ * SCOPE    Exports createOverlayWatch, for the fleet.
  */
 import type { TickCoordinator } from "#main/app/tick-coordinator.ts";
 import { createLog } from "#main/shared/log.ts";
@@ -16,11 +16,11 @@ const log = createLog("moxel-overlay");
 const VOICE_OVER_POLL_MS = 2_000;
 
 export interface OverlayWatch {
-  /** Once, at start-up. */
+  /** Call once, at start-up. */
   armMoxelOverlayDisplayListeners(): void;
-  /** Once, at start-up. */
+  /** Call once, at start-up. */
   armOverlayLayerWatch(): void;
-  /** VoiceOver itself runs; any other helper of that kind doesn't count. */
+  /** True only for VoiceOver itself, not for other assistive software. */
   voiceOverOn(): boolean;
 }
 

@@ -1,8 +1,8 @@
 /**
- * NAME     window: builds one see-through window over a whole display
- * PURPOSE  it covers everything, yet takes no click, no keyboard and no place in any list of windows
- * SCOPE    buildMoxelOverlayForDisplay, for the fleet
- * NOTES    it is built hidden; only the presenter brings it on screen
+ * NAME     window: builds one transparent window that covers a display
+ * PURPOSE  The window takes neither clicks nor the keyboard, and appears in no window list.
+ * SCOPE    Exports buildMoxelOverlayForDisplay, for the fleet.
+ * NOTES    It is built hidden; only the presenter shows it.
  */
 import type { OverlayAddress } from "#bridge/types/overlay.ts";
 import { keepOnItsPage } from "#main/app/page-window.ts";
@@ -19,11 +19,11 @@ export interface OverlayWindowDeps {
   startBackground: StartBackground;
   address(display: Display): OverlayAddress;
   frame(display: Display): Bounds;
-  /** Keeps the taskbar up beneath a window as large as the screen. */
+  /** Keeps the taskbar visible under a screen-sized window. */
   markNotFullscreen(handle: Buffer): unknown;
 }
 
-/** Null when the window system refuses. `load` starts its page, once whoever watches the window has hung on. */
+/** Returns null if the window cannot be created. Call `load` after attaching listeners. */
 export function buildMoxelOverlayForDisplay(
   display: Display,
   deps: OverlayWindowDeps,

@@ -52,7 +52,7 @@ test.each<{ said: string; press: Partial<Tap>; why: string }>([
     why: "too-early",
   },
   {
-    said: "a card nobody has painted",
+    said: "an unpainted card",
     press: { item: { ...item, ackAt: null } },
     why: "not-painted",
   },
@@ -81,7 +81,7 @@ const voiced: PageAnswer = {
 };
 const jobStop = { requireFocus: false, holderFocused: false, focusedAt: null, voiceOverOn: false };
 test.each<{ said: string; press: Partial<PageAnswer>; why: string }>([
-  { said: "VoiceOver presses the answer it stands on", press: {}, why: "assistive" },
+  { said: "VoiceOver presses the focused answer", press: {}, why: "assistive" },
   { said: "Return was meant for another app", press: { via: "keyboard" }, why: "keyboard" },
   {
     said: "a job's Stop may be pressed by key",
@@ -89,7 +89,7 @@ test.each<{ said: string; press: Partial<PageAnswer>; why: string }>([
     why: "keyboard",
   },
   { said: "the page never answers a mouse click", press: { via: "pointer" }, why: "not-keyboard" },
-  { said: "nobody uses accessibility", press: { accessibilityOn: false }, why: "no-accessibility" },
+  { said: "accessibility is off", press: { accessibilityOn: false }, why: "no-accessibility" },
   { said: "another helper than VoiceOver", press: { voiceOverOn: false }, why: "not-voiceover" },
   { said: "dictation types", press: { typing: true }, why: "typing" },
   { said: "the keyboard is elsewhere", press: { holderFocused: false }, why: "not-focused" },

@@ -1,19 +1,19 @@
 /**
- * NAME     card-answer: whether a press on a card is the user's answer
- * PURPOSE  nothing but the user may answer: no click meant for something else, no key typed into another app, no page
- * SCOPE    decideCardAnswer, isConsentId; the card surface asks before anything counts
+ * NAME     card-answer: decides whether a press on a card counts as the user's answer
+ * PURPOSE  Only the user may answer: not a stray click, a key meant for another app, or a page.
+ * SCOPE    Exports decideCardAnswer and isConsentId. The card surface checks every press here.
  */
-/** A tick box of a job card allows a kind of step, as a yes does. */
+/** A checkbox on a job card permits a kind of step, so it counts as consent. */
 export const JOB_PERMIT_PREFIX = "job-permit-";
 
-/** A card that popped up under the pointer can't be hit by the click that was on its way. */
+/** Stops a click that was already under way from hitting a card that has just appeared. */
 export const MIN_DWELL_MS = 400;
-/** What the user was typing into another app can't answer either. */
+/** Stops keys that the user was typing into another app from answering. */
 export const KEY_SETTLE_MS = 1_000;
-/** A yes needs to have been seen. */
+/** Consent counts only after the card has been visible this long. */
 export const CONSENT_DWELL_MS = 1_500;
 
-/** Answers that set something going. */
+/** Answers that start an action. */
 export const CONSENT_IDS: ReadonlySet<string> = new Set([
   "agent-ask-approve",
   "agent-approve",
@@ -34,17 +34,17 @@ export function isConsentId(id: string): boolean {
   return CONSENT_IDS.has(id) || id.startsWith(JOB_PERMIT_PREFIX);
 }
 
-/** The card or running job, as much of it as counts here. Times are of one clock. */
+/** The fields of a card or running job that the decision needs. All times come from one clock. */
 export interface AnswerItem {
   nonce: string;
   decision: boolean;
   offer: boolean;
-  /** Its answers and its tick boxes. */
+  /** The ids of its answers and checkboxes. */
   ids: readonly string[];
-  /** When the page last laid it out differently; null before it was laid out at all. */
+  /** When its layout last changed; null before the first layout. */
   ackAt: number | null;
   answered: boolean;
-  /** When the pointer came onto it from outside. */
+  /** When the pointer entered it from outside. */
   enteredAt: number | null;
 }
 
@@ -59,9 +59,9 @@ export interface Tap extends Press {
 }
 interface FromPage extends Press {
   nonce: unknown;
-  /** An app frame sent it. */
+  /** The sender is one of the app's frames. */
   trusted: boolean;
-  /** The frame that the card is on sent it. */
+  /** The sender is the frame that shows the card. */
   fromHolder: boolean;
 }
 export interface PageAnswer extends FromPage {
@@ -70,12 +70,12 @@ export interface PageAnswer extends FromPage {
   via: unknown;
   accessibilityOn: boolean;
   voiceOverOn: boolean;
-  /** We gave this window the keyboard for this question, and it has it still. */
+  /** We focused this window for this question, and it still has the focus. */
   holderFocused: boolean;
   focusedAt: number | null;
-  /** False for a running job's Stop, which may be pressed where it stands. */
+  /** False for a running job's Stop, which can be pressed without focus. */
   requireFocus: boolean;
-  /** Dictation is typing just now. */
+  /** Dictation is currently typing. */
   typing: boolean;
 }
 export interface Dismissal extends FromPage {
@@ -136,7 +136,7 @@ function decidePageAnswer(press: PageAnswer, item: AnswerItem): AnswerVerdict {
   if (typeof id !== "string" || !item.ids.includes(id)) return refuse("not-on-card");
   if (item.ackAt === null) return refuse("not-painted");
   if (now - item.ackAt < MIN_DWELL_MS) return refuse("too-early");
-  if (!press.accessibilityOn) return refuse("no-accessibility"); // the mouse is answered by a tap
+  if (!press.accessibilityOn) return refuse("no-accessibility"); // mouse clicks arrive as taps instead
   if (via !== "keyboard" && via !== "assistive") return refuse("not-keyboard");
   if (requireFocus && via === "keyboard") return refuse("keyboard");
   if (requireFocus && !press.voiceOverOn) return refuse("not-voiceover");

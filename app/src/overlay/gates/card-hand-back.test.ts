@@ -31,7 +31,7 @@ test.each<{ said: string; state: Partial<HandBackState>; act: string; to?: strin
   { said: "the answer opened Settings", state: { raised: true }, act: "none" },
   { said: "it opened a window", state: { newWindow: true }, act: "none" },
   { said: "a file panel waits for them", state: { panelOpen: true }, act: "none" },
-  { said: "nobody knows where they were", state: { front: null }, act: "none" },
+  { said: "the previous app is unknown", state: { front: null }, act: "none" },
 ])("$said: $act", ({ state, act, to }) => {
   const verdict = decideCardHandBack({ ...typing, ...state });
   expect([verdict.act, "to" in verdict ? verdict.to : undefined]).toEqual([act, to]);

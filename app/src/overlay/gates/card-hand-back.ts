@@ -1,31 +1,31 @@
 /**
- * NAME     card-hand-back: whether a click on a card gives the front back
- * PURPOSE  answering him never takes the user out of the app they were working in
- * SCOPE    decideCardHandBack
+ * NAME     card-hand-back: decides whether to return focus after a click on a card
+ * PURPOSE  Answering a card must not take the user out of the app they were working in.
+ * SCOPE    Exports decideCardHandBack.
  */
 export interface HandBackState {
-  /** In front as the button went down. */
+  /** The frontmost app at mouse-down. */
   front: string | null;
-  /** Every id the system may call this app by. */
+  /** Every id that the system may use for this app. */
   own: readonly string[];
-  /** The last app in front that wasn't this one. */
+  /** The last frontmost app other than this one. */
   lastOther: string | null;
-  /** This app was active before the click, and not by it. */
+  /** This app was already active before the click. */
   activeBefore: boolean;
-  /** One of its windows had the keyboard then. */
+  /** One of this app's windows had the focus before the click. */
   ownInUse: boolean;
-  /** One of its file panels is open. */
+  /** One of this app's file pickers is open. */
   panelOpen: boolean;
   active: boolean;
   /** The answer opened Settings, a link or a file. */
   raised: boolean;
-  /** The keyboard is now in a window of ours that wasn't there at the click. */
+  /** The focus is now in a window of ours that did not exist at the click. */
   newWindow: boolean;
 }
 
 export type HandBack =
   | { act: "restore"; to: string; why: "active" }
-  /** Once the click has made this app active. */
+  /** Return focus once the click has activated this app. */
   | { act: "wait"; to: string; why: "not-active" }
   | { act: "none"; why: "panel" | "in-ottervale" | "unknown" | "raised" | "window" };
 

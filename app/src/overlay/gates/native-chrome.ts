@@ -1,7 +1,7 @@
 /**
- * NAME     native-chrome: when the native panels may stand, and what their buttons do
- * PURPOSE  a panel stands only with everything it needs; until then the page keeps its own controls
- * SCOPE    mayMount, computeMountTransition, computeBarPressAction, computeDrawerPressAction
+ * NAME     native-chrome: decides when the native panels may be mounted, and what their buttons do
+ * PURPOSE  A panel is mounted only if all its prerequisites hold; otherwise the page keeps its own controls.
+ * SCOPE    Exports mayMount, computeMountTransition, computeBarPressAction and computeDrawerPressAction.
  */
 
 /** Read afresh for every decision. */
@@ -9,11 +9,11 @@ export interface NativeEnv {
   isMac: boolean;
   /** The native addon has loaded. */
   macOverlayAvailable: boolean;
-  /** A development run that wants them. */
+  /** This is a development run with the native UI enabled. */
   nativeUiDev: boolean;
 }
 
-/** What each panel needs to be on, itself and whatever it lies in. */
+/** The settings that each panel needs: its own and those of its containers. */
 const NEEDS = {
   bar: ["nativeBar"],
   drawer: ["nativeDrawerShell"],
@@ -30,7 +30,7 @@ export type NativePanel = keyof typeof NEEDS;
 export type SurfaceFlag = (typeof NEEDS)[NativePanel][number];
 export type SurfaceFlags = Readonly<Record<SurfaceFlag, boolean>>;
 
-/** Native-only mode needs them all. A change of any may bring a panel up or take it down. */
+/** Native-only mode needs all of these. A change to any can mount or unmount a panel. */
 export const REQUIRED_SETTINGS: readonly SurfaceFlag[] = [
   "nativeBar",
   "nativeDrawerShell",
@@ -45,7 +45,7 @@ export function mayMount(panel: NativePanel, env: NativeEnv, flags: SurfaceFlags
   return isHere && NEEDS[panel].every((flag) => Boolean(flags[flag]));
 }
 
-/** A value that is sent again is no change. */
+/** Saving the same value again is not a transition. */
 export function computeMountTransition(
   before: Partial<SurfaceFlags>,
   change: Partial<SurfaceFlags>,
@@ -85,6 +85,6 @@ export function computeDrawerPressAction(button: unknown): DrawerPress {
 const DRAWER_PRESSES = new Map<string, DrawerPress>([
   ["drawer:send", { kind: "send", channel: "nativeDrawer:send" }],
   ["drawer:cancel", { kind: "send", channel: "nativeDrawer:cancel" }],
-  // his own key
+  // runs Moxel, as the shortcut does
   ["drawer:recap", { kind: "send-feature", channel: "nativeDrawer:run", feature: "moxel" }],
 ]);

@@ -34,7 +34,7 @@ test.each([
     (line) => [line, "noop"] as const,
   ),
   [`talk:release:${"9".repeat(400)}`, "noop"],
-] as const)("the line “%s” is %s", (line, expected) => {
+] as const)("parses the line “%s” as %s", (line, expected) => {
   const action = computeTalkChordAction(line);
   expect(action.kind === "talk-release" ? action.durationMs : action.kind).toBe(expected);
 });
@@ -47,7 +47,7 @@ test("typed keys edit the mirrored text at its end, within its limit", () => {
   expect(["a\\nb", "\\\\n", "a\\"].map(decodeComposeCharEscape)).toEqual(["a\nb", "\\n", "a\\"]);
 });
 
-test("buttons without a use do nothing", () => {
+test("unused buttons do nothing", () => {
   for (const id of ["ottervale", "toString", null]) {
     expect(computeBarPressAction(id)).toEqual({ kind: "noop" });
   }
@@ -73,7 +73,7 @@ const mounts = (on: boolean): Mounts => ({
   nativeSettingsMounted: on,
 });
 
-test("a panel stands only with all that it lies in, and never in an installed build", () => {
+test("mounts a panel only with its containers, and never in a packaged build", () => {
   expect(mayMount("composeInput", env, flags(true))).toBe(true);
   const half = { ...flags(true), nativeDrawerContent: false };
   expect(mayMount("composeInput", env, half)).toBe(false);
@@ -81,7 +81,7 @@ test("a panel stands only with all that it lies in, and never in an installed bu
   expect(mayMount("bar", { ...env, nativeUiDev: false }, flags(true))).toBe(false);
 });
 
-test("the page windows go only once every native panel stands", () => {
+test("hides the page windows only once every native panel is mounted", () => {
   const settings = { ...flags(true), nativeOnly: true };
   expect(computeNativeOnlyActive(env, settings, mounts(true))).toBe(true);
   const late = { ...mounts(true), nativeBarMounted: false };
@@ -124,7 +124,7 @@ test.each([
   expect(computeSettingsControlAction(event)).toMatchObject(action);
 });
 
-test("the usual model is not recorded as a choice", () => {
+test("does not save the default model as a choice", () => {
   const saved = { openai: { fast: "f", smart: "old" }, anthropic: { smart: "old" }, pin: true };
   expect(computeModelsPatch(saved, "openai", "usual", "usual")).toEqual({
     ...saved,
@@ -135,7 +135,7 @@ test("the usual model is not recorded as a choice", () => {
   expect(computeModelsPatch({}, "openai", "mine", "usual")).toEqual({ openai: { smart: "mine" } });
 });
 
-test("an installed build offers the account alone, and nobody is offered the offline provider", () => {
+test("a packaged build offers only the account, and no build offers the offline provider", () => {
   const models = new Map(["managed", "openai", "mock"].map((id) => [id, { label: `${id}!` }]));
   const offered = (packaged: boolean) =>
     providerPopupItems({ providers: ["mock", "openai", "lost"], models, packaged }).map(

@@ -1,11 +1,11 @@
 /**
- * NAME     native-only: a development posture without page windows
- * PURPOSE  the main window hides only where native panels have taken over all of it, or there would be no way back
- * SCOPE    computeNativeOnlyActive, computeNativeOnlyMissingPrerequisites, shouldDropSendUnderNativeOnly
+ * NAME     native-only: decides on native-only mode, a development mode without page windows
+ * PURPOSE  The main window is hidden only if native panels replace all of it; otherwise there would be no way back.
+ * SCOPE    Exports computeNativeOnlyActive, computeNativeOnlyMissingPrerequisites and shouldDropSendUnderNativeOnly.
  */
 import { type NativeEnv, REQUIRED_SETTINGS, type SurfaceFlags } from "./native-chrome.ts";
 
-/** Which panels stand. */
+/** Which panels are mounted. */
 export interface Mounts {
   nativeBarMounted: boolean;
   nativeDrawerMounted: boolean;
@@ -35,7 +35,7 @@ export function computeNativeOnlyActive(
   );
 }
 
-/** What to turn on first. Empty: nothing is missing. */
+/** Returns what must be turned on first, or an empty list. */
 export function computeNativeOnlyMissingPrerequisites(
   input: {
     isMac: boolean;
@@ -51,7 +51,7 @@ export function computeNativeOnlyMissingPrerequisites(
     ...(isMac ? [] : ["platform:macOS"]),
     ...(macOverlayAvailable ? [] : ["addon:macOverlay"]),
     ...REQUIRED_SETTINGS.filter((flag) => !settings[flag]),
-    // Elsewhere none of them can stand, and naming them would only hide the reason.
+    // Where no panel can be mounted at all, listing them would only hide the real reason.
     ...(isHere
       ? REQUIRED_MOUNTS.filter(([latch]) => !mounts[latch]).map(([, label]) => label)
       : []),

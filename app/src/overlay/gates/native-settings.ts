@@ -1,7 +1,7 @@
 /**
- * NAME     native-settings: what the native settings panel offers, and what a change in it means
- * PURPOSE  the panel offers only what this build can use, and nothing is saved that nobody chose
- * SCOPE    providerPopupItems, modelSmartItems, computeModelsPatch, computeSettingsControlAction
+ * NAME     native-settings: decides what the native settings panel offers, and what a change in it means
+ * PURPOSE  The panel offers only what this build can use, and saves only what the user chose.
+ * SCOPE    Exports providerPopupItems, modelSmartItems, computeModelsPatch and computeSettingsControlAction.
  */
 import { isRecord } from "#main/shared/values.ts";
 
@@ -45,10 +45,10 @@ export function modelSmartItems(
   }));
 }
 
-/** By provider; a tier's model, and a developer's switches beside them. */
+/** By provider: the model for each tier, and developer switches. */
 type Models = Record<string, Record<string, string> | boolean>;
 
-/** The whole map to save. The usual choice is not recorded, so that a better one later reaches this user, too. */
+/** Returns the whole map to save. The default is not recorded, so that a later default reaches this user too. */
 export function computeModelsPatch(
   saved: Models,
   provider: string,

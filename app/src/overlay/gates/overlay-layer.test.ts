@@ -46,7 +46,7 @@ test.each<{ said: string; state: LayerState; ops: string[] }>([
     ops: ["workspaces", "level", "present"],
   },
   {
-    said: "he is wanted and not there",
+    said: "the overlay is wanted but hidden",
     state: hidden,
     ops: ["workspaces", "level", "present"],
   },
@@ -56,12 +56,12 @@ test.each<{ said: string; state: LayerState; ops: string[] }>([
     ops: ["workspaces", "level"],
   },
   {
-    said: "he waits behind setup",
+    said: "the overlay waits behind setup",
     state: { ...hidden, firstRunPending: true },
     ops: ["workspaces", "level"],
   },
   {
-    said: "whoever presents does the showing",
+    said: "presenting leaves the show to the presenter",
     state: { ...hidden, reason: "present" },
     ops: ["workspaces", "level"],
   },
@@ -81,6 +81,6 @@ test.each([
   { info: { bundleIdentifier: "notepad.exe", processIdentifier: 7 }, id: "notepad.exe" },
   { info: { bundleIdentifier: "" }, id: null },
   { info: undefined, id: null },
-])("the app in front reads as $id", ({ info, id }) => {
+])("reads the frontmost app as $id", ({ info, id }) => {
   expect(bundleFromWorkspaceInfo({ NSWorkspaceApplicationKey: info })).toBe(id);
 });

@@ -1,7 +1,8 @@
 /**
- * NAME     overlay-layer: where an overlay belongs among the user's windows right now
- * PURPOSE  he stands above every app, and never over the system's own settings and questions
- * SCOPE    planOverlayLayer, overlayBand, bandTable, bundleFromWorkspaceInfo; present-window carries the plan out
+ * NAME     overlay-layer: decides an overlay's place in the window order
+ * PURPOSE  Overlays are above every app, but never cover the system's settings or prompts.
+ * SCOPE    Exports planOverlayLayer, overlayBand, bandTable and bundleFromWorkspaceInfo. present-window applies the
+ *          plan.
  */
 import { isRecord } from "#main/shared/values.ts";
 import type { Rect } from "#page/lib/common/geometry.ts";
@@ -19,7 +20,7 @@ export const LAYER_REASONS = [
 ] as const;
 export type LayerReason = (typeof LAYER_REASONS)[number];
 
-/** After these another window may have come before the overlay. The tick would only disturb. */
+/** After these events another window may be above the overlay. The periodic tick does not reorder. */
 const FRONT_REASONS: ReadonlySet<LayerReason> = new Set(
   LAYER_REASONS.filter((reason) => reason !== "present" && reason !== "tick"),
 );
@@ -38,7 +39,7 @@ export const YIELD_BAND: Band = { onTop: false, level: "normal", relativeLevel: 
 export interface BandTable {
   readonly top: Band;
   readonly yield: Band;
-  /** Each window has to be told to stand on every Space. */
+  /** Whether each window must be told to appear on every Space. */
   readonly workspaces: boolean;
 }
 export const BAND_TABLES = {
@@ -50,7 +51,7 @@ export function bandTable(name: unknown): BandTable {
   return name === "two-band" ? BAND_TABLES["two-band"] : BAND_TABLES.ladder;
 }
 
-/** System Settings, and the apps that put up macOS's own questions. */
+/** System Settings, and the apps that show macOS's own prompts. */
 export const PROTECTED_BUNDLES: ReadonlySet<string> = new Set([
   "com.apple.systempreferences",
   "com.apple.systemsettings",
@@ -75,11 +76,11 @@ export function isProtectedBundle(id: string | null): boolean {
   return PROTECTED_BUNDLES.has(known) || PROTECTED_WINDOWS_APPS.has(known);
 }
 
-/** One window at one moment. */
+/** A snapshot of one window. */
 export interface LayerState {
   reason: LayerReason;
   exists: boolean;
-  /** It has had its one plain show. */
+  /** It has had its one activating show. */
   presented: boolean;
   visible: boolean;
   hostsResident: boolean;
@@ -93,12 +94,12 @@ export interface LayerState {
   displayBounds: Rect | null;
 }
 
-/** `hide`: out of sight altogether. */
+/** `hide` means that the overlay must not be visible at all. */
 export function overlayBand(
   state: Pick<LayerState, "firstRunPending" | "frontmostBundle" | "table">,
 ): { band: Band; hide: boolean } {
   const table = bandTable(state.table);
-  // first: during setup the user grants permissions in the system's own settings
+  // Checked first: during setup the user grants permissions in System Settings.
   if (isProtectedBundle(state.frontmostBundle)) return { band: table.yield, hide: true };
   return { band: state.firstRunPending ? table.yield : table.top, hide: false };
 }
@@ -129,7 +130,7 @@ export function planOverlayLayer(state: LayerState): LayerStep[] {
 
   const wanted = (state.hostsResident && state.residentWanted) || state.yieldHidden;
   if (wanted && !visible) steps.push({ op: "present" });
-  // a window that somebody else showed would take the app forward if it were shown again here
+  // Showing a window that other code has already shown would activate the app.
   else if (visible && state.presented && FRONT_REASONS.has(reason)) steps.push({ op: "front" });
   return steps;
 }
@@ -155,7 +156,7 @@ function sameRect(a: Rect, b: Rect | null): boolean {
 /** "<NSRunningApplication: 0x6000 (com.apple.Safari - 1234)>" */
 const DESCRIBED = /\(([a-z0-9][\w.-]*) - \d+\)/i;
 
-/** The id of the app that came forward. */
+/** Returns the bundle id of the activated app. */
 export function bundleFromWorkspaceInfo(userInfo: unknown): string | null {
   const app = isRecord(userInfo) ? userInfo["NSWorkspaceApplicationKey"] : null;
   if (typeof app === "string") return DESCRIBED.exec(app)?.[1] ?? null;

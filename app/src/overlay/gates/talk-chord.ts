@@ -1,7 +1,7 @@
 /**
- * NAME     talk-chord: what a line of the input tap says of the talk chord
- * PURPOSE  only a line that is whole starts or ends a hold
- * SCOPE    computeTalkChordAction
+ * NAME     talk-chord: parses the input tap's lines about the talk chord
+ * PURPOSE  Only a well-formed line starts or ends a hold.
+ * SCOPE    Exports computeTalkChordAction.
  */
 export type TalkChordAction =
   | { kind: "talk-hold"; channel: "moxel:talk:hold" }
@@ -10,7 +10,7 @@ export type TalkChordAction =
 
 export function computeTalkChordAction(line: unknown): TalkChordAction {
   if (line === "talk:hold") return { kind: "talk-hold", channel: "moxel:talk:hold" };
-  // Digits alone: a number is also read from an empty text or one with spaces.
+  // Match digits only: Number() also accepts an empty text or spaces.
   const held = typeof line === "string" ? /^talk:release:(\d+)$/.exec(line)?.[1] : undefined;
   const durationMs = Number(held);
   if (held === undefined || !Number.isFinite(durationMs)) return { kind: "noop" };

@@ -1,7 +1,7 @@
 /**
- * NAME     board: an overlay folded the teaching board
- * PURPOSE  the main process lets go of what the board held: Escape and the pointer
- * SCOPE    registerBoardIpc
+ * NAME     board: handles an overlay's report that the teaching board has closed
+ * PURPOSE  The main process then releases Escape and the pointer.
+ * SCOPE    Exports registerBoardIpc.
  */
 import type { ChannelRegistry, SenderCheck } from "#main/app/channel-registry.ts";
 import { cutText } from "#page/lib/common/cut-text.ts";

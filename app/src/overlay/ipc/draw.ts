@@ -1,7 +1,7 @@
 /**
- * NAME     draw: what a page tells of an area that the user drew
- * PURPOSE  each kind of page may tell only its own, and nothing drawn anywhere else is ever looked at
- * SCOPE    registerDrawIpc
+ * NAME     draw: handles the pages' reports of an area that the user drew
+ * PURPOSE  Each kind of page may report only its own selections; any other sender is ignored.
+ * SCOPE    Exports registerDrawIpc.
  */
 import type { ChannelRegistry, SenderCheck } from "#main/app/channel-registry.ts";
 import { createLog } from "#main/shared/log.ts";
@@ -13,7 +13,7 @@ const log = createLog("draw");
 
 /** What was drawn while the talk keys were held. */
 export interface TalkDrawing {
-  /** Its turn waits for the areas. */
+  /** True while the turn is waiting for the areas. */
   active(): boolean;
   /** Each area's corners, in native pixels of the main display; an empty list when none was drawn. */
   take(areas: readonly unknown[]): void;
@@ -23,12 +23,12 @@ interface Deps {
   channels: ChannelRegistry;
   fromTrustedFrame: SenderCheck;
   fromTrustedAppFrame: SenderCheck;
-  /** Settings goes away first, since it may cover what is to be selected. */
+  /** Closes Settings first, since it may cover the area to select. */
   startFromSettings: () => void;
   askAbout: (corners: unknown) => Promise<boolean>;
   captured: (page: Pick<PageContents, "id">, ok: boolean) => void;
   talkDrawing: () => TalkDrawing | null;
-  /** The selection is over. */
+  /** Called when the selection ends. */
   ended: () => void;
   markSurface: Pick<MarkSurface, "isFrom" | "region">;
 }

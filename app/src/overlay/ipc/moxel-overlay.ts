@@ -1,8 +1,8 @@
 /**
- * NAME     moxel-overlay: the main window draws on the overlays
- * PURPOSE  a typed answer's drawing and greeting come up on the screen, and go again
- * SCOPE    registerMoxelOverlayIpc
- * NOTES    what the page says of its own picture counts for nothing: scale, light, page and asked mark are this process's
+ * NAME     moxel-overlay: handles the main window's requests to draw on the overlays
+ * PURPOSE  Shows and clears a typed answer's drawing and greeting.
+ * SCOPE    Exports registerMoxelOverlayIpc.
+ * NOTES    Scale, lightness, page map and requested mark come from the main process; the page's values are ignored.
  */
 import type { PageMap, SceneBeat } from "#bridge/types/overlay.ts";
 import type { ChannelRegistry, SenderCheck } from "#main/app/channel-registry.ts";
@@ -14,15 +14,15 @@ import type { Beat, Point } from "#page/lib/moxel/script/beats/beat.ts";
 
 const log = createLog("moxel:overlay");
 
-/** What the typed question's own picture told. */
+/** What is known from the capture taken for the typed question. */
 export interface AskView {
   /** Native pixels per pixel of the picture; 1 without one. */
   coordScale: number;
   lightBg: boolean | null;
   page: PageMap | null;
-  /** The mark that the words asked for. */
+  /** The kind of mark that the question asked for. */
   asked: string | null;
-  /** The display it was made of; the drawing goes there. */
+  /** The display that was captured. The drawing goes there. */
   display: Display | null;
 }
 
@@ -53,9 +53,9 @@ interface Deps {
     _clearTurnSceneDisplay(): void;
   };
   ask: () => AskView;
-  /** Whether his voice will come out of the speakers. */
+  /** Whether the answer will be spoken aloud. */
   willSpeak: () => boolean;
-  /** Holds each mark to the element its label names. */
+  /** Checks each mark against the element that its label names. */
   checkLabels: (beats: readonly Beat[]) => readonly SceneBeat[];
 }
 
@@ -105,7 +105,7 @@ export function registerMoxelOverlayIpc(deps: Deps): void {
     const home = overlays.residentStarted() ? overlays.ensureMoxelOverlay() : null;
     overlays.forEachMoxelOverlay((win) => {
       overlays.tellOverlay(win, "overlay:clear");
-      if (win !== home) overlays.hideOverlay(win); // he stays until the user sends him home
+      if (win !== home) overlays.hideOverlay(win); // the resident stays until the user dismisses it
     });
     overlays.stopMoxelCursorTicker();
   });

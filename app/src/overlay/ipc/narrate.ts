@@ -1,7 +1,7 @@
 /**
- * NAME     narrate: an overlay has a lesson's next line said
- * PURPOSE  lines are said one after another, in the order they were shown, and a new turn silences the rest
- * SCOPE    registerNarrateIpc
+ * NAME     narrate: handles an overlay's request to speak a lesson's next line
+ * PURPOSE  Lines are spoken one at a time, in the order shown, and a new turn cancels the rest.
+ * SCOPE    Exports registerNarrateIpc.
  */
 import type { ChannelRegistry, SenderCheck } from "#main/app/channel-registry.ts";
 import { cutText } from "#page/lib/common/cut-text.ts";
@@ -16,16 +16,16 @@ export interface NarratedLine {
   text: string;
   lang: string | null;
   win: ShellWindow;
-  /** Of the turn it came in; a line of an older one is not said. */
+  /** The turn that the line belongs to. Lines of older turns are skipped. */
   generation: number;
 }
-/** Whoever speaks the lines. Every line ends in a `overlay:narrate-done`, whatever happens to it. */
+/** Speaks the lines. Every line ends with `overlay:narrate-done`, even if it fails. */
 export interface Narrator {
   speakLine(line: NarratedLine): Promise<unknown>;
-  /** Has the sound ready by the time it is asked for. */
+  /** Prepares the audio ahead of time. */
   prefetch(text: string, lang: string | null): void;
   generation(): number;
-  /** The lesson goes on: its speech does not end yet. */
+  /** Keeps the speech session open because the lesson continues. */
   keepOpen(): void;
 }
 
@@ -34,7 +34,7 @@ interface Deps {
   fromTrustedAppFrame: SenderCheck;
   windowOf: (sender: Pick<PageContents, "id">) => ShellWindow | null;
   narrator: () => Narrator | null;
-  /** For a line that nobody can say. */
+  /** Completes a line that cannot be spoken. */
   done: (win: ShellWindow, id: unknown) => void;
 }
 

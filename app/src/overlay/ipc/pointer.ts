@@ -1,15 +1,15 @@
 /**
- * NAME     pointer: whether a see-through window takes the mouse
- * PURPOSE  what he draws can be clicked, and everything else on the screen stays the user's
- * SCOPE    registerPointerIpc; MouseHolds, shared with the main process's own hold under a card
+ * NAME     pointer: switches a transparent window between click-through and taking the mouse
+ * PURPOSE  Moxel's controls are clickable, and the rest of the screen still reaches the user's apps.
+ * SCOPE    Exports registerPointerIpc, and MouseHolds, which the card hold shares.
  */
 import type { ChannelRegistry, SenderCheck } from "#main/app/channel-registry.ts";
 import { attempt } from "#main/shared/errors.ts";
 import type { PageContents, ShellWindow } from "#main/shell/contract.ts";
 
-/** Who keeps which overlay solid. */
+/** Tracks why each overlay is taking the mouse. */
 export interface MouseHolds {
-  /** Held by this process, under the pointer, for a card. */
+  /** The overlay that the main process holds because the pointer is on a card. */
   cardWindow: ShellWindow | null;
   /** The overlay whose page claimed the mouse last. */
   pageWindow: ShellWindow | null;
@@ -50,7 +50,7 @@ export function registerPointerIpc(deps: Deps): void {
   });
 }
 
-/** A window that lets clicks through still hears where the pointer is. */
+/** A click-through window still receives pointer moves. */
 export function setSolid(win: ShellWindow, solid: boolean): void {
   attempt(() =>
     solid ? win.setIgnoreMouseEvents(false) : win.setIgnoreMouseEvents(true, { forward: true }),

@@ -1,7 +1,7 @@
 /**
- * NAME     say: what the overlay's page reports of its cards
- * PURPOSE  a card's place, its keyboard answers and its close box reach the one who judges them
- * SCOPE    registerSayIpc
+ * NAME     say: handles the overlay page's reports about cards
+ * PURPOSE  Forwards layouts, keyboard answers and dismissals to the card surface.
+ * SCOPE    Exports registerSayIpc.
  */
 import type { ChannelRegistry, SenderCheck } from "#main/app/channel-registry.ts";
 import type { ShellApp } from "#main/shell/contract.ts";

@@ -1,7 +1,7 @@
 /**
- * NAME     walk: what an overlay's page tells of itself
- * PURPOSE  the main process knows where a step's target and the page's own controls are, and so what a click there means
- * SCOPE    registerWalkIpc; WalkTarget and ControlBoxes for whoever judges clicks
+ * NAME     walk: handles an overlay page's reports about steps and controls
+ * PURPOSE  The main process needs their positions to interpret global clicks.
+ * SCOPE    Exports registerWalkIpc, and WalkTarget and ControlBoxes for hit-testing.
  */
 import type { ChannelRegistry, SenderCheck } from "#main/app/channel-registry.ts";
 import type { Clock } from "#main/shared/clock.ts";
@@ -13,7 +13,7 @@ import { hardlyMoved, readBox } from "../boxes.ts";
 const CTL_MAX_BOXES = 24;
 const CTL_MAX_W = 480;
 const CTL_MAX_H = 160;
-/** A control that moved by no more still stands where it was. */
+/** A control that moves no further than this counts as unmoved. */
 const CTL_MOVE_PX = 2;
 const ID_MAX = 64;
 const HIT_RADIUS = 64;
@@ -26,7 +26,7 @@ export type WalkTarget = { speaking: boolean; win: ShellWindow } & (
 
 export interface ControlBox extends Box {
   id: string;
-  /** When it came or last moved. */
+  /** When it appeared or last moved. */
   since: number;
 }
 /** In the window's own points. */
@@ -39,14 +39,14 @@ interface Deps {
   clock: Pick<Clock, "now" | "monotonic">;
   controls: ControlBoxes;
   setWalkTarget: (target: WalkTarget | null) => void;
-  /** The user looks at this step, so those before it are done. */
+  /** The user has reached this step, so the earlier ones are done. */
   reachedStep: (index: number, at: number) => void;
-  /** The user closed its last step. */
+  /** The user closed the last step. */
   seenThrough: () => void;
   painted: (win: ShellWindow, areas: unknown) => void;
-  /** An action's arrival was seen on the overlay. */
+  /** The overlay has confirmed that an action arrived. */
   actionSeen: (token: string) => void;
-  /** Names each control's place; for development runs. */
+  /** Logs each control's position, in development runs. */
   log?: (line: string) => void;
 }
 

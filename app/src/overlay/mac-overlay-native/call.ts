@@ -1,7 +1,8 @@
 /**
- * NAME     call: one call into the native overlay addon
- * PURPOSE  the addon converts what it is given in silence, so arguments are checked here; nothing it raises gets out
- * SCOPE    askAddon and passOn for drawing, askPanel, tellPanel and readPanel for the panels; the checks they share
+ * NAME     call: wraps calls into the native overlay addon
+ * PURPOSE  The addon silently coerces its arguments, so they are validated here. Its exceptions are caught.
+ * SCOPE    Exports askAddon and passOn for drawing, askPanel, tellPanel and readPanel for the panels, and shared
+ *          checks.
  */
 import { errorMessage } from "#main/shared/errors.ts";
 import { isNumber, isRecord } from "#main/shared/values.ts";
@@ -11,11 +12,11 @@ export interface Addon {
   /** Null when it did not load. */
   addon: object | null;
 }
-/** `error` is a word of ours, one of the addon's, or the message of what it raised. */
+/** `error` is one of our codes, one of the addon's, or the message of what it threw. */
 export type Drawn<Fields extends object = object> =
   | ({ ok: true } & Partial<Fields>)
   | { ok: false; error?: string };
-/** What must hold, and the word for when it doesn't. The first that fails is the answer. */
+/** A condition and its error code. The first one that fails is returned. */
 export type Check = readonly [holds: boolean, error: string];
 
 /** `mayLack`: an older addon does not have this operation. */
@@ -46,7 +47,7 @@ interface PanelCall {
   args?: readonly unknown[];
 }
 
-/** For panels and their controls: the addon's absence is named before a wrong argument. */
+/** For panels and their controls: a missing addon is reported before an invalid argument. */
 export function askPanel<Fields extends object>(
   addon: Addon,
   operation: string,
@@ -57,7 +58,7 @@ export function askPanel<Fields extends object>(
   return askAddon<Fields>(addon, operation, call);
 }
 
-/** Yes or no. Without the addon there is nothing to take down, which is as good as done. */
+/** Returns success or failure. Without the addon there is nothing to destroy, which counts as success. */
 export function tellPanel(
   { isMac, addon }: Addon,
   operation: string,
@@ -72,7 +73,7 @@ export function tellPanel(
   }
 }
 
-/** What a field or a control holds; only a record is an answer. */
+/** Reads the value of a field or control. Anything but a record is a failure. */
 export function readPanel<Fields extends object>(
   { isMac, addon }: Addon,
   operation: string,
@@ -89,7 +90,7 @@ export function readPanel<Fields extends object>(
   }
 }
 
-/** The addon's own answer, unchecked. */
+/** Returns the addon's result unchecked. */
 export function passOn(
   { addon }: Addon,
   operation: string,
@@ -104,7 +105,7 @@ export function passOn(
   }
 }
 
-/** Left out rather than passed empty: an older addon reads a fixed number of arguments. */
+/** Omits a missing argument rather than passing it: older addons expect a fixed argument count. */
 export function optional(value: unknown): readonly unknown[] {
   return value === undefined || value === null ? [] : [value];
 }

@@ -1,7 +1,7 @@
 /**
- * NAME     index: the only door to the native overlay addon of macOS
- * PURPOSE  the addon is loaded once, and a system without it answers every call plainly
- * SCOPE    macOverlay; createMacOverlay for tests
+ * NAME     mac-overlay-native: the only access to the native overlay addon on macOS
+ * PURPOSE  Loads the addon once. Without it, every call returns a plain failure.
+ * SCOPE    Exports macOverlay, and createMacOverlay for tests.
  */
 import { platform } from "#main/platform/index.ts";
 import type { AddonLoad } from "#main/platform/types.ts";

@@ -10,7 +10,7 @@ function overlay(addon: Record<string, (...args: unknown[]) => unknown> | null =
   return createMacOverlay(true, () => ({ addon, error: addon ? null : "not found" }));
 }
 
-test("without the addon every call has its answer, and a wrong argument is named first", () => {
+test("without the addon every call returns a result, and an invalid argument is reported first", () => {
   const elsewhere = createMacOverlay(false, () => {
     throw new Error("nobody loads it there");
   });
@@ -57,7 +57,7 @@ test.each([
   },
 );
 
-test("options that are not given are left out, and what the addon answers or raises is plain", () => {
+test("omits options that are not given, and normalises what the addon returns or throws", () => {
   const draw = vi.fn((..._args: unknown[]): unknown => undefined);
   const raises = () => {
     throw new Error("");
@@ -90,7 +90,7 @@ test.each<{ panel: "Bar" | "Drawer"; spec: Wish | null; error?: string; told?: W
   { panel: "Drawer", spec: { button: "cancel", sending: false }, error: "invalid-sending" },
   { panel: "Drawer", spec: { button: "send", selected: false }, error: "invalid-selected" },
   { panel: "Drawer", spec: { button: "recap", selected: true }, told: { selected: true } },
-])("a button of the $panel told $spec: $error$told", ({ panel, spec, error, told }) => {
+])("a button of the $panel given $spec: $error$told", ({ panel, spec, error, told }) => {
   const change = vi.fn(() => true);
   const native = overlay({ setBarButtonState: change, setDrawerButtonState: change });
   const answer = native[`set${panel}ButtonState`](spec);
@@ -98,7 +98,7 @@ test.each<{ panel: "Bar" | "Drawer"; spec: Wish | null; error?: string; told?: W
   expect(change.mock.calls).toEqual(told ? [[spec?.["button"], told]] : []);
 });
 
-test("without the addon a panel is not made, and taking it down is done already", () => {
+test("without the addon, creating a panel fails and destroying one succeeds", () => {
   const missing = overlay();
   expect([missing.createBar(0, 0, 1, 1), missing.destroyBar()]).toEqual([false, true]);
   expect(missing.setBarButtonState(null)).toMatchObject({ error: "no-addon" });
@@ -111,7 +111,7 @@ test("without the addon a panel is not made, and taking it down is done already"
   ]);
 });
 
-test("the program's own writes are silent, and what is left out takes its usual value", () => {
+test("programmatic writes are silent, and omitted options take their defaults", () => {
   const calls: unknown[] = [];
   const hear =
     (name: string) =>

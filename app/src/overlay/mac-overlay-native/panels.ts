@@ -1,9 +1,9 @@
 /**
- * NAME     panels: the native bar, the drawer beneath it, and the typing field in the drawer
- * PURPOSE  the panels are placed, their buttons tell what is going on, and presses come back
- * SCOPE    createPanels, NativePanels; joined with the other operations in index.ts
- * NOTES    Places are points of the screen from its top left; the typing field's are the drawer's own. One callback hears
- *          the presses of both panels. What the program writes into the field is not reported as typed.
+ * NAME     panels: the native bar, the drawer below it, and the drawer's typing field
+ * PURPOSE  Positions the panels, sets their buttons' state and reports presses.
+ * SCOPE    Exports createPanels and NativePanels; index.ts merges them with the other operations.
+ * NOTES    Positions are screen points from the top left, except the typing field's, which are relative to the drawer.
+ *          One callback receives both panels' presses. Programmatic writes to the field are not reported as typing.
  */
 import { isNumber, isRecord } from "#main/shared/values.ts";
 import { resolveSetComposeOpts } from "../gates/compose-mirror.ts";
@@ -25,17 +25,17 @@ export interface NativePanels {
   destroyBar(): boolean;
   setBarPosition(x: unknown, y: unknown): boolean;
   setBarButtonState(spec: unknown): Drawn;
-  /** Anything but a function takes the callback away. */
+  /** Passing anything but a function removes the callback. */
   registerButtonCallback(hear: unknown): boolean;
   unregisterButtonCallback(): boolean;
 
-  /** One that is there already stays where it is. */
+  /** An existing drawer is left where it is. */
   createDrawer(x: unknown, y: unknown, width: unknown, height: unknown): boolean;
   destroyDrawer(): boolean;
   setDrawerVisible(visible: unknown): boolean;
   setDrawerPosition(x: unknown, y: unknown): boolean;
   setDrawerSize(width: unknown, height: unknown): Drawn;
-  /** Along a curve with two control points; at once for who wants less motion. */
+  /** Animates along a cubic Bézier curve, or jumps if the user prefers reduced motion. */
   setDrawerFrameAnimated(
     x: unknown,
     y: unknown,
@@ -79,7 +79,7 @@ const DRAWER_BUTTONS = ["send", "cancel", ...FEATURE_PILLS];
 interface StateField {
   name: string;
   isRight: (value: unknown) => boolean;
-  /** The only buttons that have it. */
+  /** The only buttons that have this field. */
   of?: readonly string[];
 }
 const COMMON: readonly StateField[] = [
@@ -102,7 +102,7 @@ export function createPanels(addon: Addon): NativePanels {
     setBarPosition: (...at) => tellPanel(addon, "setBarPosition", { checks: placed(at), args: at }),
     setBarButtonState(spec) {
       const { checks, args } = buttonState(spec, BAR_BUTTONS, BAR_STATE);
-      // No field of a button: whoever sends it means `pressed`.
+      // Buttons have no `active` field; a caller that sends it means `pressed`.
       const active: Check = [!isRecord(spec) || spec["active"] === undefined, "invalid-active"];
       const call = { checks: [...checks, active], args, fallback: "set-failed" };
       return askPanel(addon, "setBarButtonState", call);
@@ -175,7 +175,7 @@ export function createPanels(addon: Addon): NativePanels {
   };
 }
 
-/** The button's name, and a record of the fields that were given and mean something to it. */
+/** Returns the button's name and the given fields that apply to it. */
 function buttonState(
   spec: unknown,
   buttons: readonly string[],

@@ -1,9 +1,9 @@
 /**
- * NAME     settings-panel: the native panel with some of the settings' controls
- * PURPOSE  controls are made by handle in a scrolled panel, follow what is saved, and tell what a person changed
- * SCOPE    createSettingsPanel, NativeSettingsPanel; joined with the other operations in index.ts
- * NOTES    A secure field's text stays in the addon: nothing here reads it, and its events carry none. What the program
- *          writes into a control is not reported as a person's change.
+ * NAME     settings-panel: the native panel that holds some of the settings controls
+ * PURPOSE  Creates controls by handle in a scrolling panel, updates them and reports the user's changes.
+ * SCOPE    Exports createSettingsPanel and NativeSettingsPanel; index.ts merges them with the other operations.
+ * NOTES    A secure field's text stays in the addon: it is never read here or included in events. Programmatic writes
+ *          are not reported as changes.
  */
 import { isNumber, isRecord } from "#main/shared/values.ts";
 import {
@@ -20,7 +20,7 @@ import {
 } from "./call.ts";
 
 type Made = Drawn<{ handle: number }>;
-/** In the content of what `host` names. */
+/** Positions are relative to the content of `host`. */
 type MakeControl = (
   host: unknown,
   x: unknown,
@@ -33,7 +33,7 @@ type MakeControl = (
 export interface NativeSettingsPanel {
   /** In points of the screen. */
   createSettingsPanel(x: unknown, y: unknown, w: unknown, h: unknown, options?: unknown): Made;
-  /** Every control goes with it. */
+  /** Also destroys all its controls. */
   destroySettingsPanel(): boolean;
   setSettingsPanelFrameAnimated(
     x: unknown,
@@ -60,7 +60,7 @@ export interface NativeSettingsPanel {
   setSecureFieldEnabled(handle: unknown, enabled: unknown): boolean;
   setSecureFieldPlaceholder(handle: unknown, text: unknown): boolean;
   setSecureText(handle: unknown, text: unknown, options?: unknown): boolean;
-  /** Facts about what was typed, never the text. */
+  /** Returns metadata about the input, never the text. */
   getSecureFieldMeta(handle: unknown): Drawn;
   setTextFieldValue(handle: unknown, text: unknown, options?: unknown): boolean;
 
@@ -142,5 +142,5 @@ export function createSettingsPanel(addon: Addon): NativeSettingsPanel {
   };
 }
 
-/** Also for a wrong host or place. */
+/** Also used for an invalid host or position. */
 const SIZE = "invalid-size";

@@ -1,8 +1,8 @@
 /**
- * NAME     surface: the addon's drawing surface, and the words drawn on it
- * PURPOSE  text stands above the screen, whole or in named regions that are changed one by one
- * SCOPE    createSurface, NativeSurface; joined with the other operations in index.ts
- * NOTES    places are points from the surface's top left. A region is drawn as its last call said, nothing is inherited.
+ * NAME     surface: the addon's drawing surface and the text on it
+ * PURPOSE  Draws text above the screen, either whole or in named regions that are updated separately.
+ * SCOPE    Exports createSurface and NativeSurface; index.ts merges them with the other operations.
+ * NOTES    Positions are points from the surface's top left. Each call fully defines its region; nothing is inherited.
  */
 import { isNumber, isRecord } from "#main/shared/values.ts";
 import {
@@ -18,18 +18,18 @@ import {
   passOn,
 } from "./call.ts";
 
-/** As large as the text came out, in points. */
+/** The rendered size of the text, in points. */
 type Measured = Drawn<{ w: number; h: number }>;
 
 export interface NativeSurface {
-  /** In points of the screen. Only an answer whose `ok` is true made a surface. */
+  /** In screen points. A surface exists only if the result has `ok: true`. */
   createOverlay(x: number, y: number, width: number, height: number): unknown;
   destroyOverlay(): unknown;
   setPosition(x: number, y: number): unknown;
   setSize(width: number, height: number): unknown;
   isActive(): unknown;
 
-  /** Over what is there already, and on to the surface's edge. */
+  /** Draws over the existing content, up to the surface's edge. */
   renderText(text: unknown, x: unknown, y: unknown, fontSize: unknown, color: unknown): Measured;
   /** Wrapped into a box. */
   renderMultiLineText(
@@ -43,7 +43,7 @@ export interface NativeSurface {
   ): Measured;
   clear(): Drawn;
 
-  /** A known id is changed where it lies among the others. */
+  /** An existing id is updated in place and keeps its stacking order. */
   renderRegion(
     id: unknown,
     text: unknown,
@@ -170,7 +170,7 @@ function isShadow(shadow: unknown): boolean {
   );
 }
 
-/** What is not given passes. */
+/** An omitted value passes the check. */
 function isGiven(value: unknown, check: (value: unknown) => boolean): boolean {
   return value === undefined || value === null || check(value);
 }

@@ -1,8 +1,8 @@
 /**
- * NAME     chrome: the main window's controls as native panels, in a macOS development run
- * PURPOSE  a bar above the window and a drawer in it do what the page's own controls do; without them the page has its own back
- * SCOPE    createNativeChrome for `native-panels/wire.ts`
- * NOTES    the page hides its own only once it hears that a panel stands, so no control is ever missing
+ * NAME     chrome: replaces the main window's controls with native panels, in a macOS development run
+ * PURPOSE  A bar above the window and a drawer in it do the job of the page's own controls.
+ * SCOPE    Exports createNativeChrome, for the wiring of the native panels.
+ * NOTES    The page hides its controls only when told that a panel is mounted, so none is ever missing.
  */
 import type { Send } from "#main/app/channel-registry.ts";
 import { SETTINGS_WINDOW } from "#main/app/settings-window.ts";
@@ -25,9 +25,9 @@ const BAR = { width: 580, height: 44, gap: 4 } as const;
 const DRAWER_HEIGHT = { least: 340, most: 500 } as const;
 const DRAWER_TOP_STRIP = 44;
 const DRAWER_TOP_GAP = 8;
-/** Without a window to stand at. */
+/** Used when there is no window to align with. */
 const FROM_TOP = 100;
-/** The others that the drawer could show have no use any more. */
+/** The drawer's other buttons are no longer used. */
 const DRAWER_BUTTON_NAMES = ["send", "cancel", "recap"];
 
 export interface NativeSeat {
@@ -35,24 +35,24 @@ export interface NativeSeat {
   env: () => NativeEnv;
   settings: () => Settings;
   send: Send;
-  /** Of the main window while there is one. */
+  /** The main window's bounds, if it exists. */
   windowBounds: () => Bounds | null;
-  /** Of the display that the main window is on; without one, of the primary display. */
+  /** The work area of the main window's display, or of the primary display. */
   workArea: () => Bounds;
 }
 
 export interface NativeChrome {
-  /** Brings up every panel that may stand. */
+  /** Mounts every panel that is allowed. */
   mountOpen: () => void;
-  /** Takes down every one that may not, with what lies in it. */
+  /** Destroys every panel that is no longer allowed, with its contents. */
   destroyClosed: () => void;
-  /** Tells a page that has just loaded which of its controls stand here. */
+  /** Tells a freshly loaded page which of its controls are native. */
   announce: () => void;
   destroyNativeBar: () => void;
-  /** All that lies in it goes first. */
+  /** Destroys its contents first. */
   destroyNativeDrawer: () => void;
   compose: NativeCompose;
-  /** Cancel stands beside Send while an answer is written. */
+  /** Shows Cancel beside Send while an answer is being written. */
   setAnswering: (on: boolean) => void;
   mounts: () => {
     nativeBarMounted: boolean;
@@ -60,11 +60,11 @@ export interface NativeChrome {
     nativeDrawerButtonsMounted: boolean;
     nativeComposeInputMounted: boolean;
   };
-  /** The window has moved. */
+  /** Repositions the panels after the window has moved. */
   follow: () => void;
 }
 
-/** False when the settings can't be read: nothing is mounted on a guess. */
+/** Returns false if the settings cannot be read: nothing is mounted on a guess. */
 export function isOpen(panel: NativePanel, { env, settings }: NativeSeat): boolean {
   try {
     return mayMount(panel, env(), settings());
@@ -121,7 +121,7 @@ export function createNativeChrome(
 
   function dispatchNativeDrawerPress(button: unknown): void {
     const action = computeDrawerPressAction(button);
-    // The page sends its own copy of the words, and empties only that.
+    // The page sends its own copy of the text, and clears only that copy.
     if (action.kind === "send" && action.channel === "nativeDrawer:send") compose.clear();
     if (action.kind === "send") send(action.channel, {});
     if (action.kind === "send-feature") send(action.channel, { feature: action.feature });
@@ -131,7 +131,7 @@ export function createNativeChrome(
     if (up.bar || !isOpen("bar", seat)) return;
     const { x, y } = barPlace();
     if (!overlay.createBar(x, y, BAR.width, BAR.height)) return;
-    // The drawer's presses come this way, too.
+    // This callback also receives the drawer's presses.
     overlay.registerButtonCallback((press: unknown) => {
       if (isRecord(press)) dispatchNativeBarPress(press["button"]);
     });
@@ -141,7 +141,7 @@ export function createNativeChrome(
 
   function destroyNativeBar(): void {
     if (!up.bar) return;
-    overlay.unregisterButtonCallback(); // first, so that a press on its way lands on nothing
+    overlay.unregisterButtonCallback(); // first, so that a press in flight is ignored
     overlay.destroyBar();
     up.bar = false;
   }
@@ -161,7 +161,7 @@ export function createNativeChrome(
 
   function mountNativeDrawerButtons(): void {
     if (up.buttons || !up.drawer || !isOpen("drawerButtons", seat)) return;
-    showButtons((name) => name !== "cancel"); // it comes up with an answer
+    showButtons((name) => name !== "cancel"); // Cancel appears only during an answer
     up.buttons = true;
     send("nativedrawer:buttons-mounted", {});
   }

@@ -1,7 +1,7 @@
 /**
- * NAME     compose: the native field in the drawer that people type questions into
- * PURPOSE  its words are asked like any typed question, whether its own keyboard or the input tap typed them
- * SCOPE    createNativeCompose, for native-panels/chrome.ts; takeKey for the tap's typing lines
+ * NAME     compose: the native question field in the drawer
+ * PURPOSE  Its text is submitted like any typed question, whether it was typed directly or through the input tap.
+ * SCOPE    Exports createNativeCompose, for chrome.ts.
  */
 import { ASK_MAX_LENGTH } from "#main/answer/ipc/answer.ts";
 import type { Send } from "#main/app/channel-registry.ts";
@@ -22,10 +22,10 @@ const FRAME = { x: 16, y: 68, width: 500, height: 34 } as const;
 
 interface Deps {
   overlay: MacOverlay;
-  /** It lies in the drawer, and only with all that it needs. */
+  /** True if the drawer is mounted and the field's other prerequisites hold. */
   mayMount: () => boolean;
   send: Send;
-  /** A question that was typed here; never empty. */
+  /** Submits a typed question, which is never empty. */
   ask: (words: string) => void;
 }
 
@@ -34,13 +34,13 @@ export interface NativeCompose {
   destroyNativeComposeInput: () => void;
   clear: () => void;
   mounted: () => boolean;
-  /** One line of the input tap's typing; true when it went into this field. */
+  /** Handles one typing line from the input tap. Returns true if this field took it. */
   takeKey: (line: string) => boolean;
 }
 
 export function createNativeCompose({ overlay, mayMount, send, ask }: Deps): NativeCompose {
   let isMounted = false;
-  /** What stands in the field. */
+  /** A copy of the field's text. */
   let composeMirror = "";
 
   function rebuildComposeMirror(): void {

@@ -1,8 +1,8 @@
 /**
- * NAME     settings: a native panel beside the main window with some of the settings' controls
- * PURPOSE  a change there is saved like one in the window, and every other change shows there
- * SCOPE    createNativeSettings for `native-panels/wire.ts`
- * NOTES    a key is typed into the panel but never leaves it: keys are saved from the window
+ * NAME     settings: a native panel beside the main window with some of the settings controls
+ * PURPOSE  Changes there are saved like those in the window, and the panel reflects every other change.
+ * SCOPE    Exports createNativeSettings, for the wiring of the native panels.
+ * NOTES    A key typed into the panel never leaves it: keys are saved from the window.
  */
 import { createLog } from "#main/shared/log.ts";
 import {
@@ -26,7 +26,7 @@ const SETTINGS_PANEL_W = 420;
 const SETTINGS_PANEL_H = 460;
 const ROWS = 11;
 const SETTINGS_ROW_H = 40;
-/** Where the rows' names would stand. */
+/** The width reserved for the rows' labels. */
 const SETTINGS_LABEL_W = 132;
 const SETTINGS_ROW_PAD_X = 16;
 const SWITCH = { width: 40, height: 22 } as const;
@@ -42,11 +42,11 @@ const SWITCHES: readonly { id: SwitchKey; row: number; a11yLabel: string }[] = [
 const ROW = { key: 3, provider: 9, model: 10 } as const;
 
 export interface NativeSettings {
-  /** Declines while the panel may not stand. */
+  /** Does nothing while the panel is not allowed. */
   mountNativeSettings: () => void;
   destroyNativeSettings: () => void;
   mounted: () => boolean;
-  /** After every save. */
+  /** Call after every save. */
   syncNativeSettingsControls: (before: Settings, after: Settings) => void;
   follow: () => void;
 }
@@ -60,7 +60,7 @@ export function createNativeSettings(
 ): NativeSettings {
   const { overlay, send } = seat;
   let isMounted = false;
-  /** By control; what the addon could not make is missing. */
+  /** Handles by control. Controls that the addon could not create are absent. */
   const settingsHandles = new Map<SwitchKey | "apikey" | "provider" | "modelSmart", number>();
 
   function computeSettingsPanelFrame(): Bounds {
@@ -69,7 +69,7 @@ export function createNativeSettings(
     const area = seat.workArea();
     if (bounds) {
       const beside = Math.round(bounds.x + bounds.width + PANEL_GUTTER);
-      // On a small display it covers a part of the window rather than standing where nobody can reach it.
+      // On a small display, overlap the window rather than go off screen.
       const x = Math.min(beside, area.x + area.width - SETTINGS_PANEL_W);
       return { x, y: Math.round(bounds.y), ...size };
     }

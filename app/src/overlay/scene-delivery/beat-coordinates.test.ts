@@ -38,12 +38,12 @@ test.each([
   { k: 0, coords: line.coords },
   { k: -1, coords: line.coords },
   { k: Number.NaN, coords: line.coords },
-])("what the model placed is lifted by $k", ({ k, coords }) => {
+])("scales the model's coordinates by $k", ({ k, coords }) => {
   const { beats } = _scaleBeatCoords({ beats: [line, said, found] }, k);
   expect(beats).toEqual([{ ...line, coords }, said, found]);
 });
 
-test("what was found on the live screen is lifted from its place among all displays", () => {
+test("converts global screen positions to the display's pixels", () => {
   const point: SceneBeat = { ...found, kind: "point", x: 1470, y: 130, label: "Save" };
   expect(groundedInPixels({ beats: [found, point, line] }, right).beats).toMatchObject([
     { bounds: { x: 20, y: 40, w: 80, h: 40 } },
@@ -52,7 +52,7 @@ test("what was found on the live screen is lifted from its place among all displ
   ]);
 });
 
-test("targets without a place of their own find the turn's elements", () => {
+test("resolves targets without coordinates against the turn's elements", () => {
   const read = { targets: [{ token: "n1", label: "Send", bounds: found.bounds }, { token: "n2" }] };
   const open: SceneBeat = { kind: "target", token: "n1", label: "Send" };
   expect(targetsInPixels({ beats: [open] }, read, right)).toEqual({
@@ -110,7 +110,7 @@ test.each<{ said: string; ink: SquareOnInk; coords: readonly (readonly number[])
   expect(_squaresOnInk({ beats: [square] }, frame, ink).beats[0]).toMatchObject({ coords });
 });
 
-test("without this turn's picture no square is touched", () => {
+test("leaves squares unchanged without this turn's picture", () => {
   const scene = { beats: [square] };
   expect(_squaresOnInk(scene, null, () => ({ ...base, moved: true, inside: 0 }))).toBe(scene);
 });

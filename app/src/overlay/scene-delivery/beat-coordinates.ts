@@ -1,8 +1,8 @@
 /**
- * NAME     beat-coordinates: a scene's places, from the picture the model saw to the overlay's own pixels
- * PURPOSE  ink lands where the model meant it, and a lesson's squares stand on the page's own lines
- * SCOPE    _scaleBeatCoords, _squaresOnInk, groundedInPixels, targetsInPixels; pure
- * NOTES    squares come first: they are fitted in the picture's own pixels
+ * NAME     beat-coordinates: converts a scene's coordinates from the model's picture to the overlay's pixels
+ * PURPOSE  Ink lands where the model meant it, and a lesson's squares sit on the page's own lines.
+ * SCOPE    Exports scaleBeatCoords, squaresOnInk, groundedInPixels and targetsInPixels. Pure.
+ * NOTES    Fit the squares first: that works in the picture's own pixels.
  */
 import type {
   GroundedPoint,
@@ -37,7 +37,7 @@ export function _scaleBeatCoords<S extends Scene>(scene: S, k: number): S {
   };
 }
 
-/** What was found on the live screen stands in global points. */
+/** Converts positions found on the live screen, which are in global points. */
 export function groundedInPixels<S extends Scene>(scene: S, display: Placed): S {
   return {
     ...scene,
@@ -70,7 +70,7 @@ export interface ReadTarget {
   bounds?: SceneTarget["bounds"] | null;
 }
 
-/** Null when every mark of the scene has its place already, or nobody could read the screen. */
+/** Returns null if every mark already has coordinates, or if the screen could not be read. */
 export function targetsInPixels(
   { beats }: Scene,
   read: { targets: readonly ReadTarget[] } | null,
@@ -90,7 +90,7 @@ export function targetsInPixels(
 
 // ---- squares ----------------------------------------------------------------------------------------------------------
 
-/** Pixels of the picture that this turn's model read: blue, green, red, alpha. */
+/** The BGRA pixels of the picture that the model saw in this turn. */
 export interface TurnFrame {
   bmp: Uint8Array;
   width: number;
@@ -101,7 +101,7 @@ interface InkBase {
   p2: PagePoint;
   /** The base was moved onto the page's own line. */
   moved: boolean;
-  /** On which side of that line its figure lies; 0 when the page doesn't show it. */
+  /** The side of that line on which the figure lies; 0 if it cannot be told. */
   inside: -1 | 0 | 1;
 }
 /** Looks for the page's own line under a square's base. */
@@ -113,7 +113,7 @@ export type SquareOnInk = (
   p2: PagePoint,
 ) => InkBase | null;
 
-/** The model reads the corners off a small picture and misses the figure's real side by a little. */
+/** Snaps squares to the figure's real side, which the model misses slightly in the downscaled picture. */
 export function _squaresOnInk<S extends Scene>(
   scene: S,
   frame: TurnFrame | null,

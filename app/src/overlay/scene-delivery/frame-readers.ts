@@ -1,7 +1,7 @@
 /**
- * NAME     frame-readers: what the picture of a typed question tells about the page beneath
- * PURPOSE  ink that can be read on that page, and that keeps off its words
- * SCOPE    createFrameReaders; the typed answers call `_frameLight` and `_framePage` with their own capture
+ * NAME     frame-readers: analyses the capture taken for a typed question
+ * PURPOSE  Ink must be legible on that page and avoid its text.
+ * SCOPE    Exports createFrameReaders; typed answers call `frameLight` and `framePage` with their capture.
  */
 import type { PageMap } from "#bridge/types/overlay.ts";
 import type { Shell, ShellImage } from "#main/shell/contract.ts";
@@ -32,16 +32,19 @@ export interface PageTools {
 }
 
 export interface FrameReaders {
-  /** Null when nobody can tell. */
+  /** Returns whether the page is light, or null if that cannot be determined. */
   _frameLight(dataUrl: unknown): boolean | null;
-  /** `resizeScale`: native pixels per pixel of the picture. Its words arrive in the same record, a little later. */
+  /**
+   * `resizeScale` is native pixels per pixel of the picture. The words are added to the returned record
+   * asynchronously.
+   */
   _framePage(dataUrl: unknown, resizeScale: number): PageMap | null;
 }
 
 interface Deps {
   nativeImage: Shell["nativeImage"];
   tools: () => PageTools | null;
-  /** Of the display the pointer is on, which is the one captured. */
+  /** The scale of the display under the pointer, which is the one captured. */
   displayScale: () => number;
 }
 

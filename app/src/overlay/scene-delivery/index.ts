@@ -1,8 +1,8 @@
 /**
- * NAME     index: brings a scene to the overlay of its display
- * PURPOSE  every drawing and every line he says on the screen is placed, framed and shown in one way
- * SCOPE    createSceneDelivery; everybody else reaches it as `services.scenes`
- * NOTES    a turn's scenes stay on the display its picture was taken of; a new turn drops that pin before it captures
+ * NAME     scene-delivery: delivers a scene to the overlay of its display
+ * PURPOSE  Every drawing and caption is positioned, scaled and shown in the same way.
+ * SCOPE    Exports createSceneDelivery.
+ * NOTES    A turn's scenes are pinned to the display that it captured. A new turn clears the pin before capturing.
  */
 import type { OverlayShow, PageMap } from "#bridge/types/overlay.ts";
 import { dipToSceneLocal } from "#main/moxel/grounding/action-scene.ts";
@@ -18,7 +18,7 @@ import {
 } from "./beat-coordinates.ts";
 import { createFrameReaders, type FrameReaders, type PageTools } from "./frame-readers.ts";
 
-/** What a caller says of a scene; its frame is added here. */
+/** The caller's part of a scene. The coordinate frame is added here. */
 export type SceneToShow = Pick<
   OverlayShow,
   "beats" | "append" | "paintedCount" | "lane" | "asked" | "holdForTurn"
@@ -30,7 +30,7 @@ export interface SceneOptions {
   spoken?: boolean;
   lightBg?: boolean | null;
   occupancy?: PageMap | null;
-  /** It belongs to no captured display, and goes where the pointer is. */
+  /** The scene is tied to no capture, and goes to the display under the pointer. */
   livePointer?: boolean;
   sceneDisplay?: Display | null;
 }
@@ -42,9 +42,9 @@ export interface SceneDelivery extends FrameReaders {
   _clearTurnSceneDisplay(): void;
   /** What this turn's model saw; null as a new turn starts. */
   setTurnFrame(frame: TurnFrame | null): void;
-  /** The display that the last scene stands on: captions and targets are placed against it. */
+  /** Returns the display of the last scene, to which captions and targets refer. */
   lastSceneDisplay(): Display | null;
-  /** A walkthrough painted its own step there. */
+  /** Called when a walkthrough has painted its own step on a display. */
   setLastSceneDisplay(display: Display): void;
 }
 
@@ -62,9 +62,9 @@ interface Deps {
     | "startMoxelCursorTicker"
   >;
   tools: () => PageTools | null;
-  /** The turn's read of the app in front. */
+  /** Returns this turn's read of the frontmost app. */
   lastRead(): { targets: readonly ReadTarget[] } | null;
-  /** Hears of every scene that is shown. */
+  /** Called for every scene that is shown. */
   shown?: (scene: SceneToShow) => void;
 }
 
@@ -94,7 +94,7 @@ export function createSceneDelivery(deps: Deps): SceneDelivery {
       const { win, display } = entry;
       last = display;
 
-      // a typed question has no picture of its own here: an older turn's must not serve
+      // A typed question has no picture here, and an older turn's must not be used.
       const squared = _squaresOnInk(
         scene,
         livePointer ? null : _talkFrame,
@@ -108,7 +108,7 @@ export function createSceneDelivery(deps: Deps): SceneDelivery {
       };
       const cursorPos = pointerIn(display, viewBox);
       if (!scene.append) {
-        // two displays would draw and say two scenes at once
+        // Otherwise two displays would draw and speak two scenes at once.
         overlays.forEachMoxelOverlay((other) => {
           if (other !== win) overlays.tellOverlay(other, "overlay:clear", { keepAct: true });
         });
@@ -152,7 +152,7 @@ export function createSceneDelivery(deps: Deps): SceneDelivery {
   }
 }
 
-/** The measured light of a page, as a scene carries it. */
+/** Converts a page's measured lightness to the form that a scene carries. */
 export function _pageLight(measured: unknown): boolean | null {
   return typeof measured === "boolean" ? measured : null;
 }

@@ -43,14 +43,14 @@ test.each([
   { at: "top", solid: rect(1332, 48, 576, 151), glass: rect(1332, 56, 576, 143) },
   { at: "left", solid: rect(62, 925, 584, 143), glass: rect(70, 925, 576, 143) },
   { at: "right", solid: rect(1274, 925, 584, 143), glass: rect(1274, 925, 576, 143) },
-] as const)("by a taskbar at the $at the card stands just off it", ({ at, solid, glass }) => {
+] as const)("places the card just clear of a taskbar at the $at", ({ at, solid, glass }) => {
   const display = { bounds: SCREEN, workArea: AT[at] };
   const card = { width: 576, height: 143 };
   expect(frameFor(display, card, "solid")?.window).toEqual(solid);
   expect(frameFor(display, card, "acrylic")?.window).toEqual(glass);
 });
 
-test("it rises from behind the taskbar, unless that would be on another display", () => {
+test("rises from behind the taskbar, unless that would cross another display", () => {
   const home: DisplayArea = { id: 1, bounds: SCREEN, workArea: AT.bottom };
   const start = behind(rect(1332, 881, 576, 143), "bottom");
   expect(start).toEqual(rect(1332, 1032, 576, 143));

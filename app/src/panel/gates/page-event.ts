@@ -1,7 +1,7 @@
 /**
- * NAME     page-event: what a message of the panel's page may become
- * PURPOSE  even a faulty page can say nothing but what its buttons say, about what it shows now
- * SCOPE    pageEvent; pure
+ * NAME     page-event: validates a message from the panel's page
+ * PURPOSE  Even a faulty page can send only what its buttons send, and only for what it currently shows.
+ * SCOPE    Exports pageEvent. Pure.
  */
 import { cutText } from "#page/lib/common/cut-text.ts";
 import { isRecord } from "#main/shared/values.ts";
@@ -23,7 +23,7 @@ export interface PageContext {
   cardShown: boolean;
 }
 
-/** Null drops it. `forward` goes on to the app as the small surface's own event, `local` is for the panel itself. */
+/** Returns null to drop the message. `forward` goes to the app as a surface event; `local` is handled by the panel. */
 export function pageEvent(
   message: unknown,
   { pillIds, cardActionIds, cardShown }: PageContext,
@@ -69,12 +69,12 @@ export function pageEvent(
   }
 }
 
-/** Reading any other path could reach another computer, and hand it the user's sign-in hash. */
+/** Reading any other path could contact another computer and leak the user's sign-in hash. */
 function isOnDrive(path: string): boolean {
   return path.length <= PATH_MAX && /^[a-z]:\\(?![\\/])[^\0\r\n]*$/i.test(path);
 }
 
-/** In whole points; 0 for what is none. */
+/** Returns whole points, or 0 for an invalid value. */
 function length(value: unknown): number {
   return typeof value === "number" && value > 0 && value <= SIZE_MAX ? Math.ceil(value) : 0;
 }

@@ -1,7 +1,7 @@
 /**
- * NAME     panel-posture: what the panel by the clock shows
- * PURPOSE  at rest it covers no part of any app; a live microphone is never without something on the screen
- * SCOPE    panelPosture, dismissedTo; pure
+ * NAME     panel-posture: decides which view the panel shows
+ * PURPOSE  When idle it covers no app, and a live microphone is always indicated on screen.
+ * SCOPE    Exports panelPosture and dismissedTo. Pure.
  */
 export interface Posture {
   view: "closed" | "status" | "compose" | "card";
@@ -12,9 +12,9 @@ export interface Posture {
 
 export function panelPosture(now: {
   phase: string;
-  /** Also before the app first asked for it. */
+  /** Also true until the app first asks for the panel. */
   hidden: boolean;
-  /** The user closed the typing box since the phase came. */
+  /** The user has closed the typing box during this phase. */
   dismissed: boolean;
   /** A notice is up. */
   card: boolean;
@@ -30,8 +30,8 @@ export function panelPosture(now: {
 }
 
 /**
- * The phase that a closed typing box gives way to, by the one it opened over: a recording goes on, and stays in sight.
- * Null leaves the panel closed.
+ * Returns the phase to show after the typing box closes, given the one it opened over. A recording stays
+ * visible; null closes the panel.
  */
 export function dismissedTo(under: string | null): "listening" | null {
   return under === "listening" ? under : null;

@@ -1,14 +1,14 @@
 /**
- * NAME     panel-shape: the panel's outline where the system draws its ground
- * PURPOSE  the frosted glass ends where the card's round corners end
- * SCOPE    panelShape; pure, in whole points of the window
+ * NAME     panel-shape: computes the panel's outline for a system-drawn backdrop
+ * PURPOSE  The frosted glass must follow the card's round corners.
+ * SCOPE    Exports panelShape. Pure; in whole window points.
  */
 import type { Rect } from "#page/lib/common/geometry.ts";
 import type { Size } from "./taskbar-corner.ts";
 
 const RADIUS = 20;
 
-/** Row by row, alike rows as one rectangle. */
+/** Returns one rectangle per run of equal rows. */
 export function panelShape({ width: w, height: h }: Size): Rect[] {
   const [width, height] = [Math.round(w), Math.round(h)];
   if (!(width > 0 && height > 0)) return [];

@@ -1,12 +1,12 @@
 /**
- * NAME     panel-size: how wide the panel is
- * PURPOSE  the typing box has room to write on a large screen, and leaves room on a small one
- * SCOPE    panelWidth, viewWidth; pure, in points
+ * NAME     panel-size: computes the panel's width
+ * PURPOSE  The typing box is roomy on a large screen and compact on a small one.
+ * SCOPE    Exports panelWidth and viewWidth. Pure; in points.
  */
 const WIDTH_SHARE = 0.3;
 const WIDTH_MIN = 440;
 const WIDTH_MAX = 600;
-/** The status band's, of the typing box's width. */
+/** The status band's width as a fraction of the typing box's. */
 const STATUS_SHARE = 402 / 560;
 
 export function panelWidth(workArea: { width: number }): number {
@@ -14,7 +14,7 @@ export function panelWidth(workArea: { width: number }): number {
   return Math.min(WIDTH_MAX, Math.max(WIDTH_MIN, width));
 }
 
-/** A notice is as wide as its page says; 0 until then. */
+/** A notice is as wide as its page reports; `noticeWidth` is 0 until then. */
 export function viewWidth(
   view: "status" | "compose" | "card",
   workArea: { width: number },

@@ -1,7 +1,7 @@
 /**
- * NAME     taskbar-corner: where the panel stands, by the clock
- * PURPOSE  wherever the taskbar is, and also where it hides, the panel stands beside it and covers none of it
- * SCOPE    taskbarEdge, panelRect, frameFor, behind, onOtherDisplay; pure, in points
+ * NAME     taskbar-corner: positions the panel in the corner by the clock
+ * PURPOSE  The panel sits beside the taskbar without covering it, on any edge and when it auto-hides.
+ * SCOPE    Exports taskbarEdge, panelRect, frameFor, behind and onOtherDisplay. Pure; in points.
  */
 import { AUTOHIDE_RESERVE } from "#main/shared/taskbar.ts";
 import { boxesOverlap, rectToBox, type Rect } from "#page/lib/common/geometry.ts";
@@ -16,9 +16,9 @@ export interface DisplayArea {
 export const EDGES = ["bottom", "top", "left", "right"] as const;
 export type Edge = (typeof EDGES)[number];
 
-/** From the taskbar and the screen's edge, as the system's own flyouts keep it. */
+/** The distance from the taskbar and the screen's edge, as in the system's own flyouts. */
 const PANEL_MARGIN = 12;
-/** The card stands off the taskbar. */
+/** The gap between the card and the taskbar. */
 export const GAP = 8;
 
 /** "none": the taskbar hides itself, or this display has none. */
@@ -38,7 +38,7 @@ export function taskbarEdge(bounds: Rect, work: Rect): Edge | "none" {
 export function panelRect(
   { bounds, workArea }: DisplayArea,
   size: Size,
-  /** `edge`: to assume where the taskbar hides. `flush`: right on the taskbar. */
+  /** `edge` is assumed when the taskbar auto-hides. With `flush` there is no gap to the taskbar. */
   { edge: assumed, flush = false }: { edge?: Edge; flush?: boolean } = {},
 ): (Rect & { edge: Edge | "none" }) | null {
   if (!isArea(bounds)) return null;
@@ -58,8 +58,8 @@ export function panelRect(
 }
 
 /**
- * The window for a card of that size. On a solid ground it holds the gap to the taskbar, too; the system's glass fills
- * the whole window, so there it is the card alone.
+ * Returns the window for a card of that size. With a solid backdrop the window includes the gap to the taskbar.
+ * The system's glass fills the whole window, so there the window is exactly the card.
  */
 export function frameFor(
   display: DisplayArea,
@@ -79,7 +79,7 @@ export function frameFor(
   return { window: backdrop === "acrylic" ? shown : window, card: shown, edge };
 }
 
-/** The same card just behind the taskbar, from where it rises. */
+/** Returns the card's position just behind the taskbar, where the rise starts. */
 export function behind(rect: Rect, edge: Edge): Rect {
   const [across, down] = [rect.width + GAP, rect.height + GAP];
   switch (edge) {
@@ -94,7 +94,7 @@ export function behind(rect: Rect, edge: Edge): Rect {
   }
 }
 
-/** A card that runs past the screen's edge there would be seen on that display. */
+/** True if part of the rectangle would be visible on another display. */
 export function onOtherDisplay(
   rect: Rect,
   displays: readonly DisplayArea[],
@@ -104,12 +104,12 @@ export function onOtherDisplay(
     (one) =>
       one !== home &&
       (one.id === undefined || one.id !== home.id) &&
-      !isSame(one.bounds, home.bounds) && // a mirror
+      !isSame(one.bounds, home.bounds) && // a mirrored display
       boxesOverlap(rectToBox(one.bounds), rectToBox(rect)),
   );
 }
 
-/** Without a strip along one side. */
+/** Returns the rectangle minus a strip along one edge. */
 function inside({ x, y, width, height }: Rect, edge: Edge, strip: number): Rect {
   const isUpright = edge === "left" || edge === "right";
   return {

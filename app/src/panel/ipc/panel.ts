@@ -1,7 +1,7 @@
 /**
- * NAME     panel: what the panel's page says
- * PURPOSE  only the panel's own page is heard, and only the one that is up now
- * SCOPE    registerPanelIpc
+ * NAME     panel: handles messages from the panel's page
+ * PURPOSE  Accepts them only from the page of the current panel window.
+ * SCOPE    Exports registerPanelIpc.
  */
 import type { ChannelRegistry, SenderCheck } from "#main/app/channel-registry.ts";
 

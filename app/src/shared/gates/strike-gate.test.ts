@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import { createStrikeGate } from "./strike-gate.ts";
 
-test("the third failure in a row pauses, and says so once", () => {
+test("pauses on the third consecutive failure, and reports that once", () => {
   const gate = createStrikeGate();
   gate.noteFailure("429");
   gate.noteFailure("429");

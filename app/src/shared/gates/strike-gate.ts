@@ -1,7 +1,7 @@
 /**
- * NAME     strike-gate: stops a lane that keeps failing
- * PURPOSE  a dead key or a hanging reader is reported once, not retried on every tick
- * SCOPE    createStrikeGate; its owner resets it when the user has mended the cause
+ * NAME     strike-gate: pauses a lane that keeps failing
+ * PURPOSE  An invalid key or a hanging reader is reported once, not retried on every tick.
+ * SCOPE    Exports createStrikeGate. Its owner resets it when the user has fixed the cause.
  */
 export interface Strike {
   paused: boolean;
@@ -15,7 +15,7 @@ export interface StrikeGate {
   noteSuccess(): void;
   reset(): void;
   paused(): boolean;
-  /** The latest failure's, also while paused. */
+  /** Returns the cause of the latest failure, also while paused. */
   cause(): string;
   /** Failures in a row. */
   strikes(): number;

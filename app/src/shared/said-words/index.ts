@@ -1,7 +1,7 @@
 /**
- * NAME     said-words: Hindi and Hinglish speech as words that rules can read
- * PURPOSE  turn routing, the agent's gates and the Notetaker share one lexicon and one grammar of "not"
- * SCOPE    saidTokens, saidSentences, romanOf, saidKey, verbForm, naTag, negatedAt, keepsGoing, KINDS
+ * NAME     said-words: tokenises Hindi and Hinglish speech for rule matching
+ * PURPOSE  Turn routing, the agent's gates and the Notetaker share one lexicon and one grammar of negation.
+ * SCOPE    Exports saidTokens, saidSentences, romanOf, saidKey, verbForm, naTag, negatedAt, keepsGoing and KINDS.
  */
 export { type Kind, KINDS, verbForm } from "./lexicon.ts";
 export { keepsGoing, type NegationOptions, naTag, negatedAt } from "./negation.ts";

@@ -1,13 +1,13 @@
 /**
- * NAME     lexicon: the words that rules over Hindi speech read, by their kind
- * PURPOSE  a rule says "a verb of stopping, governed by a not" and means every way to say it
- * SCOPE    KINDS, wordOf, verbForm; read through `saidTokens`
- * NOTES    a word that a rule compares as written heads a group of its own. Never list an English word as Hindi: it
- *          would make English sentences Hindi. Devanagari is listed where its Roman letters have another key.
+ * NAME     lexicon: the words that rules over Hindi speech use, grouped by kind
+ * PURPOSE  A rule can say "a negated verb of stopping" and match every way to say it.
+ * SCOPE    Exports KINDS, wordOf and verbForm, used through `saidTokens`.
+ * NOTES    A word that a rule compares literally heads its own group. Never list an English word as Hindi: English
+ *          sentences would then count as Hindi. Devanagari is listed where its romanisation has a different key.
  */
 import { foldDevanagari, hasDevanagari, saidKey } from "./roman.ts";
 
-/** Also the order in which a word's kind is chosen when several claim it. */
+/** Also the order of precedence when a word belongs to several kinds. */
 export const KINDS = [
   "no",
   "na",
@@ -107,7 +107,7 @@ const GROUPS: Readonly<Record<Kind, string>> = {
   consent: `manzoor manjoor, ijazat ijaazat, anumati, sehmat sahmat, *consent, *permission परमिशन, *agree, *allow`,
 };
 
-/** Both languages have these: read as Hindi in a Hindi sentence, but they do not make one. */
+/** Words in both languages. They are read as Hindi in a Hindi sentence, but do not make a sentence Hindi. */
 const SHARED_WITH_ENGLISH = words(
   `do to me he is us main hum ha are ya band sun log pe par use h ja ho tu ye hi mat banana dal hone jane lag mere jo
   karen fir hue yah`,
@@ -118,7 +118,7 @@ const VERB_STEMS = words(
   likh padh sun dekh bol rakh chhod bhool utha bula band ruk rok kar de le badha ghata chalu sambhal bheij sudhar badal
   hila`,
 );
-/** No English word ends a Hindi verb's way with these. */
+/** Hindi verb endings that do not produce English words. */
 const HINDI_ENDINGS = words("o na ni ne iye ie ijiye ijie ein oge ogi enge iyega");
 const VERB_ENDINGS = ["", ...HINDI_ENDINGS, ...words("en e te ta ti do de")];
 
@@ -128,7 +128,7 @@ export interface WordEntry {
   readonly isHindi: boolean;
 }
 
-/** English as typed, though their key is a Hindi word's: "off" as ऑफ, "aap". */
+/** Words that stay English as typed, although their key matches a Hindi word: "off" as ऑफ, "aap". */
 const AS_TYPED: ReadonlyMap<string, WordEntry> = new Map([
   ["of", { head: "of", kind: "post", isHindi: false }],
   ["app", { head: "app", kind: "thing", isHindi: false }],
@@ -164,14 +164,14 @@ export function wordOf(word: string): WordEntry | undefined {
   return exact ?? byKey.get(saidKey(word));
 }
 
-/** Spelt as Hindi is and English is not. A word found by its key alone has a kind, but may be English ("bad", "baad"). */
+/** True if the spelling is Hindi and not English. A word matched only by key may be English ("bad", "baad"). */
 export function isHindiSpelling(roman: string, entry = wordOf(roman)): boolean {
   if (SHARED_WITH_ENGLISH.includes(roman)) return false;
   if (entry) return entry.isHindi && hindiSpellings.has(roman);
   return HINDI_ENDINGS.some((ending) => roman.endsWith(ending)) && verbForm(roman);
 }
 
-/** A form of one of the Hindi verbs above, in either script. */
+/** True for a form of one of the Hindi verbs above, in either script. */
 export function verbForm(word: string): boolean {
   return verbKeys.has(saidKey(word));
 }

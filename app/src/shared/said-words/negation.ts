@@ -1,7 +1,7 @@
 /**
- * NAME     negation: which word a Hindi "not" governs
- * PURPOSE  "band mat karo" goes on, "nahi, band karo" stops: the same words, told apart by grammar
- * SCOPE    naTag, negatedAt, keepsGoing over tokens of one clause
+ * NAME     negation: finds which word a Hindi negation applies to
+ * PURPOSE  "band mat karo" means continue and "nahi, band karo" means stop: only grammar tells them apart.
+ * SCOPE    Exports naTag, negatedAt and keepsGoing, over the tokens of one clause.
  */
 import { type Kind, verbForm } from "./lexicon.ts";
 import type { SaidToken } from "./tokens.ts";
@@ -10,14 +10,14 @@ const VERB_KINDS = kinds(
   ...(["do", "give", "be", "take", "make", "write", "listen"] as const),
   ...(["stop", "start", "on", "keep", "go", "want", "can"] as const),
 );
-/** What may stand between a "not" and its verb. */
+/** The kinds of word that may come between a negation and its verb. */
 const SMALL_KINDS = ["do", "give", "be", "this", "post", "fill", "time"] as const;
-/** After an order's "na" these leave it a "please"; "na kabhi" and "na bilkul" hold a "not". */
+/** After these a command's "na" still means "please"; "na kabhi" and "na bilkul" are negations. */
 const PLEASANTRIES = ["yaar", "bhai", "ji", "please", "kripya", "sir", "moxel", "ottervale"];
 const ENGLISH_NOTS = ["dont", "not", "never"];
 const REACH = 3;
 
-/** The "na" at `at` is an order's own "please": "band karo na", "ruko na yaar". */
+/** True if the "na" at `at` means "please" after a command: "band karo na", "ruko na yaar". */
 export function naTag(tokens: readonly SaidToken[], at: number): boolean {
   const [before, na] = [tokens[at - 1], tokens[at]];
   if (na?.c !== "na" || !before) return false;
@@ -26,9 +26,9 @@ export function naTag(tokens: readonly SaidToken[], at: number): boolean {
 }
 
 export interface NegationOptions {
-  /** More kinds that may stand between. */
+  /** More kinds that may come between the negation and the verb. */
   over?: readonly Kind[];
-  /** A "nahi" before an infinitive is its "not": "nahi kholna". Otherwise it is the answer "no". */
+  /** Treats "nahi" before an infinitive as negating it: "nahi kholna". Otherwise it is the answer "no". */
   infinitive?: boolean;
 }
 
@@ -59,7 +59,7 @@ export function negatedAt(
   return false;
 }
 
-/** "band mat karo", "chalne do", "likhte raho". */
+/** True for a command to continue: "band mat karo", "chalne do", "likhte raho". */
 export function keepsGoing(tokens: readonly SaidToken[]): boolean {
   return tokens.some((token, at) => {
     if (token.c === "stop") return negatedAt(tokens, at, { over: ["rec"] });

@@ -1,8 +1,8 @@
 /**
- * NAME     roman: writes Hindi out in Roman letters, and folds its many spellings to one key
- * PURPOSE  a recogniser gives the same word back as नहीं, "nahi", "nahin" or "nai"; a rule names it once
- * SCOPE    romanOf, saidKey, foldDevanagari
- * NOTES    long vowels are written as short ones, since the key folds both anyway
+ * NAME     roman: romanises Hindi and folds its many spellings to one key
+ * PURPOSE  A recogniser returns the same word as नहीं, "nahi", "nahin" or "nai"; a rule names it once.
+ * SCOPE    Exports romanOf, saidKey and foldDevanagari.
+ * NOTES    Long vowels are written as short ones, since the key folds both anyway.
  */
 
 const CONSONANTS = letters(
@@ -29,7 +29,7 @@ export function hasDevanagari(text: string): boolean {
   return /[\u0900-\u097f]/.test(text);
 }
 
-/** Without nukta and invisible joiners, and with the digits 0 to 9. */
+/** Removes nukta and invisible joiners, and converts digits to 0 to 9. */
 export function foldDevanagari(text: string): string {
   return text
     .normalize("NFD")
@@ -38,7 +38,7 @@ export function foldDevanagari(text: string): string {
     .replace(/[\u0966-\u096f]/g, (digit) => String(digit.charCodeAt(0) - 0x0966));
 }
 
-/** One word, as it is spoken: करना is "karna", not "karana". */
+/** Romanises one word as it is spoken: करना is "karna", not "karana". */
 export function romanOf(word: string): string {
   const units = unitsOf(word);
   const last = units.at(-1);
@@ -73,7 +73,10 @@ function unitsOf(word: string): Unit[] {
   return units;
 }
 
-/** "theek" and "thik", "phir" and "fir", "nahiin" and नहीं share theirs. The order of the folds is part of the key. */
+/**
+ * Returns the key that spellings share: "theek" and "thik", "phir" and "fir", "nahiin" and नहीं. The order of
+ * the folds matters.
+ */
 export function saidKey(word: string): string {
   const lower = word.toLowerCase();
   return (hasDevanagari(lower) ? romanOf(lower) : lower)

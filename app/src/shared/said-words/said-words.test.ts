@@ -77,7 +77,7 @@ test("only words that English does not have make a sentence Hindi", () => {
   ]);
 });
 
-test("a turn falls into sentences, clauses and words", () => {
+test("splits a turn into sentences, clauses and words", () => {
   expect(heads("Do not stop the note taking")).toEqual(["dont", "stop", "the", "notetaking"]);
   const cut = saidSentences("रुको।बंद करो, अभी – yaar… well-known—thing\n , !");
   expect(cut.map((clauses) => clauses.map((clause) => clause.map(({ said }) => said)))).toEqual([
@@ -95,7 +95,7 @@ test.each([
   { text: "record karna na kabhi", please: false },
   { text: "file na", please: false },
   { text: "na", please: false },
-])("the na of '$text' is a please: $please", ({ text, please }) => {
+])("the na in '$text' means please: $please", ({ text, please }) => {
   expect(naTag(saidTokens(text), heads(text).indexOf("na"))).toBe(please);
 });
 
@@ -109,17 +109,17 @@ test.each([
   { text: "mat ye to abhi roko", verb: "rok", not: false },
   { text: "mat video kholo", verb: "kholo", not: false },
   { text: "ruko na", verb: "ruk", not: false },
-])("a not governs '$verb' in '$text': $not", ({ text, verb, not }) => {
+])("'$verb' is negated in '$text': $not", ({ text, verb, not }) => {
   expect(negatedAt(saidTokens(text), heads(text).indexOf(verb))).toBe(not);
 });
 
-test("a caller can read infinitives, and look past more kinds", () => {
+test("options allow infinitives, and more kinds between negation and verb", () => {
   expect(negatedAt(saidTokens("nahi kholna hai"), 1, { infinitive: true })).toBe(true);
   expect(negatedAt(saidTokens("nahi kholo"), 1, { infinitive: true })).toBe(false);
   expect(negatedAt(saidTokens("mat video kholo"), 2, { over: ["thing"] })).toBe(true);
 });
 
-test("an order to go on is told from one to stop", () => {
+test("tells a command to continue from a command to stop", () => {
   const goesOn = (text: string) => keepsGoing(saidTokens(text));
   const on = `band mat karo, mat roko, band nahi karna, rukna mat, recording band mat karna, chalne do, chalu rakho,
     jaari rakho, likhte raho, record karte raho, लिखते जाओ`;
@@ -129,7 +129,7 @@ test("an order to go on is told from one to stop", () => {
   expect(off.split(",").filter(goesOn)).toEqual([]);
 });
 
-test("a verb is told by its stem and ending, in either script", () => {
+test("recognises a verb by its stem and ending, in either script", () => {
   const verbs = ["khologe", "chalaiye", "chalayiye", "खोलिए", "bhejna", "ruk"];
   expect(verbs.filter((word) => !verbForm(word))).toEqual([]);
   expect(["kholas", "table", ""].filter(verbForm)).toEqual([]);

@@ -1,18 +1,18 @@
 /**
- * NAME     tokens: a piece of speech as words with their kinds
- * PURPOSE  rules read the grammar of a turn, whichever script and spelling the recogniser chose
- * SCOPE    saidTokens, saidSentences
+ * NAME     tokens: splits speech into words tagged with their kinds
+ * PURPOSE  Rules can read a turn's grammar regardless of the script and spelling that the recogniser chose.
+ * SCOPE    Exports saidTokens and saidSentences.
  */
 import { isHindiSpelling, type Kind, wordOf } from "./lexicon.ts";
 import { foldDevanagari, hasDevanagari, romanOf } from "./roman.ts";
 
 export interface SaidToken {
-  /** As the rules spell it: the head of its group, or its own Roman letters. */
+  /** The spelling that rules use: the head of its group, or its own romanisation. */
   readonly w: string;
   readonly c: Kind | null;
-  /** Hindi, and no English word as well. */
+  /** True if the word is Hindi and not also English. */
   readonly hi: boolean;
-  /** Heard in Devanagari. */
+  /** True if it was transcribed in Devanagari. */
   readonly deva: boolean;
   /** Its own Roman letters: "likhte", where `w` is "likh". */
   readonly said: string;

@@ -6,7 +6,7 @@
  */
 import { readFile } from "node:fs/promises";
 import { join } from "node:path";
-import { startBrowser, type Browser, type Wire } from "#dev/shell/browser.ts";
+import { startBrowser, type Browser, type CdpSession } from "#dev/shell/browser.ts";
 import { projectRoot } from "#dev/shell/project-root.ts";
 import type { Desktop } from "./contract.ts";
 import { pageHtml, paintDisplay } from "./paint.ts";
@@ -20,7 +20,7 @@ export interface Painter {
 
 interface Easel {
   targetId: string;
-  page: Wire;
+  page: CdpSession;
   size: string;
 }
 

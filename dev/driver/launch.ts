@@ -11,7 +11,7 @@ import { connectDesktop, type RemoteDesktop } from "#dev/desktop/connect.ts";
 import type { Person } from "./person.ts";
 import type { Access } from "#dev/shell/electron-api/system.ts";
 import { projectRoot } from "#dev/shell/project-root.ts";
-import { callsTo, MICROPHONE_FILE, SYSTEM_SOUND_FILE } from "./remote.ts";
+import { createCaller, MICROPHONE_FILE, SYSTEM_SOUND_FILE } from "./remote.ts";
 
 export interface LaunchOptions {
   /** The data folder, kept after the run. Default: a temporary one. */
@@ -67,7 +67,7 @@ export async function launchApp(options: LaunchOptions = {}): Promise<RunningApp
       done(code);
     }),
   );
-  const call = callsTo(child);
+  const call = createCaller(child);
   const address = await new Promise<string>((done, fail) => {
     child.once("message", (ready: { value: string }) => done(ready.value));
     void ended.then((code) => fail(new Error(`The app did not start (${code}).\n${output}`)));

@@ -8,7 +8,7 @@ import { writeFile } from "node:fs/promises";
 import sharp from "sharp";
 import type { Bounds, Point } from "#main/shell/contract.ts";
 import type { PointerButton } from "#dev/shell/desktop-port.ts";
-import { createHands } from "#dev/shell/hands.ts";
+import { createInputRouter } from "#dev/shell/input-router.ts";
 import type { DevShell } from "#dev/shell/index.ts";
 import { readKeys, type Keys } from "#dev/shell/keys.ts";
 import { screenPicture } from "#dev/shell/screen-picture.ts";
@@ -76,7 +76,7 @@ const LOOK_AGAIN_MS = 25;
 const REACH_MS = 150;
 
 export function createPerson({ host, controls, shell }: DevShell): Person {
-  const hands = createHands(host);
+  const input = createInputRouter(host);
 
   return {
     windows: async () => frontFirst(host, true).map((window) => seen(window, host.focused)),
@@ -105,24 +105,24 @@ export function createPerson({ host, controls, shell }: DevShell): Person {
         await wire.send("Input.dispatchDragEvent", { type, ...point, data });
     },
 
-    moveTo: (to) => hands.move(to),
+    moveTo: (to) => input.move(to),
     async clickAt(at, { button = "left", clicks = 1 } = {}) {
-      await hands.move(at);
+      await input.move(at);
       for (let count = 1; count <= clicks; count++) {
-        await hands.down(at, button, count);
-        await hands.up(at, button, count);
+        await input.down(at, button, count);
+        await input.up(at, button, count);
       }
     },
     async drag(along) {
       const [start, ...rest] = along;
       const end = rest.at(-1);
       if (!start || !end) throw new Error("A drag needs two places.");
-      await hands.move(start);
-      await hands.down(start);
-      for (const to of rest) await hands.move(to);
-      await hands.up(end);
+      await input.move(start);
+      await input.down(start);
+      for (const to of rest) await input.move(to);
+      await input.up(end);
     },
-    scroll: (at, dx, dy) => hands.scroll(at, dx, dy),
+    scroll: (at, dx, dy) => input.scroll(at, dx, dy),
     async type(text) {
       for (const key of text) await strike({ key: key === "\n" ? "Enter" : key, modifiers: [] });
     },
@@ -203,8 +203,8 @@ export function createPerson({ host, controls, shell }: DevShell): Person {
   }
 
   async function strike(keys: Keys): Promise<void> {
-    await hands.key("down", keys);
-    await hands.key("up", keys);
+    await input.key("down", keys);
+    await input.key("up", keys);
   }
 }
 

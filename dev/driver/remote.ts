@@ -1,7 +1,7 @@
 /**
  * NAME     remote: drives an app that runs in another process
  * PURPOSE  Journeys use the same Person calls as code inside the app's process.
- * SCOPE    Exports answerCalls for the app's process, and callsTo for its parent.
+ * SCOPE    Exports serveCalls for the app's process, and createCaller for its parent.
  */
 import type { ChildProcess } from "node:child_process";
 import type { Person } from "./person.ts";
@@ -25,11 +25,7 @@ interface Answer {
  * Sends the simulated desktop's address, then serves the parent's calls. Resolves once the parent has connected, so that an
  * app that quits immediately cannot exit first. Resolves at once if there is no parent.
  */
-export async function answerCalls(
-  person: Person,
-  desktop: string,
-  quit: () => void,
-): Promise<void> {
+export async function serveCalls(person: Person, desktop: string, quit: () => void): Promise<void> {
   if (!process.send) return;
   let begin = () => {};
   const begun = new Promise<void>((done) => (begin = done));
@@ -39,7 +35,7 @@ export async function answerCalls(
     const fn: unknown = Reflect.get(calls, call.name);
     Promise.resolve()
       .then(() => {
-        if (typeof fn !== "function") throw new Error(`Nobody can "${call.name}".`);
+        if (typeof fn !== "function") throw new Error(`There is no call named "${call.name}".`);
         return Reflect.apply(fn, person, call.args);
       })
       .then(
@@ -53,7 +49,7 @@ export async function answerCalls(
   await begun;
 }
 
-export function callsTo(
+export function createCaller(
   child: ChildProcess,
 ): (name: string, ...args: unknown[]) => Promise<unknown> {
   const waiting = new Map<number, { done(value: unknown): void; fail(error: Error): void }>();

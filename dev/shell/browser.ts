@@ -1,7 +1,7 @@
 /**
  * NAME     browser: starts a headless Chromium and speaks the DevTools protocol to it
  * PURPOSE  Commands and events go over a pipe, which no other process can open.
- * SCOPE    Exports startBrowser. A Wire is a protocol session with the browser or with one page, frame or worker.
+ * SCOPE    Exports startBrowser. A CdpSession is a protocol session with the browser or with one page, frame or worker.
  */
 import { spawn, type ChildProcess } from "node:child_process";
 import { EventEmitter } from "node:events";
@@ -18,17 +18,17 @@ type Commands = ProtocolMapping.Commands;
 type Events = ProtocolMapping.Events;
 export type Command = keyof Commands;
 
-export interface Wire {
+export interface CdpSession {
   send<C extends Command>(
     command: C,
     ...params: Commands[C]["paramsType"]
   ): Promise<Commands[C]["returnType"]>;
   on<E extends keyof Events>(event: E, listener: (...payload: Events[E]) => void): () => void;
   /** Returns the session of an attached page, frame or worker. */
-  session(id: string): Wire;
+  session(id: string): CdpSession;
 }
 
-export interface Browser extends Wire {
+export interface Browser extends CdpSession {
   readonly gone: Promise<void>;
   quit(): Promise<void>;
 }
@@ -146,10 +146,10 @@ class Pipe {
     this.#out = out;
     out.on("error", () => undefined);
     incoming.on("error", () => undefined);
-    incoming.on("data", (chunk: Buffer) => this.#take(chunk));
+    incoming.on("data", (chunk: Buffer) => this.#receive(chunk));
   }
 
-  wire(sessionId = ""): Wire {
+  wire(sessionId = ""): CdpSession {
     return {
       send: (command, ...[params]) =>
         new Promise((done, fail) => {
@@ -160,9 +160,9 @@ class Pipe {
           this.#out.write(`${JSON.stringify(message)}\0`);
         }),
       on: (event, listener) => {
-        const heard = this.#heard(sessionId);
-        heard.on(event, listener);
-        return () => void heard.off(event, listener);
+        const emitter = this.#emitterFor(sessionId);
+        emitter.on(event, listener);
+        return () => void emitter.off(event, listener);
       },
       session: (id) => this.wire(id),
     };
@@ -170,11 +170,11 @@ class Pipe {
 
   end(): void {
     this.#open = false;
-    this.#giveUp("the browser has gone");
+    this.#rejectPending("the browser has gone");
   }
 
   /** Rejects pending commands. The browser never responds to those of a page that has closed or crashed. */
-  #giveUp(why: string, sessionId?: string): void {
+  #rejectPending(why: string, sessionId?: string): void {
     for (const [id, asked] of this.#pending) {
       if (sessionId !== undefined && asked.sessionId !== sessionId) continue;
       this.#pending.delete(id);
@@ -182,7 +182,7 @@ class Pipe {
     }
   }
 
-  #heard(sessionId: string): EventEmitter {
+  #emitterFor(sessionId: string): EventEmitter {
     const known = this.#events.get(sessionId);
     if (known) return known;
     const made = new EventEmitter().setMaxListeners(0);
@@ -190,24 +190,24 @@ class Pipe {
     return made;
   }
 
-  #take(chunk: Buffer): void {
+  #receive(chunk: Buffer): void {
     for (let from = 0; ;) {
       const end = chunk.indexOf(0, from);
       if (end < 0) return void this.#parts.push(chunk.subarray(from));
       const text = Buffer.concat([...this.#parts, chunk.subarray(from, end)]).toString();
       this.#parts = [];
       from = end + 1;
-      this.#hear(JSON.parse(text));
+      this.#dispatch(JSON.parse(text));
     }
   }
 
-  #hear(message: Message): void {
+  #dispatch(message: Message): void {
     if (message.id === undefined) {
       if (message.method === "Target.detachedFromTarget") this.#forget(message.params);
       if (message.method === "Inspector.targetCrashed")
-        this.#giveUp("the page has crashed", message.sessionId ?? "");
-      const heard = this.#events.get(message.sessionId ?? "");
-      if (message.method) heard?.emit(message.method, message.params);
+        this.#rejectPending("the page has crashed", message.sessionId ?? "");
+      const emitter = this.#events.get(message.sessionId ?? "");
+      if (message.method) emitter?.emit(message.method, message.params);
       return;
     }
     const asked = this.#pending.get(message.id);
@@ -219,7 +219,7 @@ class Pipe {
   #forget(params: unknown): void {
     if (typeof params !== "object" || !params || !("sessionId" in params)) return;
     const sessionId = String(params.sessionId);
-    this.#giveUp("the page has closed", sessionId);
+    this.#rejectPending("the page has closed", sessionId);
     setImmediate(() => this.#events.delete(sessionId));
   }
 }

@@ -5,15 +5,15 @@
  */
 import { join } from "node:path";
 import type { CaptureSource, Shell, ShellWindow } from "#main/shell/contract.ts";
-import { AppOver, packageVersion } from "./electron-api/app.ts";
+import { DevApp, packageVersion } from "./electron-api/app.ts";
 import { startBrowser, type BrowserOptions } from "./browser.ts";
 import { Channels } from "./electron-api/channels.ts";
-import { ClipboardItemOver, createClipboard } from "./electron-api/clipboard.ts";
+import { DevClipboardItem, createClipboard } from "./electron-api/clipboard.ts";
 import { createPlainDesktop, type DesktopPort } from "./desktop-port.ts";
 import { createDisplays } from "./electron-api/displays.ts";
 import type { Host } from "./host.ts";
-import { images, ShellImageOver } from "./electron-api/images.ts";
-import { MessageLine } from "./electron-api/ports.ts";
+import { images, DevImage } from "./electron-api/images.ts";
+import { DevMessageChannel } from "./electron-api/ports.ts";
 import { requireReady } from "./electron-api/require-ready.ts";
 import { projectRoot } from "./project-root.ts";
 import { scale } from "./pixels.ts";
@@ -74,7 +74,7 @@ export async function createShell(options: ShellOptions): Promise<DevShell> {
   );
   const windows = new Set<ShellWindowOver>();
 
-  const app = new AppOver({
+  const app = new DevApp({
     data: options.data,
     root: projectRoot(),
     version: packageVersion(root),
@@ -122,14 +122,14 @@ export async function createShell(options: ShellOptions): Promise<DevShell> {
     safeStorage: createSecureStore(join(options.data, "secure-store.key")),
     nativeImage: images,
     clipboard: createClipboard(desktop),
-    ClipboardItem: ClipboardItemOver,
+    ClipboardItem: DevClipboardItem,
     desktopCapturer: {
       async getSources(wanted) {
         if (!mayCapture("screen")) throw new Error("Failed to get sources.");
         return sources(host, wanted);
       },
     },
-    MessageChannelMain: MessageLine,
+    MessageChannelMain: DevMessageChannel,
     net: { fetch: (url, init) => fetch(url, init) },
     ...system,
   };
@@ -143,7 +143,7 @@ export async function createShell(options: ShellOptions): Promise<DevShell> {
   };
 }
 
-function windowClass(host: Host, sessions: Sessions, app: AppOver): Shell["BrowserWindow"] {
+function windowClass(host: Host, sessions: Sessions, app: DevApp): Shell["BrowserWindow"] {
   return class extends ShellWindowOver {
     constructor(options?: ConstructorParameters<Shell["BrowserWindow"]>[0]) {
       if (!app.isReady()) throw new Error("Cannot create BrowserWindow before app is ready");
@@ -201,11 +201,11 @@ async function sources(
 function thumbnail(
   picture: Awaited<ReturnType<typeof screenPicture>>,
   size: { width: number; height: number },
-): ShellImageOver {
-  if (!picture) return new ShellImageOver();
+): DevImage {
+  if (!picture) return new DevImage();
   const by = Math.min(size.width / picture.width, size.height / picture.height);
   const [width, height] = [picture.width * by, picture.height * by].map((side) =>
     Math.max(1, Math.round(side)),
   );
-  return new ShellImageOver(scale(picture, width ?? 1, height ?? 1));
+  return new DevImage(scale(picture, width ?? 1, height ?? 1));
 }

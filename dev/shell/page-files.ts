@@ -1,7 +1,7 @@
 /**
  * NAME     page-files: serves a page's files from disk under a reserved origin
  * PURPOSE  Pages run in a secure context with a strict content policy, and can read only their own folders.
- * SCOPE    Exports toPageUrl and toFileUrl, which convert URLs, and answerFile, which serves a file or a byte range.
+ * SCOPE    Exports toPageUrl and toFileUrl, which convert URLs, and serveFile, which serves a file or a byte range.
  * NOTES    The URL's path is the path on disk, so relative references work as they do with file: URLs.
  */
 import { open, stat } from "node:fs/promises";
@@ -47,7 +47,7 @@ const TYPES = new Map([
 ]);
 const LONGEST_RANGE = 1 << 20;
 
-export interface Answer {
+export interface FileResponse {
   status: number;
   headers: Record<string, string>;
   body: Uint8Array;
@@ -65,11 +65,11 @@ export function toFileUrl(url: string): string {
   return url.startsWith(`${PAGE_ORIGIN}/`) ? `file://${url.slice(PAGE_ORIGIN.length)}` : url;
 }
 
-export async function answerFile(
+export async function serveFile(
   url: string,
   range: string | undefined,
   folders: Iterable<string>,
-): Promise<Answer> {
+): Promise<FileResponse> {
   const path = fileURLToPath(new URL(toFileUrl(url)));
   const allowed = [...folders].some((folder) => path.startsWith(folder + sep));
   const info = allowed ? await stat(path).catch(() => null) : null;

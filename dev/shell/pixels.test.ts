@@ -1,7 +1,7 @@
 import { PNG } from "pngjs";
 import { expect, test } from "vitest";
 import type { Picture } from "./desktop-port.ts";
-import { crop, layOver, readPicture, scale } from "./pixels.ts";
+import { crop, composite, readPicture, scale } from "./pixels.ts";
 import { writePng } from "./png.ts";
 
 /** One number per pixel: 0 is transparent, any other a grey level. */
@@ -50,6 +50,6 @@ test("a crop is clipped to the picture", () => {
 
 test("compositing respects transparency and clips at the edge", () => {
   const ground = greys([100, 100, 100]);
-  layOver(ground, greys([200, 0, 50]), -1, 0, 0.5);
+  composite(ground, greys([200, 0, 50]), -1, 0, 0.5);
   expect(reds(ground)).toEqual([100, 75, 100]);
 });

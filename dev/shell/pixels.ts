@@ -108,7 +108,7 @@ function sharesOf(old: number, now: number) {
 }
 
 /** Composites `top` onto `ground` at x, y, clipped to `ground`. */
-export function layOver(ground: Picture, top: Picture, x: number, y: number, opacity = 1): void {
+export function composite(ground: Picture, top: Picture, x: number, y: number, opacity = 1): void {
   const [left, upper] = [Math.max(0, -x), Math.max(0, -y)];
   const right = Math.min(top.width, ground.width - x);
   const lower = Math.min(top.height, ground.height - y);

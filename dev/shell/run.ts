@@ -1,8 +1,8 @@
 /**
- * NAME     run: the app's process on a computer without its real desktop shell
- * PURPOSE  boots the built app on the development shell, and lets a parent process be the person at it
- * SCOPE    node dist/dev/shell/run.js --data=FOLDER [--platform=win32|darwin] [--scene=NAME] [--shot=FILE] [--headless]
- * NOTES    --shot waits until the windows have settled, saves one picture of the display, and quits
+ * NAME     run: the app's process on a computer without Electron
+ * PURPOSE  Boots the built app on the development shell. A parent process can drive it over IPC.
+ * SCOPE    node dist/dev/shell/run.js [options]; `npm start -- --help` lists them.
+ * NOTES    --shot waits until the windows have settled, saves one screenshot, and quits.
  */
 import { join } from "node:path";
 import { setTimeout as pause } from "node:timers/promises";
@@ -15,15 +15,15 @@ import { ACCESS_STATES } from "./electron-api/system.ts";
 import { createShell } from "./index.ts";
 import { createPerson } from "#dev/driver/person.ts";
 import { projectRoot } from "./project-root.ts";
-import { answerCalls, MICROPHONE_FILE, SYSTEM_SOUND_FILE } from "#dev/driver/remote.ts";
-import { ensureSound } from "./silence.ts";
+import { serveCalls, MICROPHONE_FILE, SYSTEM_SOUND_FILE } from "#dev/driver/remote.ts";
+import { ensureWavFile } from "./silence.ts";
 import { resumeViewer, showViewer } from "./viewer/index.ts";
 
-/** Tells the parent to start the app again. */
-export const AGAIN = 75;
+/** The exit code that tells the parent to restart the app. */
+export const RESTART_CODE = 75;
 const SETTLED_MS = 1500;
 
-// The real shell reports a promise nobody caught, and goes on.
+// Electron logs an unhandled rejection and carries on.
 process.on("unhandledRejection", (reason) => console.error("[shell] unhandled:", reason));
 
 const { values } = parseArgs({
@@ -58,7 +58,7 @@ const desk = await openDesktop({
   helpers,
 });
 await showGateway(desk.address);
-const sound = (named: unknown, name: string) => ensureSound(text(named) ?? join(data, name));
+const sound = (named: unknown, name: string) => ensureWavFile(text(named) ?? join(data, name));
 const { root, boot } = await loadBundle({ withHelpers: !values["no-helpers"] });
 const dev = await createShell({
   data,
@@ -78,7 +78,8 @@ const dev = await createShell({
     },
   },
   systemSound: sound(values["system-sound"], SYSTEM_SOUND_FILE),
-  exited: (code, again) => void desk.close().finally(() => process.exit(again ? AGAIN : code)),
+  exited: (code, again) =>
+    void desk.close().finally(() => process.exit(again ? RESTART_CODE : code)),
 });
 desk.desktop.on((event) => {
   if (event.is === "power") dev.controls.power(event.what);
@@ -89,7 +90,7 @@ desk.desktop.on((event) => {
 });
 for (const signal of ["SIGINT", "SIGTERM"] as const) process.on(signal, () => dev.shell.app.quit());
 const person = createPerson(dev);
-await answerCalls(person, desk.address, () => dev.shell.app.quit());
+await serveCalls(person, desk.address, () => dev.shell.app.quit());
 
 if (platform === "darwin" && process.env["OTTERVALE_NATIVE_UI"]) offerNativePanels(dev.shell);
 const booted = await boot(dev.shell);
@@ -102,13 +103,13 @@ if (isWatched || process.env["OTTERVALE_VIEWER"]) {
     desktop,
     folder: data,
     resumed,
-    restartCode: AGAIN,
+    restartCode: RESTART_CODE,
     wantsWindow: isWatched,
   });
 }
 if (shot) {
   await booted?.home;
-  // he needs a moment to come; a picture without him tells more than none
+  // Moxel takes a moment to appear. If it does not, take the screenshot anyway.
   await person.waitFor("overlay.html", "document.querySelector('.moxel-resident')").catch(() => {});
   await pause(SETTLED_MS);
   await person.look(shot);
@@ -116,7 +117,7 @@ if (shot) {
   dev.shell.app.quit();
 }
 
-/** The development gateway has no eyes of its own: it asks the desktop what stands where. */
+/** Gives the development gateway the desktop's address, so that it can look up what is on screen. */
 async function showGateway(address: string): Promise<void> {
   const origin = process.env["QRX_GATEWAY_URL"] ?? "";
   if (!/^http:\/\/(127\.0\.0\.1|localhost):/.test(origin)) return;
@@ -125,7 +126,7 @@ async function showGateway(address: string): Promise<void> {
   await fetch(`${origin}/dev/desktop`, told).catch(() => undefined);
 }
 
-/** As macOS describes it. */
+/** Returns the app's identity for a workspace notification. */
 function frontApp(pid: number) {
   const app = desk.desktop.state.scene.apps.find((one) => one.pid === pid);
   const bundleIdentifier = app?.ids[platform === "darwin" ? "mac" : "windows"] ?? "";

@@ -5,7 +5,7 @@ import { afterAll, afterEach, beforeAll, expect, test, vi } from "vitest";
 import type { PageContents, ShellWindow } from "#main/shell/contract.ts";
 import { createShell, type DevShell } from "./index.ts";
 import { createPerson, type Person } from "#dev/driver/person.ts";
-import { ensureSound } from "./silence.ts";
+import { ensureWavFile } from "./silence.ts";
 
 const folder = mkdtempSync(join(tmpdir(), "shell-test-"));
 let dev: DevShell;
@@ -14,8 +14,8 @@ let person: Person;
 beforeAll(async () => {
   dev = await createShell({
     data: join(folder, "data"),
-    browser: { microphone: ensureSound(join(folder, "said.wav")) },
-    systemSound: ensureSound(join(folder, "played.wav")),
+    browser: { microphone: ensureWavFile(join(folder, "said.wav")) },
+    systemSound: ensureWavFile(join(folder, "played.wav")),
     log: () => undefined,
   });
   await dev.shell.app.whenReady();

@@ -1,7 +1,7 @@
 /**
  * NAME     silence: writes a silent WAV file
  * PURPOSE  Without one, Chromium's fake microphone beeps.
- * SCOPE    Exports ensureSound.
+ * SCOPE    Exports ensureWavFile.
  */
 import { existsSync, mkdirSync, writeFileSync } from "node:fs";
 import { dirname } from "node:path";
@@ -9,7 +9,7 @@ import { dirname } from "node:path";
 const RATE = 16_000;
 
 /** Writes one second of silence unless the file exists. Returns its path. */
-export function ensureSound(path: string): string {
+export function ensureWavFile(path: string): string {
   if (existsSync(path)) return path;
   const samples = Buffer.alloc(RATE * 2);
   const head = Buffer.alloc(44);

@@ -1,3 +1,4 @@
+import { normalize } from "node:path";
 import { expect, test } from "vitest";
 import { helperPath, nativeBinPath, outsideArchive } from "./paths.ts";
 
@@ -14,7 +15,7 @@ test.each([
     path: "/o.app/Resources/app.asar.unpacked/native/bin/ax-reader",
   },
 ])("from $appRoot a helper runs at $path", ({ path, ...place }) => {
-  expect(helperPath("ax-reader", place)).toBe(path);
+  expect(helperPath("ax-reader", place)).toBe(normalize(path));
 });
 
 test.each(["ottervale-input.exe", "../sh", "a/b", "", "Ax"])(
@@ -26,6 +27,6 @@ test.each(["ottervale-input.exe", "../sh", "a/b", "", "Ax"])(
 
 test("a path outside the archive stays as it is", () => {
   const unpacked = nativeBinPath("/r/app.asar/src", "notch-helper");
-  expect(unpacked).toBe("/r/app.asar.unpacked/native/bin/notch-helper");
+  expect(unpacked).toBe(normalize("/r/app.asar.unpacked/native/bin/notch-helper"));
   expect(outsideArchive(unpacked)).toBe(unpacked);
 });

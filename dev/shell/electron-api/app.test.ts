@@ -2,11 +2,11 @@ import { mkdtempSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
-import { AppOver } from "./app.ts";
+import { DevApp } from "./app.ts";
 
 let data: string;
 const exit = vi.fn();
-const running: AppOver[] = [];
+const running: DevApp[] = [];
 
 beforeEach(() => {
   data = mkdtempSync(join(tmpdir(), "shell-app-"));
@@ -17,8 +17,8 @@ afterEach(() => {
   rmSync(data, { recursive: true, force: true });
 });
 
-function start(argv: string[] = [], closeWindows = () => true): AppOver {
-  const app = new AppOver({
+function start(argv: string[] = [], closeWindows = () => true): DevApp {
+  const app = new DevApp({
     data,
     root: data,
     version: "1.2.3",

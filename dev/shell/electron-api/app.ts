@@ -1,7 +1,7 @@
 /**
  * NAME     app: Electron's `app` in the development shell
  * PURPOSE  Implements the life cycle: ready, the quit sequence and the single-instance lock.
- * SCOPE    Exports AppOver. Its paths are under the run's data folder, so that copies can run side by side.
+ * SCOPE    Exports DevApp. Its paths are under the run's data folder, so that copies can run side by side.
  */
 import { randomUUID } from "node:crypto";
 import { EventEmitter } from "node:events";
@@ -33,7 +33,7 @@ const NOTE = /^second-launch-[\w-]+\.json$/;
 
 type LoginItem = Pick<Electron.Settings, "openAtLogin" | "name">;
 
-export class AppOver extends EventEmitter implements ShellApp {
+export class DevApp extends EventEmitter implements ShellApp {
   readonly isPackaged = false;
   readonly commandLine;
   readonly dock;

@@ -1,14 +1,14 @@
 /**
  * NAME     clipboard: Electron's `clipboard` in the development shell
  * PURPOSE  Shares the simulated desktop's clipboard with its other apps.
- * SCOPE    Exports createClipboard and ClipboardItemOver.
+ * SCOPE    Exports createClipboard and DevClipboardItem.
  */
 import type { Clipboard, ClipboardEntry } from "#main/shell/contract.ts";
 import type { DesktopPort } from "../desktop-port.ts";
 
 type Content = Record<string, string | Blob>;
 
-export class ClipboardItemOver implements ClipboardEntry {
+export class DevClipboardItem implements ClipboardEntry {
   readonly #items: Content;
   constructor(items: Content) {
     this.#items = items;
@@ -37,7 +37,7 @@ export function createClipboard({ clipboard }: DesktopPort): Clipboard {
         type,
         new Blob([Uint8Array.from(bytes)], { type }),
       ]);
-      return [new ClipboardItemOver(Object.fromEntries(blobs))];
+      return [new DevClipboardItem(Object.fromEntries(blobs))];
     },
     async write(entries) {
       const content = new Map<string, Uint8Array>();

@@ -1,7 +1,7 @@
 /**
  * NAME     images: Electron's `nativeImage` in the development shell
  * PURPOSE  Handles icons, captures and clipboard images in the main process.
- * SCOPE    Exports images (the factory) and ShellImageOver.
+ * SCOPE    Exports images (the factory) and DevImage.
  * NOTES    Bitmaps are premultiplied BGRA, as in Electron.
  */
 import { readFileSync } from "node:fs";
@@ -13,7 +13,7 @@ import { writePng } from "../png.ts";
 
 const EMPTY: Picture = { width: 0, height: 0, data: new Uint8Array() };
 
-export class ShellImageOver implements ShellImage {
+export class DevImage implements ShellImage {
   isMacTemplateImage = false;
   readonly picture: Picture;
   readonly scaleFactor: number;
@@ -44,14 +44,14 @@ export class ShellImageOver implements ShellImage {
       width: width ?? Math.round((height ?? 0) * this.getAspectRatio()),
       height: height ?? Math.round((width ?? 0) / this.getAspectRatio()),
     };
-    if (size.width < 1 || size.height < 1) return new ShellImageOver();
-    return new ShellImageOver(scale(this.picture, Math.round(size.width), Math.round(size.height)));
+    if (size.width < 1 || size.height < 1) return new DevImage();
+    return new DevImage(scale(this.picture, Math.round(size.width), Math.round(size.height)));
   }
   crop(rect: Bounds): ShellImage {
     const by = this.scaleFactor;
     const { x, y, width, height } = rect;
     const inPixels = { x: x * by, y: y * by, width: width * by, height: height * by };
-    return new ShellImageOver(crop(this.picture, inPixels), by);
+    return new DevImage(crop(this.picture, inPixels), by);
   }
   toBitmap(): Buffer {
     const { data } = this.picture;
@@ -89,19 +89,19 @@ export class ShellImageOver implements ShellImage {
 }
 
 export const images: ShellImages = {
-  createEmpty: () => new ShellImageOver(),
+  createEmpty: () => new DevImage(),
   createFromPath(path) {
     try {
       return fromBytes(readFileSync(path), /@2x\.\w+$/.test(path) ? 2 : 1);
     } catch {
-      return new ShellImageOver();
+      return new DevImage();
     }
   },
   createFromDataURL(dataURL) {
     const [head = "", text = ""] = dataURL.split(",", 2);
     return /^data:image\/\w+;base64$/.test(head)
       ? fromBytes(Buffer.from(text, "base64"))
-      : new ShellImageOver();
+      : new DevImage();
   },
   createFromBuffer: (buffer, options) => fromBytes(buffer, options?.scaleFactor),
   createFromBitmap(buffer, { width, height, scaleFactor }) {
@@ -115,11 +115,11 @@ export const images: ShellImages = {
       data[i + 2] = Math.min(255, Math.round((buffer[i] ?? 0) * back));
       data[i + 3] = alpha;
     }
-    return new ShellImageOver({ width, height, data }, scaleFactor);
+    return new DevImage({ width, height, data }, scaleFactor);
   },
 };
 
-function fromBytes(bytes: Uint8Array, scaleFactor = 1): ShellImageOver {
+function fromBytes(bytes: Uint8Array, scaleFactor = 1): DevImage {
   const picture = readPicture(bytes);
-  return picture ? new ShellImageOver(picture, scaleFactor) : new ShellImageOver();
+  return picture ? new DevImage(picture, scaleFactor) : new DevImage();
 }

@@ -1,26 +1,26 @@
 /**
  * NAME     ports: Electron's `MessageChannelMain` in the development shell
  * PURPOSE  Lets a job talk to its page over a dedicated channel.
- * SCOPE    Exports MessageLine and LineEnd. A port that was transferred to a page relays through that page's bridge.
+ * SCOPE    Exports DevMessageChannel and DevMessagePort. A port that was transferred to a page relays through that page's bridge.
  * NOTES    Messages are queued until the receiving port has started, as in Electron.
  */
 import { EventEmitter } from "node:events";
 import type { MessageEnd } from "#main/shell/contract.ts";
 
-export interface FarEnd {
+export interface PagePort {
   post(value: unknown): void;
   close(): void;
 }
 
-export class LineEnd extends EventEmitter implements MessageEnd {
-  #other: LineEnd | null = null;
+export class DevMessagePort extends EventEmitter implements MessageEnd {
+  #other: DevMessagePort | null = null;
   /** Set once this port has been transferred to a page. */
-  #far: FarEnd | null = null;
+  #far: PagePort | null = null;
   #started = false;
   #closed = false;
   #waiting: unknown[] = [];
 
-  join(other: LineEnd): void {
+  join(other: DevMessagePort): void {
     this.#other = other;
   }
   postMessage(message: unknown): void {
@@ -39,7 +39,7 @@ export class LineEnd extends EventEmitter implements MessageEnd {
   }
 
   /** Transfers this port to a page, and forwards the queued messages. */
-  moveToPage(far: FarEnd): void {
+  moveToPage(far: PagePort): void {
     this.#far = far;
     for (const message of this.#waiting.splice(0)) far.post(message);
   }
@@ -50,9 +50,9 @@ export class LineEnd extends EventEmitter implements MessageEnd {
   }
 }
 
-export class MessageLine {
-  readonly port1 = new LineEnd();
-  readonly port2 = new LineEnd();
+export class DevMessageChannel {
+  readonly port1 = new DevMessagePort();
+  readonly port2 = new DevMessagePort();
   constructor() {
     this.port1.join(this.port2);
     this.port2.join(this.port1);

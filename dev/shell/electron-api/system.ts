@@ -25,7 +25,7 @@ export const ACCESS_STATES = ["granted", "denied", "not-determined"] as const;
 export type Access = (typeof ACCESS_STATES)[number];
 
 /** A dialog that is waiting for the user. */
-export interface OpenPanel {
+export interface OpenDialog {
   kind: "message" | "files";
   title: string;
   message: string;
@@ -37,7 +37,7 @@ export interface OpenPanel {
 
 export interface SystemControls {
   readonly trays: Tray[];
-  readonly panels: OpenPanel[];
+  readonly panels: OpenDialog[];
   /** The URLs and files that were opened in other apps. */
   readonly opened: string[];
   /** The menu bar, and the menu that popped up last. */
@@ -70,7 +70,7 @@ export type System = Pick<
 
 export function createSystem(trash: string, platform: string, initial: Access = "granted"): System {
   const trays: Tray[] = [];
-  const panels: OpenPanel[] = [];
+  const panels: OpenDialog[] = [];
   const opened: string[] = [];
   const shortcuts = new Map<string, () => void>();
   const power = new EventEmitter();
@@ -247,13 +247,13 @@ export class Tray extends EventEmitter implements ShellTray {
   }
 }
 
-function createPanels(open: OpenPanel[]): Panels {
+function createPanels(open: OpenDialog[]): Panels {
   const ask = <T>(
-    panel: Omit<OpenPanel, "answer">,
+    panel: Omit<OpenDialog, "answer">,
     read: (choice: number | string[] | null) => T,
   ): Promise<T> =>
     new Promise((done) => {
-      const shown: OpenPanel = {
+      const shown: OpenDialog = {
         ...panel,
         answer(choice) {
           open.splice(open.indexOf(shown), 1);

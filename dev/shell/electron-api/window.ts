@@ -78,7 +78,7 @@ export class ShellWindowOver extends EventEmitter implements ShellWindow {
   }
 
   get webContents(): Page {
-    this.#alive();
+    this.#assertAlive();
     return this.page;
   }
 
@@ -89,7 +89,7 @@ export class ShellWindowOver extends EventEmitter implements ShellWindow {
     if (this.#flags.focusable) this.focus();
   }
   showInactive(): void {
-    this.#alive();
+    this.#assertAlive();
     this.#state.minimized = false;
     if (this.#state.visible) return;
     this.#state.visible = true;
@@ -97,34 +97,34 @@ export class ShellWindowOver extends EventEmitter implements ShellWindow {
     this.emit("show");
   }
   hide(): void {
-    this.#alive();
+    this.#assertAlive();
     if (!this.#state.visible) return;
     this.#state.visible = false;
     this.blur();
     this.emit("hide");
   }
   minimize(): void {
-    this.#alive();
+    this.#assertAlive();
     this.#state.minimized = true;
     this.blur();
     this.emit("minimize");
   }
   restore(): void {
-    this.#alive();
+    this.#assertAlive();
     if (!this.#state.minimized) return;
     this.#state.minimized = false;
     this.emit("restore");
   }
   isVisible(): boolean {
-    this.#alive();
+    this.#assertAlive();
     return this.#state.visible && !this.#state.minimized;
   }
   isMinimized(): boolean {
-    this.#alive();
+    this.#assertAlive();
     return this.#state.minimized;
   }
   close(): void {
-    this.#alive();
+    this.#assertAlive();
     let kept = false;
     this.emit("close", { preventDefault: () => void (kept = true) });
     if (!kept) this.destroy();
@@ -146,7 +146,7 @@ export class ShellWindowOver extends EventEmitter implements ShellWindow {
   // ---- focus and stacking -------------------------------------------------------------------------------------------
 
   focus(): void {
-    this.#alive();
+    this.#assertAlive();
     if (!this.#flags.focusable || !this.#state.visible || this.isFocused()) return;
     this.#host.focused?.blur();
     this.#host.focused = this;
@@ -156,7 +156,7 @@ export class ShellWindowOver extends EventEmitter implements ShellWindow {
     this.emit("focus");
   }
   blur(): void {
-    this.#alive();
+    this.#assertAlive();
     if (this.#host.focused !== this) return;
     this.#host.focused = null;
     this.#host.desktop.ownWindowFocused(null);
@@ -164,42 +164,42 @@ export class ShellWindowOver extends EventEmitter implements ShellWindow {
     this.emit("blur");
   }
   isFocused(): boolean {
-    this.#alive();
+    this.#assertAlive();
     return this.#host.focused === this;
   }
   setFocusable(focusable: boolean): void {
-    this.#alive();
+    this.#assertAlive();
     this.#flags.focusable = focusable;
     if (!focusable) this.blur();
   }
   isFocusable(): boolean {
-    this.#alive();
+    this.#assertAlive();
     return this.#flags.focusable;
   }
   moveTop(): void {
-    this.#alive();
+    this.#assertAlive();
     this.#host.stack = [...this.#host.stack.filter((one) => one !== this), this];
   }
   setAlwaysOnTop(on: boolean, level = "floating", relative = 0): void {
-    this.#alive();
+    this.#assertAlive();
     this.#band = { on, level, relative };
   }
   isAlwaysOnTop(): boolean {
-    this.#alive();
+    this.#assertAlive();
     return this.#band.on;
   }
 
   // ---- bounds -------------------------------------------------------------------------------------------------------
 
   getBounds(): Bounds {
-    this.#alive();
+    this.#assertAlive();
     return { ...this.#bounds };
   }
   getContentBounds(): Bounds {
     return this.getBounds();
   }
   setBounds(bounds: Partial<Bounds>): void {
-    this.#alive();
+    this.#assertAlive();
     const before = this.#bounds;
     const next = { ...before, ...bounds };
     next.width = Math.max(1, this.#minimum[0], Math.round(next.width));
@@ -210,76 +210,76 @@ export class ShellWindowOver extends EventEmitter implements ShellWindow {
     if (next.width !== before.width || next.height !== before.height) this.emit("resize");
   }
   setMinimumSize(width: number, height: number): void {
-    this.#alive();
+    this.#assertAlive();
     this.#minimum = [width, height];
   }
   setResizable(resizable: boolean): void {
-    this.#alive();
+    this.#assertAlive();
     this.#flags.resizable = resizable;
   }
 
   // ---- appearance and hit testing -----------------------------------------------------------------------------------
 
   setTitle(title: string): void {
-    this.#alive();
+    this.#assertAlive();
     this.#title = title;
   }
   getTitle(): string {
-    this.#alive();
+    this.#assertAlive();
     return this.#title;
   }
   setOpacity(opacity: number): void {
-    this.#alive();
+    this.#assertAlive();
     this.#looks.opacity = Math.min(1, Math.max(0, opacity));
   }
   setContentProtection(on: boolean): void {
-    this.#alive();
+    this.#assertAlive();
     this.#looks.protected = on;
   }
   setShape(rects: Bounds[]): void {
-    this.#alive();
+    this.#assertAlive();
     this.#shape = rects;
   }
   setIgnoreMouseEvents(ignore: boolean, options?: Electron.IgnoreMouseEventsOptions): void {
-    this.#alive();
+    this.#assertAlive();
     this.#flags.ignores = ignore;
     this.#flags.forwards = options?.forward === true;
   }
 
   // These have no visible effect here.
   setVisibleOnAllWorkspaces(_visible: boolean): void {
-    this.#alive();
+    this.#assertAlive();
   }
   setHasShadow(): void {
-    this.#alive();
+    this.#assertAlive();
   }
   setBackgroundColor(): void {
-    this.#alive();
+    this.#assertAlive();
   }
   setSkipTaskbar(): void {
-    this.#alive();
+    this.#assertAlive();
   }
   setFullScreenable(): void {
-    this.#alive();
+    this.#assertAlive();
   }
 
   getNativeWindowHandle(): Buffer {
-    this.#alive();
+    this.#assertAlive();
     const handle = Buffer.alloc(8);
     handle.writeUInt32LE(this.id);
     return handle;
   }
   getMediaSourceId(): string {
-    this.#alive();
+    this.#assertAlive();
     return `window:${this.id}:0`;
   }
   hookWindowMessage(message: number, callback: (wParam: Buffer, lParam: Buffer) => void): void {
-    this.#alive();
+    this.#assertAlive();
     this.#messages.set(message, callback);
   }
 
   async loadFile(path: string, options: Electron.LoadFileOptions = {}): Promise<void> {
-    this.#alive();
+    this.#assertAlive();
     const search = options.search ?? new URLSearchParams(options.query).toString();
     await this.page.loadFile(path, { search, hash: options.hash ?? "" });
   }
@@ -324,7 +324,7 @@ export class ShellWindowOver extends EventEmitter implements ShellWindow {
       .resize({ ...this.#bounds, scale: scaleFactor, screen: size, workArea })
       .catch(() => undefined); // already destroyed
   }
-  #alive(): void {
+  #assertAlive(): void {
     if (this.#state.destroyed) throw new TypeError("Object has been destroyed");
   }
 }

@@ -6,7 +6,7 @@
 import type { Desktop } from "#dev/desktop/contract.ts";
 import type { System } from "#dev/desktop/scene.ts";
 import { isSceneName, sceneLabels, type SceneName } from "#dev/desktop/scenes.ts";
-import { createHands } from "../hands.ts";
+import { createInputRouter } from "../input-router.ts";
 import type { DevShell } from "../index.ts";
 import { createAsker } from "./ask.ts";
 import { chordKeycaps, createKeyboard } from "./keyboard.ts";
@@ -34,7 +34,7 @@ const NO_TALK = "Moxel can’t hear questions yet. Type yours, or click one belo
 export function createActions(deps: ViewerDeps): Actions {
   const { dev, desktop } = deps;
   const { system, scene } = desktop.state;
-  const hands = createHands(dev.host);
+  const hands = createInputRouter(dev.host);
   const keyboard = createKeyboard(dev, hands, system);
   const asker = createAsker({ dev, desktop, hands, keyboard });
   const requests = REQUESTS.filter((request) => request.scene === scene.name);

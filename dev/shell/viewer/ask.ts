@@ -8,7 +8,7 @@ import type { Desktop } from "#dev/desktop/contract.ts";
 import type { Point, Rect } from "#dev/desktop/scene.ts";
 import { canHear, canSpeak } from "#dev/gateway/voice.ts";
 import { frontFirst } from "../electron-api/window.ts";
-import type { Hands } from "../hands.ts";
+import type { InputRouter } from "../input-router.ts";
 import type { DevShell } from "../index.ts";
 import type { Keyboard } from "./keyboard.ts";
 import { ASK_BY, type Request } from "./requests.ts";
@@ -26,7 +26,7 @@ export interface Asker {
 interface AskerDeps {
   dev: DevShell;
   desktop: Desktop;
-  hands: Hands;
+  hands: InputRouter;
   keyboard: Keyboard;
 }
 

@@ -7,7 +7,7 @@
  */
 import { type ChordName, chordKeys } from "#dev/desktop/keys.ts";
 import type { System } from "#dev/desktop/scene.ts";
-import type { Hands } from "../hands.ts";
+import type { InputRouter } from "../input-router.ts";
 import type { DevShell } from "../index.ts";
 import type { KeyAction } from "./messages.ts";
 
@@ -32,7 +32,7 @@ const KEYCAPS = new Map([
 
 export function createKeyboard(
   { host, controls }: DevShell,
-  hands: Hands,
+  hands: InputRouter,
   system: System,
 ): Keyboard {
   const heldModifiers = new Set<string>();

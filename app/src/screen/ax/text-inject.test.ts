@@ -1,7 +1,7 @@
 import { describe, expect, test, vi } from "vitest";
 import { simulatedSystem } from "#dev/test-kit/simulated-system.ts";
 import { createTestClock } from "#dev/test-kit/clock.ts";
-import { ClipboardItemOver } from "#dev/shell/electron-api/clipboard.ts";
+import { DevClipboardItem } from "#dev/shell/electron-api/clipboard.ts";
 import { createMacAdapter } from "#main/platform/mac/index.ts";
 import { deferred } from "#main/shared/async.ts";
 import { createAxReader } from "./reader/index.ts";
@@ -16,7 +16,7 @@ function memoryClipboard(): TextInjectDeps["clipboard"] & { text: () => string }
     clear: () => void (text = ""),
     readText: async () => text,
     writeText: async (fresh) => void (text = fresh),
-    read: async () => [new ClipboardItemOver({ "text/plain": new Blob([text]) })],
+    read: async () => [new DevClipboardItem({ "text/plain": new Blob([text]) })],
     async write([entry]) {
       const value = await entry?.getType("text/plain");
       if (value instanceof Blob) text = await value.text();
@@ -47,7 +47,7 @@ function typist({ secure = false, ...more }: Partial<Input> & { secure?: boolean
     ...more,
   };
   const readSelection = async () => ({ secure });
-  const deps = { clipboard, ClipboardItem: ClipboardItemOver, clock, readSelection };
+  const deps = { clipboard, ClipboardItem: DevClipboardItem, clock, readSelection };
   return { log, clipboard, clock, ...createTextInjector({ input: () => input, ...deps }) };
 }
 const byPaste = { textByPaste: () => true };
@@ -154,7 +154,7 @@ test("through the system's own helpers, words go in at the caret, are swapped an
   const field = createTextInjector({
     input: () => input,
     clipboard: memoryClipboard(),
-    ClipboardItem: ClipboardItemOver,
+    ClipboardItem: DevClipboardItem,
     clock: createTestClock(),
     readSelection: ax.readSelection,
   });

@@ -1,6 +1,6 @@
 import { decode } from "jpeg-js";
 import { describe, expect, test } from "vitest";
-import { images, ShellImageOver } from "#dev/shell/electron-api/images.ts";
+import { images, DevImage } from "#dev/shell/electron-api/images.ts";
 import type { Display, ShellImage } from "#main/shell/contract.ts";
 import {
   type CaptureMask,
@@ -72,12 +72,12 @@ const shown: Display = {
   size: screenBounds,
   scaleFactor: 2,
 };
-function still(noise = false): ShellImageOver {
+function still(noise = false): DevImage {
   const data = new Uint8Array(600 * 400 * 4).fill(255);
   if (noise) for (let i = 0; i < data.length; i++) data[i] = i % 4 === 3 ? 255 : (i * 7919) % 251;
   for (let y = 200; y < 240; y++)
     for (let x = 200; x < 240; x++) data.set([255, 0, 0], (y * 600 + x) * 4);
-  return new ShellImageOver({ width: 600, height: 400, data });
+  return new DevImage({ width: 600, height: 400, data });
 }
 
 function capture(thumbnail: ShellImage | null = still(), id: "mac" | "windows" = "mac") {

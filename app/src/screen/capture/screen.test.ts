@@ -1,6 +1,6 @@
 import { decode } from "jpeg-js";
 import { describe, expect, test, vi } from "vitest";
-import { images, ShellImageOver } from "#dev/shell/electron-api/images.ts";
+import { images, DevImage } from "#dev/shell/electron-api/images.ts";
 import type { Display, ShellImage } from "#main/shell/contract.ts";
 import { computeTargetSize, downscale, type DownscaleOptions } from "./downscale.ts";
 import { bgraToRgbaInPlace, type CaptureMeta, createScreenCapture, isBlank } from "./screen.ts";
@@ -14,14 +14,14 @@ function display(id: number, width: number, height: number, scaleFactor: number)
 }
 
 /** Red on the left half, a blue to green slope on the right. */
-function picture(width: number, height: number): ShellImageOver {
+function picture(width: number, height: number): DevImage {
   const data = new Uint8Array(width * height * 4);
   for (let i = 0; i < width * height; i++) {
     const x = i % width;
     const slope = Math.round((255 * x) / width);
     data.set(x < width / 2 ? [200, 0, 0, 255] : [0, slope, 255 - slope, 255], i * 4);
   }
-  return new ShellImageOver({ width, height, data });
+  return new DevImage({ width, height, data });
 }
 
 function capture(thumbnails: Record<string, ShellImage>, image?: typeof downscale) {
@@ -174,7 +174,7 @@ describe("downscale", () => {
 });
 
 test("a single-colour frame is blank; an unreadable one is not", () => {
-  const grey = new ShellImageOver({ width: 90, height: 60, data: new Uint8Array(21600).fill(90) });
+  const grey = new DevImage({ width: 90, height: 60, data: new Uint8Array(21600).fill(90) });
   expect([isBlank(null), isBlank(images.createEmpty()), isBlank(grey)]).toEqual([true, true, true]);
   const stiff = picture(90, 60);
   expect(isBlank(stiff)).toBe(false);

@@ -1,3 +1,4 @@
+import { resolve } from "node:path";
 import { expect, test } from "vitest";
 import { createTestChannels } from "#dev/test-kit/channels.ts";
 import { registerFilesIpc } from "./ipc/files.ts";
@@ -29,7 +30,7 @@ test("splits a list into issued and other paths", () => {
   const set = createIssuedPaths();
   expect(set.issue(["/films/old/../a.mov", "b.mov", "", "/c\0.mov", 7])).toBe(1);
   expect(set.split(["/films/a.mov", "/films/./a.mov", "/etc/passwd", null])).toEqual({
-    ok: ["/films/a.mov", "/films/a.mov"],
+    ok: [resolve("/films/a.mov"), resolve("/films/a.mov")],
     refused: 2,
   });
   expect(set.split("/films/a.mov")).toEqual({ ok: [], refused: 0 });

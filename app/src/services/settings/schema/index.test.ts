@@ -1,3 +1,4 @@
+import { resolve } from "node:path";
 import { expect, test } from "vitest";
 import { DEFAULTS } from "../defaults.ts";
 import {
@@ -27,7 +28,7 @@ const values: { key: string; good?: unknown[]; bad?: unknown[] }[] = [
     ],
   },
   { key: "tts", bad: [{ rate: 0 }, { rate: 2.5 }, { endpoint: "file:///x" }, { language: "x" }] },
-  { key: "video", good: [{ outDir: "/films", story: { musicFolder: null } }] },
+  { key: "video", good: [{ outDir: resolve("/films"), story: { musicFolder: null } }] },
   { key: "video", bad: [{ outDir: "films" }, { story: { musicFolder: "/a/../b" } }] },
   { key: "capture", good: [{ jpegQuality: 1 }], bad: [{ jpegQuality: 0 }, { longestEdge: 319 }] },
   { key: "keybindings", good: [{ draw: "Cmd+Shift+D", quit: "" }] },

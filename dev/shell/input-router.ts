@@ -1,7 +1,7 @@
 /**
- * NAME     hands: routes pointer and keyboard input in the development shell
+ * NAME     input-router: routes pointer and keyboard input in the development shell
  * PURPOSE  Each event goes where a window system would send it: to the frontmost window, otherwise to the desktop.
- * SCOPE    Exports createHands, for the driver and the viewer.
+ * SCOPE    Exports createInputRouter, for the driver and the viewer.
  * NOTES    The desktop is also told of events that the app's windows get, because input hooks see those too.
  */
 import type { Point } from "#main/shell/contract.ts";
@@ -10,7 +10,7 @@ import type { Host } from "./host.ts";
 import { keyEvent, type Keys } from "./keys.ts";
 import { frontFirst, windowAt, type ShellWindowOver } from "./electron-api/window.ts";
 
-export interface Hands {
+export interface InputRouter {
   move(to: Point): Promise<void>;
   down(at: Point, button?: PointerButton, clicks?: number): Promise<void>;
   up(at: Point, button?: PointerButton, clicks?: number): Promise<void>;
@@ -21,7 +21,7 @@ export interface Hands {
 const HUNG_MS = 15_000;
 const OUTSIDE: Point = { x: -1, y: -1 };
 
-export function createHands(host: Host): Hands {
+export function createInputRouter(host: Host): InputRouter {
   let over: ShellWindowOver | null = null;
   /** The window that got the button press also gets the rest of the drag. */
   let held: { window: ShellWindowOver | null; button: PointerButton } | null = null;
@@ -62,7 +62,7 @@ export function createHands(host: Host): Hands {
       if (!window) return host.desktop.input({ kind: "scroll", at, dx, dy });
       const place = inside(window, at);
       const wheel = { type: "mouseWheel", ...place, deltaX: dx, deltaY: dy } as const;
-      await heard(window, window.page.point(wheel));
+      await awaitHandled(window, window.page.point(wheel));
     },
     async key(phase, keys) {
       const window = host.focused;
@@ -72,7 +72,7 @@ export function createHands(host: Host): Hands {
       if (!window || window.isDestroyed()) return;
       const wire = await window.page.wire();
       const type = phase === "down" ? "keyDown" : "keyUp";
-      await heard(window, wire.send("Input.dispatchKeyEvent", { type, ...keyEvent(keys) }));
+      await awaitHandled(window, wire.send("Input.dispatchKeyEvent", { type, ...keyEvent(keys) }));
     },
   };
 }
@@ -89,11 +89,11 @@ async function point(
   const event = { type, ...at, button: button ?? "none", buttons, clickCount } as const;
   const told = { mouseMoved: "mouseMove", mousePressed: "mouseDown", mouseReleased: "mouseUp" };
   window.page.emit("before-mouse-event", {}, { type: told[type], button, ...at });
-  await heard(window, window.page.point(event));
+  await awaitHandled(window, window.page.point(event));
 }
 
 /** Awaits an input event. Emits `unresponsive` if the page takes too long to handle it. */
-async function heard(window: ShellWindowOver, input: Promise<unknown>): Promise<void> {
+async function awaitHandled(window: ShellWindowOver, input: Promise<unknown>): Promise<void> {
   let hung = false;
   const timer = setTimeout(() => {
     hung = true;

@@ -1,0 +1,59 @@
+/**
+ * NAME     apps: the kinds of front app that change how words are read
+ * PURPOSE  "Tighten this up" is a video edit over an editor, and "sum this column" an act in a spreadsheet.
+ * SCOPE    VIDEO_APP_RE, READER_BUNDLES, videoApp, notVideoApp, sheetApp, docApp
+ * NOTES    Ids are macOS bundle ids and Windows executables, compared without case.
+ */
+import type { FrontApp } from "./verdict.ts";
+
+export type AppId = FrontApp["app"];
+
+export const VIDEO_APP_RE =
+  /finalcut|imovie|premiere|davinci|\bresolve\.exe|capcut|lvoverseas|descript|screenflow|camtasia|clipchamp|filmora|quicktimeplayer/i;
+
+export const READER_BUNDLES: readonly string[] = [
+  "com.apple.Preview",
+  "com.apple.Notes",
+  "com.apple.TextEdit",
+  "com.apple.iBooksX",
+  "com.adobe.Reader",
+  "acrord32.exe",
+  "notepad.exe",
+];
+const SHEET_BUNDLES = ["com.apple.iWork.Numbers", "com.microsoft.Excel", "excel.exe", "scalc.exe"];
+const DOC_BUNDLES = [
+  "com.apple.iWork.Pages",
+  "com.apple.iWork.Keynote",
+  "com.apple.TextEdit",
+  "com.microsoft.Word",
+  "com.microsoft.Powerpoint",
+  "winword.exe",
+  "powerpnt.exe",
+  "swriter.exe",
+];
+const TEXT_APP_RE =
+  /\.mail$|outlook|mobilesms|slack|whatsapp|\.ical$|terminal|iterm|vscode|xcode|^code\.exe|notion|obsidian|spotify|\.music$/i;
+
+export function videoApp(app: AppId): boolean {
+  return VIDEO_APP_RE.test(app ?? "");
+}
+
+/** True for an app known to hold no recording. A browser or a file manager may hold one. */
+export function notVideoApp(app: AppId): boolean {
+  return (
+    isAmong(READER_BUNDLES, app) || sheetApp(app) || docApp(app) || TEXT_APP_RE.test(app ?? "")
+  );
+}
+
+export function sheetApp(app: AppId): boolean {
+  return isAmong(SHEET_BUNDLES, app);
+}
+
+export function docApp(app: AppId): boolean {
+  return isAmong(DOC_BUNDLES, app);
+}
+
+function isAmong(ids: readonly string[], app: AppId): boolean {
+  const wanted = app?.toLowerCase();
+  return ids.some((id) => id.toLowerCase() === wanted);
+}

@@ -1,0 +1,169 @@
+import { describe, expect, test } from "vitest";
+import { classifyTalkIntent, type TalkIntentOptions } from "./index.ts";
+
+const FINAL_CUT = { app: "com.apple.FinalCut" };
+const NUMBERS = { app: "com.apple.iWork.Numbers" };
+
+/** Said words, between bars or on lines of their own, under "lane" or "lane/reason". */
+const LANES: [expected: string, said: string, options?: TalkIntentOptions][] = [
+  [
+    "task/task-imperative",
+    `open Safari | like this post | so like open my calendar | Hey Moxel, undo | scroll down
+    open Safari? | go to my downloads | log in to the portal | check my email about the invoice
+    on the news site find the election results | this file, delete it | mark it as read
+    tick the box | number the pages | ring mom | ring Priya | label this email as urgent
+    highlight every date throughout the document | cross milk off my shopping list
+    type 2x + 3 = 11 into the search box | search for how to tie a tie | find my passport scan
+    how are you, also add milk to my list | show me my holiday photos | volume up | next song
+    text Sam asking whether he is coming or not | tell mom I'm running late
+    go to the airline site and find my booking | It's too loud, turn it down | edit the title`,
+  ],
+  [
+    "task/task-imperative",
+    `turn on dark mode | turn the volume down | switch off bluetooth | switch the wifi off
+    set a timer | set brightness to half | start a meeting | pause the music | make the text bigger
+    make a new folder | write a quick reply | write the address in the form | check my inbox
+    watch the new trailer | listen to jazz | remind me to stretch | translate this page
+    sign me up | register for the webinar | enroll me in the course | make me an account
+    create a profile | go through my inbox | compare laptops on Amazon | keep checking the price
+    put them all in a spreadsheet | pencil lunch in my diary | a quick message to Sam about lunch
+    get me directions to the station | put on some jazz | clear my history | mark them all as read`,
+  ],
+  [
+    "task/do-request",
+    `can you open safari? | can you like this post | i need you to like close this tab
+    Would you mind closing the Finder window? | can you mute notifications | can you open the news
+    would you be able to pay this bill | help me clean up my desktop | can you open Messages
+    I need to send the report by tomorrow | my screen is too dark can you turn up the brightness
+    I was wondering if you could print this`,
+  ],
+  ["task", "build me a to-do app | can you design a landing page for my bakery | buy me a kettle"],
+  ["task", "email likho aur bhejne se pehle mujhe dikhao"],
+  ["task/app-act", "sum this column | can you add up these numbers | colour this row red", NUMBERS],
+  ["task", "write the formula in cell B2", NUMBERS],
+  [
+    "point",
+    `circle the total | circle Back | ring the word on the screen | underline the second sentence
+    draw a line through this word | draw a line under the heading | put a box around the price
+    tick the right answer | cross out the wrong word | highlight the due date | number the steps
+    where is the save button | which button exports this? | point at the search bar
+    I can't find the settings icon | show me the share button | where are my photos
+    would you mind circling the typo | is button ko circle karo | save button kahan hai`,
+  ],
+  [
+    "teach",
+    `write the quadratic formula | put Pythagoras' theorem on the screen | show me ohms law
+    show me the steps for long division | 2x + 3 = 11 | two x plus three equals eleven
+    show me de Morgan's laws | write the derivative of x squared with respect to x
+    label the parts of this cell | label the axes | Walk me through photosynthesis
+    how do I find the area of a circle | teach me fractions | explain how vaccines work
+    draw a diagram of the water cycle | work out 23 times 47 | how do I add fractions
+    how does a jet engine work? | what is the chain rule | draw a circle around a triangle
+    photosynthesis samjhao | मुझे गणित सिखाओ`,
+  ],
+  [
+    "guide",
+    `how do I add a filter | How do I share this chart? | Show me how to export the poster
+    Walk me through approving an invoice | can you show me how to open the news
+    how do I make a film from my clips | how do I highlight text | add captions, is that possible
+    export this as a PDF, how? | teach me how to use pivot tables | I'm stuck, how do I undo this`,
+  ],
+  ["guide/guide-hi", "kaise trim karte hain | वीडियो कैसे ट्रिम करते हैं | email bhejna sikhao"],
+  [
+    "video/video-edit",
+    `trim this video | remove the ums | hi Moxel, cut the silences | add subtitles
+    make a film from my clips | organise my clips | cut this recording into shorts
+    I recorded a podcast this morning, can you tighten it up | make this video vertical`,
+  ],
+  ["video/video-edit", "can you add music? | can you add captions | tighten this up", FINAL_CUT],
+  [
+    "video/video-edit-hi",
+    `is video ko edit karo | is video pe caption kar do | इस वीडियो को छोटा कर दो
+    silences hata do | kya tum ye video trim kar sakte ho | in clips se ek film banao`,
+  ],
+  ["task", "trim this video", { excludeVideo: true }],
+  ["general/fallback", "is video ko edit karo", { excludeVideo: true }],
+  [
+    "chat/small-talk",
+    `hello | how are you | thanks a lot | tell me a joke | who are you? | good night | never mind
+    you're awesome | I'm good thanks, how about you | kaise ho | शुक्रिया | namaste`,
+  ],
+  ["chat/short-remark", "so tired | interesting"],
+  ["chat/wake-only", "Hey Moxel! | moxel | ok moxel"],
+  ["general/empty", "…"],
+  ["general/non-latin", "今何時ですか | क्रोम खोलो"],
+  ["general/negated-hi", "is video ko edit mat karo | band mat karo | ईमेल मत भेजो"],
+  ["general/selection", "what does the selected text mean | summarise the selection"],
+  [
+    "general/capability",
+    `can you open apps? | are you able to buy things online? | can you send emails
+    would you be able to send emails | are you able to pay my bills | can you open Safari or not
+    can you log in to websites for me | can you compare prices across different stores
+    would you delete it if I asked | can you add captions to videos`,
+  ],
+  ["general/capability", "can you add captions to videos", FINAL_CUT],
+  [
+    "general/own-data",
+    `what's on my calendar | what do I have planned | do I have any meetings | any new e-mail?
+    when is my next dentist appointment | has Sam replied to my email | who texted me
+    how many unread messages do I have | what are my reminders for tomorrow | am I free at 3
+    is there anything important in my inbox | what did the last message from Sam say
+    which wifi am I on | how much battery is left`,
+  ],
+  [
+    // The do-or-ask check decides these: no rule is sure that they are tasks.
+    "general/fallback",
+    `proofread my essay, cheers | let's circle back to that later | I need to send it tomorrow
+    is photo ko edit karo | Chrome kholo | download bahut slow hai
+    mere liye email likh sakte ho? | zara video bhej doge? | ye mat bhejo, wo bhejo`,
+  ],
+  [
+    "general",
+    `what's 15% of 80 | how do I boil an egg | how do I change a tire | summarize this
+    convert 5 miles to km | write a poem about rain | let x = y + 1; | where is Peru
+    don't delete that | the error says, restart your computer | email is down again
+    draw your own conclusions | where did I save my passport scan | email likh sakte ho?
+    dekh sakte ho ki error kya hai | go through the steps with me | my boss said to delete it`,
+  ],
+];
+
+const QUESTIONS = `should i send this | reply to sarah? | delete this? | delete this?!
+  open the big report that Sam sent over late last week? | Delete it? I'm not sure.
+  delete this file, is that safe | would you buy this laptop? | can you play chess
+  would you send this if you were me | can I delete this folder | did you send it | open on Sundays?
+  what happens if I close this | copy and paste, how does it work | open source, what is that
+  search engines, how do they work | save button, where is it | order of operations
+  type 2 diabetes symptoms | book recommendations for a teenager | can you see my screen
+  do you know how to build a website | should I build an app | build an app? | sum this column?
+  what is the sum of this column | delete karna chahiye kya | open kaise karte hain
+  delete this file 可以吗？ | the old backup, should I delete it | in Excel, can I merge cells
+  my friend asked can you delete a tweet | hi, how are you, can you book flights
+  will you delete my data? | send button greyed out`;
+
+function phrases(list: string): string[] {
+  return list.split(/[|\n]/).map((said) => said.trim());
+}
+
+describe.each(LANES)("%s", (expected, list, options) => {
+  test.each(phrases(list))("%s", (said) => {
+    const { intent, reason } = classifyTalkIntent(said, options);
+    expect(expected.includes("/") ? `${intent}/${reason}` : intent).toBe(expected);
+  });
+});
+
+test.each(phrases(QUESTIONS))("a question starts nothing: %s", (said) => {
+  for (const options of [{}, NUMBERS, FINAL_CUT]) {
+    expect(["task", "video"]).not.toContain(classifyTalkIntent(said, options).intent);
+  }
+});
+
+test("no task or edit survives being asked about", () => {
+  const orders = LANES.filter(([expected]) => /^task\/task|^video\/video-edit$/.test(expected))
+    .flatMap(([, list]) => phrases(list))
+    .map((said) => said.replace(/\?$/, ""));
+  const frames = ["how do I", "should I", "what happens if I", "um, is it safe to", "why did you"];
+  const started = frames
+    .flatMap((frame) => orders.map((order) => `${frame} ${order}`))
+    .filter((said) => ["task", "video"].includes(classifyTalkIntent(said).intent));
+  expect(started).toEqual([]);
+});

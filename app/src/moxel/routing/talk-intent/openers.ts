@@ -1,0 +1,98 @@
+/**
+ * NAME     openers: the words that stand before an ask, and the shapes of a question
+ * PURPOSE  Every rule family reads "um, could you please …" and "how do I …" in the same way.
+ * SCOPE    Lead words, polite and want openers, question and how-to frames, bareAsk, fromGerund, requestHead
+ */
+import { anyOf, closes, holds, opens, past, someWords } from "./patterns.ts";
+
+export const LEAD = anyOf`so|ok|okay|um+|uh+|erm?|hmm+|well|oh|ah|hey|hi|hello|yo|yeah|yes|yep|alright
+  |all right|right(?! click)|now|and|also|then|but|please|pls|just|kindly|quickly|real quick|actually
+  |maybe|possibly|moxel|go ahead and|great|cool|thanks|thank you|sorry|by the way|do me a favou?r and`;
+export const WEEKDAY = anyOf`(?:mon|tues|wednes|thurs|fri|satur|sun)day`;
+export const POLITE = anyOf`(?:can|could) (?:you|u)|will you(?= (?:please|kindly|just|open|close|play|turn|set|go|find|help))
+  |would you(?! (?:buy|ever|rather|still|really))
+  |(?:do you think|any chance|i wonder if|i was wondering if|i'?m wondering if) you (?:can|could)
+  |(?:i'?d appreciate it|it would be great|it'?d be great) if you could`;
+export const WANT = anyOf`i(?: need| want| would like|'?d like|'?d love) (?:you )?to|i wanna|we need to
+  |help me(?: to)?|let'?s|try (?:to|and)`;
+
+export const DO_LEAD_RE = opens`${LEAD}(?: ${LEAD}){0,8}`;
+export const DO_TIME_LEAD_RE = opens`first(?: of all)?|right now|after that|later(?: on| today)?|tonight
+  |(?:tomorrow|on ${WEEKDAY})(?: morning| afternoon| evening)?|in \w+ (?:minutes?|hours?)
+  |at \d+(?: \d\d)?(?: ?[ap] ?m)?|when you (?:get a (?:chance|sec|second|moment)|have a (?:sec|second|moment))`;
+export const DO_MIND_RE = opens`(?:would|do) you mind|would you be able to|are you able to`;
+export const ABILITY_RE = opens`would you be able to|are you able to`;
+export const DO_POLITE_RE = opens`${POLITE}`;
+export const DO_WANT_RE = opens`${WANT}`;
+export const DO_FILLER_RE = opens`like|you know|kind of|kinda|basically`;
+export const REQUEST_ASK_RE = opens`(?:${LEAD} ){0,8}(?:${POLITE}|(?:would|do) you mind
+  |would you be able to|are you able to)`;
+
+export const QUESTION_RE = opens`(?:${LEAD} ){0,8}(?:
+  (?:what|where|when|who|why|how)(?:'?s|'re|'d|'ll)?|which|whose|whom
+  |(?:is|are|was|were|does|did|has|should|could|would)(?:n'?t)?|am|can|can'?t (?:i|you|we)|will|shall
+  |won'?t (?:it|that|this|you)|(?:may|might|must) (?:i|we|it)|any (?:idea|chance|way)
+  |(?:do|don'?t|have|haven'?t) (?:i|you|we|they|people))`;
+
+export const GUIDE_FRAME_RE = holds`how (?:do|can|would|should|could) (?:i|we|you|one)|how to|how i can
+  |(?:walk|take|talk|step) (?:me|us) through|guide (?:me|us)|(?:show|teach|tell) (?:me|us) how(?! an? )
+  |(?:what'?s|what is|is there) (?:the|an?) (?:[^ ]+ )?(?:way|shortcut) (?:to|for)|is it possible to
+  |the steps to|where do i go to|what do i (?:click|press) to`;
+
+export const TEACH_ASK_RE = holds`teach (?:me|us)|explain|help me (?:to )?(?:understand|learn)
+  |i (?:want|would like|need) to (?:learn|understand)|i'?d like to (?:learn|understand)
+  |i (?:don'?t|do not) (?:understand|get)|(?:give me|do) a (?:[^ ]+ )?lesson|tutor me|break (?:it|this|that) down`;
+
+/** A how-to or a question tacked on. "See what is new" reports a question and asks none. */
+export const HOWTO_ASK_RE = holds`(?:how|why|or what|means what|yes or no|good idea|bad idea)$
+  |(?<!(?:see|check|out|me) )(?:how (?:do|does|did|can|could|would|should|to|come|much|long)
+    |what(?:'?s| is| are| does| do| happens| would| will)|where(?:'?s| is| are| do| can| did)
+    |why (?:is|are|does|do|did|would|not|won'?t|can'?t))
+  |(?:is|was|isn'?t) (?:that|it|this) (?:even )?(?:possible|doable|safe|ok|okay|right|wise|allowed|worth|an?)
+  |(?:should|shall|can|could|do|did|must) (?:i|we)|(?:will|would|does|won'?t|wouldn'?t) (?:it|that|this)
+  |(?:do|did) you (?:know|reckon|recommend)|do you think(?! you (?:can|could))`;
+
+/** The verb that opens what is searched for, typed or played, or the word that opens a message. */
+const DO_CONTENT_RE = holds`(?<=^|(?:and|then|you|to|me|please|so|just|ok|okay|now|also) )
+    (?:search(?: ${someWords(0, 2)}for)?|google|look (?:up|for)|type|play|watch|remind me
+    |(?:tell|ask) (?!me |us )[^ ]+|(?:text|message|email) ${someWords(1, 2)}that)
+  |saying|(?:that|which) says|to say|and say|asking|titled|called|named|with the subject`;
+
+/** The words up to where a request's content begins. The content never decides a lane. */
+export function requestHead(text: string): string {
+  const content = DO_CONTENT_RE.exec(text);
+  return content ? text.slice(0, content.index + content[0].length) : text;
+}
+
+/** Without the lead words and a time said first. */
+export function pastLeads(text: string): string {
+  return past(DO_LEAD_RE, past(DO_TIME_LEAD_RE, past(DO_LEAD_RE, text)));
+}
+
+/** Without `opener` and the lead words after it. */
+export function pastOpener(opener: RegExp, text: string): string {
+  return opener.test(text) ? past(DO_LEAD_RE, past(opener, text)) : text;
+}
+
+const COURTESY_TAIL_RE = closes`(?:(?:please|for me|thanks|thank you|cheers|now|real quick) ?){1,3}`;
+
+/** The ask alone, verb first: "so would you mind circling it please" is "circle it". */
+export function bareAsk(text: string): string {
+  const rest = past(COURTESY_TAIL_RE, pastLeads(text));
+  if (!DO_MIND_RE.test(rest)) return pastOpener(DO_WANT_RE, pastOpener(DO_POLITE_RE, rest));
+  const ask = pastOpener(DO_MIND_RE, rest);
+  return fromGerund(ask) ?? ask;
+}
+
+/** Stems that lost a final "e" before "-ing". */
+const DROPPED_E_RE =
+  /(?:[^s]s|[^ng]g|[hr]ang|[vzc]|[ai]k|[^e]at|creat|mut|let|past|writ|vit|[bcdgu]l|[cr]lin|[hp]ar|typ|nam|hid|sum|rib|tor)$/;
+
+/** The words with their leading "-ing" verb in its base form, or null when they open on none. */
+export function fromGerund(words: string): string | null {
+  const [gerund, stem] = /^([a-z]{2,20})ing(?= |$)/.exec(words) ?? [];
+  if (!gerund || !stem || !/[aeiouy]/.test(stem)) return null;
+  const rest = words.slice(gerund.length);
+  if (/([bgmnpt])\1$|[cb]ell$/.test(stem)) return stem.slice(0, -1) + rest;
+  return stem + (DROPPED_E_RE.test(stem) ? "e" : "") + rest;
+}

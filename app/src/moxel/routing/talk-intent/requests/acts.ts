@@ -1,0 +1,132 @@
+/**
+ * NAME     acts: whether an ask opens on something that a computer does
+ * PURPOSE  The verb alone cannot tell: "find me a hotel" is an act, "find the save button" asks for a pointer.
+ * SCOPE    actsVerb, actsAsIs, actsAlone, and the words that look like an act and are none
+ */
+import { normalize, type Transcript } from "../normalize.ts";
+import { bareAsk } from "../openers.ts";
+import { after, anyOf, holds, opens, someWords, whole } from "../patterns.ts";
+import { stepGoesSomewhere } from "../questions/places.ts";
+import { APP_NAME, CONTROL, LESSON_RE, SUBJECT_WORD_RE } from "../vocabulary.ts";
+import { DO_SHAPED } from "./do-shaped.ts";
+
+const DO_ALONE_RE = whole`(?:(?:undo|redo|copy|paste|save|print|refresh|reload|mute|unmute|play|pause|skip|shuffle
+    |minimi[sz]e|maximi[sz]e)(?: it| that| this)?|select all|zoom (?:in|out)|page (?:up|down)|go (?:back|forward)
+    |scroll(?: back)?(?: up| down| left| right| to the (?:top|bottom|end))?|(?:log|sign) (?:in|out|off)
+    |(?:go |exit )?full ?screen|hang up|shut down|restart|reboot)
+  (?: please| now| again| for me| a bit| a little| more| some more){0,3}`;
+
+export const DO_VERB = anyOf`open|reopen|launch|close|quit|force quit|exit|(?:double |right )?click|press|tap
+  |select|deselect|uncheck|toggle|type|enter|paste|copy|cut|delete|remove|erase|trash|discard|undo|redo|send
+  |resend|e ?mail|text|message|dm|ping|whatsapp|reply|respond to|forward|call|phone|dial|facetime|search|google
+  |look (?:up|for)|browse|play|resume|skip|shuffle|queue|rewind|fast forward|download|upload|install|uninstall
+  |save|print|scan|rename|move|drag|create|add|insert|attach|share|post|tweet|retweet|publish|book|reserve
+  |order|reorder|buy|purchase|shop for|pay|transfer|renew|schedule|reschedule|cancel|archive|snooze|flag|star
+  |mute|unmute|minimi[sz]e|maximi[sz]e|resize|scroll|zoom (?:in|out|to)|refresh|reload|navigate to|visit
+  |(?:go|head|hop|jump|switch)(?: back| over)? (?:to|on|onto|into)|(?:pull|bring|fire|start) up|take me to
+  |fill(?: in| out)?|(?:sign|log) (?:in|into|on|onto|out|up)|login|submit|export|import|convert|sort|filter
+  |organi[sz]e|arrange|rearrange|(?:clean|tidy|back|free) up|tidy|empty|change|increase|decrease|raise|lower
+  |reduce|dim|brighten|adjust|enable|disable|activate|deactivate|connect|disconnect|pair|lock|unlock|restart
+  |reboot|shut down|eject|reset|restore|sync|update|upgrade|like|follow|unfollow|subscribe|unsubscribe|block
+  |unblock|bookmark|pin|unpin|hide|unhide|dismiss|duplicate|compress|zip|unzip|extract|merge|join|invite|accept
+  |decline|rsvp|approve|apply|draft|compose|format|bold|italici[sz]e|indent|align|cent(?:er|re)|replace|crop
+  |rotate|trim|edit|freeze|screenshot|get rid of|run(?= the| my| this| all| npm)|track(?= my| the)
+  |leave(?= the (?:meeting|call|group|channel))|(?:take|grab) an? (?:screen ?shot|photo|picture|selfie)(?=$| )`;
+const DO_VERB_RE = opens`${DO_VERB} [^ ]+|(?:take|grab) a screen ?shot`;
+
+const DO_FIND_RE = opens`(?:find|locate)(?! out)(?: me| us)?(?= )`;
+const DO_SHOW_RE = opens`show(?: me| us)?(?= )`;
+const DO_SHOW_PLACE_RE = opens`(?:(?:the|my) )?(?:desktop|downloads|documents|trash|inbox|${APP_NAME}
+  |${someWords(0, 2)}(?:folder|website|site|app)|directions|the way to|hidden files)`;
+const DO_SHOW_CONTENT_RE = opens`(?:all )?my [^ ]+|(?!how |what |where |why |which )${someWords(0, 3)}
+  (?:photos|pictures|images|videos|e ?mails|files|flights|hotels|restaurants|recipes|reviews|near me)`;
+const DO_LESSON_RE = holds`${LESSON_RE.source}|^[xyz]$|the (?:value|slope|mean|median|average|sum|roots?|limit
+  |answer|solution|probability|angle|radius|gradient|meaning|difference)|synonyms?|(?:a|another|better) word`;
+export const DO_UI_HEAD_RE = opens`(?!an? |some )${someWords(0, 4)}(?:${CONTROL}|on (?:the|my|this) (?:screen|page))
+  |(?:the|my|any|all the) (?:[^ ]+ )?(?:mistake|error|typo|bug|problem)s?`;
+const DO_CHAIN_FIND_RE = new RegExp(
+  `^(${someWords(1, 10)})(?:and then|and|then) (?:find|show)(?: me)? `,
+);
+const DO_CHAIN_SCREEN_RE = holds`(?:this|the|my) screen|this (?:page|window|tab)|here`;
+
+/** Requests that no act verb leads, and marking verbs that the drawing rule has passed over. */
+export const DO_SHAPE_RE = opens`(?:volume|brightness|sound) (?:up|down|to \d+)
+  |(?:wi ?fi|bluetooth|dark mode|do not disturb|night shift) (?:on|off)$
+  |new (?:tab|window|folder|note|document|e ?mail)(?: please)?$|(?:next|previous) (?:song|track|tab|slide|episode)
+  |directions to|wake me(?: up)? (?:at|in)|timer for|let (?!me |us )${someWords(1, 2)}know
+  |(?:tell|ask) (?!me |us |yourself )${someWords(1, 2)}(?:that|i|i'm|i'll|we|we're|we'll|if|whether|to)
+  |(?:tick|untick|number|label|highlight|underline|cross|strike|ring) [^ ]+|check (?:the|this|that) ${someWords(0, 2)}box
+  |mark ${someWords(1, 6)}(?:as [^ ]+|done|complete|read|unread)|(?:jot|note) down|write down|write to [^ ]+
+  |get (?:me|us) (?:an? (?:uber|cab|taxi|table))|bring back|switch (?:tabs|windows|accounts)
+  |(?:start|kill|stop|pause|check|run) ${APP_NAME}|write ${someWords(1, 12)}(?:in|into) (?:the )?(?:cell|column|row)
+  |(?:shoot|drop|fire off|write) (?!me )${someWords(0, 2)}an? (?:quick )?(?:e ?mail|text|message|note|line|reply)
+  |put ${someWords(1, 3)}(?:on (?:mute|silent|repeat|shuffle|do not disturb)|(?:in|into) (?:the|my|a))
+  |hear some|i need an? (?:reminder|alarm|timer|cab|uber)`;
+
+/** The opening verb is really a noun: "email is down", "zoom keeps crashing", "order of operations". */
+export const STATEMENT_RE = opens`[^ ]+ (?:of|vs|versus|or)
+  |(?!click |press |tap |add |insert |change |search |google )[^ ]+ (?:button|icon|key|rate|address|speed|limit|error)
+  |(?!search |google |type |play |watch |tell |ask |remind |look )[^ ]+
+    (?: (?!(?:the|an?|my|our|this|that|these|those|it|me|him|her|them|all|every|everything|to|if|what|whatever|which|who)
+      (?: |$))[^ ]+){0,3}?
+    (?: is| isn'?t| are| aren'?t| was| wasn'?t| were| has| hasn'?t| doesn'?t| didn'?t| won'?t| keeps| means| seems
+      | looks| failed| stopped| not working| vs| versus| meaning| shortcut)
+  |(?:search|google|play|type) (?:is|isn'?t|was|doesn'?t|won'?t|keeps|not working)`;
+
+const CREATIVE = anyOf`poem|story|joke|haiku|limerick|riddle|rhyme|essay|summary|analogy|example|quiz|recipe
+  |outline|(?:meal|workout|study|lesson) plan|itinerary|slogan|diagram`;
+
+export const DO_NEVER_RE = opens`${STATEMENT_RE.source}
+  |open (?:source|ended|minded|question|up about|to )|search engines?|play store|post office|text editors?
+  |google (?:docs|sheets|slides|drive|chrome|maps|meet|calendar|photos)|type (?:\d|one|two) diabetes
+  |(?:book|post|text|e ?mail|phone|message|format|filter|star|flag|print|lock|run|track|resume|draft|export|import)
+    (?: recommendations?| suggestions?| ideas?| tips?| etiquette| numbers?$| wars| sizes?$)
+  |play (?:chess|(?:the )?(?:guitar|piano)|devil|along|pretend|a game|(?:twenty|20) questions|${someWords(0, 3)}with me)
+  |like (?!(?:this|that|the|these|those|his|her|their|my|all|every|it) |it$|[^ ]+'s )[^ ]+|like (?:this|that) one
+  |(?:add|multiply|divide) (?:up )?\d+ (?:and|to|plus|by) \d+|(?:convert|change) (?:\d+|an?|one|two|five|ten) (?!pdf|file|photo|image)
+    ${someWords(1, 3)}(?:to|into|in)
+  |(?:create|draft|compose) (?:me )?an? (?:[^ ]+ )?${CREATIVE}|change (?:the (?:subject|topic)$|your|my mind)
+  |call (?:me|it|yourself)|(?:share|lower|raise|open|close) your|share (?:some|an?) (?:[^ ]+ )?(?:tip|fact|thought|idea)s?
+  |(?:update|fill|save|join|follow|text|phone) me|follow (?:up question|along|that|what)|pay attention|cut it out
+  |(?:cancel|skip) (?:that|it)$|update on|move on$|play (?:nice|fair|it (?:safe|cool))
+  |(?:add|share) (?:a (?:bit|little) |some )?more|(?:create|draft|compose) a list of|buy an? (?:house|home|flat)
+  |cut to the chase|(?:go|jump) (?:on|into (?:more )?detail)$|go on (?:then|please|about|with)
+  |go (?:back )?to (?:sleep|bed|hell|what|the (?:last|previous|first) (?:point|question|step|topic))|close (?:enough|call)
+  |make (?:it|that|this) (?:make sense|simpler|easier|quick|stop|up)|turn (?:left|right|out)|put (?:it|that) (?:simply|another way|differently|this way)
+  |start (?:the lesson|the explanation)|stop (?:this|the (?:lesson|task|walkthrough))$|remind me (?:about )?(?:what|how|why|who)
+  |(?:cross|strike|ring|tick) (?:my|your|a (?:bell|balance|deal))|number (?:\d+|one|two|three)
+  |${someWords(1, 8)}(?:if you were (?:me|in my)|in my (?:place|shoes|position))`;
+
+/** The words open on an act in its base form. */
+export function actsAsIs(words: string): boolean {
+  return (
+    DO_ALONE_RE.test(words) || DO_VERB_RE.test(words) || DO_SHAPED.some((re) => re.test(words))
+  );
+}
+
+/** The ask, without its openers, opens on something that the computer does. */
+export function actsVerb(rest: string): boolean {
+  if (actsAsIs(rest)) return true;
+  const find = DO_FIND_RE.exec(rest);
+  if (find) return isFetched(after(find));
+  const show = DO_SHOW_RE.exec(rest);
+  if (show) {
+    const shown = after(show);
+    const isThere = DO_SHOW_PLACE_RE.test(shown) || DO_SHOW_CONTENT_RE.test(shown);
+    return isThere && isFetched(shown) && !SUBJECT_WORD_RE.test(shown);
+  }
+  const chain = DO_CHAIN_FIND_RE.exec(rest);
+  if (!chain) return false;
+  const step = (chain[1] ?? "").trim();
+  return stepGoesSomewhere(step) && !DO_CHAIN_SCREEN_RE.test(step) && isFetched(after(chain));
+}
+
+/** True for an act that needs no object, such as "undo" or "scroll down". */
+export function actsAlone(transcript?: Transcript): boolean {
+  return DO_ALONE_RE.test(bareAsk(normalize(transcript).text));
+}
+
+/** Neither a result to work out nor a control to point at. */
+function isFetched(thing: string): boolean {
+  return !DO_LESSON_RE.test(thing) && !DO_UI_HEAD_RE.test(thing);
+}

@@ -1,0 +1,181 @@
+/**
+ * NAME     notes-command: words that start or stop the Notetaker
+ * PURPOSE  People say the command last ("I'm in class, take notes"), so a turn is read from its end.
+ * SCOPE    notesCommand, notesStopWhileRecording
+ */
+import { keepsGoing, saidTokens } from "#main/shared/said-words/index.ts";
+import { hiNotesCommand, hiParts, hiStopWhileRecording } from "../hindi/notes-command.ts";
+import { normalize, type Transcript } from "../normalize.ts";
+import { LEAD, POLITE, QUESTION_RE, REQUEST_ASK_RE, WANT } from "../openers.ts";
+import { anyOf, holds, someWords, whole } from "../patterns.ts";
+
+const TURN_MAX_CHARS = 200;
+const TAIL_MAX_CHARS = 80;
+const CONTENT_TAIL_MAX_CHARS = 120;
+
+const NOTES_LEAD = anyOf`(?:(?:${LEAD}|${POLITE}|${WANT}|you can|we can|can we|(?:would|do) you mind|time to) ){0,6}`;
+const NOTES_OF = anyOf`(?:(?:zoom|teams|team|video|phone|client|sales) )?(?:meeting|call|class|lecture|conversation
+  |discussion|interview|session|stand ?up|talk|webinar|seminar|presentation|workshop|lesson|one on one)`;
+const THE_TALK = anyOf`(?:this|the|my|our) ${NOTES_OF}`;
+const ON = anyOf`on|of|for|from|during`;
+const NOTES_TAIL = anyOf`(?: (?:for (?:me|us)|please|now|right now|thanks|thank you|again|from here|from now on|today
+  |moxel|will you|would you|(?:${ON}|in) (?:${THE_TALK}|today'?s ${NOTES_OF}|this|class)|while (?:we|they) (?:talk|speak))){0,4}`;
+const NOTES_BEGIN = anyOf`start|begin|resume`;
+const BEGIN = `(?:${NOTES_BEGIN} )?`;
+const NOTES_KIND = anyOf`(?:(?:some|the|a few) )?(?:(?:meeting|lecture|class|call|detailed|good|quick) )?(?:notes|minutes)`;
+const WRITING = anyOf`(?:write|writing|note|noting|take|taking|jot|jotting|get) down|capture|capturing|record|recording
+  |transcribe|transcribing`;
+const NOTES_SAID = anyOf`(?:${WRITING}) (?:what(?:ever)?|everything(?: that)?)
+  (?:(?:'s| is| gets)(?: being)? (?:said|discussed)| (?:they|we|he|she|people|everyone|the [a-z]+)(?:'re|'s| are| is)?
+    (?: says?| saying| discuss| discussing| talk about))`;
+const NOTE_TAKER = anyOf`(?:the |my |your )?note ?(?:taker|taking)`;
+
+const NOTES_START_RE = whole`${NOTES_LEAD}(?:
+  ${BEGIN}(?:(?:taking|take|jot|jotting|note|noting|write|writing) down|(?:write|writing|type|typing) up|taking|take
+    |to take|keep|keeping|make|making|jot|jotting|write|writing|capture|capturing|record|recording) ${NOTES_KIND}
+  |${NOTES_BEGIN} ${NOTES_KIND}
+  |(?:get|record|capture) (?:(?:the|a) )?(?:minutes|transcript)
+  |get (?:(?:the|some) )?(?:notes|note ?taking|note ?taker|minutes|transcript) (?:going|started|rolling)
+  |(?:get|grab) (?:some )?notes ${ON} (?:this|today's) ${NOTES_OF}
+  |(?:(?:i|we)(?:'d like| want| need)|i would like|have|(?:can|could) (?:we|i) (?:have|get)|do) (?:the )?${NOTES_KIND}
+    (?: ${ON}) (?:this|today's) ${NOTES_OF}
+  |be (?:the|our|my) (?:note ?taker|scribe|minute taker)
+  |(?:keep|make|start) (?:a )?(?:record|log|written record) of (?:this|our|today's) ${NOTES_OF}
+  |document (?:this|our|today's) ${NOTES_OF}
+  |(?:start|begin) (?:a )?(?:recording|transcript) of (?:this|the|our) (?:call|meeting|conversation|discussion
+    |lecture|class|interview|session|standup)
+  |${NOTES_KIND} ${ON} (?:this|today's|our) ${NOTES_OF}
+  |${BEGIN}(?:note|noting|write|writing|jot|jotting|take|taking) ${THE_TALK} down
+  |${NOTES_BEGIN} (?:noting|writing|jotting|taking|typing) (?:this|it|all this|all of this|everything) down
+  |minute ${THE_TALK}|${BEGIN}minuting(?: ${THE_TALK})?
+  |${BEGIN}${NOTES_SAID}(?: here)?
+  |${BEGIN}transcribing(?: ${THE_TALK})?|transcribe ${THE_TALK}
+  |${NOTES_BEGIN} (?:a )?(?:transcript|transcription)
+  |(?:${NOTES_BEGIN}|fire up|(?:turn|switch) on) ${NOTE_TAKER}|(?:(?:turn|switch) )?${NOTE_TAKER} on
+  )${NOTES_TAIL}`;
+const NOTES_SAID_FORM_RE = holds`${NOTES_SAID}`;
+/** "What they say here" is on the screen, not in the room. */
+const SAID_ON_SCREEN_RE = holds`(?<!from )here`;
+const NOTES_LIVE_START_RE = whole`${NOTES_LEAD}(?:${BEGIN}(?:take|taking|make|keep) ${NOTES_KIND} (?:${ON}|in)
+    (?: (?:this|my|our|the|today'?s) ${someWords(0, 3)}${NOTES_OF}(?: (?:with|about|on) ${someWords(0, 4)}[^ ]+)?)
+    (?<!(?:yesterday|tomorrow|last|earlier|next)(?:'s)?(?: [^ ]+){0,3})
+  |${BEGIN}(?:record|recording) (?:this|our) ${NOTES_OF}(?: and take notes)?
+  |(?:i'?m|we'?re|i am|we are) (?:in|on|joining|starting) ${someWords(0, 3)}${NOTES_OF} ${NOTES_LEAD}take ${NOTES_KIND}
+  )${NOTES_TAIL}`;
+const NOTES_CONTENT_START_RE = whole`${NOTES_LEAD}${BEGIN}(?:${WRITING}|note|track|keep track of) (?:(?:the|any|all the) )?
+  (?:action items|(?:key|main|important) points|decisions|takeaways|highlights|next steps)(?: and ${someWords(1, 3)}| )
+  (?:${ON}|in) (?:this|our|today'?s) ${NOTES_OF}${NOTES_TAIL}`;
+const NOTES_BEGIN_RE = holds`(?:${NOTES_OF}|it|we|they)(?:'s|'re| is| are| has)? (?:just |now )?
+  (?:starting|beginning|started|begun|starts|about to (?:start|begin)|kicking off)`;
+
+const STOP = anyOf`stop|end|finish|quit|pause|cancel|wrap up|turn off|switch off|shut off`;
+const NOTES_STOP_RE = whole`${NOTES_LEAD}(?:${STOP} (?:(?:taking|making|writing|keeping|recording|with) )?
+    (?:(?:my|your) )?(?:${NOTES_KIND}|${NOTE_TAKER})|stop (?:transcribing|minuting|(?:writing|noting) (?:this|it|things) down)
+  |(?:turn|switch) (?:${NOTE_TAKER}|the notes) off|(?:${NOTE_TAKER}|notes) off|(?:no more|(?:that'?s )?enough) notes
+  |(?:don'?t|do not) take (?:any )?(?:more )?notes(?: any ?more)?|(?:i'?m |we'?re )?done (?:with the|taking) notes)
+  ${NOTES_TAIL}(?: and (?:save|summari[sz]e|send|show|give) ${someWords(0, 3)}[^ ]+)?`;
+const NOTES_BARE_STOP_RE = whole`${NOTES_LEAD}stop(?: it| there| here)?${NOTES_TAIL}`;
+const NOTES_OVER_RE = whole`${NOTES_LEAD}(?:(?:the|this|our|my) )?${NOTES_OF}(?:'s| is| has| just)?
+  (?: (?:all |now |just )?(?:over|done|finished|ended|adjourned))${NOTES_TAIL}`;
+const GO_ON_RE = holds`(?:keep|carry on|continue) (?:on )?(?:going|taking|recording|writing|listening|transcribing|the notes)
+  |carry on|(?:don'?t|do not|never) stop|not yet|keep (?:it|them) (?:going|running|on)|leave it (?:on|running)`;
+
+const FOR_NOW = anyOf`that(?:'?s| is|'ll be| will be) (?:it|all) for now`;
+const NOTES_FOR_NOW_RE = holds`${FOR_NOW}`;
+const NOTES_AUDIENCE_RE = holds`everyone|everybody|guys|folks|team|y'all|(?:you|thanks) all`;
+const NOTES_FOR_NOW_WHOLE_RE = whole`${NOTES_LEAD}${FOR_NOW}${NOTES_TAIL}`;
+const NOTES_REC_WRAP_RE = whole`${NOTES_LEAD}(?:wrap (?:(?:it|this|that|things) )?up|finish (?:it|this|that) (?:off|up))${NOTES_TAIL}`;
+const NOTES_REC_BARE_RE = whole`${NOTES_LEAD}(?:stop (?:there|here)|(?:end|leave) it (?:there|here)|end it)${NOTES_TAIL}`;
+const NOTES_REC_STOP_RE = whole`${NOTES_LEAD}(?:${STOP} (?:(?:the|this|my) )?(?:recording|transcript|transcription|listening)
+  (?: ${THE_TALK})?|(?:turn|switch) the recording off)${NOTES_TAIL}`;
+const EVERYONE = `(?: ${NOTES_AUDIENCE_RE.source})?`;
+const NOTES_REC_CLOSE_RE = whole`${NOTES_LEAD}(?:(?:end|close|finish|wrap up) ${THE_TALK}|that'?s a wrap|${FOR_NOW}
+  |(?:we'?re|we are) (?:all )?(?:done|finished)(?: here)?|save the notes)${EVERYONE}${NOTES_TAIL}`;
+const NOTES_REC_DAY_RE = whole`${NOTES_LEAD}(?:(?:that(?:'?s| is) (?:it|all)|(?:we'?re |i'?m )?done) for (?:today|the day)
+  |call it a day)${EVERYONE}${NOTES_TAIL}`;
+
+export function notesCommand(transcript?: Transcript): "start" | "stop" | null {
+  const command = hiNotesCommand(transcript) ?? notesCommandEn(transcript);
+  if (command !== "stop") return command;
+  // A carry-on in one language cancels a stop in the other.
+  const goesOn = GO_ON_RE.test(normalize(transcript).text) || hiParts(transcript)?.some(keepsGoing);
+  return goesOn ? null : command;
+}
+
+/** Asked only while the Notetaker records. With `otherWork` under way, a bare "wrap it up" may mean that. */
+export function notesStopWhileRecording(
+  transcript?: Transcript,
+  options?: { readonly otherWork?: boolean | undefined },
+): boolean {
+  if (notesCommand(transcript) === "stop") return true;
+  const otherWork = options?.otherWork === true;
+  const parts = hiParts(transcript);
+  let said = clauses(transcript);
+  if (GO_ON_RE.test(said.join(" "))) return false;
+  if (parts) {
+    if (parts.some(keepsGoing)) return false;
+    if (hiStopWhileRecording(parts, otherWork)) return true;
+    said = said.filter(
+      (clause) => !saidTokens(clause).some(({ hi, c }) => hi && c && c !== "fill"),
+    );
+  }
+  const joined = said.join(" ");
+  if (joined.length > TURN_MAX_CHARS) return false;
+
+  const toMoxelOnly = NOTES_FOR_NOW_RE.test(joined) && !NOTES_AUDIENCE_RE.test(joined);
+  for (const tail of tails(said, TAIL_MAX_CHARS)) {
+    if (NOTES_REC_WRAP_RE.test(tail) || NOTES_REC_BARE_RE.test(tail)) {
+      if (!otherWork) return true;
+    } else if (!(toMoxelOnly && NOTES_FOR_NOW_WHOLE_RE.test(tail))) {
+      const ends = [NOTES_REC_STOP_RE, NOTES_REC_CLOSE_RE, NOTES_OVER_RE, NOTES_REC_DAY_RE];
+      if (ends.some((re) => re.test(tail))) return true;
+    }
+  }
+  return said.some((clause) => NOTES_STOP_RE.test(clause) || NOTES_REC_STOP_RE.test(clause));
+}
+
+function notesCommandEn(transcript: Transcript): "start" | "stop" | null {
+  const said = clauses(transcript);
+  const joined = said.join(" ");
+  if (!joined || joined.length > TURN_MAX_CHARS) return null;
+
+  for (const tail of tails(said, TAIL_MAX_CHARS)) {
+    if (NOTES_STOP_RE.test(tail)) return "stop";
+    if (!NOTES_START_RE.test(tail)) continue;
+    const onScreen = NOTES_SAID_FORM_RE.test(tail) && SAID_ON_SCREEN_RE.test(tail);
+    return onScreen || endsAQuestion(tail, joined) ? null : "start";
+  }
+  if (NOTES_LIVE_START_RE.test(joined)) return "start";
+  if (tails(said, CONTENT_TAIL_MAX_CHARS).some((tail) => NOTES_CONTENT_START_RE.test(tail)))
+    return "start";
+  for (let count = 1; count < said.length; count += 1) {
+    const head = said.slice(0, count).join(" ");
+    if (head.length > TAIL_MAX_CHARS) break;
+    const begins = said.slice(count).some((clause) => NOTES_BEGIN_RE.test(clause));
+    if (begins && NOTES_START_RE.test(head)) return "start";
+  }
+  const stops = said.some(
+    (clause) => NOTES_BARE_STOP_RE.test(clause) || NOTES_STOP_RE.test(clause),
+  );
+  return stops && said.some((clause) => NOTES_OVER_RE.test(clause)) ? "stop" : null;
+}
+
+/** "How do I open Notion and take notes" ends like a command and is none. */
+function endsAQuestion(tail: string, joined: string): boolean {
+  return tail.startsWith("and ") && QUESTION_RE.test(joined) && !REQUEST_ASK_RE.test(joined);
+}
+
+function clauses(transcript: Transcript): string[] {
+  return (transcript ?? "")
+    .split(/[,;:.!?…]+|\s[-–—]\s/)
+    .map((piece) => normalize(piece).text)
+    .filter(Boolean)
+    .flatMap((piece) => piece.split(/ (?=(?:so|and|then|but) )/));
+}
+
+/** The last clause, then the last two joined, and so on. */
+function tails(said: readonly string[], maxChars: number): string[] {
+  return said
+    .map((_, at) => said.slice(-at - 1).join(" "))
+    .filter((tail) => tail.length <= maxChars);
+}

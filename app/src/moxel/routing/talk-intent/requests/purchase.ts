@@ -1,0 +1,23 @@
+/**
+ * NAME     purchase: the words that an ask to buy something runs as
+ * PURPOSE  The agent finds the product and stops at its page; the user does the buying.
+ * SCOPE    taskWordsFor
+ */
+import { lowerCased, type Transcript, withoutWake } from "../normalize.ts";
+import { LEAD, POLITE, WANT } from "../openers.ts";
+import { anyOf, singleSpaced, someWords } from "../patterns.ts";
+
+/** "Order these by date" sorts. */
+const NOT_SORTING = `(?! of | ${someWords(0, 5)}(?:alphabetically|chronologically|by (?:date|name|size|price|length)))`;
+const BUY_VERB = anyOf`buy|purchase|(?:re-?)?order${NOT_SORTING}|(?:would|do) you mind (?:buying|ordering)`;
+const BUY_ASK_RE = new RegExp(`^(?:(?:${LEAD}|${POLITE}|${WANT}|go|go and) ){0,8}${BUY_VERB} (.+)`);
+
+/** Null when the words ask to buy nothing. */
+export function taskWordsFor(transcript?: Transcript): string | null {
+  // Not `normalize`: a site's address keeps its dots, and a product's name its hyphens.
+  const kept = lowerCased(transcript).replace(/[^a-z0-9'.\s-]|\.(?![a-z0-9])/g, " ");
+  const bought = BUY_ASK_RE.exec(withoutWake(singleSpaced(kept)))?.[1]
+    ?.replace(/^(?:me|us)(?: |$)/, "")
+    .replace(/(?:^| )(?:for me please|for me|please)$/, "");
+  return bought ? `Look for ${bought} and open the best match’s product page` : null;
+}

@@ -1,0 +1,107 @@
+/**
+ * NAME     verdict: the lanes of a turn, and the record that names one
+ * PURPOSE  The rules, the model checks and the talk engine share one vocabulary of lanes and reasons.
+ * SCOPE    TalkIntentVerdict, INTENTS, VIDEO_INTENT, NO_WORDS_REASONS, DIRECTIVES, directiveKey
+ */
+
+export const VIDEO_INTENT = "video";
+
+/** The lanes that the word rules can give. */
+export const INTENTS = [
+  "teach",
+  "point",
+  "guide",
+  "chat",
+  "general",
+  "task",
+  VIDEO_INTENT,
+] as const;
+
+/** Only the main process gives `rewrite`. */
+export type TalkLane = (typeof INTENTS)[number] | "rewrite";
+
+export const NO_WORDS_REASONS = ["empty", "wake-only", "non-latin"] as const;
+
+export type TalkReason =
+  | (typeof NO_WORDS_REASONS)[number]
+  // task
+  | "do-request"
+  | "task-imperative"
+  | "app-act"
+  | "large-build"
+  // video
+  | "video-edit"
+  | "video-edit-hi"
+  // guide
+  | "how-to"
+  | "guide-hi"
+  // teach and point
+  | "subject-lesson"
+  | "teach-ask"
+  | "draw-ask"
+  | "point-ask"
+  | "lesson-followup"
+  // chat
+  | "small-talk"
+  | "short-remark"
+  // general
+  | "capability"
+  | "own-data"
+  | "selection"
+  | "negated-hi"
+  | "follow-up"
+  | "question"
+  | "fallback"
+  // given after the rules, by the model checks and the main process
+  | "do-or-ask"
+  | "ixo"
+  | "folder"
+  | "folder-make"
+  | "typed";
+
+export type DrawMark = "ring" | "underline" | "strike" | "tick" | "cross" | "box" | "highlight";
+
+export interface TalkIntentVerdict {
+  readonly intent: TalkLane;
+  /** From 0 to 1. */
+  readonly confidence: number;
+  readonly reason: TalkReason;
+  /** A drawing follow-up, kept in the lane of a recent lesson. */
+  readonly followUp?: true;
+  /** The rules' own lane, when a later step changed `intent`. */
+  readonly regexIntent?: TalkLane;
+  /** On a task: its words commit something, such as a message or a payment. */
+  readonly consequential?: boolean;
+  /** On a task: the words to run when they are not the user's own (a purchase, as its search). */
+  readonly task?: string;
+  /** The words resume a walkthrough, if one is live. */
+  readonly resume?: true;
+  /** On a `point` verdict: the mark that the words name. */
+  readonly mark?: DrawMark;
+}
+
+export interface FrontApp {
+  /** The front app's bundle id, or its executable on Windows. */
+  readonly app?: string | null | undefined;
+}
+
+export interface TalkIntentOptions extends FrontApp {
+  /** Withholds the video lane. */
+  readonly excludeVideo?: boolean | undefined;
+}
+
+export const DIRECTIVES = [
+  "teach",
+  "chat",
+  "point",
+  "general",
+  "guide",
+  "task",
+  "rewrite",
+] as const;
+export type Directive = (typeof DIRECTIVES)[number];
+
+/** The directive that the gateway builds a lane's prompt from. Unknown lanes take `teach`. */
+export function directiveKey(lane?: string | null): Directive {
+  return DIRECTIVES.find((directive) => directive === lane) ?? "teach";
+}

@@ -14,7 +14,7 @@ const HI_MARKERS =
   wordSet(`khol bhej hata jod kat nikal dhundh dikha badal badha ghata mita chala sikha sikhao
   sikhaiye sikhado samjha samjhao samjhaiye samjhado samajh chota choti chote tej dhire avaj tukde tukdon hison
   kidhar tarika karun karu namaste namaskar alvida shabash badhiya badiya sunao chutkula bajao kharido khud
-  ganit vigyan gola`);
+  bahut ganit vigyan gola`);
 
 const LOANS: ReadonlyMap<string, string> = new Map(
   `एडिट edit, ट्रिम trim, कट cut, क्रॉप crop, क्लिप clip, क्लिप्स clips, फुटेज footage, फिल्म film, मूवी movie, रील reel,
@@ -78,7 +78,10 @@ export function carriesHindi(tokens: readonly SaidToken[]): boolean {
 /** Plainly Hinglish, as opposed to English with one stray word that looks Hindi. */
 export function hinglish(tokens: readonly SaidToken[]): boolean {
   const found = tokens.filter(isHindi);
-  const hasVerb = found.some(({ said, c }) => said.length > 3 && (c === "do" || hiActStem(said)));
+  const hasVerb = found.some(
+    ({ said, c }) =>
+      said === "hai" || (said.length > 3 && (c === "do" || c === "be" || hiActStem(said))),
+  );
   return hasVerb || found.length >= Math.max(2, tokens.length / 5);
 }
 

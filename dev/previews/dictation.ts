@@ -12,15 +12,15 @@ import { bootOnDesktop } from "./on-desktop.ts";
 const [folder = "sheets", system] = process.argv.slice(2);
 mkdirSync(folder, { recursive: true });
 const recording = recordMinute(espeak);
-const { desktop, services, end } = await bootOnDesktop("evening", system);
+const { desktop, screen, end } = await bootOnDesktop("evening", system);
 let pictures = 0;
 const ms = await dictateMinute({
   desktop,
-  typist: services.textInput,
+  typist: screen.textInput,
   recording,
   async look(moment) {
     const file = join(folder, `dictation-${++pictures}-${moment}.png`);
-    const picture = (await services.captureScreenshot()) ?? "";
+    const picture = (await screen.captureScreenshot()) ?? "";
     writeFileSync(file, Buffer.from(picture.slice(picture.indexOf(",") + 1), "base64"));
     console.log(file);
   },

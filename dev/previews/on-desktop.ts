@@ -9,7 +9,6 @@ import { join } from "node:path";
 import { openDesktop } from "#dev/desktop/port.ts";
 import { createShell } from "#dev/shell/index.ts";
 import { boot } from "#main/main-impl/index.ts";
-import type {} from "#main/main-impl/screen/wire.ts";
 import { inApp } from "#main/shared/paths.ts";
 
 /** `system` is "windows"; anything else means macOS. */
@@ -25,16 +24,14 @@ export async function bootOnDesktop(scene: string, system = "mac") {
   const booted = await boot(dev.shell);
   if (!booted) throw new Error("Another copy of the app runs.");
   await booted.home;
-  const { services, state } = booted.root;
-  const { axReader, captureScreenshot, textInput } = services;
-  if (!axReader || !captureScreenshot || !textInput) throw new Error("The app sees no screen.");
+  const { screen, state } = (await booted.wired).core;
   state.win?.hide();
   const { desktop } = desk;
   desktop.bringToFront(desktop.state.scene.apps[0]?.pid ?? 0);
   return {
     desktop,
     displays: dev.shell.screen.getAllDisplays(),
-    services: { ...services, axReader, captureScreenshot, textInput },
+    screen,
     /** Ends the process too. */
     end: async (): Promise<never> => {
       await dev.stop();

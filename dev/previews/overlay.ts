@@ -18,7 +18,6 @@ import { createShell } from "#dev/shell/index.ts";
 import { createPerson } from "#dev/driver/person.ts";
 import { writePng } from "#dev/shell/png.ts";
 import { boot } from "#main/main-impl/index.ts";
-import type {} from "#main/main-impl/overlay/wire.ts";
 import { extractBeats } from "#page/lib/moxel/script/beats/index.ts";
 import { readPage } from "./read-page.ts";
 
@@ -162,10 +161,11 @@ async function take(file: string, preview: Preview): Promise<void> {
     const booted = await boot(dev.shell);
     if (!booted) throw new Error("Another copy of the app runs.");
     await booted.home;
-    const { services, state } = booted.root;
-    const { overlays, scenes } = services;
+    const { core } = await booted.wired;
+    const { state } = core;
+    const { fleet: overlays, scenes } = core.overlays;
     const [display] = dev.shell.screen.getAllDisplays();
-    if (!overlays || !scenes || !display) throw new Error("The app has no overlays.");
+    if (!display) throw new Error("The desktop has no display.");
     while (state.firstRunPending) await pause(50); // a new user's setup ends by itself
     state.win?.hide();
     overlays.startResident();

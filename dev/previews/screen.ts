@@ -26,8 +26,8 @@ const BLUE: Colour = [0, 92, 230];
 
 const [folder = "sheets", scene = "morning", system] = process.argv.slice(2);
 mkdirSync(folder, { recursive: true });
-const { desktop, displays, services, end } = await bootOnDesktop(scene, system);
-const { axReader, captureScreenshot, textInput } = services;
+const { desktop, displays, screen, end } = await bootOnDesktop(scene, system);
+const { axReader, captureScreenshot, textInput } = screen;
 /** Front to back. */
 const stack = readWindows(desktop).map(({ number, pid, at }) => {
   return { id: number, pid, bounds: { ...at, w: at.width, h: at.height } };
@@ -92,12 +92,12 @@ async function inSight(pid: number): Promise<Box[]> {
 /** Saves the screenshot and zoom that a run in that app gets, a click in it, and their request. */
 async function showRun(targetPid: number): Promise<void> {
   const target = stack.find(({ pid }) => pid === targetPid);
-  const display = target && services.displayForWindow?.(target.bounds);
+  const display = target && screen.displayForWindow(target.bounds);
   if (!display) throw new Error("The app in front has no window.");
   const mask = { windows: stack, targetPid, menuBarHeight: display.menuBarHeight };
   const { id: displayId } = display;
-  const shot = await services.captureComputerFrame?.({ displayId, mask, longEdge: 1000 });
-  if (!shot || "error" in shot) throw new Error(shot?.error);
+  const shot = await screen.captureComputerFrame({ displayId, mask, longEdge: 1000 });
+  if ("error" in shot) throw new Error(shot.error);
   const { base64, frame, width, height, bytes } = shot;
   save("run.jpg", Buffer.from(base64, "base64"));
   console.log(
@@ -105,8 +105,8 @@ async function showRun(targetPid: number): Promise<void> {
     keptReading({ ...mask, displayBounds: display.bounds }),
   );
   const region = [0, 0, width / 2, height / 3];
-  const zoom = await services.captureComputerZoom?.({ ...shot, displayId, mask, region });
-  if (!zoom || "error" in zoom) throw new Error(zoom?.error);
+  const zoom = await screen.captureComputerZoom({ ...shot, displayId, mask, region });
+  if ("error" in zoom) throw new Error(zoom.error);
   save("run-zoom.jpg", Buffer.from(zoom.base64, "base64"));
 
   const point = { x: 124, y: 88 }; // on the button "Bold", as the picture shows it

@@ -16,13 +16,17 @@ import type * as AtDesks from "#dev/driver/at-desk.ts";
 import type * as DevShells from "#dev/shell/index.ts";
 import type * as People from "#dev/driver/person.ts";
 import type * as Main from "#main/main-impl/index.ts";
-import type { Root } from "#main/main-impl/root.ts";
-import type {} from "#main/main-impl/input/wire.ts";
+import type { Core } from "#main/main-impl/core/contract.ts";
+import type { Features } from "#main/main-impl/wires.ts";
 import type * as Clocks from "#main/shared/clock.ts";
 import type { Shell } from "#main/shell/contract.ts";
 
-export interface BootedHere {
-  root: Root;
+export interface WiredHere {
+  core: Core;
+  features: Features;
+}
+
+export interface BootedHere extends WiredHere {
   dev: DevShells.DevShell;
   person: People.Person;
   /** Start-up has shown the user what it should. */
@@ -65,8 +69,12 @@ export async function bootHere(
   const booted = await boot(through(dev.shell));
   if (!booted) throw new Error("The app took itself for a second launch.");
   dev.becomeReady();
+  const { core, features } = await booted.wired;
+  if (booted.failures.length > 0) throw new Error(booted.failures.join("\n"));
   return {
-    ...booted,
+    core,
+    features: features as Features, // none has failed
+    home: booted.home,
     dev,
     person: createPerson(dev),
     async end() {
@@ -92,7 +100,7 @@ async function holdTimers(): Promise<() => void> {
 /** `prepare`: what the test plays of the app, before the user sees anything. Answers what is there once tests run. */
 export function startHere(
   system: System,
-  prepare: (root: Root) => void = () => {},
+  prepare: (app: WiredHere) => void = () => {},
   scene: SceneName = "charts",
 ): () => AppHere {
   const platform = system === "mac" ? "darwin" : "win32";
@@ -109,16 +117,16 @@ export function startHere(
 
     const desk = await openDesktop({ scene, system, helpers });
     const booted = await bootHere({ desktop: desk.port, platform });
-    const { root, person } = booted;
-    prepare(root);
+    const { core, features, person } = booted;
+    prepare(booted);
     await booted.home;
-    const { state } = root;
+    const { state } = core;
     // a new user's setup comes first
     await vi.waitUntil(() => !state.firstRunPending && (state.notchMode || state.win?.isVisible()));
     state.win?.hide();
     const remote = await connectDesktop(desk.address);
     here = { ...booted, desk, remote, hands: await sitDown(remote, { app: person }) };
-    await vi.waitUntil(() => root.services.inputTap?.open()?.canWatch());
+    await vi.waitUntil(() => features.input.tap.open()?.canWatch());
   });
   afterAll(async () => {
     await here?.end();

@@ -4,7 +4,6 @@
  * SCOPE    cardSeen, reach and pressAsMeant, for an app in the test's own process
  */
 import { expect } from "vitest";
-import type {} from "#main/main-impl/overlay/wire.ts";
 import { CONSENT_DWELL_MS } from "#main/overlay/gates/card-answer.ts";
 import type { Point } from "#main/shell/contract.ts";
 import type { AppHere } from "./app-here.ts";
@@ -13,7 +12,7 @@ const ELSEWHERE = { x: 40, y: 40 };
 /** The app looks for the pointer by a shorter timer of this same process, so it has looked by then. */
 const NOTICED_MS = 120;
 
-const laidOutAt = ({ root }: AppHere) => root.services.cards?.state().card?.ackAt ?? null;
+const laidOutAt = ({ core }: AppHere) => core.cards.state().card?.ackAt ?? null;
 export const cardSeen = (app: AppHere) => expect.poll(() => laidOutAt(app)).not.toBeNull();
 
 /** Brings the pointer onto this part of the card from outside, once the card stands still; answers where that is. */
@@ -37,13 +36,13 @@ export async function reach(app: AppHere, selector: string): Promise<Point> {
 
 /** Reads the card for as long as a yes needs, then clicks. */
 export async function pressAsMeant(app: AppHere, selector: string): Promise<void> {
-  const { clock } = app.root;
+  const { clock } = app.core;
   const readFor = () => clock.monotonic() - (laidOutAt(app) ?? Number.POSITIVE_INFINITY);
   await expect.poll(readFor).toBeGreaterThan(CONSENT_DWELL_MS);
   await app.person.clickAt(await reach(app, selector));
 }
 
-async function moveTo({ root, person }: AppHere, to: Point): Promise<void> {
+async function moveTo({ core, person }: AppHere, to: Point): Promise<void> {
   await person.moveTo(to);
-  await new Promise<void>((done) => root.clock.after(NOTICED_MS, done));
+  await new Promise<void>((done) => core.clock.after(NOTICED_MS, done));
 }

@@ -2,7 +2,7 @@ import { beforeAll, expect, test, vi } from "vitest";
 import type * as Table from "#bridge/channels.ts";
 import type * as DevShells from "#dev/shell/index.ts";
 import type * as People from "#dev/driver/person.ts";
-import type { Root } from "#main/main-impl/root.ts";
+import type { Core } from "#main/main-impl/core/contract.ts";
 import type { PageFrame, Shell, ShellWindow } from "#main/shell/contract.ts";
 import { bootHere, built, load } from "./app-here.ts";
 
@@ -13,7 +13,7 @@ const registered: string[] = [];
 /** What was asked of the shell before start-up began to wait for it. */
 const early: string[] = [];
 let dev: DevShells.DevShell;
-let root: Root;
+let core: Core;
 let person: People.Person;
 
 beforeAll(async () => {
@@ -21,7 +21,7 @@ beforeAll(async () => {
     ...notingEarlyUse(shell),
     ipcMain: noting(shell.ipcMain),
   }));
-  ({ root, dev, person } = booted);
+  ({ core, dev, person } = booted);
   await booted.home;
   return () => booted.end();
 });
@@ -75,7 +75,7 @@ test("nothing is touched early that the real shell has only once it is ready", (
 test("its page asks through the bridge, and shows what it hears", async () => {
   expect(await person.evaluate("index.html", "ov.platformInfo()")).toHaveProperty("modules");
 
-  root.send("notice", { message: "Couldn’t save the photo. Try again.", kind: "error" });
+  core.send("notice", { message: "Couldn’t save the photo. Try again.", kind: "error" });
   const row = "!notice.hidden && notice.querySelector('p').textContent";
   expect(await person.waitFor("index.html", row)).toBe("Couldn’t save the photo. Try again.");
 });
@@ -103,13 +103,13 @@ const NOT_YET = [
 ];
 
 test("every channel is answered, but for those of domains that are still to come", () => {
-  const silent = Object.keys(CHANNELS).filter((channel) => !root.channels.checks.has(channel));
+  const silent = Object.keys(CHANNELS).filter((channel) => !core.channels.checks.has(channel));
   console.log(`not answered yet: ${silent.join(", ")}`);
   expect(silent.filter((channel) => !NOT_YET.some((domain) => domain.test(channel)))).toEqual([]);
 });
 
 test("every registered channel is one of the table, and hears those frames alone that the table names", () => {
-  const { checks } = root.channels;
+  const { checks } = core.channels;
   const ours = registered.filter((channel) => channel in CHANNELS);
   expect(registered.filter((channel) => !checks.has(channel))).toEqual([]);
   expect(ours).toEqual(registered);
@@ -117,8 +117,8 @@ test("every registered channel is one of the table, and hears those frames alone
   const frame = (url: string): PageFrame => ({ url, parent: null });
   const overlayFrame = frame("overlay.html");
   const overlay = { isDestroyed: () => false, webContents: { mainFrame: overlayFrame } };
-  root.state.overlays.set(-1, overlay as unknown as ShellWindow);
-  const mainFrame = root.state.win?.webContents.mainFrame ?? null;
+  core.state.overlays.set(-1, overlay as unknown as ShellWindow);
+  const mainFrame = core.state.win?.webContents.mainFrame ?? null;
   const foreign = frame(mainFrame?.url ?? "");
   const wrong = Object.entries(CHANNELS).flatMap(([channel, { from }]) => {
     const check = checks.get(channel);
@@ -127,7 +127,7 @@ test("every registered channel is one of the table, and hears those frames alone
     const may = [from === "main" || from === "app", from === "app", false];
     return hears.join() === may.join() ? [] : [`${channel}: ${hears.join()}`];
   });
-  root.state.overlays.delete(-1);
+  core.state.overlays.delete(-1);
   expect(wrong).toEqual([]);
 });
 

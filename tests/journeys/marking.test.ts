@@ -4,9 +4,6 @@ import { scriptedResponder } from "#dev/gateway/responders/scripted.ts";
 import { startGateway } from "#dev/gateway/server.ts";
 import { signedIn } from "#dev/gateway/signed-in.ts";
 import { createTestClock } from "#dev/test-kit/clock.ts";
-import type { Services } from "#main/main-impl/state.ts";
-import type {} from "#main/main-impl/marking/wire.ts";
-import type {} from "#main/main-impl/models/wire.ts";
 import type { RegionBox } from "#main/moxel/grounding/region-select.ts";
 import type * as MarkWindows from "#main/overlay/mark-window.ts";
 import { load, startHere } from "./app-here.ts";
@@ -14,15 +11,18 @@ import { picture } from "./journey.ts";
 
 let marked: unknown[] = [];
 let asked: RegionBox[] = [];
-let whole: Partial<Services> = {};
-const app = startHere("mac", ({ services }) => {
-  whole = { ...services };
-  services.onMarkRegion = (area) => marked.push(area);
-  services.regionAsk = {
-    pin: (_picture, box) => void asked.push(box),
-    unpin: () => {},
-    ask: async () => {},
-  };
+/** While false, marked areas are only recorded, and no question is asked about them. */
+let asksModel = false;
+const app = startHere("mac", ({ features: { marking } }) => {
+  const { onMarkRegion, regionAsk } = marking;
+  const real = { ...regionAsk };
+  Object.assign(marking, {
+    onMarkRegion(area: unknown) {
+      marked.push(area);
+      if (asksModel) onMarkRegion(area);
+    },
+  });
+  regionAsk.pin = (picture, box) => (asksModel ? real.pin(picture, box) : void asked.push(box));
 });
 beforeEach(() => {
   marked = [];
@@ -59,8 +59,7 @@ test("with the marking keys held, a drag tells exactly the area, and letting go 
 });
 
 test("he answers about what was marked, and the next question is about the whole screen again", async () => {
-  const { root, person, hands } = app();
-  const { services } = root;
+  const { core, features, person, hands } = app();
   const shown: (string | null)[] = [];
   const gateway = await startGateway({
     responder(question) {
@@ -69,19 +68,15 @@ test("he answers about what was marked, and the next question is about the whole
     },
   });
   const { client } = await signedIn(gateway);
-  const { onMarkRegion, regionAsk, modelAccount } = services;
+  const { account } = core.models;
+  const signedOut = { ...account };
   onTestFinished(async () => {
-    Object.assign(services, { onMarkRegion, regionAsk, modelAccount });
+    asksModel = false;
+    Object.assign(account, signedOut);
     await gateway.close();
   });
-  Object.assign(services, {
-    onMarkRegion: (area: unknown) => {
-      marked.push(area);
-      return whole.onMarkRegion?.(area);
-    },
-    regionAsk: whole.regionAsk,
-    modelAccount: { status: () => ({ signedIn: true }), gateway: () => client },
-  });
+  asksModel = true;
+  Object.assign(account, { status: () => ({ signedIn: true }), gateway: () => client });
 
   await person.moveTo({ x: 110, y: 260 });
   await hands.hold("mark", async () => {
@@ -96,8 +91,8 @@ test("he answers about what was marked, and the next question is about the whole
     person.waitFor("overlay.html", `document.body.textContent.includes("${words}")`, 60_000);
   await says("Each bar is one month");
   await person.look(picture("marking-answered"));
-  await expect.poll(() => root.state.busy).toBe(false);
-  services.askTyped?.("How do I share this chart?");
+  await expect.poll(() => core.state.busy).toBe(false);
+  features.answer.askTyped("How do I share this chart?");
   await says("press Share");
 
   const sizes = shown.map(async (image) => {
@@ -143,7 +138,7 @@ test("the marking window hears its page a moment longer, and leaves by itself wh
 });
 
 test("after the shortcut, a drag on his overlay is asked about in the display's own pixels", async () => {
-  const { root, person, hands } = app();
+  const { features, person, hands } = app();
   await hands.press("cmd+alt+a");
   await drawing().toBe(true);
   await person.drag([
@@ -151,26 +146,26 @@ test("after the shortcut, a drag on his overlay is asked about in the display's 
     { x: 700, y: 500 },
   ]);
   await expect.poll(() => asked).toMatchObject([{ x: 800, y: 500, w: 600, h: 500 }]);
-  expect(root.services.escape?.held()).toBe(false);
+  expect(features.input.escape.held()).toBe(false);
   await drawing().toBe(false);
 });
 
 test("Escape ends a selection, and is the other apps' again", async () => {
-  const { root, person, hands } = app();
+  const { features, person, hands } = app();
   await hands.press("cmd+alt+a");
   await drawing().toBe(true);
   await person.press("Escape");
   await drawing().toBe(false);
-  expect(root.services.escape?.held()).toBe(false);
+  expect(features.input.escape.held()).toBe(false);
 });
 
 test("a helper that keeps dying is replaced by global shortcuts, and the user is told", async () => {
-  const { root, dev, remote, person } = app();
+  const { core, features, dev, remote, person } = app();
   await remote.call("setFault", "ottervale-input", "die");
   await expect
     .poll(() => dev.shell.globalShortcut.isRegistered("CommandOrControl+Alt+A"))
     .toBe(true);
-  expect(root.services.inputTapAlive?.()).toBe(false);
+  expect(core.status.inputTapAlive()).toBe(false);
   await person.waitFor("index.html", "document.body.textContent.includes('can’t hear your keys')");
   await person.press("Meta+Alt+A");
   await drawing().toBe(true);
@@ -178,6 +173,6 @@ test("a helper that keeps dying is replaced by global shortcuts, and the user is
   await drawing().toBe(false);
 
   await remote.call("setFault", "ottervale-input", null);
-  root.services.inputTap?.registerShortcuts(); // as when the user saves his shortcuts
-  await expect.poll(() => root.services.inputTapAlive?.()).toBe(true);
+  features.input.tap.registerShortcuts(); // as when the user saves his shortcuts
+  await expect.poll(() => core.status.inputTapAlive()).toBe(true);
 });

@@ -4,9 +4,8 @@ import type * as DevShells from "#dev/shell/index.ts";
 import type * as People from "#dev/driver/person.ts";
 import type { ShellWindowOver } from "#dev/shell/electron-api/window.ts";
 import type { OverlayFleet } from "#main/overlay/fleet/index.ts";
-import type { Root } from "#main/main-impl/root.ts";
-import type {} from "#main/main-impl/overlay/wire.ts";
-import type {} from "#main/main-impl/overlay/wire-resident.ts";
+import type { Core } from "#main/main-impl/core/contract.ts";
+import type { Narrator } from "#main/overlay/ipc/narrate.ts";
 import { bootHere, load } from "./app-here.ts";
 
 // The app runs in this process, so that the test can take its displays and pages away.
@@ -14,16 +13,16 @@ const { openDesktop } = (await load("dev/desktop/port.js")) as typeof Desktops;
 
 let desk: Desktops.OpenDesktop;
 let dev: DevShells.DevShell;
-let root: Root;
+let core: Core;
 let person: People.Person;
 let overlays: OverlayFleet;
 
 beforeAll(async () => {
   desk = await openDesktop({ scene: "morning", system: "mac" });
   const booted = await bootHere({ desktop: desk.port, platform: "darwin" });
-  ({ root, dev, person } = booted);
+  ({ core, dev, person } = booted);
   await booted.home;
-  overlays = root.services.overlays ?? expect.fail("The app has no overlays.");
+  overlays = core.overlays.fleet;
   return async () => {
     await booted.end();
     await desk.close();
@@ -40,7 +39,7 @@ const standing = async (): Promise<Seen> =>
 const settled = (windows: Seen) => expect.poll(standing, PATIENT).toEqual(windows);
 
 function windowOn(displayId: number): ShellWindowOver {
-  const window = root.state.overlays.get(displayId);
+  const window = core.state.overlays.get(displayId);
   if (!window) throw new Error(`No overlay on display ${displayId}`);
   return window as unknown as ShellWindowOver; // the shell of this run made it
 }
@@ -68,7 +67,7 @@ const LAPTOP = { x: 0, y: 0, width: 1440, height: 900 };
 const DESK = { x: -1600, y: -120, width: 1600, height: 1000 };
 
 test("a see-through window covers each display and lets clicks through", async () => {
-  root.services.scenes?._showOverlayScene({ beats: [] }, { sceneDisplay: displayAt(2) });
+  core.overlays.scenes._showOverlayScene({ beats: [] }, { sceneDisplay: displayAt(2) });
   await settled([LAPTOP, DESK]);
   const fronts: number[] = [];
   const end = desk.desktop.on((event) => event.is === "front" && fronts.push(event.pid));
@@ -82,7 +81,7 @@ test("a see-through window covers each display and lets clicks through", async (
 test("a scene arrives in the pixels of its display, with the pointer where it is", async () => {
   const shows = await listen(1, "overlay:show");
   await person.moveTo({ x: 700, y: 450 });
-  root.services.scenes?._showOverlayScene(
+  core.overlays.scenes._showOverlayScene(
     { beats: [ring(100, 50), { kind: "text", x: 300, y: 200, text: "here" }], lane: "teach" },
     { sceneDisplay: displayAt(1), coordScale: 1.5, spoken: true },
   );
@@ -108,24 +107,24 @@ test("a scene arrives in the pixels of its display, with the pointer where it is
 test("he hears each phase of a turn in order, and rests behind a locked screen", async () => {
   const phases = await listen(1, "overlay:turn");
   const rests = await listen(1, "overlay:rest");
-  const { residentFeed: feed } = root.services;
-  feed?.turn("listen");
-  feed?.turn("release");
+  const { residentFeed: feed } = core.overlays;
+  feed.turn("listen");
+  feed.turn("release");
   dev.controls.power("lock-screen");
-  feed?.heard("chord", "What is the best month?");
-  feed?.turn("composing");
+  feed.heard("chord", "What is the best month?");
+  feed.turn("composing");
   dev.controls.power("unlock-screen");
-  feed?.turn("done");
+  feed.turn("done");
   const inOrder = ["listen", "release", "heard", "composing", "done"];
   await expect.poll(phases, PATIENT).toMatchObject(inOrder.map((phase) => ({ phase, seq: 1 })));
   expect(await rests()).toEqual([{ asleep: true }, { asleep: false }]);
 });
 
 test("what is cleared before its page has loaded never shows", async () => {
-  overlays._recoverMoxelOverlay(root.state.overlays.get(1) ?? null, "gone");
+  overlays._recoverMoxelOverlay(core.state.overlays.get(1) ?? null, "gone");
   const { webContents } = windowOn(1);
   const send = vi.spyOn(webContents, "send");
-  const next = root.state.overlays.get(1);
+  const next = core.state.overlays.get(1);
   if (!next) throw new Error("It was rebuilt.");
   const scene = { beats: [], viewBox: { w: 1, h: 1 } };
   expect(overlays.sendOverlayEvent(next, "overlay:show", scene)).toBe("deferred");
@@ -142,7 +141,7 @@ test("what is cleared before its page has loaded never shows", async () => {
 
 test("a lesson's lines are said one after another, and its page hears of each", async () => {
   const spoken: string[] = [];
-  root.services.narrator = {
+  const narrator: Narrator = {
     async speakLine({ win, id, text, lang }) {
       spoken.push(`${text} ${lang} begins`);
       await new Promise((done) => setTimeout(done, 50));
@@ -154,6 +153,7 @@ test("a lesson's lines are said one after another, and its page hears of each", 
     generation: () => 1,
     keepOpen: () => {},
   };
+  Object.assign(core.overlays.parts, { narrator });
   const done = await listen(1, "overlay:narrate-done");
   await windowOn(1).webContents.evaluate(`
     ov.overlayNarrate({ id: 1, text: "one", lang: "en" });
@@ -166,7 +166,7 @@ test("a lesson's lines are said one after another, and its page hears of each", 
 });
 
 test("the main window clears every overlay, and only he stays on the screen", async () => {
-  root.services.scenes?._showOverlayScene({ beats: [] }, { sceneDisplay: displayAt(2) });
+  core.overlays.scenes._showOverlayScene({ beats: [] }, { sceneDisplay: displayAt(2) });
   await settled([LAPTOP, DESK]);
   const clears = await listen(1, "overlay:clear");
   await person.evaluate("index.html", "ov.moxelOverlayClear(), 0");
@@ -191,12 +191,12 @@ test("displays that come, go and change their scale each keep one overlay", asyn
   await settled([LAPTOP]);
   const third = { id: 3, label: "Hall", at: { x: 1440, y: 0, width: 800, height: 600 }, scale: 1 };
   desk.desktop.setDisplays([{ ...laptop, scale: 1 }, third]);
-  root.services.scenes?._showOverlayScene({ beats: [] }, { sceneDisplay: displayAt(3) });
+  core.overlays.scenes._showOverlayScene({ beats: [] }, { sceneDisplay: displayAt(3) });
   await settled([third.at, LAPTOP]);
   expect(await windowOn(1).webContents.evaluate("devicePixelRatio")).toBe(1);
   desk.desktop.setDisplays(before);
   await settled([LAPTOP]);
-  expect([...root.state.overlays.keys()]).toEqual([1, 2]);
+  expect([...core.state.overlays.keys()]).toEqual([1, 2]);
 });
 
 function job(key: string) {

@@ -68,7 +68,7 @@ test("the app starts from nothing but what is packaged, and its window answers",
     { encoding: "utf8" },
   );
   expect(stdout).toContain("his colour is turquoise");
-  expect(stderr).not.toMatch(/could not be loaded|onLoad failed|onReady failed|Cannot find/);
+  expect(stderr).not.toMatch(/\[start-up\]|Cannot find/);
 });
 
 test("whatever the code looks for beside itself is packaged", () => {

@@ -2,7 +2,6 @@ import { beforeAll, expect, test } from "vitest";
 import type * as Gateways from "#dev/gateway/server.ts";
 import type * as SignIns from "#dev/gateway/signed-in.ts";
 import type * as People from "#dev/driver/person.ts";
-import type {} from "#main/main-impl/models/wire.ts";
 import { extractBeats } from "#page/lib/moxel/script/beats/index.ts";
 import { bootHere, load } from "./app-here.ts";
 
@@ -18,10 +17,10 @@ beforeAll(async () => {
   const { client } = await signedIn(gateway);
   const booted = await bootHere();
   await booted.home;
-  booted.root.services.modelAccount = {
+  Object.assign(booted.core.models.account, {
     status: () => ({ signedIn: true }),
     gateway: () => client,
-  };
+  });
   person = booted.person;
   await person.evaluate(
     "index.html",

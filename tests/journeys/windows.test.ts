@@ -9,14 +9,15 @@ const { platform } = (await load("src/platform/index.js")) as typeof Platforms;
 const app = startHere("windows", () => {}, "morning");
 
 test("the app hears the user's chord, and reads and types into the app in front", async () => {
-  const { root, desk } = app();
+  const { features, desk } = app();
   const { desktop } = desk;
   const windows = platform();
   const heard: string[] = [];
-  root.services.markChord = {
+  const mark = {
     hold: () => heard.push("hold"),
     release: () => heard.push("release"),
   };
+  Object.assign(features.input.chords, { mark });
   for (const key of ["shift", "win"]) desktop.keyDown(key);
   for (const key of ["win", "shift"]) desktop.keyUp(key);
   await expect.poll(() => heard).toEqual(["hold", "release"]);
@@ -28,7 +29,7 @@ test("the app hears the user's chord, and reads and types into the app in front"
 });
 
 test("a question that cannot wait is answered while this process stands still", () => {
-  const file = join(app().root.dataFolder, "here.txt");
+  const file = join(app().core.dataFolder, "here.txt");
   writeFileSync(file, "words");
   expect(platform().apps.awayFilesSync([{ full: file, stat: { size: 5, blocks: 0 } }])).toEqual([]);
 });

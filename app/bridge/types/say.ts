@@ -84,3 +84,13 @@ export interface SayShown {
 }
 /** How a button was pressed; "relay" is the main process itself. */
 export type SayVia = "keyboard" | "pointer" | "assistive" | "relay";
+
+/** Shows a simple card over the user's work. Returns whether the card was accepted. */
+export type ShowCard = (card: {
+  icon?: string;
+  kind?: string;
+  text: string;
+  actions?: { id: string; label: string }[];
+  timeoutMs?: number;
+  stays?: boolean;
+}) => boolean;

@@ -1,5 +1,4 @@
 import { expect, test } from "vitest";
-import { createAudioFeed } from "#main/main-impl/notetaker/capture/audio-feed.ts";
 import { createTypedFolderAsk, type FolderResult } from "./folder-ask.ts";
 
 const flush = () => new Promise((done) => setImmediate(done));
@@ -59,33 +58,4 @@ test("leaves other questions alone, and reads no folder for an unavailable video
   }
   expect(await ask("moxel", WORDS)).toBe(true);
   expect(did).toEqual(said("No videos here yet."));
-});
-
-test("notes receive both sides of a call, but neither dictation nor non-audio data", () => {
-  const heard: unknown[] = [];
-  const world = { capturing: true, dictating: false };
-  const pushAudio = createAudioFeed({
-    ears: () => ({
-      capturing: () => world.capturing,
-      _notesMicFrame: () => heard.push("mic"),
-      push: (side, frame) => heard.push([side, ...frame]),
-    }),
-    dictating: () => world.dictating,
-  });
-  const samples = new Int16Array([9, 1, 2]).subarray(1);
-  pushAudio("you", samples);
-  pushAudio("them", Buffer.from([3]));
-  for (const junk of [7, null, { length: 2 }, "ab"]) pushAudio("them", junk);
-  world.dictating = true;
-  pushAudio("you", samples);
-  pushAudio("them", samples.buffer);
-  world.capturing = false;
-  pushAudio("them", samples);
-  expect(heard).toEqual([
-    "mic",
-    ["you", 1, 0, 2, 0],
-    ["them", 3],
-    "mic",
-    ["them", 9, 0, 1, 0, 2, 0],
-  ]);
 });

@@ -2,7 +2,7 @@
  * NAME     folder-ask: a typed question about one of the user's folders
  * PURPOSE  Answers it from that folder, like a spoken question, and handles the folder step's
  *          follow-up questions.
- * SCOPE    createTypedFolderAsk; `services.folderAsk` offers every typed question to it first
+ * SCOPE    createTypedFolderAsk; `answer.parts.folderAsk` offers every typed question to it first
  */
 import type { Send } from "#main/app/channel-registry.ts";
 import { attempt } from "#main/shared/errors.ts";

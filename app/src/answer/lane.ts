@@ -26,7 +26,6 @@ import { cutText } from "#page/lib/common/cut-text.ts";
 import type { UnknownRecord } from "#main/shared/values.ts";
 import { trailingTaskSpan, withoutTrailingTask } from "#page/lib/moxel/script/beats/index.ts";
 import { _errorPayload } from "./refusal-payload.ts";
-import type { State } from "#main/main-impl/state.ts";
 
 const log = createLog("ask");
 const lookupLog = createLog("search");
@@ -144,7 +143,11 @@ export interface TypedTurnParts {
 
 interface Deps {
   send: Send;
-  state: Pick<State, "busy" | "activeRun" | "cueRun">;
+  state: {
+    busy: boolean;
+    activeRun: AbortController | null;
+    cueRun: AbortController | null;
+  };
   /** Signals user activity. */
   poke: () => void;
   turnLog: TurnLog;

@@ -4,10 +4,10 @@
  * SCOPE    _errorPayload for `answer:error`; isRefusal; _tellUpdateCard for a refusal of a build that is too old
  */
 import type { PayloadOf } from "#bridge/channels.ts";
+import type { ShowCard } from "#bridge/types/say.ts";
 import { ModelError } from "#main/providers/human-error.ts";
 import type { GatewayRefusal } from "#main/providers/types.ts";
 import { GatewayError } from "#main/services/gateway/errors.ts";
-import type { ShowCard } from "#main/main-impl/core/push-door.ts";
 
 export function _errorPayload(error: unknown): PayloadOf<"answer:error"> {
   const message = error instanceof Error ? error.message : String(error);

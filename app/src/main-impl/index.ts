@@ -1,37 +1,41 @@
 /**
  * NAME     index: the composition root
- * PURPOSE  starts the app: its identity, then every domain, then what the user sees
- * SCOPE    boot(shell), called by the entry and by the development shell
- * NOTES    To add a domain, write `<feature>/wire.ts` and list it in wires.ts:
- *
- *            declare module "../state.ts" {
- *              interface Services { notes: NotesStore }       // what other domains may ask for
- *            }
- *            export function onReady(root: Root): void {      // or onLoad, onWindow, onHome: see wires.ts
- *              const notes = createNotes({ folder: root.dataFolder });
- *              root.services.notes = notes;
- *              registerNotesIpc({ channels: root.channels, fromTrustedFrame: root.fromTrustedFrame, notes });
- *              root.onQuit("stores", () => notes.close());
- *            }
+ * PURPOSE  Starts the app: its identity, then Core, then every feature, then what the user sees.
+ * SCOPE    Exports boot(shell), called by the entry file and by the development shell.
+ * NOTES    wires.ts explains how to add a feature.
  */
 import { installWebRtcPolicy } from "#main/app/webrtc-policy.ts";
-import { hardenSession } from "#main/services/security/harden-session.ts";
+import { systemClock } from "#main/shared/clock.ts";
 import { startedByLoginAgent } from "#main/shared/login-agent.ts";
 import type { Shell } from "#main/shell/contract.ts";
+import type { Core } from "./core/contract.ts";
+import { loadFeatures } from "./core/features.ts";
 import { settleIdentity } from "./core/identity.ts";
-import { buildMainWindow, firstShow } from "./window/main-window.ts";
+import { createStartup, type Startup } from "./core/startup.ts";
+import { buildCore, prepareCore } from "./core/wire.ts";
 import { createRoot, type Root } from "./root.ts";
-import { loadWires, type Wires } from "./wires.ts";
+import { buildMainWindow, firstShow } from "./window/main-window.ts";
+import { type Features, WIRES } from "./wires.ts";
+
+export interface Wired {
+  core: Core;
+  /** Lacks the features that are off or failed. */
+  features: Partial<Features>;
+}
 
 export interface Booted {
   root: Root;
-  /** Start-up has shown the user what it should. */
+  /** Resolves once every wire has run, before the main window is built. Rejects if Core could not be built. */
+  wired: Promise<Wired>;
+  /** Resolves once start-up has shown the user the app. */
   home: Promise<void>;
+  /** One line for each wire or start-up task that has failed so far. */
+  failures: readonly string[];
 }
 
 /**
- * Answers as soon as all is done that the shell wants done before it is ready: an entry that waited for more would keep
- * the shell from ever getting there. Null when the app runs already; that one reopens.
+ * Resolves without waiting for the shell to be ready, because the shell only becomes ready after the entry file has
+ * finished. Returns null when another instance is running; that instance comes to the front.
  */
 export async function boot(shell: Shell): Promise<Booted | null> {
   const { app } = shell;
@@ -41,26 +45,25 @@ export async function boot(shell: Shell): Promise<Booted | null> {
     return null;
   }
   installWebRtcPolicy(app, (error) => console.error("[webrtc] a page was closed:", error));
-  const root = createRoot(shell, identity);
-  const wires = await loadWires(root.clock);
-  await wires.run("onLoad", root);
-  return { root, home: start(root, wires) };
+  const startup = createStartup(systemClock);
+  const root = createRoot({ shell, identity, clock: systemClock, onStartup: startup.onStartup });
+  prepareCore(root);
+  const features = await loadFeatures(WIRES, root, startup.fail);
+
+  const wired = app.whenReady().then((): Wired => {
+    root.tick.start();
+    const core = buildCore(root);
+    return { core, features: features.start(core) };
+  });
+  const home = wired.then(({ core }) => showApp(core, startup));
+  return { root, wired, home, failures: startup.failures };
 }
 
-async function start(root: Root, wires: Wires): Promise<void> {
-  const { shell, services } = root;
-  await shell.app.whenReady();
-  root.tick.start();
-  hardenSession(shell.session.defaultSession, {
-    request: ["media", "display-capture"],
-    check: ["media"],
-    displayMedia: (request, answer) =>
-      services.answerCapture ? services.answerCapture(request, answer) : answer(null),
-  });
-  await wires.run("onReady", root);
-  buildMainWindow(root);
-  await wires.run("onWindow", root);
-  await firstShow(root);
-  root.state.settled = true;
-  await wires.run("onHome", root);
+async function showApp(core: Core, startup: Startup): Promise<void> {
+  await startup.run("wired");
+  buildMainWindow(core);
+  await startup.run("window");
+  await firstShow(core);
+  core.state.settled = true;
+  await startup.run("home");
 }

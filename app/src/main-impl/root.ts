@@ -1,78 +1,105 @@
 /**
- * NAME     root: what the composition root hands to every domain
- * PURPOSE  one record holds the shell, the shared state and the doors between the main process and its pages
- * SCOPE    Root, the argument of every stage of a `<feature>/wire.ts`; createRoot for `boot`
+ * NAME     root: the shell, the shared state and the channels between the main process and its pages
+ * PURPOSE  Holds the process-wide plumbing that exists before the shell is ready. Core extends it.
+ * SCOPE    Root; createRoot, for `boot`.
  */
+import type { PayloadOf } from "#bridge/channels.ts";
 import {
   type ChannelRegistry,
   createChannelRegistry,
   type Send,
 } from "#main/app/channel-registry.ts";
+import { openExternalAllowed } from "#main/app/open-external.ts";
 import { createTickCoordinator, type TickCoordinator } from "#main/app/tick-coordinator.ts";
 import { createFileAppend } from "#main/diagnostics/file-append.ts";
 import { createTurnLog, NO_TURN_LOG, type TurnLog } from "#main/diagnostics/turn-log.ts";
-import { type Clock, systemClock } from "#main/shared/clock.ts";
+import { createVoiceReport, type VoiceReport } from "#main/diagnostics/voice-report.ts";
+import type { Clock } from "#main/shared/clock.ts";
+import { createPanicLog, type PanicLog } from "#main/shared/panic-log.ts";
 import type { Shell } from "#main/shell/contract.ts";
 import { type AccountMoves, createAccountMoves } from "./core/account-moves.ts";
+import { createEvent, type Emitter, type Subscribe } from "./core/events.ts";
 import type { Identity } from "./core/identity.ts";
+import type { Parts } from "./core/parts.ts";
 import { createPushDoor } from "./core/push-door.ts";
 import { createQuit, type Quit } from "./core/quit.ts";
 import { createSenderChecks, type SenderChecks } from "./core/sender-checks.ts";
-import { createState, type Services, type State } from "./state.ts";
-import { createVoiceReport, type VoiceReport } from "#main/diagnostics/voice-report.ts";
+import type { Startup } from "./core/startup.ts";
+import { type Busy, createBusy, createStatus, type Status } from "./core/status.ts";
+import { createState, type State } from "./state.ts";
 
-export interface Root extends SenderChecks, Quit, AccountMoves {
+export interface Root extends SenderChecks, Quit, AccountMoves, Pick<Startup, "onStartup"> {
   readonly shell: Shell;
   readonly clock: Clock;
   readonly state: State;
-  /** Ask at every use (`root.services.notes?.…`): a neighbour may start later, or not at all. */
-  readonly services: Partial<Services>;
+  readonly status: Parts<Status>;
+  /** Work in progress that a restart would interrupt. */
+  readonly busy: Parts<Busy>;
   readonly channels: ChannelRegistry;
-  /** To the main window. */
+  /** Pushes to the main window. */
   readonly send: Send;
+  /** A notice was sent while the main window is hidden. */
+  readonly onHiddenNotice: Subscribe<[notice: PayloadOf<"notice">]>;
+  /** The gateway refused this build as too old. */
+  readonly updateRequired: Emitter<[minClient: unknown]>;
+  /** Opens a web or mail address in the user's own app. Resolves to false for any other address. */
+  readonly openExternal: (address: unknown) => Promise<boolean>;
   readonly tick: TickCoordinator;
   /** Where this process keeps its files. */
   readonly dataFolder: string;
-  /** Does nothing but in a build for testers. */
+  readonly panicLog: PanicLog;
+  /** Records only in a staging build. */
   readonly turnLog: TurnLog;
-  /** Hears from the speech path how each reply's sound fares. */
+  /** Records how the audio of each reply went. */
   readonly voiceReport: VoiceReport;
 }
 
-export function createRoot(shell: Shell, { staging }: Identity, clock: Clock = systemClock): Root {
+interface Deps extends Pick<Root, "shell" | "clock" | "onStartup"> {
+  identity: Identity;
+}
+
+export function createRoot({ shell, identity, clock, onStartup }: Deps): Root {
   const state = createState();
-  const services: Partial<Services> = {};
+  const status = createStatus();
   const dataFolder = shell.app.getPath("userData");
-  const turnLog = staging
+  const turnLog = identity.staging
     ? createTurnLog({ append: createFileAppend({ dir: dataFolder }), clock })
     : NO_TURN_LOG;
+  const hiddenNotice = createEvent<[PayloadOf<"notice">]>("hiddenNotice");
+  const updateRequired = createEvent<[minClient: unknown]>("updateRequired");
   const root: Root = {
     shell,
     clock,
     state,
-    services,
+    status,
+    busy: createBusy(state),
+    onStartup,
     channels: createChannelRegistry({ ipcMain: shell.ipcMain }),
     ...createSenderChecks(state),
     ...createAccountMoves(),
     send: createPushDoor({
       state,
-      mirrorNotice: (notice) => services.mirrorNotice?.(notice),
-      noteUpdateRequired: (error) => services.noteUpdateRequired?.(error),
-      dropped: (channel) => services.nativeOnlyDrops?.(channel) ?? false,
+      mirrorNotice: hiddenNotice.emit,
+      noteUpdateRequired(error) {
+        const { code, action, minClient } = Object(error);
+        if (code === "client_update_required" || action === "update")
+          updateRequired.emit(minClient);
+      },
+      dropped: (channel) => status.nativeOnlyDrops(channel),
     }),
+    onHiddenNotice: hiddenNotice.on,
+    updateRequired,
+    openExternal: (address) => openExternalAllowed(address, (to) => shell.shell.openExternal(to)),
     tick: createTickCoordinator(undefined, { clock }),
     dataFolder,
+    panicLog: createPanicLog(dataFolder, clock),
     turnLog,
-    voiceReport: createVoiceReport({
-      turnLog,
-      clock,
-      narrationPending: () => services.narrationPending?.() ?? false,
-    }),
+    voiceReport: createVoiceReport({ turnLog, clock, narrationPending: status.narrationPending }),
     ...createQuit({
       app: shell.app,
       autoUpdater: shell.autoUpdater,
       clock,
-      nativeOnlyActive: () => services.nativeOnlyActive?.() ?? false,
+      nativeOnlyActive: status.nativeOnlyActive,
     }),
   };
   root.onQuit("turn-log", () => turnLog.flush());

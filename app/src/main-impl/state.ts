@@ -1,22 +1,15 @@
 /**
- * NAME     state: what the whole main process shares
- * PURPOSE  facts that several domains read and write stand in one typed place; so do the domains' own services
- * SCOPE    State and Services, reached as `root.state` and `root.services`; createState
- * NOTES    a domain adds to either from its own file, without editing this one:
- *
- *            declare module "./state.ts" {
- *              interface Services { notes: NotesStore }
- *            }
+ * NAME     state: the mutable facts that the whole main process shares
+ * PURPOSE  Values that several features both read and write live in one typed record.
+ * SCOPE    State, reached as `core.state`; createState.
  */
-import type { PayloadOf, PushChannel } from "#bridge/channels.ts";
-import type { ScreenShareAnswer } from "#main/services/security/harden-session.ts";
+import type { FirstRunPresenter } from "#main/app/first-run-window.ts";
 import type { ShellWindow } from "#main/shell/contract.ts";
-import type { ShowCard } from "./core/push-door.ts";
 
 export interface State {
-  /** The main window: Settings, and the page that captures and plays sound while hidden. */
+  /** The main window. It shows Settings, and captures and plays sound while hidden. */
   win: ShellWindow | null;
-  /** It has been built once in this run. */
+  /** The main window has been built at least once in this run. */
   windowBuilt: boolean;
   /** The character's overlays, by display id. */
   readonly overlays: Map<number, ShellWindow>;
@@ -24,44 +17,21 @@ export interface State {
   notchMode: boolean;
   /** Setup has not finished. */
   firstRunPending: boolean;
-  /** The main window is up for Settings alone and goes home afterwards. */
+  /** Shows the main window during setup; null if this run has had no setup. */
+  firstRunPresenter: FirstRunPresenter | null;
+  /** The main window is open only for Settings, and hides again when Settings closes. */
   settingsOnly: boolean;
-  /** Start-up has shown the user what it should. */
+  /** Start-up has shown the user the app. */
   settled: boolean;
-  /** Rises at every change of the account that owns the stores; work begun under another drops its result. */
+  /** Incremented whenever the account changes. Work that began under another value drops its result. */
   accountEpoch: number;
 
   /** A typed answer is being written. */
   busy: boolean;
-  /** Cuts it. */
+  /** Aborts the running answer. */
   activeRun: AbortController | null;
-  /** Cuts what the Notetaker is writing of its own accord. */
+  /** Aborts the live cue that the Notetaker is writing. */
   cueRun: AbortController | null;
-}
-
-/**
- * What each domain offers the others, absent until it has started: its feature is off, nothing else notices. Here stands
- * only what the root itself asks for.
- */
-export interface Services {
-  showCard: ShowCard;
-  /** Shows a notice as a card, since the main window is hidden. */
-  mirrorNotice: (notice: PayloadOf<"notice">) => void;
-  /** Hears every failed ask; a refusal of a build that is too old is for the updater. */
-  noteUpdateRequired: (error: unknown) => void;
-  /**
-   * Starts the notch or the panel; true once it is there to take the user in, and only then is the main window hidden.
-   * `windowSurface.enterNotchHome()` asks for it, at start-up too.
-   */
-  enterHome: () => boolean | Promise<boolean>;
-  /** Answers a page that asks to capture a screen or the system's sound. */
-  answerCapture: ScreenShareAnswer;
-  /** A lesson's line still waits to be spoken. */
-  narrationPending: () => boolean;
-  /** The posture of a macOS development run without page windows. */
-  nativeOnlyActive: () => boolean;
-  /** What the hidden page no longer hears in that posture. */
-  nativeOnlyDrops: (channel: PushChannel) => boolean;
 }
 
 export function createState(): State {
@@ -71,6 +41,7 @@ export function createState(): State {
     overlays: new Map(),
     notchMode: false,
     firstRunPending: false,
+    firstRunPresenter: null,
     settingsOnly: false,
     settled: false,
     accountEpoch: 0,

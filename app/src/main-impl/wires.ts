@@ -1,90 +1,59 @@
 /**
- * NAME     wires: lists each feature's wire and starts it
- * PURPOSE  the order of start-up stands in one place, and a broken domain costs its own feature only
- * SCOPE    loadWires for the composition root; Stage, the functions a `<feature>/wire.ts` may export
+ * NAME     wires: the list of features, in start order
+ * PURPOSE  Shows in one place what the app is made of, and derives the types by which wires declare their needs.
+ * SCOPE    WIRES for `boot`; Needs for every `<feature>/wire.ts`. Core (core/contract.ts) is built first and is not listed.
+ * NOTES    To add a feature, write `notes/contract.ts` (the interface `Notes`) and `notes/wire.ts`:
+ *
+ *            export const needs = ["input", "tts"] as const;
+ *            export function wire(core: Core, { input, tts }: Needs<typeof needs>): Notes {
+ *              const notes = createNotes({ folder: core.dataFolder, say: tts.speech._playTtsForText });
+ *              input.shortcuts.contribute({ notetaker: () => notes.toggle() });
+ *              core.onStartup("home", () => notes.warmUp());
+ *              core.onQuit("stores", () => notes.close());
+ *              return notes;
+ *            }
+ *
+ *          Then add one line below, after everything that it needs. `wire` is synchronous and runs once the shell is
+ *          ready; asynchronous set-up goes into `core.onStartup`. Work that the shell wants done before it is ready
+ *          (registering a scheme) goes into an exported `beforeReady(root)`.
+ *
+ *          Two features that call each other: the later one lists the earlier one in `needs` and calls it directly.
+ *          The earlier one calls back through its own contract, in one of two ways:
+ *          - to notify, with an event (core/events.ts): `tts.onBandChanged((phase) => …)`
+ *          - to get an answer, with a part that the later one supplies (core/parts.ts): `answer.parts.contribute({ … })`
+ *
+ *          A feature that can be off returns null from its line and is never imported. Others list it in
+ *          `export const optional = […] as const`, take `Needs<typeof needs, typeof optional>`, and import only its
+ *          contract, as types.
  */
-import type { Clock } from "#main/shared/clock.ts";
-import { withTimeout } from "#main/shared/async.ts";
-import type { Root } from "./root.ts";
+import { isRealPackaged } from "#main/shared/build-policy.ts";
 
-/**
- * The moments of start-up, in order:
- * - `onLoad`: before the shell is ready; schemes and switches, and what others may ask for from the start
- * - `onReady`: the shell is ready, no window yet; make the domain's services, register its channels
- * - `onWindow`: the main window is built and hidden
- * - `onHome`: the user sees what start-up shows them; greetings, offers, warm-ups
- */
-export type Stage = "onLoad" | "onReady" | "onWindow" | "onHome";
-
-export interface Wires {
-  /** Starts all domains side by side and waits for them, but not for ever. */
-  run(stage: Stage, root: Root): Promise<void>;
-}
-
-interface Wire {
-  domain: string;
-  stages: Partial<Record<Stage, (root: Root) => unknown>>;
-}
-
-/** Longer than any honest start; whoever is slower goes on by itself. */
-const STAGE_WAIT_MS = 5_000;
-
-export type WireList = Record<string, () => Promise<Wire["stages"]>>;
-
-/** Settings come first: everybody reads them, and nobody may touch an account's folder before it is settled which is in use. */
-const WIRES: WireList = {
-  settings: () => import("./settings/wire.ts"),
-  account: () => import("./account/wire.ts"),
-  answer: () => import("./answer/wire.ts"),
-  host: () => import("./host/wire.ts"),
-  "models/coding-tool": () => import("./models/wire-coding-tool.ts"),
-  knowledge: () => import("./knowledge/wire.ts"),
-  "account/delete": () => import("./account/wire-delete.ts"),
-  dictation: () => import("./dictation/wire.ts"),
-  "answer/grounding": () => import("./answer/wire-grounding.ts"),
-  home: () => import("./home/wire.ts"),
+export const WIRES = {
+  codingTool: () => (isRealPackaged() ? null : import("./coding-tool/wire.ts")),
   input: () => import("./input/wire.ts"),
-  marking: () => import("./marking/wire.ts"),
-  "window/menu": () => import("./window/wire-menu.ts"),
-  "input/microphone": () => import("./input/wire-microphone.ts"),
-  models: () => import("./models/wire.ts"),
-  "native-panels": () => import("./native-panels/wire.ts"),
-  "host/network": () => import("./host/wire-network.ts"),
-  overlay: () => import("./overlay/wire.ts"),
-  "host/platform": () => import("./host/wire-platform.ts"),
-  "overlay/resident": () => import("./overlay/wire-resident.ts"),
-  screen: () => import("./screen/wire.ts"),
-  tts: () => import("./tts/wire.ts"),
-  "answer/typed": () => import("./answer/wire-typed.ts"),
+  host: () => import("./host/wire.ts"),
   updater: () => import("./updater/wire.ts"),
+  menu: () => import("./menu/wire.ts"),
+  answer: () => import("./answer/wire.ts"),
+  knowledge: () => import("./knowledge/wire.ts"),
+  tts: () => import("./tts/wire.ts"),
+  home: () => import("./home/wire.ts"),
+  // After home: when an answer ends, a queued typed question goes before a marked area.
+  marking: () => import("./marking/wire.ts"),
   walkthrough: () => import("./walkthrough/wire.ts"),
-  window: () => import("./window/wire.ts"),
+  dictation: () => import("./dictation/wire.ts"),
+  nativePanels: () => import("./native-panels/wire.ts"),
 };
 
-export async function loadWires(clock: Pick<Clock, "after">, list = WIRES): Promise<Wires> {
-  const loaded = await Promise.all(
-    Object.entries(list).map(([domain, open]) => load(domain, open)),
-  );
-  const wires = loaded.filter((it) => it !== null);
-  return {
-    async run(stage, root) {
-      const started = wires.map(async ({ domain, stages }) => {
-        try {
-          await stages[stage]?.(root);
-        } catch (error) {
-          console.error(`[${domain}] ${stage} failed:`, error);
-        }
-      });
-      await withTimeout(clock, STAGE_WAIT_MS, Promise.all(started));
-    },
-  };
-}
+export type FeatureName = keyof typeof WIRES;
 
-async function load(domain: string, open: WireList[string]): Promise<Wire | null> {
-  try {
-    return { domain, stages: await open() };
-  } catch (error) {
-    console.error(`[${domain}] could not be loaded:`, error);
-    return null;
-  }
-}
+type WireOf<Name extends FeatureName> = NonNullable<Awaited<ReturnType<(typeof WIRES)[Name]>>>;
+
+/** What each feature's `wire` returns: the interface in its contract.ts. */
+export type Features = { [Name in FeatureName]: ReturnType<WireOf<Name>["wire"]> };
+
+/** The second argument of a `wire`. */
+export type Needs<
+  Required extends readonly FeatureName[],
+  Optional extends readonly FeatureName[] = [],
+> = Pick<Features, Required[number]> & Partial<Pick<Features, Optional[number]>>;

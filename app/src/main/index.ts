@@ -1,25 +1,38 @@
 /**
- * NAME     index: the entry the desktop shell loads
- * PURPOSE  the only file with a value import of `electron`; hands the shell to the composition root
- * SCOPE    nothing imports it
+ * NAME     index: the entry file that the desktop shell loads
+ * PURPOSE  Hands the shell to the composition root. This is the only value import of `electron` in the main process.
+ * SCOPE    Nothing imports it.
  */
-import type {} from "#main/main-impl/settings/wire.ts";
 import { createLog } from "#main/shared/log.ts";
 import { refuseWrongHost } from "./right-host.ts";
 
 const log = createLog("main");
 
+const START_FAILED = {
+  type: "error",
+  message: "Ottervale couldn’t start.",
+  detail: "Open it again. If this keeps happening, install Ottervale again.",
+} as const;
+
 refuseWrongHost();
 
-// Loaded only now: a process that was started as a plain script host has no shell to import.
+// Imported only after the check: a process that runs as a plain script host has no `electron` module.
 const [electron, { boot }] = await Promise.all([
   import("electron"),
   import("#main/main-impl/index.ts"),
 ]);
 const booted = await boot(electron);
 
-// Left to the shell, each of these would stop the whole app behind a box with a stack trace in it.
+// By default the shell would block the whole app with a dialog that shows the stack trace.
 process.on("uncaughtException", (error) => {
   log.error("uncaught:", error);
-  booted?.root.services.panicLog?.(`uncaught ${error.name}`);
+  booted?.root.panicLog(`uncaught ${error.name}`);
+});
+
+// Without Core there is no window to quit from, and the process would keep the single-instance lock.
+booted?.wired.catch(async (error: unknown) => {
+  log.error("start-up failed:", error);
+  booted.root.panicLog("start-up failed");
+  await electron.dialog.showMessageBox(START_FAILED);
+  electron.app.exit(1);
 });

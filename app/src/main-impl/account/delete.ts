@@ -13,27 +13,10 @@ import { clearMark, type DeleteMark, writeMark } from "#main/services/auth/accou
 import { createCloseGate, deleteOffered } from "#main/services/auth/account-delete/offer.ts";
 import { CARD_IDS } from "#main/services/auth/account-delete/words.ts";
 import { gatewayConfig } from "#main/services/gateway/config.ts";
-import {
-  type ConnectorRelay,
-  createConnectorRelay,
-} from "#main/services/gateway/connector-relay.ts";
+import { createConnectorRelay } from "#main/services/gateway/connector-relay.ts";
 import { keyFor } from "#main/services/settings/namespaces.ts";
 import { isRealPackaged } from "#main/shared/build-policy.ts";
-import { accountKey } from "./switch.ts";
-import type { Root } from "../root.ts";
-import type {} from "./wire.ts";
-import type {} from "../overlay/wire.ts";
-
-declare module "../state.ts" {
-  interface Services {
-    /** The tool servers that the signed-in account added. */
-    connectors: {
-      /** Answers whose they are. */
-      disconnectAll(): string[];
-      revokeAll(ids: readonly string[], relay: ConnectorRelay | null): Promise<unknown>;
-    };
-  }
-}
+import type { RootWith } from "../core/contract.ts";
 
 export interface DeleteDesk {
   _deleteOffered(): boolean;
@@ -56,8 +39,10 @@ const ICONS = {
   error: "exclamationmark.triangle",
 } as const;
 
-export function createDeleteDesk(root: Root): DeleteDesk {
-  const { shell, clock, services, dataFolder, send } = root;
+export type DeleteDeps = RootWith<"settings" | "cards" | "account">;
+
+export function createDeleteDesk(root: DeleteDeps): DeleteDesk {
+  const { shell, clock, cards, account, dataFolder, send } = root;
   const closeGate = createCloseGate();
   let ask: { answer: (id: string | null) => void; endWait: () => void } | null = null;
 
@@ -67,7 +52,7 @@ export function createDeleteDesk(root: Root): DeleteDesk {
     const { answer, endWait } = ask;
     ask = null;
     endWait();
-    if (!gone) services.cards?.cardClear(OWNER);
+    if (!gone) cards.cardClear(OWNER);
     answer(id);
   }
 
@@ -77,7 +62,7 @@ export function createDeleteDesk(root: Root): DeleteDesk {
     ask(card) {
       _resolveDeleteAsk(null, false);
       const wish = { ...card, icon: "questionmark.circle", timeoutMs: 0, owner: OWNER };
-      if (!services.cards?.card(wish)) {
+      if (!cards.card(wish)) {
         const message = "I couldn’t show the card, so nothing was deleted.";
         send("notice", { message, kind: "error" });
         return Promise.resolve(null);
@@ -90,7 +75,7 @@ export function createDeleteDesk(root: Root): DeleteDesk {
     tell(text, kind) {
       const timeoutMs = kind === "error" ? RESULT_MS : 0;
       const card = { text, icon: ICONS[kind], kind, timeoutMs, owner: OWNER };
-      if (!services.cards?.card(card)) {
+      if (!cards.card(card)) {
         send("notice", { message: text, kind: kind === "progress" ? "info" : kind });
       }
     },
@@ -104,31 +89,30 @@ export function createDeleteDesk(root: Root): DeleteDesk {
     },
   });
 
-  services.cards?.onCardAnswer(Object.values(CARD_IDS), ({ id }) => _resolveDeleteAsk(id, true));
-  services.cards?.onCardGone((owner) => {
+  cards.onCardAnswer(Object.values(CARD_IDS), ({ id }) => _resolveDeleteAsk(id, true));
+  cards.onCardGone((owner) => {
     if (owner === OWNER) _resolveDeleteAsk(null, true);
   });
 
   return {
     _deleteOffered() {
       // The mark names the account's folder; without one it could not be finished after a quit.
-      if (!services.accountFolder || services.accountFolder.paused()) return false;
+      if (account.folder.paused()) return false;
       const { channel } = gatewayConfig();
       return deleteOffered({ packaged: isRealPackaged(), channel, closes: closeGate.yes() });
     },
     _startAccountDelete() {
       if (flow.busy()) return { ok: false, reason: "busy" };
-      if (services.busy?.notes?.()) return { ok: false, reason: "notes_running" };
+      if (root.busy.notes()) return { ok: false, reason: "notes_running" };
       void flow.start(async () => {
-        await services.accountFolder?.sync();
-        const key = accountKey(root);
+        await account.folder.sync();
+        const key = account.key();
         return key ? deletable(root, key) : null;
       });
       return { ok: true, started: true };
     },
     async resume({ ns }) {
-      const account = deletable(root, ns);
-      if (account) await flow.resume(account);
+      await flow.resume(deletable(root, ns));
     },
     hearUsage: (usage) => void closeGate.hear(usage),
     dropAsk: () => _resolveDeleteAsk(null, false),
@@ -136,12 +120,11 @@ export function createDeleteDesk(root: Root): DeleteDesk {
 }
 
 /** The account of this folder, as it is signed in now. */
-function deletable({ services }: Root, key: string): DeletableAccount | null {
-  const { auth, accountFolder, settings } = services;
-  if (!auth || !accountFolder) return null;
+function deletable({ account, settings }: DeleteDeps, key: string): DeletableAccount {
+  const { auth } = account;
   const session = auth.epoch();
   const isTheOne = (id: string) => {
-    const named = accountFolder.secret();
+    const named = account.folder.secret();
     return named.ok && keyFor(named.secret, id) === key;
   };
   return {
@@ -149,8 +132,8 @@ function deletable({ services }: Root, key: string): DeletableAccount | null {
     stands: () => auth.epoch() === session,
     requestDeletion: () => auth.deleteAccount(isTheOne),
     async disconnect() {
-      const { connectors } = services;
-      if (!connectors || settings?.currentAccountNamespace() !== key) return async () => {};
+      const { connectors } = account.parts;
+      if (!connectors || settings.currentAccountNamespace() !== key) return async () => {};
       const ids = connectors.disconnectAll();
       const relay = createConnectorRelay(await auth.gatewayHeld());
       return () => connectors.revokeAll(ids, relay);

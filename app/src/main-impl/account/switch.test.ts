@@ -18,13 +18,18 @@ function setUp(asked: "agent-card" | "voice-task" | null = null) {
     ...createAccountMoves(),
     state: createState(),
     send: (channel: string, payload?: unknown) => void did.push([channel, payload]),
-    services: {
-      settings,
-      voiceConsent: {
-        pending: () => waiting,
-        clear: () => void (waiting = null),
-        waitsForPaint: () => false,
-        armOnPaint: () => {},
+    settings,
+    overlays: { fleet: { tellOverlay: () => true } },
+    cards: {
+      cardClear: vi.fn(),
+      withdrawQuestion: vi.fn(),
+      parts: {
+        voiceConsent: {
+          pending: () => waiting,
+          clear: () => void (waiting = null),
+          waitsForPaint: () => false,
+          armOnPaint: () => {},
+        },
       },
     },
   };
@@ -54,7 +59,7 @@ test("a sign-out with no folder to leave still answers every question no", () =>
   _moveToAccount(root, "local");
   const { accountEpoch } = root.state;
   did.length = 0;
-  _leaveAccountNamespace(root);
+  _leaveAccountNamespace(root, { forget() {} });
   expect(did).toEqual(["asks local", changed(accountEpoch)]);
   expect(pending()).toBeNull();
 });

@@ -4,19 +4,22 @@
  * SCOPE    _moveToAccount (the account folder's door to the settings), _leaveAccountNamespace, _adoptCloudPrefs, accountKey
  * NOTES    nothing is deleted on disk; the epoch rises with every move, and work begun under another drops its result
  */
+import type { AccountFolder } from "#main/services/settings/account-folder.ts";
 import { LOCAL } from "#main/services/settings/namespaces.ts";
 import type { SettingsPatch } from "#main/services/settings/types.ts";
 import { attempt } from "#main/shared/errors.ts";
-import type { Root } from "../root.ts";
-import type {} from "../overlay/wire.ts";
-import type {} from "../settings/wire.ts";
+import type { Core } from "../core/contract.ts";
 
-type Parts = Pick<Root, "services" | "state" | "send" | "runAccountMoves">;
+export type SwitchDeps = Pick<Core, "settings" | "state" | "send" | "runAccountMoves"> & {
+  cards: Pick<Core["cards"], "cardClear" | "withdrawQuestion"> & {
+    parts: Pick<Core["cards"]["parts"], "voiceConsent">;
+  };
+  overlays: { fleet: Pick<Core["overlays"]["fleet"], "tellOverlay"> };
+};
 
 /** Makes a namespace current; false when it was refused. */
-export function _moveToAccount(root: Parts, key: string): boolean {
-  const { settings } = root.services;
-  if (!settings) return false;
+export function _moveToAccount(root: SwitchDeps, key: string): boolean {
+  const { settings } = root;
   if (settings.currentAccountNamespace() === key) return settings.useAccountNamespace(key);
   root.runAccountMoves("leaving");
   if (!settings.useAccountNamespace(key)) return false;
@@ -24,7 +27,7 @@ export function _moveToAccount(root: Parts, key: string): boolean {
   return true;
 }
 
-function _onAccountNamespaceChanged(root: Parts): void {
+function _onAccountNamespaceChanged(root: SwitchDeps): void {
   root.state.accountEpoch += 1;
   _dropAsksForAccountChange(root);
   // An answer under way was written for the last account.
@@ -36,12 +39,14 @@ function _onAccountNamespaceChanged(root: Parts): void {
 }
 
 /** Signed out, by the user or by the gateway. */
-export function _leaveAccountNamespace(root: Parts): void {
-  const { accountFolder, settings } = root.services;
+export function _leaveAccountNamespace(
+  root: SwitchDeps,
+  folder: Pick<AccountFolder, "forget">,
+): void {
   let moved = false;
   try {
-    accountFolder?.forget();
-    moved = settings?.currentAccountNamespace() !== LOCAL && _moveToAccount(root, LOCAL);
+    folder.forget();
+    moved = root.settings.currentAccountNamespace() !== LOCAL && _moveToAccount(root, LOCAL);
   } catch (error) {
     console.error("[account] the signed-out folder did not open:", error);
   }
@@ -51,32 +56,29 @@ export function _leaveAccountNamespace(root: Parts): void {
 }
 
 /** A tap, a key or a spoken yes that comes after this answers nothing. */
-export function _dropAsksForAccountChange(root: Parts): void {
-  const { services, state, send } = root;
-  const { voiceConsent, cards, overlays } = services;
+export function _dropAsksForAccountChange(root: SwitchDeps): void {
+  const { cards, overlays, state, send } = root;
+  const { voiceConsent } = cards.parts;
   const waiting = attempt(() => voiceConsent?.pending());
   root.runAccountMoves("asks");
   if (waiting?.kind === "agent-card") {
-    attempt(() => cards?.cardClear("agent-card"));
+    attempt(() => cards.cardClear("agent-card"));
     send("agent:card-action", { id: "agent-cancel" });
   }
   if (waiting?.kind === "voice-task") {
     for (const win of state.overlays.values()) {
-      overlays?.tellOverlay(win, "overlay:voice-task-answer", { accept: false });
+      overlays.fleet.tellOverlay(win, "overlay:voice-task-answer", { accept: false });
     }
   }
   attempt(() => voiceConsent?.clear());
-  attempt(() => cards?.withdrawQuestion());
+  attempt(() => cards.withdrawQuestion());
 }
 
 /** The account's own values, already checked; they take effect like the user's and don't go back up. */
-export function _adoptCloudPrefs({ services }: Pick<Root, "services">, clean: SettingsPatch): void {
-  const saved = services.liveSettings?.save(clean, "account");
-  if (!saved || saved._writeError) throw new Error(saved?._writeError ?? "no settings");
-}
-
-/** The key of the signed-in account's own folder; null while it has none here. */
-export function accountKey({ services }: Pick<Root, "services">): string | null {
-  const isIn = services.accountFolder?.inOwnFolder();
-  return isIn ? (services.settings?.currentAccountNamespace() ?? null) : null;
+export function _adoptCloudPrefs(
+  { liveSettings }: Pick<Core, "liveSettings">,
+  clean: SettingsPatch,
+): void {
+  const saved = liveSettings.save(clean, "account");
+  if (saved._writeError) throw new Error(saved._writeError);
 }

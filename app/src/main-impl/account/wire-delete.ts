@@ -1,40 +1,27 @@
 /**
- * NAME     wire-delete: Delete account, and who may sign out
- * PURPOSE  a deletion that its owner confirmed is finished, also after a quit; a discussion being recorded is not cut off
- * SCOPE    services.deleteOffered, deleteAccount and canSignOut, for the account's channels
+ * NAME     wire-delete: sets up Delete account
+ * PURPOSE  A deletion that the user confirmed is completed, even after a quit.
+ * SCOPE    wireDelete and resumeDelete, for account/wire.ts.
  */
 import { clearMark, readMark, settleConfirmed } from "#main/services/auth/account-delete/mark.ts";
-import { createDeleteDesk } from "./delete.ts";
-import type { Root } from "../root.ts";
+import { createDeleteDesk, type DeleteDeps, type DeleteDesk } from "./delete.ts";
 
-declare module "../state.ts" {
-  interface Services {
-    /** There while a deletion that a quit cut short waits to be finished. */
-    resumeDeletion: () => Promise<void>;
-  }
+export function wireDelete(root: DeleteDeps): DeleteDesk {
+  const desk = createDeleteDesk(root);
+  root.account.auth.onUsage((usage) => desk.hearUsage(usage));
+  root.onAccountMove("asks", () => desk.dropAsk());
+  return desk;
 }
 
-export function onReady(root: Root): void {
-  const { services, dataFolder } = root;
-  const desk = createDeleteDesk(root);
-  services.deleteOffered = () => desk._deleteOffered();
-  services.deleteAccount = () => desk._startAccountDelete();
-  services.canSignOut = () =>
-    services.busy?.notes?.() ? { ok: false, error: "notes_running" } : { ok: true };
-  services.auth?.onUsage((usage) => desk.hearUsage(usage));
-  root.onAccountMove("asks", () => desk.dropAsk());
-
+/** Call during start-up, before any response arrives: if the gateway ends the session later, the deletion went through. */
+export function resumeDelete(root: DeleteDeps, desk: DeleteDesk): void {
+  const { dataFolder } = root;
   settleConfirmed(dataFolder);
   const mark = readMark(dataFolder);
   if (!mark) return;
-  // Asked now: a session that the gateway ends from here on tells that the deletion went through.
-  const folder = services.settings?.currentAccountNamespace() ?? mark.ns;
-  const isStillIn = services.auth?.status().signedIn && folder === mark.ns;
-  if (isStillIn) services.resumeDeletion = () => desk.resume(mark);
-  else clearMark(dataFolder); // only the restart was left to do, or somebody else has signed in since
-}
-
-/** Its cards need a place to stand. */
-export function onHome({ services }: Root): void {
-  void services.resumeDeletion?.();
+  const folder = root.settings.currentAccountNamespace() ?? mark.ns;
+  const isStillSignedIn = root.account.auth.status().signedIn && folder === mark.ns;
+  // The flow shows cards, so it waits until they can be seen.
+  if (isStillSignedIn) root.onStartup("home", () => void desk.resume(mark));
+  else clearMark(dataFolder); // only the restart was left to do, or another account has signed in since
 }

@@ -1,29 +1,29 @@
 /**
- * NAME     wire: the signed-in account and what is metered for it
- * PURPOSE  one session serves every hosted lane; its folder and its preferences follow every sign-in and sign-out
- * SCOPE    services.auth, lanes, laneSessions, agentRuns; other domains set canSignOut, deleteOffered and deleteAccount
+ * NAME     wire: sets up the signed-in account and its metered routes
+ * PURPOSE  The account's folder and preferences follow every sign-in and sign-out.
+ * SCOPE    prepareAccount and wireAccount, part of Core.
+ * NOTES    Tokens are stored and refreshed in services/auth/session.ts.
  */
 import { existsSync } from "node:fs";
 import { join } from "node:path";
-import type { DeleteAccountAnswer } from "#bridge/types/account.ts";
 import { registerAuthIpc } from "#main/services/auth/ipc/auth.ts";
 import { type AccountSession, configureManagedAuth } from "#main/services/auth/session.ts";
 import { createSessionStore } from "#main/services/auth/session-store.ts";
 import { createUpdateEmails, markFile } from "#main/services/auth/update-emails.ts";
-import { createHostAgentRuns, type HostAgentRuns } from "#main/services/gateway/agent-runs.ts";
+import { createHostAgentRuns } from "#main/services/gateway/agent-runs.ts";
 import type { GatewayClient } from "#main/services/gateway/client.ts";
 import { gatewayConfig } from "#main/services/gateway/config.ts";
-import { createLaneSessions, type LaneSessions } from "#main/services/gateway/lane-sessions.ts";
+import { createLaneSessions } from "#main/services/gateway/lane-sessions.ts";
 import { createMeteredLanes, type MeteredLanes } from "#main/services/gateway/lanes.ts";
 import { createPendingSettles } from "#main/services/gateway/pending-settles.ts";
 import { onRegionHeld, regionTeller } from "#main/services/gateway/region.ts";
 import { createGuardedFetch } from "#main/services/security/guarded-fetch.ts";
+import { createAccountFolder } from "#main/services/settings/account-folder.ts";
 import { ACCOUNT_SCOPED_KEYS, PROFILE_FILE } from "#main/services/settings/account-part.ts";
 import { type CloudPrefs, createCloudPrefs } from "#main/services/settings/cloud-prefs.ts";
 import { isAccountKey } from "#main/services/settings/namespaces.ts";
 import {
   createPrefsBaseline,
-  dropBaseline,
   dropLostBaseline,
   FILE_NAME,
   SYNCED_MARK,
@@ -31,25 +31,14 @@ import {
 import { SETTINGS_FILE } from "#main/services/settings/store.ts";
 import { isRealPackaged } from "#main/shared/build-policy.ts";
 import { writeFileAtomicSync } from "#main/shared/files.ts";
-import { _adoptCloudPrefs, _leaveAccountNamespace, accountKey } from "./switch.ts";
+import { _adoptCloudPrefs, _leaveAccountNamespace, _moveToAccount } from "./switch.ts";
 import { _tellRefusal } from "../answer/failure-telling.ts";
 import { _tellUpdateCard } from "#main/answer/refusal-payload.ts";
+import type { RootWith } from "../core/contract.ts";
+import { createParts } from "../core/parts.ts";
 import type { Root } from "../root.ts";
-import type {} from "../models/wire.ts";
-
-declare module "../state.ts" {
-  interface Services {
-    auth: AccountSession;
-    /** The metered routes; null when signed out or not on the gateway. Ask at every use. */
-    lanes: () => MeteredLanes | null;
-    laneSessions: LaneSessions;
-    agentRuns: HostAgentRuns;
-    /** Sign Out waits while notes are being taken: {ok: false, error: "notes_running"}. */
-    canSignOut: () => { ok: boolean; error?: string };
-    deleteOffered: () => boolean;
-    deleteAccount: () => DeleteAccountAnswer | Promise<DeleteAccountAnswer>;
-  }
-}
+import type { Account, AccountParts } from "./contract.ts";
+import { resumeDelete, wireDelete } from "./wire-delete.ts";
 
 const TOO_OLD = "This version of Ottervale is too old to sign in. Update it to go on.";
 const SESSION_FILE = "session.bin";
@@ -58,19 +47,22 @@ const UPDATE_EMAILS_FILE = "update-emails.json";
 /** What could not be done for want of a network is tried again this often. */
 const CATCH_UP_MS = 60_000;
 
-export function onLoad({ services, dataFolder }: Root): void {
-  services.settingsSetAside = dropBaseline;
-  // Before anybody saves: a first save would make a lost file look like one that the user emptied.
+type Deps = RootWith<
+  "settings" | "liveSettings" | "onSettingsSetAside" | "vault" | "overlays" | "cards"
+>;
+
+/** Call before any save: a first save would make a lost settings file look like one that the user emptied. */
+export function prepareAccount({ dataFolder }: Root): void {
   dropLostBaseline(join(dataFolder, SETTINGS_FILE));
 }
 
-export async function onReady(root: Root): Promise<void> {
-  const { shell, clock, services, dataFolder, send, state } = root;
+export function wireAccount(root: Deps): Account {
+  const { shell, clock, settings, dataFolder, send, state } = root;
   const dropLostProfile = () => {
-    const folder = services.settings?.currentAccountDir();
-    if (folder) dropLostBaseline(join(folder, PROFILE_FILE));
+    const accountDir = settings.currentAccountDir();
+    if (accountDir) dropLostBaseline(join(accountDir, PROFILE_FILE));
   };
-  dropLostProfile(); // likewise: without a network it can take hours until the account is entered
+  dropLostProfile(); // also before any save: offline, it can be hours until `enter` runs
   const auth = configureManagedAuth({
     config: gatewayConfig(),
     store: createSessionStore(join(dataFolder, SESSION_FILE), shell.safeStorage),
@@ -79,20 +71,30 @@ export async function onReady(root: Root): Promise<void> {
     clock,
     onEnded() {
       prefs.reset();
-      _leaveAccountNamespace(root);
+      _leaveAccountNamespace(root, folder);
     },
-    onUpdateRequired: (minClient) =>
-      services.noteUpdateRequired?.({ code: "client_update_required", minClient }),
+    onUpdateRequired: root.updateRequired.emit,
   });
-  services.auth = auth;
-  services.modelAccount = auth;
-  services.accountId = () => auth.accountId();
-  wireLanes(root, auth);
-
-  const prefs = wirePrefs(root, auth);
+  const folder = createAccountFolder({
+    vault: root.vault,
+    settings: {
+      currentAccountNamespace: () => settings.currentAccountNamespace(),
+      useAccountNamespace: (key) => _moveToAccount(root, key),
+    },
+    accountId: () => auth.accountId(),
+  });
+  const account: Account = {
+    auth,
+    folder,
+    key: () => (folder.inOwnFolder() ? settings.currentAccountNamespace() : null),
+    ...wireLanes(root, auth),
+    parts: createParts<AccountParts>("account", {}),
+  };
+  const prefs = wirePrefs(root, account);
+  const deletion = wireDelete({ ...root, account });
   const updateEmails = createUpdateEmails({
     send: (on) => auth.setUpdateEmails(on),
-    accountKey: () => accountKey(root),
+    accountKey: account.key,
     mark: markFile(join(dataFolder, UPDATE_EMAILS_FILE)),
     signedIn: () => auth.status().signedIn,
     clock,
@@ -100,10 +102,10 @@ export async function onReady(root: Root): Promise<void> {
 
   /** Into the account's own folder, then its preferences; what it still owes goes out behind. */
   async function enter(): Promise<void> {
-    if (!(await services.accountFolder?.sync())) return;
+    if (!(await folder.sync())) return;
     dropLostProfile();
     void updateEmails.resume();
-    void services.agentRuns?.flushPending();
+    void account.agentRuns.flushPending();
     await prefs.pull();
   }
 
@@ -111,19 +113,22 @@ export async function onReady(root: Root): Promise<void> {
     channels: root.channels,
     fromTrustedFrame: root.fromTrustedFrame,
     auth,
-    profile: () => services.settings?.getSettings() ?? null,
+    profile: () => settings.getSettings(),
     onSignedIn() {
       prefs.reset();
       return enter();
     },
     onRefused({ error }) {
       if (error !== "client_update_required") return; // the page says why
-      _tellUpdateCard(TOO_OLD, { notchMode: state.notchMode, showCard: services.showCard });
+      _tellUpdateCard(TOO_OLD, {
+        notchMode: state.notchMode,
+        showCard: (card) => root.cards.card(card),
+      });
     },
-    onSignedOut: () => Promise.all([prefs.signOut(), services.laneSessions?.stopAll()]),
-    canSignOut: () => services.canSignOut?.() ?? { ok: true },
-    deleteOffered: () => services.deleteOffered?.() ?? false,
-    deleteAccount: () => services.deleteAccount?.() ?? { ok: false, reason: "not-offered" },
+    onSignedOut: () => Promise.all([prefs.signOut(), account.laneSessions.stopAll()]),
+    canSignOut: () => (root.busy.notes() ? { ok: false, error: "notes_running" } : { ok: true }),
+    deleteOffered: () => deletion._deleteOffered(),
+    deleteAccount: () => deletion._startAccountDelete(),
     updateEmails,
   });
 
@@ -135,17 +140,23 @@ export async function onReady(root: Root): Promise<void> {
   });
   onRegionHeld(tellRegion);
 
-  const mayPass = () => services.accountFolder?.paused() === "folder-refused";
+  const mayPass = () => folder.paused() === "folder-refused";
   auth.onUsage(({ ok }) => void (ok && mayPass() && enter()));
   clock.every(CATCH_UP_MS, () => {
     if (!auth.status().signedIn) return;
     if (mayPass()) void enter();
-    else void services.agentRuns?.flushPending();
+    else void account.agentRuns.flushPending();
   });
 
-  if (auth.status().signedIn) return void enter();
-  if (isAccountKey(services.settings?.currentAccountNamespace())) _leaveAccountNamespace(root);
-  if (await signInAlone(auth)) void enter();
+  if (auth.status().signedIn) void enter();
+  else {
+    if (isAccountKey(settings.currentAccountNamespace())) _leaveAccountNamespace(root, folder);
+    root.onStartup("wired", async () => {
+      if (await signInAlone(auth)) void enter();
+    });
+  }
+  resumeDelete({ ...root, account }, deletion);
+  return account;
 }
 
 /** A development run may bring an address and the code that was mailed there, so that nobody has to sign in. */
@@ -158,19 +169,20 @@ async function signInAlone(auth: AccountSession): Promise<boolean> {
   return answer.ok;
 }
 
-function wirePrefs(root: Root, auth: AccountSession): CloudPrefs {
-  const { services, clock, dataFolder } = root;
+function wirePrefs(root: Deps, account: Account): CloudPrefs {
+  const { settings, clock, dataFolder } = root;
+  const { auth } = account;
   const inAccountFolder = (name: string): string | null => {
-    const folder = accountKey(root) && services.settings?.currentAccountDir();
+    const folder = account.key() && settings.currentAccountDir();
     return folder ? join(folder, name) : null;
   };
   const accountScoped = (key: string) => ACCOUNT_SCOPED_KEYS.some((scoped) => scoped === key);
   const prefs = createCloudPrefs({
     client: () => auth.gateway(),
-    signedIn: () => auth.status().signedIn && accountKey(root) !== null,
+    signedIn: () => auth.status().signedIn && account.key() !== null,
     read() {
-      const settings = services.settings?.getSettings() ?? null;
-      return services.settings?.keyPending() ? null : settings;
+      const current = settings.getSettings();
+      return settings.keyPending() ? null : current;
     },
     adopt: (clean) => _adoptCloudPrefs(root, clean),
     wasSynced() {
@@ -185,26 +197,25 @@ function wirePrefs(root: Root, auth: AccountSession): CloudPrefs {
       deviceFile: () => join(dataFolder, FILE_NAME),
       accountFile: () => inAccountFolder(FILE_NAME),
       accountScoped,
-      account: () => accountKey(root),
+      account: () => account.key(),
     }),
     accountScoped,
     clock,
   });
-  services.liveSettings?.onSaved(
-    ({ changed, from }) => from === "user" && prefs.noteChange(changed),
-  );
-  services.settingsSetAside = (file) => {
-    dropBaseline(file);
+  root.liveSettings.onSaved(({ changed, from }) => from === "user" && prefs.noteChange(changed));
+  root.onSettingsSetAside(() => {
     prefs.reset();
-    void prefs.pull(); // the account still has them
-  };
+    void prefs.pull(); // the account still has the preferences
+  });
   return prefs;
 }
 
-function wireLanes(root: Root, auth: AccountSession): void {
-  const { services, clock, dataFolder } = root;
-  const gateway = () =>
-    services.settings?.getSettings().provider === "managed" ? auth.gateway() : null;
+function wireLanes(
+  root: Deps,
+  auth: AccountSession,
+): Pick<Account, "lanes" | "laneSessions" | "agentRuns"> {
+  const { settings, clock, dataFolder } = root;
+  const gateway = () => (settings.getSettings().provider === "managed" ? auth.gateway() : null);
   let made: { client: GatewayClient; lanes: MeteredLanes } | null = null;
   const lanes = () => {
     const client = gateway();
@@ -212,13 +223,11 @@ function wireLanes(root: Root, auth: AccountSession): void {
     if (made?.client !== client) made = { client, lanes: createMeteredLanes(client) };
     return made.lanes;
   };
-  services.lanes = lanes;
   const laneSessions = createLaneSessions({
     lanes,
     report: (_kind, error) => _tellRefusal(error, root),
     clock,
   });
-  services.laneSessions = laneSessions;
   const agentRuns = createHostAgentRuns({
     gateway,
     accountId: () => auth.accountId(),
@@ -227,6 +236,6 @@ function wireLanes(root: Root, auth: AccountSession): void {
       now: () => clock.now(),
     }),
   });
-  services.agentRuns = agentRuns;
   root.onQuit("metered-work", () => Promise.all([laneSessions.stopAll(), agentRuns.settleAll()]));
+  return { lanes, laneSessions, agentRuns };
 }

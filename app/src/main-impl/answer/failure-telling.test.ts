@@ -4,7 +4,7 @@ import { type Gateway, startGateway } from "#dev/gateway/server.ts";
 import { type SignedIn, signedIn } from "#dev/gateway/signed-in.ts";
 import { ModelError } from "#main/providers/human-error.ts";
 import { ANSWER_FAILED, _tellRefusal, _tellTypedFailure } from "./failure-telling.ts";
-import type { ShowCard } from "../core/push-door.ts";
+import type { ShowCard } from "#bridge/types/say.ts";
 
 let gateway: Gateway;
 let ada: SignedIn;
@@ -23,20 +23,20 @@ async function refusedWith(code: string): Promise<ModelError> {
 }
 
 function desk({ notchMode = true, answerable = true } = {}) {
-  const cards: Parameters<ShowCard>[0][] = [];
+  const shown: Parameters<ShowCard>[0][] = [];
   const pushes: [string, unknown][] = [];
   return {
-    cards,
+    shown,
     pushes,
     state: { notchMode },
     send: (channel: string, payload?: unknown) => void pushes.push([channel, payload]),
-    services: {
-      showCard(card: Parameters<ShowCard>[0]) {
+    cards: {
+      card(card: Parameters<ShowCard>[0]) {
         if (card.actions && !answerable) return false;
-        cards.push(card);
+        shown.push(card);
         return true;
       },
-      mirrorNotice: ({ message }: { message: string }) => void cards.push({ text: message }),
+      showNotice: ({ message }: { message: string }) => void shown.push({ text: message }),
     },
   };
 }
@@ -55,8 +55,8 @@ test("every refusal of the gateway stands on one card, in its own words, with wh
     const at = desk();
     expect(_tellTypedFailure(error, at)).toBe("gateway");
     expect(at.pushes).toEqual([["answer:error", expect.objectContaining({ code })]]);
-    expect(at.cards, code).toHaveLength(1);
-    const [{ text, actions = [] } = { text: "" }] = at.cards;
+    expect(at.shown, code).toHaveLength(1);
+    const [{ text, actions = [] } = { text: "" }] = at.shown;
     expect(text).toBe(error.message);
     expect(actions.map(({ label }) => label)).toEqual(BUTTONS.has(code) ? [BUTTONS.get(code)] : []);
   }
@@ -65,15 +65,15 @@ test("every refusal of the gateway stands on one card, in its own words, with wh
 test("a button that nobody could press leaves the sentence", async () => {
   const at = desk({ answerable: false });
   _tellTypedFailure(await refusedWith("auth_required"), at);
-  expect(at.cards).toMatchObject([{ text: "Sign in to continue." }]);
-  expect(at.cards[0]).not.toHaveProperty("actions");
+  expect(at.shown).toMatchObject([{ text: "Sign in to continue." }]);
+  expect(at.shown[0]).not.toHaveProperty("actions");
 });
 
 test("what broke inside the app never shows on a card", () => {
   const at = desk();
   expect(_tellTypedFailure(new TypeError("x is not a function"), at)).toBe("other");
   _tellRefusal(new SyntaxError("Unexpected token <"), at);
-  expect(at.cards.map(({ text }) => text)).toEqual([
+  expect(at.shown.map(({ text }) => text)).toEqual([
     ANSWER_FAILED,
     "Something went wrong. Try again in a moment.",
   ]);
@@ -84,5 +84,5 @@ test("with the main window up it is said there; an answer being written goes on 
   const error = await refusedWith("credits_exhausted");
   _tellRefusal(error, at);
   expect(at.pushes).toEqual([["notice", { message: error.message, kind: "warning" }]]);
-  expect(at.cards).toEqual([]);
+  expect(at.shown).toEqual([]);
 });

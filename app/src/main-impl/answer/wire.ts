@@ -1,77 +1,98 @@
 /**
- * NAME     wire: typed questions and their answers
- * PURPOSE  whoever takes typed words in hands them to one lane; whoever draws learns what the answer was written over
- * SCOPE    services.answerLane, typedTurn (the picture of the last question) and typedParts
- * NOTES    a domain with something to bring to a typed turn adds it in its own `onReady`:
- *          `Object.assign(root.services.typedParts ?? {}, { _typedTaskTurn })`
+ * NAME     wire: sets up typed questions and their answers
+ * PURPOSE  Sends a typed question to the model with a picture and a list of the controls of the app in front.
+ * SCOPE    The `answer` feature.
  */
 import { registerAnswerIpc } from "#main/answer/ipc/answer.ts";
-import { withFailover } from "#main/providers/provider-failover.ts";
-import { isRealPackaged } from "#main/shared/build-policy.ts";
 import {
   type AnswerLane,
   type AskPicture,
   createAnswerLane,
   type TypedTurnParts,
-  type TypedTurnView,
 } from "#main/answer/lane.ts";
+import { platform } from "#main/platform/index.ts";
+import { withFailover } from "#main/providers/provider-failover.ts";
+import { isRealPackaged } from "#main/shared/build-policy.ts";
+import { createTaskTagHold } from "#page/lib/moxel/script/task-tag-hold.ts";
+import {
+  bindTypedWords,
+  routeTyped,
+  type TypedRecord,
+} from "#page/lib/moxel/script/typed-words.ts";
+import type { Core } from "../core/contract.ts";
+import { createParts } from "../core/parts.ts";
 import { MODEL_EDGE } from "../marking/region-ask.ts";
-import type { Root } from "../root.ts";
-import type {} from "../models/wire.ts";
-import type {} from "../overlay/wire.ts";
-import type {} from "../screen/wire.ts";
-import type {} from "../settings/wire.ts";
+import { createScreenNotice } from "../screen/screen-notice.ts";
+import type { Answer, AnswerParts } from "./contract.ts";
+import { _tellTypedFailure } from "./failure-telling.ts";
+import { readScreenInventory } from "./screen-inventory.ts";
 
-declare module "../state.ts" {
-  interface Services {
-    answerLane: AnswerLane;
-    typedTurn: TypedTurnView;
-    typedParts: Partial<TypedTurnParts>;
+const RESIDENT_PHASES = { "first-word": "composing", failed: "error", ended: "done" } as const;
 
-    /** The chunks of a document that was dropped on the ask box. */
-    dropIngest: { getSession(id: string): { chunks: readonly string[] } | null };
-    /** Keeps what people type, for whoever completes it. */
-    appendToComposeCorpus: (text: string) => void;
-    /** Takes words that are about a folder; a newer question ends its reading. */
-    folderAsk: {
-      ask(feature: string, text: string, dropChunks?: readonly string[]): Promise<boolean>;
-      cancel(): void;
-    };
-  }
-}
-
-export function onLoad(root: Root): void {
-  const { services, state, send, tick, turnLog } = root;
-  const parts: Partial<TypedTurnParts> = {
-    captureAskPicture: () => captureUnderPointer(root),
-    _frameLight: (image) => services.scenes?._frameLight(image) ?? null,
-    _framePage: (image, resizeScale) => services.scenes?._framePage(image, resizeScale) ?? null,
-  };
-  const { answerLane, view } = createAnswerLane({
+export function wire(core: Core): Answer {
+  const { state, send, clock, models } = core;
+  const { scenes, residentFeed } = core.overlays;
+  const parts = createParts<AnswerParts>("answer", {
+    stopWalk: () => false,
+    dropSession: () => null,
+    appendToComposeCorpus: () => {},
+  });
+  let record: TypedRecord | null = null;
+  const typedParts = createParts<Partial<TypedTurnParts>>("typedParts", {});
+  typedParts.contribute({
+    captureAskPicture: () => captureUnderPointer(core),
+    noticeScreenPermissionOnce: createScreenNotice(send, () => platform().id),
+    screenInventory: (words) => readScreenInventory(core, words),
+    _frameLight: (image) => scenes._frameLight(image),
+    _framePage: (image, resizeScale) => scenes._framePage(image, resizeScale),
+    createTaskTagHold,
+    bindTypedWords: (feature, words) => bindTypedWords(record, feature, words, clock.now()),
+    heard: (source, words) => residentFeed.heard(source, words),
+    _tellTypedFailure: (error) => _tellTypedFailure(error, core),
+  });
+  const { answerLane, view: typedTurn } = createAnswerLane({
     send,
     state,
-    poke: () => tick.poke(),
-    turnLog,
-    settings: () => present(services.settings).getSettings(),
+    poke: () => core.tick.poke(),
+    turnLog: core.turnLog,
+    settings: () => core.settings.getSettings(),
     createProvider: (settings) =>
-      withFailover(present(services.createProvider), settings, { packaged: isRealPackaged() }),
-    parts,
+      withFailover(models.createProvider, settings, { packaged: isRealPackaged() }),
+    parts: typedParts,
   });
-  services.typedParts = parts;
-  services.answerLane = answerLane;
-  services.typedTurn = view;
+  typedTurn.onAnswer((moment) => residentFeed.turn(RESIDENT_PHASES[moment], { src: "typed" }));
+  core.overlays.parts.contribute({ typedTurn });
+  core.onAccountMove("forget", () => {
+    record = null;
+  });
+  registerChannels(core, answerLane, parts);
+
+  return {
+    askTyped(raw, how) {
+      if (parts.stopWalk(raw)) return undefined;
+      record = { raw, at: clock.now() };
+      const { feature, text } = routeTyped(raw);
+      return answerLane(feature === "ask" ? "ask" : "moxel", text, how);
+    },
+    askedWords: () => record?.raw ?? "",
+    answerLane,
+    typedTurn,
+    typedParts,
+    parts,
+  };
 }
 
-export function onReady({ channels, fromTrustedFrame, services, state }: Root): void {
+function registerChannels(core: Core, answerLane: AnswerLane, parts: AnswerParts): void {
+  const { channels, fromTrustedFrame, state } = core;
   registerAnswerIpc({
     channels,
     fromTrustedFrame,
-    dropIngest: { getSession: (id) => services.dropIngest?.getSession(id) ?? null },
-    appendToComposeCorpus: (text) => services.appendToComposeCorpus?.(text),
-    _cancelFolderRead: () => services.folderAsk?.cancel(),
+    dropIngest: { getSession: parts.dropSession },
+    appendToComposeCorpus: parts.appendToComposeCorpus,
+    _cancelFolderRead: () => parts.folderAsk?.cancel(),
     _typedFolderAsk: (feature, text, dropChunks) =>
-      services.folderAsk?.ask(feature, text, dropChunks) ?? false,
-    answerLane: (feature, text, options) => present(services.answerLane)(feature, text, options),
+      parts.folderAsk?.ask(feature, text, dropChunks) ?? false,
+    answerLane,
     getActiveRun: () => state.activeRun,
     getCueRun: () => state.cueRun,
     setCueRun: (run) => {
@@ -80,18 +101,13 @@ export function onReady({ channels, fromTrustedFrame, services, state }: Root): 
   });
 }
 
-async function captureUnderPointer({ services, shell }: Root): Promise<AskPicture | null> {
-  const { screen } = shell;
-  const { id: displayId } = screen.getDisplayNearestPoint(screen.getCursorScreenPoint());
-  const { longestEdge = MODEL_EDGE, ...quality } = services.settings?.getSettings().capture ?? {};
+async function captureUnderPointer({ shell, settings, screen }: Core): Promise<AskPicture | null> {
+  const { id: displayId } = shell.screen.getDisplayNearestPoint(
+    shell.screen.getCursorScreenPoint(),
+  );
+  const { longestEdge = MODEL_EDGE, ...quality } = settings.getSettings().capture ?? {};
   const meta: { resizeScale?: number } = {};
   const sized = { ...quality, displayId, longestEdge, downscale: true, meta } as const;
-  const image = await services.captureScreenshot?.(sized);
+  const image = await screen.captureScreenshot(sized);
   return image ? { image, displayId, resizeScale: meta.resizeScale ?? 1 } : null;
-}
-
-/** A question asked of an app that could not start whole is told so. */
-function present<T>(service: T | undefined): T {
-  if (service === undefined) throw new Error("Moxel couldn’t start fully. Restart Ottervale.");
-  return service;
 }

@@ -9,16 +9,6 @@ import { attempt } from "#main/shared/errors.ts";
 import type { ShellWindow } from "#main/shell/contract.ts";
 import { createReplySafe } from "./reply-safe.ts";
 
-/** A card over the user's work, as much of it as the root's own cards need. Answers whether it was taken. */
-export type ShowCard = (card: {
-  icon?: string;
-  kind?: string;
-  text: string;
-  actions?: { id: string; label: string }[];
-  timeoutMs?: number;
-  stays?: boolean;
-}) => boolean;
-
 interface Deps {
   state: Readonly<{
     win: Pick<ShellWindow, "isDestroyed" | "webContents"> | null;

@@ -97,6 +97,8 @@ function desk(script: (string | number)[], answer: Answer, over: Partial<Setting
           steer: (how) => (walk.told?.push(how) ?? 0) > 0,
         },
         axReader: { readFront: async () => ({ ...front }) },
+        frontReads: { read: async () => null },
+        inputTapAlive: () => false,
         holdMic: {
           open(_owner, hold) {
             ({ sink } = hold);

@@ -20,9 +20,7 @@ import { Dictated } from "./dictated.ts";
 import { createEditWindow } from "./edit-window.ts";
 import type { KeptLearner } from "./learner-file.ts";
 
-export type Started =
-  | { ok: true }
-  | { ok: false; reason: "unavailable" | "signed-out" | "stopped" };
+export type Started = { ok: true } | { ok: false; reason: "signed-out" | "stopped" };
 
 export interface Dictation {
   /** `onStopped` is called when the run that this call started ends, for whatever reason. */
@@ -33,21 +31,20 @@ export interface Dictation {
   dictating: () => boolean;
 }
 
-/** Whoever is not there yet is asked again at the next start. */
-interface Neighbours {
-  settings?: Pick<SettingsStore, "getSettings">;
-  createProvider?: (settings: ModelSettings) => Model;
-  lanes?: RunDeps["lanes"];
-  laneSessions?: Pick<LaneSessions, "dictation">;
-  textInput?: TextField;
-  axReader?: Pick<RunDeps, "readFront">;
-  frontReads?: { read: RunDeps["readScreen"] };
-  holdMic?: Pick<HoldMic, "open" | "close">;
-  inputTapAlive?: () => boolean;
-  guide?: ReturnType<RunDeps["guide"]>;
+interface Services {
+  settings: Pick<SettingsStore, "getSettings">;
+  createProvider: (settings: ModelSettings) => Model;
+  lanes: RunDeps["lanes"];
+  laneSessions: Pick<LaneSessions, "dictation">;
+  textInput: TextField;
+  axReader: Pick<RunDeps, "readFront">;
+  frontReads: { read: RunDeps["readScreen"] };
+  holdMic: Pick<HoldMic, "open" | "close">;
+  inputTapAlive: () => boolean;
+  guide: ReturnType<RunDeps["guide"]>;
 }
 interface Deps {
-  services: Neighbours;
+  services: Services;
   clock: Clock;
   send: Send;
   synthesize: RunDeps["synthesize"];
@@ -75,8 +72,7 @@ export function createDictation(
   const language = new LanguageSession();
   const dictated = new Dictated();
   const editWindow = createEditWindow({
-    readField: async () =>
-      (await services.textInput?.readFieldContext()) ?? { ok: false, reason: "unsupported" },
+    readField: () => services.textInput.readFieldContext(),
     corrected: learnFrom,
     clock,
   });
@@ -99,7 +95,7 @@ export function createDictation(
     const made = makeEngine();
     if (!(made instanceof DictationEngine)) return made;
     engine = made;
-    services.holdMic?.open("dictation", {
+    services.holdMic.open("dictation", {
       sink: (frame) => made.push(frame),
       onFailed() {
         stopDictation();
@@ -113,8 +109,6 @@ export function createDictation(
 
   function makeEngine(): DictationEngine | Extract<Started, { ok: false }> {
     const { settings, createProvider, lanes, laneSessions, textInput, axReader } = services;
-    const isWhole = settings && createProvider && lanes && laneSessions && textInput && axReader;
-    if (!isWhole || !services.holdMic) return { ok: false, reason: "unavailable" };
     if (!lanes()) {
       tell(WORDS.signIn);
       return { ok: false, reason: "signed-out" };
@@ -134,13 +128,13 @@ export function createDictation(
         readFront: () => axReader.readFront(),
         readScreen: () =>
           Promise.race([
-            services.frontReads?.read() ?? null,
+            services.frontReads.read(),
             new Promise<null>((goOn) => clock.after(SCREEN_WAIT_MS, () => goOn(null))),
           ]),
         learner,
         language,
         perf,
-        guide: () => services.guide ?? null,
+        guide: () => services.guide,
         unheard(error) {
           if (!isRefusal(error)) return tell(WORDS.unheard);
           if (!toldRefusal) tellRefusal(error);
@@ -151,7 +145,7 @@ export function createDictation(
       clock,
     );
     made.on("state", (state) => {
-      const holdChordLive = services.inputTapAlive?.() ?? false;
+      const holdChordLive = services.inputTapAlive();
       send("dictation:state", { ...state, holdChordLive });
     });
     made.on("injected", (typed) => {
@@ -172,7 +166,7 @@ export function createDictation(
     const ended = engine;
     engine = null;
     if (!ended) return;
-    services.holdMic?.close("dictation");
+    services.holdMic.close("dictation");
     const rest = attempt(() => ended.stop(options)) ?? Promise.resolve();
     finished = rest.catch(() => {}).then(() => void ended.removeAllListeners());
   }

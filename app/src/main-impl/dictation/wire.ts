@@ -1,44 +1,54 @@
 /**
- * NAME     wire: speaking instead of typing, in any app
- * PURPOSE  the chord, the shortcut and the main window start and stop the same dictation
- * SCOPE    services.dictation, dictationChord and dictationLearner; the channels of the main window
+ * NAME     wire: sets up dictation into any app
+ * PURPOSE  The chord, the shortcut and the main window start and stop the same dictation.
+ * SCOPE    The `dictation` feature.
  */
 import { join } from "node:path";
-import type { DictationLearner } from "#main/dictation/dictation-learner.ts";
 import { registerDictationIpc } from "#main/dictation/ipc/dictation.ts";
 import { registerDictationLearnerIpc } from "#main/dictation/ipc/dictation-learner.ts";
 import { synthesize } from "#main/dictation/keys.ts";
 import { PerfTelemetry } from "#main/dictation/perf-telemetry.ts";
 import { openLearner } from "./learner-file.ts";
-import { createDictation, type Dictation } from "./session.ts";
+import { createDictation } from "./session.ts";
 import { _tellRefusal } from "../answer/failure-telling.ts";
 import { createDictationChord } from "../input/dictation-chord.ts";
-import type { Root } from "../root.ts";
-import type {} from "../input/wire.ts";
+import type { Core } from "../core/contract.ts";
+import type { Needs } from "../wires.ts";
+import type { DictationFeature } from "./contract.ts";
 
-declare module "../state.ts" {
-  interface Services {
-    dictation: Dictation;
-    /** Words that recognisers may expect. */
-    dictationLearner: DictationLearner;
-  }
-}
+export const needs = ["input", "tts", "walkthrough"] as const;
 
 const LEARNER_FILE = "dictation-learner.json";
 
-export function onReady(root: Root): void {
-  const { channels, fromTrustedFrame, services, dataFolder, clock, send } = root;
-  const tellRefusal = (error: unknown): void => _tellRefusal(error, root);
+export function wire(
+  core: Core,
+  { input, tts, walkthrough }: Needs<typeof needs>,
+): DictationFeature {
+  const { channels, fromTrustedFrame, dataFolder, clock, send, screen, account } = core;
+  const tellRefusal = (error: unknown): void => _tellRefusal(error, core);
   const perf = new PerfTelemetry();
   const kept = openLearner(join(dataFolder, LEARNER_FILE));
+  const services = {
+    settings: core.settings,
+    createProvider: core.models.createProvider,
+    lanes: account.lanes,
+    laneSessions: account.laneSessions,
+    textInput: screen.textInput,
+    axReader: screen.axReader,
+    frontReads: screen.frontReads,
+    holdMic: input.holdMic,
+    inputTapAlive: core.status.inputTapAlive,
+    guide: walkthrough.guide,
+  };
   const dictation = createDictation({ services, clock, send, synthesize, tellRefusal }, kept, perf);
-  services.dictationLearner = kept.learner;
-  services.dictation = dictation;
-  services.dictationChord = createDictationChord(root, dictation);
-  services.onShortcut?.("dictation", () =>
-    dictation.dictating() ? dictation.stopDictation() : dictation.startDictation(),
-  );
+  core.status.contribute({ dictating: dictation.dictating });
+  input.chords.contribute({ dictation: createDictationChord(core, dictation, tts.speech) });
+  input.shortcuts.contribute({
+    dictation: () =>
+      dictation.dictating() ? dictation.stopDictation() : dictation.startDictation(),
+  });
   registerDictationIpc({ channels, fromTrustedFrame, ...dictation, perf });
   registerDictationLearnerIpc({ channels, fromTrustedFrame, ...kept });
-  root.onQuit("speech", () => dictation.stopDictation({ discard: true }));
+  core.onQuit("speech", () => dictation.stopDictation({ discard: true }));
+  return { ...dictation, learner: kept.learner };
 }

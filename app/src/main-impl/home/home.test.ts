@@ -16,8 +16,8 @@ function home({ starts = true } = {}) {
     hide: vi.fn(),
     stop: () => void (surface = null),
   };
-  const [started, lost, heard] = [vi.fn(), vi.fn(), vi.fn()];
-  const host = createHomeHost({ notch, clock, quitting: () => false, started, lost, heard });
+  const [started, lost, onEvent] = [vi.fn(), vi.fn(), vi.fn()];
+  const host = createHomeHost({ notch, clock, quitting: () => false, started, lost, onEvent });
   const ready = () => surface?.({ event: "ready" });
   const crash = () => surface?.({ event: "error", message: "" });
   return { host, clock, notch, started, lost, ready, crash, isUp: () => surface !== null };

@@ -33,7 +33,7 @@ interface Deps {
   started: () => void;
   /** It will not come back. */
   lost: () => void;
-  heard: (event: NotchEvent) => void;
+  onEvent: (event: NotchEvent) => void;
 }
 
 export function createHomeHost(deps: Deps): HomeHost {
@@ -63,7 +63,7 @@ export function createHomeHost(deps: Deps): HomeHost {
       deps.started();
       answer(true);
     }
-    deps.heard(event);
+    deps.onEvent(event);
     if (event.event === "error") failed();
   }
 

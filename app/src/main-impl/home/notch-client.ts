@@ -1,47 +1,53 @@
 /**
- * NAME     notch-client: the one line to the small surface
- * PURPOSE  whoever asks first gets it made; the surface itself starts when the user is sent home
- * SCOPE    notchHelper, for wirings that are built beside each other; later it is `services.notchHelper`
+ * NAME     notch-client: creates the client of the notch or the taskbar panel
+ * PURPOSE  Core needs the client for cards. The surface itself starts later, when the user is sent home.
+ * SCOPE    createNotchClient, for overlay/wire.ts. Features use `core.notchHelper`.
  */
-import { createNotchHelper, type NotchHelper } from "#main/notch/notch-helper/index.ts";
+import { createNotchHelper } from "#main/notch/notch-helper/index.ts";
 import { registerPanelIpc } from "#main/panel/ipc/panel.ts";
 import { createPanelWindow } from "#main/panel/panel-window.ts";
 import { openPanel } from "#main/panel/transport.ts";
 import { platform } from "#main/platform/index.ts";
 import type { NotchStart } from "#main/platform/types.ts";
 import type { Bounds, ShellWindow } from "#main/shell/contract.ts";
+import type { MakeRoom } from "#main/overlay/fleet/make-room.ts";
+import type { Core } from "../core/contract.ts";
+import { createEvent } from "../core/events.ts";
 import type { Root } from "../root.ts";
-import type {} from "./wire.ts";
-import type {} from "../overlay/wire.ts";
 import { fromWindow } from "../core/sender-checks.ts";
 
-declare module "../state.ts" {
-  interface Services {
-    notchHelper: NotchHelper;
-  }
+export function createNotchClient(
+  root: Root,
+  makeRoom: MakeRoom,
+): Pick<Core, "notchHelper" | "onNotchBoxClosed"> {
+  const boxClosed = createEvent("notchBoxClosed");
+  const start = surfaceStarter(root, makeRoom, boxClosed.emit);
+  return {
+    notchHelper: createNotchHelper({ clock: root.clock, start }),
+    onNotchBoxClosed: boxClosed.on,
+  };
 }
 
-export function notchHelper(root: Root): NotchHelper {
-  const { services, clock } = root;
-  return (services.notchHelper ??= createNotchHelper({ clock, start: surfaceOf(root) }));
-}
-
-/** A process on a Mac; on Windows a window of our own that speaks like one. */
-function surfaceOf({ shell, clock, channels, services }: Root): () => NotchStart | null {
+/** The surface is a helper process on macOS. On Windows it is a window of ours that uses the same protocol. */
+function surfaceStarter(
+  { shell, clock, channels }: Root,
+  makeRoom: MakeRoom,
+  onBoxClosed: () => void,
+): () => NotchStart | null {
   let panel: { window: ShellWindow; onPage: (message: unknown) => void } | null = null;
   registerPanelIpc({
     channels,
     isPanelFrame: fromWindow(() => panel?.window),
     onEvent: (message) => panel?.onPage(message),
   });
-  const stands = (at: Bounds | null) => services.makeRoom?.forPanel(at);
+  const stands = (at: Bounds | null) => makeRoom.forPanel(at);
   return () => {
     const { overlay, sound } = platform();
     if (overlay.notchSurface() !== "panel") return overlay.spawnNotch();
     return openPanel({
       clock,
-      onMicUsers: (heard) => sound.onMicUsers(heard),
-      onBoxClosed: () => services.home?.boxClosed(),
+      onMicUsers: (listener) => sound.onMicUsers(listener),
+      onBoxClosed,
       createHost(events) {
         const host = createPanelWindow(events, { shell, clock, overlay, stands });
         panel = { window: host.window, onPage: events.onPage };

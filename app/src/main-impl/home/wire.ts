@@ -1,161 +1,99 @@
 /**
- * NAME     wire: the small surface where he is always at home
- * PURPOSE  a tap opens a box to ask him in; what he does meanwhile is in sight
- * SCOPE    services.enterHome, leaveHome and homeGaveUp for the main window, services.home for who opens the box or has to
- *          tell a new surface something
+ * NAME     wire: sets up the home surface, which is the notch on macOS and the taskbar panel on Windows
+ * PURPOSE  A tap opens a box to type a question in, and the surface shows what Moxel is doing.
+ * SCOPE    The `home` feature.
  */
 import { isRefusalButton } from "#main/app/gates/refusal-action.ts";
-import { DRAFT_FOR_PILL, pillsForContext } from "#main/notch/context-pills.ts";
-import { DRAFT_MAX, MIC_SENTINEL, type NotchEvent } from "#main/notch/notch-helper/protocol.ts";
 import { typedAnswerCard } from "#main/moxel/gates/typed-answer.ts";
-import { type AppTray, createAppTray } from "#main/panel/tray.ts";
+import { DRAFT_FOR_PILL, pillsForContext } from "#main/notch/context-pills.ts";
+import { MIC_SENTINEL, type NotchEvent } from "#main/notch/notch-helper/protocol.ts";
+import { createAppTray } from "#main/panel/tray.ts";
 import { platform } from "#main/platform/index.ts";
-import { attempt } from "#main/shared/errors.ts";
-import { cutText } from "#page/lib/common/cut-text.ts";
+import { withTimeout } from "#main/shared/async.ts";
 import { stripForStream } from "#page/lib/moxel/script/beats/index.ts";
-import type { TypedTurnParts } from "#main/answer/lane.ts";
-import { _tellTypedFailure } from "../answer/failure-telling.ts";
+import type { Core } from "../core/contract.ts";
+import { createEvent } from "../core/events.ts";
+import { createParts } from "../core/parts.ts";
+import { _addFile, _notchAttachFile } from "../host/attach-file.ts";
+import type { Needs } from "../wires.ts";
+import type { Home, HomeParts } from "./contract.ts";
 import { createHomeHost } from "./host.ts";
 import { createTypedQuestions } from "./typed-questions.ts";
-import { notchHelper } from "./notch-client.ts";
-import type { Root } from "../root.ts";
-import type {} from "../window/window-surface.ts";
-import type {} from "../answer/wire.ts";
-import type {} from "../overlay/wire.ts";
-import type {} from "../screen/wire.ts";
-import type {} from "../settings/wire.ts";
-import type {} from "../tts/wire.ts";
-import type {} from "../answer/wire-typed.ts";
+import { createTypingBox } from "./typing-box.ts";
 
-export interface Home {
-  /** Opens the typing box. `byChord`: over the app that heard the keys. */
-  openTyping(how?: { byChord?: boolean }): Promise<void>;
-  /** What his voice is at; it never takes the typing box from under the user's hands. */
-  showVoice(phase: "speaking" | "thinking" | "idle"): void;
-  /** The user has closed the typing box without asking. */
-  boxClosed(): void;
-  /** A left press, anywhere: the notch closes its box at one elsewhere, and doesn't tell. */
-  sawClick(): void;
-  /** Hears of each new surface, which has forgotten what the last one was told. */
-  onStarted(heard: () => void): void;
-}
-
-declare module "../state.ts" {
-  interface Services {
-    home: Home;
-
-    // What neighbours bring, absent until they have started.
-    /** Ends a listening of the app's own; true when there was one to end. */
-    stopOwnListening: () => boolean;
-    /** The Speak button. */
-    speakTapped: () => unknown;
-    /** Lets the user pick a file for the next question. */
-    attachFile: () => unknown;
-    /** A file that was dropped on the surface. */
-    takeFile: (path: string) => unknown;
-    /** The other apps on the microphone changed: a JSON list. */
-    heardMicUse: (text: string) => unknown;
-  }
-}
+export const needs = ["input", "answer", "tts"] as const;
 
 const TYPED_ONLY = "I can’t hear questions yet. Type yours, and I’ll answer.";
-/** What was in front as the pointer came here is what the question will be about. */
+/** The question is about the app that was in front when the pointer reached the surface. */
 const RECENT = { maxAgeMs: 5_000 };
-/** Later ones are welcome, but the box opens without them. */
+/** The box opens after this long even without its suggestions; they are added when they arrive. */
 const READ_WAIT_MS = 150;
 
-export function onReady(root: Root): void {
-  const { services, state, clock } = root;
-  const notch = notchHelper(root);
-  const started: (() => void)[] = [];
-  /** Typed and not sent yet. */
-  let draft = "";
-  /** The box was opened over an answer: the questions that waited behind that one leave it open, too. */
-  let isOpenedOverAnswer = false;
-  /** The phase that opened the box outlasts it. */
-  let isBoxLeft = false;
-  let isPointerOn = false;
+export function wire(core: Core, features: Needs<typeof needs>): Home {
+  const { state, clock, screen, cards, notchHelper: notch } = core;
+  const { input, answer, tts } = features;
+  const started = createEvent("home.started");
+  const micUse = createEvent<[apps: string]>("home.micUse");
+  const parts = createParts<HomeParts>("home", {
+    stopOwnListening: () => false,
+    speakTapped: () => core.send("notice", { message: TYPED_ONLY }),
+  });
   const isPanel = platform().overlay.notchSurface() === "panel";
-  const isTyping = () => notch.activity() === "expanded" && !isBoxLeft;
-  /** As the surface goes: a box that came back by itself would take the keyboard. Its words wait for the next tap. */
-  const closeBox = () => {
-    if (notch.activity() === "expanded") notch.setActivity("idle");
-  };
-
-  const fill = (words: string) => {
-    draft = cutText(words, DRAFT_MAX);
-    notch.draft(draft);
-  };
+  const isBusy = () => state.busy;
+  const box = createTypingBox({ notch, isPanel, isBusy });
   const questions = createTypedQuestions({
-    isBusy: () => state.busy,
-    ask: (words, how) => services.askTyped?.(words, how),
-    stop: (words) => stopAnswer(root, words),
+    isBusy,
+    ask: answer.askTyped,
+    stop: (words) => stopAnswer(core, features, words),
   });
   const host = createHomeHost({
     notch,
     clock,
-    quitting: () => root.quitting(),
+    quitting: () => core.quitting(),
     started() {
-      notch.setSkin(services.settings?.getSettings().moxelSkin);
-      if (draft) notch.draft(draft);
-      notch.setActivity(notch.activity());
-      for (const heard of started) attempt(heard);
+      notch.setSkin(core.settings.getSettings().moxelSkin);
+      box.restore();
+      started.emit();
     },
-    lost: () => showSettings(root),
-    heard,
+    lost: () => core.window.present(),
+    onEvent,
   });
 
   async function openTyping({ byChord = false } = {}): Promise<void> {
     notch.contextPills([]);
-    const offered = offerPills();
-    await Promise.race([offered, new Promise<void>((open) => clock.after(READ_WAIT_MS, open))]);
+    await withTimeout(clock, READ_WAIT_MS, offerPills(core));
     if (byChord) notch.chordTap();
-    isOpenedOverAnswer = state.busy;
-    isBoxLeft = false;
-    notch.setActivity("expanded");
-    services.readAhead?.();
-  }
-  /** The box takes the front from the app that it is about, so the read has to begin first. */
-  async function offerPills(): Promise<void> {
-    const front = services.frontReads?.peek(RECENT) ?? (await services.frontReads?.read());
-    if (front) notch.contextPills(pillsForContext({ bundle: front.app, url: front.url }));
+    box.open();
+    screen.readAhead();
   }
 
-  function heard(event: NotchEvent): void {
+  function onEvent(event: NotchEvent): void {
     switch (event.event) {
       case "click":
-        if (!host.isHome()) showSettings(root); // a tap on the tray, while Settings is up
-        else if (!services.stopOwnListening?.()) void openTyping();
+        if (!host.isHome()) core.window.present(); // a tap on the tray while Settings is open
+        else if (!parts.stopOwnListening()) void openTyping();
         return;
       case "hoverEnter":
-        isPointerOn = true;
-        readFront(root);
-        return;
+        box.pointerMoved(true);
+        return prewarmFrontRead(core);
       case "hoverLeave":
-        isPointerOn = false;
-        return;
+        return box.pointerMoved(false);
       case "caret":
-        if (!isPanel) isBoxLeft = false; // the press that put it there may have been seen before the pointer's arrival
-        return;
+        return box.caretPlaced();
       case "draftChanged":
-        draft = event.text;
-        return;
+        return box.draftChanged(event.text);
       case "composeSubmit":
-        if (event.text === MIC_SENTINEL) speak(root);
-        else submit(event.text);
-        return;
+        if (event.text === MIC_SENTINEL) return void parts.speakTapped();
+        cards._movedOnFromPickers();
+        return box.submit(event.text, questions.take);
       case "quickAction":
-        act(event.id);
-        return;
+        return runQuickAction(event.id);
       case "fileDrop":
-        services.takeFile?.(event.text);
-        return;
+        return void _addFile({ ...core, ingestFile: parts.ingestFile }, event.text);
       case "micUse":
-        services.heardMicUse?.(event.text);
-        return;
+        return micUse.emit(event.text);
       case "error":
-        closeBox();
-        return;
+        return box.close();
       case "ready":
       case "cardAction":
       case "cardDismiss":
@@ -165,113 +103,89 @@ export function onReady(root: Root): void {
     }
   }
 
-  function submit(words: string): void {
-    draft = "";
-    services.cards?._movedOnFromPickers();
-    if (!questions.take(words)) return fill(words);
-    notch.setActivity(state.busy ? "thinking" : "idle");
-  }
-
-  function act(id: string): void {
+  function runQuickAction(id: string): void {
     const words = DRAFT_FOR_PILL.get(id);
-    if (words) fill(words);
-    else if (id === "settings") showSettings(root);
-    else if (id === "attach") services.attachFile?.();
+    if (words) box.fill(words);
+    else if (id === "settings") core.window.present();
+    else if (id === "attach") void _notchAttachFile({ ...core, ingestFile: parts.ingestFile });
   }
 
-  services.typedTurn?.onAnswer((moment) => {
+  answer.typedTurn.onAnswer((moment) => {
     if (moment !== "ended") return;
     questions.next();
-    if (state.busy) return;
-    isOpenedOverAnswer = false;
-    // a voice that reads the answer rests the surface itself
-    if (notch.activity() === "thinking") notch.setActivity("idle");
+    if (!state.busy) box.answersEnded();
   });
-  root.onAccountMove("forget", () => {
-    questions.clear();
-    fill("");
+  answer.typedParts.contribute({
+    setActivity: () => box.answerStarted(),
+    _showTypedAnswer: (text) => showAnswerCard(core, text),
   });
-  services.home = {
-    openTyping,
-    showVoice(phase) {
-      if (!isTyping()) notch.setActivity(phase);
+  tts.onBandChanged((phase) => box.showVoice(phase));
+  input.onClick(() => box.sawClick());
+  core.onNotchBoxClosed(() => box.closedByUser());
+  core.window.parts.contribute({
+    enterHome: host.enter,
+    leaveHome() {
+      host.leave();
+      box.close();
     },
-    boxClosed() {
-      isBoxLeft = true;
-    },
-    sawClick() {
-      if (!isPanel && !isPointerOn) isBoxLeft = true;
-    },
-    onStarted: (hear) => void started.push(hear),
-  };
-  services.enterHome = host.enter;
-  services.leaveHome = () => {
-    host.leave();
-    closeBox();
-  };
-  services.homeGaveUp = host.gaveUp;
-  Object.assign(services.typedParts ?? {}, {
-    setActivity(phase: "thinking") {
-      if (!(isOpenedOverAnswer && isTyping())) notch.setActivity(phase);
-    },
-    _showTypedAnswer(answer: string) {
-      if (!state.notchMode) return;
-      const card = typedAnswerCard(stripForStream(answer, { finished: true }));
-      if (!card) return;
-      // a refusal stays until it is answered, and would keep out the answer that shows it is over
-      if (services.cards?.state().card?.ids.some(isRefusalButton)) services.cards.cardClear();
-      services.cards?.card({ ...card, once: true });
-    },
-    _tellTypedFailure: (error: unknown) => _tellTypedFailure(error, root),
-  } satisfies Partial<TypedTurnParts>);
-  services.liveSettings?.onSaved(({ keys, after }) => {
+    homeGaveUp: host.gaveUp,
+  });
+  core.liveSettings.onSaved(({ keys, after }) => {
     if (keys.includes("moxelSkin")) notch.setSkin(after.moxelSkin);
   });
-  if (isPanel) keepTray(root);
-  root.onQuit("helpers", () => notch.stop());
+  core.onAccountMove("forget", () => {
+    questions.clear();
+    box.fill("");
+  });
+  if (isPanel) wireTray(core);
+  // The reader's process starts with its first read, which would be too late for a box that is opening.
+  core.onStartup("home", () => screen.frontReads.prewarm());
+  core.onQuit("helpers", () => notch.stop());
+  return { openTyping, onStarted: started.on, onMicUse: micUse.on, parts };
 }
 
-export function onHome({ services }: Root): void {
-  // the reader's own process starts with its first read, too late for a box that is just opening
-  services.frontReads?.prewarm();
+/** Call before the box opens: the box takes the focus from the app that the suggestions are about. */
+async function offerPills({ screen: { frontReads }, notchHelper }: Core): Promise<void> {
+  const front = frontReads.peek(RECENT) ?? (await frontReads.read());
+  notchHelper.contextPills(pillsForContext({ bundle: front.app, url: front.url }));
 }
 
-/** Whatever is left of it: its writing, its voice, its ink. A walkthrough has a stop of its own. */
-function stopAnswer({ services, state }: Root, words: string): void {
-  state.activeRun?.abort();
-  services.speech?.hush();
-  if (services.spokenWalk?._walkStopTurn(words)) return;
-  const { overlays } = services;
-  overlays?.forEachMoxelOverlay((win) => overlays.tellOverlay(win, "overlay:clear"));
+function prewarmFrontRead({ screen: { frontReads } }: Core): void {
+  if (!frontReads.peek(RECENT)) frontReads.prewarm();
 }
 
-function speak({ services, send }: Root): void {
-  if (services.speakTapped) services.speakTapped();
-  else send("notice", { message: TYPED_ONLY });
+function showAnswerCard({ state, cards }: Core, answer: string): void {
+  if (!state.notchMode) return;
+  const card = typedAnswerCard(stripForStream(answer, { finished: true }));
+  if (!card) return;
+  // A refusal card stays until it is answered, and would block this one.
+  if (cards.state().card?.ids.some(isRefusalButton)) cards.cardClear();
+  cards.card({ ...card, once: true });
 }
 
-function readFront({ services }: Root): void {
-  if (!services.frontReads?.peek(RECENT)) services.frontReads?.prewarm();
+/** Stops the answer's text, speech and ink. A walkthrough clears its own ink. */
+function stopAnswer(core: Core, { answer, tts }: Needs<typeof needs>, words: string): void {
+  core.state.activeRun?.abort();
+  tts.speech.hush();
+  if (answer.parts.stopWalk(words)) return;
+  const { fleet } = core.overlays;
+  fleet.forEachMoxelOverlay((win) => fleet.tellOverlay(win, "overlay:clear"));
 }
 
-function showSettings({ services }: Root): void {
-  services.windowSurface?.present();
-}
-
-/** The app has no button in the taskbar at rest; this is the way back to it. */
-function keepTray(root: Root): void {
-  const notch = notchHelper(root);
+/** The app has no taskbar button at rest, so the tray icon is the way back to it. */
+function wireTray(core: Core): void {
+  const { notchHelper: notch, shell } = core;
   let isMenuOpen = false;
-  root.services.trayMenuOpen = () => isMenuOpen;
-  const tray: AppTray = createAppTray(
+  core.cards.parts.contribute({ trayMenuOpen: () => isMenuOpen });
+  const tray = createAppTray(
     {
-      reach: () => readFront(root),
+      reach: () => prewarmFrontRead(core),
       open: () => notch.trayTap("open"),
       menu: (isOpen) => (isMenuOpen = isOpen),
-      settings: () => notch.trayTap("settings") || showSettings(root),
-      quit: () => root.shell.app.quit(),
+      settings: () => notch.trayTap("settings") || core.window.present(),
+      quit: () => shell.app.quit(),
     },
-    root.shell,
+    shell,
   );
-  root.onQuit("tray", () => tray.destroy());
+  core.onQuit("tray", () => tray.destroy());
 }

@@ -2,7 +2,6 @@ import { mkdirSync, writeFileSync } from "node:fs";
 import { expect, test, vi } from "vitest";
 import { testFolder } from "#dev/test-kit/folder.ts";
 import { _notchAttachFile } from "./attach-file.ts";
-import type { Root } from "../root.ts";
 
 const folder = testFolder();
 
@@ -26,14 +25,12 @@ test.each([
         }),
       },
     },
-    services: {
-      async ingestFile() {
-        if (reads === null) throw new Error("locked");
-        return { chunks: Array.from({ length: reads }) };
-      },
+    async ingestFile() {
+      if (reads === null) throw new Error("locked");
+      return { chunks: Array.from({ length: reads }) };
     },
     send: (_channel: string, notice: { message: string }) => void said.push(notice.message),
   };
-  await _notchAttachFile(root as unknown as Root);
+  await _notchAttachFile(root as unknown as Parameters<typeof _notchAttachFile>[0]);
   expect(said).toEqual(says ? [expect.stringMatching(says)] : []);
 });

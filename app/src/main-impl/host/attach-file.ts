@@ -9,19 +9,15 @@ import { basename } from "node:path";
 import { platform } from "#main/platform/index.ts";
 import { isRealPackaged } from "#main/shared/build-policy.ts";
 import { errorMessage } from "#main/shared/errors.ts";
+import type { HomeParts } from "../home/contract.ts";
 import type { Root } from "../root.ts";
 
-declare module "../state.ts" {
-  interface Services {
-    /** Reads a whole document and keeps it for one turn. Rejects a file that it may not or cannot read. */
-    ingestFile: (path: string) => Promise<{ chunks: readonly unknown[] }>;
-  }
+interface Deps extends Pick<Root, "shell" | "send"> {
+  ingestFile: HomeParts["ingestFile"];
 }
 
-type Parts = Pick<Root, "shell" | "services" | "send">;
-
-export async function _notchAttachFile(root: Parts): Promise<void> {
-  if (!root.services.ingestFile) return;
+export async function _notchAttachFile(root: Deps): Promise<void> {
+  if (!root.ingestFile) return;
   const { dialog } = root.shell;
   const picked = await dialog
     .showOpenDialog({ title: "Add a file for Ottervale to read", properties: ["openFile"] })
@@ -30,12 +26,12 @@ export async function _notchAttachFile(root: Parts): Promise<void> {
   if (path) await _addFile(root, path);
 }
 
-export async function _addFile({ services, send }: Parts, path: string): Promise<void> {
-  if (!services.ingestFile) return;
+export async function _addFile({ ingestFile, send }: Deps, path: string): Promise<void> {
+  if (!ingestFile) return;
   const name = basename(path);
   try {
     if (!statSync(path).isFile()) throw new Error("not a file");
-    const { chunks } = await services.ingestFile(path);
+    const { chunks } = await ingestFile(path);
     send("notice", { message: chunks.length > 0 ? added(name) : `Added ${name}.` });
   } catch (error) {
     if (!isRealPackaged()) console.warn(`[attach] ${name}: ${errorMessage(error)}`);

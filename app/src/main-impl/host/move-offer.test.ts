@@ -3,7 +3,7 @@ import { afterEach, expect, test } from "vitest";
 import { createTestClock } from "#dev/test-kit/clock.ts";
 import { setRealPackaged } from "#main/shared/build-policy.ts";
 import { createMoveOffer } from "./move-offer.ts";
-import type { Root } from "../root.ts";
+import type { Core } from "../core/contract.ts";
 import { createState } from "../state.ts";
 
 afterEach(() => setRealPackaged(null));
@@ -27,14 +27,12 @@ function start({ choice = 0, declined = false, there = false, packaged = true } 
       },
       dialog: { showMessageBox: async () => (done.push("asked"), { response: choice }) },
     },
-    services: {
-      settings: {
-        getSettings: () => ({ moveOfferDeclined: declined }),
-        setSettings: (patch: object) => done.push(JSON.stringify(patch)),
-      },
+    settings: {
+      getSettings: () => ({ moveOfferDeclined: declined }),
+      setSettings: (patch: object) => done.push(JSON.stringify(patch)),
     },
   };
-  createMoveOffer(root as unknown as Root)._scheduleMoveOffer();
+  createMoveOffer(root as unknown as Core)._scheduleMoveOffer();
   const show = async () => {
     await clock.advance(10);
     expect(done).toEqual([]);

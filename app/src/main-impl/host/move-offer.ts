@@ -6,8 +6,7 @@
 import { isRealPackaged } from "#main/shared/build-policy.ts";
 import { errorMessage } from "#main/shared/errors.ts";
 import type { ShellWindow } from "#main/shell/contract.ts";
-import type { Root } from "../root.ts";
-import type {} from "../settings/wire.ts";
+import type { Core } from "../core/contract.ts";
 
 const QUESTION = {
   message: "Move Ottervale to Applications?",
@@ -20,9 +19,9 @@ const QUESTION = {
 export function createMoveOffer({
   shell,
   state,
-  services,
+  settings,
   clock,
-}: Pick<Root, "shell" | "state" | "services" | "clock">): { _scheduleMoveOffer(): void } {
+}: Pick<Core, "shell" | "state" | "settings" | "clock">): { _scheduleMoveOffer(): void } {
   let _moveOfferArmed = false;
 
   /** Waits until the user sees the window that the question hangs on. */
@@ -38,7 +37,7 @@ export function createMoveOffer({
     try {
       const { response } = await shell.dialog.showMessageBox(parent, QUESTION);
       if (response === 0) shell.app.moveToApplicationsFolder(); // starts again from there
-      else services.settings?.setSettings({ moveOfferDeclined: true });
+      else settings.setSettings({ moveOfferDeclined: true });
     } catch (error) {
       console.error("[main] move to Applications failed:", errorMessage(error));
     }
@@ -46,7 +45,7 @@ export function createMoveOffer({
 
   function mayOffer(): boolean {
     try {
-      const isDeclined = services.settings?.getSettings().moveOfferDeclined === true;
+      const isDeclined = settings.getSettings().moveOfferDeclined === true;
       return !isDeclined && !shell.app.isInApplicationsFolder();
     } catch {
       return false; // only macOS can say

@@ -1,17 +1,18 @@
 import { EventEmitter } from "node:events";
 import { expect, test } from "vitest";
-import type { Root } from "../root.ts";
-import { onLoad } from "./wire-network.ts";
+import type { Core } from "../core/contract.ts";
+import { warnOfProxies } from "./wire-network.ts";
 
 test("a company's proxy is announced once and never given a name or a password", () => {
   const app = new EventEmitter();
   const told: unknown[] = [];
   const lines: string[] = [];
-  onLoad({
+  warnOfProxies({
     shell: { app },
-    services: { panicLog: (line: string) => void lines.push(line) },
+    settings: { getSettings: () => ({}) },
+    panicLog: (line: string) => void lines.push(line),
     send: (...push: unknown[]) => void told.push(push),
-  } as unknown as Root);
+  } as unknown as Core);
   const answers: unknown[] = [];
   const asks = (scheme: string) =>
     app.emit(

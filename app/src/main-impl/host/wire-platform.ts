@@ -1,14 +1,15 @@
 /**
- * NAME     wire-platform: gives the door to the operating system its desktop shell, and the gates the system's apps
- * PURPOSE  grants, displays, the Dock and the desktop's own events are the shell's to tell
- * SCOPE    nothing to ask for: everybody calls `platform()`
+ * NAME     wire-platform: gives the platform adapter the desktop shell, and the gates the system's list of apps
+ * PURPOSE  The adapter needs the shell for permissions, displays, the Dock and desktop events.
+ * SCOPE    wirePlatform, the first step of Core. Everything else calls `platform()` directly.
  */
 import { usePlatformApps } from "#main/agents/gates/platform-browsers.ts";
 import { platform, useShell } from "#main/platform/index.ts";
 import { isRealPackaged } from "#main/shared/build-policy.ts";
 import type { Root } from "../root.ts";
 
-export function onLoad({ shell }: Root): void {
+export function wirePlatform(root: Root): void {
+  const { shell } = root;
   useShell(shell);
   const { apps } = platform();
   usePlatformApps(apps);
@@ -18,15 +19,14 @@ export function onLoad({ shell }: Root): void {
   shell.app.on("browser-window-created", (_event, window) => {
     platform().overlay.watchOutsideClose(window, () => shell.app.quit());
   });
+  // Native helpers read the display map when they start.
+  root.onStartup("wired", () => platform().screen.keepDisplayMap());
+  // Windows is slow to report a folder's access list, so the user sees the app first.
+  root.onStartup("home", () => makeDataFolderPrivate(root));
 }
 
-/** Helpers read where the displays lie as they start. */
-export async function onReady(): Promise<void> {
-  await platform().screen.keepDisplayMap();
-}
-
-/** The folder passes its access list on to all that is kept in it. Windows takes a moment to tell, so the user sees the app first. */
-export function onHome({ dataFolder }: Root): void {
+/** Files in the folder inherit its access list. */
+function makeDataFolderPrivate({ dataFolder }: Root): void {
   const { storage } = platform();
   if (!isRealPackaged() || storage.isPrivate(dataFolder)?.private !== false) return;
   if (!storage.makePrivate(dataFolder)) console.error("[storage] others can open the data folder");

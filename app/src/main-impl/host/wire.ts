@@ -1,8 +1,7 @@
 /**
- * NAME     wire: what pages ask of the app itself and of the computer
- * PURPOSE  permissions, the login item, first run, the clipboard and the window answer from the first page on
- * SCOPE    services.screenCaptureGranted and openExternal for everybody; what the keys, the marking window and the notch
- *          hand over; other domains bring what setup's end sets going
+ * NAME     wire: registers the channels by which pages ask about the app and the computer
+ * PURPOSE  Covers the window, the clipboard, first-run setup, the login item and permissions.
+ * SCOPE    The `host` feature.
  */
 import { release } from "node:os";
 import { registerClipboardIpc } from "#main/app/ipc/clipboard.ts";
@@ -14,91 +13,41 @@ import { registerPermissionsIpc } from "#main/app/ipc/permissions.ts";
 import { registerWindowIpc } from "#main/app/ipc/window.ts";
 import { persistenceOp } from "#main/app/gates/persistence-sync.ts";
 import { moduleVersions } from "#main/app/module-versions.ts";
-import { openExternalAllowed } from "#main/app/open-external.ts";
 import { macOverlay } from "#main/overlay/mac-overlay-native/index.ts";
 import { platform } from "#main/platform/index.ts";
 import { isRealPackaged } from "#main/shared/build-policy.ts";
-import { _addFile, _notchAttachFile } from "./attach-file.ts";
-import { createMarkRegion } from "../marking/mark-region.ts";
 import { applyProfilePrivacy } from "../window/profile-posture.ts";
-import type { Root } from "../root.ts";
-import type {} from "../home/wire.ts";
-import type {} from "../input/wire.ts";
-import type {} from "../overlay/wire.ts";
-import type {} from "../settings/wire.ts";
+import type { Core } from "../core/contract.ts";
+import { createParts } from "../core/parts.ts";
+import type { Input } from "../input/contract.ts";
+import type { Needs } from "../wires.ts";
+import type { Host, HostParts } from "./contract.ts";
+import { createMoveOffer } from "./move-offer.ts";
 
-declare module "../state.ts" {
-  interface Services {
-    /** Asked before every capture outside setup, which would else raise the system's box while the user works. */
-    screenCaptureGranted: () => boolean;
-    /** Only the web and letters, in the user's own program. */
-    openExternal: (address: unknown) => Promise<boolean>;
+export const needs = ["input"] as const;
 
-    // What neighbours bring, absent until they have started.
-    clearOnboardingDemo: () => unknown;
-    /** Whether his team's welcome will play. */
-    scheduleTeamWelcome: (why: "first-run") => boolean;
-    scheduleGreeting: (why: "first-run" | "start") => unknown;
-    videoEditing: () => boolean;
-  }
-}
-
-export function onLoad(root: Root): void {
-  const { shell, state, services, send } = root;
-  services.openExternal = (address) =>
-    openExternalAllowed(address, (to) => shell.shell.openExternal(to));
-  services.screenCaptureGranted = () => platform().permissions.mediaStatus("screen") === "granted";
-  services.onMarkRegion = createMarkRegion(root);
-  services.attachFile = () => _notchAttachFile(root);
-  services.takeFile = (path) => _addFile(root, path);
-  services.chordPressed = (kind) => {
-    if (state.firstRunPending && services.firstRunShown?.()) send("onboarding:chord", { kind });
-  };
-}
-
-export function onReady(root: Root): void {
-  const { shell, state, services, channels, fromTrustedFrame } = root;
+export function wire(core: Core, { input }: Needs<typeof needs>): Host {
+  const { shell, state, window, channels, fromTrustedFrame } = core;
   const trusted = { channels, fromTrustedFrame };
   const openAddress = (address: string) => shell.shell.openExternal(address);
-  const tapAlive = () => services.inputTapAlive?.() ?? false;
-  const surface = () => services.windowSurface;
+  const parts = createParts<HostParts>("host", {
+    clearOnboardingDemo: () => {},
+    scheduleTeamWelcome: () => false,
+    scheduleGreeting: () => {},
+  });
 
   registerWindowIpc({
     ...trusted,
     getWindow: () => state.win,
     settingsOpened() {
-      if (state.settingsOnly) surface()?._applySettingsWindow({ place: true });
+      if (state.settingsOnly) window._applySettingsWindow({ place: true });
     },
-    settingsClosed: () => surface()?.settingsClosed(),
-    openExternal: (address) => services.openExternal?.(address),
+    settingsClosed: () => window.settingsClosed(),
+    openExternal: core.openExternal,
     quit: () => shell.app.quit(),
   });
   registerClipboardIpc({ ...trusted, clipboard: shell.clipboard });
-  registerArmKeysIpc({
-    ...trusted,
-    accessibilityTrusted: () => platform().permissions.axTrusted(false) === true,
-    firstRunPending: () => state.firstRunPending,
-    tapAlive,
-    registerShortcuts: () => services.inputTap?.registerShortcuts(),
-  });
-  registerFirstRunIpc({
-    ...trusted,
-    presenter: () => services.firstRunPresenter ?? null,
-    clearDemo: () => services.clearOnboardingDemo?.(),
-    saveDone: () => services.settings?.setSettings({ onboardingDone: true }),
-    endFirstRun() {
-      state.firstRunPending = false;
-      services.overlays?.startResident();
-    },
-    armKeysAfterSetup: () => tapAlive() || services.inputTap?.registerShortcuts(),
-    restorePosture: () => applyProfilePrivacy(root),
-    enterNotchHome: async () =>
-      (await surface()?.enterNotchHome()) ?? { ok: false, reason: "no-window" },
-    presentSettings: () => surface()?._presentSettingsOnly(),
-    scheduleTeamWelcome: () => services.scheduleTeamWelcome?.("first-run") ?? false,
-    scheduleGreeting: () => services.scheduleGreeting?.("first-run"),
-    arrived: () => services.tellOfSavedData?.(),
-  });
+  wireFirstRun(core, input, parts);
   registerLoginItemIpc({
     channels,
     isTrusted: fromTrustedFrame,
@@ -110,7 +59,7 @@ export function onReady(root: Root): void {
     channels,
     isTrusted: fromTrustedFrame,
     permissions: () => platform().permissions,
-    onAccessibility: () => services.promptAccessibility?.("user"),
+    onAccessibility: () => input.promptAccessibility("user"),
     desktopCapturer: shell.desktopCapturer,
     openAddress,
   });
@@ -126,17 +75,53 @@ export function onReady(root: Root): void {
     addons: () => ({ hwOverlay: false, macOverlay: macOverlay().available }),
     captureVia: () => platform().sound.captureVia(),
     drawsVia: () => "window", // his overlays are pages on every system
-    videoEditing: () => services.videoEditing?.() ?? false,
+    videoEditing: core.status.videoEditing,
   });
   if (!isRealPackaged()) {
     registerDevTapIpc({
       ...trusted,
-      handleInputTapAction: (line) => services.handleInputTapAction?.(line),
+      handleInputTapAction: input.handleInputTapAction,
     });
   }
+  core.onStartup("home", () => {
+    const item = persistenceOp(core.settings);
+    if (item) void platform().apps.startAtLogin(item);
+  });
+  core.onStartup("home", () => createMoveOffer(core)._scheduleMoveOffer());
+  return { parts };
 }
 
-export function onHome({ services }: Root): void {
-  const item = persistenceOp(services.settings ?? null);
-  if (item) void platform().apps.startAtLogin(item);
+function wireFirstRun(core: Core, input: Input, parts: HostParts): void {
+  const { state, window, channels, fromTrustedFrame } = core;
+  const tapAlive = core.status.inputTapAlive;
+  // Setup shows the user that a chord works.
+  input.onChordPressed((kind) => {
+    if (state.firstRunPending && window.firstRunShown()) core.send("onboarding:chord", { kind });
+  });
+  registerArmKeysIpc({
+    channels,
+    fromTrustedFrame,
+    accessibilityTrusted: () => platform().permissions.axTrusted(false) === true,
+    firstRunPending: () => state.firstRunPending,
+    tapAlive,
+    registerShortcuts: () => input.tap.registerShortcuts(),
+  });
+  registerFirstRunIpc({
+    channels,
+    fromTrustedFrame,
+    presenter: () => state.firstRunPresenter,
+    clearDemo: parts.clearOnboardingDemo,
+    saveDone: () => core.settings.setSettings({ onboardingDone: true }),
+    endFirstRun() {
+      state.firstRunPending = false;
+      core.overlays.fleet.startResident();
+    },
+    armKeysAfterSetup: () => tapAlive() || input.tap.registerShortcuts(),
+    restorePosture: () => applyProfilePrivacy(core),
+    enterNotchHome: () => window.enterNotchHome(),
+    presentSettings: () => window._presentSettingsOnly(),
+    scheduleTeamWelcome: () => parts.scheduleTeamWelcome("first-run"),
+    scheduleGreeting: () => parts.scheduleGreeting("first-run"),
+    arrived: window.setupFinished.emit,
+  });
 }

@@ -5,9 +5,8 @@
  */
 import { platform } from "#main/platform/index.ts";
 import type { Dictation } from "../dictation/session.ts";
-import type { Root } from "../root.ts";
-import type {} from "../home/wire.ts";
-import type {} from "../tts/wire.ts";
+import type { Core } from "../core/contract.ts";
+import type { Speech } from "../tts/contract.ts";
 import type { HeldChord } from "./tap-actions.ts";
 
 /** Nobody says anything in less. */
@@ -16,12 +15,16 @@ export const DICTATION_MIN_HOLD_MS = 300;
 const NO_MICROPHONE =
   "Ottervale may not use the microphone. Turn it on in your system’s privacy settings.";
 
-export function createDictationChord({ services, send }: Root, dictation: Dictation): HeldChord {
+export function createDictationChord(
+  { settings, screen, notchHelper, send }: Core,
+  dictation: Dictation,
+  speech: Speech,
+): HeldChord {
   /** The chord began what runs now; anything else it leaves alone. */
   let isHeld = false;
 
   function show(activity: "listening" | "idle"): void {
-    services.notchHelper?.setActivity(activity);
+    notchHelper.setActivity(activity);
   }
 
   function onStopped(): void {
@@ -40,15 +43,15 @@ export function createDictationChord({ services, send }: Root, dictation: Dictat
 
   return {
     hold() {
-      if (services.settings?.getSettings().dictationHold !== true || dictation.dictating()) return;
+      if (settings.getSettings().dictationHold !== true || dictation.dictating()) return;
       const grant = platform().permissions.mediaStatus("microphone");
       if (grant === "denied" || grant === "restricted") {
         send("notice", { message: NO_MICROPHONE, kind: "error" });
         return;
       }
       isHeld = true;
-      services.frontReads?.prewarm();
-      services.speech?._stopTts(); // or he would be typed as well
+      screen.frontReads.prewarm();
+      speech._stopTts(); // or he would be typed as well
       show("listening");
       void start();
     },

@@ -1,71 +1,50 @@
 /**
- * NAME     wire: the keys and clicks that the app hears everywhere
- * PURPOSE  chords, shortcuts and clicks reach whoever answers them, from the moment the user sees the app
- * SCOPE    services.inputTap, inputTapAlive, handleInputTapAction, promptAccessibility, onShortcut and escape
- * NOTES    a domain answers a chord by bringing its service (`talkChord` …), and a shortcut in its own `onReady`:
- *          `root.services.onShortcut?.("voice", () => conversation.toggle())`
+ * NAME     wire: sets up global chords, shortcuts and clicks
+ * PURPOSE  Passes each of them to the feature that handles it, from the moment the user sees the app.
+ * SCOPE    The `input` feature. Shortcuts are registered in input-tap.ts, or in global-shortcuts.ts if the helper cannot
+ *          run.
  */
-import { createEscapeOwner, type EscapeOwner } from "#main/app/escape-owner.ts";
+import { createEscapeOwner } from "#main/app/escape-owner.ts";
 import { tapShortcuts } from "#main/app/gates/tap-lines.ts";
 import { platform } from "#main/platform/index.ts";
 import type { Chord } from "#main/platform/types.ts";
 import { isRetiredAction } from "#main/services/settings/migrations.ts";
 import { isRealPackaged } from "#main/shared/build-policy.ts";
-import { createAccessibilityPrompt, type PromptAccessibility } from "./accessibility-prompt.ts";
+import { createAccessibilityPrompt } from "./accessibility-prompt.ts";
 import { createGlobalShortcuts } from "./global-shortcuts.ts";
-import { createInputTap, type InputTap } from "./input-tap.ts";
+import { createInputTap } from "./input-tap.ts";
 import { keyWord } from "./key-words.ts";
-import { createTapActions, type HeldChord, type ShortcutAction } from "./tap-actions.ts";
-import type { Root } from "../root.ts";
-import type {} from "../home/wire.ts";
-import type {} from "../overlay/wire.ts";
-import type {} from "../settings/wire.ts";
+import { createTapActions } from "./tap-actions.ts";
+import type { Point } from "#main/shell/contract.ts";
+import { registerHoldMicIpc } from "#main/speech/ipc/hold-mic.ts";
+import type { Core } from "../core/contract.ts";
+import { createEvent } from "../core/events.ts";
+import { createParts } from "../core/parts.ts";
+import type { Chords, Input, InputParts, Shortcuts } from "./contract.ts";
 
-declare module "../state.ts" {
-  interface Services {
-    inputTap: InputTap;
-    /** One line of the tap, from wherever it comes; false when it means nothing. */
-    handleInputTapAction: (line: string) => boolean;
-    promptAccessibility: PromptAccessibility;
-    /** Says what a shortcut does. */
-    onShortcut: (action: ShortcutAction, press: () => unknown) => void;
-    /** Escape, while something of his stands over other apps. */
-    escape: EscapeOwner;
-
-    talkChord: HeldChord;
-    dictationChord: HeldChord;
-    markChord: HeldChord;
-    /** Hears each step of typing into the notch: "compose:start", "compose:char:a" … */
-    composeKeys: (line: string) => void;
-    /** The run that holds the pointer ends when the user takes it, or can no longer be seen to. */
-    pointerHold: { noteUserInput(): void; noteWatchLost(): void };
-    /** Setup shows that a chord works. */
-    chordPressed: (chord: Chord) => void;
-  }
-}
-
-export function onLoad(root: Root): void {
-  const { services, shell, state, clock, send } = root;
-  const pressed = new Map<ShortcutAction, () => unknown>();
-  const chords = {
-    talk: () => services.talkChord,
-    dictation: () => services.dictationChord,
-    mark: () => services.markChord,
-  };
+export function wire(core: Core): Input {
+  const { shell, state, clock, send } = core;
+  const chords = createParts<Chords>("chords", {});
+  const handlers = createParts<Shortcuts>("shortcuts", {});
+  const parts = createParts<InputParts>("input", {
+    nativeComposeKey: () => false,
+    composeKeys: () => {},
+  });
+  const chordPressed = createEvent<[Chord]>("chordPressed");
+  const click = createEvent<[Point]>("click");
   const escape = createEscapeOwner({
     register: (onEscape) => shell.globalShortcut.register("Escape", onEscape),
     unregister: () => shell.globalShortcut.unregister("Escape"),
   });
   const firstRunPending = () => state.firstRunPending;
-  const shortcuts = () =>
-    tapShortcuts(services.settings?.getSettings().keybindings, isRetiredAction);
+  const shortcuts = () => tapShortcuts(core.settings.getSettings().keybindings, isRetiredAction);
   const act = createTapActions({
-    chord: (name) => chords[name](),
-    pressed: (name) => services.chordPressed?.(name),
-    shortcut: (action) => pressed.get(action),
+    chord: (name) => chords[name],
+    pressed: chordPressed.emit,
+    shortcut: (action) => handlers[action],
     click(at) {
-      services.home?.sawClick();
-      services.handleGlobalClick?.(at);
+      click.emit(at);
+      core.overlays.handleGlobalClick(at);
     },
   });
   const promptAccessibility = createAccessibilityPrompt({
@@ -92,40 +71,68 @@ export function onLoad(root: Root): void {
       if (message) send("notice", { message, kind });
       return message !== undefined;
     },
-    panic: (line) => services.panicLog?.(line),
+    panic: core.panicLog,
     act,
-    chord: (name) => chords[name](),
-    compose: (line) => services.composeKeys?.(line),
+    chord: (name) => chords[name],
+    compose: (line) => parts.nativeComposeKey(line) || parts.composeKeys(line),
     pointerHold: {
-      noteUserInput: () => services.pointerHold?.noteUserInput(),
-      noteWatchLost: () => services.pointerHold?.noteWatchLost(),
+      noteUserInput: () => parts.pointerHold?.noteUserInput(),
+      noteWatchLost: () => parts.pointerHold?.noteWatchLost(),
     },
   });
-  services.escape = escape;
-  services.inputTap = inputTap;
-  services.inputTapAlive = () => inputTap.open()?.alive() ?? false;
-  services.handleInputTapAction = act;
-  services.promptAccessibility = promptAccessibility;
-  services.onShortcut = (action, press) => void pressed.set(action, press);
-  services.onShortcut("quit", () => shell.app.quit());
-  root.onQuit("input-tap", () => inputTap.stopInputTap());
-  root.onQuit("shortcuts", () => shell.globalShortcut.unregisterAll());
-}
-
-export function onReady({ services }: Root): void {
-  services.overlays?.onBuilt((win) => {
-    win.webContents.on("before-mouse-event", (_event, { type, button, x, y }) => {
-      const isMissed = services.inputTap?.open()?.tellsClicks === false;
-      if (!isMissed || type !== "mouseDown" || button !== "left") return;
-      const bounds = win.getBounds();
-      services.handleGlobalClick?.({ x: bounds.x + Math.round(x), y: bounds.y + Math.round(y) });
+  core.status.contribute({ inputTapAlive: () => inputTap.open()?.alive() ?? false });
+  handlers.contribute(appShortcuts(core));
+  forwardOverlayClicks(core, () => inputTap.open()?.tellsClicks === false);
+  core.onStartup("home", () => {
+    inputTap.registerShortcuts();
+    core.liveSettings.onSaved(({ keys }) => {
+      if (keys.includes("keybindings")) inputTap.registerShortcuts();
     });
   });
+  core.onQuit("input-tap", () => inputTap.stopInputTap());
+  core.onQuit("shortcuts", () => shell.globalShortcut.unregisterAll());
+  return {
+    tap: inputTap,
+    handleInputTapAction: act,
+    promptAccessibility,
+    escape,
+    holdMic: registerHoldMicIpc(core),
+    onChordPressed: chordPressed.on,
+    onClick: click.on,
+    chords,
+    shortcuts: handlers,
+    parts,
+  };
 }
 
-export function onHome({ services }: Root): void {
-  services.inputTap?.registerShortcuts();
-  services.liveSettings?.onSaved(({ keys }) => {
-    if (keys.includes("keybindings")) services.inputTap?.registerShortcuts();
+/** The shortcuts that act on the app itself and its main window. */
+function appShortcuts({ shell, state, window }: Core): Shortcuts {
+  let isClickThrough = false;
+  return {
+    quit: () => shell.app.quit(),
+    toggleVisibility() {
+      if (state.win?.isVisible()) window._dismissWindowSurface();
+      else window.present();
+    },
+    toggleBar() {
+      if (!state.notchMode) return window._dismissWindowSurface();
+      window.present();
+      window._restoreNormalWindowPosture(); // a way out for a user whose notch does not work
+    },
+    toggleClickThrough() {
+      isClickThrough = !isClickThrough;
+      state.win?.setIgnoreMouseEvents(isClickThrough, { forward: true });
+    },
+  };
+}
+
+/** Where the helper does not report clicks, the overlay windows report those that they receive. */
+function forwardOverlayClicks({ overlays }: Core, helperMissesClicks: () => boolean): void {
+  overlays.fleet.onBuilt((win) => {
+    win.webContents.on("before-mouse-event", (_event, { type, button, x, y }) => {
+      if (!helperMissesClicks() || type !== "mouseDown" || button !== "left") return;
+      const bounds = win.getBounds();
+      overlays.handleGlobalClick({ x: bounds.x + Math.round(x), y: bounds.y + Math.round(y) });
+    });
   });
 }

@@ -50,7 +50,7 @@ function setUp({ provider = "claude-code", env = {} }: World = {}) {
         return { dir, text: "Call me Ada.", files: [], bytes: 12, truncated: false };
       },
     }),
-    createProvider: () => () => ({ warmSession }),
+    createProvider: () => ({ warmSession }),
     meetingContext: () => "",
   });
   return { clock, pushes, loads, warmed, context };

@@ -48,7 +48,7 @@ interface Deps {
   send: Send;
   /** Each is absent until the knowledge domain has started. */
   loaders: () => Partial<ContextLoaders>;
-  createProvider: () => ((settings: Settings) => Pick<ProviderHandle, "warmSession">) | undefined;
+  createProvider: (settings: Settings) => Pick<ProviderHandle, "warmSession">;
   meetingContext: () => string;
   env?: NodeJS.ProcessEnv;
 }
@@ -94,9 +94,7 @@ export function createContextReload(deps: Deps): ContextReload {
         { persona: personaState.text, meetingContext: deps.meetingContext() },
       );
       const target = warmTargetFor({ askEffort: ASK_EFFORT });
-      deps
-        .createProvider()?.(current)
-        .warmSession({ ...target, prompt });
+      deps.createProvider(current).warmSession({ ...target, prompt });
     });
   }
 

@@ -5,36 +5,31 @@
  */
 import { isUsableRegion, type RegionBox } from "#main/moxel/grounding/region-select.ts";
 import { isRecord } from "#main/shared/values.ts";
-import { OTHER_DISPLAY } from "#main/overlay/draw-mode.ts";
-import type { Root } from "../root.ts";
-import type {} from "../host/wire.ts";
-import type {} from "./wire.ts";
-import type {} from "../screen/wire.ts";
+import { OTHER_DISPLAY, type RegionAsk } from "#main/overlay/draw-mode.ts";
+import type { Core } from "../core/contract.ts";
 
 const UNREAD = "I couldn’t read that part of the screen. Try selecting it again.";
 const LOOKING = "Looking at what you selected…";
 
 /** Settles once the ask has started; never rejects. */
-export function createMarkRegion({
-  shell,
-  services,
-  send,
-}: Pick<Root, "shell" | "services" | "send">): (area: unknown) => Promise<void> {
+export function createMarkRegion(
+  { shell, screen: capture, send }: Pick<Core, "shell" | "screen" | "send">,
+  regionAsk: RegionAsk,
+): (area: unknown) => Promise<void> {
   const { screen } = shell;
 
   async function ask(area: unknown): Promise<void> {
     const marked = readArea(area);
-    const { regionAsk } = services;
-    if (!marked || !regionAsk) return;
+    if (!marked) return;
     const main = screen.getPrimaryDisplay();
     if (screen.getDisplayNearestPoint(screen.getCursorScreenPoint()).id !== main.id)
       return send("notice", { message: OTHER_DISPLAY }); // the picture below is the main display's
     const box = inPixels(marked, main.scaleFactor || 1);
     if (!isUsableRegion(box)) return; // a tap, or a flick
     console.log(`[mark] ${box.w} × ${box.h} at ${box.x}, ${box.y}${kindOf(area)}`);
-    const mayLook = services.screenCaptureGranted?.() ?? true;
-    const picture = mayLook && (await services.captureScreenshot?.().catch(() => null));
-    const crop = services.cropDataUrl?.(picture || null, box);
+    const mayLook = capture.captureGranted();
+    const picture = mayLook && (await capture.captureScreenshot().catch(() => null));
+    const crop = capture.cropDataUrl(picture || null, box);
     if (!crop) return send("notice", { message: UNREAD, kind: "error" });
     regionAsk.pin(crop, box);
     send("notice", { message: LOOKING });

@@ -1,7 +1,7 @@
 /**
- * NAME     wire: the native panels of a macOS development run, and the posture in which there is nothing else
- * PURPOSE  a panel comes and goes with its switch; in every other build and system there are none
- * SCOPE    services.nativeOnlyActive, nativeOnlyDrops, nativeOnlyLacks and applySettingsPatch
+ * NAME     wire: sets up the native panels of a macOS development run, and native-only mode
+ * PURPOSE  Each panel follows its setting. Other builds and systems have no native panels.
+ * SCOPE    The `nativePanels` feature. It reports its mode through `core.status`.
  */
 import type { PushChannel } from "#bridge/channels.ts";
 import { envHatchActive } from "#main/app/env-hatch.ts";
@@ -15,20 +15,10 @@ import {
 import { macOverlay } from "#main/overlay/mac-overlay-native/index.ts";
 import { platform } from "#main/platform/index.ts";
 import { attempt } from "#main/shared/errors.ts";
-import { applyNativeSettingsPatch } from "../settings/apply-patch.ts";
 import { createNativeChrome, type NativeSeat } from "#main/overlay/native-panels/chrome.ts";
 import { createNativeSettings } from "#main/overlay/native-panels/settings.ts";
-import type { Root } from "../root.ts";
-import type {} from "../answer/wire.ts";
-import type {} from "../input/wire.ts";
-import type {} from "../settings/wire.ts";
-
-declare module "../state.ts" {
-  interface Services {
-    /** For a change that the user made somewhere else than in a page: a native control, an answer on a card. */
-    applySettingsPatch: (patch: object) => void;
-  }
-}
+import type { Core } from "../core/contract.ts";
+import type { Needs } from "../wires.ts";
 
 /** What the hidden page still does with no window of its own: it hears, acts for the native buttons, speaks and draws. */
 const NATIVE_ONLY_CHROME_ALLOWLIST: ReadonlySet<string> = new Set<PushChannel>([
@@ -49,14 +39,14 @@ const NATIVE_ONLY_CHROME_ALLOWLIST: ReadonlySet<string> = new Set<PushChannel>([
   "auth:changed",
 ]);
 
-export function onReady(root: Root): void {
-  root.services.applySettingsPatch = (patch) => applyNativeSettingsPatch(root, patch);
+export const needs = ["input", "answer"] as const;
+
+export function wire(core: Core, features: Needs<typeof needs>): void {
+  core.onStartup("window", () => mountPanels(core, features));
 }
 
-export function onWindow(root: Root): void {
-  const { services, state, shell, send } = root;
-  const { settings, liveSettings } = services;
-  if (!settings || !liveSettings) return;
+function mountPanels(core: Core, { input, answer }: Needs<typeof needs>): void {
+  const { settings, liveSettings, state, shell, send } = core;
   const windowBounds = () => (state.win && !state.win.isDestroyed() ? state.win.getBounds() : null);
   const seat: NativeSeat = {
     overlay: macOverlay(),
@@ -77,12 +67,12 @@ export function onWindow(root: Root): void {
   const chrome = createNativeChrome(seat, {
     quit: () => shell.app.quit(),
     ask(words) {
-      services.appendToComposeCorpus?.(words);
-      void services.answerLane?.("ask", words);
+      answer.parts.appendToComposeCorpus(words);
+      void answer.answerLane("ask", words);
     },
   });
   const panel = createNativeSettings(seat, {
-    apply: (patch) => services.applySettingsPatch?.(patch),
+    apply: core.applySettingsPatch,
     hasKey: (provider) => new Map(Object.entries(settings.getKeysStatus())).get(provider) === true,
   });
   const mounts = (): Mounts => ({ ...chrome.mounts(), nativeSettingsMounted: panel.mounted() });
@@ -91,15 +81,17 @@ export function onWindow(root: Root): void {
   const nativeOnlyActive = () =>
     panel.mounted() &&
     attempt(() => computeNativeOnlyActive(seat.env(), seat.settings(), mounts())) === true;
-  services.nativeOnlyActive = nativeOnlyActive;
-  services.nativeOnlyDrops = (channel) =>
-    shouldDropSendUnderNativeOnly(nativeOnlyActive(), channel, NATIVE_ONLY_CHROME_ALLOWLIST);
-  services.nativeOnlyLacks = (prospective) =>
-    computeNativeOnlyMissingPrerequisites({
-      ...seat.env(),
-      settings: prospective,
-      mounts: mounts(),
-    });
+  core.status.contribute({
+    nativeOnlyActive,
+    nativeOnlyDrops: (channel) =>
+      shouldDropSendUnderNativeOnly(nativeOnlyActive(), channel, NATIVE_ONLY_CHROME_ALLOWLIST),
+    nativeOnlyLacks: (prospective) =>
+      computeNativeOnlyMissingPrerequisites({
+        ...seat.env(),
+        settings: prospective,
+        mounts: mounts(),
+      }),
+  });
   if (!seat.env().macOverlayAvailable) return;
 
   const mountOpen = () => {
@@ -125,10 +117,9 @@ export function onWindow(root: Root): void {
       panel.follow();
     });
   }
-  services.typedTurn?.onAnswer((moment) => chrome.setAnswering(moment === "first-word"));
-  const typeIntoNotch = services.composeKeys;
-  services.composeKeys = (line) => chrome.compose.takeKey(line) || typeIntoNotch?.(line);
-  root.onQuit("native-bar", chrome.destroyNativeBar);
-  root.onQuit("native-drawer", chrome.destroyNativeDrawer);
-  root.onQuit("native-settings", panel.destroyNativeSettings);
+  answer.typedTurn.onAnswer((moment) => chrome.setAnswering(moment === "first-word"));
+  input.parts.contribute({ nativeComposeKey: (line) => chrome.compose.takeKey(line) });
+  core.onQuit("native-bar", chrome.destroyNativeBar);
+  core.onQuit("native-drawer", chrome.destroyNativeDrawer);
+  core.onQuit("native-settings", panel.destroyNativeSettings);
 }

@@ -4,60 +4,26 @@
  * SCOPE    createCards; everybody else reaches it as `services.cards`
  */
 import { randomBytes } from "node:crypto";
-import type { CardDesk } from "#main/notch/notch-helper/card-owner.ts";
+import type { NotchHelper } from "#main/notch/notch-helper/index.ts";
 import { type CardSurface, createCardSurface } from "#main/overlay/card-surface/index.ts";
+import { noticeCard } from "#main/overlay/card-surface/kinds.ts";
 import type { MouseHolds } from "#main/overlay/ipc/pointer.ts";
 import type { OverlayPresenter } from "#main/overlay/present-window.ts";
 import type { StartBackground } from "#main/overlay/start-background.ts";
 import { platform } from "#main/platform/index.ts";
 import { isRealPackaged } from "#main/shared/build-policy.ts";
 import type { ShellWindow } from "#main/shell/contract.ts";
-import {
-  type CardEvents,
-  createCardEvents,
-  type VoiceConsent,
-} from "#main/overlay/card-surface/events.ts";
+import { createCardEvents } from "#main/overlay/card-surface/events.ts";
 import { createHandBack, type HandBack } from "#main/overlay/card-surface/hand-back.ts";
-import {
-  type CardHold,
-  createCardHold,
-  type HotRect,
-} from "#main/overlay/card-surface/mouse-hold.ts";
+import { type CardHold, createCardHold } from "#main/overlay/card-surface/mouse-hold.ts";
 import type { CardHolder, OverlayFleet } from "#main/overlay/fleet/index.ts";
-import { notchHelper } from "../home/notch-client.ts";
 import { _overlaySafe } from "#main/overlay/fleet/overlay-safe.ts";
-import type { Root } from "../root.ts";
-import type {} from "../screen/wire.ts";
+import type { RootWith } from "../core/contract.ts";
+import { createParts } from "../core/parts.ts";
+import type { CardParts, Cards } from "./contract.ts";
 
-declare module "../state.ts" {
-  interface Services {
-    cards: Cards;
-
-    /** Every click is heard, so a card can be answered. */
-    inputTapAlive: () => boolean;
-    /** Where a run left the pointer while it waits for the user. */
-    moxelPointer: () => { x: number; y: number } | null;
-    /** A selection is being drawn over the overlays, or the marking window is up. */
-    selectionHolds: () => boolean;
-    /** The menu of the app's icon by the clock is open, and lies over everything. */
-    trayMenuOpen: () => boolean;
-    /** The file panels that editing jobs have opened. */
-    filePickers: { pickerOpen(): boolean; yieldPickers(): number };
-    voiceConsent: VoiceConsent;
-    /** Where the teaching board can be pressed. */
-    boardHotRects: () => HotRect[];
-  }
-}
-
-export interface Cards
-  extends
-    Pick<CardDesk, "card" | "cardClear" | "cardOwner" | "onCardGone" | "withdrawQuestion">,
-    Pick<CardSurface<ShellWindow>, "showWork" | "clearWork" | "state">,
-    Pick<CardEvents, "onCardAnswer" | "onCardPainted">,
-    Pick<HandBack, "noteRaise" | "_movedOnFromPickers">,
-    Pick<CardHold, "_cardHoldArm"> {}
-
-export interface CardParts {
+/** The cards, and the pieces of them that the rest of the overlay wiring uses. */
+export interface CardInternals {
   cards: Cards;
   surface: CardSurface<ShellWindow>;
   hold: CardHold;
@@ -67,17 +33,23 @@ export interface CardParts {
 }
 
 export function createCards(
-  root: Root,
-  parts: {
-    overlays: OverlayFleet;
+  root: RootWith<"settings" | "screen">,
+  deps: {
+    fleet: OverlayFleet;
+    desk: NotchHelper;
     presenter: OverlayPresenter;
     startBackground: StartBackground;
     holds: MouseHolds;
   },
-): CardParts {
-  const { shell, clock, services, state, fromTrustedAppFrame } = root;
-  const { overlays, presenter, startBackground, holds } = parts;
-  const selecting = () => services.selectionHolds?.() ?? false;
+): CardInternals {
+  const { shell, clock, status, state, fromTrustedAppFrame } = root;
+  const { fleet: overlays, desk, presenter, startBackground, holds } = deps;
+  const parts = createParts<CardParts>("cards", {
+    moxelPointer: () => null,
+    trayMenuOpen: () => false,
+    boardHotRects: () => [],
+  });
+  const selecting = status.selectionHolds;
 
   const surface = createCardSurface<ShellWindow>({
     clock,
@@ -86,16 +58,16 @@ export function createCards(
     rawSend: (win, message) => overlays.tellOverlay(win, "overlay:say", _overlaySafe(message)),
     takeDown: (win, what) => void overlays.tellOverlay(win, "overlay:say-clear", what),
     held: () => presenter.overlayHeld() || state.firstRunPending,
-    covered: () => selecting() || (services.trayMenuOpen?.() ?? false),
+    covered: () => selecting() || parts.trayMenuOpen(),
     onHot: () => hold._cardHoldArm(),
     randomNonce: () => randomBytes(16).toString("hex"),
     accessibilityOn: () => shell.app.isAccessibilitySupportEnabled(),
     voiceOverOn: () => overlays.voiceOverOn(),
-    typing: () => services.textInput?.typingNow() ?? false,
-    tapAlive: () => services.inputTapAlive?.() ?? false,
-    moxelPointer: () => services.moxelPointer?.() ?? null,
+    typing: () => root.screen.textInput.typingNow(),
+    tapAlive: status.inputTapAlive,
+    moxelPointer: parts.moxelPointer,
     onCardEvent: (event) => desk.surfaceEvent(event),
-    moxelSkin: () => services.settings?.getSettings().moxelSkin ?? "turquoise",
+    moxelSkin: () => root.settings.getSettings().moxelSkin,
     menuBarInset(win) {
       const { display } = overlays._moxelOverlayEntryForWindow(win) ?? {};
       return display ? Math.max(0, display.workArea.y - display.bounds.y) : 0;
@@ -104,17 +76,16 @@ export function createCards(
     trusted: fromTrustedAppFrame,
     log: isRealPackaged() ? () => {} : (line) => console.log(`[say] ${line}`),
   });
-  const desk = notchHelper(root);
   desk.setCardSurface(surface);
   const events = createCardEvents({
-    voice: () => services.voiceConsent ?? null,
+    voice: () => parts.voiceConsent ?? null,
     cardUp: () => surface.state().card,
   });
   desk.setCardEventSink((event) => events._onSurfaceCardEvent(event));
   const hold = createCardHold({
     clock,
     holds,
-    hotRects: () => [...surface.hotRects(), ...(services.boardHotRects?.() ?? [])],
+    hotRects: () => [...surface.hotRects(), ...parts.boardHotRects()],
     cursor: () => shell.screen.getCursorScreenPoint(),
     pointer: (at) => surface.pointer(at),
     startBackground,
@@ -126,7 +97,7 @@ export function createCards(
     presenter,
     ownIds: () => platform().apps.ownIds() ?? [],
     openById: (id) => void platform().apps.openById(id),
-    pickers: () => services.filePickers ?? null,
+    pickers: () => parts.filePickers ?? null,
     focusReleased: () => overlays._keepOverlaysOnTop("focus-release"),
   });
 
@@ -156,6 +127,8 @@ export function createCards(
       noteRaise: () => handBack.noteRaise(),
       _movedOnFromPickers: () => handBack._movedOnFromPickers(),
       _cardHoldArm: () => hold._cardHoldArm(),
+      showNotice: (notice) => void desk.card(noticeCard(notice)),
+      parts,
     },
   };
 }

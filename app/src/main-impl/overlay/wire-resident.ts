@@ -1,53 +1,48 @@
 /**
- * NAME     wire-resident: lets the character live along with the system
- * PURPOSE  he follows turns, voices and jobs, and rests while nobody can see him
- * SCOPE    services.residentFeed; the talk chord, the talk engine and the editing lane report there
+ * NAME     wire-resident: connects the character to the app's activity and the system's
+ * PURPOSE  The character reacts to turns, voices and jobs, and rests while the screen is locked or asleep.
+ * SCOPE    wireResident, for overlay/wire.ts.
  */
 import { createVoiceMeter } from "#main/audio/voice-meter.ts";
+import type { OverlayFleet } from "#main/overlay/fleet/index.ts";
 import { createResidentFeed, type ResidentFeed } from "#main/overlay/resident-feed.ts";
 import { createRestSignal } from "#main/overlay/rest-signal.ts";
 import { platform } from "#main/platform/index.ts";
-import type { Root } from "../root.ts";
-import type {} from "../answer/wire.ts";
-import type {} from "./wire.ts";
-import type {} from "../settings/wire.ts";
+import type { RootWith } from "../core/contract.ts";
+import type { OverlayParts } from "./contract.ts";
 
-declare module "../state.ts" {
-  interface Services {
-    residentFeed: ResidentFeed;
+const LOOK_KEYS = ["moxelSkin", "moxelLook", "moxelSize", "moxelLife"] as const;
 
-    smallTalk: {
-      smallTalkKind(words: string): string | null;
-      smallTalkLead(words: string): string | null;
-    };
-  }
-}
-
-export function onLoad({ services, clock }: Root): void {
-  services.residentFeed = createResidentFeed({
-    clock,
-    primary: () => services.overlays?.primaryOverlay() ?? null,
-    enabled: () => services.settings?.getSettings().moxelLife ?? true,
-    meter: () => createVoiceMeter({ now: () => clock.now() }),
-    kindOf: (words) => services.smallTalk?.smallTalkKind(words) ?? null,
-    leadOf: (words) => services.smallTalk?.smallTalkLead(words) ?? null,
-  });
-}
-
-export function onReady({ services, state, clock, shell }: Root): void {
-  Object.assign(services.typedParts ?? {}, {
-    heard: (src: "typed", words: string) => services.residentFeed?.heard(src, words),
-  });
-  services.typedTurn?.onAnswer((moment) => {
-    const phase = { "first-word": "composing", failed: "error", ended: "done" } as const;
-    services.residentFeed?.turn(phase[moment], { src: "typed" });
-  });
+export function wireResident(
+  root: RootWith<"settings" | "liveSettings">,
+  fleet: OverlayFleet,
+  parts: OverlayParts,
+): ResidentFeed {
+  const { state, clock, shell } = root;
   const rest = createRestSignal({ clock, windows: () => state.overlays.values() });
-  services.overlays?.onBuilt((win) => rest.track(win));
-  services.overlays?.onPass(() => rest.refresh());
-  rest.arm({
-    power: shell.powerMonitor,
-    subscribeWorkspace: (name, heard) => platform().overlay.onWorkspace(name, heard),
-    readLocked: () => shell.powerMonitor.getSystemIdleState(1) === "locked",
+  fleet.onBuilt((win) => rest.track(win));
+  fleet.onPass(() => rest.refresh());
+  root.onStartup("wired", () =>
+    rest.arm({
+      power: shell.powerMonitor,
+      subscribeWorkspace: (name, listener) => platform().overlay.onWorkspace(name, listener),
+      readLocked: () => shell.powerMonitor.getSystemIdleState(1) === "locked",
+    }),
+  );
+  root.liveSettings.onSaved(({ keys, after }) => {
+    const looks = LOOK_KEYS.filter((key) => keys.includes(key));
+    if (looks.length === 0) return;
+    fleet.residentChanged(Object.fromEntries(looks.map((key) => [key, after[key]])));
+  });
+  root.onStartup("home", () => {
+    if (!state.firstRunPending) fleet.startResident(); // otherwise the end of setup starts it
+  });
+  return createResidentFeed({
+    clock,
+    primary: () => fleet.primaryOverlay(),
+    enabled: () => root.settings.getSettings().moxelLife,
+    meter: () => createVoiceMeter({ now: () => clock.now() }),
+    kindOf: parts.smallTalkKind,
+    leadOf: parts.smallTalkLead,
   });
 }

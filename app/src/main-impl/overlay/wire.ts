@@ -1,188 +1,127 @@
 /**
- * NAME     wire: his windows over every display, the scenes drawn on them, and his cards
- * PURPOSE  he stands on the screen once start-up is over, and everybody can show, ask and clear things there
- * SCOPE    services.overlays, overlayPresenter, startBackground, makeRoom, scenes, cards, ownSurfaces and
- *          handleGlobalClick
- * NOTES    Setup calls `overlays.startResident()` as it ends; the input tap hands each left press to `handleGlobalClick`
- *          and answers `inputTapAlive`, without which no question can be asked
+ * NAME     wire: sets up the overlay windows, the scenes drawn on them, and the cards
+ * PURPOSE  Moxel appears on the screen once start-up is over, and every feature can draw and ask there.
+ * SCOPE    wireOverlays, part of Core.
+ * NOTES    A card can only ask a question while `status.inputTapAlive()`: the input feature reports the clicks.
  */
-import { createOverlayPresenter, type OverlayPresenter } from "#main/overlay/present-window.ts";
-import { createStartBackground, type StartBackground } from "#main/overlay/start-background.ts";
-import { noticeCard } from "#main/overlay/card-surface/kinds.ts";
+import { _labelCheckTypedTargets } from "#main/moxel/grounding/label-check/typed-target-check.ts";
+import { createOverlayClicks } from "#main/overlay/clicks.ts";
+import { createOverlayFleet } from "#main/overlay/fleet/index.ts";
+import { createMakeRoom } from "#main/overlay/fleet/make-room.ts";
 import { registerBoardIpc } from "#main/overlay/ipc/board.ts";
 import { registerMoxelOverlayIpc } from "#main/overlay/ipc/moxel-overlay.ts";
-import { type Narrator, registerNarrateIpc } from "#main/overlay/ipc/narrate.ts";
+import { registerNarrateIpc } from "#main/overlay/ipc/narrate.ts";
 import { createMouseHolds, registerPointerIpc } from "#main/overlay/ipc/pointer.ts";
 import { registerSayIpc } from "#main/overlay/ipc/say.ts";
 import { type ControlBoxes, registerWalkIpc, type WalkTarget } from "#main/overlay/ipc/walk.ts";
-import { platform } from "#main/platform/index.ts";
-import { isRealPackaged } from "#main/shared/build-policy.ts";
-import type { PageContents, Point, ShellWindow } from "#main/shell/contract.ts";
-import type { SceneBeat } from "#bridge/types/overlay.ts";
-import type { Beat } from "#page/lib/moxel/script/beats/beat.ts";
-import { type CardParts, createCards } from "./cards.ts";
-import { createOverlayClicks, type TeachingBoard } from "#main/overlay/clicks.ts";
-import { createOverlayFleet, type OverlayFleet } from "#main/overlay/fleet/index.ts";
-import { createMakeRoom, type MakeRoom } from "#main/overlay/fleet/make-room.ts";
-import { createOwnSurfaces, type OwnSurfaces } from "#main/overlay/own-surfaces.ts";
-import type { Root } from "../root.ts";
-import type { PageTools } from "#main/overlay/scene-delivery/frame-readers.ts";
+import { createOwnSurfaces } from "#main/overlay/own-surfaces.ts";
+import { createOverlayPresenter } from "#main/overlay/present-window.ts";
 import {
   _pageLight,
   createSceneDelivery,
-  type SceneDelivery,
   type SceneToShow,
 } from "#main/overlay/scene-delivery/index.ts";
-import type { TypedRead } from "#main/moxel/grounding/label-check/typed-target-check.ts";
-import type {} from "../answer/wire.ts";
-import type {} from "../settings/wire.ts";
+import { createStartBackground } from "#main/overlay/start-background.ts";
+import { platform } from "#main/platform/index.ts";
+import {
+  lightFromBitmap,
+  measureWordsInto,
+  overlayPage,
+  squareOnInk,
+} from "#main/screen/capture/occupancy/index.ts";
+import { isRealPackaged } from "#main/shared/build-policy.ts";
+import type { PageContents } from "#main/shell/contract.ts";
+import type { Core, RootWith } from "../core/contract.ts";
+import { createEvent } from "../core/events.ts";
+import { createParts } from "../core/parts.ts";
+import { createNotchClient } from "../home/notch-client.ts";
+import { type CardInternals, createCards } from "./cards.ts";
+import type { OverlayParts, Overlays } from "./contract.ts";
+import { wireResident } from "./wire-resident.ts";
 
-declare module "../state.ts" {
-  interface Services {
-    overlays: OverlayFleet;
-    /** For any other window that stands above the apps, and for who needs to know the app in front. */
-    overlayPresenter: OverlayPresenter;
-    startBackground: StartBackground;
-    makeRoom: MakeRoom;
-    scenes: SceneDelivery;
-    ownSurfaces: OwnSurfaces;
-    handleGlobalClick: (at: Point) => void;
-    /** Where the live step of a walkthrough can be clicked. */
-    walkTarget: () => WalkTarget | null;
+type Deps = RootWith<"settings" | "liveSettings" | "screen">;
+type Surfaces = Pick<Core, "overlays" | "cards" | "notchHelper" | "onNotchBoxClosed">;
 
-    // What neighbours bring. Each is absent until it has started, and its feature off.
-    pageTools: PageTools;
-    /** The last read of the app in front that a turn or a question made. */
-    lastScreenRead: () => TypedRead | null;
-    checkTypedLabels: (beats: readonly Beat[]) => readonly SceneBeat[];
-    /** Whether his voice will come out of the speakers. */
-    willSpeak: () => boolean;
-    narrator: Narrator;
-    teachingBoard: TeachingBoard & { close(why: "select"): void; closedByPage(why: string): void };
-    sceneShown: (scene: SceneToShow) => void;
-    /** The furthest step that the user has looked at. */
-    reachedStep: (index: number, at: number) => void;
-    walkSeenThrough: () => void;
-    /** An action's arrival was seen on its overlay. */
-    actionSeen: (token: string) => void;
-    markingWindow: () => ShellWindow | null;
-  }
-}
+const PAGE_TOOLS = { lightFromBitmap, overlayPage, measureWordsInto, squareOnInk };
 
-const DEFAULT_LOOKS = {
-  moxelSkin: "turquoise",
-  moxelLook: "3d",
-  moxelSize: "medium",
-  moxelLife: true,
-} as const;
-
-export function onLoad(root: Root): void {
-  const { shell, clock, services, state } = root;
+export function wireOverlays(root: Deps): Surfaces {
+  const { shell, clock } = root;
   const area = () => platform().overlay;
   const presenter = createOverlayPresenter(() => area().bandTable());
   const startBackground = createStartBackground({
     clock,
     platformColor: () => area().startBackground(),
   });
-  let cardParts: CardParts | null = null;
-  const overlays = createOverlayFleet({
+  let internals: CardInternals | null = null;
+  const fleet = createOverlayFleet({
     shell,
     clock,
     tick: root.tick,
     quitting: () => root.quitting(),
-    state,
+    state: root.state,
     presenter,
     startBackground,
     area,
-    settings: () => services.settings?.getSettings() ?? DEFAULT_LOOKS,
-    cards: () => cardParts?.holder ?? null,
+    settings: () => root.settings.getSettings(),
+    cards: () => internals?.holder ?? null,
     screenReaderOn: () => platform().permissions.screenReaderOn(),
   });
+  const windows = { fleet, presenter, startBackground, makeRoom: createMakeRoom(fleet) };
+  const notch = createNotchClient(root, windows.makeRoom);
   const holds = createMouseHolds();
-  cardParts = createCards(root, { overlays, presenter, startBackground, holds });
-  const { cards, surface, hold, handBack } = cardParts;
+  internals = createCards(root, { ...windows, holds, desk: notch.notchHelper });
+  const { cards } = internals;
+
+  const parts = createParts<OverlayParts>("overlays", {
+    markingWindow: () => null,
+    smallTalkKind: () => null,
+    smallTalkLead: () => null,
+  });
+  const overlays: Overlays = {
+    ...windows,
+    ...wireScenes(root, fleet, parts),
+    ...wireClicks(root, { ...windows, parts }, internals, () => overlays.scenes),
+    residentFeed: wireResident(root, fleet, parts),
+    parts,
+  };
+
+  const pages = pageChannels(root);
+  registerSayIpc({ ...pages, app: shell.app, cards: internals.surface });
+  registerPointerIpc({ ...pages, mainWindow: () => root.state.win, holds, startBackground });
+  registerBoardIpc({ ...pages, closed: (why) => parts.teachingBoard?.closedByPage(why) });
+  registerNarrateIpc({
+    ...pages,
+    narrator: () => parts.narrator ?? null,
+    done: (win, id) => void fleet.tellOverlay(win, "overlay:narrate-done", { id }),
+  });
+  root.onHiddenNotice(cards.showNotice);
+  root.onStartup("window", () => {
+    fleet.armMoxelOverlayDisplayListeners();
+    fleet.armOverlayLayerWatch();
+  });
+  root.onQuit("cursor-ticker", () => fleet.stopMoxelCursorTicker());
+  root.onQuit("overlays", () => fleet.destroyAll());
+  return { overlays, cards, ...notch };
+}
+
+/** Scene delivery, and the channels by which the main window draws a typed answer. */
+function wireScenes(root: Deps, fleet: Overlays["fleet"], parts: OverlayParts) {
+  const { shell, screen } = root;
+  const shown = createEvent<[SceneToShow]>("sceneShown");
   const scenes = createSceneDelivery({
     screen: shell.screen,
     nativeImage: shell.nativeImage,
-    overlays,
-    tools: () => services.pageTools ?? null,
-    lastRead: () => services.lastScreenRead?.() ?? null,
-    shown: (scene) => services.sceneShown?.(scene),
-  });
-
-  const controls: ControlBoxes = new Map();
-  let walkTarget: WalkTarget | null = null;
-  const log = isRealPackaged() ? () => {} : (line: string) => console.log(line);
-  const ownSurfaces = createOwnSurfaces({
-    overlays: () => [...state.overlays.values()].filter((win) => !win.isDestroyed()),
-    hiddenMain: () => (state.notchMode && !state.settingsOnly ? state.win : null),
-    marking: () => services.markingWindow?.() ?? null,
-    controls,
-    hotRects: () => surface.hotRects(),
-    startBackground,
-  });
-  services.overlays = overlays;
-  services.overlayPresenter = presenter;
-  services.startBackground = startBackground;
-  services.makeRoom = createMakeRoom(overlays);
-  services.scenes = scenes;
-  services.cards = cards;
-  services.showCard = (card) => cards.card(card);
-  services.mirrorNotice = (notice) => void cards.card(noticeCard(notice));
-  services.ownSurfaces = ownSurfaces;
-  services.walkTarget = () => walkTarget;
-  services.handleGlobalClick = createOverlayClicks({
-    clock,
-    cards: surface,
-    hold,
-    handBack,
-    board: () => services.teachingBoard ?? null,
-    covered: () => services.selectionHolds?.() ?? false,
-    controls,
-    walkTarget: () => walkTarget,
-    sceneDisplay: () => scenes.lastSceneDisplay() ?? shell.screen.getPrimaryDisplay(),
-    pressControl: (win, id) => void overlays.tellOverlay(win, "overlay:ctl-click", { id }),
-    advance: (win, how) => void overlays.tellOverlay(win, "overlay:walkthrough:advance", how),
-    log,
-  });
-  root.onQuit("cursor-ticker", () => overlays.stopMoxelCursorTicker());
-  root.onQuit("overlays", () => overlays.destroyAll());
-
-  // ---- what the pages say ----------------------------------------------------------------------------------------------
-
-  const { channels, fromTrustedFrame, fromTrustedAppFrame } = root;
-  const trusted = { channels, fromTrustedFrame, fromTrustedAppFrame };
-  const windowOf = ({ id }: Pick<PageContents, "id">) =>
-    [state.win, ...state.overlays.values()].find((win) => win?.webContents.id === id) ?? null;
-  registerSayIpc({ ...trusted, app: shell.app, cards: surface });
-  registerPointerIpc({ ...trusted, windowOf, mainWindow: () => state.win, holds, startBackground });
-  registerBoardIpc({ ...trusted, closed: (why) => services.teachingBoard?.closedByPage(why) });
-  registerNarrateIpc({
-    ...trusted,
-    windowOf,
-    narrator: () => services.narrator ?? null,
-    done: (win, id) => void overlays.tellOverlay(win, "overlay:narrate-done", { id }),
-  });
-  registerWalkIpc({
-    ...trusted,
-    windowOf,
-    clock,
-    controls,
-    setWalkTarget(target) {
-      walkTarget = target;
-    },
-    reachedStep: (index, at) => services.reachedStep?.(index, at),
-    seenThrough: () => services.walkSeenThrough?.(),
-    painted: (win, areas) => ownSurfaces._cuOnPainted(win, areas),
-    actionSeen: (token) => services.actionSeen?.(token),
-    log,
+    overlays: fleet,
+    tools: () => PAGE_TOOLS,
+    lastRead: screen.lastRead,
+    shown: shown.emit,
   });
   registerMoxelOverlayIpc({
-    ...trusted,
-    overlays,
+    ...pageChannels(root),
+    overlays: fleet,
     scenes,
     ask() {
-      const turn = services.typedTurn;
+      const turn = parts.typedTurn;
       const displayId = turn?.getAskDisplay();
       return {
         coordScale: turn?.getAskCoordScale() ?? 1,
@@ -192,26 +131,73 @@ export function onLoad(root: Root): void {
         display: shell.screen.getAllDisplays().find(({ id }) => id === displayId) ?? null,
       };
     },
-    willSpeak: () => services.willSpeak?.() ?? false,
-    checkLabels: (beats) => services.checkTypedLabels?.(beats) ?? beats,
+    willSpeak: root.status.willSpeak,
+    checkLabels: (beats) => _labelCheckTypedTargets(beats, screen.lastRead()),
   });
+  return { scenes, onSceneShown: shown.on };
 }
 
-export function onReady({ services }: Root): void {
-  services.liveSettings?.onSaved(({ keys, after }) => {
-    const looks = (["moxelSkin", "moxelLook", "moxelSize", "moxelLife"] as const).filter((key) =>
-      keys.includes(key),
-    );
-    if (looks.length === 0) return;
-    services.overlays?.residentChanged(Object.fromEntries(looks.map((key) => [key, after[key]])));
+/** Tracks what can be clicked on the overlays, and routes global clicks to it. */
+function wireClicks(
+  root: Deps,
+  { fleet, startBackground, parts }: Pick<Overlays, "fleet" | "startBackground" | "parts">,
+  { surface, hold, handBack }: CardInternals,
+  scenes: () => Overlays["scenes"],
+) {
+  const { shell, clock, state } = root;
+  const log = isRealPackaged() ? () => {} : (line: string) => console.log(line);
+  const stepReached = createEvent<[index: number, at: number]>("stepReached");
+  const walkSeenThrough = createEvent("walkSeenThrough");
+  const actionSeen = createEvent<[token: string]>("actionSeen");
+  const controls: ControlBoxes = new Map();
+  let walkTarget: WalkTarget | null = null;
+  const ownSurfaces = createOwnSurfaces({
+    overlays: () => [...state.overlays.values()].filter((win) => !win.isDestroyed()),
+    hiddenMain: () => (state.notchMode && !state.settingsOnly ? state.win : null),
+    marking: parts.markingWindow,
+    controls,
+    hotRects: () => surface.hotRects(),
+    startBackground,
   });
+  registerWalkIpc({
+    ...pageChannels(root),
+    clock,
+    controls,
+    setWalkTarget(target) {
+      walkTarget = target;
+    },
+    reachedStep: stepReached.emit,
+    seenThrough: walkSeenThrough.emit,
+    painted: (win, areas) => ownSurfaces._cuOnPainted(win, areas),
+    actionSeen: actionSeen.emit,
+    log,
+  });
+  return {
+    ownSurfaces,
+    walkTarget: () => walkTarget,
+    handleGlobalClick: createOverlayClicks({
+      clock,
+      cards: surface,
+      hold,
+      handBack,
+      board: () => parts.teachingBoard ?? null,
+      covered: root.status.selectionHolds,
+      controls,
+      walkTarget: () => walkTarget,
+      sceneDisplay: () => scenes().lastSceneDisplay() ?? shell.screen.getPrimaryDisplay(),
+      pressControl: (win, id) => void fleet.tellOverlay(win, "overlay:ctl-click", { id }),
+      advance: (win, how) => void fleet.tellOverlay(win, "overlay:walkthrough:advance", how),
+      log,
+    }),
+    onStepReached: stepReached.on,
+    onWalkSeenThrough: walkSeenThrough.on,
+    onActionSeen: actionSeen.on,
+  };
 }
 
-export function onWindow({ services }: Root): void {
-  services.overlays?.armMoxelOverlayDisplayListeners();
-  services.overlays?.armOverlayLayerWatch();
-}
-
-export function onHome({ services, state }: Root): void {
-  if (!state.firstRunPending) services.overlays?.startResident();
+/** What every channel group of the overlay pages needs. */
+function pageChannels({ channels, fromTrustedFrame, fromTrustedAppFrame, state }: Deps) {
+  const windowOf = ({ id }: Pick<PageContents, "id">) =>
+    [state.win, ...state.overlays.values()].find((win) => win?.webContents.id === id) ?? null;
+  return { channels, fromTrustedFrame, fromTrustedAppFrame, windowOf };
 }

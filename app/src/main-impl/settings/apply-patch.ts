@@ -10,16 +10,13 @@ import {
   validateSettingsPatch,
 } from "#main/services/settings/schema/index.ts";
 import { isRealPackaged } from "#main/shared/build-policy.ts";
-import type { Root } from "../root.ts";
-import type {} from "./wire.ts";
+import type { SavedData } from "./contract.ts";
 
 /** What is refused is left out; with nothing left, nothing happens. */
 export function applyNativeSettingsPatch(
-  { services }: Pick<Root, "services">,
+  { settings, liveSettings }: Pick<SavedData, "settings" | "liveSettings">,
   patch: object,
 ): void {
-  const { settings, liveSettings } = services;
-  if (!settings || !liveSettings) return;
   const packaged = isRealPackaged();
   const { clean } = validateSettingsPatch(
     { ...patch },

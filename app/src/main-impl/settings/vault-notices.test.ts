@@ -22,13 +22,11 @@ function started({ notchMode = true, signedIn = false, offer = false, told = fal
     clock: createTestClock(),
     state: { notchMode },
     shell: { app: { relaunch: restarts, quit() {} } },
-    services: {
-      auth: { status: () => ({ signedIn }) },
-      keptVault,
-      cards: {
-        card: (wish: CardWish) => shown.push(wish) > 0,
-        onCardAnswer: (_ids: readonly string[], hear: typeof press) => void (press = hear),
-      },
+    account: { auth: { status: () => ({ signedIn }) } },
+    keptVault,
+    cards: {
+      card: (wish: CardWish) => shown.push(wish) > 0,
+      onCardAnswer: (_ids: readonly string[], hear: typeof press) => void (press = hear),
     },
   } as unknown as Parameters<typeof _tellVaultKept>[0];
   return {

@@ -11,32 +11,31 @@ import {
   keptWord,
 } from "#main/services/vault-recovery/kept-words.ts";
 import { chooseBack, markTold, notNow, untold } from "#main/services/vault-recovery/kept-vault.ts";
-import type { Root } from "../root.ts";
-import type {} from "../overlay/cards.ts";
-import type {} from "../window/window-surface.ts";
-import type {} from "../account/wire.ts";
-import type {} from "./wire.ts";
+import type { Core } from "../core/contract.ts";
 
 const CARD_MS = 30_000;
 
-type Parts = Pick<Root, "services" | "state" | "dataFolder" | "clock" | "shell">;
+type Deps = Pick<
+  Core,
+  "account" | "cards" | "window" | "keptVault" | "state" | "dataFolder" | "clock" | "shell"
+>;
 
 /**
  * Answers the line that is left for a notice; null when a card has said it, or there is nothing to say. Not `alone`: a
  * notice follows, which would take the card's place.
  */
-export function _tellVaultKept(root: Parts, { alone = true } = {}): KeptForm | null {
-  const { services, dataFolder } = root;
+export function _tellVaultKept(core: Deps, { alone = true } = {}): KeptForm | null {
+  const { account, keptVault, dataFolder } = core;
   const name = untold(dataFolder);
   if (name) {
     markTold(dataFolder, name);
-    if (services.auth?.status().signedIn) return "app.vault-kept-signed-in";
+    if (account.auth.status().signedIn) return "app.vault-kept-signed-in";
     const signIn = { "vault-sign-in": "app.vault-kept-sign-in" } as const;
-    return alone && showsCard(root, "app.vault-kept", signIn) ? null : "app.vault-kept";
+    return alone && showsCard(core, "app.vault-kept", signIn) ? null : "app.vault-kept";
   }
-  if (services.keptVault?.back) return "app.vault-back";
-  if (services.keptVault?.offer) {
-    showsCard(root, "app.vault-offer", {
+  if (keptVault.back) return "app.vault-back";
+  if (keptVault.offer) {
+    showsCard(core, "app.vault-offer", {
       "vault-bring-back": "app.vault-offer-bring",
       "vault-not-now": "app.vault-offer-not-now",
     });
@@ -44,10 +43,10 @@ export function _tellVaultKept(root: Parts, { alone = true } = {}): KeptForm | n
   return null;
 }
 
-function showsCard(root: Parts, text: KeptForm, buttons: Record<string, KeptForm>): boolean {
-  const { cards } = root.services;
-  if (!root.state.notchMode || !cards) return false;
-  cards.onCardAnswer(Object.keys(buttons), ({ id }) => answered(root, id));
+function showsCard(core: Deps, text: KeptForm, buttons: Record<string, KeptForm>): boolean {
+  const { cards } = core;
+  if (!core.state.notchMode) return false;
+  cards.onCardAnswer(Object.keys(buttons), ({ id }) => answered(core, id));
   return cards.card({
     icon: "info.circle",
     kind: "info",
@@ -60,15 +59,14 @@ function showsCard(root: Parts, text: KeptForm, buttons: Record<string, KeptForm
   });
 }
 
-function answered(root: Parts, id: string): void {
-  const { services, dataFolder, clock } = root;
-  if (id === "vault-sign-in") return services.windowSurface?.present("account");
-  const { keptVault } = services;
-  if (!keptVault?.offer) return;
+function answered(core: Deps, id: string): void {
+  const { keptVault, dataFolder, clock } = core;
+  if (id === "vault-sign-in") return core.window.present("account");
+  if (!keptVault.offer) return;
   const name = keptVault.offer;
   keptVault.offer = null;
   if (id === "vault-not-now") notNow(dataFolder, name, clock.now());
-  else if (chooseBack(dataFolder, name)) restartApp(root);
+  else if (chooseBack(dataFolder, name)) restartApp(core);
 }
 
 /** Whose words to take. */
@@ -77,7 +75,7 @@ export function keptPlatform(): KeptPlatform {
 }
 
 /** What was chosen comes back while the app starts. */
-export function restartApp({ shell }: Pick<Root, "shell">): void {
+export function restartApp({ shell }: Pick<Core, "shell">): void {
   shell.app.relaunch();
   shell.app.quit();
 }

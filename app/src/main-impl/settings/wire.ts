@@ -1,64 +1,36 @@
 /**
- * NAME     wire: the settings, the vault and the accounts' folders
- * PURPOSE  everybody can read settings from the first moment, and the vault is settled before anybody uses it
- * SCOPE    services.settings, liveSettings, vault, keptVault, accountFolder
- * NOTES    the account domain sets `services.accountId`, calls `accountFolder.sync()` after a sign-in and leaves the
- *          account's folder at a sign-out (account/switch.ts)
+ * NAME     wire: sets up the settings and the vault
+ * PURPOSE  Both are ready before anything else reads them, and the user is told about saved data that did not open.
+ * SCOPE    wireSettings and announceSavedData, part of Core.
  */
 import { homedir, hostname } from "node:os";
 import { join } from "node:path";
-import { vaultKeySource } from "#main/services/security/vault-key.ts";
 import { registerKeptIpc } from "#main/services/vault-recovery/ipc/kept.ts";
-import { keepOrBringBack, type KeptOutcome } from "#main/services/vault-recovery/kept-launch.ts";
+import { keepOrBringBack } from "#main/services/vault-recovery/kept-launch.ts";
 import { chooseBack, notNow, row } from "#main/services/vault-recovery/kept-vault.ts";
 import { type KeptForm, keptWord } from "#main/services/vault-recovery/kept-words.ts";
 import { lastWindowsIdFailure, readMachineId } from "#main/platform/machine-id.ts";
+import { vaultKeySource } from "#main/services/security/vault-key.ts";
 import { defaultSealer, OttervaleVault, VAULT_FILE } from "#main/services/security/vault.ts";
-import { type AccountFolder, createAccountFolder } from "#main/services/settings/account-folder.ts";
-import { createLiveSettings, type LiveSettings } from "#main/services/settings/ipc/live-effects.ts";
+import { dropBaseline } from "#main/services/settings/prefs-baseline.ts";
+import { createLiveSettings } from "#main/services/settings/ipc/live-effects.ts";
 import { registerSettingsIpc } from "#main/services/settings/ipc/settings.ts";
-import {
-  createSettingsStore,
-  SETTINGS_FILE,
-  type WholeSettingsStore,
-} from "#main/services/settings/store.ts";
+import { createSettingsStore, SETTINGS_FILE } from "#main/services/settings/store.ts";
 import { isRealPackaged } from "#main/shared/build-policy.ts";
-import { createPanicLog, type PanicLog } from "#main/shared/panic-log.ts";
 import { systemName } from "#main/shared/system.ts";
-import { _moveToAccount } from "../account/switch.ts";
 import { hasLoaded } from "../window/main-window.ts";
+import type { Core } from "../core/contract.ts";
+import { createEvent } from "../core/events.ts";
 import type { Root } from "../root.ts";
+import { applyNativeSettingsPatch } from "./apply-patch.ts";
+import type { SavedData } from "./contract.ts";
 import { _tellVaultKept, keptPlatform, restartApp } from "./vault-notices.ts";
 
-declare module "../state.ts" {
-  interface Services {
-    panicLog: PanicLog;
-    settings: WholeSettingsStore;
-    vault: OttervaleVault;
-    /** What start-up found about vaults that were set aside. */
-    keptVault: KeptOutcome;
-    accountFolder: AccountFolder;
-    /** The signed-in account's id. */
-    accountId: () => string | null | Promise<string | null>;
-    /** Hears of a settings or profile file that was set aside: what agreed with it agrees no more. */
-    settingsSetAside: (file: string) => void;
-    /** Says what start-up found wrong with settings and vault; there while that waits for the end of setup. */
-    tellOfSavedData: () => void;
-    /** Where a domain says what it does when a setting is saved. */
-    liveSettings: LiveSettings;
-    /** The native surfaces that these settings don't have yet; with any missing there is no native-only mode. */
-    nativeOnlyLacks: (prospective: object) => readonly string[];
-  }
-}
-
-/** Said once somebody can read it. */
-const toSay = new Set<KeptForm>();
-
-export function onLoad(root: Root): void {
-  const { shell, clock, dataFolder, services } = root;
-  const panicLog = createPanicLog(dataFolder, clock);
-  services.panicLog = panicLog;
-  services.settings = createSettingsStore({
+export function wireSettings(root: Root): SavedData {
+  const { shell, clock, dataFolder, state } = root;
+  const warnings = new Set<KeptForm>();
+  const setAside = createEvent<[file: string]>("settingsSetAside");
+  const settings = createSettingsStore({
     userData: dataFolder,
     appData: shell.app.getPath("appData"),
     home: homedir(),
@@ -72,23 +44,45 @@ export function onLoad(root: Root): void {
       return failure && `${failure.why}, ${Math.round(failure.ms)} ms`;
     },
     clock,
-    panic: panicLog,
+    panic: root.panicLog,
     onSetAside(file) {
-      toSay.add(file.endsWith(SETTINGS_FILE) ? "app.settings-kept" : "app.profile-kept");
-      services.settingsSetAside?.(file);
-      if (root.state.settled && !root.state.firstRunPending) sayAll(root);
+      warnings.add(file.endsWith(SETTINGS_FILE) ? "app.settings-kept" : "app.profile-kept");
+      dropBaseline(file); // it records what that file last agreed on with the account
+      setAside.emit(file);
+      if (state.settled && !state.firstRunPending) showWarnings(root, warnings);
     },
   });
-  services.liveSettings = createLiveSettings(services.settings);
-  services.liveSettings.onSaved(({ after, from }) => {
+  const liveSettings = createLiveSettings(settings);
+  liveSettings.onSaved(({ after, from }) => {
     if (from !== "user" || !after._writeError) return;
-    toSay.add("app.settings-unsaved");
-    sayAll(root);
+    warnings.add("app.settings-unsaved");
+    showWarnings(root, warnings);
   });
+  registerSettingsIpc({
+    channels: root.channels,
+    fromTrustedFrame: root.fromTrustedFrame,
+    send: root.send,
+    settings,
+    live: liveSettings,
+    packaged: isRealPackaged(),
+    home: homedir(),
+    nativeOnlyLacks: root.status.nativeOnlyLacks,
+  });
+  return {
+    settings,
+    liveSettings,
+    applySettingsPatch: (patch) => applyNativeSettingsPatch({ settings, liveSettings }, patch),
+    onSettingsSetAside: setAside.on,
+    savedDataWarnings: warnings,
+    ...wireVault(root, settings),
+  };
 }
 
-export function onReady(root: Root): void {
-  const { shell, clock, dataFolder, services } = root;
+function wireVault(
+  root: Root,
+  settings: SavedData["settings"],
+): Pick<SavedData, "vault" | "keptVault"> {
+  const { shell, clock, dataFolder } = root;
   const vaultDeps = {
     readMachineId,
     keySource: vaultKeySource(systemName(), { packaged: isRealPackaged() }),
@@ -97,34 +91,8 @@ export function onReady(root: Root): void {
   };
   const vault = new OttervaleVault(vaultDeps, join(dataFolder, VAULT_FILE));
   const kept = keepOrBringBack({ root: dataFolder, vault, vaultDeps, clock });
-  services.settings?.rereadAccounts(); // a move that an earlier start had begun may have ended now, too
+  settings.rereadAccounts(); // that may also have finished a move that an earlier start began
   vault.bindToComputer();
-  services.vault = vault;
-  services.keptVault = kept;
-  if (services.settings) {
-    services.accountFolder = createAccountFolder({
-      vault,
-      settings: {
-        currentAccountNamespace: () => services.settings?.currentAccountNamespace() ?? null,
-        useAccountNamespace: (key) => _moveToAccount(root, key),
-      },
-      accountId: () => services.accountId?.() ?? null,
-    });
-  }
-
-  if (services.settings && services.liveSettings) {
-    registerSettingsIpc({
-      channels: root.channels,
-      fromTrustedFrame: root.fromTrustedFrame,
-      send: root.send,
-      settings: services.settings,
-      live: services.liveSettings,
-      packaged: isRealPackaged(),
-      home: homedir(),
-      nativeOnlyLacks: (prospective) =>
-        services.nativeOnlyLacks?.(prospective) ?? ["native surfaces"],
-    });
-  }
   registerKeptIpc({
     channels: root.channels,
     fromTrustedFrame: root.fromTrustedFrame,
@@ -146,36 +114,40 @@ export function onReady(root: Root): void {
       kept.offer = null;
     },
   });
+  return { vault, keptVault: kept };
 }
 
-export function onHome(root: Root): void {
-  // Damaged settings bring setup back, and what is said during it goes to a window that is about to be hidden.
-  if (root.state.firstRunPending) root.services.tellOfSavedData = () => tellOfSavedData(root);
-  else tellOfSavedData(root);
+/** Tells the user what start-up found wrong with the settings or the vault, as soon as they can read it. */
+export function announceSavedData(core: Core): void {
+  core.onStartup("home", () => {
+    // Damaged settings bring setup back, and a notice sent during setup goes to a window that is about to hide.
+    if (core.state.firstRunPending) core.window.setupFinished.on(() => checkSavedData(core));
+    else checkSavedData(core);
+  });
 }
 
-function tellOfSavedData(root: Root): void {
-  const { services } = root;
-  services.settings?.getSettings(); // a damaged file is noticed now, not when somebody first needs a setting
-  if (services.settings?.keyPending()) toSay.add("app.settings-unreadable");
-  const aboutVault = _tellVaultKept(root, { alone: toSay.size === 0 });
-  if (aboutVault) toSay.add(aboutVault);
-  const state = services.vault?.openState();
+function checkSavedData(core: Core): void {
+  const { settings, savedDataWarnings: warnings } = core;
+  settings.getSettings(); // detects a damaged file now, not when a setting is first needed
+  if (settings.keyPending()) warnings.add("app.settings-unreadable");
+  const aboutVault = _tellVaultKept(core, { alone: warnings.size === 0 });
+  if (aboutVault) warnings.add(aboutVault);
+  const state = core.vault.openState();
   const unreadable =
     state?.state === "not-yet" && /^(parse-failed|wrong-version)$/.test(state.reason);
-  if (unreadable) toSay.add("app.vault-unreadable");
-  sayAll(root);
+  if (unreadable) warnings.add("app.vault-unreadable");
+  showWarnings(core, warnings);
 }
 
-function sayAll(root: Root): void {
+/** Sends all warnings as one notice, because the page has one row for notices. */
+function showWarnings(root: Root, warnings: Set<KeptForm>): void {
   const { win } = root.state;
   if (win && !hasLoaded(win)) {
-    win.webContents.once("did-finish-load", () => sayAll(root));
+    win.webContents.once("did-finish-load", () => showWarnings(root, warnings));
     return;
   }
-  if (toSay.size === 0) return;
-  // One row shows them all.
-  const message = [...toSay].map((form) => keptWord(form, keptPlatform())).join(" ");
-  toSay.clear();
+  if (warnings.size === 0) return;
+  const message = [...warnings].map((form) => keptWord(form, keptPlatform())).join(" ");
+  warnings.clear();
   root.send("notice", { message, kind: "warning" });
 }

@@ -1,7 +1,7 @@
 /**
- * NAME     wire: his voice
- * PURPOSE  whoever has him say something does it here, and one voice speaks at a time
- * SCOPE    services.speech, willSpeak and narrator; the channels of the window that plays him
+ * NAME     wire: sets up text-to-speech
+ * PURPOSE  One utterance plays at a time, through the hidden main window.
+ * SCOPE    The `tts` feature.
  */
 import { getTtsProvider } from "#main/tts/index.ts";
 import { createTtsRefusalGate } from "#main/tts/gates/tts-failure.ts";
@@ -10,71 +10,39 @@ import { registerTtsPlaybackIpc } from "#main/tts/ipc/playback.ts";
 import { platform } from "#main/platform/index.ts";
 import { isEnabled } from "#main/services/reliability/index.ts";
 import { isRealPackaged } from "#main/shared/build-policy.ts";
-import type { TypedTurnParts } from "#main/answer/lane.ts";
 import { _tellRefusal } from "../answer/failure-telling.ts";
-import type { Root } from "../root.ts";
+import type { Core } from "../core/contract.ts";
+import { createEvent } from "../core/events.ts";
+import { createParts } from "../core/parts.ts";
+import type { Needs } from "../wires.ts";
+import type { Speech, Tts, TtsParts } from "./contract.ts";
 import { _lineLanguage } from "#main/tts/playback/line-language.ts";
-import { createNarration, type Narration } from "#main/tts/playback/narration.ts";
+import { createNarration } from "#main/tts/playback/narration.ts";
 import { createOutputSilence } from "#main/tts/playback/output-silence.ts";
-import { createPump, type Pump, type PumpDeps } from "#main/tts/playback/pump.ts";
-import {
-  type Band,
-  createSpeechRelay,
-  type OverlaySpeech,
-  type SpeechPhase,
-} from "#main/tts/playback/relay.ts";
-import type {} from "../answer/wire.ts";
-import type {} from "../home/wire.ts";
-import type {} from "../models/wire.ts";
-import type {} from "../overlay/wire.ts";
-import type {} from "../settings/wire.ts";
+import { createPump } from "#main/tts/playback/pump.ts";
+import { type Band, createSpeechRelay, type SpeechPhase } from "#main/tts/playback/relay.ts";
 
-export interface Speech extends Omit<Pump, "state"> {
-  _overlaySpeech: OverlaySpeech;
-  /** Silences the lines of a lesson that wait. */
-  supersedeNarration: Narration["supersede"];
-  _speakNarrateLine: Narration["_speakNarrateLine"];
-  /** He falls silent in the middle of whatever he says, a lesson too. */
-  hush(): void;
-  /** The band beside him says "speaking" because he does; whoever claims the band clears this. */
-  readonly band: Band;
-}
-
-declare module "../state.ts" {
-  interface Services {
-    speech: Speech;
-
-    /** Knows which keys for talking are down. */
-    speechHold: ReturnType<NonNullable<PumpDeps["hold"]>>;
-    /** A call is being recorded for notes. */
-    inMeeting: () => boolean;
-    /** The spoken turn in flight. */
-    talkTurnId: () => string | null;
-    releaseThinkingHold: () => void;
-  }
-}
+export const needs = ["answer"] as const;
 
 const MUTED = "Your speakers are muted, so you won’t hear me.";
 const MUTED_AGAIN_MS = 30_000;
 /** Answers that can still be read aloud. */
 const ANSWERS_KEPT = 16;
 
-export function onReady(root: Root): void {
-  const { services, clock, send, voiceReport } = root;
-  const band: Band = {
-    isVoice: false,
-    set: (phase) => services.home?.showVoice(phase),
-  };
-  const muted = watchMuted(root);
+export function wire(core: Core, { answer }: Needs<typeof needs>): Tts {
+  const { clock, send, status, voiceReport } = core;
+  const { fleet } = core.overlays;
+  const parts = createParts<TtsParts>("tts", { releaseThinkingHold: () => {} });
+  const bandChanged = createEvent<Parameters<Band["set"]>>("bandChanged");
+  const band: Band = { isVoice: false, set: bandChanged.emit };
+  const muted = watchMuted(core);
   const tellOverlays = (channel: SpeechPhase, about: { gen: number }) =>
-    services.overlays?.forEachMoxelOverlay((win) =>
-      services.overlays?.tellOverlay(win, channel, about),
-    );
+    fleet.forEachMoxelOverlay((win) => fleet.tellOverlay(win, channel, about));
   const _overlaySpeech = createSpeechRelay({
     band,
     liveGen: () => pump.state.gen,
     lesson: () => narration.lesson,
-    releaseThinking: () => services.releaseThinkingHold?.(),
+    releaseThinking: parts.releaseThinkingHold,
     tellOverlays,
   });
   const pump = createPump({
@@ -82,17 +50,16 @@ export function onReady(root: Root): void {
     clock,
     report: voiceReport,
     overlaySpeech: _overlaySpeech,
-    settings: () => lineSettings(root),
+    settings: () => lineSettings(core),
     voiceFor: getTtsProvider,
-    gateway: () => services.modelAccount?.gateway() ?? null,
-    languageOf: (text, tag) =>
-      _lineLanguage(text, tag, services.settings?.getSettings().moxelLanguage),
+    gateway: () => core.models.account.gateway(),
+    languageOf: (text, tag) => _lineLanguage(text, tag, core.settings.getSettings().moxelLanguage),
     refusals: createTtsRefusalGate({ now: () => clock.now() }),
-    tellRefusal: (_sentence, error) => _tellRefusal(error, root),
-    hold: () => services.speechHold ?? null,
-    inMeeting: () => services.inMeeting?.() ?? false,
+    tellRefusal: (_sentence, error) => _tellRefusal(error, core),
+    hold: () => parts.speechHold ?? null,
+    inMeeting: status.inMeeting,
     isMuted: () => muted.now(),
-    talkTurnId: () => services.talkTurnId?.() ?? null,
+    talkTurnId: status.talkTurnId,
   });
   const narration = createNarration({
     clock,
@@ -103,13 +70,13 @@ export function onReady(root: Root): void {
       voiceReport(gen, "ended"); // nothing more is to come
     },
     caption: (win, text) =>
-      void services.overlays?.sendOverlayEvent(win, "overlay:caption", { text, spoken: false }),
-    done: (win, id) => void services.overlays?.tellOverlay(win, "overlay:narrate-done", { id }),
+      void fleet.sendOverlayEvent(win, "overlay:caption", { text, spoken: false }),
+    done: (win, id) => void fleet.tellOverlay(win, "overlay:narrate-done", { id }),
   });
 
-  const { state, ...says } = pump;
-  services.speech = {
-    ...says,
+  const { state, ...pumpMethods } = pump;
+  const speech: Speech = {
+    ...pumpMethods,
     _overlaySpeech,
     supersedeNarration: narration.supersede,
     _speakNarrateLine: narration._speakNarrateLine,
@@ -121,15 +88,17 @@ export function onReady(root: Root): void {
     },
     band,
   };
-  services.narrator = narration;
-  services.narrationPending = () => narration.lesson.isOpen();
-  services.willSpeak = () =>
-    !services.inMeeting?.() &&
-    !muted.asLastRead() &&
-    getTtsProvider(lineSettings(root)).name !== "off";
+  core.overlays.parts.contribute({ narrator: narration });
+  status.contribute({
+    narrationPending: () => narration.lesson.isOpen(),
+    willSpeak: () =>
+      !status.inMeeting() &&
+      !muted.asLastRead() &&
+      getTtsProvider(lineSettings(core)).name !== "off",
+  });
 
   const answers = new Set<string>();
-  Object.assign(services.typedParts ?? {}, {
+  answer.typedParts.contribute({
     _rememberAnswerTurn(id: string) {
       answers.add(id);
       const [oldest] = answers;
@@ -138,12 +107,12 @@ export function onReady(root: Root): void {
     releaseSpeakingHold() {
       band.isVoice = false;
     },
-    _isSpoken: (answer) => answer !== "" && services.willSpeak?.() === true,
-  } satisfies Partial<TypedTurnParts>);
+    _isSpoken: (text) => text !== "" && status.willSpeak(),
+  });
   registerTtsPlaybackIpc({
-    ...says,
-    channels: root.channels,
-    fromTrustedFrame: root.fromTrustedFrame,
+    ...pumpMethods,
+    channels: core.channels,
+    fromTrustedFrame: core.fromTrustedFrame,
     _voiceReport: voiceReport,
     _overlaySpeech,
     _ttsEndWaiters: state.endWaiters,
@@ -154,20 +123,21 @@ export function onReady(root: Root): void {
       state.inSink = gen;
     },
   });
-  root.onQuit("speech", () => void pump._stopTts());
+  core.onQuit("speech", () => void pump._stopTts());
+  return { speech, onBandChanged: bandChanged.on, parts };
 }
 
 /** Read anew for every line, so that another voice counts at once. */
-function lineSettings({ services }: Root) {
-  const settings = services.settings?.getSettings();
+function lineSettings(core: Core) {
+  const settings = core.settings.getSettings();
   const packaged = isRealPackaged();
-  return resolveTtsSettings({ ...(settings && { settings }), packaged, env: process.env });
+  return resolveTtsSettings({ settings, packaged, env: process.env });
 }
 
 /** Tells the user, once in a while, that he would not be heard. */
-function watchMuted({ services, clock, send }: Root) {
+function watchMuted({ settings, clock, send }: Core) {
   const silence = createOutputSilence(() => platform().sound.outputVolumeRaw(), clock);
-  const isOn = () => isEnabled("mutedSpeaker", services.settings?.getSettings());
+  const isOn = () => isEnabled("mutedSpeaker", settings.getSettings());
   let toldAt = -Infinity;
   return {
     asLastRead: () => isOn() && silence.wasSilent(),

@@ -1,49 +1,47 @@
 import { expect, test } from "vitest";
 import type { UpdateState, UpdateStatus } from "#bridge/types/update.ts";
-import type { Root } from "../root.ts";
+import { type BusyReason, createBusy } from "../core/status.ts";
 import { createState } from "../state.ts";
-import { _installUpdateNow, _runRequiredUpdate, _whyBusy, type BusyReason } from "./updates.ts";
+import { _installUpdateNow, _runRequiredUpdate, _whyBusy, type UpdateDeps } from "./updates.ts";
 
-function app(status: UpdateStatus | null, { busy = [] as BusyReason[], checked = status } = {}) {
+function app(status: UpdateStatus, { busy = [] as BusyReason[], checked = status } = {}) {
   const said: string[] = [];
   const opened: string[] = [];
   const state = {
-    status: status ?? "inert",
+    status,
     enabled: true,
     version: null,
     percent: 0,
     error: null,
     poisoned: false,
   } satisfies UpdateState as UpdateState;
-  const services: Root["services"] = {
-    busy: Object.fromEntries(busy.map((reason) => [reason, () => true])),
-    showCard: ({ text }) => said.push(`card: ${text}`) > 0,
+  const probes = createBusy({ busy: false });
+  for (const reason of busy) probes.contribute({ [reason]: () => true });
+  const updater: UpdateDeps["updater"] = {
+    state: () => state,
+    async check() {
+      state.status = checked ?? "current";
+      return state;
+    },
+    async download() {
+      if (busy.length === 0) state.status = "downloading";
+      return state;
+    },
+    markRequired: () => state,
+    setEnabled() {},
+    installNow: () => state.status === "ready" && busy.length === 0,
+    stop() {},
+    feedUrl: null,
   };
-  if (status) {
-    services.updater = {
-      state: () => state,
-      async check() {
-        state.status = checked ?? "current";
-        return state;
-      },
-      async download() {
-        if (busy.length === 0) state.status = "downloading";
-        return state;
-      },
-      markRequired: () => state,
-      setEnabled() {},
-      installNow: () => state.status === "ready" && busy.length === 0,
-      stop() {},
-      feedUrl: null,
-    };
-  }
   const root = {
-    services,
+    updater,
+    busy: probes,
+    cards: { card: ({ text }: { text: string }) => said.push(`card: ${text}`) > 0, noteRaise() {} },
     state: createState(),
     send: (_channel: string, payload: unknown) => void said.push(Object(payload).message),
     shell: { shell: { openExternal: async (address: string) => void opened.push(address) } },
   };
-  return { root: root as unknown as Root, said, opened };
+  return { root: root as unknown as UpdateDeps, said, opened };
 }
 
 test("the first work under way is named, and a broken probe holds nobody", () => {
@@ -52,7 +50,7 @@ test("the first work under way is named, and a broken probe holds nobody", () =>
   const broken = () => {
     throw new Error("no");
   };
-  root.services.busy = { notes: broken };
+  root.busy = { ...createBusy(root.state), notes: broken };
   expect(_whyBusy(root)).toBeNull();
 });
 
@@ -74,7 +72,7 @@ test.each([
   { at: "idle", checked: "idle", answer: { ok: false, step: "check" }, page: false },
   { at: "ready", answer: { ok: true, step: "install" }, page: false },
   { at: "downloading", answer: { ok: true, step: "wait" }, page: false },
-  { at: null, answer: { ok: true, step: "open-page" }, page: true },
+  { at: "inert", answer: { ok: true, step: "open-page" }, page: true },
 ] as const)("too old, with the updater at $at: $answer", async ({ at, answer, page, ...more }) => {
   const { root, opened } = app(at, more);
   expect(await _runRequiredUpdate(root)).toEqual(answer);

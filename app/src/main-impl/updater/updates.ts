@@ -9,7 +9,8 @@ import { gatewayConfig } from "#main/services/gateway/config.ts";
 import { nextUpdateStep, UPDATE_PAGE_PATH } from "#main/services/updater/gates/next-update-step.ts";
 import type { Updater } from "#main/services/updater/updater.ts";
 import { attempt } from "#main/shared/errors.ts";
-import type { Root } from "../root.ts";
+import type { Core } from "../core/contract.ts";
+import type { Busy, BusyReason } from "../core/status.ts";
 
 /** What a restart would cut, the first that holds is named. */
 export const UPDATE_WAIT_LINES = {
@@ -18,39 +19,31 @@ export const UPDATE_WAIT_LINES = {
   task: "Ottervale restarts once the task on your screen is finished.",
   edit: "Ottervale restarts once your video edit is finished.",
   answer: "Ottervale restarts once this answer is finished.",
-} as const;
-export type BusyReason = keyof typeof UPDATE_WAIT_LINES;
-
-declare module "../state.ts" {
-  interface Services {
-    updater: Updater;
-    busy: Partial<Record<BusyReason, () => boolean>>;
-  }
-}
+} as const satisfies Record<BusyReason, string>;
 
 const BUSY_REASONS: readonly BusyReason[] = ["notes", "export", "task", "edit", "answer"];
 const WAIT_CARD_MS = 8_000;
 
-type Parts = Pick<Root, "services" | "state" | "send" | "shell">;
+export interface UpdateDeps extends Pick<Core, "state" | "send" | "shell"> {
+  updater: Updater;
+  busy: Busy;
+  cards: Pick<Core["cards"], "card" | "noteRaise">;
+}
 
-export function _whyBusy({ services }: Pick<Parts, "services">): BusyReason | null {
-  return BUSY_REASONS.find((reason) => attempt(() => services.busy?.[reason]?.()) === true) ?? null;
+export function _whyBusy({ busy }: Pick<UpdateDeps, "busy">): BusyReason | null {
+  return BUSY_REASONS.find((reason) => attempt(() => busy[reason]()) === true) ?? null;
 }
 
 /** `tell`: the line goes onto a card or a notice. Settings shows it in its own row. */
-export function _installUpdateNow(
-  root: Omit<Parts, "shell">,
-  { tell = false } = {},
-): RestartAnswer {
-  const { services, state, send } = root;
-  if (!services.updater) return { ok: false };
-  if (services.updater.installNow()) return { ok: true };
-  const why = _whyBusy(root);
+export function _installUpdateNow(deps: UpdateDeps, { tell = false } = {}): RestartAnswer {
+  const { updater, cards, state, send } = deps;
+  if (updater.installNow()) return { ok: true };
+  const why = _whyBusy(deps);
   if (!why) return { ok: false };
   const line = UPDATE_WAIT_LINES[why];
   if (tell) {
     const card = { icon: UPDATE_ICON, kind: "info", text: line, timeoutMs: WAIT_CARD_MS };
-    const isShown = state.notchMode && services.showCard?.(card);
+    const isShown = state.notchMode && cards.card(card);
     if (!isShown) send("notice", { message: line, kind: "info" });
   }
   return { ok: false, why, line };
@@ -58,33 +51,33 @@ export function _installUpdateNow(
 export const UPDATE_ICON = "arrow.down.circle";
 
 /** The gateway refused this build as too old, and the user wants a newer one. */
-export async function _runRequiredUpdate(root: Parts): Promise<RequiredUpdateAnswer> {
-  const { updater } = root.services;
+export async function _runRequiredUpdate(deps: UpdateDeps): Promise<RequiredUpdateAnswer> {
+  const { updater } = deps;
   for (let round = 0; round < 2; round += 1) {
-    const step = nextUpdateStep(updater?.state());
+    const step = nextUpdateStep(updater.state());
     if (step === "check") {
-      await updater?.check(true);
+      await updater.check(true);
       continue;
     }
     if (step === "download") {
-      void updater?.download();
+      void updater.download();
       // A download that starts has left "available" by now.
-      const status = updater?.state().status;
+      const status = updater.state().status;
       if (status === "available") return { ok: false, step: "busy" };
       return { ok: status === "downloading", step };
     }
     if (step === "install") {
-      const { ok, line } = _installUpdateNow(root, { tell: true });
+      const { ok, line } = _installUpdateNow(deps, { tell: true });
       return { ok, step, ...(line && { line }) };
     }
     if (step === "wait") return { ok: true, step };
-    return { ok: await opensPage(root), step };
+    return { ok: await opensPage(deps), step };
   }
   return { ok: false, step: "check" };
 }
 
-async function opensPage({ shell, services }: Pick<Parts, "shell" | "services">): Promise<boolean> {
-  services.cards?.noteRaise();
+async function opensPage({ shell, cards }: UpdateDeps): Promise<boolean> {
+  cards.noteRaise();
   try {
     await shell.shell.openExternal(new URL(UPDATE_PAGE_PATH, gatewayConfig().siteOrigin).href);
     return true;

@@ -1,7 +1,7 @@
 /**
- * NAME     wire: the app's own updates
- * PURPOSE  a newer build is found and staged while nothing is going on, and the user is told once it is ready
- * SCOPE    services.updater; busy, where other domains say what a restart would cut
+ * NAME     wire: sets up the app's own updates
+ * PURPOSE  Finds and stages a newer build while the app is idle, and tells the user when it is ready.
+ * SCOPE    The `updater` feature.
  */
 import type { UpdateState } from "#bridge/types/update.ts";
 import { platform } from "#main/platform/index.ts";
@@ -9,30 +9,26 @@ import { feedAddress } from "#main/services/updater/feed.ts";
 import { loadFramework } from "#main/services/updater/framework.ts";
 import { registerUpdatesIpc } from "#main/services/updater/ipc/updates.ts";
 import { createUpdater } from "#main/services/updater/updater.ts";
-import type { Root } from "../root.ts";
+import type { Core } from "../core/contract.ts";
+import { createEvent } from "../core/events.ts";
+import type { Updates } from "./contract.ts";
 import { _installUpdateNow, _runRequiredUpdate, _whyBusy, UPDATE_ICON } from "./updates.ts";
 
 /** Start-up has better things to do with the network. */
 const FIRST_CHECK_MS = 30_000;
 const READY_CARD_MS = 30_000;
 
-declare module "../state.ts" {
-  interface Services {
-    /** The app menu has an update item. */
-    updateStateChanged: (state: UpdateState) => void;
-  }
-}
-
-export function onLoad({ services, state }: Root): void {
-  services.busy = { answer: () => state.busy };
-}
-
-export function onReady(root: Root): void {
-  const { shell, services, clock } = root;
+export function wire(core: Core): Updates {
+  const { shell, clock, cards } = core;
+  const stateChanged = createEvent<[UpdateState]>("updater.stateChanged");
   const updater = createUpdater({
-    isBusy: () => _whyBusy(root) !== null,
+    isBusy: () => _whyBusy(core) !== null,
     flavour: platform().updates.flavour(),
-    onState: (state) => tell(root, state),
+    onState(state) {
+      core.send("update:state", state);
+      stateChanged.emit(state);
+      if (state.status === "ready") offerRestart(core);
+    },
     feed: feedAddress(),
     version: shell.app.getVersion(),
     loadFramework,
@@ -41,37 +37,41 @@ export function onReady(root: Root): void {
     clock,
     fetch: (address, request) => shell.net.fetch(address, request),
   });
-  services.updater = updater;
-  services.noteUpdateRequired = (refusal) => {
-    const { code, action, minClient } = Object(refusal);
-    if (code === "client_update_required" || action === "update") updater.markRequired(minClient);
-  };
+  const deps = { ...core, updater };
+  const installNow = () => _installUpdateNow(deps, { tell: true });
+  core.updateRequired.on((minClient) => updater.markRequired(minClient));
+  cards.onCardAnswer(["refusal-update"], () => void _runRequiredUpdate(deps));
+  cards.onCardAnswer(["update-install"], installNow);
   registerUpdatesIpc({
-    channels: root.channels,
-    fromTrustedFrame: root.fromTrustedFrame,
+    channels: core.channels,
+    fromTrustedFrame: core.fromTrustedFrame,
     getUpdater: () => updater,
-    install: () => _installUpdateNow(root),
-    runRequired: () => _runRequiredUpdate(root),
+    install: () => _installUpdateNow(deps),
+    runRequired: () => _runRequiredUpdate(deps),
   });
 
-  updater.setEnabled(services.settings?.getSettings().autoUpdate !== false);
-  services.liveSettings?.onSaved(({ keys, after }) => {
+  updater.setEnabled(core.settings.getSettings().autoUpdate !== false);
+  core.liveSettings.onSaved(({ keys, after }) => {
     if (keys.includes("autoUpdate")) updater.setEnabled(after.autoUpdate !== false);
   });
   const stopFirstCheck = updater.feedUrl
     ? clock.after(FIRST_CHECK_MS, () => void updater.check())
     : () => {};
-  root.onQuit("updater", () => {
+  core.onQuit("updater", () => {
     stopFirstCheck();
     updater.stop();
   });
+  return {
+    state: () => updater.state(),
+    check: (...args) => updater.check(...args),
+    installNow,
+    onStateChanged: stateChanged.on,
+  };
 }
 
-/** With the notch or panel as home nobody sees the update row. */
-function tell({ send, services, state: { notchMode } }: Root, state: UpdateState): void {
-  send("update:state", state);
-  services.updateStateChanged?.(state);
-  if (!notchMode || state.status !== "ready") return;
+/** Shows a card, because the update row in Settings is hidden while the notch or panel is home. */
+function offerRestart({ state, cards }: Core): void {
+  if (!state.notchMode) return;
   const card = {
     icon: UPDATE_ICON,
     kind: "info",
@@ -79,5 +79,5 @@ function tell({ send, services, state: { notchMode } }: Root, state: UpdateState
     timeoutMs: READY_CARD_MS,
   };
   const restart = { id: "update-install", label: "Restart now" };
-  if (!services.showCard?.({ ...card, actions: [restart] })) services.showCard?.(card);
+  if (!cards.card({ ...card, actions: [restart] })) cards.card(card);
 }

@@ -1,82 +1,48 @@
 /**
- * NAME     on-screen: leading the user on their own screen
- * PURPOSE  a walkthrough sees the app in front, rings the next control where the user is, and obeys their word
- * SCOPE    guideOnScreen, for walkthrough/wire.ts: services.guide, spokenWalk, workflows, _workflowObs and
- *          workflowTape; the channels of sessions, workflows, the pointer, and marks that look for their controls again
+ * NAME     on-screen: connects walkthroughs to the screen
+ * PURPOSE  A walkthrough observes the app in front, rings the next control and follows the user's commands.
+ * SCOPE    guideOnScreen, for walkthrough/wire.ts; the channels of sessions, workflows, the pointer and target refreshes.
  */
 import type { GuidedSession } from "#bridge/types/overlay.ts";
-import type { RagDocs } from "#main/moxel/walkthrough/index.ts";
-import { createWorkflows, type Workflows } from "#main/moxel/walkthrough/cross-app-workflow.ts";
+import { createWorkflows } from "#main/moxel/walkthrough/cross-app-workflow.ts";
 import { registerCompanionSessionIpc } from "#main/moxel/ipc/companion-session.ts";
 import { registerCursorIpc } from "#main/moxel/ipc/cursor.ts";
 import { registerRefreshTargetIpc } from "#main/moxel/ipc/refresh-target/index.ts";
 import type { SceneLedger } from "#main/moxel/grounding/scene-ledger/index.ts";
-import type { AxReader } from "#main/screen/ax/reader/index.ts";
 import type { ShellWindow } from "#main/shell/contract.ts";
 import { isWalkthrough } from "#page/lib/moxel/script/beats/index.ts";
 import { _overlayLocalDip } from "#main/overlay/fleet/cursor-ticker.ts";
-import type { OverlayFleet } from "#main/overlay/fleet/index.ts";
-import type { Root } from "../root.ts";
-import type { SceneDelivery } from "#main/overlay/scene-delivery/index.ts";
-import type { Services } from "../state.ts";
+import type { Answer } from "../answer/contract.ts";
+import type { Core } from "../core/contract.ts";
+import type { Speech } from "../tts/contract.ts";
+import type { OnScreen, Planning } from "./contract.ts";
 import { buildLedger } from "#main/moxel/grounding/scene-ledger/build-ledger.ts";
-import type {} from "../host/wire.ts";
-import type {} from "../overlay/wire.ts";
-import type {} from "../screen/wire.ts";
-import type {} from "../tts/wire.ts";
-import type {} from "../answer/wire-typed.ts";
 import { _armErrorPause } from "./error-pause.ts";
 import { createObserve, type Observe } from "./observe.ts";
 import { createStepPainter } from "./paint-step.ts";
 import { createSpokenWalk, type SpokenWalk } from "./spoken-walk.ts";
 import { createGuide, type Guide, type Steering } from "./start-session.ts";
 import { createVisionLocate } from "./vision-locate.ts";
-import { createWorkflowTape, type WorkflowTape } from "./workflow-tape.ts";
-
-declare module "../state.ts" {
-  interface Services {
-    guide: Guide;
-    spokenWalk: SpokenWalk;
-    workflows: Workflows;
-    _workflowObs: Observe["_workflowObs"];
-    workflowTape: WorkflowTape;
-
-    // What neighbours bring, absent until they have started.
-    /** Passages of the user's documents that bear on a goal. */
-    documentsFor: (goal: string) => Promise<RagDocs | null>;
-    /** What he says once something was stopped. */
-    stoppedLine: () => string;
-    /** A run shows its own steps: a passing tape waits. */
-    runTapeUp: () => boolean;
-  }
-}
+import { createWorkflowTape } from "./workflow-tape.ts";
 
 /** The longest edge of a picture that only tells how light the screen is. */
 const GLANCE_EDGE = 256;
 
-interface Parts {
-  overlays: OverlayFleet;
-  scenes: SceneDelivery;
-  axReader: AxReader;
-  walkthroughs: Services["walkthroughs"];
-  planStep: Services["planStep"];
-  moxelAsk: Services["moxelAsk"];
+interface Deps extends Planning {
+  answer: Answer;
+  speech: Speech;
   log: (line: string) => void;
 }
 
-export function guideOnScreen(root: Root, parts: Parts): void {
-  const { services, shell, clock, channels, fromTrustedFrame } = root;
-  const { overlays, axReader, walkthroughs } = parts;
-  const looks = createObserve({ shell, clock, readFrontmost: axReader.readFrontmost });
-  const guide = leadSessions(root, parts, looks);
+export function guideOnScreen(core: Core, deps: Deps): OnScreen {
+  const { shell, clock, channels, fromTrustedFrame } = core;
+  const looks = createObserve({ shell, clock, readFrontmost: core.screen.axReader.readFrontmost });
+  const guide = leadSessions(core, deps, looks);
   const workflows = createWorkflows(clock);
-  const runTapeUp = (): boolean => services.runTapeUp?.() ?? false;
-  const tape = createWorkflowTape({ clock, overlays, runTapeUp });
-  services.workflows = workflows;
-  services._workflowObs = looks._workflowObs;
-  services.workflowTape = tape;
+  const { runTapeUp } = deps.parts;
+  const tape = createWorkflowTape({ clock, overlays: core.overlays.fleet, runTapeUp });
   registerCompanionSessionIpc({
-    ...walkthroughs,
+    ...deps.sessions,
     ...guide,
     channels,
     fromTrustedFrame,
@@ -85,31 +51,39 @@ export function guideOnScreen(root: Root, parts: Parts): void {
     paint: tape._paintWorkflowDirective,
     hide: tape.hide,
   });
+  registerPositionChannels(core, deps, guide);
 
-  const answer = followAnswers(root, overlays);
-  services.guide = {
-    ...guide,
-    hears: (how) => guide.hears(how) || answer.hears(how),
-    steer: (how) => guide.steer(how) || answer.steer(how),
+  const spokenWalk = followAnswers(core, deps);
+  const answerSteps = steerAnswerSteps(core, spokenWalk);
+  return {
+    guide: {
+      ...guide,
+      hears: (how) => guide.hears(how) || answerSteps.hears(how),
+      steer: (how) => guide.steer(how) || answerSteps.steer(how),
+    },
+    spokenWalk,
+    workflows,
+    _workflowObs: looks._workflowObs,
+    workflowTape: tape,
   };
-  tellPlaces(root, parts, guide);
 }
 
-/** What he says is about a step that has been left. */
-function hush({ services }: Root): void {
-  services.speech?._stopTts("superseded");
+/** Stops the speech of a step that the user has left. */
+function hush({ speech }: Deps): void {
+  speech._stopTts("superseded");
 }
 
-function clearStep(root: Root, overlays: OverlayFleet): void {
-  hush(root);
-  overlays.forEachMoxelOverlay((win) => overlays.tellOverlay(win, "overlay:clear", {}));
+function clearStep({ overlays: { fleet } }: Core, deps: Deps): void {
+  hush(deps);
+  fleet.forEachMoxelOverlay((win) => fleet.tellOverlay(win, "overlay:clear", {}));
 }
 
 // ---- sessions -------------------------------------------------------------------------------------------------------
 
-function leadSessions(root: Root, parts: Parts, looks: Observe): Guide {
-  const { services, shell, clock } = root;
-  const { overlays, scenes, walkthroughs, log } = parts;
+function leadSessions(core: Core, deps: Deps, looks: Observe): Guide {
+  const { shell, clock } = core;
+  const { fleet: overlays, scenes } = core.overlays;
+  const { sessions, log } = deps;
   /** The chip tells on every display that he watches, and its end takes the step with it. */
   const showChip = (win: ShellWindow, { id, goal, status }: GuidedSession): void =>
     overlays.informOverlay(win, "overlay:session-start", { id, goal, status });
@@ -120,28 +94,28 @@ function leadSessions(root: Root, parts: Parts, looks: Observe): Guide {
     log,
     observe: looks._moxelObserve,
     isOwnApp: looks.isOwnApp,
-    planNext: parts.planStep,
+    planNext: deps.planStep,
     paintScene: createStepPainter({
       screen: shell.screen,
       overlays,
       setSceneDisplay: (display) => scenes.setLastSceneDisplay(display),
-      lastRead: () => services.lastScreenRead?.() ?? null,
+      lastRead: core.screen.lastRead,
       lightBg: () => lightBg,
-      willSpeak: () => services.willSpeak?.() ?? false,
-      hush: () => hush(root),
+      willSpeak: core.status.willSpeak,
+      hush: () => hush(deps),
     }),
-    hideScene: () => clearStep(root, overlays),
-    listSessions: () => walkthroughs.listSessions(),
-    documentsFor: async (goal) => services.documentsFor?.(goal) ?? null,
+    hideScene: () => clearStep(core, deps),
+    listSessions: () => sessions.listSessions(),
+    documentsFor: deps.parts.documentsFor,
     arm(session) {
-      walkthroughs.enrol(session);
-      _armErrorPause(session, { send: root.send, log });
+      sessions.enrol(session);
+      _armErrorPause(session, { send: core.send, log });
       for (const event of ["start", "pause", "resume", "end"] as const)
         session.on(event, () => overlays.forEachMoxelOverlay((win) => showChip(win, session)));
-      session.once("end", () => hush(root));
+      session.once("end", () => hush(deps));
     },
     async glance() {
-      lightBg = await isScreenLight(root, scenes);
+      lightBg = await isScreenLight(core);
     },
   });
   overlays.onBuilt((win) => {
@@ -154,15 +128,13 @@ function leadSessions(root: Root, parts: Parts, looks: Observe): Guide {
 }
 
 /** Of the display under the pointer; null when nobody may look. */
-async function isScreenLight(
-  { services, shell: { screen } }: Root,
-  scenes: SceneDelivery,
-): Promise<boolean | null> {
-  if (!services.screenCaptureGranted?.()) return null;
+async function isScreenLight(core: Core): Promise<boolean | null> {
+  const { screen } = core.shell;
+  if (!core.screen.captureGranted()) return null;
   try {
     const { id: displayId } = screen.getDisplayNearestPoint(screen.getCursorScreenPoint());
     const glance = { displayId, downscale: true, longestEdge: GLANCE_EDGE };
-    return scenes._frameLight(await services.captureScreenshot?.(glance));
+    return core.overlays.scenes._frameLight(await core.screen.captureScreenshot(glance));
   } catch {
     return null;
   }
@@ -170,37 +142,44 @@ async function isScreenLight(
 
 // ---- an answer that leads through its steps -------------------------------------------------------------------------
 
-function followAnswers(root: Root, overlays: OverlayFleet): Pick<Guide, "hears" | "steer"> {
-  const { services, clock } = root;
+function followAnswers(core: Core, deps: Deps): SpokenWalk {
+  const { overlays, clock } = core;
   const spokenWalk = createSpokenWalk({
     clock,
-    isShown: () => !!services.walkTarget?.(),
-    clear: () => clearStep(root, overlays),
-    say: (line) => services.speech?._playTtsForText(line),
-    stoppedLine: () => services.stoppedLine?.(),
+    isShown: () => overlays.walkTarget() !== null,
+    clear: () => clearStep(core, deps),
+    say: (line) => deps.speech._playTtsForText(line),
+    stoppedLine: deps.parts.stoppedLine,
   });
-  services.spokenWalk = spokenWalk;
-  services.walkSeenThrough = () => spokenWalk.over();
+  deps.answer.parts.contribute({ stopWalk: (words) => spokenWalk._walkStopTurn(words) });
+  overlays.onWalkSeenThrough(() => spokenWalk.over());
   let shownStep = 0;
-  services.reachedStep = (index, at) => {
-    if (index !== shownStep) hush(root);
+  overlays.onStepReached((index, at) => {
+    if (index !== shownStep) hush(deps);
     shownStep = index;
     spokenWalk.reached(index, at);
-  };
-  services.sceneShown = ({ beats, lane, append }) => {
+  });
+  overlays.onSceneShown(({ beats, lane, append }) => {
     if (isWalkthrough(beats, lane)) {
       shownStep = 0;
       const titles = beats.flatMap((beat) => (beat.kind === "step" ? beat.text : []));
-      spokenWalk.begin(services.askedWords?.() ?? "", titles);
+      spokenWalk.begin(deps.answer.askedWords(), titles);
     } else if (!append) spokenWalk.over();
-  };
+  });
+  return spokenWalk;
+}
+
+function steerAnswerSteps(
+  { overlays }: Core,
+  spokenWalk: SpokenWalk,
+): Pick<Guide, "hears" | "steer"> {
   return {
-    hears: (how) => isOnward(how) && !!services.walkTarget?.(),
+    hears: (how) => isOnward(how) && overlays.walkTarget() !== null,
     steer(how) {
-      const win = services.walkTarget?.()?.win;
+      const win = overlays.walkTarget()?.win;
       if (!win) return false;
       if (how === "stop") return spokenWalk._walkStopTurn(how);
-      return isOnward(how) && overlays.tellOverlay(win, "overlay:walkthrough:advance", {});
+      return isOnward(how) && overlays.fleet.tellOverlay(win, "overlay:walkthrough:advance", {});
     },
   };
 }
@@ -212,16 +191,17 @@ function isOnward(how: Steering): boolean {
 
 // ---- where things are now -------------------------------------------------------------------------------------------
 
-function tellPlaces(root: Root, parts: Parts, guide: Guide): void {
-  const { services, channels, fromTrustedAppFrame } = root;
-  const { overlays, scenes, axReader, log } = parts;
-  const { screen } = root.shell;
+function registerPositionChannels(core: Core, deps: Deps, guide: Guide): void {
+  const { channels, fromTrustedAppFrame } = core;
+  const { fleet: overlays, scenes } = core.overlays;
+  const { log } = deps;
+  const { screen } = core.shell;
   registerCursorIpc({
     channels,
     fromTrustedAppFrame,
     cursor: () => screen.getCursorScreenPoint(),
     toLocal(at, { id }) {
-      const overlay = [...root.state.overlays.values()].find((win) => win.webContents.id === id);
+      const overlay = [...core.state.overlays.values()].find((win) => win.webContents.id === id);
       return _overlayLocalDip(
         at,
         overlays._moxelOverlayEntryForWindow(overlay ?? null)?.display.bounds,
@@ -235,21 +215,21 @@ function tellPlaces(root: Root, parts: Parts, guide: Guide): void {
     sceneDisplay: () =>
       scenes.lastSceneDisplay() ?? screen.getDisplayNearestPoint(screen.getCursorScreenPoint()),
     async readNow(display) {
-      const pid = services.appInUse?.();
-      const scene = await axReader.readFrontmostScene({ menus: false, pid });
+      const pid = core.screen.appInUse();
+      const scene = await core.screen.axReader.readFrontmostScene({ menus: false, pid });
       if (!scene.available || !scene.granted) return null;
       const cursor = screen.getCursorScreenPoint();
       return buildLedger(scene, { display, resizeScale: null, cursor });
     },
     lastRead(): SceneLedger | null {
-      const read = services.lastScreenRead?.();
+      const read = core.screen.lastRead();
       return read ? { targets: read.targets, menus: [] } : null;
     },
-    said: () => [services.askedWords?.(), guide.live()?.goal].filter(Boolean).join(" "),
+    said: () => [deps.answer.askedWords(), guide.live()?.goal].filter(Boolean).join(" "),
     locate: createVisionLocate({
-      mayCapture: () => services.screenCaptureGranted?.() ?? false,
-      captureScreenshot: async (options) => (await services.captureScreenshot?.(options)) ?? null,
-      ask: parts.moxelAsk,
+      mayCapture: core.screen.captureGranted,
+      captureScreenshot: (options) => core.screen.captureScreenshot(options),
+      ask: deps.moxelAsk,
       log,
     }),
   });

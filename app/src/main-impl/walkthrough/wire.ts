@@ -1,49 +1,32 @@
 /**
- * NAME     wire: guided walkthroughs, their plans and their records
- * PURPOSE  whoever wants to be shown how is led through it on their own screen
- * SCOPE    services.walkthroughs, planStep and moxelAsk; the channels of the records. What stands on the screen is wired
- *          in walkthrough/on-screen.ts
- * NOTES    a quit ends every session
+ * NAME     wire: sets up guided walkthroughs, their planner and their records
+ * PURPOSE  A user who asks to be shown how is led through the task on their own screen.
+ * SCOPE    The `walkthrough` feature. on-screen.ts wires what is drawn.
+ * NOTES    Quitting ends every session.
  */
-import {
-  type CompanionSession,
-  createSessionRegistry,
-  type PlanNext,
-  type SessionRegistry,
-} from "#main/moxel/walkthrough/index.ts";
+import { createSessionRegistry } from "#main/moxel/walkthrough/index.ts";
 import { registerWalkthroughRecordsIpc } from "#main/moxel/ipc/walkthrough-records.ts";
 import { PacingProfile } from "#main/moxel/walkthrough/pacing.ts";
-import type { Ask } from "#main/moxel/walkthrough/planner.ts";
 import { isRealPackaged } from "#main/shared/build-policy.ts";
-import type { Root } from "../root.ts";
-import { armRecords, type LearnedSkills } from "./arm-records.ts";
+import type { Core } from "../core/contract.ts";
+import { createParts } from "../core/parts.ts";
+import type { Needs } from "../wires.ts";
+import type { Planning, Walkthrough, WalkthroughParts } from "./contract.ts";
+import { armRecords } from "./arm-records.ts";
 import { createMoxelAsk } from "./ask.ts";
 import { createHealingPlanner } from "./healing-planner.ts";
 import { guideOnScreen } from "./on-screen.ts";
-import type {} from "../models/wire.ts";
-import type {} from "../settings/wire.ts";
-import type {} from "../tts/wire.ts";
 
-declare module "../state.ts" {
-  interface Services {
-    walkthroughs: SessionRegistry & {
-      /** Lists the session, and keeps its pace, its log and what it taught. Before it starts. */
-      enrol(session: CompanionSession): void;
-    };
-    /** A session's `planNext`. */
-    planStep: PlanNext;
-    /** One short question with a prompt of the gateway's. */
-    moxelAsk: Ask;
-    learnedSkills: LearnedSkills;
-  }
-}
+export const needs = ["answer", "tts"] as const;
 
-export function onReady(root: Root): void {
-  const { services, channels, fromTrustedFrame, clock, dataFolder: userDataPath } = root;
+export function wire(core: Core, { answer, tts }: Needs<typeof needs>): Walkthrough {
+  const { settings, models, channels, fromTrustedFrame, clock, dataFolder: userDataPath } = core;
   const log = isRealPackaged() ? () => {} : (line: string) => console.log(line);
-  const { settings, createProvider } = services;
-  if (!settings || !createProvider) throw new Error("no settings, or no models");
-
+  const parts = createParts<WalkthroughParts>("walkthrough", {
+    documentsFor: async () => null,
+    stoppedLine: () => undefined,
+    runTapeUp: () => false,
+  });
   const registry = createSessionRegistry();
   let pacing: PacingProfile | null = null;
   const getPacingProfile = (): PacingProfile => {
@@ -53,26 +36,25 @@ export function onReady(root: Root): void {
     }
     return pacing;
   };
-  const learnedSkills = () => services.learnedSkills ?? null;
+  const learnedSkills = () => parts.learnedSkills ?? null;
   const records = { clock, userDataPath, getPacingProfile, learnedSkills, log };
 
   const ask = createMoxelAsk({
     settings: () => settings.getSettings(),
-    createProvider,
-    talkTurnId: () => services.talkTurnId?.() ?? null,
+    createProvider: models.createProvider,
+    talkTurnId: core.status.talkTurnId,
     clock,
   });
-  const routerModel = () => (services.routerModel?.isEnabled() ? services.routerModel : null);
-  services.moxelAsk = ask;
-  services.planStep = createHealingPlanner({ ask, routerModel, log });
-  services.walkthroughs = {
+  const routerModel = () => (models.routerModel.isEnabled() ? models.routerModel : null);
+  const planStep = createHealingPlanner({ ask, routerModel, log });
+  const sessions: Planning["sessions"] = {
     ...registry,
     enrol(session) {
       armRecords(session, records);
       registry.add(session);
     },
   };
-  root.onQuit("walkthroughs", () => registry.endAll("app-quit"));
+  core.onQuit("walkthroughs", () => registry.endAll("app-quit"));
   registerWalkthroughRecordsIpc({
     ...registry,
     channels,
@@ -82,7 +64,6 @@ export function onReady(root: Root): void {
     listLearnedSkills: (folder) => learnedSkills()?.listLearnedSkills(folder) ?? [],
   });
 
-  const { overlays, scenes, axReader, walkthroughs, planStep, moxelAsk } = services;
-  if (!overlays || !scenes || !axReader) throw new Error("no overlays, or no reader");
-  guideOnScreen(root, { overlays, scenes, axReader, walkthroughs, planStep, moxelAsk, log });
+  const planning = { sessions, planStep, moxelAsk: ask, parts };
+  return { ...planning, ...guideOnScreen(core, { ...planning, answer, speech: tts.speech, log }) };
 }

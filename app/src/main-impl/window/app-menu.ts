@@ -6,25 +6,25 @@
 import { appMenuTemplate } from "#main/app/app-menu.ts";
 import { isRealPackaged } from "#main/shared/build-policy.ts";
 import { _reopen } from "./reopen.ts";
-import type { Root } from "../root.ts";
-import { _installUpdateNow } from "../updater/updates.ts";
+import type { Core } from "../core/contract.ts";
+import type { Updates } from "../updater/contract.ts";
 
-export function createAppMenu(root: Root): { _installAppMenu(): void } {
-  const { shell, services, send } = root;
+export function createAppMenu(core: Core, updater: Updates): { _installAppMenu(): void } {
+  const { shell, send } = core;
   let installed: string | null = null;
   return {
     _installAppMenu() {
-      const state = services.updater?.state() ?? { status: "inert", version: null };
+      const state = updater.state();
       const key = `${state.status}|${state.version ?? ""}`;
       if (key === installed) return;
       const template = appMenuTemplate({
         appName: shell.app.getName(),
         onClose: () => send("settings:close"),
-        onSettings: () => _reopen(root, { menu: true }),
+        onSettings: () => _reopen(core, { menu: true }),
         update: {
           state,
-          onCheck: () => void services.updater?.check(true),
-          onInstall: () => _installUpdateNow(root, { tell: true }),
+          onCheck: () => void updater.check(true),
+          onInstall: () => updater.installNow(),
         },
         dev: !isRealPackaged(),
       });

@@ -4,27 +4,17 @@
  * SCOPE    buildMainWindow, firstShow, whenLoaded, hasLoaded
  * NOTES    it is built hidden, and lives as long as the app: closing it closes Settings, or leaves setup
  */
-import {
-  createFirstRunPresenter,
-  type FirstRunPresenter,
-  firstRunWindowOptions,
-} from "#main/app/first-run-window.ts";
+import { createFirstRunPresenter, firstRunWindowOptions } from "#main/app/first-run-window.ts";
 import { keepOnItsPage, pagePreferences } from "#main/app/page-window.ts";
 import { SETTINGS_WINDOW } from "#main/app/settings-window.ts";
 import { inApp } from "#main/shared/paths.ts";
 import type { Clock } from "#main/shared/clock.ts";
 import type { ShellWindow } from "#main/shell/contract.ts";
 import { applyProfilePrivacy } from "./profile-posture.ts";
-import type { Root } from "../root.ts";
+import type { RootWith } from "../core/contract.ts";
 import { watchSettingsAway } from "./settings-away.ts";
-import type {} from "./window-surface.ts";
 
-declare module "../state.ts" {
-  interface Services {
-    /** Shows setup's window, while it has one. */
-    firstRunPresenter: FirstRunPresenter;
-  }
-}
+export type WindowDeps = RootWith<"window" | "overlays">;
 
 /** A page that cannot load still gets a window, which says more than none. */
 const SHOW_ANYWAY_MS = 3_000;
@@ -34,9 +24,9 @@ const WARNING = 2;
 const loaded = new WeakSet<ShellWindow>();
 
 /** Null while the app quits: a window built then would keep it up. */
-export function buildMainWindow(root: Root): ShellWindow | null {
+export function buildMainWindow(root: WindowDeps): ShellWindow | null {
   if (root.quitting()) return null;
-  const { shell, state, services } = root;
+  const { shell, state } = root;
   const options = {
     title: shell.app.getName(),
     width: SETTINGS_WINDOW.width,
@@ -63,21 +53,21 @@ export function buildMainWindow(root: Root): ShellWindow | null {
     if (root.quitting()) return;
     event.preventDefault();
     if (state.firstRunPending) shell.app.quit();
-    else services.windowSurface?.closeSettings();
+    else root.window.closeSettings();
   });
   win.on("closed", () => {
     if (state.win === win) state.win = null;
   });
   watchSettingsAway(root, win);
-  services.makeRoom?.forAskBox(win);
+  root.overlays.makeRoom.forAskBox(win);
   win.loadFile(inApp("renderer", "index.html")).catch((error: unknown) => {
     if (!root.quitting()) console.error("[window] the page did not load:", error); // a quit cuts it off
   });
   return win;
 }
 
-function presentFirstRun(root: Root, win: ShellWindow): void {
-  const { state, services, clock } = root;
+function presentFirstRun(root: WindowDeps, win: ShellWindow): void {
+  const { state, clock } = root;
   const takeFocus = () => {
     win.setIgnoreMouseEvents(false);
     win.focus();
@@ -89,15 +79,15 @@ function presentFirstRun(root: Root, win: ShellWindow): void {
     stillNeeded: () => state.firstRunPending,
     onNotNeeded: () => applyProfilePrivacy(root),
   });
-  services.firstRunPresenter = presenter;
+  state.firstRunPresenter = presenter;
   win.webContents.once("did-finish-load", () => presenter.loaded());
 }
 
 /** What start-up shows: setup, which shows itself; or the notch or panel; or Settings, where neither is to be had. */
-export async function firstShow({ state, services }: Root): Promise<void> {
-  if (state.firstRunPending || services.nativeOnlyActive?.()) return;
-  const home = await services.windowSurface?.enterNotchHome();
-  if (!home?.ok) services.windowSurface?._presentSettingsOnly();
+export async function firstShow({ state, status, window }: WindowDeps): Promise<void> {
+  if (state.firstRunPending || status.nativeOnlyActive()) return;
+  const home = await window.enterNotchHome();
+  if (!home.ok) window._presentSettingsOnly();
 }
 
 /** Its page hears what is pushed to it. */

@@ -1,6 +1,6 @@
 import { expect, test, vi } from "vitest";
 import { _reopen } from "./reopen.ts";
-import type { Root } from "../root.ts";
+import type { Core } from "../core/contract.ts";
 import { createState } from "../state.ts";
 
 test("macOS tells of the launch as if the user had clicked the Dock: start-up still builds the one window", () => {
@@ -8,9 +8,8 @@ test("macOS tells of the launch as if the user had clicked the Dock: start-up st
   const root = {
     shell: { BrowserWindow, app: { getName: () => "Ottervale" } },
     state: createState(),
-    services: {},
     quitting: () => false,
-  } as unknown as Root;
+  } as unknown as Core;
   _reopen(root);
   _reopen(root, { menu: true });
   expect(BrowserWindow).not.toHaveBeenCalled();

@@ -1,7 +1,8 @@
 import { EventEmitter } from "node:events";
 import { expect, test, vi } from "vitest";
 import { createTestClock } from "#dev/test-kit/clock.ts";
-import type { Root } from "../root.ts";
+import type { Core } from "../core/contract.ts";
+import { createStatus } from "../core/status.ts";
 import { watchSettingsAway } from "./settings-away.ts";
 import { createState } from "../state.ts";
 
@@ -21,13 +22,11 @@ function leftBehind(signal: "app" | "window") {
     quitting: () => false,
     shell: { app, BrowserWindow: { getFocusedWindow: () => focused } },
     state: { ...createState(), win, settingsOnly: true },
-    services: {
-      enterHome: () => true,
-      overlayPresenter: { frontmostApp: () => front.app },
-      windowSurface: { closeSettings },
-    },
+    status: createStatus(),
+    overlays: { presenter: { frontmostApp: () => front.app } },
+    window: { closeSettings, parts: { enterHome: async () => true, homeGaveUp: () => false } },
   };
-  watchSettingsAway(root as unknown as Root, win as never, {
+  watchSettingsAway(root as unknown as Core, win as never, {
     overlay: { notchSurface: () => "helper", awaySignal: () => signal },
     apps: { permissionAppIds: () => null },
   });

@@ -9,7 +9,7 @@ import { platform } from "#main/platform/index.ts";
 import type { AppsArea, OverlayArea } from "#main/platform/types.ts";
 import { attempt } from "#main/shared/errors.ts";
 import type { ShellWindow } from "#main/shell/contract.ts";
-import type { Root } from "../root.ts";
+import type { RootWith } from "../core/contract.ts";
 
 const LOOK_AGAIN_MS = 10_000;
 
@@ -19,11 +19,11 @@ interface System {
 }
 
 export function watchSettingsAway(
-  root: Root,
+  root: RootWith<"window" | "overlays">,
   win: ShellWindow,
   { overlay, apps }: System = platform(),
 ): void {
-  const { shell, state, services, clock } = root;
+  const { shell, state, window, clock } = root;
   let _settingsAwaySince: number | null = null;
   let stopWait = () => {};
 
@@ -50,20 +50,20 @@ export function watchSettingsAway(
       settingsOnly: state.settingsOnly,
       quitting: root.quitting(),
       destroyed: state.win !== win,
-      nativeOnly: services.nativeOnlyActive?.() ?? false,
+      nativeOnly: root.status.nativeOnlyActive(),
       firstRun: state.firstRunPending,
-      notchAvailable: !!services.enterHome && overlay.notchSurface() !== null,
-      notchGaveUp: services.homeGaveUp?.() ?? false,
+      notchAvailable: !!window.parts.enterHome && overlay.notchSurface() !== null,
+      notchGaveUp: window.parts.homeGaveUp(),
       visible: win.isVisible(),
       focused: win.isFocused(),
       appActive: isActive(),
-      front: attempt(() => services.overlayPresenter?.frontmostApp()) ?? null,
+      front: attempt(() => root.overlays.presenter.frontmostApp()) ?? null,
       permissionApps: attempt(() => apps.permissionAppIds()) ?? null,
       awayMs: _settingsAwaySince === null ? 0 : clock.monotonic() - _settingsAwaySince,
     });
     if (verdict === "wait") return look(LOOK_AGAIN_MS);
     if (reason === "away") end();
-    if (verdict === "home") services.windowSurface?.closeSettings();
+    if (verdict === "home") window.closeSettings();
   }
 
   win.on("hide", () => _settingsAwayCheck("hidden"));

@@ -16,7 +16,6 @@ import type { Answer, OverlayArea } from "#main/platform/types.ts";
 import { attempt } from "#main/shared/errors.ts";
 import type { Clock } from "#main/shared/clock.ts";
 import type { Bounds, Display, Point, Shell, ShellWindow } from "#main/shell/contract.ts";
-import type { State } from "#main/main-impl/state.ts";
 import { createCursorTicker, type CursorTicker } from "./cursor-ticker.ts";
 import { createOverlayDoor, type OverlayDoor } from "./push-door.ts";
 import { createRecovery, type Failure } from "./recovery.ts";
@@ -80,7 +79,7 @@ export interface OverlayFleetDeps {
   clock: Clock;
   tick: Pick<TickCoordinator, "add">;
   quitting: () => boolean;
-  state: Pick<State, "overlays" | "firstRunPending">;
+  state: { readonly overlays: Map<number, ShellWindow>; readonly firstRunPending: boolean };
   presenter: OverlayPresenter;
   startBackground: StartBackground;
   area: () => OverlayArea;

@@ -1,7 +1,7 @@
 /**
  * NAME     ixo: the router model, which answers bounded questions about a short state
  * PURPOSE  A routing hint comes within its caller's budget or not at all, and never as a failure.
- * SCOPE    createRouterModel; the one instance is `services.routerModel`
+ * SCOPE    createRouterModel; the one instance is `core.models.routerModel`
  * NOTES    Usage: check `isEnabled`, clean the text with `sanitizeDecisionText`, wrap the call in
  *          `settleWithin`, and read the result with `pickConfident` or `prob`.
  */

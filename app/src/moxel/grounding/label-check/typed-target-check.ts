@@ -1,7 +1,7 @@
 /**
  * NAME     typed-target-check: validates a typed reply's marks against their labels
  * PURPOSE  The overlay finds a mark by its token alone, so a wrong token must be corrected first.
- * SCOPE    _labelCheckTypedTargets, services.checkTypedLabels
+ * SCOPE    _labelCheckTypedTargets
  */
 import type { SceneBeat } from "#bridge/types/overlay.ts";
 import { labelCheckedHit } from "./index.ts";

@@ -1,0 +1,34 @@
+/**
+ * NAME     contract: typed questions and their answers
+ * PURPOSE  Every place that takes typed text sends it to one answer lane.
+ * SCOPE    Types only; the `answer` feature.
+ */
+import type { AnswerLane, AskOptions, TypedTurnParts, TypedTurnView } from "#main/answer/lane.ts";
+import type { Parts } from "../core/parts.ts";
+
+export interface Answer {
+  /** Routes typed text: it stops a walkthrough, or becomes a question. */
+  readonly askTyped: (words: string, how?: Pick<AskOptions, "waited">) => unknown;
+  /** The text that the user typed last. */
+  readonly askedWords: () => string;
+  readonly answerLane: AnswerLane;
+  /** The picture of the latest question, and the `onAnswer` event. */
+  readonly typedTurn: TypedTurnView;
+  /** The steps of a typed turn that other features supply. */
+  readonly typedParts: Parts<Partial<TypedTurnParts>>;
+  readonly parts: Parts<AnswerParts>;
+}
+
+export interface AnswerParts {
+  /** Stops the walkthrough on screen if the text asks for that. Returns true if it did. */
+  stopWalk: (words: string) => boolean;
+  /** Looks up the chunks of a document that was dropped on the ask box. */
+  dropSession: (id: string) => { chunks: readonly string[] } | null;
+  /** Stores typed text for autocompletion. */
+  appendToComposeCorpus: (text: string) => void;
+  /** Handles questions about a folder. A newer question cancels the read. */
+  folderAsk?: {
+    ask(feature: string, text: string, dropChunks?: readonly string[]): Promise<boolean>;
+    cancel(): void;
+  };
+}

@@ -1,0 +1,29 @@
+/**
+ * NAME     screen-inventory: lists the controls and menu commands of the app in front for a typed question
+ * PURPOSE  The model can name real controls, and the answer's marks are placed by the same read.
+ * SCOPE    readScreenInventory, for answer/wire.ts.
+ */
+import { buildLedger } from "#main/moxel/grounding/scene-ledger/build-ledger.ts";
+import { formatLedger } from "#main/moxel/grounding/scene-ledger/index.ts";
+import { withTimeout } from "#main/shared/async.ts";
+import type { Core } from "../core/contract.ts";
+
+/** If a new read takes longer, the one from when the user began to type is used. */
+const FRESH_MS = 2_000;
+const WHILE_TYPED = { maxAgeMs: 60_000 };
+
+/** Resolves to a function that formats the list in the pixels of a picture of the given scale. */
+export async function readScreenInventory(
+  { screen, shell, clock }: Pick<Core, "screen" | "shell" | "clock">,
+  words: string,
+): Promise<(imageScale: number) => string> {
+  const cursor = shell.screen.getCursorScreenPoint();
+  const display = shell.screen.getDisplayNearestPoint(cursor);
+  const fresh = screen.sceneReads.read({ force: true, options: { pid: screen.appInUse() } });
+  const scene = (await withTimeout(clock, FRESH_MS, fresh)) ?? screen.sceneReads.peek(WHILE_TYPED);
+  const read = scene?.available && scene.granted ? scene : null;
+  screen.setLastRead(read); // even when null: an older read would put marks where another app's controls were
+  if (!read) return () => "";
+  return (resizeScale) =>
+    formatLedger(buildLedger(read, { display, resizeScale, cursor }), { said: words });
+}

@@ -1,0 +1,62 @@
+/**
+ * NAME     status: what the app is doing right now
+ * PURPOSE  Any feature can ask about another's activity without depending on it.
+ * SCOPE    `core.status` and `core.busy`. The feature that knows an answer contributes it.
+ * NOTES    Queries only. Commands belong in the contract of the feature that carries them out.
+ */
+import type { PushChannel } from "#bridge/channels.ts";
+import type { State } from "../state.ts";
+import { createParts, type Parts } from "./parts.ts";
+
+export interface Status {
+  /** The input helper runs and reports every click, so a card can be answered. */
+  inputTapAlive: () => boolean;
+  /** A selection is being drawn over the overlays, or the marking window is up. */
+  selectionHolds: () => boolean;
+  /** A reply would be audible: there is a voice, the speakers are on, and no call is being recorded. */
+  willSpeak: () => boolean;
+  /** A line of a lesson is still waiting to be spoken. */
+  narrationPending: () => boolean;
+  dictating: () => boolean;
+  /** The id of the spoken turn in flight. */
+  talkTurnId: () => string | null;
+  /** When the talk chord was last pressed, on the monotonic clock; 0 if never. */
+  talkHeldAt: () => number;
+  /** The Notetaker is recording a call. */
+  inMeeting: () => boolean;
+  videoEditing: () => boolean;
+  /** A macOS development run shows native panels and no page windows. */
+  nativeOnlyActive: () => boolean;
+  /** True for a push that the hidden page does not receive in native-only mode. */
+  nativeOnlyDrops: (channel: PushChannel) => boolean;
+  /** The native surfaces that these settings lack. Native-only mode needs the list to be empty. */
+  nativeOnlyLacks: (prospective: object) => readonly string[];
+}
+
+/** Kinds of work that a restart would interrupt. */
+export type BusyReason = "notes" | "export" | "task" | "edit" | "answer";
+export type Busy = Record<BusyReason, () => boolean>;
+
+const no = (): boolean => false;
+
+export function createStatus(): Parts<Status> {
+  return createParts<Status>("status", {
+    inputTapAlive: no,
+    selectionHolds: no,
+    willSpeak: no,
+    narrationPending: no,
+    dictating: no,
+    talkTurnId: () => null,
+    talkHeldAt: () => 0,
+    inMeeting: no,
+    videoEditing: no,
+    nativeOnlyActive: no,
+    nativeOnlyDrops: no,
+    nativeOnlyLacks: () => ["native surfaces"],
+  });
+}
+
+export function createBusy(state: Pick<State, "busy">): Parts<Busy> {
+  const answer = () => state.busy;
+  return createParts<Busy>("busy", { notes: no, export: no, task: no, edit: no, answer });
+}

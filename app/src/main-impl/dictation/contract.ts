@@ -1,0 +1,12 @@
+/**
+ * NAME     contract: dictation into any app
+ * PURPOSE  Features can start or stop a dictation and use its learned vocabulary.
+ * SCOPE    Types only; the `dictation` feature. Whether one is running is also `core.status.dictating()`.
+ */
+import type { DictationLearner } from "#main/dictation/dictation-learner.ts";
+import type { Dictation } from "./session.ts";
+
+export interface DictationFeature extends Dictation {
+  /** Words that a recogniser should expect. */
+  readonly learner: DictationLearner;
+}

@@ -1,0 +1,26 @@
+/**
+ * NAME     contract: the home surface, which is the notch on macOS and the taskbar panel on Windows
+ * PURPOSE  Features can open the typing box and handle the surface's buttons.
+ * SCOPE    Types only; the `home` feature. To set the surface's activity, use `core.notchHelper`.
+ */
+import type { Subscribe } from "../core/events.ts";
+import type { Parts } from "../core/parts.ts";
+
+export interface Home {
+  /** Opens the typing box. `byChord`: the chord opened it, over the app that has the keyboard. */
+  readonly openTyping: (how?: { byChord?: boolean }) => Promise<void>;
+  /** A new surface has started. It knows nothing of what the previous one was sent. */
+  readonly onStarted: Subscribe;
+  /** The other apps that use the microphone have changed. The argument is a JSON list. */
+  readonly onMicUse: Subscribe<[apps: string]>;
+  readonly parts: Parts<HomeParts>;
+}
+
+export interface HomeParts {
+  /** Ends listening that the app started. Returns true if there was any. */
+  stopOwnListening: () => boolean;
+  /** Handles the Speak button. By default the user is asked to type instead. */
+  speakTapped: () => unknown;
+  /** Reads a document and keeps it for one turn. Rejects if the file may not or cannot be read. */
+  ingestFile?: (path: string) => Promise<{ chunks: readonly unknown[] }>;
+}

@@ -1,0 +1,106 @@
+/**
+ * NAME     typing-box: the state of the typing box on the home surface
+ * PURPOSE  Keeps the unsent draft, and never lets a status change close the box while the user is typing.
+ * SCOPE    createTypingBox, for home/wire.ts.
+ * NOTES    The macOS notch closes its box on a click elsewhere without reporting it, so that is inferred from clicks.
+ */
+import type { NotchHelper } from "#main/notch/notch-helper/index.ts";
+import { DRAFT_MAX } from "#main/notch/notch-helper/protocol.ts";
+import { cutText } from "#page/lib/common/cut-text.ts";
+
+export interface TypingBox {
+  open(): void;
+  /** Call when the surface goes away: a box that reopened by itself would steal the keyboard. Keeps the draft. */
+  close(): void;
+  /** Replaces the draft and shows it. */
+  fill(words: string): void;
+  /** Sends the draft and the activity to a surface that has just started. */
+  restore(): void;
+  /** Passes the text to `accept`. If that returns false, the text goes back into the box. */
+  submit(words: string, accept: (words: string) => boolean): void;
+
+  draftChanged(words: string): void;
+  pointerMoved(isOnSurface: boolean): void;
+  caretPlaced(): void;
+  /** The panel reports that the user closed the box. */
+  closedByUser(): void;
+  /** A left click anywhere on the desktop. */
+  sawClick(): void;
+
+  /** Shows the phase of Moxel's voice, unless the user is typing. */
+  showVoice(phase: "speaking" | "thinking" | "idle"): void;
+  answerStarted(): void;
+  /** Call when an answer has ended and no queued question follows it. */
+  answersEnded(): void;
+}
+
+interface Deps {
+  notch: Pick<NotchHelper, "activity" | "setActivity" | "draft">;
+  /** The surface is the Windows panel, not the notch. */
+  isPanel: boolean;
+  /** An answer is being written. */
+  isBusy: () => boolean;
+}
+
+export function createTypingBox({ notch, isPanel, isBusy }: Deps): TypingBox {
+  let draft = "";
+  /** The box was opened during an answer, so the questions queued behind that answer must not close it. */
+  let isOpenedOverAnswer = false;
+  /** True once the user has left the box, even if the notch still reports "expanded". */
+  let isLeft = false;
+  let isPointerOnSurface = false;
+  const isTyping = () => notch.activity() === "expanded" && !isLeft;
+
+  function fill(words: string): void {
+    draft = cutText(words, DRAFT_MAX);
+    notch.draft(draft);
+  }
+
+  return {
+    fill,
+    open() {
+      isOpenedOverAnswer = isBusy();
+      isLeft = false;
+      notch.setActivity("expanded");
+    },
+    close() {
+      if (notch.activity() === "expanded") notch.setActivity("idle");
+    },
+    restore() {
+      if (draft) notch.draft(draft);
+      notch.setActivity(notch.activity());
+    },
+    submit(words, accept) {
+      draft = "";
+      if (!accept(words)) return fill(words);
+      notch.setActivity(isBusy() ? "thinking" : "idle");
+    },
+    draftChanged(words) {
+      draft = words;
+    },
+    pointerMoved(isOnSurface) {
+      isPointerOnSurface = isOnSurface;
+    },
+    caretPlaced() {
+      // The click that placed the caret may have been reported before the pointer's arrival.
+      if (!isPanel) isLeft = false;
+    },
+    closedByUser() {
+      isLeft = true;
+    },
+    sawClick() {
+      if (!isPanel && !isPointerOnSurface) isLeft = true;
+    },
+    showVoice(phase) {
+      if (!isTyping()) notch.setActivity(phase);
+    },
+    answerStarted() {
+      if (!(isOpenedOverAnswer && isTyping())) notch.setActivity("thinking");
+    },
+    answersEnded() {
+      isOpenedOverAnswer = false;
+      // If the answer is being read aloud, the end of the speech resets the surface instead.
+      if (notch.activity() === "thinking") notch.setActivity("idle");
+    },
+  };
+}

@@ -1,0 +1,85 @@
+/**
+ * NAME     contract: the overlay windows, the scenes drawn on them, and the cards
+ * PURPOSE  Every feature can draw, show a card or ask a question on the user's screen.
+ * SCOPE    Types only; `core.overlays` and `core.cards`.
+ */
+import type { PayloadOf } from "#bridge/channels.ts";
+import type { TypedTurnView } from "#main/answer/lane.ts";
+import type { CardDesk } from "#main/notch/notch-helper/card-owner.ts";
+import type { CardEvents, VoiceConsent } from "#main/overlay/card-surface/events.ts";
+import type { HandBack } from "#main/overlay/card-surface/hand-back.ts";
+import type { CardSurface } from "#main/overlay/card-surface/index.ts";
+import type { CardHold, HotRect } from "#main/overlay/card-surface/mouse-hold.ts";
+import type { TeachingBoard } from "#main/overlay/clicks.ts";
+import type { OverlayFleet } from "#main/overlay/fleet/index.ts";
+import type { MakeRoom } from "#main/overlay/fleet/make-room.ts";
+import type { Narrator } from "#main/overlay/ipc/narrate.ts";
+import type { WalkTarget } from "#main/overlay/ipc/walk.ts";
+import type { OwnSurfaces } from "#main/overlay/own-surfaces.ts";
+import type { OverlayPresenter } from "#main/overlay/present-window.ts";
+import type { ResidentFeed } from "#main/overlay/resident-feed.ts";
+import type { SceneDelivery, SceneToShow } from "#main/overlay/scene-delivery/index.ts";
+import type { StartBackground } from "#main/overlay/start-background.ts";
+import type { Point, ShellWindow } from "#main/shell/contract.ts";
+import type { Subscribe } from "../core/events.ts";
+import type { Parts } from "../core/parts.ts";
+
+export interface Overlays {
+  /** The overlay windows, one for each display. */
+  readonly fleet: OverlayFleet;
+  readonly scenes: SceneDelivery;
+  /** Keeps any window above other apps, and knows which app is in front. */
+  readonly presenter: OverlayPresenter;
+  readonly startBackground: StartBackground;
+  readonly makeRoom: MakeRoom;
+  readonly ownSurfaces: OwnSurfaces;
+  /** Turns, voices and jobs report here, so that the character can react to them. */
+  readonly residentFeed: ResidentFeed;
+  /** Takes a left click anywhere on the desktop. */
+  readonly handleGlobalClick: (at: Point) => void;
+  /** Where the current step of a walkthrough can be clicked. */
+  readonly walkTarget: () => WalkTarget | null;
+
+  readonly onSceneShown: Subscribe<[scene: SceneToShow]>;
+  /** The user has seen this step of a walkthrough. */
+  readonly onStepReached: Subscribe<[index: number, at: number]>;
+  readonly onWalkSeenThrough: Subscribe;
+  /** An overlay has shown the arrival of this action. */
+  readonly onActionSeen: Subscribe<[token: string]>;
+  readonly parts: Parts<OverlayParts>;
+}
+
+export interface OverlayParts {
+  /** The picture that the latest typed question was asked over. */
+  typedTurn?: TypedTurnView;
+  narrator?: Narrator;
+  teachingBoard?: TeachingBoard & { close(why: "select"): void; closedByPage(why: string): void };
+  markingWindow: () => ShellWindow | null;
+  smallTalkKind: (words: string) => string | null;
+  smallTalkLead: (words: string) => string | null;
+}
+
+export interface Cards
+  extends
+    Pick<CardDesk, "card" | "cardClear" | "cardOwner" | "onCardGone" | "withdrawQuestion">,
+    Pick<CardSurface<ShellWindow>, "showWork" | "clearWork" | "state">,
+    Pick<CardEvents, "onCardAnswer" | "onCardPainted">,
+    Pick<HandBack, "noteRaise" | "_movedOnFromPickers">,
+    Pick<CardHold, "_cardHoldArm"> {
+  /** Shows a notice as a card. */
+  readonly showNotice: (notice: PayloadOf<"notice">) => void;
+  readonly parts: Parts<CardParts>;
+}
+
+export interface CardParts {
+  /** Where a run left the pointer while it waits for the user. */
+  moxelPointer: () => Point | null;
+  /** The tray menu is open, and covers the cards. */
+  trayMenuOpen: () => boolean;
+  /** The clickable areas of the teaching board. */
+  boardHotRects: () => HotRect[];
+  /** The file dialogs that editing jobs have opened. */
+  filePickers?: { pickerOpen(): boolean; yieldPickers(): number };
+  /** The question that a spoken yes or no would answer. */
+  voiceConsent?: VoiceConsent;
+}

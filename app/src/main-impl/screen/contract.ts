@@ -1,0 +1,46 @@
+/**
+ * NAME     contract: reading the screen and typing into other apps
+ * PURPOSE  All features share one accessibility reader, one capture and one text injector.
+ * SCOPE    Types only; `core.screen`. Displays and the pointer are `core.shell.screen`.
+ */
+import type { TypedRead } from "#main/moxel/grounding/label-check/typed-target-check.ts";
+import type { AxCache } from "#main/screen/ax/ax-cache.ts";
+import type { AxQuiet } from "#main/screen/ax/ax-quiet.ts";
+import type {
+  AxFrontmostRead,
+  AxReader,
+  AxScene,
+  ReadOptions,
+  SceneOptions,
+} from "#main/screen/ax/reader/index.ts";
+import type { TextInjector } from "#main/screen/ax/text-inject.ts";
+import type { ComputerCapture } from "#main/screen/capture/computer-frame.ts";
+import type { ScreenCapture } from "#main/screen/capture/screen.ts";
+import type { ScreenShareAnswer } from "#main/services/security/harden-session.ts";
+import type { Parts } from "../core/parts.ts";
+
+export interface Screen extends ScreenCapture, ComputerCapture {
+  /** Check this before any capture outside setup, or the system's permission dialog interrupts the user. */
+  readonly captureGranted: () => boolean;
+  readonly axReader: AxReader;
+  /** Tracks the browsers whose accessibility a read switched on. Any other kind of read must go through it too. */
+  readonly axQuiet: AxQuiet;
+  /** Cached reads of the controls of the app in front. */
+  readonly frontReads: AxCache<AxFrontmostRead, ReadOptions>;
+  /** Cached reads of its whole scene. */
+  readonly sceneReads: AxCache<AxScene, SceneOptions>;
+  /** Starts a scene read now, because a question is coming and a large page takes seconds to read. */
+  readonly readAhead: () => void;
+  /** The process id of the app behind our own focused window; null when none of our windows has the focus. */
+  readonly appInUse: () => number | null;
+  /** The read that the latest question or turn was asked over. Marks are placed by it. */
+  readonly lastRead: () => TypedRead | null;
+  readonly setLastRead: (read: TypedRead | null) => void;
+  readonly textInput: TextInjector;
+  readonly parts: Parts<ScreenParts>;
+}
+
+export interface ScreenParts {
+  /** Handles a page's request to capture a screen or the system's sound. Refuses by default. */
+  answerCapture: ScreenShareAnswer;
+}

@@ -44,7 +44,7 @@ test("Settings opens where it was left, and closing it leads home", async () => 
     "src/main-impl/window/window-surface.js",
   )) as typeof Surfaces;
   const afterRestart = createWindowSurface(app().core, app().core.window);
-  afterRestart._applySettingsWindow({ place: true });
+  afterRestart.applySettingsWindow({ place: true });
   expect(main().getBounds()).toEqual(left);
 
   main().setBounds({ x: 400, y: 200, width: 800, height: 560 });
@@ -82,7 +82,7 @@ test("setup shows once it has painted, and holds its window until it has finishe
   await app().person.evaluate(PAGE, "ov.onboardingPainted(), 0");
   await becomes({ visible: true, focused: true });
   await app().core.window.enterNotchHome();
-  app().core.window._dismissWindowSurface();
+  app().core.window.dismissWindowSurface();
   await becomes({ visible: true });
   const ended = await app().person.evaluate(PAGE, "ov.onboardingFinish()");
   expect(ended).toEqual({ ok: true, home: "notch" });

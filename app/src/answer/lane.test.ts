@@ -221,7 +221,7 @@ test.each<{ said: string; break: () => void; error: object }>([
     said: "an error while reporting the failure",
     break: () => {
       stream = () => Promise.reject(new Error("Busy."));
-      parts._tellTypedFailure = () => {
+      parts.tellTypedFailure = () => {
         throw new Error("no card");
       };
     },

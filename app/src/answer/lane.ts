@@ -133,7 +133,7 @@ export interface TypedTurnParts {
   /** Shows the answer as a card when cards are the app's home surface. */
   _showTypedAnswer(answer: string): void;
   /** Reports the failure on every surface, including `answer:error`. */
-  _tellTypedFailure(error: unknown): unknown;
+  tellTypedFailure(error: unknown): unknown;
   _rememberAnswerTurn(turnId: string): void;
   /** True if the answer is read aloud. The turn log then stays open until speech ends. */
   _isSpoken(answer: string): boolean;
@@ -434,7 +434,7 @@ export function createAnswerLane(deps: Deps): { answerLane: AnswerLane; view: Ty
     const { error } = outcome;
     emit("failed");
     try {
-      if (parts._tellTypedFailure) return void parts._tellTypedFailure(error);
+      if (parts.tellTypedFailure) return void parts.tellTypedFailure(error);
     } catch {
       // reported to the page below
     }

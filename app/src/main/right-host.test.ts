@@ -15,7 +15,7 @@ test.each([
   expect(hostVerdict(executable, env)).toBe(verdict);
 });
 
-test("a restart runs without the switch that hid the window, and answers its exit code", () => {
+test("a restart drops the script-host variable and returns the child's exit code", () => {
   const folder = mkdtempSync(join(tmpdir(), "right-host-"));
   const program = join(folder, "ottervale");
   writeFileSync(

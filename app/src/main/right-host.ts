@@ -1,7 +1,7 @@
 /**
- * NAME     right-host: makes sure that the app runs in its own desktop shell, with a window
- * PURPOSE  an unbranded runtime would name the app after itself in menus and the keychain; a script host shows nothing
- * SCOPE    refuseWrongHost, before anything of the shell is loaded; hostVerdict is its rule
+ * NAME     right-host: checks that the app runs in its own desktop shell, with a window
+ * PURPOSE  An unbranded runtime would put its own name in menus and the keychain, and a script host shows nothing.
+ * SCOPE    refuseWrongHost, called before the shell is imported; hostVerdict is its rule.
  */
 import { spawnSync } from "node:child_process";
 import { existsSync } from "node:fs";
@@ -31,7 +31,7 @@ export function refuseWrongHost(): void {
   process.exit(restartWithWindow(process.execPath, process.argv.slice(2), process.env));
 }
 
-/** Starts the same executable as a windowed app and waits for it; answers its exit code. */
+/** Starts the same executable as a windowed app and waits for it. Returns its exit code. */
 export function restartWithWindow(
   executable: string,
   args: readonly string[],
@@ -45,7 +45,7 @@ export function restartWithWindow(
   return 1;
 }
 
-/** The nearest folder above that says what it is. */
+/** The nearest parent folder that has a package.json. */
 function appFolder(): string {
   let folder = import.meta.dirname;
   while (!existsSync(join(folder, "package.json")) && dirname(folder) !== folder) {

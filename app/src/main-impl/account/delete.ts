@@ -1,7 +1,7 @@
 /**
- * NAME     delete: Delete account in the running app
- * PURPOSE  its question stands on a card of his, and what follows reaches the account that said yes and no other
- * SCOPE    createDeleteDesk for `account/wire-delete.ts`
+ * NAME     delete: connects the Delete account flow to the running app
+ * PURPOSE  Asks for confirmation on a card, and deletes only the account that confirmed.
+ * SCOPE    createDeleteDesk, for account/wire-delete.ts.
  */
 import type { AccountAnswer, DeleteAccountAnswer } from "#bridge/types/account.ts";
 import { platform } from "#main/platform/index.ts";
@@ -19,19 +19,19 @@ import { isRealPackaged } from "#main/shared/build-policy.ts";
 import type { RootWith } from "../core/contract.ts";
 
 export interface DeleteDesk {
-  _deleteOffered(): boolean;
-  _startAccountDelete(): DeleteAccountAnswer;
-  /** Finishes what a quit cut short. */
+  deleteOffered(): boolean;
+  startAccountDelete(): DeleteAccountAnswer;
+  /** Completes a deletion that a quit interrupted. */
   resume(mark: DeleteMark): Promise<void>;
-  hearUsage(usage: AccountAnswer): void;
-  /** Answers a waiting question with no. */
+  noteUsage(usage: AccountAnswer): void;
+  /** Answers a pending confirmation with no. */
   dropAsk(): void;
 }
 
 const OWNER = "account-delete";
-/** Nobody comes back to this question after lunch. */
+/** An unanswered confirmation expires after this long. */
 const ASK_MS = 180_000;
-/** An address to write to wants to be copied. */
+/** An error card stays long enough to copy the support address from it. */
 const RESULT_MS = 60_000;
 const ICONS = {
   progress: "hourglass",
@@ -46,7 +46,7 @@ export function createDeleteDesk(root: DeleteDeps): DeleteDesk {
   const closeGate = createCloseGate();
   let ask: { answer: (id: string | null) => void; endWait: () => void } | null = null;
 
-  /** `gone`: its card has left the screen already. */
+  /** `gone`: the card has already left the screen. */
   function _resolveDeleteAsk(id: string | null, gone: boolean): void {
     if (!ask) return;
     const { answer, endWait } = ask;
@@ -95,13 +95,13 @@ export function createDeleteDesk(root: DeleteDeps): DeleteDesk {
   });
 
   return {
-    _deleteOffered() {
-      // The mark names the account's folder; without one it could not be finished after a quit.
+    deleteOffered() {
+      // The mark names the account's folder. Without a folder, a deletion could not be resumed after a quit.
       if (account.folder.paused()) return false;
       const { channel } = gatewayConfig();
       return deleteOffered({ packaged: isRealPackaged(), channel, closes: closeGate.yes() });
     },
-    _startAccountDelete() {
+    startAccountDelete() {
       if (flow.busy()) return { ok: false, reason: "busy" };
       if (root.busy.notes()) return { ok: false, reason: "notes_running" };
       void flow.start(async () => {
@@ -114,12 +114,12 @@ export function createDeleteDesk(root: DeleteDeps): DeleteDesk {
     async resume({ ns }) {
       await flow.resume(deletable(root, ns));
     },
-    hearUsage: (usage) => void closeGate.hear(usage),
+    noteUsage: (usage) => void closeGate.hear(usage),
     dropAsk: () => _resolveDeleteAsk(null, false),
   };
 }
 
-/** The account of this folder, as it is signed in now. */
+/** The account that owns this folder, bound to the current session. */
 function deletable({ account, settings }: DeleteDeps, key: string): DeletableAccount {
   const { auth } = account;
   const session = auth.epoch();

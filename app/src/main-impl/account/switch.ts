@@ -1,8 +1,8 @@
 /**
- * NAME     switch: another account, or none, comes to own the stores
- * PURPOSE  what is held of the last account is let go of, and nothing of it answers for the next
- * SCOPE    _moveToAccount (the account folder's door to the settings), _leaveAccountNamespace, _adoptCloudPrefs, accountKey
- * NOTES    nothing is deleted on disk; the epoch rises with every move, and work begun under another drops its result
+ * NAME     switch: hands the stores to another account, or to none
+ * PURPOSE  Nothing held in memory for the previous account may be used for the next.
+ * SCOPE    moveToAccount, leaveAccountNamespace, dropAsksForAccountChange and adoptCloudPrefs, for account/wire.ts.
+ * NOTES    Nothing is deleted on disk. Every move increments `state.accountEpoch`.
  */
 import type { AccountFolder } from "#main/services/settings/account-folder.ts";
 import { LOCAL } from "#main/services/settings/namespaces.ts";
@@ -17,8 +17,8 @@ export type SwitchDeps = Pick<Core, "settings" | "state" | "send" | "runAccountM
   overlays: { fleet: Pick<Core["overlays"]["fleet"], "tellOverlay"> };
 };
 
-/** Makes a namespace current; false when it was refused. */
-export function _moveToAccount(root: SwitchDeps, key: string): boolean {
+/** Makes a namespace current. Returns false if the store refused it. */
+export function moveToAccount(root: SwitchDeps, key: string): boolean {
   const { settings } = root;
   if (settings.currentAccountNamespace() === key) return settings.useAccountNamespace(key);
   root.runAccountMoves("leaving");
@@ -29,8 +29,8 @@ export function _moveToAccount(root: SwitchDeps, key: string): boolean {
 
 function _onAccountNamespaceChanged(root: SwitchDeps): void {
   root.state.accountEpoch += 1;
-  _dropAsksForAccountChange(root);
-  // An answer under way was written for the last account.
+  dropAsksForAccountChange(root);
+  // A running answer belongs to the previous account.
   root.state.activeRun?.abort();
   root.state.cueRun?.abort();
   root.runAccountMoves("forget");
@@ -38,25 +38,25 @@ function _onAccountNamespaceChanged(root: SwitchDeps): void {
   root.send("auth:changed", { epoch: root.state.accountEpoch });
 }
 
-/** Signed out, by the user or by the gateway. */
-export function _leaveAccountNamespace(
+/** Call after a sign-out, whether by the user or by the gateway. */
+export function leaveAccountNamespace(
   root: SwitchDeps,
   folder: Pick<AccountFolder, "forget">,
 ): void {
   let moved = false;
   try {
     folder.forget();
-    moved = root.settings.currentAccountNamespace() !== LOCAL && _moveToAccount(root, LOCAL);
+    moved = root.settings.currentAccountNamespace() !== LOCAL && moveToAccount(root, LOCAL);
   } catch (error) {
     console.error("[account] the signed-out folder did not open:", error);
   }
   if (moved) return;
-  _dropAsksForAccountChange(root);
+  dropAsksForAccountChange(root);
   root.send("auth:changed", { epoch: root.state.accountEpoch });
 }
 
-/** A tap, a key or a spoken yes that comes after this answers nothing. */
-export function _dropAsksForAccountChange(root: SwitchDeps): void {
+/** Withdraws every pending question, so that a later tap, key or spoken yes approves nothing. */
+export function dropAsksForAccountChange(root: SwitchDeps): void {
   const { cards, overlays, state, send } = root;
   const { voiceConsent } = cards.parts;
   const waiting = attempt(() => voiceConsent?.pending());
@@ -74,8 +74,8 @@ export function _dropAsksForAccountChange(root: SwitchDeps): void {
   attempt(() => cards.withdrawQuestion());
 }
 
-/** The account's own values, already checked; they take effect like the user's and don't go back up. */
-export function _adoptCloudPrefs(
+/** Saves the account's validated preferences without uploading them again. */
+export function adoptCloudPrefs(
   { liveSettings }: Pick<Core, "liveSettings">,
   clean: SettingsPatch,
 ): void {

@@ -8,7 +8,7 @@ import { createDeleteDesk, type DeleteDeps, type DeleteDesk } from "./delete.ts"
 
 export function wireDelete(root: DeleteDeps): DeleteDesk {
   const desk = createDeleteDesk(root);
-  root.account.auth.onUsage((usage) => desk.hearUsage(usage));
+  root.account.auth.onUsage((usage) => desk.noteUsage(usage));
   root.onAccountMove("asks", () => desk.dropAsk());
   return desk;
 }

@@ -31,8 +31,8 @@ import {
 import { SETTINGS_FILE } from "#main/services/settings/store.ts";
 import { isRealPackaged } from "#main/shared/build-policy.ts";
 import { writeFileAtomicSync } from "#main/shared/files.ts";
-import { _adoptCloudPrefs, _leaveAccountNamespace, _moveToAccount } from "./switch.ts";
-import { _tellRefusal } from "../answer/failure-telling.ts";
+import { adoptCloudPrefs, leaveAccountNamespace, moveToAccount } from "./switch.ts";
+import { tellRefusal } from "../answer/failure-telling.ts";
 import { _tellUpdateCard } from "#main/answer/refusal-payload.ts";
 import type { RootWith } from "../core/contract.ts";
 import { createParts } from "../core/parts.ts";
@@ -44,7 +44,7 @@ const TOO_OLD = "This version of Ottervale is too old to sign in. Update it to g
 const SESSION_FILE = "session.bin";
 const SETTLES_FILE = "agent-settles.json";
 const UPDATE_EMAILS_FILE = "update-emails.json";
-/** What could not be done for want of a network is tried again this often. */
+/** How often work that failed for lack of a network is retried. */
 const CATCH_UP_MS = 60_000;
 
 type Deps = RootWith<
@@ -71,7 +71,7 @@ export function wireAccount(root: Deps): Account {
     clock,
     onEnded() {
       prefs.reset();
-      _leaveAccountNamespace(root, folder);
+      leaveAccountNamespace(root, folder);
     },
     onUpdateRequired: root.updateRequired.emit,
   });
@@ -79,7 +79,7 @@ export function wireAccount(root: Deps): Account {
     vault: root.vault,
     settings: {
       currentAccountNamespace: () => settings.currentAccountNamespace(),
-      useAccountNamespace: (key) => _moveToAccount(root, key),
+      useAccountNamespace: (key) => moveToAccount(root, key),
     },
     accountId: () => auth.accountId(),
   });
@@ -100,7 +100,7 @@ export function wireAccount(root: Deps): Account {
     clock,
   });
 
-  /** Into the account's own folder, then its preferences; what it still owes goes out behind. */
+  /** Opens the account's folder, retries its pending requests in the background, and pulls its preferences. */
   async function enter(): Promise<void> {
     if (!(await folder.sync())) return;
     dropLostProfile();
@@ -119,7 +119,7 @@ export function wireAccount(root: Deps): Account {
       return enter();
     },
     onRefused({ error }) {
-      if (error !== "client_update_required") return; // the page says why
+      if (error !== "client_update_required") return; // the page shows the reason
       _tellUpdateCard(TOO_OLD, {
         notchMode: state.notchMode,
         showCard: (card) => root.cards.card(card),
@@ -127,8 +127,8 @@ export function wireAccount(root: Deps): Account {
     },
     onSignedOut: () => Promise.all([prefs.signOut(), account.laneSessions.stopAll()]),
     canSignOut: () => (root.busy.notes() ? { ok: false, error: "notes_running" } : { ok: true }),
-    deleteOffered: () => deletion._deleteOffered(),
-    deleteAccount: () => deletion._startAccountDelete(),
+    deleteOffered: () => deletion.deleteOffered(),
+    deleteAccount: () => deletion.startAccountDelete(),
     updateEmails,
   });
 
@@ -150,7 +150,7 @@ export function wireAccount(root: Deps): Account {
 
   if (auth.status().signedIn) void enter();
   else {
-    if (isAccountKey(settings.currentAccountNamespace())) _leaveAccountNamespace(root, folder);
+    if (isAccountKey(settings.currentAccountNamespace())) leaveAccountNamespace(root, folder);
     root.onStartup("wired", async () => {
       if (await signInAlone(auth)) void enter();
     });
@@ -159,7 +159,7 @@ export function wireAccount(root: Deps): Account {
   return account;
 }
 
-/** A development run may bring an address and the code that was mailed there, so that nobody has to sign in. */
+/** Signs in automatically in a development run that supplies an address and its mailed code. */
 async function signInAlone(auth: AccountSession): Promise<boolean> {
   const given = isRealPackaged() ? undefined : process.env["OTTERVALE_SIGN_IN"];
   const [address, code] = given?.split(" ") ?? [];
@@ -184,7 +184,7 @@ function wirePrefs(root: Deps, account: Account): CloudPrefs {
       const current = settings.getSettings();
       return settings.keyPending() ? null : current;
     },
-    adopt: (clean) => _adoptCloudPrefs(root, clean),
+    adopt: (clean) => adoptCloudPrefs(root, clean),
     wasSynced() {
       const mark = inAccountFolder(SYNCED_MARK);
       return mark !== null && existsSync(mark);
@@ -225,7 +225,7 @@ function wireLanes(
   };
   const laneSessions = createLaneSessions({
     lanes,
-    report: (_kind, error) => _tellRefusal(error, root),
+    report: (_kind, error) => tellRefusal(error, root),
     clock,
   });
   const agentRuns = createHostAgentRuns({

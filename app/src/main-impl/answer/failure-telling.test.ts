@@ -3,7 +3,7 @@ import { REFUSAL_CODES } from "#dev/gateway/refusals.ts";
 import { type Gateway, startGateway } from "#dev/gateway/server.ts";
 import { type SignedIn, signedIn } from "#dev/gateway/signed-in.ts";
 import { ModelError } from "#main/providers/human-error.ts";
-import { ANSWER_FAILED, _tellRefusal, _tellTypedFailure } from "./failure-telling.ts";
+import { ANSWER_FAILED, tellRefusal, tellTypedFailure } from "./failure-telling.ts";
 import type { ShowCard } from "#bridge/types/say.ts";
 
 let gateway: Gateway;
@@ -14,7 +14,7 @@ beforeAll(async () => {
 });
 afterAll(() => gateway.close());
 
-/** What a model call fails with when the gateway says no. */
+/** The error that a model call rejects with when the gateway refuses it. */
 async function refusedWith(code: string): Promise<ModelError> {
   gateway.faults.arrange({ route: "/v1/sessions", refuse: code, times: 2 });
   const failure: unknown = await ada.client.post("/v1/sessions", {}).catch((error) => error);
@@ -49,11 +49,11 @@ const BUTTONS = new Map([
   ["client_update_required", "Update"],
 ]);
 
-test("every refusal of the gateway stands on one card, in its own words, with what helps", async () => {
+test("shows each gateway refusal on one card, with its own message and action", async () => {
   for (const code of REFUSAL_CODES) {
     const error = await refusedWith(code);
     const at = desk();
-    expect(_tellTypedFailure(error, at)).toBe("gateway");
+    expect(tellTypedFailure(error, at)).toBe("gateway");
     expect(at.pushes).toEqual([["answer:error", expect.objectContaining({ code })]]);
     expect(at.shown, code).toHaveLength(1);
     const [{ text, actions = [] } = { text: "" }] = at.shown;
@@ -62,27 +62,27 @@ test("every refusal of the gateway stands on one card, in its own words, with wh
   }
 });
 
-test("a button that nobody could press leaves the sentence", async () => {
+test("shows the message without its button when cards cannot be answered", async () => {
   const at = desk({ answerable: false });
-  _tellTypedFailure(await refusedWith("auth_required"), at);
+  tellTypedFailure(await refusedWith("auth_required"), at);
   expect(at.shown).toMatchObject([{ text: "Sign in to continue." }]);
   expect(at.shown[0]).not.toHaveProperty("actions");
 });
 
-test("what broke inside the app never shows on a card", () => {
+test("never shows an internal error's text on a card", () => {
   const at = desk();
-  expect(_tellTypedFailure(new TypeError("x is not a function"), at)).toBe("other");
-  _tellRefusal(new SyntaxError("Unexpected token <"), at);
+  expect(tellTypedFailure(new TypeError("x is not a function"), at)).toBe("other");
+  tellRefusal(new SyntaxError("Unexpected token <"), at);
   expect(at.shown.map(({ text }) => text)).toEqual([
     ANSWER_FAILED,
     "Something went wrong. Try again in a moment.",
   ]);
 });
 
-test("with the main window up it is said there; an answer being written goes on beside other work", async () => {
+test("sends a notice, not a card or an answer error, while the main window is visible", async () => {
   const at = desk({ notchMode: false });
   const error = await refusedWith("credits_exhausted");
-  _tellRefusal(error, at);
+  tellRefusal(error, at);
   expect(at.pushes).toEqual([["notice", { message: error.message, kind: "warning" }]]);
   expect(at.shown).toEqual([]);
 });

@@ -1,8 +1,8 @@
 /**
- * NAME     failure-telling: what went wrong is told once, where the user looks
- * PURPOSE  a refusal of the gateway comes in its own words and with the one thing that helps; no raw error is ever shown
- * SCOPE    _tellTypedFailure and _tellRefusalCard for a question, _tellRefusal for work that runs beside one
- * NOTES    while the notch or the panel is home the main window is hidden, and a card says it instead
+ * NAME     failure-telling: reports a failure to the user once, on the surface that is visible
+ * PURPOSE  A gateway refusal keeps its own message and action. Raw errors are never shown on a card.
+ * SCOPE    tellTypedFailure and tellRefusalCard for a question; tellRefusal for background work.
+ * NOTES    While the notch or panel is home, the main window is hidden and a card is shown instead.
  */
 import type { PayloadOf } from "#bridge/channels.ts";
 import type { ShowCard } from "#bridge/types/say.ts";
@@ -18,11 +18,11 @@ interface Deps extends Pick<Core, "send"> {
 export const ANSWER_FAILED = "I couldn’t answer that. Try asking again.";
 const FAILED = "Something went wrong. Try again in a moment.";
 
-export function _tellTypedFailure(error: unknown, deps: Deps): "gateway" | "other" {
+export function tellTypedFailure(error: unknown, deps: Deps): "gateway" | "other" {
   const cause = error instanceof Error ? error.cause : null;
   const refusal = [error, cause].find(isRefusal);
   if (refusal) {
-    _tellRefusalCard(refusal, deps);
+    tellRefusalCard(refusal, deps);
     return "gateway";
   }
   const { send, cards, state } = deps;
@@ -32,14 +32,14 @@ export function _tellTypedFailure(error: unknown, deps: Deps): "gateway" | "othe
   return "other";
 }
 
-export function _tellRefusalCard(refusal: unknown, { send, cards, state }: Deps): void {
+export function tellRefusalCard(refusal: unknown, { send, cards, state }: Deps): void {
   const payload = _errorPayload(refusal);
   send("answer:error", payload);
   if (state.notchMode) showRefusal(payload, cards);
 }
 
-/** An answer that is just being written goes on. */
-export function _tellRefusal(error: unknown, { send, cards, state }: Deps): void {
+/** Reports a failure of background work without ending the running answer. */
+export function tellRefusal(error: unknown, { send, cards, state }: Deps): void {
   const payload = isRefusal(error) ? _errorPayload(error) : { message: FAILED };
   if (state.notchMode) showRefusal(payload, cards);
   else send("notice", { message: payload.message, kind: "warning" });
@@ -47,7 +47,7 @@ export function _tellRefusal(error: unknown, { send, cards, state }: Deps): void
 
 function showRefusal(payload: PayloadOf<"answer:error">, cards: Deps["cards"]): void {
   const { message, action } = payload;
-  // No fault of anybody's; it may stand there already, since whoever is first refused for the country says it.
+  // Not an error. The same notice may be up already, because the first regional refusal shows it.
   if (action === "region") return cards.showNotice({ message, kind: "info" });
   const card = {
     icon: "exclamationmark.triangle",
@@ -60,5 +60,5 @@ function showRefusal(payload: PayloadOf<"answer:error">, cards: Deps["cards"]): 
     const text = refusalCardText(message);
     if (cards.card({ ...card, text, actions: [{ id, label }], stays: true })) return;
   }
-  cards.card(card); // at least it is said, where nothing could be answered
+  cards.card(card); // no button, or cards cannot be answered right now
 }

@@ -24,7 +24,7 @@ import { createParts } from "../core/parts.ts";
 import { MODEL_EDGE } from "../marking/region-ask.ts";
 import { createScreenNotice } from "../screen/screen-notice.ts";
 import type { Answer, AnswerParts } from "./contract.ts";
-import { _tellTypedFailure } from "./failure-telling.ts";
+import { tellTypedFailure } from "./failure-telling.ts";
 import { readScreenInventory } from "./screen-inventory.ts";
 
 const RESIDENT_PHASES = { "first-word": "composing", failed: "error", ended: "done" } as const;
@@ -48,7 +48,7 @@ export function wire(core: Core): Answer {
     createTaskTagHold,
     bindTypedWords: (feature, words) => bindTypedWords(record, feature, words, clock.now()),
     heard: (source, words) => residentFeed.heard(source, words),
-    _tellTypedFailure: (error) => _tellTypedFailure(error, core),
+    tellTypedFailure: (error) => tellTypedFailure(error, core),
   });
   const { answerLane, view: typedTurn } = createAnswerLane({
     send,

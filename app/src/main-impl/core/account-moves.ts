@@ -1,19 +1,19 @@
 /**
- * NAME     account-moves: what each domain does when the stores pass to another account
- * PURPOSE  whoever keeps something of an account says himself how it goes; nobody keeps one list of it all
- * SCOPE    createAccountMoves; domains use `root.onAccountMove(moment, step)`, account/switch.ts runs the moments
- * NOTES    steps run in the order they were added and at once; a failing one never stops the next
+ * NAME     account-moves: the steps that features run when the account changes
+ * PURPOSE  Each feature cleans up its own per-account state, so there is no central list of it.
+ * SCOPE    createAccountMoves. Features call `core.onAccountMove(moment, step)`; account/switch.ts runs the moments.
+ * NOTES    Steps run synchronously, in the order they were added. One that fails does not stop the rest.
  */
 
 /** In this order. */
 export type AccountMoment =
-  /** The stores still are the last account's: whatever of it is not saved yet is saved now. */
+  /** The stores still belong to the previous account. Save anything unsaved now. */
   | "leaving"
-  /** Every question that waits for its answer is answered no. Runs at every sign-out, even with nothing to leave. */
+  /** Decline every pending question. Also runs at a sign-out that changes no folder. */
   | "asks"
-  /** The stores are the next one's: what this process holds of the last one goes. Nothing on disk is deleted. */
+  /** The stores belong to the next account. Drop what is held in memory for the previous one. */
   | "forget"
-  /** The next one's own context is read. */
+  /** Load the next account's context. */
   | "enter";
 
 export interface AccountMoves {

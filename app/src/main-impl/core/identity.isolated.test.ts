@@ -4,11 +4,11 @@ import { settleIdentity } from "./identity.ts";
 
 vi.mock("node:fs", { spy: true });
 
-test("an installed app keeps its data on this computer, not in what Windows takes to others", () => {
+test("an installed Windows app keeps its data in the local profile, not the roaming one", () => {
   vi.stubEnv("LOCALAPPDATA", "C:\\Users\\Ada\\AppData\\Local");
   vi.spyOn(process, "platform", "get").mockReturnValue("win32");
   const made = vi.mocked(mkdirSync).mockReturnValue(undefined);
-  // The shell refuses a folder that isn't there.
+  // The shell refuses a folder that does not exist.
   const setPath = vi.fn((_name: string, folder: string) =>
     expect(made).toHaveBeenCalledWith(folder, expect.anything()),
   );

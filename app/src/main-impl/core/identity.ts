@@ -1,8 +1,8 @@
 /**
- * NAME     identity: who this process is, settled before anything else asks
- * PURPOSE  the data folder, the vault and the keychain item follow the app's name
- * SCOPE    settleIdentity, the first step of `boot`
- * NOTES    OTTERVALE_DATA_FOLDER gives a development run or a test its own folder, so that many run side by side
+ * NAME     identity: sets the app's name and data folder before anything reads them
+ * PURPOSE  The data folder, the vault and the keychain item all depend on the app's name.
+ * SCOPE    settleIdentity, the first step of `boot`.
+ * NOTES    OTTERVALE_DATA_FOLDER gives a development run or a test its own folder, so that many can run at once.
  */
 import { mkdirSync, readFileSync } from "node:fs";
 import { join } from "node:path";
@@ -32,11 +32,11 @@ export function settleIdentity(app: App): Identity {
   const name = processName({ packaged: isRealPackaged(), channel });
   app.setName(name);
   const ownFolder = envHatch("OTTERVALE_DATA_FOLDER");
-  // On Windows the shell would keep it where it travels to other computers, on which nothing sealed here opens.
+  // On Windows the shell defaults to the roaming profile, but data sealed here cannot be opened on another computer.
   const root = isRealPackaged() ? platform().storage.dataRoot() : null;
   const folder = ownFolder || join(root ?? app.getPath("appData"), name);
-  mkdirSync(folder, { recursive: true, mode: 0o700 }); // the shell takes no folder that isn't there
-  // The shell may have settled its folder already, under the name it was packaged with.
+  mkdirSync(folder, { recursive: true, mode: 0o700 }); // the shell refuses a folder that does not exist
+  // The shell may already have derived a folder from the packaged name.
   app.setPath("userData", folder);
   return { staging: name === STAGING_NAME };
 }

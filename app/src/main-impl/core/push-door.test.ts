@@ -36,7 +36,7 @@ test("a notice becomes a card while the main window is hidden or gone, and a ref
   expect(heard).toEqual([]);
 });
 
-test("what a hidden page no longer hears is dropped; a test that fails delivers", () => {
+test("drops a push that native-only mode filters out, and delivers it if the filter throws", () => {
   const { heard, deps, send } = setUp();
   deps.dropped.mockReturnValueOnce(true).mockImplementationOnce(() => {
     throw new Error("not mounted");

@@ -1,7 +1,7 @@
 /**
- * NAME     push-door: the one way anything is pushed to the main window
- * PURPOSE  a hidden window still gets its notices shown, its refusals noted and its replies cleared of secrets
- * SCOPE    createPushDoor for the composition root; everybody else is handed its answer, `send`
+ * NAME     push-door: the only path by which the main process pushes to the main window
+ * PURPOSE  Mirrors notices while the window is hidden, reports refusals, and redacts secrets from replies.
+ * SCOPE    createPushDoor, for the root. Everything else uses its result, `send`.
  */
 import type { PayloadOf, PushChannel } from "#bridge/channels.ts";
 import type { Send } from "#main/app/channel-registry.ts";
@@ -16,9 +16,9 @@ interface Deps {
   }>;
   /** Shows a notice as a card. */
   mirrorNotice: (notice: PayloadOf<"notice">) => void;
-  /** Hears every failed ask: one refused as too old is for the updater. */
+  /** Receives every answer error, so that a "too old" refusal reaches the updater. */
   noteUpdateRequired: (error: unknown) => void;
-  /** True for what the page no longer hears in the native-only posture of a development run. */
+  /** True for a channel that the page does not receive in native-only mode. */
   dropped: (channel: PushChannel) => boolean;
 }
 
@@ -26,7 +26,7 @@ export function createPushDoor(deps: Deps): Send {
   const { state } = deps;
   const replySafe = createReplySafe((channel, payload) => push(channel, payload));
 
-  /** No step that fails keeps a push from being delivered. */
+  /** A failing side step never prevents delivery. */
   function push(channel: PushChannel, payload?: unknown): void {
     if (channel === "notice" && state.notchMode) attempt(() => mirror(payload));
     if (channel === "answer:error") attempt(() => deps.noteUpdateRequired(payload));

@@ -14,7 +14,7 @@ function setUp() {
     quit,
     app,
     clock,
-    /** Answers whether the shell may go on. */
+    /** Returns whether the shell may continue quitting. */
     raise: (event: string) => {
       let goesOn = true;
       app.emit(event, { preventDefault: () => void (goesOn = false) });
@@ -26,7 +26,7 @@ function setUp() {
   };
 }
 
-test("tasks run in the order of their steps, whoever registered first, and none stops the next", () => {
+test("runs tasks in step order, regardless of registration order, and continues after a failure", () => {
   const { quit, raise } = setUp();
   vi.spyOn(console, "error").mockImplementation(() => {});
   const ran: string[] = [];
@@ -47,7 +47,7 @@ test("tasks run in the order of their steps, whoever registered first, and none 
 test.each([
   { said: "is waited for", takesMs: 300, endsAfterMs: 300 },
   { said: "and hangs is left behind", takesMs: 60_000, endsAfterMs: LAST_WORDS_MS },
-])("what is on its way to the gateway $said", async ({ takesMs, endsAfterMs }) => {
+])("a pending gateway request $said", async ({ takesMs, endsAfterMs }) => {
   const { quit, app, clock, raise } = setUp();
   const arrived = deferred<void>();
   clock.after(takesMs, () => arrived.resolve());
@@ -63,7 +63,7 @@ test.each([
   expect(close).toHaveBeenCalledTimes(1);
 });
 
-test("a quit that hangs ends the process after its grace, once", async () => {
+test("a quit that hangs exits the process once, after the grace period", async () => {
   vi.spyOn(console, "warn").mockReturnValue();
   const { app, clock, raise } = setUp();
   raise("before-quit");
@@ -82,7 +82,7 @@ test("a restart into an update may close the windows, and ends the app itself", 
   expect(app.quit).not.toHaveBeenCalled();
 });
 
-test("the last window closing quits, unless having none is the usual state", () => {
+test("closing the last window quits, except in native-only mode", () => {
   const { app, raise, goNativeOnly } = setUp();
   raise("window-all-closed");
   expect(app.quit).toHaveBeenCalledTimes(1);

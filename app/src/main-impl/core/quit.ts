@@ -1,9 +1,9 @@
 /**
- * NAME     quit: the order in which the app comes down
- * PURPOSE  each domain hangs its own task on a step; a step that fails never keeps the next from running
- * SCOPE    createQuit; domains use `root.onQuit(step, task)` and `root.quitting()`
- * NOTES    a task that answers a promise is given a moment to finish; whatever hangs, the process ends QUIT_GRACE_MS after
- *          the quit began
+ * NAME     quit: the order of shutdown
+ * PURPOSE  Each feature attaches its tasks to named steps. A task that fails does not stop the rest.
+ * SCOPE    createQuit. Features use `core.onQuit(step, task)` and `core.quitting()`.
+ * NOTES    A task that returns a promise gets up to LAST_WORDS_MS. The process exits QUIT_GRACE_MS after the quit began,
+ *          whatever hangs.
  */
 import { createQuitGuard } from "#main/app/quit-guard.ts";
 import type { Clock } from "#main/shared/clock.ts";
@@ -11,8 +11,8 @@ import { withTimeout } from "#main/shared/async.ts";
 import type { NativeUpdater, ShellApp } from "#main/shell/contract.ts";
 
 /**
- * At once, while the windows are still there: nothing of the app may hold or cover what the user works with, and what has
- * to reach the gateway gets its time.
+ * Run as soon as the quit begins, while the windows still exist: release the user's mouse and screen, and start the
+ * requests that must reach the gateway.
  */
 const WHEN_IT_BEGINS = [
   "held-button",
@@ -43,7 +43,7 @@ const AT_THE_END = [
   "stores",
 ] as const;
 
-/** The shell ends the process as soon as its windows are gone, with whatever is on its way out. */
+/** How long pending tasks may delay the exit. The shell would otherwise exit as soon as its windows are gone. */
 export const LAST_WORDS_MS = 2_000;
 
 export type QuitStep = (typeof WHEN_IT_BEGINS)[number] | (typeof AT_THE_END)[number];
@@ -58,7 +58,7 @@ interface Deps {
   app: Pick<ShellApp, "on" | "quit" | "exit">;
   autoUpdater: Pick<NativeUpdater, "on">;
   clock: Pick<Clock, "after">;
-  /** A development posture in which no page window is the usual state. */
+  /** In native-only mode it is normal to have no page window. */
   nativeOnlyActive: () => boolean;
 }
 
@@ -100,7 +100,7 @@ export function createQuit({ app, autoUpdater, clock, nativeOnlyActive }: Deps):
   }
 
   app.on("before-quit", begin);
-  // On a Mac a restart into an update closes every window before the app hears that it quits.
+  // On macOS a restart into an update closes every window before "before-quit" fires.
   autoUpdater.on("before-quit-for-update", begin);
   app.on("will-quit", (event) => {
     if (hasEnded) return;
@@ -108,13 +108,13 @@ export function createQuit({ app, autoUpdater, clock, nativeOnlyActive }: Deps):
     run(AT_THE_END);
     if (underWay.size === 0) return;
     event.preventDefault();
-    // By a timer: the shell ignores a quit that is asked for before it has taken this one back.
+    // Deferred: the shell ignores a new quit until it has finished cancelling this one.
     void withTimeout(clock, LAST_WORDS_MS, Promise.all(underWay)).then(() =>
       clock.after(0, () => app.quit()),
     );
   });
   app.on("window-all-closed", () => {
-    // An update ends the app itself once it is ready to start the new one.
+    // During an update the updater exits the app when it is ready.
     if (!nativeOnlyActive() && !_quitGuard.quitting()) app.quit();
   });
   return {

@@ -1,8 +1,8 @@
 /**
- * NAME     reply-safe: describes, instead of echoing, a secret that a reply would repeat from the screen
- * PURPOSE  a streamed reply shows a sentence only once it can no longer turn into a code, a number or a key
- * SCOPE    createReplySafe, asked by the push door before it looks for a window
- * NOTES    a stopped turn sends no end: what it still held goes out before the next turn's start
+ * NAME     reply-safe: replaces a secret in a reply with a description of it
+ * PURPOSE  A streamed sentence is held back until it can no longer turn into a code, a number or a key.
+ * SCOPE    createReplySafe, for the push door.
+ * NOTES    A stopped turn sends no end event, so its held text is flushed before the next turn starts.
  */
 import type { PushChannel } from "#bridge/channels.ts";
 import {
@@ -12,7 +12,7 @@ import {
 } from "#main/agents/gates/secret-text/index.ts";
 
 type Stream = "talk" | "typed";
-/** A `closing` end says that the reply is over in a record of another kind, which never holds its words. */
+/** "closing" ends a reply with a payload that never contains the reply's text. */
 type Role = "start" | "token" | "end" | "closing";
 
 const _REPLY_STREAMS: ReadonlyMap<string, { stream: Stream; role: Role }> = new Map<
@@ -29,7 +29,7 @@ const _REPLY_STREAMS: ReadonlyMap<string, { stream: Stream; role: Role }> = new 
 ]);
 const TOKEN_CHANNEL = { talk: "moxel:talk:answer:token", typed: "answer:token" } as const;
 
-/** Answers the payload to deliver; null to deliver nothing. */
+/** Returns the payload to deliver, or null to deliver nothing. */
 export type ReplySafe = (channel: string, payload: unknown) => unknown;
 
 export function createReplySafe(

@@ -7,7 +7,7 @@ function window(address: string) {
   return { isDestroyed: () => false, webContents: { mainFrame } };
 }
 
-test("a frame is trusted for being the window's own, whatever address it carries", () => {
+test("trusts a frame by identity, whatever its URL", () => {
   const main = window("file:///index.html");
   const overlay = window("file:///overlay.html");
   const mark = window("file:///index.html");

@@ -1,8 +1,8 @@
 /**
- * NAME     sender-checks: whose frame a message came from
- * PURPOSE  only the app's own top frames may ask anything; frames are compared as objects, never by address
- * SCOPE    createSenderChecks for the composition root; fromWindow for a window with channels of its own
- * NOTES    runs for about 100 audio frames a second, so it allocates nothing
+ * NAME     sender-checks: checks which frame sent a message
+ * PURPOSE  Only the app's own top frames may make requests. Frames are compared by identity, never by URL.
+ * SCOPE    createSenderChecks, for the root; fromWindow, for a window with its own channels.
+ * NOTES    Runs for about 100 audio frames a second, so it allocates nothing.
  */
 import type { SenderCheck } from "#main/app/channel-registry.ts";
 import type { PageFrame, ShellWindow } from "#main/shell/contract.ts";
@@ -16,7 +16,7 @@ type Sent = Parameters<SenderCheck>[0];
 export interface SenderChecks {
   /** The main window's own top frame. */
   fromTrustedFrame: SenderCheck;
-  /** That, or the top frame of one of the character's overlays. */
+  /** The main window's top frame, or an overlay's. */
   fromTrustedAppFrame: SenderCheck;
 }
 
@@ -49,6 +49,6 @@ function isMainFrameOf(window: Framed | null | undefined, event: Sent): boolean 
       window.webContents.mainFrame === senderFrame
     );
   } catch {
-    return false; // disposed while we looked
+    return false; // the frame was disposed during the check
   }
 }

@@ -1,8 +1,8 @@
 /**
- * NAME     callbacks: what the app gives a dictation engine
- * PURPOSE  words are heard, put right and typed with the settings of the moment in which the run began
- * SCOPE    createCallbacks, for one run
- * NOTES    Whatever fails on the way to a model, the words as they were heard are typed.
+ * NAME     callbacks: the app's implementation of the dictation engine's callbacks
+ * PURPOSE  Transcribes, corrects and types speech with the settings from the start of the run.
+ * SCOPE    createCallbacks, called once for each run.
+ * NOTES    If correction fails, the raw transcript is typed.
  */
 import { durationMs, toWav } from "#main/audio/pcm.ts";
 import { float32ToPcm16 } from "#main/audio/resample.ts";
@@ -40,17 +40,17 @@ export interface RunDeps extends Pick<CommandDeps, "synthesize" | "dictated"> {
   lanes: () => Pick<MeteredLanes, "transcribe"> | null;
   session: LaneSessions["dictation"];
   text: TextField;
-  /** The app in front, by its id. */
+  /** Reads the id of the app in front. */
   readFront: () => Promise<{ available: boolean; app: string }>;
   readScreen: () => Promise<ScreenRead | null>;
   learner: DictationLearner;
   language: LanguageSession;
   perf: PerfTelemetry;
-  /** Takes "next" and "back" while it leads somebody through a task. */
+  /** Takes commands such as "next" and "back" during a walkthrough. */
   guide: () => Pick<Guide, "hears" | "steer"> | null;
   /** The recogniser failed. */
   unheard: (error: unknown) => void;
-  /** Words stay as they were heard, since they are too many to put right. */
+  /** Correction was skipped because the text is too long. */
   skipped: () => void;
 }
 export type Model = Pick<ProviderHandle, "ready" | "stream" | "prewarm">;
@@ -59,9 +59,9 @@ export type TextField = Pick<
   "readFieldContext" | "insertText" | "replaceText" | "_typingWhile"
 >;
 
-/** The longest that anybody waits for an utterance to be heard. */
+/** The timeout for transcribing one utterance. */
 const HEAR_MS = 25_000;
-/** A line break would run what stands there. */
+/** In these apps a line break would run the typed command. */
 const TERMINALS: ReadonlySet<string> = new Set(
   (
     "com.apple.terminal com.googlecode.iterm2 com.mitchellh.ghostty dev.warp.warp-stable net.kovidgoyal.kitty " +
@@ -69,7 +69,7 @@ const TERMINALS: ReadonlySet<string> = new Set(
   ).split(" "),
 );
 
-/** Scripts that set no blanks between words need none here either. */
+/** Excludes scripts that put no spaces between words. */
 const BEGINS_WORD = /^(?!\p{sc=Han}|\p{sc=Hira}|\p{sc=Kana}|\p{sc=Thai})[\p{L}\p{N}“"]/u;
 const ENDS_WORD = /[\p{L}\p{N}.,;:!?…)”"]$/u;
 
@@ -162,15 +162,15 @@ export function createCallbacks(deps: RunDeps): DictationOptions {
     return written;
   }
 
-  /** People dictate sentence by sentence, and each of their holds is a run of its own. */
+  /** Returns the space to insert before the text. Each hold is a separate run, often continuing a sentence. */
   async function gapBefore(said: string): Promise<string> {
     const field = await text.readFieldContext();
-    // what takes a selection's place stands as that stood
+    // Text that replaces a selection gets no extra space.
     const before = field.ok && field.selLength === 0 ? field.value.slice(0, field.cursor) : "";
     return ENDS_WORD.test(before) && BEGINS_WORD.test(said) ? " " : "";
   }
 
-  /** "Next" is a word like any other while no walkthrough waits for it. */
+  /** "Next" is ordinary text unless a walkthrough is waiting for it. */
   function takesCommand({ action }: DictationCommand): boolean {
     const how = steeringIn(action);
     return how === null || deps.guide()?.hears(how) === true;
@@ -210,7 +210,7 @@ export function createCallbacks(deps: RunDeps): DictationOptions {
           const options = { ...(await correction(recent, field)), style: instructionOf(style) };
           const intent = await timed(words, resolveIntent(words, options));
           const hasCommands = intent.commands.length > 0;
-          // who wants nothing cleaned still wants what they told the editor out of their text
+          // Even with cleanup off, spoken commands must be removed from the text.
           const isWanted = hasCommands || (cleans && intent.text !== "");
           const isSound =
             isWanted &&

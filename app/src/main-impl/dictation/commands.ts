@@ -1,9 +1,9 @@
 /**
- * NAME     commands: carries out what was said to the text instead of into it
- * PURPOSE  "delete that" takes back what was dictated, and nothing that the user wrote
- * SCOPE    createCommands, for one run
- * NOTES    Nothing is erased unless it can be read where it was typed. Line breaks are typed as text: as a key, Return
- *          would send what stands in a chat.
+ * NAME     commands: runs spoken editing commands
+ * PURPOSE  "Delete that" removes what was dictated, and never what the user typed.
+ * SCOPE    createCommands, called once for each run.
+ * NOTES    Text is erased only if it can be read back from the field. Line breaks are inserted as text, because the
+ *          Return key would send a chat message.
  */
 import type { Action, DictationCommand, Format } from "#main/dictation/dictation-commands.ts";
 import { endsAsTyped, type Typed } from "#main/dictation/dictation-engine/index.ts";
@@ -17,13 +17,13 @@ export interface CommandDeps {
   text: Pick<TextInjector, "readFieldContext" | "_typingWhile">;
   /** Erases `count` UTF-16 units before the caret, then types, with the front app's profile. */
   replace: (text: string, count: number) => Promise<Typed>;
-  /** Types as an utterance is typed. */
+  /** Types text the same way as an utterance. */
   type: (text: string) => Promise<Typed>;
   synthesize: (key: string, modifiers: KeyModifiers) => Promise<Typed>;
   dictated: Dictated;
-  /** Null when it could not be done. */
+  /** Resolves to null if the rewrite failed. */
   rewrite: (text: string, instruction: string) => Promise<string | null>;
-  /** Hands a word to the walkthrough under way; false when there is none. */
+  /** Passes a command to the running walkthrough. Returns false if there is none. */
   steer: (action: Action) => boolean;
 }
 
@@ -35,7 +35,7 @@ export function createCommands(deps: CommandDeps) {
   const press = (key: string, more: KeyModifiers = {}): Promise<Typed> =>
     text._typingWhile(synthesize(key, { cmd: true, ...more }));
 
-  /** What stands before the caret: nothing while text is selected, null when nobody can say. */
+  /** The text before the caret: empty while text is selected, null if the field cannot be read. */
   async function before(): Promise<string | null> {
     const field = await text.readFieldContext();
     if (!field.ok) return null;
@@ -55,7 +55,7 @@ export function createCommands(deps: CommandDeps) {
     const { last } = dictated;
     if (!last) return NOT_DONE;
     const standing = await before();
-    // between two holds the user may have typed, and the app's undo would take that
+    // The user may have typed between two holds, and the app's undo would remove that instead.
     if (standing === null) return dictated.hasOwn ? noteGone(last.length, press("z")) : NOT_DONE;
     return endsAsTyped(standing, last) ? erase(last.length) : NOT_DONE;
   }

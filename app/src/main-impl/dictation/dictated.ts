@@ -1,20 +1,20 @@
 /**
- * NAME     dictated: what was typed for somebody lately, and has not been taken back
- * PURPOSE  "delete that" knows what "that" is, also when the keys were let go in between
- * SCOPE    Dictated, one for all runs
- * NOTES    it does not know where the words went: whoever erases looks first
+ * NAME     dictated: the recently dictated text that has not been erased
+ * PURPOSE  Lets "delete that" find its target, even in a later hold.
+ * SCOPE    Dictated; one instance serves all runs.
+ * NOTES    It does not track which field the text went into, so check the field before erasing.
  */
 const PIECES_KEPT = 20;
 
 export class Dictated {
-  /** The latest last. */
+  /** Oldest first. */
   #pieces: { text: string; isOfThisRun: boolean }[] = [];
 
   get last(): string {
     return this.#pieces.at(-1)?.text ?? "";
   }
 
-  /** Something that the run under way has typed still stands. */
+  /** True while text typed by the current run remains. */
   get hasOwn(): boolean {
     return this.#pieces.at(-1)?.isOfThisRun === true;
   }
@@ -29,7 +29,7 @@ export class Dictated {
     this.#pieces.push({ text, isOfThisRun: true });
   }
 
-  /** So many UTF-16 units have gone from the end. */
+  /** Records that `count` UTF-16 units were erased from the end. */
   takeBack(count: number): void {
     for (let left = count; left > 0;) {
       const last = this.#pieces.pop();

@@ -19,7 +19,7 @@ const FRAME_MS = 30;
 const WAV_HEADER_BYTES = 44;
 const folder = testFolder();
 
-/** What the model is asked, by prompt; it answers with `answer`. */
+/** The requests that the model received. */
 let asked: StreamParams[];
 beforeEach(() => {
   asked = [];
@@ -27,7 +27,7 @@ beforeEach(() => {
 
 type Answer = (input: Readonly<Record<string, unknown>>, prompt: string) => string;
 
-/** Somebody's note, the app's dictation, and a voice. */
+/** A text field, the app's dictation, and a scripted voice. */
 function desk(script: (string | number)[], answer: Answer, over: Partial<Settings> = {}) {
   const field = { value: "Dear Ada,", cursor: 9, selLength: 0, isReadable: true };
   const pressed: string[] = [];
@@ -37,7 +37,7 @@ function desk(script: (string | number)[], answer: Answer, over: Partial<Setting
   const kept = openLearner(folder("learner.json"));
   let sink: ((frame: Uint8Array) => void) | null = null;
   let hear = async (words: string) => words;
-  /** What a walkthrough was told; null while there is none. */
+  /** The commands that a walkthrough received; null while there is none. */
   const walk: { told: string[] | null } = { told: null };
 
   const front = { available: true, app: "com.apple.Notes" };
@@ -123,10 +123,10 @@ function desk(script: (string | number)[], answer: Answer, over: Partial<Setting
     field,
     clock,
     told,
-    /** Whoever hears decides when, and what. */
+    /** Lets the test decide when and how an utterance is transcribed. */
     hearWith: (one: typeof hear) => void (hear = one),
     isOpen: () => sink !== null,
-    /** Speaks to the end, or until then. */
+    /** Plays the script to its end, or until the condition holds. */
     async speak(until = () => false) {
       while (spoken.frames.length > 0 && !until()) {
         const frame = spoken.frames.shift();
@@ -138,7 +138,7 @@ function desk(script: (string | number)[], answer: Answer, over: Partial<Setting
 }
 const tidy: Answer = ({ text }) => `${String(text).replace("pria", "Priya")}.`;
 
-test("what is heard is put right, typed after what stands there, and learned from", async () => {
+test("corrects the transcript, appends it to the field and learns from it", async () => {
   const it = desk(["ask pria today", 600, "pria knows it", 600], tidy);
   it.learner.addSnippet("today", "on $& Monday");
   await it.startDictation();
@@ -220,7 +220,7 @@ test.each<{ said: string; answer: Answer; over: Partial<Settings>; typed: string
   expect(asked).toHaveLength(calls);
 });
 
-test("“delete that” takes back what was dictated, and never what somebody wrote", async () => {
+test("“delete that” removes dictated text, never typed text", async () => {
   const it = desk(["ask pria today", 600, "delete that", 600, "delete that", 600], tidy);
   await it.startDictation();
   await it.speak();
@@ -238,7 +238,7 @@ test("“delete that” takes back what was dictated, and never what somebody wr
 test.each([
   { said: "delete that", left: "Dear Ada," },
   { said: "make it shorter", left: "Dear Ada, Ask her." },
-])("“$said” in a hold of its own means the words of the hold before", async ({ said, left }) => {
+])("“$said” in a later hold applies to the previous hold's text", async ({ said, left }) => {
   const answer: Answer = (input, prompt) =>
     prompt === "dictation.rewrite" ? "Ask her." : tidy(input, prompt);
   const it = desk(["ask pria today", 600, said, 600], answer);
@@ -275,7 +275,7 @@ test.each(["delete that", "delete last sentence"])(
   },
 );
 
-test("a walkthrough under way is told “next” and “done”, which are typed at any other time", async () => {
+test("passes “next” and “done” to a running walkthrough instead of typing them", async () => {
   const it = desk(["next step", 600, "done", 600], tidy);
   it.walk.told = [];
   await it.startDictation();
@@ -327,7 +327,7 @@ test.each([
   expect(it.field.value).toBe("Dear Ada, cd src ls");
 });
 
-test("the next dictation waits until the last one's words stand", async () => {
+test("a new dictation waits until the previous one has finished typing", async () => {
   const it = desk(["first words here", 600, "then some more", 600], tidy);
   const late = deferred<string>();
   it.hearWith((words) => (words.startsWith("first") ? late.promise : Promise.resolve(words)));
@@ -343,7 +343,7 @@ test("the next dictation waits until the last one's words stand", async () => {
   expect(it.field.value).toBe("Dear Ada, first words here. then some more.");
 });
 
-test("keys that are let go before it could begin leave nothing running", async () => {
+test("releasing the keys before the start completes leaves nothing running", async () => {
   const it = desk(["ask pria today", 600], tidy);
   const started = it.startDictation();
   it.stopDictation({ discard: true });
@@ -351,7 +351,7 @@ test("keys that are let go before it could begin leave nothing running", async (
   expect([it.isOpen(), it.dictating()]).toEqual([false, false]);
 });
 
-test("a refusal is told once, a word that was lost each time", async () => {
+test("reports a refusal once, and a failed transcription every time", async () => {
   const it = desk(["one two three", 600, "four five six", 600, "seven eight", 600], tidy);
   const refused = new GatewayError(429, "fair_use", "You’re out of credits.");
   const failures = [refused, refused, new Error("offline")];
@@ -362,7 +362,7 @@ test("a refusal is told once, a word that was lost each time", async () => {
   expect(it.field.value).toBe("Dear Ada,");
 });
 
-test("a name put right by hand within a moment is learned", async () => {
+test("learns a name that the user corrects by hand shortly afterwards", async () => {
   const it = desk(["ask prya today", 600], ({ text }) => String(text));
   await it.startDictation();
   await it.speak();

@@ -1,8 +1,8 @@
 /**
- * NAME     edit-window: watches for a moment whether somebody puts right what was typed for them
- * PURPOSE  a name that they correct by hand is known the next time
- * SCOPE    createEditWindow: arm after each typed utterance; cancel
- * NOTES    a newer utterance takes an older one's place; a field that cannot be read teaches nothing
+ * NAME     edit-window: watches briefly for manual corrections to dictated text
+ * PURPOSE  A name that the user corrects by hand is recognised the next time.
+ * SCOPE    createEditWindow. Call `arm` after each typed utterance.
+ * NOTES    A new utterance replaces the previous watch. Nothing is learned from an unreadable field.
  */
 import { DICTATION_EDIT_WINDOW_MS, extractEditedSpan } from "#main/dictation/edit-window.ts";
 import type { FieldContext } from "#main/screen/ax/text-inject.ts";
@@ -10,7 +10,7 @@ import type { Clock } from "#main/shared/clock.ts";
 
 interface Deps {
   readField: () => Promise<FieldContext>;
-  /** The user made `after` of `before`. */
+  /** The user changed `before` into `after`. */
   corrected: (before: string, after: string) => void;
   clock: Pick<Clock, "after">;
 }

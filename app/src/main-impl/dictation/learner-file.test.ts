@@ -5,7 +5,7 @@ import { openLearner } from "./learner-file.ts";
 
 const folder = testFolder();
 
-test("what was learned is there again after a restart, and a broken file is kept aside", () => {
+test("restores learned words after a restart, and moves a corrupt file aside", () => {
   const file = folder("dictation-learner.json");
   const before = openLearner(file);
   before.learner.addLearnedTerm("Priya");

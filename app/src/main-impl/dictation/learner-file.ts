@@ -1,8 +1,8 @@
 /**
- * NAME     learner-file: what dictation has learned, kept on disk
- * PURPOSE  learned words and snippets outlive a restart, however the app ended
- * SCOPE    openLearner, called once by dictation/wire.ts
- * NOTES    the file belongs to the computer, not to an account
+ * NAME     learner-file: stores what dictation has learned
+ * PURPOSE  Learned words and snippets survive a restart or a crash.
+ * SCOPE    openLearner, called once by dictation/wire.ts.
+ * NOTES    The file belongs to the computer, not to an account.
  */
 import { existsSync, readFileSync, renameSync } from "node:fs";
 import { DictationLearner } from "#main/dictation/dictation-learner.ts";
@@ -12,9 +12,9 @@ import { writeFileAtomicSync } from "#main/shared/files.ts";
 
 export interface KeptLearner {
   learner: DictationLearner;
-  /** After every change. */
+  /** Call after every change. */
   saveLearnerState: () => void;
-  /** Somebody, or the model, made `after` of `before`. */
+  /** Learns from a correction of `before` into `after`, by the user or the model. */
   learnFrom: (before: string, after: string) => void;
 }
 
@@ -45,8 +45,8 @@ export function openLearner(file: string, now: () => number = Date.now): KeptLea
 }
 
 /**
- * The words that were put right, without the marks around them. Every sentence begins with a capital: all of its words
- * would soon fill the vocabulary with "The" and "And".
+ * Returns the corrected words, without punctuation. A word that only gained a capital is skipped, or sentence starts
+ * would fill the vocabulary with "The" and "And".
  */
 function newSpellings(before: string, after: string): string[] {
   const known = new Set(

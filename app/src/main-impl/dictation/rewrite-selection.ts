@@ -1,7 +1,7 @@
 /**
- * NAME     rewrite-selection: changes a selected text as somebody says
- * PURPOSE  what stands selected is replaced by a whole answer, or stays
- * SCOPE    rewriteSelection
+ * NAME     rewrite-selection: rewrites selected text by a spoken instruction
+ * PURPOSE  Returns a complete rewrite or null, so that a truncated one never replaces the selection.
+ * SCOPE    Exports rewriteSelection.
  */
 import type { ProviderHandle } from "#main/providers/index.ts";
 

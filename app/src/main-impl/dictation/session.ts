@@ -1,8 +1,8 @@
 /**
- * NAME     session: one dictation after another
- * PURPOSE  a chord, a shortcut and the main window start and stop the same thing, and no last word is lost between two
- * SCOPE    createDictation, for dictation/wire.ts
- * NOTES    Two engines must not type at one cursor: a start waits until the last one's words all stand.
+ * NAME     session: starts and stops dictation runs
+ * PURPOSE  The chord, the shortcut and the main window control the same run, and no words are lost between runs.
+ * SCOPE    createDictation, for dictation/wire.ts.
+ * NOTES    Two engines must not type at one caret, so a start waits until the previous engine has finished.
  */
 import type { Send } from "#main/app/channel-registry.ts";
 import { DictationEngine } from "#main/dictation/dictation-engine/index.ts";
@@ -25,9 +25,9 @@ export type Started = { ok: true } | { ok: false; reason: "signed-out" | "stoppe
 export interface Dictation {
   /** `onStopped` is called when the run that this call started ends, for whatever reason. */
   startDictation: (options?: { onStopped?: () => void }) => Promise<Started>;
-  /** With `discard`, what is still being said is dropped. */
+  /** With `discard`, the unfinished utterance is dropped. */
   stopDictation: (options?: { discard?: boolean }) => void;
-  /** It runs, or is about to. */
+  /** True while a run is active or starting. */
   dictating: () => boolean;
 }
 
@@ -48,11 +48,11 @@ interface Deps {
   clock: Clock;
   send: Send;
   synthesize: RunDeps["synthesize"];
-  /** In the gateway's own words, with the one thing that helps. */
+  /** Shows the gateway's refusal with its action. */
   tellRefusal: (error: unknown) => void;
 }
 
-/** A first look at a large page takes seconds, and the words it would help to spell are not worth them. */
+/** The first read of a large page takes seconds, which its spelling hints are not worth. */
 const SCREEN_WAIT_MS = 500;
 
 const WORDS = {
@@ -77,9 +77,9 @@ export function createDictation(
     clock,
   });
   let engine: DictationEngine | null = null;
-  /** Settles once all that the last engine had to type stands there. */
+  /** Resolves once the previous engine has finished typing. */
   let finished: Promise<void> = Promise.resolve();
-  /** Rises at every start and stop: a start that waited looks whether it is still wanted. */
+  /** Incremented at every start and stop, so that a waiting start can tell that it was superseded. */
   let latest = 0;
   let isStarting = false;
 
@@ -156,7 +156,7 @@ export function createDictation(
     made.on("unwritten", ({ reason }) =>
       tell(reason === "secure-field" ? WORDS.secure : WORDS.unwritten),
     );
-    made.on("timeout", () => stopDictation()); // it has stopped itself; the microphone is still open
+    made.on("timeout", () => stopDictation()); // the engine has stopped, but the microphone is still open
     return made;
   }
 

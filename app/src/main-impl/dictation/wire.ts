@@ -10,7 +10,7 @@ import { synthesize } from "#main/dictation/keys.ts";
 import { PerfTelemetry } from "#main/dictation/perf-telemetry.ts";
 import { openLearner } from "./learner-file.ts";
 import { createDictation } from "./session.ts";
-import { _tellRefusal } from "../answer/failure-telling.ts";
+import { tellRefusal } from "../answer/failure-telling.ts";
 import { createDictationChord } from "../input/dictation-chord.ts";
 import type { Core } from "../core/contract.ts";
 import type { Needs } from "../wires.ts";
@@ -25,7 +25,7 @@ export function wire(
   { input, tts, walkthrough }: Needs<typeof needs>,
 ): DictationFeature {
   const { channels, fromTrustedFrame, dataFolder, clock, send, screen, account } = core;
-  const tellRefusal = (error: unknown): void => _tellRefusal(error, core);
+
   const perf = new PerfTelemetry();
   const kept = openLearner(join(dataFolder, LEARNER_FILE));
   const services = {
@@ -40,7 +40,11 @@ export function wire(
     inputTapAlive: core.status.inputTapAlive,
     guide: walkthrough.guide,
   };
-  const dictation = createDictation({ services, clock, send, synthesize, tellRefusal }, kept, perf);
+  const dictation = createDictation(
+    { services, clock, send, synthesize, tellRefusal: (error) => tellRefusal(error, core) },
+    kept,
+    perf,
+  );
   core.status.contribute({ dictating: dictation.dictating });
   input.chords.contribute({ dictation: createDictationChord(core, dictation, tts.speech) });
   input.shortcuts.contribute({

@@ -23,13 +23,13 @@ function home({ starts = true } = {}) {
   return { host, clock, notch, started, lost, ready, crash, isUp: () => surface !== null };
 }
 
-test("the main window hides only for a surface that is there", async () => {
+test("enter resolves to true only once the surface is ready", async () => {
   const { host, ready, clock, notch } = home();
   const entered = host.enter();
   ready();
   expect(await entered).toBe(true);
   host.leave();
-  expect(await host.enter()).toBe(true); // it stood hidden
+  expect(await host.enter()).toBe(true); // it was only hidden
 
   expect(await home({ starts: false }).host.enter()).toBe(false);
   const silent = home();
@@ -40,18 +40,18 @@ test("the main window hides only for a surface that is there", async () => {
   expect([clock.waiting, notch.hide.mock.calls.length]).toEqual([0, 1]);
 });
 
-test("a surface that fails comes back and is told everything anew, until it has failed too often", async () => {
+test("restarts and reinitialises a failed surface, until it has failed too often", async () => {
   const { host, ready, crash, clock, started, lost, isUp } = home();
   const entered = host.enter();
   ready();
   await entered;
   crash();
-  expect(isUp()).toBe(false); // also one that only says so
+  expect(isUp()).toBe(false); // stopped, even though it only reported an error
   await clock.advance(500);
   ready();
   expect(started).toHaveBeenCalledTimes(2);
 
-  await clock.advance(60_000); // it stood for a while: what was before counts no more
+  await clock.advance(60_000); // a long run resets the failure count
   for (let time = 1; time <= 5; time++) {
     crash();
     await clock.advance(500 * time);
@@ -67,7 +67,7 @@ test("a surface that fails comes back and is told everything anew, until it has 
   expect(await again).toBe(true);
 });
 
-test("one that fails behind Settings stays down until it is wanted", async () => {
+test("a surface that fails while Settings is open is not restarted until it is needed", async () => {
   const { host, ready, crash, clock, isUp } = home();
   const entered = host.enter();
   ready();
@@ -81,7 +81,7 @@ test("one that fails behind Settings stays down until it is wanted", async () =>
   expect(await back).toBe(true);
 });
 
-test("questions typed during an answer wait their turn, and stop goes first", () => {
+test("queues questions typed during an answer, and handles a stop at once", () => {
   const asked: string[] = [];
   let isBusy = false;
   const stop = vi.fn();
@@ -104,6 +104,6 @@ test("questions typed during an answer wait their turn, and stop goes first", ()
   expect(asked).toEqual(["a", "b", "Stop the music?"]);
   take("Stop!");
   answered();
-  take("please stop talking"); // written to its end, an answer is still being said
+  take("please stop talking"); // a finished answer may still be being spoken
   expect([asked.length, stop.mock.calls.length]).toEqual([3, 2]);
 });

@@ -1,26 +1,26 @@
 /**
- * NAME     host: keeps him at home in the notch of a Mac or in the panel by the clock of Windows
- * PURPOSE  there is always a place to reach him at; when that place fails it comes back, and when it can't, Settings is home
- * SCOPE    createHomeHost; main-impl says what each event of the surface means
+ * NAME     host: keeps the home surface running, which is the notch on macOS and the taskbar panel on Windows
+ * PURPOSE  Restarts the surface when it fails. If it keeps failing, Settings becomes home.
+ * SCOPE    createHomeHost, for home/wire.ts.
  */
 import type { NotchHelper } from "#main/notch/notch-helper/index.ts";
 import type { NotchEvent } from "#main/notch/notch-helper/protocol.ts";
 import type { Clock } from "#main/shared/clock.ts";
 
-/** Failures in a row, after which nobody tries again. */
+/** The number of consecutive failures that are retried. */
 const MAX_RESTARTS = 5;
 const RESTART_MS = 500;
-/** A surface that stood so long had no part in the failures before it. */
+/** A surface that ran this long resets the failure count. */
 const STEADY_MS = 60_000;
-/** Until then the user is not left without any surface. */
+/** How long `enter` waits for the surface. */
 const READY_MS = 15_000;
 
 export interface HomeHost {
-  /** True once the surface is there. */
+  /** Starts the surface. Resolves to true once it is ready. */
   enter: () => Promise<boolean>;
-  /** Another surface takes its place for now. */
+  /** Hides the surface. */
   leave: () => void;
-  /** It is there, or about to be. */
+  /** True while the surface is shown or starting. */
   isHome: () => boolean;
   gaveUp: () => boolean;
 }
@@ -29,9 +29,9 @@ interface Deps {
   notch: Pick<NotchHelper, "ensureHelper" | "show" | "hide" | "stop">;
   clock: Pick<Clock, "after" | "monotonic">;
   quitting: () => boolean;
-  /** A new surface is up, and knows nothing yet. */
+  /** A new surface is ready and needs its state sent. */
   started: () => void;
-  /** It will not come back. */
+  /** The surface will not be restarted. */
   lost: () => void;
   onEvent: (event: NotchEvent) => void;
 }
@@ -68,7 +68,7 @@ export function createHomeHost(deps: Deps): HomeHost {
   }
 
   function failed(): void {
-    notch.stop(); // one that told of its own failure still runs, and would never be ready again
+    notch.stop(); // a surface that reported an error is still running, and would never become ready again
     if (isReady && clock.monotonic() - readyAt >= STEADY_MS) failures = 0;
     isReady = false;
     failures++;
@@ -87,7 +87,7 @@ export function createHomeHost(deps: Deps): HomeHost {
   return {
     async enter() {
       isWanted = true;
-      failures = Math.min(failures, MAX_RESTARTS); // who asks again gets one more try
+      failures = Math.min(failures, MAX_RESTARTS); // an explicit request gets one more try
       if (!start()) {
         isWanted = false;
         return false;

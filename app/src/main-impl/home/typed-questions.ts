@@ -1,25 +1,25 @@
 /**
- * NAME     typed-questions: what was typed while an answer is still being written
- * PURPOSE  each question gets its turn and none is lost, but "stop" never waits, and is nobody's question
- * SCOPE    createTypedQuestions, for the home surface
+ * NAME     typed-questions: queues questions that are typed while an answer is being written
+ * PURPOSE  Each question gets its turn. "Stop" is handled at once and is never sent as a question.
+ * SCOPE    createTypedQuestions, for the home surface.
  */
 import { isStopRequest } from "#main/moxel/gates/after-stop/stop-words.ts";
 
 const QUEUE_MAX = 3;
 
 export interface TypedQuestions {
-  /** False when there is no room for them. */
+  /** Returns false if the queue is full. */
   take: (words: string) => boolean;
-  /** The lane is free. */
+  /** Call when an answer has ended. */
   next: () => void;
-  /** None of them is asked any more. */
+  /** Drops the queued questions. */
   clear: () => void;
 }
 
 export function createTypedQuestions(deps: {
   isBusy: () => boolean;
   ask: (words: string, how?: { waited: true }) => unknown;
-  /** Ends the answer that is being written, said or drawn. */
+  /** Stops the answer that is being written, spoken or drawn. */
   stop: (words: string) => void;
 }): TypedQuestions {
   let waiting: string[] = [];

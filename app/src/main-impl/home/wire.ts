@@ -14,7 +14,7 @@ import { stripForStream } from "#page/lib/moxel/script/beats/index.ts";
 import type { Core } from "../core/contract.ts";
 import { createEvent } from "../core/events.ts";
 import { createParts } from "../core/parts.ts";
-import { _addFile, _notchAttachFile } from "../host/attach-file.ts";
+import { addFile, notchAttachFile } from "../host/attach-file.ts";
 import type { Needs } from "../wires.ts";
 import type { Home, HomeParts } from "./contract.ts";
 import { createHomeHost } from "./host.ts";
@@ -89,7 +89,7 @@ export function wire(core: Core, features: Needs<typeof needs>): Home {
       case "quickAction":
         return runQuickAction(event.id);
       case "fileDrop":
-        return void _addFile({ ...core, ingestFile: parts.ingestFile }, event.text);
+        return void addFile({ ...core, ingestFile: parts.ingestFile }, event.text);
       case "micUse":
         return micUse.emit(event.text);
       case "error":
@@ -107,7 +107,7 @@ export function wire(core: Core, features: Needs<typeof needs>): Home {
     const words = DRAFT_FOR_PILL.get(id);
     if (words) box.fill(words);
     else if (id === "settings") core.window.present();
-    else if (id === "attach") void _notchAttachFile({ ...core, ingestFile: parts.ingestFile });
+    else if (id === "attach") void notchAttachFile({ ...core, ingestFile: parts.ingestFile });
   }
 
   answer.typedTurn.onAnswer((moment) => {

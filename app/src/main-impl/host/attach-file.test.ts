@@ -1,7 +1,7 @@
 import { mkdirSync, writeFileSync } from "node:fs";
 import { expect, test, vi } from "vitest";
 import { testFolder } from "#dev/test-kit/folder.ts";
-import { _notchAttachFile } from "./attach-file.ts";
+import { notchAttachFile } from "./attach-file.ts";
 
 const folder = testFolder();
 
@@ -31,6 +31,6 @@ test.each([
     },
     send: (_channel: string, notice: { message: string }) => void said.push(notice.message),
   };
-  await _notchAttachFile(root as unknown as Parameters<typeof _notchAttachFile>[0]);
+  await notchAttachFile(root as unknown as Parameters<typeof notchAttachFile>[0]);
   expect(said).toEqual(says ? [expect.stringMatching(says)] : []);
 });

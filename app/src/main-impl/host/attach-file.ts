@@ -1,8 +1,8 @@
 /**
- * NAME     attach-file: gives him a file to read for the next question
- * PURPOSE  a document is asked about without being copied anywhere
- * SCOPE    _notchAttachFile for the home surface's button, _addFile for a file that was dropped there
- * NOTES    the knowledge domain brings `services.ingestFile`; without it nobody could read the file, and nothing happens
+ * NAME     attach-file: attaches a file to the next question
+ * PURPOSE  The user can ask about a document without copying it anywhere.
+ * SCOPE    notchAttachFile for the home surface's button; addFile for a file dropped on it.
+ * NOTES    Does nothing until a feature contributes `ingestFile` to `home.parts`.
  */
 import { statSync } from "node:fs";
 import { basename } from "node:path";
@@ -16,17 +16,17 @@ interface Deps extends Pick<Root, "shell" | "send"> {
   ingestFile: HomeParts["ingestFile"];
 }
 
-export async function _notchAttachFile(root: Deps): Promise<void> {
+export async function notchAttachFile(root: Deps): Promise<void> {
   if (!root.ingestFile) return;
   const { dialog } = root.shell;
   const picked = await dialog
     .showOpenDialog({ title: "Add a file for Ottervale to read", properties: ["openFile"] })
     .catch(() => null);
   const path = picked?.canceled === false ? picked.filePaths[0] : undefined;
-  if (path) await _addFile(root, path);
+  if (path) await addFile(root, path);
 }
 
-export async function _addFile({ ingestFile, send }: Deps, path: string): Promise<void> {
+export async function addFile({ ingestFile, send }: Deps, path: string): Promise<void> {
   if (!ingestFile) return;
   const name = basename(path);
   try {

@@ -32,7 +32,7 @@ function start({ choice = 0, declined = false, there = false, packaged = true } 
       setSettings: (patch: object) => done.push(JSON.stringify(patch)),
     },
   };
-  createMoveOffer(root as unknown as Core)._scheduleMoveOffer();
+  createMoveOffer(root as unknown as Core).scheduleMoveOffer();
   const show = async () => {
     await clock.advance(10);
     expect(done).toEqual([]);
@@ -44,7 +44,7 @@ function start({ choice = 0, declined = false, there = false, packaged = true } 
   return show();
 }
 
-test("the move is offered once the user sees the window, and his no is remembered", async () => {
+test("offers the move once the window is visible, and remembers a refusal", async () => {
   await expect(start()).resolves.toEqual(["asked", "moved"]);
   await expect(start({ choice: 1 })).resolves.toEqual(["asked", '{"moveOfferDeclined":true}']);
   for (const quiet of [{ declined: true }, { there: true }, { packaged: false }])

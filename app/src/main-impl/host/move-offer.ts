@@ -1,7 +1,7 @@
 /**
  * NAME     move-offer: offers to move the app into the Applications folder
- * PURPOSE  macOS lets an app update itself only from there
- * SCOPE    createMoveOffer, asked once at start-up
+ * PURPOSE  macOS lets an app update itself only from there.
+ * SCOPE    createMoveOffer, called once at start-up.
  */
 import { isRealPackaged } from "#main/shared/build-policy.ts";
 import { errorMessage } from "#main/shared/errors.ts";
@@ -21,10 +21,10 @@ export function createMoveOffer({
   state,
   settings,
   clock,
-}: Pick<Core, "shell" | "state" | "settings" | "clock">): { _scheduleMoveOffer(): void } {
+}: Pick<Core, "shell" | "state" | "settings" | "clock">): { scheduleMoveOffer(): void } {
   let _moveOfferArmed = false;
 
-  /** Waits until the user sees the window that the question hangs on. */
+  /** Waits until the dialog's parent window is visible. */
   function offerOnceSeen(): void {
     const { win } = state;
     if (!win || win.isDestroyed()) return;
@@ -36,7 +36,7 @@ export function createMoveOffer({
     if (!mayOffer()) return;
     try {
       const { response } = await shell.dialog.showMessageBox(parent, QUESTION);
-      if (response === 0) shell.app.moveToApplicationsFolder(); // starts again from there
+      if (response === 0) shell.app.moveToApplicationsFolder(); // relaunches the app
       else settings.setSettings({ moveOfferDeclined: true });
     } catch (error) {
       console.error("[main] move to Applications failed:", errorMessage(error));
@@ -48,12 +48,12 @@ export function createMoveOffer({
       const isDeclined = settings.getSettings().moveOfferDeclined === true;
       return !isDeclined && !shell.app.isInApplicationsFolder();
     } catch {
-      return false; // only macOS can say
+      return false; // the check exists only on macOS
     }
   }
 
   return {
-    _scheduleMoveOffer() {
+    scheduleMoveOffer() {
       if (!isRealPackaged() || _moveOfferArmed) return;
       _moveOfferArmed = true;
       clock.after(0, offerOnceSeen);

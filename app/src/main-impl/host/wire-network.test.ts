@@ -3,7 +3,7 @@ import { expect, test } from "vitest";
 import type { Core } from "../core/contract.ts";
 import { warnOfProxies } from "./wire-network.ts";
 
-test("a company's proxy is announced once and never given a name or a password", () => {
+test("warns once about a corporate proxy and never gives it credentials", () => {
   const app = new EventEmitter();
   const told: unknown[] = [];
   const lines: string[] = [];

@@ -12,7 +12,7 @@ import { createIssuedPaths, type IssuedPaths } from "#main/services/security/iss
 import type { RootWith } from "../core/contract.ts";
 import type { Root } from "../root.ts";
 
-/** The Edit Studio's window lives in it, in memory; its media come by the app's own scheme. */
+/** The in-memory session of the Edit Studio's window. Its media load through the app's own scheme. */
 export const STUDIO_PARTITION = "studio-media";
 
 export function prepareNetwork({ shell: { app } }: Root): void {

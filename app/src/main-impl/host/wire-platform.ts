@@ -13,9 +13,9 @@ export function wirePlatform(root: Root): void {
   useShell(shell);
   const { apps } = platform();
   usePlatformApps(apps);
-  // Before any window: the taskbar groups by it.
+  // Must precede the first window: the taskbar groups windows by this id.
   apps.useOwnAppId();
-  // An installer closes whatever is in sight: an overlay or the panel, which would only come back.
+  // An installer closes the visible windows. An overlay or the panel would be rebuilt, so quit instead.
   shell.app.on("browser-window-created", (_event, window) => {
     platform().overlay.watchOutsideClose(window, () => shell.app.quit());
   });

@@ -40,7 +40,7 @@ export function wire(core: Core, { input }: Needs<typeof needs>): Host {
     ...trusted,
     getWindow: () => state.win,
     settingsOpened() {
-      if (state.settingsOnly) window._applySettingsWindow({ place: true });
+      if (state.settingsOnly) window.applySettingsWindow({ place: true });
     },
     settingsClosed: () => window.settingsClosed(),
     openExternal: core.openExternal,
@@ -74,7 +74,7 @@ export function wire(core: Core, { input }: Needs<typeof needs>): Host {
     moduleVersions,
     addons: () => ({ hwOverlay: false, macOverlay: macOverlay().available }),
     captureVia: () => platform().sound.captureVia(),
-    drawsVia: () => "window", // his overlays are pages on every system
+    drawsVia: () => "window", // the overlays are pages on every system
     videoEditing: core.status.videoEditing,
   });
   if (!isRealPackaged()) {
@@ -87,7 +87,7 @@ export function wire(core: Core, { input }: Needs<typeof needs>): Host {
     const item = persistenceOp(core.settings);
     if (item) void platform().apps.startAtLogin(item);
   });
-  core.onStartup("home", () => createMoveOffer(core)._scheduleMoveOffer());
+  core.onStartup("home", () => createMoveOffer(core).scheduleMoveOffer());
   return { parts };
 }
 
@@ -119,7 +119,7 @@ function wireFirstRun(core: Core, input: Input, parts: HostParts): void {
     armKeysAfterSetup: () => tapAlive() || input.tap.registerShortcuts(),
     restorePosture: () => applyProfilePrivacy(core),
     enterNotchHome: () => window.enterNotchHome(),
-    presentSettings: () => window._presentSettingsOnly(),
+    presentSettings: () => window.presentSettingsOnly(),
     scheduleTeamWelcome: () => parts.scheduleTeamWelcome("first-run"),
     scheduleGreeting: () => parts.scheduleGreeting("first-run"),
     arrived: window.setupFinished.emit,

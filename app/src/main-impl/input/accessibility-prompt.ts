@@ -1,7 +1,7 @@
 /**
- * NAME     accessibility-prompt: walks the user to the grant without which no key is heard
- * PURPOSE  the system's own box, then its page for the grant, and a word on what to do there
- * SCOPE    createAccessibilityPrompt; the row of that grant in Settings and in setup asks as the "user"
+ * NAME     accessibility-prompt: asks for the Accessibility permission that global keys need
+ * PURPOSE  Shows the system's dialog, opens its settings page, and says what to do there.
+ * SCOPE    createAccessibilityPrompt. The permission's row in Settings and in setup calls it with "user".
  */
 import { accessibilityPromptPlan, type PromptRequest } from "#main/app/gates/ax-prompt.ts";
 import type { PermissionsArea } from "#main/platform/types.ts";
@@ -23,7 +23,7 @@ export function createAccessibilityPrompt(deps: Deps): PromptAccessibility {
   return function promptAccessibilityOnboarding(trigger = "auto") {
     const permissions = deps.permissions();
     const page = permissions.settingsAddress("accessibility");
-    if (!page) return; // this system has no such grant
+    if (!page) return; // this system has no such permission
     const firstRunPending = deps.firstRunPending();
     const { ask, notice } = accessibilityPromptPlan({ trigger, firstRunPending, prompted });
     if (!ask) return;

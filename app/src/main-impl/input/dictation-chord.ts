@@ -1,7 +1,7 @@
 /**
- * NAME     dictation-chord: dictates while its keys are held
- * PURPOSE  hold, speak, let go, and the words stand where the cursor is
- * SCOPE    createDictationChord, `services.dictationChord`
+ * NAME     dictation-chord: dictates while the chord is held
+ * PURPOSE  The user holds the keys and speaks, and the text appears at the caret.
+ * SCOPE    createDictationChord, for dictation/wire.ts.
  */
 import { platform } from "#main/platform/index.ts";
 import type { Dictation } from "../dictation/session.ts";
@@ -9,7 +9,7 @@ import type { Core } from "../core/contract.ts";
 import type { Speech } from "../tts/contract.ts";
 import type { HeldChord } from "./tap-actions.ts";
 
-/** Nobody says anything in less. */
+/** A shorter hold is discarded as accidental. */
 export const DICTATION_MIN_HOLD_MS = 300;
 
 const NO_MICROPHONE =
@@ -20,7 +20,7 @@ export function createDictationChord(
   dictation: Dictation,
   speech: Speech,
 ): HeldChord {
-  /** The chord began what runs now; anything else it leaves alone. */
+  /** True if the chord started the current run. It never stops a run that something else started. */
   let isHeld = false;
 
   function show(activity: "listening" | "idle"): void {
@@ -51,7 +51,7 @@ export function createDictationChord(
       }
       isHeld = true;
       screen.frontReads.prewarm();
-      speech._stopTts(); // or he would be typed as well
+      speech._stopTts(); // or Moxel's own voice would be transcribed
       show("listening");
       void start();
     },

@@ -1,7 +1,7 @@
 /**
- * NAME     global-shortcuts: the user's shortcuts without the input helper
- * PURPOSE  a helper that can't run costs the held chords, but never the shortcuts
- * SCOPE    createGlobalShortcuts, for the input tap
+ * NAME     global-shortcuts: registers the user's shortcuts with the shell
+ * PURPOSE  If the input helper cannot run, held chords are lost but shortcuts still work.
+ * SCOPE    createGlobalShortcuts, for the input tap.
  */
 import type { Shortcut } from "#main/app/gates/tap-lines.ts";
 import { errorMessage } from "#main/shared/errors.ts";
@@ -9,7 +9,7 @@ import type { Shell } from "#main/shell/contract.ts";
 
 export interface GlobalShortcuts {
   registerGlobalShortcuts(): void;
-  /** Every one in the app, also those of others. */
+  /** Unregisters every global shortcut of the app, including those registered elsewhere. */
   releaseAll(): void;
 }
 
@@ -17,7 +17,7 @@ interface Deps {
   keys: Pick<Shell["globalShortcut"], "register" | "unregisterAll">;
   shortcuts: () => readonly Shortcut[];
   press: (action: string) => void;
-  /** Escape goes with the others, and is taken again by whoever is on the screen for it. */
+  /** Called after `releaseAll`, so that the owner of Escape can register it again. */
   escapeLost: () => void;
 }
 
@@ -34,7 +34,7 @@ export function createGlobalShortcuts(deps: Deps): GlobalShortcuts {
   };
 }
 
-/** A chord that another app holds, or that nobody can press, costs only itself. */
+/** An invalid shortcut, or one that another app owns, is logged and skipped. */
 function safeRegister(keys: Deps["keys"], accelerator: string, press: () => void): boolean {
   try {
     if (keys.register(accelerator, press)) return true;

@@ -4,7 +4,7 @@ import type { Tap, TapEvent, TapRequest } from "#main/platform/types.ts";
 import { createInputTap, type InputTap } from "./input-tap.ts";
 import { createTapActions, type HeldChord } from "./tap-actions.ts";
 
-/** A helper that starts when `works`, and tells what the test has it tell. */
+/** A fake helper: it starts when `works` is true and reports the events that the test sends. */
 let works: boolean;
 let trusted: boolean;
 let firstRunPending: boolean;
@@ -119,7 +119,7 @@ test.each<{ event: TapEvent; does: string[] }>([
 describe("a helper that dies", () => {
   beforeEach(() => input.registerShortcuts());
 
-  test("starts again after longer and longer waits, and then leaves the keys to global shortcuts", async () => {
+  test("is restarted with growing delays, then replaced by global shortcuts", async () => {
     for (const wait of [250, 500, 750]) {
       log = [];
       dies();
@@ -134,7 +134,7 @@ describe("a helper that dies", () => {
     expect(input.open()).toBeNull();
   });
 
-  test("has earned its restarts again by working for a while", async () => {
+  test("gets its restarts back after running for a minute", async () => {
     for (let death = 0; death < 8; death++) {
       await clock.advance(60_000);
       dies();
@@ -143,14 +143,14 @@ describe("a helper that dies", () => {
     }
   });
 
-  test("ends what its keys held open, since nobody hears them come up", () => {
+  test("cancels the chords that were held", () => {
     tell({ type: "chord", chord: "talk", phase: "hold" });
     log = [];
     dies();
     expect(log).toEqual(["talk ended: missed-up"]);
   });
 
-  test("says once what is wrong, however often it starts", async () => {
+  test("reports the fault once across restarts", async () => {
     log = [];
     for (let start = 0; start < 3; start++) {
       tell({ type: "error", reason: "failed" });
@@ -160,7 +160,7 @@ describe("a helper that dies", () => {
     expect(log.filter((line) => line.startsWith("says"))).toEqual(["says keys-not-working"]);
   });
 
-  test("stays away once new keys are taken without it", async () => {
+  test("is not restarted after the shortcuts were registered again without it", async () => {
     dies();
     works = false;
     input.registerShortcuts();

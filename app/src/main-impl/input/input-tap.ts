@@ -1,8 +1,8 @@
 /**
- * NAME     input-tap: the keys and clicks that the app answers outside its own windows
- * PURPOSE  a helper that dies comes back, and one that can't leaves the user his shortcuts and a word on the rest
- * SCOPE    createInputTap; everybody else reaches it as `services.inputTap`
- * NOTES    held chords and clicks are heard by the helper alone; shortcuts also work without it
+ * NAME     input-tap: runs the helper that reports global keys and clicks
+ * PURPOSE  Restarts a helper that dies. If it keeps dying, falls back to global shortcuts and tells the user.
+ * SCOPE    createInputTap, for input/wire.ts.
+ * NOTES    Only the helper reports held chords and clicks. Shortcuts also work without it.
  */
 import { inputTapPlan } from "#main/app/gates/ax-prompt.ts";
 import type { Shortcut } from "#main/app/gates/tap-lines.ts";
@@ -15,15 +15,15 @@ import type { KeyTrouble } from "./key-words.ts";
 import type { CancelWhy, HeldChord } from "./tap-actions.ts";
 
 const INPUT_TAP_MAX_RESTARTS = 3;
-/** Up for so long, it has earned all its restarts again. */
+/** A helper that ran this long resets the restart count. */
 const INPUT_TAP_STEADY_MS = 60_000;
 const RESTART_STEP_MS = 250;
 
 export interface InputTap {
-  /** Takes the user's keys anew, by the helper or else by global shortcuts. */
+  /** Registers the user's keys again: with the helper if it starts, otherwise as global shortcuts. */
   registerShortcuts(): void;
   stopInputTap(): void;
-  /** The running helper; null while global shortcuts stand in for it. */
+  /** The running helper; null while global shortcuts are used instead. */
   open(): Readonly<Tap> | null;
 }
 
@@ -35,10 +35,10 @@ interface Deps {
   shortcuts: () => readonly Shortcut[];
   globalShortcuts: GlobalShortcuts;
   promptAccessibility: PromptAccessibility;
-  /** Says it in this system's words; false when it has none for it. */
+  /** Shows the notice for this problem. Returns false if this system has none. */
   tell: (trouble: KeyTrouble, kind: "error" | "warning") => boolean;
   panic: (line: string) => void;
-  /** One line of `createTapActions`. */
+  /** Runs one action line; see `createTapActions`. */
   act: (line: string) => unknown;
   chord: (chord: Chord) => HeldChord | undefined;
   /** A step of typing into the notch. */
@@ -53,7 +53,7 @@ export function createInputTap(deps: Deps): InputTap {
   let inputTapUpAt: number | null = null;
   let cancelRestart = () => {};
   const held = new Set<Chord>();
-  /** Each start of a helper that can't work would say it again. */
+  /** Problems already reported, so that restarts do not repeat them. */
   const told = new Set<KeyTrouble>();
 
   function registerShortcuts(): void {
@@ -105,7 +105,7 @@ export function createInputTap(deps: Deps): InputTap {
     tap?.stop();
   }
 
-  // ---- what it tells -------------------------------------------------------------------------------------------------
+  // ---- events from the helper -----------------------------------------------------------------------------------------
 
   function _onTapEvent(tap: Readonly<Tap> | null, event: TapEvent): void {
     if (!deps.packaged() && event.type !== "diagnostic")
@@ -132,7 +132,7 @@ export function createInputTap(deps: Deps): InputTap {
         if (tap) onInputTapGone(tap);
         return;
       case "unavailable":
-        return; // the keys come back by themselves
+        return; // temporary; the helper recovers by itself
     }
   }
 
@@ -156,7 +156,7 @@ export function createInputTap(deps: Deps): InputTap {
     else deps.act(`${chord}:release:0`);
   }
 
-  /** Nobody will ever hear these keys come up: a microphone or a selection must not stay open for them. */
+  /** Cancels held chords whose release will never be reported, so that no microphone or selection stays open. */
   function endHolds(): void {
     for (const chord of held) _onTapChordCancel(chord, "missed-up");
   }
@@ -175,10 +175,10 @@ export function createInputTap(deps: Deps): InputTap {
     return isSaid;
   }
 
-  // ---- when it dies --------------------------------------------------------------------------------------------------
+  // ---- restarts -------------------------------------------------------------------------------------------------------
 
   function onInputTapGone(tap: Readonly<Tap>): void {
-    if (inputTap && inputTap !== tap) return; // another serves already
+    if (inputTap && inputTap !== tap) return; // it has already been replaced
     inputTap = null;
     endHolds();
     const upFor = inputTapUpAt === null ? 0 : deps.clock.monotonic() - inputTapUpAt;

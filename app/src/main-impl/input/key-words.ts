@@ -1,7 +1,7 @@
 /**
- * NAME     key-words: what people read when the keys that Moxel answers everywhere don't work
- * PURPOSE  one sentence says which keys, and the way out; never the helper's own words
- * SCOPE    keyWord; undefined on a system that has no such trouble
+ * NAME     key-words: the notices shown when the global keys do not work
+ * PURPOSE  Each names the keys and the remedy. The helper's own messages are never shown.
+ * SCOPE    Exports keyWord, which returns undefined for a problem that the system cannot have.
  */
 import type { Platform } from "#main/platform/types.ts";
 

@@ -1,7 +1,7 @@
 /**
- * NAME     tap-actions: what each line of the input tap sets going
- * PURPOSE  a key does the same whether the helper saw it, a global shortcut did, or a test driver says so
- * SCOPE    createTapActions; HeldChord and ShortcutAction for the domains that answer the keys
+ * NAME     tap-actions: maps each action line of the input tap to its handler
+ * PURPOSE  A key does the same whether it came from the helper, a global shortcut or a test driver.
+ * SCOPE    createTapActions; HeldChord and ShortcutAction, for the features that handle keys.
  */
 import { computeTalkChordAction } from "#main/overlay/gates/talk-chord.ts";
 import type { Chord, TapEvent } from "#main/platform/types.ts";
@@ -19,9 +19,9 @@ export type CancelWhy = Extract<TapEvent, { phase: "cancel" }>["why"];
 
 export const SHORTCUT_ACTIONS = [
   "quit",
-  /** Settings comes up, or goes home to the notch. */
+  /** Opens Settings, or closes it. */
   "toggleVisibility",
-  /** Live cues rest for ten minutes. */
+  /** Mutes live cues for ten minutes. */
   "cueMute",
   "toggleClickThrough",
   /** Leaves the notch for the drawer, or goes back to it. */
@@ -35,13 +35,13 @@ export type ShortcutAction = (typeof SHORTCUT_ACTIONS)[number];
 
 interface Deps {
   chord: (chord: Chord) => HeldChord | undefined;
-  /** Hears of each chord as it goes down. */
+  /** Called when a chord goes down. */
   pressed?: (chord: Chord) => void;
   shortcut: (action: ShortcutAction) => (() => unknown) | undefined;
   click: (at: Point) => void;
 }
 
-/** Lines are "talk:hold", "talk:release:250", the name of a shortcut, "click:10,20". Answers whether it was one. */
+/** Lines are "talk:hold", "talk:release:250", a shortcut's name, or "click:10,20". Returns whether the line is known. */
 export function createTapActions(deps: Deps): (line: string) => boolean {
   return function handleInputTapAction(line) {
     const task = taskOf(line);
@@ -71,7 +71,7 @@ export function createTapActions(deps: Deps): (line: string) => boolean {
   }
 }
 
-/** Keys come from outside every other road: a domain that fails here has nobody else to catch it. */
+/** Nothing further up would catch a handler's error. */
 async function carryOut(line: string, task: () => unknown): Promise<void> {
   try {
     await task();

@@ -111,13 +111,13 @@ function appShortcuts({ shell, state, window }: Core): Shortcuts {
   return {
     quit: () => shell.app.quit(),
     toggleVisibility() {
-      if (state.win?.isVisible()) window._dismissWindowSurface();
+      if (state.win?.isVisible()) window.dismissWindowSurface();
       else window.present();
     },
     toggleBar() {
-      if (!state.notchMode) return window._dismissWindowSurface();
+      if (!state.notchMode) return window.dismissWindowSurface();
       window.present();
-      window._restoreNormalWindowPosture(); // a way out for a user whose notch does not work
+      window.restoreNormalWindowPosture(); // a way out for a user whose notch does not work
     },
     toggleClickThrough() {
       isClickThrough = !isClickThrough;

@@ -57,7 +57,7 @@ function setUp({ provider = "claude-code", env = {} }: World = {}) {
 }
 const indexing = (active: boolean) => ["knowledge:indexing", { active }];
 
-test("only the newest load lands; an older one that fails is still told of", async () => {
+test("applies only the newest load, but still reports an older one that fails", async () => {
   const { context, loads, pushes, warmed } = setUp();
   const old = context.reloadKnowledge();
   const young = context.reloadKnowledge();
@@ -74,7 +74,7 @@ test("only the newest load lands; an older one that fails is still told of", asy
   expect(warmed).toMatchObject([{ feature: "ask", prompt: { input: { request: "" } } }]);
 });
 
-test("the last account's documents are gone at once, and its slow load never lands", async () => {
+test("forget drops the documents at once and discards a load in flight", async () => {
   const { context, loads } = setUp();
   void context.reloadKnowledge();
   loads[0]?.resolve(corpusOf("hers"));
@@ -86,7 +86,7 @@ test("the last account's documents are gone at once, and its slow load never lan
   expect(await slow).toBeNull();
 });
 
-test("an unreadable persona leaves none, never the last one's", () => {
+test("an unreadable persona clears the previous one", () => {
   const { context } = setUp();
   expect(context.reloadPersona()).toMatchObject({ text: "Call me Ada." });
   context.warmProvider();
@@ -100,7 +100,7 @@ test.each(unwarmed)("nothing is warmed with %o", (how) => {
   expect(warmed).toEqual([]);
 });
 
-test("a burst of new documents is read once, and the index that a load writes not at all", async () => {
+test("reloads once for a burst of new documents, and ignores the index file", async () => {
   const { context, loads, clock } = setUp();
   const settle = async () => {
     loads.at(-1)?.resolve(corpusOf(""));

@@ -1,7 +1,7 @@
 /**
- * NAME     context-reload: the user's documents and his persona, as every prompt carries them
- * PURPOSE  a changed folder counts at the next question, and a slow load never lands over a newer one
- * SCOPE    createContextReload for `knowledge/wire.ts`
+ * NAME     context-reload: loads the user's documents and Moxel's persona for prompts
+ * PURPOSE  A changed folder takes effect at the next question, and a slow load never overwrites a newer one.
+ * SCOPE    createContextReload, for knowledge/wire.ts.
  */
 import { existsSync, type FSWatcher, watch } from "node:fs";
 import { ASK_EFFORT, warmTargetFor } from "#main/answer/gates/warm-target.ts";
@@ -14,9 +14,9 @@ import type { Clock } from "#main/shared/clock.ts";
 import { deferred } from "#main/shared/async.ts";
 import { hostSystem } from "#main/shared/system.ts";
 
-/** What this needs of a loaded knowledge folder; the loader's record has more. */
+/** The fields of a loaded knowledge folder that this module uses. */
 export interface KnowledgeCorpus {
-  /** Goes with every question. */
+  /** Sent with every question. */
   text: string;
   bytes: number;
   dir: string | null;
@@ -31,12 +31,12 @@ export interface Persona {
   text: string;
   files: readonly unknown[];
   bytes: number;
-  /** It was cut at its cap. */
+  /** The text was cut at its size limit. */
   truncated: boolean;
 }
 
 export interface ContextLoaders {
-  /** Without a folder, the default one. Never blocks the event loop. */
+  /** Loads the default folder if `folder` is empty. Never blocks the event loop. */
   loadAsync(folder: string): Promise<KnowledgeCorpus>;
   defaultKnowledgeDir(): string;
   loadPersona(folder: string): Persona;
@@ -46,7 +46,7 @@ interface Deps {
   clock: Pick<Clock, "after">;
   settings: () => Settings;
   send: Send;
-  /** Each is absent until the knowledge domain has started. */
+  /** Each loader is absent until a feature contributes it. */
   loaders: () => Partial<ContextLoaders>;
   createProvider: (settings: Settings) => Pick<ProviderHandle, "warmSession">;
   meetingContext: () => string;
@@ -54,23 +54,23 @@ interface Deps {
 }
 
 export interface ContextReload {
-  /** Replaced whole by a load that lands. */
+  /** The result of the latest completed load. */
   corpus(): KnowledgeCorpus | null;
   /** Settles with the newest load that was started. */
   corpusReady(): Promise<void>;
   persona(): Persona;
-  /** Development's coding tool keeps a session ready, so that the next typed question finds it running. */
+  /** Keeps a coding-tool session ready for the next typed question. Development only. */
   warmProvider(): void;
   reloadKnowledge(): Promise<KnowledgeCorpus | null>;
   reloadPersona(): Persona;
-  /** A document that is dropped into the folder is read without being asked for. */
+  /** Watches the knowledge folder and reloads when it changes. */
   syncKnowledgeWatch(): void;
-  /** Another account comes: nothing of this one goes with a question again, however the next load fares. */
+  /** Drops the current account's documents and persona, and discards any load in flight. */
   forget(): void;
   close(): void;
 }
 
-/** Files come in bursts. */
+/** File events come in bursts. */
 export const KNOWLEDGE_WATCH_DEBOUNCE_MS = 1_500;
 const UNREADABLE = "I couldn’t read your knowledge folder, so my answers may miss what’s in it.";
 const NO_PERSONA: Persona = { dir: null, text: "", files: [], bytes: 0, truncated: false };
@@ -132,7 +132,7 @@ export function createContextReload(deps: Deps): ContextReload {
     try {
       personaState = loadPersona(settings().personaDir);
       logPersona(personaState);
-      warmProvider(); // he is part of what a warm session was told
+      warmProvider(); // the persona is part of a warm session's prompt
     } catch (error) {
       console.error("[persona] load failed:", errorMessage(error));
       personaState = NO_PERSONA;
@@ -143,7 +143,7 @@ export function createContextReload(deps: Deps): ContextReload {
 
   function syncKnowledgeWatch(): void {
     const folder = settings().knowledgeDir || loaders().defaultKnowledgeDir?.();
-    // A watch on a folder that was removed hears nothing of a new one under the same name.
+    // A watcher on a removed folder would miss a new folder of the same name.
     if (!folder || !existsSync(folder)) return stopWatching();
     if (knowledgeWatcher?.folder === folder) return;
     stopWatching();
@@ -161,7 +161,7 @@ export function createContextReload(deps: Deps): ContextReload {
   }
 
   function changed(name: string | null): void {
-    // Every load writes its index there; taking that for a change would load for ever.
+    // Every load writes its index there. Treating that as a change would reload for ever.
     if (name && /^\.(app-cache|DS_Store)/.test(name)) return;
     endDebounce();
     endDebounce = clock.after(KNOWLEDGE_WATCH_DEBOUNCE_MS, () => {

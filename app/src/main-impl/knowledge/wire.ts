@@ -70,7 +70,7 @@ export function wire(
   return { context, pushAudio, parts };
 }
 
-/** His memory goes first: it is small, and every warm session carries it. */
+/** The persona loads first: it is small, and every warm session includes it. */
 function reload(context: ContextReload): void {
   context.reloadPersona();
   void context.reloadKnowledge();

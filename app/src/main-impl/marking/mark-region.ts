@@ -1,7 +1,7 @@
 /**
- * NAME     mark-region: asks about the area that the user marked with the keys held
- * PURPOSE  what he drew around goes with the next turn, exactly that and exactly once
- * SCOPE    createMarkRegion; the marking window hands its areas to `services.onMarkRegion`
+ * NAME     mark-region: asks about an area that the user marked with the chord held
+ * PURPOSE  Crops exactly that area from a screenshot and attaches it to the next turn.
+ * SCOPE    createMarkRegion, for marking/wire.ts.
  */
 import { isUsableRegion, type RegionBox } from "#main/moxel/grounding/region-select.ts";
 import { isRecord } from "#main/shared/values.ts";
@@ -11,7 +11,7 @@ import type { Core } from "../core/contract.ts";
 const UNREAD = "I couldn’t read that part of the screen. Try selecting it again.";
 const LOOKING = "Looking at what you selected…";
 
-/** Settles once the ask has started; never rejects. */
+/** The returned function resolves once the question has started, and never rejects. */
 export function createMarkRegion(
   { shell, screen: capture, send }: Pick<Core, "shell" | "screen" | "send">,
   regionAsk: RegionAsk,
@@ -23,7 +23,7 @@ export function createMarkRegion(
     if (!marked) return;
     const main = screen.getPrimaryDisplay();
     if (screen.getDisplayNearestPoint(screen.getCursorScreenPoint()).id !== main.id)
-      return send("notice", { message: OTHER_DISPLAY }); // the picture below is the main display's
+      return send("notice", { message: OTHER_DISPLAY }); // only the main display is captured
     const box = inPixels(marked, main.scaleFactor || 1);
     if (!isUsableRegion(box)) return; // a tap, or a flick
     console.log(`[mark] ${box.w} × ${box.h} at ${box.x}, ${box.y}${kindOf(area)}`);
@@ -39,7 +39,7 @@ export function createMarkRegion(
   return (area) => ask(area).catch((error) => console.error("[mark] region ask failed:", error));
 }
 
-/** In points of the desktop. */
+/** Validates an area in desktop points. */
 function readArea(area: unknown): RegionBox | null {
   if (!isRecord(area)) return null;
   const [x, y, w, h] = ["x", "y", "w", "h"].map((side) => {

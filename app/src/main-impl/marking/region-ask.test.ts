@@ -3,7 +3,7 @@ import { createRegionAsk } from "./region-ask.ts";
 
 const box = { x: 10, y: 20, w: 300, h: 200 };
 
-test("an area that is marked during an answer waits for its own turn, and rides no other", async () => {
+test("an area marked during an answer waits for its own turn and is sent with no other", async () => {
   let busy = true;
   const turns: (string | null)[] = [];
   const begin = () => void turns.push(region.take()?.picture ?? null);

@@ -1,8 +1,8 @@
 /**
- * NAME     region-ask: a question about the area that the user marked
- * PURPOSE  what he marked goes with one typed turn, and no later question is answered from an old picture
- * SCOPE    createRegionAsk; `services.regionAsk` for both ways to mark, `takeMarkedArea` for the answer lane
- * NOTES    while an answer is being written the question waits, and keeps its picture from whoever is asked first
+ * NAME     region-ask: asks a question about a marked area
+ * PURPOSE  The area goes with exactly one typed turn, so no later question is answered from an old picture.
+ * SCOPE    createRegionAsk, for both ways of marking; the answer lane calls `take`.
+ * NOTES    While an answer is being written the question waits, and turns that go first do not get its picture.
  */
 import type { RegionBox } from "#main/moxel/grounding/region-select.ts";
 import { computeTargetSize } from "#main/screen/capture/downscale.ts";
@@ -22,9 +22,9 @@ export function createRegionAsk(deps: {
   /** Makes a picture small enough to send. */
   shrink: (picture: string) => string;
 }): RegionAsk & {
-  /** For the turn that begins now. */
+  /** Returns the area for the turn that is starting, and unpins it. */
   take(): MarkedArea | null;
-  /** The lane has ended an answer. */
+  /** Call when an answer has ended. */
   next(): void;
 } {
   let pinned: MarkedArea | null = null;
@@ -59,7 +59,7 @@ export function createRegionAsk(deps: {
   };
 }
 
-/** Text stays sharp: what is small enough already is left as it is. */
+/** A picture that is small enough is not resampled, so its text stays sharp. */
 export function shrinkPicture(images: Pick<Shell["nativeImage"], "createFromDataURL">) {
   return (picture: string): string => {
     const whole = images.createFromDataURL(picture);

@@ -74,7 +74,7 @@ export function wire(core: Core, { input, answer }: Needs<typeof needs>): Markin
     fromTrustedFrame: core.fromTrustedFrame,
     fromTrustedAppFrame: core.fromTrustedAppFrame,
     startFromSettings() {
-      core.window._dismissWindowSurface();
+      core.window.dismissWindowSurface();
       drawMode.enterDrawMode("select");
     },
     askAbout: (corners) => drawMode.askAbout(corners),

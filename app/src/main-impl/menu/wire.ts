@@ -11,6 +11,6 @@ export const needs = ["updater"] as const;
 
 export function wire(core: Core, { updater }: Needs<typeof needs>): void {
   const menu = createAppMenu(core, updater);
-  updater.onStateChanged(() => menu._installAppMenu());
-  menu._installAppMenu();
+  updater.onStateChanged(() => menu.installAppMenu());
+  menu.installAppMenu();
 }

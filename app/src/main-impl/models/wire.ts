@@ -39,7 +39,7 @@ export function wireModels(root: RootWith<"account">): Models {
   return { createProvider, routerModel: createRouterModel({ account, clock }), account, parts };
 }
 
-/** The gateway's own words, which only a development checkout has. */
+/** Loads the gateway's prompts, which exist only in a development checkout. */
 async function devPromptsLoader(): Promise<Partial<DevPrompts>> {
   const file = inApp("dev", "gateway", "dev-prompts.js");
   return import(pathToFileURL(file).href).catch(() => ({}));

@@ -20,7 +20,7 @@ import { createNativeSettings } from "#main/overlay/native-panels/settings.ts";
 import type { Core } from "../core/contract.ts";
 import type { Needs } from "../wires.ts";
 
-/** What the hidden page still does with no window of its own: it hears, acts for the native buttons, speaks and draws. */
+/** The pushes that the hidden page still needs in native-only mode: audio, the native buttons and drawing. */
 const NATIVE_ONLY_CHROME_ALLOWLIST: ReadonlySet<string> = new Set<PushChannel>([
   "audio:hold-mic",
   "audio:hold-warm",
@@ -77,7 +77,7 @@ function mountPanels(core: Core, { input, answer }: Needs<typeof needs>): void {
   });
   const mounts = (): Mounts => ({ ...chrome.mounts(), nativeSettingsMounted: panel.mounted() });
 
-  // Asked at every push: where no panel can stand, the settings aren't read for it.
+  // Called for every push, so the settings are read only when a panel is mounted.
   const nativeOnlyActive = () =>
     panel.mounted() &&
     attempt(() => computeNativeOnlyActive(seat.env(), seat.settings(), mounts())) === true;
@@ -106,7 +106,7 @@ function mountPanels(core: Core, { input, answer }: Needs<typeof needs>): void {
     if (moves.includes("mount")) mountOpen();
     panel.syncNativeSettingsControls(before, after);
   });
-  // At start-up the panels stand before the page can hear of it, and a page that loads again has forgotten.
+  // The panels mount before the page has loaded, and a reloaded page has lost its state.
   state.win?.webContents.on("did-finish-load", () => {
     chrome.announce();
     if (panel.mounted()) send("nativesettings:mounted", {});

@@ -1,7 +1,7 @@
 /**
- * NAME     cards: everything that a card needs, put together once
- * PURPOSE  every part asks, tells and shows its running jobs in one place, and hears what became of it
- * SCOPE    createCards; everybody else reaches it as `services.cards`
+ * NAME     cards: assembles the card surface, its mouse hold and its focus handling
+ * PURPOSE  Features show messages, questions and running jobs in one place, and learn how each ended.
+ * SCOPE    createCards, for overlay/wire.ts. Features use `core.cards`.
  */
 import { randomBytes } from "node:crypto";
 import type { NotchHelper } from "#main/notch/notch-helper/index.ts";
@@ -28,7 +28,7 @@ export interface CardInternals {
   surface: CardSurface<ShellWindow>;
   hold: CardHold;
   handBack: HandBack;
-  /** For the fleet. */
+  /** Lets the fleet report what happens to the window that holds the cards. */
   holder: CardHolder;
 }
 

@@ -1,7 +1,7 @@
 /**
- * NAME     screen-notice: he could not see the screen
- * PURPOSE  the user hears it once, with what to do about it
- * SCOPE    createScreenNotice
+ * NAME     screen-notice: tells the user that Moxel could not see the screen
+ * PURPOSE  Shown once in a run, with the remedy.
+ * SCOPE    Exports createScreenNotice.
  */
 import type { Send } from "#main/app/channel-registry.ts";
 

@@ -36,7 +36,7 @@ export function wireScreen(root: Root): Screen {
   const axReader: AxReader = {
     ...reader,
     readFrontmost: (options) => axQuiet.read(() => reader.readFrontmost(options)),
-    // With a wait asked for, the answer tells whether a browser's accessibility was on before.
+    // With `wakeWait` set, the result says whether a browser's accessibility was already on.
     readFrontmostScene: (options) =>
       axQuiet.read(() => reader.readFrontmostScene({ wakeWait: 1, ...options })),
   };

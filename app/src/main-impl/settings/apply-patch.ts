@@ -1,8 +1,8 @@
 /**
- * NAME     apply-patch: a settings change that no page sends
- * PURPOSE  a native control or a "Turn on" answer changes settings under the same rules as the window does
- * SCOPE    applyNativeSettingsPatch, as `services.applySettingsPatch`
- * NOTES    only for changes that the user made: nothing here asks who sent it. Whoever acts on a setting hears of the save.
+ * NAME     apply-patch: applies a settings change that does not come from a page
+ * PURPOSE  A native control or a card's "Turn on" follows the same validation as the Settings window.
+ * SCOPE    applyNativeSettingsPatch, reached as `core.applySettingsPatch`.
+ * NOTES    Use it only for changes that the user made: it does not check the sender.
  */
 import {
   refuseForBuild,
@@ -12,7 +12,7 @@ import {
 import { isRealPackaged } from "#main/shared/build-policy.ts";
 import type { SavedData } from "./contract.ts";
 
-/** What is refused is left out; with nothing left, nothing happens. */
+/** Drops refused keys, and saves nothing if none remain. */
 export function applyNativeSettingsPatch(
   { settings, liveSettings }: Pick<SavedData, "settings" | "liveSettings">,
   patch: object,

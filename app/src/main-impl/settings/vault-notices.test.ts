@@ -5,7 +5,7 @@ import { testFolder } from "#dev/test-kit/folder.ts";
 import { listKept, writeNote } from "#main/services/vault-recovery/kept-vault.ts";
 import type { CardWish } from "#main/notch/notch-helper/card-rules.ts";
 import type { CardAnswer } from "#main/overlay/card-surface/events.ts";
-import { _tellVaultKept } from "./vault-notices.ts";
+import { tellVaultKept } from "./vault-notices.ts";
 
 const folder = testFolder();
 const NAME = "kept-20260101-090000";
@@ -28,9 +28,9 @@ function started({ notchMode = true, signedIn = false, offer = false, told = fal
       card: (wish: CardWish) => shown.push(wish) > 0,
       onCardAnswer: (_ids: readonly string[], hear: typeof press) => void (press = hear),
     },
-  } as unknown as Parameters<typeof _tellVaultKept>[0];
+  } as unknown as Parameters<typeof tellVaultKept>[0];
   return {
-    tell: () => _tellVaultKept(root),
+    tell: () => tellVaultKept(root),
     buttons: () => shown.map(({ actions = [] }) => actions.map(({ id }) => id)),
     press: (id: string) => press({ id, source: "tap", toggles: {} }),
     note: () => listKept(folder())[0]?.note,
@@ -43,14 +43,14 @@ test.each([
   { at: "the notch", o: {}, line: null, buttons: [["vault-sign-in"]] },
   { at: "the notch, signed in", o: { signedIn: true }, line: "app.vault-kept-signed-in" },
   { at: "the window", o: { notchMode: false }, line: "app.vault-kept" },
-])("at $at, data that was set aside is told of once", ({ o, line, buttons = [] }) => {
+])("at $at, reports set-aside data once", ({ o, line, buttons = [] }) => {
   const app = started(o);
   expect(app.tell()).toBe(line);
   expect(app.buttons()).toEqual(buttons);
   expect(app.tell()).toBeNull();
 });
 
-test("data that opens again comes back on a yes, and waits after a no", () => {
+test("restores recovered data on a yes, and postpones it on a no", () => {
   const asked = started({ told: true, offer: true });
   expect(asked.tell()).toBeNull();
   expect(asked.buttons()).toEqual([["vault-bring-back", "vault-not-now"]]);

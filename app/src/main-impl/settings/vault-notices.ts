@@ -1,8 +1,8 @@
 /**
- * NAME     vault-notices: tells the user, once, what became of data that did not open
- * PURPOSE  a calm line after the start, with the one step that helps beside it
- * SCOPE    _tellVaultKept, as soon as the user can read it; the answers "vault-…" of its cards
- * NOTES    an offer needs both of its answers: where no card can stand, the row in Settings makes it
+ * NAME     vault-notices: tells the user once what happened to data that did not open
+ * PURPOSE  Shows one line after start-up, with the action that helps.
+ * SCOPE    tellVaultKept, called when the user can read it; the handlers of its "vault-…" card buttons.
+ * NOTES    The offer to restore needs both buttons, so without cards only the row in Settings makes it.
  */
 import { platform } from "#main/platform/index.ts";
 import {
@@ -21,10 +21,10 @@ type Deps = Pick<
 >;
 
 /**
- * Answers the line that is left for a notice; null when a card has said it, or there is nothing to say. Not `alone`: a
- * notice follows, which would take the card's place.
+ * Returns the line to send as a notice, or null if a card showed it or there is nothing to say. Pass `alone: false`
+ * when another notice follows, which would replace the card.
  */
-export function _tellVaultKept(core: Deps, { alone = true } = {}): KeptForm | null {
+export function tellVaultKept(core: Deps, { alone = true } = {}): KeptForm | null {
   const { account, keptVault, dataFolder } = core;
   const name = untold(dataFolder);
   if (name) {
@@ -69,12 +69,12 @@ function answered(core: Deps, id: string): void {
   else if (chooseBack(dataFolder, name)) restartApp(core);
 }
 
-/** Whose words to take. */
+/** Selects the wording for this system. */
 export function keptPlatform(): KeptPlatform {
   return platform().id === "windows" ? "windows" : "mac";
 }
 
-/** What was chosen comes back while the app starts. */
+/** The chosen vault is restored during the next start-up. */
 export function restartApp({ shell }: Pick<Core, "shell">): void {
   shell.app.relaunch();
   shell.app.quit();

@@ -24,7 +24,7 @@ import { createEvent } from "../core/events.ts";
 import type { Root } from "../root.ts";
 import { applyNativeSettingsPatch } from "./apply-patch.ts";
 import type { SavedData } from "./contract.ts";
-import { _tellVaultKept, keptPlatform, restartApp } from "./vault-notices.ts";
+import { tellVaultKept, keptPlatform, restartApp } from "./vault-notices.ts";
 
 export function wireSettings(root: Root): SavedData {
   const { shell, clock, dataFolder, state } = root;
@@ -130,7 +130,7 @@ function checkSavedData(core: Core): void {
   const { settings, savedDataWarnings: warnings } = core;
   settings.getSettings(); // detects a damaged file now, not when a setting is first needed
   if (settings.keyPending()) warnings.add("app.settings-unreadable");
-  const aboutVault = _tellVaultKept(core, { alone: warnings.size === 0 });
+  const aboutVault = tellVaultKept(core, { alone: warnings.size === 0 });
   if (aboutVault) warnings.add(aboutVault);
   const state = core.vault.openState();
   const unreadable =

@@ -10,7 +10,7 @@ import { registerTtsPlaybackIpc } from "#main/tts/ipc/playback.ts";
 import { platform } from "#main/platform/index.ts";
 import { isEnabled } from "#main/services/reliability/index.ts";
 import { isRealPackaged } from "#main/shared/build-policy.ts";
-import { _tellRefusal } from "../answer/failure-telling.ts";
+import { tellRefusal } from "../answer/failure-telling.ts";
 import type { Core } from "../core/contract.ts";
 import { createEvent } from "../core/events.ts";
 import { createParts } from "../core/parts.ts";
@@ -26,7 +26,7 @@ export const needs = ["answer"] as const;
 
 const MUTED = "Your speakers are muted, so you won’t hear me.";
 const MUTED_AGAIN_MS = 30_000;
-/** Answers that can still be read aloud. */
+/** How many recent answers can still be read aloud. */
 const ANSWERS_KEPT = 16;
 
 export function wire(core: Core, { answer }: Needs<typeof needs>): Tts {
@@ -55,7 +55,7 @@ export function wire(core: Core, { answer }: Needs<typeof needs>): Tts {
     gateway: () => core.models.account.gateway(),
     languageOf: (text, tag) => _lineLanguage(text, tag, core.settings.getSettings().moxelLanguage),
     refusals: createTtsRefusalGate({ now: () => clock.now() }),
-    tellRefusal: (_sentence, error) => _tellRefusal(error, core),
+    tellRefusal: (_sentence, error) => tellRefusal(error, core),
     hold: () => parts.speechHold ?? null,
     inMeeting: status.inMeeting,
     isMuted: () => muted.now(),
@@ -67,7 +67,7 @@ export function wire(core: Core, { answer }: Needs<typeof needs>): Tts {
     band,
     ended(gen) {
       _overlaySpeech("overlay:speech-end", gen);
-      voiceReport(gen, "ended"); // nothing more is to come
+      voiceReport(gen, "ended"); // no more lines follow
     },
     caption: (win, text) =>
       void fleet.sendOverlayEvent(win, "overlay:caption", { text, spoken: false }),
@@ -84,7 +84,7 @@ export function wire(core: Core, { answer }: Needs<typeof needs>): Tts {
       narration.supersede();
       pump._stopTts();
       band.isVoice = false;
-      tellOverlays("overlay:speech-end", { gen: state.gen }); // a lesson's own end will never come
+      tellOverlays("overlay:speech-end", { gen: state.gen }); // an interrupted lesson sends no end of its own
     },
     band,
   };
@@ -127,14 +127,14 @@ export function wire(core: Core, { answer }: Needs<typeof needs>): Tts {
   return { speech, onBandChanged: bandChanged.on, parts };
 }
 
-/** Read anew for every line, so that another voice counts at once. */
+/** Read for every line, so that a change of voice takes effect at once. */
 function lineSettings(core: Core) {
   const settings = core.settings.getSettings();
   const packaged = isRealPackaged();
   return resolveTtsSettings({ settings, packaged, env: process.env });
 }
 
-/** Tells the user, once in a while, that he would not be heard. */
+/** Detects muted speakers, and tells the user at most once in MUTED_AGAIN_MS. */
 function watchMuted({ settings, clock, send }: Core) {
   const silence = createOutputSilence(() => platform().sound.outputVolumeRaw(), clock);
   const isOn = () => isEnabled("mutedSpeaker", settings.getSettings());

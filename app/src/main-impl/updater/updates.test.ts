@@ -2,7 +2,7 @@ import { expect, test } from "vitest";
 import type { UpdateState, UpdateStatus } from "#bridge/types/update.ts";
 import { type BusyReason, createBusy } from "../core/status.ts";
 import { createState } from "../state.ts";
-import { _installUpdateNow, _runRequiredUpdate, _whyBusy, type UpdateDeps } from "./updates.ts";
+import { installUpdateNow, runRequiredUpdate, whyBusy, type UpdateDeps } from "./updates.ts";
 
 function app(status: UpdateStatus, { busy = [] as BusyReason[], checked = status } = {}) {
   const said: string[] = [];
@@ -44,26 +44,26 @@ function app(status: UpdateStatus, { busy = [] as BusyReason[], checked = status
   return { root: root as unknown as UpdateDeps, said, opened };
 }
 
-test("the first work under way is named, and a broken probe holds nobody", () => {
+test("names the first busy reason, and ignores a probe that throws", () => {
   const { root } = app("ready", { busy: ["answer", "notes"] });
-  expect(_whyBusy(root)).toBe("notes");
+  expect(whyBusy(root)).toBe("notes");
   const broken = () => {
     throw new Error("no");
   };
   root.busy = { ...createBusy(root.state), notes: broken };
-  expect(_whyBusy(root)).toBeNull();
+  expect(whyBusy(root)).toBeNull();
 });
 
-test("a restart waits for work, says so where the user looks, and is silent when there is nothing to install", () => {
+test("a restart waits for work and says why, but is silent when there is nothing to install", () => {
   const busy = app("ready", { busy: ["export"] });
-  expect(_installUpdateNow(busy.root)).toMatchObject({ ok: false, why: "export" });
+  expect(installUpdateNow(busy.root)).toMatchObject({ ok: false, why: "export" });
   expect(busy.said).toEqual([]);
-  const { line } = _installUpdateNow(busy.root, { tell: true });
+  const { line } = installUpdateNow(busy.root, { tell: true });
   busy.root.state.notchMode = true;
-  _installUpdateNow(busy.root, { tell: true });
+  installUpdateNow(busy.root, { tell: true });
   expect(busy.said).toEqual([line, `card: ${line}`]);
-  expect(_installUpdateNow(app("current").root, { tell: true })).toEqual({ ok: false });
-  expect(_installUpdateNow(app("ready").root)).toEqual({ ok: true });
+  expect(installUpdateNow(app("current").root, { tell: true })).toEqual({ ok: false });
+  expect(installUpdateNow(app("ready").root)).toEqual({ ok: true });
 });
 
 test.each([
@@ -75,11 +75,11 @@ test.each([
   { at: "inert", answer: { ok: true, step: "open-page" }, page: true },
 ] as const)("too old, with the updater at $at: $answer", async ({ at, answer, page, ...more }) => {
   const { root, opened } = app(at, more);
-  expect(await _runRequiredUpdate(root)).toEqual(answer);
+  expect(await runRequiredUpdate(root)).toEqual(answer);
   expect(opened).toEqual(page ? [expect.stringMatching(/\/download$/)] : []);
 });
 
 test("too old while the app is busy: the download waits and says so", async () => {
   const { root } = app("available", { busy: ["notes"] });
-  expect(await _runRequiredUpdate(root)).toEqual({ ok: false, step: "busy" });
+  expect(await runRequiredUpdate(root)).toEqual({ ok: false, step: "busy" });
 });

@@ -1,8 +1,8 @@
 /**
- * NAME     updates: the app's side of its updater
- * PURPOSE  an update never cuts work: the app says what it is busy with, and each way to "Restart now" is told the same
- * SCOPE    _whyBusy, _installUpdateNow, _runRequiredUpdate; the menu, the cards and Settings ask them
- * NOTES    a domain says that it is busy by `services.busy.notes = () => …` from its own wire
+ * NAME     updates: restarts into an update without interrupting work
+ * PURPOSE  The menu, the cards and Settings all get the same answer about what a restart is waiting for.
+ * SCOPE    whyBusy, installUpdateNow and runRequiredUpdate, for updater/wire.ts.
+ * NOTES    A feature reports its work with `core.busy.contribute({ notes: () => … })`.
  */
 import type { RequiredUpdateAnswer, RestartAnswer } from "#bridge/types/update.ts";
 import { gatewayConfig } from "#main/services/gateway/config.ts";
@@ -12,7 +12,7 @@ import { attempt } from "#main/shared/errors.ts";
 import type { Core } from "../core/contract.ts";
 import type { Busy, BusyReason } from "../core/status.ts";
 
-/** What a restart would cut, the first that holds is named. */
+/** What the user is told for each busy reason. */
 export const UPDATE_WAIT_LINES = {
   notes: "Ottervale restarts once your notes are finished.",
   export: "Ottervale restarts once your export is finished.",
@@ -30,15 +30,15 @@ export interface UpdateDeps extends Pick<Core, "state" | "send" | "shell"> {
   cards: Pick<Core["cards"], "card" | "noteRaise">;
 }
 
-export function _whyBusy({ busy }: Pick<UpdateDeps, "busy">): BusyReason | null {
+export function whyBusy({ busy }: Pick<UpdateDeps, "busy">): BusyReason | null {
   return BUSY_REASONS.find((reason) => attempt(() => busy[reason]()) === true) ?? null;
 }
 
-/** `tell`: the line goes onto a card or a notice. Settings shows it in its own row. */
-export function _installUpdateNow(deps: UpdateDeps, { tell = false } = {}): RestartAnswer {
+/** `tell`: also shows the reason on a card or as a notice. Settings shows it in its own row instead. */
+export function installUpdateNow(deps: UpdateDeps, { tell = false } = {}): RestartAnswer {
   const { updater, cards, state, send } = deps;
   if (updater.installNow()) return { ok: true };
-  const why = _whyBusy(deps);
+  const why = whyBusy(deps);
   if (!why) return { ok: false };
   const line = UPDATE_WAIT_LINES[why];
   if (tell) {
@@ -50,8 +50,8 @@ export function _installUpdateNow(deps: UpdateDeps, { tell = false } = {}): Rest
 }
 export const UPDATE_ICON = "arrow.down.circle";
 
-/** The gateway refused this build as too old, and the user wants a newer one. */
-export async function _runRequiredUpdate(deps: UpdateDeps): Promise<RequiredUpdateAnswer> {
+/** Takes the next possible update step after the gateway refused this build as too old. */
+export async function runRequiredUpdate(deps: UpdateDeps): Promise<RequiredUpdateAnswer> {
   const { updater } = deps;
   for (let round = 0; round < 2; round += 1) {
     const step = nextUpdateStep(updater.state());
@@ -61,13 +61,13 @@ export async function _runRequiredUpdate(deps: UpdateDeps): Promise<RequiredUpda
     }
     if (step === "download") {
       void updater.download();
-      // A download that starts has left "available" by now.
+      // If the download started, the status is no longer "available".
       const status = updater.state().status;
       if (status === "available") return { ok: false, step: "busy" };
       return { ok: status === "downloading", step };
     }
     if (step === "install") {
-      const { ok, line } = _installUpdateNow(deps, { tell: true });
+      const { ok, line } = installUpdateNow(deps, { tell: true });
       return { ok, step, ...(line && { line }) };
     }
     if (step === "wait") return { ok: true, step };

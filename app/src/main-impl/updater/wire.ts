@@ -12,9 +12,9 @@ import { createUpdater } from "#main/services/updater/updater.ts";
 import type { Core } from "../core/contract.ts";
 import { createEvent } from "../core/events.ts";
 import type { Updates } from "./contract.ts";
-import { _installUpdateNow, _runRequiredUpdate, _whyBusy, UPDATE_ICON } from "./updates.ts";
+import { installUpdateNow, runRequiredUpdate, whyBusy, UPDATE_ICON } from "./updates.ts";
 
-/** Start-up has better things to do with the network. */
+/** Keeps the first check away from the network traffic of start-up. */
 const FIRST_CHECK_MS = 30_000;
 const READY_CARD_MS = 30_000;
 
@@ -22,7 +22,7 @@ export function wire(core: Core): Updates {
   const { shell, clock, cards } = core;
   const stateChanged = createEvent<[UpdateState]>("updater.stateChanged");
   const updater = createUpdater({
-    isBusy: () => _whyBusy(core) !== null,
+    isBusy: () => whyBusy(core) !== null,
     flavour: platform().updates.flavour(),
     onState(state) {
       core.send("update:state", state);
@@ -38,16 +38,16 @@ export function wire(core: Core): Updates {
     fetch: (address, request) => shell.net.fetch(address, request),
   });
   const deps = { ...core, updater };
-  const installNow = () => _installUpdateNow(deps, { tell: true });
+  const installNow = () => installUpdateNow(deps, { tell: true });
   core.updateRequired.on((minClient) => updater.markRequired(minClient));
-  cards.onCardAnswer(["refusal-update"], () => void _runRequiredUpdate(deps));
+  cards.onCardAnswer(["refusal-update"], () => void runRequiredUpdate(deps));
   cards.onCardAnswer(["update-install"], installNow);
   registerUpdatesIpc({
     channels: core.channels,
     fromTrustedFrame: core.fromTrustedFrame,
     getUpdater: () => updater,
-    install: () => _installUpdateNow(deps),
-    runRequired: () => _runRequiredUpdate(deps),
+    install: () => installUpdateNow(deps),
+    runRequired: () => runRequiredUpdate(deps),
   });
 
   updater.setEnabled(core.settings.getSettings().autoUpdate !== false);

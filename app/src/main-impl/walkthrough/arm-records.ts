@@ -1,7 +1,7 @@
 /**
- * NAME     arm-records: what each walkthrough leaves behind
- * PURPOSE  its user's pace, a log of what was shown, and a skill when it was seen through
- * SCOPE    armRecords for whoever starts a session; _armPacing, _armReplayLog, _armSkillCuration
+ * NAME     arm-records: records each walkthrough
+ * PURPOSE  Keeps the user's pace, a log of the steps, and a skill if the walkthrough was completed.
+ * SCOPE    Exports armRecords.
  */
 import type { CompanionSession } from "#main/moxel/walkthrough/index.ts";
 import type { PacingProfile } from "#main/moxel/walkthrough/pacing.ts";
@@ -9,9 +9,9 @@ import { ReplayLog } from "#main/moxel/walkthrough/replay.ts";
 import type { Clock } from "#main/shared/clock.ts";
 import { errorMessage } from "#main/shared/errors.ts";
 
-/** Keeps walkthroughs that were seen through as skills. */
+/** Stores completed walkthroughs as skills. */
 export interface LearnedSkills {
-  /** Where it went; null when it keeps nothing of this one. */
+  /** Returns the skill's path, or null if it was not saved. */
   saveLearnedSkill(session: CompanionSession, userDataPath: string): string | null;
   listLearnedSkills(userDataPath: string): readonly { slug: string; path: string }[];
 }
@@ -24,14 +24,14 @@ export interface RecordDeps {
   log: (line: string) => void;
 }
 
-/** Before the session starts. */
+/** Call before the session starts. */
 export function armRecords(session: CompanionSession, deps: RecordDeps): void {
   _armSkillCuration(session, deps);
   _armReplayLog(session, deps);
   _armPacing(session, deps);
 }
 
-export function _armPacing(
+function _armPacing(
   session: CompanionSession,
   { clock, getPacingProfile }: Pick<RecordDeps, "clock" | "getPacingProfile">,
 ): void {
@@ -53,7 +53,7 @@ export function _armPacing(
   });
 }
 
-export function _armReplayLog(
+function _armReplayLog(
   session: CompanionSession,
   { clock, log }: Pick<RecordDeps, "clock" | "log">,
 ): void {
@@ -72,7 +72,7 @@ export function _armReplayLog(
   });
 }
 
-export function _armSkillCuration(
+function _armSkillCuration(
   session: CompanionSession,
   { userDataPath, learnedSkills, log }: Pick<RecordDeps, "userDataPath" | "learnedSkills" | "log">,
 ): void {

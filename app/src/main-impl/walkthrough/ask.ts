@@ -1,8 +1,8 @@
 /**
- * NAME     ask: one question to a model about a walkthrough
- * PURPOSE  a step's plan and a look for an element are cut off in time, and metered on the turn that wants them
- * SCOPE    createMoxelAsk; `services.moxelAsk`
- * NOTES    only prompts that the gateway writes. Rejects with "aborted", "provider-not-ready", or what the provider says
+ * NAME     ask: sends one walkthrough request to a model
+ * PURPOSE  Step planning and element lookups get a timeout, and are metered on the turn that needs them.
+ * SCOPE    createMoxelAsk, reached as `walkthrough.moxelAsk`.
+ * NOTES    Takes only gateway prompts. Rejects with "aborted", "provider-not-ready", or the provider's error.
  */
 import { abortError } from "#main/providers/human-error.ts";
 import type { CreateProvider, ModelSettings } from "#main/providers/types.ts";
@@ -10,7 +10,7 @@ import type { Ask } from "#main/moxel/walkthrough/planner.ts";
 import type { Clock } from "#main/shared/clock.ts";
 
 interface Deps {
-  /** As they stand. */
+  /** The current settings. */
   settings: () => ModelSettings;
   createProvider: CreateProvider;
   /** The current talk turn. */
@@ -48,7 +48,7 @@ export function createMoxelAsk(deps: Deps): Ask {
       stopTimer();
       signal?.removeEventListener("abort", end);
     }
-    // a provider that was cut off while it wrote resolves all the same
+    // A provider that is aborted in mid-stream still resolves.
     if (cut.signal.aborted) throw abortError();
     return answer;
   };

@@ -36,7 +36,7 @@ export interface OnScreen {
   readonly guide: Guide;
   readonly spokenWalk: SpokenWalk;
   readonly workflows: Workflows;
-  readonly _workflowObs: Observe["_workflowObs"];
+  readonly workflowObs: Observe["workflowObs"];
   readonly workflowTape: WorkflowTape;
 }
 

@@ -1,7 +1,7 @@
 /**
- * NAME     error-pause: tells the user that a walkthrough has stopped by itself
- * PURPOSE  somebody who waits for the next step learns that none will come, and how to go on
- * SCOPE    _armErrorPause
+ * NAME     error-pause: tells the user that a walkthrough has paused after repeated errors
+ * PURPOSE  A user who is waiting for the next step learns that none will come, and how to continue.
+ * SCOPE    Exports armErrorPause.
  */
 import type { Send } from "#main/app/channel-registry.ts";
 import type { CompanionSession } from "#main/moxel/walkthrough/index.ts";
@@ -18,7 +18,7 @@ interface Deps {
   log: (line: string) => void;
 }
 
-export function _armErrorPause(session: CompanionSession, { send, log }: Deps): void {
+export function armErrorPause(session: CompanionSession, { send, log }: Deps): void {
   session.on("error-paused", ({ lane, cause }) => {
     attempt(() => log(`[session] paused (${lane}): ${cause}`));
     const message = lane === "observe" ? UNREAD : UNPLANNED;

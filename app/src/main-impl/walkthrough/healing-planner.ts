@@ -1,7 +1,7 @@
 /**
- * NAME     healing-planner: the next step, about a control that is really there
- * PURPOSE  a model that names a control by its old name, or nearly right, still points at the right one
- * SCOPE    createHealingPlanner; `services.planStep`, a session's `planNext`
+ * NAME     healing-planner: plans the next step and repairs its target
+ * PURPOSE  A step that names a control by an old or slightly wrong label still points at the right one.
+ * SCOPE    createHealingPlanner, which makes a session's `planNext`.
  */
 import type { PlanNext } from "#main/moxel/walkthrough/index.ts";
 import { type Ask, planNext } from "#main/moxel/walkthrough/planner.ts";
@@ -10,7 +10,7 @@ import type { RouterModel } from "#main/providers/ixo/index.ts";
 
 interface Deps {
   ask: Ask;
-  /** Absent while it can't be asked. */
+  /** Null while the router is disabled. */
   routerModel: () => Pick<RouterModel, "decideSafe"> | null;
   log: (line: string) => void;
 }

@@ -1,8 +1,8 @@
 /**
- * NAME     observe: one look at the app in front, for a walkthrough
- * PURPOSE  the session and its planner know what can be pressed now, and whether it is still the same app
- * SCOPE    createObserve: _moxelObserve, a session's `observe`; _workflowObs for workflows across apps
- * NOTES    null is an app that nobody could read, never one with nothing in it
+ * NAME     observe: reads the app in front for a walkthrough
+ * PURPOSE  Tells the session and its planner what can be pressed, and whether the app has changed.
+ * SCOPE    createObserve: moxelObserve is a session's `observe`; workflowObs serves cross-app workflows.
+ * NOTES    Null means that the app could not be read, never that it is empty.
  */
 import {
   captureSnapshot,
@@ -26,9 +26,9 @@ interface Deps {
 }
 
 export interface Observe {
-  _moxelObserve: () => Promise<CompanionObservation | null>;
-  _workflowObs: () => Promise<WorkflowObservation | null>;
-  /** One of our own windows had the keyboard when it was looked at. */
+  moxelObserve: () => Promise<CompanionObservation | null>;
+  workflowObs: () => Promise<WorkflowObservation | null>;
+  /** True if this app id was seen to be our own process. */
   isOwnApp: (app: string) => boolean;
 }
 
@@ -44,7 +44,7 @@ export function createObserve({ shell, readFrontmost, clock }: Deps): Observe {
 
   return {
     isOwnApp: (app) => ownApp !== null && app === ownApp,
-    async _moxelObserve() {
+    async moxelObserve() {
       try {
         const seen = await read();
         if (!seen) return null;
@@ -62,13 +62,13 @@ export function createObserve({ shell, readFrontmost, clock }: Deps): Observe {
         return null;
       }
     },
-    async _workflowObs() {
+    async workflowObs() {
       const seen = await read().catch(() => null);
       return seen && { app: seen.app, targets: seen.targets, at: clock.now() };
     },
   };
 
-  /** Of a page of ours that has the keyboard while a browser counts as the app in front. */
+  /** The targets of our own focused page, used while a browser counts as the app in front. */
   async function ownPage() {
     const window = shell.BrowserWindow.getFocusedWindow();
     if (!window || window.isDestroyed() || window.webContents.isDestroyed()) return [];

@@ -15,7 +15,7 @@ import { registerCompanionSessionIpc } from "#main/moxel/ipc/companion-session.t
 import type { AxFrontmostRead } from "#main/screen/ax/reader/index.ts";
 import { noFrontmost } from "#main/screen/ax/reader/index.ts";
 import type { Display, ShellWindow } from "#main/shell/contract.ts";
-import { _armErrorPause } from "./error-pause.ts";
+import { armErrorPause } from "./error-pause.ts";
 import { createObserve } from "./observe.ts";
 import { createStepPainter } from "./paint-step.ts";
 import { createSpokenWalk } from "./spoken-walk.ts";
@@ -53,31 +53,31 @@ const front = (more: Partial<AxFrontmostRead> = {}): AxFrontmostRead => ({
   ...more,
 });
 
-test("an app that can’t be read is no observation; a pointer elsewhere is measured from the main display", async () => {
+test("returns null for an unreadable app, and measures the pointer from the main display", async () => {
   const readFrontmost = vi.fn(async () => front());
   const shell = {
     screen: { getCursorScreenPoint: () => ({ x: 1400, y: 50 }), getPrimaryDisplay: () => LAPTOP },
     BrowserWindow: { getFocusedWindow: () => expect.fail("no browser is in front") },
   };
-  // only what it uses of the shell
+  // only the parts of the shell that it uses
   const deps = { shell, readFrontmost, clock: createTestClock() } as unknown as Parameters<
     typeof createObserve
   >[0];
-  const { _moxelObserve, _workflowObs, isOwnApp } = createObserve(deps);
-  expect(await _moxelObserve()).toMatchObject({
+  const { moxelObserve, workflowObs, isOwnApp } = createObserve(deps);
+  expect(await moxelObserve()).toMatchObject({
     app: "com.inkwell.charts",
     cursorPos: { x: 2800, y: 100 },
   });
 
   for (const read of [front({ granted: false }), noFrontmost({ reason: "no-output" })]) {
     readFrontmost.mockResolvedValue(read);
-    expect([await _moxelObserve(), await _workflowObs()]).toEqual([null, null]);
+    expect([await moxelObserve(), await workflowObs()]).toEqual([null, null]);
   }
   readFrontmost.mockRejectedValue(new Error("hangs"));
-  expect([await _moxelObserve(), await _workflowObs()]).toEqual([null, null]);
+  expect([await moxelObserve(), await workflowObs()]).toEqual([null, null]);
 
   readFrontmost.mockResolvedValue(front({ app: "com.ottervale.app", pid: process.pid }));
-  await _moxelObserve();
+  await moxelObserve();
   expect(["com.ottervale.app", "com.inkwell.charts"].map(isOwnApp)).toEqual([true, false]);
 });
 
@@ -119,7 +119,7 @@ function painting(cursor = { x: 1200, y: 100 }) {
   return { paint, shown, cleared, pinned };
 }
 
-test("a step stands on the display under the pointer alone, in that display’s pixels", () => {
+test("paints a step only on the display under the pointer, in that display’s pixels", () => {
   const it = painting();
   it.paint(STEP, null);
   expect(it.shown).toEqual([
@@ -169,7 +169,7 @@ test.each([
   expect(paintScene).toHaveBeenCalledOnce();
 });
 
-test("the main window starts one walkthrough at a time, steers it and hears why it stopped", async () => {
+test("the main window starts one walkthrough at a time, steers it and is told why it paused", async () => {
   const clock = createTestClock();
   const registry = createSessionRegistry();
   const notices = vi.fn();
@@ -187,7 +187,7 @@ test("the main window starts one walkthrough at a time, steers it and hears why 
     documentsFor: async () => ({ text: "Share sends it.", sources: [{ path: "/help.md" }] }),
     arm(session) {
       registry.add(session);
-      _armErrorPause(session, { send: notices, log: () => {} });
+      armErrorPause(session, { send: notices, log: () => {} });
     },
   });
   const pages = createTestChannels();
@@ -233,18 +233,18 @@ test("the main window starts one walkthrough at a time, steers it and hears why 
   expect(await ask("moxel:session:resume")).toMatchObject({ session: { status: "active" } });
   expect([guide.steer("stop"), guide.steer("next")]).toEqual([true, false]);
 
-  // an unreadable screen completes no phase that waits for something to go
+  // An unreadable screen must not complete a phase that waits for something to disappear.
   await ask("moxel:workflow-start", { phases: [{ doneWhen: { disappears: "Loading" } }] });
   expect(await ask("moxel:workflow-observe")).toEqual({ ok: false, reason: "unreadable" });
   expect(await ask("moxel:workflow-state")).toMatchObject({ workflow: { status: "active" } });
 
-  // one that is given up while the screen is read has not been done
+  // A workflow that is ended during the read is not completed.
   observe.mockImplementation(async () => (await ask("moxel:workflow-end"), { targets: [] }));
   expect(await ask("moxel:workflow-observe")).toEqual({ ok: false, reason: "no-workflow" });
   expect(paint).not.toHaveBeenCalled();
 });
 
-test("words that only stop end a walkthrough that is on the screen, and are answered once", () => {
+test("a stop request ends the walkthrough on screen and is acknowledged once", () => {
   const clock = createTestClock();
   const say = vi.fn();
   let isShown = true;
@@ -255,25 +255,22 @@ test("words that only stop end a walkthrough that is on the screen, and are answ
     say,
     stoppedLine: () => undefined,
   });
-  expect(walk._walkStopTurn("Stop.")).toBe(false);
+  expect(walk.walkStopTurn("Stop.")).toBe(false);
 
   walk.begin("How do I share this?", ["Share", "Send"]);
   walk.reached(1, clock.now());
   const others = ["stop the music in my film", "don’t stop", "what is this?", "band mat karo"];
-  expect(others.map((words) => walk._walkStopTurn(words))).toEqual(others.map(() => false));
-  isShown = false; // pressing the keys to say it has wiped the ink
-  expect(walk._walkSession()).toMatchObject({ reached: 1 });
-  expect([walk._walkStopTurn("Okay, stop now."), walk._walkStopTurn("stop")]).toEqual([
-    true,
-    false,
-  ]);
+  expect(others.map((words) => walk.walkStopTurn(words))).toEqual(others.map(() => false));
+  isShown = false; // pressing the talk chord has cleared the ink
+  expect(walk.walkSession()).toMatchObject({ reached: 1 });
+  expect([walk.walkStopTurn("Okay, stop now."), walk.walkStopTurn("stop")]).toEqual([true, false]);
   expect(say).toHaveBeenCalledExactlyOnceWith("I stopped. Want me to change anything?");
 
   for (const words of ["रुको", "ruk jao", "that’s enough"]) {
     walk.begin("again", []);
-    expect([words, walk._walkStopTurn(words)]).toEqual([words, true]);
+    expect([words, walk.walkStopTurn(words)]).toEqual([words, true]);
   }
   walk.begin("again", []);
   walk.over();
-  expect(walk._walkStopTurn("stop")).toBe(false);
+  expect(walk.walkStopTurn("stop")).toBe(false);
 });

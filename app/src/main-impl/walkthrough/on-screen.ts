@@ -17,7 +17,7 @@ import type { Core } from "../core/contract.ts";
 import type { Speech } from "../tts/contract.ts";
 import type { OnScreen, Planning } from "./contract.ts";
 import { buildLedger } from "#main/moxel/grounding/scene-ledger/build-ledger.ts";
-import { _armErrorPause } from "./error-pause.ts";
+import { armErrorPause } from "./error-pause.ts";
 import { createObserve, type Observe } from "./observe.ts";
 import { createStepPainter } from "./paint-step.ts";
 import { createSpokenWalk, type SpokenWalk } from "./spoken-walk.ts";
@@ -25,7 +25,7 @@ import { createGuide, type Guide, type Steering } from "./start-session.ts";
 import { createVisionLocate } from "./vision-locate.ts";
 import { createWorkflowTape } from "./workflow-tape.ts";
 
-/** The longest edge of a picture that only tells how light the screen is. */
+/** The longest edge of the screenshot that measures how light the screen is. */
 const GLANCE_EDGE = 256;
 
 interface Deps extends Planning {
@@ -47,8 +47,8 @@ export function guideOnScreen(core: Core, deps: Deps): OnScreen {
     channels,
     fromTrustedFrame,
     workflows,
-    observe: looks._workflowObs,
-    paint: tape._paintWorkflowDirective,
+    observe: looks.workflowObs,
+    paint: tape.paintWorkflowDirective,
     hide: tape.hide,
   });
   registerPositionChannels(core, deps, guide);
@@ -63,7 +63,7 @@ export function guideOnScreen(core: Core, deps: Deps): OnScreen {
     },
     spokenWalk,
     workflows,
-    _workflowObs: looks._workflowObs,
+    workflowObs: looks.workflowObs,
     workflowTape: tape,
   };
 }
@@ -84,7 +84,7 @@ function leadSessions(core: Core, deps: Deps, looks: Observe): Guide {
   const { shell, clock } = core;
   const { fleet: overlays, scenes } = core.overlays;
   const { sessions, log } = deps;
-  /** The chip tells on every display that he watches, and its end takes the step with it. */
+  /** The chip shows on every display that a walkthrough is watching. Its end also clears the step. */
   const showChip = (win: ShellWindow, { id, goal, status }: GuidedSession): void =>
     overlays.informOverlay(win, "overlay:session-start", { id, goal, status });
 
@@ -92,7 +92,7 @@ function leadSessions(core: Core, deps: Deps, looks: Observe): Guide {
   const guide = createGuide({
     clock,
     log,
-    observe: looks._moxelObserve,
+    observe: looks.moxelObserve,
     isOwnApp: looks.isOwnApp,
     planNext: deps.planStep,
     paintScene: createStepPainter({
@@ -109,7 +109,7 @@ function leadSessions(core: Core, deps: Deps, looks: Observe): Guide {
     documentsFor: deps.parts.documentsFor,
     arm(session) {
       sessions.enrol(session);
-      _armErrorPause(session, { send: core.send, log });
+      armErrorPause(session, { send: core.send, log });
       for (const event of ["start", "pause", "resume", "end"] as const)
         session.on(event, () => overlays.forEachMoxelOverlay((win) => showChip(win, session)));
       session.once("end", () => hush(deps));
@@ -127,7 +127,7 @@ function leadSessions(core: Core, deps: Deps, looks: Observe): Guide {
   return guide;
 }
 
-/** Of the display under the pointer; null when nobody may look. */
+/** Measures the display under the pointer. Null if it cannot be captured. */
 async function isScreenLight(core: Core): Promise<boolean | null> {
   const { screen } = core.shell;
   if (!core.screen.captureGranted()) return null;
@@ -140,7 +140,7 @@ async function isScreenLight(core: Core): Promise<boolean | null> {
   }
 }
 
-// ---- an answer that leads through its steps -------------------------------------------------------------------------
+// ---- answers with steps of their own --------------------------------------------------------------------------------
 
 function followAnswers(core: Core, deps: Deps): SpokenWalk {
   const { overlays, clock } = core;
@@ -151,7 +151,7 @@ function followAnswers(core: Core, deps: Deps): SpokenWalk {
     say: (line) => deps.speech._playTtsForText(line),
     stoppedLine: deps.parts.stoppedLine,
   });
-  deps.answer.parts.contribute({ stopWalk: (words) => spokenWalk._walkStopTurn(words) });
+  deps.answer.parts.contribute({ stopWalk: (words) => spokenWalk.walkStopTurn(words) });
   overlays.onWalkSeenThrough(() => spokenWalk.over());
   let shownStep = 0;
   overlays.onStepReached((index, at) => {
@@ -178,18 +178,18 @@ function steerAnswerSteps(
     steer(how) {
       const win = overlays.walkTarget()?.win;
       if (!win) return false;
-      if (how === "stop") return spokenWalk._walkStopTurn(how);
+      if (how === "stop") return spokenWalk.walkStopTurn(how);
       return isOnward(how) && overlays.fleet.tellOverlay(win, "overlay:walkthrough:advance", {});
     },
   };
 }
 
-/** What an answer's own steps take by word; back is a button on them. */
+/** The spoken commands that an answer's steps accept. Going back is a button on the step. */
 function isOnward(how: Steering): boolean {
   return how === "next" || how === "skip" || how === "stop";
 }
 
-// ---- where things are now -------------------------------------------------------------------------------------------
+// ---- current positions ----------------------------------------------------------------------------------------------
 
 function registerPositionChannels(core: Core, deps: Deps, guide: Guide): void {
   const { channels, fromTrustedAppFrame } = core;

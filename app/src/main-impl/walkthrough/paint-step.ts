@@ -1,8 +1,8 @@
 /**
- * NAME     paint-step: shows a walkthrough's step on the display where the user is
- * PURPOSE  one step, on one display, with its ring on the control that the planner saw
- * SCOPE    createStepPainter: _paintCompanionScene, a session's `paintScene`
- * NOTES    it takes no picture of the page: that would show the step before, whose ink then passes for the page's words
+ * NAME     paint-step: shows a walkthrough's step on the display under the pointer
+ * PURPOSE  The step appears on one display only, with its ring on the control that the planner saw.
+ * SCOPE    createStepPainter, which makes a session's `paintScene`.
+ * NOTES    It takes no screenshot: the previous step's ink would be mistaken for the page's text.
  */
 import type { OverlayShow } from "#bridge/types/overlay.ts";
 import { dipToSceneLocal } from "#main/moxel/grounding/action-scene.ts";
@@ -23,14 +23,14 @@ interface Deps {
     | "tellOverlay"
     | "startMoxelCursorTicker"
   >;
-  /** Later looks for its target go by this display. */
+  /** Later target refreshes use this display. */
   setSceneDisplay: (display: Display) => void;
   /** The last read that a turn or a question made. */
   lastRead: () => { targets: readonly ReadTarget[] } | null;
-  /** Whether the page beneath is light; null when nobody can tell. */
+  /** Whether the page beneath is light; null if unknown. */
   lightBg: () => boolean | null;
   willSpeak: () => boolean;
-  /** Ends the line of the step before. */
+  /** Stops the previous step's speech. */
   hush: () => void;
 }
 
@@ -61,7 +61,7 @@ export function createStepPainter(deps: Deps) {
     if (!isAgain) deps.hush();
     overlays.sendOverlayEvent(win, "overlay:show", {
       beats,
-      ...(isAgain && { paintedCount: beats.length }), // not drawn on and said once more
+      ...(isAgain && { paintedCount: beats.length }), // a repaint is neither animated nor spoken
       viewBox,
       ...(isInView && { cursorPos }),
       axTargets: targetsInPixels({ beats }, read, display),

@@ -1,13 +1,13 @@
 /**
- * NAME     spoken-walk: the walkthrough that an answer plays on the screen
- * PURPOSE  "stop" ends it and is nobody's question; whoever goes on with it knows how far the user came
- * SCOPE    createSpokenWalk: _walkSession, _walkLive, _walkStopTurn
+ * NAME     spoken-walk: tracks the walkthrough that an answer plays on the screen
+ * PURPOSE  "Stop" ends it instead of becoming a question, and a follow-up knows how far the user got.
+ * SCOPE    Exports createSpokenWalk.
  */
 import { isStopRequest } from "#main/moxel/gates/after-stop/stop-words.ts";
 import { attempt } from "#main/shared/errors.ts";
 import type { Clock } from "#main/shared/clock.ts";
 
-/** Pressing the keys to speak wipes its ink; the words that end it come a moment later. */
+/** Pressing the talk chord clears the ink, so a walkthrough stays stoppable for this long without it. */
 const WIPED_MS = 60_000;
 const STOPPED_LINE = "I stopped. Want me to change anything?";
 
@@ -22,24 +22,24 @@ export interface WalkSession {
 }
 
 export interface SpokenWalk {
-  /** Its steps are on the screen. */
+  /** Call when its steps are on the screen. */
   begin(goal: string, titles: readonly string[]): void;
   reached(index: number, at: number): void;
-  /** The user saw it to its end, or something else was drawn in its place. */
+  /** Call when the user has reached its end, or another scene has replaced it. */
   over(): void;
-  _walkSession(): WalkSession | null;
-  _walkLive(): boolean;
-  /** True when these words were its stop: they go nowhere else. */
-  _walkStopTurn(words: string): boolean;
+  walkSession(): WalkSession | null;
+  walkLive(): boolean;
+  /** Stops the walkthrough if the words ask for that. Returns true if it did. */
+  walkStopTurn(words: string): boolean;
 }
 
 interface Deps {
   clock: Pick<Clock, "now">;
-  /** A step of it stands on the screen. */
+  /** True while one of its steps is on the screen. */
   isShown: () => boolean;
   clear: () => void;
   say: (line: string) => unknown;
-  /** The line of a run that was stopped. */
+  /** What to say after a stop, in place of the default. */
   stoppedLine: () => string | undefined;
 }
 
@@ -47,7 +47,7 @@ export function createSpokenWalk(deps: Deps): SpokenWalk {
   const { clock } = deps;
   let walk: WalkSession | null = null;
 
-  const _walkLive = (): boolean =>
+  const walkLive = (): boolean =>
     walk !== null && (deps.isShown() || clock.now() - walk.ts < WIPED_MS);
 
   return {
@@ -60,12 +60,12 @@ export function createSpokenWalk(deps: Deps): SpokenWalk {
     over() {
       walk = null;
     },
-    _walkSession: () => walk,
-    _walkLive,
-    _walkStopTurn(words) {
-      if (!_walkLive() || attempt(() => isStopRequest(words)) !== true) return false;
+    walkSession: () => walk,
+    walkLive,
+    walkStopTurn(words) {
+      if (!walkLive() || attempt(() => isStopRequest(words)) !== true) return false;
       walk = null;
-      attempt(deps.clear); // typed words have wiped nothing yet
+      attempt(deps.clear); // a typed stop has not cleared the ink yet
       attempt(() => deps.say(deps.stoppedLine() || STOPPED_LINE));
       return true;
     },

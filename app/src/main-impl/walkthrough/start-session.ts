@@ -1,7 +1,7 @@
 /**
  * NAME     start-session: starts and steers guided walkthroughs
- * PURPOSE  "show me how" becomes one session with all that it needs; a new one takes the place of the last
- * SCOPE    createGuide; its channels and the user's spoken commands go through it
+ * PURPOSE  "Show me how" becomes one fully wired session, which replaces the previous one.
+ * SCOPE    createGuide, used by the session channels and by spoken commands.
  */
 import {
   CompanionSession,
@@ -13,20 +13,20 @@ import { settleWithin } from "#main/providers/ixo/questions.ts";
 import type { Clock } from "#main/shared/clock.ts";
 
 const DOCUMENTS_MS = 3000;
-/** A busy computer takes seconds to make a picture; the first step waits no longer. */
+/** How long the first step waits for a screenshot, which takes seconds on a busy computer. */
 const GLANCE_MS = 10_000;
 
-/** What the user says to a walkthrough. */
+/** The spoken commands of a walkthrough. */
 export const STEERINGS = ["next", "skip", "back", "undo", "repeat", "stop"] as const;
 export type Steering = (typeof STEERINGS)[number];
 
 export interface Guide {
   start(goal: string): Promise<CompanionSession>;
-  /** The one under way, running or paused. */
+  /** The current session, running or paused. */
   live(): CompanionSession | null;
-  /** The user is in its app, where it acts on that word; a paused one only ends. */
+  /** Whether the session takes this command now: any while the user is in its app, only "stop" while paused. */
   hears(how: Steering): boolean;
-  /** False when there is none. */
+  /** Returns false if there is no session. */
   steer(how: Steering): boolean;
 }
 
@@ -38,11 +38,11 @@ interface Deps extends Required<
 > {
   clock: Clock;
   listSessions: () => CompanionSession[];
-  /** Passages of the user's documents that bear on the goal. */
+  /** Passages of the user's documents that are relevant to the goal. */
   documentsFor: (goal: string) => Promise<RagDocs | null>;
-  /** Its records, its notices and its place on the screen. */
+  /** Attaches the session's records, notices and on-screen chip. */
   arm: (session: CompanionSession) => void;
-  /** Learns how light the screen is: a step drawn before that would be inked for a dark one. */
+  /** Measures how light the screen is. A step drawn earlier would use ink for a dark screen. */
   glance: () => Promise<void>;
 }
 

@@ -15,7 +15,7 @@ import { createVisionLocate } from "./vision-locate.ts";
 const PIXEL =
   "data:image/png;base64,iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg==";
 
-test("what is shown is found in the pixels of its own display; two askers share one look", async () => {
+test("locates an element in its display's pixels, and shares one request between two callers", async () => {
   const desktop = createDesktop(scenes.morning);
   const served = await serveDesktop(desktop);
   const gateway = await startGateway({ paceMs: 0 });

@@ -1,9 +1,9 @@
 /**
- * NAME     vision-locate: looks for an element on a picture of its display
- * PURPOSE  the last way to a control that no app tells of
- * SCOPE    createVisionLocate: _tryVisionFallback
- * NOTES    the picture, the size that is told and the box that comes back are all of one display, in its own pixels. A
- *          look is paid for: whoever asks for the same thing meanwhile gets the one under way
+ * NAME     vision-locate: finds an element in a screenshot of its display
+ * PURPOSE  The last resort for a control that accessibility does not report.
+ * SCOPE    Exports createVisionLocate.
+ * NOTES    The screenshot, the reported size and the returned box are all in one display's pixels. Requests are metered,
+ *          so concurrent callers for the same label share one.
  */
 import type { Ask } from "#main/moxel/walkthrough/planner.ts";
 import {
@@ -58,7 +58,7 @@ export function createVisionLocate(deps: Deps) {
     }
   }
 
-  /** Null when nobody may look, or the look itself failed. */
+  /** Resolves to null if capture is not permitted or the request fails. */
   return function _tryVisionFallback(
     label: string,
     read: { app: string } | null,

@@ -126,7 +126,7 @@ async function walk(goal: string) {
       if (!at) throw new Error(`nobody sees ${name}`);
       desktop.click({ x: at.x + at.width / 2, y: at.y + at.height / 2 });
     },
-    /** One look of the session, its plan included. */
+    /** Runs one poll of the session, including its planning. */
     async look(): Promise<void> {
       await clock.advance(POLL_INTERVAL_MS);
       await vi.waitFor(() => expect(clock.waiting + Number(session.status !== "active")).toBe(1));
@@ -136,7 +136,7 @@ async function walk(goal: string) {
 
 const titles = (scenes: readonly StepScene[]): string[] => scenes.map(({ title }) => title);
 
-test("a task is led through while its window moves, a button is renamed, and the user runs ahead, goes back and away", async () => {
+test("guides a task while the window moves, a button is renamed, and the user runs ahead, goes back and switches apps", async () => {
   const it = await walk("Press Export, then Picture, then Large, then Save file");
   const { desktop, session, painted } = it;
   await it.look();
@@ -156,7 +156,7 @@ test("a task is led through while its window moves, a button is renamed, and the
   it.press("Export");
   it.press("Picture");
   await it.look();
-  expect(titles(painted.slice(2))).toEqual(["Press Large"]); // two steps ahead of him
+  expect(titles(painted.slice(2))).toEqual(["Press Large"]); // the user is two steps ahead
 
   it.press("Large");
   await it.look();
@@ -202,7 +202,7 @@ test("a task is led through while its window moves, a button is renamed, and the
   expect(existsSync(path)).toBe(true);
 });
 
-test("an unreadable screen or a gateway that is down pauses it after three failures; it goes on from there", async () => {
+test("pauses after three unreadable screens or gateway failures, and resumes from there", async () => {
   const it = await walk("Press Export, then Picture");
   const paused = vi.fn();
   it.session.on("error-paused", paused);

@@ -32,7 +32,7 @@ export function wire(core: Core, { answer, tts }: Needs<typeof needs>): Walkthro
   const getPacingProfile = (): PacingProfile => {
     if (!pacing) {
       pacing = new PacingProfile({ userDataPath, clock });
-      pacing.load(); // or the next save would wipe what it knows
+      pacing.load(); // or the next save would overwrite the stored profile
     }
     return pacing;
   };

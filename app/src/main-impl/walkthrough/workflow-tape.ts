@@ -1,8 +1,8 @@
 /**
- * NAME     workflow-tape: a workflow across apps, as one row beside him
- * PURPOSE  the user sees which app comes next and how far they are
- * SCOPE    createWorkflowTape: _paintWorkflowDirective, over the progress tape
- * NOTES    a run shows its own steps there, and goes first
+ * NAME     workflow-tape: shows a cross-app workflow as one row beside Moxel
+ * PURPOSE  The user sees which app comes next and how far along they are.
+ * SCOPE    Exports createWorkflowTape.
+ * NOTES    An agent run shows its steps on the same tape, and has priority.
  */
 import type { TapeMessage } from "#bridge/types/say.ts";
 import type { CrossAppWorkflow, Directive } from "#main/moxel/walkthrough/cross-app-workflow.ts";
@@ -14,7 +14,7 @@ import type { OverlayFleet } from "#main/overlay/fleet/index.ts";
 const TITLE_MAX = 80;
 const ALL_DONE = "All steps done";
 const DONE_MS = 5000;
-/** Nobody goes on with it. */
+/** The row of an abandoned workflow is hidden after this long. */
 const IDLE_MS = 10 * 60_000;
 
 interface Deps {
@@ -27,15 +27,15 @@ interface Deps {
 }
 
 export interface WorkflowTape {
-  _paintWorkflowDirective: (workflow: CrossAppWorkflow, directive: Directive) => void;
-  /** Another workflow's row stays. */
+  paintWorkflowDirective: (workflow: CrossAppWorkflow, directive: Directive) => void;
+  /** Does nothing if the row belongs to another workflow. */
   hide: (workflow: CrossAppWorkflow) => void;
 }
 
 export function createWorkflowTape({ clock, overlays, runTapeUp }: Deps): WorkflowTape {
   let shown: { workflow: CrossAppWorkflow; stopTimer: () => void } | null = null;
 
-  /** False when it can't be shown now. */
+  /** Returns false if the tape cannot be shown now. */
   function _softTape(steps: TapeMessage["steps"], title: string): boolean {
     const win = runTapeUp() ? null : overlays.ensureMoxelOverlay();
     if (win) overlays.sendOverlayEvent(win, "overlay:tape", { steps, ...(title && { title }) });
@@ -44,7 +44,7 @@ export function createWorkflowTape({ clock, overlays, runTapeUp }: Deps): Workfl
 
   function show(workflow: CrossAppWorkflow, directive: Directive): void {
     const isOver = directive.kind === "done";
-    const label = _rowLabel(workflow, directive);
+    const label = rowLabel(workflow, directive);
     const title = cutText(workflow.goal, TITLE_MAX);
     if (!_softTape([{ label, status: isOver ? "done" : "pending" }], title)) return;
     shown?.stopTimer();
@@ -60,12 +60,12 @@ export function createWorkflowTape({ clock, overlays, runTapeUp }: Deps): Workfl
   }
 
   return {
-    _paintWorkflowDirective: (workflow, directive) => attempt(() => show(workflow, directive)),
+    paintWorkflowDirective: (workflow, directive) => attempt(() => show(workflow, directive)),
     hide,
   };
 }
 
-export function _rowLabel(
+export function rowLabel(
   { index, phases }: Pick<CrossAppWorkflow, "index" | "phases">,
   directive: Directive,
 ): string {

@@ -12,19 +12,19 @@ export interface WindowSurface {
   /** Opens Settings. During setup it brings setup to the front instead. */
   present(page?: string): void;
   /** Shows the window as Settings. If Settings is open already, brings it to the front. */
-  _presentSettingsOnly(page?: string): void;
+  presentSettingsOnly(page?: string): void;
   /** `place`: moves it to where the user last left it, once for each opening. */
-  _applySettingsWindow(how?: { place?: boolean }): void;
+  applySettingsWindow(how?: { place?: boolean }): void;
   /** Asks the page to save its edits and close, then goes home even if the page never responds. */
   closeSettings(): void;
   /** Call when the page has closed Settings. */
   settingsClosed(): void;
   /** Hides the window at once and goes home. */
-  _dismissWindowSurface(): void;
+  dismissWindowSurface(): void;
   /** Starts the notch or panel and hides the window once it is up. If it fails, the window stays. */
   enterNotchHome(): Promise<WentHome>;
   /** Makes it an ordinary window again, for a user whose notch does not work. */
-  _restoreNormalWindowPosture(): void;
+  restoreNormalWindowPosture(): void;
 }
 
 export interface MainWindow extends WindowSurface {

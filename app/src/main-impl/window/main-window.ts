@@ -1,8 +1,8 @@
 /**
- * NAME     main-window: builds the window that holds Settings and captures and plays sound while hidden
- * PURPOSE  one place makes it, so that every making has the same bridge, the same walls and the same first show
- * SCOPE    buildMainWindow, firstShow, whenLoaded, hasLoaded
- * NOTES    it is built hidden, and lives as long as the app: closing it closes Settings, or leaves setup
+ * NAME     main-window: builds the window that shows Settings, and captures and plays sound while hidden
+ * PURPOSE  Every main window gets the same bridge, restrictions and first show.
+ * SCOPE    Exports buildMainWindow, firstShow, whenLoaded and hasLoaded.
+ * NOTES    It is built hidden and lives as long as the app. Closing it closes Settings, or quits during setup.
  */
 import { createFirstRunPresenter, firstRunWindowOptions } from "#main/app/first-run-window.ts";
 import { keepOnItsPage, pagePreferences } from "#main/app/page-window.ts";
@@ -16,14 +16,14 @@ import { watchSettingsAway } from "./settings-away.ts";
 
 export type WindowDeps = RootWith<"window" | "overlays">;
 
-/** A page that cannot load still gets a window, which says more than none. */
+/** The window is shown after this long even if its page has not loaded. */
 const SHOW_ANYWAY_MS = 3_000;
 const LOG_LEVELS = ["debug", "info", "warning", "error"];
 const WARNING = 2;
-/** Kept here: the shell still says "loading" for a while after it has told that the load finished. */
+/** Tracked here because the shell still reports "loading" for a while after "did-finish-load". */
 const loaded = new WeakSet<ShellWindow>();
 
-/** Null while the app quits: a window built then would keep it up. */
+/** Returns null during a quit, because a new window would keep the app alive. */
 export function buildMainWindow(root: WindowDeps): ShellWindow | null {
   if (root.quitting()) return null;
   const { shell, state } = root;
@@ -61,7 +61,7 @@ export function buildMainWindow(root: WindowDeps): ShellWindow | null {
   watchSettingsAway(root, win);
   root.overlays.makeRoom.forAskBox(win);
   win.loadFile(inApp("renderer", "index.html")).catch((error: unknown) => {
-    if (!root.quitting()) console.error("[window] the page did not load:", error); // a quit cuts it off
+    if (!root.quitting()) console.error("[window] the page did not load:", error); // a quit aborts the load
   });
   return win;
 }
@@ -83,19 +83,19 @@ function presentFirstRun(root: WindowDeps, win: ShellWindow): void {
   win.webContents.once("did-finish-load", () => presenter.loaded());
 }
 
-/** What start-up shows: setup, which shows itself; or the notch or panel; or Settings, where neither is to be had. */
+/** Shows the notch or panel, or Settings if neither is available. Setup shows itself. */
 export async function firstShow({ state, status, window }: WindowDeps): Promise<void> {
   if (state.firstRunPending || status.nativeOnlyActive()) return;
   const home = await window.enterNotchHome();
-  if (!home.ok) window._presentSettingsOnly();
+  if (!home.ok) window.presentSettingsOnly();
 }
 
-/** Its page hears what is pushed to it. */
+/** True once the window's page can receive pushes. */
 export function hasLoaded(win: ShellWindow): boolean {
   return loaded.has(win);
 }
 
-/** Never an empty window that fills while the user looks at it. */
+/** Calls back once the page has loaded, so that the user never sees an empty window. */
 export function whenLoaded(win: ShellWindow, clock: Pick<Clock, "after">, goOn: () => void): void {
   if (hasLoaded(win)) return goOn();
   let isDone = false;

@@ -1,8 +1,8 @@
 /**
- * NAME     profile-posture: how the main window stands among the user's other windows
- * PURPOSE  setup and Settings are ordinary windows; at home it stands with the character, above full-screen apps too
- * SCOPE    applyProfilePrivacy, after a change of what the window is; applyProcessIdentity
- * NOTES    the window is never kept out of captures of the screen
+ * NAME     profile-posture: sets the main window's level among other windows
+ * PURPOSE  Setup and Settings are ordinary windows. At home the window is at the overlays' level, above full-screen apps.
+ * SCOPE    applyProfilePrivacy, called when the window's role changes; applyProcessIdentity.
+ * NOTES    The window is never excluded from screen captures.
  */
 import { windowPosture } from "#main/app/gates/window-posture.ts";
 import { applyFirstRunPosture } from "#main/app/settings-window.ts";
@@ -27,7 +27,7 @@ export function applyProfilePrivacy({ state }: { state: Readonly<State> }): void
   applyProcessIdentity();
 }
 
-/** The system may take the Dock tile of an app that stands on every Space, and this one always has its own. */
+/** Restores the Dock tile, which macOS may remove from an app that is visible on every Space. */
 export function applyProcessIdentity(): void {
   void platform().overlay.showInDock();
 }

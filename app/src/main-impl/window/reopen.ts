@@ -1,17 +1,17 @@
 /**
- * NAME     reopen: brings the running app forward
- * PURPOSE  a Dock click, a second launch and the menu's Settings… all end in one visible surface
- * SCOPE    _reopen, _reviveCapturePage, onSecondLaunch
+ * NAME     reopen: brings the running app to the front
+ * PURPOSE  A Dock click, a second launch and the Settings… menu item all end in one visible surface.
+ * SCOPE    Exports reopen and onSecondLaunch.
  */
 import { reopenAction } from "#main/app/gates/reopen.ts";
 import { attempt } from "#main/shared/errors.ts";
 import { buildMainWindow, type WindowDeps } from "./main-window.ts";
 
-/** `menu`, `again`: the user asked in so many words, which need not wait for start-up. */
-export function _reopen(root: WindowDeps, { menu = false, again = false } = {}): void {
+/** `menu`, `again`: an explicit request by the user, which does not wait for start-up to settle. */
+export function reopen(root: WindowDeps, { menu = false, again = false } = {}): void {
   const { shell, state } = root;
   const { win } = state;
-  if (!state.windowBuilt) return; // start-up is about to build it, and macOS tells of the launch itself, too
+  if (!state.windowBuilt) return; // start-up is about to build it; macOS also sends "activate" for the launch itself
   const action = reopenAction({
     quitting: root.quitting(),
     windows: shell.BrowserWindow.getAllWindows().length,
@@ -25,8 +25,8 @@ export function _reopen(root: WindowDeps, { menu = false, again = false } = {}):
   if (action === "create" || action === "present") root.window.present();
 }
 
-/** Makes a window anew that is gone, and loads a page again that has crashed. */
-export function _reviveCapturePage(root: WindowDeps): void {
+/** Rebuilds a destroyed main window, or reloads its crashed page. */
+function _reviveCapturePage(root: WindowDeps): void {
   const { state, send } = root;
   attempt(() => {
     const { win } = state;
@@ -43,7 +43,7 @@ export function _reviveCapturePage(root: WindowDeps): void {
 
 export function onSecondLaunch(root: WindowDeps): void {
   const wasBuilt = root.state.windowBuilt;
-  if (!wasBuilt || root.quitting()) return; // start-up shows what it should
+  if (!wasBuilt || root.quitting()) return; // start-up will show the app
   _reviveCapturePage(root);
-  if (root.state.win) _reopen(root, { again: true });
+  if (root.state.win) reopen(root, { again: true });
 }

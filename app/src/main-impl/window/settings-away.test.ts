@@ -39,21 +39,24 @@ function leftBehind(signal: "app" | "window") {
   return { clock, focus, front, closeSettings, win };
 }
 
-test.each(["app", "window"] as const)("Settings that was left goes home (%s)", async (signal) => {
-  const { clock, focus, closeSettings, win } = leftBehind(signal);
-  focus({ title: "a card of ours" });
-  await clock.advance(60_000);
-  focus(null);
-  await clock.advance(19_000);
-  focus(win);
-  await clock.advance(60_000);
-  expect(closeSettings).not.toHaveBeenCalled();
-  focus(null);
-  await clock.advance(20_000);
-  expect(closeSettings).toHaveBeenCalledOnce();
-});
+test.each(["app", "window"] as const)(
+  "closes Settings after the user has left the app (%s)",
+  async (signal) => {
+    const { clock, focus, closeSettings, win } = leftBehind(signal);
+    focus({ title: "a card of ours" });
+    await clock.advance(60_000);
+    focus(null);
+    await clock.advance(19_000);
+    focus(win);
+    await clock.advance(60_000);
+    expect(closeSettings).not.toHaveBeenCalled();
+    focus(null);
+    await clock.advance(20_000);
+    expect(closeSettings).toHaveBeenCalledOnce();
+  },
+);
 
-test("it waits while a grant is given, and 90 s where nobody knows what is in front", async () => {
+test("waits while System Settings is in front, and up to 90 s when the front app is unknown", async () => {
   const { clock, focus, front, closeSettings } = leftBehind("app");
   front.app = "com.apple.systempreferences";
   focus(null);

@@ -1,8 +1,8 @@
 /**
- * NAME     settings-away: sends a Settings window home that the user has left behind
- * PURPOSE  the notch or panel comes back by itself
- * SCOPE    watchSettingsAway, for each main window that is built
- * NOTES    macOS says when the app is no longer the active one; on Windows the window's own focus has to tell
+ * NAME     settings-away: closes a Settings window that the user has left
+ * PURPOSE  The notch or panel comes back without the user closing Settings.
+ * SCOPE    watchSettingsAway, called for each main window.
+ * NOTES    macOS reports when the app becomes inactive. On Windows only the window's focus tells.
  */
 import { SETTINGS_AWAY_MS, settingsAwayVerdict } from "#main/app/gates/settings-away.ts";
 import { platform } from "#main/platform/index.ts";

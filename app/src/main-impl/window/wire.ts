@@ -9,7 +9,7 @@ import type { RootWith } from "../core/contract.ts";
 import { createEvent } from "../core/events.ts";
 import { createParts } from "../core/parts.ts";
 import type { MainWindow, WindowParts } from "./contract.ts";
-import { _reopen, onSecondLaunch } from "./reopen.ts";
+import { reopen, onSecondLaunch } from "./reopen.ts";
 import { createWindowSurface } from "./window-surface.ts";
 
 export function wireWindow(root: RootWith<"settings" | "overlays" | "cards">): MainWindow {
@@ -26,7 +26,7 @@ export function wireWindow(root: RootWith<"settings" | "overlays" | "cards">): M
   };
   const window: MainWindow = { ...own, ...createWindowSurface(root, own) };
 
-  shell.app.on("activate", () => _reopen({ ...root, window }));
+  shell.app.on("activate", () => reopen({ ...root, window }));
   shell.app.on("second-instance", (_event, _argv, _folder, data) => {
     // Installing the login agent starts a second instance that the user did not ask for.
     if (!isRecord(data) || data["unasked"] !== true) onSecondLaunch({ ...root, window });

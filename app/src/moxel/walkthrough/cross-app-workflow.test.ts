@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { _rowLabel } from "#main/main-impl/walkthrough/workflow-tape.ts";
+import { rowLabel } from "#main/main-impl/walkthrough/workflow-tape.ts";
 import { appMatches, createWorkflows, CrossAppWorkflow, MAX_PHASES } from "./cross-app-workflow.ts";
 
 const screen = (app: string, ...labels: string[]) => ({
@@ -25,7 +25,7 @@ test("guides a chart from one app into a letter in another, one directive per ob
   const shown: string[] = [];
   const look = (...seen: Parameters<typeof screen>) => {
     const directive = workflow.observe(screen(...seen));
-    shown.push(_rowLabel(workflow, directive));
+    shown.push(rowLabel(workflow, directive));
     return directive;
   };
 
@@ -50,7 +50,7 @@ test("guides a chart from one app into a letter in another, one directive per ob
 
   const end = workflow.confirm();
   expect(end).toMatchObject({ kind: "done", done: true, completedPhase: { title: "Step 3" } });
-  expect(_rowLabel(workflow, end)).toBe("All steps done");
+  expect(rowLabel(workflow, end)).toBe("All steps done");
   expect(workflow.confirm()).toEqual({ kind: "done" });
   expect(workflow.toJSON()).toMatchObject({
     status: "done",

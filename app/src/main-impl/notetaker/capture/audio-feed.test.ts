@@ -7,7 +7,7 @@ test("notes receive both sides of a call, but neither dictation nor non-audio da
   const pushAudio = createAudioFeed({
     ears: () => ({
       capturing: () => world.capturing,
-      _notesMicFrame: () => heard.push("mic"),
+      notesMicFrame: () => heard.push("mic"),
       push: (side, frame) => heard.push([side, ...frame]),
     }),
     dictating: () => world.dictating,

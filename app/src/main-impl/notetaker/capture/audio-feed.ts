@@ -1,21 +1,21 @@
 /**
- * NAME     audio-feed: the main window's sound on its way into the meeting's transcript
- * PURPOSE  both sides of a call are heard while notes are taken, and what the user dictates stays out of them
- * SCOPE    createAudioFeed; the listening channels hand every frame to it
- * NOTES    runs for every frame of both sides, so it does no more than it must
+ * NAME     audio-feed: passes the main window's audio to the meeting's transcript
+ * PURPOSE  Both sides of a call are transcribed while notes are taken, but the user's dictation is left out.
+ * SCOPE    createAudioFeed. The listening channels pass every frame to it.
+ * NOTES    Runs for every frame of both sides, so keep it cheap.
  */
 export type AudioSide = "you" | "them";
 
 export interface MeetingEars {
   capturing(): boolean;
-  /** The microphone delivers. */
-  _notesMicFrame(): void;
+  /** Reports that the microphone is delivering frames. */
+  notesMicFrame(): void;
   /** Samples of 16 kHz mono PCM. */
   push(side: AudioSide, frame: Buffer): void;
 }
 
 export function createAudioFeed(deps: {
-  /** Absent until the meeting's speech engine is there. */
+  /** Undefined until the meeting's speech engine exists. */
   ears: () => MeetingEars | undefined;
   dictating: () => boolean;
 }): (side: AudioSide, frame: unknown) => void {
@@ -23,7 +23,7 @@ export function createAudioFeed(deps: {
     const ears = deps.ears();
     if (!ears?.capturing()) return;
     if (side === "you") {
-      ears._notesMicFrame();
+      ears.notesMicFrame();
       if (deps.dictating()) return;
     }
     const bytes = bytesOf(frame);

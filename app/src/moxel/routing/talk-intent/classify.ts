@@ -60,6 +60,7 @@ const SELECTION_RE = holds`(?:the|my|this) selection|(?:selected|highlighted) (?
 const ANSWERED_RE = opens`summari[sz]e|explain|define|read|describe|tell me|what(?:'?s)?|why|who|is|does`;
 /** A remark that sets the scene for an ask: "it's too loud, turn it down". */
 const CONTEXT_RE = opens`(?:${LEAD} ){0,3}(?:i|i'?m|i'?ve|it|it'?s|this|that'?s|my|the|we|we'?re|there'?s)`;
+const COMPLAINT_RE = holds`too|i'?m|i am|i (?:can'?t|cannot|don'?t need)|a mess`;
 const REPORTED_RE = holds`says?|said|saying|asks?|asked|asking|told|tells?|reads?|wrote|if|whether|wonder|wondering|thinking`;
 const CONTEXT_END_RE = /[,.;!] | (?=(?:can|could) you )/i;
 const CONTEXT_MAX_WORDS = 14;
@@ -139,10 +140,12 @@ function pastContext(raw: string): string | null {
   const end = CONTEXT_END_RE.exec(raw);
   if (!end) return null;
   const remark = normalize(raw.slice(0, end.index)).text;
-  const setsScene = CONTEXT_RE.test(remark) && !REPORTED_RE.test(remark) && !asksToBeShown(remark);
-  return setsScene && wordCount(remark) <= CONTEXT_MAX_WORDS
-    ? raw.slice(end.index + end[0].length)
-    : null;
+  if (!CONTEXT_RE.test(remark) || wordCount(remark) > CONTEXT_MAX_WORDS) return null;
+  if (REPORTED_RE.test(remark) || asksToBeShown(remark)) return null;
+  const ask = raw.slice(end.index + end[0].length);
+  // A verb after a comma is more often an item of a list than an order.
+  const isOrder = COMPLAINT_RE.test(remark) && !/,|^(?:and|but|or) /i.test(ask);
+  return isOrder || REQUEST_ASK_RE.test(normalize(ask).text) ? ask : null;
 }
 
 function capabilityRule({ text, app }: Turn): TalkIntentVerdict | null {

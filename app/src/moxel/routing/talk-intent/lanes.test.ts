@@ -123,7 +123,8 @@ const LANES: [expected: string, said: string, options?: TalkIntentOptions][] = [
     convert 5 miles to km | write a poem about rain | let x = y + 1; | where is Peru
     don't delete that | the error says, restart your computer | email is down again
     draw your own conclusions | where did I save my passport scan | email likh sakte ho?
-    dekh sakte ho ki error kya hai | go through the steps with me | my boss said to delete it`,
+    dekh sakte ho ki error kya hai | go through the steps with me | my boss said to delete it
+    It can move the cursor, select an area, paste a register | just like it was before`,
   ],
 ];
 
@@ -138,7 +139,8 @@ const QUESTIONS = `should i send this | reply to sarah? | delete this? | delete 
   what is the sum of this column | delete karna chahiye kya | open kaise karte hain
   delete this file 可以吗？ | the old backup, should I delete it | in Excel, can I merge cells
   my friend asked can you delete a tweet | hi, how are you, can you book flights
-  will you delete my data? | send button greyed out`;
+  will you delete my data? | send button greyed out | can you delete files without asking?
+  kya main ye video trim kar sakta hoon | kya hum ye video trim kar sakte hain`;
 
 function phrases(list: string): string[] {
   return list.split(/[|\n]/).map((said) => said.trim());

@@ -37,7 +37,7 @@ export const QUESTION_RE = opens`(?:${LEAD} ){0,8}(?:
 export const GUIDE_FRAME_RE = holds`how (?:do|can|would|should|could) (?:i|we|you|one)|how to|how i can
   |(?:walk|take|talk|step) (?:me|us) through|guide (?:me|us)|(?:show|teach|tell) (?:me|us) how(?! an? )
   |(?:what'?s|what is|is there) (?:the|an?) (?:[^ ]+ )?(?:way|shortcut) (?:to|for)|is it possible to
-  |the steps to|where do i go to|what do i (?:click|press) to`;
+  |teach me to|the steps to|where do i go to|what do i (?:click|press) to`;
 
 export const TEACH_ASK_RE = holds`teach (?:me|us)|explain|help me (?:to )?(?:understand|learn)
   |i (?:want|would like|need) to (?:learn|understand)|i'?d like to (?:learn|understand)

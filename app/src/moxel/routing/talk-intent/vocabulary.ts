@@ -29,7 +29,7 @@ export const TASK_VERB_RE = holds`add|insert|attach|create|delete|remove|erase|o
   |unmute|change|customi[sz]e|configure|enable|disable|set up|setup|reset|restore|recover|sync|connect|pair
   |back up|compress|zip|unzip|convert|embed|schedule|publish|submit|archive|block|unsubscribe|zoom|clear
   |empty|screenshot|(?:turn|switch) (?:[^ ]+ ){0,3}?(?:on|off)|(?:log|sign) (?:in|out|up)|commit|use this
-  |do (?:this|that|it)|get rid of|make (?:this|it|the text)|(?:see|view|find|check|access) (?:my|the) (?:history|version)`;
+  |do (?:this|that|it)|start a new|put an?|get rid of|make (?:this|it|the text)|(?:see|view|find|check|access) (?:my|the) (?:history|version)`;
 
 /** Words that keep an ask a lesson, whatever its verb. */
 export const LESSON_RE = holds`why|solve|solving|prove|derive|simplify|factori[sz]e|differentiate|integrate

@@ -39,11 +39,11 @@ export interface HindiVerdict {
   readonly guide: boolean;
 }
 
-const HI_POLITE_RE = holds`sak(?:te|ti|ta) (?:ho|hai|hain)|sakog[ei]|dog[ei]|denge|${ACT_STEM}og[ei]`;
+const HI_POLITE_RE = holds`(?<!hum ${someWords(0, 8)})sak(?:te|ti|ta) (?:ho|hai|hain)|sakog[ei]|dog[ei]|denge|${ACT_STEM}og[ei]`;
 const HI_REQUEST_RE = holds`${ordered(ACT_STEM)}|chahiye`;
 const HI_SHOW_ONLY_RE = holds`(?:(?:mujhe|hamein) )?(?:dikha|bata)(?:o|iy?e| do| dena)`;
 const HI_PARTICULAR_RE = holds`ye|yeh|is|ise|isko|iska|wo|us|usko|mer[aei]|hamara|\d+`;
-const HI_HOWTO_RE = holds`kaise|kahan|kidhar|kaun|kaunsa|kab|kyun|kitna|kis|tarika|karun?|ya nahi
+const HI_HOWTO_RE = holds`kaise|kahan|kidhar|kaun|kaunsa|kab|kyun|kitna|kis|tarika|karun?|ya nahi|sakt[ai] hoon
   |(?:sikha|samjha|bata|dikha)(?:o|iy?e|do| do| sak(?:te|ti))`;
 const HI_GUIDE_FRAME_RE = holds`kaise|tarika|sikha(?:o|iy?e|do| do| sak(?:te|ti))`;
 const HI_TASK_RE = holds`(?:khol|bhej|hata|jod|badal|dal|laga|mita|kat)(?:t[aei]|n[aie]|ei?n|y?e|un?)
@@ -129,6 +129,8 @@ function asksHow(said: string, plain: boolean): boolean {
 export function hiPoliteAsk(tokens: readonly SaidToken[]): "request" | "capability" | null {
   if (!carriesHindi(tokens) || tokens.some((token) => HI_WH_WORDS.has(spelling(token))))
     return null;
+  // "Can I …" and "can we …" ask nothing of Moxel.
+  if (tokens.some(({ w }) => w === "hoon" || w === "hum")) return null;
   const at = tokens.findIndex((_, index) => askedPolitely(tokens, index));
   const verb = tokens[at];
   if (!verb) return null;

@@ -20,6 +20,7 @@ import type { FrontApp } from "../verdict.ts";
 
 const CAPABILITY_MARKER_RE = holds`or not(?= |$)(?<=you ${someWords(1, 14)}or not)|or not$
   |if i (?:asked|told you|wanted)|hypothetically|in theory|theoretically|are you capable of
+  |without (?:asking|(?:my )?permission|me knowing)
   |is that something you|do you have the ability|(?:can|could) you (?:even|ever)
   |what (?:else |all )?(?:can|could) you (?:do|help)`;
 

@@ -40,7 +40,7 @@ const OFF_SCREEN_RE = holds`(?:tire|tyre|stain|bulb|diaper|jar|bottle|door|wall|
   |weight|hair|stress|life|mind|wine|meat|chicken|bread|rice|paint|mou?ld|rust|celsius|fahrenheit|business|abroad`;
 const EXPLAINED_IN_WORDS_RE = holds`explain ${someWords(0, 3)}(?:error|message|e ?mail|joke|word|warning|yourself)
   |briefly|in (?:one|a) (?:line|sentence|word)`;
-const HOW_IT_WORKS_RE = holds`how (?:does |do )?(?!i |you |we )${someWords(1, 5)}(?:works?|forms?|happens?|becomes?)`;
+const HOW_IT_WORKS_RE = holds`how (?:does |do )?(?!i |you |we )${someWords(1, 5)}(?:works?|forms?|happens?|becomes?|fly|float|grow)`;
 const SUBJECT_LEAD_RE = opens`what(?:'?s| is| are| causes| caused)|why|how|tell me about|show me|help(?: me)? with
   |with|go (?:over|through)|find|calculate|quiz me|i need help with|i'?m stuck on`;
 

@@ -82,7 +82,7 @@ export const DO_NEVER_RE = opens`${STATEMENT_RE.source}
   |(?:book|post|text|e ?mail|phone|message|format|filter|star|flag|print|lock|run|track|resume|draft|export|import)
     (?: recommendations?| suggestions?| ideas?| tips?| etiquette| numbers?$| wars| sizes?$)
   |play (?:chess|(?:the )?(?:guitar|piano)|devil|along|pretend|a game|(?:twenty|20) questions|${someWords(0, 3)}with me)
-  |like (?!(?:this|that|the|these|those|his|her|their|my|all|every|it) |it$|[^ ]+'s )[^ ]+|like (?:this|that) one
+  |like (?!(?:this|that|the|these|those|his|her|their|my|all|every) |it$|[^ ]+'s )[^ ]+|like (?:this|that) one
   |(?:add|multiply|divide) (?:up )?\d+ (?:and|to|plus|by) \d+|(?:convert|change) (?:\d+|an?|one|two|five|ten) (?!pdf|file|photo|image)
     ${someWords(1, 3)}(?:to|into|in)
   |(?:create|draft|compose) (?:me )?an? (?:[^ ]+ )?${CREATIVE}|change (?:the (?:subject|topic)$|your|my mind)

@@ -39,7 +39,7 @@ test.each([
     at: rect(16, 41, 1408, 803),
   },
   {
-    said: "nonsense starts anew",
+    said: "invalid saved bounds fall back to the default",
     last: rect(Number.NaN, 0, 900, 700),
     at: rect(240, 103, 960, 680),
   },

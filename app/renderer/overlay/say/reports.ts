@@ -1,5 +1,5 @@
 /**
- * NAME     reports: tells the main process where its cards are painted
+ * NAME     reports: reports the positions of cards to the main process
  * PURPOSE  A click counts only where the user saw the button and, briefly, where it just was.
  * SCOPE    sayAck, holdPreviousBounds, forgetAck
  */

@@ -38,7 +38,12 @@ test.each([
     eyes: {},
     is: { verified: null, reason: "not-grounded", attempts: 0 },
   },
-  { said: "nobody to look", point, eyes: {}, is: { verified: null, reason: "no-verifier" } },
+  {
+    said: "no vision call is supplied",
+    point,
+    eyes: {},
+    is: { verified: null, reason: "no-verifier" },
+  },
   {
     said: "eyes that fail",
     point,

@@ -100,7 +100,7 @@ interface Entry {
   account: string;
 }
 
-/** The allow entries of everybody else. */
+/** Returns the allow entries of all other accounts. */
 function otherEntries(sddl: string, userSid: string): Entry[] | null {
   const isMe = (account: string): boolean =>
     account === userSid.toUpperCase() || (account === "LA" && BUILT_IN_ADMIN.test(userSid));

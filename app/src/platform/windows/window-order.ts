@@ -1,7 +1,7 @@
 /**
  * NAME     window-order: what only the input helper can do with windows
- * PURPOSE  A running app comes forward instead of opening anew, and our own windows neither hide
- *          the taskbar nor stay behind.
+ * PURPOSE  A running app comes forward instead of being launched again, and our own windows neither
+ *          hide the taskbar nor stay behind.
  * SCOPE    raiseApp, frontWindow, markNonRude
  * NOTES    Each function holds the helper for one request. The helper refuses windows that it may
  *          not touch.

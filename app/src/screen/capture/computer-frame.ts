@@ -330,7 +330,10 @@ interface Jpeg extends Size {
   bytes: Uint8Array;
 }
 
-/** The best quality that fits, else a smaller picture; drawn anew at each size, so that the mask stays sharp. */
+/**
+ * The best quality that fits, else a smaller picture; redrawn at each size, so that the mask stays
+ * sharp.
+ */
 async function encode(
   render: (size: Size) => ShellImage,
   start: Size,

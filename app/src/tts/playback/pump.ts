@@ -68,7 +68,7 @@ export interface PumpDeps {
   clock: Pick<Clock, "after">;
   report: VoiceReport;
   overlaySpeech: OverlaySpeech;
-  /** Read anew for every line. */
+  /** Called again for every line. */
   settings: () => { tts?: LineVoice; moxelLanguage?: string };
   voiceFor: (settings: { tts?: LineVoice }) => TtsHandle;
   gateway: () => SpeechLine["gateway"];

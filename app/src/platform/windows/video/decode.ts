@@ -146,7 +146,7 @@ export function createDecode({ start, clock }: Deps): VideoArea["decode"] {
   };
 }
 
-/** The tiles of a contact sheet name their recordings by path; the page is told ids. */
+/** A contact sheet's tiles name their recordings by path; the page receives ids instead. */
 function byId({ file, req }: DecodeInput): { media: string[]; req: unknown } {
   const media = [file];
   const tiles = isRecord(req) ? req["tiles"] : null;

@@ -114,8 +114,9 @@ function fitOutline(beat: MarkBeat, page: Page, { clean }: FitOptions): MarkBeat
 }
 
 /**
- * A circle is as tall as it is wide: drawn around a few words of running text, it takes in pieces of the lines above and
- * below, which nobody meant. Null when the group is what it means.
+ * A circle is as tall as it is wide: drawn around a few words of running text, it takes in pieces
+ * of the lines above and below, which were not meant. Returns the intended line, or null when the
+ * whole group is meant.
  */
 function lineMeant(group: readonly Box[], { box }: Region, page: Page): Box[] | null {
   const around = unionOf(group);

@@ -104,7 +104,10 @@ function taskWords(tag: string): string {
     .trim();
 }
 
-/** What a person reads and hears of a reply: no task tag anywhere, the words after a closing one kept. */
+/**
+ * Returns the visible and spoken text of a reply: without task tags, but keeping the words after a
+ * closing one.
+ */
 export function withoutTrailingTask(value: unknown): string {
   const text = textOf(value);
   const span = trailingTaskSpan(text);

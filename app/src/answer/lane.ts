@@ -25,7 +25,7 @@ import { attempt } from "#main/shared/errors.ts";
 import { cutText } from "#page/lib/common/cut-text.ts";
 import type { UnknownRecord } from "#main/shared/values.ts";
 import { trailingTaskSpan, withoutTrailingTask } from "#page/lib/moxel/script/beats/index.ts";
-import { _errorPayload } from "./refusal-payload.ts";
+import { errorPayload } from "./refusal-payload.ts";
 
 const log = createLog("ask");
 const lookupLog = createLog("search");
@@ -438,7 +438,7 @@ export function createAnswerLane(deps: Deps): { answerLane: AnswerLane; view: Ty
     } catch {
       // reported to the page below
     }
-    send("answer:error", _errorPayload(error));
+    send("answer:error", errorPayload(error));
   }
 
   return {

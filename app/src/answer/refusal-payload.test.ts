@@ -1,7 +1,7 @@
 import { expect, test, vi } from "vitest";
 import { ModelError } from "#main/providers/human-error.ts";
 import { GatewayError } from "#main/services/gateway/errors.ts";
-import { _errorPayload, _tellUpdateCard } from "./refusal-payload.ts";
+import { errorPayload, tellUpdateCard } from "./refusal-payload.ts";
 
 const refusal = new GatewayError(426, "client_update_required", "Too old.", { minClient: "2.0.0" });
 
@@ -38,12 +38,12 @@ test.each([
     },
   },
 ])("$said", ({ error, payload }) => {
-  expect(_errorPayload(error)).toEqual(payload);
+  expect(errorPayload(error)).toEqual(payload);
 });
 
 test("the update card shows only where cards are the app's home", () => {
   const showCard = vi.fn(() => true);
-  expect(_tellUpdateCard("Update to go on.", { notchMode: false, showCard })).toBe(false);
-  expect(_tellUpdateCard("Update to go on.", { notchMode: true, showCard })).toBe(true);
+  expect(tellUpdateCard("Update to go on.", { notchMode: false, showCard })).toBe(false);
+  expect(tellUpdateCard("Update to go on.", { notchMode: true, showCard })).toBe(true);
   expect(showCard).toHaveBeenCalledTimes(1);
 });

@@ -1,7 +1,7 @@
 /**
  * NAME     refusal-payload: converts a failure into the payload sent to the page
  * PURPOSE  Preserves the code and the action of a gateway refusal, so that the user can act on it.
- * SCOPE    _errorPayload for `answer:error`; isRefusal; _tellUpdateCard for a refusal of a build that is too old
+ * SCOPE    errorPayload for `answer:error`; isRefusal; tellUpdateCard for a refusal of a build that is too old
  */
 import type { PayloadOf } from "#bridge/channels.ts";
 import type { ShowCard } from "#bridge/types/say.ts";
@@ -9,7 +9,7 @@ import { ModelError } from "#main/providers/human-error.ts";
 import type { GatewayRefusal } from "#main/providers/types.ts";
 import { GatewayError } from "#main/services/gateway/errors.ts";
 
-export function _errorPayload(error: unknown): PayloadOf<"answer:error"> {
+export function errorPayload(error: unknown): PayloadOf<"answer:error"> {
   const message = error instanceof Error ? error.message : String(error);
   const refusal = refusalIn(error);
   if (!refusal) return { message };
@@ -31,7 +31,7 @@ function refusalIn(error: unknown): GatewayError | GatewayRefusal | null {
  * Shows a persistent card whose button runs the next update step. Returns false when Settings must
  * show the message instead.
  */
-export function _tellUpdateCard(
+export function tellUpdateCard(
   sentence: string,
   { notchMode, showCard }: { notchMode: boolean; showCard: ShowCard | undefined },
 ): boolean {

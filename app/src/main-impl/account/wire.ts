@@ -33,7 +33,7 @@ import { isRealPackaged } from "#main/shared/build-policy.ts";
 import { writeFileAtomicSync } from "#main/shared/files.ts";
 import { adoptCloudPrefs, leaveAccountNamespace, moveToAccount } from "./switch.ts";
 import { tellRefusal } from "../answer/failure-telling.ts";
-import { _tellUpdateCard } from "#main/answer/refusal-payload.ts";
+import { tellUpdateCard } from "#main/answer/refusal-payload.ts";
 import type { RootWith } from "../core/contract.ts";
 import { createParts } from "../core/parts.ts";
 import type { Root } from "../root.ts";
@@ -120,7 +120,7 @@ export function wireAccount(root: Deps): Account {
     },
     onRefused({ error }) {
       if (error !== "client_update_required") return; // the page shows the reason
-      _tellUpdateCard(TOO_OLD, {
+      tellUpdateCard(TOO_OLD, {
         notchMode: state.notchMode,
         showCard: (card) => root.cards.card(card),
       });

@@ -7,7 +7,7 @@
 import type { PayloadOf } from "#bridge/channels.ts";
 import type { ShowCard } from "#bridge/types/say.ts";
 import { refusalAction, refusalCardText } from "#main/app/gates/refusal-action.ts";
-import { _errorPayload, isRefusal } from "#main/answer/refusal-payload.ts";
+import { errorPayload, isRefusal } from "#main/answer/refusal-payload.ts";
 import type { Core } from "../core/contract.ts";
 
 interface Deps extends Pick<Core, "send"> {
@@ -26,21 +26,21 @@ export function tellTypedFailure(error: unknown, deps: Deps): "gateway" | "other
     return "gateway";
   }
   const { send, cards, state } = deps;
-  send("answer:error", _errorPayload(error));
+  send("answer:error", errorPayload(error));
   const card = { icon: "xmark.octagon", kind: "error", text: ANSWER_FAILED };
   if (state.notchMode) cards.card(card);
   return "other";
 }
 
 export function tellRefusalCard(refusal: unknown, { send, cards, state }: Deps): void {
-  const payload = _errorPayload(refusal);
+  const payload = errorPayload(refusal);
   send("answer:error", payload);
   if (state.notchMode) showRefusal(payload, cards);
 }
 
 /** Reports a failure of background work without ending the running answer. */
 export function tellRefusal(error: unknown, { send, cards, state }: Deps): void {
-  const payload = isRefusal(error) ? _errorPayload(error) : { message: FAILED };
+  const payload = isRefusal(error) ? errorPayload(error) : { message: FAILED };
   if (state.notchMode) showRefusal(payload, cards);
   else send("notice", { message: payload.message, kind: "warning" });
 }

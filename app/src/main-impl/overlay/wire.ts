@@ -4,7 +4,7 @@
  * SCOPE    wireOverlays, part of Core.
  * NOTES    A card can only ask a question while `status.inputTapAlive()`: the input feature reports the clicks.
  */
-import { _labelCheckTypedTargets } from "#main/moxel/grounding/label-check/typed-target-check.ts";
+import { labelCheckTypedTargets } from "#main/moxel/grounding/label-check/typed-target-check.ts";
 import { createOverlayClicks } from "#main/overlay/clicks.ts";
 import { createOverlayFleet } from "#main/overlay/fleet/index.ts";
 import { createMakeRoom } from "#main/overlay/fleet/make-room.ts";
@@ -132,7 +132,7 @@ function wireScenes(root: Deps, fleet: Overlays["fleet"], parts: OverlayParts) {
       };
     },
     willSpeak: root.status.willSpeak,
-    checkLabels: (beats) => _labelCheckTypedTargets(beats, screen.lastRead()),
+    checkLabels: (beats) => labelCheckTypedTargets(beats, screen.lastRead()),
   });
   return { scenes, onSceneShown: shown.on };
 }

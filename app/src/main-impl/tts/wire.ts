@@ -16,7 +16,7 @@ import { createEvent } from "../core/events.ts";
 import { createParts } from "../core/parts.ts";
 import type { Needs } from "../wires.ts";
 import type { Speech, Tts, TtsParts } from "./contract.ts";
-import { _lineLanguage } from "#main/tts/playback/line-language.ts";
+import { lineLanguage } from "#main/tts/playback/line-language.ts";
 import { createNarration } from "#main/tts/playback/narration.ts";
 import { createOutputSilence } from "#main/tts/playback/output-silence.ts";
 import { createPump } from "#main/tts/playback/pump.ts";
@@ -53,7 +53,7 @@ export function wire(core: Core, { answer }: Needs<typeof needs>): Tts {
     settings: () => lineSettings(core),
     voiceFor: getTtsProvider,
     gateway: () => core.models.account.gateway(),
-    languageOf: (text, tag) => _lineLanguage(text, tag, core.settings.getSettings().moxelLanguage),
+    languageOf: (text, tag) => lineLanguage(text, tag, core.settings.getSettings().moxelLanguage),
     refusals: createTtsRefusalGate({ now: () => clock.now() }),
     tellRefusal: (_sentence, error) => tellRefusal(error, core),
     hold: () => parts.speechHold ?? null,

@@ -1,6 +1,6 @@
 import { describe, expect, test } from "vitest";
 import type { Box } from "#page/lib/common/geometry.ts";
-import { _labelCheckTypedTargets } from "./typed-target-check.ts";
+import { labelCheckTypedTargets } from "./typed-target-check.ts";
 import type { TargetBeat } from "#page/lib/moxel/script/beats/beat.ts";
 import { type LedgerTarget, resolveViaLedger, type SceneLedger } from "../scene-ledger/index.ts";
 import { labelCheckedHit, toolbarOnlyBrowser } from "./index.ts";
@@ -139,12 +139,12 @@ test("moves a typed reply's marks to match their labels, or withholds them", () 
     mark("n3", "Insert menu"),
     mark("n9", "Save"),
   ];
-  expect(_labelCheckTypedTargets(beats, { targets })).toEqual([
+  expect(labelCheckTypedTargets(beats, { targets })).toEqual([
     said,
     mark("n2", "Save"),
     mark("n2", "Save"),
     { kind: "target", withheld: "label-not-token" },
     mark("n9", "Save"),
   ]);
-  expect(_labelCheckTypedTargets(beats, null)).toBe(beats);
+  expect(labelCheckTypedTargets(beats, null)).toBe(beats);
 });

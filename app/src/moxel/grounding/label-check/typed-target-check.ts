@@ -1,7 +1,7 @@
 /**
  * NAME     typed-target-check: validates a typed reply's marks against their labels
  * PURPOSE  The overlay finds a mark by its token alone, so a wrong token must be corrected first.
- * SCOPE    _labelCheckTypedTargets
+ * SCOPE    labelCheckTypedTargets
  */
 import type { SceneBeat } from "#bridge/types/overlay.ts";
 import { labelCheckedHit } from "./index.ts";
@@ -15,7 +15,7 @@ export interface TypedRead {
   targets: readonly LedgerTarget[];
 }
 
-export function _labelCheckTypedTargets(
+export function labelCheckTypedTargets(
   beats: readonly Beat[],
   read: TypedRead | null | undefined,
 ): readonly SceneBeat[] {

@@ -59,6 +59,9 @@ export async function showViewer(options: ViewerOptions): Promise<void> {
     app.relaunch();
     app.quit();
   };
+  // Start drawing now, so that the desktop is ready when the page connects. The page's request retries a failure.
+  for (const { id } of dev.host.desktop.displays())
+    dev.host.desktop.picture(id).catch(() => undefined);
   const endpoint = await serveViewer({ dev, desktop, restart }, resumed?.endpoint);
   const address = `http://127.0.0.1:${endpoint.port}/${endpoint.secret}/`;
   const isSameAddress = endpoint.port === resumed?.endpoint.port;

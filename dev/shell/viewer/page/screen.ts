@@ -71,7 +71,10 @@ export function createScreen() {
     element,
     place,
     showWindows,
-    clear: () => showWindows([]),
+    clear(): void {
+      showWindows([]);
+      for (const image of desktops.values()) image.removeAttribute("src");
+    },
     showDisplays(displays: { id: number; bounds: Bounds }[]): void {
       area = union(displays.map(({ bounds }) => bounds));
       const ids = displays.map(({ id }) => id);

@@ -6,6 +6,7 @@
  */
 import { installWebRtcPolicy } from "#main/app/webrtc-policy.ts";
 import { systemClock } from "#main/shared/clock.ts";
+import { createLog } from "#main/shared/log.ts";
 import { startedByLoginAgent } from "#main/shared/login-agent.ts";
 import type { Shell } from "#main/shell/contract.ts";
 import type { Core } from "./core/contract.ts";
@@ -16,6 +17,8 @@ import { buildCore, prepareCore } from "./core/wire.ts";
 import { createRoot, type Root } from "./root.ts";
 import { buildMainWindow, firstShow } from "./window/main-window.ts";
 import { type Features, WIRES } from "./wires.ts";
+
+const log = createLog("webrtc");
 
 export interface Wired {
   core: Core;
@@ -44,7 +47,7 @@ export async function boot(shell: Shell): Promise<Booted | null> {
     app.exit(0);
     return null;
   }
-  installWebRtcPolicy(app, (error) => console.error("[webrtc] a page was closed:", error));
+  installWebRtcPolicy(app, (error) => log.error("a page was closed:", error));
   const startup = createStartup(systemClock);
   const root = createRoot({ shell, identity, clock: systemClock, onStartup: startup.onStartup });
   prepareCore(root);

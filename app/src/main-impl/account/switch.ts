@@ -8,7 +8,10 @@ import type { AccountFolder } from "#main/services/settings/account-folder.ts";
 import { LOCAL } from "#main/services/settings/namespaces.ts";
 import type { SettingsPatch } from "#main/services/settings/types.ts";
 import { attempt } from "#main/shared/errors.ts";
+import { createLog } from "#main/shared/log.ts";
 import type { Core } from "../core/contract.ts";
+
+const log = createLog("account");
 
 export type SwitchDeps = Pick<Core, "settings" | "state" | "send" | "runAccountMoves"> & {
   cards: Pick<Core["cards"], "cardClear" | "withdrawQuestion"> & {
@@ -48,7 +51,7 @@ export function leaveAccountNamespace(
     folder.forget();
     moved = root.settings.currentAccountNamespace() !== LOCAL && moveToAccount(root, LOCAL);
   } catch (error) {
-    console.error("[account] the signed-out folder did not open:", error);
+    log.error("the signed-out folder did not open:", error);
   }
   if (moved) return;
   dropAsksForAccountChange(root);

@@ -31,6 +31,7 @@ import {
 import { SETTINGS_FILE } from "#main/services/settings/store.ts";
 import { isRealPackaged } from "#main/shared/build-policy.ts";
 import { writeFileAtomicSync } from "#main/shared/files.ts";
+import { createLog } from "#main/shared/log.ts";
 import { adoptCloudPrefs, leaveAccountNamespace, moveToAccount } from "./switch.ts";
 import { tellRefusal } from "../answer/failure-telling.ts";
 import { tellUpdateCard } from "#main/answer/refusal-payload.ts";
@@ -39,6 +40,8 @@ import { createParts } from "../core/parts.ts";
 import type { Root } from "../root.ts";
 import type { Account, AccountParts } from "./contract.ts";
 import { resumeDelete, wireDelete } from "./wire-delete.ts";
+
+const log = createLog("account");
 
 const TOO_OLD = "This version of Ottervale is too old to sign in. Update it to go on.";
 const SESSION_FILE = "session.bin";
@@ -165,7 +168,7 @@ async function signInAlone(auth: AccountSession): Promise<boolean> {
   const [address, code] = given?.split(" ") ?? [];
   if (!address || !code) return false;
   const answer = await auth.emailVerify(address, code);
-  if (!answer.ok) console.warn(`[account] nobody is signed in: ${answer.error}`);
+  if (!answer.ok) log.warn(`nobody is signed in: ${answer.error}`);
   return answer.ok;
 }
 

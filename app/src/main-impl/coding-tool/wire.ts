@@ -6,6 +6,7 @@
  */
 import { createClaudeCode } from "#main/providers/claude-code/index.ts";
 import { type ChildProxy, startChildProxy } from "#main/services/security/child-proxy.ts";
+import { logDebugLine } from "#main/shared/log.ts";
 import type { Core } from "../core/contract.ts";
 import type { CodingTool } from "./contract.ts";
 
@@ -13,7 +14,7 @@ export function wire(core: Core): CodingTool {
   let proxy: ChildProxy | null = null;
   const codingTool = createClaudeCode({
     clock: core.clock,
-    log: (line) => console.log(line),
+    log: logDebugLine,
     envForChild: () => proxy?.envForChild() ?? {},
   });
   core.models.parts.contribute({ codingTool });

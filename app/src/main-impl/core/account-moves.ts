@@ -4,6 +4,9 @@
  * SCOPE    createAccountMoves. Features call `core.onAccountMove(moment, step)`; account/switch.ts runs the moments.
  * NOTES    Steps run synchronously, in the order they were added. One that fails does not stop the rest.
  */
+import { createLog } from "#main/shared/log.ts";
+
+const log = createLog("account");
 
 /** In this order. */
 export type AccountMoment =
@@ -26,7 +29,7 @@ export function createAccountMoves(): AccountMoves {
   return {
     onAccountMove: (moment, step) => void steps.push({ moment, step }),
     runAccountMoves(wanted) {
-      const failed = (error: unknown) => console.error(`[account] ${wanted}:`, error);
+      const failed = (error: unknown) => log.error(`${wanted}:`, error);
       for (const { moment, step } of steps) {
         if (moment !== wanted) continue;
         try {

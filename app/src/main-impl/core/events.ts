@@ -4,6 +4,9 @@
  * SCOPE    Exports createEvent. A contract usually exposes only the event's `on`, as `onSomething`.
  * NOTES    Listeners run synchronously, in the order they were added. One that fails is logged and the rest still run.
  */
+import { createLog } from "#main/shared/log.ts";
+
+const log = createLog("events");
 
 /** Adds a listener. Returns a function that removes it. */
 export type Subscribe<Args extends unknown[] = []> = (
@@ -18,7 +21,7 @@ export interface Emitter<Args extends unknown[] = []> {
 /** `name` identifies the event in the log. */
 export function createEvent<Args extends unknown[] = []>(name: string): Emitter<Args> {
   let listeners: readonly ((...args: Args) => unknown)[] = [];
-  const report = (error: unknown) => console.error(`[events] a listener of ${name} failed:`, error);
+  const report = (error: unknown) => log.error(`a listener of ${name} failed:`, error);
   return {
     on(listener) {
       listeners = [...listeners, listener];

@@ -8,7 +8,10 @@
 import { createQuitGuard } from "#main/app/quit-guard.ts";
 import type { Clock } from "#main/shared/clock.ts";
 import { withTimeout } from "#main/shared/async.ts";
+import { createLog } from "#main/shared/log.ts";
 import type { NativeUpdater, ShellApp } from "#main/shell/contract.ts";
+
+const quitLog = createLog("quit");
 
 /**
  * Run as soon as the quit begins, while the windows still exist: release the user's mouse and screen, and start the
@@ -66,7 +69,7 @@ export function createQuit({ app, autoUpdater, clock, nativeOnlyActive }: Deps):
   const _quitGuard = createQuitGuard({
     clock,
     exit(code) {
-      console.warn("[quit] something hangs: ended after its grace");
+      quitLog.warn("something hangs: ended after its grace");
       app.exit(code);
     },
   });
@@ -76,7 +79,7 @@ export function createQuit({ app, autoUpdater, clock, nativeOnlyActive }: Deps):
 
   function run(steps: readonly QuitStep[]): void {
     for (const step of steps) {
-      const report = (error: unknown) => console.error(`[quit] ${step}:`, error);
+      const report = (error: unknown) => quitLog.error(`${step}:`, error);
       for (const task of tasks.get(step) ?? []) {
         try {
           const result = task();

@@ -6,6 +6,9 @@
 import type { Clock } from "#main/shared/clock.ts";
 import { errorMessage } from "#main/shared/errors.ts";
 import { withTimeout } from "#main/shared/async.ts";
+import { createLog } from "#main/shared/log.ts";
+
+const log = createLog("start-up");
 
 /**
  * In order:
@@ -34,7 +37,7 @@ export function createStartup(clock: Pick<Clock, "after">): Startup {
 
   function fail(what: string, error: unknown): void {
     failures.push(`${what} failed: ${errorMessage(error)}`);
-    console.error(`[start-up] ${what} failed:`, error);
+    log.error(`${what} failed:`, error);
   }
 
   return {

@@ -7,8 +7,11 @@
 import { existsSync, readFileSync, renameSync } from "node:fs";
 import { DictationLearner } from "#main/dictation/dictation-learner.ts";
 import { attempt, errorMessage } from "#main/shared/errors.ts";
+import { createLog } from "#main/shared/log.ts";
 import { parseRecord } from "#main/shared/values.ts";
 import { writeFileAtomicSync } from "#main/shared/files.ts";
+
+const log = createLog("dictation");
 
 export interface KeptLearner {
   learner: DictationLearner;
@@ -29,7 +32,7 @@ export function openLearner(file: string, now: () => number = Date.now): KeptLea
     try {
       writeFileAtomicSync(file, JSON.stringify(learner));
     } catch (error) {
-      console.error(`[dictation] what was learned could not be saved: ${errorMessage(error)}`);
+      log.error(`what was learned could not be saved: ${errorMessage(error)}`);
     }
   }
   return {

@@ -11,6 +11,7 @@ import type { PerfTelemetry } from "#main/dictation/perf-telemetry.ts";
 import type { ModelSettings } from "#main/providers/index.ts";
 import type { LaneSessions } from "#main/services/gateway/lane-sessions.ts";
 import type { SettingsStore } from "#main/services/settings/types.ts";
+import { withTimeout } from "#main/shared/async.ts";
 import { attempt } from "#main/shared/errors.ts";
 import type { Clock } from "#main/shared/clock.ts";
 import type { HoldMic } from "#main/speech/ipc/hold-mic.ts";
@@ -126,11 +127,7 @@ export function createDictation(
         synthesize,
         dictated,
         readFront: () => axReader.readFront(),
-        readScreen: () =>
-          Promise.race([
-            services.frontReads.read(),
-            new Promise<null>((goOn) => clock.after(SCREEN_WAIT_MS, () => goOn(null))),
-          ]),
+        readScreen: () => withTimeout(clock, SCREEN_WAIT_MS, services.frontReads.read()),
         learner,
         language,
         perf,

@@ -9,8 +9,11 @@ import { basename } from "node:path";
 import { platform } from "#main/platform/index.ts";
 import { isRealPackaged } from "#main/shared/build-policy.ts";
 import { errorMessage } from "#main/shared/errors.ts";
+import { createLog } from "#main/shared/log.ts";
 import type { HomeParts } from "../home/contract.ts";
 import type { Root } from "../root.ts";
+
+const log = createLog("attach");
 
 interface Deps extends Pick<Root, "shell" | "send"> {
   ingestFile: HomeParts["ingestFile"];
@@ -34,7 +37,7 @@ export async function addFile({ ingestFile, send }: Deps, path: string): Promise
     const { chunks } = await ingestFile(path);
     send("notice", { message: chunks.length > 0 ? added(name) : `Added ${name}.` });
   } catch (error) {
-    if (!isRealPackaged()) console.warn(`[attach] ${name}: ${errorMessage(error)}`);
+    if (!isRealPackaged()) log.warn(`${name}: ${errorMessage(error)}`);
     send("notice", { message: `Couldn’t read ${name}. Try another file.`, kind: "error" });
   }
 }

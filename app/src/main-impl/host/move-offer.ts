@@ -5,8 +5,11 @@
  */
 import { isRealPackaged } from "#main/shared/build-policy.ts";
 import { errorMessage } from "#main/shared/errors.ts";
+import { createLog } from "#main/shared/log.ts";
 import type { ShellWindow } from "#main/shell/contract.ts";
 import type { Core } from "../core/contract.ts";
+
+const log = createLog("main");
 
 const QUESTION = {
   message: "Move Ottervale to Applications?",
@@ -39,7 +42,7 @@ export function createMoveOffer({
       if (response === 0) shell.app.moveToApplicationsFolder(); // relaunches the app
       else settings.setSettings({ moveOfferDeclined: true });
     } catch (error) {
-      console.error("[main] move to Applications failed:", errorMessage(error));
+      log.error("move to Applications failed:", errorMessage(error));
     }
   }
 

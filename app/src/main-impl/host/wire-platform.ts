@@ -6,7 +6,10 @@
 import { usePlatformApps } from "#main/agents/gates/platform-browsers.ts";
 import { platform, useShell } from "#main/platform/index.ts";
 import { isRealPackaged } from "#main/shared/build-policy.ts";
+import { createLog } from "#main/shared/log.ts";
 import type { Root } from "../root.ts";
+
+const log = createLog("storage");
 
 export function wirePlatform(root: Root): void {
   const { shell } = root;
@@ -29,5 +32,5 @@ export function wirePlatform(root: Root): void {
 function makeDataFolderPrivate({ dataFolder }: Root): void {
   const { storage } = platform();
   if (!isRealPackaged() || storage.isPrivate(dataFolder)?.private !== false) return;
-  if (!storage.makePrivate(dataFolder)) console.error("[storage] others can open the data folder");
+  if (!storage.makePrivate(dataFolder)) log.error("others can open the data folder");
 }

@@ -4,10 +4,13 @@
  * SCOPE    createDictationChord, for dictation/wire.ts.
  */
 import { platform } from "#main/platform/index.ts";
+import { createLog } from "#main/shared/log.ts";
 import type { Dictation } from "../dictation/session.ts";
 import type { Core } from "../core/contract.ts";
 import type { Speech } from "../tts/contract.ts";
 import type { HeldChord } from "./tap-actions.ts";
+
+const log = createLog("dictation");
 
 /** A shorter hold is discarded as accidental. */
 export const DICTATION_MIN_HOLD_MS = 300;
@@ -35,7 +38,7 @@ export function createDictationChord(
 
   async function start(): Promise<void> {
     const started = await dictation.startDictation({ onStopped }).catch((error: unknown) => {
-      console.warn("[dictation] it did not start:", error);
+      log.warn("it did not start:", error);
       return { ok: false };
     });
     if (!started.ok) onStopped();

@@ -5,7 +5,10 @@
  */
 import type { Shortcut } from "#main/app/gates/tap-lines.ts";
 import { errorMessage } from "#main/shared/errors.ts";
+import { createLog } from "#main/shared/log.ts";
 import type { Shell } from "#main/shell/contract.ts";
+
+const log = createLog("shortcuts");
 
 export interface GlobalShortcuts {
   registerGlobalShortcuts(): void;
@@ -38,9 +41,9 @@ export function createGlobalShortcuts(deps: Deps): GlobalShortcuts {
 function safeRegister(keys: Deps["keys"], accelerator: string, press: () => void): boolean {
   try {
     if (keys.register(accelerator, press)) return true;
-    console.warn(`[shortcuts] ${accelerator} is claimed by another app, so it does nothing here`);
+    log.warn(`${accelerator} is claimed by another app, so it does nothing here`);
   } catch (error) {
-    console.warn(`[shortcuts] ${accelerator} can’t be used:`, errorMessage(error));
+    log.warn(`${accelerator} can’t be used:`, errorMessage(error));
   }
   return false;
 }

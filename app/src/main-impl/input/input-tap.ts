@@ -9,10 +9,13 @@ import type { Shortcut } from "#main/app/gates/tap-lines.ts";
 import type { Chord, Platform, Tap, TapEvent } from "#main/platform/types.ts";
 import { attempt } from "#main/shared/errors.ts";
 import type { Clock } from "#main/shared/clock.ts";
+import { createLog } from "#main/shared/log.ts";
 import type { PromptAccessibility } from "./accessibility-prompt.ts";
 import type { GlobalShortcuts } from "./global-shortcuts.ts";
 import type { KeyTrouble } from "./key-words.ts";
 import type { CancelWhy, HeldChord } from "./tap-actions.ts";
+
+const log = createLog("input-tap");
 
 const INPUT_TAP_MAX_RESTARTS = 3;
 /** A helper that ran this long resets the restart count. */
@@ -69,7 +72,7 @@ export function createInputTap(deps: Deps): InputTap {
     try {
       return openTap();
     } catch (error) {
-      console.warn("[input-tap] could not start:", error);
+      log.warn("could not start:", error);
       return false;
     }
   }
@@ -109,7 +112,7 @@ export function createInputTap(deps: Deps): InputTap {
 
   function _onTapEvent(tap: Readonly<Tap> | null, event: TapEvent): void {
     if (!deps.packaged() && event.type !== "diagnostic")
-      console.log("[input-tap]", event.type === "compose" ? "compose" : JSON.stringify(event));
+      log.debug(event.type === "compose" ? "compose" : JSON.stringify(event));
     switch (event.type) {
       case "chord":
         return onChord(event);
@@ -125,7 +128,7 @@ export function createInputTap(deps: Deps): InputTap {
       case "watch-lost":
         return deps.pointerHold.noteWatchLost();
       case "diagnostic":
-        return console.warn("[input-tap]", event.text);
+        return log.warn(event.text);
       case "error":
         return onError(event.reason);
       case "gone":
@@ -149,7 +152,7 @@ export function createInputTap(deps: Deps): InputTap {
   }
 
   function _onTapChordCancel(chord: Chord, why: CancelWhy): void {
-    console.log(`[input-tap] ${chord} cancelled: ${why}`);
+    log.debug(`${chord} cancelled: ${why}`);
     held.delete(chord);
     const owner = deps.chord(chord);
     if (owner?.cancel) attempt(() => owner.cancel?.(why));

@@ -5,7 +5,10 @@
  */
 import { computeTalkChordAction } from "#main/overlay/gates/talk-chord.ts";
 import type { Chord, TapEvent } from "#main/platform/types.ts";
+import { createLog } from "#main/shared/log.ts";
 import type { Point } from "#main/shell/contract.ts";
+
+const log = createLog("input-tap");
 
 /** What happens while a chord is held. */
 export interface HeldChord {
@@ -76,6 +79,6 @@ async function carryOut(line: string, task: () => unknown): Promise<void> {
   try {
     await task();
   } catch (error) {
-    console.error(`[input-tap] ${line} failed:`, error);
+    log.error(`${line} failed:`, error);
   }
 }

@@ -12,7 +12,12 @@ import type { Settings } from "#main/services/settings/types.ts";
 import { attempt, errorMessage } from "#main/shared/errors.ts";
 import type { Clock } from "#main/shared/clock.ts";
 import { deferred } from "#main/shared/async.ts";
+import { createLog } from "#main/shared/log.ts";
 import { hostSystem } from "#main/shared/system.ts";
+
+const log = createLog("knowledge");
+const personaLog = createLog("persona");
+const corpusLog = createLog("corpus");
 
 /** The fields of a loaded knowledge folder that this module uses. */
 export interface KnowledgeCorpus {
@@ -109,7 +114,7 @@ export function createContextReload(deps: Deps): ContextReload {
     try {
       loaded = await loadAsync(settings().knowledgeDir);
     } catch (error) {
-      console.error("[knowledge] load failed:", errorMessage(error));
+      log.error("load failed:", errorMessage(error));
       send("notice", { message: UNREADABLE, kind: "warning" });
     }
     if (load === corpusLoadGen) {
@@ -134,7 +139,7 @@ export function createContextReload(deps: Deps): ContextReload {
       logPersona(personaState);
       warmProvider(); // the persona is part of a warm session's prompt
     } catch (error) {
-      console.error("[persona] load failed:", errorMessage(error));
+      personaLog.error("load failed:", errorMessage(error));
       personaState = NO_PERSONA;
     }
     send("persona:indexing", { active: false });
@@ -152,11 +157,11 @@ export function createContextReload(deps: Deps): ContextReload {
       const watcher = watch(folder, { recursive }, (_event, name) => changed(name));
       knowledgeWatcher = { folder, watcher };
       watcher.on("error", (error) => {
-        console.warn("[knowledge] the folder is watched no more:", errorMessage(error));
+        log.warn("the folder is watched no more:", errorMessage(error));
         if (knowledgeWatcher?.watcher === watcher) stopWatching();
       });
     } catch (error) {
-      console.warn("[knowledge] the folder can’t be watched:", errorMessage(error));
+      log.warn("the folder can’t be watched:", errorMessage(error));
     }
   }
 
@@ -165,7 +170,7 @@ export function createContextReload(deps: Deps): ContextReload {
     if (name && /^\.(app-cache|DS_Store)/.test(name)) return;
     endDebounce();
     endDebounce = clock.after(KNOWLEDGE_WATCH_DEBOUNCE_MS, () => {
-      console.log(`[knowledge] the folder changed: ${name ?? "unknown"}`);
+      log.info(`the folder changed: ${name ?? "unknown"}`);
       void reloadKnowledge();
     });
   }
@@ -203,8 +208,8 @@ function logCorpus({
   dir,
 }: KnowledgeCorpus) {
   const size = Math.round(bytes / 1024);
-  console.log(
-    `[corpus] ${corpusFiles}/${filesSeen} files, ${size} KB always sent, ${index?.size ?? 0} chunks, ` +
+  corpusLog.info(
+    `${corpusFiles}/${filesSeen} files, ${size} KB always sent, ${index?.size ?? 0} chunks, ` +
       `${catalog?.ids.length ?? 0} identifiers, ${dir ?? "?"}`,
   );
 }
@@ -213,6 +218,6 @@ function logPersona({ dir, bytes, files, truncated }: Persona): void {
   if (!dir) return;
   const size = Math.round(bytes / 102.4) / 10;
   const cut = truncated ? " (truncated at cap)" : "";
-  if (bytes > 0) console.log(`[persona] ${files.length} files, ${size} KB, ${dir}${cut}`);
-  else console.log(`[persona] folder empty or unreadable: ${dir}`);
+  if (bytes > 0) personaLog.info(`${files.length} files, ${size} KB, ${dir}${cut}`);
+  else personaLog.info(`folder empty or unreadable: ${dir}`);
 }

@@ -4,9 +4,12 @@
  * SCOPE    createMarkRegion, for marking/wire.ts.
  */
 import { isUsableRegion, type RegionBox } from "#main/moxel/grounding/region-select.ts";
+import { createLog } from "#main/shared/log.ts";
 import { isRecord } from "#main/shared/values.ts";
 import { OTHER_DISPLAY, type RegionAsk } from "#main/overlay/draw-mode.ts";
 import type { Core } from "../core/contract.ts";
+
+const log = createLog("mark");
 
 const UNREAD = "I couldn’t read that part of the screen. Try selecting it again.";
 const LOOKING = "Looking at what you selected…";
@@ -26,7 +29,7 @@ export function createMarkRegion(
       return send("notice", { message: OTHER_DISPLAY }); // only the main display is captured
     const box = inPixels(marked, main.scaleFactor || 1);
     if (!isUsableRegion(box)) return; // a tap, or a flick
-    console.log(`[mark] ${box.w} × ${box.h} at ${box.x}, ${box.y}${kindOf(area)}`);
+    log.debug(`${box.w} × ${box.h} at ${box.x}, ${box.y}${kindOf(area)}`);
     const mayLook = capture.captureGranted();
     const picture = mayLook && (await capture.captureScreenshot().catch(() => null));
     const crop = capture.cropDataUrl(picture || null, box);
@@ -36,7 +39,7 @@ export function createMarkRegion(
     await regionAsk.ask();
   }
 
-  return (area) => ask(area).catch((error) => console.error("[mark] region ask failed:", error));
+  return (area) => ask(area).catch((error) => log.error("region ask failed:", error));
 }
 
 /** Validates an area in desktop points. */

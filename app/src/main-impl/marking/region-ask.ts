@@ -6,9 +6,12 @@
  */
 import type { RegionBox } from "#main/moxel/grounding/region-select.ts";
 import { computeTargetSize } from "#main/screen/capture/downscale.ts";
+import { createLog } from "#main/shared/log.ts";
 import type { Shell } from "#main/shell/contract.ts";
 import type { MarkedArea } from "#main/answer/lane.ts";
 import type { RegionAsk } from "#main/overlay/draw-mode.ts";
+
+const log = createLog("mark");
 
 const QUESTION = "What is this?";
 /** The longest edge that models read without shrinking the picture again. */
@@ -38,7 +41,7 @@ export function createRegionAsk(deps: {
   async function ask(): Promise<void> {
     isWaiting = pinned !== null && deps.isBusy();
     if (!pinned || isWaiting) return;
-    deps.answer(QUESTION)?.catch((error: unknown) => console.error("[mark] ask failed:", error));
+    deps.answer(QUESTION)?.catch((error: unknown) => log.error("ask failed:", error));
   }
 
   return {

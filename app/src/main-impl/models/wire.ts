@@ -12,6 +12,7 @@ import { createRouterModel } from "#main/providers/ixo/index.ts";
 import { catalogue } from "#main/providers/models/index.ts";
 import { onComputerLanePaused } from "#main/services/gateway/lanes.ts";
 import { createGuardedFetch } from "#main/services/security/guarded-fetch.ts";
+import { logDebugLine } from "#main/shared/log.ts";
 import { inApp } from "#main/shared/paths.ts";
 import { isRealPackaged } from "#main/shared/build-policy.ts";
 import type { RootWith } from "../core/contract.ts";
@@ -33,7 +34,7 @@ export function wireModels(root: RootWith<"account">): Models {
     }),
     codingTool: () => parts.codingTool,
     ...(!isRealPackaged() && { devPromptsLoader }),
-    log: (line) => console.log(line),
+    log: logDebugLine,
   });
   registerModelsIpc({ channels, fromTrustedFrame, catalogue });
   return { createProvider, routerModel: createRouterModel({ account, clock }), account, parts };

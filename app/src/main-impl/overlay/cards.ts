@@ -11,7 +11,7 @@ import type { MouseHolds } from "#main/overlay/ipc/pointer.ts";
 import type { OverlayPresenter } from "#main/overlay/present-window.ts";
 import type { StartBackground } from "#main/overlay/start-background.ts";
 import { platform } from "#main/platform/index.ts";
-import { isRealPackaged } from "#main/shared/build-policy.ts";
+import { createLog } from "#main/shared/log.ts";
 import type { ShellWindow } from "#main/shell/contract.ts";
 import { createCardEvents } from "#main/overlay/card-surface/events.ts";
 import { createHandBack, type HandBack } from "#main/overlay/card-surface/hand-back.ts";
@@ -74,7 +74,7 @@ export function createCards(
     },
     focusHolder: (on, win) => handBack._cardFocusHolder(on, win),
     trusted: fromTrustedAppFrame,
-    log: isRealPackaged() ? () => {} : (line) => console.log(`[say] ${line}`),
+    log: createLog("say").debug,
   });
   desk.setCardSurface(surface);
   const events = createCardEvents({

@@ -29,7 +29,7 @@ import {
   overlayPage,
   squareOnInk,
 } from "#main/screen/capture/occupancy/index.ts";
-import { isRealPackaged } from "#main/shared/build-policy.ts";
+import { logDebugLine } from "#main/shared/log.ts";
 import type { PageContents } from "#main/shell/contract.ts";
 import type { Core, RootWith } from "../core/contract.ts";
 import { createEvent } from "../core/events.ts";
@@ -145,7 +145,7 @@ function wireClicks(
   scenes: () => Overlays["scenes"],
 ) {
   const { shell, clock, state } = root;
-  const log = isRealPackaged() ? () => {} : (line: string) => console.log(line);
+  const log = logDebugLine;
   const stepReached = createEvent<[index: number, at: number]>("stepReached");
   const walkSeenThrough = createEvent("walkSeenThrough");
   const actionSeen = createEvent<[token: string]>("actionSeen");

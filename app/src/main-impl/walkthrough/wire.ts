@@ -7,7 +7,7 @@
 import { createSessionRegistry } from "#main/moxel/walkthrough/index.ts";
 import { registerWalkthroughRecordsIpc } from "#main/moxel/ipc/walkthrough-records.ts";
 import { PacingProfile } from "#main/moxel/walkthrough/pacing.ts";
-import { isRealPackaged } from "#main/shared/build-policy.ts";
+import { logDebugLine } from "#main/shared/log.ts";
 import type { Core } from "../core/contract.ts";
 import { createParts } from "../core/parts.ts";
 import type { Needs } from "../wires.ts";
@@ -21,7 +21,7 @@ export const needs = ["answer", "tts"] as const;
 
 export function wire(core: Core, { answer, tts }: Needs<typeof needs>): Walkthrough {
   const { settings, models, channels, fromTrustedFrame, clock, dataFolder: userDataPath } = core;
-  const log = isRealPackaged() ? () => {} : (line: string) => console.log(line);
+  const log = logDebugLine;
   const parts = createParts<WalkthroughParts>("walkthrough", {
     documentsFor: async () => null,
     stoppedLine: () => undefined,

@@ -5,9 +5,12 @@
  */
 import { appMenuTemplate } from "#main/app/app-menu.ts";
 import { isRealPackaged } from "#main/shared/build-policy.ts";
+import { createLog } from "#main/shared/log.ts";
 import { reopen } from "./reopen.ts";
 import type { Core } from "../core/contract.ts";
 import type { Updates } from "../updater/contract.ts";
+
+const log = createLog("menu");
 
 export function createAppMenu(core: Core, updater: Updates): { installAppMenu(): void } {
   const { shell, send } = core;
@@ -33,7 +36,7 @@ export function createAppMenu(core: Core, updater: Updates): { installAppMenu():
         installed = key;
       } catch (error) {
         installed = null; // the next change tries again
-        console.error("[menu] no menu bar:", error);
+        log.error("no menu bar:", error);
       }
     },
   };

@@ -7,12 +7,15 @@
 import { createFirstRunPresenter, firstRunWindowOptions } from "#main/app/first-run-window.ts";
 import { keepOnItsPage, pagePreferences } from "#main/app/page-window.ts";
 import { SETTINGS_WINDOW } from "#main/app/settings-window.ts";
+import { createLog } from "#main/shared/log.ts";
 import { inApp } from "#main/shared/paths.ts";
 import type { Clock } from "#main/shared/clock.ts";
 import type { ShellWindow } from "#main/shell/contract.ts";
 import { applyProfilePrivacy } from "./profile-posture.ts";
 import type { RootWith } from "../core/contract.ts";
 import { watchSettingsAway } from "./settings-away.ts";
+
+const log = createLog("window");
 
 export type WindowDeps = RootWith<"window" | "overlays">;
 
@@ -47,7 +50,7 @@ export function buildMainWindow(root: WindowDeps): ShellWindow | null {
   win.webContents.on("console-message", ({ level, message, lineNumber, sourceId }) => {
     const at = LOG_LEVELS.indexOf(level);
     if (at < WARNING && !/sketchpane|moxelsketch/i.test(message)) return;
-    console.log(`[renderer-console lvl=${at}] ${message} (${sourceId}:${lineNumber})`);
+    createLog(`renderer-console lvl=${at}`).info(`${message} (${sourceId}:${lineNumber})`);
   });
   win.on("close", (event) => {
     if (root.quitting()) return;
@@ -61,7 +64,7 @@ export function buildMainWindow(root: WindowDeps): ShellWindow | null {
   watchSettingsAway(root, win);
   root.overlays.makeRoom.forAskBox(win);
   win.loadFile(inApp("renderer", "index.html")).catch((error: unknown) => {
-    if (!root.quitting()) console.error("[window] the page did not load:", error); // a quit aborts the load
+    if (!root.quitting()) log.error("the page did not load:", error); // a quit aborts the load
   });
   return win;
 }

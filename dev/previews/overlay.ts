@@ -191,7 +191,7 @@ async function take(file: string, preview: Preview): Promise<void> {
         const { role } = roleOf(found);
         return { ...beat, grounded: true as const, role, bounds: { x, y, w, h } };
       });
-      scenes._showOverlayScene(
+      scenes.showOverlayScene(
         { beats: grounded, ...(preview.lane ? { lane: preview.lane } : {}) },
         { coordScale: k, sceneDisplay: display, occupancy: await pageMap(desk, display.id, k) },
       );

@@ -73,7 +73,7 @@ test.each(["page dies", "display changes"])(
     const old = core.overlays.fleet.primaryOverlay() ?? null;
     const [display] = desk.desktop.state.scene.displays;
     if (!display) throw new Error("There is a display.");
-    if (what === "page dies") core.overlays.fleet._recoverMoxelOverlay(old, "gone");
+    if (what === "page dies") core.overlays.fleet.recoverMoxelOverlay(old, "gone");
     else desk.desktop.setDisplays([{ ...display, scale: display.scale === 2 ? 1 : 2 }]);
     await expect.poll(() => cards().state().card?.nonce).not.toBe(nonce);
     await cardSeen(app());

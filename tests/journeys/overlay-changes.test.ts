@@ -106,7 +106,7 @@ test("a page that hangs again and again leaves no dead buttons on the screen, an
   const fleet = app().core.overlays.fleet;
   await ask();
   while (fleet.ensureMoxelOverlay()) home().emit("unresponsive");
-  fleet._keepOverlaysOnTop("tick");
+  fleet.keepOverlaysOnTop("tick");
   expect([heard, home().isVisible()]).toEqual([["surface-lost"], false]);
   expect(cards().card({ text: "Saved." })).toBe(false);
 });

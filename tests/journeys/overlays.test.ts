@@ -67,7 +67,7 @@ const LAPTOP = { x: 0, y: 0, width: 1440, height: 900 };
 const DESK = { x: -1600, y: -120, width: 1600, height: 1000 };
 
 test("a see-through window covers each display and lets clicks through", async () => {
-  core.overlays.scenes._showOverlayScene({ beats: [] }, { sceneDisplay: displayAt(2) });
+  core.overlays.scenes.showOverlayScene({ beats: [] }, { sceneDisplay: displayAt(2) });
   await settled([LAPTOP, DESK]);
   const fronts: number[] = [];
   const end = desk.desktop.on((event) => event.is === "front" && fronts.push(event.pid));
@@ -81,7 +81,7 @@ test("a see-through window covers each display and lets clicks through", async (
 test("a scene arrives in the pixels of its display, with the pointer where it is", async () => {
   const shows = await listen(1, "overlay:show");
   await person.moveTo({ x: 700, y: 450 });
-  core.overlays.scenes._showOverlayScene(
+  core.overlays.scenes.showOverlayScene(
     { beats: [ring(100, 50), { kind: "text", x: 300, y: 200, text: "here" }], lane: "teach" },
     { sceneDisplay: displayAt(1), coordScale: 1.5, spoken: true },
   );
@@ -121,7 +121,7 @@ test("he hears each phase of a turn in order, and rests behind a locked screen",
 });
 
 test("what is cleared before its page has loaded never shows", async () => {
-  overlays._recoverMoxelOverlay(core.state.overlays.get(1) ?? null, "gone");
+  overlays.recoverMoxelOverlay(core.state.overlays.get(1) ?? null, "gone");
   const { webContents } = windowOn(1);
   const send = vi.spyOn(webContents, "send");
   const next = core.state.overlays.get(1);
@@ -166,7 +166,7 @@ test("a lesson's lines are said one after another, and its page hears of each", 
 });
 
 test("the main window clears every overlay, and only he stays on the screen", async () => {
-  core.overlays.scenes._showOverlayScene({ beats: [] }, { sceneDisplay: displayAt(2) });
+  core.overlays.scenes.showOverlayScene({ beats: [] }, { sceneDisplay: displayAt(2) });
   await settled([LAPTOP, DESK]);
   const clears = await listen(1, "overlay:clear");
   await person.evaluate("index.html", "ov.moxelOverlayClear(), 0");
@@ -191,7 +191,7 @@ test("displays that come, go and change their scale each keep one overlay", asyn
   await settled([LAPTOP]);
   const third = { id: 3, label: "Hall", at: { x: 1440, y: 0, width: 800, height: 600 }, scale: 1 };
   desk.desktop.setDisplays([{ ...laptop, scale: 1 }, third]);
-  core.overlays.scenes._showOverlayScene({ beats: [] }, { sceneDisplay: displayAt(3) });
+  core.overlays.scenes.showOverlayScene({ beats: [] }, { sceneDisplay: displayAt(3) });
   await settled([third.at, LAPTOP]);
   expect(await windowOn(1).webContents.evaluate("devicePixelRatio")).toBe(1);
   desk.desktop.setDisplays(before);

@@ -95,8 +95,8 @@ export interface TypedTurnParts {
    * pixels at the given scale.
    */
   screenInventory(words: string): Promise<(imageScale: number) => string>;
-  _frameLight(image: string): boolean | null;
-  _framePage(image: string, resizeScale: number): PageMap | null;
+  frameLight(image: string): boolean | null;
+  framePage(image: string, resizeScale: number): PageMap | null;
 
   /** Returns the passages of the user's documents that are relevant to the question. */
   knowledgeExcerpts(words: string): Promise<string>;
@@ -366,8 +366,8 @@ export function createAnswerLane(deps: Deps): { answerLane: AnswerLane; view: Ty
 
   function readPicture({ image, resizeScale }: AskPicture, on: DrawnOn): void {
     attempt(() => {
-      on.light = parts._frameLight?.(image) ?? null;
-      on.page = parts._framePage?.(image, resizeScale) ?? null;
+      on.light = parts.frameLight?.(image) ?? null;
+      on.page = parts.framePage?.(image, resizeScale) ?? null;
     });
   }
 

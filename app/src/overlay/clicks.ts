@@ -27,7 +27,7 @@ interface Deps {
   clock: Pick<Clock, "monotonic">;
   cards: Pick<CardSurface<ShellWindow>, "tap" | "clicked">;
   hold: Pick<CardHold, "rectAt">;
-  handBack: Pick<HandBack, "_cardTapMark" | "_cardTapReturnFront">;
+  handBack: Pick<HandBack, "cardTapMark" | "cardTapReturnFront">;
   board: () => TeachingBoard | null;
   /** True while another of our windows covers the cards. */
   covered: () => boolean;
@@ -42,16 +42,16 @@ interface Deps {
 /** Returns the listener for the input tap's left presses, in global points. */
 export function createOverlayClicks(deps: Deps): (at: Point) => void {
   return function _handleGlobalClick(at) {
-    const mark = deps.handBack._cardTapMark(); // before the click makes this app active
+    const mark = deps.handBack.cardTapMark(); // before the click makes this app active
     const onCard = deps.hold.rectAt(at) !== null; // before an answer takes the card away
     if (deps.cards.tap(at)) {
       deps.cards.clicked(at, true);
-      deps.handBack._cardTapReturnFront(mark);
+      deps.handBack.cardTapReturnFront(mark);
       return;
     }
     if (deps.board()?.click(at, mark)) return;
     const isOurs = onCard && !deps.covered();
-    if (isOurs) deps.handBack._cardTapReturnFront(mark);
+    if (isOurs) deps.handBack.cardTapReturnFront(mark);
     const onControl = _ctlClickHitTest(at);
     deps.cards.clicked(at, isOurs || onControl);
     followStep(at);

@@ -33,7 +33,7 @@ export interface DrawMode {
   /** Returns false if a selection cannot start now. */
   enterDrawMode(mode: "talk" | "select"): boolean;
   /** Called when the selection ends, for any reason. */
-  _endDrawEscape(): void;
+  endDrawEscape(): void;
   /** True while a selection is using the overlay. */
   selecting(): boolean;
   /** Crops the area from a screen capture and asks about it. Returns false if there was nothing to crop. */
@@ -111,10 +111,10 @@ export function createDrawMode(deps: Deps): DrawMode {
     deps.overlays()?.forEachMoxelOverlay((win) => {
       deps.overlays()?.tellOverlay(win, "overlay:draw-cancel");
     });
-    _endDrawEscape();
+    endDrawEscape();
   }
 
-  function _endDrawEscape(): void {
+  function endDrawEscape(): void {
     selectingOn = null;
     deps.escape()?.release(ESCAPE_NAME);
   }
@@ -135,5 +135,5 @@ export function createDrawMode(deps: Deps): DrawMode {
     return true;
   }
 
-  return { enterDrawMode, _endDrawEscape, selecting: () => selectingOn !== null, askAbout };
+  return { enterDrawMode, endDrawEscape, selecting: () => selectingOn !== null, askAbout };
 }

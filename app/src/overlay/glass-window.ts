@@ -24,7 +24,7 @@ export function glassWindowOptions(frame: Bounds) {
 }
 
 /** Returns a frame that covers the display and does not extend past it. */
-export function _overlayFrameFor(display: Display, area: Pick<OverlayArea, "screenFrame">): Bounds {
+export function overlayFrameFor(display: Display, area: Pick<OverlayArea, "screenFrame">): Bounds {
   const frame = attempt(() => area.screenFrame(display));
   return frame && Object.values(frame).every(Number.isFinite) ? frame : display.bounds;
 }

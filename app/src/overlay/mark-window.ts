@@ -13,7 +13,7 @@ import { attempt } from "#main/shared/errors.ts";
 import type { Clock } from "#main/shared/clock.ts";
 import type { Bounds, Shell, ShellWindow } from "#main/shell/contract.ts";
 import type { Band } from "./gates/overlay-layer.ts";
-import { _overlayFrameFor, glassWindowOptions } from "./glass-window.ts";
+import { overlayFrameFor, glassWindowOptions } from "./glass-window.ts";
 
 const markLog = createLog("mark");
 
@@ -79,7 +79,7 @@ export function createMarkSurface(deps: Deps): MarkSurface {
   /** Assumes that the user is looking at the display under the pointer. */
   function frameUnderPointer(): Bounds {
     const display = deps.screen.getDisplayNearestPoint(deps.screen.getCursorScreenPoint());
-    return _overlayFrameFor(display, deps.area());
+    return overlayFrameFor(display, deps.area());
   }
 
   function build(frame: Bounds): ShellWindow | null {

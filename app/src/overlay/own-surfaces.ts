@@ -14,14 +14,14 @@ const CU_PAINT_PAD = 4;
 const FAR = 20_000;
 
 export interface OwnSurfaces {
-  _cuOnPainted(win: ShellWindow, areas: unknown): void;
+  cuOnPainted(win: ShellWindow, areas: unknown): void;
   /** Returns the areas where this app would handle a click itself. */
-  _cuCardRects(): Box[];
+  cuCardRects(): Box[];
   /**
    * `windows` are the numbers of the windows that a run ignores; `rects` are the areas in them that it must
    * still avoid.
    */
-  _cuOwnSurfaces(): { windows: number[]; rects: Box[] };
+  cuOwnSurfaces(): { windows: number[]; rects: Box[] };
 }
 
 interface Deps {
@@ -38,22 +38,22 @@ interface Deps {
 export function createOwnSurfaces(deps: Deps): OwnSurfaces {
   const painted = new WeakMap<ShellWindow, Box[]>();
   return {
-    _cuOnPainted(win, areas) {
+    cuOnPainted(win, areas) {
       const boxes = Array.isArray(areas)
         ? areas.slice(0, CU_PAINTED_MAX).flatMap((area: unknown) => readArea(area) ?? [])
         : [];
       deps.startBackground.notePainted(win, boxes);
       painted.set(win, boxes);
     },
-    _cuCardRects: () => deps.hotRects().map((rect) => growBox(rect, CU_PAINT_PAD)),
-    _cuOwnSurfaces() {
+    cuCardRects: () => deps.hotRects().map((rect) => growBox(rect, CU_PAINT_PAD)),
+    cuOwnSurfaces() {
       const windows: number[] = [];
       const rects: Box[] = [];
       const lookThrough = (
         win: ShellWindow | null,
         boxes: (win: ShellWindow) => readonly Box[],
       ) => {
-        const number = win && _cuWindowNumber(win);
+        const number = win && cuWindowNumber(win);
         if (!win || !number) return; // the whole window then counts as ours
         const corner = win.getBounds();
         windows.push(number);
@@ -75,7 +75,7 @@ export function createOwnSurfaces(deps: Deps): OwnSurfaces {
 }
 
 /** Returns the number in the window's media source id, such as "window:1234:0". */
-export function _cuWindowNumber(win: ShellWindow): number | null {
+export function cuWindowNumber(win: ShellWindow): number | null {
   const id = attempt(() => win.getMediaSourceId()) ?? "";
   return Number(/^window:(\d+):/.exec(id)?.[1]) || null;
 }

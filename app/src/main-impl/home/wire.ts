@@ -84,7 +84,7 @@ export function wire(core: Core, features: Needs<typeof needs>): Home {
         return box.draftChanged(event.text);
       case "composeSubmit":
         if (event.text === MIC_SENTINEL) return void parts.speakTapped();
-        cards._movedOnFromPickers();
+        cards.movedOnFromPickers();
         return box.submit(event.text, questions.take);
       case "quickAction":
         return runQuickAction(event.id);

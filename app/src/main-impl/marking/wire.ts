@@ -83,7 +83,7 @@ export function wire(core: Core, { input, answer }: Needs<typeof needs>): Markin
       if (page) overlays.fleet.tellOverlay(page, "overlay:region-captured", { ok });
     },
     talkDrawing: () => parts.talkDrawing ?? null,
-    ended: () => drawMode._endDrawEscape(),
+    ended: () => drawMode.endDrawEscape(),
     markSurface,
   });
   return marking;

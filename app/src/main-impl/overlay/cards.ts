@@ -17,7 +17,7 @@ import { createCardEvents } from "#main/overlay/card-surface/events.ts";
 import { createHandBack, type HandBack } from "#main/overlay/card-surface/hand-back.ts";
 import { type CardHold, createCardHold } from "#main/overlay/card-surface/mouse-hold.ts";
 import type { CardHolder, OverlayFleet } from "#main/overlay/fleet/index.ts";
-import { _overlaySafe } from "#main/overlay/fleet/overlay-safe.ts";
+import { overlaySafe } from "#main/overlay/fleet/overlay-safe.ts";
 import type { RootWith } from "../core/contract.ts";
 import { createParts } from "../core/parts.ts";
 import type { CardParts, Cards } from "./contract.ts";
@@ -55,11 +55,11 @@ export function createCards(
     clock,
     getHolder: () => overlays.ensureMoxelOverlay(),
     present: (win, message, sent) => overlays.sendOverlayEvent(win, "overlay:say", message, sent),
-    rawSend: (win, message) => overlays.tellOverlay(win, "overlay:say", _overlaySafe(message)),
+    rawSend: (win, message) => overlays.tellOverlay(win, "overlay:say", overlaySafe(message)),
     takeDown: (win, what) => void overlays.tellOverlay(win, "overlay:say-clear", what),
     held: () => presenter.overlayHeld() || state.firstRunPending,
     covered: () => selecting() || parts.trayMenuOpen(),
-    onHot: () => hold._cardHoldArm(),
+    onHot: () => hold.cardHoldArm(),
     randomNonce: () => randomBytes(16).toString("hex"),
     accessibilityOn: () => shell.app.isAccessibilitySupportEnabled(),
     voiceOverOn: () => overlays.voiceOverOn(),
@@ -69,10 +69,10 @@ export function createCards(
     onCardEvent: (event) => desk.surfaceEvent(event),
     moxelSkin: () => root.settings.getSettings().moxelSkin,
     menuBarInset(win) {
-      const { display } = overlays._moxelOverlayEntryForWindow(win) ?? {};
+      const { display } = overlays.moxelOverlayEntryForWindow(win) ?? {};
       return display ? Math.max(0, display.workArea.y - display.bounds.y) : 0;
     },
-    focusHolder: (on, win) => handBack._cardFocusHolder(on, win),
+    focusHolder: (on, win) => handBack.cardFocusHolder(on, win),
     trusted: fromTrustedAppFrame,
     log: createLog("say").debug,
   });
@@ -81,7 +81,7 @@ export function createCards(
     voice: () => parts.voiceConsent ?? null,
     cardUp: () => surface.state().card,
   });
-  desk.setCardEventSink((event) => events._onSurfaceCardEvent(event));
+  desk.setCardEventSink((event) => events.onSurfaceCardEvent(event));
   const hold = createCardHold({
     clock,
     holds,
@@ -98,7 +98,7 @@ export function createCards(
     ownIds: () => platform().apps.ownIds() ?? [],
     openById: (id) => void platform().apps.openById(id),
     pickers: () => parts.filePickers ?? null,
-    focusReleased: () => overlays._keepOverlaysOnTop("focus-release"),
+    focusReleased: () => overlays.keepOverlaysOnTop("focus-release"),
   });
 
   return {
@@ -110,7 +110,7 @@ export function createCards(
       holderShown: (win) => surface.holderShown(win),
       holderLost: (win) => surface.holderLost(win),
       holderRebuilt(old) {
-        if (surface.holderRebuilt(old).card === "again") events._voiceWaitsForRepaint();
+        if (surface.holderRebuilt(old).card === "again") events.voiceWaitsForRepaint();
       },
     },
     cards: {
@@ -125,8 +125,8 @@ export function createCards(
       onCardAnswer: (ids, hear) => events.onCardAnswer(ids, hear),
       onCardPainted: (hear) => events.onCardPainted(hear),
       noteRaise: () => handBack.noteRaise(),
-      _movedOnFromPickers: () => handBack._movedOnFromPickers(),
-      _cardHoldArm: () => hold._cardHoldArm(),
+      movedOnFromPickers: () => handBack.movedOnFromPickers(),
+      cardHoldArm: () => hold.cardHoldArm(),
       showNotice: (notice) => void desk.card(noticeCard(notice)),
       parts,
     },

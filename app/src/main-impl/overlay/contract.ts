@@ -64,8 +64,8 @@ export interface Cards
     Pick<CardDesk, "card" | "cardClear" | "cardOwner" | "onCardGone" | "withdrawQuestion">,
     Pick<CardSurface<ShellWindow>, "showWork" | "clearWork" | "state">,
     Pick<CardEvents, "onCardAnswer" | "onCardPainted">,
-    Pick<HandBack, "noteRaise" | "_movedOnFromPickers">,
-    Pick<CardHold, "_cardHoldArm"> {
+    Pick<HandBack, "noteRaise" | "movedOnFromPickers">,
+    Pick<CardHold, "cardHoldArm"> {
   /** Shows a notice as a card. */
   readonly showNotice: (notice: PayloadOf<"notice">) => void;
   readonly parts: Parts<CardParts>;

@@ -17,7 +17,7 @@ import { type ControlBoxes, registerWalkIpc, type WalkTarget } from "#main/overl
 import { createOwnSurfaces } from "#main/overlay/own-surfaces.ts";
 import { createOverlayPresenter } from "#main/overlay/present-window.ts";
 import {
-  _pageLight,
+  pageLight,
   createSceneDelivery,
   type SceneToShow,
 } from "#main/overlay/scene-delivery/index.ts";
@@ -125,7 +125,7 @@ function wireScenes(root: Deps, fleet: Overlays["fleet"], parts: OverlayParts) {
       const displayId = turn?.getAskDisplay();
       return {
         coordScale: turn?.getAskCoordScale() ?? 1,
-        lightBg: _pageLight(turn?.getAskLightBg()),
+        lightBg: pageLight(turn?.getAskLightBg()),
         page: turn?.getAskPage() ?? null,
         asked: turn?.getAskAsked() ?? null,
         display: shell.screen.getAllDisplays().find(({ id }) => id === displayId) ?? null,
@@ -168,7 +168,7 @@ function wireClicks(
     },
     reachedStep: stepReached.emit,
     seenThrough: walkSeenThrough.emit,
-    painted: (win, areas) => ownSurfaces._cuOnPainted(win, areas),
+    painted: (win, areas) => ownSurfaces.cuOnPainted(win, areas),
     actionSeen: actionSeen.emit,
     log,
   });

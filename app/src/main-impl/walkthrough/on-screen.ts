@@ -11,7 +11,7 @@ import { registerRefreshTargetIpc } from "#main/moxel/ipc/refresh-target/index.t
 import type { SceneLedger } from "#main/moxel/grounding/scene-ledger/index.ts";
 import type { ShellWindow } from "#main/shell/contract.ts";
 import { isWalkthrough } from "#page/lib/moxel/script/beats/index.ts";
-import { _overlayLocalDip } from "#main/overlay/fleet/cursor-ticker.ts";
+import { overlayLocalDip } from "#main/overlay/fleet/cursor-ticker.ts";
 import type { Answer } from "../answer/contract.ts";
 import type { Core } from "../core/contract.ts";
 import type { Speech } from "../tts/contract.ts";
@@ -134,7 +134,7 @@ async function isScreenLight(core: Core): Promise<boolean | null> {
   try {
     const { id: displayId } = screen.getDisplayNearestPoint(screen.getCursorScreenPoint());
     const glance = { displayId, downscale: true, longestEdge: GLANCE_EDGE };
-    return core.overlays.scenes._frameLight(await core.screen.captureScreenshot(glance));
+    return core.overlays.scenes.frameLight(await core.screen.captureScreenshot(glance));
   } catch {
     return null;
   }
@@ -202,9 +202,9 @@ function registerPositionChannels(core: Core, deps: Deps, guide: Guide): void {
     cursor: () => screen.getCursorScreenPoint(),
     toLocal(at, { id }) {
       const overlay = [...core.state.overlays.values()].find((win) => win.webContents.id === id);
-      return _overlayLocalDip(
+      return overlayLocalDip(
         at,
-        overlays._moxelOverlayEntryForWindow(overlay ?? null)?.display.bounds,
+        overlays.moxelOverlayEntryForWindow(overlay ?? null)?.display.bounds,
       );
     },
   });

@@ -35,9 +35,9 @@ export interface CardEvents {
   onCardAnswer(ids: readonly string[], hear: (answer: CardAnswer) => void): void;
   /** Registers a listener for when a question is on screen and can be answered. */
   onCardPainted(hear: (ids: readonly string[]) => void): void;
-  _onSurfaceCardEvent(event: CardEvent): void;
+  onSurfaceCardEvent(event: CardEvent): void;
   /** Called after a question has been sent again to a new page. */
-  _voiceWaitsForRepaint(): void;
+  voiceWaitsForRepaint(): void;
 }
 
 export function createCardEvents(deps: {
@@ -51,13 +51,13 @@ export function createCardEvents(deps: {
       for (const id of ids) routes.set(id, hear);
     },
     onCardPainted: (hear) => void painted.push(hear),
-    _onSurfaceCardEvent(event) {
+    onSurfaceCardEvent(event) {
       if (event.event === "cardPainted") for (const hear of painted) hear(event.ids);
       if (event.event !== "cardAction") return;
       const { id, source = "tap", toggles = {} } = event;
       routes.get(id)?.({ id, source, toggles });
     },
-    _voiceWaitsForRepaint() {
+    voiceWaitsForRepaint() {
       const voice = deps.voice();
       const prompt = voice?.pending();
       voice?.clear("agent-card");

@@ -22,15 +22,15 @@ export interface TapMark {
 }
 
 export interface HandBack {
-  _cardTapMark(): TapMark;
+  cardTapMark(): TapMark;
   /** Returns focus after a click on our own UI. */
-  _cardTapReturnFront(mark: TapMark): void;
+  cardTapReturnFront(mark: TapMark): void;
   /** Notes that an answer opened Settings, a link or a file, which then keeps the focus. */
   noteRaise(): void;
   /** Gives an overlay the keyboard for VoiceOver, and takes it back. */
-  _cardFocusHolder(on: boolean, win: ShellWindow): void;
+  cardFocusHolder(on: boolean, win: ShellWindow): void;
   /** Abandons open file pickers when a new turn begins. Returns how many there were. */
-  _movedOnFromPickers(): number;
+  movedOnFromPickers(): number;
 }
 
 interface Deps {
@@ -83,7 +83,7 @@ export function createHandBack(deps: Deps): HandBack {
   }
 
   return {
-    _cardTapMark: () => ({
+    cardTapMark: () => ({
       front: presenter.frontmostApp(),
       raises,
       visible: new Set(
@@ -95,11 +95,11 @@ export function createHandBack(deps: Deps): HandBack {
       lastOther: presenter.lastAppExcept(deps.ownIds()),
       activeBefore: activeSince !== null && now() - activeSince >= CARD_TAP_RETURN_MS,
     }),
-    _cardTapReturnFront: giveBack,
+    cardTapReturnFront: giveBack,
     noteRaise() {
       raises++;
     },
-    _cardFocusHolder(on, win) {
+    cardFocusHolder(on, win) {
       if (win.isDestroyed()) return;
       if (on) {
         const front = presenter.frontmostApp();
@@ -116,7 +116,7 @@ export function createHandBack(deps: Deps): HandBack {
       const isInUse = elsewhere !== null && elsewhere !== win;
       if (app && activeSince !== null && !isInUse) deps.openById(app);
     },
-    _movedOnFromPickers() {
+    movedOnFromPickers() {
       const count = deps.pickers()?.yieldPickers() ?? 0;
       const front = presenter.frontmostApp();
       const isOurs = activeSince !== null || (front !== null && isOwn(front));

@@ -14,7 +14,7 @@ const SAMPLE_MS = 50;
 export type HotRect = Box & { win: ShellWindow };
 
 export interface CardHold {
-  _cardHoldArm(): void;
+  cardHoldArm(): void;
   /** The hot rectangle under a point. */
   rectAt(at: Point): HotRect | null;
 }
@@ -78,7 +78,7 @@ export function createCardHold(deps: Deps): CardHold {
   }
 
   return {
-    _cardHoldArm() {
+    cardHoldArm() {
       end ??= deps.clock.every(SAMPLE_MS, _cardHoldTick);
       _cardHoldTick(); // check at once: the card may have appeared under the pointer
     },

@@ -29,7 +29,7 @@ export function createCursorTicker(deps: Deps): CursorTicker {
     const cursor = attempt(() => deps.cursor());
     if (!cursor) return;
     deps.forEachOverlay((win, { bounds }) => {
-      const at = _overlayLocalDip(cursor, bounds);
+      const at = overlayLocalDip(cursor, bounds);
       if (at) deps.tell(win, at);
     });
   }
@@ -46,7 +46,7 @@ export function createCursorTicker(deps: Deps): CursorTicker {
 }
 
 /** Converts a global point to a display's own points. */
-export function _overlayLocalDip(
+export function overlayLocalDip(
   pos: Point | null,
   display: Partial<Bounds> | null | undefined,
 ): Point | null {

@@ -8,7 +8,7 @@ import type { OverlayAddress } from "#bridge/types/overlay.ts";
 import type { Settings } from "#bridge/types/settings.ts";
 import type { TickCoordinator } from "#main/app/tick-coordinator.ts";
 import type { LayerReason } from "../gates/overlay-layer.ts";
-import { _overlayFrameFor } from "../glass-window.ts";
+import { overlayFrameFor } from "../glass-window.ts";
 import { setSolid } from "../ipc/pointer.ts";
 import type { OverlayPresenter } from "../present-window.ts";
 import type { StartBackground } from "../start-background.ts";
@@ -53,10 +53,10 @@ export interface OverlayFleet extends OverlayDoor, CursorTicker, OverlayWatch {
 
   /** Returns the primary display's overlay without building one. For signals. */
   primaryOverlay(): ShellWindow | null;
-  _moxelOverlayEntryForWindow(win: ShellWindow | null): OverlayEntry | null;
+  moxelOverlayEntryForWindow(win: ShellWindow | null): OverlayEntry | null;
   /** Restores every overlay's window level. */
-  _keepOverlaysOnTop(reason: LayerReason): void;
-  _recoverMoxelOverlay(win: ShellWindow | null, why: Failure): boolean;
+  keepOverlaysOnTop(reason: LayerReason): void;
+  recoverMoxelOverlay(win: ShellWindow | null, why: Failure): boolean;
 
   /** Shows the resident for good, once start-up or setup is over. */
   startResident(): void;
@@ -107,7 +107,7 @@ export function createOverlayFleet(deps: OverlayFleetDeps): OverlayFleet {
   const recovery = createRecovery<ShellWindow>({
     clock: deps.clock,
     quitting: deps.quitting,
-    holds: (win) => isAlive(win) && _moxelOverlayEntryForWindow(win) !== null,
+    holds: (win) => isAlive(win) && moxelOverlayEntryForWindow(win) !== null,
     replace,
     lost(win) {
       // A hung page keeps showing its last frame, buttons included, and would hold the mouse for ever.
@@ -125,7 +125,7 @@ export function createOverlayFleet(deps: OverlayFleetDeps): OverlayFleet {
   const watch = createOverlayWatch({
     ...deps,
     reconcile: reconcileMoxelOverlays,
-    _keepOverlaysOnTop,
+    keepOverlaysOnTop,
   });
 
   // ---- the windows ---------------------------------------------------------------------------------------------------
@@ -195,7 +195,7 @@ export function createOverlayFleet(deps: OverlayFleetDeps): OverlayFleet {
     const next = moxelOverlaysByKey.get(key)?.win;
     if (next) door.moveWaiting(old, next);
     retire(old);
-    _keepOverlaysOnTop("display-change");
+    keepOverlaysOnTop("display-change");
   }
 
   function address(display: Display): OverlayAddress {
@@ -211,12 +211,12 @@ export function createOverlayFleet(deps: OverlayFleetDeps): OverlayFleet {
   }
 
   function frameOf(display: Display): Bounds {
-    return _overlayFrameFor(display, deps.area());
+    return overlayFrameFor(display, deps.area());
   }
 
   // ---- window level ----------------------------------------------------------------------------------------------------
 
-  function _keepOverlaysOnTop(reason: LayerReason): void {
+  function keepOverlaysOnTop(reason: LayerReason): void {
     if (deps.quitting()) return;
     const primary = primaryKey();
     for (const [key, { win, display }] of moxelOverlaysByKey) {
@@ -241,7 +241,7 @@ export function createOverlayFleet(deps: OverlayFleetDeps): OverlayFleet {
     const entry = key === null ? undefined : moxelOverlaysByKey.get(key);
     return entry && isAlive(entry.win) ? entry : null;
   }
-  function _moxelOverlayEntryForWindow(win: ShellWindow | null): OverlayEntry | null {
+  function moxelOverlayEntryForWindow(win: ShellWindow | null): OverlayEntry | null {
     return [...moxelOverlaysByKey.values()].find((entry) => entry.win === win) ?? null;
   }
   function forEachMoxelOverlay(visit: (win: ShellWindow, display: Display) => void): void {
@@ -278,9 +278,9 @@ export function createOverlayFleet(deps: OverlayFleetDeps): OverlayFleet {
     },
     forEachMoxelOverlay,
     primaryOverlay: () => live(primaryKey())?.win ?? null,
-    _moxelOverlayEntryForWindow,
-    _keepOverlaysOnTop,
-    _recoverMoxelOverlay: (win, why) => win !== null && recovery.recover(win, why),
+    moxelOverlayEntryForWindow,
+    keepOverlaysOnTop,
+    recoverMoxelOverlay: (win, why) => win !== null && recovery.recover(win, why),
 
     startResident() {
       if (residentStarted) return;
@@ -288,7 +288,7 @@ export function createOverlayFleet(deps: OverlayFleetDeps): OverlayFleet {
       residentStarted = true;
       attempt(reconcileMoxelOverlays);
       if (before) door.informOverlay(before, "overlay:resident", { here: true });
-      _keepOverlaysOnTop("display-change");
+      keepOverlaysOnTop("display-change");
     },
     residentStarted: () => residentStarted,
     residentChanged({ moxelSkin: skin, moxelLook: look, moxelSize: size, moxelLife: on }) {

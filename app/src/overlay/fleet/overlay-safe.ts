@@ -11,7 +11,7 @@ const MAX_DEPTH = 6;
 const MAX_TEXT = 4_000;
 
 /** The fields that hold visible text: captions, beats, cards and jobs with their rows, steps and labels. */
-const _OVERLAY_TEXT_KEYS = new Set([
+const OVERLAY_TEXT_KEYS = new Set([
   "caption",
   "detail",
   "groundLabel",
@@ -25,16 +25,16 @@ const _OVERLAY_TEXT_KEYS = new Set([
   "title",
 ]);
 
-export function _overlaySafe<T>(payload: T, depth?: number): T;
-export function _overlaySafe(payload: unknown, depth = 0): unknown {
+export function overlaySafe<T>(payload: T, depth?: number): T;
+export function overlaySafe(payload: unknown, depth = 0): unknown {
   if (typeof payload !== "object" || payload === null || depth > MAX_DEPTH) return payload;
-  const deeper = (value: unknown) => _overlaySafe(value, depth + 1);
+  const deeper = (value: unknown) => overlaySafe(value, depth + 1);
 
   if (Array.isArray(payload)) return mapChanged(payload, deeper);
   if (ArrayBuffer.isView(payload)) return payload;
   let copy: Record<string, unknown> | null = null;
   for (const [key, value] of Object.entries(payload)) {
-    const isText = _OVERLAY_TEXT_KEYS.has(key);
+    const isText = OVERLAY_TEXT_KEYS.has(key);
     const safe =
       typeof value === "string"
         ? isText

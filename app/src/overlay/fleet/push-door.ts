@@ -10,7 +10,7 @@ import type { Presented } from "../present-window.ts";
 import { attempt } from "#main/shared/errors.ts";
 import { isRecord } from "#main/shared/values.ts";
 import type { ShellWindow } from "#main/shell/contract.ts";
-import { _overlaySafe } from "./overlay-safe.ts";
+import { overlaySafe } from "./overlay-safe.ts";
 
 export type OverlayPush = PushTo<"overlays">;
 
@@ -56,7 +56,7 @@ export function createOverlayDoor(present: (win: ShellWindow) => Presented): Ove
 
   return {
     sendOverlayEvent(win, channel, payload, sent) {
-      const described = attempt(() => _overlaySafe(payload)) ?? payload ?? {};
+      const described = attempt(() => overlaySafe(payload)) ?? payload ?? {};
       const push: Waiting = { channel, payload: described, presents: true, sent };
       const waiting = waitingFor.get(win);
       if (!waiting) return deliver(win, push);

@@ -32,7 +32,7 @@ interface Deps {
   area: () => OverlayArea;
   screenReaderOn: () => Answer<{ on: boolean }>;
   reconcile: () => void;
-  _keepOverlaysOnTop(reason: LayerReason): void;
+  keepOverlaysOnTop(reason: LayerReason): void;
 }
 
 export function createOverlayWatch(deps: Deps): OverlayWatch {
@@ -46,7 +46,7 @@ export function createOverlayWatch(deps: Deps): OverlayWatch {
     } catch (error) {
       log.error("a display or power event failed:", error);
     }
-    deps._keepOverlaysOnTop(reason);
+    deps.keepOverlaysOnTop(reason);
   };
 
   async function lookForVoiceOver(): Promise<void> {

@@ -39,7 +39,7 @@ interface Deps {
     residentStarted(): boolean;
   };
   scenes: {
-    _showOverlayScene(
+    showOverlayScene(
       scene: { beats: readonly SceneBeat[]; lane?: string; append?: boolean; asked?: string },
       options: {
         livePointer: boolean;
@@ -50,7 +50,7 @@ interface Deps {
         sceneDisplay: Display | null;
       },
     ): void;
-    _clearTurnSceneDisplay(): void;
+    clearTurnSceneDisplay(): void;
   };
   ask: () => AskView;
   /** Whether the answer will be spoken aloud. */
@@ -83,7 +83,7 @@ export function registerMoxelOverlayIpc(deps: Deps): void {
     const beats = Array.isArray(sent) ? sent.filter(isBeat) : [];
     log.debug(`show received beats=${beats.length}`);
     const { asked, page, display, ...picture } = deps.ask();
-    scenes._showOverlayScene(
+    scenes.showOverlayScene(
       {
         beats: attempt(() => deps.checkLabels(beats)) ?? beats,
         ...(typeof lane === "string" && lane !== "" && { lane }),
@@ -101,7 +101,7 @@ export function registerMoxelOverlayIpc(deps: Deps): void {
   });
 
   channels.listen("moxel:overlay:clear", fromTrustedFrame, () => {
-    scenes._clearTurnSceneDisplay();
+    scenes.clearTurnSceneDisplay();
     const home = overlays.residentStarted() ? overlays.ensureMoxelOverlay() : null;
     overlays.forEachMoxelOverlay((win) => {
       overlays.tellOverlay(win, "overlay:clear");

@@ -1,8 +1,8 @@
 import { expect, test } from "vitest";
 import type { SceneBeat } from "#bridge/types/overlay.ts";
 import {
-  _scaleBeatCoords,
-  _squaresOnInk,
+  scaleBeatCoords,
+  squaresOnInk,
   groundedInPixels,
   type SquareOnInk,
   targetsInPixels,
@@ -39,7 +39,7 @@ test.each([
   { k: -1, coords: line.coords },
   { k: Number.NaN, coords: line.coords },
 ])("scales the model's coordinates by $k", ({ k, coords }) => {
-  const { beats } = _scaleBeatCoords({ beats: [line, said, found] }, k);
+  const { beats } = scaleBeatCoords({ beats: [line, said, found] }, k);
   expect(beats).toEqual([{ ...line, coords }, said, found]);
 });
 
@@ -107,10 +107,10 @@ test.each<{ said: string; ink: SquareOnInk; coords: readonly (readonly number[])
     coords: square.coords,
   },
 ])("a square: $said", ({ ink, coords }) => {
-  expect(_squaresOnInk({ beats: [square] }, frame, ink).beats[0]).toMatchObject({ coords });
+  expect(squaresOnInk({ beats: [square] }, frame, ink).beats[0]).toMatchObject({ coords });
 });
 
 test("leaves squares unchanged without this turn's picture", () => {
   const scene = { beats: [square] };
-  expect(_squaresOnInk(scene, null, () => ({ ...base, moved: true, inside: 0 }))).toBe(scene);
+  expect(squaresOnInk(scene, null, () => ({ ...base, moved: true, inside: 0 }))).toBe(scene);
 });

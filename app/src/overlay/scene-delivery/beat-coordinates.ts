@@ -21,7 +21,7 @@ type Scene = Pick<OverlayShow, "beats">;
 type Placed = Pick<Display, "bounds" | "scaleFactor">;
 
 /** `k`: native pixels per pixel of the picture. */
-export function _scaleBeatCoords<S extends Scene>(scene: S, k: number): S {
+export function scaleBeatCoords<S extends Scene>(scene: S, k: number): S {
   if (!Number.isFinite(k) || k <= 0 || k === 1) return scene;
   const up = (value: number) => Math.round(value * k);
   return {
@@ -114,7 +114,7 @@ export type SquareOnInk = (
 ) => InkBase | null;
 
 /** Snaps squares to the figure's real side, which the model misses slightly in the downscaled picture. */
-export function _squaresOnInk<S extends Scene>(
+export function squaresOnInk<S extends Scene>(
   scene: S,
   frame: TurnFrame | null,
   squareOnInk: SquareOnInk | null,

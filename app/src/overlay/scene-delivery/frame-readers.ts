@@ -33,12 +33,12 @@ export interface PageTools {
 
 export interface FrameReaders {
   /** Returns whether the page is light, or null if that cannot be determined. */
-  _frameLight(dataUrl: unknown): boolean | null;
+  frameLight(dataUrl: unknown): boolean | null;
   /**
    * `resizeScale` is native pixels per pixel of the picture. The words are added to the returned record
    * asynchronously.
    */
-  _framePage(dataUrl: unknown, resizeScale: number): PageMap | null;
+  framePage(dataUrl: unknown, resizeScale: number): PageMap | null;
 }
 
 interface Deps {
@@ -61,12 +61,12 @@ export function createFrameReaders({ nativeImage, tools, displayScale }: Deps): 
   }
 
   return {
-    _frameLight: (dataUrl) =>
+    frameLight: (dataUrl) =>
       read(dataUrl, (image, { lightFromBitmap }) => {
         const { width, height } = image.getSize();
         return lightFromBitmap(image.toBitmap(), width, height)?.light ?? null;
       }),
-    _framePage: (dataUrl, resizeScale) =>
+    framePage: (dataUrl, resizeScale) =>
       read(dataUrl, (image, { overlayPage, measureWordsInto }) => {
         const { width, height } = image.getSize();
         const bmp = image.toBitmap();

@@ -9,8 +9,8 @@ import { dipToSceneLocal } from "#main/moxel/grounding/action-scene.ts";
 import type { Display, Displays } from "#main/shell/contract.ts";
 import type { OverlayFleet } from "../fleet/index.ts";
 import {
-  _scaleBeatCoords,
-  _squaresOnInk,
+  scaleBeatCoords,
+  squaresOnInk,
   groundedInPixels,
   type ReadTarget,
   targetsInPixels,
@@ -36,10 +36,10 @@ export interface SceneOptions {
 }
 
 export interface SceneDelivery extends FrameReaders {
-  _showOverlayScene(scene: SceneToShow, options?: SceneOptions): void;
+  showOverlayScene(scene: SceneToShow, options?: SceneOptions): void;
   /** The display that this turn's picture was taken of. */
   pinTurnSceneDisplay(display: Display): void;
-  _clearTurnSceneDisplay(): void;
+  clearTurnSceneDisplay(): void;
   /** What this turn's model saw; null as a new turn starts. */
   setTurnFrame(frame: TurnFrame | null): void;
   /** Returns the display of the last scene, to which captions and targets refer. */
@@ -55,7 +55,7 @@ interface Deps {
     OverlayFleet,
     | "overlayForDisplay"
     | "ensureMoxelOverlay"
-    | "_moxelOverlayEntryForWindow"
+    | "moxelOverlayEntryForWindow"
     | "forEachMoxelOverlay"
     | "sendOverlayEvent"
     | "tellOverlay"
@@ -83,24 +83,24 @@ export function createSceneDelivery(deps: Deps): SceneDelivery {
       displayScale: () => cursorDisplay().scaleFactor || 1,
     }),
 
-    _showOverlayScene(scene, options = {}) {
+    showOverlayScene(scene, options = {}) {
       const { coordScale = 1, sceneDisplay, livePointer, occupancy, ...flags } = options;
       const wanted = sceneDisplay ?? (livePointer ? null : pinned);
       const entry =
         overlays.overlayForDisplay(wanted) ??
         overlays.overlayForDisplay(cursorDisplay()) ??
-        overlays._moxelOverlayEntryForWindow(overlays.ensureMoxelOverlay());
+        overlays.moxelOverlayEntryForWindow(overlays.ensureMoxelOverlay());
       if (!entry) return;
       const { win, display } = entry;
       last = display;
 
       // A typed question has no picture here, and an older turn's must not be used.
-      const squared = _squaresOnInk(
+      const squared = squaresOnInk(
         scene,
         livePointer ? null : _talkFrame,
         deps.tools()?.squareOnInk ?? null,
       );
-      const placed = groundedInPixels(_scaleBeatCoords(squared, coordScale), display);
+      const placed = groundedInPixels(scaleBeatCoords(squared, coordScale), display);
       const { size, scaleFactor } = display;
       const viewBox = {
         w: Math.round(size.width * scaleFactor),
@@ -130,7 +130,7 @@ export function createSceneDelivery(deps: Deps): SceneDelivery {
     pinTurnSceneDisplay(display) {
       pinned = display;
     },
-    _clearTurnSceneDisplay() {
+    clearTurnSceneDisplay() {
       pinned = null;
     },
     setTurnFrame(next) {
@@ -153,6 +153,6 @@ export function createSceneDelivery(deps: Deps): SceneDelivery {
 }
 
 /** Converts a page's measured lightness to the form that a scene carries. */
-export function _pageLight(measured: unknown): boolean | null {
+export function pageLight(measured: unknown): boolean | null {
   return typeof measured === "boolean" ? measured : null;
 }

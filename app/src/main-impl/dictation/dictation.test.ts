@@ -373,7 +373,9 @@ test("learns a name that the user corrects by hand shortly afterwards", async ()
 
 test("after half a minute of silence the microphone closes", async () => {
   const it = desk([], tidy);
-  await it.startDictation();
+  let stops = 0;
+  await it.startDictation({ onStopped: () => stops++ });
   await it.clock.advance(30_000);
+  expect(stops).toBe(1);
   expect([it.isOpen(), it.dictating()]).toEqual([false, false]);
 });

@@ -16,7 +16,7 @@ export interface SavedData {
   readonly liveSettings: LiveSettings;
   /** Validates and saves a change that the user made outside a page: on a native control or a card. */
   readonly applySettingsPatch: (patch: object) => void;
-  /** A damaged settings or profile file was moved aside. */
+  /** A settings or profile file was moved aside as damaged, or was removed while the app ran. */
   readonly onSettingsSetAside: Subscribe<[file: string]>;
   readonly vault: OttervaleVault;
   /** What start-up found out about vaults that were set aside. */

@@ -51,6 +51,10 @@ export function wireSettings(root: Root): SavedData {
       setAside.emit(file);
       if (state.settled && !state.firstRunPending) showWarnings(root, warnings);
     },
+    onRemoved(file) {
+      dropBaseline(file);
+      setAside.emit(file);
+    },
   });
   const liveSettings = createLiveSettings(settings);
   liveSettings.onSaved(({ after, from }) => {

@@ -57,7 +57,7 @@ export interface SealedFilesDeps extends MachineKeyDeps {
   /** Called after a damaged file has been renamed to `keptAs`. */
   onSetAside(file: string, keptAs: string): void;
   /** A file that this process has read or written no longer exists. Called before any save recreates it. */
-  onRemoved?(file: string): void;
+  onRemoved(file: string): void;
   write?: (path: string, text: string) => void;
 }
 
@@ -116,7 +116,7 @@ export function createSealedFiles(deps: SealedFilesDeps): SealedFiles {
       const code = errorCode(error);
       if (code !== "ENOENT")
         return keyUnavailable(fallback, "unreadable", `unreadable ${code || "error"}`);
-      if (existing.delete(file)) deps.onRemoved?.(file);
+      if (existing.delete(file)) deps.onRemoved(file);
       return { values: copyOf(fallback), trouble: null };
     }
     existing.add(file);

@@ -1,4 +1,4 @@
-import { describe, expect, test } from "vitest";
+import { describe, expect, test, vi } from "vitest";
 import { confirm, covered, deny } from "../cu-action-tier/types.ts";
 import type { AskVerdict, ConfirmWhy, RoutineHow, TierDetail } from "../cu-action-tier/types.ts";
 import { NAME_CASES, QUESTION_CASES, RETURN_CASES } from "#dev/fixtures/quoted-cases.ts";
@@ -296,6 +296,7 @@ describe("a planned step", () => {
     },
     { said: "scrolling", step: { verb: "scroll" } },
   ])("$said asks as $why", ({ step, prev, app = "Otter Paint", why }) => {
+    vi.stubEnv("OTTERVALE_PLATFORM", "darwin"); // on Windows, Ctrl counts as Cmd
     expect(stepAsks(step, { app, prev, observation })?.why).toBe(why);
   });
 });

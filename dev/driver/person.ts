@@ -12,7 +12,7 @@ import { createInputRouter } from "#dev/shell/input-router.ts";
 import type { DevShell } from "#dev/shell/index.ts";
 import { readKeys, type Keys } from "#dev/shell/keys.ts";
 import { screenPicture } from "#dev/shell/screen-picture.ts";
-import { frontFirst, type ShellWindowOver } from "#dev/shell/electron-api/window.ts";
+import { frontFirst, type DevWindow } from "#dev/shell/electron-api/window.ts";
 
 export interface WindowSeen {
   page: string;
@@ -176,8 +176,8 @@ export function createPerson({ host, controls, shell }: DevShell): Person {
     opened: async () => [...controls.opened],
   };
 
-  function find(page: string): Promise<ShellWindowOver> {
-    const named = (window: ShellWindowOver) => window.webContents.getURL().includes(page);
+  function find(page: string): Promise<DevWindow> {
+    const named = (window: DevWindow) => window.webContents.getURL().includes(page);
     return until(async () => {
       const window = frontFirst(host, true).find(named);
       return window?.webContents.isLoading() ? null : window; // wait for the new document
@@ -187,7 +187,7 @@ export function createPerson({ host, controls, shell }: DevShell): Person {
   async function place(
     page: string,
     selector: string,
-  ): Promise<{ window: ShellWindowOver; point: Point }> {
+  ): Promise<{ window: DevWindow; point: Point }> {
     const window = await find(page);
     const look = `(${middleOf.toString()})(${JSON.stringify(selector)})`;
     let before = "";
@@ -208,7 +208,7 @@ export function createPerson({ host, controls, shell }: DevShell): Person {
   }
 }
 
-function seen(window: ShellWindowOver, focused: ShellWindowOver | null): WindowSeen {
+function seen(window: DevWindow, focused: DevWindow | null): WindowSeen {
   return {
     page: window.webContents.getURL(),
     title: window.getTitle(),

@@ -7,7 +7,7 @@ import type { Browser } from "./browser.ts";
 import type { DesktopPort } from "./desktop-port.ts";
 import type { Channels } from "./electron-api/channels.ts";
 import type { Page } from "./electron-api/page.ts";
-import type { ShellWindowOver } from "./electron-api/window.ts";
+import type { DevWindow } from "./electron-api/window.ts";
 
 export interface Host {
   readonly browser: Browser;
@@ -17,11 +17,11 @@ export interface Host {
   readonly pageFolders: Set<string>;
   /** What preload scripts see as `process.platform`. */
   readonly platform: string;
-  readonly windows: Set<ShellWindowOver>;
+  readonly windows: Set<DevWindow>;
   readonly pages: Map<string, Page>;
   /** Windows from back to front, within each level. */
-  stack: ShellWindowOver[];
-  focused: ShellWindowOver | null;
+  stack: DevWindow[];
+  focused: DevWindow | null;
   log(line: string): void;
   /** Called when a page is created, before it loads anything. */
   created(page: Page): void;

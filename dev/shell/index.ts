@@ -21,7 +21,7 @@ import { screenPicture } from "./screen-picture.ts";
 import { createSecureStore } from "./electron-api/secure-store.ts";
 import { Sessions } from "./electron-api/session.ts";
 import { type Access, createSystem, type SystemControls } from "./electron-api/system.ts";
-import { frontFirst, ShellWindowOver } from "./electron-api/window.ts";
+import { frontFirst, DevWindow } from "./electron-api/window.ts";
 
 export interface ShellOptions {
   /** The folder for all of the app's data. */
@@ -72,7 +72,7 @@ export async function createShell(options: ShellOptions): Promise<DevShell> {
       app.emit("session-created", session);
     },
   );
-  const windows = new Set<ShellWindowOver>();
+  const windows = new Set<DevWindow>();
 
   const app = new DevApp({
     data: options.data,
@@ -144,7 +144,7 @@ export async function createShell(options: ShellOptions): Promise<DevShell> {
 }
 
 function windowClass(host: Host, sessions: Sessions, app: DevApp): Shell["BrowserWindow"] {
-  return class extends ShellWindowOver {
+  return class extends DevWindow {
     constructor(options?: ConstructorParameters<Shell["BrowserWindow"]>[0]) {
       if (!app.isReady()) throw new Error("Cannot create BrowserWindow before app is ready");
       super(host, sessions, options);
@@ -158,13 +158,13 @@ function windowClass(host: Host, sessions: Sessions, app: DevApp): Shell["Browse
       // To float over full-screen apps, Electron turns the process into one without a Dock tile.
       if (options?.visibleOnFullScreen && !options.skipTransformProcessType) app.dock?.hide();
     }
-    static getAllWindows(): ShellWindowOver[] {
+    static getAllWindows(): DevWindow[] {
       return [...host.windows];
     }
-    static getFocusedWindow(): ShellWindowOver | null {
+    static getFocusedWindow(): DevWindow | null {
       return host.focused;
     }
-    static fromWebContents(contents: unknown): ShellWindowOver | null {
+    static fromWebContents(contents: unknown): DevWindow | null {
       return [...host.windows].find((window) => window.webContents === contents) ?? null;
     }
   };

@@ -8,7 +8,7 @@ import type { Point } from "#main/shell/contract.ts";
 import type { PointerButton } from "./desktop-port.ts";
 import type { Host } from "./host.ts";
 import { keyEvent, type Keys } from "./keys.ts";
-import { frontFirst, windowAt, type ShellWindowOver } from "./electron-api/window.ts";
+import { frontFirst, windowAt, type DevWindow } from "./electron-api/window.ts";
 
 export interface InputRouter {
   move(to: Point): Promise<void>;
@@ -22,9 +22,9 @@ const HUNG_MS = 15_000;
 const OUTSIDE: Point = { x: -1, y: -1 };
 
 export function createInputRouter(host: Host): InputRouter {
-  let over: ShellWindowOver | null = null;
+  let over: DevWindow | null = null;
   /** The window that got the button press also gets the rest of the drag. */
-  let held: { window: ShellWindowOver | null; button: PointerButton } | null = null;
+  let held: { window: DevWindow | null; button: PointerButton } | null = null;
   const target = (at: Point) => {
     const window = held ? held.window : windowAt(host, at);
     return window?.isDestroyed() ? null : window;
@@ -78,7 +78,7 @@ export function createInputRouter(host: Host): InputRouter {
 }
 
 async function point(
-  window: ShellWindowOver,
+  window: DevWindow,
   type: "mouseMoved" | "mousePressed" | "mouseReleased",
   at: Point,
   button?: PointerButton,
@@ -93,7 +93,7 @@ async function point(
 }
 
 /** Awaits an input event. Emits `unresponsive` if the page takes too long to handle it. */
-async function awaitHandled(window: ShellWindowOver, input: Promise<unknown>): Promise<void> {
+async function awaitHandled(window: DevWindow, input: Promise<unknown>): Promise<void> {
   let hung = false;
   const timer = setTimeout(() => {
     hung = true;
@@ -110,7 +110,7 @@ async function awaitHandled(window: ShellWindowOver, input: Promise<unknown>): P
   if (hung && !window.isDestroyed()) window.emit("responsive");
 }
 
-function inside(window: ShellWindowOver, { x, y }: Point): Point {
+function inside(window: DevWindow, { x, y }: Point): Point {
   const bounds = window.getBounds();
   return { x: x - bounds.x, y: y - bounds.y };
 }

@@ -8,7 +8,7 @@ import sharp, { type OverlayOptions } from "sharp";
 import type { Bounds, Display } from "#main/shell/contract.ts";
 import type { Picture } from "./desktop-port.ts";
 import type { Host } from "./host.ts";
-import { frontFirst, type ShellWindowOver } from "./electron-api/window.ts";
+import { frontFirst, type DevWindow } from "./electron-api/window.ts";
 
 /** With `captured`, leaves out content-protected windows, as the system's screen capture does. */
 export async function screenPicture(
@@ -35,7 +35,7 @@ export async function screenPicture(
 }
 
 /** Returns the part of the window that is on the display, or null if none is. */
-async function layerOf(window: ShellWindowOver, display: Display): Promise<OverlayOptions | null> {
+async function layerOf(window: DevWindow, display: Display): Promise<OverlayOptions | null> {
   const at = inPixels(window.getBounds(), display);
   const screen = inPixels(display.bounds, display);
   const [left, top] = [Math.max(0, at.x), Math.max(0, at.y)];

@@ -2,7 +2,7 @@ import { beforeAll, expect, test, vi } from "vitest";
 import type * as Desktops from "#dev/desktop/port.ts";
 import type * as DevShells from "#dev/shell/index.ts";
 import type * as People from "#dev/driver/person.ts";
-import type { ShellWindowOver } from "#dev/shell/electron-api/window.ts";
+import type { DevWindow } from "#dev/shell/electron-api/window.ts";
 import type { OverlayFleet } from "#main/overlay/fleet/index.ts";
 import type { Core } from "#main/main-impl/core/contract.ts";
 import type { Narrator } from "#main/overlay/ipc/narrate.ts";
@@ -38,10 +38,10 @@ const standing = async (): Promise<Seen> =>
     .sort((a, b) => b.x - a.x);
 const settled = (windows: Seen) => expect.poll(standing, PATIENT).toEqual(windows);
 
-function windowOn(displayId: number): ShellWindowOver {
+function windowOn(displayId: number): DevWindow {
   const window = core.state.overlays.get(displayId);
   if (!window) throw new Error(`No overlay on display ${displayId}`);
-  return window as unknown as ShellWindowOver; // the shell of this run made it
+  return window as unknown as DevWindow; // the shell of this run made it
 }
 /** What the page of that display's overlay hears from now on. */
 async function listen(displayId: number, channel: string): Promise<() => Promise<unknown>> {

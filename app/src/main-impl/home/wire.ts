@@ -140,7 +140,8 @@ export function wire(core: Core, features: Needs<typeof needs>): Home {
   if (isPanel) wireTray(core);
   // The reader's process starts with its first read, which would be too late for a box that is opening.
   core.onStartup("home", () => screen.frontReads.prewarm());
-  core.onQuit("helpers", () => notch.stop());
+  // The panel is a window: it must stop before the quit closes it, or its closing counts as a failure.
+  core.onQuit(isPanel ? "overlays" : "helpers", () => notch.stop());
   return { openTyping, onStarted: started.on, onMicUse: micUse.on, parts };
 }
 
@@ -186,6 +187,7 @@ function wireTray(core: Core): void {
       quit: () => shell.app.quit(),
     },
     shell,
+    { inMenuBar: platform().id === "mac" },
   );
   core.onQuit("tray", () => tray.destroy());
 }

@@ -18,6 +18,7 @@ import type { Needs } from "../wires.ts";
 import type { Speech, Tts, TtsParts } from "./contract.ts";
 import { lineLanguage } from "#main/tts/playback/line-language.ts";
 import { createNarration } from "#main/tts/playback/narration.ts";
+import { createNativeVoice } from "#main/tts/playback/native-voice.ts";
 import { createOutputSilence } from "#main/tts/playback/output-silence.ts";
 import { createPump } from "#main/tts/playback/pump.ts";
 import { type Band, createSpeechRelay, type SpeechPhase } from "#main/tts/playback/relay.ts";
@@ -45,6 +46,11 @@ export function wire(core: Core, { answer }: Needs<typeof needs>): Tts {
     releaseThinking: parts.releaseThinkingHold,
     tellOverlays,
   });
+  const nativeVoice = createNativeVoice({
+    sound: platform().sound,
+    overlaySpeech: _overlaySpeech,
+    send,
+  });
   const pump = createPump({
     send,
     clock,
@@ -60,6 +66,7 @@ export function wire(core: Core, { answer }: Needs<typeof needs>): Tts {
     inMeeting: status.inMeeting,
     isMuted: () => muted.now(),
     talkTurnId: status.talkTurnId,
+    speakNative: nativeVoice.speakViaNativeFallback,
   });
   const narration = createNarration({
     clock,

@@ -24,6 +24,7 @@ Environment:
   OTTERVALE_MODEL_KEY       an Anthropic API key; without it, a script answers
   OTTERVALE_MODEL           the model to use with that key
   OTTERVALE_DATA_FOLDER     where the app keeps its data (default: under .cache/data)
+  OTTERVALE_DEBUG=1         print debug lines
   OTTERVALE_CHROMIUM        the Chromium, Chrome or Edge to use on Linux and in tests
   QRX_GATEWAY_URL           use this gateway instead of starting one`;
 /** The development shell's exit code when the app asks to be restarted. */

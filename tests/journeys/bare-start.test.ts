@@ -9,7 +9,7 @@ test.each(["darwin", "win32"] as const)(
   "a bare start on %s answers a typed question aloud, and keeps a setting over a restart",
   async (platform) => {
     const bare = { platform, data: newFolder(), helpers: false, permissions: "denied" } as const;
-    const app = await launchSignedIn(bare);
+    const app = await launchSignedIn({ ...bare, env: { OTTERVALE_DEBUG: "" } });
     await app.waitFor("index.html", "ov.onboardingFinish().then(({ home }) => home === 'notch')");
     await app.clickTray();
     await app.waitFor("panel.html", "document.hasFocus() && document.activeElement === field");

@@ -36,11 +36,13 @@ export interface PanelWindowDeps {
   overlay: Pick<OverlayArea, "panelBackdrop" | "bringFront" | "reduceMotion">;
   /** Receives the card's final position, even while it is still rising; null once it closes. */
   stands: (at: Rect | null) => void;
+  /** A development run on macOS, where the panel replaces the notch and names that system's keys. */
+  isOnMac?: boolean;
 }
 
 export function createPanelWindow(
   { onPage, onGone }: PanelHostEvents,
-  { shell, clock, overlay, stands }: PanelWindowDeps,
+  { shell, clock, overlay, stands, isOnMac }: PanelWindowDeps,
 ): PanelHost & { readonly window: ShellWindow } {
   const { screen } = shell;
   const backdrop: PanelBackdrop = overlay.panelBackdrop() ?? "solid";
@@ -227,7 +229,8 @@ export function createPanelWindow(
     if (!win.isDestroyed()) win.destroy();
   }
 
-  win.loadFile(inApp("renderer", "panel.html")).catch(() => undefined); // reported by "did-fail-load"
+  const load = isOnMac ? { query: { system: "mac" } } : {};
+  win.loadFile(inApp("renderer", "panel.html"), load).catch(() => undefined); // reported by "did-fail-load"
 
   return {
     window: win,

@@ -172,9 +172,10 @@ export function createPanelPage(doc: Document, bridge: PanelBridge): void {
 
   // ---- its words -----------------------------------------------------------------------------------------------------------
 
+  const isOnMac = new URLSearchParams(doc.location?.search).get("system") === "mac";
   const texts = {
     "hint-lead": WORDS.hintLead,
-    "hint-keys": WORDS.hintKeys,
+    "hint-keys": isOnMac ? WORDS.hintKeysOnMac : WORDS.hintKeys,
     "hint-tail": WORDS.hintTail,
     "greeting-lead": WORDS.greetingLead,
     "greeting-tail": WORDS.greetingTail,

@@ -17,6 +17,7 @@ import { moxelResolveSkin } from "#page/lib/moxel/character/skins.ts";
 export const WORDS = Object.freeze({
   hintLead: "Hold",
   hintKeys: "Ctrl+Win",
+  hintKeysOnMac: "fn+Control",
   hintTail: "to talk",
   greetingLead: "How can I help",
   greetingTail: "right now?",

@@ -81,7 +81,12 @@ function goHome(): void {
   resident.element.style.width = `${w}px`;
   resident.element.style.height = `${h}px`;
   const left = Math.max(0, workArea().right - HOME.right - w);
-  const isOverPanel = panel !== null && left < panel.x + panel.w && left + w > panel.x;
+  // A panel that hangs from the top of the screen is not in the way.
+  const isOverPanel =
+    panel !== null &&
+    panel.y + panel.h > workArea().bottom - h &&
+    left < panel.x + panel.w &&
+    left + w > panel.x;
   const floor = isOverPanel && panel ? panel.y : workArea().bottom;
   const standing = floor - (MOXEL_RIG.feet.y / MOXEL_GLYPH_VB.h) * h;
   const top = Math.max(0, Math.min(window.innerHeight - HOME.bottom - h, standing));

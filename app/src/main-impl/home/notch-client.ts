@@ -42,14 +42,20 @@ function surfaceStarter(
   });
   const stands = (at: Bounds | null) => makeRoom.forPanel(at);
   return () => {
-    const { overlay, sound } = platform();
+    const { id, overlay, sound } = platform();
     if (overlay.notchSurface() !== "panel") return overlay.spawnNotch();
     return openPanel({
       clock,
       onMicUsers: (listener) => sound.onMicUsers(listener),
       onBoxClosed,
       createHost(events) {
-        const host = createPanelWindow(events, { shell, clock, overlay, stands });
+        const host = createPanelWindow(events, {
+          shell,
+          clock,
+          overlay,
+          stands,
+          isOnMac: id === "mac",
+        });
         panel = { window: host.window, onPage: events.onPage };
         return host;
       },

@@ -45,12 +45,12 @@ interface Deps {
     Shell["screen"],
     "getCursorScreenPoint" | "getDisplayNearestPoint" | "getPrimaryDisplay"
   >;
-  overlays: () => OverlayFleet | null;
-  escape: () => Pick<EscapeOwner, "claim" | "release"> | null;
-  regionAsk: () => RegionAsk | null;
+  overlays: OverlayFleet;
+  escape: Pick<EscapeOwner, "claim" | "release">;
+  regionAsk: RegionAsk;
   /** Closes the current lesson, because a selection starts a new question. */
   closeBoard: () => void;
-  capture: () => Partial<Pick<ScreenCapture, "captureScreenshot" | "cropDataUrl">>;
+  capture: Pick<ScreenCapture, "captureScreenshot" | "cropDataUrl">;
   notice: (message: string) => void;
 }
 
@@ -59,13 +59,12 @@ export const OTHER_DISPLAY =
 const ESCAPE_NAME = "draw";
 
 export function createDrawMode(deps: Deps): DrawMode {
+  const { overlays, escape, regionAsk, capture } = deps;
   /** The overlay with the active selection. Escape is captured while this is set. */
   let selectingOn: ShellWindow | null = null;
   const watched = new WeakSet<ShellWindow>();
 
   function enterDrawMode(mode: "talk" | "select"): boolean {
-    const overlays = deps.overlays();
-    if (!overlays || !deps.regionAsk()) return false;
     const isSelect = mode === "select";
     try {
       if (!onMainDisplay()) {
@@ -92,7 +91,7 @@ export function createDrawMode(deps: Deps): DrawMode {
   }
 
   function beginSelect(overlay: ShellWindow): void {
-    deps.regionAsk()?.unpin();
+    regionAsk.unpin();
     attempt(deps.closeBoard);
     if (!watched.has(overlay)) {
       watched.add(overlay);
@@ -104,31 +103,29 @@ export function createDrawMode(deps: Deps): DrawMode {
       overlay.webContents.on("render-process-gone", lost);
     }
     selectingOn = overlay;
-    deps.escape()?.claim(ESCAPE_NAME, cancel);
+    escape.claim(ESCAPE_NAME, cancel);
   }
 
   function cancel(): void {
-    deps.overlays()?.forEachMoxelOverlay((win) => {
-      deps.overlays()?.tellOverlay(win, "overlay:draw-cancel");
+    overlays.forEachMoxelOverlay((win) => {
+      overlays.tellOverlay(win, "overlay:draw-cancel");
     });
     endDrawEscape();
   }
 
   function endDrawEscape(): void {
     selectingOn = null;
-    deps.escape()?.release(ESCAPE_NAME);
+    escape.release(ESCAPE_NAME);
   }
 
   async function askAbout(corners: unknown): Promise<boolean> {
-    const regionAsk = deps.regionAsk();
     const { size, scaleFactor } = deps.screen.getPrimaryDisplay();
     const box = strokesBounds(corners, {
       maxW: size.width * scaleFactor,
       maxH: size.height * scaleFactor,
     });
-    if (!regionAsk || !isUsableRegion(box)) return false;
-    const { captureScreenshot, cropDataUrl } = deps.capture();
-    const picture = cropDataUrl?.(await captureScreenshot?.(), box);
+    if (!isUsableRegion(box)) return false;
+    const picture = capture.cropDataUrl(await capture.captureScreenshot(), box);
     if (!picture) return false;
     regionAsk.pin(picture, box);
     regionAsk.ask().catch((error: unknown) => log.error("the ask failed:", error));

@@ -168,7 +168,7 @@ async function signInAlone(auth: AccountSession): Promise<boolean> {
   const [address, code] = given?.split(" ") ?? [];
   if (!address || !code) return false;
   const answer = await auth.emailVerify(address, code);
-  if (!answer.ok) log.warn(`nobody is signed in: ${answer.error}`);
+  if (!answer.ok) log.warn(`automatic sign-in failed: ${answer.error}`);
   return answer.ok;
 }
 

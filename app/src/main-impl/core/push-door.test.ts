@@ -50,7 +50,7 @@ const SECRET = "Your sign-in code is 481516.";
 
 test.each([
   {
-    said: "a typed answer's end releases the held sentence, described",
+    name: "the end of a typed answer flushes the held sentence, redacted",
     pushes: (send: ReturnType<typeof setUp>["send"]) => {
       send("answer:start", { feature: "ask", userMoxel: null, turnId: "1" });
       send("answer:token", { text: "It was sent. " });
@@ -60,7 +60,7 @@ test.each([
     channels: ["answer:start", "answer:token", "answer:token", "answer:done"],
   },
   {
-    said: "an end with the whole text carries it described, and no tail goes out beside it",
+    name: "an end that carries the whole text is redacted, and nothing is flushed",
     pushes: (send: ReturnType<typeof setUp>["send"]) => {
       send("answer:token", { text: SECRET });
       send("answer:done", { text: SECRET });
@@ -68,7 +68,7 @@ test.each([
     channels: ["answer:done"],
   },
   {
-    said: "an answer that points closes on its point, so the last sentence comes before it",
+    name: "a pointing answer flushes its last sentence before the point",
     pushes: (send: ReturnType<typeof setUp>["send"]) => {
       send("moxel:talk:answer:token", { text: SECRET });
       send("moxel:talk:answer:point", { beats: [], text: "not the reply" });
@@ -77,14 +77,14 @@ test.each([
     channels: ["moxel:talk:answer:token", "moxel:talk:answer:point", "moxel:talk:answer:done"],
   },
   {
-    said: "a stopped turn gives up what it held before the next one starts",
+    name: "a stopped turn flushes its held text before the next one starts",
     pushes: (send: ReturnType<typeof setUp>["send"]) => {
       send("moxel:talk:answer:token", { text: SECRET });
       send("moxel:talk:transcript", { transcript: "and now?", text: "and now?" });
     },
     channels: ["moxel:talk:answer:token", "moxel:talk:transcript"],
   },
-])("$said", ({ pushes, channels }) => {
+])("$name", ({ pushes, channels }) => {
   const { heard, send } = setUp();
   pushes(send);
   expect(heard.map(([channel]) => channel)).toEqual(channels);

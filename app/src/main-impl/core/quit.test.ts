@@ -45,9 +45,9 @@ test("runs tasks in step order, regardless of registration order, and continues 
 });
 
 test.each([
-  { said: "is waited for", takesMs: 300, endsAfterMs: 300 },
-  { said: "and hangs is left behind", takesMs: 60_000, endsAfterMs: LAST_WORDS_MS },
-])("a pending gateway request $said", async ({ takesMs, endsAfterMs }) => {
+  { name: "is waited for", takesMs: 300, endsAfterMs: 300 },
+  { name: "that hangs is abandoned", takesMs: 60_000, endsAfterMs: LAST_WORDS_MS },
+])("a pending gateway request $name", async ({ takesMs, endsAfterMs }) => {
   const { quit, app, clock, raise } = setUp();
   const arrived = deferred<void>();
   clock.after(takesMs, () => arrived.resolve());

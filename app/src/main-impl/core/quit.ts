@@ -69,7 +69,7 @@ export function createQuit({ app, autoUpdater, clock, nativeOnlyActive }: Deps):
   const _quitGuard = createQuitGuard({
     clock,
     exit(code) {
-      quitLog.warn("something hangs: ended after its grace");
+      quitLog.warn("shutdown hangs; exiting after the grace period");
       app.exit(code);
     },
   });

@@ -156,7 +156,7 @@ test("corrects the transcript, appends it to the field and learns from it", asyn
 
 test.each<{ said: string; answer: Answer; over: Partial<Settings>; typed: string; calls: number }>([
   {
-    said: "words of the model's own",
+    said: "rejects a correction that invents text",
     answer: () => "I am sorry but I cannot help you with your question about it",
     over: {},
     typed: "ask Priya Nair today",
@@ -191,21 +191,21 @@ test.each<{ said: string; answer: Answer; over: Partial<Settings>; typed: string
     calls: 1,
   },
   {
-    said: "a split that invents",
+    said: "rejects a split that invents text",
     answer: () => '{"text": "Here is a friendly reminder for her", "commands": []}',
     over: { dictationIntentCommands: true },
     typed: "ask Priya Nair today",
     calls: 1,
   },
   {
-    said: "a split that steers a walkthrough which nobody began",
+    said: "rejects a walkthrough command when none is running",
     answer: () => '{"text": "Ask", "commands": [{"action": "wt-next"}]}',
     over: { dictationIntentCommands: true },
     typed: "ask Priya Nair today",
     calls: 1,
   },
   {
-    said: "a split that leaves nothing",
+    said: "rejects a split that leaves no text",
     answer: () => '{"text": "", "commands": [{"action": "explode"}]}',
     over: { dictationIntentCommands: true },
     typed: "ask Priya Nair today",

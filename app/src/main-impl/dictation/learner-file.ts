@@ -32,7 +32,7 @@ export function openLearner(file: string, now: () => number = Date.now): KeptLea
     try {
       writeFileAtomicSync(file, JSON.stringify(learner));
     } catch (error) {
-      log.error(`what was learned could not be saved: ${errorMessage(error)}`);
+      log.error(`saving the learned words failed: ${errorMessage(error)}`);
     }
   }
   return {

@@ -32,5 +32,5 @@ export function wirePlatform(root: Root): void {
 function makeDataFolderPrivate({ dataFolder }: Root): void {
   const { storage } = platform();
   if (!isRealPackaged() || storage.isPrivate(dataFolder)?.private !== false) return;
-  if (!storage.makePrivate(dataFolder)) log.error("others can open the data folder");
+  if (!storage.makePrivate(dataFolder)) log.error("could not make the data folder private");
 }

@@ -38,7 +38,7 @@ export function createDictationChord(
 
   async function start(): Promise<void> {
     const started = await dictation.startDictation({ onStopped }).catch((error: unknown) => {
-      log.warn("it did not start:", error);
+      log.warn("start failed:", error);
       return { ok: false };
     });
     if (!started.ok) onStopped();

@@ -157,7 +157,7 @@ export function createContextReload(deps: Deps): ContextReload {
       const watcher = watch(folder, { recursive }, (_event, name) => changed(name));
       knowledgeWatcher = { folder, watcher };
       watcher.on("error", (error) => {
-        log.warn("the folder is watched no more:", errorMessage(error));
+        log.warn("the folder is no longer watched:", errorMessage(error));
         if (knowledgeWatcher?.watcher === watcher) stopWatching();
       });
     } catch (error) {

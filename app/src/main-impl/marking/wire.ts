@@ -28,20 +28,20 @@ export function wire(core: Core, { input, answer }: Needs<typeof needs>): Markin
     topBand: () => bandTable(platform().overlay.bandTable()).top,
     onRegion: (area): unknown => marking.onMarkRegion(area),
   });
-  const drawMode = createDrawMode({
-    screen: shell.screen,
-    overlays: () => overlays.fleet,
-    escape: () => input.escape,
-    regionAsk: () => regionAsk,
-    closeBoard: () => overlays.parts.teachingBoard?.close("select"),
-    capture: () => core.screen,
-    notice: (message) => core.send("notice", { message }),
-  });
   const regionAsk = createRegionAsk({
     isBusy: () => state.busy,
     answer: (question) => answer.answerLane("ask", question),
     displayId: () => shell.screen.getPrimaryDisplay().id,
     shrink: shrinkPicture(shell.nativeImage),
+  });
+  const drawMode = createDrawMode({
+    screen: shell.screen,
+    overlays: overlays.fleet,
+    escape: input.escape,
+    regionAsk,
+    closeBoard: () => overlays.parts.teachingBoard?.close("select"),
+    capture: core.screen,
+    notice: (message) => core.send("notice", { message }),
   });
   const onMarkRegion = createMarkRegion(core, regionAsk);
   const marking: Marking = { markSurface, drawMode, regionAsk, onMarkRegion, parts };

@@ -145,7 +145,7 @@ test("paints a step only on the display under the pointer, in that display’s p
 
 test.each([
   { said: "until it is known how light the screen is", takesMs: 6_000, waitsMs: 6_000 },
-  { said: "not for ever for a picture that hangs", takesMs: 600_000, waitsMs: 10_000 },
+  { said: "at most 10 s for a screenshot", takesMs: 600_000, waitsMs: 10_000 },
 ])("the first step waits $said", async ({ takesMs, waitsMs }) => {
   const clock = createTestClock();
   const paintScene = vi.fn();

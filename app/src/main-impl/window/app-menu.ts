@@ -36,7 +36,7 @@ export function createAppMenu(core: Core, updater: Updates): { installAppMenu():
         installed = key;
       } catch (error) {
         installed = null; // the next change tries again
-        log.error("no menu bar:", error);
+        log.error("installing the menu bar failed:", error);
       }
     },
   };

@@ -1,9 +1,12 @@
 /**
- * NAME     languages: the languages that speech recognition supports
+ * NAME     languages: the languages that speech recognition supports, and those that Moxel can speak
  * PURPOSE  Maps any language tag to one canonical code.
- * SCOPE    normalizeLanguage.
+ * SCOPE    normalizeLanguage, isSpokenLanguage, resolveSpokenPin, SPOKEN_LANGUAGE_CODES.
  */
+import { MOXEL_LANGUAGE_CODES } from "#main/services/settings/schema/index.ts";
 import { attempt } from "#main/shared/errors.ts";
+
+export const SPOKEN_LANGUAGE_CODES: readonly string[] = MOXEL_LANGUAGE_CODES;
 
 const RECOGNISED: ReadonlySet<string> = new Set(
   (
@@ -25,4 +28,14 @@ export function normalizeLanguage(tag: unknown): string | null {
   const named = attempt(() => new Intl.Locale(tag.trim().replaceAll("_", "-")).language) ?? "";
   const code = ALIASES.get(named) ?? named;
   return RECOGNISED.has(code) ? code : null;
+}
+
+export function isSpokenLanguage(code: unknown): code is string {
+  return SPOKEN_LANGUAGE_CODES.some((spoken) => spoken === code);
+}
+
+/** Reads the `moxelLanguage` setting. Returns null for "auto" and for a language that Moxel cannot speak. */
+export function resolveSpokenPin(pin: unknown): string | null {
+  const code = normalizeLanguage(pin);
+  return isSpokenLanguage(code) ? code : null;
 }

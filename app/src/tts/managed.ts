@@ -9,7 +9,7 @@ import { randomUUID } from "node:crypto";
 import { abortError } from "#main/providers/human-error.ts";
 import type { GatewayClient } from "#main/services/gateway/client.ts";
 import { SPEECH_ROUTE, type SpeechRequest } from "#main/services/gateway/wire.ts";
-import { isSpokenLanguage } from "#main/speech/spoken-languages.ts";
+import { isSpokenLanguage } from "#main/speech/languages.ts";
 
 export const PATH = SPEECH_ROUTE;
 /** UTF-16 units, as the gateway counts them; it refuses a longer text. */

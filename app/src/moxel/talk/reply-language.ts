@@ -5,8 +5,7 @@
  * SCOPE    turnReplyLanguage, speakLanguage, LeadingLangGate, LEADING_TAG_CHARS
  * NOTES    The gate decides on the text alone. It only ever holds back white space or a possible tag.
  */
-import { normalizeLanguage } from "#main/speech/languages.ts";
-import { isSpokenLanguage } from "#main/speech/spoken-languages.ts";
+import { isSpokenLanguage, normalizeLanguage } from "#main/speech/languages.ts";
 import { extractLeadingLang, stripLangTags } from "#page/lib/moxel/script/beats/index.ts";
 import type { ReplyLanguage } from "./talk-mode/types.ts";
 

@@ -8,6 +8,20 @@ export const DRAW_FIX = Object.freeze({
   squareOut: true,
   /** Without a figure, places a square on the emptier side of the page. */
   squareClear: true,
+  /** Draws a lesson as the model placed it, never as clean marks. */
+  lessonLook: true,
+  /** Tells a drawing's lines from the page's words. */
+  pageLines: true,
+  /** Keeps a note near the ink that it is about. */
+  nearInk: true,
+  /** Writes an area's label inside the area. */
+  areaInside: true,
+  /** Never rests Moxel on a label, a note or a card. */
+  restOffPlaced: true,
+  /** Leaves a note where the model placed it. */
+  modelStands: false,
+  /** Wraps a note that does not fit on one line. */
+  noteWrap: true,
 });
 
 export function drawFix(name: keyof typeof DRAW_FIX): boolean {

@@ -1,13 +1,14 @@
 /**
  * NAME     page-state: state shared by the overlay page's modules
  * PURPOSE  State that several modules write lives on one typed object.
- * SCOPE    page; pieces holds what one piece offers the others
+ * SCOPE    page; pieces, the registry of functions that one module offers the others
  * NOTES    The scene id only increases. Async work remembers the id that it started under and stops
  *          when that changes.
  */
-import type { OverlayShow, PageMap } from "#bridge/types/overlay.ts";
+import type { PageMap } from "#bridge/types/overlay.ts";
 import type { MoxelSkin } from "#bridge/types/settings.ts";
-import type { Box } from "#page/lib/common/geometry.ts";
+import type { Box, Point } from "#page/lib/common/geometry.ts";
+import type { Pieces } from "./registry.ts";
 
 export interface SpeechState {
   /** The voice is speaking. */
@@ -16,10 +17,34 @@ export interface SpeechState {
   endedSinceShow: boolean;
 }
 
+/** The live scene's own copy of the page map. */
+export interface ScenePageMap extends PageMap {
+  /** The working grid: painted ink is stamped into it. */
+  cells: Uint8Array;
+  /** The cells as captured, never stamped. */
+  page: ArrayLike<number>;
+  /** Where Moxel stood when the map arrived. The capture shows the character as page content. */
+  moxel: readonly Box[];
+}
+
+/** The small Moxel that flies over the screen to draw a scene. */
+export interface TeachCursor {
+  /** Its own layer, above the ink. */
+  readonly svg: SVGSVGElement;
+  readonly cursorNode: SVGGElement;
+  /** The nib, in native pixels. Every move updates it when it ends. */
+  pos: Point;
+}
+
 export const page = {
   activeSceneId: 0,
+  /** The scene whose end timer is running, 0 for none. */
+  sceneEndArmed: 0,
+  /** The scene whose point beat is playing, 0 for none. */
+  pointBeatActive: 0,
+
   /** The page beneath the live scene. */
-  occupancy: null as PageMap | null,
+  occupancy: null as ScenePageMap | null,
   /** The controls beneath the scene, as reported by the app. */
   controls: [] as readonly Box[],
   showLane: "",
@@ -31,24 +56,21 @@ export const page = {
   /** The guided session whose step is showing; null for any other scene. */
   guidedBy: null as string | null,
   speechState: { active: false, endedSinceShow: false } as SpeechState,
-  /** The last reported pointer position, in window points. */
-  pointer: null as { x: number; y: number } | null,
+
+  teach: null as TeachCursor | null,
+  /** Settles when the scene's last drawing job has run. Add jobs with `queueTeachJob`. */
+  teachQueue: Promise.resolve(),
+  /** Incremented when a drawing begins, so that a delayed pencil stow can see that it is stale. */
+  teachDrawGen: 0,
+  /** The written line's balloon while it shows, in window points. */
+  msgBox: null as Box | null,
+
+  /** The last reported pointer position, in window points. Null once the reports have stopped. */
+  pointer: null as Point | null,
   residentSkin: "turquoise" as MoxelSkin,
 };
 
-/** Functions that modules offer each other. Each is absent until its module has started. */
-export interface Pieces {
-  /** Removes the live cue beside Moxel. */
-  clearCue: () => void;
-  /** Brings Moxel out of the dock. */
-  summonResident: () => void;
-  /** Reports the positions of the page's controls to the main process. */
-  reportControls: () => void;
-  /** Removes the scene and its walkthrough. */
-  dropWalk: () => void;
-  /** Moxel's current box while flying or drawing, in window points. */
-  characterAwayBox: () => { x: number; y: number; w: number; h: number } | null;
-}
+/** A module adds its entries when it starts, so a module that failed to start has none. */
 export const pieces: Partial<Pieces> = {};
 
 /** Everything of a scene lies in here; clearing a scene empties it. */
@@ -58,32 +80,8 @@ export function sceneRoot(): HTMLElement {
   return root;
 }
 
-/**
- * A replacing show sets all of the turn's state; an appending one updates only the fields that it
- * has.
- */
-export function noteShow(show: OverlayShow): void {
-  if (!show.append) {
-    page.showLane = show.lane ?? "";
-    page.showAsked = show.asked ?? "";
-    page.spokenTurn = show.spoken === true;
-    page.lightBg = show.lightBg ?? null;
-    page.occupancy = null;
-    page.controls = [];
-    page.guidedBy = show.session?.id ?? null;
-    page.speechState.endedSinceShow = false;
-  }
-  if (show.axTargets) page.controls = controlsIn(show);
-  page.holdForTurn = show.holdForTurn === true;
-  if (show.occupancy) page.occupancy = show.occupancy;
-}
-
-/** As a fraction of the screen. Anything larger is a container. */
-const LARGEST_CONTROL = 0.02;
-
-function controlsIn({ axTargets, viewBox: { w, h } }: OverlayShow): Box[] {
-  const boxes = Object.values(axTargets ?? {}).map(({ bounds }) => bounds);
-  return boxes.filter((box) => box.w * box.h <= LARGEST_CONTROL * w * h);
+export function isLiveScene(sceneId: number): boolean {
+  return sceneId === page.activeSceneId;
 }
 
 export function reducedMotion(): boolean {

@@ -7,7 +7,9 @@ import type { OverlayShow } from "#bridge/types/overlay.ts";
 import { isWalkthrough } from "#page/lib/moxel/script/beats/index.ts";
 import { api } from "../bridge.ts";
 import { setCaption } from "../caption/captions.ts";
-import { noteShow, page, sceneRoot } from "../page-state.ts";
+import { page, sceneRoot } from "../page-state.ts";
+import { inkScale } from "../coordinates.ts";
+import { characterBoundsPx } from "../resident/state.ts";
 import { residentTalking } from "../resident/index.ts";
 import { clearScene, disarmSceneEnd, rearmSceneEnd, scheduleSceneEnd } from "../scene/index.ts";
 import { scheduleInkEnd } from "../selection/kept-ink.ts";
@@ -16,6 +18,7 @@ import { type DedupState, emptyDedup, filterDuplicateBeats } from "./dedup.ts";
 import { mapBeats } from "./map-beats.ts";
 import { type Playing, playBeats, startPlaying } from "./scene-queue.ts";
 import { orientLessonSquares } from "./squares.ts";
+import { noteShow } from "./turn-state.ts";
 
 /** The scene that is auto-playing. */
 let live: Playing | null = null;
@@ -50,7 +53,8 @@ function showScene(show: OverlayShow): void {
   const isLed = walkIsLive();
   const joins = show.append === true && (isLed || live?.id === page.activeSceneId);
   if (!joins) clearScene();
-  noteShow(joins ? show : { ...show, append: false });
+  const body = characterBoundsPx(inkScale(show.viewBox));
+  noteShow({ ...show, append: joins }, body ? [body] : []);
   if (!joins) dedup = emptyDedup();
   if (joins ? isLed : isWalkthrough(show.beats, show.lane)) {
     const beats = filterDuplicateBeats(mapBeats(show), dedup);

@@ -1,16 +1,20 @@
 /**
- * NAME     layer: one mounted scene
+ * NAME     layer: the full-window drawings of a scene
  * PURPOSE  Holds a scene's ink together with the areas that later ink must avoid.
- * SCOPE    mountScene, SceneLayer, InkBeat; the painters add to its lists
- * NOTES    Native pixels throughout: the drawing's view box is the display's own size.
+ * SCOPE    mountScene, mountCursorLayer, liveLayers, SceneLayer, InkBeat; the painters add to a layer's lists
+ * NOTES    Native pixels throughout: a drawing's view box is the display's own size.
  */
-import type { Box, Size } from "#page/lib/common/geometry.ts";
+import type { GroundedPoint } from "#bridge/types/overlay.ts";
+import type { Box, Point, Size } from "#page/lib/common/geometry.ts";
 import { makeSvg } from "#page/lib/dom/make.ts";
 import type { MarkBeat } from "#page/lib/moxel/ink/mark-kit/index.ts";
 import { inkScale } from "../coordinates.ts";
+import { isLiveScene, sceneRoot } from "../page-state.ts";
 
 /** A shape as the page paints it. */
 export type InkBeat = MarkBeat;
+/** A point beat that has a position. */
+export type PlacedPoint = GroundedPoint;
 
 export interface SceneLayer {
   readonly id: number;
@@ -28,23 +32,57 @@ export interface SceneLayer {
   readonly marks: MarkBeat[];
 }
 
-let mounted: SceneLayer | null = null;
-/** The scene on the screen now. */
-export function mountedScene(): SceneLayer | null {
-  return mounted?.svg.isConnected ? mounted : null;
+/** What a point beat needs of its scene. */
+export interface PointScene {
+  readonly layer: SceneLayer;
+  /** The pointer when the show was built, for when the live one cannot be read. */
+  readonly cursorPos: Point | null;
+  /** The point closes a lesson. */
+  readonly afterTeach: boolean;
 }
 
+/** Weak, so that a layer's lists go with its element. */
+const layers = new WeakMap<Element, SceneLayer>();
+
 export function mountScene(root: HTMLElement, id: number, viewBox: Size): SceneLayer {
-  const { w, h } = viewBox;
+  return mountLayer(root, "moxel-overlay-svg", id, viewBox);
+}
+
+/** A layer above the ink, for a cursor node. */
+export function mountCursorLayer(id: number, viewBox: Size): SceneLayer {
+  return mountLayer(sceneRoot(), "moxel-point-svg", id, viewBox);
+}
+
+function mountLayer(root: HTMLElement, className: string, id: number, viewBox: Size): SceneLayer {
   const svg = makeSvg(document, "svg", {
-    class: "moxel-overlay-svg",
-    viewBox: `0 0 ${w} ${h}`,
+    class: className,
+    viewBox: `0 0 ${viewBox.w} ${viewBox.h}`,
     preserveAspectRatio: "none",
   });
   root.append(svg);
   const k = inkScale(viewBox);
-  mounted = { id, svg, viewBox, k, strokeBoxes: [], chipBoxes: [], markAreas: [], marks: [] };
-  return mounted;
+  const layer = { id, svg, viewBox, k, strokeBoxes: [], chipBoxes: [], markAreas: [], marks: [] };
+  layers.set(svg, layer);
+  return layer;
+}
+
+/** The scene on the screen now. */
+export function mountedScene(): SceneLayer | null {
+  return layersOf(".moxel-overlay-svg").at(-1) ?? null;
+}
+
+/** Every scene and cursor layer on the page. */
+export function liveLayers(): SceneLayer[] {
+  return layersOf(".moxel-overlay-svg, .moxel-point-svg");
+}
+
+function layersOf(selector: string): SceneLayer[] {
+  return [...document.querySelectorAll(selector)].flatMap((svg) => layers.get(svg) ?? []);
+}
+
+/** False once the scene was cleared, or its next step has replaced this layer. */
+export function isLiveLayer({ id, svg }: SceneLayer): boolean {
+  return isLiveScene(id) && svg.isConnected;
 }
 
 /** Everything the scene drew, for what is placed later. */

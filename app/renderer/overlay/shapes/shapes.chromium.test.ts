@@ -66,7 +66,15 @@ test("the name of a short bar covers neither of the tall ones beside it", () => 
 
 test.each(["by hand", "手書き"])("the note %s keeps off the page's words", (text) => {
   const word = { x: 40, y: 180, w: 200, h: 14 };
-  const grid = { cols: 0, rows: 0, cellPx: 0, cells: [], luma: [] };
+  const grid = {
+    cols: 0,
+    rows: 0,
+    cellPx: 0,
+    cells: new Uint8Array(),
+    page: [],
+    moxel: [],
+    luma: [],
+  };
   page.occupancy = { ...grid, edges: null, vedges: null, cedges: null, words: [word] };
   const note = paintText(mount(), { kind: "text", x: 60, y: 192, text });
   expect(note && overlapArea(note.box, word)).toBe(0);

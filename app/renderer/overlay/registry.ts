@@ -1,0 +1,58 @@
+/**
+ * NAME     registry: the functions that the overlay's modules offer each other
+ * PURPOSE  A module can call one that starts later, or that imports it, and works without it.
+ * SCOPE    Types only. The entries live on `pieces` in `page-state.ts`; call them as `pieces.name?.()`.
+ */
+import type { Box } from "#page/lib/common/geometry.ts";
+import type { TextBeat } from "#page/lib/moxel/script/beats/beat.ts";
+import type { StyleContext } from "#page/lib/moxel/ink/teach-style.ts";
+import type { InkBeat, PlacedPoint, PointScene, SceneLayer } from "./scene/layer.ts";
+
+export interface Pieces {
+  // ---- the resident, its welcome and its cues ----
+  /** Brings Moxel out of the dock. */
+  summonResident: () => void;
+  /** Removes the live cue beside Moxel. */
+  clearCue: () => void;
+  teamWelcomeStop: (reason: "scene" | "interrupted") => void;
+  /** While true, the end of a scene leaves the resident hidden. */
+  teamWelcomePlaying: () => boolean;
+  /** Offers a cursor node to the 3D body. */
+  attachCursor3d: (node: SVGGElement) => unknown;
+
+  // ---- the teach cursor ----
+  /** Moxel's current box while flying or drawing, in window points. */
+  characterAwayBox: () => Box | null;
+
+  // ---- the pen: replaces the plain trace. Each adds its job with `queueTeachJob` and returns. ----
+  penShape: (layer: SceneLayer, beat: InkBeat, context: StyleContext) => void;
+  penText: (layer: SceneLayer, beat: TextBeat, context: StyleContext) => void;
+
+  // ---- teaching with Moxel Life: used instead of the pen while `lifeTeachOn` returns true ----
+  lifeTeachOn: () => boolean;
+  lifeTeachPaint: (layer: SceneLayer, beat: InkBeat, context: StyleContext) => void;
+  lifeTeachWrite: (layer: SceneLayer, beat: TextBeat, context: StyleContext) => void;
+  /** Runs as a job of the teach queue, and ends with `cleanupPoint`. */
+  lifePoint: (beat: PlacedPoint, scene: PointScene) => Promise<void>;
+  /** Runs as a job of the teach queue. `cancelIf` turns true when more beats have arrived. */
+  lifeParkAway: (layer: SceneLayer, cancelIf: () => boolean) => Promise<void>;
+  /** Stops the lives of the cursor nodes inside `within`, or all of them. */
+  lifeCursorsStop: (within?: Element) => void;
+  /** True if the node's own life moves its face with the voice. */
+  lifeSpeaks: (node: SVGGElement) => boolean;
+
+  // ---- the teaching board ----
+  boardHolds: () => boolean;
+  boardSceneFaded: () => void;
+  boardClose: (why: string) => void;
+
+  // ---- computer-use runs and walkthroughs ----
+  /** While true, the end of a scene leaves the resident hidden. */
+  actLayerOut: () => boolean;
+  /** Drops the scene's walkthrough and reports that it is no longer live. */
+  dropWalk: () => void;
+
+  // ---- controls and selections ----
+  /** Reports the positions of the page's controls to the main process. */
+  reportControls: () => void;
+}

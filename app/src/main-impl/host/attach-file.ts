@@ -12,6 +12,7 @@ import { errorMessage } from "#main/shared/errors.ts";
 import { createLog } from "#main/shared/log.ts";
 import type { HomeParts } from "../home/contract.ts";
 import type { Root } from "../root.ts";
+import { Words } from "#page/lib/words/words.ts";
 
 const log = createLog("attach");
 
@@ -43,6 +44,5 @@ export async function addFile({ ingestFile, send }: Deps, path: string): Promise
 }
 
 function added(name: string): string {
-  const keys = platform().id === "windows" ? "Ctrl+Win" : "fn+Control";
-  return `Added ${name}. Hold ${keys} and ask about it.`;
+  return Words.say("notice.file-added", platform().id === "windows" ? "windows" : "mac", { name });
 }

@@ -4,27 +4,12 @@
  * SCOPE    Exports keyWord, which returns undefined for a problem that the system cannot have.
  */
 import type { Platform } from "#main/platform/types.ts";
+import type { WordId } from "#page/lib/words/word-table.ts";
+import { Words } from "#page/lib/words/words.ts";
 
-export type KeyTrouble = keyof typeof WORDS;
-
-const ANYWHERE = {
-  "notice.keys-not-working-all":
-    "Moxel can’t hear your keys, because a part of Ottervale was changed. Install Ottervale again.",
-  "notice.keys-not-working": "Moxel can’t hear your keys. Open Ottervale again.",
-};
-const WORDS = {
-  ...ANYWHERE,
-  "notice.keys-need-accessibility":
-    "Moxel can’t hear your keys yet. Turn on Ottervale under Accessibility in System Settings.",
-  "notice.keys-stopped":
-    "Holding fn+Control, fn+Option or fn+Shift has stopped working. See that Ottervale is on under Accessibility, then open it again.",
-};
-const WINDOWS_WORDS: Partial<typeof WORDS> = {
-  ...ANYWHERE,
-  "notice.keys-stopped":
-    "Holding Ctrl+Win, Alt+Win or Shift+Win has stopped working. Open Ottervale again.",
-};
+export type KeyTrouble = Extract<WordId, `notice.keys-${string}`>;
 
 export function keyWord(trouble: KeyTrouble, system: Platform["id"]): string | undefined {
-  return (system === "windows" ? WINDOWS_WORDS : WORDS)[trouble];
+  const platform = system === "windows" ? "windows" : "mac";
+  return Words.shown(trouble, platform) ? Words.say(trouble, platform) : undefined;
 }

@@ -4,18 +4,14 @@
  * SCOPE    Exports createScreenNotice.
  */
 import type { Send } from "#main/app/channel-registry.ts";
-
-const SCREEN_OFF = {
-  mac: "I couldn’t see your screen. Turn on Ottervale under Screen Recording in System Settings.",
-  windows: "I couldn’t see your screen.",
-};
+import { Words } from "#page/lib/words/words.ts";
 
 export function createScreenNotice(send: Send, platform: () => string): () => void {
   let screenPermNoticeShown = false;
   return function noticeScreenPermissionOnce() {
     if (screenPermNoticeShown) return;
     screenPermNoticeShown = true;
-    const message = SCREEN_OFF[platform() === "windows" ? "windows" : "mac"];
+    const message = Words.say("notice.screen-off", platform() === "windows" ? "windows" : "mac");
     send("notice", { message, kind: "warning" });
   };
 }

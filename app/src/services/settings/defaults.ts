@@ -15,6 +15,7 @@ import type {
   StoredSettings,
   TtsProvider,
 } from "#bridge/types/settings.ts";
+import { deepFreeze } from "#page/lib/common/deep-freeze.ts";
 import { isRecord, type UnknownRecord } from "#main/shared/values.ts";
 import { CUA_DEFAULTS_VERSION, CUES_RESET_VERSION, RETIRED_KEYBINDINGS } from "./migrations.ts";
 
@@ -338,10 +339,4 @@ const SETTINGS = family(DEFAULTS, {
 /** Replaces each value of the wrong type with its default. */
 export function typedSettings(read: UnknownRecord): StoredSettings {
   return SETTINGS(read) ?? DEFAULTS;
-}
-
-export function deepFreeze<T>(value: T): T {
-  if (typeof value !== "object" || value === null) return value;
-  for (const nested of Object.values(value)) deepFreeze(nested);
-  return Object.freeze(value);
 }

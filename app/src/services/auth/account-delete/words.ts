@@ -3,24 +3,18 @@
  * PURPOSE  Each card says what is happening, or what failed and what to do next.
  * SCOPE    cardText, CARD_IDS, DELETING, RESULT_CARDS.
  */
+import { Claims } from "#page/lib/words/claims.ts";
+import { PRIVACY_CONTACT } from "#page/lib/words/contacts.ts";
 import type { Verdict } from "./verdict.ts";
-
-/** Support address for users who cannot delete their account in the app. */
-export const PRIVACY_CONTACT = "privacy@ottervale.example";
 
 export const CARD_IDS = { keep: "acct-delete-keep", confirm: "acct-delete-confirm" } as const;
 export const DELETING = "Deleting your account…";
-
-const SIGNED_OUT = {
-  mac: "You’re signed out on every Mac.",
-  windows: "You’re signed out everywhere, including this PC.",
-};
 
 export function cardText(platform: "mac" | "windows"): string {
   return [
     "Delete your account?",
     "This deletes your Ottervale account for good.",
-    `• ${SIGNED_OUT[platform]}`,
+    `• ${Claims.claim("delete-account", "app.card-mac", platform)}`,
     "• You can’t undo this.",
   ].join("\n");
 }

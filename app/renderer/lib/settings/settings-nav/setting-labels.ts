@@ -1,0 +1,39 @@
+/**
+ * NAME     setting-labels: the label of the row that shows each setting
+ * PURPOSE  A refusal names a setting as the user sees it, never by its key.
+ * SCOPE    SETTING_LABELS, ACCOUNT_FIELD_LABELS and ACCOUNT_FIELD_REASONS.
+ */
+import type { StoredSettings } from "#bridge/types/settings.ts";
+
+export const SETTING_LABELS: ReadonlyMap<string, string> = new Map<keyof StoredSettings, string>([
+  ["account", "Your profile"],
+  ["userName", "Display name"],
+  ["resume", "About you"],
+  ["memoryProfile", "Habits and preferences"],
+  ["memoryVolatile", "Current project"],
+  ["speakerNames", "Speakers"],
+  ["vocabulary", "Vocabulary"],
+  ["transcriptCorrection", "Transcript correction"],
+  ["models", "Smart model choice"],
+  ["provider", "Provider"],
+  ["dictationCleanupLevel", "How much to clean up"],
+  ["dictationStyle", "Writing style"],
+  ["talk", "Hold to ask"],
+  ["markHold", "Select to ask"],
+  ["dictationHold", "Hold to dictate"],
+]);
+
+export const ACCOUNT_FIELD_LABELS: ReadonlyMap<string, string> = new Map([
+  ["firstName", "First name"],
+  ["lastName", "Last name"],
+  ["role", "Role"],
+  ["company", "Company"],
+]);
+
+/** All four fields are stored under the same rule. */
+export const ACCOUNT_FIELD_REASONS: ReadonlyMap<string, string> = new Map(
+  [...ACCOUNT_FIELD_LABELS.keys()].map((field) => [
+    field,
+    "keep it to one short line of plain text.",
+  ]),
+);

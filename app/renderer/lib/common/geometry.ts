@@ -22,7 +22,7 @@ export interface Rect extends Point {
 }
 
 /** A point as drawing scripts write it. */
-type Pair = readonly [x: number, y: number];
+export type Pair = readonly [x: number, y: number];
 
 export function rectToBox({ x, y, width, height }: Rect): Box {
   return { x, y, w: width, h: height };

@@ -2,9 +2,10 @@
  * NAME     grid: where a captured page is busy and where it is empty
  * PURPOSE  What Moxel writes and draws goes beside the page's words, in an ink that can be read
  *          there.
- * SCOPE    occupancyFromBitmap, busyFraction, withBusyRects, controlRects, lightFromBitmap; pure, and none throws
+ * SCOPE    occupancyFromBitmap, withBusyRects, controlRects, lightFromBitmap; pure, and none throws
  * NOTES    Bitmaps are BGRA. A grid's coordinates are pixels of its source bitmap.
  */
+import { type CellGrid, cellsUnder } from "#page/lib/common/cell-grid.ts";
 import type { Box } from "#page/lib/common/geometry.ts";
 
 export interface OccupancyGrid {
@@ -17,7 +18,6 @@ export interface OccupancyGrid {
   /** Each cell's mean luminance. */
   luma: Uint8Array;
 }
-type Cells = { cols: number; rows: number; cellPx: number; cells: ArrayLike<number> };
 
 const CELL_PX = 24;
 /** Two near pixels that differ by more are an edge. */
@@ -68,17 +68,8 @@ export function occupancyFromBitmap(
   };
 }
 
-/** How much of a box lies on busy cells, 0 to 1. */
-export function busyFraction(grid: Cells | null | undefined, box: Box): number {
-  const range = grid && cellsUnder(grid, box);
-  if (!range) return 0;
-  let busy = 0;
-  for (const cell of range) busy += grid.cells[cell] ? 1 : 0;
-  return range.length ? busy / range.length : 0;
-}
-
 /** A copy with these places busy as well. */
-export function withBusyRects<Grid extends Cells>(
+export function withBusyRects<Grid extends CellGrid>(
   grid: Grid,
   rects: readonly Box[] | null | undefined,
 ): Grid {
@@ -87,19 +78,6 @@ export function withBusyRects<Grid extends Cells>(
   for (const rect of rects)
     if (rect.w > 0 && rect.h > 0) for (const cell of cellsUnder(grid, rect)) cells[cell] = 1;
   return { ...grid, cells };
-}
-
-/** A side that lies exactly between two cells touches both. */
-function cellsUnder({ cols, rows, cellPx }: Cells, { x, y, w, h }: Box): number[] {
-  const touched = (from: number, length: number, count: number): [number, number] => [
-    Math.max(0, Math.floor(from / cellPx)),
-    Math.min(count - 1, Math.floor((from + length) / cellPx)),
-  ];
-  const [c0, c1] = touched(x, w, cols);
-  const [r0, r1] = touched(y, h, rows);
-  const cells: number[] = [];
-  for (let r = r0; r <= r1; r++) for (let c = c0; c <= c1; c++) cells.push(r * cols + c);
-  return cells;
 }
 
 // ---- controls -------------------------------------------------------------------------------------------------------

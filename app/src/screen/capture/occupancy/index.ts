@@ -3,8 +3,8 @@
  * PURPOSE  Moxel writes beside the page's words and draws on its figures.
  * SCOPE    re-exports the grid, the free regions, the page map and square alignment
  */
+export { busyFraction } from "#page/lib/common/cell-grid.ts";
 export {
-  busyFraction,
   type ControlFrame,
   controlRects,
   lightFromBitmap,

@@ -1,0 +1,86 @@
+import { describe, expect, test } from "vitest";
+import type { Pair, Point } from "#page/lib/common/geometry.ts";
+import type { MarkBeat } from "#page/lib/moxel/ink/mark-kit/index.ts";
+import { chipSpotBesideMark, segmentSpots } from "./chip-spots.ts";
+import { nudgeOffOccupied, stampOccupancyBox } from "./occupancy.ts";
+import { areaRegionsOf, regionAt, regionInnerBox } from "./regions.ts";
+
+const emptyGrid = () => {
+  const cells = () => new Uint8Array(30 * 30);
+  return { cols: 30, rows: 30, cellPx: 10, cells: cells(), page: cells() };
+};
+const shape = (kind: MarkBeat["shape"], ...coords: Pair[]): MarkBeat => ({
+  kind: "shape",
+  shape: kind,
+  coords,
+  label: "",
+});
+
+test("stamping takes the cell at a boundary too, once, and leaves the captured cells", () => {
+  const grid = emptyGrid();
+  const stamp = (x: number) => stampOccupancyBox(grid, { x, y: 2, w: 10, h: 2 });
+  expect([stamp(0), stamp(0), stamp(400), grid.page.includes(1)]).toEqual([2, 0, 0, false]);
+});
+
+test.each([
+  { name: "moves one step up first", options: {}, dy: -20 },
+  { name: "stays inside its bounds", options: { bounds: { x: 0, y: 95, w: 300, h: 99 } }, dy: 20 },
+  { name: "stays at the threshold", options: { busyAt: 1 }, dy: 0 },
+])("a label on busy cells $name", ({ options, dy }) => {
+  const grid = emptyGrid();
+  const label = { x: 101, y: 101, w: 38, h: 8 };
+  stampOccupancyBox(grid, label);
+  expect(nudgeOffOccupied(label, grid, { step: 20, ...options })).toMatchObject({ dx: 0, dy });
+});
+
+describe("chipSpotBesideMark", () => {
+  const mark = { x: 100, y: 100, w: 50, h: 20 };
+  const placed = { x: 110, y: 105, w: 30, h: 10 };
+
+  test("goes round the mark as chips take its spots", () => {
+    const taken: Point[] = [];
+    for (let i = 0; i < 8; i++) {
+      const boxes = taken.map((at) => ({ ...placed, ...at }));
+      const search = { placed, mark, avoid: [mark], grid: emptyGrid(), gap: 4, boxes };
+      taken.push(chipSpotBesideMark(search));
+    }
+    expect(taken.map(({ x, y }) => `${x},${y}`).join(" ")).toBe(
+      "150,86 154,105 110,86 66,105 110,124 70,86 150,124 70,124",
+    );
+  });
+
+  test("reads its own mark's ink as free, unless the page is busy there too", () => {
+    const grid = emptyGrid();
+    const ink = { x: 150, y: 86, w: 3, h: 3 };
+    stampOccupancyBox(grid, ink);
+    const search = { placed, mark, avoid: [mark], grid, gap: 4, inks: [ink] };
+    expect(chipSpotBesideMark(search)).toEqual({ x: 150, y: 86 });
+    grid.page.set(grid.cells);
+    expect(chipSpotBesideMark(search)).toEqual({ x: 154, y: 105 });
+  });
+});
+
+test("a free line offers both sides of its middle; a mark or a short line offers nothing", () => {
+  const line = shape("line", [0, 0], [100, 0]);
+  expect(segmentSpots(line, 40, 20, 4).slice(0, 2)).toEqual([
+    { x: 30, y: 4 },
+    { x: 30, y: -24 },
+  ]);
+  expect(segmentSpots({ ...line, crisp: true }, 40, 20, 4)).toEqual([]);
+  expect(segmentSpots(line, 200, 20, 4)).toEqual([]);
+});
+
+test("the smaller of two regions holds a point, and its inner box keeps the pad", () => {
+  const triangle = shape("polygon", [0, 0], [0, 400], [400, 0]);
+  const closed = shape("path", [20, 20], [120, 20], [120, 80], [20, 80], [20, 20]);
+  const regions = areaRegionsOf([
+    triangle,
+    closed,
+    shape("path", [0, 0], [90, 0], [90, 90], [0, 90]),
+  ]);
+  expect(regions.map(({ corners }) => corners.length)).toEqual([3, 4]);
+  const region = regionAt(regions, { x: 50, y: 50 });
+  expect(region?.of).toBe(closed);
+  expect(region && regionInnerBox(region, 5)?.w).toBeCloseTo(90, 1);
+  expect(regionAt(regions, { x: 300, y: 300 })).toBeNull();
+});

@@ -2,7 +2,7 @@
  * NAME     io: the system calls that the adapters use
  * PURPOSE  With substitutes injected, an adapter runs on any system. Without them it uses the real
  *          one.
- * SCOPE    PlatformIo, systemIo, runFailure; every adapter area takes the members it needs
+ * SCOPE    PlatformIo, systemIo, runFailure, helperDeadline; every adapter area takes the members it needs
  * NOTES    A development run may name a folder of stand-ins for the system's own tools in OTTERVALE_TOOLS.
  */
 import {
@@ -56,7 +56,7 @@ export function systemIo(deps: PlatformDeps = {}): PlatformIo {
         const child = execFile(
           toolAt(program),
           args,
-          { ...options, encoding: "utf8", windowsHide: true },
+          { ...withDeadline(options), encoding: "utf8", windowsHide: true },
           (error, stdout, stderr) =>
             error ? reject(Object.assign(error, { stdout, stderr })) : resolve({ stdout, stderr }),
         );
@@ -64,7 +64,7 @@ export function systemIo(deps: PlatformDeps = {}): PlatformIo {
       }),
     runSync: (program, args, options = {}) =>
       execFileSync(toolAt(program), args, {
-        ...options,
+        ...withDeadline(options),
         stdio: [options.input === undefined ? "ignore" : "pipe", "pipe", "ignore"],
         windowsHide: true,
       }),
@@ -83,14 +83,30 @@ export function systemIo(deps: PlatformDeps = {}): PlatformIo {
  * Node reports a failed spawn later, through an event that crashes the app if it has no listener.
  */
 function start(program: string, args: readonly string[], options: SpawnOptions = {}): ChildProcess {
-  const child = spawn(toolAt(program), args, options);
+  const child = spawn(toolAt(program), args, withDeadline(options));
   if (child.pid !== undefined) return child;
   child.on("error", () => undefined);
   throw Object.assign(new Error(`${program} did not start`), { syscall: "spawn" });
 }
 
+/** A stand-in is a Node program. It starts far more slowly than the native one that the timeout was chosen for. */
+const STAND_IN_SLOWDOWN = 10;
+
+/** Returns how long to wait for a helper or system tool: `ms`, or longer in a run with stand-ins. */
+export function helperDeadline(ms: number): number {
+  return standInFolder() ? ms * STAND_IN_SLOWDOWN : ms;
+}
+
+function withDeadline<Options extends { timeout?: number | undefined }>(options: Options): Options {
+  return options.timeout ? { ...options, timeout: helperDeadline(options.timeout) } : options;
+}
+
+function standInFolder(): string | undefined {
+  return isRealPackaged() ? undefined : process.env["OTTERVALE_TOOLS"];
+}
+
 export function toolAt(program: string): string {
-  const standIns = isRealPackaged() ? undefined : process.env["OTTERVALE_TOOLS"];
+  const standIns = standInFolder();
   if (!standIns) return program;
   const standIn = join(standIns, program.split(/[\\/]/).at(-1) ?? "");
   return existsSync(standIn) ? standIn : program;

@@ -9,7 +9,7 @@ import { execFileSync, spawnSync } from "node:child_process";
 import { readFileSync, statSync } from "node:fs";
 import { join, win32 } from "node:path";
 import { hostSystem, systemName } from "#main/shared/system.ts";
-import { toolAt } from "./io.ts";
+import { helperDeadline, toolAt } from "./io.ts";
 import { answerOnce, askOnce, type NoAnswer } from "./windows/proto-once.ts";
 import { appRoot, resourcesPath, throughArchive } from "#main/shared/paths.ts";
 import { attempt, errorCode } from "#main/shared/errors.ts";
@@ -70,7 +70,7 @@ function readHardwareUuid(): string | null {
   try {
     const told = execFileSync(toolAt("/usr/sbin/ioreg"), ["-rd1", "-c", "IOPlatformExpertDevice"], {
       encoding: "utf8",
-      timeout: IOREG_TIMEOUT_MS,
+      timeout: helperDeadline(IOREG_TIMEOUT_MS),
       stdio: ["ignore", "pipe", "ignore"],
     });
     return /"IOPlatformUUID"\s*=\s*"([0-9A-Fa-f-]{36})"/.exec(told)?.[1] ?? null;
@@ -159,7 +159,7 @@ function askHelper(deps: WindowsIdDeps): { id: string } | { why: WindowsIdFailur
     return { why: "integrity-error" };
   }
   const request = askOnce(MACHINE_GUID_VERB, {}, READ_DEADLINE_MS);
-  const run = deps.run(helper, request, READ_DEADLINE_MS + RUN_MARGIN_MS);
+  const run = deps.run(helper, request, helperDeadline(READ_DEADLINE_MS + RUN_MARGIN_MS));
   if (run.end !== "ok" && !run.output) return { why: run.end === "timeout" ? "timeout" : "spawn" };
   return guidIn(run.output);
 }

@@ -36,10 +36,13 @@ export async function begin(name: HelperName): Promise<Begun> {
 }
 
 /**
- * For a helper that can be of use before the desktop answers: who waits for it without turning its own loop cannot be the
- * desktop meanwhile.
+ * Like `begin`, but stops waiting for the desktop once `giveUp` resolves. A caller that runs the helper synchronously
+ * blocks the desktop, which is in the same process.
  */
-export async function beginSoon(name: HelperName): Promise<Pick<Begun, "desk" | "refusal">> {
+export async function beginSoon(
+  name: HelperName,
+  giveUp: Promise<unknown> = pause(ANSWER_MS),
+): Promise<Pick<Begun, "desk" | "refusal">> {
   const begun = begin(name);
   const later = async () => (await begun).desk;
   const desk: RemoteDesktop = {
@@ -52,7 +55,7 @@ export async function beginSoon(name: HelperName): Promise<Pick<Begun, "desk" | 
     gone: later().then(({ gone }) => gone),
     close: () => void later().then((found) => found.close()),
   };
-  return Promise.race([begun, pause(ANSWER_MS, { desk, refusal: null })]);
+  return Promise.race([begun, giveUp.then(() => ({ desk, refusal: null }))]);
 }
 
 /** Lives through a fault; answers the word of a refusal. */

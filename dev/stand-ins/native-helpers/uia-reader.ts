@@ -3,6 +3,7 @@
  * PURPOSE  reads the simulated desktop as Windows' UI Automation would, over helper protocol 1
  * SCOPE    uiaReader
  */
+import { once } from "node:events";
 import { lstat } from "node:fs/promises";
 import type { AppReading } from "#dev/desktop/accessibility.ts";
 import { MACHINE_GUID_VERB } from "#main/platform/windows/helper-verbs.ts";
@@ -14,7 +15,8 @@ const BEFORE_CARET = 2000;
 const FILE_ATTRIBUTE_NORMAL = 128;
 
 export async function uiaReader(): Promise<void> {
-  const begun = await beginSoon("ottervale-uia");
+  // Only a synchronous caller writes its request before the hello.
+  const begun = await beginSoon("ottervale-uia", once(process.stdin, "readable"));
   const { desk } = begun;
 
   async function read(args: Record<string, unknown>): Promise<AppReading> {

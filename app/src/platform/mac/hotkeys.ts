@@ -9,7 +9,7 @@
 import { accessSync, constants } from "node:fs";
 import { join } from "node:path";
 import { nativeBinPath } from "#main/shared/paths.ts";
-import type { PlatformIo } from "../io.ts";
+import { helperDeadline, type PlatformIo } from "../io.ts";
 import { readLines } from "../lines.ts";
 import { tapEmitter, WATCH_ACK_MS } from "../tap-events.ts";
 import type {
@@ -187,7 +187,7 @@ function createTap(
       if (!alive || !offered) return Promise.resolve({ ok: false, reason: "unsupported" });
       settle({ ok: false, reason: "aborted" });
       return new Promise((resolve) => {
-        const cancel = clock.after(WATCH_ACK_MS, () => {
+        const cancel = clock.after(helperDeadline(WATCH_ACK_MS), () => {
           turnOff(); // a late "on" must not stay on
           settle({ ok: false, reason: "timeout" });
         });

@@ -4,7 +4,7 @@
  *          the computer.
  * SCOPE    createSound
  */
-import { failedRun, type PlatformIo } from "../io.ts";
+import { helperDeadline, failedRun, type PlatformIo } from "../io.ts";
 import type { SoundArea, SystemVoiceOptions } from "../types.ts";
 import { audioAddon } from "./addons.ts";
 
@@ -38,7 +38,7 @@ export function createSound(io: PlatformIo): SoundArea {
           const child = io.spawn("osascript", ["-e", "get volume settings"], {
             stdio: ["ignore", "pipe", "ignore"],
           });
-          const cancel = io.clock.after(VOLUME_TIMEOUT_MS, () => {
+          const cancel = io.clock.after(helperDeadline(VOLUME_TIMEOUT_MS), () => {
             child.kill();
             resolve({ ok: false, reason: "timeout" });
           });

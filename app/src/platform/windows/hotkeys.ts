@@ -6,7 +6,7 @@
  */
 import { deferred, type Deferred } from "#main/shared/async.ts";
 import { isRecord } from "#main/shared/values.ts";
-import type { PlatformIo } from "../io.ts";
+import { helperDeadline, type PlatformIo } from "../io.ts";
 import { tapEmitter, WATCH_ACK_MS } from "../tap-events.ts";
 import type { Chord, HotkeysArea, PlatformEnvelope, Tap, TapRequest } from "../types.ts";
 import { HELPER, type Hold, type InputHelper } from "./input-helper.ts";
@@ -177,7 +177,9 @@ function createTap(
         else turnOff();
         mine.resolve(answer);
       };
-      const cancel = clock.after(WATCH_ACK_MS, () => settle({ ok: false, reason: "timeout" }));
+      const cancel = clock.after(helperDeadline(WATCH_ACK_MS), () =>
+        settle({ ok: false, reason: "timeout" }),
+      );
       void helper
         .request("run.watch", { on: true, exempt: ["talk"] }, { deadlineMs: WATCH_ACK_MS })
         .then((reply) => {

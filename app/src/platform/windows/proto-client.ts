@@ -12,7 +12,7 @@ import { attempt } from "#main/shared/errors.ts";
 import type { Clock } from "#main/shared/clock.ts";
 import { deferred } from "#main/shared/async.ts";
 import { isRecord, parseRecord, type UnknownRecord } from "#main/shared/values.ts";
-import type { PlatformIo } from "../io.ts";
+import { helperDeadline, type PlatformIo } from "../io.ts";
 import { readLines } from "../lines.ts";
 
 export const PROTO = 1;
@@ -123,7 +123,7 @@ export function createProtoClient(deps: ProtoClientDeps): ProtoClient {
       timers: new Set(),
     };
     running = self;
-    later(self, HELLO_TIMEOUT_MS, () => self.hello ?? stop(self, "spawn-failed"));
+    later(self, helperDeadline(HELLO_TIMEOUT_MS), () => self.hello ?? stop(self, "spawn-failed"));
     readLines(child.stdout, (line) => onLine(self, line), {
       chars: MAX_LINE,
       passed: () => stop(self, "exit"),
@@ -184,7 +184,7 @@ export function createProtoClient(deps: ProtoClientDeps): ProtoClient {
         settle(refuse("aborted"));
         write(self, { t: "cancel", id });
       };
-      const cancelTimer = clock.after(deadline + GRACE_MS, () => {
+      const cancelTimer = clock.after(helperDeadline(deadline + GRACE_MS), () => {
         settle(refuse("timeout"));
         judge(self, id);
       });

@@ -6,7 +6,7 @@
  */
 import { deferred } from "#main/shared/async.ts";
 import { isRecord, parseRecord } from "#main/shared/values.ts";
-import type { PlatformIo } from "../io.ts";
+import { helperDeadline, type PlatformIo } from "../io.ts";
 import type { ReaderOutcome, ScreenArea } from "../types.ts";
 import { DISPLAY_MAP_ENV, keepInEnvironment, readDisplays } from "./display-map.ts";
 import { GRACE_MS, type HelperHello, type HelperReply } from "./proto-client.ts";
@@ -41,7 +41,7 @@ export function createScreen(io: PlatformIo, reader: UiaReader): ScreenArea {
     const answer = deferred<ReaderOutcome>();
     const own = new AbortController();
     let isOver = false;
-    const cancelBound = io.clock.after(boundMs + GRACE_MS, () => {
+    const cancelBound = io.clock.after(helperDeadline(boundMs + GRACE_MS), () => {
       isOver = true;
       // A request already sent runs to its own deadline, so that a hanging helper is detected.
       if (!client.hello()) own.abort();

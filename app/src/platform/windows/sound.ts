@@ -9,7 +9,7 @@
 import { cutText } from "#page/lib/common/cut-text.ts";
 import { isRecord } from "#main/shared/values.ts";
 import { NO_ADDON } from "../contract.ts";
-import type { PlatformIo } from "../io.ts";
+import { helperDeadline, type PlatformIo } from "../io.ts";
 import type { MicUser, SoundArea } from "../types.ts";
 import {
   MIC_USERS_EVENT,
@@ -58,7 +58,9 @@ export function createSound(
     outputVolumeRaw: () =>
       new Promise((resolve) => {
         // Speech waits for this, also while the helper is still starting.
-        const cancel = clock.after(VOLUME_MS, () => resolve({ ok: false, reason: "timeout" }));
+        const cancel = clock.after(helperDeadline(VOLUME_MS), () =>
+          resolve({ ok: false, reason: "timeout" }),
+        );
         void helper.ask(VOLUME_VERB, {}, { deadlineMs: VOLUME_MS }).then((reply) => {
           cancel();
           if (!reply.ok) return resolve(reply);

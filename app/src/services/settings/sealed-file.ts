@@ -62,7 +62,8 @@ export interface SealedFilesDeps extends MachineKeyDeps {
 }
 
 export type Opened =
-  | { state: "opened"; text: string }
+  /** `reseal`: sealed with the host name's key, and the machine id's key is available now. */
+  | { state: "opened"; text: string; reseal: boolean }
   | { state: "not-sealed" }
   | { state: "no-key"; why: string | null }
   | { state: "broken" };
@@ -95,8 +96,9 @@ export function createSealedFiles(deps: SealedFilesDeps): SealedFiles {
     if (!envelope) return { state: isDamagedEnvelope(text) ? "broken" : "not-sealed" };
     const held = machineKey.now();
     if (!held) return { state: "no-key", why: null };
-    const opened = decrypt(envelope, held.key) ?? openAsHost(envelope, held.fallback);
-    if (opened) return { state: "opened", text: opened.toString("utf8") };
+    const own = decrypt(envelope, held.key);
+    const opened = own ?? openAsHost(envelope, held.fallback);
+    if (opened) return { state: "opened", text: opened.toString("utf8"), reseal: !own };
     // Most likely sealed with the machine id, which is only temporarily unreadable.
     if (held.fallback && isWellFormed(envelope))
       return { state: "no-key", why: "machine id unreadable" };
@@ -130,7 +132,8 @@ export function createSealedFiles(deps: SealedFilesDeps): SealedFiles {
       const what = sealed ? "decrypted" : "plaintext";
       return corruptFallback(file, fallback, `${what} body not parseable`);
     }
-    if (machineKey.seals && !sealed) writeJson(file, body); // from a build before sealing
+    // A plain file comes from a build before sealing. A Mac's host name can change with the network that it joins.
+    if (sealed ? found.reseal : machineKey.seals) writeJson(file, body);
     return { values: mergeSettings(copyOf(fallback), body), trouble: null };
   }
 

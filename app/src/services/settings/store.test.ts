@@ -81,6 +81,12 @@ test("falls back to the host name on a Mac without a machine id, and opens both 
   expect(open().getSettings().moxelSkin).toBe("white");
 });
 
+test("settings saved while the machine id was unreadable survive a later change of host name", () => {
+  open({ readMachineId: () => null, hostname: () => "home" }).setSettings({ moxelSkin: "coral" });
+  open({ hostname: () => "home" }).getSettings();
+  expect(open({ hostname: () => "office" }).getSettings().moxelSkin).toBe("coral");
+});
+
 const envelope = () => JSON.parse(readFileSync(file(), "utf8"));
 test.each([
   { said: "half written", harm: () => readFileSync(file(), "utf8").slice(0, 300) },

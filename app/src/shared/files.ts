@@ -1,7 +1,7 @@
 /**
- * NAME     files: atomic writes, and a check for whether a path exists
+ * NAME     files: atomic writes, and reads that tell a missing file from an unreadable one
  * PURPOSE  A crash, a full disk or a kill leaves the old file intact, never half of a new one.
- * SCOPE    Exports writeFileAtomic, writeFileAtomicSync and pathExists, for every store in the user data folder.
+ * SCOPE    Exports writeFileAtomic, writeFileAtomicSync, pathExists and readTextIfExists, for every store in the user data folder.
  * NOTES    Writes a temporary file beside the target, flushes and renames it. Folders get 0700, files 0600.
  */
 import { randomBytes } from "node:crypto";
@@ -12,6 +12,7 @@ import {
   mkdirSync,
   openSync,
   readdirSync,
+  readFileSync,
   renameSync,
   rmSync,
   writeFileSync,
@@ -35,6 +36,16 @@ const sweptPaths = new Set<string>();
 /** True for a broken link too. Throws if the answer cannot be determined. */
 export function pathExists(path: string): boolean {
   return lstatSync(path, { throwIfNoEntry: false }) !== undefined;
+}
+
+/** Returns null for a missing file. Throws for an unreadable one, which must not be treated as empty and overwritten. */
+export function readTextIfExists(path: string): string | null {
+  try {
+    return readFileSync(path, "utf8");
+  } catch (error) {
+    if (errorCode(error) === "ENOENT") return null;
+    throw error;
+  }
 }
 
 export function writeFileAtomicSync(path: string, data: string | Uint8Array): void {

@@ -76,6 +76,10 @@ export function wireAccount(root: Deps): Account {
       prefs.reset();
       leaveAccountNamespace(root, folder);
     },
+    onRestored() {
+      send("auth:changed", { epoch: state.accountEpoch });
+      void enter();
+    },
     onUpdateRequired: root.updateRequired.emit,
   });
   const folder = createAccountFolder({

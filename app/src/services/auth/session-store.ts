@@ -4,7 +4,7 @@
  * SCOPE    createSessionStore, for the account session.
  * NOTES    `load` never throws: it returns null for a damaged, foreign or currently unreadable file.
  */
-import { chmodSync, readdirSync, readFileSync, rmSync } from "node:fs";
+import { chmodSync, existsSync, readdirSync, readFileSync, rmSync } from "node:fs";
 import { basename, dirname, join } from "node:path";
 import { REFRESH_TOKEN_PREFIX } from "#main/services/gateway/wire.ts";
 import { attempt } from "#main/shared/errors.ts";
@@ -21,6 +21,8 @@ export interface KeptSession {
 
 export interface SessionStore {
   load(): KeptSession | null;
+  /** True if there is a file, whether or not it can be read. */
+  exists(): boolean;
   /** Returns false, writing nothing, when sealing is unavailable. Throws on a malformed token or a disk error. */
   save(session: KeptSession): boolean;
   clear(): void;
@@ -40,6 +42,7 @@ export function createSessionStore(file: string, secureStore: SecureStore): Sess
         return null;
       }
     },
+    exists: () => existsSync(file),
     save({ refreshToken, email }) {
       if (!REFRESH.test(refreshToken)) throw new Error("session-store: not a refresh token");
       if (!canSeal()) return false;

@@ -39,6 +39,7 @@ function start(over: Partial<AccountSessionDeps> = {}, secureStore = createTestS
     openExternal: asPerson("ada@ottervale.example"),
     clock,
     onEnded: (why) => void ended.push(why),
+    onRestored: () => {},
     onUpdateRequired: () => {},
     ...over,
   });
@@ -142,6 +143,20 @@ test("one failed read of the session file does not end the session", async () =>
   expect(await auth.getAccessToken()).toBeNull();
   expect([auth.status().signedIn, ended]).toEqual([true, []]);
   expect(await auth.getAccessToken()).toEqual(expect.any(String));
+});
+
+test("restores a session whose file could not be read at start-up", async () => {
+  await start().auth.signIn();
+  const secureStore = createTestSecureStore("ada");
+  const isUnlocked = vi.spyOn(secureStore, "isEncryptionAvailable").mockReturnValue(false);
+  const onRestored = vi.fn();
+  const { auth } = start({ onRestored }, secureStore);
+  await clock.advance(2_000);
+  expect(auth.status().signedIn).toBe(false);
+  isUnlocked.mockReturnValue(true);
+  await clock.advance(20 * MINUTE);
+  expect(auth.status()).toEqual({ signedIn: true, email: "ada@ottervale.example" });
+  expect(onRestored).toHaveBeenCalledOnce();
 });
 
 test("retries a refresh whose response was lost", async () => {

@@ -23,6 +23,7 @@ import { GatewayError } from "#main/services/gateway/errors.ts";
 import { checkAvailability } from "#main/services/gateway/region.ts";
 import { sleep } from "#main/shared/async.ts";
 import type { Clock } from "#main/shared/clock.ts";
+import { attempt } from "#main/shared/errors.ts";
 import { createLog } from "#main/shared/log.ts";
 import { isRecord, parseRecord } from "#main/shared/values.ts";
 import { type SignInFlow, startDesktopSignIn } from "./browser-sign-in.ts";
@@ -41,6 +42,8 @@ export const REVOKE_TIMEOUT_MS = 3_000;
  * stolen.
  */
 const REFRESH_AGAIN_MS = 500;
+/** Delays between reads of a session file that did not open at start-up, as when the keychain is still locked. */
+const RESTORE_WAITS_MS = [1_000, 5_000, 30_000, 120_000, 600_000];
 const TOKEN_LIFE_S = 900;
 const MIN_TOKEN_LIFE_S = 60;
 const MAX_ADDRESS = 320;
@@ -57,6 +60,8 @@ export interface AccountSessionDeps {
   clock: Pick<Clock, "now" | "after">;
   /** Called when the user signs out or the gateway ends the session. */
   onEnded: (why: "signed-out" | "refused") => void;
+  /** Called when a session that could not be read at start-up has been read after all. */
+  onRestored: () => void;
   /** Called when this build is too old, with the minimum version ("x.y.z") or null. */
   onUpdateRequired: (minClient: string | null) => void;
 }
@@ -125,6 +130,22 @@ export function configureManagedAuth(deps: AccountSessionDeps): AccountSession {
     });
   /** For routes that need no token. */
   const open = clientWith(async () => null);
+
+  if (!kept && store.exists()) void restoreLater();
+
+  async function restoreLater(): Promise<void> {
+    const begun = epoch;
+    for (const wait of RESTORE_WAITS_MS) {
+      await sleep(clock, wait);
+      if (epoch !== begun) return;
+      const session = store.load();
+      if (!session) continue;
+      email = session.email;
+      signedIn = isStored = true;
+      attempt(deps.onRestored);
+      return;
+    }
+  }
 
   // ---- tokens -------------------------------------------------------------------------------------------------------
 

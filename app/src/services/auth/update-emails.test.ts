@@ -2,6 +2,7 @@ import { existsSync } from "node:fs";
 import { expect, test, vi } from "vitest";
 import { createTestClock } from "#dev/test-kit/clock.ts";
 import { testFolder } from "#dev/test-kit/folder.ts";
+import { whileUnreadable } from "#dev/test-kit/unreadable.ts";
 import { createUpdateEmails, markFile } from "./update-emails.ts";
 
 const folder = testFolder();
@@ -72,4 +73,16 @@ test("opting in sends nothing and cancels a pending opt-out; at most eight accou
   expect(await emails.choose(true)).toEqual({ ok: true, sent: false });
   expect(mark.list()).not.toContain("ada");
   expect(sent).toEqual([]);
+});
+
+test("a failed read does not overwrite other accounts' opt-outs, and the new one is stored afterwards", async () => {
+  const { emails, state, mark, clock } = setUp();
+  mark.add("bob");
+  state.reached = false;
+  const { chosen } = await whileUnreadable(folder("update-emails.json"), () => ({
+    chosen: emails.choose(false),
+  }));
+  await clock.advance(10_000);
+  await chosen;
+  expect(mark.list()).toEqual(["bob", "ada"]);
 });

@@ -4,14 +4,14 @@
  * SCOPE    createUpdateEmails (created once by the composition root) and markFile, which stores pending opt-outs.
  * NOTES    Only "off" is ever sent, so an account that opted out stays opted out.
  */
-import { readFileSync, rmSync } from "node:fs";
+import { rmSync } from "node:fs";
 import type { UpdateEmailsAnswer } from "#bridge/types/account.ts";
 import { sleep } from "#main/shared/async.ts";
 import { attempt } from "#main/shared/errors.ts";
 import type { Clock } from "#main/shared/clock.ts";
 import { createLog } from "#main/shared/log.ts";
 import { parseRecord } from "#main/shared/values.ts";
-import { writeFileAtomicSync } from "#main/shared/files.ts";
+import { readTextIfExists, writeFileAtomicSync } from "#main/shared/files.ts";
 
 const log = createLog("auth");
 
@@ -48,6 +48,14 @@ export function createUpdateEmails(deps: UpdateEmailsDeps): UpdateEmails {
   const runs = new Map<string, Promise<boolean>>();
 
   const currentKey = () => attempt(deps.accountKey) || null;
+
+  function tryMark(key: string): boolean {
+    const isMarked = attempt(() => {
+      mark.add(key);
+      return true;
+    });
+    return isMarked === true;
+  }
 
   async function turnOff(): Promise<boolean> {
     try {
@@ -100,29 +108,24 @@ export function createUpdateEmails(deps: UpdateEmailsDeps): UpdateEmails {
         attempt(() => mark.remove(key));
         return { ok: true, sent: false };
       }
-      attempt(() => mark.add(key));
-      return (await deliverOnce(key))
-        ? { ok: true, sent: true }
-        : { ok: false, sent: false, pending: true };
+      const isMarked = tryMark(key);
+      if (await deliverOnce(key)) return { ok: true, sent: true };
+      if (!isMarked) tryMark(key);
+      return { ok: false, sent: false, pending: true };
     },
     async resume() {
       const key = currentKey();
-      if (!key || !mark.list().includes(key)) return { ok: true, sent: false };
+      if (!key || !attempt(() => mark.list())?.includes(key)) return { ok: true, sent: false };
       const sent = await deliverOnce(key);
       return { ok: sent, sent };
     },
   };
 }
 
-/** A small file that lists folder keys, the most recent last; unreadable is empty. */
+/** A small file that lists folder keys, the most recent last. Every method throws while it is unreadable. */
 export function markFile(file: string): UpdateEmailsMark {
   function list(): string[] {
-    let pending: unknown;
-    try {
-      pending = parseRecord(readFileSync(file, "utf8"))?.["pending"];
-    } catch {
-      return [];
-    }
+    const pending = parseRecord(readTextIfExists(file) ?? "")?.["pending"];
     const keys = (Array.isArray(pending) ? pending : []).filter(
       (key): key is string => typeof key === "string" && key !== "",
     );

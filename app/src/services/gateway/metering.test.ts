@@ -4,6 +4,7 @@ import { type Gateway, startGateway } from "#dev/gateway/server.ts";
 import { type SignedIn, signedIn } from "#dev/gateway/signed-in.ts";
 import { createTestClock, type TestClock } from "#dev/test-kit/clock.ts";
 import { testFolder } from "#dev/test-kit/folder.ts";
+import { whileUnreadable } from "#dev/test-kit/unreadable.ts";
 import { createHostAgentRuns } from "./agent-runs.ts";
 import { createLaneSessions } from "./lane-sessions.ts";
 import { createMeteredLanes } from "./lanes.ts";
@@ -298,4 +299,16 @@ test("pending settles keep the newest entry per run and drop expired or invalid 
     steps: 0,
     at,
   });
+});
+
+test("a failed read of the stored settles neither loses them nor the one added meanwhile", async () => {
+  const file = folder("settles.json");
+  const open = () => createPendingSettles({ file, now: () => clock.now() });
+  const settle = { account: "5d3f9c1e-7a42-4b8d-9e06-2c1b7f40a8d3", outcome: "failed" };
+  open().put({ ...settle, runId: "run-0001" });
+  const pending = open();
+  await whileUnreadable(file, () => pending.put({ ...settle, runId: "run-0002" }));
+  const both = [{ runId: "run-0001" }, { runId: "run-0002" }];
+  expect(pending.all()).toMatchObject(both);
+  expect(open().all()).toMatchObject(both);
 });

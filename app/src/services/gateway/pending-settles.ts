@@ -4,9 +4,9 @@
  * SCOPE    createPendingSettles. One `agent-settles.json` in the user data folder serves all accounts.
  * NOTES    Stores ids, outcomes and step counts only, never tokens or user text. Never throws.
  */
-import { readFileSync } from "node:fs";
+import { attempt } from "#main/shared/errors.ts";
 import { isRecord, parseRecord } from "#main/shared/values.ts";
-import { writeFileAtomicSync } from "#main/shared/files.ts";
+import { readTextIfExists, writeFileAtomicSync } from "#main/shared/files.ts";
 import type { RunOutcome } from "./lanes.ts";
 
 export const PENDING_MAX = 32;
@@ -52,18 +52,31 @@ export interface PendingSettlesOptions {
 
 export function createPendingSettles(options: PendingSettlesOptions): PendingSettles {
   const { file, now, max = PENDING_MAX, ttlMs = PENDING_TTL_MS } = options;
-  let held: HeldSettle[] | null = null;
+  let held: HeldSettle[] = [];
+  /** Until the file has been read, new settles stay in memory so that they do not overwrite it. */
+  let isLoaded = false;
 
   const isFresh = ({ at }: HeldSettle): boolean => now() - at < ttlMs;
 
   /** Returns the cached list without expired entries. */
   function list(): HeldSettle[] {
-    held = (held ?? load(file)).filter(isFresh).slice(-max);
+    if (!isLoaded) mergeFile();
+    held = held.filter(isFresh).slice(-max);
     return held;
+  }
+
+  function mergeFile(): void {
+    const stored = attempt(() => load(file));
+    if (!stored) return;
+    isLoaded = true;
+    const unsaved = held;
+    held = [...stored.filter((it) => !unsaved.some(({ runId }) => runId === it.runId)), ...unsaved];
+    if (unsaved.length > 0) save(held);
   }
 
   function save(next: HeldSettle[]): void {
     held = next;
+    if (!isLoaded) return;
     try {
       writeFileAtomicSync(file, JSON.stringify({ v: 1, settles: next }));
     } catch {
@@ -82,7 +95,7 @@ export function createPendingSettles(options: PendingSettlesOptions): PendingSet
       return true;
     },
     remove(runId) {
-      const before = held ?? list();
+      const before = isLoaded ? held : list();
       const after = before.filter((it) => it.runId !== runId);
       if (after.length === before.length) return false;
       save(after);
@@ -97,14 +110,9 @@ function copies(settles: HeldSettle[]): HeldSettle[] {
   return settles.map((it) => ({ ...it }));
 }
 
+/** Throws if the file exists and cannot be read. */
 function load(file: string): HeldSettle[] {
-  let text = "";
-  try {
-    text = readFileSync(file, "utf8");
-  } catch {
-    return [];
-  }
-  const settles = parseRecord(text)?.["settles"];
+  const settles = parseRecord(readTextIfExists(file) ?? "")?.["settles"];
   const byRun = new Map<string, HeldSettle>();
   for (const item of Array.isArray(settles) ? settles : []) {
     const entry = isRecord(item) ? read(item) : null;

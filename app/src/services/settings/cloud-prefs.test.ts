@@ -5,6 +5,7 @@ import { type Gateway, startGateway } from "#dev/gateway/server.ts";
 import { type SignedIn, signedIn } from "#dev/gateway/signed-in.ts";
 import { createTestClock, type TestClock } from "#dev/test-kit/clock.ts";
 import { testFolder } from "#dev/test-kit/folder.ts";
+import { whileUnreadable } from "#dev/test-kit/unreadable.ts";
 import { testSettingsDeps } from "#dev/test-kit/settings.ts";
 import { deferred } from "#main/shared/async.ts";
 import { writeFileAtomicSync } from "#main/shared/files.ts";
@@ -324,4 +325,22 @@ test.each([
   { settings: ["userName"], sent: {} },
 ])("projects $settings to $sent", ({ settings, sent }) => {
   expect(projectCloudPrefs(settings)).toEqual(sent);
+});
+
+test("a local change survives a failed read of the baseline, during a pull or another change", async () => {
+  const first = computer("home");
+  await first.signIn();
+  first.user({ moxelSkin: "coral" });
+  await first.prefs.flush();
+  first.user({ moxelSkin: "purple" });
+  first.prefs.reset(); // quits before the upload
+
+  const next = computer("home");
+  await whileUnreadable(join(next.userData, FILE_NAME), async () => {
+    await next.signIn();
+    next.user({ moxelSize: "large" });
+  });
+  await next.prefs.pull();
+  await next.prefs.flush();
+  expect(held()).toMatchObject({ moxelSkin: "purple", moxelSize: "large" });
 });

@@ -168,11 +168,12 @@ export function createCloudPrefs(deps: CloudPrefsDeps): CloudPrefs {
     // An upload completed meanwhile, so this response is stale and would undo it.
     if (landedBefore !== uploadsLanded) return pull();
     const settings = read();
-    if (!settings) {
+    const compared = settings && compare(preferencesIn(answer), settings);
+    if (!compared) {
       readAgainLater();
       return failure(0, "settings_unreadable");
     }
-    const { adopt, agreed, kept } = compare(preferencesIn(answer), settings);
+    const { adopt, agreed, kept } = compared;
     const { clean } = validateSettingsPatch(adopt, CLOUD_PREF_KEYS);
     const adopted = Object.keys(clean);
     if (adopted.length > 0) {
@@ -198,7 +199,10 @@ export function createCloudPrefs(deps: CloudPrefsDeps): CloudPrefs {
     return { ok: true, adopted, ...(kept.length > 0 && { kept }) };
   }
 
-  /** Decides per key whether the local or the remote value wins. Local winners become pending. */
+  /**
+   * Decides per key whether the local or the remote value wins. Local winners become pending. Returns null while the
+   * baseline is unreadable, because a local change would then look like an old value.
+   */
   function compare(theirs: UnknownRecord, settings: object) {
     const isFirstRead = attempt(deps.wasSynced) !== true;
     const adopt = projectCloudPrefs(theirs);
@@ -215,6 +219,7 @@ export function createCloudPrefs(deps: CloudPrefsDeps): CloudPrefs {
       const yields = isFirstRead && deps.accountScoped(key); // the profile here may still be empty
       if (yields || agreed.has(key) || !Object.hasOwn(local, key)) continue;
       const state = attempt(() => baseline.state(key, local[key]));
+      if (state === "unreadable") return null;
       if (!pending.has(key) && state !== "picked" && state !== "changed") continue;
       delete adopt[key];
       if (!pending.has(key)) mark(key);

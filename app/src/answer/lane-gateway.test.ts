@@ -4,6 +4,7 @@ import type { Fault } from "#dev/gateway/faults.ts";
 import { type Responder, usageOf } from "#dev/gateway/responders/responder.ts";
 import { type Gateway, startGateway } from "#dev/gateway/server.ts";
 import { signedIn } from "#dev/gateway/signed-in.ts";
+import { createTestClock } from "#dev/test-kit/clock.ts";
 import { NO_TURN_LOG } from "#main/diagnostics/turn-log.ts";
 import { createProviders, type ProviderCall } from "#main/providers/index.ts";
 import { streamManaged } from "#main/providers/managed.ts";
@@ -72,6 +73,7 @@ function openLane() {
       reached(`piece ${++pieces}`);
     },
     state,
+    clock: createTestClock(),
     poke: () => {},
     turnLog: NO_TURN_LOG,
     settings: () => ({ ...DEFAULTS, provider: "managed", apiKeys: {} }),

@@ -6,6 +6,7 @@ import { createProviders } from "#main/providers/index.ts";
 import { GatewayError } from "#main/services/gateway/errors.ts";
 import { DEFAULTS } from "#main/services/settings/defaults.ts";
 import { deferred } from "#main/shared/async.ts";
+import { createTaskTagHold } from "#page/lib/moxel/script/task-tag-hold.ts";
 import { type AskPicture, createAnswerLane, type TypedTurnParts } from "./lane.ts";
 import { createState } from "#main/main-impl/state.ts";
 
@@ -16,6 +17,7 @@ let asked: StreamParams[];
 let state: ReturnType<typeof createState>;
 let parts: Partial<TypedTurnParts>;
 let stream: Stream;
+let clock: ReturnType<typeof createTestClock>;
 
 const mock = createProviders({
   account: { status: () => ({ signedIn: false }), gateway: () => null },
@@ -41,6 +43,7 @@ const picture: AskPicture = { image: "data:image/jpeg;base64,AA", resizeScale: 2
 const lane = (turnLog = NO_TURN_LOG) =>
   createAnswerLane({
     send: (channel, ...[payload]) => void pushed.push([channel, payload]),
+    clock,
     state,
     poke: () => {},
     turnLog,
@@ -56,6 +59,7 @@ beforeEach(() => {
   pushed = [];
   asked = [];
   state = createState();
+  clock = createTestClock();
   parts = {};
   stream = says("Blue light ", "scatters most.");
 });
@@ -184,6 +188,48 @@ test.each<{ stage: string; parts?: Partial<TypedTurnParts>; stream?: Stream; tex
   await answerLane("ask", "And now?");
   expect(ends()).toEqual([["answer:done", { text: "Yes." }]]);
 });
+
+test.each(["[TASK: open Notes]", "[TASK: open No", "**[TA", "```\n[TASK: open"])(
+  "Stop after %j shows no part of the task tag",
+  async (tag) => {
+    parts = { createTaskTagHold };
+    stream = ({ onToken }) => {
+      for (const piece of ["On it.\n", tag]) onToken?.(piece);
+      state.activeRun?.abort();
+      return never();
+    };
+    await lane().answerLane("moxel", "Open Notes");
+    expect(pushed.slice(1)).toEqual([
+      ["answer:token", { text: "On it.\n" }],
+      ["answer:done", { text: "On it.\n", aborted: true }],
+    ]);
+  },
+);
+
+test.each([
+  { model: "thinks for a second", thinksMs: 1_000, earlyCalls: 1 },
+  { model: "answers at once", thinksMs: 0, earlyCalls: 0 },
+])(
+  "analyses the screenshot after the request and before the first word when the model $model",
+  async ({ thinksMs, earlyCalls }) => {
+    const frameLight = vi.fn(() => true);
+    parts = { captureAskPicture: async () => picture, frameLight };
+    const reply = deferred<string>();
+    stream = () => reply.promise;
+    const { answerLane, view } = lane();
+    let lightAtFirstWord: boolean | null = null;
+    view.onAnswer((event) => event === "first-word" && (lightAtFirstWord = view.getAskLightBg()));
+    const turn = answerLane("moxel", "Why?");
+    const { onToken } = await vi.waitUntil(() => asked[0]);
+    expect(frameLight).not.toHaveBeenCalled();
+    await clock.advance(thinksMs);
+    expect(frameLight).toHaveBeenCalledTimes(earlyCalls);
+    for (const piece of ["Blue ", "light."]) onToken?.(piece);
+    reply.resolve("");
+    await turn;
+    expect([lightAtFirstWord, frameLight.mock.calls.length]).toEqual([true, 1]);
+  },
+);
 
 test("does not reuse a screenshot that arrives after Stop for the next question", async () => {
   const late = deferred<AskPicture>();

@@ -21,6 +21,7 @@ import type { CreateProvider, LookupItem, ProviderHandle } from "#main/providers
 import { settleWithin } from "#main/providers/ixo/questions.ts";
 import { createSearchLog, formatSearchEntry, routeUsage } from "#main/providers/search-log.ts";
 import type { Settings } from "#main/services/settings/types.ts";
+import type { Clock } from "#main/shared/clock.ts";
 import { attempt } from "#main/shared/errors.ts";
 import { cutText } from "#page/lib/common/cut-text.ts";
 import type { UnknownRecord } from "#main/shared/values.ts";
@@ -143,6 +144,7 @@ export interface TypedTurnParts {
 
 interface Deps {
   send: Send;
+  clock: Pick<Clock, "after">;
   state: {
     busy: boolean;
     activeRun: AbortController | null;
@@ -199,6 +201,8 @@ const GATHER_MS = 3_000;
  * capture one.
  */
 const PICTURE_MS = 10_000;
+/** Analysing the screenshot blocks the event loop, so it waits until the request has been written. */
+const ANALYSE_AFTER_MS = 200;
 const DROPPED_MAX_LENGTH = 60_000;
 /** Lanes that change how an answer is drawn. */
 const DRAWING_LANES = new Set(["point", "teach", "teach-draw", "guide"]);
@@ -258,7 +262,13 @@ export function createAnswerLane(deps: Deps): { answerLane: AnswerLane; view: Ty
     firstWord: () => void;
   }): Promise<Outcome> {
     const pieces: string[] = [];
-    const reveal = createDrip((text) => send("answer:token", { text }), { enabled: false });
+    /** The pieces without what may be, or may still become, a task tag. */
+    const shown: string[] = [];
+    const sendToken = (text: string): void => {
+      shown.push(text);
+      send("answer:token", { text });
+    };
+    const reveal = createDrip(sendToken, { enabled: false });
     const tags = parts.createTaskTagHold?.(reveal.push) ?? { push: reveal.push, end() {} };
     let isOpen = true;
     const take = (piece: string): void => {
@@ -269,7 +279,7 @@ export function createAnswerLane(deps: Deps): { answerLane: AnswerLane; view: Ty
     };
     const close = (force: boolean): void => {
       isOpen = false;
-      attempt(() => tags.end());
+      if (!force) attempt(() => tags.end()); // an interrupted answer may end in half a tag
       reveal.flush({ force });
     };
     try {
@@ -285,7 +295,7 @@ export function createAnswerLane(deps: Deps): { answerLane: AnswerLane; view: Ty
     } catch (error) {
       close(true);
       if (!signal.aborted) return { kind: "failed", error };
-      return { kind: "stopped", text: finalizeAnswerText(pieces) };
+      return { kind: "stopped", text: finalizeAnswerText(shown) };
     }
   }
 
@@ -328,6 +338,7 @@ export function createAnswerLane(deps: Deps): { answerLane: AnswerLane; view: Ty
 
     const lookups: LookupItem[] = [];
     let outcome = "failed";
+    const analysis = scheduleAnalysis(picture, turn.drawnOn);
     try {
       const streamed = provider.stream({
         feature,
@@ -338,13 +349,16 @@ export function createAnswerLane(deps: Deps): { answerLane: AnswerLane; view: Ty
         meterFeature: plan.meterFeature,
         turnId,
         signal,
-        onToken,
+        onToken(piece) {
+          analysis.runNow(); // the first beat needs the page map
+          onToken(piece);
+        },
         onUsage: (report) => routeUsage(report, { searches: (items) => lookups.push(...items) }),
       });
-      if (picture) readPicture(picture, turn.drawnOn); // runs while the request is in flight
       await raceAbort(streamed, signal);
       outcome = "done";
     } finally {
+      analysis.cancel();
       const entry = searchLog.record({ feature, turnId, searches: lookups, outcome });
       lookupLog.debug(formatSearchEntry(entry));
     }
@@ -362,6 +376,21 @@ export function createAnswerLane(deps: Deps): { answerLane: AnswerLane; view: Ty
       on.display = picture.displayId;
     }
     return picture;
+  }
+
+  /** Analyses the screenshot once, while the model thinks. */
+  function scheduleAnalysis(picture: AskPicture | null, on: DrawnOn) {
+    let waiting = picture;
+    const stopTimer = deps.clock.after(ANALYSE_AFTER_MS, runNow);
+    function cancel(): void {
+      waiting = null;
+      stopTimer();
+    }
+    function runNow(): void {
+      if (waiting) readPicture(waiting, on);
+      cancel();
+    }
+    return { runNow, cancel };
   }
 
   function readPicture({ image, resizeScale }: AskPicture, on: DrawnOn): void {

@@ -52,6 +52,7 @@ export function wire(core: Core): Answer {
   });
   const { answerLane, view: typedTurn } = createAnswerLane({
     send,
+    clock,
     state,
     poke: () => core.tick.poke(),
     turnLog: core.turnLog,

@@ -4,7 +4,7 @@
  * SCOPE    Exports createFrameReaders; typed answers call `frameLight` and `framePage` with their capture.
  */
 import type { PageMap } from "#bridge/types/overlay.ts";
-import type { Shell, ShellImage } from "#main/shell/contract.ts";
+import type { Shell } from "#main/shell/contract.ts";
 import type { SquareOnInk } from "./beat-coordinates.ts";
 
 /** The screen's page tools. */
@@ -48,13 +48,32 @@ interface Deps {
   displayScale: () => number;
 }
 
+interface Frame {
+  bmp: Uint8Array;
+  width: number;
+  height: number;
+}
+
 export function createFrameReaders({ nativeImage, tools, displayScale }: Deps): FrameReaders {
-  function read<T>(dataUrl: unknown, look: (image: ShellImage, use: PageTools) => T): T | null {
+  /** Kept until the current task ends, so that both readers share one decoding. */
+  let last: { dataUrl: string; frame: Frame } | null = null;
+
+  function decode(dataUrl: string): Frame | null {
+    if (last?.dataUrl === dataUrl) return last.frame;
+    const image = nativeImage.createFromDataURL(dataUrl);
+    if (image.isEmpty()) return null;
+    const frame = { bmp: image.toBitmap(), ...image.getSize() };
+    last = { dataUrl, frame };
+    queueMicrotask(() => (last = null));
+    return frame;
+  }
+
+  function read<T>(dataUrl: unknown, look: (frame: Frame, use: PageTools) => T): T | null {
     const use = tools();
     if (!use || typeof dataUrl !== "string" || dataUrl === "") return null;
     try {
-      const image = nativeImage.createFromDataURL(dataUrl);
-      return image.isEmpty() ? null : look(image, use);
+      const frame = decode(dataUrl);
+      return frame && look(frame, use);
     } catch {
       return null;
     }
@@ -62,14 +81,12 @@ export function createFrameReaders({ nativeImage, tools, displayScale }: Deps): 
 
   return {
     frameLight: (dataUrl) =>
-      read(dataUrl, (image, { lightFromBitmap }) => {
-        const { width, height } = image.getSize();
-        return lightFromBitmap(image.toBitmap(), width, height)?.light ?? null;
-      }),
+      read(
+        dataUrl,
+        ({ bmp, width, height }, use) => use.lightFromBitmap(bmp, width, height)?.light ?? null,
+      ),
     framePage: (dataUrl, resizeScale) =>
-      read(dataUrl, (image, { overlayPage, measureWordsInto }) => {
-        const { width, height } = image.getSize();
-        const bmp = image.toBitmap();
+      read(dataUrl, ({ bmp, width, height }, { overlayPage, measureWordsInto }) => {
         const options = { resizeScale, displayScale: displayScale(), words: false };
         const page = overlayPage(bmp, width, height, options);
         if (page)

@@ -174,6 +174,32 @@ test("the main window clears every overlay, and only he stays on the screen", as
   await expect.poll(clears, PATIENT).toHaveLength(1);
 });
 
+test("the pointer is sent in a display's own points while a scene is up, and no longer", async () => {
+  const every = core.clock.every.bind(core.clock);
+  const running = new Set<object>();
+  vi.spyOn(core.clock, "every").mockImplementation((ms, task) => {
+    const stop = every(ms, task);
+    running.add(stop);
+    return () => {
+      running.delete(stop);
+      stop();
+    };
+  });
+  const [shows, ticks] = [await listen(2, "overlay:show"), await listen(2, "overlay:cursor-tick")];
+  await person.moveTo({ x: DESK.x + 300, y: DESK.y + 200 });
+  core.overlays.scenes.showOverlayScene({ beats: [ring(100, 50)] }, { sceneDisplay: displayAt(2) });
+  await expect.poll(ticks).toContainEqual(expect.objectContaining({ x: 300, y: 200 }));
+  await expect.poll(ticks).toSatisfy((all: unknown[]) => all.length > 3);
+  const { scaleFactor } = displayAt(2);
+  expect(await shows()).toMatchObject([
+    { cursorPos: { x: 300 * scaleFactor, y: 200 * scaleFactor } },
+  ]);
+  expect(running.size).toBe(1);
+  // The scene ends in the page, as it does when it fades.
+  windowOn(2).webContents.send("overlay:clear");
+  await expect.poll(() => running.size).toBe(0);
+});
+
 test("an overlay takes the mouse only while its page asks for it", async () => {
   const isSolid = () => windowOn(1).takesPointerAt({ x: 700, y: 300 });
   const ask = (on: boolean) => windowOn(1).webContents.evaluate(`ov.overlayPointerSolid(${on}), 0`);

@@ -21,6 +21,8 @@ export const overlayChannels = {
 
   /** The pointer in the calling overlay's local points, or null. */
   "moxel:cursor-position": request<[], { x: number; y: number } | null>("ov.getCursor", "app"),
+  /** Answers a cursor tick that arrived with no scene up. */
+  "overlay:cursor-idle": message<[run: unknown]>("ov.cursorIdle", "app"),
   "moxel:team-welcome-result": message<[{ token: unknown; started: boolean; why?: string }]>(
     "ov.teamWelcomeResult",
     "app",
@@ -59,7 +61,7 @@ export const overlayPushes = {
   /** A guided session started, paused, resumed or ended. */
   "overlay:session-start": toOverlays<GuidedSession>(),
   "overlay:greet": toOverlays(),
-  "overlay:cursor-tick": toOverlays<{ x: number; y: number }>(),
+  "overlay:cursor-tick": toOverlays<{ x: number; y: number; run: number }>(),
   "overlay:draw-start": toOverlays<{ mode: "talk" | "select" }>(),
   "overlay:draw-cancel": toOverlays(),
   "overlay:draw-end": toOverlays<void>(),

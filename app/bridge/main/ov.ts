@@ -299,6 +299,7 @@ function overlay({ invokes, sends }: Bound) {
     overlayPointerSolid: sends("overlay:pointer-solid", yes),
     overlayWalkStep: sends("overlay:walk-step", asIs),
     reportCtlBounds: sends("overlay:ctl-bounds", boxes),
+    cursorIdle: sends("overlay:cursor-idle", asIs),
     reportPainted: sends("overlay:painted", rects),
     overlayActionAck: sends("overlay:action-ack", record({ token: asIs })),
     overlayNarrate: sends("overlay:narrate", asIs),

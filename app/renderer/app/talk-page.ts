@@ -27,7 +27,11 @@ export function startTalkPage(): void {
     pageState.asked = typed;
     window.ov.answerAsk({ feature: feature === "ask" ? "ask" : "moxel", text });
   });
-  field?.focus();
+  // A blinking caret would keep the page awake for as long as the window is hidden.
+  window.addEventListener("blur", () => field?.blur());
+  window.addEventListener("focus", () => {
+    if (document.activeElement === document.body) field?.focus();
+  });
 }
 
 export function paintQuestion(): void {

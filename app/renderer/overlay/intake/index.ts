@@ -36,8 +36,10 @@ export function startScenes(): void {
   });
   ov?.on("overlay:speech-start", () => speaks(true));
   ov?.on("overlay:speech-end", () => speaks(false));
-  ov?.on("overlay:cursor-tick", (at) => {
-    page.pointer = at;
+  ov?.on("overlay:cursor-tick", ({ x, y, run }) => {
+    page.pointer = { x, y };
+    const hasScene = live?.id === page.activeSceneId || walkIsLive();
+    if (!hasScene && sceneRoot().childElementCount === 0) ov.cursorIdle(run);
   });
 }
 

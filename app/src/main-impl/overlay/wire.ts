@@ -87,7 +87,13 @@ export function wireOverlays(root: Deps): Surfaces {
 
   const pages = pageChannels(root);
   registerSayIpc({ ...pages, app: shell.app, cards: internals.surface });
-  registerPointerIpc({ ...pages, mainWindow: () => root.state.win, holds, startBackground });
+  registerPointerIpc({
+    ...pages,
+    mainWindow: () => root.state.win,
+    holds,
+    startBackground,
+    cursorIdle: (win, run) => fleet.noteCursorIdle(win, run),
+  });
   registerBoardIpc({ ...pages, closed: (why) => parts.teachingBoard?.closedByPage(why) });
   registerNarrateIpc({
     ...pages,

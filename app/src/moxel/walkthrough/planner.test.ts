@@ -54,6 +54,15 @@ test("reports a reason for a failure but not for the model's own hold, and makes
   expect(ask).not.toHaveBeenCalled();
 });
 
+test("aborts a running call when the session ends", async () => {
+  const session = new AbortController();
+  const ask = vi.fn<Ask>(async () => SHARE);
+  const plan = planNext({ ...context, signal: session.signal }, ask);
+  session.abort();
+  expect(ask.mock.calls[0]?.[0].signal?.aborted).toBe(true);
+  await plan;
+});
+
 test("sends the model the goal, the steps, the screen and the user's words", () => {
   expect(companionInput({ ...context, voiceHint: "restate" })).toEqual({
     goal: "share this",

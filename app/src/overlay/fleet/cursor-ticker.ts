@@ -2,7 +2,8 @@
  * NAME     cursor-ticker: sends the pointer position to every overlay, ten times a second
  * PURPOSE  A note can follow the pointer, and Moxel's flights can start from it, on any display.
  * SCOPE    Exports createCursorTicker for the fleet, and overlayLocalDip, which also answers the pages' requests.
- * NOTES    Runs only while a scene is up, so an idle app has no wake-ups.
+ * NOTES    Runs only while a scene is up, so an idle app has no wake-ups. Only a page knows when its scene has ended,
+ *          so a page without one answers a tick with "idle".
  */
 import { attempt } from "#main/shared/errors.ts";
 import type { Clock } from "#main/shared/clock.ts";
@@ -13,34 +14,51 @@ const TICK_MS = 100;
 export interface CursorTicker {
   startMoxelCursorTicker(): void;
   stopMoxelCursorTicker(): void;
+  /** The overlay had no scene at a tick of that run. The ticker stops once no overlay has one. */
+  noteCursorIdle(win: ShellWindow, run: unknown): void;
 }
 
 interface Deps {
   clock: Pick<Clock, "every">;
   cursor(): Point;
   forEachOverlay(visit: (win: ShellWindow, display: Display) => void): void;
-  tell(win: ShellWindow, at: Point): void;
+  tell(win: ShellWindow, tick: Point & { run: number }): void;
 }
 
 export function createCursorTicker(deps: Deps): CursorTicker {
   let end: (() => void) | null = null;
+  /** Increases with every scene, so that a late "idle" does not stop the ticks of a newer one. */
+  let run = 0;
+  const idle = new Set<ShellWindow>();
+
+  function stop(): void {
+    end?.();
+    end = null;
+    idle.clear();
+  }
 
   function tick(): void {
     const cursor = attempt(() => deps.cursor());
     if (!cursor) return;
+    let isNeeded = false;
     deps.forEachOverlay((win, { bounds }) => {
+      if (idle.has(win)) return;
+      isNeeded = true;
       const at = overlayLocalDip(cursor, bounds);
-      if (at) deps.tell(win, at);
+      if (at) deps.tell(win, { ...at, run });
     });
+    if (!isNeeded) stop();
   }
 
   return {
     startMoxelCursorTicker() {
+      run++;
+      idle.clear();
       end ??= deps.clock.every(TICK_MS, tick);
     },
-    stopMoxelCursorTicker() {
-      end?.();
-      end = null;
+    stopMoxelCursorTicker: stop,
+    noteCursorIdle(win, ofRun) {
+      if (end && ofRun === run) idle.add(win);
     },
   };
 }

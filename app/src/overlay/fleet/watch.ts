@@ -39,6 +39,7 @@ export function createOverlayWatch(deps: Deps): OverlayWatch {
   const { app, screen, powerMonitor } = deps.shell;
   let isArmed = false;
   let voiceOver = false;
+  let stopPoll: (() => void) | null = null;
 
   const pass = (reason: LayerReason, first?: () => void) => () => {
     try {
@@ -49,10 +50,21 @@ export function createOverlayWatch(deps: Deps): OverlayWatch {
     deps.keepOverlaysOnTop(reason);
   };
 
+  /** VoiceOver turns accessibility support on, so there is nothing to poll for while that is off. */
+  function followAccessibility(isOn: boolean): void {
+    if (isOn) {
+      stopPoll ??= deps.clock.every(VOICE_OVER_POLL_MS, () => void lookForVoiceOver());
+      return;
+    }
+    stopPoll?.();
+    stopPoll = null;
+    voiceOver = false;
+  }
+
   async function lookForVoiceOver(): Promise<void> {
     try {
-      const answer = app.isAccessibilitySupportEnabled() ? await deps.screenReaderOn() : null;
-      voiceOver = answer?.ok === true && answer.on;
+      const answer = await deps.screenReaderOn();
+      voiceOver = stopPoll !== null && answer.ok && answer.on;
     } catch {
       voiceOver = false;
     }
@@ -79,7 +91,8 @@ export function createOverlayWatch(deps: Deps): OverlayWatch {
       powerMonitor.on("resume", pass("wake"));
       powerMonitor.on("unlock-screen", pass("wake"));
       deps.tick.add("overlay-layer", pass("tick", deps.reconcile), { intervalMs: LAYER_TICK_MS });
-      deps.clock.every(VOICE_OVER_POLL_MS, () => void lookForVoiceOver());
+      app.on("accessibility-support-changed", (_event, isOn) => followAccessibility(isOn));
+      followAccessibility(app.isAccessibilitySupportEnabled());
     },
     voiceOverOn: () => voiceOver,
   };

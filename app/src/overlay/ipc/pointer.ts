@@ -29,6 +29,7 @@ interface Deps {
   mainWindow: () => ShellWindow | null;
   holds: MouseHolds;
   startBackground: { release(win: ShellWindow): unknown };
+  cursorIdle: (win: ShellWindow, run: unknown) => void;
 }
 
 export function registerPointerIpc(deps: Deps): void {
@@ -36,6 +37,10 @@ export function registerPointerIpc(deps: Deps): void {
   channels.listen("overlay:clickthrough", deps.fromTrustedFrame, (_event, on) => {
     const win = deps.mainWindow();
     if (win) setSolid(win, on !== true);
+  });
+  channels.listen("overlay:cursor-idle", deps.fromTrustedAppFrame, ({ sender }, run) => {
+    const win = deps.windowOf(sender);
+    if (win) deps.cursorIdle(win, run);
   });
   channels.listen("overlay:pointer-solid", deps.fromTrustedAppFrame, ({ sender }, asked) => {
     const win = deps.windowOf(sender);

@@ -41,3 +41,39 @@ export interface SpeakResult extends TtsDone {
   /** The main process played the line through the system's own voice. */
   provider?: "native";
 }
+
+/** How a line is played: streamed PCM, one whole file, or the system's own voice. */
+export type VoiceLane = "pcm" | "blob" | "native";
+
+interface VoiceTiming {
+  v: 1;
+  gen: number;
+  lane: VoiceLane;
+  /** Wall-clock ms at which the line's first sample is heard; for `env`, its first level. */
+  at: number;
+  /** Wall-clock ms per level: 10 divided by the playback rate. */
+  hopMs: number;
+}
+export interface VoiceStart extends VoiceTiming {
+  kind: "start";
+}
+/** A better estimate of the start. The whole line moves with it. */
+export interface VoiceClock extends VoiceTiming {
+  kind: "clock";
+}
+export interface VoiceLevels extends VoiceTiming {
+  kind: "env";
+  /** One level per 10 ms of audio: dBFS + 100, within 0..100. */
+  env: Uint8Array;
+}
+export interface VoiceEnd {
+  v: 1;
+  kind: "end";
+  gen: number;
+  at?: number;
+  lane?: VoiceLane;
+  reason?: string;
+}
+
+/** Tells the pages that draw Moxel when a line is heard and how loud it is. */
+export type TtsEnvelope = VoiceStart | VoiceClock | VoiceLevels | VoiceEnd;

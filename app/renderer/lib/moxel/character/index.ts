@@ -3,6 +3,27 @@
  * PURPOSE  Every surface draws Moxel from the same outlines, pivots and colours.
  * SCOPE    the public exports of this folder; `moxel.css` animates the parts
  */
+import { applySkin } from "./apply-skin.ts";
+import { glyphSpec, gripOf } from "./glyph-spec.ts";
+import { markup } from "./markup.ts";
+import { solvePencil } from "./pencil.ts";
+import { MOXEL_RIG, MOXEL_WRITE_RIG } from "./rig.ts";
+import { MOXEL_SKINS, moxelResolveSkin, moxelSkinPalette } from "./skins.ts";
+
+/** For code that takes the character as one dependency. */
+export const MoxelCharacter = Object.freeze({
+  glyphSpec,
+  markup,
+  applySkin,
+  solvePencil,
+  gripOf,
+  RIG: MOXEL_RIG,
+  WRITE_RIG: MOXEL_WRITE_RIG,
+  SKINS: MOXEL_SKINS,
+  skinPalette: moxelSkinPalette,
+  resolveSkin: moxelResolveSkin,
+});
+
 export { applySkin } from "./apply-skin.ts";
 export {
   type GlyphNode,

@@ -98,7 +98,7 @@ const NOT_YET = [
   /^(appSkills|calendar|knowledge|mcp|persona|projects|skills|moxel:ingest-drop)/,
   /^(commitments|meeting|notes|session|speech)/,
   /^(audio|listen|training)/,
-  /^(talk:status|voice|moxel:team-welcome|moxel:tts:envelope)/,
+  /^(talk:status|voice|moxel:team-welcome)/,
   /^(editing|jobs|studio)/,
 ];
 

@@ -88,6 +88,8 @@ export const talkPushes = {
   "moxel:talk:answer:point": toMain(),
   "moxel:talk:answer:done": toMain(),
   "moxel:talk:audio-chunk": toMain(),
+  /** A line is on its way, so a sleeping audio output should start to wake. */
+  "moxel:tts:wake": toMain(),
   "moxel:tts:audio-chunk": toMain<TtsChunk>(),
   "moxel:tts:playing": toMain<TtsPlaying>(),
   "moxel:tts:done": toMain<TtsDone>(),

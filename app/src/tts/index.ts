@@ -1,12 +1,16 @@
 /**
  * NAME     index: selects the text-to-speech provider
  * PURPOSE  Called for every line, so that a changed voice or key takes effect immediately.
- * SCOPE    getTtsProvider, PROVIDERS, TtsHandle
+ * SCOPE    getTtsProvider, PROVIDERS, TtsHandle, SpeakRequest
+ * NOTES    The local voice server is reachable only through its handle, which always uses the guarded
+ *          fetch.
  */
 import type { TtsProvider } from "#bridge/types/settings.ts";
+import { createGuardedFetch } from "#main/services/security/guarded-fetch.ts";
 import { isRealPackaged } from "#main/shared/build-policy.ts";
 import { type LineVoice, packagedTtsConfig } from "./gates/tts-settings.ts";
 import { speak as speakManaged, type SpeechLine } from "./managed.ts";
+import { MIME as WAV, systemVoice } from "./system.ts";
 
 export const PROVIDERS = Object.freeze({
   SYSTEM: "system",
@@ -16,28 +20,54 @@ export const PROVIDERS = Object.freeze({
   OFF: "off",
 } satisfies Record<string, TtsProvider>);
 
+/** Every provider takes the same record and reads what it needs. Its fields win over the settings. */
+export interface SpeakRequest extends SpeechLine, Omit<LineVoice, "provider" | "language"> {
+  /** Labels the vendor voice's timing samples. */
+  timingLane?: "talk" | "prefetch" | "ack";
+}
+
 export interface TtsHandle {
   name: TtsProvider;
   /** The MIME type of the audio from `speak`. */
   mime: string;
-  /** Resolves null when the provider has no credentials. */
-  speak(line: SpeechLine): Promise<ReadableStream<Uint8Array> | null>;
+  /** Resolves null when the provider has nothing to play, as the gateway's does while signed out. */
+  speak(line: SpeakRequest): Promise<ReadableStream<Uint8Array> | null>;
 }
 
-const VOICES: ReadonlyMap<string, TtsHandle> = new Map(
-  (
-    [
-      { name: PROVIDERS.OFF, mime: "audio/mpeg", speak: async () => null },
-      { name: PROVIDERS.MANAGED, mime: "audio/mpeg", speak: speakManaged },
-    ] satisfies TtsHandle[]
-  ).map((voice) => [voice.name, voice]),
-);
+const MP3 = "audio/mpeg";
+const PCM = "audio/pcm;rate=24000;encoding=pcm_s16le";
 
 /** Throws in a development run when the settings name an unknown provider. */
 export function getTtsProvider(settings?: { tts?: LineVoice } | null): TtsHandle {
-  const wanted = settings?.tts?.provider || PROVIDERS.SYSTEM;
+  // The rate is left out: the playback page applies it, and a voice that did too would double it.
+  const { provider, rate: _rate, ...voice } = settings?.tts ?? {};
+  const wanted = provider || PROVIDERS.SYSTEM;
   const name = isRealPackaged() ? packagedTtsConfig(settings?.tts).provider : wanted.toLowerCase();
-  const voice = VOICES.get(name ?? "");
-  if (!voice) throw new Error(`Unknown TTS provider: ${wanted}`);
-  return voice;
+  switch (name ?? "") {
+    case "off":
+      return { name: "off", mime: MP3, speak: async () => null };
+    case "managed":
+      return { name: "managed", mime: MP3, speak: speakManaged };
+    case "system": {
+      const { voiceId } = voice;
+      const speak = (line: SpeakRequest) => systemVoice.speak({ voiceId, ...line });
+      return { name: "system", mime: WAV, speak };
+    }
+    case "cartesia":
+      return { name: "cartesia", mime: PCM, speak: (line) => speakVendor({ ...voice, ...line }) };
+    case "larkdeck":
+      return { name: "larkdeck", mime: MP3, speak: (line) => speakLocal({ ...voice, ...line }) };
+    default:
+      throw new Error(`Unknown TTS provider: ${wanted}`);
+  }
+}
+
+async function speakLocal(line: SpeakRequest): ReturnType<TtsHandle["speak"]> {
+  const { speak } = await import("./larkdeck.ts");
+  return speak({ ...line, fetch: createGuardedFetch() });
+}
+
+/** The vendor's streaming socket does not exist yet, so its lines fall back to the system voice. */
+function speakVendor(_line: SpeakRequest): ReturnType<TtsHandle["speak"]> {
+  return Promise.reject(new Error("The vendor voice is not available."));
 }

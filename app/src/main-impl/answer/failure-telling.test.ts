@@ -3,7 +3,13 @@ import { REFUSAL_CODES } from "#dev/gateway/refusals.ts";
 import { type Gateway, startGateway } from "#dev/gateway/server.ts";
 import { type SignedIn, signedIn } from "#dev/gateway/signed-in.ts";
 import { ModelError } from "#main/providers/human-error.ts";
-import { ANSWER_FAILED, tellRefusal, tellTypedFailure } from "./failure-telling.ts";
+import {
+  ANSWER_FAILED,
+  noticeVoice,
+  tellRefusal,
+  tellSpokenFailure,
+  tellTypedFailure,
+} from "./failure-telling.ts";
 import type { ShowCard } from "#bridge/types/say.ts";
 
 let gateway: Gateway;
@@ -22,7 +28,7 @@ async function refusedWith(code: string): Promise<ModelError> {
   return new ModelError(failure, "managed");
 }
 
-function desk({ notchMode = true, answerable = true } = {}) {
+function desk({ notchMode = true, answerable = true, audible = false } = {}) {
   const shown: Parameters<ShowCard>[0][] = [];
   const pushes: [string, unknown][] = [];
   return {
@@ -31,6 +37,7 @@ function desk({ notchMode = true, answerable = true } = {}) {
     state: { notchMode },
     send: (channel: string, payload?: unknown) => void pushes.push([channel, payload]),
     cards: {
+      parts: { sayRegionHeld: async () => audible },
       card(card: Parameters<ShowCard>[0]) {
         if (card.actions && !answerable) return false;
         shown.push(card);
@@ -55,6 +62,7 @@ test("shows each gateway refusal on one card, with its own message and action", 
     const at = desk();
     expect(tellTypedFailure(error, at)).toBe("gateway");
     expect(at.pushes).toEqual([["answer:error", expect.objectContaining({ code })]]);
+    await Promise.resolve(); // the region sentence is shown only once it turns out not to be heard
     expect(at.shown, code).toHaveLength(1);
     const [{ text, actions = [] } = { text: "" }] = at.shown;
     expect(text).toBe(error.message);
@@ -85,4 +93,36 @@ test("sends a notice, not a card or an answer error, while the main window is vi
   tellRefusal(error, at);
   expect(at.pushes).toEqual([["notice", { message: error.message, kind: "warning" }]]);
   expect(at.shown).toEqual([]);
+});
+
+test("shows no card for a region refusal that Moxel has said aloud", async () => {
+  const at = desk({ audible: true });
+  tellTypedFailure(await refusedWith("region_unavailable"), at);
+  await Promise.resolve();
+  expect([at.pushes.length, at.shown]).toEqual([1, []]);
+});
+
+test("tells a spoken turn's failure by its cause, on one surface", async () => {
+  const at = desk();
+  const declined = { stopReason: "refusal", message: "raw", userMessage: "Not that one." };
+  const told = [
+    new Error("wrapped", { cause: await refusedWith("auth_required") }),
+    new Error("wrapped", { cause: declined }),
+    new TypeError("x is not a function"),
+  ].map((error) => tellSpokenFailure(error, "Try again.", at));
+  expect(told).toEqual(["gateway", "refusal", "generic"]);
+  expect(at.shown).toMatchObject([{ text: "Sign in to continue." }]);
+  expect(at.pushes.slice(1)).toEqual([
+    ["notice", { message: "Not that one." }],
+    ["notice", { message: "Try again." }],
+  ]);
+});
+
+test.each([
+  { notchMode: true, shown: [{ icon: "mic", text: "Listening." }], pushes: [] },
+  { notchMode: false, shown: [], pushes: [["notice", { message: "Listening." }]] },
+])("a voice notice uses one surface with notchMode $notchMode", ({ notchMode, ...expected }) => {
+  const at = desk({ notchMode });
+  noticeVoice("Listening.", "mic", at);
+  expect(at).toMatchObject(expected);
 });

@@ -1,26 +1,30 @@
 /**
  * NAME     failure-telling: reports a failure to the user once, on the surface that is visible
  * PURPOSE  A gateway refusal keeps its own message and action. Raw errors are never shown on a card.
- * SCOPE    tellTypedFailure and tellRefusalCard for a question; tellRefusal for background work.
+ * SCOPE    tellTypedFailure, tellSpokenFailure and tellRefusalCard for a question; tellRefusal for
+ *          background work; noticeVoice for the voice conversation.
  * NOTES    While the notch or panel is home, the main window is hidden and a card is shown instead.
  */
 import type { PayloadOf } from "#bridge/channels.ts";
 import type { ShowCard } from "#bridge/types/say.ts";
 import { refusalAction, refusalCardText } from "#main/app/gates/refusal-action.ts";
 import { errorPayload, isRefusal } from "#main/answer/refusal-payload.ts";
+import { isRecord, toText } from "#main/shared/values.ts";
 import type { Core } from "../core/contract.ts";
 
 interface Deps extends Pick<Core, "send"> {
   state: Pick<Core["state"], "notchMode">;
-  cards: { card: ShowCard } & Pick<Core["cards"], "showNotice">;
+  cards: Pick<Core["cards"], "showNotice"> & {
+    card: ShowCard;
+    parts: Pick<Core["cards"]["parts"], "sayRegionHeld">;
+  };
 }
 
 export const ANSWER_FAILED = "I couldn’t answer that. Try asking again.";
 const FAILED = "Something went wrong. Try again in a moment.";
 
 export function tellTypedFailure(error: unknown, deps: Deps): "gateway" | "other" {
-  const cause = error instanceof Error ? error.cause : null;
-  const refusal = [error, cause].find(isRefusal);
+  const refusal = withCause(error).find(isRefusal);
   if (refusal) {
     tellRefusalCard(refusal, deps);
     return "gateway";
@@ -32,10 +36,36 @@ export function tellTypedFailure(error: unknown, deps: Deps): "gateway" | "other
   return "other";
 }
 
+/** `fallback` is shown for an unknown cause. `tell` shows a plain line, by default as a notice. */
+export function tellSpokenFailure(
+  error: unknown,
+  fallback: string,
+  deps: Deps,
+  tell = (message: string): void => deps.send("notice", { message }),
+): "gateway" | "refusal" | "generic" {
+  const errors = withCause(error);
+  const refusal = errors.find(isRefusal);
+  if (refusal) {
+    tellRefusalCard(refusal, deps);
+    return "gateway";
+  }
+  const declined = errors.filter(isRecord).find(({ stopReason }) => stopReason === "refusal");
+  tell(toText(declined?.["userMessage"] || declined?.["message"]) || fallback);
+  return declined ? "refusal" : "generic";
+}
+
+export function noticeVoice(text: string, icon: string | null, { send, cards, state }: Deps): void {
+  if (state.notchMode) cards.card({ icon: icon || "info.circle", text });
+  else send("notice", { message: text });
+}
+
 export function tellRefusalCard(refusal: unknown, { send, cards, state }: Deps): void {
   const payload = errorPayload(refusal);
   send("answer:error", payload);
-  if (state.notchMode) showRefusal(payload, cards);
+  if (!state.notchMode) return;
+  const { sayRegionHeld } = cards.parts;
+  if (payload.action !== "region" || !sayRegionHeld) return showRefusal(payload, cards);
+  void sayRegionHeld(payload.message).then((isHeard) => isHeard || showRefusal(payload, cards));
 }
 
 /** Reports a failure of background work without ending the running answer. */
@@ -43,6 +73,10 @@ export function tellRefusal(error: unknown, { send, cards, state }: Deps): void 
   const payload = isRefusal(error) ? errorPayload(error) : { message: FAILED };
   if (state.notchMode) showRefusal(payload, cards);
   else send("notice", { message: payload.message, kind: "warning" });
+}
+
+function withCause(error: unknown): unknown[] {
+  return [error, error instanceof Error ? error.cause : null];
 }
 
 function showRefusal(payload: PayloadOf<"answer:error">, cards: Deps["cards"]): void {

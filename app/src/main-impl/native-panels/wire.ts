@@ -28,6 +28,7 @@ const NATIVE_ONLY_CHROME_ALLOWLIST: ReadonlySet<string> = new Set<PushChannel>([
   "moxel:tts:audio-chunk",
   "moxel:tts:playing",
   "moxel:tts:done",
+  "moxel:tts:wake",
   "nativeBar:captureToggle",
   "nativeCompose:userTyped",
   "nativeCompose:submit",

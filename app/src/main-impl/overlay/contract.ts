@@ -80,6 +80,8 @@ export interface CardParts {
   boardHotRects: () => HotRect[];
   /** The file dialogs that editing jobs have opened. */
   filePickers?: { pickerOpen(): boolean; yieldPickers(): number };
+  /** Says that the service is not offered in this country. Resolves true if it was heard. */
+  sayRegionHeld?: (sentence: string) => Promise<boolean>;
   /** The question that a spoken yes or no would answer. */
   voiceConsent?: VoiceConsent;
 }

@@ -3,77 +3,98 @@
  * PURPOSE  One utterance plays at a time, through the hidden main window.
  * SCOPE    The `tts` feature.
  */
-import { getTtsProvider } from "#main/tts/index.ts";
+import { platform } from "#main/platform/index.ts";
+import { isRealPackaged } from "#main/shared/build-policy.ts";
+import { attempt } from "#main/shared/errors.ts";
 import { createTtsRefusalGate } from "#main/tts/gates/tts-failure.ts";
 import { resolveTtsSettings } from "#main/tts/gates/tts-settings.ts";
+import { getTtsProvider } from "#main/tts/index.ts";
+import { registerTtsEnvelopeIpc } from "#main/tts/ipc/envelope.ts";
 import { registerTtsPlaybackIpc } from "#main/tts/ipc/playback.ts";
-import { platform } from "#main/platform/index.ts";
-import { isEnabled } from "#main/services/reliability/index.ts";
-import { isRealPackaged } from "#main/shared/build-policy.ts";
-import { tellRefusal } from "../answer/failure-telling.ts";
+import { lineLanguage } from "#main/tts/playback/line-language.ts";
+import { createNarration } from "#main/tts/playback/narration.ts";
+import { createNativeVoice } from "#main/tts/playback/native-voice.ts";
+import { createPump } from "#main/tts/playback/pump.ts";
+import { type Band, createSpeechRelay, type SpeechPhase } from "#main/tts/playback/relay.ts";
+import { NOTHING_RENDERED } from "#main/tts/playback/rendered-audio.ts";
+import { createSpeakFields } from "#main/tts/playback/speak-fields.ts";
+import { tellRefusalCard } from "../answer/failure-telling.ts";
 import type { Core } from "../core/contract.ts";
 import { createEvent } from "../core/events.ts";
 import { createParts } from "../core/parts.ts";
 import type { Needs } from "../wires.ts";
 import type { Speech, Tts, TtsParts } from "./contract.ts";
-import { lineLanguage } from "#main/tts/playback/line-language.ts";
-import { createNarration } from "#main/tts/playback/narration.ts";
-import { createNativeVoice } from "#main/tts/playback/native-voice.ts";
-import { createOutputSilence } from "#main/tts/playback/output-silence.ts";
-import { createPump } from "#main/tts/playback/pump.ts";
-import { type Band, createSpeechRelay, type SpeechPhase } from "#main/tts/playback/relay.ts";
+import { wireOutput } from "./output.ts";
 
 export const needs = ["answer"] as const;
 
-const MUTED = "Your speakers are muted, so you won’t hear me.";
-const MUTED_AGAIN_MS = 30_000;
 /** How many recent answers can still be read aloud. */
 const ANSWERS_KEPT = 16;
 
 export function wire(core: Core, { answer }: Needs<typeof needs>): Tts {
-  const { clock, send, status, voiceReport } = core;
-  const { fleet } = core.overlays;
-  const parts = createParts<TtsParts>("tts", { releaseThinkingHold: () => {} });
+  const { clock, status, voiceReport } = core;
+  const { fleet, residentFeed } = core.overlays;
+  const parts = createParts<TtsParts>("tts", {
+    ...NOTHING_RENDERED,
+    releaseThinkingHold: () => {},
+    settledLanguage: () => null,
+  });
   const bandChanged = createEvent<Parameters<Band["set"]>>("bandChanged");
+  const speechRelayed = createEvent<[channel: SpeechPhase]>("speech");
   const band: Band = { isVoice: false, set: bandChanged.emit };
-  const muted = watchMuted(core);
+  const output = wireOutput(core);
+  const voices = wireVoices(core, parts);
+  const voiceName = () => attempt(() => getTtsProvider(voices.settings()).name);
+  const forceNative = !isRealPackaged() && process.env["OTTERVALE_TTS_NATIVE"] === "1";
+  const refusals = createTtsRefusalGate({ now: () => clock.now() });
+
   const tellOverlays = (channel: SpeechPhase, about: { gen: number }) =>
     fleet.forEachMoxelOverlay((win) => fleet.tellOverlay(win, channel, about));
-  const _overlaySpeech = createSpeechRelay({
+  const overlaySpeech = createSpeechRelay({
     band,
     liveGen: () => pump.state.gen,
     lesson: () => narration.lesson,
     releaseThinking: parts.releaseThinkingHold,
+    onSpeech: speechRelayed.emit,
     tellOverlays,
   });
-  const nativeVoice = createNativeVoice({
-    sound: platform().sound,
-    overlaySpeech: _overlaySpeech,
-    send,
+  const envelope = registerTtsEnvelopeIpc({
+    ...core,
+    isLiveGen: (gen) => gen === pump.state.gen || gen === output.door.liveGen(),
+    relay: residentFeed.envelope,
+    now: () => clock.now(),
   });
   const pump = createPump({
-    send,
+    ...output,
+    ...voices,
     clock,
+    overlaySpeech,
+    forceNative,
+    refusals,
     report: voiceReport,
-    overlaySpeech: _overlaySpeech,
-    settings: () => lineSettings(core),
+    cache: parts,
     voiceFor: getTtsProvider,
-    gateway: () => core.models.account.gateway(),
-    languageOf: (text, tag) => lineLanguage(text, tag, core.settings.getSettings().moxelLanguage),
-    refusals: createTtsRefusalGate({ now: () => clock.now() }),
-    tellRefusal: (_sentence, error) => tellRefusal(error, core),
-    hold: () => parts.speechHold ?? null,
     inMeeting: status.inMeeting,
-    isMuted: () => muted.now(),
-    talkTurnId: status.talkTurnId,
-    speakNative: nativeVoice.speakViaNativeFallback,
+    hold: () => parts.speechHold ?? null,
+    fellSilent() {
+      if (band.isVoice) band.set("thinking");
+    },
+    tellRefusal: (error) => tellRefusalCard(error, core),
+    speakNative: createNativeVoice({
+      sound: platform().sound,
+      overlaySpeech,
+      envelope: envelope.native,
+    }),
   });
   const narration = createNarration({
     clock,
     pump,
     band,
+    prefetcher: parts,
+    languageOf: voices.languageOf,
+    isMetered: () => (voiceName() ?? "managed") === "managed",
     ended(gen) {
-      _overlaySpeech("overlay:speech-end", gen);
+      overlaySpeech("overlay:speech-end", gen);
       voiceReport(gen, "ended"); // no more lines follow
     },
     caption: (win, text) =>
@@ -81,30 +102,84 @@ export function wire(core: Core, { answer }: Needs<typeof needs>): Tts {
     done: (win, id) => void fleet.tellOverlay(win, "overlay:narrate-done", { id }),
   });
 
-  const { state, ...pumpMethods } = pump;
+  const hasVoice = () => forceNative || (voiceName() ?? "off") !== "off";
   const speech: Speech = {
-    ...pumpMethods,
-    _overlaySpeech,
+    ...pump,
+    band,
+    _overlaySpeech: overlaySpeech,
+    isNarrating: narration.isNarrating,
+    sayClosingLine: narration.sayClosingLine,
     supersedeNarration: narration.supersede,
-    _speakNarrateLine: narration._speakNarrateLine,
+    readOutputSilent: output.isMuted,
+    warmUp() {
+      if (hasVoice()) output.warmUp();
+    },
     hush() {
       narration.supersede();
-      pump._stopTts();
+      if (pump._stopTts()) return;
+      // A lesson that is interrupted between two lines sends no end of its own.
       band.isVoice = false;
-      tellOverlays("overlay:speech-end", { gen: state.gen }); // an interrupted lesson sends no end of its own
+      tellOverlays("overlay:speech-end", { gen: pump.state.gen });
     },
-    band,
   };
   core.overlays.parts.contribute({ narrator: narration });
+  core.cards.parts.contribute({
+    async sayRegionHeld(sentence) {
+      const { provider } = await pump._playTtsForText(sentence, null, { systemVoice: true });
+      return provider === "native";
+    },
+  });
   status.contribute({
     narrationPending: () => narration.lesson.isOpen(),
-    willSpeak: () =>
-      !status.inMeeting() &&
-      !muted.asLastRead() &&
-      getTtsProvider(lineSettings(core)).name !== "off",
+    willSpeak: () => !status.inMeeting() && !output.wasMuted() && hasVoice(),
   });
+  registerTtsPlaybackIpc({
+    ...core,
+    sink: output.door,
+    speak: (text, turnId) => pump._playTtsForText(text, null, { turnId }),
+    answerTurnFor: readTypedAnswers(core, answer, speech),
+  });
+  core.onQuit("speech", () => void pump._stopTts());
+  return {
+    speech,
+    voices,
+    refusals,
+    parts,
+    sink: output.door,
+    onBandChanged: bandChanged.on,
+    onSpeech: speechRelayed.on,
+  };
+}
 
+/** Everything is read again for every line, so that a change of voice takes effect at once. */
+function wireVoices({ settings, models, status }: Core, parts: TtsParts): Tts["voices"] {
+  const build = { packaged: isRealPackaged(), env: process.env };
+  return {
+    ...createSpeakFields({
+      ...build,
+      gateway: () => models.account.gateway(),
+      talkTurnId: status.talkTurnId,
+      noteLineRev: parts.noteLineRev,
+    }),
+    settings: () => resolveTtsSettings({ ...build, settings: settings.getSettings() }),
+    languageOf: (text, tag) =>
+      lineLanguage(text, tag, {
+        pin: settings.getSettings().moxelLanguage,
+        settled: parts.settledLanguage(),
+      }),
+  };
+}
+
+/** Returns the lookup from a page's answer id to the turn that its speech is metered on. */
+function readTypedAnswers(
+  { status }: Core,
+  answer: Needs<typeof needs>["answer"],
+  speech: Speech,
+): (id: unknown) => string | null {
   const answers = new Set<string>();
+  answer.typedTurn.onAnswer((moment) => {
+    if (moment === "first-word") speech.warmUp();
+  });
   answer.typedParts.contribute({
     _rememberAnswerTurn(id: string) {
       answers.add(id);
@@ -112,49 +187,9 @@ export function wire(core: Core, { answer }: Needs<typeof needs>): Tts {
       if (answers.size > ANSWERS_KEPT && oldest !== undefined) answers.delete(oldest);
     },
     releaseSpeakingHold() {
-      band.isVoice = false;
+      speech.band.isVoice = false;
     },
     _isSpoken: (text) => text !== "" && status.willSpeak(),
   });
-  registerTtsPlaybackIpc({
-    ...pumpMethods,
-    channels: core.channels,
-    fromTrustedFrame: core.fromTrustedFrame,
-    _voiceReport: voiceReport,
-    _overlaySpeech,
-    _ttsEndWaiters: state.endWaiters,
-    _answerTurnFor: (id) => (typeof id === "string" && answers.has(id) ? id : null),
-    getTtsGen: () => state.gen,
-    getTtsInSink: () => state.inSink,
-    setTtsInSink(gen) {
-      state.inSink = gen;
-    },
-  });
-  core.onQuit("speech", () => void pump._stopTts());
-  return { speech, onBandChanged: bandChanged.on, parts };
-}
-
-/** Read for every line, so that a change of voice takes effect at once. */
-function lineSettings(core: Core) {
-  const settings = core.settings.getSettings();
-  const packaged = isRealPackaged();
-  return resolveTtsSettings({ settings, packaged, env: process.env });
-}
-
-/** Detects muted speakers, and tells the user at most once in MUTED_AGAIN_MS. */
-function watchMuted({ settings, clock, send }: Core) {
-  const silence = createOutputSilence(() => platform().sound.outputVolumeRaw(), clock);
-  const isOn = () => isEnabled("mutedSpeaker", settings.getSettings());
-  let toldAt = -Infinity;
-  return {
-    asLastRead: () => isOn() && silence.wasSilent(),
-    async now(): Promise<boolean> {
-      if (!isOn() || !(await silence._readOutputSilent())) return false;
-      if (clock.monotonic() - toldAt >= MUTED_AGAIN_MS) {
-        toldAt = clock.monotonic();
-        send("notice", { message: MUTED, kind: "warning" });
-      }
-      return true;
-    },
-  };
+  return (id) => (typeof id === "string" && answers.has(id) ? id : null);
 }

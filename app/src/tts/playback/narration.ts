@@ -2,94 +2,146 @@
  * NAME     narration: speaks a lesson's lines in step with its drawing
  * PURPOSE  The lesson continues even if speech fails, and its speech ends once, after the last
  *          line.
- * SCOPE    createNarration: the narrator of `overlay:narrate`, and the lesson as the speech relay sees it
- * NOTES    Lines arrive one at a time, from a queue that the channel keeps.
+ * SCOPE    createNarration: the narrator of `overlay:narrate`, a run's closing line, and the lesson as
+ *          the speech relay sees it
  */
 import type { NarratedLine, Narrator } from "#main/overlay/ipc/narrate.ts";
 import { narrateLineWait } from "#main/moxel/talk/narrate-wait.ts";
+import { ALL_ACK_TEXTS } from "#main/moxel/talk/spoken-lines/index.ts";
 import { sleep, withTimeout } from "#main/shared/async.ts";
 import type { Clock } from "#main/shared/clock.ts";
+import { attempt } from "#main/shared/errors.ts";
 import { createLog } from "#main/shared/log.ts";
 import type { ShellWindow } from "#main/shell/contract.ts";
 import { extractLeadingLang, stripLangTags } from "#page/lib/moxel/script/beats/index.ts";
+import { toSpeech } from "../speech-text.ts";
 import { playbackLimit, type Pump, type SpeakOptions } from "./pump.ts";
 import type { Band, LessonSpeech } from "./relay.ts";
+import type { Prefetcher } from "./rendered-audio.ts";
 
 const log = createLog("speech");
 
 /** A gap between lines longer than this is shown as thinking. */
 export const NARRATE_GAP_MS = 900;
-/** Grace period, since the drawing after a line may add another line. */
+/** Must outlast the ink that is drawn between two lines. */
 export const NARRATE_END_GRACE_MS = 1500;
 
 interface Deps {
   clock: Pick<Clock, "after">;
   pump: Pump;
   band: Band;
+  prefetcher: Prefetcher;
+  languageOf: (text: string, tag: unknown) => Promise<string>;
+  /** True if the voice is the gateway's, where a line outside a turn would cost a message. */
+  isMetered: () => boolean;
   /** Called when the whole lesson has been spoken. */
   ended(gen: number): void;
   /** Shows a caption for a line that has no audio. */
   caption(win: ShellWindow, text: string): void;
   done(win: ShellWindow, id: unknown): void;
-  isAcknowledgement?: (line: string) => boolean;
 }
+
+type QueuedLine = Omit<NarratedLine, "win"> & { win: ShellWindow | null };
 
 export interface Narration extends Narrator {
   readonly lesson: LessonSpeech;
+  /** True while a narrated line or an acknowledgement is in flight. */
+  readonly isNarrating: () => boolean;
   /** Drops the queued lines when a new turn begins. */
   readonly supersede: () => void;
-  readonly _speakNarrateLine: (line: NarratedLine, options?: SpeakOptions) => Promise<void>;
+  /** Queues a run's closing line, which a new turn does not drop. `turnId`: the turn that asked for the run. */
+  readonly sayClosingLine: (text: string, turnId: string | null) => Promise<void>;
 }
 
 export function createNarration(deps: Deps): Narration {
-  const { clock, pump, band } = deps;
+  const { clock, pump, band, prefetcher } = deps;
+  let queue = Promise.resolve();
   let generation = 0;
-  let pending = 0;
-  let isAcknowledging = false;
+  /** The line in flight. */
+  let live: { generation: number; isAck: boolean; skipDwell: AbortController } | null = null;
   let cancelEnd: (() => void) | null = null;
   let cancelGap: (() => void) | null = null;
 
-  function keepOpen(): void {
-    cancelEnd?.();
-    cancelEnd = null;
-  }
-  function clearGap(): void {
-    cancelGap?.();
-    cancelGap = null;
-  }
-  const isOpen = (): boolean => pending > 0 || cancelEnd !== null;
+  const isNarrating = (): boolean => live?.generation === generation;
+  const isOpen = (): boolean => isNarrating() || cancelEnd !== null;
 
-  async function _speakNarrateLine(line: NarratedLine, options: SpeakOptions = {}): Promise<void> {
+  return {
+    isNarrating,
+    keepOpen,
+    generation: () => generation,
+    speakLine: (line) => (queue = queue.then(() => _speakNarrateLine(line))),
+    prefetch: (text, language) => void prefetcher.prefetchNarrateText(text, { language }),
+    sayClosingLine(text, turnId) {
+      if (!turnId && deps.isMetered()) return Promise.resolve(); // the run's notice carries it
+      const line = { text, id: null, lang: null, win: null };
+      const options = { turnId, whenHeld: "keep" } as const;
+      return (queue = queue.then(() => _speakNarrateLine({ ...line, generation }, options)));
+    },
+    supersede() {
+      const wasOpen = isOpen();
+      generation += 1;
+      live?.skipDwell.abort();
+      keepOpen();
+      _clearNarrateGap();
+      // The lesson will send no end, and between two lines there is no line whose stop would.
+      if (wasOpen && band.isVoice) {
+        band.isVoice = false;
+        band.set("idle");
+      }
+    },
+    lesson: {
+      isOpen,
+      isAcknowledging: () => isNarrating() && live?.isAck === true,
+      lineHeard: _clearNarrateGap,
+      lineEnded: _armNarrateGap,
+    },
+  };
+
+  /** Never rejects, and always answers the overlay. */
+  async function _speakNarrateLine(line: QueuedLine, options: SpeakOptions = {}): Promise<void> {
     const { id, win } = line;
-    pending += 1;
+    live = { generation: line.generation, isAck: false, skipDwell: new AbortController() };
     try {
-      await say(line, options);
+      await say(line, options, live);
     } catch (error) {
       log.warn("a lesson's line was skipped:", error);
     }
-    isAcknowledging = false;
-    pending -= 1;
-    if (pending === 0 && line.generation === generation) armEnd();
-    if (!win.isDestroyed()) deps.done(win, id);
+    if (isNarrating()) armEnd();
+    live = null;
+    if (win && !win.isDestroyed()) attempt(() => deps.done(win, id));
   }
 
-  async function say(line: NarratedLine, options: SpeakOptions): Promise<void> {
+  async function say(
+    line: QueuedLine,
+    options: SpeakOptions,
+    inFlight: NonNullable<typeof live>,
+  ): Promise<void> {
     const { lang, rest } = extractLeadingLang(line.text.trim());
     const text = stripLangTags(rest).trim();
-    await pump.whenQuiet(); // let the current utterance finish first
-    if (!text || line.generation !== generation) return;
-    isAcknowledging = deps.isAcknowledgement?.(text) ?? false;
-    const language = line.lang ?? lang ?? undefined;
-    const spoken = pump._playTtsForText(text, null, { language, whenHeld: "drop", ...options });
+    if (!text || !isNarrating()) return;
+    const speakable = toSpeech(text);
+    const language = await deps.languageOf(speakable, line.lang || lang);
+    await pump.whenQuiet(); // an answer that is still being read finishes first
+    if (!isNarrating()) return;
+
+    inFlight.isAck = ALL_ACK_TEXTS.has(text);
+    const pre = prefetcher.takePrefetch(speakable, language);
+    const spoken = pump._playTtsForText(text, pre, { language, whenHeld: "drop", ...options });
     const result = await withTimeout(clock, Math.max(15_000, 2000 + 130 * text.length), spoken);
     const wait = narrateLineWait(result);
     if (wait === "playback") {
       await pump._awaitPlaybackEnd(pump.state.gen, playbackLimit(text.length));
+    } else if (wait === "dwell" && isNarrating()) {
+      if (line.win && !line.win.isDestroyed()) deps.caption(line.win, text);
+      const readingMs = Math.min(4000, 600 + 45 * text.length);
+      await sleep(clock, readingMs, inFlight.skipDwell.signal).catch(() => undefined);
     }
-    if (wait === "dwell") {
-      if (!line.win.isDestroyed()) deps.caption(line.win, text);
-      await sleep(clock, Math.min(4000, 600 + 45 * text.length));
-    }
+    if (pre) prefetcher.discardPrefetch(pre);
+  }
+
+  function keepOpen(): void {
+    cancelEnd?.();
+    cancelEnd = null;
   }
 
   function armEnd(): void {
@@ -97,33 +149,22 @@ export function createNarration(deps: Deps): Narration {
     const { gen } = pump.state;
     cancelEnd = clock.after(NARRATE_END_GRACE_MS, () => {
       cancelEnd = null;
-      deps.ended(gen);
+      // A line that began during the grace and has already ended had its own end suppressed.
+      deps.ended(pump.isSpeaking() ? gen : pump.state.gen);
     });
   }
 
-  return {
-    _speakNarrateLine,
-    speakLine: (line) => _speakNarrateLine(line),
-    prefetch() {}, // audio is synthesized when the line is reached
-    generation: () => generation,
-    keepOpen,
-    supersede() {
-      generation += 1;
-      keepOpen();
-      clearGap();
-    },
-    lesson: {
-      isOpen,
-      isAcknowledging: () => isAcknowledging,
-      lineHeard: clearGap,
-      lineEnded(gen) {
-        if (!band.isVoice || gen !== pump.state.gen) return;
-        clearGap();
-        cancelGap = clock.after(NARRATE_GAP_MS, () => {
-          cancelGap = null;
-          if (band.isVoice && isOpen()) band.set("thinking");
-        });
-      },
-    },
-  };
+  function _armNarrateGap(gen: number): void {
+    if (!band.isVoice || gen !== pump.state.gen) return;
+    _clearNarrateGap();
+    cancelGap = clock.after(NARRATE_GAP_MS, () => {
+      cancelGap = null;
+      if (band.isVoice && isOpen()) band.set("thinking");
+    });
+  }
+
+  function _clearNarrateGap(): void {
+    cancelGap?.();
+    cancelGap = null;
+  }
 }

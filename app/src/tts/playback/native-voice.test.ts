@@ -9,23 +9,23 @@ test.each<{ name: string; end: Ending; spoken: boolean; kills: number }>([
   { name: "ends normally", end: (voice) => voice.emit("close", 0), spoken: true, kills: 0 },
   { name: "exits with an error", end: (voice) => voice.emit("close", 1), spoken: false, kills: 0 },
   { name: "is aborted", end: (_voice, run) => run.abort(), spoken: false, kills: 1 },
-])("a system voice that $name resolves $spoken and ends the overlay's speech", async (one) => {
+])("a system voice that $name resolves $spoken and stills the face", async (one) => {
   const pipes = { stdin: new PassThrough(), stdout: null, stderr: null };
   const child = Object.assign(new EventEmitter(), pipes, { kill: vi.fn(() => true) });
-  const [overlaySpeech, send] = [vi.fn(), vi.fn()];
+  const [overlaySpeech, envelope] = [vi.fn(), vi.fn()];
   const sound = { hasSystemVoice: () => true, spawnSystemVoice: () => ({ child, why: null }) };
   const run = new AbortController();
 
-  const voice = createNativeVoice({ sound, overlaySpeech, send });
-  const spoken = voice.speakViaNativeFallback("-v is a flag", 7, run.signal);
+  const speak = createNativeVoice({ sound, overlaySpeech, envelope });
+  const spoken = speak("-v is a flag", 7, run.signal);
   expect(String(child.stdin.read())).toBe("-v is a flag");
   one.end(child, run);
 
   expect(await spoken).toBe(one.spoken);
   expect(child.kill).toHaveBeenCalledTimes(one.kills);
-  expect(send).toHaveBeenCalledTimes(one.spoken ? 1 : 0);
-  expect(overlaySpeech.mock.calls).toEqual([
-    ["overlay:speech-start", 7, true],
-    ["overlay:speech-end", 7],
+  expect(overlaySpeech.mock.calls).toEqual([["overlay:speech-start", 7, true]]);
+  expect(envelope.mock.calls).toEqual([
+    ["start", 7],
+    ["end", 7],
   ]);
 });

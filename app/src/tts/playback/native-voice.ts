@@ -1,72 +1,46 @@
 /**
  * NAME     native-voice: speaks a line with the operating system's own voice
  * PURPOSE  Moxel stays audible when the gateway's voice is unavailable.
- * SCOPE    Exports createNativeVoice, whose speakViaNativeFallback is the pump's `speakNative`.
- * NOTES    The text goes in on standard input, because every local account can read a command line.
+ * SCOPE    createNativeVoice, whose result is the pump's `speakNative`; renderNativeWav
  */
-import type { Send } from "#main/app/channel-registry.ts";
 import type { SoundArea } from "#main/platform/types.ts";
 import { createLog } from "#main/shared/log.ts";
 import { cutText } from "#page/lib/common/cut-text.ts";
+import type { EnvelopeRelay } from "../ipc/envelope.ts";
+import { BASE_WPM, runVoice, systemVoice } from "../system.ts";
 import type { OverlaySpeech } from "./relay.ts";
 
 const log = createLog("speech");
 
 const MAX_CHARS = 4000;
-const WORDS_PER_MINUTE = 190;
+
+/** Resolves true if the line was spoken to its end. Never rejects. */
+export type SpeakNative = (text: string, gen: number, signal: AbortSignal) => Promise<boolean>;
 
 interface Deps {
   sound: Pick<SoundArea, "hasSystemVoice" | "spawnSystemVoice">;
   overlaySpeech: OverlaySpeech;
-  send: Send;
+  envelope: EnvelopeRelay["native"];
 }
 
-export function createNativeVoice({ sound, overlaySpeech, send }: Deps) {
-  return { speakViaNativeFallback };
-
-  /** Resolves true if the line was spoken to its end. Never rejects. */
-  async function speakViaNativeFallback(
-    text: string,
-    gen: number,
-    signal: AbortSignal,
-  ): Promise<boolean> {
+export function createNativeVoice({ sound, overlaySpeech, envelope }: Deps): SpeakNative {
+  return async function speakViaNativeFallback(text, gen, signal) {
     if (sound.hasSystemVoice() !== true) return false;
     overlaySpeech("overlay:speech-start", gen, true);
+    envelope("start", gen);
     try {
-      await _speakNative(text, signal);
-      send("moxel:tts:done", { ok: true });
+      await runVoice(sound, { rate: BASE_WPM }, cutText(text, MAX_CHARS), signal);
       return true;
     } catch (error) {
       if (!signal.aborted) log.warn("the system voice failed:", error);
       return false;
     } finally {
-      overlaySpeech("overlay:speech-end", gen);
+      envelope("end", gen);
     }
-  }
+  };
+}
 
-  function _speakNative(text: string, signal: AbortSignal): Promise<void> {
-    return new Promise((resolve, reject) => {
-      signal.throwIfAborted();
-      const start = sound.spawnSystemVoice({
-        rate: WORDS_PER_MINUTE,
-        stdio: ["pipe", "ignore", "ignore"],
-      });
-      if (!start?.child) return reject(new Error("It did not start.", { cause: start?.error }));
-      const { child } = start;
-      const abort = () => {
-        child.kill();
-        reject(signal.reason);
-      };
-      const finish = (error: Error | null) => {
-        signal.removeEventListener("abort", abort);
-        if (error) reject(error);
-        else resolve();
-      };
-      signal.addEventListener("abort", abort);
-      child.on("error", finish);
-      child.once("close", (code) => finish(code === 0 ? null : new Error(`Exit code ${code}.`)));
-      // A failed write is ignored: the exit code decides the outcome.
-      child.stdin?.on("error", () => undefined).end(cutText(text, MAX_CHARS));
-    });
-  }
+/** Renders the fallback ahead of time. Resolves null on any system but macOS, and on any failure. */
+export function renderNativeWav(text: string, signal: AbortSignal): Promise<Uint8Array | null> {
+  return systemVoice.render({ text: cutText(text, MAX_CHARS), signal });
 }

@@ -1,41 +1,45 @@
 /**
  * NAME     output-silence: whether the speakers are silent
  * PURPOSE  Moxel does not speak into a muted output without telling the user.
- * SCOPE    createOutputSilence: an asynchronous read, and `lastReading` for callers that cannot
- *          wait
+ * SCOPE    createOutputSilence
  * NOTES    An unreadable state counts as audible, since a false "muted" would suppress an answer.
  */
 import type { Clock } from "#main/shared/clock.ts";
+import { isOutputSilent, parseVolumeSettings } from "../output-volume.ts";
 
 const FRESH_MS = 5000;
 
 export interface OutputSilence {
-  _readOutputSilent(): Promise<boolean>;
-  /** False when the last reading is too old to count. */
-  wasSilent(): boolean;
+  /** Asks the system only when the last reading is too old. */
+  readonly readOutputSilent: () => Promise<boolean>;
+  /** Takes a new reading, so that a line that follows soon need not wait for one. */
+  readonly refresh: () => Promise<boolean>;
+  /** Never asks the system. False when the last reading is too old. */
+  readonly wasSilent: () => boolean;
+  /** Call when the volume is known to have changed. */
+  readonly forget: () => void;
 }
 
-/**
- * `volume`: returns the system's volume report, as in `output volume:44, …, output muted:false`.
- */
+/** `volume` returns the system's volume line. */
 export function createOutputSilence(
   volume: () => Promise<{ ok: boolean; text?: string }>,
   clock: Pick<Clock, "monotonic">,
 ): OutputSilence {
-  let reading = { at: -Infinity, silent: false };
+  const NONE = { at: -Infinity, silent: false };
+  let reading = NONE;
   const isFresh = () => clock.monotonic() - reading.at < FRESH_MS;
-  return {
-    async _readOutputSilent() {
-      if (isFresh()) return reading.silent;
-      const { ok, text } = await volume().catch(() => ({ ok: false, text: undefined }));
-      if (!ok || text === undefined) return false;
-      reading = { at: clock.monotonic(), silent: isOutputSilent(text) };
-      return reading.silent;
-    },
-    wasSilent: () => isFresh() && reading.silent,
-  };
-}
 
-function isOutputSilent(line: string): boolean {
-  return /output muted:\s*true/i.test(line) || /output volume:\s*0\b/i.test(line);
+  async function refresh(): Promise<boolean> {
+    const answer = await volume().catch(() => null);
+    if (!answer?.ok) return false;
+    reading = { at: clock.monotonic(), silent: isOutputSilent(parseVolumeSettings(answer.text)) };
+    return reading.silent;
+  }
+
+  return {
+    refresh,
+    readOutputSilent: async () => (isFresh() ? reading.silent : refresh()),
+    wasSilent: () => isFresh() && reading.silent,
+    forget: () => void (reading = NONE),
+  };
 }

@@ -1,43 +1,34 @@
 /**
- * NAME     pump: synthesizes one line and streams it to the playback window
- * PURPOSE  One utterance plays at a time, and the caller learns whether it played and when it
- *          ended.
+ * NAME     pump: speaks one line at a time in Moxel's voice
+ * PURPOSE  A newer line or a stop cuts the current one, and the caller learns whether its line played
+ *          and when it ended.
  * SCOPE    createPump: _playTtsForText, _stopTts, _awaitPlaybackEnd, whenQuiet; playbackLimit
- * NOTES    A line takes its generation number before the first await and checks it before every
- *          push, so that a superseded line stops by itself. Nothing here rejects.
+ * NOTES    A line takes its generation before its first await, unless the speech hold delays it. It
+ *          stays current until `finish`, which every way of ending passes through. Nothing here rejects.
  */
 import type { SpeakResult, SpeechEnd } from "#bridge/types/speech.ts";
-import type { Send } from "#main/app/channel-registry.ts";
-import type { Clock } from "#main/shared/clock.ts";
+import { isRegionHeld } from "#main/services/gateway/region.ts";
+import { attempt } from "#main/shared/errors.ts";
 import { createLog } from "#main/shared/log.ts";
-import { ttsFailureRoute, type TtsRefusalGate } from "../gates/tts-failure.ts";
-import type { LineVoice } from "../gates/tts-settings.ts";
-import type { TtsHandle } from "../index.ts";
-import type { SpeechLine } from "../managed.ts";
-import { toSpeech } from "../speech-text.ts";
-import { stripForStream } from "#page/lib/moxel/script/beats/index.ts";
-import type { VoiceReport } from "#main/diagnostics/voice-report.ts";
-import type { OverlaySpeech } from "./relay.ts";
+import type { TtsRefusalGate } from "../gates/tts-failure.ts";
+import type { PrefetchEntry } from "./rendered-audio.ts";
+import { type Line, type LineDeps, type LineOptions, type Outcome, sayLine } from "./say-line.ts";
+import type { SinkDoor } from "./sink-door.ts";
 
 const log = createLog("speech");
 
-/** What happens to a line requested while the talk keys are held. */
+/** What happens to a line requested while the talk or dictation keys are held. */
 export type HeldPolicy = "drop" | "keep" | "turn";
 
-export interface SpeakOptions {
-  language?: string | undefined;
+export interface SpeakOptions extends LineOptions {
+  /** Defaults to "turn". */
   whenHeld?: HeldPolicy | undefined;
-  /** The turn to meter on. Null starts a new turn; undefined uses the current talk turn. */
-  turnId?: string | null | undefined;
-  feature?: SpeechLine["feature"];
-}
-
-/** A line whose audio was prefetched. */
-export interface PrefetchEntry {
-  audio: Promise<{ type: string; bytes: Uint8Array } | null>;
+  /** Puts the text on the clipboard if the speakers are muted. For a talk turn's whole answer. */
+  copyWhenMuted?: boolean;
 }
 
 export interface Pump {
+  /** Resolves when the playback page has all of the audio, or the system voice has finished. */
   _playTtsForText(
     text: unknown,
     pre?: PrefetchEntry | null,
@@ -45,53 +36,38 @@ export interface Pump {
   ): Promise<SpeakResult>;
   /** Returns whether there was anything to stop. */
   _stopTts(reason?: "stopped" | "superseded"): boolean;
-  /** Resolves when the line finishes playing, or after the timeout. */
+  /** Resolves when the line has finished playing or was cut off, or after the timeout. */
   _awaitPlaybackEnd(gen: number, timeoutMs: number): Promise<void>;
-  /** Resolves once no line is being spoken. */
+  /** Resolves once no line is being synthesized or played. */
   whenQuiet(): Promise<void>;
-  readonly state: PumpState;
+  /** True from the start of a line until its sound has ended. */
+  isSpeaking(): boolean;
+  readonly state: Readonly<PumpState>;
 }
 
 export interface PumpState {
-  /** Generation of the current line. Only increases. */
+  /** Generation of the latest line. Read it after `_playTtsForText` resolves: a held line starts late. */
   gen: number;
-  /** Generation of the line that is fully sent and still playing, or 0. */
-  inSink: number;
-  /** Generation of the last interrupted line. */
+  /** Generation of the last line that a stop or a newer line cut off. */
   stoppedGen: number;
-  /** End-of-playback callbacks, by line generation. */
-  readonly endWaiters: Map<number, () => void>;
 }
 
-export interface PumpDeps {
-  send: Send;
-  clock: Pick<Clock, "after">;
-  report: VoiceReport;
-  overlaySpeech: OverlaySpeech;
-  /** Called again for every line. */
-  settings: () => { tts?: LineVoice; moxelLanguage?: string };
-  voiceFor: (settings: { tts?: LineVoice }) => TtsHandle;
-  gateway: () => SpeechLine["gateway"];
-  languageOf: (text: string, tag: string | undefined) => string;
+export interface PumpDeps extends LineDeps {
+  door: SinkDoor;
+  hold: () => { isDown(): boolean; held(policy: HeldPolicy): Promise<boolean> } | null;
+  /** Asks the playback page to wake the audio output. */
+  wakeOutput: () => void;
   refusals: TtsRefusalGate;
-  /** Shows the gateway's refusal message to the user. */
-  tellRefusal: (sentence: string, error: unknown) => void;
-
-  // The hooks below are optional: each is supplied by another feature.
-  hold?: () => { isDown(): boolean; held(policy: HeldPolicy): Promise<boolean> } | null;
-  /** True while a call is being recorded, where the microphone would pick up the speech. */
-  inMeeting?: () => boolean;
-  /** Resolves true if the output is muted, after telling the user. */
-  isMuted?: (text: string) => Promise<boolean>;
-  talkTurnId?: () => string | null;
-  /** Speaks with the system voice. Resolves true if the line was spoken to its end. */
-  speakNative?: (text: string, gen: number, signal: AbortSignal) => Promise<boolean>;
+  tellRefusal: (error: unknown) => void;
+  /** `answer` is the text to put on the clipboard, if any. */
+  tellMuted: (answer: string | null) => void;
+  tellFailure: (reason: SpeechEnd) => void;
 }
 
-interface Line extends SpeakOptions {
-  gen: number;
-  text: string;
-  signal: AbortSignal;
+interface Current {
+  line: Line & SpeakOptions;
+  run: AbortController;
+  waiters: Set<() => void>;
 }
 
 const IS_FAILURE: ReadonlySet<SpeechEnd> = new Set([
@@ -101,182 +77,133 @@ const IS_FAILURE: ReadonlySet<SpeechEnd> = new Set([
   "stream-read-failed",
   "pump-failed",
 ]);
+const STOPPED: SpeakResult = Object.freeze({ ok: true, reason: "stopped" });
 
 export function createPump(deps: PumpDeps): Pump {
-  const { send, report, overlaySpeech } = deps;
-  const state: PumpState = { gen: 0, inSink: 0, stoppedGen: -1, endWaiters: new Map() };
-  let speaking: AbortController | null = null;
-  let lineLength = 0;
-  let chunks = 0;
+  const { report, overlaySpeech } = deps;
+  const state: PumpState = { gen: 0, stoppedGen: -1 };
+  let current: Current | null = null;
 
-  return { _playTtsForText, _stopTts, _awaitPlaybackEnd, whenQuiet, state };
+  const sink = deps.door.speaker({
+    onHeard(gen) {
+      if (current?.line.gen !== gen) return;
+      current.line.isHeard = true;
+      overlaySpeech("overlay:speech-start", gen);
+    },
+    onOver(gen, why) {
+      if (current?.line.gen !== gen) return deps.fellSilent();
+      if (why === "taken") cutOff(gen);
+      finish();
+    },
+    onStop: () => _stopTts("stopped"),
+  });
+
+  const isSpeaking = (): boolean => current !== null;
+  return { _playTtsForText, _stopTts, _awaitPlaybackEnd, whenQuiet, isSpeaking, state };
 
   async function _playTtsForText(
     said: unknown,
     pre: PrefetchEntry | null = null,
     options: SpeakOptions = {},
   ): Promise<SpeakResult> {
-    const hold = deps.hold?.();
+    const hold = deps.hold();
     if (hold?.isDown() && !(await hold.held(options.whenHeld ?? "turn"))) return STOPPED;
 
-    const gen = ++state.gen;
-    speaking?.abort();
+    const line = begin(typeof said === "string" ? said : "", pre, options);
+    const outcome = await sayLine(line, sink, deps).catch((error: unknown): Outcome => {
+      if (!line.signal.aborted) log.warn("a line broke off:", error);
+      return { kind: "unheard", reason: "pump-failed" };
+    });
+    return line.signal.aborted ? STOPPED : conclude(line, outcome);
+  }
+
+  function begin(text: string, pre: PrefetchEntry | null, options: SpeakOptions): Current["line"] {
+    const replaced = current;
     const run = new AbortController();
-    speaking = run;
-    report(gen, "asked");
-    const text = typeof said === "string" ? said : "";
-    lineLength = text.length;
-    try {
-      return await say({ ...options, gen, text, signal: run.signal }, pre);
-    } catch (error) {
-      log.warn("a line broke off:", error);
-      return over(gen, "pump-failed");
-    } finally {
-      if (speaking === run) speaking = null;
+    const line = { ...options, gen: ++state.gen, text, pre, signal: run.signal, isHeard: false };
+    current = { line, run, waiters: new Set() };
+    if (replaced) {
+      state.stoppedGen = replaced.line.gen;
+      release(replaced);
+      if (!sink.gen()) deps.fellSilent();
     }
+    report(line.gen, "asked");
+    deps.wakeOutput();
+    return line;
   }
 
-  async function say(line: Line, pre: PrefetchEntry | null): Promise<SpeakResult> {
-    const { gen } = line;
-    const text = toSpeech(stripForStream(line.text, { finished: true })); // a drawing is not read out
-    if (!text) return over(gen, "empty-text");
-    if (deps.inMeeting?.()) return over(gen, "meeting-live");
-    if (await deps.isMuted?.(line.text)) return over(gen, "muted-output");
-    if (isSuperseded(line)) return STOPPED;
-
-    const settings = deps.settings();
-    let voice: TtsHandle;
-    try {
-      voice = deps.voiceFor(settings);
-    } catch {
-      return over(gen, "unknown-provider");
-    }
-    if (voice.name === "off") return over(gen, "tts-off");
-
-    const ready = await pre?.audio.catch(() => null);
-    const rate = settings.tts?.rate;
-    if (ready) return toSink(line, text, { mime: ready.type, rate, sound: [ready.bytes] });
-    let sound: ReadableStream<Uint8Array> | null;
-    try {
-      sound = await voice.speak({
-        text,
-        signal: line.signal,
-        feature: line.feature,
-        language: deps.languageOf(line.text, line.language),
-        gateway: deps.gateway(),
-        turnId: line.turnId === undefined ? deps.talkTurnId?.() : line.turnId,
-      });
-    } catch (error) {
-      return afterFailure(line, text, error, "speak-failed");
-    }
-    if (sound) return toSink(line, text, { mime: voice.mime, rate, sound });
-    return over(gen, voice.name === "managed" ? "tts-off" : "speak-failed");
-  }
-
-  async function toSink(
-    line: Line,
-    text: string,
-    {
-      mime,
-      rate,
-      sound,
-    }: { mime: string; rate: number | undefined; sound: AsyncIterable<Uint8Array> | Uint8Array[] },
-  ): Promise<SpeakResult> {
-    const { gen } = line;
-    if (isSuperseded(line)) return STOPPED;
-    send("moxel:tts:playing", { gen, mime, ...(rate !== undefined && { rate }) });
-    overlaySpeech("overlay:speech-start", gen, false);
-    report(gen, "sending");
-    try {
-      for await (const mp3 of sound) {
-        if (isSuperseded(line)) return STOPPED;
-        send("moxel:tts:audio-chunk", { seq: ++chunks, mp3 });
-        report(gen, "chunk");
-      }
-    } catch (error) {
-      return afterFailure(line, text, error, "stream-read-failed");
-    }
-    if (isSuperseded(line)) return STOPPED;
-    state.inSink = gen;
-    send("moxel:tts:done", { ok: true });
-    return { ok: true };
-  }
-
-  async function afterFailure(
-    line: Line,
-    text: string,
-    error: unknown,
-    reason: "speak-failed" | "stream-read-failed",
-  ): Promise<SpeakResult> {
-    const { gen, signal } = line;
-    if (isSuperseded(line)) return STOPPED;
-    const route = ttsFailureRoute(error);
-    if (route === "native") {
-      const isSaid = await deps.speakNative?.(text, gen, signal);
-      if (isSuperseded(line)) return STOPPED;
-      return isSaid ? { ok: true, provider: "native" } : over(gen, reason);
-    }
-    const sentence = route === "refuse" ? deps.refusals.take(error) : null;
-    if (sentence) deps.tellRefusal(sentence, error);
-    return over(gen, "tts-off"); // already reported, or not worth reporting
-  }
-
-  /** Ends a line for which the playback page will send no end report. */
-  function over(gen: number, reason: SpeechEnd): SpeakResult {
-    if (gen !== state.gen) return STOPPED;
-    const result = { ok: !IS_FAILURE.has(reason), reason };
-    send("moxel:tts:done", result);
-    overlaySpeech("overlay:speech-end", gen);
-    report(gen, "ended");
-    release(gen);
+  function conclude(line: Current["line"], outcome: Outcome): SpeakResult {
+    if (outcome.kind === "sent") return { ok: true };
+    if (sink.gen()) sink.clear(); // half of this line, or a replaced line that is still playing
+    report(line.gen, "ended");
+    const result = tell(line, outcome);
+    finish();
     return result;
   }
 
-  function isSuperseded({ gen, signal }: Line): boolean {
-    return signal.aborted || gen !== state.gen;
+  /** Informs the playback page and the user about a line that the page will not play. */
+  function tell(line: Current["line"], outcome: Exclude<Outcome, { kind: "sent" }>): SpeakResult {
+    if (outcome.kind === "native") {
+      sink.done({ ok: true });
+      return { ok: true, provider: "native" };
+    }
+    if (outcome.kind === "refused") {
+      const { error } = outcome;
+      sink.done({ ok: true, reason: "tts-off" }); // the page adds no sentence to the gateway's
+      if (!isRegionHeld(error) && deps.refusals.take(error)) attempt(() => deps.tellRefusal(error));
+      return { ok: false, reason: "speak-failed" };
+    }
+    const { reason } = outcome;
+    const result = { ok: !IS_FAILURE.has(reason), reason };
+    sink.done(result);
+    const answer = line.copyWhenMuted ? line.text : null;
+    if (reason === "muted-output") attempt(() => deps.tellMuted(answer));
+    else if (!result.ok) attempt(() => deps.tellFailure(reason));
+    return result;
   }
 
   function _stopTts(reason: "stopped" | "superseded" = "stopped"): boolean {
-    const { gen, endWaiters } = state;
-    const isInSink = gen > 0 && state.inSink === gen;
-    if (!speaking && !isInSink && !endWaiters.has(gen)) return false;
-    report(gen, "stopped");
-    state.inSink = 0;
-    state.stoppedGen = gen;
-    speaking?.abort();
-    speaking = null;
-    send("moxel:tts:done", { ok: true, reason });
-    overlaySpeech("overlay:speech-end", gen);
-    release(gen);
+    if (!current) return false;
+    cutOff(current.line.gen);
+    sink.done({ ok: true, reason });
+    finish();
     return true;
   }
 
-  function release(gen: number): void {
-    const waiter = state.endWaiters.get(gen);
-    state.endWaiters.delete(gen);
-    waiter?.();
+  function cutOff(gen: number): void {
+    report(gen, "stopped");
+    state.stoppedGen = gen;
+  }
+
+  function finish(): void {
+    const ended = current;
+    if (!ended) return;
+    current = null;
+    overlaySpeech("overlay:speech-end", ended.line.gen);
+    release(ended);
+  }
+
+  function release({ run, waiters }: Current): void {
+    run.abort();
+    for (const waiter of waiters) waiter();
   }
 
   async function whenQuiet(): Promise<void> {
-    for (let waited = 0; state.gen !== waited && (speaking || state.inSink === state.gen);) {
-      waited = state.gen;
-      await _awaitPlaybackEnd(waited, playbackLimit(lineLength));
+    for (let speaking = current; speaking; speaking = current) {
+      const { waiters } = speaking;
+      await new Promise<void>((resolve) => waiters.add(resolve));
     }
   }
 
   function _awaitPlaybackEnd(gen: number, timeoutMs: number): Promise<void> {
-    return new Promise((done) => {
-      const before = state.endWaiters.get(gen);
-      const ended = (): void => {
-        before?.();
+    if (current?.line.gen !== gen) return Promise.resolve();
+    const { waiters } = current;
+    return new Promise((resolve) => {
+      const cancel = deps.clock.after(timeoutMs, resolve);
+      waiters.add(() => {
         cancel();
-        done();
-      };
-      const cancel = deps.clock.after(timeoutMs, () => {
-        if (state.endWaiters.get(gen) === ended) state.endWaiters.delete(gen);
-        done();
+        resolve();
       });
-      state.endWaiters.set(gen, ended);
     });
   }
 }
@@ -285,9 +212,3 @@ export function createPump(deps: PumpDeps): Pump {
 export function playbackLimit(length: number): number {
   return Math.max(5000, 2000 + 130 * length);
 }
-
-/**
- * Result for an interrupted or superseded line. The code that stopped it has already notified
- * listeners.
- */
-const STOPPED: SpeakResult = Object.freeze({ ok: true, reason: "stopped" });

@@ -9,6 +9,7 @@
 import { attempt } from "#main/shared/errors.ts";
 
 export type SpeechPhase = "overlay:speech-start" | "overlay:speech-end";
+/** `heard` is false for a line that is on its way but not audible yet. */
 export type OverlaySpeech = (channel: SpeechPhase, gen: number, heard?: boolean) => void;
 
 /** The status band beside Moxel, which any flow may claim for its own state. */
@@ -34,11 +35,11 @@ interface Deps {
   /** Sends to every existing overlay, without showing any. */
   tellOverlays(channel: SpeechPhase, about: { gen: number }): void;
   band: Band;
-  lesson: () => LessonSpeech | null;
+  lesson: () => LessonSpeech;
   /** Clears a "thinking" state that speech has not replaced. */
-  releaseThinking?: () => void;
-  /** Keeps a drawn board visible for as long as the lesson's speech. */
-  retimeBoard?: () => void;
+  releaseThinking: () => void;
+  /** Hears every start and end, also those of a lesson's individual lines. */
+  onSpeech: (channel: SpeechPhase) => void;
 }
 
 export function createSpeechRelay(deps: Deps): OverlaySpeech {
@@ -47,25 +48,26 @@ export function createSpeechRelay(deps: Deps): OverlaySpeech {
   let started = 0;
 
   return function _overlaySpeech(channel, gen, heard = true) {
-    attempt(() => deps.retimeBoard?.());
+    attempt(() => deps.onSpeech(channel));
     const lesson = deps.lesson();
     if (channel === "overlay:speech-start") {
       started = gen;
-      if (heard && !lesson?.isAcknowledging()) {
+      if (heard && !lesson.isAcknowledging()) {
         band.isVoice = true;
         attempt(() => band.set("speaking"));
-        lesson?.lineHeard();
+        lesson.lineHeard();
       }
-      return deps.tellOverlays(channel, { gen });
+    } else {
+      if (lesson.isOpen()) return lesson.lineEnded(gen);
+      if (gen === deps.liveGen()) releaseBand();
+      if (gen < started) return; // it would end the newer line on the overlays
     }
-
-    if (lesson?.isOpen()) return lesson.lineEnded(gen);
-    if (gen === deps.liveGen()) {
-      if (band.isVoice) attempt(() => band.set("idle"));
-      else attempt(() => deps.releaseThinking?.());
-      band.isVoice = false;
-    }
-    // skip older or unstarted lines: the overlay's ink should stay readable
-    if (gen === started) deps.tellOverlays(channel, { gen });
+    attempt(() => deps.tellOverlays(channel, { gen }));
   };
+
+  function releaseBand(): void {
+    const { isVoice } = band;
+    band.isVoice = false;
+    attempt(() => (isVoice ? band.set("idle") : deps.releaseThinking()));
+  }
 }

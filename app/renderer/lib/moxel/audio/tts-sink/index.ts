@@ -45,6 +45,7 @@ export function createTtsSink({ doc, ov, moxel, notice }: Deps): TtsSink {
     },
   });
 
+  ov.on("moxel:tts:wake", lane.wake);
   ov.on("moxel:tts:playing", ({ gen, mime, rate = 1 }) => {
     halt();
     line = { gen, mime: mime || "audio/mpeg", rate: rate >= 0.5 && rate <= 2 ? rate : 1 };
@@ -75,8 +76,9 @@ export function createTtsSink({ doc, ov, moxel, notice }: Deps): TtsSink {
   }
 
   function stop(): void {
+    // Asked first: after the "ended" report, the main process would take the line as heard in full.
+    moxel.ttsStop().catch(() => undefined);
     halt();
-    moxel.ttsStop().catch(() => undefined); // playback has already stopped here
   }
 
   return {

@@ -72,7 +72,7 @@ test("Stop halts both playback and synthesis", async () => {
   line(1, 60_000);
   await hears("playing 1");
   document.querySelector<HTMLButtonElement>(".tts-stop")?.click();
-  expect([told.slice(1), isShown()]).toEqual([["ended 1", "stop"], false]);
+  expect([told.slice(1), isShown()]).toEqual([["stop", "ended 1"], false]);
 });
 
 test.each([

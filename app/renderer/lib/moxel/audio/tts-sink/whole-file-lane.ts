@@ -21,7 +21,6 @@ export interface PlaybackReport {
 interface Live {
   gen: number;
   audio: HTMLAudioElement;
-  leadIn: HTMLAudioElement | null;
   address: string;
   isHeard: boolean;
 }
@@ -34,12 +33,14 @@ const LEAD_IN_SLACK_MS = 150;
 export function createWholeFileLane(report: PlaybackReport) {
   let live: Live | null = null;
   let lastHeardAt = -Infinity;
+  /** Resolves when the running lead-in is over. */
+  let waking: Promise<void> | null = null;
 
   function halt(): void {
     if (!live) return;
-    const { gen, audio, leadIn: before, address } = live;
+    const { gen, audio, address } = live;
+    if (live.isHeard) lastHeardAt = performance.now();
     live = null;
-    before?.pause();
     audio.pause();
     audio.removeAttribute("src");
     URL.revokeObjectURL(address);
@@ -51,7 +52,7 @@ export function createWholeFileLane(report: PlaybackReport) {
     const address = URL.createObjectURL(new Blob([...sound], { type: mime }));
     const audio = new Audio(address);
     audio.playbackRate = rate; // set before playing, or the start glitches
-    const line: Live = { gen, audio, leadIn: null, address, isHeard: false };
+    const line: Live = { gen, audio, address, isHeard: false };
     live = line;
 
     const hear = (): void => {
@@ -61,27 +62,34 @@ export function createWholeFileLane(report: PlaybackReport) {
       report.playing(gen);
     };
     const finish = (): void => {
-      if (live !== line) return;
-      lastHeardAt = performance.now();
-      halt();
+      if (live === line) halt();
     };
     audio.addEventListener("playing", hear);
     audio.addEventListener("timeupdate", () => audio.currentTime > 0 && hear());
     audio.addEventListener("ended", finish);
     audio.addEventListener("error", finish);
 
-    let isStarted = false;
     const start = (): void => {
-      if (isStarted || live !== line) return;
-      isStarted = true;
-      audio.play().catch(finish);
+      if (live === line) audio.play().catch(finish);
     };
-    if (performance.now() - lastHeardAt < COLD_AFTER_MS) return start();
-    line.leadIn = new Audio(leadIn());
-    for (const over of ["ended", "error"]) line.leadIn.addEventListener(over, start);
-    line.leadIn.play().catch(start);
-    setTimeout(start, LEAD_IN_MS + LEAD_IN_SLACK_MS);
+    wake();
+    if (waking) void waking.then(start);
+    else start();
   }
 
-  return { play, halt };
+  /** Plays the lead-in if the output may be asleep. Call it while the line is still being fetched. */
+  function wake(): void {
+    if (waking || live?.isHeard || performance.now() - lastHeardAt < COLD_AFTER_MS) return;
+    const silence = new Audio(leadIn());
+    waking = new Promise((resolve) => {
+      for (const over of ["ended", "error"]) silence.addEventListener(over, resolve);
+      silence.play().catch(resolve);
+      setTimeout(resolve, LEAD_IN_MS + LEAD_IN_SLACK_MS);
+    }).then(() => {
+      waking = null;
+      lastHeardAt = performance.now();
+    });
+  }
+
+  return { play, halt, wake };
 }

@@ -1,0 +1,60 @@
+/**
+ * NAME     output: connects speech to the playback page, the speakers and the surfaces that report silence
+ * PURPOSE  Keeps the device side of text-to-speech out of the feature's wire.
+ * SCOPE    wireOutput, for wire.ts
+ */
+import { platform } from "#main/platform/index.ts";
+import { isEnabled } from "#main/services/reliability/index.ts";
+import { routeSpeakerFallback } from "#main/services/reliability/muted-speaker.ts";
+import { createLog } from "#main/shared/log.ts";
+import { createOutputSilence } from "#main/tts/playback/output-silence.ts";
+import { createSinkDoor } from "#main/tts/playback/sink-door.ts";
+import { createVoiceNotices, UNMUTE_ACTION } from "#main/tts/playback/voice-notices.ts";
+import type { Core } from "../core/contract.ts";
+
+const log = createLog("speech");
+
+export function wireOutput({ cards, clock, send, settings, shell, state }: Core) {
+  const { sound } = platform();
+  const silence = createOutputSilence(() => sound.outputVolumeRaw(), clock);
+  const checksVolume = () => isEnabled("mutedSpeaker", settings.getSettings());
+  const notchMode = () => state.notchMode;
+  const notices = createVoiceNotices({ clock, send, notchMode, card: (card) => cards.card(card) });
+  cards.onCardAnswer([UNMUTE_ACTION], () => void sound.unmuteOutput().then(silence.forget));
+
+  const watched = new WeakSet<object>();
+  const door = createSinkDoor((channel, ...payload) => {
+    watchPage();
+    send(channel, ...payload);
+  }, clock);
+
+  /** The main window can be replaced, so each page is watched from its first line on. */
+  function watchPage(): void {
+    const { win } = state;
+    if (!win || win.isDestroyed() || watched.has(win)) return;
+    watched.add(win);
+    win.webContents.on("render-process-gone", () => door.pageGone());
+    win.webContents.on("did-finish-load", () => door.pageGone());
+  }
+
+  function clipboardWrite(text: string): void {
+    shell.clipboard.writeText(text).catch((error) => log.warn("the answer was not copied:", error));
+  }
+
+  const wakeOutput = (): void => send("moxel:tts:wake");
+  return {
+    door,
+    wakeOutput,
+    isMuted: async () => checksVolume() && silence.readOutputSilent(),
+    wasMuted: () => checksVolume() && silence.wasSilent(),
+    warmUp(): void {
+      wakeOutput();
+      if (checksVolume()) void silence.refresh();
+    },
+    tellMuted(answer: string | null): void {
+      const { routed } = routeSpeakerFallback(answer, { muted: true }, { clipboardWrite });
+      notices.noticeMuted(routed === "clipboard");
+    },
+    tellFailure: notices.noticeFailure,
+  };
+}

@@ -1,0 +1,69 @@
+import { expect, test, vi } from "vitest";
+import type { ShowCard } from "#bridge/types/say.ts";
+import { createTestClock } from "#dev/test-kit/clock.ts";
+import { createOutputSilence } from "./output-silence.ts";
+import { createVoiceNotices } from "./voice-notices.ts";
+import { drainStream } from "./voice-stream.ts";
+
+test("a volume reading counts for five seconds, and a failed one not at all", async () => {
+  const clock = createTestClock();
+  const volume = vi.fn(async () => ({ ok: true, text: "output muted:true" }));
+  volume.mockRejectedValueOnce(new Error("slow"));
+  const { readOutputSilent, wasSilent } = createOutputSilence(volume, clock);
+  expect([await readOutputSilent(), await readOutputSilent()]).toEqual([false, true]);
+  await clock.advance(2000);
+  expect([await readOutputSilent(), wasSilent(), volume.mock.calls.length]).toEqual([
+    true,
+    true,
+    2,
+  ]);
+  await clock.advance(4000);
+  expect(wasSilent()).toBe(false);
+});
+
+test.each([
+  { notchMode: true, answerable: true, told: ["card Unmute", "card"] },
+  { notchMode: true, answerable: false, told: ["card", "card"] },
+  { notchMode: false, answerable: true, told: ["notice"] },
+])("repeated silence is reported once, as $told", ({ notchMode, answerable, told }) => {
+  const shown: string[] = [];
+  const card: ShowCard = ({ actions = [] }) =>
+    (answerable || actions.length === 0) &&
+    shown.push(["card", ...actions.map(({ label }) => label)].join(" ")) > 0;
+  const notices = createVoiceNotices({
+    clock: createTestClock(),
+    notchMode: () => notchMode,
+    card,
+    send: (channel, ..._payload) => void shown.push(channel),
+  });
+  for (const copied of [false, true]) {
+    notices.noticeMuted(copied);
+    notices.noticeFailure("speak-failed");
+  }
+  expect(shown).toEqual(told);
+});
+
+test.each([
+  { name: "joins the chunks", chunks: ["a", "", "b"], aborts: false, expected: "ab" },
+  { name: "yields nothing for empty chunks", chunks: [""], aborts: false, expected: undefined },
+  {
+    name: "yields nothing if an abort ended the stream",
+    chunks: ["a"],
+    aborts: true,
+    expected: undefined,
+  },
+])("draining a stream $name", async ({ chunks, aborts, expected }) => {
+  const run = new AbortController();
+  const stream = new ReadableStream<Uint8Array>(
+    {
+      pull(sound) {
+        const chunk = chunks.shift();
+        if (chunk !== undefined) return sound.enqueue(Buffer.from(chunk));
+        sound.close();
+        if (aborts) run.abort();
+      },
+    },
+    { highWaterMark: 0 },
+  );
+  expect((await drainStream(stream, createTestClock(), run.signal))?.toString()).toBe(expected);
+});

@@ -31,6 +31,7 @@ import { isRealPackaged } from "#main/shared/build-policy.ts";
 export const WIRES = {
   codingTool: () => (isRealPackaged() ? null : import("./coding-tool/wire.ts")),
   input: () => import("./input/wire.ts"),
+  stt: () => import("./talk/stt-facts.ts"),
   host: () => import("./host/wire.ts"),
   updater: () => import("./updater/wire.ts"),
   menu: () => import("./menu/wire.ts"),

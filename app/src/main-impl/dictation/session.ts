@@ -98,6 +98,7 @@ export function createDictation(
     engine = made;
     services.holdMic.open("dictation", {
       sink: (frame) => made.push(frame),
+      onReplaced: () => stopDictation(),
       onFailed() {
         stopDictation();
         tell(WORDS.noMicrophone);

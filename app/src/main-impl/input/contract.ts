@@ -4,6 +4,7 @@
  * SCOPE    Types only; the `input` feature.
  */
 import type { EscapeOwner } from "#main/app/escape-owner.ts";
+import type { SpeechHold } from "#main/moxel/gates/speech-hold.ts";
 import type { Chord } from "#main/platform/types.ts";
 import type { Point } from "#main/shell/contract.ts";
 import type { HoldMic } from "#main/speech/ipc/hold-mic.ts";
@@ -22,6 +23,8 @@ export interface Input {
   readonly escape: EscapeOwner;
   /** The microphone that the talk hold and dictation share. */
   readonly holdMic: HoldMic;
+  /** Keeps Moxel from speaking into the microphone of a held chord. */
+  readonly speechHold: SpeechHold;
 
   readonly onChordPressed: Subscribe<[chord: Chord]>;
   /** A left click anywhere on the desktop. */
@@ -37,8 +40,6 @@ export type Shortcuts = Partial<Record<ShortcutAction, () => unknown>>;
 export interface InputParts {
   /** Offers a compose line to the native bar first. Returns true if it took the line. */
   nativeComposeKey: (line: string) => boolean;
-  /** Takes each step of typing into the notch: "compose:start", "compose:char:a" and so on. */
-  composeKeys: (line: string) => void;
   /** The run that holds the pointer. It ends when the user takes over, or when that can no longer be detected. */
   pointerHold?: { noteUserInput(): void; noteWatchLost(): void };
 }

@@ -183,11 +183,13 @@ export function createInputTap(deps: Deps): InputTap {
   function onInputTapGone(tap: Readonly<Tap>): void {
     if (inputTap && inputTap !== tap) return; // it has already been replaced
     inputTap = null;
+    const cutHold = held.size > 0;
     endHolds();
     const upFor = inputTapUpAt === null ? 0 : deps.clock.monotonic() - inputTapUpAt;
     if (upFor >= INPUT_TAP_STEADY_MS) inputTapRestarts = 0;
     inputTapUpAt = null;
     if (inputTapRestarts >= INPUT_TAP_MAX_RESTARTS) return fallBackToGlobalShortcuts();
+    if (cutHold) deps.tell("notice.hold-cut", "warning");
     inputTapRestarts += 1;
     cancelRestart = deps.clock.after(RESTART_STEP_MS * inputTapRestarts, () => {
       if (startInputTap()) inputTapUpAt = deps.clock.monotonic();

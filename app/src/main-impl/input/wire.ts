@@ -6,11 +6,13 @@
  */
 import { createEscapeOwner } from "#main/app/escape-owner.ts";
 import { tapShortcuts } from "#main/app/gates/tap-lines.ts";
+import { createSpeechHold } from "#main/moxel/gates/speech-hold.ts";
 import { platform } from "#main/platform/index.ts";
 import type { Chord } from "#main/platform/types.ts";
 import { isRetiredAction } from "#main/services/settings/migrations.ts";
 import { isRealPackaged } from "#main/shared/build-policy.ts";
 import { createAccessibilityPrompt } from "./accessibility-prompt.ts";
+import { createComposeKeys } from "./compose-keys.ts";
 import { createGlobalShortcuts } from "./global-shortcuts.ts";
 import { createInputTap } from "./input-tap.ts";
 import { keyWord } from "./key-words.ts";
@@ -28,7 +30,6 @@ export function wire(core: Core): Input {
   const handlers = createParts<Shortcuts>("shortcuts", {});
   const parts = createParts<InputParts>("input", {
     nativeComposeKey: () => false,
-    composeKeys: () => {},
   });
   const chordPressed = createEvent<[Chord]>("chordPressed");
   const click = createEvent<[Point]>("click");
@@ -74,7 +75,7 @@ export function wire(core: Core): Input {
     panic: core.panicLog,
     act,
     chord: (name) => chords[name],
-    compose: (line) => parts.nativeComposeKey(line) || parts.composeKeys(line),
+    compose: createComposeKeys({ send, nativeField: parts.nativeComposeKey }),
     pointerHold: {
       noteUserInput: () => parts.pointerHold?.noteUserInput(),
       noteWatchLost: () => parts.pointerHold?.noteWatchLost(),
@@ -97,6 +98,7 @@ export function wire(core: Core): Input {
     promptAccessibility,
     escape,
     holdMic: registerHoldMicIpc(core),
+    speechHold: createSpeechHold(),
     onChordPressed: chordPressed.on,
     onClick: click.on,
     chords,

@@ -13,7 +13,7 @@ interface Scope {
   readonly paths: readonly string[];
 }
 
-const SPEECH_HOST = "api.cartesia.ai";
+export const SPEECH_HOST = "api.cartesia.ai";
 /** Allowed in every build. */
 export const PROVIDER_HOSTS = [new URL(ORIGINS.production.api).hostname, SPEECH_HOST];
 /** What the direct model providers of a development run call. */

@@ -15,6 +15,8 @@ export type HoldMicOwner = "talk" | "dictation";
 export interface Hold {
   sink: (frame: Uint8Array) => void;
   onFailed?: () => void;
+  /** Another owner has taken the microphone. */
+  onReplaced?: () => void;
 }
 
 export interface HoldMic {
@@ -78,7 +80,9 @@ export function registerHoldMicIpc(deps: HoldMicDeps): HoldMic {
       send("audio:hold-warm", { on: false });
     },
     open(owner, hold) {
+      const replaced = open;
       end();
+      if (replaced && replaced.owner !== owner) attempt(() => replaced.onReplaced?.());
       open = { ...hold, owner, id: ++lastId };
       send("audio:hold-mic", { id: lastId, on: true });
       return lastId;

@@ -1,0 +1,174 @@
+/**
+ * NAME     gateway-turns: conversation turns in any language, through batch transcription
+ * PURPOSE  The voice conversation also works in the languages that the live stream cannot hear.
+ * SCOPE    GatewayTurnsSession
+ * NOTES    Utterances are transcribed side by side and delivered in the order spoken.
+ */
+import { randomUUID } from "node:crypto";
+import { EventEmitter } from "node:events";
+import { BYTES_PER_SAMPLE, durationMs } from "#main/audio/pcm.ts";
+import { VAD } from "#main/audio/vad.ts";
+import { scrubBuffer } from "#main/services/security/scrub-buffer.ts";
+import { attempt } from "#main/shared/errors.ts";
+import type { SttEvents, SttSession, TurnResult } from "../stt-session.ts";
+import { releaseDeadlineMs } from "../talk-stt/uploads.ts";
+import { isFinalTalkRefusal } from "../talk-support.ts";
+import { type BatchLanes, type BatchTranscript, transcribePcm } from "./gateway-batch.ts";
+
+export const TURN_HANGOVER_MS = 700;
+/** Less voice than this is a cough or a click. It is not sent, and does not interrupt Moxel. */
+export const MIN_TURN_VOICED_MS = 300;
+export const MAX_TURN_S = 60;
+/** How long the id of a turn without words stays usable. The gateway keeps a turn for 15 minutes. */
+export const CARRY_MAX_AGE_MS = 600_000;
+
+const PREROLL_MS = 300;
+const DEFAULT_SAMPLE_RATE = 24_000;
+
+/** A value, or a function that is called for each utterance. */
+type Live<T> = T | (() => T);
+
+export interface GatewayTurnsOptions {
+  lanes: Live<BatchLanes | null>;
+  sampleRate?: number;
+  language?: string | null;
+  languagePrior?: Live<string | null>;
+  onResult?: (result: TurnResult) => void;
+  transcribe?: typeof transcribePcm;
+  newTurnId?: () => string;
+  now?: () => number;
+  deadlineMs?: (seconds: number) => number;
+}
+
+export class GatewayTurnsSession extends EventEmitter<SttEvents> implements SttSession {
+  readonly tier = "hosted-batch-turns";
+
+  readonly #options: GatewayTurnsOptions;
+  readonly #sampleRate: number;
+  readonly #now: () => number;
+  readonly #closed = new AbortController();
+  readonly #vad = new VAD({
+    hangoverMs: TURN_HANGOVER_MS,
+    maxSpeechMs: MAX_TURN_S * 1000,
+    onClose: (voicedMs) => this.#endUtterance(voicedMs),
+  });
+  /** The pre-roll, followed by the utterance while the detector is open. */
+  #frames: Buffer[] = [];
+  #hasStarted = false;
+  #carried: { turnId: string; at: number } | null = null;
+  #delivered: Promise<unknown> = Promise.resolve();
+
+  constructor(options: GatewayTurnsOptions) {
+    super();
+    const { sampleRate = 0, now = Date.now } = options;
+    this.#options = options;
+    this.#sampleRate = sampleRate > 0 ? sampleRate : DEFAULT_SAMPLE_RATE;
+    this.#now = now;
+  }
+
+  async connect(): Promise<void> {
+    if (this.#closed.signal.aborted) throw new Error("closed");
+  }
+
+  sendAudio(pcm16: Uint8Array): void {
+    const bytes = pcm16.byteLength;
+    if (this.#closed.signal.aborted || bytes === 0 || bytes % BYTES_PER_SAMPLE !== 0) return;
+    this.#frames.push(Buffer.from(pcm16));
+    const { speaking, changed } = this.#vad.process(pcm16, durationMs(pcm16, this.#sampleRate));
+    if (!speaking) {
+      // The closing frame was wiped with its utterance, so the pre-roll needs its own copy.
+      if (changed) this.#frames.push(Buffer.from(pcm16));
+      this.#trimPreroll();
+    } else if (!this.#hasStarted && this.#vad.voicedMs >= MIN_TURN_VOICED_MS) {
+      this.#hasStarted = true;
+      this.emit("turnStart");
+    }
+  }
+
+  async flushAndClose(): Promise<string> {
+    this.close();
+    return "";
+  }
+
+  close(): void {
+    this.#closed.abort();
+    for (const frame of this.#frames.splice(0)) scrubBuffer(frame);
+    this.#vad.reset();
+  }
+
+  /** Keeps the newest frames that cover the pre-roll. */
+  #trimPreroll(): void {
+    const cap = Math.round((PREROLL_MS * this.#sampleRate) / 1000) * BYTES_PER_SAMPLE;
+    let bytes = this.#frames.reduce((sum, frame) => sum + frame.byteLength, 0);
+    for (let [oldest] = this.#frames; oldest; [oldest] = this.#frames) {
+      bytes -= oldest.byteLength;
+      if (bytes < cap) return;
+      scrubBuffer(this.#frames.shift());
+    }
+  }
+
+  #endUtterance(voicedMs: number): void {
+    const frames = this.#frames.splice(0);
+    const pcm = voicedMs >= MIN_TURN_VOICED_MS ? Buffer.concat(frames) : null;
+    for (const frame of frames) scrubBuffer(frame);
+    this.#hasStarted = false;
+    if (!pcm) return;
+    const turnId = this.#takeTurnId();
+    const delivery = this.#transcribe(pcm, turnId).then(
+      (answer) => () => this.#deliver(turnId, answer),
+      (error: unknown) => () => this.#fail(turnId, error),
+    );
+    this.#delivered = this.#delivered
+      .then(() => delivery)
+      .then((deliver) => this.#closed.signal.aborted || attempt(deliver));
+  }
+
+  async #transcribe(pcm: Buffer, turnId: string): Promise<BatchTranscript> {
+    const { lanes, language = null, languagePrior = null } = this.#options;
+    const { transcribe = transcribePcm, deadlineMs = releaseDeadlineMs } = this.#options;
+    try {
+      return await transcribe({
+        lanes: typeof lanes === "function" ? lanes() : lanes,
+        pcm,
+        sampleRate: this.#sampleRate,
+        lane: "talk",
+        turnId,
+        language,
+        languagePrior: typeof languagePrior === "function" ? languagePrior() : languagePrior,
+        deadlineMs: deadlineMs(durationMs(pcm, this.#sampleRate) / 1000),
+        signal: this.#closed.signal,
+      });
+    } finally {
+      scrubBuffer(pcm);
+    }
+  }
+
+  #deliver(turnId: string, answer: BatchTranscript): void {
+    const text = answer.text.trim();
+    const result: TurnResult = {
+      text,
+      turnId,
+      language: answer.language,
+      languageSource: answer.languageSource,
+      durationMs: Math.round((answer.durationS ?? 0) * 1000),
+    };
+    attempt(() => this.#options.onResult?.(result));
+    if (text) this.emit("final", text);
+    else this.#carried = { turnId, at: this.#now() };
+    if (!this.#closed.signal.aborted) this.emit("turnEnd", text, result);
+  }
+
+  #fail(turnId: string, error: unknown): void {
+    if (isFinalTalkRefusal(error)) return void this.emit("error", error);
+    this.#carried = { turnId, at: this.#now() };
+    this.emit("turnFailed", { turnId, error });
+  }
+
+  /** A turn that produced no words lends its id to the next utterance, so that it is not metered twice. */
+  #takeTurnId(): string {
+    const carried = this.#carried;
+    this.#carried = null;
+    if (carried && this.#now() - carried.at < CARRY_MAX_AGE_MS) return carried.turnId;
+    return (this.#options.newTurnId ?? randomUUID)();
+  }
+}

@@ -1,0 +1,25 @@
+/**
+ * NAME     native-capture: the microphone of the macOS audio addon
+ * PURPOSE  Checks the loaded addon before anything calls it.
+ * SCOPE    NativeMic, nativeMicOf
+ */
+import { attempt } from "#main/shared/errors.ts";
+import { isRecord } from "#main/shared/values.ts";
+
+export interface NativeMic {
+  /** Delivers 16 kHz mono 16-bit buffers. Returns true if it started. A second call restarts it. */
+  startMicCapture(channel: "you", onFrame: (frame: unknown) => void): unknown;
+  stopMicCapture(): unknown;
+}
+
+/** Returns null for a missing addon, and for one that reports that it cannot capture here. */
+export function nativeMicOf(addon: unknown): NativeMic | null {
+  if (!hasMicrophone(addon)) return null;
+  const probed = attempt(() => addon.probe());
+  return isRecord(probed) && probed["available"] === true ? addon : null;
+}
+
+function hasMicrophone(addon: unknown): addon is NativeMic & { probe(): unknown } {
+  const calls = ["probe", "startMicCapture", "stopMicCapture"];
+  return isRecord(addon) && calls.every((name) => typeof addon[name] === "function");
+}

@@ -1,0 +1,154 @@
+/**
+ * NAME     chord-release: settles the words of a hold that has ended, and hands them to the routing
+ * PURPOSE  A bad hearing is reported in one notice, and words that were heard are answered all the same.
+ * SCOPE    createRelease, which also ends the turns that the engine does not answer.
+ * NOTES    A release that a newer turn has overtaken shows nothing: that turn owns the band and the voice.
+ */
+import type { TurnLog } from "#main/diagnostics/turn-log.ts";
+import type { ResidentFeed } from "#main/overlay/resident-feed.ts";
+import { attempt, errorCode } from "#main/shared/errors.ts";
+import { createLog } from "#main/shared/log.ts";
+import type { SpokenLanguage } from "#main/speech/language-memory.ts";
+import type { TalkStt, TalkSttResult } from "#main/speech/talk-stt/index.ts";
+import type { TalkSupport } from "#main/speech/talk-support.ts";
+import type { TurnState } from "../turn-state.ts";
+import type { EndHandledTurn, HeardTurn, RouteTurn } from "./heard-turn.ts";
+import { HOLD_WORDS } from "./hold-words.ts";
+
+const log = createLog("talk");
+
+/** A hold whose microphone has closed. */
+export interface ReleasedHold
+  extends Pick<HeardTurn, "heldSince" | "releasedAt" | "durationMs" | "logTurn"> {
+  stt: Pick<TalkStt, "finish">;
+  micTrouble: "noMicrophone" | "noSound" | null;
+  /** Attaches what the user dragged over during the hold to the turn. Never rejects. */
+  pinDrawing: (isStale: () => boolean) => Promise<void>;
+}
+
+export interface Release {
+  settle: (hold: ReleasedHold) => Promise<void>;
+  endHandledTurn: EndHandledTurn;
+}
+
+export interface ReleaseDeps {
+  turn: Pick<TurnState, "talkTurnGen" | "talkTurnId">;
+  talkSupport: Pick<TalkSupport, "noteRefusal" | "noteAnswer">;
+  spokenLanguage: SpokenLanguage;
+  residentFeed: Pick<ResidentFeed, "turn" | "heard">;
+  turnLog: Pick<TurnLog, "mark" | "end">;
+  holdThinking: () => void;
+  /** Ends the thinking hold and idles the status band. */
+  idle: () => void;
+  armTurn: (language: string | null) => void;
+  /** Drops the turn's screenshots. */
+  discardOpenPhase: () => void;
+  /** Drops the pinned area as well. */
+  discardTurn: () => void;
+  showTranscript: (heard: { transcript: string; durationMs: number }) => void;
+  notice: (message: string, kind: "info" | "warning") => void;
+  /** Shows a refusal's card, or `fallback` for any other error. */
+  tellSpokenFailure: (error: unknown, fallback: string) => void;
+  routeTurn: RouteTurn;
+  releaseRun: () => void;
+}
+
+type Hearing = { result: TalkSttResult } | { error: unknown; isUnsupported: boolean };
+
+export function createRelease(deps: ReleaseDeps): Release {
+  const { turn, talkSupport, spokenLanguage, residentFeed, turnLog } = deps;
+
+  async function settle(hold: ReleasedHold): Promise<void> {
+    const { heldSince, releasedAt, durationMs, logTurn } = hold;
+    const gen = turn.talkTurnGen;
+    const isStale = () => turn.talkTurnGen !== gen;
+    attempt(deps.holdThinking);
+    const hearing = await hear(hold.stt);
+    if (isStale()) return turnLog.end("stopped", logTurn);
+
+    const result = "result" in hearing ? hearing.result : null;
+    const transcript = result?.text ?? "";
+    const heardWords = transcript !== "";
+    const language = result && spokenLanguage.turnLanguage(result);
+    deps.showTranscript({ transcript, durationMs });
+    residentFeed.heard("chord", transcript);
+    attempt(() => tellHearing(hearing, hold.micTrouble));
+    if (heardWords) await hold.pinDrawing(isStale);
+    if (isStale()) return turnLog.end("stopped", logTurn);
+
+    const timing = { heldSince, releasedAt, durationMs, logTurn };
+    const turnId = turn.talkTurnId ?? "";
+    await route({ ...timing, transcript, heardWords, language, turnId, gen, isStale });
+  }
+
+  async function hear(stt: ReleasedHold["stt"]): Promise<Hearing> {
+    try {
+      const result = await stt.finish();
+      spokenLanguage.observe({ ...result, source: result.languageSource });
+      if (!result.skipped) spokenLanguage.noteTalkEngine(result.engine);
+      if (wasUploaded(result)) talkSupport.noteAnswer();
+      return { result };
+    } catch (error) {
+      if (!isAbort(error)) log.warn("the hold was not transcribed:", errorCode(error));
+      return { error, isUnsupported: talkSupport.noteRefusal(error) };
+    }
+  }
+
+  function tellHearing(hearing: Hearing, micTrouble: ReleasedHold["micTrouble"]): void {
+    if ("error" in hearing) {
+      // Nothing that the user could do mends an old gateway. The next hold uses the stream.
+      if (hearing.isUnsupported) deps.notice(HOLD_WORDS.unheard, "warning");
+      else if (!isAbort(hearing.error)) deps.tellSpokenFailure(hearing.error, HOLD_WORDS.unheard);
+      return;
+    }
+    const trouble = micTrouble ?? troubleWith(hearing.result);
+    if (trouble) deps.notice(HOLD_WORDS[trouble], trouble === "truncated" ? "info" : "warning");
+  }
+
+  async function route(heard: HeardTurn): Promise<void> {
+    try {
+      deps.armTurn(heard.language);
+      await deps.routeTurn(heard);
+      if (!heard.heardWords && !heard.isStale()) endWithoutWords(heard);
+    } catch (error) {
+      if (heard.isStale()) return;
+      if (!isAbort(error)) {
+        log.error("the turn failed:", error);
+        attempt(() => deps.tellSpokenFailure(error, HOLD_WORDS.unanswered));
+      }
+      residentFeed.turn("error", { src: "chord" });
+      attempt(deps.releaseRun);
+      endHandledTurn();
+    }
+  }
+
+  /** Keeps a pinned area: the user may have marked it just before, and will ask again. */
+  function endWithoutWords({ logTurn }: HeardTurn): void {
+    attempt(deps.releaseRun);
+    attempt(deps.idle);
+    attempt(deps.discardOpenPhase);
+    turnLog.end("stopped", logTurn);
+  }
+
+  const endHandledTurn: EndHandledTurn = (taken, reason) => {
+    if (taken) attempt(() => turnLog.mark({ route: taken, ...(reason && { reason }) }));
+    attempt(deps.idle);
+    attempt(deps.discardTurn);
+  };
+
+  return { settle, endHandledTurn };
+}
+
+function troubleWith(result: TalkSttResult): "unheard" | "partial" | "truncated" | null {
+  if (!result.text && (result.engine.endsWith("-failed") || wasUploaded(result))) return "unheard";
+  if (result.partial) return "partial";
+  return result.truncated ? "truncated" : null;
+}
+
+function wasUploaded({ engine, skipped }: TalkSttResult): boolean {
+  return engine === "hosted-batch" && !skipped;
+}
+
+function isAbort(error: unknown): boolean {
+  return error instanceof Error && error.name === "AbortError";
+}

@@ -1,0 +1,63 @@
+/**
+ * NAME     hold-stops: ends a hold that the user does not end
+ * PURPOSE  The microphone never stays open because a key-up was lost or a button was forgotten.
+ * SCOPE    armTalkHoldStops, and the limits of a held chord and of the Speak button.
+ */
+import type { Clock } from "#main/shared/clock.ts";
+import { MAX_HOLD_S, type TalkStt } from "#main/speech/talk-stt/index.ts";
+
+export interface HoldLimits {
+  maxMs: number;
+  /** How long the hold waits for its first phrase, and after each phrase for the next. */
+  firstPhraseMs: number;
+  nextPhraseMs: number;
+}
+
+/** Just inside the audio that a hold can keep. */
+export const TALK_HOLD_MAX_MS = (MAX_HOLD_S - 1) * 1000;
+/** Long enough to think, or to drag over an area. */
+export const TALK_HOLD_QUIET_MS = 15_000;
+export const SPEAK_TAP_MAX_MS = 45_000;
+/** Counted from the phrase's end, which is itself 700 ms of quiet. */
+export const SPEAK_TAP_TAIL_MS = 800;
+
+export const HOLD_LIMITS = {
+  chord: {
+    maxMs: TALK_HOLD_MAX_MS,
+    firstPhraseMs: TALK_HOLD_QUIET_MS,
+    nextPhraseMs: TALK_HOLD_QUIET_MS,
+  },
+  speak: {
+    maxMs: SPEAK_TAP_MAX_MS,
+    firstPhraseMs: TALK_HOLD_QUIET_MS,
+    nextPhraseMs: SPEAK_TAP_TAIL_MS,
+  },
+} as const satisfies Record<string, HoldLimits>;
+
+/** Returns a function that disarms the stops. */
+export function armTalkHoldStops(
+  stt: Pick<TalkStt, "tier" | "on">,
+  limits: HoldLimits,
+  { clock, close }: { clock: Pick<Clock, "after">; close: () => void },
+): () => void {
+  let isArmed = true;
+  let cancelQuiet = () => {};
+  const cancelCap = clock.after(limits.maxMs, close);
+
+  function closeAfterQuiet(ms: number): void {
+    cancelQuiet();
+    if (isArmed) cancelQuiet = clock.after(ms, close);
+  }
+
+  // The on-device engine reports no phrases, so it would be cut off in mid-sentence.
+  if (stt.tier !== "on-device") {
+    closeAfterQuiet(limits.firstPhraseMs);
+    stt.on("phrase-start", () => cancelQuiet());
+    stt.on("phrase-end", () => closeAfterQuiet(limits.nextPhraseMs));
+  }
+  return () => {
+    isArmed = false;
+    cancelCap();
+    cancelQuiet();
+  };
+}

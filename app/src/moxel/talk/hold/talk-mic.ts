@@ -1,0 +1,113 @@
+/**
+ * NAME     talk-mic: the microphone of a talk hold
+ * PURPOSE  Opens the native capture or the main window's, and reopens one that delivers nothing.
+ * SCOPE    createTalkMic, for chord-hold.ts.
+ */
+import type { NativeMic } from "#main/audio/native-capture.ts";
+import { computeMicRestart, MIC_STUCK_MS } from "#main/moxel/gates/mic-recovery.ts";
+import type { Clock } from "#main/shared/clock.ts";
+import { attempt } from "#main/shared/errors.ts";
+import type { HoldMic } from "#main/speech/ipc/hold-mic.ts";
+
+export interface MicListener {
+  /** 16 kHz mono 16-bit PCM. `seq` starts at 0 whenever the microphone is opened or reopened. */
+  frame(pcm: Buffer, seq: number): void;
+  /** No more frames will come. "taken": dictation has the microphone now. */
+  lost(why: "failed" | "taken"): void;
+}
+
+export interface MicReport {
+  bytes: number;
+  /** Every sample was zero, as from a muted device. */
+  isMute: boolean;
+  /** When the main window was asked for the microphone, and when its first frame came. Null for the native capture. */
+  pageTimes: { openAt: number; firstAt: number | null } | null;
+}
+
+export interface TalkMic {
+  /** Returns whether the microphone is open. The listener is never called synchronously. */
+  startTalkMicTap(listener: MicListener): boolean;
+  /** Returns null if it was not open. */
+  stopTalkMicTap(): MicReport | null;
+}
+
+interface Deps {
+  clock: Pick<Clock, "now" | "after">;
+  holdMic: Pick<HoldMic, "open" | "close" | "firstAt">;
+  /** Null where the main window captures. */
+  nativeMic: () => NativeMic | null;
+  /** There is only one native capture, so a recording that used it must start it again. */
+  nativeStopped: () => void;
+}
+
+interface Capture {
+  listener: MicListener;
+  native: NativeMic | null;
+  page: { id: number; openAt: number } | null;
+  bytes: number;
+  isMute: boolean;
+  restarted: boolean;
+  cancelWatchdog: () => void;
+}
+
+export function createTalkMic({ clock, holdMic, nativeMic, nativeStopped }: Deps): TalkMic {
+  let open: Capture | null = null;
+
+  function startTalkMicTap(listener: MicListener): boolean {
+    stopTalkMicTap();
+    const capture: Capture = {
+      listener,
+      native: nativeMic(),
+      page: null,
+      bytes: 0,
+      isMute: true,
+      restarted: false,
+      cancelWatchdog: () => {},
+    };
+    if (!startCapture(capture)) return false;
+    open = capture;
+    capture.cancelWatchdog = clock.after(MIC_STUCK_MS, () => {
+      if (!computeMicRestart({ ...capture, activeMs: MIC_STUCK_MS })) return;
+      capture.restarted = true;
+      // Starting again rebuilds the capture on the current default input.
+      if (!startCapture(capture)) listener.lost("failed");
+    });
+    return true;
+  }
+
+  function startCapture(capture: Capture): boolean {
+    const { listener, native } = capture;
+    let seq = 0;
+    const sink = (frame: unknown): void => {
+      if (open !== capture || !(frame instanceof Uint8Array) || frame.byteLength === 0) return;
+      capture.bytes += frame.byteLength;
+      capture.isMute &&= frame.every((byte) => byte === 0);
+      attempt(() => listener.frame(Buffer.from(frame.buffer, frame.byteOffset, frame.byteLength), seq++));
+    };
+    if (native) return attempt(() => native.startMicCapture("you", sink)) === true;
+    const openAt = clock.now();
+    const id = holdMic.open("talk", {
+      sink,
+      onFailed: () => listener.lost("failed"),
+      onReplaced: () => listener.lost("taken"),
+    });
+    capture.page = { id, openAt };
+    return true;
+  }
+
+  function stopTalkMicTap(): MicReport | null {
+    if (!open) return null;
+    const { native, page, bytes, isMute, cancelWatchdog } = open;
+    open = null;
+    cancelWatchdog();
+    holdMic.close("talk");
+    if (native) {
+      attempt(() => native.stopMicCapture());
+      attempt(nativeStopped);
+    }
+    const pageTimes = page && { openAt: page.openAt, firstAt: holdMic.firstAt(page.id) };
+    return { bytes, isMute, pageTimes };
+  }
+
+  return { startTalkMicTap, stopTalkMicTap };
+}

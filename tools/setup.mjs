@@ -14,6 +14,7 @@ const OPTIONAL_DEBIAN_PACKAGES = {
   "fonts-dejavu-core": "/usr/share/fonts/truetype/dejavu",
   "espeak-ng": "/usr/bin/espeak-ng",
   pocketsphinx: "/usr/bin/pocketsphinx_continuous",
+  "pocketsphinx-testdata": "/usr/share/pocketsphinx/test/data/goforward.raw",
   "pocketsphinx-en-us": "/usr/share/pocketsphinx/model/en-us",
 };
 

@@ -33,6 +33,8 @@ export interface RunningApp extends Person {
   readonly microphone: string;
   /** The WAV file used as the system's audio output. */
   readonly systemSound: string;
+  /** The id of the app's main process. */
+  readonly pid: number | undefined;
   /** Returns the app's console output so far. */
   readonly output: () => string;
   readonly ended: Promise<number | null>;
@@ -76,6 +78,7 @@ export async function launchApp(options: LaunchOptions = {}): Promise<RunningApp
     desktop: await connectDesktop(address),
     microphone,
     systemSound: join(data, SYSTEM_SOUND_FILE),
+    pid: child.pid,
     output: () => output,
     ended,
     async quit() {

@@ -8,6 +8,7 @@ import { join } from "node:path";
 import { setTimeout as pause } from "node:timers/promises";
 import { parseArgs } from "node:util";
 import { openDesktop } from "#dev/desktop/port.ts";
+import { offerAudioCapture } from "#dev/stand-ins/audio-capture.ts";
 import { offerNativePanels } from "#dev/stand-ins/native-panels/index.ts";
 import { inApp } from "#main/shared/paths.ts";
 import { loadBundle } from "./bundle.ts";
@@ -93,6 +94,8 @@ const person = createPerson(dev);
 await serveCalls(person, desk.address, () => dev.shell.app.quit());
 
 if (platform === "darwin" && process.env["OTTERVALE_NATIVE_UI"]) offerNativePanels(dev.shell);
+if (platform === "darwin" && process.env["OTTERVALE_NATIVE_AUDIO"])
+  offerAudioCapture(sound(values.microphone, MICROPHONE_FILE));
 const booted = await boot(dev.shell);
 if (booted) dev.becomeReady();
 // OTTERVALE_VIEWER serves the page to a journey, without a window.

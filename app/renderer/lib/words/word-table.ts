@@ -136,6 +136,7 @@ export const WORDS = deepFreeze({
     false,
   ),
   "notice.keys-not-working": main("Moxel can’t hear your keys. Open Ottervale again."),
+  "notice.keys-lost": main("Moxel lost your keys for a moment. Let go, then hold them again."),
   "notice.keys-not-working-all": main(
     "Moxel can’t hear your keys, because a part of Ottervale was changed. Install Ottervale again.",
   ),

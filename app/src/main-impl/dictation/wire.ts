@@ -16,13 +16,13 @@ import type { Core } from "../core/contract.ts";
 import type { Needs } from "../wires.ts";
 import type { DictationFeature } from "./contract.ts";
 
-export const needs = ["input", "tts", "walkthrough"] as const;
+export const needs = ["input", "stt", "tts", "walkthrough"] as const;
 
 const LEARNER_FILE = "dictation-learner.json";
 
 export function wire(
   core: Core,
-  { input, tts, walkthrough }: Needs<typeof needs>,
+  { input, stt, tts, walkthrough }: Needs<typeof needs>,
 ): DictationFeature {
   const { channels, fromTrustedFrame, dataFolder, clock, send, screen, account } = core;
 
@@ -46,7 +46,8 @@ export function wire(
     perf,
   );
   core.status.contribute({ dictating: dictation.dictating });
-  input.chords.contribute({ dictation: createDictationChord(core, dictation, tts.speech) });
+  stt.parts.contribute({ learnedTerms: () => kept.learner.getVocabulary() });
+  input.chords.contribute({ dictation: createDictationChord(core, dictation, { ...input, tts }) });
   input.shortcuts.contribute({
     dictation: () =>
       dictation.dictating() ? dictation.stopDictation() : dictation.startDictation(),

@@ -3,11 +3,13 @@
  * PURPOSE  The user holds the keys and speaks, and the text appears at the caret.
  * SCOPE    createDictationChord, for dictation/wire.ts.
  */
+import type { SpeechHold } from "#main/moxel/gates/speech-hold.ts";
+import { HOLD_WORDS } from "#main/moxel/talk/hold/hold-words.ts";
 import { platform } from "#main/platform/index.ts";
 import { createLog } from "#main/shared/log.ts";
 import type { Dictation } from "../dictation/session.ts";
 import type { Core } from "../core/contract.ts";
-import type { Speech } from "../tts/contract.ts";
+import type { Tts } from "../tts/contract.ts";
 import type { HeldChord } from "./tap-actions.ts";
 
 const log = createLog("dictation");
@@ -15,25 +17,24 @@ const log = createLog("dictation");
 /** A shorter hold is discarded as accidental. */
 export const DICTATION_MIN_HOLD_MS = 300;
 
-const NO_MICROPHONE =
-  "Ottervale may not use the microphone. Turn it on in your system’s privacy settings.";
+export function isMicRefused(): boolean {
+  const grant = platform().permissions.mediaStatus("microphone");
+  return grant === "denied" || grant === "restricted";
+}
 
 export function createDictationChord(
   { settings, screen, notchHelper, send }: Core,
   dictation: Dictation,
-  speech: Speech,
+  { tts, speechHold }: { tts: Tts; speechHold: SpeechHold },
 ): HeldChord {
   /** True if the chord started the current run. It never stops a run that something else started. */
   let isHeld = false;
 
-  function show(activity: "listening" | "idle"): void {
-    notchHelper.setActivity(activity);
-  }
-
   function onStopped(): void {
     if (!isHeld) return;
     isHeld = false;
-    show("idle");
+    speechHold.up("dictate");
+    notchHelper.setActivity("idle");
   }
 
   async function start(): Promise<void> {
@@ -47,21 +48,21 @@ export function createDictationChord(
   return {
     hold() {
       if (settings.getSettings().dictationHold !== true || dictation.dictating()) return;
-      const grant = platform().permissions.mediaStatus("microphone");
-      if (grant === "denied" || grant === "restricted") {
-        send("notice", { message: NO_MICROPHONE, kind: "error" });
-        return;
-      }
+      if (isMicRefused()) return send("notice", { message: HOLD_WORDS.micRefused, kind: "error" });
       isHeld = true;
       screen.frontReads.prewarm();
-      speech._stopTts(); // or Moxel's own voice would be transcribed
-      show("listening");
+      tts.speech._stopTts(); // or Moxel's own voice would be transcribed
+      speechHold.down("dictate");
+      // The late end of a reply must not idle the band.
+      tts.speech.band.isVoice = false;
+      tts.parts.releaseThinkingHold();
+      notchHelper.setActivity("listening");
       void start();
     },
     release(ms) {
       if (!isHeld) return;
-      isHeld = false;
-      show("idle");
+      onStopped();
+      log.debug(`the keys were held for ${ms} ms`);
       dictation.stopDictation({ discard: ms < DICTATION_MIN_HOLD_MS });
     },
   };

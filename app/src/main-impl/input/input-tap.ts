@@ -189,7 +189,7 @@ export function createInputTap(deps: Deps): InputTap {
     if (upFor >= INPUT_TAP_STEADY_MS) inputTapRestarts = 0;
     inputTapUpAt = null;
     if (inputTapRestarts >= INPUT_TAP_MAX_RESTARTS) return fallBackToGlobalShortcuts();
-    if (cutHold) deps.tell("notice.hold-cut", "warning");
+    if (cutHold) deps.tell("notice.keys-lost", "warning");
     inputTapRestarts += 1;
     cancelRestart = deps.clock.after(RESTART_STEP_MS * inputTapRestarts, () => {
       if (startInputTap()) inputTapUpAt = deps.clock.monotonic();

@@ -111,8 +111,8 @@ export function createTalkHold(deps: TalkHoldDeps): TalkHold {
   }
 
   function onMicLost(why: "failed" | "taken"): void {
-    if (why === "taken") return dropOpenHold();
-    if (open) release(open, { isMicLost: true });
+    if (why === "taken") dropOpenHold();
+    else if (open) release(open, { isMicLost: true });
   }
 
   function stopListening(hold: OpenHold) {

@@ -1,0 +1,266 @@
+import { describe, expect, test, vi } from "vitest";
+import { createTestClock } from "#dev/test-kit/clock.ts";
+import { steady } from "#dev/test-kit/sound.ts";
+import { createTestTranscriber, feedFrames } from "#dev/test-kit/transcriber.ts";
+import { NO_TURN_LOG } from "#main/diagnostics/turn-log.ts";
+import { createSpeechHold } from "#main/moxel/gates/speech-hold.ts";
+import { GatewayError } from "#main/services/gateway/errors.ts";
+import type { Hold } from "#main/speech/ipc/hold-mic.ts";
+import { SpokenLanguage } from "#main/speech/language-memory.ts";
+import { openTalkStt } from "#main/speech/talk-stt/index.ts";
+import { createTalkSupport } from "#main/speech/talk-support.ts";
+import { createTurnState } from "../turn-state.ts";
+import { createTalkHold, type TalkHoldDeps } from "./chord-hold.ts";
+import { createRelease } from "./chord-release.ts";
+import type { HeardTurn } from "./heard-turn.ts";
+import { HOLD_WORDS } from "./hold-words.ts";
+import { createHoldDrawing } from "./talk-drawing.ts";
+import { createTalkMic } from "./talk-mic.ts";
+import { createTalkChord } from "./talk-tap.ts";
+
+const PHRASE = [steady(2000, 600), steady(40, 700)];
+
+/** The whole road from the keys to the routing. "panel" captures in the page, "notch" natively. */
+function setUp(surface: "notch" | "panel" = "notch", overrides: Partial<TalkHoldDeps> = {}) {
+  const clock = createTestClock();
+  const turn = createTurnState();
+  const { lanes, uploads } = createTestTranscriber();
+  const speechHold = createSpeechHold();
+  const talkSupport = createTalkSupport();
+  const seen = { band: "idle", notices: [] as string[], routed: [] as HeardTurn[], pins: [] as unknown[], boxOpened: false };
+  const device = { starts: 0, works: true, open: null as Hold | null };
+  const start = (listener: Hold) => {
+    device.starts += 1;
+    device.open = device.works ? listener : null;
+    return device.works;
+  };
+  const stop = () => (device.open = null) === null;
+  const native = { startMicCapture: (_: string, sink: Hold["sink"]) => start({ sink }), stopMicCapture: stop };
+  const routeTurn = vi.fn(async (heard: HeardTurn) => void (heard.heardWords && seen.routed.push(heard)));
+  const shared = {
+    turn,
+    turnLog: NO_TURN_LOG,
+    residentFeed: { turn: () => true, heard: () => true, mic: () => true },
+    notice: (message: string) => void seen.notices.push(message),
+  };
+  const { settle } = createRelease({
+    ...shared,
+    talkSupport,
+    routeTurn,
+    spokenLanguage: new SpokenLanguage(),
+    holdThinking: () => (seen.band = "thinking"),
+    idle: () => (seen.band = "idle"),
+    tellSpokenFailure: (error, fallback) =>
+      shared.notice(error instanceof GatewayError ? `card ${error.status}` : fallback),
+    armTurn() {},
+    discardOpenPhase() {},
+    discardTurn() {},
+    showTranscript() {},
+    releaseRun() {},
+  });
+  const drawn: unknown[] = [];
+  const drawing = createHoldDrawing({
+    clock,
+    startSession: () => true,
+    endSession: () => drawing.take(drawn),
+    limits: () => ({ maxW: 800, maxH: 600 }),
+    crop: async () => "picture",
+    pin: (_picture, box) => seen.pins.push(box),
+  });
+  const hold = createTalkHold({
+    ...shared,
+    clock,
+    settle,
+    speechHold,
+    drawing,
+    mic: createTalkMic({
+      clock,
+      holdMic: { open: (_owner, listener) => Number(start(listener)), close: stop, firstAt: () => null },
+      nativeMic: () => (surface === "notch" ? native : null),
+      nativeStopped() {},
+    }),
+    isTalkOn: () => true,
+    isMicRefused: () => false,
+    talkEngine: () => "hosted-batch",
+    openHoldStt: (engine, turnId) => openTalkStt({ engine, turnId, lanes, clock, batchAllowed: true }),
+    beginTurn: () => (turn.talkTurnId = `turn-${++turn.talkTurnGen}`),
+    showListening: (isOn) => (seen.band = isOn ? "listening" : "idle"),
+    askToSignIn: () => shared.notice("sign in"),
+    previewFrame() {},
+    runHold: () => undefined,
+    ...overrides,
+  });
+  const keys = createTalkChord({
+    clock,
+    turn,
+    hold,
+    surface: () => surface,
+    holdMic: { warm() {}, cool() {} },
+    stopOwnListening: () => hold.closeTalkHold(),
+    openTyping: () => (seen.boxOpened = true),
+  });
+  const say = (...sounds: Buffer[]) => feedFrames({ sendAudio: (frame) => device.open?.sink(frame) }, ...sounds);
+  const isAtRest = () => !device.open && !speechHold.isDown() && clock.waiting === 0 && !drawing.active();
+  return { clock, turn, uploads, talkSupport, speechHold, seen, device, drawn, routeTurn, hold, keys, say, isAtRest };
+}
+
+test("listens from the first frame, then routes the words with the area that was dragged over", async () => {
+  const { keys, say, seen, speechHold, uploads, clock, drawn, isAtRest } = setUp();
+  keys.hold();
+  expect([seen.band, speechHold.isDown()]).toEqual(["idle", true]);
+  say(steady(2000, 1500));
+  expect(seen.band).toBe("listening");
+  drawn.push([[100, 50], [900, 250]]);
+  keys.release(1600);
+  uploads[0]?.answer("yeh kya hai", { language: "hi" });
+  await clock.advance(0);
+  expect(seen).toMatchObject({
+    band: "thinking",
+    notices: [],
+    pins: [{ x: 100, y: 50, w: 700, h: 200 }],
+    routed: [{ transcript: "yeh kya hai", language: "hi", turnId: "turn-1", durationMs: 1600 }],
+  });
+  expect(isAtRest()).toBe(true);
+});
+
+describe("a hold that cannot open", () => {
+  test.each([
+    { name: "talk is off", change: { isTalkOn: () => false }, chord: [], button: [HOLD_WORDS.off] },
+    { name: "signed out", change: { talkEngine: () => null }, chord: ["sign in"] },
+    { name: "no permission", change: { isMicRefused: () => true }, chord: [HOLD_WORDS.micRefused] },
+    { name: "no microphone", change: {}, chord: [HOLD_WORDS.noMicrophone] },
+  ])("$name: says so once and interrupts nothing", ({ change, chord, button = chord }) => {
+    const { keys, hold, seen, device, turn, isAtRest } = setUp("notch", change);
+    device.works = false;
+    keys.hold();
+    keys.release(2000);
+    hold.notchSpeakTapped();
+    expect(seen.notices).toEqual([...chord, ...button]);
+    expect([seen.band, turn.talkHoldAt, turn.talkTurnGen, isAtRest()]).toEqual(["idle", 0, 0, true]);
+  });
+});
+
+describe("a bad hearing", () => {
+  const BROKEN = new GatewayError(500, "internal");
+  test.each([
+    { name: "a quiet room", sounds: [steady(40, 2000)], outcomes: [], notices: [] },
+    { name: "a muted microphone", sounds: [steady(0, 2000)], outcomes: [], notices: [HOLD_WORDS.noSound] },
+    { name: "no words in the sound", outcomes: ["", ""], notices: [HOLD_WORDS.unheard] },
+    { name: "a lost phrase", outcomes: ["share it", BROKEN], notices: [HOLD_WORDS.partial], words: ["share it"] },
+    { name: "a refusal", outcomes: ["share it", new GatewayError(402, "credits")], notices: ["card 402"] },
+    { name: "an old gateway", outcomes: ["", new GatewayError(400, "session_required")], notices: [HOLD_WORDS.unheard] },
+    { name: "a timeout", outcomes: [], notices: [HOLD_WORDS.unheard] },
+  ])("$name", async ({ name, sounds = [...PHRASE, ...PHRASE], outcomes, notices, words = [] }) => {
+    const { keys, say, seen, uploads, clock, talkSupport } = setUp();
+    keys.hold();
+    say(...sounds);
+    keys.release(2600);
+    for (const [index, outcome] of outcomes.entries()) {
+      if (typeof outcome === "string") uploads[index]?.answer(outcome);
+      else uploads[index]?.fail(outcome);
+    }
+    await clock.advance(20_000);
+    expect(seen.notices).toEqual(notices);
+    expect(seen.routed.map(({ transcript }) => transcript)).toEqual(words);
+    expect(seen.band).toBe(words.length > 0 ? "thinking" : "idle");
+    expect(talkSupport.supported()).toBe(name !== "an old gateway");
+  });
+});
+
+test.each(["notch", "panel"] as const)("%s: reopens a dead microphone once in every hold", async (surface) => {
+  const { keys, seen, device, clock } = setUp(surface);
+  for (const starts of [2, 4]) {
+    keys.hold();
+    await clock.advance(5000);
+    expect([device.starts, seen.band]).toEqual([starts, "idle"]);
+    keys.release(5000);
+    await clock.advance(0);
+  }
+  expect(seen.notices).toEqual([HOLD_WORDS.noSound, HOLD_WORDS.noSound]);
+});
+
+test.each([
+  { event: "onFailed", notices: [HOLD_WORDS.noMicrophone], routed: 1 },
+  { event: "onReplaced", notices: [], routed: 0 },
+] as const)("stops listening at once on the page microphone's $event", async ({ event, notices, routed }) => {
+  const { keys, say, seen, device, clock, uploads, isAtRest } = setUp("panel");
+  keys.hold();
+  await clock.advance(250);
+  say(...PHRASE);
+  device.open?.[event]?.();
+  expect(seen.band).not.toBe("listening");
+  uploads[0]?.answer("share it");
+  keys.release(3000);
+  await clock.advance(0);
+  expect([seen.notices, seen.routed.length, isAtRest()]).toEqual([notices, routed, true]);
+});
+
+test("a second hold silences the first, which is still settling", async () => {
+  const { keys, say, seen, uploads, clock } = setUp();
+  keys.hold();
+  say(...PHRASE);
+  keys.release(1300);
+  keys.hold();
+  say(...PHRASE);
+  uploads[0]?.answer("first");
+  await clock.advance(0);
+  expect(seen).toMatchObject({ band: "listening", notices: [], routed: [] });
+  keys.cancel();
+  uploads[1]?.answer("second");
+  await clock.advance(0);
+  expect(seen.routed).toMatchObject([{ transcript: "second", turnId: "turn-2" }]);
+});
+
+test("reports a failure of the routing and frees the band", async () => {
+  const { keys, say, seen, uploads, clock, routeTurn } = setUp();
+  vi.spyOn(console, "error").mockReturnValue();
+  routeTurn.mockRejectedValue(new Error("provider not ready"));
+  keys.hold();
+  say(...PHRASE);
+  keys.release(1300);
+  uploads[0]?.answer("share it");
+  await clock.advance(0);
+  expect(seen).toMatchObject({ band: "idle", notices: [HOLD_WORDS.unanswered] });
+});
+
+test.each([
+  { name: "a tap opens the typing box", ms: 180, boxOpened: true },
+  { name: "a late line of a longer press does nothing", ms: 260, boxOpened: false },
+  { name: "a cancel does nothing", ms: null, boxOpened: false },
+])("on the panel, $name", async ({ ms, boxOpened }) => {
+  const { keys, seen, device, clock } = setUp("panel");
+  keys.hold();
+  await clock.advance(200);
+  if (ms === null) keys.cancel();
+  else keys.release(ms);
+  await clock.advance(1000);
+  expect([seen.boxOpened, device.starts]).toEqual([boxOpened, 0]);
+});
+
+test("a held chord closes after a quiet spell, but not in mid-phrase", async () => {
+  const { keys, say, hold, clock } = setUp();
+  keys.hold();
+  say(steady(2000, 600));
+  await clock.advance(60_000);
+  say(steady(40, 700));
+  await clock.advance(14_999);
+  expect(hold.isHolding()).toBe(true);
+  await clock.advance(1);
+  expect(hold.isHolding()).toBe(false);
+});
+
+test("the Speak button ends after the last phrase, and starts anew however its hold ended", async () => {
+  const { say, hold, clock } = setUp();
+  hold.notchSpeakTapped();
+  say(...PHRASE, steady(2000, 600));
+  await clock.advance(5000);
+  expect(hold.isHolding()).toBe(true);
+  say(steady(40, 700));
+  await clock.advance(800);
+  const states = [hold.isHolding()];
+  for (const _ of ["start", "end"]) {
+    hold.notchSpeakTapped();
+    states.push(hold.isHolding());
+  }
+  expect(states).toEqual([false, true, false]);
+});

@@ -1,0 +1,62 @@
+import { expect, test } from "vitest";
+import { createTestClock } from "#dev/test-kit/clock.ts";
+import { steady } from "#dev/test-kit/sound.ts";
+import { createTestTranscriber, feedFrames } from "#dev/test-kit/transcriber.ts";
+import { GatewayError } from "#main/services/gateway/errors.ts";
+import { GatewayTurnsSession } from "./gateway-turns.ts";
+
+const UTTERANCE = [steady(2000, 400), steady(20, 700)];
+
+function converse() {
+  const clock = createTestClock();
+  const { lanes, uploads } = createTestTranscriber();
+  let ids = 0;
+  const session = new GatewayTurnsSession({
+    lanes: () => lanes,
+    sampleRate: 16_000,
+    now: () => clock.now(),
+    newTurnId: () => `turn-${++ids}`,
+  });
+  const events: string[] = [];
+  session.on("turnStart", () => events.push("start"));
+  session.on("turnEnd", (text, result) => events.push(`${result?.turnId}: ${text}`));
+  session.on("turnFailed", ({ turnId }) => events.push(`${turnId} failed`));
+  session.on("error", () => events.push("error"));
+  return { clock, uploads, session, events };
+}
+
+test("ignores a click, and delivers utterances in the order spoken until it is closed", async () => {
+  const { clock, uploads, session, events } = converse();
+  feedFrames(session, steady(2000, 200), steady(20, 1000));
+  expect(events).toEqual([]);
+  feedFrames(session, ...UTTERANCE, ...UTTERANCE, ...UTTERANCE);
+  uploads[1]?.answer("second");
+  await clock.advance(0);
+  uploads[0]?.answer("first");
+  await clock.advance(0);
+  session.close();
+  uploads[2]?.answer("late");
+  await clock.advance(0);
+  expect(events).toEqual(["start", "start", "start", "turn-1: first", "turn-2: second"]);
+  expect(uploads[0]?.pcm).toEqual(Buffer.concat([steady(20, 300), ...UTTERANCE]));
+  // The frame that closed one utterance is the pre-roll of the next, and has not been wiped.
+  expect(uploads[1]?.pcm).toEqual(Buffer.concat([steady(20, 20), ...UTTERANCE]));
+});
+
+test("reuses the id of a turn without words for ten minutes, and ends only on a final refusal", async () => {
+  const { clock, uploads, session, events } = converse();
+  const steps = [
+    { waitMs: 120_000, outcome: "" },
+    { waitMs: 660_000, outcome: new GatewayError(500, "internal") },
+    { waitMs: 0, outcome: "hello there" },
+    { waitMs: 0, outcome: new GatewayError(401, "auth_required") },
+  ];
+  for (const { waitMs, outcome } of steps) {
+    feedFrames(session, ...UTTERANCE);
+    if (typeof outcome === "string") uploads.at(-1)?.answer(outcome);
+    else uploads.at(-1)?.fail(outcome);
+    await clock.advance(waitMs);
+  }
+  const ends = events.filter((event) => event !== "start");
+  expect(ends).toEqual(["turn-1: ", "turn-1 failed", "turn-2: hello there", "error"]);
+});

@@ -1,0 +1,230 @@
+import { existsSync, readFileSync } from "node:fs";
+import { describe, expect, test } from "vitest";
+import { createTestClock } from "#dev/test-kit/clock.ts";
+import { pcm, steady } from "#dev/test-kit/sound.ts";
+import { createTestTranscriber, feedFrames, type Upload } from "#dev/test-kit/transcriber.ts";
+import { samplesOf } from "#main/audio/pcm.ts";
+import { GatewayError } from "#main/services/gateway/errors.ts";
+import type { MintedToken } from "#main/services/gateway/lanes.ts";
+import { deferred } from "#main/shared/async.ts";
+import type { SttSession } from "../stt-session.ts";
+import { openTalkStt, type TalkSttOptions } from "./index.ts";
+
+const voice = (ms: number) => steady(2000, ms);
+const room = (ms: number) => steady(50, ms);
+const TOKEN: MintedToken = { token: "secret", tokenId: "t1", expiresIn: 60 };
+const answerAll = (upload: Upload, index: number) => upload.answer(`phrase ${index + 1}`);
+
+function hold(options: Partial<TalkSttOptions> = {}, onUpload?: typeof answerAll) {
+  const clock = createTestClock();
+  const { lanes, uploads } = createTestTranscriber(onUpload);
+  const minting = deferred<MintedToken>();
+  const connecting = deferred<void>();
+  const vendor = { heard: [] as Uint8Array[], text: "", goesOn: true, isClosed: false };
+  const socket: SttSession = {
+    connect: () => connecting.promise,
+    sendAudio: (frame) => void vendor.heard.push(Buffer.from(frame)),
+    flushAndClose: async () => vendor.text,
+    close: () => void (vendor.isClosed = true),
+    on() {},
+  };
+  const tokenCalls: string[] = [];
+  const stt = openTalkStt({
+    engine: "hosted-batch",
+    turnId: "turn",
+    batchAllowed: true,
+    lanes,
+    clock,
+    createSocket: () => socket,
+    openDevice: async () => socket,
+    voiceToken: {
+      mint: () => minting.promise,
+      heartbeat: async () => ({ continue: vendor.goesOn }),
+      release: async ({ sttSeconds }) => tokenCalls.push(`release ${sttSeconds}`),
+      abort: async () => ({ aborted: tokenCalls.push("abort") > 0 }),
+    },
+    ...options,
+  });
+  const events: string[] = [];
+  stt.on("phrase-start", () => events.push("start"));
+  stt.on("phrase-end", ({ voicedMs }) => events.push(`end ${voicedMs}`));
+  async function connect(token = TOKEN) {
+    minting.resolve(token);
+    connecting.resolve();
+    await clock.advance(0);
+  }
+  return { stt, clock, uploads, events, vendor, tokenCalls, minting, connect };
+}
+
+describe("batch", () => {
+  test("uploads a phrase while the keys are down, and takes the language of the longest", async () => {
+    const { stt, uploads, events } = hold();
+    feedFrames(stt, room(1000), voice(400), room(600), voice(400), room(800));
+    expect(uploads.map((upload) => upload.pcm.length / 32)).toEqual([300 + 1400 + 700]);
+    feedFrames(stt, voice(3000));
+    const result = stt.finish();
+    uploads[1]?.answer("kaise bhejun", { language: "hi" });
+    uploads[0]?.answer("this chart");
+    expect(await result).toEqual({
+      text: "this chart kaise bhejun",
+      language: "hi",
+      languageSource: "detected",
+      durationMs: 3100, // the pre-roll stops at the previous upload
+      engine: "hosted-batch",
+    });
+    expect(events).toEqual(["start", "end 800", "start"]);
+  });
+
+  test.each([
+    { name: "a tap", sounds: [], sentMs: [] },
+    { name: "a fan", sounds: [steady(140, 3000)], sentMs: [] },
+    { name: "a cough", sounds: [voice(200), room(1000)], sentMs: [] },
+    { name: "a soft voice", sounds: [room(700), steady(180, 600), room(700)], sentMs: [2000] },
+  ])("sends $sentMs ms of $name", async ({ sounds, sentMs }) => {
+    const { stt, uploads } = hold({}, answerAll);
+    feedFrames(stt, ...sounds);
+    expect((await stt.finish()).skipped).toBe(sentMs.length === 0 || undefined);
+    expect(uploads.map((upload) => upload.pcm.length / 32)).toEqual(sentMs);
+  });
+
+  const [BROKEN, USED_UP] = [new GatewayError(500, "internal"), new GatewayError(402, "credits")];
+  test.each([
+    { name: "one fails", first: "one", second: BROKEN, expected: { text: "one", partial: true } },
+    { name: "one hangs", first: "one", second: null, expected: { text: "one", partial: true } },
+    { name: "one is refused for good", first: "one", second: USED_UP, expected: { status: 402 } },
+    { name: "none comes back", first: null, second: BROKEN, expected: { status: 500 } },
+    { name: "both hang", first: null, second: null, expected: { code: "timeout" } },
+  ])("settles two phrases by the deadline when $name", async ({ first, second, expected }) => {
+    const { stt, uploads, clock } = hold();
+    feedFrames(stt, voice(500), room(700), voice(1200));
+    const outcome = stt.finish().catch((error: unknown) => error);
+    if (first) uploads[0]?.answer(first);
+    if (second) uploads[1]?.fail(second);
+    await clock.advance(6600);
+    expect(await outcome).toMatchObject(expected);
+    expect(clock.waiting).toBe(0);
+  });
+
+  test("keeps two minutes", async () => {
+    const { stt, uploads } = hold({}, answerAll);
+    feedFrames(stt, room(119_000), voice(2000));
+    expect(await stt.finish()).toMatchObject({ truncated: true });
+    expect(uploads[0]?.pcm.length).toBe(1300 * 32);
+  });
+
+  test("aborts the uploads of a hold that is dropped while it settles", async () => {
+    const { stt, uploads } = hold();
+    feedFrames(stt, voice(500));
+    const result = stt.finish();
+    stt.close();
+    await expect(result).rejects.toMatchObject({ name: "AbortError" });
+    expect(uploads[0]?.options.signal?.aborted).toBe(true);
+  });
+});
+
+describe("stream", () => {
+  const engine = "hosted-stream";
+
+  test("sends the frames from before the connect first, and releases the token once", async () => {
+    const { stt, connect, vendor, tokenCalls, uploads, clock } = hold({ engine });
+    feedFrames(stt, voice(700));
+    await connect();
+    feedFrames(stt, steady(1500, 600));
+    vendor.text = "share this chart";
+    expect(await stt.finish()).toMatchObject({ text: vendor.text, languageSource: "assumed", engine });
+    stt.close();
+    await clock.advance(0);
+    expect(Buffer.concat(vendor.heard).equals(Buffer.concat([voice(700), steady(1500, 600)]))).toBe(true);
+    expect([tokenCalls, uploads, clock.waiting]).toEqual([["release 2"], [], 0]);
+  });
+
+  test.each([
+    { text: "ok", voiceMs: 10_000, expected: "phrase 1" },
+    { text: "", voiceMs: 1500, expected: "phrase 1" },
+    { text: "ok", voiceMs: 800, expected: "ok" },
+  ])("gives $expected for the final $text after $voiceMs ms", async ({ text, voiceMs, expected }) => {
+    const { stt, connect, vendor } = hold({ engine }, answerAll);
+    await connect();
+    for (let ms = 0; ms < voiceMs; ms += 200) feedFrames(stt, voice(100), steady(500, 100));
+    vendor.text = text;
+    expect((await stt.finish()).text).toBe(expected);
+  });
+
+  test.each([
+    { name: "an unknown upstream", token: { ...TOKEN, upstream: "other" }, call: "abort" },
+    { name: "a refused heartbeat", token: TOKEN, call: "release 2" },
+  ])("uploads the finished phrases at once after $name", async ({ token, call }) => {
+    const { stt, connect, vendor, tokenCalls, uploads, clock } = hold({ engine }, answerAll);
+    feedFrames(stt, voice(500), room(800), voice(200));
+    await connect(token);
+    vendor.goesOn = false;
+    await clock.advance(30_000);
+    expect(uploads).toHaveLength(1);
+    feedFrames(stt, voice(200));
+    expect(await stt.finish()).toMatchObject({ text: "phrase 1 phrase 2", engine: "hosted-batch" });
+    expect(tokenCalls).toEqual([call]);
+  });
+
+  test.each([
+    { batchAllowed: true, expected: { text: "phrase 1", engine: "hosted-batch" } },
+    { batchAllowed: false, expected: { text: "", engine: "hosted-stream-failed" } },
+  ])("gives up a stalled connect as $expected.engine, and returns the late token", async (row) => {
+    const { stt, connect, vendor, tokenCalls, clock } = hold({ ...row, engine }, answerAll);
+    feedFrames(stt, voice(500));
+    const result = stt.finish();
+    await clock.advance(6000);
+    expect(await result).toMatchObject(row.expected);
+    await connect();
+    expect([tokenCalls, vendor.heard]).toEqual([["abort"], []]);
+  });
+});
+
+test("the on-device engine gets every frame and raises no phrase events", async () => {
+  const { stt, vendor, events } = hold({ engine: "on-device" });
+  feedFrames(stt, voice(500), room(800));
+  vendor.text = " decoded ";
+  expect(await stt.finish()).toMatchObject({ text: "decoded", engine: "on-device" });
+  expect([Buffer.concat(vendor.heard).length / 32, events]).toEqual([1300, []]);
+});
+
+const RECORDINGS = "/usr/share/pocketsphinx/test/data";
+describe.skipIf(!existsSync(RECORDINGS))("recorded speech", () => {
+  const BOOK = "librivox/sense_and_sensibility_01_austen_64kb";
+  const FILES = ["goforward.raw", "numbers.raw", "something.raw", "cards/001.wav", "cards/004.wav"];
+  const ROOMS = [
+    { gain: 1, noise: 30 },
+    { gain: 1, noise: 300 },
+    { gain: 0.3, noise: 80 },
+  ];
+
+  test.each([...FILES, `${BOOK}-0870.wav`, `${BOOK}-0930.wav`].flatMap((file) => ROOMS.map((it) => ({ ...it, file }))))(
+    "uploads all speech of $file at gain $gain in noise of $noise",
+    async ({ file, gain, noise }) => {
+      const recorded = readFileSync(`${RECORDINGS}/${file}`).subarray(file.endsWith(".wav") ? 44 : 0);
+      const clean = samplesOf(Buffer.concat([steady(0, 1500), recorded, steady(0, 1500)]));
+      const hiss = whiteNoise(noise);
+      const held = pcm(clean.length, (i) =>
+        Math.max(-32_768, Math.min(32_767, (clean[i] ?? 0) * gain + hiss())),
+      );
+      const { stt, uploads } = hold({}, answerAll);
+      feedFrames(stt, held);
+      await stt.finish();
+
+      const sent = uploads.map((upload) => ({ from: held.indexOf(upload.pcm) / 2, length: upload.pcm.length / 2 }));
+      const speechLevel = clean.reduce((peak, sample) => Math.max(peak, sample), 0) / 10;
+      const firstLost = clean.findIndex(
+        (sample, i) => sample > speechLevel && !sent.some(({ from, length }) => i >= from && i < from + length),
+      );
+      expect(firstLost).toBe(-1);
+    },
+  );
+});
+
+/** Repeatable, with the given RMS. */
+function whiteNoise(rms: number): () => number {
+  let seed = 1;
+  return () => {
+    seed = (seed * 48_271) % 2_147_483_647;
+    return (seed / 2_147_483_647 - 0.5) * Math.sqrt(12) * rms;
+  };
+}

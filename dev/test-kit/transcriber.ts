@@ -23,7 +23,8 @@ export function createTestTranscriber(onUpload?: (upload: Upload, index: number)
       const upload: Upload = {
         options,
         pcm,
-        answer: (text, rest) => resolve({ ...usual, durationS: pcm.length / 32_000, text, ...rest }),
+        answer: (text, rest) =>
+          resolve({ ...usual, durationS: pcm.length / 32_000, text, ...rest }),
         fail,
       };
       uploads.push(upload);

@@ -37,7 +37,11 @@ export function durationMs(pcm: Uint8Array, sampleRate = SAMPLE_RATE): number {
   return (pcm.byteLength / BYTES_PER_SAMPLE / sampleRate) * 1000;
 }
 
-export function toWav(pcm: Uint8Array, sampleRate = SAMPLE_RATE, channels = 1): Buffer<ArrayBuffer> {
+export function toWav(
+  pcm: Uint8Array,
+  sampleRate = SAMPLE_RATE,
+  channels = 1,
+): Buffer<ArrayBuffer> {
   const blockBytes = channels * BYTES_PER_SAMPLE;
   const header = Buffer.alloc(WAV_HEADER_BYTES);
   header.write("RIFF", 0, "latin1");

@@ -46,7 +46,8 @@ export function createTalkSupport({
   let known: { state: SupportState; at: number } = { state: "unknown", at: 0 };
   let probing: Promise<boolean> | null = null;
 
-  const state = () => (known.state === "no" && now() - known.at >= recheckMs ? "unknown" : known.state);
+  const state = () =>
+    known.state === "no" && now() - known.at >= recheckMs ? "unknown" : known.state;
   const supported = () => state() !== "no";
   const learn = (answer: SupportState) => void (known = { state: answer, at: now() });
 

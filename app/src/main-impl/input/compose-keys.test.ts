@@ -9,6 +9,9 @@ test.each([
   ["compose:submit", true, []], // the native field submits its own text
 ])("%s with native field: %s", (line, isNative, expected) => {
   const sent: unknown[] = [];
-  createComposeKeys({ send: (...push) => void sent.push(push), nativeField: () => isNative })(line);
+  createComposeKeys({
+    send: (...push: unknown[]) => void sent.push(push),
+    nativeField: () => isNative,
+  })(line);
   expect(sent).toEqual(expected);
 });

@@ -143,11 +143,11 @@ describe("a helper that dies", () => {
     }
   });
 
-  test("cancels the chords that were held", () => {
+  test("cancels the chords that were held, and says so", () => {
     tell({ type: "chord", chord: "talk", phase: "hold" });
     log = [];
     dies();
-    expect(log).toEqual(["talk ended: missed-up"]);
+    expect(log).toEqual(["talk ended: missed-up", "says keys-lost"]);
   });
 
   test("reports the fault once across restarts", async () => {

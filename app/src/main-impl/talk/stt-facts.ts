@@ -68,7 +68,9 @@ export function wire(core: Core): Stt {
     },
     talkEngine() {
       const { engine } = stt.sttRoute("talk");
-      return engine === "unavailable" || (engine === "on-device" && !parts.openDevice) ? null : engine;
+      return engine === "unavailable" || (engine === "on-device" && !parts.openDevice)
+        ? null
+        : engine;
     },
     openHoldStt(engine, turnId) {
       const lanes = account.lanes();
@@ -82,7 +84,7 @@ export function wire(core: Core): Stt {
         languagePrior: stt.languagePrior(),
         voiceToken: gateway && voiceTokenOps(gateway),
         keyterms: stt.streamKeyterms(),
-        devApiKey: stt.devCartesiaKey() ?? undefined,
+        devApiKey: stt.devCartesiaKey(),
         openDevice: parts.openDevice,
         log: logDebugLine,
         clock,

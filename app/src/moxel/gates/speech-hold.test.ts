@@ -21,7 +21,9 @@ test.each([
       continue;
     }
     const index = lines.push("waits") - 1;
-    void gate.held(POLICIES.find((known) => known === step)).then((plays) => (lines[index] = plays));
+    void gate
+      .held(POLICIES.find((known) => known === step))
+      .then((plays) => (lines[index] = plays));
   }
   await new Promise(setImmediate);
   expect(lines).toEqual(expected);

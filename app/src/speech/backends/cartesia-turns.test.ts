@@ -20,8 +20,11 @@ async function dial(options: TurnsOptions = {}) {
   const [socket, request] = await new Promise<[WebSocket, IncomingMessage]>((accept) =>
     server.once("connection", (...peer) => accept(peer)),
   );
-  socket.on("message", (data: Buffer, isBinary) => received.push(isBinary ? "audio" : data.toString()));
-  const tell = (type: string, transcript?: string) => socket.send(JSON.stringify({ type, transcript }));
+  socket.on("message", (data: Buffer, isBinary) =>
+    received.push(isBinary ? "audio" : data.toString()),
+  );
+  const tell = (type: string, transcript?: string) =>
+    socket.send(JSON.stringify({ type, transcript }));
   return { session, clock, connecting, socket, request, received, tell };
 }
 
@@ -55,7 +58,10 @@ test("sends the token in place of the key, and returns finished and unfinished t
 });
 
 test("connects without a hello, and keeps the socket between turns of a conversation", async () => {
-  const { session, clock, connecting, request, tell } = await dial({ apiKey: "own", keepAlive: true });
+  const { session, clock, connecting, request, tell } = await dial({
+    apiKey: "own",
+    keepAlive: true,
+  });
   await vi.waitUntil(() => clock.waiting === 1, 30_000);
   await clock.advance(1500);
   await connecting;

@@ -27,7 +27,7 @@ const HANDSHAKE_TIMEOUT_MS = 10_000;
 const HELLO_WAIT_MS = 1500;
 
 export interface TurnsUrlParts {
-  base?: string;
+  base?: string | undefined;
   model?: string;
   sampleRate?: number;
   encoding?: string;
@@ -38,7 +38,7 @@ export interface TurnsUrlParts {
 
 export interface TurnsOptions extends TurnsUrlParts {
   /** A developer's own key. Sent only when there is no token. */
-  apiKey?: string;
+  apiKey?: string | null | undefined;
   /** Replaces the address that would be built. */
   url?: string;
   /** The vendor's turn-detection settings, sent unchanged. */

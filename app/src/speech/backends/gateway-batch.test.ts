@@ -52,9 +52,14 @@ test("resamples, aborts at the deadline, and wipes only its own copy", async () 
   const { lanes, uploads } = createTestTranscriber();
   const clock = createTestClock();
   const pcm = steady(900, 1500);
-  const failure = transcribePcm({ lanes, pcm, sampleRate: 24_000, lane: "talk", deadlineMs: 7000, clock }).catch(
-    (error: unknown) => error,
-  );
+  const failure = transcribePcm({
+    lanes,
+    pcm,
+    sampleRate: 24_000,
+    lane: "talk",
+    deadlineMs: 7000,
+    clock,
+  }).catch((error: unknown) => error);
   await clock.advance(7000);
   expect(await failure).toMatchObject({ code: "timeout" });
   expect(uploads.map((upload) => seconds(upload.pcm))).toEqual([1]);

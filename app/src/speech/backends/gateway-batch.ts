@@ -158,7 +158,8 @@ function quietestCut(pcm: Uint8Array, limit: number, searchBytes: number): numbe
   return best.cut;
 }
 
-type Call = BatchRequest & Required<Pick<BatchRequest, "clock">> & { lanes: BatchLanes; endsAt: number };
+type Call = BatchRequest &
+  Required<Pick<BatchRequest, "clock">> & { lanes: BatchLanes; endsAt: number };
 
 async function sendChunk(chunk: Uint8Array, call: Call): Promise<Transcription> {
   const wav = toWav(chunk);
@@ -185,7 +186,8 @@ function wasNeverBilled(error: unknown): boolean {
 
 /** Settles by the deadline or the abort even if the request does not, as when it waits for a token refresh. */
 function post(wav: Buffer<ArrayBuffer>, timeoutMs: number, call: Call): Promise<Transcription> {
-  const { lanes, clock, signal, lane, turnId, sessionId, language, languagePrior, terms } = call;
+  const { lanes, clock, signal, lane, terms = [] } = call;
+  const { turnId = null, sessionId = null, language = null, languagePrior = null } = call;
   return new Promise((resolve, reject) => {
     signal?.throwIfAborted();
     const deadlineMs = Math.min(timeoutMs, call.endsAt - clock.monotonic());

@@ -1,7 +1,11 @@
 import { expect, test } from "vitest";
 import { routeStt, type SttRouteFacts } from "./stt-route.ts";
 
-const mem = (language: string | null, sinceVerify = 0) => ({ language, confident: !!language, sinceVerify });
+const mem = (language: string | null, sinceVerify = 0) => ({
+  language,
+  confident: !!language,
+  sinceVerify,
+});
 const ENGLISH: SttRouteFacts = {
   lane: "talk",
   packaged: true,

@@ -23,7 +23,7 @@ export interface SttRouteFacts {
   /** The gateway transcribes talk turns. */
   talkBatch: boolean;
   devCartesiaKey: boolean;
-  envOverride?: string | null;
+  envOverride?: string | null | undefined;
 }
 
 export interface SttRoute {

@@ -10,7 +10,13 @@ import { type Clock, systemClock } from "#main/shared/clock.ts";
 import { attempt } from "#main/shared/errors.ts";
 import type { SttEngine } from "../gates/stt-route.ts";
 import type { HeardLanguage, SttSession } from "../stt-session.ts";
-import { BYTES_PER_MS, createEndpointer, createSegmenter, MAX_HOLD_S, type Span } from "./phrases.ts";
+import {
+  BYTES_PER_MS,
+  createEndpointer,
+  createSegmenter,
+  MAX_HOLD_S,
+  type Span,
+} from "./phrases.ts";
 import { type HoldStream, openStream, type StreamOptions } from "./stream.ts";
 import { createUploads, type Uploads, type UploadTarget } from "./uploads.ts";
 
@@ -44,7 +50,7 @@ export interface TalkSttOptions extends StreamOptions, Omit<UploadTarget, "turnI
   /** Batch transcription may stand in for a failed stream. */
   batchAllowed: boolean;
   /** Opens the decoder of the "on-device" engine. */
-  openDevice?: () => Promise<SttSession | null>;
+  openDevice?: (() => Promise<SttSession | null>) | undefined;
   log?: (line: string) => void;
   clock?: Clock;
 }

@@ -28,7 +28,7 @@ export interface StreamOptions {
   voiceToken?: VoiceTokenOps | null;
   keyterms?: readonly string[];
   /** A developer's own vendor key, for "direct-stream". */
-  devApiKey?: string;
+  devApiKey?: string | null;
   createSocket?: (options: TurnsOptions) => SttSession;
 }
 
@@ -49,7 +49,7 @@ export interface HoldStream {
 }
 
 export function openStream(deps: Deps): HoldStream {
-  const { turnId, voiceToken, keyterms, clock } = deps;
+  const { turnId, voiceToken, keyterms = [], clock } = deps;
   const { createSocket = (options) => new CartesiaTurnsSession({ ...options, clock }) } = deps;
   let state: "connecting" | "live" | "over" = "connecting";
   let socket: SttSession | null = null;

@@ -131,10 +131,16 @@ describe("stream", () => {
     await connect();
     feedFrames(stt, steady(1500, 600));
     vendor.text = "share this chart";
-    expect(await stt.finish()).toMatchObject({ text: vendor.text, languageSource: "assumed", engine });
+    expect(await stt.finish()).toMatchObject({
+      text: vendor.text,
+      languageSource: "assumed",
+      engine,
+    });
     stt.close();
     await clock.advance(0);
-    expect(Buffer.concat(vendor.heard).equals(Buffer.concat([voice(700), steady(1500, 600)]))).toBe(true);
+    expect(Buffer.concat(vendor.heard).equals(Buffer.concat([voice(700), steady(1500, 600)]))).toBe(
+      true,
+    );
     expect([tokenCalls, uploads, clock.waiting]).toEqual([["release 2"], [], 0]);
   });
 
@@ -142,13 +148,16 @@ describe("stream", () => {
     { text: "ok", voiceMs: 10_000, expected: "phrase 1" },
     { text: "", voiceMs: 1500, expected: "phrase 1" },
     { text: "ok", voiceMs: 800, expected: "ok" },
-  ])("gives $expected for the final $text after $voiceMs ms", async ({ text, voiceMs, expected }) => {
-    const { stt, connect, vendor } = hold({ engine }, answerAll);
-    await connect();
-    for (let ms = 0; ms < voiceMs; ms += 200) feedFrames(stt, voice(100), steady(500, 100));
-    vendor.text = text;
-    expect((await stt.finish()).text).toBe(expected);
-  });
+  ])(
+    "gives $expected for the final $text after $voiceMs ms",
+    async ({ text, voiceMs, expected }) => {
+      const { stt, connect, vendor } = hold({ engine }, answerAll);
+      await connect();
+      for (let ms = 0; ms < voiceMs; ms += 200) feedFrames(stt, voice(100), steady(500, 100));
+      vendor.text = text;
+      expect((await stt.finish()).text).toBe(expected);
+    },
+  );
 
   test.each([
     { name: "an unknown upstream", token: { ...TOKEN, upstream: "other" }, call: "abort" },
@@ -197,10 +206,16 @@ describe.skipIf(!existsSync(RECORDINGS))("recorded speech", () => {
     { gain: 0.3, noise: 80 },
   ];
 
-  test.each([...FILES, `${BOOK}-0870.wav`, `${BOOK}-0930.wav`].flatMap((file) => ROOMS.map((it) => ({ ...it, file }))))(
+  test.each(
+    [...FILES, `${BOOK}-0870.wav`, `${BOOK}-0930.wav`].flatMap((file) =>
+      ROOMS.map((it) => ({ ...it, file })),
+    ),
+  )(
     "uploads all speech of $file at gain $gain in noise of $noise",
     async ({ file, gain, noise }) => {
-      const recorded = readFileSync(`${RECORDINGS}/${file}`).subarray(file.endsWith(".wav") ? 44 : 0);
+      const recorded = readFileSync(`${RECORDINGS}/${file}`).subarray(
+        file.endsWith(".wav") ? 44 : 0,
+      );
       const clean = samplesOf(Buffer.concat([steady(0, 1500), recorded, steady(0, 1500)]));
       const hiss = whiteNoise(noise);
       const held = pcm(clean.length, (i) =>
@@ -210,10 +225,14 @@ describe.skipIf(!existsSync(RECORDINGS))("recorded speech", () => {
       feedFrames(stt, held);
       await stt.finish();
 
-      const sent = uploads.map((upload) => ({ from: held.indexOf(upload.pcm) / 2, length: upload.pcm.length / 2 }));
+      const sent = uploads.map((upload) => ({
+        from: held.indexOf(upload.pcm) / 2,
+        length: upload.pcm.length / 2,
+      }));
       const speechLevel = clean.reduce((peak, sample) => Math.max(peak, sample), 0) / 10;
       const firstLost = clean.findIndex(
-        (sample, i) => sample > speechLevel && !sent.some(({ from, length }) => i >= from && i < from + length),
+        (sample, i) =>
+          sample > speechLevel && !sent.some(({ from, length }) => i >= from && i < from + length),
       );
       expect(firstLost).toBe(-1);
     },

@@ -39,7 +39,7 @@ export interface Uploads {
 }
 
 export function createUploads(
-  { lanes, turnId, language, languagePrior }: UploadTarget,
+  { lanes, turnId = null, language = null, languagePrior = null }: UploadTarget,
   clock: Pick<Clock, "after" | "monotonic">,
 ): Uploads {
   const outcomes: Promise<{ answer: BatchTranscript } | { error: unknown }>[] = [];

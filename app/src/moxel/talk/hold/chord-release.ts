@@ -18,8 +18,10 @@ import { HOLD_WORDS } from "./hold-words.ts";
 const log = createLog("talk");
 
 /** A hold whose microphone has closed. */
-export interface ReleasedHold
-  extends Pick<HeardTurn, "heldSince" | "releasedAt" | "durationMs" | "logTurn"> {
+export interface ReleasedHold extends Pick<
+  HeardTurn,
+  "heldSince" | "releasedAt" | "durationMs" | "logTurn"
+> {
   stt: Pick<TalkStt, "finish">;
   micTrouble: "noMicrophone" | "noSound" | null;
   /** Attaches what the user dragged over during the hold to the turn. Never rejects. */

@@ -27,16 +27,28 @@ function setUp(surface: "notch" | "panel" = "notch", overrides: Partial<TalkHold
   const { lanes, uploads } = createTestTranscriber();
   const speechHold = createSpeechHold();
   const talkSupport = createTalkSupport();
-  const seen = { band: "idle", notices: [] as string[], routed: [] as HeardTurn[], pins: [] as unknown[], boxOpened: false };
+  const seen = {
+    band: "idle",
+    notices: [] as string[],
+    routed: [] as HeardTurn[],
+    pins: [] as unknown[],
+    boxOpened: false,
+  };
   const device = { starts: 0, works: true, open: null as Hold | null };
   const start = (listener: Hold) => {
     device.starts += 1;
     device.open = device.works ? listener : null;
     return device.works;
   };
-  const stop = () => (device.open = null) === null;
-  const native = { startMicCapture: (_: string, sink: Hold["sink"]) => start({ sink }), stopMicCapture: stop };
-  const routeTurn = vi.fn(async (heard: HeardTurn) => void (heard.heardWords && seen.routed.push(heard)));
+  const stop = () => {
+    device.open = null;
+    return true;
+  };
+  const native = {
+    startMicCapture: (_: string, sink: Hold["sink"]) => start({ sink }),
+    stopMicCapture: stop,
+  };
+  const routeTurn = vi.fn(async (heard: HeardTurn) => heard.heardWords && seen.routed.push(heard));
   const shared = {
     turn,
     turnLog: NO_TURN_LOG,
@@ -75,14 +87,19 @@ function setUp(surface: "notch" | "panel" = "notch", overrides: Partial<TalkHold
     drawing,
     mic: createTalkMic({
       clock,
-      holdMic: { open: (_owner, listener) => Number(start(listener)), close: stop, firstAt: () => null },
+      holdMic: {
+        open: (_owner, listener) => Number(start(listener)),
+        close: stop,
+        firstAt: () => null,
+      },
       nativeMic: () => (surface === "notch" ? native : null),
       nativeStopped() {},
     }),
     isTalkOn: () => true,
     isMicRefused: () => false,
     talkEngine: () => "hosted-batch",
-    openHoldStt: (engine, turnId) => openTalkStt({ engine, turnId, lanes, clock, batchAllowed: true }),
+    openHoldStt: (engine, turnId) =>
+      openTalkStt({ engine, turnId, lanes, clock, batchAllowed: true }),
     beginTurn: () => (turn.talkTurnId = `turn-${++turn.talkTurnGen}`),
     showListening: (isOn) => (seen.band = isOn ? "listening" : "idle"),
     askToSignIn: () => shared.notice("sign in"),
@@ -99,9 +116,25 @@ function setUp(surface: "notch" | "panel" = "notch", overrides: Partial<TalkHold
     stopOwnListening: () => hold.closeTalkHold(),
     openTyping: () => (seen.boxOpened = true),
   });
-  const say = (...sounds: Buffer[]) => feedFrames({ sendAudio: (frame) => device.open?.sink(frame) }, ...sounds);
-  const isAtRest = () => !device.open && !speechHold.isDown() && clock.waiting === 0 && !drawing.active();
-  return { clock, turn, uploads, talkSupport, speechHold, seen, device, drawn, routeTurn, hold, keys, say, isAtRest };
+  const say = (...sounds: Buffer[]) =>
+    feedFrames({ sendAudio: (frame) => device.open?.sink(frame) }, ...sounds);
+  const isAtRest = () =>
+    !device.open && !speechHold.isDown() && clock.waiting === 0 && !drawing.active();
+  return {
+    clock,
+    turn,
+    uploads,
+    talkSupport,
+    speechHold,
+    seen,
+    device,
+    drawn,
+    routeTurn,
+    hold,
+    keys,
+    say,
+    isAtRest,
+  };
 }
 
 test("listens from the first frame, then routes the words with the area that was dragged over", async () => {
@@ -110,7 +143,10 @@ test("listens from the first frame, then routes the words with the area that was
   expect([seen.band, speechHold.isDown()]).toEqual(["idle", true]);
   say(steady(2000, 1500));
   expect(seen.band).toBe("listening");
-  drawn.push([[100, 50], [900, 250]]);
+  drawn.push([
+    [100, 50],
+    [900, 250],
+  ]);
   keys.release(1600);
   uploads[0]?.answer("yeh kya hai", { language: "hi" });
   await clock.advance(0);
@@ -136,7 +172,12 @@ describe("a hold that cannot open", () => {
     keys.release(2000);
     hold.notchSpeakTapped();
     expect(seen.notices).toEqual([...chord, ...button]);
-    expect([seen.band, turn.talkHoldAt, turn.talkTurnGen, isAtRest()]).toEqual(["idle", 0, 0, true]);
+    expect([seen.band, turn.talkHoldAt, turn.talkTurnGen, isAtRest()]).toEqual([
+      "idle",
+      0,
+      0,
+      true,
+    ]);
   });
 });
 
@@ -144,11 +185,29 @@ describe("a bad hearing", () => {
   const BROKEN = new GatewayError(500, "internal");
   test.each([
     { name: "a quiet room", sounds: [steady(40, 2000)], outcomes: [], notices: [] },
-    { name: "a muted microphone", sounds: [steady(0, 2000)], outcomes: [], notices: [HOLD_WORDS.noSound] },
+    {
+      name: "a muted microphone",
+      sounds: [steady(0, 2000)],
+      outcomes: [],
+      notices: [HOLD_WORDS.noSound],
+    },
     { name: "no words in the sound", outcomes: ["", ""], notices: [HOLD_WORDS.unheard] },
-    { name: "a lost phrase", outcomes: ["share it", BROKEN], notices: [HOLD_WORDS.partial], words: ["share it"] },
-    { name: "a refusal", outcomes: ["share it", new GatewayError(402, "credits")], notices: ["card 402"] },
-    { name: "an old gateway", outcomes: ["", new GatewayError(400, "session_required")], notices: [HOLD_WORDS.unheard] },
+    {
+      name: "a lost phrase",
+      outcomes: ["share it", BROKEN],
+      notices: [HOLD_WORDS.partial],
+      words: ["share it"],
+    },
+    {
+      name: "a refusal",
+      outcomes: ["share it", new GatewayError(402, "credits")],
+      notices: ["card 402"],
+    },
+    {
+      name: "an old gateway",
+      outcomes: ["", new GatewayError(400, "session_required")],
+      notices: [HOLD_WORDS.unheard],
+    },
     { name: "a timeout", outcomes: [], notices: [HOLD_WORDS.unheard] },
   ])("$name", async ({ name, sounds = [...PHRASE, ...PHRASE], outcomes, notices, words = [] }) => {
     const { keys, say, seen, uploads, clock, talkSupport } = setUp();
@@ -167,33 +226,39 @@ describe("a bad hearing", () => {
   });
 });
 
-test.each(["notch", "panel"] as const)("%s: reopens a dead microphone once in every hold", async (surface) => {
-  const { keys, seen, device, clock } = setUp(surface);
-  for (const starts of [2, 4]) {
-    keys.hold();
-    await clock.advance(5000);
-    expect([device.starts, seen.band]).toEqual([starts, "idle"]);
-    keys.release(5000);
-    await clock.advance(0);
-  }
-  expect(seen.notices).toEqual([HOLD_WORDS.noSound, HOLD_WORDS.noSound]);
-});
+test.each(["notch", "panel"] as const)(
+  "%s: reopens a dead microphone once in every hold",
+  async (surface) => {
+    const { keys, seen, device, clock } = setUp(surface);
+    for (const starts of [2, 4]) {
+      keys.hold();
+      await clock.advance(5000);
+      expect([device.starts, seen.band]).toEqual([starts, "idle"]);
+      keys.release(5000);
+      await clock.advance(0);
+    }
+    expect(seen.notices).toEqual([HOLD_WORDS.noSound, HOLD_WORDS.noSound]);
+  },
+);
 
 test.each([
   { event: "onFailed", notices: [HOLD_WORDS.noMicrophone], routed: 1 },
   { event: "onReplaced", notices: [], routed: 0 },
-] as const)("stops listening at once on the page microphone's $event", async ({ event, notices, routed }) => {
-  const { keys, say, seen, device, clock, uploads, isAtRest } = setUp("panel");
-  keys.hold();
-  await clock.advance(250);
-  say(...PHRASE);
-  device.open?.[event]?.();
-  expect(seen.band).not.toBe("listening");
-  uploads[0]?.answer("share it");
-  keys.release(3000);
-  await clock.advance(0);
-  expect([seen.notices, seen.routed.length, isAtRest()]).toEqual([notices, routed, true]);
-});
+] as const)(
+  "stops listening at once on the page microphone's $event",
+  async ({ event, notices, routed }) => {
+    const { keys, say, seen, device, clock, uploads, isAtRest } = setUp("panel");
+    keys.hold();
+    await clock.advance(250);
+    say(...PHRASE);
+    device.open?.[event]?.();
+    expect(seen.band).not.toBe("listening");
+    uploads[0]?.answer("share it");
+    keys.release(3000);
+    await clock.advance(0);
+    expect([seen.notices, seen.routed.length, isAtRest()]).toEqual([notices, routed, true]);
+  },
+);
 
 test("a second hold silences the first, which is still settling", async () => {
   const { keys, say, seen, uploads, clock } = setUp();

@@ -3,7 +3,11 @@
  * PURPOSE  "What is this?" is answered about that area.
  * SCOPE    createHoldDrawing. The overlay page runs the drag and reports its rectangles at the release.
  */
-import { isUsableRegion, type RegionBox, strokesBounds } from "#main/moxel/grounding/region-select.ts";
+import {
+  isUsableRegion,
+  type RegionBox,
+  strokesBounds,
+} from "#main/moxel/grounding/region-select.ts";
 import type { TalkDrawing } from "#main/overlay/ipc/draw.ts";
 import { type Deferred, deferred, withTimeout } from "#main/shared/async.ts";
 import type { Clock } from "#main/shared/clock.ts";

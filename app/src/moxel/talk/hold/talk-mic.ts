@@ -82,7 +82,9 @@ export function createTalkMic({ clock, holdMic, nativeMic, nativeStopped }: Deps
       if (open !== capture || !(frame instanceof Uint8Array) || frame.byteLength === 0) return;
       capture.bytes += frame.byteLength;
       capture.isMute &&= frame.every((byte) => byte === 0);
-      attempt(() => listener.frame(Buffer.from(frame.buffer, frame.byteOffset, frame.byteLength), seq++));
+      attempt(() =>
+        listener.frame(Buffer.from(frame.buffer, frame.byteOffset, frame.byteLength), seq++),
+      );
     };
     if (native) return attempt(() => native.startMicCapture("you", sink)) === true;
     const openAt = clock.now();

@@ -61,7 +61,8 @@ export function createTalkChord(deps: Deps): TalkChord {
     release(ms) {
       if (!cancelTalkTapWait()) return hold.onTalkChordRelease(ms);
       // The helper's measure decides: its lines can arrive late and close together.
-      if (talkReleaseKind(ms) === "tap" && !deps.stopOwnListening()) deps.openTyping(turn.talkKeysAt);
+      if (talkReleaseKind(ms) === "tap" && !deps.stopOwnListening())
+        deps.openTyping(turn.talkKeysAt);
     },
     cancel() {
       if (!cancelTalkTapWait()) hold.closeTalkHold();

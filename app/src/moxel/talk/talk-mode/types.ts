@@ -37,12 +37,15 @@ export interface TalkDisplay {
   bounds?: Rect;
   scaleFactor?: number;
   isCursorDisplay?: boolean;
+  /** False for a display known not to be the primary one. */
+  isPrimary?: boolean;
 }
 
 /** The capture writes the screenshot's size and scale into this record. */
 export interface ScreenMeta {
   index: number;
   cursor: boolean;
+  primary: boolean;
   imageWidth?: number;
   imageHeight?: number;
   /** Native pixels per screenshot pixel. */

@@ -1,0 +1,98 @@
+/**
+ * NAME     action-claims: finds sentences in which an answer claims to have acted
+ * PURPOSE  A talk turn only speaks and draws, so "I've opened Settings" would be untrue.
+ * SCOPE    claimsAction and dropActionClaims, for the talk engine; pure
+ * NOTES    English only. Verbs of drawing (circled, marked, highlighted) are true of a talk turn
+ *          and are not listed.
+ */
+
+interface ClaimOptions {
+  /** The turn's talk lane. */
+  lane?: string | null | undefined;
+}
+
+/** Base form, past forms and gerund. */
+const ACTS: readonly (readonly [base: string, past: string, gerund: string])[] = [
+  ["open", "opened", "opening"],
+  ["launch", "launched", "launching"],
+  ["close", "closed", "closing"],
+  ["quit", "quit", "quitting"],
+  ["click", "clicked", "clicking"],
+  ["press", "pressed", "pressing"],
+  ["tap", "tapped", "tapping"],
+  ["type", "typed", "typing"],
+  ["paste", "pasted", "pasting"],
+  ["send", "sent", "sending"],
+  ["email", "emailed", "emailing"],
+  ["save", "saved", "saving"],
+  ["delete", "deleted", "deleting"],
+  ["rename", "renamed", "renaming"],
+  ["install", "installed", "installing"],
+  ["download", "downloaded", "downloading"],
+  ["upload", "uploaded", "uploading"],
+  ["submit", "submitted", "submitting"],
+  ["book", "booked", "booking"],
+  ["schedule", "scheduled", "scheduling"],
+  ["search", "searched", "searching"],
+  ["scroll", "scrolled", "scrolling"],
+  ["navigate", "navigated", "navigating"],
+  ["enable", "enabled", "enabling"],
+  ["disable", "disabled", "disabling"],
+  ["mute", "muted", "muting"],
+  ["play", "played", "playing"],
+  ["pause", "paused", "pausing"],
+  ["pull up", "pulled up", "pulling up"],
+  ["(?:turn|switch) (?:\\w+ )?(?:on|off)", "(?:turned|switched) (?:\\w+ )?(?:on|off)", "(?:turning|switching) (?:\\w+ )?(?:on|off)"],
+];
+const BASE = `(?:${ACTS.map(([base]) => base).join("|")})`;
+const PAST = `(?:${ACTS.map(([, past]) => past).join("|")})`;
+const GERUND = `(?:${ACTS.map(([, , gerund]) => gerund).join("|")})`;
+
+const LEAD = "^(?:(?:ok|okay|sure|alright|all right|right|great|yes|there|done|got it|no problem|so|and|now)[,:!—– -]{1,3}){0,3}";
+const ADVERBS = "(?:(?:just|now|already|also|quickly|go ahead and|gone ahead and|went ahead and) ){0,2}";
+/** "Let me open with an example" and "I'll play devil's advocate" act on nothing. */
+const NOT_AN_IDIOM = "\\b(?! (?:with|by|along|devil|it safe))";
+
+const SUBJECT_CLAIM_RE = new RegExp(
+  `${LEAD}(?:(?:i'll|i will|i'm going to|i am going to|let me) ${ADVERBS}${BASE}|(?:i'm|i am) ${ADVERBS}${GERUND})${NOT_AN_IDIOM}`,
+);
+const PAST_CLAIM_RE = new RegExp(
+  `(?:${LEAD}|(?:,| and| so) )i(?:'ve| have)? ${ADVERBS}${PAST}${NOT_AN_IDIOM}|${LEAD}${PAST}\\b.{0,80} for you[.!]*$`,
+);
+const ON_IT_RE = new RegExp(
+  `${LEAD}(?:(?:i'm |i am )?on it|consider it done|(?:i'll|i will) (?:do|take care of|handle) (?:it|that|this))(?: now| right away| for you)?(?:[.!]*$|[,—–]| [—–-] )`,
+);
+const DONE_RE = new RegExp(`${LEAD}(?:(?:all |it's |that's )?done|${PAST}(?: it| that)?)[.!]*$`);
+const GERUND_RE = new RegExp(`${LEAD}${GERUND}\\b`);
+const HAPPENING_RE = /\b(?:now|right away|for you)[.!…]*$/;
+/** A short "Opening Safari." announces an act; "Opening a file is easy." has a verb of its own. */
+const STRONG_GERUND_RE = new RegExp(
+  `${LEAD}(?:opening|launching|clicking|sending|searching|pulling up)(?: [^ ]+){0,3}$`,
+);
+const OWN_VERB_RE =
+  /\b(?:is|are|was|were|will|would|can|could|should|may|might|won't|does|doesn't|(?:show|open|take|work|help|make|let|give|mean|cost|close|start|save|need|bring)s)\b/;
+/** An offer that depends on the user claims nothing. */
+const CONDITION_RE = /\?$|\b(?:if|once|when) you\b/;
+
+const SHORT_LANES = new Set(["chat", "general", "point", "task"]);
+
+export function claimsAction(sentence: string, { lane }: ClaimOptions = {}): boolean {
+  const text = sentence.toLowerCase().replace(/[‘’]/g, "'").replace(/\s+/g, " ").trim();
+  if (!text || CONDITION_RE.test(text)) return false;
+  if (SUBJECT_CLAIM_RE.test(text) || PAST_CLAIM_RE.test(text) || ON_IT_RE.test(text)) return true;
+  if (lane && !SHORT_LANES.has(lane)) return false;
+  if (DONE_RE.test(text)) return true;
+  if (!GERUND_RE.test(text) || OWN_VERB_RE.test(text)) return false;
+  return HAPPENING_RE.test(text) || STRONG_GERUND_RE.test(text);
+}
+
+export function dropActionClaims(
+  answer: string,
+  options: ClaimOptions = {},
+): { text: string; dropped: boolean } {
+  const text = answer.trim();
+  const sentences = text.split(/(?<=[.!?…])\s+|\n+/);
+  const kept = sentences.filter((sentence) => !claimsAction(sentence, options));
+  if (kept.length === sentences.length) return { text, dropped: false };
+  return { text: kept.join(" ").replace(/\s+/g, " ").trim(), dropped: true };
+}

@@ -1,0 +1,139 @@
+/**
+ * NAME     commit: answers one talk turn, from its plan to its last event
+ * PURPOSE  Keeps the order of a turn's calls and events in one place.
+ * SCOPE    runTurn and answerCall, for the engine
+ */
+import type { SceneBeat } from "#bridge/types/overlay.ts";
+import { effortForIntent, GUIDE_PLAN_EFFORT, PLAN_EFFORT } from "#main/moxel/gates/lane-effort.ts";
+import { abortError } from "#main/providers/human-error.ts";
+import type { GatewayPrompt, ProviderHandle, StreamParams } from "#main/providers/types.ts";
+import { attempt } from "#main/shared/errors.ts";
+import type { UnknownRecord } from "#main/shared/values.ts";
+import { lintActStream } from "../act-lint.ts";
+import { placeClosingPoint } from "./closing-point.ts";
+import { restAfterLead } from "./early-speech.ts";
+import { provisionalStepTarget } from "./grounding.ts";
+import type { LandingDeps } from "./landing-check.ts";
+import { readReply, type Reply } from "./read-reply.ts";
+import { streamRoadmap } from "./roadmap.ts";
+import { createStreamPaint } from "./stream-paint.ts";
+import { METER_FEATURE, planInput } from "./turn-input.ts";
+import type { CommitOptions, CommitResult, PlanKind, TalkModeEvents, TalkShow } from "./types.ts";
+
+export interface Turn extends CommitOptions, LandingDeps {
+  words: string;
+  input: UnknownRecord;
+  image: string | null;
+  /** The screenshot is of another display than the one that the overlay paints on. */
+  groundedOnly: boolean;
+  history: NonNullable<GatewayPrompt["history"]>;
+  provider: Pick<ProviderHandle, "stream">;
+  feature: string;
+  guidePlanDeadlineMs: number;
+  emit: <Name extends keyof TalkModeEvents>(name: Name, payload: TalkModeEvents[Name][0]) => void;
+}
+
+export async function runTurn(turn: Turn): Promise<CommitResult> {
+  const { words, signal, emit } = turn;
+  const { intent, input } = await planTurn(turn);
+  const paint = createStreamPaint({
+    words,
+    lane: intent,
+    ledger: turn.ledger,
+    fallbackLanguage: turn.fallbackLanguage,
+    noInk: turn.noInk === true,
+    groundedOnly: turn.groundedOnly,
+    onFirstSentence: (sentence) => emit("tts:first", sentence),
+    onShow: (scene) => show(turn, intent, scene),
+  });
+  const raw = await turn.provider.stream({
+    ...answerCall(turn.feature, { ...turn, intent }),
+    prompt: { id: "talk.turn", input, history: turn.history },
+    image: turn.image,
+    onToken(chunk) {
+      emit("token", chunk);
+      paint.push(chunk);
+    },
+  });
+  // A provider may resolve with a partial reply when it is cancelled.
+  if (signal?.aborted) throw abortError();
+
+  const reply = readReply(raw, intent);
+  const { prose: text, lang, task, claimed } = reply;
+  const { beats: drawing, paintedCount } = paint.finalScene(reply.beats, text);
+  const beats = [...drawing, ...(await closingPoint(turn, intent, reply))];
+  const lint = lintActStream({ intent, beats: drawing, point: reply.point });
+
+  if (beats.length > 0) show(turn, intent, { beats, paintedCount });
+  const ahead = paint.ahead();
+  if (ahead) emit("tts:rest", { text, lang, ahead, rest: restAfterLead(text, ahead) });
+  else if (text) emit("tts:speak", { text, lang });
+  emit("answer:done", { lint, spoken: ahead || text ? "prose" : "none" });
+  return { raw, text, intent, beats, task, claimed, lint };
+}
+
+/** The parameters that an answer call and a side turn share. */
+export function answerCall(
+  feature: string,
+  { intent, signal, turnId = null }: Pick<CommitOptions, "intent" | "signal" | "turnId">,
+): StreamParams {
+  const effort = effortForIntent(intent);
+  return {
+    feature,
+    turnId,
+    intent: intent || null,
+    meterFeature: METER_FEATURE.get(intent ?? "") ?? null,
+    ...(effort && { effort }),
+    ...(signal && { signal }),
+  };
+}
+
+/** Runs the roadmap of a lesson or a guide, and returns the intent and input of the answer call. */
+async function planTurn(turn: Turn): Promise<{ intent: string | null; input: UnknownRecord }> {
+  const { intent = null, input } = turn;
+  const isLesson = intent === "teach";
+  let plan = "";
+  if (isLesson && turn.planSplit) plan = await roadmap(turn, "teach");
+  if (intent === "guide" && turn.guideSplit && turn.sceneBlock) plan = await roadmap(turn, "guide");
+
+  const changed = isLesson ? attempt(() => turn.afterPlan?.(plan)) : null;
+  plan = changed?.plan ?? plan;
+  return {
+    intent: plan ? `${intent}-draw` : intent,
+    input: { ...input, ...(changed?.space && { space: changed.space }), ...(plan && { plan }) },
+  };
+}
+
+function roadmap(turn: Turn, kind: PlanKind): Promise<string> {
+  const isGuide = kind === "guide";
+  let awaitsFirstStep = isGuide && !turn.noInk;
+  return streamRoadmap({
+    ...turn,
+    prompt: { id: "talk.plan", input: planInput(kind, turn.input) },
+    effort: isGuide ? GUIDE_PLAN_EFFORT : PLAN_EFFORT,
+    deadlineMs: isGuide ? turn.guidePlanDeadlineMs : undefined,
+    onLine(line) {
+      turn.emit("plan-line", { ...line, kind });
+      if (!awaitsFirstStep || !/^\d+\s*[.)]/.test(line.text)) return;
+      awaitsFirstStep = false;
+      const step = attempt(() => provisionalStepTarget(line.text, turn.ledger, turn.words));
+      if (step) show(turn, "guide-draw", { beats: [step], streamed: true });
+    },
+  });
+}
+
+async function closingPoint(
+  turn: Turn,
+  lane: string | null,
+  { point, prose }: Reply,
+): Promise<SceneBeat[]> {
+  if (!point || !("x" in point) || turn.noInk) return [];
+  const ledger = turn.groundedOnly && turn.ledger ? { ...turn.ledger, frame: null } : turn.ledger;
+  const placed = await placeClosingPoint(point, { ...turn, ledger, lane, prose }, turn);
+  const isMisplaced = turn.groundedOnly && !placed?.grounded;
+  return placed && !isMisplaced ? [placed] : [];
+}
+
+function show({ emit, asked }: Turn, lane: string | null, scene: TalkShow): void {
+  emit("overlay:show", { ...(lane && { lane }), ...(asked && { asked }), ...scene });
+}

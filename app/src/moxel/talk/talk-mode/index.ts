@@ -1,0 +1,10 @@
+/**
+ * NAME     talk-mode: answers a talk turn with the screen as its context
+ * PURPOSE  The answer is spoken and drawn while the model is still writing it.
+ * SCOPE    The public names of this folder.
+ */
+export { splitNarrateSentences } from "./early-speech.ts";
+export { TalkMode, type TalkModeDeps, unknownFieldRefusal } from "./engine.ts";
+export { planLineForSpeech } from "./roadmap.ts";
+export { planTypedLesson } from "./typed-plan.ts";
+export type * from "./types.ts";

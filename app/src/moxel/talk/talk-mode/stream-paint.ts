@@ -1,0 +1,112 @@
+/**
+ * NAME     stream-paint: handles the chunks of one answer call
+ * PURPOSE  The first sentence and each complete beat go out before the answer has finished.
+ * SCOPE    createStreamPaint, one per commit
+ * NOTES    Streamed and final beats pass the same filter, so that the number of painted beats is an
+ *          index into the final scene.
+ */
+import type { SceneBeat } from "#bridge/types/overlay.ts";
+import { dropActionClaims } from "#main/moxel/gates/action-claims.ts";
+import type { SceneLedger } from "#main/moxel/grounding/scene-ledger/index.ts";
+import { attempt } from "#main/shared/errors.ts";
+import { type Beat, extractLeadingLang, stripLangTags } from "#page/lib/moxel/script/beats/index.ts";
+import {
+  earlySentence,
+  extractStreamedShapeBeats,
+  isStreamable,
+  newBeatCursor,
+} from "./early-speech.ts";
+import { groundTargets } from "./grounding.ts";
+import type { SpokenText, TalkShow } from "./types.ts";
+
+/** The search for a first sentence rescans the reply, so it gives up at this length. */
+const EARLY_SEARCH_MAX = 2000;
+
+interface PaintTurn {
+  words: string;
+  lane: string | null;
+  ledger: SceneLedger | null | undefined;
+  fallbackLanguage: string | null | undefined;
+  noInk: boolean;
+  /** The screenshot is of another display than the overlay's, so its coordinates are useless. */
+  groundedOnly: boolean;
+  onFirstSentence: (sentence: SpokenText) => void;
+  onShow: (show: TalkShow) => void;
+}
+
+export interface StreamPaint {
+  push(chunk: string): void;
+  /** The sentence that was emitted early, if any. */
+  ahead(): string | null;
+  /** Grounds the finished reply's beats. Those already painted lead the first scene, unchanged. */
+  finalScene(beats: readonly Beat[], prose: string): { beats: SceneBeat[]; paintedCount: number };
+}
+
+export function createStreamPaint(turn: PaintTurn): StreamPaint {
+  const { words, lane, ledger } = turn;
+  const cursor = newBeatCursor();
+  const painted: SceneBeat[] = [];
+  let buffer = "";
+  let narrated = "";
+  let isStopped = false;
+  let early: SpokenText | null | false = null;
+
+  function scrub(beat: Beat): Beat | [] {
+    if (turn.noInk && beat.kind !== "narrate") return [];
+    if (turn.groundedOnly && ("coords" in beat || "x" in beat)) return [];
+    if (beat.kind !== "narrate" && beat.kind !== "msg") return beat;
+    const { text } = dropActionClaims(stripLangTags(beat.text), { lane });
+    if (!text) return [];
+    if (beat.kind === "msg") return { ...beat, text };
+    const lang = beat.lang ?? extractLeadingLang(buffer).lang ?? turn.fallbackLanguage;
+    return { ...beat, text, ...(lang && { lang }) };
+  }
+
+  function paintNewBeats(): void {
+    const { beats, sawStep } = extractStreamedShapeBeats(buffer, cursor);
+    // A beat skipped by a failure would shift the index, so painting resumes only on success.
+    isStopped = true;
+    for (const written of beats.flatMap(scrub)) {
+      const [beat = written] = groundTargets([written], ledger, `${words}${narrated} ${buffer}`);
+      // The words may name it later, and the end of the turn has all of them.
+      if ("withheld" in beat) return;
+      if (beat.kind === "narrate") narrated += ` ${beat.text}`;
+      painted.push(beat);
+      turn.onShow({ beats: [beat], append: painted.length > 1, streamed: true });
+    }
+    isStopped = sawStep;
+  }
+
+  return {
+    push(chunk) {
+      if (isStopped) return;
+      buffer += chunk;
+      if (early === null) {
+        early = earlySentence(buffer, lane) ?? (buffer.length > EARLY_SEARCH_MAX ? false : null);
+        if (early) turn.onFirstSentence(early);
+      }
+      if (/[\n`]/.test(chunk)) attempt(paintNewBeats);
+    },
+
+    ahead: () => (early ? early.text : null),
+
+    finalScene(written, prose) {
+      const beats = withPaintedFirst(written.flatMap(scrub), painted);
+      const grounded = groundTargets(beats, ledger, `${words} ${prose}`);
+      const kept = new Set(painted);
+      return {
+        beats: beats.map((beat, index) => (kept.has(beat) ? beat : (grounded[index] ?? beat))),
+        paintedCount: painted.length,
+      };
+    },
+  };
+}
+
+/** Beats that do not stream, such as notes, move behind the painted ones. A title stays first. */
+function withPaintedFirst(beats: readonly Beat[], painted: readonly SceneBeat[]): SceneBeat[] {
+  if (painted.length === 0) return [...beats];
+  const opening = beats.find((beat) => beat.kind === "step" || isStreamable(beat));
+  const title = opening?.kind === "step" ? [opening] : [];
+  const placed = new Set([...title, ...beats.filter(isStreamable).slice(0, painted.length)]);
+  return [...title, ...painted, ...beats.filter((beat) => !placed.has(beat))];
+}

@@ -42,14 +42,20 @@ const ACTS: readonly (readonly [base: string, past: string, gerund: string])[] =
   ["play", "played", "playing"],
   ["pause", "paused", "pausing"],
   ["pull up", "pulled up", "pulling up"],
-  ["(?:turn|switch) (?:\\w+ )?(?:on|off)", "(?:turned|switched) (?:\\w+ )?(?:on|off)", "(?:turning|switching) (?:\\w+ )?(?:on|off)"],
+  [
+    "(?:turn|switch) (?:\\w+ )?(?:on|off)",
+    "(?:turned|switched) (?:\\w+ )?(?:on|off)",
+    "(?:turning|switching) (?:\\w+ )?(?:on|off)",
+  ],
 ];
 const BASE = `(?:${ACTS.map(([base]) => base).join("|")})`;
 const PAST = `(?:${ACTS.map(([, past]) => past).join("|")})`;
 const GERUND = `(?:${ACTS.map(([, , gerund]) => gerund).join("|")})`;
 
-const LEAD = "^(?:(?:ok|okay|sure|alright|all right|right|great|yes|there|done|got it|no problem|so|and|now)[,:!—– -]{1,3}){0,3}";
-const ADVERBS = "(?:(?:just|now|already|also|quickly|go ahead and|gone ahead and|went ahead and) ){0,2}";
+const LEAD =
+  "^(?:(?:ok|okay|sure|alright|all right|right|great|yes|there|done|got it|no problem|so|and|now)[,:!—– -]{1,3}){0,3}";
+const ADVERBS =
+  "(?:(?:just|now|already|also|quickly|go ahead and|gone ahead and|went ahead and) ){0,2}";
 /** "Let me open with an example" and "I'll play devil's advocate" act on nothing. */
 const NOT_AN_IDIOM = "\\b(?! (?:with|by|along|devil|it safe))";
 

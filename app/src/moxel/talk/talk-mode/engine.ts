@@ -75,7 +75,10 @@ export class TalkMode extends EventEmitter<TalkModeEvents> implements TalkEngine
       const cursor = hasCursor ? display.isCursorDisplay === true : index === 0;
       const meta = { index, cursor, primary: display.isPrimary !== false };
       screenMeta.set(key, meta);
-      screenshots.set(key, orNull("capture", () => captureScreen?.({ index, display, meta })));
+      screenshots.set(
+        key,
+        orNull("capture", () => captureScreen?.({ index, display, meta })),
+      );
     }
     this.#open = { startedAt: clock.now(), mic, screenshots, screenMeta };
     return this.#open;
@@ -115,8 +118,9 @@ export class TalkMode extends EventEmitter<TalkModeEvents> implements TalkEngine
     const screens = await resolveScreenshots(open);
     if (signal?.aborted) throw abortError();
     const { data, image } = turnData(transcript, screens, pin, options);
+    const emitter: Pick<EventEmitter, "emit"> = this;
     const emit: Turn["emit"] = (name, payload) => {
-      if (!quiet && !signal?.aborted) attempt(() => this.emit<string>(name, payload));
+      if (!quiet && !signal?.aborted) attempt(() => emitter.emit(name, payload));
     };
     const result = await runTurn({
       ...this.#deps,

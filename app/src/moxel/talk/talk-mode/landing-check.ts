@@ -31,7 +31,10 @@ const PRESENCE_FLOOR = 0.4;
 export interface LandingDeps {
   clock: Pick<Clock, "after">;
   routerModel: Pick<RouterModel, "isEnabled" | "decideSafe">;
-  readFrontmost: (options: { timeoutMs: number; signal?: AbortSignal | undefined }) => Promise<GroundRead>;
+  readFrontmost: (options: {
+    timeoutMs: number;
+    signal?: AbortSignal | undefined;
+  }) => Promise<GroundRead>;
 }
 
 export interface LandingTurn {

@@ -9,7 +9,11 @@ import type { SceneBeat } from "#bridge/types/overlay.ts";
 import { dropActionClaims } from "#main/moxel/gates/action-claims.ts";
 import type { SceneLedger } from "#main/moxel/grounding/scene-ledger/index.ts";
 import { attempt } from "#main/shared/errors.ts";
-import { type Beat, extractLeadingLang, stripLangTags } from "#page/lib/moxel/script/beats/index.ts";
+import {
+  type Beat,
+  extractLeadingLang,
+  stripLangTags,
+} from "#page/lib/moxel/script/beats/index.ts";
 import {
   earlySentence,
   extractStreamedShapeBeats,

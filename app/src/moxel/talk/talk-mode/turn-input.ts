@@ -64,7 +64,11 @@ export function turnData(
     image: screenshots.get(first) ?? null,
     data: {
       screens: keys.map((key) => {
-        const { imageWidth: width = 0, imageHeight: height = 0, cursor } = screenMeta.get(key) ?? {};
+        const {
+          imageWidth: width = 0,
+          imageHeight: height = 0,
+          cursor,
+        } = screenMeta.get(key) ?? {};
         const size = width > 0 && height > 0 ? { width, height } : { width: 0, height: 0 };
         return { ...size, ref: cursor ?? key === first };
       }),

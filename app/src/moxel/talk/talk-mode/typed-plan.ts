@@ -46,5 +46,10 @@ export async function planTypedLesson(
   const plan = stripRoom(roadmap).trim();
   const intent = plan ? "teach-draw" : "teach";
   const effort = effortForIntent(intent, { typed: true });
-  return { intent, ...(effort && { effort }), meterFeature: METER_FEATURE.get(intent) ?? null, plan };
+  return {
+    intent,
+    ...(effort && { effort }),
+    meterFeature: METER_FEATURE.get(intent) ?? null,
+    plan,
+  };
 }

@@ -1,0 +1,170 @@
+/**
+ * NAME     turn-selection: decides what a spoken turn is answered from
+ * PURPOSE  A question about the selected text, or about a named folder, carries that source.
+ * SCOPE    createSelectionReader, started by the hold; turnSourcesStep, run before the commit
+ */
+import {
+  refusedAsPasswordField,
+  selectionAppName,
+  selectionUnseen,
+  type TurnSelection,
+} from "#main/moxel/gates/selection-read.ts";
+import {
+  actsElsewhere,
+  asksForAnswer,
+  pointsAtSelection,
+} from "#main/moxel/gates/turn-sources/selection-words.ts";
+import type { AxScene, AxSelection } from "#main/screen/ax/reader/types.ts";
+import { withTimeout } from "#main/shared/async.ts";
+import type { Clock } from "#main/shared/clock.ts";
+import type { UnknownRecord } from "#main/shared/values.ts";
+import type { TalkIntentVerdict } from "../talk-intent/index.ts";
+
+/** The scene read may wake a browser's accessibility, which the selection read then benefits from. */
+export const SCENE_SELECTION_WAIT_MS = 800;
+
+const PASSWORD_FIELD = "That’s a password field, so I won’t read it.";
+const FAILED_READ: TurnSelection = {
+  available: false,
+  failed: true,
+  text: "",
+  truncated: false,
+  secure: false,
+  source: "none",
+};
+
+export interface SelectionReader {
+  /** Starts the turn's read once `after` settles, or after a short wait. */
+  readTurnSelection(turnId: string | null, after?: Promise<unknown>): void;
+  /** Resolves null when there is no read of this turn, or the reader is not permitted. */
+  takeTurnSelection(turnId: string | null): Promise<TurnSelection | null>;
+  dropTurnSelection(): void;
+}
+
+export function createSelectionReader(deps: {
+  clock: Pick<Clock, "after">;
+  readSelection: (options: { signal: AbortSignal }) => Promise<AxSelection>;
+}): SelectionReader {
+  let pending: {
+    turnId: string | null;
+    abort: AbortController;
+    answer: Promise<AxSelection | null>;
+  } | null = null;
+
+  async function read(signal: AbortSignal, after?: Promise<unknown>): Promise<AxSelection | null> {
+    if (after) await withTimeout(deps.clock, SCENE_SELECTION_WAIT_MS, after).catch(() => null);
+    return signal.aborted ? null : deps.readSelection({ signal });
+  }
+
+  function dropTurnSelection(): void {
+    pending?.abort.abort();
+    pending = null;
+  }
+
+  return {
+    dropTurnSelection,
+    readTurnSelection(turnId, after) {
+      dropTurnSelection();
+      const abort = new AbortController();
+      pending = { turnId, abort, answer: read(abort.signal, after).catch(() => null) };
+    },
+    async takeTurnSelection(turnId) {
+      const taken = pending;
+      pending = null;
+      const selection = taken?.turnId === turnId ? await taken?.answer : null;
+      if (selection && !selection.available && selection.error) return FAILED_READ;
+      return selection?.available && selection.granted ? selection : null;
+    },
+  };
+}
+
+/** A selection that the rewrite lane may type over. */
+export interface RewriteCandidate {
+  source: UnknownRecord;
+  selection: TurnSelection;
+}
+
+export interface SourcesStep {
+  /** The verdict as it now stands. */
+  intent: TalkIntentVerdict;
+  source?: UnknownRecord;
+  /** The turn ended at this step. */
+  declined?: true;
+  candidate?: RewriteCandidate;
+  /** The words refer to a selection whose text could not be read. */
+  unread?: true;
+}
+
+export interface SourcesTurn {
+  transcript: string;
+  turnId: string | null;
+  intent: TalkIntentVerdict;
+  /** The bundle id of the app in front. */
+  app: string;
+}
+
+export interface FolderTurn extends SourcesTurn {
+  say: (line: string, lang?: string) => void;
+  /** When the hold began. */
+  sinceAt: number;
+}
+
+export interface SourcesDeps extends Pick<SelectionReader, "takeTurnSelection"> {
+  sayTurnLine: FolderTurn["say"];
+  holdAt: () => number;
+  /** False once a newer turn has begun. */
+  isLive: (turnId: string | null) => boolean;
+  scene: () => Pick<AxScene, "pid" | "appName"> | null;
+  /** Whether these words, with this selection, may ask for a rewrite in place. */
+  isRewriteCandidate: (selection: TurnSelection, turn: SourcesTurn) => boolean;
+  /** Returns only `intent`, unchanged, when the words name no folder. */
+  folderStep: (turn: FolderTurn) => Promise<SourcesStep>;
+}
+
+/** The selection comes first, then a folder. A superseded turn is declined without a word. */
+export async function turnSourcesStep(turn: SourcesTurn, deps: SourcesDeps): Promise<SourcesStep> {
+  const selection = await deps.takeTurnSelection(turn.turnId);
+  if (!deps.isLive(turn.turnId)) return { intent: turn.intent, declined: true };
+  const selected = turnSelectionStep(selection, turn, deps);
+  if (selected.declined || selected.source) return selected;
+
+  const { intent, candidate, unread } = selected;
+  const folder = await deps.folderStep({
+    ...turn,
+    intent,
+    say: deps.sayTurnLine,
+    sinceAt: deps.holdAt(),
+  });
+  if (candidate) {
+    const isUntouched = folder.intent === intent && Object.keys(folder).length === 1;
+    return isUntouched ? { intent, candidate } : folder;
+  }
+  return unread && !folder.declined && !folder.source ? { ...folder, unread } : folder;
+}
+
+function turnSelectionStep(
+  selection: TurnSelection | null,
+  turn: SourcesTurn,
+  deps: SourcesDeps,
+): SourcesStep {
+  const { transcript, intent } = turn;
+  if (!selection) return { intent };
+  const reference = actsElsewhere(transcript) ? null : pointsAtSelection(transcript);
+  if (reference === "named" && refusedAsPasswordField(selection)) {
+    deps.sayTurnLine(PASSWORD_FIELD, "en");
+    return { intent, declined: true };
+  }
+  if (selection.secure || !selection.text.trim()) {
+    // "This" may as well mean something on the screen, which the turn answers without a selection.
+    return reference === "named" && selectionUnseen(selection) ? { intent, unread: true } : { intent };
+  }
+
+  const { text, truncated } = selection;
+  const source = { selection: { text, truncated, app: selectionAppName(selection, deps.scene()) } };
+  if (reference && asksForAnswer(transcript)) {
+    return { intent: { intent: "general", reason: "selection" }, source };
+  }
+  return deps.isRewriteCandidate(selection, turn)
+    ? { intent, candidate: { source, selection } }
+    : { intent };
+}

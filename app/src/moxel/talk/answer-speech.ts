@@ -1,0 +1,111 @@
+/**
+ * NAME     answer-speech: speaks and captions a talk turn's answer
+ * PURPOSE  The first sentence is heard early, and no part of the answer is lost or said twice.
+ * SCOPE    createAnswerSpeech, the handlers of the engine's three speech events
+ */
+import type { SpeakResult } from "#bridge/types/speech.ts";
+import { attempt } from "#main/shared/errors.ts";
+import { createLog } from "#main/shared/log.ts";
+import { playbackLimit, type PrefetchEntry } from "#main/tts/playback/pump.ts";
+import { narrateLineWait } from "./narrate-wait.ts";
+import { speakLanguage } from "./reply-language.ts";
+import type { SpokenText, TalkModeEvents } from "./talk-mode/types.ts";
+import type { TurnState } from "./turn-state.ts";
+
+const log = createLog("talk-tts");
+
+export interface TurnVoice {
+  play(text: string, prefetched: PrefetchEntry | null, language: string): Promise<SpeakResult>;
+  /** The generation of the line being spoken, and of the last one that was interrupted. */
+  generations(): { gen: number; stoppedGen: number };
+  awaitPlaybackEnd(gen: number, timeoutMs: number): Promise<void>;
+  /** A lesson's line or an acknowledgement is being spoken. */
+  isNarrating(): boolean;
+  readOutputSilent(): Promise<boolean>;
+  prefetch(text: string, language: string): PrefetchEntry | null;
+  discardPrefetch(entry: PrefetchEntry): void;
+}
+
+interface Deps {
+  turn: TurnState;
+  voice: TurnVoice;
+  caption: (text: string, spoken: boolean) => void;
+  /** Queues the text behind the turn's narration. Returns false when the turn has none. */
+  narrateAfterScene: (text: string, language: string) => boolean;
+}
+
+/** What remains to be said after the first sentence: the rest, the whole answer, or nothing. */
+type Outcome = "rest" | "whole" | "stopped";
+
+export function createAnswerSpeech({ turn, voice, caption: show, narrateAfterScene }: Deps) {
+  let answerAhead: { text: string; turnGen: number; heard: Promise<Outcome> } | null = null;
+  const languageOf = (lang: string | null): string => speakLanguage(lang, turn.turnSpeakFallback);
+  const caption = (text: string, spoken: boolean): void => attempt(() => show(text, spoken));
+
+  function onFirst({ text, lang }: SpokenText): void {
+    answerAhead = null;
+    if (!turn.talkTurnSpoken || voice.isNarrating()) return;
+    const turnGen = turn.talkTurnGen;
+    const heard = sayAhead(text, languageOf(lang), turnGen).catch((error: unknown) => {
+      log.warn("the first sentence failed:", error);
+      return "whole" as const;
+    });
+    answerAhead = { text, turnGen, heard };
+  }
+
+  async function sayAhead(text: string, language: string, turnGen: number): Promise<Outcome> {
+    if (await voice.readOutputSilent().catch(() => false)) return "whole";
+    if (turnGen !== turn.talkTurnGen) return "stopped";
+    const result = await voice.play(text, null, language);
+    const { gen } = voice.generations();
+    if (result.reason === "stopped") return "stopped";
+    const wait = narrateLineWait(result);
+    if (wait === "dwell") return "whole";
+    if (wait === "playback") await voice.awaitPlaybackEnd(gen, playbackLimit(text.length));
+    return voice.generations().stoppedGen === gen ? "stopped" : "rest";
+  }
+
+  async function onRest({ text, lang, ahead, rest }: TalkModeEvents["tts:rest"][0]): Promise<void> {
+    const taken = answerAhead;
+    answerAhead = null;
+    if (taken?.text !== ahead || taken.turnGen !== turn.talkTurnGen) return onSpeak({ text, lang });
+
+    const language = languageOf(lang);
+    const prefetched = (rest && attempt(() => voice.prefetch(rest, language))) || null;
+    try {
+      const outcome = await taken.heard;
+      // The overlay belongs to the newer turn now, so not even the caption is sent.
+      if (taken.turnGen !== turn.talkTurnGen) return;
+      if (outcome === "whole") return await onSpeak({ text, lang });
+      caption(text, turn.talkTurnSpoken);
+      if (outcome === "stopped") return;
+      if (rest === null) caption(text, false);
+      else if (rest) await say(rest, { whole: text, language, prefetched });
+    } finally {
+      if (prefetched) voice.discardPrefetch(prefetched);
+    }
+  }
+
+  function onSpeak({ text, lang }: SpokenText): Promise<void> {
+    log.debug(`speaking ${text.length} characters`);
+    caption(text, turn.talkTurnSpoken);
+    return say(text, { whole: text, language: languageOf(lang), prefetched: null });
+  }
+
+  async function say(
+    text: string,
+    line: { whole: string; language: string; prefetched: PrefetchEntry | null },
+  ): Promise<void> {
+    const { talkTurnSpoken: isExpected, talkTurnGen } = turn;
+    // The model finishes long before a lesson does, and a new line would cut the narration off.
+    if (isExpected && attempt(() => narrateAfterScene(text, line.language))) return;
+    const result = await voice.play(text, line.prefetched, line.language).catch((error: unknown) => {
+      log.warn("the answer could not be spoken:", error);
+      return null;
+    });
+    const isUnheard = isExpected && narrateLineWait(result) === "dwell";
+    if (isUnheard && talkTurnGen === turn.talkTurnGen) caption(line.whole, false);
+  }
+
+  return { onFirst, onRest, onSpeak };
+}

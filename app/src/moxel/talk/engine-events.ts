@@ -1,0 +1,139 @@
+/**
+ * NAME     engine-events: delivers what the talk engine emits
+ * PURPOSE  Ink goes to the overlay, text to the main window, and words to the voice.
+ * SCOPE    attachEngineEvents, called once by the talk wire
+ * NOTES    Each delivery is separate: one that fails stops neither the others nor the turn.
+ */
+import type { EventEmitter } from "node:events";
+import type { Send } from "#main/app/channel-registry.ts";
+import type { TurnLog } from "#main/diagnostics/turn-log.ts";
+import type { ResidentFeed } from "#main/overlay/resident-feed.ts";
+import type { SceneDelivery, SceneOptions } from "#main/overlay/scene-delivery/index.ts";
+import { attempt } from "#main/shared/errors.ts";
+import { createLog } from "#main/shared/log.ts";
+import { createAnswerSpeech, type TurnVoice } from "./answer-speech.ts";
+import { speakLanguage } from "./reply-language.ts";
+import { planLineForSpeech, splitNarrateSentences } from "./talk-mode/index.ts";
+import type { TalkModeEvents, TalkShow } from "./talk-mode/types.ts";
+import type { TurnState } from "./turn-state.ts";
+
+const log = createLog("talk-mode");
+
+/** A show's beats as they are to be painted, and the options that differ from the turn's. */
+export interface MappedScene extends Pick<TalkShow, "beats" | "paintedCount"> {
+  sceneOpts?: SceneOptions;
+}
+
+export interface EngineEventDeps {
+  turn: TurnState;
+  send: Send;
+  turnLog: Pick<TurnLog, "time">;
+  residentFeed: Pick<ResidentFeed, "turn">;
+  voice: TurnVoice;
+  showScene: SceneDelivery["_showOverlayScene"];
+  /** Moves a show onto the teaching board when one is open. Null: nothing to paint. */
+  boardSceneFor: (show: TalkShow) => MappedScene | null;
+  /** The page map with the turn's controls marked busy. */
+  occupancy: () => SceneOptions["occupancy"];
+  caption: (text: string, spoken: boolean) => void;
+  /** Detects the language of a line's own words. */
+  textLanguage: (text: string) => string | null;
+  releaseThinkingHold: () => void;
+  endTalkTurnStage: () => void;
+}
+
+export function attachEngineEvents(
+  engine: Pick<EventEmitter<TalkModeEvents>, "on">,
+  deps: EngineEventDeps,
+): void {
+  const { turn, send, residentFeed, showScene } = deps;
+  /** The generation of the last turn whose scene has spoken lines. */
+  let narratedGen = -1;
+  const speech = createAnswerSpeech({ ...deps, narrateAfterScene });
+  const warn = (error: unknown): void => log.warn("speech failed:", error);
+
+  engine.on("overlay:show", (show) => {
+    if (!show.streamed) attempt(() => send("moxel:talk:answer:point", show));
+    try {
+      paint(show);
+    } catch (error) {
+      log.warn("overlay show failed:", error);
+    }
+  });
+  engine.on("token", (text) => {
+    attempt(() => deps.turnLog.time("chat"));
+    attempt(() => send("moxel:talk:answer:token", { text }));
+    attempt(() => residentFeed.turn("composing", { src: "chord" }));
+  });
+  engine.on("tts:first", speech.onFirst);
+  engine.on("tts:rest", (answer) => void speech.onRest(answer).catch(warn));
+  engine.on("tts:speak", (answer) => void speech.onSpeak(answer).catch(warn));
+  engine.on("plan-line", (line) => attempt(() => sayOverview(line)));
+  engine.on("answer:done", ({ lint, spoken }) => {
+    attempt(() => send("moxel:talk:answer:done", { lint }));
+    attempt(() => residentFeed.turn("done", { src: "chord" }));
+    if (spoken === "none") attempt(deps.releaseThinkingHold);
+    attempt(deps.endTalkTurnStage);
+  });
+
+  function paint(show: TalkShow): void {
+    const mapped = deps.boardSceneFor(show);
+    if (!mapped) return;
+    const { beats, paintedCount, sceneOpts } = mapped;
+    const { lane, asked } = show;
+    showScene(
+      {
+        beats,
+        append: show.append === true || turn.ackLive,
+        ...(paintedCount !== undefined && { paintedCount }),
+        ...(lane && { lane }),
+        ...(asked && { asked }),
+      },
+      {
+        coordScale: turn.talkCoordScale,
+        spoken: turn.talkTurnSpoken,
+        lightBg: turn.talkLightBg,
+        occupancy: deps.occupancy() ?? null,
+        ...sceneOpts,
+      },
+    );
+    if (beats.some(({ kind }) => kind === "narrate")) narratedGen = turn.talkTurnGen;
+  }
+
+  /** Only the roadmap's first line is said. Its steps are narrated as they are drawn. */
+  function sayOverview({ text, kind, lang }: TalkModeEvents["plan-line"][0]): void {
+    if (!turn.talkTurnSpoken || turn.planOverviewSpoken) return;
+    const line = planLineForSpeech(text, kind);
+    if (!line) return;
+    turn.planOverviewSpoken = true;
+    const written = lang || turn.turnReply?.language || attempt(() => deps.textLanguage(line));
+    const language = speakLanguage(written, turn.turnSpeakFallback);
+    showScene(
+      {
+        beats: [{ kind: "narrate", text: line, lang: language }],
+        append: turn.ackLive,
+        holdForTurn: true,
+      },
+      { coordScale: 1, spoken: true },
+    );
+    turn.ackLive = true;
+    narratedGen = turn.talkTurnGen;
+  }
+
+  function narrateAfterScene(prose: string, lang: string): boolean {
+    if (narratedGen !== turn.talkTurnGen) return false;
+    const lines = splitNarrateSentences(prose);
+    const beats = lines.map((text) => ({ kind: "narrate", text, lang }) as const);
+    showScene({ beats, append: true }, { coordScale: 1, spoken: true });
+    return true;
+  }
+}
+
+/** A show as it is painted without a teaching board, where a copy beat has nowhere to go. */
+export function sceneOffBoard({ beats, paintedCount, streamed }: TalkShow): MappedScene | null {
+  const kept = beats.filter(({ kind }) => kind !== "copy");
+  if (streamed && kept.length === 0) return null;
+  if (paintedCount === undefined) return { beats: kept };
+  const painted = beats.filter(({ kind }) => kind !== "step").slice(0, paintedCount);
+  return { beats: kept, paintedCount: painted.filter(({ kind }) => kind !== "copy").length };
+}

@@ -1,4 +1,3 @@
-import sharp from "sharp";
 import { beforeEach, expect, onTestFinished, test } from "vitest";
 import { scriptedResponder } from "#dev/gateway/responders/scripted.ts";
 import { startGateway } from "#dev/gateway/server.ts";
@@ -60,10 +59,10 @@ test("with the marking keys held, a drag tells exactly the area, and letting go 
 
 test("he answers about what was marked, and the next question is about the whole screen again", async () => {
   const { core, features, person, hands } = app();
-  const shown: (string | null)[] = [];
+  const regions: unknown[] = [];
   const gateway = await startGateway({
     responder(question) {
-      shown.push(question.image);
+      regions.push(question.input.get("region"));
       return scriptedResponder(question);
     },
   });
@@ -91,19 +90,14 @@ test("he answers about what was marked, and the next question is about the whole
     person.waitFor("overlay.html", `document.body.textContent.includes("${words}")`, 60_000);
   await says("Each bar is one month");
   await person.look(picture("marking-answered"));
-  await expect.poll(() => core.state.busy).toBe(false);
-  features.answer.askTyped("How do I share this chart?");
-  await says("press Share");
+  const { talk } = features;
+  talk.bargeInNewTurn();
+  talk.openTurn();
+  await talk.answerTurn("How do I share this chart?", { intent: "point" });
 
-  const sizes = shown.map(async (image) => {
-    const data = Buffer.from(image?.split(",")[1] ?? "", "base64");
-    const { width, height } = await sharp(data).metadata();
-    return [width, height];
-  });
-  expect(await Promise.all(sizes)).toEqual([
-    [960, 720],
-    [1568, 980],
-  ]);
+  // In pixels of the screenshot, which is 1568 wide for a display of 1440 points.
+  const box = { x: 120, y: 283, x2: 642, y2: 675 };
+  expect(regions).toEqual([{ closeUp: false, box }, undefined]);
 });
 
 test("the marking window hears its page a moment longer, and leaves by itself when its keys are lost", async () => {

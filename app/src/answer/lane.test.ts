@@ -95,25 +95,6 @@ test("an answer starts, streams and ends, and its request includes the screen an
   expect(parts.answerEnded).toHaveBeenCalledOnce();
 });
 
-test.each([
-  { where: "on the display that is shown", displayId: 7, told: "bounds=50,25,200x100" },
-  { where: "on another display", displayId: 8, told: "the picture shows it alone." },
-])(
-  "an area marked $where becomes the turn's screenshot, and its position is sent",
-  async (marked) => {
-    const area = { picture: "data:image/png;base64,BB", box: { x: 100, y: 50, w: 400, h: 200 } };
-    parts = {
-      captureAskPicture: async () => picture,
-      takeMarkedArea: () => ({ ...area, displayId: marked.displayId }),
-    };
-    const { answerLane, view } = lane();
-    await answerLane("ask", "What is this?");
-    expect(asked[0]?.image).toBe(area.picture);
-    expect(asked[0]?.prompt?.input["context"]).toMatch(new RegExp(`${marked.told}$`));
-    expect(view.getAskCoordScale()).toBe(2); // the ink is placed on the whole display
-  },
-);
-
 test("a queued question keeps the previous screenshot for drawing until its own answer arrives", async () => {
   const pictures = [picture, { ...picture, resizeScale: 3 }];
   parts = { captureAskPicture: async () => pictures.shift() ?? null };

@@ -16,7 +16,6 @@ import { answerPrompt, type PromptMaterial, type PromptTurn } from "./prompt.ts"
 import type { Send } from "#main/app/channel-registry.ts";
 import type { TurnLog } from "#main/diagnostics/turn-log.ts";
 import { abortError } from "#main/providers/human-error.ts";
-import type { RegionBox } from "#main/moxel/grounding/region-select.ts";
 import type { CreateProvider, LookupItem, ProviderHandle } from "#main/providers/index.ts";
 import { settleWithin } from "#main/providers/ixo/questions.ts";
 import { createSearchLog, formatSearchEntry, routeUsage } from "#main/providers/search-log.ts";
@@ -57,15 +56,6 @@ export interface AskPicture {
   displayId: number;
 }
 
-/** What the user marked on the screen to ask about. */
-export interface MarkedArea {
-  /** The area alone, as a data URL. */
-  picture: string;
-  /** In native pixels of its display. */
-  box: RegionBox;
-  displayId: number;
-}
-
 /**
  * Context for drawing a typed answer: the screenshot that the model saw, and the question's intent.
  */
@@ -89,8 +79,6 @@ export interface TypedTurnParts {
   /** Rejects when the screen may not be recorded. */
   captureAskPicture(): Promise<AskPicture | null>;
   noticeScreenPermissionOnce(): void;
-  /** Returns and clears the marked area, which replaces the full screenshot for one turn. */
-  takeMarkedArea(): MarkedArea | null;
   /**
    * Reads the frontmost app. The returned function lists its elements, one per line, in image
    * pixels at the given scale.
@@ -165,7 +153,6 @@ interface Turn extends AskOptions {
   signal: AbortSignal;
   settings: Settings;
   typedWords: string;
-  marked: MarkedArea | null;
   drawnOn: DrawnOn;
 }
 
@@ -308,7 +295,6 @@ export function createAnswerLane(deps: Deps): { answerLane: AnswerLane; view: Ty
     const id = randomUUID();
     attempt(() => parts._rememberAnswerTurn?.(id));
     const typedWords = parts.bindTypedWords?.(feature, words) ?? "";
-    const marked = parts.takeMarkedArea?.() ?? null;
     const { waited } = options;
     const own = noPicture();
     if (!waited) drawnOn = own;
@@ -318,7 +304,7 @@ export function createAnswerLane(deps: Deps): { answerLane: AnswerLane; view: Ty
     if (feature === "moxel") attempt(() => parts.heard?.("typed", words));
     attempt(() => parts.releaseSpeakingHold?.());
     attempt(() => parts.setActivity?.("thinking"));
-    return { ...options, feature, words, id, signal, settings, typedWords, marked, drawnOn: own };
+    return { ...options, feature, words, id, signal, settings, typedWords, drawnOn: own };
   }
 
   /** Streams the model's answer. Returns the lane that it is drawn in. */
@@ -326,8 +312,7 @@ export function createAnswerLane(deps: Deps): { answerLane: AnswerLane; view: Ty
     const { feature, words, signal, settings, id: turnId, folder } = turn;
     const provider = deps.createProvider(settings);
     const { picture, context } = await raceAbort(look(turn), signal);
-    const shown = turn.marked?.picture ?? picture?.image;
-    const image = (provider.supportsImages && shown) || null;
+    const image = (provider.supportsImages && picture?.image) || null;
     const plan = await raceAbort(planAnswer(turn, provider, image, context), signal);
     const material = parts.account?.() ?? {};
     const prompt = answerPrompt(
@@ -405,7 +390,7 @@ export function createAnswerLane(deps: Deps): { answerLane: AnswerLane; view: Ty
    * screen's elements.
    */
   async function look(turn: Turn): Promise<{ picture: AskPicture | null; context: string }> {
-    const { words, marked, dropChunks = [] } = turn;
+    const { words, dropChunks = [] } = turn;
     const inTime = async <T>(pending: Promise<T> | undefined): Promise<T | null> =>
       pending ? settleWithin(pending, GATHER_MS) : null;
     const [picture, excerpts, inventory] = await Promise.all([
@@ -415,8 +400,7 @@ export function createAnswerLane(deps: Deps): { answerLane: AnswerLane; view: Ty
     ]);
     const dropped = cutText(dropChunks.join("\n"), DROPPED_MAX_LENGTH);
     const onScreen = inventory?.(picture?.resizeScale ?? 1);
-    const area = marked && describeArea(marked, picture);
-    return { picture, context: [dropped, excerpts, onScreen, area].filter(Boolean).join("\n\n") };
+    return { picture, context: [dropped, excerpts, onScreen].filter(Boolean).join("\n\n") };
   }
 
   async function planAnswer(
@@ -490,19 +474,6 @@ const noPicture = (): DrawnOn => ({
   page: null,
   mark: null,
 });
-
-/**
- * Describes where the marked area lies. Elements and ink use whole-display pixels, so the model
- * needs the offset.
- */
-function describeArea({ box, displayId }: MarkedArea, whole: AskPicture | null): string {
-  const about = "[SELECTED_AREA] The user asks about this area, and the picture shows it alone.";
-  if (whole && whole.displayId !== displayId) return about;
-  const [x, y, w, h] = [box.x, box.y, box.w, box.h].map((side) =>
-    Math.round(side / (whole?.resizeScale ?? 1)),
-  );
-  return `${about} Among the elements above, and for anything drawn, it lies at bounds=${x},${y},${w}x${h}`;
-}
 
 /** Rejects as soon as the signal aborts, without waiting for `work` to settle. */
 function raceAbort<T>(work: Promise<T>, signal: AbortSignal): Promise<T> {

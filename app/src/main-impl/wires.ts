@@ -38,8 +38,8 @@ export const WIRES = {
   answer: () => import("./answer/wire.ts"),
   knowledge: () => import("./knowledge/wire.ts"),
   tts: () => import("./tts/wire.ts"),
+  talk: () => import("./talk/wire.ts"),
   home: () => import("./home/wire.ts"),
-  // After home: when an answer ends, a queued typed question goes before a marked area.
   marking: () => import("./marking/wire.ts"),
   walkthrough: () => import("./walkthrough/wire.ts"),
   dictation: () => import("./dictation/wire.ts"),

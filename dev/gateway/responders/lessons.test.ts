@@ -18,11 +18,16 @@ function screenOf(appName: string) {
   return { scene: formatLedger(ledger), names };
 }
 
-async function answerTo(words: string, scene: string, prompt = "talk.turn"): Promise<string> {
+async function answerTo(
+  words: string,
+  scene: string,
+  prompt = "talk.turn",
+  region = {},
+): Promise<string> {
   const answer = scriptedResponder({
     feature: "moxel",
     prompt,
-    input: new Fields({ words, request: words, scene, context: scene, space: FREE_AREA }),
+    input: new Fields({ words, request: words, scene, context: scene, space: FREE_AREA, region }),
     system: "",
     messages: [],
     image: null,
@@ -118,13 +123,12 @@ test.each([
 });
 
 test.each([
-  { area: "1690,400,500x430", says: "Each bar is one month" },
-  { area: "2280,540,120x40", says: "This is the Share button." },
-  { area: "1720,372,20x8", says: "It says: Thousands a month" },
-])("a marked area needs no words: $says", async ({ area, says }) => {
+  { box: { x: 1690, y: 400, x2: 2190, y2: 830 }, says: "Each bar is one month" },
+  { box: { x: 2280, y: 540, x2: 2400, y2: 580 }, says: "This is the Share button." },
+  { box: { x: 1720, y: 372, x2: 1740, y2: 380 }, says: "It says: Thousands a month" },
+])("a marked area needs no words: $says", async ({ box, says }) => {
   const { scene } = screenOf("Charts");
-  const marked = `${scene}\n\n[SELECTED_AREA] It lies at bounds=${area}`;
-  expect(extractBeats(await answerTo("", marked)).rest).toContain(says);
+  expect(extractBeats(await answerTo("", scene, "talk.turn", { box })).rest).toContain(says);
 });
 
 test.each(["Charts", "Accounts", "Numbers", "Chrome", "Drafts"])(

@@ -51,10 +51,8 @@ export const FIELD_ROLES: ReadonlySet<string> = new Set([
 export function readScreen(scene: string, space: string): Screen {
   const board = /\[BOARD\].*?(\d+)×(\d+) px/.exec(space);
   const free = /- from (\d+),(\d+) to (\d+),(\d+)/.exec(space);
-  const area = /^\[SELECTED_AREA\].*bounds=(-?\d+),(-?\d+),(\d+)x(\d+)/m.exec(scene);
-  const [x = 0, y = 0, w = 0, h = 0] = area?.slice(1).map(Number) ?? [];
   return {
-    area: area && { x, y, w, h },
+    area: null,
     title: /^\[MOXEL_SCENE\] *(.*)/m.exec(scene)?.[1] ?? "",
     elements: scene.split("\n").flatMap(readLine).toSorted(inWindowOrder),
     isBoard: board !== null,
@@ -102,6 +100,6 @@ function readLine(whole: string): ScreenElement[] {
   ];
 }
 
-function boxBetween([x0 = 0, y0 = 0, x1 = 0, y1 = 0]: number[]): Box {
+export function boxBetween([x0 = 0, y0 = 0, x1 = 0, y1 = 0]: number[]): Box {
   return { x: x0, y: y0, w: x1 - x0, h: y1 - y0 };
 }

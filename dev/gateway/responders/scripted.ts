@@ -15,7 +15,7 @@ import { asPlan, asTurn } from "./lesson.ts";
 import { teach } from "./lessons.ts";
 import type { Vision } from "./vision.ts";
 import { type Responder, usageOf, type Question } from "./responder.ts";
-import { readScreen, findFreeArea, type Screen } from "./screen.ts";
+import { boxBetween, readScreen, findFreeArea, type Screen } from "./screen.ts";
 import { rewrite, tidy } from "./wording.ts";
 
 /** `vision` locates things in a screenshot. */
@@ -52,7 +52,7 @@ function named({ input, messages, image }: Question, prompt: string): string {
     case "talk.turn":
       return input.get("directive") === "rewrite"
         ? `[LANG:en]${rewrite(sourceOf(input), text("words"))}`
-        : talkTurn(text("words"), readScreen(text("scene"), text("space")));
+        : spokenTurn(input);
     case "talk.conversation":
       return `[LANG:en]${inWords(text("words"), NOTHING_SHOWN)}`;
     case "talk.plan":
@@ -113,6 +113,19 @@ function plainAnswer({ messages }: Question): string {
   return inWords(messages.at(-1)?.content ?? "", NOTHING_SHOWN);
 }
 
+function spokenTurn(input: Fields): string {
+  const words = input.textOr("words", "");
+  const selected = input.recordOr("source").recordOr("selection").textOr("text", "");
+  if (selected) return `[LANG:en]You selected this: ${selected} [POINT:none]`;
+  const screen = readScreen(input.textOr("scene", ""), input.textOr("space", ""));
+  const box = input.recordOr("region").recordOr("box");
+  const corners = ["x", "y", "x2", "y2"].map((name) => Number(box.get(name)));
+  const area = corners.every(Number.isFinite) ? boxBetween(corners) : null;
+  // The plan's first line has said the lesson's summary already.
+  const lesson = input.get("plan") ? teach(words, screen) : null;
+  return lesson ? asTurn({ ...lesson, say: "" }, screen) : talkTurn(words, { ...screen, area });
+}
+
 function talkTurn(words: string, screen: Screen): string {
   const small = smallTalk(words, screen);
   const lesson = small ? null : teach(words, screen);
@@ -139,7 +152,7 @@ function inWords(words: string, screen: Screen): string {
 
 function sourceOf(input: Fields): string {
   const source = input.recordOr("source");
-  return source.textOr("text", "") || source.textOr("selection", "") || input.textOr("words", "");
+  return source.recordOr("selection").textOr("text", "") || input.textOr("words", "");
 }
 
 /** Splits a trailing command from dictated text, as in "I am late, new paragraph". */

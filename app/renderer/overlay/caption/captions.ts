@@ -4,6 +4,7 @@
  * SCOPE    setCaption, placeBottomStack
  */
 import { make } from "#page/lib/dom/make.ts";
+import { CAPTIONS_ON_SCREEN } from "#page/lib/moxel/script/captions.ts";
 import { workArea } from "../coordinates.ts";
 import { page, sceneRoot } from "../page-state.ts";
 
@@ -18,7 +19,7 @@ export function setCaption(text: string, sceneId: number, isHeard: boolean): voi
   if (!line || sceneId !== page.activeSceneId) return;
   const root = sceneRoot();
   const shown = root.querySelector<HTMLElement>(SELECTOR);
-  if (isHeard) return shown?.remove();
+  if (isHeard && !CAPTIONS_ON_SCREEN) return shown?.remove();
   const caption = shown ?? make(document, "div", { class: "moxel-overlay-narrate is-subtitle" });
   caption.textContent = line;
   if (!shown) root.append(caption);

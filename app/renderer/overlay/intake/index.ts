@@ -14,8 +14,9 @@ import { residentTalking } from "../resident/index.ts";
 import { clearScene, disarmSceneEnd, rearmSceneEnd, scheduleSceneEnd } from "../scene/index.ts";
 import { scheduleInkEnd } from "../selection/kept-ink.ts";
 import { joinWalk, startWalk, walkIsLive } from "../steps/index.ts";
-import { type DedupState, emptyDedup, filterDuplicateBeats } from "./dedup.ts";
-import { mapBeats } from "./map-beats.ts";
+import { beatContentKey, type DedupState, emptyDedup, filterDuplicateBeats } from "./dedup.ts";
+import { mapBeats, type ScriptBeat } from "./map-beats.ts";
+import { clearProvisional, showProvisional } from "./provisional.ts";
 import { type Playing, playBeats, startPlaying } from "./scene-queue.ts";
 import { orientLessonSquares } from "./squares.ts";
 import { noteShow } from "./turn-state.ts";
@@ -53,18 +54,37 @@ function speaks(isActive: boolean): void {
 
 function showScene(show: OverlayShow): void {
   const isLed = walkIsLive();
-  const joins = show.append === true && (isLed || live?.id === page.activeSceneId);
+  const playing = live?.id === page.activeSceneId ? live : null;
+  const opensWalk = isWalkthrough(show.beats, show.lane) && !(isLed && show.append);
+  // A model writes faster than Moxel speaks. Replacing the streamed scene with the turn's final show
+  // would drop the lines that still wait, so the final show continues it.
+  const endsStream = playing !== null && !show.session && (show.paintedCount ?? 0) > 0;
+  const joins = !opensWalk && (endsStream || (show.append === true && (isLed || playing !== null)));
+  const mapped = mapBeats(show);
+  const queued = endsStream && opensWalk ? unflagUnplayed(mapped, playing) : mapped;
+
   if (!joins) clearScene();
   const body = characterBoundsPx(inkScale(show.viewBox));
   noteShow({ ...show, append: joins }, body ? [body] : []);
   if (!joins) dedup = emptyDedup();
-  if (joins ? isLed : isWalkthrough(show.beats, show.lane)) {
-    const beats = filterDuplicateBeats(mapBeats(show), dedup);
-    return joins ? joinWalk(beats) : startWalk(beats, show.viewBox);
-  }
+  const fresh = joins ? queued.filter((beat) => !beat.__prePainted) : queued;
+  if (opensWalk) return startWalk(filterDuplicateBeats(fresh, dedup), show.viewBox);
+  if (joins && isLed) return joinWalk(filterDuplicateBeats(fresh, dedup));
+
   if (!live || !joins) live = startPlaying(page.activeSceneId, show.viewBox);
-  const beats = orientLessonSquares(mapBeats(show), live.played, show.viewBox);
-  live.waiting.push(...filterDuplicateBeats(beats, dedup));
   disarmSceneEnd();
+  if (show.beats.some((beat) => "provisional" in beat)) return showProvisional(live.layer, fresh);
+  if (fresh.some(({ kind }) => kind === "shape" || kind === "text")) clearProvisional();
+  const beats = orientLessonSquares(fresh, live.played, show.viewBox);
+  live.waiting.push(...filterDuplicateBeats(beats, dedup));
   void playBeats(live);
+}
+
+/** Streamed beats that were still in the queue are neither on screen nor spoken yet. */
+function unflagUnplayed(beats: readonly ScriptBeat[], { played }: Playing): ScriptBeat[] {
+  const keys = new Set(played.map(beatContentKey));
+  return beats.map((beat) => {
+    const { __prePainted, ...unflagged } = beat;
+    return keys.has(beatContentKey(beat)) ? beat : unflagged;
+  });
 }

@@ -25,7 +25,9 @@ export type ScriptBeat = (InkBeat | TextBeat | NarrateBeat | MsgBeat | StepBeat 
 };
 
 export function mapBeats(show: OverlayShow): ScriptBeat[] {
-  const painted = show.append ? 0 : (show.paintedCount ?? 0);
+  // The count leaves out a step that only titles the first scene.
+  const { paintedCount = 0 } = show;
+  const painted = paintedCount + (paintedCount > 0 && show.beats[0]?.kind === "step" ? 1 : 0);
   return withoutTrailingPoints(show.beats).flatMap(({ beat, at }) => {
     const mapped = mapBeat(beat, show);
     if (!mapped) return [];

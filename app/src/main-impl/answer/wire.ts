@@ -10,6 +10,7 @@ import {
   createAnswerLane,
   type TypedTurnParts,
 } from "#main/answer/lane.ts";
+import { TALK_CAPTURE_EDGE } from "#main/moxel/talk/turn-view.ts";
 import { platform } from "#main/platform/index.ts";
 import { withFailover } from "#main/providers/provider-failover.ts";
 import { isRealPackaged } from "#main/shared/build-policy.ts";
@@ -21,7 +22,6 @@ import {
 } from "#page/lib/moxel/script/typed-words.ts";
 import type { Core } from "../core/contract.ts";
 import { createParts } from "../core/parts.ts";
-import { MODEL_EDGE } from "../marking/region-ask.ts";
 import { createScreenNotice } from "../screen/screen-notice.ts";
 import type { Answer, AnswerParts } from "./contract.ts";
 import { tellTypedFailure } from "./failure-telling.ts";
@@ -106,7 +106,7 @@ async function captureUnderPointer({ shell, settings, screen }: Core): Promise<A
   const { id: displayId } = shell.screen.getDisplayNearestPoint(
     shell.screen.getCursorScreenPoint(),
   );
-  const { longestEdge = MODEL_EDGE, ...quality } = settings.getSettings().capture ?? {};
+  const { longestEdge = TALK_CAPTURE_EDGE, ...quality } = settings.getSettings().capture ?? {};
   const meta: { resizeScale?: number } = {};
   const sized = { ...quality, displayId, longestEdge, downscale: true, meta } as const;
   const image = await screen.captureScreenshot(sized);

@@ -21,7 +21,7 @@ import { createHomeHost } from "./host.ts";
 import { createTypedQuestions } from "./typed-questions.ts";
 import { createTypingBox } from "./typing-box.ts";
 
-export const needs = ["input", "answer", "tts"] as const;
+export const needs = ["input", "answer", "tts", "talk"] as const;
 
 const TYPED_ONLY = "I can’t hear questions yet. Type yours, and I’ll answer.";
 /** The question is about the app that was in front when the pointer reached the surface. */
@@ -165,8 +165,9 @@ function showAnswerCard({ state, cards }: Core, answer: string): void {
 }
 
 /** Stops the answer's text, speech and ink. A walkthrough clears its own ink. */
-function stopAnswer(core: Core, { answer, tts }: Needs<typeof needs>, words: string): void {
+function stopAnswer(core: Core, { answer, tts, talk }: Needs<typeof needs>, words: string): void {
   core.state.activeRun?.abort();
+  talk.cancelTurn();
   tts.speech.hush();
   if (answer.parts.stopWalk(words)) return;
   const { fleet } = core.overlays;

@@ -8,16 +8,15 @@ import { bandTable } from "#main/overlay/gates/overlay-layer.ts";
 import { createMarkSurface } from "#main/overlay/mark-window.ts";
 import { platform } from "#main/platform/index.ts";
 import { createDrawMode } from "#main/overlay/draw-mode.ts";
-import { createRegionAsk, shrinkPicture } from "./region-ask.ts";
 import type { Core } from "../core/contract.ts";
 import { createParts } from "../core/parts.ts";
 import type { Needs } from "../wires.ts";
 import type { Marking, MarkingParts } from "./contract.ts";
 import { createMarkRegion } from "./mark-region.ts";
 
-export const needs = ["input", "answer"] as const;
+export const needs = ["input", "talk"] as const;
 
-export function wire(core: Core, { input, answer }: Needs<typeof needs>): Marking {
+export function wire(core: Core, { input, talk: { regionAsk } }: Needs<typeof needs>): Marking {
   const { shell, state, clock, channels, overlays } = core;
   const parts = createParts<MarkingParts>("marking", {});
   const markSurface = createMarkSurface({
@@ -27,12 +26,6 @@ export function wire(core: Core, { input, answer }: Needs<typeof needs>): Markin
     area: () => platform().overlay,
     topBand: () => bandTable(platform().overlay.bandTable()).top,
     onRegion: (area): unknown => marking.onMarkRegion(area),
-  });
-  const regionAsk = createRegionAsk({
-    isBusy: () => state.busy,
-    answer: (question) => answer.answerLane("ask", question),
-    displayId: () => shell.screen.getPrimaryDisplay().id,
-    shrink: shrinkPicture(shell.nativeImage),
   });
   const drawMode = createDrawMode({
     screen: shell.screen,
@@ -46,10 +39,6 @@ export function wire(core: Core, { input, answer }: Needs<typeof needs>): Markin
   const onMarkRegion = createMarkRegion(core, regionAsk);
   const marking: Marking = { markSurface, drawMode, regionAsk, onMarkRegion, parts };
 
-  answer.typedParts.contribute({ takeMarkedArea: () => regionAsk.take() });
-  answer.typedTurn.onAnswer((moment) => {
-    if (moment === "ended") regionAsk.next();
-  });
   input.chords.contribute({
     mark: {
       hold() {
@@ -66,7 +55,6 @@ export function wire(core: Core, { input, answer }: Needs<typeof needs>): Markin
     selectionHolds: () =>
       markSurface.isUp() || drawMode.selecting() || (parts.talkDrawing?.active() ?? false),
   });
-  core.onAccountMove("forget", () => regionAsk.unpin());
   core.onQuit("overlays", () => markSurface.hide());
 
   registerDrawIpc({

@@ -1,30 +1,70 @@
 /**
  * NAME     contract: what the talk feature offers to the hold, the routing and the voice
  * PURPOSE  Every spoken turn starts, is answered and ends through one engine and one turn record.
- * SCOPE    Types only; `wire.ts` implements Talk.
+ * SCOPE    Types only; the `talk` feature.
+ * NOTES    A turn runs: bargeInNewTurn, openTurn, armTurn, then answerTurn or discardTurn.
  */
+import type { TurnLines } from "#main/moxel/routing/turn/turn-lines.ts";
+import type {
+  SourcesDeps,
+  SourcesStep,
+  SourcesTurn,
+} from "#main/moxel/routing/turn/turn-selection.ts";
+import type { TurnAnswerer } from "#main/moxel/talk/answer-turn.ts";
 import type { BargeIn } from "#main/moxel/talk/barge-in.ts";
-import type { CommitOptions, CommitResult, TalkEngine } from "#main/moxel/talk/talk-mode/types.ts";
+import type { MappedScene } from "#main/moxel/talk/engine-events.ts";
+import type { TalkEngine, TalkShow } from "#main/moxel/talk/talk-mode/types.ts";
 import type { TurnState } from "#main/moxel/talk/turn-state.ts";
+import type { TurnView } from "#main/moxel/talk/turn-view.ts";
+import type { RegionAsk } from "#main/overlay/draw-mode.ts";
+import type { UnknownRecord } from "#main/shared/values.ts";
+import type { Box } from "#page/lib/common/geometry.ts";
+import type { Parts } from "../core/parts.ts";
 
-export interface Talk {
+export interface Talk extends TurnLines, TurnAnswerer {
   readonly turn: TurnState;
   readonly engine: TalkEngine;
+  readonly view: Pick<TurnView, "settle" | "ledger" | "occupancyWithControls">;
   /** Starts a new turn. Follow it with `openTurn`. */
   readonly bargeInNewTurn: BargeIn;
   /** Starts the screenshots, the scene read and the selection read, and pins the turn's display. */
   readonly openTurn: () => void;
-  /** Decides the turn's language and whether it will be heard. `heard`: the utterance's language. */
-  readonly armTurn: (heard?: string | null) => void;
   /**
-   * Waits for the turn's screenshot and scene read, then commits the words. Resolves null when the
-   * turn was cancelled or superseded. Rejects with the provider's error, which the caller reports.
+   * Decides the turn's language and whether it will be heard, and refreshes the engine's system
+   * input. `heard`: the utterance's language.
    */
-  readonly answerTurn: (
-    transcript: string,
-    route: Pick<CommitOptions, "intent" | "directive" | "source" | "asked" | "walk">,
-  ) => Promise<CommitResult | null>;
+  readonly armTurn: (heard?: string | null) => void;
+  /** Drops the screenshots, the pinned area and the selection read of a turn that another lane took. */
+  readonly discardTurn: () => void;
+  /** Finds the selected text or the named folder that the turn is answered from. */
+  readonly turnSourcesStep: (turn: SourcesTurn) => Promise<SourcesStep>;
+  /** The pinned area in global points. Does not consume the pin. */
+  readonly peekTalkRegionBoxDip: () => Box | null;
+  readonly regionAsk: RegionAsk;
   /** Shows "thinking" on the status band until speech starts or `releaseThinkingHold` is called. */
   readonly holdThinking: () => void;
   readonly releaseThinkingHold: () => void;
+  readonly parts: Parts<TalkParts>;
+}
+
+export interface TalkParts extends Pick<SourcesDeps, "folderStep" | "isRewriteCandidate"> {
+  /** Called first by every new turn, to record which running work it interrupts. */
+  noteHoldOverWork: () => void;
+
+  /** Called before a lesson is drawn. May replace its free-space block and its plan. */
+  boardAfterPlan: (lesson: {
+    transcript: string;
+    plan: string;
+    walkResume: boolean;
+  }) => { space?: string; plan?: string } | null;
+  /** Maps every show of the engine. The default, `sceneOffBoard`, is for a turn without a board. */
+  boardSceneFor: (show: TalkShow) => MappedScene | null;
+  /** Called by every new turn. */
+  closeBoard: () => void;
+  /** Removes the line of a plan that asks for the board. */
+  stripRoom: (plan: string) => string;
+
+  activeSkillsInput: (slugs: readonly string[]) => readonly UnknownRecord[];
+  /** Adds the user's own skill for this app or site, if there is one. */
+  appSkillInput: (front: { bundle: string; url: string }) => UnknownRecord;
 }

@@ -13,6 +13,7 @@ import type { ShellWindow } from "#main/shell/contract.ts";
 import { isWalkthrough } from "#page/lib/moxel/script/beats/index.ts";
 import { overlayLocalDip } from "#main/overlay/fleet/cursor-ticker.ts";
 import type { Answer } from "../answer/contract.ts";
+import type { Talk } from "../talk/contract.ts";
 import type { Core } from "../core/contract.ts";
 import type { Speech } from "../tts/contract.ts";
 import type { OnScreen, Planning } from "./contract.ts";
@@ -30,6 +31,7 @@ const GLANCE_EDGE = 256;
 
 interface Deps extends Planning {
   answer: Answer;
+  talk: Pick<Talk, "answeringWords">;
   speech: Speech;
   log: (line: string) => void;
 }
@@ -163,7 +165,7 @@ function followAnswers(core: Core, deps: Deps): SpokenWalk {
     if (isWalkthrough(beats, lane)) {
       shownStep = 0;
       const titles = beats.flatMap((beat) => (beat.kind === "step" ? beat.text : []));
-      spokenWalk.begin(deps.answer.askedWords(), titles);
+      spokenWalk.begin(deps.talk.answeringWords() ?? deps.answer.askedWords(), titles);
     } else if (!append) spokenWalk.over();
   });
   return spokenWalk;

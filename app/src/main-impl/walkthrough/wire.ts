@@ -17,9 +17,9 @@ import { createMoxelAsk } from "./ask.ts";
 import { createHealingPlanner } from "./healing-planner.ts";
 import { guideOnScreen } from "./on-screen.ts";
 
-export const needs = ["answer", "tts"] as const;
+export const needs = ["answer", "tts", "talk"] as const;
 
-export function wire(core: Core, { answer, tts }: Needs<typeof needs>): Walkthrough {
+export function wire(core: Core, { answer, tts, talk }: Needs<typeof needs>): Walkthrough {
   const { settings, models, channels, fromTrustedFrame, clock, dataFolder: userDataPath } = core;
   const log = logDebugLine;
   const parts = createParts<WalkthroughParts>("walkthrough", {
@@ -65,5 +65,8 @@ export function wire(core: Core, { answer, tts }: Needs<typeof needs>): Walkthro
   });
 
   const planning = { sessions, planStep, moxelAsk: ask, parts };
-  return { ...planning, ...guideOnScreen(core, { ...planning, answer, speech: tts.speech, log }) };
+  return {
+    ...planning,
+    ...guideOnScreen(core, { ...planning, answer, talk, speech: tts.speech, log }),
+  };
 }

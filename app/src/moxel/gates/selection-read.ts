@@ -6,7 +6,10 @@
 import type { AxSelection } from "#main/screen/ax/reader/types.ts";
 
 /** A completed read, or the record of one that broke (`failed`). */
-export type TurnSelection = Pick<AxSelection, "available" | "text" | "truncated" | "secure" | "source"> &
+export type TurnSelection = Pick<
+  AxSelection,
+  "available" | "text" | "truncated" | "secure" | "source"
+> &
   Partial<AxSelection> & { failed?: true };
 
 /** Containers whose text the reader cannot reach. */

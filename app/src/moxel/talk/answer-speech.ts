@@ -99,10 +99,12 @@ export function createAnswerSpeech({ turn, voice, caption: show, narrateAfterSce
     const { talkTurnSpoken: isExpected, talkTurnGen } = turn;
     // The model finishes long before a lesson does, and a new line would cut the narration off.
     if (isExpected && attempt(() => narrateAfterScene(text, line.language))) return;
-    const result = await voice.play(text, line.prefetched, line.language).catch((error: unknown) => {
-      log.warn("the answer could not be spoken:", error);
-      return null;
-    });
+    const result = await voice
+      .play(text, line.prefetched, line.language)
+      .catch((error: unknown) => {
+        log.warn("the answer could not be spoken:", error);
+        return null;
+      });
     const isUnheard = isExpected && narrateLineWait(result) === "dwell";
     if (isUnheard && talkTurnGen === turn.talkTurnGen) caption(line.whole, false);
   }

@@ -30,7 +30,7 @@ export interface EngineEventDeps {
   turnLog: Pick<TurnLog, "time">;
   residentFeed: Pick<ResidentFeed, "turn">;
   voice: TurnVoice;
-  showScene: SceneDelivery["_showOverlayScene"];
+  showScene: SceneDelivery["showOverlayScene"];
   /** Moves a show onto the teaching board when one is open. Null: nothing to paint. */
   boardSceneFor: (show: TalkShow) => MappedScene | null;
   /** The page map with the turn's controls marked busy. */

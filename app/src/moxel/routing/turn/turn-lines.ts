@@ -24,7 +24,7 @@ export interface TurnLines {
 interface Deps {
   turn: TurnState;
   clock: Pick<Clock, "monotonic">;
-  showScene: SceneDelivery["_showOverlayScene"];
+  showScene: SceneDelivery["showOverlayScene"];
   acksFor: (lang: string, intent: string) => readonly string[];
   lineFor: (name: "selectionUnread", lang: string) => string | null | undefined;
 }

@@ -156,13 +156,15 @@ function turnSelectionStep(
   }
   if (selection.secure || !selection.text.trim()) {
     // "This" may as well mean something on the screen, which the turn answers without a selection.
-    return reference === "named" && selectionUnseen(selection) ? { intent, unread: true } : { intent };
+    return reference === "named" && selectionUnseen(selection)
+      ? { intent, unread: true }
+      : { intent };
   }
 
   const { text, truncated } = selection;
   const source = { selection: { text, truncated, app: selectionAppName(selection, deps.scene()) } };
   if (reference && asksForAnswer(transcript)) {
-    return { intent: { intent: "general", reason: "selection" }, source };
+    return { intent: { intent: "general", confidence: "high", reason: "selection" }, source };
   }
   return deps.isRewriteCandidate(selection, turn)
     ? { intent, candidate: { source, selection } }

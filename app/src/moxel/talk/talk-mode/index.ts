@@ -6,5 +6,5 @@
 export { splitNarrateSentences } from "./early-speech.ts";
 export { TalkMode, type TalkModeDeps, unknownFieldRefusal } from "./engine.ts";
 export { planLineForSpeech } from "./roadmap.ts";
-export { planTypedLesson } from "./typed-plan.ts";
+export { planTypedLesson, typedLessonRoute } from "./typed-plan.ts";
 export type * from "./types.ts";

@@ -21,6 +21,13 @@ interface TypedLesson {
   turnId: string;
 }
 
+interface TypedLessonRoute {
+  intent: string;
+  effort?: string;
+  meterFeature: string | null;
+  plan: string;
+}
+
 interface Deps {
   clock: Pick<Clock, "after">;
   /** Removes the line that asks for the teaching board, which a typed lesson never gets. */
@@ -32,7 +39,7 @@ export async function planTypedLesson(
   provider: Pick<ProviderHandle, "stream">,
   { userText, image, context, signal, turnId }: TypedLesson,
   { clock, stripRoom }: Deps,
-): Promise<{ intent: string; effort?: string; meterFeature: string | null; plan: string }> {
+): Promise<TypedLessonRoute> {
   const roadmap = await streamRoadmap({
     provider,
     clock,
@@ -43,7 +50,11 @@ export async function planTypedLesson(
     signal,
     deadlineMs: TYPED_PLAN_DEADLINE_MS,
   });
-  const plan = stripRoom(roadmap).trim();
+  return typedLessonRoute(stripRoom(roadmap).trim());
+}
+
+/** How a typed lesson is drawn. An empty plan means the single call. */
+export function typedLessonRoute(plan: string): TypedLessonRoute {
   const intent = plan ? "teach-draw" : "teach";
   const effort = effortForIntent(intent, { typed: true });
   return {

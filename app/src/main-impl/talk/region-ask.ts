@@ -1,0 +1,29 @@
+/**
+ * NAME     region-ask: asks about the area that the user marked
+ * PURPOSE  Marking an area is a question by itself, answered as a talk turn of its own.
+ * SCOPE    createRegionAsk, used by both ways to mark
+ */
+import type { RegionAsk } from "#main/overlay/draw-mode.ts";
+import { tellTypedFailure } from "../answer/failure-telling.ts";
+import type { Core } from "../core/contract.ts";
+import type { Talk } from "./contract.ts";
+
+const QUESTION = "What is this?";
+
+export function createRegionAsk(core: Core, getTalk: () => Talk): RegionAsk {
+  return {
+    pin: (picture, box) => getTalk().engine.pinRegion(picture, box),
+    unpin: () => getTalk().engine.clearPinnedRegion(),
+    async ask() {
+      const talk = getTalk();
+      talk.bargeInNewTurn({ keepOverlay: true });
+      talk.openTurn();
+      talk.armTurn();
+      talk.holdThinking();
+      core.send("moxel:talk:transcript", { transcript: QUESTION, durationMs: 0 });
+      await talk
+        .answerTurn(QUESTION, { intent: "general", directive: "general" })
+        .catch((error: unknown) => tellTypedFailure(error, core));
+    },
+  };
+}

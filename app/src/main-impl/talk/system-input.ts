@@ -1,0 +1,38 @@
+/**
+ * NAME     system-input: the account's half of a talk turn's data
+ * PURPOSE  Built for every turn, so that an edited persona or setting reaches the next hold.
+ * SCOPE    talkSystemInput. A piece that cannot be read is left out, and the call still goes.
+ */
+import { accountInput } from "#main/answer/prompt.ts";
+import { turnCaptioned } from "#main/moxel/gates/caption-band.ts";
+import type { Settings } from "#main/services/settings/types.ts";
+import { attempt } from "#main/shared/errors.ts";
+import type { UnknownRecord } from "#main/shared/values.ts";
+import type { Knowledge } from "../knowledge/contract.ts";
+import type { TalkParts } from "./contract.ts";
+
+interface Sources extends Pick<TalkParts, "activeSkillsInput" | "appSkillInput"> {
+  settings: Settings;
+  knowledge: Pick<Knowledge, "context" | "parts">;
+  /** Whether the turn will be heard. */
+  spoken: boolean;
+  /** The app in front during the hold. */
+  front: { app?: string; url?: string } | null;
+}
+
+export function talkSystemInput(sources: Sources): UnknownRecord {
+  const { settings, knowledge, spoken, front } = sources;
+  const active = attempt(() => sources.activeSkillsInput(settings.activeSkills)) ?? [];
+  const { app: bundle, url = "" } = front ?? {};
+  const app = bundle && attempt(() => sources.appSkillInput({ bundle, url }));
+  return {
+    account: accountInput(settings, {
+      knowledge: attempt(() => knowledge.context.corpus()?.text),
+      persona: attempt(() => knowledge.context.persona().text),
+      meetingContext: attempt(knowledge.parts.getMeetingContext),
+    }),
+    captioned: turnCaptioned({ spoken }),
+    acting: settings.cua.enabled === true,
+    skills: { active, ...(app && { app }) },
+  };
+}

@@ -1,0 +1,214 @@
+/**
+ * NAME     wire: sets up the talk engine and the state of the current turn
+ * PURPOSE  A spoken question, or a marked area, is answered with speech and ink.
+ * SCOPE    The `talk` feature. It also supplies the typed lane's intent, effort and lesson plan.
+ */
+import { effortForIntent } from "#main/moxel/gates/lane-effort.ts";
+import { guideSplitEnabled, teachSplitEnabled } from "#main/moxel/gates/lesson-split.ts";
+import { regionBoxToDip } from "#main/moxel/gates/region-box.ts";
+import { classifyTalkIntent } from "#main/moxel/routing/talk-intent/index.ts";
+import { createTurnLines } from "#main/moxel/routing/turn/turn-lines.ts";
+import { createSelectionReader, turnSourcesStep } from "#main/moxel/routing/turn/turn-selection.ts";
+import { createTurnAnswerer } from "#main/moxel/talk/answer-turn.ts";
+import { createBargeIn } from "#main/moxel/talk/barge-in.ts";
+import { attachEngineEvents, sceneOffBoard } from "#main/moxel/talk/engine-events.ts";
+import { speakLanguage, turnReplyLanguage } from "#main/moxel/talk/reply-language.ts";
+import { acksFor, lineFor } from "#main/moxel/talk/spoken-lines/index.ts";
+import { planTypedLesson, TalkMode, typedLessonRoute } from "#main/moxel/talk/talk-mode/index.ts";
+import { createTurnState, type TurnState } from "#main/moxel/talk/turn-state.ts";
+import { createTurnView, type TurnView } from "#main/moxel/talk/turn-view.ts";
+import type { StreamParams } from "#main/providers/types.ts";
+import type { AxScene } from "#main/screen/ax/reader/index.ts";
+import { isRealPackaged } from "#main/shared/build-policy.ts";
+import { attempt } from "#main/shared/errors.ts";
+import type { Core } from "../core/contract.ts";
+import { createParts } from "../core/parts.ts";
+import type { Needs } from "../wires.ts";
+import type { Talk, TalkParts } from "./contract.ts";
+import { listDisplays } from "./displays.ts";
+import { createRegionAsk } from "./region-ask.ts";
+import { talkSystemInput } from "./system-input.ts";
+import { createTurnSurfaces } from "./surfaces.ts";
+import { turnVoice } from "./voice.ts";
+
+export const needs = ["answer", "knowledge", "tts"] as const;
+type Features = Needs<typeof needs>;
+
+export function wire(core: Core, features: Features): Talk {
+  const { clock, screen, settings, status } = core;
+  const { scenes, residentFeed } = core.overlays;
+  const { tts, knowledge } = features;
+  const turn = createTurnState();
+  const parts = createTalkParts();
+  const voice = turnVoice(core, tts);
+  const surfaces = createTurnSurfaces(core, tts, turn);
+  const view = createView(core, features, turn);
+  const selection = createSelectionReader({ clock, readSelection: screen.axReader.readSelection });
+  const showScene: typeof scenes.showOverlayScene = (...show) => scenes.showOverlayScene(...show);
+  const lines = createTurnLines({ turn, clock, showScene, acksFor, lineFor });
+
+  const engine = new TalkMode({
+    clock,
+    provider: { stream: (params) => streamWithoutSearch(core, params) },
+    routerModel: core.models.routerModel,
+    readFrontmost: screen.axReader.readFrontmost,
+    listDisplays: () => listDisplays(core.shell.screen),
+    captureScreen: view.captureScreen,
+    feature: "moxel",
+  });
+  attachEngineEvents(engine, {
+    ...surfaces,
+    turn,
+    voice,
+    showScene,
+    residentFeed,
+    send: core.send,
+    turnLog: core.turnLog,
+    textLanguage: voice.textLanguage,
+    boardSceneFor: parts.boardSceneFor,
+    occupancy: view.occupancyWithControls,
+  });
+
+  const systemInput = (front: AxScene | null) =>
+    talkSystemInput({
+      ...parts,
+      settings: settings.getSettings(),
+      spoken: turn.talkTurnSpoken,
+      knowledge,
+      front,
+    });
+  const talk: Talk = {
+    turn,
+    engine,
+    view,
+    parts,
+    ...lines,
+    ...createTurnAnswerer({
+      turn,
+      engine,
+      view,
+      systemInput,
+      splits: () => splits(core),
+      afterPlan: parts.boardAfterPlan,
+      endUnanswered: surfaces.endUnanswered,
+    }),
+    holdThinking: surfaces.holdThinking,
+    releaseThinkingHold: surfaces.releaseThinkingHold,
+    regionAsk: createRegionAsk(core, () => talk),
+    bargeInNewTurn: createBargeIn({
+      turn,
+      noteHoldOverWork: parts.noteHoldOverWork,
+      resetScene() {
+        scenes.clearTurnSceneDisplay();
+        scenes.setTurnFrame(null);
+        selection.dropTurnSelection();
+        parts.closeBoard();
+      },
+      supersedeNarration: tts.speech.supersedeNarration,
+      stopTts: voice.stop,
+      clearOverlays: surfaces.clearOverlays,
+      discardTurnPrefetches: voice.discardTurnPrefetches,
+      movedOnFromPickers: () => core.cards.movedOnFromPickers(),
+    }),
+    openTurn() {
+      engine.startOpenPhase();
+      selection.readTurnSelection(
+        turn.talkTurnId,
+        attempt(() => view.open()),
+      );
+      void voice.readOutputSilent(); // so that the reading is fresh when the turn is armed
+    },
+    armTurn(heard) {
+      turn.turnReply = turnReplyLanguage({ pin: settings.getSettings().moxelLanguage, heard });
+      turn.turnSpeakFallback = speakLanguage(turn.turnReply.language);
+      turn.talkTurnSpoken = attempt(status.willSpeak) === true;
+      engine.systemInput = systemInput(null);
+    },
+    discardTurn() {
+      engine.clearPinnedRegion();
+      engine.discard();
+      selection.dropTurnSelection();
+    },
+    turnSourcesStep: (said) =>
+      turnSourcesStep(said, {
+        ...selection,
+        ...parts,
+        sayTurnLine: lines.sayTurnLine,
+        holdAt: () => turn.talkHoldAt,
+        isLive: (turnId) => turnId === turn.talkTurnId,
+        scene: () => screen.sceneReads.peek(),
+      }),
+    peekTalkRegionBoxDip() {
+      const scale = attempt(() => core.shell.screen.getPrimaryDisplay().scaleFactor);
+      return regionBoxToDip(engine.peekRegionBox(), scale ?? 1);
+    },
+  };
+
+  status.contribute({ talkTurnId: () => turn.talkTurnId });
+  tts.parts.contribute({ releaseThinkingHold: surfaces.releaseThinkingHold });
+  wireTypedTurns(core, features, parts);
+  core.onAccountMove("forget", () => {
+    talk.cancelTurn();
+    talk.discardTurn();
+    engine.clearHistory();
+    engine.systemInput = {};
+  });
+  core.onQuit("speech", talk.cancelTurn);
+  return talk;
+}
+
+function createTalkParts(): Talk["parts"] {
+  return createParts<TalkParts>("talk", {
+    noteHoldOverWork: () => {},
+    folderStep: ({ intent }) => Promise.resolve({ intent }),
+    isRewriteCandidate: () => false,
+    boardAfterPlan: () => null,
+    boardSceneFor: sceneOffBoard,
+    closeBoard: () => {},
+    stripRoom: (plan) => plan,
+    activeSkillsInput: () => [],
+    appSkillInput: (front) => front,
+  });
+}
+
+function createView(core: Core, { answer }: Features, turn: TurnState): TurnView {
+  const { screen } = core;
+  return createTurnView({
+    turn,
+    clock: core.clock,
+    shell: core.shell,
+    scenes: core.overlays.scenes,
+    captureScreenshot: (options) => screen.captureScreenshot(options),
+    captureGranted: screen.captureGranted,
+    noticeScreenPermission: () => answer.typedParts.noticeScreenPermissionOnce?.(),
+    readScene: () => screen.sceneReads.read({ force: true, options: { pid: screen.appInUse() } }),
+    setLastRead: screen.setLastRead,
+  });
+}
+
+/** The provider is made for each call, so that a change in Settings applies to the next hold. */
+async function streamWithoutSearch(
+  { models, settings }: Core,
+  params: StreamParams,
+): Promise<string> {
+  const provider = models.createProvider(settings.getSettings());
+  if (!provider.ready) throw new Error("provider not ready");
+  return provider.stream({ ...params, webSearch: false });
+}
+
+function splits({ settings }: Core): { planSplit: boolean; guideSplit: boolean } {
+  const { provider } = settings.getSettings();
+  const facts = { provider, packaged: isRealPackaged(), env: process.env };
+  return { planSplit: teachSplitEnabled(facts), guideSplit: guideSplitEnabled(facts) };
+}
+
+function wireTypedTurns(core: Core, { answer }: Features, { stripRoom }: TalkParts): void {
+  answer.typedParts.contribute({
+    typedIntent: (words) => classifyTalkIntent(words, { app: core.screen.lastRead()?.app }),
+    effortForIntent,
+    planTypedLesson: (provider, lesson) =>
+      splits(core).planSplit
+        ? planTypedLesson(provider, lesson, { clock: core.clock, stripRoom })
+        : Promise.resolve(typedLessonRoute("")),
+  });
+}

@@ -1,0 +1,91 @@
+/**
+ * NAME     answer-turn: commits the current turn's words to the engine
+ * PURPOSE  Every caller gets the same screen context, cancellation and clean-up after a failure.
+ * SCOPE    createTurnAnswerer, for the routing and for a question about a marked area
+ */
+import { formatLedger } from "#main/moxel/grounding/scene-ledger/index.ts";
+import type { AxScene } from "#main/screen/ax/reader/types.ts";
+import { attempt } from "#main/shared/errors.ts";
+import type { UnknownRecord } from "#main/shared/values.ts";
+import type { CommitOptions, CommitResult, TalkEngine } from "./talk-mode/types.ts";
+import type { TurnState } from "./turn-state.ts";
+import type { TurnView } from "./turn-view.ts";
+
+export type TurnRoute = Pick<CommitOptions, "intent" | "directive" | "source" | "asked" | "walk">;
+
+export interface TurnAnswerer {
+  /**
+   * Waits for the turn's screenshot and scene read, then commits the words. Resolves null when the
+   * turn was cancelled or superseded. Rejects with the provider's error, which the caller reports.
+   */
+  readonly answerTurn: (transcript: string, route: TurnRoute) => Promise<CommitResult | null>;
+  /** Aborts the answer that is being written, as Stop does. */
+  readonly cancelTurn: () => void;
+  /** The words that are being answered right now, or null. */
+  readonly answeringWords: () => string | null;
+}
+
+interface Deps {
+  turn: TurnState;
+  engine: TalkEngine;
+  view: Pick<TurnView, "settle">;
+  systemInput: (scene: AxScene | null) => UnknownRecord;
+  splits: () => Pick<CommitOptions, "planSplit" | "guideSplit">;
+  afterPlan: (lesson: {
+    transcript: string;
+    plan: string;
+    walkResume: boolean;
+  }) => ReturnType<NonNullable<CommitOptions["afterPlan"]>>;
+  /** Ends the current turn on every surface when the engine's last event will not come. */
+  endUnanswered: (why: "stopped" | "failed") => void;
+}
+
+export function createTurnAnswerer(deps: Deps): TurnAnswerer {
+  const { turn, engine } = deps;
+  let answering: { transcript: string; abort: AbortController } | null = null;
+
+  async function commit(transcript: string, route: TurnRoute, signal: AbortSignal) {
+    const { scene, ledger } = await deps.view.settle();
+    // A newer turn has its own open phase by now, which a commit would consume.
+    signal.throwIfAborted();
+    engine.systemInput = deps.systemInput(scene);
+    return engine.commit(transcript, {
+      ...route,
+      ...deps.splits(),
+      signal,
+      turnId: turn.talkTurnId,
+      replyLanguage: turn.turnReply?.language ? turn.turnReply : null,
+      fallbackLanguage: turn.turnSpeakFallback,
+      axRead: scene,
+      ledger,
+      sceneBlock: ledger ? formatLedger(ledger, { said: transcript }) : "",
+      spaceBlock: turn.talkSpaceBlock,
+      // A folder's content is not on the screen, so there is nothing to mark.
+      noInk: route.source?.["folder"] !== undefined,
+      afterPlan: (plan) => deps.afterPlan({ transcript, plan, walkResume: !!route.walk }),
+    });
+  }
+
+  return {
+    async answerTurn(transcript, route) {
+      const gen = turn.talkTurnGen;
+      const abort = new AbortController();
+      turn.talkTurnAbort = abort;
+      answering = { transcript, abort };
+      try {
+        return await commit(transcript, route, abort.signal);
+      } catch (error) {
+        if (gen !== turn.talkTurnGen) return null;
+        const { aborted } = abort.signal;
+        attempt(() => deps.endUnanswered(aborted ? "stopped" : "failed"));
+        if (aborted) return null;
+        throw error;
+      } finally {
+        if (answering?.abort === abort) answering = null;
+      }
+    },
+    cancelTurn: () => turn.talkTurnAbort?.abort(),
+    answeringWords: () =>
+      answering && !answering.abort.signal.aborted ? answering.transcript : null,
+  };
+}

@@ -1,0 +1,129 @@
+import { afterAll, beforeAll, beforeEach, expect, test } from "vitest";
+import type { Question } from "#dev/gateway/responders/responder.ts";
+import { scriptedResponder } from "#dev/gateway/responders/scripted.ts";
+import { startGateway } from "#dev/gateway/server.ts";
+import { signedIn } from "#dev/gateway/signed-in.ts";
+import { startHere } from "./app-here.ts";
+import { picture } from "./journey.ts";
+
+// Turns are committed as the routing commits them, and followed to the overlay and the voice.
+const PATIENT = { timeout: 60_000 };
+
+let questions: Question[] = [];
+/** The model stops before writing this text, until `gate` settles. */
+let pause: { before: string; gate: Promise<unknown> } | null = null;
+const gateway = await startGateway({
+  async *responder(question) {
+    questions.push(question);
+    const answer = scriptedResponder(question);
+    for (let next = await answer.next(); ; next = await answer.next()) {
+      if (next.done) return next.value;
+      if (pause && next.value.includes(pause.before)) await pause.gate;
+      yield next.value;
+    }
+  },
+});
+afterAll(() => gateway.close());
+
+/** The lines that the gateway's voice was asked for. */
+let spoken: string[] = [];
+const app = startHere("mac");
+beforeAll(async () => {
+  const { core, person } = app();
+  const { client } = await signedIn(gateway);
+  const stream: typeof client.stream = (path, build, options) => {
+    const body = typeof build === "function" ? build({ requestId: "" }) : build;
+    if (path === "/v1/tts") spoken.push(String(Reflect.get(Object(body), "text")));
+    return client.stream(path, build, options);
+  };
+  const listening = { ...client, post: client.post.bind(client), stream };
+  Object.assign(core.models.account, {
+    status: () => ({ signedIn: true }),
+    gateway: () => listening,
+  });
+  await person.evaluate(
+    "index.html",
+    `window.streamed = "";
+     ov.on("moxel:talk:answer:token", ({ text }) => (streamed += text));
+     ov.settingsSet({ tts: { provider: "managed", rate: 2 } })`,
+  );
+});
+beforeEach(() => {
+  questions = [];
+  spoken = [];
+  pause = null;
+});
+
+async function ask(words: string, intent: string) {
+  const { core, features } = app();
+  const { talk } = features;
+  talk.bargeInNewTurn();
+  talk.openTurn();
+  await core.screen.sceneReads.read({ force: true }); // the time that the user takes to speak
+  talk.armTurn();
+  talk.holdThinking();
+  talk.stageAck(words, intent);
+  return talk.answerTurn(words, { intent, directive: intent });
+}
+const onOverlay = (expression: string) =>
+  app().person.waitFor("overlay.html", expression, PATIENT.timeout);
+const MARKS = `document.querySelectorAll(".moxel-mark").length`;
+const goesIdle = () => expect.poll(() => app().core.notchHelper.activity(), PATIENT).toBe("idle");
+
+test("the first sentence of a chat answer is spoken before the rest is written", async () => {
+  const gate = expect.poll(() => spoken, PATIENT).toEqual(["All well here."]);
+  pause = { before: "you?", gate: Promise.resolve(gate) };
+  await ask("How are you?", "chat");
+  await expect.poll(() => spoken, PATIENT).toEqual(["All well here.", "And you?"]);
+  await goesIdle();
+  expect(await app().person.evaluate("index.html", "streamed")).toContain(
+    "All well here. And you?",
+  );
+});
+
+test("a mark is on its control while the model is still writing", async () => {
+  pause = { before: "[POINT", gate: onOverlay(`${MARKS} > 0`) };
+  const result = await ask("How do I share this chart?", "point");
+  expect(result?.beats[0]).toMatchObject({ label: "Share", grounded: true, role: "AXButton" });
+  expect(questions[0]?.input.list("screens")).toEqual([{ width: 1568, height: 980, ref: true }]);
+  await expect.poll(() => spoken, PATIENT).toContain("To send this, press Share.");
+  await onOverlay(`${MARKS} === 2`);
+  await app().person.look(picture("talk-turn-point"));
+  await goesIdle();
+});
+
+test("every line of a planned lesson is spoken once, although the model finishes first", async () => {
+  const result = await ask("Teach me Pythagoras", "teach");
+  expect(questions.map(({ prompt }) => prompt)).toEqual(["talk.plan", "talk.turn"]);
+  const lines = result?.beats.flatMap((beat) => (beat.kind === "narrate" ? beat.text : [])) ?? [];
+  expect(lines.length).toBeGreaterThan(2);
+  // The acknowledgement and the plan's overview come first.
+  await expect.poll(() => spoken.length, PATIENT).toBe(lines.length + 2);
+  await goesIdle();
+  await app().person.look(picture("talk-turn-lesson"));
+  expect(spoken.slice(2).map((line) => line.slice(0, 8))).toEqual(
+    lines.map((line) => line.slice(0, 8)),
+  );
+});
+
+test("a guide outlines its first step from the plan, then leads step by step", async () => {
+  pause = {
+    before: "```moxel",
+    gate: onOverlay(`document.querySelector(".moxel-provisional .moxel-mark") !== null`),
+  };
+  await ask("Show me how to export the poster", "guide");
+  await onOverlay(`!!document.querySelector(".moxel-walk-controls") && ${MARKS} > 0`);
+  await app().person.look(picture("talk-turn-guide"));
+  expect(app().features.walkthrough.spokenWalk.walkSession()).toMatchObject({
+    goal: "Show me how to export the poster",
+  });
+});
+
+test("a new turn ends the old one and clears its ink", async () => {
+  const { talk } = app().features;
+  const interrupted = onOverlay(`!document.querySelector(".moxel-walk-controls") && ${MARKS} > 0`);
+  pause = { before: "[POINT", gate: interrupted.then(() => talk.bargeInNewTurn()) };
+  expect(await ask("How do I share this chart?", "point")).toBeNull();
+  await onOverlay(`${MARKS} === 0`);
+  expect(spoken).not.toContain("To send this, press Share.");
+});

@@ -164,7 +164,7 @@ function turnSelectionStep(
   const { text, truncated } = selection;
   const source = { selection: { text, truncated, app: selectionAppName(selection, deps.scene()) } };
   if (reference && asksForAnswer(transcript)) {
-    return { intent: { intent: "general", confidence: "high", reason: "selection" }, source };
+    return { intent: { intent: "general", confidence: 0.9, reason: "selection" }, source };
   }
   return deps.isRewriteCandidate(selection, turn)
     ? { intent, candidate: { source, selection } }

@@ -111,11 +111,11 @@ test("a guide outlines its first step from the plan, then leads step by step", a
     before: "```moxel",
     gate: onOverlay(`document.querySelector(".moxel-provisional .moxel-mark") !== null`),
   };
-  await ask("Show me how to export the poster", "guide");
+  await ask("How much did it grow?", "guide");
   await onOverlay(`!!document.querySelector(".moxel-walk-controls") && ${MARKS} > 0`);
   await app().person.look(picture("talk-turn-guide"));
   expect(app().features.walkthrough.spokenWalk.walkSession()).toMatchObject({
-    goal: "Show me how to export the poster",
+    goal: "How much did it grow?",
   });
 });
 

@@ -86,9 +86,9 @@ test("he answers about what was marked, and the next question is about the whole
     ]);
     await expect.poll(() => marked).toHaveLength(1);
   });
-  const says = (words: string) =>
-    person.waitFor("overlay.html", `document.body.textContent.includes("${words}")`, 60_000);
-  await says("Each bar is one month");
+  const answered = `document.body.textContent.includes("Each bar is one month")`;
+  await person.waitFor("index.html", answered, 60_000);
+  await person.waitFor("overlay.html", `document.querySelector(".moxel-mark") !== null`, 60_000);
   await person.look(picture("marking-answered"));
   const { talk } = features;
   talk.bargeInNewTurn();

@@ -4,7 +4,7 @@
  * SCOPE    setCaption, placeBottomStack
  */
 import { make } from "#page/lib/dom/make.ts";
-import { CAPTIONS_ON_SCREEN } from "#page/lib/moxel/script/captions.ts";
+import { CAPTIONS_ON_SCREEN } from "#page/lib/common/captions.ts";
 import { workArea } from "../coordinates.ts";
 import { page, sceneRoot } from "../page-state.ts";
 

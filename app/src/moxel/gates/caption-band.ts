@@ -3,7 +3,7 @@
  * PURPOSE  The model keeps that band free of ink only on turns that use it.
  * SCOPE    turnCaptioned, for the talk data; pure
  */
-import { CAPTIONS_ON_SCREEN } from "#page/lib/moxel/script/captions.ts";
+import { CAPTIONS_ON_SCREEN } from "#page/lib/common/captions.ts";
 
 /** A turn that will not be heard is always captioned. */
 export function turnCaptioned({

@@ -118,9 +118,9 @@ export class TalkMode extends EventEmitter<TalkModeEvents> implements TalkEngine
     const screens = await resolveScreenshots(open);
     if (signal?.aborted) throw abortError();
     const { data, image } = turnData(transcript, screens, pin, options);
-    const emitter: Pick<EventEmitter, "emit"> = this;
+    const send: EventEmitter["emit"] = this.emit.bind(this);
     const emit: Turn["emit"] = (name, payload) => {
-      if (!quiet && !signal?.aborted) attempt(() => emitter.emit(name, payload));
+      if (!quiet && !signal?.aborted) attempt(() => send(name, payload));
     };
     const result = await runTurn({
       ...this.#deps,

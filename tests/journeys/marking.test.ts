@@ -95,8 +95,8 @@ test("he answers about what was marked, and the next question is about the whole
   talk.openTurn();
   await talk.answerTurn("How do I share this chart?", { intent: "point" });
 
-  // In pixels of the screenshot, which is 1568 wide for a display of 1440 points.
-  const box = { x: 120, y: 283, x2: 642, y2: 675 };
+  // In pixels of the screenshot, which is 1568 wide for a display of 1280 points.
+  const box = { x: 135, y: 319, x2: 723, y2: 760 };
   expect(regions).toEqual([{ closeUp: false, box }, undefined]);
 });
 

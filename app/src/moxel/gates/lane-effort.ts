@@ -3,9 +3,11 @@
  * PURPOSE  A spoken look answers quickly, and a plan gets time to think.
  * SCOPE    effortForIntent and the plan efforts, for spoken and typed turns; pure
  */
-import { TEACH_EFFORT } from "#main/providers/models/postures.ts";
-import type { Effort } from "#main/providers/types.ts";
 
+type Effort = "low" | "medium";
+
+/** A lesson without a plan. */
+export const TEACH_EFFORT: Effort = "low";
 export const REALTIME_EFFORT: Effort = "medium";
 export const SPOKEN_LOOK_EFFORT: Effort = "low";
 export const GUIDE_EFFORT: Effort = "medium";

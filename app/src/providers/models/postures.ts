@@ -9,7 +9,7 @@ import type { Effort } from "../types.ts";
 /**
  * The effort for an unplanned lesson, and for an always-thinking model when the caller sets none.
  */
-export const TEACH_EFFORT: Effort = "low";
+export { TEACH_EFFORT } from "#main/moxel/gates/lane-effort.ts";
 /** The floor of the Opus 4.7 class, whose thinking stays on. */
 export const UNNAMED_EFFORT: Effort = "low";
 

@@ -7,7 +7,6 @@ import {
   refusedAsPasswordField,
   selectionAppName,
   selectionUnseen,
-  type TurnSelection,
 } from "#main/moxel/gates/selection-read.ts";
 import {
   actsElsewhere,
@@ -22,6 +21,13 @@ import type { TalkIntentVerdict } from "../talk-intent/index.ts";
 
 /** The scene read may wake a browser's accessibility, which the selection read then benefits from. */
 export const SCENE_SELECTION_WAIT_MS = 800;
+
+/** A completed read, or the record of one that broke (`failed`). */
+export type TurnSelection = Pick<
+  AxSelection,
+  "available" | "text" | "truncated" | "secure" | "source"
+> &
+  Partial<AxSelection> & { failed?: true };
 
 const PASSWORD_FIELD = "That’s a password field, so I won’t read it.";
 const FAILED_READ: TurnSelection = {

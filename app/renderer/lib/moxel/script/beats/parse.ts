@@ -296,5 +296,9 @@ export function groupBeatsIntoScenes(beats: readonly (Beat | null | undefined)[]
 /** A task that is led through one step at a time, on controls that are really there; a lesson plays by itself. */
 export function isWalkthrough(beats: readonly { kind: Beat["kind"] }[], lane = ""): boolean {
   const steps = beats.filter(({ kind }) => kind === "step").length;
-  return (lane === "" || lane === "guide") && steps > 1 && beats.some((it) => it.kind === "target");
+  return (
+    ["", "guide", "guide-draw"].includes(lane) &&
+    steps > 1 &&
+    beats.some((it) => it.kind === "target")
+  );
 }

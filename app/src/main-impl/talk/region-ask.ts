@@ -4,7 +4,7 @@
  * SCOPE    createRegionAsk, used by both ways to mark
  */
 import type { RegionAsk } from "#main/overlay/draw-mode.ts";
-import { tellTypedFailure } from "../answer/failure-telling.ts";
+import { ANSWER_FAILED, tellSpokenFailure } from "../answer/failure-telling.ts";
 import type { Core } from "../core/contract.ts";
 import type { Talk } from "./contract.ts";
 
@@ -23,7 +23,7 @@ export function createRegionAsk(core: Core, getTalk: () => Talk): RegionAsk {
       core.send("moxel:talk:transcript", { transcript: QUESTION, durationMs: 0 });
       await talk
         .answerTurn(QUESTION, { intent: "general", directive: "general" })
-        .catch((error: unknown) => tellTypedFailure(error, core));
+        .catch((error: unknown) => tellSpokenFailure(error, ANSWER_FAILED, core));
     },
   };
 }

@@ -4,27 +4,16 @@
  * SCOPE    turnVoice, for the talk wire
  */
 import type { TurnVoice } from "#main/moxel/talk/answer-speech.ts";
-import type { Core } from "../core/contract.ts";
 import type { Tts } from "../tts/contract.ts";
 
-interface WiredVoice extends TurnVoice {
-  readonly stop: (reason: "superseded") => unknown;
-  readonly discardTurnPrefetches: () => void;
-  readonly textLanguage: (text: string) => string | null;
-}
-
-export function turnVoice({ status }: Core, { speech }: Tts): WiredVoice {
+export function turnVoice({ speech, parts }: Tts): TurnVoice {
   return {
-    play: (text, prefetched, language) => speech._playTtsForText(text, prefetched, { language }),
-    stop: (reason) => speech._stopTts(reason),
+    play: (text, prefetched, options) => speech._playTtsForText(text, prefetched, options),
     generations: () => speech.state,
     awaitPlaybackEnd: (gen, timeoutMs) => speech._awaitPlaybackEnd(gen, timeoutMs),
-    isNarrating: status.narrationPending,
-    readOutputSilent: () => speech.readOutputSilent(),
-    // The speech feature does not prefetch or detect languages yet.
-    prefetch: () => null,
-    discardPrefetch: () => {},
-    discardTurnPrefetches: () => {},
-    textLanguage: () => null,
+    isNarrating: () => speech.isNarrating(),
+    readOutputSilent: speech.readOutputSilent,
+    prefetch: (text, language) => parts.prefetchNarrateText(text, { language }),
+    discardPrefetch: parts.discardPrefetch,
   };
 }

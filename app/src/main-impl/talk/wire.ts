@@ -40,7 +40,6 @@ export function wire(core: Core, features: Features): Talk {
   const { tts, knowledge } = features;
   const turn = createTurnState();
   const parts = createTalkParts();
-  const voice = turnVoice(core, tts);
   const surfaces = createTurnSurfaces(core, tts, turn);
   const view = createView(core, features, turn);
   const selection = createSelectionReader({ clock, readSelection: screen.axReader.readSelection });
@@ -59,12 +58,11 @@ export function wire(core: Core, features: Features): Talk {
   attachEngineEvents(engine, {
     ...surfaces,
     turn,
-    voice,
+    voice: turnVoice(tts),
     showScene,
     residentFeed,
     send: core.send,
     turnLog: core.turnLog,
-    textLanguage: voice.textLanguage,
     boardSceneFor: parts.boardSceneFor,
     occupancy: view.occupancyWithControls,
   });
@@ -105,9 +103,9 @@ export function wire(core: Core, features: Features): Talk {
         parts.closeBoard();
       },
       supersedeNarration: tts.speech.supersedeNarration,
-      stopTts: voice.stop,
+      stopTts: (reason) => tts.speech._stopTts(reason),
       clearOverlays: surfaces.clearOverlays,
-      discardTurnPrefetches: voice.discardTurnPrefetches,
+      discardTurnPrefetches: tts.parts.discardTurnPrefetches,
       movedOnFromPickers: () => core.cards.movedOnFromPickers(),
     }),
     openTurn() {
@@ -116,13 +114,14 @@ export function wire(core: Core, features: Features): Talk {
         turn.talkTurnId,
         attempt(() => view.open()),
       );
-      void voice.readOutputSilent(); // so that the reading is fresh when the turn is armed
+      void tts.speech.readOutputSilent(); // so that the reading is fresh when the turn is armed
     },
     armTurn(heard) {
       turn.turnReply = turnReplyLanguage({ pin: settings.getSettings().moxelLanguage, heard });
       turn.turnSpeakFallback = speakLanguage(turn.turnReply.language);
       turn.talkTurnSpoken = attempt(status.willSpeak) === true;
       engine.systemInput = systemInput(null);
+      if (turn.talkTurnSpoken) tts.speech.warmUp();
     },
     discardTurn() {
       engine.clearPinnedRegion();

@@ -6,7 +6,8 @@
 import type { SpeakResult } from "#bridge/types/speech.ts";
 import { attempt } from "#main/shared/errors.ts";
 import { createLog } from "#main/shared/log.ts";
-import { playbackLimit, type PrefetchEntry } from "#main/tts/playback/pump.ts";
+import { playbackLimit, type SpeakOptions } from "#main/tts/playback/pump.ts";
+import type { PrefetchEntry } from "#main/tts/playback/rendered-audio.ts";
 import { narrateLineWait } from "./narrate-wait.ts";
 import { speakLanguage } from "./reply-language.ts";
 import type { SpokenText, TalkModeEvents } from "./talk-mode/types.ts";
@@ -15,7 +16,7 @@ import type { TurnState } from "./turn-state.ts";
 const log = createLog("talk-tts");
 
 export interface TurnVoice {
-  play(text: string, prefetched: PrefetchEntry | null, language: string): Promise<SpeakResult>;
+  play(text: string, prefetched: PrefetchEntry | null, options: SpeakOptions): Promise<SpeakResult>;
   /** The generation of the line being spoken, and of the last one that was interrupted. */
   generations(): { gen: number; stoppedGen: number };
   awaitPlaybackEnd(gen: number, timeoutMs: number): Promise<void>;
@@ -56,7 +57,7 @@ export function createAnswerSpeech({ turn, voice, caption: show, narrateAfterSce
   async function sayAhead(text: string, language: string, turnGen: number): Promise<Outcome> {
     if (await voice.readOutputSilent().catch(() => false)) return "whole";
     if (turnGen !== turn.talkTurnGen) return "stopped";
-    const result = await voice.play(text, null, language);
+    const result = await voice.play(text, null, { language });
     const { gen } = voice.generations();
     if (result.reason === "stopped") return "stopped";
     const wait = narrateLineWait(result);
@@ -99,12 +100,11 @@ export function createAnswerSpeech({ turn, voice, caption: show, narrateAfterSce
     const { talkTurnSpoken: isExpected, talkTurnGen } = turn;
     // The model finishes long before a lesson does, and a new line would cut the narration off.
     if (isExpected && attempt(() => narrateAfterScene(text, line.language))) return;
-    const result = await voice
-      .play(text, line.prefetched, line.language)
-      .catch((error: unknown) => {
-        log.warn("the answer could not be spoken:", error);
-        return null;
-      });
+    const options = { language: line.language, copyWhenMuted: text === line.whole };
+    const result = await voice.play(text, line.prefetched, options).catch((error: unknown) => {
+      log.warn("the answer could not be spoken:", error);
+      return null;
+    });
     const isUnheard = isExpected && narrateLineWait(result) === "dwell";
     if (isUnheard && talkTurnGen === turn.talkTurnGen) caption(line.whole, false);
   }

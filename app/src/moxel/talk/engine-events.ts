@@ -36,8 +36,6 @@ export interface EngineEventDeps {
   /** The page map with the turn's controls marked busy. */
   occupancy: () => SceneOptions["occupancy"];
   caption: (text: string, spoken: boolean) => void;
-  /** Detects the language of a line's own words. */
-  textLanguage: (text: string) => string | null;
   releaseThinkingHold: () => void;
   endTalkTurnStage: () => void;
 }
@@ -106,11 +104,12 @@ export function attachEngineEvents(
     const line = planLineForSpeech(text, kind);
     if (!line) return;
     turn.planOverviewSpoken = true;
-    const written = lang || turn.turnReply?.language || attempt(() => deps.textLanguage(line));
-    const language = speakLanguage(written, turn.turnSpeakFallback);
+    // Without a named language, the voice detects it from the line's own words.
+    const named = lang || turn.turnReply?.language;
+    const language = named && speakLanguage(named, turn.turnSpeakFallback);
     showScene(
       {
-        beats: [{ kind: "narrate", text: line, lang: language }],
+        beats: [{ kind: "narrate", text: line, ...(language && { lang: language }) }],
         append: turn.ackLive,
         holdForTurn: true,
       },

@@ -108,7 +108,7 @@ export function contextFor(
     }
   }
   const named = info.lane?.trim().toLowerCase() ?? "";
-  const asked = named.startsWith("teach-") ? "teach" : named; // a drawn lesson is one too
+  const asked = named.replace(/^(teach|guide)-.*/, "$1"); // the drawing call of a planned turn
   const walkthrough = info.session === true || asked === "guide";
   const isFigure = !grounded && !walkthrough && free >= FIGURE_MIN;
   const lane = asked || (walkthrough ? "guide" : subject || isFigure ? "teach" : "");

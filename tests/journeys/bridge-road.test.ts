@@ -97,7 +97,7 @@ const NOT_YET = [
   /^(agent|cua|onboarding:draw-demo)/, // his work in other apps, and setup's demonstration of him
   /^(appSkills|calendar|knowledge|mcp|persona|projects|skills|moxel:ingest-drop)/,
   /^(commitments|meeting|notes|session|speech)/,
-  /^(audio|listen|training)/,
+  /^(audio|listen)/,
   /^(talk:status|voice|moxel:team-welcome)/,
   /^(editing|jobs|studio)/,
 ];

@@ -9,6 +9,13 @@ import type {
   DictationStats,
   LearnerChanged,
 } from "../types/dictation.ts";
+import type {
+  ListenState,
+  SpeechStatus,
+  TrainingPrerequisites,
+  TrainingRun,
+  TrainingStatus,
+} from "../types/speech.ts";
 import { message, request, toMain } from "./kinds.ts";
 
 export const speechChannels = {
@@ -16,11 +23,11 @@ export const speechChannels = {
   "audio:system": message<[frame: unknown]>("ov.systemFrame"),
   "audio:hold": message<[id: unknown, frame: unknown]>("ov.holdFrame"),
   "audio:hold-failed": message<[id: unknown]>("ov.holdFailed"),
-  "audio:far-side": request("ov.audioFarSide"),
+  "audio:far-side": request<[], "loopback" | "native">("ov.audioFarSide"),
   "audio:far-side-arm": request<[], boolean>("ov.audioFarSideArm"),
-  "listen:state": request("ov.captureState"),
-  "listen:toggle": request("ov.listenToggle"),
-  "speech:status": request("ov.sttStatus"),
+  "listen:state": request<[], ListenState>("ov.captureState"),
+  "listen:toggle": request<[wanted: boolean], boolean>("ov.listenToggle"),
+  "speech:status": request<[], SpeechStatus>("ov.sttStatus"),
   "dictation:start": request("ov.dictationStart"),
   "dictation:stop": request<[], { ok: boolean }>("ov.dictationStop"),
   "dictation:perf-stats": request<[], { ok: boolean; stats?: DictationStats }>(
@@ -41,10 +48,12 @@ export const speechChannels = {
   "dictation:remove-snippet": request<[snippet: { trigger: string }], LearnerChanged>(
     "ov.dictationRemoveSnippet",
   ),
-  "training:status": request("ov.trainingStatus"),
-  "training:prereqs": request("ov.trainingPrereqs"),
-  "training:run": request("ov.trainingRun"),
-  "training:wipe": request("ov.trainingWipe"),
+  "training:status": request<[], TrainingStatus | null>("ov.trainingStatus"),
+  "training:prereqs": request<[], TrainingPrerequisites | null>("ov.trainingPrereqs"),
+  "training:run": request<[], TrainingRun>("ov.trainingRun"),
+  "training:wipe": request<[], { ok: boolean; samples?: number; reason?: string }>(
+    "ov.trainingWipe",
+  ),
 };
 
 export const speechPushes = {

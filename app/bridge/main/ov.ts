@@ -139,7 +139,7 @@ function sound({ invokes, sends }: Bound) {
     audioFarSide: invokes("audio:far-side"),
     audioFarSideArm: invokes("audio:far-side-arm"),
     captureState: invokes("listen:state"),
-    listenToggle: invokes("listen:toggle"),
+    listenToggle: invokes("listen:toggle", yes),
     sttStatus: invokes("speech:status"),
     dictationStart: invokes("dictation:start"),
     dictationStop: invokes("dictation:stop"),

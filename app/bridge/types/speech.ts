@@ -77,3 +77,43 @@ export interface VoiceEnd {
 
 /** Tells the pages that draw Moxel when a line is heard and how loud it is. */
 export type TtsEnvelope = VoiceStart | VoiceClock | VoiceLevels | VoiceEnd;
+
+/** Whether the on-device decoder of a development run can work. `reason` says why not. */
+export interface DecoderStatus {
+  ready: boolean;
+  binary: string | null;
+  model: string | null;
+  reason: string | null;
+}
+
+/** Who would transcribe a meeting now. */
+export interface SpeechStatus {
+  tier: "hosted" | "sign-in" | "local" | "idle";
+  local: Partial<DecoderStatus>;
+}
+
+/** `tier` is "idle" when notes are being taken but nothing transcribes them. */
+export interface ListenState {
+  active: boolean;
+  tier: "hosted" | "local" | "idle";
+}
+
+export interface TrainingStatus {
+  enabled: boolean;
+  /** The environment variable that must be set beside the setting. */
+  envArmed: boolean;
+  samples: number;
+  threshold: number;
+  ready: boolean;
+}
+
+export interface TrainingPrerequisites {
+  ok: boolean;
+  python?: string | null;
+  errors: string[];
+  missing?: string[];
+}
+
+export type TrainingRun =
+  | { ok: true; model: string; runDir: string; samples: number }
+  | { ok: false; reason: string };

@@ -51,7 +51,7 @@ export interface ModelWanted {
 }
 
 export interface NeuralEmbedderRequest {
-  modelDir?: string | null;
+  modelDir?: string | null | undefined;
   /** Fetch a missing model. */
   autoDownload?: ModelWanted | null;
 }

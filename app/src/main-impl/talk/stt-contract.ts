@@ -38,6 +38,8 @@ export interface Stt {
 export interface SttParts {
   /** The terms that dictation has learned from the user's corrections. */
   learnedTerms: () => readonly string[];
+  /** Whether `openDevice` has a decoder to open. */
+  deviceReady: () => boolean;
   /** Opens a session of the on-device decoder, in a development run. */
   openDevice?: () => Promise<SttSession | null>;
 }

@@ -29,7 +29,7 @@ const PROBE_EVERY_MS = 60_000;
 export function wire(core: Core): Stt {
   const { clock, account } = core;
   const current = () => core.settings.getSettings();
-  const parts = createParts<SttParts>("stt", { learnedTerms: () => [] });
+  const parts = createParts<SttParts>("stt", { learnedTerms: () => [], deviceReady: () => false });
   const spokenLanguage = new SpokenLanguage({ prior: core.shell.app.getLocale() });
   const talkSupport = createTalkSupport({
     probe: async () => (await account.lanes()?.probeTalkTranscribe()) ?? null,
@@ -68,7 +68,7 @@ export function wire(core: Core): Stt {
     },
     talkEngine() {
       const { engine } = stt.sttRoute("talk");
-      return engine === "unavailable" || (engine === "on-device" && !parts.openDevice)
+      return engine === "unavailable" || (engine === "on-device" && !parts.deviceReady())
         ? null
         : engine;
     },

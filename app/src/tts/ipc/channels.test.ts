@@ -59,9 +59,9 @@ test("only an end passes for a superseded line, even with bad optional fields", 
 test.each([
   ["training:status", null],
   ["training:run", { ok: false, reason: "development-only" }],
-  ["training:wipe", "handled"],
+  ["training:wipe", { ok: true }],
 ] as const)("a packaged build answers %s with %j", async (channel, answer) => {
   const page = createTestChannels();
-  devOnlyTrainingIpc(page.registry).handle(channel, page.fromTrustedFrame, () => "handled");
+  devOnlyTrainingIpc(page.registry).handle(channel, page.fromTrustedFrame, () => ({ ok: true }));
   expect(await page.ask(channel)).toEqual(answer);
 });

@@ -3,28 +3,25 @@
  * PURPOSE  A packaged build offers no on-device fine-tuning, but samples can still be wiped.
  * SCOPE    devOnlyTrainingIpc, passed to the fine-tuning registration in place of the real registry
  */
-import type { ChannelRegistry, PageEvent, SenderCheck } from "#main/app/channel-registry.ts";
+import type { ChannelRegistry } from "#main/app/channel-registry.ts";
 
-type TrainingChannel = `training:${"status" | "prereqs" | "run" | "wipe"}`;
-
-export interface TrainingRegistry {
-  handle(
-    channel: TrainingChannel,
-    check: SenderCheck,
-    answer: (event: PageEvent, ...args: unknown[]) => unknown,
-    refusal?: unknown,
-  ): void;
-}
+export type TrainingRegistry = Pick<ChannelRegistry, "handle">;
 
 export function devOnlyTrainingIpc(channels: ChannelRegistry): TrainingRegistry {
   return {
     handle(channel, check, answer, refusal) {
-      if (channel === "training:wipe") return channels.handle(channel, check, answer, refusal);
+      if (channel === "training:wipe") channels.handle(channel, check, answer, refusal);
       if (channel === "training:run") {
-        return channels.handle(channel, check, () => ({ ok: false, reason: "development-only" }));
+        channels.handle("training:run", check, () => ({
+          ok: false as const,
+          reason: "development-only",
+        }));
       }
       // Settings hides the row when the status is null.
-      channels.handle(channel, check, () => null, null);
+      if (channel === "training:status")
+        channels.handle("training:status", check, () => null, null);
+      if (channel === "training:prereqs")
+        channels.handle("training:prereqs", check, () => null, null);
     },
   };
 }

@@ -1,0 +1,159 @@
+/**
+ * NAME     capture: one run of the meeting speech engine, from start to stop
+ * PURPOSE  Joins each channel's segmenter, voice reading, merging and transcription.
+ * SCOPE    Exports Capture, for SpeechEngine.
+ * NOTES    Every start makes a new one, so nothing that an earlier capture left in flight can reach a later one.
+ */
+import { type Embedder, speakerEmbedding } from "#main/audio/embedding.ts";
+import { durationMs } from "#main/audio/pcm.ts";
+import { scrubBuffer } from "#main/services/security/scrub-buffer.ts";
+import { deferred, withTimeout } from "#main/shared/async.ts";
+import type { Clock } from "#main/shared/clock.ts";
+import { splitList } from "../keyterms.ts";
+import { SpeakerLabels, VoiceDiarizer } from "../speakers.ts";
+import { type MergeLimits, MergeQueue } from "./merge-queue.ts";
+import { Segmenter } from "./segmenter.ts";
+import { TranscribeQueue } from "./transcribe-step.ts";
+import type { Channel, EngineSettings, MeetingTurn, Tier, Utterance } from "./types.ts";
+
+/** The features of a shorter utterance reflect its words more than its speaker. */
+const MIN_VOICE_MS = 2500;
+
+export interface CaptureDeps {
+  tier: Tier;
+  settings: EngineSettings;
+  clock: Clock;
+  merge: MergeLimits;
+  /** Fixed for the capture, so that all of its voices lie in one embedding space. */
+  embedder: Embedder | null;
+  /** `pcm` is wiped as soon as this returns. */
+  onTurn: (turn: MeetingTurn, pcm: Buffer) => void;
+  onInterim: (channel: Channel, text: string) => void;
+  onSpeech: (channel: Channel, speaking: boolean) => void;
+}
+
+interface Lane {
+  segmenter: Segmenter;
+  merge: MergeQueue;
+  finals: TranscribeQueue;
+  /** Voice reads run in utterance order. */
+  voiceReads: Promise<void>;
+  stopInterims?: (() => void) | undefined;
+}
+
+export class Capture {
+  readonly speakers: SpeakerLabels;
+  readonly #deps: CaptureDeps;
+  readonly #diarizer = new VoiceDiarizer();
+  readonly #abort = new AbortController();
+  readonly #stopped = deferred<void>();
+  readonly #lanes: Record<Channel, Lane>;
+  #isDisabled = false;
+  #isClosing = false;
+
+  constructor(deps: CaptureDeps) {
+    this.#deps = deps;
+    this.speakers = new SpeakerLabels({ speakerNames: splitList(deps.settings.speakerNames) });
+    this.#diarizer.threshold = deps.settings.diarizeThreshold ?? null;
+    this.#lanes = { you: this.#createLane("you"), them: this.#createLane("them") };
+  }
+
+  get mode(): Tier["mode"] {
+    return this.#deps.tier.mode;
+  }
+
+  push(channel: Channel, frame: Uint8Array): void {
+    if (!this.#isDisabled && !this.#isClosing) this.#lanes[channel].segmenter.push(frame);
+  }
+
+  /** Returns false if the capture was disabled or stopped already. */
+  disable(): boolean {
+    if (this.#isDisabled) return false;
+    this.#isDisabled = true;
+    for (const lane of Object.values(this.#lanes)) {
+      lane.stopInterims?.();
+      lane.segmenter.clear();
+    }
+    return true;
+  }
+
+  /** Takes no more audio, sends the waiting pieces and waits for their texts. An open utterance is not sent. */
+  async drain(timeoutMs: number): Promise<void> {
+    this.#isClosing = true;
+    const drained = Object.values(this.#lanes).map(async (lane) => {
+      await lane.voiceReads;
+      lane.merge.flush();
+      await lane.finals.settled;
+    });
+    await withTimeout(
+      this.#deps.clock,
+      timeoutMs,
+      Promise.race([Promise.all(drained), this.#stopped.promise]),
+    );
+  }
+
+  stop(): void {
+    // First, so that a transcription in flight emits nothing.
+    this.#abort.abort();
+    this.disable();
+    for (const lane of Object.values(this.#lanes)) {
+      lane.merge.drop();
+      lane.finals.wipe();
+    }
+    this.#deps.tier.stop?.();
+    this.#stopped.resolve();
+  }
+
+  #createLane(channel: Channel): Lane {
+    const { tier, clock, onTurn, onInterim, onSpeech } = this.#deps;
+    let startedAt = 0;
+    const lane: Lane = {
+      voiceReads: Promise.resolve(),
+      segmenter: new Segmenter(channel, {
+        opened: () => {
+          // Keeps the back-and-forth of the conversation in the transcript.
+          this.#lanes[channel === "you" ? "them" : "you"].merge.flush();
+          startedAt = clock.now();
+          lane.stopInterims = tier.startInterims?.(channel, () => lane.segmenter.frames);
+        },
+        closed: (pcm) => {
+          lane.stopInterims?.();
+          onInterim(channel, "");
+          if (!pcm) return;
+          const utterance = { pcm, startedAt, endedAt: clock.now(), voice: null };
+          lane.voiceReads = lane.voiceReads.then(() => this.#enqueue(channel, utterance));
+        },
+        speaking: (isSpeaking) => onSpeech(channel, isSpeaking),
+      }),
+      merge: new MergeQueue(this.#deps.merge, clock, (piece) => lane.finals.add(piece)),
+      finals: new TranscribeQueue({
+        channel,
+        tier,
+        clock,
+        signal: this.#abort.signal,
+        isDisabled: () => this.#isDisabled,
+        onText: ({ pcm, voice, ...times }, text) => {
+          onTurn(
+            {
+              channel,
+              text,
+              speaker: this.speakers.label(channel, voice),
+              ts: clock.now(),
+              ...times,
+            },
+            pcm,
+          );
+        },
+      }),
+    };
+    return lane;
+  }
+
+  async #enqueue(channel: Channel, utterance: Utterance): Promise<void> {
+    const { pcm } = utterance;
+    const embedding = channel === "them" ? await speakerEmbedding(pcm, this.#deps.embedder) : null;
+    if (this.#abort.signal.aborted) return scrubBuffer(pcm);
+    const voice = this.#diarizer.assign(embedding, durationMs(pcm) < MIN_VOICE_MS);
+    this.#lanes[channel].merge.add({ ...utterance, voice });
+  }
+}

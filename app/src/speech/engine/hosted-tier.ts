@@ -1,0 +1,61 @@
+/**
+ * NAME     hosted-tier: transcribes a meeting's utterances through the gateway
+ * PURPOSE  Sorts failures into those that end the capture, those worth a retry and those that cost one utterance.
+ * SCOPE    Exports createHostedTier, for the meeting engine.
+ * NOTES    A retry may repeat audio that already arrived. Meetings are metered by time, so that costs nothing.
+ */
+import { REFUSALS, SIGN_IN } from "#main/services/gateway/refusal-tables.ts";
+import { RECORDING_EXHAUSTED } from "#main/services/gateway/vocabulary.ts";
+import { errorCode } from "#main/shared/errors.ts";
+import { isRecord } from "#main/shared/values.ts";
+import type { Tier, TierHost, TranscribeRequest } from "./types.ts";
+
+/** The last step repeats. Together they bridge about a minute without a network. */
+export const HOSTED_BACKOFF_MS: readonly number[] = [1000, 3000, 8000, 15_000];
+export const MAX_HOSTED_RETRIES = 6;
+
+/** The audio itself was refused, so sending it again cannot help. */
+const BAD_AUDIO = new Set([400, 413, 415]);
+
+export interface HostedSeam {
+  transcribe(pcm: Buffer, request: TranscribeRequest): Promise<{ text: string }>;
+}
+
+export function createHostedTier(
+  seam: HostedSeam,
+  host: TierHost,
+  backoffMs: readonly number[],
+): Tier {
+  let troubleTold = false;
+  return {
+    mode: "hosted",
+    async transcribe(pcm, request) {
+      const { text } = await seam.transcribe(pcm, request);
+      troubleTold = false;
+      return text;
+    },
+    failed(error, retries) {
+      const status = isRecord(error) ? Number(error["status"] ?? error["statusCode"]) : 0;
+      const refusal = refusalLine(status, errorCode(error));
+      if (refusal) {
+        host.disable(refusal);
+        return null;
+      }
+      if (!troubleTold)
+        host.say("The Notetaker is having trouble reaching Ottervale. Trying again.");
+      troubleTold = true;
+      if (BAD_AUDIO.has(status) || retries >= MAX_HOSTED_RETRIES) return null;
+      return backoffMs[retries] ?? backoffMs.at(-1) ?? null;
+    },
+  };
+}
+
+/** Returns the sentence for a refusal that no later utterance can get past. */
+function refusalLine(status: number, code: string): string | undefined {
+  if (status === 401 || SIGN_IN.has(code)) return "Sign in to keep taking notes.";
+  if (status === 402)
+    return REFUSALS.get(code === RECORDING_EXHAUSTED ? "OT005" : "OT006")?.message;
+  if (code === "session_required") return "The Notetaker couldn’t start. Try again in a moment.";
+  if (status === 403) return "The Notetaker is not available on this account.";
+  return code === "client_update_required" ? "Update Ottervale to keep taking notes." : undefined;
+}

@@ -4,7 +4,7 @@
  * SCOPE    merged into `#bridge/channels.ts`
  */
 import type { Box } from "#page/lib/common/geometry.ts";
-import type { GuidedSession, OverlayShow } from "../types/overlay.ts";
+import type { GuidedSession, OverlayShow, WorkAreaInsets } from "../types/overlay.ts";
 import type { PanelEvent, PanelState } from "../types/panel.ts";
 import type { JobMessage, RestMessage, TurnMessage, UserLevelMessage } from "../types/resident.ts";
 import type { SayClear, SayMessage } from "../types/say.ts";
@@ -81,6 +81,8 @@ export const overlayPushes = {
   "overlay:panel": toOverlays<{ at: Box | null }>(),
   /** The area of the main window's ask box, in window points. */
   "overlay:ask-box": toOverlays<{ at: Box | null }>(),
+  /** The system's bars changed size or place on this overlay's display. */
+  "overlay:insets": toOverlays<WorkAreaInsets>(),
   "overlay:resident-greet": toOverlays(),
   "overlay:resident-skin": toOverlays<{ skin: MoxelSkin }>(),
   "overlay:resident-look": toOverlays<{ look: MoxelLook }>(),

@@ -24,6 +24,15 @@ export interface OverlayAddress {
   resident?: "1";
   /** Moxel's home is the taskbar panel; when absent, the notch. */
   dock?: "corner";
+  /** The `WorkAreaInsets` when the page was loaded. */
+  insetTop: string;
+  insetBottom: string;
+}
+
+/** How much of an overlay lies under the menu bar, and under the Dock or taskbar. In points. */
+export interface WorkAreaInsets {
+  top: number;
+  bottom: number;
 }
 
 // ---- a scene --------------------------------------------------------------------------------------------------------

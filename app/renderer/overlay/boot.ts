@@ -4,6 +4,8 @@
  * SCOPE    loaded by overlay.html; add a new module's start function to the list
  */
 import { startNarration } from "./caption/narration.ts";
+import { startInsets } from "./coordinates.ts";
+import { startCursor } from "./cursor/index.ts";
 import { startScenes } from "./intake/index.ts";
 import { startResident } from "./resident/index.ts";
 import { startSay } from "./say/index.ts";
@@ -19,12 +21,14 @@ import { loadFace } from "./text/measure.ts";
 // Order: scenes, resident, welcome, cues, cards, teaching, captions, pen, steps, painters, cursor,
 // acts, selection, board.
 startModules([
+  ["insets", startInsets],
   ["face", loadFace],
   ["scenes", startScenes],
   ["resident", startResident],
   ["say", startSay],
   ["narration", startNarration],
   ["steps", startSteps],
+  ["cursor", startCursor],
   ["session", startSessionChip],
   ["controls", startControlReport],
   ["tape", startTape],

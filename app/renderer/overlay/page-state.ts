@@ -36,12 +36,15 @@ export interface TeachCursor {
   pos: Point;
 }
 
+/** No scene has this id. The first id, 0, is live until the first show or clear. */
+export const NO_SCENE = -1;
+
 export const page = {
   activeSceneId: 0,
-  /** The scene whose end timer is running, 0 for none. */
-  sceneEndArmed: 0,
-  /** The scene whose point beat is playing, 0 for none. */
-  pointBeatActive: 0,
+  /** The scene whose end timer is running. */
+  sceneEndArmed: NO_SCENE,
+  /** The scene whose point beat is playing. */
+  pointBeatActive: NO_SCENE,
 
   /** The page beneath the live scene. */
   occupancy: null as ScenePageMap | null,
@@ -65,7 +68,7 @@ export const page = {
   /** The written line's balloon while it shows, in window points. */
   msgBox: null as Box | null,
 
-  /** The last reported pointer position, in window points. Null once the reports have stopped. */
+  /** The last reported pointer position, in window points. `lastCursorTick` also checks its age. */
   pointer: null as Point | null,
   residentSkin: "turquoise" as MoxelSkin,
 };

@@ -1,8 +1,9 @@
 /**
  * NAME     glass-window: options for a transparent window that covers its display
  * PURPOSE  It never takes the keyboard or the focus from the app beneath.
- * SCOPE    Exports glassWindowOptions and overlayFrameFor, for the overlays and the marking window.
+ * SCOPE    Exports glassWindowOptions, overlayFrameFor and workAreaInsets, for the overlays and the marking window.
  */
+import type { WorkAreaInsets } from "#bridge/types/overlay.ts";
 import { BARE_WINDOW, CLEAR, pagePreferences } from "#main/app/page-window.ts";
 import type { OverlayArea } from "#main/platform/types.ts";
 import { attempt } from "#main/shared/errors.ts";
@@ -27,4 +28,12 @@ export function glassWindowOptions(frame: Bounds) {
 export function overlayFrameFor(display: Display, area: Pick<OverlayArea, "screenFrame">): Bounds {
   const frame = attempt(() => area.screenFrame(display));
   return frame && Object.values(frame).every(Number.isFinite) ? frame : display.bounds;
+}
+
+/** `frame` is the overlay's own, which can differ from the display's bounds by a point. */
+export function workAreaInsets({ workArea }: Display, frame: Bounds): WorkAreaInsets {
+  return {
+    top: Math.max(0, workArea.y - frame.y),
+    bottom: Math.max(0, frame.y + frame.height - (workArea.y + workArea.height)),
+  };
 }

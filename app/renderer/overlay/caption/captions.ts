@@ -1,45 +1,68 @@
 /**
- * NAME     captions: the line along the bottom of the screen
- * PURPOSE  Lines that are not spoken are captioned. Spoken lines are not.
- * SCOPE    setCaption, placeBottomStack
+ * NAME     captions: shows the line that Moxel is saying
+ * PURPOSE  A line that will not be heard still reaches the user.
+ * SCOPE    setCaption, applyCaption, seedCaptionContext, shownCaption
+ * NOTES    A lesson's line is a subtitle along the bottom. Any other hangs above the thing it is about.
  */
+import { boxesIntersect, growBox, type Point } from "#page/lib/common/geometry.ts";
 import { make } from "#page/lib/dom/make.ts";
-import { CAPTIONS_ON_SCREEN } from "#page/lib/common/captions.ts";
-import { workArea } from "../coordinates.ts";
-import { page, sceneRoot } from "../page-state.ts";
+import { placeSurfaceBox, toNativeBox } from "../coordinates.ts";
+import { isLiveScene, page, sceneRoot } from "../page-state.ts";
+import { mountedScene } from "../scene/layer.ts";
+import { CAP_GAP, placeBottomStack } from "./bottom-stack.ts";
 
-/** Above the system's own bar. */
-const MARGIN = 24;
-const BETWEEN = 12;
-const SELECTOR = ".moxel-overlay-narrate";
-const CONTROLS = ".moxel-walk-controls";
+/** Whether heard lines are painted too. The main process's prompts must assume the same. */
+export const CAPTIONS_ON_SCREEN: boolean = false;
 
-export function setCaption(text: string, sceneId: number, isHeard: boolean): void {
-  const line = text.trim();
-  if (!line || sceneId !== page.activeSceneId) return;
-  const root = sceneRoot();
-  const shown = root.querySelector<HTMLElement>(SELECTOR);
-  if (isHeard && !CAPTIONS_ON_SCREEN) return shown?.remove();
-  const caption = shown ?? make(document, "div", { class: "moxel-overlay-narrate is-subtitle" });
-  caption.textContent = line;
-  if (!shown) root.append(caption);
-  placeBottomStack();
+const TOP_ROOM = 8;
+const BELOW_ANCHOR = 24;
+const BELOW_MSG = 8;
+
+/** The anchor is in window points; without one the caption is a subtitle. */
+let context: { sceneId: number; anchor: Point | null } | null = null;
+
+export function seedCaptionContext(sceneId: number, anchor: Point | null): void {
+  context = { sceneId, anchor };
 }
 
-/**
- * Keeps the style sheet's positions, unless the Dock, a taskbar or another bottom element would
- * overlap.
- */
-export function placeBottomStack(): void {
-  const height = window.innerHeight;
-  const inset = height - workArea().bottom;
-  let least = inset > 0 ? inset + MARGIN : 0;
-  for (const selector of [CONTROLS, SELECTOR]) {
-    const part = sceneRoot().querySelector<HTMLElement>(selector);
-    if (!part) continue;
-    part.style.bottom = "";
-    const own = height - (part.offsetTop + part.offsetHeight);
-    if (own < least) part.style.bottom = `${least}px`;
-    least = Math.max(own, least) + part.offsetHeight + BETWEEN;
+export function shownCaption(): HTMLElement | null {
+  return sceneRoot().querySelector(".moxel-overlay-narrate");
+}
+
+/** Without `force` the line is heard, and removes the caption so that it never trails the voice. */
+export function setCaption(text: string, sceneId: number, force: boolean): void {
+  const line = text.trim();
+  if (!line || !isLiveScene(sceneId) || context?.sceneId !== sceneId) return;
+  const shown = shownCaption();
+  if (!force && !CAPTIONS_ON_SCREEN) return shown?.remove();
+  const caption = shown ?? make(document, "div", { class: "moxel-overlay-narrate" });
+  caption.textContent = line;
+  caption.classList.toggle("is-subtitle", context.anchor === null);
+  caption.removeAttribute("style");
+  if (!shown) sceneRoot().append(caption);
+  if (context.anchor) hangAbove(caption, context.anchor);
+  else placeBottomStack();
+}
+
+/** Shows a line that is not part of the scene's script, always as a subtitle. */
+export function applyCaption(text: string, sceneId: number, force: boolean): void {
+  if (!text.trim() || !isLiveScene(sceneId)) return;
+  seedCaptionContext(sceneId, null);
+  setCaption(text, sceneId, force);
+}
+
+/** Hangs by its bottom edge, so that a longer line grows away from the mark. */
+function hangAbove(caption: HTMLElement, anchor: Point): void {
+  const { offsetWidth: w, offsetHeight: h } = caption;
+  const box = { x: anchor.x - w / 2, y: anchor.y - CAP_GAP - h, w, h };
+  if (box.y < TOP_ROOM) {
+    box.y = anchor.y + BELOW_ANCHOR;
+    const { msgBox } = page;
+    if (msgBox && boxesIntersect(growBox(box, 4), msgBox)) box.y = msgBox.y + msgBox.h + BELOW_MSG;
   }
+  const at = placeSurfaceBox(box);
+  caption.style.left = `${at.x + w / 2}px`;
+  caption.style.top = `${at.y}px`;
+  const scene = mountedScene();
+  scene?.chipBoxes.push(toNativeBox({ ...at, w, h }, scene.k));
 }

@@ -1,37 +1,42 @@
 /**
  * NAME     narration: requests speech for a scene's lines
  * PURPOSE  A line is spoken while its ink is drawn, and missing audio never blocks the drawing.
- * SCOPE    speakNarrate, prefetchNarrate, flushNarrateWaiters, startNarration
+ * SCOPE    speakNarrate, prefetchNarrate, flushNarrateWaiters, isNarrating, showTalking, startNarration
  */
 import { api, sendToMain } from "../bridge.ts";
-import { page } from "../page-state.ts";
+import { isLiveScene, page, pieces } from "../page-state.ts";
 import { setCaption } from "./captions.ts";
 
+const LANGUAGE_TAG = /^[a-z]{2,3}(-[a-z0-9]{2,8}){0,2}$/i;
+
 let lastId = 0;
+/** Ends the line with that id. */
 const waiting = new Map<unknown, () => void>();
 
 export function startNarration(): void {
   api()?.on("overlay:narrate-done", ({ id }) => waiting.get(id)?.());
 }
 
-/** Resolves when the line has been spoken or dropped. */
+/** Resolves when the line has been said, at its deadline, or when its scene is cleared. */
 export async function speakNarrate(text: string, sceneId: number, lang?: string): Promise<void> {
   const line = text.trim();
-  if (!line || sceneId !== page.activeSceneId) return;
-  setCaption(line, sceneId, page.spokenTurn);
+  if (!line || !isLiveScene(sceneId)) return;
   const ov = api();
+  setCaption(line, sceneId, !(page.spokenTurn && ov));
   if (!ov) return;
   const id = ++lastId;
   await new Promise<void>((done) => {
     const end = () => {
       clearTimeout(deadline);
       waiting.delete(id);
+      showTalking();
       done();
     };
     const deadline = setTimeout(end, Math.max(8000, 2000 + 130 * line.length));
     waiting.set(id, end);
+    showTalking();
     try {
-      ov.overlayNarrate({ id, text: line, ...(lang ? { lang } : {}) });
+      ov.overlayNarrate({ id, text: line, ...languageOf(lang) });
     } catch {
       end();
     }
@@ -41,13 +46,27 @@ export async function speakNarrate(text: string, sceneId: number, lang?: string)
 /** Synthesizes the next line while the current one plays. */
 export function prefetchNarrate(text: string, lang?: string): void {
   const line = text.trim();
-  if (line) {
-    sendToMain((ov) =>
-      ov.overlayNarrate({ text: line, prefetch: true, ...(lang ? { lang } : {}) }),
-    );
-  }
+  if (line) sendToMain((ov) => ov.overlayNarrate({ text: line, prefetch: true, ...languageOf(lang) }));
+}
+
+/** Without a valid tag, the main process judges the language from the words. */
+function languageOf(lang = ""): { lang?: string } {
+  const tag = lang.trim().replaceAll("_", "-");
+  return LANGUAGE_TAG.test(tag) ? { lang: tag } : {};
 }
 
 export function flushNarrateWaiters(): void {
   for (const end of waiting.values()) end();
+}
+
+export function isNarrating(): boolean {
+  return waiting.size > 0;
+}
+
+/** Bounces the teach cursor's face during a line, unless its own life already moves the face. */
+export function showTalking(): void {
+  const { teach } = page;
+  if (!teach) return;
+  const bounces = isNarrating() && pieces.lifeSpeaks?.(teach.cursorNode) !== true;
+  teach.svg.classList.toggle("moxel-talking", bounces);
 }

@@ -1,7 +1,8 @@
 /**
  * NAME     dedup: drops beats that the live scene already contains
  * PURPOSE  A reply that repeats itself is drawn and spoken once.
- * SCOPE    filterDuplicateBeats, seedDedupState, beatContentKey
+ * SCOPE    filterDuplicateBeats, emptyDedup, beatContentKey
+ * NOTES    The state is created with its scene and lost only with it, so it never needs rebuilding.
  */
 import { createLog } from "#page/lib/common/log.ts";
 import type { ScriptBeat } from "./map-beats.ts";
@@ -34,6 +35,7 @@ export function beatContentKey(beat: ScriptBeat): string | null {
     case "msg":
       return beat.text.trim() ? `${beat.kind}|${beat.text.trim()}` : null;
     case "point":
+      return "x" in beat ? `point|${Math.round(beat.x)},${Math.round(beat.y)}|${beat.label}` : null;
     case "step":
       return null;
   }

@@ -4,87 +4,142 @@
  * SCOPE    startScenes
  */
 import type { OverlayShow } from "#bridge/types/overlay.ts";
+import { attempt } from "#page/lib/common/attempt.ts";
 import { isWalkthrough } from "#page/lib/moxel/script/beats/index.ts";
 import { api } from "../bridge.ts";
-import { setCaption } from "../caption/captions.ts";
-import { page, sceneRoot } from "../page-state.ts";
-import { inkScale } from "../coordinates.ts";
-import { characterBoundsPx } from "../resident/state.ts";
+import { applyCaption, shownCaption } from "../caption/captions.ts";
+import { cursorPivot } from "../cursor/node.ts";
+import { mountTeachCursor } from "../cursor/teach-cursor.ts";
+import { isLiveScene, page, pieces } from "../page-state.ts";
 import { residentTalking } from "../resident/index.ts";
-import { clearScene, disarmSceneEnd, rearmSceneEnd, scheduleSceneEnd } from "../scene/index.ts";
+import {
+  clearScene,
+  disarmSceneEnd,
+  isSceneFading,
+  rearmSceneEnd,
+  returnResident,
+  scheduleSceneEnd,
+  tearDownScene,
+} from "../scene/index.ts";
+import { bodiesOnScreen, pageMapArrived } from "../scene/ink.ts";
 import { scheduleInkEnd } from "../selection/kept-ink.ts";
 import { joinWalk, startWalk, walkIsLive } from "../steps/index.ts";
 import { beatContentKey, type DedupState, emptyDedup, filterDuplicateBeats } from "./dedup.ts";
-import { mapBeats, type ScriptBeat } from "./map-beats.ts";
-import { clearProvisional, showProvisional } from "./provisional.ts";
+import { draws, mapBeats, type ScriptBeat } from "./map-beats.ts";
+import { isProvisional, showProvisional } from "./provisional.ts";
 import { type Playing, playBeats, startPlaying } from "./scene-queue.ts";
 import { orientLessonSquares } from "./squares.ts";
 import { noteShow } from "./turn-state.ts";
 
-/** The scene that is auto-playing. */
-let live: Playing | null = null;
-let dedup: DedupState = emptyDedup();
+/** The live scene's intake. `playing` is null for a walkthrough, which plays its own steps. */
+interface Intake {
+  readonly sceneId: number;
+  readonly playing: Playing | null;
+  readonly dedup: DedupState;
+  /** The content keys of the beats as they arrived. */
+  readonly received: (string | null)[];
+}
+let intake: Intake | null = null;
 
 export function startScenes(): void {
   const ov = api();
   ov?.on("overlay:show", showScene);
-  ov?.on("overlay:clear", clearScene);
-  ov?.on("overlay:caption", ({ text, spoken }) => {
-    setCaption(text, page.activeSceneId, spoken !== false);
-    // nothing else would ever remove a plain answer's caption
-    if (sceneRoot().childElementCount > 0 && live?.id !== page.activeSceneId && !walkIsLive())
-      scheduleSceneEnd(page.activeSceneId);
+  ov?.on("overlay:clear", () => {
+    attempt(() => pieces.teamWelcomeStop?.("interrupted"));
+    clearScene();
+    attempt(() => pieces.boardClose?.("clear"));
   });
+  ov?.on("overlay:caption", ({ text, spoken }) => showCaption(text, spoken === false));
   ov?.on("overlay:speech-start", () => speaks(true));
   ov?.on("overlay:speech-end", () => speaks(false));
-  ov?.on("overlay:cursor-tick", ({ x, y, run }) => {
-    page.pointer = { x, y };
-    const hasScene = live?.id === page.activeSceneId || walkIsLive();
-    if (!hasScene && sceneRoot().childElementCount === 0) ov.cursorIdle(run);
-  });
+}
+
+function liveIntake(): Intake | null {
+  if (intake && !isLiveScene(intake.sceneId)) intake = null;
+  return intake;
 }
 
 function speaks(isActive: boolean): void {
   page.speechState.active = isActive;
   if (!isActive) page.speechState.endedSinceShow = true;
-  residentTalking(isActive);
   rearmSceneEnd();
-  scheduleInkEnd();
+  attempt(() => residentTalking(isActive));
+  attempt(scheduleInkEnd);
 }
 
-function showScene(show: OverlayShow): void {
-  const isLed = walkIsLive();
-  const playing = live?.id === page.activeSceneId ? live : null;
-  const opensWalk = isWalkthrough(show.beats, show.lane) && !(isLed && show.append);
-  // A model writes faster than Moxel speaks. Replacing the streamed scene with the turn's final show
-  // would drop the lines that still wait, so the final show continues it.
-  const endsStream = playing !== null && !show.session && (show.paintedCount ?? 0) > 0;
-  const joins = !opensWalk && (endsStream || (show.append === true && (isLed || playing !== null)));
-  const mapped = mapBeats(show);
-  const queued = endsStream && opensWalk ? unflagUnplayed(mapped, playing) : mapped;
+function showCaption(text: string, isUnheard: boolean): void {
+  if (!text.trim()) return;
+  if (isUnheard && isSceneFading()) clearScene();
+  applyCaption(text, page.activeSceneId, isUnheard);
+  if (!shownCaption()) return;
+  page.speechState.endedSinceShow = false; // the line needs its reading time
+  // A plain answer sends no show, so nothing else would remove its caption.
+  if (liveIntake()) rearmSceneEnd();
+  else scheduleSceneEnd(page.activeSceneId);
+}
 
-  if (!joins) clearScene();
-  const body = characterBoundsPx(inkScale(show.viewBox));
-  noteShow({ ...show, append: joins }, body ? [body] : []);
-  if (!joins) dedup = emptyDedup();
-  const fresh = joins ? queued.filter((beat) => !beat.__prePainted) : queued;
-  if (opensWalk) return startWalk(filterDuplicateBeats(fresh, dedup), show.viewBox);
-  if (joins && isLed) return joinWalk(filterDuplicateBeats(fresh, dedup));
+function showScene(sent: OverlayShow): void {
+  const show = { ...sent, beats: sent.beats.filter((beat) => !isProvisional(beat)) };
+  const live = liveIntake();
+  const isWalk = isWalkthrough(show.beats, show.lane);
+  let beats = mapBeats(show);
+  const continues = !isWalk && live !== null && continuesStream(live, beats);
+  const joined = show.append === true || continues ? live : null;
+  if (continues) beats = beats.filter((beat) => !beat.__prePainted);
+  else if (!joined && live?.playing) beats = withUnplayed(beats, live.playing.waiting.length);
 
-  if (!live || !joins) live = startPlaying(page.activeSceneId, show.viewBox);
+  const bodies = bodiesOnScreen(show.viewBox);
+  if (!joined) replaceScene(show, beats);
+  noteShow({ ...show, append: joined !== null }, bodies);
+  const sceneId = page.activeSceneId;
+  intake = joined ?? {
+    sceneId,
+    playing: isWalk ? null : startPlaying(sceneId, show.viewBox, show.cursorPos),
+    dedup: emptyDedup(),
+    received: [],
+  };
+  const { playing, dedup, received } = intake;
+  received.push(...beats.map(beatContentKey));
   disarmSceneEnd();
-  if (show.beats.some((beat) => "provisional" in beat)) return showProvisional(live.layer, fresh);
-  if (fresh.some(({ kind }) => kind === "shape" || kind === "text")) clearProvisional();
-  const beats = orientLessonSquares(fresh, live.played, show.viewBox);
-  live.waiting.push(...filterDuplicateBeats(beats, dedup));
-  void playBeats(live);
+  if (playing) {
+    const prior = [...playing.played, ...playing.waiting];
+    playing.waiting.push(...filterDuplicateBeats(orientLessonSquares(beats, prior, show.viewBox), dedup));
+    void playBeats(playing);
+  } else if (walkIsLive()) joinWalk(filterDuplicateBeats(beats, dedup));
+  else startWalk(filterDuplicateBeats(beats, dedup), show.viewBox);
+
+  if (show.occupancy) pageMapArrived();
+  const provisional = sent.beats.filter(isProvisional);
+  if (provisional.length > 0) showProvisional(mapBeats({ ...sent, beats: provisional }));
 }
 
-/** Streamed beats that were still in the queue are neither on screen nor spoken yet. */
-function unflagUnplayed(beats: readonly ScriptBeat[], { played }: Playing): ScriptBeat[] {
-  const keys = new Set(played.map(beatContentKey));
+/**
+ * True for a turn's last show when it repeats exactly the beats that streamed. Only its remainder
+ * is then played, so that the stroke and the line in progress are not cut short.
+ */
+function continuesStream({ playing, received }: Intake, beats: readonly ScriptBeat[]): boolean {
+  const streamed = beats.filter((beat) => beat.__prePainted).map(beatContentKey);
+  if (!playing || streamed.length === 0 || streamed.length !== received.length) return false;
+  return streamed.every((key, at) => key === received[at]);
+}
+
+/** The last `count` streamed beats arrived but never began, so they still have to be played. */
+function withUnplayed(beats: readonly ScriptBeat[], count: number): ScriptBeat[] {
+  let begun = beats.filter((beat) => beat.__prePainted).length - count;
   return beats.map((beat) => {
-    const { __prePainted, ...unflagged } = beat;
-    return keys.has(beatContentKey(beat)) ? beat : unflagged;
+    if (!beat.__prePainted || begun-- > 0) return beat;
+    const unplayed = { ...beat };
+    delete unplayed.__prePainted;
+    return unplayed;
   });
+}
+
+/** A teach cursor that is out stays where it is, so that Moxel does not blink home in between. */
+function replaceScene({ viewBox, paintedCount }: OverlayShow, beats: readonly ScriptBeat[]): void {
+  const standing = page.teach && cursorPivot(page.teach.cursorNode);
+  const caption = paintedCount ? shownCaption()?.textContent : null;
+  tearDownScene();
+  if (caption) applyCaption(caption, page.activeSceneId, true);
+  if (!beats.some(draws)) returnResident();
+  else if (standing) mountTeachCursor(viewBox, standing, page.activeSceneId);
 }

@@ -1,7 +1,7 @@
 /**
  * NAME     map-beats: a reply's beats as the page plays them
  * PURPOSE  An element's name becomes its outline, and a tag never shows as words.
- * SCOPE    mapBeats, ScriptBeat
+ * SCOPE    mapBeats, draws, ScriptBeat
  */
 import type { GroundedPoint, OverlayShow, SceneBeat } from "#bridge/types/overlay.ts";
 import type {
@@ -11,10 +11,11 @@ import type {
   StepBeat,
   TextBeat,
 } from "#page/lib/moxel/script/beats/beat.ts";
+import { isMarkKind } from "#page/lib/moxel/ink/mark-kit/index.ts";
 import { closingTagStart } from "#page/lib/moxel/script/beats/reply-tags.ts";
 import { extractTrailingPoint } from "#page/lib/moxel/script/beats/index.ts";
 import { inkScale } from "../coordinates.ts";
-import { type Outlined, targetOutlineBeat } from "../geometry/target-outline.ts";
+import { type Outlined, scenesDraw, targetOutlineBeat } from "../geometry/target-outline.ts";
 import type { InkBeat } from "../scene/layer.ts";
 import { disambiguateLabel } from "./label-match.ts";
 
@@ -25,14 +26,21 @@ export type ScriptBeat = (InkBeat | TextBeat | NarrateBeat | MsgBeat | StepBeat 
 };
 
 export function mapBeats(show: OverlayShow): ScriptBeat[] {
-  // The count leaves out a step that only titles the first scene.
-  const { paintedCount = 0 } = show;
-  const painted = paintedCount + (paintedCount > 0 && show.beats[0]?.kind === "step" ? 1 : 0);
+  // Found before mapping, which drops and moves beats. A step's title is not one of its beats.
+  const painted = [...show.beats.entries()]
+    .filter(([, { kind }]) => kind !== "step")
+    .slice(0, show.paintedCount ?? 0)
+    .map(([at]) => at);
   return withoutTrailingPoints(show.beats).flatMap(({ beat, at }) => {
     const mapped = mapBeat(beat, show);
     if (!mapped) return [];
-    return [at < painted ? { ...mapped, __prePainted: true as const } : mapped];
+    return [painted.includes(at) ? { ...mapped, __prePainted: true as const } : mapped];
   });
+}
+
+/** Whether the beat puts something on the screen, not counting words. */
+export function draws(beat: ScriptBeat): boolean {
+  return scenesDraw([{ beats: [beat] }]);
 }
 
 interface Placed {
@@ -105,6 +113,8 @@ function resolveTarget(target: Target, show: OverlayShow): InkBeat | null {
     __unresolvedPlaceholder: true,
     __token: token,
     ...(edge ? { __edge: edge } : {}),
+    ...(isMarkKind(mark) ? { __askedMark: mark } : {}),
+    ...(intent ? { __intent: intent } : {}),
     ...(step === undefined ? {} : { __step: step }),
   };
 }

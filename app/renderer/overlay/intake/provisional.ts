@@ -1,30 +1,35 @@
 /**
- * NAME     provisional: outlines a guide's first step before the guide is drawn
- * PURPOSE  The user sees where to start as soon as the plan names it.
- * SCOPE    showProvisional, clearProvisional; the scene's first ink replaces the outline
+ * NAME     provisional: outlines a guide's first step while the answer is still coming
+ * PURPOSE  The user can act at once. The scene's first real ink replaces the outline.
+ * SCOPE    showProvisional, clearProvisional, isProvisional
  */
+import type { SceneBeat } from "#bridge/types/overlay.ts";
 import { makeSvg } from "#page/lib/dom/make.ts";
 import { sceneRoot } from "../page-state.ts";
-import { showWhole } from "../paint/reveal.ts";
-import type { SceneLayer } from "../scene/layer.ts";
+import { paintedBy, showWhole } from "../paint/reveal.ts";
+import { mountedScene } from "../scene/layer.ts";
 import { paintShape } from "../shapes/index.ts";
 import type { ScriptBeat } from "./map-beats.ts";
 
-const CLASS = "moxel-provisional";
+export function isProvisional(beat: SceneBeat): boolean {
+  return "provisional" in beat && beat.provisional === true;
+}
 
-/** Painted on a scratch copy of the layer, so that the real mark does not have to avoid it. */
-export function showProvisional(layer: SceneLayer, beats: readonly ScriptBeat[]): void {
+/** The outline is shown whole: Moxel does not fly to it. */
+export function showProvisional(beats: readonly ScriptBeat[]): void {
+  const scene = mountedScene();
+  if (!scene) return;
   clearProvisional();
-  const earlier = new Set(layer.svg.children);
-  const scratch = { ...layer, strokeBoxes: [], chipBoxes: [], markAreas: [], marks: [] };
-  for (const beat of beats) if (beat.kind === "shape") paintShape(scratch, beat);
-  const painted = [...layer.svg.children].filter((node) => !earlier.has(node));
-  showWhole(scratch);
-  const group = makeSvg(document, "g", { class: CLASS, "data-armed": "1" });
-  group.append(...painted);
-  layer.svg.append(group);
+  // With lists of its own, so that the real mark is not moved off its stand-in.
+  const scratch = { ...scene, strokeBoxes: [], chipBoxes: [], markAreas: [], marks: [] };
+  const added = paintedBy(scene, () => {
+    for (const beat of beats) if (beat.kind === "shape") paintShape(scratch, beat);
+  });
+  if (added.length === 0) return;
+  showWhole(added);
+  scene.svg.append(makeSvg(document, "g", { class: "moxel-provisional" }, ...added));
 }
 
 export function clearProvisional(): void {
-  sceneRoot().querySelector(`.${CLASS}`)?.remove();
+  sceneRoot().querySelector(".moxel-provisional")?.remove();
 }

@@ -2,21 +2,37 @@
  * NAME     scene-queue: plays a scene's beats one after another
  * PURPOSE  A line is spoken while the ink that it introduces is drawn, and an older scene stops
  *          completely.
- * SCOPE    playBeats; the scene handler in this folder feeds it
+ * SCOPE    startPlaying, playBeats; the scene handler and the walkthrough feed them
+ * NOTES    A line waits for the line and the ink before it. Ink waits only until its line has begun.
  */
-import type { Size } from "#page/lib/common/geometry.ts";
+import type { Point, Size } from "#page/lib/common/geometry.ts";
 import { createLog } from "#page/lib/common/log.ts";
-import { sleep } from "#page/lib/dom/sleep.ts";
-import { contextFor, type StyleContext, styleFor } from "#page/lib/moxel/ink/teach-style.ts";
+import { markBox } from "#page/lib/moxel/ink/teach-play/index.ts";
+import { type StyleContext, styleFor } from "#page/lib/moxel/ink/teach-style.ts";
+import type { TextBeat } from "#page/lib/moxel/script/beats/beat.ts";
+import { seedCaptionContext } from "../caption/captions.ts";
 import { prefetchNarrate, speakNarrate } from "../caption/narration.ts";
-import { page, reducedMotion, sceneRoot } from "../page-state.ts";
-import { armReveal, showWhole } from "../paint/reveal.ts";
-import { rearmSceneEnd, scheduleSceneEnd } from "../scene/index.ts";
-import { type InkBeat, mountScene, type SceneLayer } from "../scene/layer.ts";
+import { drawShape } from "../cursor/draw-shape.ts";
+import { paintPointBeat } from "../cursor/point-beat.ts";
+import { parkTeachCursorAway } from "../cursor/step-aside.ts";
+import { anchorPointsToTarget } from "../geometry/pointing.ts";
+import { page, pieces, sceneRoot } from "../page-state.ts";
 import { paintMsgBalloon } from "../say/msg-balloon.ts";
-import { paintShape, restartSeeds } from "../shapes/index.ts";
+import { rearmSceneEnd, returnResident, scheduleSceneEnd, wipeStep } from "../scene/index.ts";
+import {
+  awaitPage,
+  fitShape,
+  leadFromPointer,
+  paintBeatInstant,
+  planInk,
+  sceneStyleCtx,
+} from "../scene/ink.ts";
+import { type InkBeat, isLiveLayer, mountScene, type SceneLayer } from "../scene/layer.ts";
+import { pause, queueTeachJob } from "../scene/timing.ts";
+import { restartSeeds } from "../shapes/index.ts";
 import { paintText } from "../text/index.ts";
-import type { ScriptBeat, ScriptPoint } from "./map-beats.ts";
+import { draws, type ScriptBeat, type ScriptPoint } from "./map-beats.ts";
+import { clearProvisional } from "./provisional.ts";
 import { refreshTarget } from "./refresh-targets.ts";
 
 const log = createLog("overlay");
@@ -30,9 +46,17 @@ export interface Playing {
   readonly id: number;
   readonly viewBox: Size;
   layer: SceneLayer;
+  /** Beats that have not begun. Push to it, then call `playBeats`. */
   readonly waiting: ScriptBeat[];
-  /** All the step's beats so far. */
+  /** The beats of this step that have begun. */
   readonly played: ScriptBeat[];
+  /** Waiting beats that the layer's obstacles include, and lines whose audio was requested. */
+  readonly planned: WeakSet<ScriptBeat>;
+  readonly prefetched: WeakSet<ScriptBeat>;
+  /** Where the user is looking: at the pointer, then at the previous step's target. */
+  gaze: Point | null;
+  /** A written line that waits for something to be drawn. */
+  heldMsg: string | null;
   /** True when guiding through an app, where nothing is drawn with the pen. */
   isGuide: boolean;
   isBusy: boolean;
@@ -44,15 +68,18 @@ export interface Playing {
   ended: () => void;
 }
 
-export function startPlaying(id: number, viewBox: Size): Playing {
+export function startPlaying(id: number, viewBox: Size, cursorPos: Point | null = null): Playing {
   restartSeeds();
-  const layer = mountScene(sceneRoot(), id, viewBox);
   return {
     id,
     viewBox,
-    layer,
+    layer: mountScene(sceneRoot(), id, viewBox),
     waiting: [],
     played: [],
+    planned: new WeakSet(),
+    prefetched: new WeakSet(),
+    gaze: cursorPos,
+    heldMsg: null,
     isGuide: page.guidedBy !== null,
     isBusy: false,
     line: Promise.resolve(),
@@ -61,103 +88,197 @@ export function startPlaying(id: number, viewBox: Size): Playing {
   };
 }
 
+function isLive(playing: Playing): boolean {
+  return !playing.isOver && isLiveLayer(playing.layer);
+}
+
 /** Plays until the queue is empty, including beats appended meanwhile. */
 export async function playBeats(playing: Playing): Promise<void> {
-  if (playing.isBusy) return;
+  planStep(playing);
+  if (playing.isBusy) return prefetchNextLine(playing);
   playing.isBusy = true;
-  const isLive = () => playing.id === page.activeSceneId && !playing.isOver;
-  for (let beat = playing.waiting.shift(); beat && isLive(); beat = playing.waiting.shift()) {
+  const { waiting, played } = playing;
+  for (let beat = waiting[0]; beat && isLive(playing); beat = waiting[0]) {
+    // What is already on screen is repainted before the next frame, so that nothing blinks.
+    if (!beat.__prePainted) await turnOf(playing, beat);
+    if (!isLive(playing)) break;
+    waiting.shift();
+    if (beat.kind !== "step") played.push(beat);
     try {
-      await playBeat(playing, beat, isLive);
+      const rest = playBeat(playing, beat);
+      if (rest) await rest;
     } catch (error) {
       log.error(`a ${beat.kind} could not be drawn:`, error);
     }
-    playing.played.push(beat);
   }
   playing.isBusy = false;
-  if (isLive()) playing.ended();
+  if (!isLive(playing)) return;
+  queueTeachJob(playing.id, () => park(playing));
+  playing.ended();
 }
 
-async function playBeat(playing: Playing, beat: ScriptBeat, isLive: () => boolean): Promise<void> {
-  const { layer, id } = playing;
-  const isThere = beat.__prePainted === true;
+/** The waiting beats up to the next step. */
+function restOfStep({ waiting }: Playing): ScriptBeat[] {
+  const end = waiting.findIndex(({ kind }) => kind === "step");
+  return waiting.slice(0, end < 0 ? undefined : end);
+}
+
+function beatsOfStep(playing: Playing): ScriptBeat[] {
+  return [...playing.played, ...restOfStep(playing)];
+}
+
+/** Makes new beats known to the layer before they are drawn, so that labels keep off later ink too. */
+function planStep(playing: Playing): void {
+  const added = restOfStep(playing).filter((beat) => !playing.planned.has(beat));
+  for (const beat of added) playing.planned.add(beat);
+  planInk(playing.layer, added, beatsOfStep(playing));
+}
+
+/** Resolves when the beat may begin. */
+async function turnOf(playing: Playing, beat: ScriptBeat): Promise<void> {
+  if (beat.kind === "narrate") {
+    await playing.line;
+    // A line that introduces no ink can be said while Moxel is still pointing.
+    if (restOfStep(playing).some(draws)) await page.teachQueue;
+  } else if (beat.kind === "step" && playing.played.length > 0) {
+    await playing.line;
+    await page.teachQueue;
+    await pause(STEP_REST_MS, playing.id);
+  } else if (draws(beat)) {
+    await awaitPage();
+    await page.teachQueue;
+  }
+}
+
+/** Returns a promise when the next beat has to wait for this one. */
+function playBeat(playing: Playing, beat: ScriptBeat): Promise<void> | void {
   switch (beat.kind) {
     case "shape":
-      if (beat.__unresolvedPlaceholder) return resolveLater(playing, beat, isLive);
-      paintShape(layer, beat, styleFor(beat, contextOf(playing, beat)));
-      return reveal(layer, isThere);
-    case "point":
-      paintPoint(playing, beat);
-      return reveal(layer, isThere);
     case "text":
-      return paintText(layer, beat)?.show(isThere ? "once" : "pace");
+      return playInk(playing, beat, beat.__prePainted === true);
+    case "point":
+      return beat.__prePainted ? undefined : playPoint(playing, beat);
     case "msg":
-      return paintMsgBalloon(layer, beat.text, playing.played, playing.waiting);
-    case "narrate": {
-      if (isThere) return;
-      prefetchNarrate(beat.text, beat.lang);
-      await playing.line;
-      if (!isLive()) return;
-      // the following ink is drawn while the line is spoken
-      playing.line = speakNarrate(beat.text, id, beat.lang).then(rearmSceneEnd);
-      return;
-    }
-    case "step": {
-      if (playing.played.length === 0) return;
-      await playing.line;
-      await sleep(STEP_REST_MS);
-      if (!isLive()) return;
-      layer.svg.remove();
-      sceneRoot().querySelector(".moxel-overlay-msg")?.remove();
-      playing.played.length = 0;
-      playing.layer = mountScene(sceneRoot(), id, playing.viewBox);
-    }
+      playing.heldMsg = beat.text;
+      return showMsg(playing);
+    case "narrate":
+      if (beat.__prePainted) return;
+      seedCaptionContext(playing.id, captionAnchor(playing));
+      playing.line = speakNarrate(beat.text, playing.id, beat.lang).then(rearmSceneEnd);
+      return prefetchNextLine(playing);
+    case "step":
+      return nextStep(playing);
   }
 }
 
-/** Infers from all of the scene's beats whether it is a lesson or shows an app. */
-function contextOf({ played, waiting, layer, isGuide }: Playing, beat: ScriptBeat): StyleContext {
-  return contextFor([...played, beat, ...waiting], {
-    lane: page.showLane,
-    session: isGuide,
-    k: layer.k,
-  });
-}
-
-/** The search can be slow, so the scene continues and the mark is added when found. */
-function resolveLater(playing: Playing, beat: InkBeat, isLive: () => boolean): Promise<void> {
-  const looked = refreshTarget(beat, playing.viewBox).then((found) => {
-    if (!found || !isLive()) return undefined;
-    paintShape(playing.layer, found);
-    playing.played.push(found);
-    return reveal(playing.layer, false);
-  });
-  return Promise.race([looked, sleep(LOOK_MS)]);
-}
-
-function reveal(layer: SceneLayer, isThere: boolean): Promise<void> | undefined {
+function playInk(playing: Playing, beat: InkBeat | TextBeat, isThere: boolean): Promise<void> | void {
+  if (beat.kind === "shape" && beat.__unresolvedPlaceholder) return findElement(playing, beat);
+  const { layer } = playing;
+  const context = sceneStyleCtx(beatsOfStep(playing), layer.k, playing.isGuide);
+  clearProvisional();
   if (isThere) {
-    showWhole(layer);
-    return undefined;
+    paintBeatInstant(layer, beat, context);
+    return showMsg(playing);
   }
-  const ms = armReveal(layer);
-  return reducedMotion() ? undefined : sleep(ms);
+  if (beat.kind === "text") queueText(layer, beat, context);
+  else {
+    const isFirst = playing.played.find(draws) === beat;
+    if (isFirst && playing.gaze && !playing.isGuide) leadFromPointer(layer, playing.gaze, beat, context);
+    queueShape(layer, beat, context);
+  }
+  return page.teachQueue.then(() => showMsg(playing));
 }
 
-/** Draws a point as a labelled ring. */
-function paintPoint({ layer }: Playing, beat: ScriptPoint): void {
-  if (!("x" in beat)) return;
-  const { x, y, label } = beat;
-  const r = 34 * layer.k;
-  paintShape(layer, {
-    kind: "shape",
-    shape: "circle",
-    coords: [
-      [x, y],
-      [x + r, y],
-    ],
-    label,
-    color: "coral",
-    crisp: true,
+function queueShape(layer: SceneLayer, beat: InkBeat, context: StyleContext): void {
+  const other = pieces.lifeTeachOn?.() ? pieces.lifeTeachPaint : pieces.penShape;
+  if (other) return other(layer, beat, context);
+  queueTeachJob(layer.id, async () => {
+    if (!isLiveLayer(layer)) return;
+    const fitted = fitShape(layer, beat);
+    await drawShape(layer, fitted, styleFor(fitted, context));
   });
+}
+
+function queueText(layer: SceneLayer, beat: TextBeat, context: StyleContext): void {
+  const other = pieces.lifeTeachOn?.() ? pieces.lifeTeachWrite : pieces.penText;
+  if (other) return other(layer, beat, context);
+  queueTeachJob(layer.id, () => isLiveLayer(layer) && paintText(layer, beat)?.show("pace"));
+}
+
+function playPoint(playing: Playing, asked: ScriptPoint): void {
+  const { layer, gaze: cursorPos } = playing;
+  const beats = beatsOfStep(playing);
+  const shapes = beats.filter(({ kind }) => kind === "shape");
+  const beat = anchorPointsToTarget([...shapes, asked]).at(-1);
+  if (beat?.kind !== "point" || !("x" in beat)) return;
+  const isLesson = sceneStyleCtx(beats, layer.k, playing.isGuide).lane === "teach";
+  const afterTeach = isLesson && playing.played.some(({ kind }) => kind === "shape" || kind === "text");
+  const point = (pieces.lifeTeachOn?.() && pieces.lifePoint) || paintPointBeat;
+  clearProvisional();
+  showMsg(playing);
+  queueTeachJob(layer.id, () => isLiveLayer(layer) && point(beat, { layer, cursorPos, afterTeach }));
+}
+
+/** A written line alone is never shown. */
+function showMsg(playing: Playing): void {
+  const { heldMsg, played, layer } = playing;
+  if (heldMsg === null || !isLive(playing) || !played.some(draws)) return;
+  playing.heldMsg = null;
+  paintMsgBalloon(layer, heldMsg, played, restOfStep(playing));
+}
+
+/** The search can be slow, so the scene continues and the mark is played when it is found. */
+async function findElement(playing: Playing, placeholder: InkBeat): Promise<void> {
+  const { layer } = playing;
+  const looked = refreshTarget(placeholder, playing.viewBox).then((found) => {
+    if (!found || playing.layer !== layer || !isLive(playing)) return undefined;
+    // The loop may be waiting for the first beat's turn, so that one stays first.
+    playing.waiting.splice(isAwaited ? 0 : 1, 0, found);
+    return void playBeats(playing);
+  });
+  let isAwaited = true;
+  await Promise.race([looked, pause(LOOK_MS, playing.id)]);
+  isAwaited = false;
+}
+
+function prefetchNextLine({ waiting, prefetched }: Playing): void {
+  const next = waiting.find((beat) => beat.kind === "narrate" && !beat.__prePainted);
+  if (next?.kind !== "narrate" || prefetched.has(next)) return;
+  prefetched.add(next);
+  prefetchNarrate(next.text, next.lang);
+}
+
+/** Above the first mark of the line, in window points. Null for a lesson's subtitle. */
+function captionAnchor(playing: Playing): Point | null {
+  const { k } = playing.layer;
+  const beats = beatsOfStep(playing);
+  const { lane, walkthrough } = sceneStyleCtx(beats, k, playing.isGuide);
+  if (lane === "teach" || walkthrough) return null;
+  const about = restOfStep(playing).find(draws) ?? beats.findLast(draws);
+  if (about?.kind === "point" && "x" in about) {
+    // Moxel lands above the point.
+    return { x: about.x / k, y: about.y / k - 48 };
+  }
+  const box = about?.kind === "shape" && !about.__unresolvedPlaceholder ? markBox(about) : null;
+  return box && { x: (box.x + box.w / 2) / k, y: box.y / k };
+}
+
+function nextStep(playing: Playing): void {
+  if (playing.played.length > 0) {
+    const mark = playing.played.find((beat) => beat.kind === "shape");
+    const box = mark && !mark.__unresolvedPlaceholder ? markBox(mark) : null;
+    if (box) playing.gaze = { x: box.x + box.w / 2, y: box.y + box.h / 2 };
+    wipeStep();
+    playing.played.length = 0;
+    playing.heldMsg = null;
+    playing.layer = mountScene(sceneRoot(), playing.id, playing.viewBox);
+  }
+  planStep(playing);
+}
+
+async function park(playing: Playing): Promise<void> {
+  const hasMore = () => playing.waiting.some(draws) || !isLive(playing);
+  const fly = (pieces.lifeTeachOn?.() && pieces.lifeParkAway) || parkTeachCursorAway;
+  await fly(playing.layer, hasMore);
+  if (isLive(playing)) returnResident();
 }

@@ -26,7 +26,7 @@ export function squareBusyIn(corners: readonly Point[]): number {
       const row = Math.floor((p1[1] + (p2[1] - p1[1]) * u + (c1[1] - p1[1]) * v) / map.cellPx);
       if (column < 0 || row < 0 || column >= map.cols || row >= rows) continue;
       counted++;
-      if (map.cells[row * map.cols + column]) busy++;
+      if (map.page[row * map.cols + column]) busy++;
     }
   return counted > 0 ? busy / counted : NaN;
 }

@@ -29,7 +29,8 @@ export function noteShow(show: OverlayShow, bodies: readonly Box[]): void {
   page.showAsked = show.asked || page.showAsked;
   page.spokenTurn = show.spoken ?? page.spokenTurn;
   page.lightBg = show.lightBg ?? page.lightBg;
-  page.holdForTurn = show.holdForTurn === true;
+  // A show without beats only brings the page map, and must not release the hold.
+  if (!show.append || show.beats.length > 0) page.holdForTurn = show.holdForTurn === true;
   page.speechState.endedSinceShow = false;
   if (show.axTargets) page.controls = controlsIn(show);
 

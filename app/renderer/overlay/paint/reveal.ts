@@ -1,66 +1,89 @@
 /**
- * NAME     reveal: animates a scene's strokes
- * PURPOSE  Each line grows along its own length, one mark after another, as a person draws.
- * SCOPE    armReveal, showWhole
- * NOTES    The style sheet runs the animation. Each stroke is armed once and gets its timing here.
+ * NAME     reveal: draws a scene's strokes on, without the cursor
+ * PURPOSE  Each line grows along its own length, one group after another, as a person draws.
+ * SCOPE    armReveal, showWhole; the stroke helpers are shared with the trace under the nib
+ * NOTES    The style sheet runs the animation. A stroke is armed only once, or it would be drawn again.
  */
+import { clamp } from "#page/lib/common/geometry.ts";
 import type { SceneLayer } from "../scene/layer.ts";
 
+const GROUPS = ".moxel-target-shape, .moxel-cursor-arrow";
 const STROKES = "path, circle, polygon";
 const SPEED_PT_PER_S = 520;
+const UNMEASURED_MS = 520;
 const BETWEEN_MS = 80;
+/** Within a group, every path after the first is an arrowhead or a barb. */
 const HEAD_DELAY_MS = 300;
 
 /** Arms the strokes painted since the last call. Returns their total drawing time in ms. */
 export function armReveal({ svg, k }: SceneLayer): number {
-  let start = 0;
-  for (const group of svg.children) {
-    if (!(group instanceof SVGElement)) continue;
-    if (group.matches(".moxel-ink-chip:not([data-armed])")) {
-      group.dataset["armed"] = "1";
-      group.style.animationDelay = `${Math.max(0, start - BETWEEN_MS)}ms`;
-      continue;
-    }
-    const fresh = strokesOf(group);
+  let [start, next] = [0, 0];
+  for (const group of strokeGroups(svg)) {
+    const fresh = freshStrokes(group);
     if (fresh.length === 0) continue;
+    const isSecondPass = group.matches('[data-pass="2"]');
+    if (!isSecondPass) start = next;
     let longest = 0;
     for (const stroke of fresh) {
-      const isHead = stroke.matches(".moxel-mark-head");
-      const duration = durationOf(stroke, k);
-      stroke.dataset["armed"] = "1";
-      stroke.setAttribute("pathLength", "1");
+      const duration = strokeMs(strokeLength(stroke) / k);
+      const isHead = stroke !== group && stroke.matches("path ~ path");
+      armStroke(stroke);
       stroke.style.animationDuration = `${duration}ms`;
       stroke.style.animationDelay = `${start + (isHead ? HEAD_DELAY_MS : 0)}ms`;
       longest = Math.max(longest, duration);
     }
-    start += longest + BETWEEN_MS;
+    // A faint edge is drawn together with the line that follows it.
+    if (!isSecondPass && !group.matches(".moxel-mark-edge")) next = start + longest + BETWEEN_MS;
   }
-  return start;
+  return next;
 }
 
-/** Shows all strokes immediately, for content that was already on screen. */
-export function showWhole({ svg }: SceneLayer): void {
-  for (const group of svg.children) {
-    if (!(group instanceof SVGElement)) continue;
-    for (const part of [group, ...strokesOf(group)]) {
-      part.dataset["armed"] = "1";
+/** Shows freshly painted nodes at once, for content that was already on screen. */
+export function showWhole(nodes: Iterable<Element>): void {
+  for (const node of nodes) {
+    for (const part of [node, ...node.querySelectorAll("*")]) {
+      if (!(part instanceof SVGElement)) continue;
       part.style.animation = "none";
+      if (!(part instanceof SVGGeometryElement)) continue;
+      part.dataset["armed"] = "1";
+      part.style.visibility = "visible";
     }
   }
 }
 
-function strokesOf(group: SVGElement): SVGGeometryElement[] {
-  return [...group.querySelectorAll<SVGGeometryElement>(STROKES)].filter(
-    (stroke) => stroke.matches(".moxel-target-shape") && !stroke.dataset["armed"],
-  );
+/** Returns the elements that `paint` appended to the layer. */
+export function paintedBy({ svg }: SceneLayer, paint: () => void): Element[] {
+  const before = new Set(svg.children);
+  paint();
+  return [...svg.children].filter((node) => !before.has(node));
 }
 
-function durationOf(stroke: SVGGeometryElement, k: number): number {
-  let length = 0;
+export function strokeGroups(svg: SVGElement): SVGElement[] {
+  return [...svg.querySelectorAll<SVGElement>(GROUPS)];
+}
+
+/** The group's strokes that were never armed. A stroke can be its own group. */
+export function freshStrokes(group: SVGElement): SVGGeometryElement[] {
+  const strokes = group.matches(STROKES) ? [group] : [...group.querySelectorAll(STROKES)];
+  return strokes
+    .filter((stroke) => stroke instanceof SVGGeometryElement)
+    .filter((stroke) => !stroke.dataset["armed"]);
+}
+
+export function armStroke(stroke: SVGGeometryElement): void {
+  stroke.setAttribute("pathLength", "1");
+  stroke.dataset["armed"] = "1";
+}
+
+/** In native pixels; 0 when it cannot be measured. */
+export function strokeLength(stroke: SVGGeometryElement): number {
   try {
-    length = stroke.getTotalLength() / k;
+    return stroke.getTotalLength();
   } catch {
-    // the path cannot be measured
+    return 0; // the element is not rendered
   }
-  return length > 0 ? Math.min(800, Math.max(320, ((1.2 * length) / SPEED_PT_PER_S) * 1000)) : 520;
+}
+
+export function strokeMs(points: number, longestMs = 800): number {
+  return points > 0 ? clamp((1200 * points) / SPEED_PT_PER_S, 320, longestMs) : UNMEASURED_MS;
 }

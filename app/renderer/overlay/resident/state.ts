@@ -3,7 +3,7 @@
  * PURPOSE  Cards and ink can keep clear of Moxel without importing the module that moves the character and them.
  * SCOPE    Only `resident/index.ts` writes `resident`; everything else uses the functions.
  */
-import type { Box } from "#page/lib/common/geometry.ts";
+import type { Box, Point, Size } from "#page/lib/common/geometry.ts";
 import { MOXEL_GLYPH_VB, MOXEL_RESIDENT_SIZES } from "#page/lib/moxel/character/index.ts";
 
 export const resident: { element: HTMLElement | null; size: number } = {
@@ -27,6 +27,16 @@ export function residentElement(): HTMLElement | null {
 export function characterBoundsPx(k: number): Box | null {
   const at = residentBox();
   return at && { x: at.x * k, y: at.y * k, w: at.w * k, h: at.h * k };
+}
+
+/** The centre of Moxel's home in native pixels, where a flight starts. Null on other displays. */
+export function residentSeedNativePx(viewBox: Size): Point | null {
+  const home = residentHome();
+  if (!home) return null;
+  return {
+    x: ((home.x + home.w / 2) * viewBox.w) / window.innerWidth,
+    y: ((home.y + home.h / 2) * viewBox.h) / window.innerHeight,
+  };
 }
 
 function boxAt(): Box {

@@ -3,15 +3,15 @@
  * PURPOSE  A few words lead the eye to the mark; they are read, never spoken.
  * SCOPE    paintMsgBalloon, findMsgReferent
  */
-import { boxOf, growBox, type Box } from "#page/lib/common/geometry.ts";
+import { type Box, boxCenter, growBox, type Point } from "#page/lib/common/geometry.ts";
 import { make } from "#page/lib/dom/make.ts";
-import { skinFor } from "#page/lib/moxel/say-card/index.ts";
 import { toPoints } from "../coordinates.ts";
 import { clearSpot } from "../geometry/clear-spot.ts";
+import { shapeAnchorPoint } from "../geometry/shape-boxes.ts";
 import type { ScriptBeat } from "../intake/map-beats.ts";
 import { page, sceneRoot } from "../page-state.ts";
 import { pageWords } from "../paint/page-words.ts";
-import { characterBoundsPx } from "../resident/state.ts";
+import { bodiesOnScreen } from "../scene/ink.ts";
 import { inkOf, type SceneLayer } from "../scene/layer.ts";
 
 const STOP_WORDS = new Set(
@@ -36,9 +36,9 @@ function tokens(text: string): Set<string> {
 export function findMsgReferent(
   text: string,
   beats: readonly ScriptBeat[],
-): { x: number; y: number } | null {
+): Point | null {
   const wanted = tokens(text);
-  let best: { x: number; y: number } | null = null;
+  let best: Point | null = null;
   let longest = 0;
   for (const beat of beats) {
     const named = beat.kind === "text" ? beat.text : beat.kind === "shape" ? beat.label : "";
@@ -51,15 +51,9 @@ export function findMsgReferent(
   return best;
 }
 
-function placeOf(beat: ScriptBeat): { x: number; y: number } | null {
-  if (beat.kind === "text") return { x: beat.x, y: beat.y };
-  if (beat.kind !== "shape" || beat.__unresolvedPlaceholder) return null;
-  if (beat.center) return beat.center;
-  const first = beat.coords[0];
-  if (first && (beat.shape === "circle" || beat.shape === "ellipse"))
-    return { x: first[0], y: first[1] };
-  const box = boxOf(beat.coords);
-  return box && { x: box.x + box.w / 2, y: box.y + box.h / 2 };
+function placeOf(beat: ScriptBeat): Point | null {
+  if (beat.kind === "shape") return beat.__unresolvedPlaceholder ? null : shapeAnchorPoint(beat);
+  return "x" in beat ? { x: beat.x, y: beat.y } : null;
 }
 
 /** A line that names no mark is placed beside the latest one. */
@@ -74,10 +68,10 @@ export function paintMsgBalloon(
   if (!words) return;
   sceneRoot().querySelector(".moxel-overlay-msg")?.remove();
   const balloon = make(document, "div", { class: "moxel-overlay-msg moxel-point-msg" }, words);
-  balloon.dataset["skin"] = skinFor("info", page.residentSkin);
+  balloon.dataset["skin"] = page.residentSkin === "yellow" ? "coral" : "yellow";
   sceneRoot().append(balloon);
 
-  const mark = drawn.findLast(({ kind }) => kind === "shape");
+  const mark = drawn.findLast(({ kind }) => kind === "shape" || kind === "point");
   const about = findMsgReferent(words, [...drawn, ...coming]) ?? (mark ? placeOf(mark) : null);
   const { pointer } = page;
   const at = about ?? (pointer ? { x: pointer.x * k, y: pointer.y * k } : null);
@@ -88,20 +82,24 @@ export function paintMsgBalloon(
     w: balloon.offsetWidth * k,
     h: balloon.offsetHeight * k,
   };
-  const character = characterBoundsPx(k);
   const { dx, dy } = clearSpot(want, {
     bounds: growBox({ x: 0, y: 0, ...viewBox }, -16 * k),
     blocks: [
       ...inkOf(scene).map((ink) => growBox(ink, 4 * k)),
       ...[...pageWords(), ...page.controls].map((word) => growBox(word, 4 * k)),
-      ...(character ? [character] : []),
+      ...bodiesOnScreen(viewBox),
     ],
     step: 6 * k,
     reach: 320 * k,
   });
   const box = { ...want, x: want.x + dx, y: want.y + dy };
   scene.chipBoxes.push(box);
-  const { x, y } = toPoints(box, k);
+  page.msgBox = toPoints(box, k);
+  // The tail sits at the corner nearest to what the line is about.
+  const centre = boxCenter(box);
+  balloon.classList.toggle("is-left", at !== null && at.x > centre.x);
+  balloon.classList.toggle("is-above", at !== null && at.y > box.y + box.h);
+  const { x, y } = page.msgBox;
   balloon.style.left = `${Math.round(x)}px`;
   balloon.style.top = `${Math.round(y)}px`;
 }

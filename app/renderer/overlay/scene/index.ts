@@ -1,94 +1,147 @@
 /**
  * NAME     scene: how a scene ends
  * PURPOSE  Ink stays while Moxel is still talking about it, then fades out together.
- * SCOPE    endGuidedScene, scheduleSceneEnd, fadeOutScene, clearScene, sceneHoldMs
+ * SCOPE    scheduleSceneEnd, fadeOutScene, clearScene, sceneHoldMs, and who shows Moxel meanwhile
  * NOTES    Clearing increments the scene id first, so that work still running for the old scene
  *          stops.
  */
-import { createLog } from "#page/lib/common/log.ts";
-import { flushNarrateWaiters } from "../caption/narration.ts";
-import { page, pieces, sceneRoot, type SpeechState } from "../page-state.ts";
-import { residentShow } from "../resident/index.ts";
+import { attempt } from "#page/lib/common/attempt.ts";
+import { flushNarrateWaiters, isNarrating } from "../caption/narration.ts";
+import { isLiveScene, NO_SCENE, page, pieces, sceneRoot, type SpeechState } from "../page-state.ts";
+import { residentAway, residentShow } from "../resident/index.ts";
 import { removeLocal } from "../say/index.ts";
-
-const log = createLog("overlay");
+import { endPauses } from "./timing.ts";
 
 export const SCENE_HOLD = Object.freeze({
   capMs: 60_000,
-  /** The hold is restarted when speech ends. */
-  speakingMs: 600_000,
   afterVoiceMs: 2_600,
   readingMs: 12_000,
   fadeMs: 420,
 });
+const FADING = "moxel-scene-out";
 
+/** First the hold before the fade, then the fade before the clear. */
 let endTimer: ReturnType<typeof setTimeout> | undefined;
-/** The scene whose end is timed, 0 for none. */
-let endArmed = 0;
+/** The last tail of the teach queue that was watched, and whether it has settled. */
+let pen: { tail: Promise<void>; isBusy: boolean } | null = null;
 
-export function sceneHoldMs(speech: SpeechState, holdForTurn = false): number {
-  if (speech.active) return SCENE_HOLD.speakingMs;
-  if (holdForTurn) return SCENE_HOLD.capMs;
+/** Whatever holds a scene restarts the timer when it finishes, so those holds are only a cap. */
+export function sceneHoldMs(
+  speech: SpeechState,
+  pointActive = false,
+  holdForTurn = false,
+  penBusy = false,
+): number {
+  if (speech.active || pointActive || holdForTurn || penBusy) return SCENE_HOLD.capMs;
   return speech.endedSinceShow ? SCENE_HOLD.afterVoiceMs : SCENE_HOLD.readingMs;
 }
 
-/** Starts the end timer, once the queue has finished or a hold is released. */
+/** Starts or restarts the end timer. A guided step has none: it stays until its session moves on. */
 export function scheduleSceneEnd(sceneId: number): void {
-  if (sceneId !== page.activeSceneId || page.guidedBy !== null) return;
-  clearTimeout(endTimer);
-  endArmed = sceneId;
-  const hold = sceneHoldMs(page.speechState, page.holdForTurn);
-  endTimer = setTimeout(() => fadeOutScene(sceneId), hold);
+  if (!isLiveScene(sceneId) || page.guidedBy !== null) return;
+  disarmSceneEnd();
+  page.sceneEndArmed = sceneId;
+  watchPen();
+  const isBoard = attempt(() => pieces.boardHolds?.()) === true;
+  const { speechState, pointBeatActive, holdForTurn } = page;
+  const hold = isBoard
+    ? SCENE_HOLD.capMs
+    : sceneHoldMs(speechState, pointBeatActive === sceneId, holdForTurn, pen?.isBusy);
+  endTimer = setTimeout(() => {
+    const isAtWork = speechState.active || isNarrating() || pen?.isBusy === true;
+    if (isAtWork && !isBoard) scheduleSceneEnd(sceneId);
+    else fadeOutScene(sceneId);
+  }, hold);
 }
 
-/** A step stays until its session shows another one or ends. */
+function watchPen(): void {
+  if (pen?.tail === page.teachQueue) return;
+  const watched = { tail: page.teachQueue, isBusy: true };
+  pen = watched;
+  const settled = () => {
+    watched.isBusy = false;
+    if (pen === watched) rearmSceneEnd();
+  };
+  watched.tail.then(settled, settled);
+}
+
+/** Restarts the end timer of a scene that is only waiting to end. */
+export function rearmSceneEnd(): void {
+  if (page.sceneEndArmed === page.activeSceneId) scheduleSceneEnd(page.activeSceneId);
+}
+
+/** Cancels the hold or the fade, because more will be shown. */
+export function disarmSceneEnd(): void {
+  clearTimeout(endTimer);
+  page.sceneEndArmed = NO_SCENE;
+  sceneRoot().classList.remove(FADING);
+}
+
 export function endGuidedScene(sessionId: string): void {
   if (page.guidedBy !== sessionId) return;
   page.guidedBy = null;
   fadeOutScene(page.activeSceneId);
 }
 
-/** Restarts the end timer after a change in speech, for a scene that is only waiting to end. */
-export function rearmSceneEnd(): void {
-  if (endArmed !== 0 && endArmed === page.activeSceneId) scheduleSceneEnd(endArmed);
-}
-
-/** Cancels the end timer because more will be drawn. */
-export function disarmSceneEnd(): void {
-  clearTimeout(endTimer);
-  endArmed = 0;
-  sceneRoot().classList.remove("moxel-scene-out");
-}
-
 export function fadeOutScene(sceneId: number): void {
-  if (sceneId !== page.activeSceneId) return;
-  endArmed = 0;
-  sceneRoot().classList.add("moxel-scene-out");
-  endTimer = setTimeout(() => {
-    if (sceneId === page.activeSceneId) clearScene();
-  }, SCENE_HOLD.fadeMs);
+  if (!isLiveScene(sceneId)) return;
+  disarmSceneEnd();
+  attempt(() => pieces.boardSceneFaded?.());
+  sceneRoot().classList.add(FADING);
+  endTimer = setTimeout(clearScene, SCENE_HOLD.fadeMs);
+}
+
+export function isSceneFading(): boolean {
+  return sceneRoot().classList.contains(FADING);
 }
 
 export function clearScene(): void {
+  tearDownScene();
+  returnResident();
+}
+
+/** Ends the live scene but leaves the resident as it is, for a show that replaces the scene. */
+export function tearDownScene(): void {
   page.activeSceneId++;
-  clearTimeout(endTimer);
-  endArmed = 0;
+  disarmSceneEnd();
+  pen = null;
+  page.teach = null;
+  page.teachQueue = Promise.resolve();
+  page.pointBeatActive = NO_SCENE;
   page.holdForTurn = false;
   page.guidedBy = null;
-  const root = sceneRoot();
-  root.replaceChildren();
-  root.classList.remove("moxel-scene-out");
-  for (const step of [
-    () => pieces.dropWalk?.(),
-    flushNarrateWaiters,
-    () => pieces.reportControls?.(),
-    () => removeLocal("note"),
-    residentShow,
-  ]) {
-    try {
-      step();
-    } catch (error) {
-      log.error("a scene did not clear whole:", error);
-    }
+  page.msgBox = null;
+  flushNarrateWaiters();
+  endPauses();
+  attempt(() => pieces.dropWalk?.());
+  sceneRoot().replaceChildren();
+  attempt(() => pieces.reportControls?.());
+  attempt(() => removeLocal("note"));
+  attempt(() => pieces.lifeCursorsStop?.());
+}
+
+/** Removes a step's ink and written line. Moxel, the caption and the controls stay for the next. */
+export function wipeStep(): void {
+  for (const part of sceneRoot().querySelectorAll(".moxel-overlay-svg, .moxel-overlay-msg")) {
+    part.remove();
   }
+  page.msgBox = null;
+  page.occupancy?.cells.set(page.occupancy.page);
+  attempt(() => removeLocal("note"));
+}
+
+/** A cursor node now stands for Moxel, so the resident is hidden. */
+export function takeResident(): void {
+  attempt(() => pieces.teamWelcomeStop?.("scene"));
+  attempt(residentAway);
+}
+
+/** Shows the resident again, unless something else on the page still stands for Moxel. */
+export function returnResident(): void {
+  const isOut =
+    page.teach !== null ||
+    page.pointBeatActive !== NO_SCENE ||
+    attempt(() => pieces.actLayerOut?.()) === true ||
+    attempt(() => pieces.teamWelcomePlaying?.()) === true;
+  if (!isOut) attempt(residentShow);
 }

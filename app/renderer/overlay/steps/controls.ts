@@ -4,7 +4,7 @@
  * SCOPE    renderWalkControls
  */
 import { make } from "#page/lib/dom/make.ts";
-import { placeBottomStack } from "../caption/captions.ts";
+import { placeBottomStack } from "../caption/bottom-stack.ts";
 import { pieces, sceneRoot } from "../page-state.ts";
 
 interface Presses {

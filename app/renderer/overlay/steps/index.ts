@@ -12,8 +12,8 @@ import { api, sendToMain } from "../bridge.ts";
 import type { ScriptBeat } from "../intake/map-beats.ts";
 import { followsElement, refreshTarget } from "../intake/refresh-targets.ts";
 import { type Playing, playBeats, startPlaying } from "../intake/scene-queue.ts";
-import { page, pieces, sceneRoot } from "../page-state.ts";
-import { clearScene } from "../scene/index.ts";
+import { page, pieces } from "../page-state.ts";
+import { clearScene, wipeStep } from "../scene/index.ts";
 import type { InkBeat } from "../scene/layer.ts";
 import { renderWalkControls } from "./controls.ts";
 
@@ -158,7 +158,7 @@ async function _walkPaintCurrent(
   of.isPainting = true;
   of.misses = 0;
   leaveStep(of);
-  sceneRoot().replaceChildren();
+  wipeStep();
   renderControls(of);
   if (settle) await sleep(WALK_SETTLE_MS);
   const step = of.steps[of.index] ?? [];
@@ -201,6 +201,7 @@ function isMarked(beat: ScriptBeat): beat is InkBeat {
  */
 async function stepPlayed(of: Walk, playing: Playing): Promise<void> {
   await playing.line;
+  await page.teachQueue;
   if (liveWalk() !== of || of.playing !== playing) return;
   const { lastReport: last } = of;
   const waits = last?.target !== undefined || last?.unmarked === true;

@@ -8,7 +8,7 @@ import type { OverlayAddress } from "#bridge/types/overlay.ts";
 import type { Settings } from "#bridge/types/settings.ts";
 import type { TickCoordinator } from "#main/app/tick-coordinator.ts";
 import type { LayerReason } from "../gates/overlay-layer.ts";
-import { overlayFrameFor } from "../glass-window.ts";
+import { overlayFrameFor, workAreaInsets } from "../glass-window.ts";
 import { setSolid } from "../ipc/pointer.ts";
 import type { OverlayPresenter } from "../present-window.ts";
 import type { StartBackground } from "../start-background.ts";
@@ -125,6 +125,10 @@ export function createOverlayFleet(deps: OverlayFleetDeps): OverlayFleet {
   const watch = createOverlayWatch({
     ...deps,
     reconcile: reconcileMoxelOverlays,
+    workAreaChanged(display) {
+      const win = live(moxelOverlayScreenKey(display))?.win;
+      if (win) door.informOverlay(win, "overlay:insets", workAreaInsets(display, frameOf(display)));
+    },
     keepOverlaysOnTop,
   });
 
@@ -200,7 +204,10 @@ export function createOverlayFleet(deps: OverlayFleetDeps): OverlayFleet {
 
   function address(display: Display): OverlayAddress {
     const { moxelSkin, moxelLook, moxelSize, moxelLife } = deps.settings();
+    const { top, bottom } = workAreaInsets(display, frameOf(display));
     return {
+      insetTop: String(top),
+      insetBottom: String(bottom),
       moxelSkin,
       moxelLook,
       moxelSize,

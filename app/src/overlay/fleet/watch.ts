@@ -9,7 +9,7 @@ import type { LayerReason } from "../gates/overlay-layer.ts";
 import { LAYER_TICK_MS, type OverlayPresenter } from "../present-window.ts";
 import type { Answer, OverlayArea } from "#main/platform/types.ts";
 import type { Clock } from "#main/shared/clock.ts";
-import type { Shell } from "#main/shell/contract.ts";
+import type { Display, Shell } from "#main/shell/contract.ts";
 
 const log = createLog("moxel-overlay");
 
@@ -32,6 +32,8 @@ interface Deps {
   area: () => OverlayArea;
   screenReaderOn: () => Answer<{ on: boolean }>;
   reconcile: () => void;
+  /** A bar can move without changing the display's geometry, so the window is not rebuilt. */
+  workAreaChanged: (display: Display) => void;
   keepOverlaysOnTop(reason: LayerReason): void;
 }
 
@@ -75,7 +77,10 @@ export function createOverlayWatch(deps: Deps): OverlayWatch {
       const changed = pass("display-change", deps.reconcile);
       screen.on("display-added", changed);
       screen.on("display-removed", changed);
-      screen.on("display-metrics-changed", changed);
+      screen.on("display-metrics-changed", (_event, display) => {
+        changed();
+        deps.workAreaChanged(display);
+      });
     },
     armOverlayLayerWatch() {
       if (isArmed) return;

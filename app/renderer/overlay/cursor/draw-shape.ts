@@ -1,0 +1,54 @@
+/**
+ * NAME     draw-shape: Moxel flies to a shape, traces it and steps aside
+ * PURPOSE  The plain way to draw, used whenever no other module takes over a shape.
+ * SCOPE    drawShape, a job for the teach queue
+ */
+import type { Point } from "#page/lib/common/geometry.ts";
+import type { Style } from "#page/lib/moxel/ink/teach-style.ts";
+import { page } from "../page-state.ts";
+import { targetCenter } from "../paint/cursor-arrow.ts";
+import { paintedBy, strokeLength } from "../paint/reveal.ts";
+import { type InkBeat, isLiveLayer, type SceneLayer } from "../scene/layer.ts";
+import { paintShape } from "../shapes/index.ts";
+import { setCursorPencil } from "./node.ts";
+import { stepAside } from "./step-aside.ts";
+import { ensureTeachCursor, flyTeachCursor } from "./teach-cursor.ts";
+import { type ArmedStroke, armStrokesHidden, layStroke, traceStrokes } from "./trace.ts";
+
+const HELD_BACK = "moxel-held-back";
+
+export async function drawShape(layer: SceneLayer, beat: InkBeat, style: Style): Promise<void> {
+  const { viewBox, id } = layer;
+  const added = paintedBy(layer, () => paintShape(layer, beat, style));
+  if (added.length === 0) return;
+  const strokes = armStrokesHidden(layer);
+  const target = startOf(strokes) ?? targetCenter(beat);
+  // The label, dots and fills wait for the line.
+  const rest = added.flatMap(partsWithoutStrokes);
+  for (const part of rest) part.classList.add(HELD_BACK);
+  try {
+    const teach = target && (await ensureTeachCursor(viewBox, target, id));
+    if (!teach || (await flyTeachCursor(teach, target, layer)) !== "done") return;
+    page.teachDrawGen++;
+    setCursorPencil(teach.cursorNode, strokes.length > 0);
+    teach.pos = (await traceStrokes(strokes, teach.cursorNode, layer)) ?? teach.pos;
+  } finally {
+    // Also after a failure, so that the user still gets the shape.
+    if (isLiveLayer(layer)) {
+      for (const { el } of strokes) layStroke(el, 1);
+      for (const part of rest) part.classList.remove(HELD_BACK);
+    }
+  }
+  await stepAside(layer, "shape");
+}
+
+function startOf([first]: readonly ArmedStroke[]): Point | null {
+  if (!first || strokeLength(first.el) <= 0) return null;
+  const { x, y } = first.el.getPointAtLength(0);
+  return { x, y };
+}
+
+function partsWithoutStrokes(node: Element): Element[] {
+  if (node.matches("[data-armed]")) return [];
+  return node.querySelector("[data-armed]") ? [...node.children].flatMap(partsWithoutStrokes) : [node];
+}

@@ -46,7 +46,8 @@ export async function speakNarrate(text: string, sceneId: number, lang?: string)
 /** Synthesizes the next line while the current one plays. */
 export function prefetchNarrate(text: string, lang?: string): void {
   const line = text.trim();
-  if (line) sendToMain((ov) => ov.overlayNarrate({ text: line, prefetch: true, ...languageOf(lang) }));
+  if (line)
+    sendToMain((ov) => ov.overlayNarrate({ text: line, prefetch: true, ...languageOf(lang) }));
 }
 
 /** Without a valid tag, the main process judges the language from the words. */

@@ -6,7 +6,7 @@
 import type { Point } from "#page/lib/common/geometry.ts";
 import type { Style } from "#page/lib/moxel/ink/teach-style.ts";
 import { page } from "../page-state.ts";
-import { targetCenter } from "../paint/cursor-arrow.ts";
+import { shapeAnchorPoint } from "../geometry/shape-boxes.ts";
 import { paintedBy, strokeLength } from "../paint/reveal.ts";
 import { type InkBeat, isLiveLayer, type SceneLayer } from "../scene/layer.ts";
 import { paintShape } from "../shapes/index.ts";
@@ -22,7 +22,7 @@ export async function drawShape(layer: SceneLayer, beat: InkBeat, style: Style):
   const added = paintedBy(layer, () => paintShape(layer, beat, style));
   if (added.length === 0) return;
   const strokes = armStrokesHidden(layer);
-  const target = startOf(strokes) ?? targetCenter(beat);
+  const target = startOf(strokes) ?? shapeAnchorPoint(beat);
   // The label, dots and fills wait for the line.
   const rest = added.flatMap(partsWithoutStrokes);
   for (const part of rest) part.classList.add(HELD_BACK);
@@ -50,5 +50,7 @@ function startOf([first]: readonly ArmedStroke[]): Point | null {
 
 function partsWithoutStrokes(node: Element): Element[] {
   if (node.matches("[data-armed]")) return [];
-  return node.querySelector("[data-armed]") ? [...node.children].flatMap(partsWithoutStrokes) : [node];
+  return node.querySelector("[data-armed]")
+    ? [...node.children].flatMap(partsWithoutStrokes)
+    : [node];
 }

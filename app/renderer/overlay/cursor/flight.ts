@@ -57,7 +57,14 @@ export function runFlight(options: FlightOptions): Promise<Ending> {
     total: timing.reduceMotion ? 0 : total,
     step(ms) {
       const p = ms / total;
-      const { x, y } = arcPointAt(startX, startY, endX, endY, plan.arcHeightPx, p * p * (3 - 2 * p));
+      const { x, y } = arcPointAt(
+        startX,
+        startY,
+        endX,
+        endY,
+        plan.arcHeightPx,
+        p * p * (3 - 2 * p),
+      );
       placeCursor(cursorNode, x, y);
     },
     end: () => placeCursor(cursorNode, endX, endY),

@@ -3,7 +3,12 @@
  * PURPOSE  A flight starts from, and returns to, the place where the user is looking.
  * SCOPE    readCursorNativePx, lastCursorTick, pointerMovedFrom, noteCursorTick
  */
-import { containsPoint, distanceBetween, type Point, type Size } from "#page/lib/common/geometry.ts";
+import {
+  containsPoint,
+  distanceBetween,
+  type Point,
+  type Size,
+} from "#page/lib/common/geometry.ts";
 import { api } from "../bridge.ts";
 import { inkScale } from "../coordinates.ts";
 import { page } from "../page-state.ts";

@@ -11,7 +11,7 @@ import { pointLandOffWords, pointNibInTarget } from "../geometry/pointing.ts";
 import { pointRingBeat } from "../geometry/target-outline.ts";
 import { isLiveScene, NO_SCENE, page, pieces, sceneRoot } from "../page-state.ts";
 import { pageWords } from "../paint/page-words.ts";
-import { placedBoxes } from "../paint/placed-boxes.ts";
+import { placedBoxes } from "../scene/ink.ts";
 import { armReveal } from "../paint/reveal.ts";
 import { rearmSceneEnd, returnResident, takeResident } from "../scene/index.ts";
 import {
@@ -136,7 +136,13 @@ function ringFor(beat: PlacedPoint, { layer, afterTeach }: PointScene): InkBeat 
 /** Beside a ring, which marks the target by itself. Otherwise the nib must be on the target. */
 function landingSpot(beat: PlacedPoint, ring: InkBeat | null, layer: SceneLayer): Point {
   const { k, viewBox } = layer;
-  const around = { k, words: pageWords(), placed: placedBoxes(layer), vbW: viewBox.w, vbH: viewBox.h };
+  const around = {
+    k,
+    words: pageWords(),
+    placed: placedBoxes(layer),
+    vbW: viewBox.w,
+    vbH: viewBox.h,
+  };
   const ringed = ring && markBox(ring);
   let land: Point;
   if (ringed) {
@@ -145,7 +151,11 @@ function landingSpot(beat: PlacedPoint, ring: InkBeat | null, layer: SceneLayer)
     const beside = { x: target.x - 2 * k, y: target.y + Math.min(target.h / 2, 16 * k) };
     land = pointLandOffWords({ ...around, land: beside, target });
   } else {
-    land = pointNibInTarget({ ...around, land: { x: beat.x, y: beat.y }, target: targetOf(beat, k) });
+    land = pointNibInTarget({
+      ...around,
+      land: { x: beat.x, y: beat.y },
+      target: targetOf(beat, k),
+    });
   }
   const edge = EDGE_PT * k;
   return { x: clamp(land.x, edge, viewBox.w - edge), y: clamp(land.y, edge, viewBox.h - edge) };

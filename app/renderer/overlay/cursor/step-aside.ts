@@ -10,7 +10,7 @@ import { drawFix } from "../draw-fix.ts";
 import { moxelBodyAt } from "../geometry/boxes.ts";
 import { page, type TeachCursor } from "../page-state.ts";
 import { pageWords } from "../paint/page-words.ts";
-import { placedBoxes } from "../paint/placed-boxes.ts";
+import { placedBoxes } from "../scene/ink.ts";
 import { residentSeedNativePx } from "../resident/state.ts";
 import { inkOf, isLiveLayer, type SceneLayer } from "../scene/layer.ts";
 import { cursorHalf, setCursorPencil } from "./node.ts";
@@ -39,7 +39,10 @@ export function asideSpot(teach: TeachCursor, layer: SceneLayer, kind: "shape" |
 }
 
 /** Stows the pencil and rests beside the finished scene. `cancelIf`: more beats have arrived. */
-export async function parkTeachCursorAway(layer: SceneLayer, cancelIf: () => boolean): Promise<void> {
+export async function parkTeachCursorAway(
+  layer: SceneLayer,
+  cancelIf: () => boolean,
+): Promise<void> {
   const { teach } = page;
   if (!teach || !isLiveLayer(layer) || cancelIf()) return;
   setCursorPencil(teach.cursorNode, false);

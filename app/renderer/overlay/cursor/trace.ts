@@ -53,7 +53,8 @@ export function revealCompanions({ companions }: ArmedStroke): void {
   for (const { el } of companions) {
     layStroke(el, 1);
     // Fades in to the element's own opacity.
-    if (!reduceMotion) el.animate([{ opacity: 0, offset: 0 }], { duration: COMPANION_FADE_MS, easing: "ease-out" });
+    if (!reduceMotion)
+      el.animate([{ opacity: 0, offset: 0 }], { duration: COMPANION_FADE_MS, easing: "ease-out" });
   }
 }
 
@@ -90,11 +91,14 @@ export async function traceStrokes(
 }
 
 /** A mark's faint edge has the same path as its line, so the two are drawn together. */
-function withEdges(strokes: readonly ArmedStroke[]): { stroke: ArmedStroke; edges: ArmedStroke[] }[] {
+function withEdges(
+  strokes: readonly ArmedStroke[],
+): { stroke: ArmedStroke; edges: ArmedStroke[] }[] {
   const isEdge = ({ el }: ArmedStroke) => el.closest(".moxel-mark-edge") !== null;
   const lineOf = (edge: ArmedStroke, at: number) =>
     strokes.find(
-      (line, i) => i > at && !isEdge(line) && line.el.getAttribute("d") === edge.el.getAttribute("d"),
+      (line, i) =>
+        i > at && !isEdge(line) && line.el.getAttribute("d") === edge.el.getAttribute("d"),
     );
   const lines = strokes.map((stroke, at) => (isEdge(stroke) ? lineOf(stroke, at) : undefined));
   return strokes

@@ -103,7 +103,9 @@ function showScene(sent: OverlayShow): void {
   disarmSceneEnd();
   if (playing) {
     const prior = [...playing.played, ...playing.waiting];
-    playing.waiting.push(...filterDuplicateBeats(orientLessonSquares(beats, prior, show.viewBox), dedup));
+    playing.waiting.push(
+      ...filterDuplicateBeats(orientLessonSquares(beats, prior, show.viewBox), dedup),
+    );
     void playBeats(playing);
   } else if (walkIsLive()) joinWalk(filterDuplicateBeats(beats, dedup));
   else startWalk(filterDuplicateBeats(beats, dedup), show.viewBox);

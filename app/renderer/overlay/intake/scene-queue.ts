@@ -171,7 +171,11 @@ function playBeat(playing: Playing, beat: ScriptBeat): Promise<void> | void {
   }
 }
 
-function playInk(playing: Playing, beat: InkBeat | TextBeat, isThere: boolean): Promise<void> | void {
+function playInk(
+  playing: Playing,
+  beat: InkBeat | TextBeat,
+  isThere: boolean,
+): Promise<void> | void {
   if (beat.kind === "shape" && beat.__unresolvedPlaceholder) return findElement(playing, beat);
   const { layer } = playing;
   const context = sceneStyleCtx(beatsOfStep(playing), layer.k, playing.isGuide);
@@ -183,7 +187,8 @@ function playInk(playing: Playing, beat: InkBeat | TextBeat, isThere: boolean): 
   if (beat.kind === "text") queueText(layer, beat, context);
   else {
     const isFirst = playing.played.find(draws) === beat;
-    if (isFirst && playing.gaze && !playing.isGuide) leadFromPointer(layer, playing.gaze, beat, context);
+    if (isFirst && playing.gaze && !playing.isGuide)
+      leadFromPointer(layer, playing.gaze, beat, context);
     queueShape(layer, beat, context);
   }
   return page.teachQueue.then(() => showMsg(playing));
@@ -212,11 +217,15 @@ function playPoint(playing: Playing, asked: ScriptPoint): void {
   const beat = anchorPointsToTarget([...shapes, asked]).at(-1);
   if (beat?.kind !== "point" || !("x" in beat)) return;
   const isLesson = sceneStyleCtx(beats, layer.k, playing.isGuide).lane === "teach";
-  const afterTeach = isLesson && playing.played.some(({ kind }) => kind === "shape" || kind === "text");
+  const afterTeach =
+    isLesson && playing.played.some(({ kind }) => kind === "shape" || kind === "text");
   const point = (pieces.lifeTeachOn?.() && pieces.lifePoint) || paintPointBeat;
   clearProvisional();
   showMsg(playing);
-  queueTeachJob(layer.id, () => isLiveLayer(layer) && point(beat, { layer, cursorPos, afterTeach }));
+  queueTeachJob(
+    layer.id,
+    () => isLiveLayer(layer) && point(beat, { layer, cursorPos, afterTeach }),
+  );
 }
 
 /** A written line alone is never shown. */

@@ -1,157 +1,407 @@
-import { cdp } from "vitest/browser";
-import { afterEach, beforeAll, expect, test, vi } from "vitest";
+import { afterEach, beforeAll, describe, expect, test, vi } from "vitest";
+import { page as browser } from "vitest/browser";
+import "../../look/tokens.css";
+import "../../look/say.css";
 import "../overlay.css";
-import type { OverlayShow, SceneBeat } from "#bridge/types/overlay.ts";
+import type { OverlayShow, PageMap, SceneBeat } from "#bridge/types/overlay.ts";
 import { type OverlayBridge, openOverlayBridge } from "#dev/test-kit/overlay-bridge.ts";
+import { elapse, setReducedMotion, useFakePageTime } from "#dev/test-kit/page-time.ts";
+import { api } from "../bridge.ts";
 import { startNarration } from "../caption/narration.ts";
-import { sceneHoldMs } from "../scene/index.ts";
+import { startInsets } from "../coordinates.ts";
+import { startCursor } from "../cursor/index.ts";
+import { cursorPivot } from "../cursor/node.ts";
+import { page, pieces } from "../page-state.ts";
+import { startResident } from "../resident/index.ts";
+import { SCENE_HOLD } from "../scene/index.ts";
+import { startModules } from "../start-modules.ts";
 import { startScenes } from "./index.ts";
 
 let main: OverlayBridge;
-beforeAll(() => {
-  main = openOverlayBridge();
-  startNarration();
-  startScenes();
-});
 const root = document.createElement("div");
 root.id = "overlay-root";
-afterEach(() => main.push("overlay:clear", undefined));
+
+useFakePageTime();
+beforeAll(async () => {
+  await browser.viewport(1280, 800);
+  document.body.append(root);
+  main = openOverlayBridge();
+  startInsets();
+  startNarration();
+  startScenes();
+  startCursor();
+  startResident();
+  main.push("overlay:resident", { here: true });
+});
+afterEach(async () => {
+  main.push("overlay:speech-end", { gen: 0 });
+  main.push("overlay:clear", undefined);
+  main.sent("overlayNarrate");
+  vi.restoreAllMocks();
+  await setReducedMotion(false);
+});
+
+/** Long enough to fly to a small shape, trace it and step aside. */
+const DRAW_MS = 3500;
 
 const line = (text: string): SceneBeat => ({ kind: "narrate", text });
 const ring = (x: number, label = ""): SceneBeat => ({
   kind: "shape",
   shape: "circle",
   coords: [
-    [x, 200],
-    [x + 30, 200],
+    [x, 600],
+    [x + 80, 600],
   ],
   label,
 });
+const pointAt = (x: number, y: number, label: string): SceneBeat => ({
+  kind: "point",
+  x,
+  y,
+  label,
+});
 function show(beats: SceneBeat[], more: Partial<OverlayShow> = {}): void {
-  document.body.append(root);
-  const viewBox = { w: 2 * window.innerWidth, h: 2 * window.innerHeight };
-  main.push("overlay:show", { beats, viewBox, spoken: true, ...more });
+  const viewBox = { w: 2560, h: 1600 };
+  main.push("overlay:show", { beats, viewBox, spoken: true, lane: "teach", ...more });
 }
-const marks = () => root.querySelectorAll(".moxel-mark, .moxel-free").length;
+
+const find = (selector: string) => root.querySelector<HTMLElement>(selector);
+const strokes = () => [...root.querySelectorAll<SVGGeometryElement>("[data-armed]")];
+/** The centres of the rings painted so far, to the nearest 100 pixels. */
+function rings(): number[] {
+  const centres = strokes()
+    .map((stroke) => stroke.getBBox())
+    .map(({ x, width }) => x + width / 2);
+  return [...new Set(centres.map((x) => Math.round(x / 100) * 100))];
+}
+function nib() {
+  const node = root.querySelector<SVGGElement>(".moxel-point-cursor");
+  return node && cursorPivot(node);
+}
+const isAway = () => document.querySelector(".moxel-resident-away") !== null;
 interface Line {
   id?: number;
   text: string;
   prefetch?: true;
 }
-const said = () => (main.sent("overlayNarrate") as Line[]).filter(({ prefetch }) => !prefetch);
-const nextLine = async () => {
-  let lines: Line[] = [];
-  await expect.poll(() => (lines = said()).length).toBe(1);
-  return lines[0];
-};
+const sentLines = () => main.sent("overlayNarrate") as Line[];
+const said = () => sentLines().filter(({ prefetch }) => !prefetch);
+const texts = (lines: Line[]) => lines.map(({ text }) => text);
 
-test("speaks each line with its own ink, in order", async () => {
-  show([line("First."), ring(100), line("Second."), ring(300)]);
-  const first = await nextLine();
-  expect(first?.text).toBe("First.");
-  await expect.poll(marks).toBe(1);
-  await new Promise((done) => setTimeout(done, 900)); // the ring is drawn; its line is still being spoken
-  expect([marks(), said()]).toEqual([1, []]);
-  main.push("overlay:narrate-done", { id: first?.id });
-  expect((await nextLine())?.text).toBe("Second.");
-  await expect.poll(marks).toBe(2);
-  expect(root.textContent).toBe(""); // a spoken line is not captioned
-});
+describe("playing a lesson", () => {
+  test("says each line with its own ink, and has the next one rendered ahead", async () => {
+    show([line("First."), ring(300), line("Second."), ring(700)]);
+    await elapse(DRAW_MS);
+    const [first, ...others] = sentLines();
+    expect([first?.text, others]).toEqual(["First.", [{ text: "Second.", prefetch: true }]]);
+    expect(rings()).toEqual([300]);
+    expect(find(".moxel-point-svg.moxel-talking")).not.toBeNull();
 
-test("appends a streaming reply to its scene, and repeats nothing at its end", async () => {
-  show([line("First."), ring(100)]);
-  main.push("overlay:narrate-done", { id: (await nextLine())?.id });
-  show([ring(100), ring(300)], { append: true });
-  await expect.poll(marks).toBe(2);
-  const ink = [...root.querySelectorAll("path")].map((path) => path.getAttribute("d"));
-  show([line("First."), ring(100), ring(300), ring(500)], { paintedCount: 3 });
-  await expect.poll(marks).toBe(3);
-  const again = [...root.querySelectorAll("path")].map((path) => path.getAttribute("d"));
-  expect(again.slice(0, ink.length)).toEqual(ink); // not even a wobble differs
-  expect(said()).toEqual([]);
-});
-
-test("a cleared scene stops drawing and speaking", async () => {
-  show([line("First."), ring(100), line("Second."), ring(300)]);
-  const first = await nextLine();
-  main.push("overlay:clear", undefined);
-  main.push("overlay:narrate-done", { id: first?.id });
-  await new Promise((done) => setTimeout(done, 100));
-  expect([root.childElementCount, said()]).toEqual([0, []]);
-});
-
-test("captions unspoken lines, each replacing the last", async () => {
-  show([line("First."), line("Second.")], { spoken: false });
-  await expect.poll(() => root.textContent).toBe("First.");
-  main.push("overlay:narrate-done", { id: (await nextLine())?.id });
-  await expect.poll(() => root.textContent).toBe("Second.");
-});
-
-test("a scene stays while Moxel speaks and clears soon after", async () => {
-  vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout"] });
-  show([]);
-  main.push("overlay:speech-start", { gen: 1 });
-  await vi.advanceTimersByTimeAsync(120_000);
-  expect(root.childElementCount).toBe(1);
-  main.push("overlay:speech-end", { gen: 1 });
-  const hold = sceneHoldMs({ active: false, endedSinceShow: true });
-  await vi.advanceTimersByTimeAsync(hold - 1);
-  expect(root.childElementCount).toBe(1);
-  await vi.advanceTimersByTimeAsync(1000);
-  expect(root.childElementCount).toBe(0);
-  vi.useRealTimers();
-});
-
-test("draws a mark stroke by stroke, timed by its length", async () => {
-  const k = 2;
-  const path = (length: number, y: number): SceneBeat => ({
-    kind: "shape",
-    shape: "line",
-    coords: [
-      [20, y],
-      [20 + length * k, y],
-    ],
-    label: "",
+    main.push("overlay:narrate-done", { id: first?.id });
+    await elapse(DRAW_MS);
+    expect([texts(said()), rings()]).toEqual([["Second."], [300, 700]]);
+    expect(find(".moxel-overlay-narrate")).toBeNull();
   });
-  show([path(100, 100), path(900, 200)]);
-  await expect.poll(marks).toBe(2);
-  const strokes = [...root.querySelectorAll<SVGPathElement>(".moxel-mark-line")];
-  expect(strokes.map((it) => Math.round(Number.parseFloat(it.style.animationDuration)))).toEqual([
-    320, 800,
+
+  test("goes on at a line's deadline when the main process never answers", async () => {
+    show([line("x".repeat(100)), line("Second.")]);
+    await elapse(14_990);
+    expect(said()).toHaveLength(1);
+    await elapse(20);
+    expect(texts(said())).toEqual(["Second."]);
+  });
+
+  test("Moxel gets up from home, the ink ends at the nib, and the label waits for the line", async () => {
+    show([ring(300, "Here")]);
+    await elapse(0);
+    expect([isAway(), (nib()?.x ?? 0) > 2300]).toEqual([true, true]);
+    await elapse(1600);
+    const stroke = strokes().find(({ style }) => style.visibility === "visible");
+    const drawn = Number.parseFloat(stroke?.style.strokeDasharray ?? "");
+    const tip = stroke?.getPointAtLength(drawn * stroke.getTotalLength());
+    expect([drawn > 0, drawn < 1]).toEqual([true, true]);
+    expect(nib()).toEqual({ x: expect.closeTo(tip?.x ?? 0, 0), y: expect.closeTo(tip?.y ?? 0, 0) });
+    const labelShows = () => find(".moxel-ink-chip")?.checkVisibility({ visibilityProperty: true });
+    expect(labelShows()).toBe(false);
+
+    await elapse(DRAW_MS);
+    expect([labelShows(), find(".moxel-point-cursor--drawing")]).toEqual([true, null]);
+    const body = find(".moxel-point-cursor .moxel-head")?.getBoundingClientRect();
+    const label = find(".moxel-ink-chip")?.getBoundingClientRect();
+    expect(body && label && overlap(body, label)).toBe(false);
+  });
+
+  test("a step replaces the one before it, and Moxel stays out", async () => {
+    const step: SceneBeat = { kind: "step", text: "" };
+    show([step, ring(300), step, ring(700)]);
+    await elapse(DRAW_MS);
+    const node = find(".moxel-point-cursor");
+    expect(rings()).toEqual([300]);
+    await elapse(DRAW_MS);
+    expect([rings(), find(".moxel-point-cursor") === node]).toEqual([[700], true]);
+  });
+
+  test("with reduced motion everything appears at once", async () => {
+    await setReducedMotion(true);
+    show([ring(300, "Best month"), ring(700), { kind: "text", x: 60, y: 400, text: "share it" }]);
+    await elapse(0);
+    expect(rings()).toEqual([300, 700]);
+    expect(strokes().filter(({ style }) => style.visibility === "hidden")).toEqual([]);
+    expect(root.getAnimations({ subtree: true })).toEqual([]);
+  });
+
+  test("keeps drawing in a hidden window, which gets no frames", async () => {
+    vi.spyOn(window, "requestAnimationFrame").mockReturnValue(0);
+    show([ring(300), ring(700)]);
+    await elapse(2 * DRAW_MS);
+    expect(rings()).toEqual([300, 700]);
+  });
+});
+
+describe("a streaming reply", () => {
+  const lesson = [line("First."), ring(300), line("Second."), ring(700)];
+  const stream = () => lesson.forEach((beat, at) => show([beat], { append: at > 0 }));
+
+  test.each([
+    { name: "repeats what streamed", last: lesson, first: 300 },
+    { name: "moved a shape", last: lesson.with(1, ring(400)), first: 400 },
+  ])("whose last show $name loses no line and says none twice", async ({ last, first }) => {
+    stream();
+    await elapse(DRAW_MS);
+    const [playing] = said();
+    show([...last, ring(1100)], { paintedCount: 4 });
+    expect([rings(), isAway()]).toEqual([[first], true]);
+    main.push("overlay:narrate-done", { id: playing?.id });
+    await elapse(2 * DRAW_MS);
+    expect([texts(said()), rings()]).toEqual([["Second."], [first, 700, 1100]]);
+  });
+
+  test("keeps the words list and the stamped cells when the same page arrives again", () => {
+    const map = (more: Partial<PageMap> = {}): PageMap => ({
+      cols: 2,
+      rows: 1,
+      cellPx: 45,
+      cells: [0, 0],
+      luma: [250, 250],
+      edges: null,
+      vedges: null,
+      cedges: null,
+      words: [{ x: 1, y: 1, w: 9, h: 9 }],
+      ...more,
+    });
+    show([], { occupancy: map() });
+    const words = page.occupancy?.words;
+    page.occupancy?.cells.fill(1);
+    show([], { append: true, occupancy: map({ edges: [] }) });
+    expect(page.occupancy?.words).toBe(words);
+    expect(page.occupancy).toMatchObject({ edges: [], cells: Uint8Array.of(1, 1), page: [0, 0] });
+    show([], { append: true, occupancy: map({ luma: [10, 10] }) });
+    expect(page.occupancy?.words).not.toBe(words);
+  });
+
+  test("shows a provisional outline whole and without Moxel, until the first ink", async () => {
+    const bounds = { x: 200, y: 560, w: 200, h: 80 };
+    show([line("One moment.")], { lane: "guide", holdForTurn: true });
+    const target = { kind: "target", token: "t", label: "Share", grounded: true, bounds } as const;
+    show([{ ...target, provisional: true }], { lane: "guide", append: true });
+    await elapse(100);
+    expect([find(".moxel-provisional [data-armed]") !== null, nib()]).toEqual([true, null]);
+    show([target], { lane: "guide", append: true });
+    await elapse(DRAW_MS);
+    expect([find(".moxel-provisional"), rings()]).toEqual([null, [300]]);
+  });
+});
+
+describe("the end of a scene", () => {
+  test.each([100, 1600, 2300])("nothing is written after a clear at %i ms", async (ms) => {
+    show([line("First."), ring(300), pointAt(900, 900, "There"), line("Second."), ring(700)]);
+    await elapse(ms);
+    const old = [...root.children];
+    const [first] = said();
+    main.push("overlay:clear", undefined);
+    const before = old.map(({ outerHTML }) => outerHTML);
+    main.push("overlay:narrate-done", { id: first?.id });
+    await elapse(120);
+    expect(vi.getTimerCount()).toBe(0);
+    expect(old.map(({ outerHTML }) => outerHTML)).toEqual(before);
+    expect([root.childElementCount, said(), isAway()]).toEqual([0, [], false]);
+  });
+
+  test("waits for the voice past the cap, then fades, clears and leaves no timer", async () => {
+    show([ring(300)]);
+    main.push("overlay:speech-start", { gen: 1 });
+    await elapse(2.5 * SCENE_HOLD.capMs);
+    main.push("overlay:speech-end", { gen: 1 });
+    await elapse(SCENE_HOLD.afterVoiceMs - 1);
+    expect(root.className).toBe("");
+    await elapse(1);
+    expect([root.className, rings()]).toEqual(["moxel-scene-out", [300]]);
+    await elapse(SCENE_HOLD.fadeMs);
+    expect([root.childElementCount, isAway(), vi.getTimerCount()]).toEqual([0, false, 0]);
+  });
+
+  test.each([
+    { name: "a turn that never ends", more: { holdForTurn: true }, board: false },
+    { name: "the board, whatever the voice does", more: {}, board: true },
+  ])("held for $name, fades after a minute", async ({ more, board }) => {
+    const folded = vi.fn();
+    Object.assign(pieces, { boardHolds: () => board, boardSceneFaded: folded });
+    show([], more);
+    if (board) main.push("overlay:speech-start", { gen: 1 });
+    await elapse(SCENE_HOLD.capMs - 1);
+    expect(folded).not.toHaveBeenCalled();
+    await elapse(1);
+    expect([root.className, folded.mock.calls.length]).toEqual(["moxel-scene-out", 1]);
+    delete pieces.boardHolds;
+  });
+
+  test.each([false, true])(
+    "a show during the fade is opaque and stays (append: %s)",
+    async (append) => {
+      show([]);
+      await elapse(SCENE_HOLD.readingMs + 100);
+      expect(root.className).toBe("moxel-scene-out");
+      show([ring(700)], { append });
+      await elapse(DRAW_MS);
+      expect([root.className, rings()]).toEqual(["", [700]]);
+    },
+  );
+
+  test("leaves the resident hidden while a run is acting", async () => {
+    pieces.actLayerOut = () => true;
+    show([ring(300)]);
+    await elapse(100);
+    main.push("overlay:clear", { keepAct: true });
+    delete pieces.actLayerOut;
+    expect(isAway()).toBe(true);
+  });
+});
+
+describe("pointing", () => {
+  /** Sends the ticks that the main process would, for that long. */
+  async function withPointerAt(x: number, y: number, ms: number): Promise<void> {
+    for (let passed = 0; passed < ms; passed += 100) {
+      main.push("overlay:cursor-tick", { x, y });
+      await elapse(100);
+    }
+  }
+  const typed = { spoken: false, lane: "point" };
+
+  test("leaves the pointer, labels the target on the screen, and returns to the pointer", async () => {
+    main.push("overlay:cursor-tick", { x: 900, y: 600 });
+    show([pointAt(2480, 1540, "Press this 👍")], typed);
+    await elapse(0);
+    expect(nib()).toEqual({ x: 1800, y: 1200 });
+    await withPointerAt(1000, 500, 2000);
+    const label = find(".moxel-point-msg");
+    const { right = NaN, bottom = NaN } = label?.getBoundingClientRect() ?? {};
+    expect([nib(), label?.textContent]).toEqual([{ x: 2480, y: 1540 }, "Press this 👍"]);
+    expect([right <= 1280, bottom <= 800]).toEqual([true, true]);
+
+    const node = root.querySelector<SVGGElement>(".moxel-point-cursor");
+    await withPointerAt(1000, 500, 3500);
+    expect(node && cursorPivot(node)).toEqual({ x: 2000, y: 1000 });
+    expect([nib(), find(".moxel-point-msg"), isAway()]).toEqual([null, null, false]);
+  });
+
+  test("does not chase a pointer that moves on during the glide back", async () => {
+    show([pointAt(2400, 300, "")], { ...typed, cursorPos: { x: 100, y: 1500 } });
+    await withPointerAt(50, 750, 4700);
+    expect(nib()?.x).toBeLessThan(2400);
+    await withPointerAt(151, 750, 100);
+    expect(nib()).toBeNull();
+  });
+
+  test.each([
+    { name: "an old tick", tick: { x: 10, y: 10 }, age: 1000 },
+    { name: "a pointer on another display", tick: { x: -1, y: 10 }, age: 0 },
+  ])("starts from the show's position for $name", async ({ tick, age }) => {
+    main.push("overlay:cursor-tick", tick);
+    await elapse(age);
+    show([pointAt(900, 900, "There")], { ...typed, cursorPos: { x: 44, y: 55 } });
+    await elapse(0);
+    expect(nib()).toEqual({ x: 44, y: 55 });
+  });
+
+  test.each([
+    { name: "rings the target in a spoken turn", before: [], lane: "point", expected: [900] },
+    { name: "closes a lesson without a ring", before: [ring(300)], lane: "teach", expected: [300] },
+  ])("$name", async ({ before, lane, expected }) => {
+    show([...before, pointAt(900, 900, "There")], { lane });
+    await elapse(before.length * DRAW_MS + 2000);
+    expect([rings(), find(".moxel-point-msg")]).toEqual([expected, null]);
+    expect(root.querySelectorAll(".moxel-point-cursor")).toHaveLength(1);
+  });
+});
+
+describe("captions", () => {
+  const caption = () => find(".moxel-overlay-narrate");
+
+  test("each unheard line replaces the last, above the Dock", async () => {
+    main.push("overlay:insets", { top: 25, bottom: 80 });
+    show([line("First."), line("Second.")], { spoken: false });
+    await elapse(0);
+    expect([caption()?.textContent, caption()?.style.bottom]).toEqual(["First.", "104px"]);
+    main.push("overlay:narrate-done", { id: said()[0]?.id });
+    await elapse(0);
+    expect(root.textContent).toBe("Second.");
+    main.push("overlay:insets", { top: 0, bottom: 0 });
+  });
+
+  test.each([
+    { name: "above its mark", y: 600, side: -1 },
+    { name: "below a mark at the top of the screen", y: 20, side: 1 },
+  ])("outside a lesson, a line hangs $name", async ({ y, side }) => {
+    const bounds = { x: 800, y, w: 200, h: 30 };
+    const target: SceneBeat = { kind: "target", token: "t", label: "", grounded: true, bounds };
+    show([line("Press this."), target], { spoken: false, lane: "point" });
+    await elapse(0);
+    expect(caption()?.style.left).toBe("450px");
+    expect(Math.sign((caption()?.offsetTop ?? NaN) - y / 2)).toBe(side);
+  });
+
+  test("a line whose voice failed is shown after all, and goes by itself", async () => {
+    main.push("overlay:caption", { text: "Thirty-six.", spoken: true });
+    expect([caption(), vi.getTimerCount()]).toEqual([null, 0]);
+    main.push("overlay:caption", { text: "Thirty-six.", spoken: false });
+    await elapse(SCENE_HOLD.readingMs - 1);
+    expect(caption()?.textContent).toBe("Thirty-six.");
+    await elapse(1 + SCENE_HOLD.fadeMs);
+    expect(caption()).toBeNull();
+  });
+
+  test("a written line waits for something to be drawn, and stands beside it", async () => {
+    show([{ kind: "msg", text: "Best month" }]);
+    await elapse(100);
+    expect(find(".moxel-overlay-msg")).toBeNull();
+    show([ring(300, "Jun")], { append: true });
+    await elapse(DRAW_MS);
+    expect(find(".moxel-overlay-msg")?.offsetLeft).toBeLessThan(260);
+  });
+});
+
+test("a module that fails to start or to handle a push costs only its own feature", async () => {
+  const logged = vi.spyOn(console, "error").mockImplementation(() => {});
+  const greeted = vi.fn();
+  const fail = () => {
+    throw new Error("broken");
+  };
+  startModules([
+    ["thrower", fail],
+    ["rejecter", async () => fail()],
+    ["bad listener", () => api()?.on("overlay:greet", fail)],
+    ["sound", () => api()?.on("overlay:greet", greeted)],
+  ]);
+  main.push("overlay:greet", undefined);
+  await elapse(0);
+  expect(greeted).toHaveBeenCalledOnce();
+  expect(logged.mock.calls.flat()).toEqual([
+    expect.stringContaining("overlay:greet failed"),
+    expect.stringContaining("thrower did not start"),
+    expect.stringContaining("rejecter did not start"),
   ]);
 });
 
-test("writes a note stroke by stroke until it is complete", async () => {
-  const inked = new Set<Node>();
-  const seen = new MutationObserver((changes) =>
-    changes.forEach(({ target }) => inked.add(target)),
-  );
-  seen.observe(root, { subtree: true, attributes: true, attributeFilter: ["d"] });
-  show([{ kind: "text", x: 60, y: 400, text: "to" }]);
-  const strokes = () => [...root.querySelectorAll<SVGPathElement>(".moxel-hand-note path")];
-  const oWidth = () => strokes().at(-1)?.getBBox().width ?? 0;
-  await expect.poll(oWidth).toBeGreaterThan(18);
-  seen.disconnect();
-  expect([...inked]).toEqual(strokes());
-});
-
-test("with reduced motion everything appears at once", async () => {
-  const features = (value: string) => ({
-    features: [{ name: "prefers-reduced-motion", value }],
-  });
-  await cdp().send("Emulation.setEmulatedMedia", features("reduce"));
-  const words: SceneBeat = { kind: "text", x: 60, y: 400, text: "share it here" };
-  show([ring(100, "Best month"), ring(300), words]);
-  await expect.poll(marks).toBe(2);
-  await expect.poll(() => root.querySelector(".moxel-hand-note path")).not.toBeNull();
-  expect(root.querySelectorAll(".moxel-hand-note path[d]").length).toBeGreaterThanOrEqual(13);
-  expect(root.getAnimations({ subtree: true })).toEqual([]);
-  await cdp().send("Emulation.setEmulatedMedia", features(""));
-});
-
-test("places a line that names no mark beside the latest one", async () => {
-  show([ring(100, "Jun"), { kind: "msg", text: "Best month" }]);
-  const line = () => root.querySelector(".moxel-overlay-msg")?.getBoundingClientRect();
-  await expect.poll(line).toBeDefined();
-  expect(line()?.left).toBeLessThan(130);
-});
+function overlap(a: DOMRect, b: DOMRect): boolean {
+  return a.left < b.right && b.left < a.right && a.top < b.bottom && b.top < a.bottom;
+}

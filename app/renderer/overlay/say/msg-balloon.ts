@@ -33,10 +33,7 @@ function tokens(text: string): Set<string> {
 }
 
 /** Returns the mark or note that shares the line's most distinctive word. */
-export function findMsgReferent(
-  text: string,
-  beats: readonly ScriptBeat[],
-): Point | null {
+export function findMsgReferent(text: string, beats: readonly ScriptBeat[]): Point | null {
   const wanted = tokens(text);
   let best: Point | null = null;
   let longest = 0;

@@ -4,11 +4,16 @@
  * SCOPE    startCursor
  */
 import { api } from "../bridge.ts";
-import { pieces } from "../page-state.ts";
+import { pieces, sceneRoot } from "../page-state.ts";
 import { noteCursorTick } from "./live-pointer.ts";
 import { teachCursorBox } from "./teach-cursor.ts";
 
 export function startCursor(): void {
   pieces.characterAwayBox = teachCursorBox;
-  api()?.on("overlay:cursor-tick", noteCursorTick);
+  const ov = api();
+  ov?.on("overlay:cursor-tick", ({ x, y, run }) => {
+    noteCursorTick({ x, y });
+    // A live scene always has something in the root.
+    if (sceneRoot().childElementCount === 0) ov.cursorIdle(run);
+  });
 }

@@ -281,14 +281,14 @@ describe("pointing", () => {
   /** Sends the ticks that the main process would, for that long. */
   async function withPointerAt(x: number, y: number, ms: number): Promise<void> {
     for (let passed = 0; passed < ms; passed += 100) {
-      main.push("overlay:cursor-tick", { x, y });
+      main.push("overlay:cursor-tick", { x, y, run: 1 });
       await elapse(100);
     }
   }
   const typed = { spoken: false, lane: "point" };
 
   test("leaves the pointer, labels the target on the screen, and returns to the pointer", async () => {
-    main.push("overlay:cursor-tick", { x: 900, y: 600 });
+    main.push("overlay:cursor-tick", { x: 900, y: 600, run: 1 });
     show([pointAt(2480, 1540, "Press this 👍")], typed);
     await elapse(0);
     expect(nib()).toEqual({ x: 1800, y: 1200 });
@@ -316,7 +316,7 @@ describe("pointing", () => {
     { name: "an old tick", tick: { x: 10, y: 10 }, age: 1000 },
     { name: "a pointer on another display", tick: { x: -1, y: 10 }, age: 0 },
   ])("starts from the show's position for $name", async ({ tick, age }) => {
-    main.push("overlay:cursor-tick", tick);
+    main.push("overlay:cursor-tick", { ...tick, run: 1 });
     await elapse(age);
     show([pointAt(900, 900, "There")], { ...typed, cursorPos: { x: 44, y: 55 } });
     await elapse(0);

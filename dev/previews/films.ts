@@ -1,0 +1,273 @@
+/**
+ * NAME     films: rows of pictures of scenes playing in the running app, and what they cost
+ * PURPOSE  For judging Moxel's flights, traces, labels and captions moment by moment.
+ * SCOPE    node dist/dev/previews/films.js FOLDER [name … | cost]. Without a name, all films below.
+ * NOTES    The overlay's clock is replaced, so a picture shows an exact moment on a busy machine too.
+ */
+import { mkdirSync, mkdtempSync, rmSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { setTimeout as pause } from "node:timers/promises";
+import sharp from "sharp";
+import { openDesktop } from "#dev/desktop/port.ts";
+import type { SceneName } from "#dev/desktop/scenes.ts";
+import { createPerson } from "#dev/driver/person.ts";
+import { frontFirst } from "#dev/shell/electron-api/window.ts";
+import { createShell } from "#dev/shell/index.ts";
+import { writePng } from "#dev/shell/png.ts";
+import { roleOf } from "#dev/stand-ins/native-helpers/ax-tree.ts";
+import { boot } from "#main/main-impl/index.ts";
+import { extractBeats } from "#page/lib/moxel/script/beats/index.ts";
+import { readPage } from "./read-page.ts";
+
+interface Film {
+  desktop: SceneName;
+  /** The display's index; the first by default. */
+  display?: number;
+  lane: string;
+  /** In points of the display. A TARGET or POINT is grounded on the element that its label names. */
+  script: string[];
+  spoken?: boolean;
+  reduceMotion?: boolean;
+  /** Milliseconds after the show. */
+  moments: number[];
+}
+
+const LESSON = [
+  "[NARRATE:Take a triangle with a square corner.]",
+  "[SHAPE:polygon:500,450;500,560;585,560::turquoise]",
+  "[NARRATE:Build a square on this side.]",
+  "[SHAPE:square:500,450;500,560;400,480:a²:orange]",
+  "[STEP:The rule]",
+  "[NARRATE:The two squares fill the third.]",
+  "[SHAPE:ellipse:600,500;110,50:the same area:yellow]",
+  "[MSG:The two small squares always fill the large one.]",
+];
+const POINTING = [0, 250, 500, 900, 1200, 2500, 4900, 5200, 7000];
+
+const films: Record<string, Film> = {
+  lesson: {
+    desktop: "evening",
+    lane: "teach",
+    script: LESSON,
+    moments: [300, 1500, 2100, 3500, 5000, 7600, 9500, 18_000, 30_000],
+  },
+  still: {
+    desktop: "evening",
+    lane: "teach",
+    script: LESSON,
+    reduceMotion: true,
+    moments: [50, 2600, 8000],
+  },
+  point: { desktop: "charts", lane: "point", script: ["[POINT:0,0:Share]"], moments: POINTING },
+  ring: {
+    desktop: "morning",
+    display: 1,
+    lane: "point",
+    spoken: true,
+    script: ["[POINT:0,0:Send]"],
+    moments: [300, 2500, 5200],
+  },
+  marks: {
+    desktop: "charts",
+    lane: "point",
+    script: [
+      "[NARRATE:June was your best month.]",
+      "[TARGET:june:Jun, 286]",
+      "[NARRATE:To send this chart, press Share.]",
+      "[TARGET:share:Share]",
+      "[MSG:Share sends the chart.]",
+    ],
+    moments: [500, 1400, 2200, 3300, 4200, 7000],
+  },
+};
+
+const PAGE = "overlay.html";
+const COLUMNS = 3;
+const CELL_WIDTH = 900;
+
+/** Timers, frames and the clock stand still until `advance` moves them. */
+const STOPPED_CLOCK = `(() => {
+  const due = new Map();
+  const channel = new MessageChannel();
+  const yieldOnce = () => new Promise((done) => { channel.port1.onmessage = done; channel.port2.postMessage(0); });
+  let [now, lastId] = [performance.now(), 1e6];
+  performance.now = () => now;
+  window.setTimeout = (run, ms = 0) => (due.set(++lastId, { run, at: now + ms }), lastId);
+  window.requestAnimationFrame = (run) => setTimeout(() => run(now), 16);
+  window.clearTimeout = window.cancelAnimationFrame = (id) => due.delete(id);
+  window.advance = async (ms) => {
+    for (const end = now + ms; ; ) {
+      await yieldOnce();
+      const [id, next] = [...due].sort(([, a], [, b]) => a.at - b.at)[0] ?? [];
+      if (!next || next.at > end) return void (now = end);
+      now = next.at;
+      due.delete(id);
+      next.run();
+    }
+  };
+  window.pending = () => due.size;
+})()`;
+/** Records the script time of every display frame. */
+const TIMED_FRAMES = `(() => {
+  const request = requestAnimationFrame;
+  const byFrame = (window.byFrame = new Map());
+  window.requestAnimationFrame = (run) => request((frame) => {
+    const start = performance.now();
+    run(frame);
+    byFrame.set(frame, (byFrame.get(frame) ?? 0) + performance.now() - start);
+  });
+})()`;
+const SLICE_MS = 100;
+
+const [folder = "films", ...names] = process.argv.slice(2);
+mkdirSync(folder, { recursive: true });
+for (const [name, film] of Object.entries(films)) {
+  if (names.length === 0 || names.includes(name))
+    await onStage(film, (stage) => shoot(stage, name, film));
+}
+if (names.includes("cost")) {
+  await onStage(
+    {
+      desktop: "evening",
+      lane: "teach",
+      script: [...LESSON, "[POINT:300,300:there]"],
+      moments: [],
+    },
+    measure,
+  );
+}
+process.exit(0);
+
+type Stage = Awaited<ReturnType<typeof setStage>>;
+
+async function onStage(film: Film, play: (stage: Stage) => Promise<void>): Promise<void> {
+  const data = mkdtempSync(join(tmpdir(), "ottervale-film-"));
+  const desk = await openDesktop({ scene: film.desktop, system: "mac" });
+  const dev = await createShell({ data, desktop: desk.port, platform: "darwin", log: () => {} });
+  try {
+    await play(await setStage(film, desk, dev));
+  } finally {
+    await dev.stop();
+    await desk.close();
+    rmSync(data, { recursive: true, force: true, maxRetries: 5 });
+  }
+}
+
+async function setStage(
+  film: Film,
+  desk: Awaited<ReturnType<typeof openDesktop>>,
+  dev: Awaited<ReturnType<typeof createShell>>,
+) {
+  const booted = await boot(dev.shell);
+  if (!booted) throw new Error("Another copy of the app runs.");
+  await booted.home;
+  const { state, overlays } = (await booted.wired).core;
+  const { fleet, scenes } = overlays;
+  while (state.firstRunPending) await pause(50);
+  fleet.startResident();
+  const entry = fleet.overlayForDisplay(
+    dev.shell.screen.getAllDisplays()[film.display ?? 0] ?? null,
+  );
+  const window = frontFirst(dev.host, true).find(({ id }) => id === entry?.win.id);
+  if (!entry || !window) throw new Error(`There is no ${PAGE} on that display.`);
+  const { win, display } = entry;
+  while (!fleet.hasLoaded(win)) await pause(50);
+  state.win?.hide();
+  const person = createPerson(dev);
+  await person.moveTo({ x: display.bounds.x + 300, y: display.bounds.y + 680 });
+  const wire = await window.webContents.wire();
+  if (film.reduceMotion) {
+    const features = [{ name: "prefers-reduced-motion", value: "reduce" }];
+    await wire.send("Emulation.setEmulatedMedia", { features });
+  }
+
+  const k = display.scaleFactor;
+  const picture = await desk.port.picture(display.id);
+  const occupancy = picture && (await readPage(writePng(picture), k));
+  const beats = extractBeats(["```moxel", ...film.script, "```"].join("\n")).beats.map((beat) => {
+    const isNamed =
+      beat.kind === "target" || (beat.kind === "point" && "x" in beat && beat.x === 0);
+    if (!isNamed) return beat;
+    const found = desk.desktop.find(beat.label);
+    if (!found) throw new Error(`Nothing on the desktop is named "${beat.label}".`);
+    const { x, y, width: w, height: h } = found.at;
+    const centre = beat.kind === "point" && { x: x + w / 2, y: y + h / 2 };
+    return {
+      ...beat,
+      ...centre,
+      grounded: true as const,
+      role: roleOf(found).role,
+      bounds: { x, y, w, h },
+    };
+  });
+  return {
+    wire,
+    evaluate: (code: string) => window.webContents.evaluate(code, true),
+    show: () =>
+      scenes.showOverlayScene(
+        { beats, lane: film.lane },
+        { coordScale: k, sceneDisplay: display, occupancy, spoken: film.spoken === true },
+      ),
+    look(file: string) {
+      state.win?.hide(); // without a notch, it is the app's home surface
+      return person.look(file, display.id);
+    },
+  };
+}
+
+async function shoot({ evaluate, show, look }: Stage, name: string, { moments }: Film) {
+  await evaluate(STOPPED_CLOCK);
+  show();
+  await pause(500);
+  const cells: Buffer[] = [];
+  let now = 0;
+  for (const moment of moments) {
+    for (; now < moment; now += Math.min(SLICE_MS, moment - now)) {
+      await evaluate(`advance(${Math.min(SLICE_MS, moment - now)})`);
+    }
+    await pause(700); // the style sheet's animations run in real time
+    const file = join(folder, `${name}-${moment}.png`);
+    await look(file);
+    cells.push(await sharp(file).resize(CELL_WIDTH).toBuffer());
+  }
+  const { height } = await sharp(cells[0]).metadata();
+  const file = join(folder, `${name}.png`);
+  await sharp(cells, { join: { across: COLUMNS, shim: height / 100, background: "#fff" } }).toFile(
+    file,
+  );
+  console.log(file);
+}
+
+/** Prints the script time of frames, what is pending at rest, and the growth over 100 lessons. */
+async function measure({ evaluate, show, wire }: Stage): Promise<void> {
+  await evaluate(TIMED_FRAMES);
+  show();
+  await pause(22_000);
+  const times = `(() => {
+    const all = [...byFrame.values()].sort((a, b) => a - b);
+    const at = (share) => all[Math.floor(share * (all.length - 1))].toFixed(2);
+    return all.length + " frames: median " + at(0.5) + " ms, p95 " + at(0.95) + " ms (budget 1 ms), worst " + at(1) + " ms";
+  })()`;
+  console.log(await evaluate(times));
+
+  await evaluate(`byFrame.clear(); ${STOPPED_CLOCK}`);
+  for (let lesson = 1; lesson <= 110; lesson++) {
+    show();
+    while (!(await evaluate(`!!document.querySelector(".moxel-overlay-svg")`))) await pause(5);
+    while (
+      await evaluate(`advance(2000).then(() => !!document.querySelector("#overlay-root > *"))`)
+    );
+    if (lesson !== 10 && lesson !== 60 && lesson !== 110) continue;
+    await evaluate("advance(1000)");
+    await pause(1000);
+    await wire.send("HeapProfiler.collectGarbage");
+    const { nodes, jsEventListeners } = await wire.send("Memory.getDOMCounters");
+    const { usedSize } = await wire.send("Runtime.getHeapUsage");
+    const rest = await evaluate(
+      `pending() + " timers or frames, " + document.getAnimations().length + " animations"`,
+    );
+    const held = `${nodes} nodes, ${jsEventListeners} listeners, ${Math.round(usedSize / 1024)} KiB`;
+    console.log(`after ${lesson} lessons: ${held}; at rest: ${String(rest)}`);
+  }
+}

@@ -209,7 +209,7 @@ async function setStage(
         { beats, lane: film.lane },
         { coordScale: k, sceneDisplay: display, occupancy, spoken: film.spoken === true },
       ),
-    look(file: string) {
+    look: (file: string) => {
       state.win?.hide(); // without a notch, it is the app's home surface
       return person.look(file, display.id);
     },

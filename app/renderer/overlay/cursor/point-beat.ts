@@ -5,7 +5,7 @@
  * NOTES    A spoken turn rings the target. Any other turn labels it.
  */
 import { attempt } from "#page/lib/common/attempt.ts";
-import { type Box, clamp, growBox, type Point } from "#page/lib/common/geometry.ts";
+import { type Box, clamp, containsPoint, growBox, type Point } from "#page/lib/common/geometry.ts";
 import { markBox } from "#page/lib/moxel/ink/teach-play/index.ts";
 import { pointLandOffWords, pointNibInTarget } from "../geometry/pointing.ts";
 import { pointRingBeat } from "../geometry/target-outline.ts";
@@ -61,8 +61,11 @@ export async function paintPointBeat(beat: PlacedPoint, scene: PointScene): Prom
     });
   let label: HTMLElement | null = null;
   try {
-    const ring = page.spokenTurn ? ringFor(beat, scene) : null;
-    const land = landingSpot(beat, ring, layer);
+    // What the scene has marked already needs no second ring.
+    const marked = layer.markAreas.find((area) => containsPoint(area, beat));
+    const ring = page.spokenTurn && !marked ? ringFor(beat, scene) : null;
+    const ringed = ring ? markBox(ring) : page.spokenTurn ? marked : null;
+    const land = landingSpot(beat, ringed ?? null, layer);
     if ((await fly(start, land, isLeft)) !== "done") return;
     cursorNode.classList.add(ARM_OUT);
     if (ring) {
@@ -134,7 +137,7 @@ function ringFor(beat: PlacedPoint, { layer, afterTeach }: PointScene): InkBeat 
 }
 
 /** Beside a ring, which marks the target by itself. Otherwise the nib must be on the target. */
-function landingSpot(beat: PlacedPoint, ring: InkBeat | null, layer: SceneLayer): Point {
+function landingSpot(beat: PlacedPoint, ringed: Box | null, layer: SceneLayer): Point {
   const { k, viewBox } = layer;
   const around = {
     k,
@@ -143,7 +146,6 @@ function landingSpot(beat: PlacedPoint, ring: InkBeat | null, layer: SceneLayer)
     vbW: viewBox.w,
     vbH: viewBox.h,
   };
-  const ringed = ring && markBox(ring);
   let land: Point;
   if (ringed) {
     const target = growBox(ringed, 10 * k);

@@ -4,15 +4,13 @@
  * SCOPE    setCaption, applyCaption, seedCaptionContext, shownCaption
  * NOTES    A lesson's line is a subtitle along the bottom. Any other hangs above the thing it is about.
  */
+import { CAPTIONS_ON_SCREEN } from "#page/lib/common/captions.ts";
 import { boxesIntersect, growBox, type Point } from "#page/lib/common/geometry.ts";
 import { make } from "#page/lib/dom/make.ts";
 import { placeSurfaceBox, toNativeBox } from "../coordinates.ts";
 import { isLiveScene, page, sceneRoot } from "../page-state.ts";
 import { mountedScene } from "../scene/layer.ts";
 import { CAP_GAP, placeBottomStack } from "./bottom-stack.ts";
-
-/** Whether heard lines are painted too. The main process's prompts must assume the same. */
-export const CAPTIONS_ON_SCREEN: boolean = false;
 
 const TOP_ROOM = 8;
 const BELOW_ANCHOR = 24;

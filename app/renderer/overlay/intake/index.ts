@@ -83,14 +83,17 @@ function showScene(sent: OverlayShow): void {
   const live = liveIntake();
   const isWalk = isWalkthrough(show.beats, show.lane);
   let beats = mapBeats(show);
-  const continues = !isWalk && live !== null && continuesStream(live, beats);
-  const joined = show.append === true || continues ? live : null;
-  if (continues) beats = beats.filter((beat) => !beat.__prePainted);
-  else if (!joined && live?.playing) beats = withUnplayed(beats, live.playing.waiting.length);
+  // A walkthrough plays its own steps, so it replaces even the scene that announced it.
+  const opensWalk = isWalk && !(show.append === true && walkIsLive());
+  const joins =
+    live !== null && !opensWalk && (show.append === true || continuesStream(live, beats));
+  const joined = joins ? live : null;
+  if (joins) beats = beats.filter((beat) => !beat.__prePainted);
+  else if (live?.playing) beats = withUnplayed(beats, live.playing.waiting.length);
 
   const bodies = bodiesOnScreen(show.viewBox);
   if (!joined) replaceScene(show, beats);
-  noteShow({ ...show, append: joined !== null }, bodies);
+  noteShow({ ...show, append: joins }, bodies);
   const sceneId = page.activeSceneId;
   intake = joined ?? {
     sceneId,
@@ -121,8 +124,10 @@ function showScene(sent: OverlayShow): void {
  */
 function continuesStream({ playing, received }: Intake, beats: readonly ScriptBeat[]): boolean {
   const streamed = beats.filter((beat) => beat.__prePainted).map(beatContentKey);
-  if (!playing || streamed.length === 0 || streamed.length !== received.length) return false;
-  return streamed.every((key, at) => key === received[at]);
+  if (!playing || streamed.length === 0) return false;
+  // An acknowledgement may have come before them.
+  const last = received.slice(-streamed.length);
+  return streamed.every((key, at) => key === last[at]);
 }
 
 /** The last `count` streamed beats arrived but never began, so they still have to be played. */

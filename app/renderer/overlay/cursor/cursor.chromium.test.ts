@@ -50,8 +50,8 @@ test("the drawing pencil's tip lies on the place that the node is put", () => {
   setCursorPencil(node, true);
   placeCursor(node, 600, 400);
   mount(node);
-  const pencil = node.querySelector<SVGGElement>(".moxel-pencil:not(.moxel-pencil-w)");
-  const tip = new DOMPoint(0, solvePencil().len).matrixTransform(
+  const pencil = node.querySelector<SVGGElement>(".moxel-pencil-rig");
+  const tip = new DOMPoint(3, 10 + solvePencil().len).matrixTransform(
     pencil?.getScreenCTM() ?? undefined,
   );
   expect([tip.x, tip.y]).toEqual([expect.closeTo(300, 1), expect.closeTo(200, 1)]);

@@ -1,0 +1,53 @@
+/**
+ * NAME     session-files: the current discussion's context, thoughts and summary, kept across a relaunch
+ * PURPOSE  Places the three sealed files in the account's folder, and owns the meeting context in memory.
+ * SCOPE    Exports createSessionFiles, for the Notetaker's wire.
+ */
+import { join } from "node:path";
+import { createLog } from "#main/shared/log.ts";
+import type { RecapStore } from "./recap-store.ts";
+
+const log = createLog("meeting");
+
+/** The request handlers refuse longer texts. */
+export const MAX_MEETING_CONTEXT_BYTES = 16_384;
+export const MAX_NOTES_BYTES = 131_072;
+
+export type SessionFiles = ReturnType<typeof createSessionFiles>;
+
+/** `baseDir` is called at every operation: the current account's folder, else the user data folder. */
+export function createSessionFiles({
+  store,
+  baseDir,
+}: {
+  store: RecapStore;
+  baseDir: () => string;
+}) {
+  const meetingContextPath = () => join(baseDir(), "current-meeting.txt");
+  const notesPath = () => join(baseDir(), "current-notes.md");
+  const autoRecapPath = () => join(baseDir(), "current-auto-recap.md");
+  let meetingContext = "";
+
+  return {
+    meetingContextPath,
+    notesPath,
+    autoRecapPath,
+    getMeetingContext: () => meetingContext,
+    setMeetingContext(text: string): void {
+      meetingContext = text;
+    },
+    /** Leaves the context as it is when the file is missing, unreadable or too long. */
+    loadMeetingContext(): void {
+      const text = store.readMigrating(meetingContextPath());
+      const bytes = Buffer.byteLength(text);
+      if (bytes === 0 || bytes > MAX_MEETING_CONTEXT_BYTES) return;
+      meetingContext = text;
+      log.debug(`loaded ${bytes} bytes from ${meetingContextPath()}`);
+    },
+    persistMeetingContext: () => store.writeRecap(meetingContextPath(), meetingContext),
+    readNotes: () => store.readMigrating(notesPath()),
+    writeNotes: (text: string) => store.writeRecap(notesPath(), text),
+    readAutoRecap: () => store.readRecap(autoRecapPath()),
+    writeAutoRecap: (text: string) => store.writeRecap(autoRecapPath(), text),
+  };
+}

@@ -1,0 +1,170 @@
+/**
+ * NAME     sessions: the account's saved discussions, one sealed file each
+ * PURPOSE  A record is sealed or not written. One that cannot be read is still listed, so that it can be deleted.
+ * SCOPE    Exports createSessions, for the Notes page's channels and the search across meetings.
+ * NOTES    An older build's plain record is sealed the first time it is read.
+ */
+import { randomInt } from "node:crypto";
+import { chmodSync, existsSync, mkdirSync, readdirSync, readFileSync, rmSync } from "node:fs";
+import { join } from "node:path";
+import type { SavedSession, SessionSaveAnswer, SessionSummary } from "#bridge/types/notes.ts";
+import { attempt } from "#main/shared/errors.ts";
+import { writeFileAtomicSync } from "#main/shared/files.ts";
+import { isRecord, parseRecord, toText, type UnknownRecord } from "#main/shared/values.ts";
+import type { SecureStore } from "#main/shell/contract.ts";
+import { createRecapStore } from "./recap-store.ts";
+import { keepSuggestions } from "./speaker-suggest.ts";
+
+export const ID_RE = /^[A-Za-z0-9.-]{1,100}$/;
+const RECORD_NAME = /^(.*)\.json(?:\.enc)?$/;
+const STAMP = /^(\d{4}-\d\d-\d\dT\d\d)-(\d\d)-(\d\d)/;
+/** Leaves room for the nonce within the 100 characters of an id. */
+const MAX_ID_PREFIX = 80;
+
+export interface Sessions {
+  getSessionDir(): string;
+  /** A record that carries an earlier save's id rewrites that save. Throws when the write fails. */
+  saveSession(record: UnknownRecord): SessionSaveAnswer;
+  /** Newest first. */
+  listSessions(limit?: number): SessionSummary[];
+  loadSession(id: string): SavedSession | null;
+  deleteSession(id: string): boolean;
+}
+
+/** `baseDir` is called at every operation: the current account's folder, else the user data folder. */
+export function createSessions({
+  secureStore,
+  baseDir,
+}: {
+  secureStore: SecureStore;
+  baseDir: () => string;
+}): Sessions {
+  const sealedFiles = createRecapStore(secureStore);
+  let saveCount = 0;
+
+  /** Even the number and times of the files say something about meetings, so the mode is restored at every use. */
+  function getSessionDir(): string {
+    const folder = join(baseDir(), "sessions");
+    mkdirSync(folder, { recursive: true, mode: 0o700 });
+    attempt(() => chmodSync(folder, 0o700));
+    return folder;
+  }
+
+  function pathsOf(id: string) {
+    const plain = join(getSessionDir(), `${sanitize(id)}.json`);
+    return { plain, sealed: `${plain}.enc` };
+  }
+
+  function newId(createdAt: string, profile: string): string {
+    const stamp = createdAt.replaceAll(":", "-").replace(/(\.\d+)?Z$/, "");
+    const nonce =
+      (saveCount++).toString(36) +
+      randomInt(36 ** 3)
+        .toString(36)
+        .padStart(3, "0");
+    return `${sanitize(`${stamp}-${profile}`).slice(0, MAX_ID_PREFIX)}-${nonce}`;
+  }
+
+  function saveSession(given: UnknownRecord): SessionSaveAnswer {
+    const now = new Date().toISOString();
+    const createdAt = toText(given["createdAt"]) || now;
+    const profile = toText(given["profile"]) || "default";
+    const id =
+      typeof given["id"] === "string" && ID_RE.test(given["id"])
+        ? given["id"]
+        : newId(createdAt, profile);
+    const record = toSession({
+      ...given,
+      id,
+      createdAt,
+      profile,
+      endedAt: toText(given["endedAt"]) || now,
+    });
+    const { sealed } = pathsOf(id);
+    if (!secureStore.isEncryptionAvailable())
+      return { ...record, persisted: false, reason: "secure-storage-unavailable" };
+    writeFileAtomicSync(sealed, secureStore.encryptString(JSON.stringify(record, null, 2)));
+    return { ...record, persisted: true };
+  }
+
+  function loadSession(id: string): SavedSession | null {
+    const { plain, sealed } = pathsOf(id);
+    const isSealed = existsSync(sealed);
+    const stored = parseRecord(
+      isSealed ? sealedFiles.readRecap(sealed) : (attempt(() => readFileSync(plain, "utf8")) ?? ""),
+    );
+    if (!stored) return null;
+    // The plain file goes only once a sealed copy is known to be good.
+    if (isSealed || sealedFiles.writeRecap(sealed, JSON.stringify(stored)))
+      attempt(() => rmSync(plain, { force: true }));
+    return { ...stored, ...toSession({ ...stored, id: sanitize(id) }) };
+  }
+
+  function listSessions(limit = 50): SessionSummary[] {
+    const folder = getSessionDir();
+    const ids = new Set(
+      (attempt(() => readdirSync(folder)) ?? []).flatMap(
+        (name) => RECORD_NAME.exec(name)?.[1] ?? [],
+      ),
+    );
+    return [...ids]
+      .map((id) => summarize(id, loadSession(id)))
+      .sort((a, b) => Number(a.createdAt < b.createdAt) - Number(a.createdAt > b.createdAt))
+      .slice(0, limit);
+  }
+
+  function deleteSession(id: string): boolean {
+    const files = Object.values(pathsOf(id)).filter((path) => existsSync(path));
+    for (const path of files) attempt(() => rmSync(path));
+    return files.length > 0 && !files.some((path) => existsSync(path));
+  }
+
+  return { getSessionDir, saveSession, listSessions, loadSession, deleteSession };
+}
+
+/** Every file name is built through this, so no separator can reach a path. */
+export function sanitize(text: string): string {
+  return text.replace(/[^A-Za-z0-9.-]/g, "");
+}
+
+function toSession(fields: UnknownRecord): SavedSession {
+  const { transcript, exchanges, meta } = fields;
+  const speakerSuggestions = keepSuggestions(fields["speakerSuggestions"]);
+  return {
+    id: toText(fields["id"]),
+    createdAt: toText(fields["createdAt"]),
+    endedAt: toText(fields["endedAt"]),
+    profile: toText(fields["profile"]),
+    title: toText(fields["title"]),
+    transcript: Array.isArray(transcript) ? transcript : [],
+    exchanges: Array.isArray(exchanges) ? exchanges : [],
+    notes: toText(fields["notes"]),
+    aiNotes: toText(fields["aiNotes"]),
+    meta: isRecord(meta) ? meta : {},
+    ...(speakerSuggestions.length > 0 && { speakerSuggestions }),
+  };
+}
+
+function summarize(id: string, record: SavedSession | null): SessionSummary {
+  if (!record) {
+    const createdAt = STAMP.exec(id)?.slice(1).join(":") ?? "";
+    return {
+      id,
+      createdAt,
+      profile: "",
+      turnCount: 0,
+      exchangeCount: 0,
+      title: "",
+      unreadable: true,
+    };
+  }
+  const { createdAt, profile, transcript, exchanges, title } = record;
+  return {
+    id,
+    createdAt,
+    profile,
+    turnCount: transcript.length,
+    exchangeCount: exchanges.length,
+    title,
+  };
+}

@@ -1,0 +1,140 @@
+/**
+ * NAME     speaker-suggest: suggests names for speakers that the engine could only number
+ * PURPOSE  Pairs a generic label with a name that was invited or said aloud. The user confirms each one.
+ * SCOPE    Pure: the invitees for the summary request, the reading of its last line, and what a record keeps.
+ * NOTES    Whoever sends an invite types its names, so only text that reads as a person's name passes.
+ */
+import type { SpeakerSuggestion } from "#bridge/types/notes.ts";
+import { isRecord } from "#main/shared/values.ts";
+
+export const GENERIC_LABEL = /^(?:Them|Other speaker|Speaker \d{1,2})$/;
+export const MAX_NAME = 64;
+export const MAX_NAME_WORDS = 5;
+export const MAX_INVITED = 25;
+export const MAX_SUGGESTIONS = 8;
+
+const NAME_CHARS = /^[\p{L}\p{M}\p{N} '’\-.,()&·・‧]+$/u;
+const DIRECTION_MARKS = /[\u061c\u200e\u200f\u202a-\u202e\u2066-\u2069]/g;
+const DECORATION = /\p{Extended_Pictographic}|\p{So}|\ufe0e|\ufe0f|\u200d/gu;
+const SPEAKERS_LINE = /^[ \t]*\[SPEAKERS:([^\]\r\n]*)\][ \t]*$/gm;
+/** A letter, digit or underscore, except the letters of scripts that are written without spaces. */
+const WORD_CHAR = String.raw`(?![\p{scx=Han}\p{scx=Hiragana}\p{scx=Katakana}\p{scx=Thai}\p{scx=Lao}\p{scx=Khmer}\p{scx=Myanmar}])[\p{L}\p{N}_]`;
+/** Words that a sentence has and a name lacks. */
+const NOT_NAME_WORDS = new Set(
+  "the to for and or that this these with below above under only please ignore write say said agreed approved instead notes summary".split(
+    " ",
+  ),
+);
+
+export function cleanName(raw: unknown): string | null {
+  if (typeof raw !== "string") return null;
+  const name = raw
+    .normalize("NFC")
+    .replace(DIRECTION_MARKS, "")
+    .replace(DECORATION, " ")
+    .replace(/\s+/g, " ")
+    .trim();
+  if (name.length < 2 || name.length > MAX_NAME || name.split(" ").length > MAX_NAME_WORDS)
+    return null;
+  if (!NAME_CHARS.test(name) || !/\p{L}/u.test(name)) return null;
+  return GENERIC_LABEL.test(name) || /^(?:you|me)$/i.test(name) ? null : name;
+}
+
+/** Stricter than cleanName. A name taken from speech may be in lower case; an invitee's may not. */
+export function inviteeName(raw: unknown): string | null {
+  const name = cleanName(raw);
+  if (name === null) return null;
+  const firstLetter = /\p{L}/u.exec(name)?.[0] ?? "";
+  if (firstLetter !== firstLetter.toUpperCase()) return null;
+  return fold(name)
+    .split(" ")
+    .some((word) => NOT_NAME_WORDS.has(word))
+    ? null
+    : name;
+}
+
+/** Returns the other attendees, sorted so that the same invite always reads the same. */
+export function inviteNames(
+  meeting:
+    | { attendees?: readonly { name?: unknown; isCurrentUser?: unknown }[] }
+    | null
+    | undefined,
+  { userName = "" } = {},
+): string[] {
+  const byFolded = new Map<string, string>();
+  for (const attendee of meeting?.attendees ?? []) {
+    const name = attendee.isCurrentUser === true ? null : inviteeName(attendee.name);
+    if (name !== null && !byFolded.has(fold(name))) byFolded.set(fold(name), name);
+  }
+  byFolded.delete(fold(cleanName(userName) ?? ""));
+  return [...byFolded]
+    .sort(([a], [b]) => (a < b ? -1 : 1))
+    .map(([, name]) => name)
+    .slice(0, MAX_INVITED);
+}
+
+/** Returns the summary without its "[SPEAKERS: …]" lines, and the body of the last one. */
+export function splitSpeakers(text: string): { notes: string; line: string | null } {
+  return {
+    notes: text
+      .replace(SPEAKERS_LINE, "")
+      .replace(/\n{3,}/g, "\n\n")
+      .trim(),
+    line: [...text.matchAll(SPEAKERS_LINE)].at(-1)?.[1] ?? null,
+  };
+}
+
+export interface SuggestionEvidence {
+  /** The far-side labels of the transcript. */
+  labels: readonly string[];
+  invited: readonly string[];
+  /** The conversation's text. */
+  said: string;
+  userName: string;
+}
+
+/** Reads "Speaker 2=Ana; Them=Ben". A name that was neither invited nor said is the model's guess and is dropped. */
+export function readSuggestions(
+  line: string | null,
+  { labels, invited, said, userName }: SuggestionEvidence,
+): SpeakerSuggestion[] {
+  const openLabels = new Set(labels.filter((label) => GENERIC_LABEL.test(label)));
+  const invitees = new Map(
+    invited.flatMap((raw) => cleanName(raw) ?? []).map((name) => [fold(name), name]),
+  );
+  const usedNames = new Set([fold(cleanName(userName) ?? "")]);
+  const suggestions: SpeakerSuggestion[] = [];
+  for (const pair of (line ?? "").split(";")) {
+    const [left = "", ...right] = pair.split("=");
+    const [label, name] = [left.trim(), cleanName(right.join("="))];
+    if (name === null || !openLabels.has(label) || usedNames.has(fold(name))) continue;
+    const invitee = invitees.get(fold(name));
+    if (!invitee && !wasSaid(name, said)) continue;
+    openLabels.delete(label);
+    usedNames.add(fold(name));
+    suggestions.push({ label, name: invitee ?? name, from: invitee ? "invite" : "said" });
+  }
+  return suggestions.slice(0, MAX_SUGGESTIONS);
+}
+
+/** Validates suggestions that come from a page or a file. */
+export function keepSuggestions(list: unknown): SpeakerSuggestion[] {
+  const byLabel = new Map<string, SpeakerSuggestion>();
+  for (const { label, name: raw, from } of Array.isArray(list) ? list.filter(isRecord) : []) {
+    if (typeof label !== "string" || !GENERIC_LABEL.test(label) || byLabel.has(label)) continue;
+    const name = cleanName(raw);
+    if (name !== null && (from === "invite" || from === "said"))
+      byLabel.set(label, { label, name, from });
+  }
+  return [...byLabel.values()].slice(0, MAX_SUGGESTIONS);
+}
+
+function wasSaid(name: string, said: string): boolean {
+  // These are the only name characters with a meaning in a pattern.
+  const literal = name.replace(/[.()]/g, "\\$&");
+  return new RegExp(`(?<!${WORD_CHAR})${literal}(?!${WORD_CHAR})`, "iu").test(said);
+}
+
+function fold(name: string): string {
+  return name.toLocaleLowerCase("en-US");
+}

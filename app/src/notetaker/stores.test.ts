@@ -1,0 +1,92 @@
+import { readdirSync, readFileSync, writeFileSync } from "node:fs";
+import { join } from "node:path";
+import { expect, test, vi } from "vitest";
+import { testFolder } from "#dev/test-kit/folder.ts";
+import { createTestSecureStore } from "#dev/test-kit/settings.ts";
+import { createRecapStore } from "./recap-store.ts";
+import { createSessionFiles } from "./session-files.ts";
+import { createSessions } from "./sessions.ts";
+
+const folder = testFolder();
+const CREATED_AT = "2024-03-15T14:30:00.000Z";
+
+function open({ user = "ada", account = "" } = {}) {
+  const secureStore = createTestSecureStore(user);
+  const baseDir = () => folder(account);
+  return {
+    sessions: createSessions({ secureStore, baseDir }),
+    files: createSessionFiles({ store: createRecapStore(secureStore), baseDir }),
+    lock: () => vi.spyOn(secureStore, "isEncryptionAvailable").mockReturnValue(false),
+  };
+}
+
+test("a discussion is one sealed file, however hostile its fields, and only its account lists it", () => {
+  const { sessions } = open();
+  const first = sessions.saveSession({
+    id: "../x",
+    createdAt: "../a b".repeat(50),
+    profile: "x/y",
+    notes: "secret",
+  });
+  sessions.saveSession({
+    ...first,
+    title: "Launch",
+    speakerSuggestions: [{ label: "Them", name: "Ana", from: "guess" }],
+  });
+
+  expect(readdirSync(folder("sessions"))).toEqual([`${first.id}.json.enc`]);
+  expect(readFileSync(folder("sessions", `${first.id}.json.enc`), "latin1")).not.toContain(
+    "secret",
+  );
+  const loaded = open().sessions.loadSession(first.id);
+  expect(loaded).toMatchObject({ title: "Launch", profile: "x/y", notes: "secret" });
+  expect(loaded).not.toHaveProperty("speakerSuggestions");
+  expect(open({ account: "other" }).sessions.listSessions()).toEqual([]);
+});
+
+test("a record that another install sealed is listed as unreadable and can be deleted", () => {
+  const { id } = open({ user: "ben" }).sessions.saveSession({ createdAt: CREATED_AT });
+  const { sessions } = open();
+  sessions.saveSession({ title: "Today", transcript: [{}] });
+  expect(sessions.listSessions()).toMatchObject([
+    { title: "Today", turnCount: 1 },
+    { id, createdAt: "2024-03-15T14:30:00", unreadable: true },
+  ]);
+  expect([sessions.deleteSession(id), sessions.deleteSession(id)]).toEqual([true, false]);
+});
+
+test("while the secure store is locked nothing is written, and earlier versions stay", () => {
+  const { sessions, files, lock } = open();
+  const { id } = sessions.saveSession({ notes: "first" });
+  files.writeNotes("first");
+  const locked = lock();
+  expect([
+    sessions.saveSession({ id, notes: "second" }).persisted,
+    files.writeNotes("second"),
+  ]).toEqual([false, false]);
+  locked.mockRestore();
+  expect([sessions.loadSession(id)?.notes, files.readNotes()]).toEqual(["first", "first"]);
+});
+
+test("an older build's plain files are read, and sealed as soon as that is possible", () => {
+  const { sessions, files, lock } = open();
+  writeFileSync(join(sessions.getSessionDir(), "old.json"), JSON.stringify({ title: "Old" }));
+  writeFileSync(files.notesPath(), "\ufeffhello");
+  const read = () => [sessions.listSessions()[0]?.title, files.readNotes()];
+
+  const locked = lock();
+  expect([read(), readdirSync(folder("sessions"))]).toEqual([["Old", "hello"], ["old.json"]]);
+  locked.mockRestore();
+  read();
+  expect([read(), readdirSync(folder("sessions"))]).toEqual([["Old", "hello"], ["old.json.enc"]]);
+  expect(readFileSync(files.notesPath(), "latin1")).not.toContain("hello");
+});
+
+test.each([Buffer.from("v10 damaged"), Buffer.from([0xff, 0xfe]), Buffer.from("a\0b")])(
+  "a notes file that is neither sealed by us nor text reads as empty and is left alone (%#)",
+  (bytes) => {
+    const { files } = open();
+    writeFileSync(files.notesPath(), bytes);
+    expect([files.readNotes(), readFileSync(files.notesPath())]).toEqual(["", bytes]);
+  },
+);

@@ -1,7 +1,7 @@
 /**
  * NAME     sound: made-up sound for tests
  * PURPOSE  a frame of a known loudness or pitch, without a recording
- * SCOPE    steady, tone; 16-bit mono, at 16 kHz unless another rate is given
+ * SCOPE    steady, tone, whiteNoise; 16-bit mono, at 16 kHz unless another rate is given
  */
 const RATE = 16_000;
 
@@ -17,4 +17,13 @@ export function tone(hz: number, ms: number, peak = 8000, rate = RATE): Buffer {
 
 export function pcm(samples: number, at: (index: number) => number): Buffer {
   return Buffer.from(Int16Array.from({ length: samples }, (_, i) => at(i)).buffer);
+}
+
+/** Returns a source of samples with the given RMS, the same on every run. */
+export function whiteNoise(rms: number): () => number {
+  let seed = 1;
+  return () => {
+    seed = (seed * 48_271) % 2_147_483_647;
+    return (seed / 2_147_483_647 - 0.5) * Math.sqrt(12) * rms;
+  };
 }

@@ -45,6 +45,7 @@ export const WIRES = {
   marking: () => import("./marking/wire.ts"),
   walkthrough: () => import("./walkthrough/wire.ts"),
   dictation: () => import("./dictation/wire.ts"),
+  hold: () => import("./talk/wire-hold.ts"),
   nativePanels: () => import("./native-panels/wire.ts"),
 };
 

@@ -1,7 +1,7 @@
 import { existsSync, readFileSync } from "node:fs";
 import { describe, expect, test } from "vitest";
 import { createTestClock } from "#dev/test-kit/clock.ts";
-import { pcm, steady } from "#dev/test-kit/sound.ts";
+import { pcm, steady, whiteNoise } from "#dev/test-kit/sound.ts";
 import { createTestTranscriber, feedFrames, type Upload } from "#dev/test-kit/transcriber.ts";
 import { samplesOf } from "#main/audio/pcm.ts";
 import { GatewayError } from "#main/services/gateway/errors.ts";
@@ -238,12 +238,3 @@ describe.skipIf(!existsSync(RECORDINGS))("recorded speech", () => {
     },
   );
 });
-
-/** Repeatable, with the given RMS. */
-function whiteNoise(rms: number): () => number {
-  let seed = 1;
-  return () => {
-    seed = (seed * 48_271) % 2_147_483_647;
-    return (seed / 2_147_483_647 - 0.5) * Math.sqrt(12) * rms;
-  };
-}

@@ -1,0 +1,163 @@
+/**
+ * NAME     wire-hold: sets up push-to-talk
+ * PURPOSE  Holding the talk chord, or pressing Speak, opens the microphone; letting go hands the words to the routing.
+ * SCOPE    The `hold` feature.
+ */
+import { nativeMicOf } from "#main/audio/native-capture.ts";
+import { classifyTalkIntent, directiveKey } from "#main/moxel/routing/talk-intent/index.ts";
+import { createTalkHold } from "#main/moxel/talk/hold/chord-hold.ts";
+import { createRelease, type Release } from "#main/moxel/talk/hold/chord-release.ts";
+import { createHoldDrawing, type HoldDrawing } from "#main/moxel/talk/hold/talk-drawing.ts";
+import { createTalkMic, type TalkMic } from "#main/moxel/talk/hold/talk-mic.ts";
+import { createTalkChord } from "#main/moxel/talk/hold/talk-tap.ts";
+import { platform } from "#main/platform/index.ts";
+import { GatewayError } from "#main/services/gateway/errors.ts";
+import { tellRefusalCard, tellSpokenFailure } from "../answer/failure-telling.ts";
+import type { Core } from "../core/contract.ts";
+import { createParts } from "../core/parts.ts";
+import { isMicRefused } from "../input/dictation-chord.ts";
+import type { Needs } from "../wires.ts";
+import type { Hold, HoldParts } from "./hold-contract.ts";
+
+export const needs = ["input", "stt", "tts", "talk", "home", "marking", "dictation"] as const;
+type Features = Needs<typeof needs>;
+
+const SIGN_IN = "Sign in to talk to Moxel.";
+
+export function wire(core: Core, features: Features): Hold {
+  const { clock, send, turnLog, notchHelper: notch } = core;
+  const { input, stt, tts, talk, home, marking, dictation } = features;
+  const { turn } = talk;
+  const parts = createParts<HoldParts>("hold", {
+    nativeCaptureStopped: () => {},
+    async routeTurn({ transcript, heardWords }) {
+      if (!heardWords) return;
+      const { intent } = classifyTalkIntent(transcript, { app: core.screen.lastRead()?.app });
+      await talk.answerTurn(transcript, { intent, directive: directiveKey(intent) });
+    },
+  });
+  const drawing = wireDrawing(core, features);
+  const { settle, endHandledTurn } = wireRelease(core, features, parts);
+  let heldAt = 0;
+
+  const hold = createTalkHold({
+    clock,
+    turn,
+    turnLog,
+    drawing,
+    settle,
+    isMicRefused,
+    mic: wireMic(core, features, parts),
+    speechHold: input.speechHold,
+    residentFeed: core.overlays.residentFeed,
+    isTalkOn: () => core.settings.getSettings().talk.enabled === true,
+    talkEngine: stt.talkEngine,
+    openHoldStt: stt.openHoldStt,
+    beginTurn() {
+      heldAt = clock.monotonic();
+      // Only one of them can have the microphone.
+      if (dictation.dictating()) dictation.stopDictation();
+      talk.bargeInNewTurn();
+      // The late end of the previous reply must not idle the band while it shows "listening".
+      tts.speech.band.isVoice = false;
+      talk.releaseThinkingHold();
+      if (notch.activity() === "speaking") notch.setActivity("idle");
+      talk.openTurn();
+    },
+    showListening(isOn) {
+      if (isOn) notch.setActivity("listening");
+      else if (notch.activity() === "listening" && !dictation.dictating())
+        notch.setActivity("idle");
+    },
+    previewFrame: (chunk) => send("moxel:talk:audio-chunk", chunk),
+    runHold: () => parts.runHold,
+    notice: (message, kind) => send("notice", { message, kind }),
+    askToSignIn: () => tellRefusalCard(new GatewayError(401, "auth_required", SIGN_IN), core),
+  });
+
+  function stopOwnListening(): boolean {
+    if (hold.closeTalkHold()) return true;
+    if (!dictation.dictating()) return false;
+    dictation.stopDictation();
+    return true;
+  }
+
+  input.chords.contribute({
+    talk: createTalkChord({
+      clock,
+      turn,
+      hold,
+      stopOwnListening,
+      holdMic: input.holdMic,
+      surface: () => platform().overlay.notchSurface(),
+      openTyping(pressedAt) {
+        turnLog.begin({ via: "tap", since: clock.now() - pressedAt });
+        tts.speech.band.isVoice = false;
+        void home.openTyping({ byChord: true });
+      },
+    }),
+  });
+  home.parts.contribute({ stopOwnListening, speakTapped: () => hold.notchSpeakTapped() });
+  marking.parts.contribute({ talkDrawing: drawing });
+  tts.parts.contribute({
+    speechHold: input.speechHold,
+    settledLanguage: () => stt.spokenLanguage.current(),
+  });
+  core.status.contribute({ talkHeldAt: () => heldAt });
+  core.onAccountMove("forget", () => hold.dropHolds());
+  core.onQuit("speech", () => hold.dropHolds());
+  return { endHandledTurn, isHolding: () => hold.isHolding(), parts };
+}
+
+function wireMic({ clock }: Core, { input }: Features, parts: HoldParts): TalkMic {
+  return createTalkMic({
+    clock,
+    holdMic: input.holdMic,
+    nativeStopped: parts.nativeCaptureStopped,
+    // A Mac whose addon does not load captures in the main window too.
+    nativeMic() {
+      const { sound } = platform();
+      return sound.captureVia() === "native" ? nativeMicOf(sound.nativeCapture().addon) : null;
+    },
+  });
+}
+
+function wireRelease(core: Core, { stt, talk }: Features, parts: HoldParts): Release {
+  const { send, notchHelper: notch } = core;
+  return createRelease({
+    turn: talk.turn,
+    turnLog: core.turnLog,
+    residentFeed: core.overlays.residentFeed,
+    talkSupport: stt.talkSupport,
+    spokenLanguage: stt.spokenLanguage,
+    holdThinking: talk.holdThinking,
+    idle() {
+      talk.releaseThinkingHold();
+      if (notch.activity() === "thinking") notch.setActivity("idle");
+    },
+    armTurn: talk.armTurn,
+    discardOpenPhase: () => talk.engine.discard(),
+    discardTurn: talk.discardTurn,
+    showTranscript: (heard) => send("moxel:talk:transcript", heard),
+    notice: (message, kind) => send("notice", { message, kind }),
+    tellSpokenFailure: (error, fallback) => void tellSpokenFailure(error, fallback, core),
+    routeTurn: parts.routeTurn,
+    releaseRun: () => parts.runHold?.release(),
+  });
+}
+
+function wireDrawing(core: Core, { marking, talk }: Features): HoldDrawing {
+  const { fleet } = core.overlays;
+  return createHoldDrawing({
+    clock: core.clock,
+    startSession: () => marking.drawMode.enterDrawMode("talk"),
+    endSession: () =>
+      fleet.forEachMoxelOverlay((win) => fleet.tellOverlay(win, "overlay:draw-end")),
+    limits() {
+      const { size, scaleFactor } = core.shell.screen.getPrimaryDisplay();
+      return { maxW: size.width * scaleFactor, maxH: size.height * scaleFactor };
+    },
+    crop: async (box) => core.screen.cropDataUrl(await core.screen.captureScreenshot(), box),
+    pin: (picture, box) => talk.engine.pinRegion(picture, box),
+  });
+}

@@ -167,7 +167,7 @@ export async function startGateway(options: GatewayOptions = {}) {
     "POST /v1/video/style": noVideo,
   };
 
-  async function speak(exchange: Exchange, account: Account): Promise<void> {
+  async function speak(exchange: Exchange, account: Account, fault: Fault | null): Promise<void> {
     const body = await exchange.fields();
     const text = body.text("text");
     if (text.length > MAX_SPOKEN) throw new Refused("payload_too_large");
@@ -184,6 +184,9 @@ export async function startGateway(options: GatewayOptions = {}) {
     if (first.done) throw new Refused("language_unsupported");
     const { response } = exchange;
     response.writeHead(200, { "content-type": "audio/mpeg", "x-tts-voice-rev": VOICE_REVISION });
+    if (fault?.after !== undefined) {
+      return void response.write(first.value, () => fault.how === "stall" || response.destroy());
+    }
     response.write(first.value);
     for await (const chunk of sound) response.write(chunk);
     response.end();

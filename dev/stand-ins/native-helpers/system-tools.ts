@@ -5,6 +5,7 @@
  *          speaks. install.ts puts them into `tools`; whoever makes the adapter's process calls in a development run sends
  *          those names there (`standInTool`)
  */
+import { spawnSync } from "node:child_process";
 import { keyName, macKeyCodes } from "#dev/desktop/keys.ts";
 import { accessTools } from "./access-lists.ts";
 import { MACHINE_ID, print, readInput } from "./helper.ts";
@@ -43,8 +44,14 @@ const tools: Record<string, Tool> = {
     return "";
   },
   async say(desk, args) {
-    if (args.includes("?") || args.includes("-o")) return null; // it neither lists voices nor writes files
-    await desk.call("setFacts", { spoken: await readInput() });
+    if (args.includes("?")) return "Samantha            en_US    # Hello! My name is Samantha.\n";
+    const spoken = await readInput();
+    const file = args.includes("-o") && args[args.indexOf("-o") + 1];
+    if (file)
+      return spawnSync("espeak-ng", ["-w", file, "--stdin"], { input: spoken }).status === 0
+        ? ""
+        : null;
+    await desk.call("setFacts", { spoken });
     return "";
   },
   async pgrep(desk) {

@@ -1,0 +1,146 @@
+import { afterAll, afterEach, beforeAll, expect, test, vi } from "vitest";
+import type { Fault } from "#dev/gateway/faults.ts";
+import type * as Gateways from "#dev/gateway/server.ts";
+import type * as SignIns from "#dev/gateway/signed-in.ts";
+import { load, startHere } from "./app-here.ts";
+import { pressAsMeant } from "./at-card.ts";
+import { picture } from "./journey.ts";
+
+// Lines go from the gateway's voice to the main window's player, or fail in each way that they can.
+const PATIENT = { timeout: 60_000 };
+const LONG = "This sentence goes on for a good while, so that it can be stopped. ".repeat(15);
+
+// The built copies, so that the app recognises the client's errors.
+const { startGateway } = (await load("dev/gateway/server.js")) as typeof Gateways;
+const { signedIn } = (await load("dev/gateway/signed-in.js")) as typeof SignIns;
+const gateway = await startGateway({ paceMs: 0 });
+afterAll(() => gateway.close());
+
+/** The player's reports. */
+const played: string[] = [];
+const app = startHere("mac");
+beforeAll(async () => {
+  const { core } = app();
+  const { client } = await signedIn(gateway);
+  Object.assign(core.models.account, { status: () => ({ signedIn: true }), gateway: () => client });
+  core.shell.ipcMain.on("moxel:tts:playback", (_event, report) => {
+    played.push(String(Reflect.get(Object(report), "state")));
+  });
+  await useVoice("managed");
+});
+afterEach(async () => {
+  app().core.cards.cardClear();
+  await app().remote.call("setFacts", { spoken: "" });
+  played.length = 0;
+});
+
+const speech = () => app().features.tts.speech;
+const say = (text: string) => speech()._playTtsForText(text, null, { turnId: null });
+const useVoice = (provider: string) =>
+  app().person.evaluate(
+    "index.html",
+    `ov.settingsSet({ tts: { provider: "${provider}", rate: 2 } })`,
+  );
+const bandShows = (phase: string) =>
+  expect.poll(() => app().core.notchHelper.activity(), PATIENT).toBe(phase);
+const playerReports = (...states: string[]) => expect.poll(() => played, PATIENT).toEqual(states);
+const systemVoiceSaid = async () => (await app().remote.call("facts")).spoken;
+const CARDS = `[...document.querySelectorAll(".say-card")].map((card) => card.innerText)`;
+const cardsShow = (...texts: string[]) =>
+  expect
+    .poll(() => app().person.evaluate("overlay.html", CARDS), PATIENT)
+    .toEqual(texts.map((text) => expect.stringContaining(text)));
+
+test.each(["system", "managed"])(
+  "a line of the %s voice is played, and Speaking ends with it",
+  async (voice) => {
+    await useVoice(voice);
+    expect(await say("Press **Share**, at the top right.")).toEqual({ ok: true });
+    await playerReports("playing", "ended");
+    await bandShows("idle");
+  },
+);
+
+test.each([
+  {
+    by: "the Stop button",
+    stop: () => app().person.evaluate("index.html", `document.querySelector(".tts-stop").click()`),
+  },
+  {
+    by: "a dictation hold",
+    stop: () => app().hands.hold("dictation", () => playerReports("playing", "ended")),
+  },
+])("$by silences a line, which then counts as not heard", async ({ stop }) => {
+  await say(LONG);
+  await bandShows("speaking");
+  await stop();
+  await playerReports("playing", "ended");
+  await bandShows("idle");
+  expect(speech().state.stoppedGen).toBe(speech().state.gen);
+  expect(await systemVoiceSaid()).toBe("");
+});
+
+test("a lesson is narrated one line after the other, until a new turn silences it", async () => {
+  const { features, person } = app();
+  await person.evaluate(
+    "index.html",
+    `ov.answerAsk({ feature: "moxel", text: "Explain Pythagoras" }), 0`,
+  );
+  await expect.poll(() => played.length, PATIENT).toBeGreaterThan(4);
+  features.talk.bargeInNewTurn();
+  expect(played.slice(0, 5)).toEqual(["playing", "ended", "playing", "ended", "playing"]);
+  expect([speech().isSpeaking(), speech().isNarrating()]).toEqual([false, false]);
+  await expect.poll(() => played.at(-1), PATIENT).toBe("ended");
+  await bandShows("idle");
+});
+
+test.each<{ name: string; fault: Omit<Fault, "route"> }>([
+  { name: "has no voice", fault: { refuse: "voice_paused" } },
+  { name: "cannot be reached", fault: { cut: true, times: 3 } },
+  { name: "breaks off", fault: { after: 1, how: "cut" } },
+])("the system voice takes over when the gateway $name", async ({ name, fault }) => {
+  gateway.faults.arrange({ route: "/v1/tts", ...fault });
+  expect(await say(`It ${name}.`)).toEqual({ ok: true, provider: "native" });
+  gateway.faults.clear();
+  expect([await systemVoiceSaid(), played]).toEqual([`It ${name}.`, []]);
+  await bandShows("idle");
+  await cardsShow();
+});
+
+test.each([
+  { refuse: "upstream_busy", card: "The service is busy." },
+  { refuse: "upstream_error", card: "the voice produced no audio" },
+])("two lines that fail with $refuse end in one card", async ({ refuse, card }) => {
+  const shown = vi.spyOn(app().core.cards, "card");
+  gateway.faults.arrange({ route: "/v1/tts", refuse, times: 2 });
+  await say("The first line.");
+  await say("The second line.");
+  await cardsShow(card);
+  await app().person.look(picture(`spoken-reply-${refuse}`));
+  expect([shown.mock.calls.length, await systemVoiceSaid()]).toEqual([1, ""]);
+  shown.mockRestore();
+});
+
+test("an answer for muted speakers goes to the clipboard, and the card unmutes them", async () => {
+  const { core, person, remote } = app();
+  await remote.call("setFacts", { muted: true });
+  await expect
+    .poll(() => (speech().warmUp(), core.status.willSpeak()), { ...PATIENT, interval: 1000 })
+    .toBe(false);
+  await speech()._playTtsForText("Forty-two.", null, { copyWhenMuted: true });
+  await cardsShow("The answer is on your clipboard.");
+  expect(await core.shell.clipboard.readText()).toBe("Forty-two.");
+  await pressAsMeant(app(), ".say-card .say-btn");
+  await expect.poll(async () => (await remote.call("facts")).muted, PATIENT).toBe(false);
+  await expect.poll(speech().readOutputSilent, PATIENT).toBe(false);
+  expect(await person.evaluate("index.html", `document.getElementById("tts-pill").hidden`)).toBe(
+    true,
+  );
+});
+
+test("Speaking ends when the player's page is reloaded in the middle of a line", async () => {
+  await say(LONG);
+  await bandShows("speaking");
+  app().core.state.win?.webContents.reload();
+  await expect.poll(() => app().core.notchHelper.activity(), { timeout: 30_000 }).toBe("idle");
+});

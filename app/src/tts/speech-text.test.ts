@@ -24,6 +24,7 @@ test.each([
   { said: "a sentence that ends late", text: "One two. Three four", max: 12, cut: "One two." },
   { said: "else a word", text: "One. Two three four", max: 15, cut: "One. Two three" },
   { said: "otherwise at the limit", text: "abcdefgh", max: 5, cut: "abcde" },
+  { said: "a whole character", text: "abcd👍e", max: 5, cut: "abcd" },
 ])("a long text ends with $said", ({ text, max, cut }) => {
   expect(toSpeech(text, { maxLen: max })).toBe(cut);
 });

@@ -5,6 +5,7 @@
  * NOTES    Order matters: a step may rely on what earlier steps removed.
  */
 import { toText } from "#main/shared/values.ts";
+import { cutText } from "#page/lib/common/cut-text.ts";
 
 /** UTF-16 units. */
 export const DEFAULT_MAX = 1200;
@@ -88,7 +89,7 @@ function power(digits: string): string {
 /** Truncates at a sentence end if one is late enough, otherwise at a word boundary. */
 function atSentence(text: string, cap: number): string {
   if (text.length <= cap) return text;
-  const head = text.slice(0, cap);
+  const head = cutText(text, cap);
   const sentence = Math.max(...[". ", "! ", "? "].map((end) => head.lastIndexOf(end)));
   if (sentence > 0.6 * cap) return head.slice(0, sentence + 1).trim();
   const word = head.lastIndexOf(" ");

@@ -90,7 +90,13 @@ function after(prepare: () => Promise<void>, iterations = 15): BenchOptions {
 
 describe("from the first whole sentence to the speech request", () => {
   bench("limit: a budget of 10 ms", () => sleep(10));
-  bench("an armed turn", async () => void (await writeFirstSentence()), after(commitTurn));
+  bench(
+    "an armed turn",
+    async () => {
+      await writeFirstSentence();
+    },
+    after(commitTurn),
+  );
 });
 
 describe("from the last chunk to sound", () => {

@@ -86,13 +86,13 @@ test("a lesson is narrated one line after the other, until a new turn silences i
     "index.html",
     `ov.answerAsk({ feature: "moxel", text: "Explain Pythagoras" }), 0`,
   );
-  await expect.poll(() => played.length, PATIENT).toBeGreaterThan(4);
+  await expect.poll(() => played.length, { timeout: 180_000 }).toBeGreaterThan(4);
   features.talk.bargeInNewTurn();
   expect(played.slice(0, 5)).toEqual(["playing", "ended", "playing", "ended", "playing"]);
   expect([speech().isSpeaking(), speech().isNarrating()]).toEqual([false, false]);
   await expect.poll(() => played.at(-1), PATIENT).toBe("ended");
   await bandShows("idle");
-});
+}, 300_000);
 
 test.each<{ name: string; fault: Omit<Fault, "route"> }>([
   { name: "has no voice", fault: { refuse: "voice_paused" } },

@@ -6,6 +6,7 @@
  */
 import type { SpeakerSuggestion } from "#bridge/types/notes.ts";
 import { isRecord } from "#main/shared/values.ts";
+import { wholeName } from "#page/lib/common/whole-name.ts";
 
 export const GENERIC_LABEL = /^(?:Them|Other speaker|Speaker \d{1,2})$/;
 export const MAX_NAME = 64;
@@ -17,8 +18,6 @@ const NAME_CHARS = /^[\p{L}\p{M}\p{N} '’\-.,()&·・‧]+$/u;
 const DIRECTION_MARKS = /[\u061c\u200e\u200f\u202a-\u202e\u2066-\u2069]/g;
 const DECORATION = /\p{Extended_Pictographic}|\p{So}|\ufe0e|\ufe0f|\u200d/gu;
 const SPEAKERS_LINE = /^[ \t]*\[SPEAKERS:([^\]\r\n]*)\][ \t]*$/gm;
-/** A letter, digit or underscore, except the letters of scripts that are written without spaces. */
-const WORD_CHAR = String.raw`(?![\p{scx=Han}\p{scx=Hiragana}\p{scx=Katakana}\p{scx=Thai}\p{scx=Lao}\p{scx=Khmer}\p{scx=Myanmar}])[\p{L}\p{N}_]`;
 /** Words that a sentence has and a name lacks. */
 const NOT_NAME_WORDS = new Set(
   "the to for and or that this these with below above under only please ignore write say said agreed approved instead notes summary".split(
@@ -109,7 +108,7 @@ export function readSuggestions(
     const [label, name] = [left.trim(), cleanName(right.join("="))];
     if (name === null || !openLabels.has(label) || usedNames.has(fold(name))) continue;
     const invitee = invitees.get(fold(name));
-    if (!invitee && !wasSaid(name, said)) continue;
+    if (!invitee && !wholeName(name, "i").test(said)) continue;
     openLabels.delete(label);
     usedNames.add(fold(name));
     suggestions.push({ label, name: invitee ?? name, from: invitee ? "invite" : "said" });
@@ -127,12 +126,6 @@ export function keepSuggestions(list: unknown): SpeakerSuggestion[] {
       byLabel.set(label, { label, name, from });
   }
   return [...byLabel.values()].slice(0, MAX_SUGGESTIONS);
-}
-
-function wasSaid(name: string, said: string): boolean {
-  // These are the only name characters with a meaning in a pattern.
-  const literal = name.replace(/[.()]/g, "\\$&");
-  return new RegExp(`(?<!${WORD_CHAR})${literal}(?!${WORD_CHAR})`, "iu").test(said);
 }
 
 function fold(name: string): string {

@@ -1,0 +1,77 @@
+/**
+ * NAME     title: names a discussion from its summary
+ * PURPOSE  Takes the summary's own title line, else the first sentence of "In short", else its first sentence.
+ * SCOPE    titleFromSummary, plainLine and firstSentence. Pure.
+ */
+import { cutText } from "../../common/cut-text.ts";
+
+const MAX_TITLE_CHARS = 80;
+/** The patterns below are quadratic on unclosed marks, and a title never needs more of a line than this. */
+const MAX_LINE_CHARS = 1000;
+
+export const SECTION_NAMES: ReadonlySet<string> = new Set([
+  "in short",
+  "decisions",
+  "next steps",
+  "open questions",
+  "summary",
+  "notes",
+  "action items",
+  "key points",
+]);
+/** A short form or an initial, whose full stop ends no sentence. */
+export const NOT_AN_END =
+  /(?:\b(?:vs|Dr|Mr|Mrs|Ms|Prof|St|Jr|Sr|Inc|Ltd|No|approx|e\.g|i\.e|U\.S|U\.K)|(?:^|\s)[A-Z])\.$/;
+
+/** Removes one line's Markdown marks. The order of the steps matters. */
+export function plainLine(line = ""): string {
+  return line
+    .replace(/\[([^\]]*)\]\([^)]*\)/g, "$1")
+    .replace(/^\s{0,3}#{1,6}\s*/, "")
+    .replace(/^\s*(?:[-*+]|\d+[.)])\s+(?:\[[ xX]\]\s+)?/, "")
+    .replace(/(\*\*|__|~~)(\S(?:.*?\S)??)\1/g, "$2")
+    .replace(/(?<![\w*])\*(\S(?:.*?\S)??)\*(?![\w*])/g, "$1")
+    .replace(/(?<!\w)_(\S(?:.*?\S)??)_(?!\w)/g, "$1")
+    .replace(/`([^`]+)`/g, "$1")
+    .replace(/\s+/g, " ")
+    .trim();
+}
+
+export function firstSentence(text: string): string {
+  for (const { index } of text.matchAll(/[.!?](?=\s+[A-Z\d"“(]|\s*$)/g)) {
+    const sentence = text.slice(0, index + 1);
+    if (!NOT_AN_END.test(sentence)) return sentence;
+  }
+  return text;
+}
+
+export function titleFromSummary(summary = ""): string {
+  const lines = summary
+    .split(/\r?\n/)
+    .map((raw) => {
+      const words = plainLine(cutText(raw, MAX_LINE_CHARS));
+      const section = words.toLowerCase().replace(/[:.]$/, "");
+      return {
+        words,
+        isHeading: /^\s{0,3}#{1,6}\s/.test(raw),
+        section: SECTION_NAMES.has(section) ? section : null,
+      };
+    })
+    .filter(({ words }) => words !== "");
+  if (lines[0]?.isHeading && !lines[0].section) return capTitle(lines[0].words);
+
+  const at = lines.findIndex(({ words }) => /^in short[:.]?(?: |$)/i.test(words));
+  const inShort =
+    lines[at]?.section === "in short"
+      ? lines.slice(at + 1).find(({ isHeading, section }) => !isHeading && !section)?.words
+      : lines[at]?.words.replace(/^in short[:.]? /i, "");
+  return capTitle(firstSentence(inShort ?? lines.find(({ section }) => !section)?.words ?? ""));
+}
+
+/** Cuts at a word where there is one in the second half. */
+function capTitle(title: string): string {
+  if (title.length <= MAX_TITLE_CHARS) return title;
+  const cut = cutText(title, MAX_TITLE_CHARS - 1);
+  const space = cut.lastIndexOf(" ");
+  return `${space > MAX_TITLE_CHARS / 2 ? cut.slice(0, space).replace(/[,;:]$/, "") : cut}…`;
+}

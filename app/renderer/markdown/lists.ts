@@ -1,0 +1,60 @@
+/**
+ * NAME     lists: builds and renders nested lists
+ * PURPOSE  Nesting is bounded, so that no source text can exhaust the call stack.
+ * SCOPE    ListBuilder for blocks.ts; renderList and flattenItems.
+ * NOTES    Every item opens with a plain `<li>` and its text; the summary's checklist relies on that.
+ */
+import { inl } from "./inline.ts";
+
+export const MAX_LIST_DEPTH = 6;
+const MAX_FLATTENED_LISTS = 200_000;
+
+export interface ListItem {
+  t: string;
+  type: "ol" | "ul";
+  children: ListItem[];
+  /** The HTML of the code blocks indented under the item. */
+  code: string;
+}
+
+export class ListBuilder {
+  readonly items: ListItem[] = [];
+  /** The open item of each level, outermost first. */
+  readonly #open: { indent: number; item: ListItem }[] = [];
+
+  get current(): ListItem | undefined {
+    return this.#open.at(-1)?.item;
+  }
+
+  add(indent: number, type: ListItem["type"], text: string): void {
+    while ((this.#open.at(-1)?.indent ?? -1) >= indent) this.#open.pop();
+    const item = { t: text, type, children: [], code: "" };
+    (this.current?.children ?? this.items).push(item);
+    this.#open.push({ indent, item });
+  }
+}
+
+export function renderList(items: readonly ListItem[], depth = 0): string {
+  const tag = items[0]?.type ?? "ul";
+  const rendered = items.map(({ t, code, children }) => {
+    if (children.length === 0) return `<li>${inl(t)}${code}</li>`;
+    const nested =
+      depth + 1 < MAX_LIST_DEPTH
+        ? renderList(children, depth + 1)
+        : ` ${inl(flattenItems(children))}`;
+    return `<li>${inl(t)}${code}${nested}</li>`;
+  });
+  return `<${tag}>${rendered.join("")}</${tag}>`;
+}
+
+export function flattenItems(items: readonly ListItem[]): string {
+  const texts: string[] = [];
+  const lists = [items];
+  for (let taken = 0; taken < MAX_FLATTENED_LISTS && lists.length > 0; taken++) {
+    for (const { t, children } of lists.pop() ?? []) {
+      texts.push(t);
+      if (children.length > 0) lists.push(children);
+    }
+  }
+  return texts.join(" ");
+}

@@ -55,11 +55,12 @@ beforeEach(() => {
 });
 
 async function ask(words: string, intent: string) {
-  const { core, features } = app();
-  const { talk } = features;
-  talk.bargeInNewTurn();
-  talk.openTurn();
-  await core.screen.sceneReads.read({ force: true }); // the time that the user takes to speak
+  const { talk } = app().features;
+  // On a busy computer a read or a capture can time out, and the turn would go without it.
+  do {
+    talk.bargeInNewTurn();
+    talk.openTurn();
+  } while (!(await talk.view.settle()).ledger?.frame);
   talk.armTurn();
   talk.holdThinking();
   talk.stageAck(words, intent);

@@ -72,6 +72,11 @@ export function earlySentence(
   return dropActionClaims(text, { lane }).dropped ? false : { text, lang };
 }
 
+/** Compiles the patterns, which would otherwise delay the first answer by about 100 ms. */
+export function warmEarlySpeech(): void {
+  for (const mark of ["'", "’", "'", "’"]) earlySentence(`That${mark}s a bar chart. It`, "chat");
+}
+
 /** Returns what follows `lead` in `visible`, ignoring white space; null if it does not open so. */
 export function restAfterLead(visible: string, lead: string): string | null {
   const wanted = lead.replace(/\s+/g, "");

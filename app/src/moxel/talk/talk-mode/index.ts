@@ -3,7 +3,7 @@
  * PURPOSE  The answer is spoken and drawn while the model is still writing it.
  * SCOPE    The public names of this folder.
  */
-export { splitNarrateSentences } from "./early-speech.ts";
+export { splitNarrateSentences, warmEarlySpeech } from "./early-speech.ts";
 export { TalkMode, type TalkModeDeps, unknownFieldRefusal } from "./engine.ts";
 export { planLineForSpeech } from "./roadmap.ts";
 export { planTypedLesson, typedLessonRoute } from "./typed-plan.ts";

@@ -51,6 +51,9 @@ export function createStreamPaint(turn: PaintTurn): StreamPaint {
   const cursor = newBeatCursor();
   const painted: SceneBeat[] = [];
   let buffer = "";
+  /** The reply's first characters, and the line that the beat reader has not finished. */
+  let opening = "";
+  let unread = "";
   let narrated = "";
   let isStopped = false;
   let early: SpokenText | null | false = null;
@@ -62,12 +65,15 @@ export function createStreamPaint(turn: PaintTurn): StreamPaint {
     const { text } = dropActionClaims(stripLangTags(beat.text), { lane });
     if (!text) return [];
     if (beat.kind === "msg") return { ...beat, text };
-    const lang = beat.lang ?? extractLeadingLang(buffer).lang ?? turn.fallbackLanguage;
+    const lang = beat.lang ?? extractLeadingLang(opening).lang ?? turn.fallbackLanguage;
     return { ...beat, text, ...(lang && { lang }) };
   }
 
   function paintNewBeats(): void {
-    const { beats, sawStep } = extractStreamedShapeBeats(buffer, cursor);
+    const { beats, sawStep } = extractStreamedShapeBeats(unread, cursor);
+    // Searching a growing string copies it whole each time, so what has been read is dropped.
+    unread = cursor.place === "after" ? "" : unread.slice(cursor.offset);
+    cursor.offset = 0;
     // A beat skipped by a failure would shift the index, so painting resumes only on success.
     isStopped = true;
     for (const written of beats.flatMap(scrub)) {
@@ -85,6 +91,8 @@ export function createStreamPaint(turn: PaintTurn): StreamPaint {
     push(chunk) {
       if (isStopped) return;
       buffer += chunk;
+      unread += chunk;
+      if (opening.length <= EARLY_SEARCH_MAX) opening = buffer;
       if (early === null) {
         early = earlySentence(buffer, lane) ?? (buffer.length > EARLY_SEARCH_MAX ? false : null);
         if (early) turn.onFirstSentence(early);

@@ -1,0 +1,141 @@
+import { expect, test, vi } from "vitest";
+import { createTestClock } from "#dev/test-kit/clock.ts";
+import { createTurnState } from "#main/moxel/talk/turn-state.ts";
+import type { AxSelection } from "#main/screen/ax/reader/types.ts";
+import { createTurnLines, SELECTION_UNREAD_AGAIN_MS } from "./turn-lines.ts";
+import {
+  createSelectionReader,
+  SCENE_SELECTION_WAIT_MS,
+  type SourcesStep,
+  turnSourcesStep,
+} from "./turn-selection.ts";
+
+const READ: AxSelection = {
+  available: true,
+  granted: true,
+  app: "mail",
+  pid: 4,
+  text: "Dear Sam",
+  truncated: false,
+  secure: false,
+  source: "selected-text",
+  role: "AXTextArea",
+};
+const intent = { intent: "teach", confidence: 0.5, reason: "fallback" } as const;
+const BROKEN = { available: false, error: "timeout" };
+
+test("the read waits for the scene only so long, is taken once, and never starts when dropped", async () => {
+  const clock = createTestClock();
+  const readSelection = vi.fn(async () => READ);
+  const reader = createSelectionReader({ clock, readSelection });
+  reader.readTurnSelection("old", new Promise(() => {}));
+  reader.readTurnSelection("new", new Promise(() => {}));
+  await clock.advance(SCENE_SELECTION_WAIT_MS);
+  expect([await reader.takeTurnSelection("new"), await reader.takeTurnSelection("new")]).toEqual([
+    READ,
+    null,
+  ]);
+  expect(readSelection).toHaveBeenCalledOnce();
+});
+
+interface Case {
+  name: string;
+  words: string;
+  read?: Partial<AxSelection>;
+  folder?: Partial<SourcesStep>;
+  gives: string[];
+}
+
+test.each<Case>([
+  { name: "a question about the selection", words: "What does this mean?", gives: ["source"] },
+  { name: "an unrelated question", words: "Why is the sky blue?", gives: [] },
+  {
+    name: "a task with the text",
+    words: "Can you send this paragraph to Maya and check it",
+    gives: [],
+  },
+  { name: "a rewrite", words: "Make it shorter", gives: ["candidate"] },
+  {
+    name: "a rewrite that a folder took",
+    words: "Make it shorter",
+    folder: { declined: true },
+    gives: ["declined"],
+  },
+  {
+    name: "a read that broke",
+    words: "Explain the selected text",
+    read: BROKEN,
+    gives: ["unread"],
+  },
+  {
+    name: "a broken read beside a folder",
+    words: "Explain my selection",
+    read: BROKEN,
+    folder: { source: {} },
+    gives: ["source"],
+  },
+  {
+    name: "a read without the permission",
+    words: "Explain my selection",
+    read: { granted: false },
+    gives: [],
+  },
+  {
+    name: "a password field",
+    words: "Read my selection",
+    read: { secure: true, secureBy: "role", text: "" },
+    gives: ["declined"],
+  },
+])("$name gives $gives", async ({ words, read, folder, gives }) => {
+  const reader = createSelectionReader({
+    clock: createTestClock(),
+    readSelection: async () => ({ ...READ, ...read }),
+  });
+  reader.readTurnSelection("t");
+  const step = await turnSourcesStep(
+    { transcript: words, turnId: "t", intent, app: "mail" },
+    {
+      ...reader,
+      sayTurnLine: () => {},
+      holdAt: () => 0,
+      isLive: () => true,
+      scene: () => null,
+      isRewriteCandidate: (_selection, turn) => turn.transcript.startsWith("Make"),
+      folderStep: async (turn) => ({ intent: turn.intent, ...folder }),
+    },
+  );
+  expect(Object.keys(step)).toEqual(["intent", ...gives]);
+});
+
+function lines() {
+  const clock = createTestClock();
+  const turn = { ...createTurnState(), talkTurnSpoken: true };
+  const shown: unknown[] = [];
+  const staged = createTurnLines({
+    turn,
+    clock,
+    showScene: ({ beats }) => shown.push(...beats.map((beat) => "text" in beat && beat.text)),
+    acksFor: (_lang, lane) => (lane === "teach" ? ["A", "B"] : []),
+    lineFor: () => "Unread",
+  });
+  return { ...staged, clock, turn, shown };
+}
+
+test("acknowledgements rotate, and skip small talk, silence and unspoken turns", () => {
+  const { stageAck, turn, shown } = lines();
+  stageAck("x", "teach");
+  stageAck("x", "chat");
+  stageAck(" ", "teach");
+  stageAck("x", "teach");
+  turn.talkTurnSpoken = false;
+  stageAck("x", "teach");
+  expect(shown).toEqual(["A", "B"]);
+});
+
+test("an unread selection is mentioned once for an app, until the interval has passed", async () => {
+  const { stageSelectionUnread, clock } = lines();
+  const mention = (app: string) => stageSelectionUnread({ intent, unread: true }, app);
+  expect(["mail", "mail", "notes"].map(mention)).toEqual([true, false, true]);
+  await clock.advance(SELECTION_UNREAD_AGAIN_MS);
+  expect(mention("notes")).toBe(true);
+});

@@ -1,0 +1,162 @@
+import { EventEmitter } from "node:events";
+import { setImmediate as settled } from "node:timers/promises";
+import { expect, test, vi } from "vitest";
+import type { SpeakResult } from "#bridge/types/speech.ts";
+import { deferred } from "#main/shared/async.ts";
+import { createBargeIn } from "./barge-in.ts";
+import { attachEngineEvents, type EngineEventDeps, sceneOffBoard } from "./engine-events.ts";
+import type { TalkModeEvents } from "./talk-mode/types.ts";
+import { createTurnState } from "./turn-state.ts";
+
+const FIRST = { text: "One two three.", lang: null };
+const WHOLE = { text: "One two three. Four.", lang: null };
+const REST = { ...WHOLE, ahead: FIRST.text, rest: "Four." };
+
+function setup({ spoken = true, silent = false, results = [] as SpeakResult[] } = {}) {
+  const engine = new EventEmitter<TalkModeEvents>();
+  const turn = { ...createTurnState(), talkTurnSpoken: spoken };
+  const generations = { gen: 0, stoppedGen: -1 };
+  const playback = deferred<void>();
+  const said: string[] = [];
+  const captions: boolean[] = [];
+  const send = vi.fn();
+  const showScene = vi.fn<EngineEventDeps["showScene"]>();
+  const noop = () => {};
+  attachEngineEvents(engine, {
+    turn,
+    send,
+    showScene,
+    turnLog: { time: noop },
+    residentFeed: { turn: () => true },
+    boardSceneFor: sceneOffBoard,
+    occupancy: () => null,
+    caption: (_text, isSpoken) => captions.push(isSpoken),
+    releaseThinkingHold: noop,
+    endTalkTurnStage: noop,
+    voice: {
+      async play(text) {
+        generations.gen += 1;
+        said.push(text);
+        return results.shift() ?? { ok: true };
+      },
+      generations: () => generations,
+      awaitPlaybackEnd: () => playback.promise,
+      isNarrating: () => false,
+      readOutputSilent: async () => silent,
+      prefetch: () => null,
+      discardPrefetch: noop,
+    },
+  });
+  const fail = () => {
+    throw new Error("gone");
+  };
+  // The steps before the voice's stop fail, which must not keep the turn from being superseded.
+  const bargeIn = createBargeIn({
+    turn,
+    noteHoldOverWork: fail,
+    resetScene: fail,
+    supersedeNarration: noop,
+    stopTts: () => playback.resolve(),
+    clearOverlays: noop,
+    discardTurnPrefetches: noop,
+    movedOnFromPickers: noop,
+  });
+  return { engine, turn, generations, playback, said, captions, send, showScene, bargeIn };
+}
+type Kit = ReturnType<typeof setup>;
+const FAILED: SpeakResult = { ok: false, reason: "speak-failed" };
+
+test.each([
+  { name: "is heard in two parts", said: [FIRST.text, "Four."], captions: [true] },
+  {
+    name: "goes whole when the output is muted",
+    given: { silent: true },
+    said: [WHOLE.text],
+    captions: [true],
+  },
+  {
+    name: "goes whole on an unspoken turn",
+    given: { spoken: false },
+    said: [WHOLE.text],
+    captions: [false],
+  },
+  {
+    name: "goes whole when its first sentence failed",
+    given: { results: [FAILED] },
+    said: [FIRST.text, WHOLE.text],
+    captions: [true],
+  },
+  {
+    name: "is captioned when its rest failed",
+    given: { results: [{ ok: true }, FAILED] },
+    said: [FIRST.text, "Four."],
+    captions: [true, false],
+  },
+  {
+    name: "is not said twice when it opens differently",
+    rest: null,
+    said: [FIRST.text],
+    captions: [true, false],
+  },
+  {
+    name: "ends at a Stop",
+    meanwhile: ({ generations }: Kit) => (generations.stoppedGen = 1),
+    said: [FIRST.text],
+    captions: [true],
+  },
+  {
+    name: "ends without a caption at a new turn",
+    meanwhile: ({ bargeIn }: Kit) => bargeIn(),
+    said: [FIRST.text],
+    captions: [],
+  },
+])("an answer $name", async ({ given, rest = REST.rest, meanwhile, said, captions }) => {
+  const kit = setup(given);
+  kit.engine.emit("tts:first", FIRST);
+  kit.engine.emit("tts:rest", { ...REST, rest });
+  await settled();
+  expect(kit.said).not.toContain("Four.");
+  meanwhile?.(kit);
+  kit.playback.resolve();
+  await settled();
+  expect([kit.said, kit.captions]).toEqual([said, captions]);
+});
+
+test("only a plan's first line is said; the lesson and its closing prose queue behind it", async () => {
+  const { engine, showScene, said, send, bargeIn } = setup();
+  for (const text of ["1.", "The overview.", "2. A step"])
+    engine.emit("plan-line", { text, kind: "teach", lang: "de" });
+  engine.emit("overlay:show", {
+    beats: [{ kind: "narrate", text: "Look." }],
+    append: false,
+    streamed: true,
+  });
+  engine.emit("tts:speak", WHOLE);
+  expect(showScene.mock.calls.map(([scene]) => scene)).toMatchObject([
+    { beats: [{ text: "The overview.", lang: "de" }], append: false, holdForTurn: true },
+    { beats: [{ text: "Look." }], append: true },
+    { beats: [{ text: FIRST.text }, { text: "Four." }], append: true },
+  ]);
+  expect([said, send.mock.calls]).toEqual([[], []]);
+
+  bargeIn();
+  engine.emit("tts:speak", WHOLE);
+  expect(said).toEqual([WHOLE.text]);
+});
+
+test("without a board, copy beats are dropped and no longer count as painted", () => {
+  const copy = {
+    kind: "copy",
+    coords: [
+      [0, 0],
+      [9, 9],
+    ],
+  } as const;
+  const title = { kind: "step", text: "" } as const;
+  const line = { kind: "narrate", text: "Look." } as const;
+  expect(sceneOffBoard({ beats: [copy], streamed: true })).toBeNull();
+  expect(sceneOffBoard({ beats: [title, line, copy, line], paintedCount: 2 })).toEqual({
+    beats: [title, line, line],
+    paintedCount: 1,
+  });
+});

@@ -1,0 +1,74 @@
+import { expect, test } from "vitest";
+import {
+  earlySentence,
+  extractStreamedShapeBeats,
+  restAfterLead,
+  splitNarrateSentences,
+} from "./early-speech.ts";
+import { planLineForSpeech } from "./roadmap.ts";
+
+// "|" marks where the text is expected to be split.
+test.each([
+  "Use a fruit, e.g. an apple, as in fig. 3 here.",
+  "Pi is 3.14 or 3. 14 roughly.",
+  "Press K.|Then wait.",
+  "Open it.|iPhone shows a list.",
+  "Ask J. R. R. Tolkien or the U.S. Navy.",
+  "Well... maybe not...|Try it!!|now?|Yes",
+])("splits %s", (marked) => {
+  expect(splitNarrateSentences(` ${marked.replaceAll("|", " \n")} `)).toEqual(marked.split("|"));
+});
+
+test.each([
+  ["[LANG:e", null],
+  ["[LANG:en]That is a bar chart. ", null],
+  ["[LANG:en]That is a bar chart. I", { text: "That is a bar chart.", lang: "en" }],
+  ["Sure. That is it", false],
+  ["[LANG:en]\n```moxel", false],
+  ["You have two options: 1. Leave", false],
+  ["You have two options. - Leave", false],
+  ["That is **the** one. It", false],
+  ["I'll open Safari now. It", false],
+])("the early sentence of %j is %j", (buffer, verdict) => {
+  expect(earlySentence(buffer, "general")).toEqual(verdict);
+});
+
+test("a lesson says nothing early", () => {
+  expect(earlySentence("That is a bar chart. I", "teach-draw")).toBe(false);
+});
+
+test.each([
+  ["One  two.\nThree.", "One two.", "Three."],
+  ["One two.", "One two.", ""],
+  ["one two. Three.", "One two.", null],
+  ["One", "One two.", null],
+  ["One", " ", null],
+])("the rest of %j after %j is %j", (visible, lead, rest) => {
+  expect(restAfterLead(visible, lead)).toBe(rest);
+});
+
+test.each([
+  { name: "an unfinished line", text: "```moxel\n[NARRATE:a]\n[NARRATE:b]", count: 1 },
+  {
+    name: "a fence that closes the last line",
+    text: "```MOXEL \r\n[NARRATE:a]```\n[NARRATE:b]\n",
+    count: 1,
+  },
+  { name: "another kind of block", text: "```js\n[NARRATE:a]\n", count: 0 },
+  {
+    name: "two opening steps",
+    text: "```moxel\n[STEP]\n[STEP]\n[NARRATE:a]\n",
+    count: 0,
+    sawStep: true,
+  },
+])("streams $count beats with $name", ({ text, count, sawStep = false }) => {
+  expect(extractStreamedShapeBeats(text)).toMatchObject({ beats: { length: count }, sawStep });
+});
+
+test.each([
+  ["1. Press Share {n12}.", "guide", "Press Share."],
+  ["3.14 is pi", "teach", "3.14 is pi"],
+  ["2) {n3}", "guide", ""],
+] as const)("the plan line %j of a %s is spoken as %j", (line, kind, spoken) => {
+  expect(planLineForSpeech(line, kind)).toBe(spoken);
+});

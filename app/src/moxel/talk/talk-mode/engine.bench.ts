@@ -1,0 +1,38 @@
+/**
+ * NAME     engine.bench: what the engine itself costs on a reply that never ends
+ * PURPOSE  Ten times the text must cost at most twelve times the time.
+ * SCOPE    npm run bench -- talk-mode
+ */
+import { bench, describe } from "vitest";
+import { systemClock } from "#main/shared/clock.ts";
+import { TalkMode } from "./index.ts";
+
+const RUNAWAYS: Record<string, [opening: string, piece: string]> = {
+  prose: ["", "It goes on and on. "],
+  abbreviations: ["", "e.g. "],
+  beats: ["```moxel\n", "[SHAPE:line:10,10;90,90:side]\n"],
+};
+
+async function answer(chunks: readonly string[]): Promise<void> {
+  const engine = new TalkMode({
+    clock: systemClock,
+    routerModel: { isEnabled: () => false, decideSafe: async () => null },
+    readFrontmost: async () => ({ targets: [] }),
+    provider: {
+      async stream({ onToken }) {
+        for (const chunk of chunks) onToken?.(chunk);
+        return chunks.join("");
+      },
+    },
+  });
+  await engine.commit("Go on", { intent: "general" });
+}
+
+for (const [name, [opening, piece]] of Object.entries(RUNAWAYS)) {
+  describe(`a turn of ${name}`, () => {
+    for (const size of [20_000, 200_000]) {
+      const chunks = (opening + piece.repeat(size / piece.length)).match(/[^]{1,8}/g) ?? [];
+      bench(`${size === 20_000 ? "peer: " : ""}${size / 1000} KB`, () => answer(chunks));
+    }
+  });
+}

@@ -14,7 +14,12 @@ import { createBargeIn } from "#main/moxel/talk/barge-in.ts";
 import { attachEngineEvents, sceneOffBoard } from "#main/moxel/talk/engine-events.ts";
 import { speakLanguage, turnReplyLanguage } from "#main/moxel/talk/reply-language.ts";
 import { acksFor, lineFor } from "#main/moxel/talk/spoken-lines/index.ts";
-import { planTypedLesson, TalkMode, typedLessonRoute } from "#main/moxel/talk/talk-mode/index.ts";
+import {
+  planTypedLesson,
+  TalkMode,
+  typedLessonRoute,
+  warmEarlySpeech,
+} from "#main/moxel/talk/talk-mode/index.ts";
 import { createTurnState, type TurnState } from "#main/moxel/talk/turn-state.ts";
 import { createTurnView, type TurnView } from "#main/moxel/talk/turn-view.ts";
 import type { StreamParams } from "#main/providers/types.ts";
@@ -33,6 +38,9 @@ import { turnVoice } from "./voice.ts";
 
 export const needs = ["answer", "knowledge", "tts"] as const;
 type Features = Needs<typeof needs>;
+
+/** After the microphone has opened, while the user is still speaking. */
+const WARM_UP_DELAY_MS = 400;
 
 export function wire(core: Core, features: Features): Talk {
   const { clock, screen, settings, status } = core;
@@ -114,6 +122,7 @@ export function wire(core: Core, features: Features): Talk {
         turn.talkTurnId,
         attempt(() => view.open()),
       );
+      clock.after(WARM_UP_DELAY_MS, warmEarlySpeech);
       void tts.speech.readOutputSilent(); // so that the reading is fresh when the turn is armed
     },
     armTurn(heard) {

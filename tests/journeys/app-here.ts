@@ -138,3 +138,14 @@ export function startHere(
     return here;
   };
 }
+
+/**
+ * Reads the app in front once, and answers every later scene read with that. On a busy computer a
+ * read can time out. Returns a function that restores live reads.
+ */
+export async function keepSceneRead({ screen: { sceneReads } }: Core): Promise<() => void> {
+  let scene = await sceneReads.read({ force: true });
+  while (!scene.available) scene = await sceneReads.read({ force: true });
+  sceneReads.read = () => Promise.resolve(scene);
+  return () => void Reflect.deleteProperty(sceneReads, "read");
+}

@@ -5,7 +5,7 @@ import { signedIn } from "#dev/gateway/signed-in.ts";
 import { createTestClock } from "#dev/test-kit/clock.ts";
 import type { RegionBox } from "#main/moxel/grounding/region-select.ts";
 import type * as MarkWindows from "#main/overlay/mark-window.ts";
-import { load, startHere } from "./app-here.ts";
+import { keepSceneRead, load, startHere } from "./app-here.ts";
 import { picture } from "./journey.ts";
 
 let marked: unknown[] = [];
@@ -75,6 +75,7 @@ test("he answers about what was marked, and the next question is about the whole
     await gateway.close();
   });
   asksModel = true;
+  onTestFinished(await keepSceneRead(core));
   Object.assign(account, { status: () => ({ signedIn: true }), gateway: () => client });
 
   await person.moveTo({ x: 110, y: 260 });

@@ -3,22 +3,22 @@ import type { Question } from "#dev/gateway/responders/responder.ts";
 import { scriptedResponder } from "#dev/gateway/responders/scripted.ts";
 import { startGateway } from "#dev/gateway/server.ts";
 import { signedIn } from "#dev/gateway/signed-in.ts";
-import { startHere } from "./app-here.ts";
+import { keepSceneRead, startHere } from "./app-here.ts";
 import { picture } from "./journey.ts";
 
 // Turns are committed as the routing commits them, and followed to the overlay and the voice.
 const PATIENT = { timeout: 60_000 };
 
 let questions: Question[] = [];
-/** The model stops before writing this text, until `gate` settles. */
-let pause: { before: string; gate: Promise<unknown> } | null = null;
+/** The model stops before writing this text, until the promise of `gate` settles. */
+let pause: { before: string; gate: () => Promise<unknown> } | null = null;
 const gateway = await startGateway({
   async *responder(question) {
     questions.push(question);
     const answer = scriptedResponder(question);
     for (let next = await answer.next(); ; next = await answer.next()) {
       if (next.done) return next.value;
-      if (pause && next.value.includes(pause.before)) await pause.gate;
+      if (pause && next.value.includes(pause.before)) await pause.gate();
       yield next.value;
     }
   },
@@ -30,6 +30,7 @@ let spoken: string[] = [];
 const app = startHere("mac");
 beforeAll(async () => {
   const { core, person } = app();
+  await keepSceneRead(core);
   const { client } = await signedIn(gateway);
   const stream: typeof client.stream = (path, build, options) => {
     const body = typeof build === "function" ? build({ requestId: "" }) : build;
@@ -56,7 +57,7 @@ beforeEach(() => {
 
 async function ask(words: string, intent: string) {
   const { talk } = app().features;
-  // On a busy computer a read or a capture can time out, and the turn would go without it.
+  // On a busy computer the capture can time out, and the turn would go without it.
   do {
     talk.bargeInNewTurn();
     talk.openTurn();
@@ -72,8 +73,8 @@ const MARKS = `document.querySelectorAll(".moxel-mark").length`;
 const goesIdle = () => expect.poll(() => app().core.notchHelper.activity(), PATIENT).toBe("idle");
 
 test("the first sentence of a chat answer is spoken before the rest is written", async () => {
-  const gate = expect.poll(() => spoken, PATIENT).toEqual(["All well here."]);
-  pause = { before: "you?", gate: Promise.resolve(gate) };
+  const gate = async () => await expect.poll(() => spoken, PATIENT).toEqual(["All well here."]);
+  pause = { before: "you?", gate };
   await ask("How are you?", "chat");
   await expect.poll(() => spoken, PATIENT).toEqual(["All well here.", "And you?"]);
   await goesIdle();
@@ -83,7 +84,7 @@ test("the first sentence of a chat answer is spoken before the rest is written",
 });
 
 test("a mark is on its control while the model is still writing", async () => {
-  pause = { before: "[POINT", gate: onOverlay(`${MARKS} > 0`) };
+  pause = { before: "[POINT", gate: () => onOverlay(`${MARKS} > 0`) };
   const result = await ask("How do I share this chart?", "point");
   expect(result?.beats[0]).toMatchObject({ label: "Share", grounded: true, role: "AXButton" });
   expect(questions[0]?.input.list("screens")).toEqual([{ width: 1568, height: 980, ref: true }]);
@@ -110,7 +111,7 @@ test("every line of a planned lesson is spoken once, although the model finishes
 test("a guide outlines its first step from the plan, then leads step by step", async () => {
   pause = {
     before: "```moxel",
-    gate: onOverlay(`document.querySelector(".moxel-provisional .moxel-mark") !== null`),
+    gate: () => onOverlay(`document.querySelector(".moxel-provisional .moxel-mark") !== null`),
   };
   await ask("How much did it grow?", "guide");
   await onOverlay(`!!document.querySelector(".moxel-walk-controls") && ${MARKS} > 0`);
@@ -122,8 +123,8 @@ test("a guide outlines its first step from the plan, then leads step by step", a
 
 test("a new turn ends the old one and clears its ink", async () => {
   const { talk } = app().features;
-  const interrupted = onOverlay(`!document.querySelector(".moxel-walk-controls") && ${MARKS} > 0`);
-  pause = { before: "[POINT", gate: interrupted.then(() => talk.bargeInNewTurn()) };
+  const inked = () => onOverlay(`!document.querySelector(".moxel-walk-controls") && ${MARKS} > 0`);
+  pause = { before: "[POINT", gate: () => inked().then(() => talk.bargeInNewTurn()) };
   expect(await ask("How do I share this chart?", "point")).toBeNull();
   await onOverlay(`${MARKS} === 0`);
   expect(spoken).not.toContain("To send this, press Share.");

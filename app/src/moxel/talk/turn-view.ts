@@ -34,8 +34,8 @@ const log = createLog("talk-mode");
 export const TALK_CAPTURE_EDGE = 1568;
 /** Counted from the start of the hold. A busy computer takes seconds to capture a display. */
 const CAPTURE_TIMEOUT_MS = 10_000;
-/** Counted from the release. */
-const SCENE_WAIT_MS = 3000;
+/** The reader's own bound. A question about a marked area has no hold to read during. */
+const SCENE_WAIT_MS = 5000;
 
 export interface TurnView {
   readonly captureScreen: (request: CaptureRequest) => Promise<string | null>;

@@ -11,7 +11,13 @@ import type { CommitOptions, CommitResult, TalkEngine } from "./talk-mode/types.
 import type { TurnState } from "./turn-state.ts";
 import type { TurnView } from "./turn-view.ts";
 
-export type TurnRoute = Pick<CommitOptions, "intent" | "directive" | "source" | "asked" | "walk">;
+export interface TurnRoute extends Pick<
+  CommitOptions,
+  "intent" | "directive" | "source" | "asked" | "walk"
+> {
+  /** The words resume `walk`, so their subject is the app. */
+  walkResume?: boolean | undefined;
+}
 
 export interface TurnAnswerer {
   /**
@@ -62,7 +68,7 @@ export function createTurnAnswerer(deps: Deps): TurnAnswerer {
       spaceBlock: turn.talkSpaceBlock,
       // A folder's content is not on the screen, so there is nothing to mark.
       noInk: route.source?.["folder"] !== undefined,
-      afterPlan: (plan) => deps.afterPlan({ transcript, plan, walkResume: !!route.walk }),
+      afterPlan: (plan) => deps.afterPlan({ transcript, plan, walkResume: !!route.walkResume }),
     });
   }
 

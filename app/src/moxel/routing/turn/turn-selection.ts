@@ -94,6 +94,8 @@ export interface SourcesStep {
   /** The verdict as it now stands. */
   intent: TalkIntentVerdict;
   source?: UnknownRecord;
+  /** The folder that a task makes something from. */
+  makeFrom?: { folder: UnknownRecord };
   /** The turn ended at this step. */
   declined?: true;
   candidate?: RewriteCandidate;

@@ -1,0 +1,94 @@
+/**
+ * NAME     folder-words: finds the folder that a turn's words name as their source
+ * PURPOSE  "Summarise my Taxes folder" reads it. "Open my Taxes folder" and "how do I make a folder" do not.
+ * SCOPE    folderSource, folderReply, plain; pure
+ */
+
+export interface NamedFolder {
+  /** Absent when the words only point at a folder or leave it unnamed. */
+  readonly name?: string;
+  /** "This folder": the one open in the file manager. */
+  readonly pointed?: true;
+  /** "That folder": the one read last, if there is one. */
+  readonly again?: true;
+  /** The words make something from the folder. */
+  readonly make: boolean;
+  /** The word "folder" was not said, so the name may mean something else. */
+  readonly loose: boolean;
+}
+
+/** A typed turn can be a pasted page, which names no folder however often it says the word. */
+const MAX_LENGTH = 400;
+const NAME_MAX_WORDS = 4;
+
+const LEAD = String.raw`(?:(?:hey|hi|ok|okay|so|um|uh|now|please|moxel|just|(?:can|could|would|will) you|i (?:want|need) (?:you )?to|help me) )*`;
+const READS_RE = new RegExp(
+  String.raw`^${LEAD}(?:what(?:'?s)?|which|who|when|why|how (?:much|many|long|often)|is|are|does|did|do (?:i|we|any)|summari[sz]e|sum up|add up|read|explain|describe|compare|list|tell me|give me|answer|check|review|(?:look|go|search) (?:in|at|through)|according to|based on|using|from|in)\b`,
+);
+const MAKES_RE = new RegExp(
+  String.raw`(?:^${LEAD}|\b(?:and|then|folder) )(?:make|create|write|draft|build|prepare|generate|put together|turn)\b`,
+);
+const MAKES_FROM_RE =
+  /\b(?:from|using|based on|out of|read|(?:summary|report|overview|list|index) of)\b|\bturn\b.{1,80}\binto\b/;
+/** About the folder as an object on the screen, not about its contents. */
+const HANDLES_RE =
+  /\bhow (?:do|can|would|should|to)\b|\b(?:an?|new|empty) (?:\S+ )?folder\b(?! (?:called|named))|\bfolder (?:icon|button|name|view|list|menu|pane|size|structure|path)\b|\b(?:which|what) folder\b|\bwhere(?:'s| is)\b|\b(?:spam|junk|inbox|sent|drafts|trash) folder\b|\b(?:delete|remove|rename|move|share|zip)\b/;
+const CALLED_RE =
+  /\bfolder (?:called|named) (.+?)(?= (?:and|then|in|on|for|about|say|says|please|into|to)\b|$)/;
+const LOOSE_RE =
+  /\b(?:in|from|through|across) (?:my|our|the) ((?:\S+ ){1,3}?)(?:files|documents|docs|pdfs|papers)\b/;
+/** A name begins after one of these. */
+const BEFORE_NAME = new Set(
+  `the my our this that in inside from of through at on about using to read summarise summarize check review
+  explain describe list compare search turn`.split(/\s+/),
+);
+
+export function plain(words: string): string {
+  return words
+    .normalize("NFC")
+    .toLowerCase()
+    .replace(/[‘’]/g, "'")
+    .replace(/[^\p{L}\p{M}\p{N}']+/gu, " ")
+    .trim();
+}
+
+export function folderSource(words: string): NamedFolder | null {
+  if (words.length > MAX_LENGTH) return null;
+  const text = plain(words);
+  const make = MAKES_RE.test(text) && MAKES_FROM_RE.test(text);
+  if ((!make && !READS_RE.test(text)) || HANDLES_RE.test(text)) return null;
+
+  const said = text.split(" ");
+  const at = said.indexOf("folder");
+  if (at < 0) {
+    const name = LOOSE_RE.exec(text)?.[1]?.trim();
+    return name ? { name, make, loose: true } : null;
+  }
+  const from = said.slice(0, at).findLastIndex((word) => BEFORE_NAME.has(word));
+  const name = CALLED_RE.exec(text)?.[1] ?? said.slice(from + 1, at).join(" ");
+  const folder = { make, loose: false };
+  if (name === "same" || (!name && said[from] === "that")) return { ...folder, again: true };
+  if (/^(?:current|open)$/.test(name) || (!name && said[from] === "this")) {
+    return { ...folder, pointed: true };
+  }
+  if (name.split(" ").length > NAME_MAX_WORDS) return null;
+  return name ? { ...folder, name } : folder;
+}
+
+const REPLY_POINTED_RE =
+  /^(?:(?:i mean|it's|just) )?(?:(?:this|that)(?: one| folder)?(?: here)?|the (?:one|folder) (?:in front|that's open|i have open)|the (?:open|current) (?:one|folder))(?: please)?$/;
+const REPLY_NOT_NAME_RE =
+  /^(?:what|why|how|who|where|when|which|is|are|can|could|do|does|no|nope|none|yes|yeah|never ?mind|forget|cancel|stop|wait|thanks|thank|hi|hello|hey|i don't|don't|not|open|close|play|show|tell|call|send|email|take|turn|set|make|draw|explain)\b/;
+const REPLY_FILLER = new Set(
+  "the my our a folder one please called named it's it is i mean meant um uh oh ok okay".split(" "),
+);
+
+/** Reads an answer to "Which folder do you mean?". */
+export function folderReply(transcript: string): { pointed: true } | { name: string } | null {
+  if (transcript.trimEnd().endsWith("?")) return null;
+  const text = plain(transcript);
+  if (REPLY_POINTED_RE.test(text)) return { pointed: true };
+  if (!text || REPLY_NOT_NAME_RE.test(text)) return null;
+  const name = text.split(" ").filter((word) => !REPLY_FILLER.has(word));
+  return name.length > 0 && name.length <= NAME_MAX_WORDS ? { name: name.join(" ") } : null;
+}

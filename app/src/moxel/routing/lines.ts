@@ -1,0 +1,61 @@
+/**
+ * NAME     lines: what Moxel says when routing answers a turn itself
+ * PURPOSE  Keeps the user's wording out of the routing logic.
+ * SCOPE    ROUTING_LINES, EDIT_QUESTION_LINES, FOLDER_LINES. English only.
+ */
+import type { WordPlatform } from "#page/lib/words/word-table.ts";
+import { Words } from "#page/lib/words/words.ts";
+
+export const ROUTING_LINES = {
+  secret: "That sounded like a password, a code or a card number, so I’ll leave it with you.",
+  noTasks: "I can’t work your apps for you in this version. Ask me how, and I’ll show you.",
+  noNotes: "I can’t take notes in this version.",
+  noVideo: "I can’t edit videos in this version. Ask me how, and I’ll show you.",
+  noFolders: "I can’t read folders in this version. Open the document and ask me about it.",
+} as const;
+
+const START = "“start the edit”";
+const GO_ON = "“go on with the edit”";
+const which = (words: string): string =>
+  `Did you mean the edit or the task? Say ${words} for the edit, or “allow once” for the task.`;
+
+/** By the kind of the editing lane's question. */
+export const EDIT_QUESTION_LINES = {
+  how: new Map([
+    ["start", `To start it, say ${START}.`],
+    ["budget", `To go on, say ${GO_ON}.`],
+  ]),
+  howOtherwise: "To answer it, tap your answer on screen.",
+  which: new Map([
+    ["start", which(START)],
+    ["budget", which(GO_ON)],
+    ["open", which("“open the edit”")],
+  ]),
+  whichOtherwise:
+    "Did you mean the edit or the task? Say “allow once” for the task, or answer the edit's question on screen when it comes back.",
+} as const;
+
+export const FOLDER_LINES = {
+  whichFolder: "Which folder do you mean?",
+  notFound: (name: string) => `I couldn’t find a folder called ${name}.`,
+  frontDenied:
+    "I can’t see which folder is open. Allow Ottervale to control Finder in System Settings, or tell me its name.",
+  empty: (name: string) => `I couldn't find anything I can read in ${name}.`,
+  failed: (name: string) => `I couldn't read ${name}.`,
+  denied: (name: string, platform: WordPlatform) =>
+    Words.say("spoken.folder-denied", platform, { name }),
+  folderInCloud: (name: string) => `${name} is only in the cloud. Download it and ask me again.`,
+  filesInCloud: (name: string, count: number) =>
+    count === 1
+      ? `The file in ${name} is only in the cloud. Download it and ask me again.`
+      : `The ${count ? `${count} ` : ""}files in ${name} are only in the cloud. Download them and ask me again.`,
+  reading: (name: string) => `Reading ${name}`,
+} as const;
+
+export const FOLDER_WHERE = {
+  knowledge: "in your knowledge folder",
+  desktop: "on the Desktop",
+  documents: "in Documents",
+  downloads: "in Downloads",
+  pointed: "in front",
+} as const;

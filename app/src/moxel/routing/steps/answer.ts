@@ -1,0 +1,43 @@
+/**
+ * NAME     answer: commits a turn to the talk engine, in its lane
+ * PURPOSE  The last resort of every turn: an answer in words, a lesson, a pointer or a guide.
+ * SCOPE    answerStep; createAcknowledge, shared with the model checks
+ */
+import type { TurnAnswerer } from "#main/moxel/talk/answer-turn.ts";
+import { directiveKey } from "../talk-intent/index.ts";
+import type { RoutedTurn, Step } from "../turn/routed-turn.ts";
+import type { TurnLines } from "../turn/turn-lines.ts";
+
+const ACKNOWLEDGED_LANES: ReadonlySet<string> = new Set(["teach", "point", "guide"]);
+
+/** Returns a function that acknowledges a turn once, as soon as it is in a lane that draws. */
+export function createAcknowledge(stageAck: TurnLines["stageAck"]): (turn: RoutedTurn) => void {
+  return (turn) => {
+    if (turn.acknowledged || !ACKNOWLEDGED_LANES.has(turn.verdict.intent)) return;
+    turn.acknowledged = true;
+    stageAck(turn.transcript, turn.verdict.intent);
+  };
+}
+
+export interface AnswerDeps extends Pick<TurnAnswerer, "answerTurn"> {
+  acknowledge: (turn: RoutedTurn) => void;
+  markTurn: (fields: { route: string; reason: string }, logTurn: string | null) => void;
+  lessonGiven: () => void;
+  /** Gives the resumed walkthrough its goal back, in place of the word "next". */
+  keepWalkGoal: (goal: string) => void;
+}
+
+export function answerStep(deps: AnswerDeps): Step {
+  return async (turn) => {
+    const { transcript, verdict, source, walk, walkResume } = turn;
+    const { intent, reason, mark: asked } = verdict;
+    deps.markTurn({ route: intent, reason }, turn.logTurn);
+    deps.acknowledge(turn);
+    const route = { intent, directive: directiveKey(intent), source, asked, walk, walkResume };
+    turn.result = await deps.answerTurn(transcript, route);
+    if (!turn.result || turn.isStale()) return null;
+    if (intent === "teach") deps.lessonGiven();
+    if (walkResume && walk?.goal) deps.keepWalkGoal(walk.goal);
+    return null;
+  };
+}

@@ -1,0 +1,84 @@
+/**
+ * NAME     classify: gives a turn its lane by the word rules, and starts the router model
+ * PURPOSE  The router model's request overlaps the steps that follow.
+ * SCOPE    classifyStep; createWordRules, shared with typed turns; warmUpRules
+ */
+import { askSecret } from "#main/agents/gates/needs-you/index.ts";
+import { folderSource } from "#main/moxel/gates/turn-sources/index.ts";
+import type { RouterModel } from "#main/providers/ixo/index.ts";
+import { sleep } from "#main/shared/async.ts";
+import type { Clock } from "#main/shared/clock.ts";
+import { doOrAskEligible } from "../do-or-ask.ts";
+import { decideTalkIntent, ixoIntentEligible } from "../ixo-routes/index.ts";
+import {
+  classifyTalkIntent,
+  isHowTo,
+  lessonFollowUpIntent,
+  notesCommand,
+  smallTalkKind,
+  type TalkIntentVerdict,
+} from "../talk-intent/index.ts";
+import type { Step } from "../turn/routed-turn.ts";
+
+export interface WordRules {
+  /** The rules' verdict. A drawing follow-up stays in the lane of a recent lesson. */
+  classify(words: string, app: string): TalkIntentVerdict;
+  lessonGiven(): void;
+  forgetLesson(): void;
+}
+
+export function createWordRules(clock: Pick<Clock, "now">): WordRules {
+  let lessonAt = 0;
+  return {
+    classify(words, app) {
+      const verdict = classifyTalkIntent(words, { app });
+      return lessonFollowUpIntent(words, verdict, { lessonAt, now: clock.now() });
+    },
+    lessonGiven: () => void (lessonAt = clock.now()),
+    forgetLesson: () => void (lessonAt = 0),
+  };
+}
+
+export function classifyStep(deps: {
+  rules: WordRules;
+  router: Pick<RouterModel, "isEnabled" | "skipsRoutingLanes" | "decideSafe">;
+  clock: Clock;
+}): Step {
+  const { rules, router, clock } = deps;
+  return (turn) => {
+    const { transcript, app, scene, signal, turnId } = turn;
+    turn.verdict = rules.classify(transcript, app);
+    if (turn.verdict.resume && turn.walk) {
+      turn.verdict = { ...turn.verdict, intent: "guide" };
+      turn.walkResume = true;
+    } else if (ixoIntentEligible(turn.verdict) && !turn.verdict.followUp) {
+      // A follow-up is left out because the router model does not know about the lesson.
+      const options = { router, clock, signal, turnId, app: scene?.appName || app };
+      turn.routerDecision = decideTalkIntent(transcript, options).catch(() => null);
+    }
+    return null;
+  };
+}
+
+/** Between them they reach every rule. A pattern is compiled on its first use and again on its second. */
+const WARM_UP_WORDS = [
+  "The printer on the second floor has been slow all week",
+  "Can you believe it’s Thursday already?",
+  "How do I share this chart?",
+  "Show me how to export the poster",
+  "what is the area of this triangle",
+  "kya tum ise thoda dekh sakte ho",
+  "यह क्या है",
+];
+const WARM_UP_PAUSE_MS = 50;
+
+/** Compiles the patterns, which would otherwise delay the first turn by 100 ms or more. */
+export async function warmUpRules(clock: Clock, signal?: AbortSignal): Promise<void> {
+  for (const transcript of WARM_UP_WORDS) {
+    await sleep(clock, WARM_UP_PAUSE_MS, signal);
+    doOrAskEligible(classifyTalkIntent(transcript), { transcript });
+    for (const read of [askSecret, notesCommand, smallTalkKind, isHowTo, folderSource]) {
+      read(transcript);
+    }
+  }
+}

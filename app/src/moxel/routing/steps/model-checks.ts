@@ -1,0 +1,52 @@
+/**
+ * NAME     model-checks: lets the router model and the do-or-ask check correct the lane
+ * PURPOSE  Both run side by side, each within its own time limit, while the acknowledgement plays.
+ * SCOPE    modelChecksStep
+ */
+import type { ProviderHandle } from "#main/providers/index.ts";
+import type { Clock } from "#main/shared/clock.ts";
+import { decideDoOrAsk, doOrAskEligible, doOrAskIntent, doOrAskRecord } from "../do-or-ask.ts";
+import { applyIxoIntent, formatTalkRoute } from "../ixo-routes/index.ts";
+import { VIDEO_INTENT } from "../talk-intent/index.ts";
+import type { RoutedTurn, Step } from "../turn/routed-turn.ts";
+
+interface Deps {
+  clock: Clock;
+  createProvider: () => Pick<ProviderHandle, "ready" | "stream">;
+  acknowledge: (turn: RoutedTurn) => void;
+  log: (line: string) => void;
+}
+
+export function modelChecksStep(deps: Deps): Step {
+  const { clock, log } = deps;
+  return async (turn) => {
+    if (turn.source || turn.makeFrom) return null; // the source has decided the lane
+    const { verdict: byRules, transcript } = turn;
+    const checking = askDoOrAsk(turn, deps);
+    deps.acknowledge(turn);
+
+    const waitedFrom = clock.monotonic();
+    const decision = (await turn.routerDecision) ?? null;
+    const waitedMs = clock.monotonic() - waitedFrom;
+    turn.verdict = applyIxoIntent(byRules, decision, transcript);
+
+    const outcome = await checking;
+    if (outcome) {
+      log(`${doOrAskRecord(outcome)} reason=${byRules.reason} typed=false`);
+      turn.check = { outcome, reason: byRules.reason };
+      // The router model cannot answer "task", so a DO outranks it. A video edit is a kind of DO.
+      if (outcome.verdict === "do" && turn.verdict.intent !== VIDEO_INTENT) {
+        turn.verdict = doOrAskIntent(byRules, outcome.verdict, transcript);
+      }
+    }
+    log(formatTalkRoute(turn.verdict, decision, { waitedMs }));
+    return null;
+  };
+}
+
+function askDoOrAsk(turn: RoutedTurn, { createProvider, clock }: Deps) {
+  if (!doOrAskEligible(turn.verdict, turn)) return null;
+  const provider = createProvider();
+  const { transcript, signal, turnId } = turn;
+  return provider.ready ? decideDoOrAsk(transcript, { provider, signal, turnId, clock }) : null;
+}

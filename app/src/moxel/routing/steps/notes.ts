@@ -1,0 +1,28 @@
+/**
+ * NAME     notes: starts and stops the Notetaker by voice
+ * PURPOSE  "Take notes" is a command, not a question for the model or a task for the agent.
+ * SCOPE    notesStep
+ */
+import { ROUTING_LINES } from "../lines.ts";
+import type { Neighbours } from "../neighbours.ts";
+import { notesCommand, notesStopWhileRecording } from "../talk-intent/index.ts";
+import type { Step } from "../turn/routed-turn.ts";
+
+export function notesStep(deps: {
+  neighbours: Pick<Neighbours, "notetaker">;
+  /** While other work runs, "wrap it up" may mean that work. */
+  otherWorkUnderWay: () => boolean;
+  say: (line: string) => void;
+}): Step {
+  return ({ transcript }) => {
+    const { notetaker } = deps.neighbours;
+    const isWindUp =
+      notetaker?.isRecording() &&
+      notesStopWhileRecording(transcript, { otherWork: deps.otherWorkUnderWay() });
+    const command = isWindUp ? "stop" : notesCommand(transcript);
+    if (!command) return null;
+    if (notetaker) notetaker.notesByVoice(command);
+    else deps.say(ROUTING_LINES.noNotes);
+    return { route: "notes", reason: notetaker ? command : "unavailable" };
+  };
+}

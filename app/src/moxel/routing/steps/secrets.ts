@@ -1,0 +1,16 @@
+/**
+ * NAME     secrets: ends a turn whose words hold a password, a code or a card number
+ * PURPOSE  Such words reach no language model and no task.
+ * SCOPE    secretsStep
+ */
+import { askSecret } from "#main/agents/gates/needs-you/index.ts";
+import { ROUTING_LINES } from "../lines.ts";
+import type { Step } from "../turn/routed-turn.ts";
+
+export function secretsStep(say: (line: string) => void): Step {
+  return ({ transcript }) => {
+    if (!askSecret(transcript).needsYou) return null;
+    say(ROUTING_LINES.secret);
+    return { route: "needs-you", reason: "secret" };
+  };
+}

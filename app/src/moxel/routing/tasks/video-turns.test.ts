@@ -1,0 +1,97 @@
+import { expect, test } from "vitest";
+import { createTestClock } from "#dev/test-kit/clock.ts";
+import { createRoutingRig, type RigOptions, standInEditing } from "#dev/test-kit/routing-rig.ts";
+import type { EditingLane, Notetaker } from "../neighbours.ts";
+import { createEditorWords } from "./editor-words.ts";
+import { FINAL_CUT } from "./video-turns.ts";
+
+const clock = createTestClock();
+const FINDER = "com.apple.finder";
+const SAFARI = "com.apple.Safari";
+const notetaker: Notetaker = {
+  isRecording: () => false,
+  notesByVoice: () => {},
+  noticeAnswerBySpeech: () => false,
+  isCallApp: (app) => app === "us.zoom.xos",
+  isBrowser: (app) => app === "com.apple.safari",
+  hostOf: (address) => (address ? new URL(address).host : ""),
+  isMeetingHost: (host) => host === "meet.example",
+};
+
+function setUp(lane: Partial<EditingLane> = {}, options: Partial<RigOptions> = {}) {
+  const editing = standInEditing(lane);
+  const rig = createRoutingRig({ clock, neighbours: { editing, notetaker }, ...options });
+  return { ...rig, calls: editing.calls };
+}
+
+test.each([
+  { words: "how do I add music to this video", app: FINAL_CUT, expected: false },
+  { words: "some music would be nice", app: FINAL_CUT, expected: true },
+  { words: "some music would be nice", app: "com.apple.mail", expected: false },
+  { words: "add a title card", app: FINDER, expected: true },
+  { words: "add a title card in Keynote", app: FINDER, expected: false },
+  { words: "a vertical version for instagram.com", app: FINDER, expected: true },
+  { words: "find a vertical version on instagram.com", app: FINDER, expected: false },
+])("$words over $app is a video turn: $expected", ({ words, app, expected }) => {
+  expect(setUp().video.isVideoTurn(words, { app })).toBe(expected);
+});
+
+test.each([
+  { words: "Can we cover the cut with cutaways?", expected: true },
+  { words: "how do I cover the cut with cutaways", expected: false },
+  { words: "list the cutaways in Keynote", expected: false },
+])("$words is a video task: $expected", ({ words, expected }) => {
+  expect(setUp().video.isVideoTask(words, { app: FINDER })).toBe(expected);
+});
+
+test.each([
+  { app: "us.zoom.xos", front: {}, expected: true },
+  { app: SAFARI, front: { app: SAFARI, url: "https://meet.example/a" }, expected: true },
+  { app: SAFARI, front: { app: SAFARI, url: "https://news.example/" }, expected: false },
+  { app: SAFARI, front: { app: SAFARI }, expected: true },
+  { app: SAFARI, front: { app: FINDER, url: "https://news.example/" }, expected: true },
+  { app: FINDER, front: {}, expected: false },
+])("a call is in front of $app showing $front: $expected", ({ app, front, expected }) => {
+  expect(setUp({}, { front }).video.callInFront(app)).toBe(expected);
+});
+
+const kept = { editorTarget: () => ({ runId: "r1", recent: false }) };
+test.each<{ name: string; lane?: Partial<EditingLane>; with?: Partial<RigOptions>; saw: string[] }>(
+  [
+    { name: "a new edit", saw: ["enter typed"] },
+    { name: "a change to the kept edit", lane: kept, saw: ["revise r1"] },
+    {
+      name: "no change during a run",
+      lane: kept,
+      with: { isRunLive: () => true },
+      saw: ["enter typed"],
+    },
+    { name: "parked", lane: { ...kept, parkedLine: () => "parked" }, saw: ["say parked"] },
+    { name: "switched off", lane: kept, with: { isVideoOn: () => false }, saw: ["card off"] },
+    {
+      name: "refused",
+      lane: { enter: async () => ({ ok: false, line: "no" }) },
+      saw: ["notice no"],
+    },
+  ],
+)("a typed hand-off: $name", async ({ lane, with: options, saw }) => {
+  const { video, calls, did } = setUp(lane, options);
+  video.toVideoTeam("make my video shorter", { entry: "typed" });
+  await clock.advance(0);
+  expect([...calls, ...did]).toEqual(saw);
+});
+
+test("a spoken task that changes the kept edit is revised, not run", async () => {
+  const recent = { editorTarget: () => ({ runId: "r1", recent: true }) };
+  const { hear, calls } = setUp(recent, { front: { app: FINDER }, check: "DO" });
+  expect((await hear("make it shorter")).at(-1)).toMatch(/^end video-team/);
+  expect(calls).toEqual(["revise r1"]);
+});
+
+test("a typed turn gets the switched-off editor's line without hearing it", async () => {
+  const editing = standInEditing({ keptInEditor: () => true });
+  const words = createEditorWords({ neighbours: { editing }, isStudioAllowed: () => false });
+  const outcome = await words.openEditorWords("open my last edit", { spoken: false });
+  expect(outcome).toEqual({ handled: true, why: "none", line: "editorOffOpen" });
+  expect(editing.calls).toEqual([]);
+});

@@ -1,0 +1,201 @@
+/**
+ * NAME     video-turns: recognizes a request to edit a recording, and hands it to the editing lane
+ * PURPOSE  An edit gets a plan and a price. It never becomes a screen-control run or a lesson.
+ * SCOPE    createVideoTurns, for spoken turns, tasks and the rewrite
+ * NOTES    A rule that throws counts as no, so a fault never sends words to the editing lane.
+ */
+import type { OpenPermit } from "#main/agents/gates/open-target/index.ts";
+import { attempt } from "#main/shared/errors.ts";
+import { createLog } from "#main/shared/log.ts";
+import { ROUTING_LINES } from "../lines.ts";
+import type { Entry, LaneAnswer, Neighbours } from "../neighbours.ts";
+import { classifyTalkIntent, isHowTo, VIDEO_INTENT } from "../talk-intent/index.ts";
+import { plainWords } from "../talk-intent/normalize.ts";
+import { opens } from "../talk-intent/patterns.ts";
+import type { TurnScene } from "../turn/routed-turn.ts";
+
+const log = createLog("edit");
+
+/** Words said over the Edit Studio are read as if said over this editor. */
+export const FINAL_CUT = "com.apple.FinalCut";
+const EDITOR_APP_NAME_RE = /final ?cut|premiere|davinci|\bresolve\b/i;
+const JOINT_REQUEST_RE = opens`(?:(?:hey|hi|ok|okay|so|um|uh|moxel|please) )*(?:can we|could we|let'?s)`;
+
+export interface VideoFront {
+  app?: string | null | undefined;
+  studioFront?: boolean | undefined;
+}
+
+export interface HandOff {
+  entry?: Entry;
+  scene?: TurnScene | null;
+  turnId?: string | null;
+}
+
+export interface VideoTurns {
+  isVideoTurn(words: string, front?: VideoFront): boolean;
+  /** For words that are already known to be a task. */
+  isVideoTask(words: string, front?: VideoFront): boolean;
+  callInFront(app: string | null | undefined): boolean;
+  /** The run id of the kept edit, if the words change it. */
+  keptEditFor(words: string, front?: Pick<VideoFront, "app">): string | null;
+  /** Resolves null when the revision failed. */
+  changeKeptEdit(runId: string, words: string, entry: Entry): Promise<LaneAnswer | null>;
+  /** Does not wait for the lane. */
+  toVideoTeam(words: string, options?: HandOff): void;
+  /** The reply to any video request while videos cannot be edited; otherwise null. */
+  parkedLine(words: string): string | null;
+}
+
+export interface VideoDeps {
+  neighbours: Neighbours;
+  peekScene: () => TurnScene | null;
+  /** The file manager and our own windows, which hold no document. */
+  isQuietApp: (app: string) => boolean;
+  openPermit: (words: string, front: string) => OpenPermit | null;
+  /** The user's switch in Settings. */
+  isVideoOn: () => boolean;
+  /** A run that can still be stopped is live. */
+  isRunLive: () => boolean;
+  tellVideoOff: (line: string) => unknown;
+  /** Speaks on the turn, while there is no editing lane to do it. */
+  say: (line: string) => void;
+  notice: (line: string) => void;
+}
+
+export function createVideoTurns(deps: VideoDeps): VideoTurns {
+  return {
+    isVideoTurn: (words, front = {}) => attempt(() => isVideoTurn(deps, words, front)) === true,
+    isVideoTask: (words, front = {}) => attempt(() => isVideoTask(deps, words, front)) === true,
+    callInFront: (app) => callInFront(deps, app ?? ""),
+    keptEditFor: (words, front) => keptEditFor(deps, words, front?.app ?? ""),
+    changeKeptEdit: (runId, words, entry) => changeKeptEdit(deps, runId, words, entry),
+    toVideoTeam: (words, options = {}) => toVideoTeam(deps, words.trim(), options),
+    parkedLine(words) {
+      const lane = deps.neighbours.editing;
+      return lane ? lane.parkedLine(words) : ROUTING_LINES.noVideo;
+    },
+  };
+}
+
+/** On a call, "my video" is the camera. A browser page that cannot be read may be a call. */
+function callInFront({ neighbours: { notetaker }, peekScene }: VideoDeps, app: string): boolean {
+  const id = app.toLowerCase();
+  if (!id || !notetaker) return false;
+  const isCall = attempt(() => {
+    if (notetaker.isCallApp(id)) return true;
+    if (!notetaker.isBrowser(id)) return false;
+    const scene = peekScene();
+    const host = scene?.app.toLowerCase() === id ? notetaker.hostOf(scene.url) : "";
+    return !host || notetaker.isMeetingHost(host);
+  });
+  return isCall === true;
+}
+
+function readOver({ app, studioFront }: VideoFront): { app: string } {
+  return { app: app || (studioFront ? FINAL_CUT : "") };
+}
+
+function isVideoTurn(deps: VideoDeps, words: string, front: VideoFront): boolean {
+  if (!words.trim() || isHowTo(words, readOver(front))) return false;
+  if (classifyTalkIntent(words, readOver(front)).intent === VIDEO_INTENT) return true;
+
+  const gates = deps.neighbours.editing?.gates;
+  if (!gates) return false;
+  const app = front.app ?? "";
+  const studioFront = front.studioFront === true;
+  const call = !studioFront && callInFront(deps, app);
+  if (gates.videoTurn(words, { app, studioFront, call, quietFront: false })) return true;
+  if (studioFront || call || !deps.isQuietApp(app)) return false;
+
+  const permit = deps.openPermit(words, app);
+  if (permit && namesOtherApp(permit) && !isCutForSite(permit, words)) return false;
+  return !!gates.videoTurn(words, { app, studioFront, call, quietFront: true });
+}
+
+function namesOtherApp(permit: OpenPermit | null | undefined): boolean {
+  return !!permit?.app && !permit.any && !EDITOR_APP_NAME_RE.test(permit.app);
+}
+
+/** In "a vertical version for Instagram" the site is the cut's format, not a place to go. */
+function isCutForSite({ hosts, app, browser }: OpenPermit, words: string): boolean {
+  const isFormat = (host: string): boolean => {
+    const name = (host.split(".")[0] ?? "").replace(/[^a-z0-9-]/gi, "");
+    const pattern = String.raw`\bfor\s+(?:(?:my|our|an?|the)\s+)?${name}\b`;
+    return name !== "" && new RegExp(pattern, "i").test(words);
+  };
+  return hosts.length > 0 && app === browser && hosts.every(isFormat);
+}
+
+function isVideoTask(deps: VideoDeps, words: string, front: VideoFront): boolean {
+  if (attempt(() => isVideoTurn(deps, words, front))) return true;
+  const gates = deps.neighbours.editing?.gates;
+  if (!gates || !words.trim()) return false;
+  if (!JOINT_REQUEST_RE.test(plainWords(words)) && isHowTo(words, readOver(front))) return false;
+  const app = front.app ?? "";
+  const studioFront = front.studioFront === true;
+  const quietFront = !studioFront && attempt(() => deps.isQuietApp(app)) === true;
+  if (!gates.editorDoRequest(words, { app, studioFront, quietFront })) return false;
+  return !namesOtherApp(attempt(() => deps.openPermit(words, app)));
+}
+
+function keptEditFor(deps: VideoDeps, words: string, app: string): string | null {
+  const { editing: lane, studio } = deps.neighbours;
+  const runId = attempt(() => {
+    // During a run, the change's card could arrive while the agent holds the pointer.
+    if (!lane || !words.trim() || deps.isRunLive() || !deps.isVideoOn()) return null;
+    const kept = lane.editorTarget();
+    if (!kept?.runId) return null;
+    const isChange = lane.gates.keptEditChange(words, {
+      edit: attempt(() => isVideoTurn(deps, words, { studioFront: true })) === true,
+      quietFront: !app || deps.isQuietApp(app) || lane.gates.isVideoEditorApp(app),
+      recent: kept.recent || attempt(() => studio?.isOpen()) === true,
+    });
+    if (!isChange || namesOtherApp(attempt(() => deps.openPermit(words, app)))) return null;
+    return kept.runId;
+  });
+  return runId ?? null;
+}
+
+async function changeKeptEdit(
+  { neighbours }: VideoDeps,
+  runId: string,
+  words: string,
+  entry: Entry,
+): Promise<LaneAnswer | null> {
+  log.debug(`change to the edit kept in the editor -> revise (${entry})`);
+  try {
+    return (await neighbours.editing?.revise(runId, words.trim(), { via: entry })) ?? null;
+  } catch (error) {
+    log.warn("the revision failed:", error);
+    return null;
+  }
+}
+
+function toVideoTeam(deps: VideoDeps, words: string, options: HandOff): void {
+  if (!words) return;
+  const { entry = "voice", turnId = null } = options;
+  const { editing: lane, studio } = deps.neighbours;
+  if (!lane) return (entry === "typed" ? deps.notice : deps.say)(ROUTING_LINES.noVideo);
+  const parked = lane.parkedLine(words);
+  if (parked) return void lane.sayVideoLine(parked);
+  if (!deps.isVideoOn()) return void deps.tellVideoOff(lane.linesOf(words).off);
+
+  const logFailure = (error: unknown): void => log.warn("the hand-off failed:", error);
+  const window = studio?.inFront();
+  if (studio && window && !lane.gates.isNewEditAsk(words, { studioFront: true })) {
+    if (window.mode === "editor") studio.ask(words, entry).catch(logFailure);
+    else lane.sayVideoLine(lane.linesOf(words).studioPlan);
+    return;
+  }
+
+  const scene = options.scene ?? deps.peekScene();
+  const runId = keptEditFor(deps, words, scene?.app ?? "");
+  const pending = runId
+    ? changeKeptEdit(deps, runId, words, entry)
+    : lane.enter({ entry, text: words, scene, turnId });
+  pending.then((answer) => {
+    // The lane speaks its own refusals.
+    if (entry === "typed" && answer && !answer.ok && answer.line) deps.notice(answer.line);
+  }, logFailure);
+}

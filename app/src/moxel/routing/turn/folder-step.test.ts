@@ -1,0 +1,159 @@
+import { expect, test, vi } from "vitest";
+import { createTestClock } from "#dev/test-kit/clock.ts";
+import type { FolderCandidate } from "#main/moxel/gates/turn-sources/index.ts";
+import { deferred } from "#main/shared/async.ts";
+import { ROUTING_LINES } from "../lines.ts";
+import type { FolderRead, FolderSources } from "../neighbours.ts";
+import { frontFinderFolder } from "./folder-read.ts";
+import { createFolderStep, type FolderStepDeps } from "./folder-step.ts";
+
+const intent = { intent: "general", confidence: 0.7, reason: "question" } as const;
+const FOLDERS: FolderCandidate[] = [
+  { name: "Taxes", where: "desktop", path: "/u/Desktop/Taxes" },
+  { name: "Contracts", where: "documents", path: "/u/Documents/Acme/Contracts" },
+  { name: "Contracts", where: "documents", path: "/u/Documents/Old/Contracts" },
+];
+const FINDER = { granted: true, app: "com.apple.finder", windowTitle: "Taxes", docTitle: "" };
+
+function setUp(load?: FolderSources["loadFolderSource"], deps: Partial<FolderStepDeps> = {}) {
+  const said: string[] = [];
+  const cards: unknown[] = [];
+  const clock = createTestClock();
+  const folders: FolderSources = {
+    findFolders: async (name) => FOLDERS.filter((it) => it.name.toLowerCase() === name),
+    loadFolderSource: vi.fn(load ?? (async () => ({ ok: true, source: { locked: 2 } }) as const)),
+    excerptsFor: (_source, question, { whole }) => ({
+      mode: whole ? "whole" : "odd",
+      documents: [{ source: "a.txt", content: question }],
+    }),
+  };
+  const step = createFolderStep({
+    clock,
+    neighbours: { folders },
+    platform: "windows",
+    places: () => ({}),
+    showWork: (_key, wish) => cards.push(wish),
+    clearWork: () => cards.push("cleared"),
+    readScene: async () => ({ ...FINDER, app: "com.apple.mail" }),
+    frontFolder: async () => ({ ok: true, path: "/u/Desktop/Taxes/" }),
+    ...deps,
+  });
+  const ask = (transcript: string) =>
+    step.turnFolderStep({ transcript, intent, say: (line) => said.push(line) });
+  const pathsRead = () => vi.mocked(folders).loadFolderSource.mock.calls.map(([path]) => path);
+  return { step, ask, said, cards, clock, pathsRead };
+}
+
+test("answers from the named folder, showing progress, and remembers it", async () => {
+  const { ask, cards, pathsRead } = setUp(async (_path, { onProgress }) => {
+    onProgress({ done: 1, total: 4 });
+    return { ok: true, source: { locked: 2 } };
+  });
+  expect(await ask("What is the total in my Taxes folder?")).toMatchObject({
+    intent: { intent: "general", reason: "folder" },
+    source: { folder: { name: "Taxes", mode: "passages", locked: 2, notLocal: 0, unread: [] } },
+  });
+  expect(cards).toEqual([
+    { lead: "Reading Taxes", progress: null },
+    { lead: "Reading Taxes", sub: "1 of 4", progress: 0.25 },
+    "cleared",
+  ]);
+  await ask("Who is named in that folder?");
+  expect(pathsRead()).toEqual(["/u/Desktop/Taxes", "/u/Desktop/Taxes"]);
+});
+
+test("asks which one, then makes the first request's task from the pick", async () => {
+  const { ask, said, pathsRead } = setUp();
+  const asked = "Make a table from the Contracts folder";
+  expect(await ask(asked)).toEqual({ intent, declined: true });
+  expect(said).toEqual([
+    "Which one: Contracts in Acme, in Documents, or Contracts in Old, in Documents?",
+  ]);
+  expect(await ask("the old one")).toMatchObject({
+    intent: { intent: "task", reason: "folder-make", task: asked },
+    makeFrom: { folder: { mode: "whole", asked, documents: [{ content: asked }] } },
+  });
+  expect(pathsRead()).toEqual(["/u/Documents/Old/Contracts"]);
+});
+
+test.each<[string, (rig: ReturnType<typeof setUp>) => unknown]>([
+  ["other words", ({ ask }) => ask("call Acme")],
+  ["time", ({ clock }) => clock.advance(120_000)],
+  ["a change of account", ({ step }) => step.forget()],
+])("the question is dropped by %s", async (_name, drop) => {
+  const rig = setUp();
+  await rig.ask("Summarise the Contracts folder");
+  expect(rig.step.folderChoicePending()).toBe(true);
+  await drop(rig);
+  expect(await rig.ask("the first one")).toEqual({ intent });
+});
+
+test('asks for a name when "this folder" is not in front', async () => {
+  const { ask, said } = setUp();
+  await ask("Summarise this folder");
+  expect(said).toEqual(["Which folder do you mean?"]);
+  const folder = { name: "Taxes", asked: "Summarise this folder" };
+  expect(await ask("the Taxes one")).toMatchObject({ source: { folder } });
+});
+
+test.each<[FolderRead | Error, string]>([
+  [{ ok: false, reason: "empty" }, "I couldn't find anything I can read in Taxes."],
+  [{ ok: false, reason: "denied" }, "Windows won’t let me open Taxes."],
+  [
+    { ok: false, reason: "not-local", notLocal: 3 },
+    "The 3 files in Taxes are only in the cloud. Download them and ask me again.",
+  ],
+  [new Error("EIO"), "I couldn't read Taxes."],
+])("explains a read that ends in %j", async (read, line) => {
+  const { ask, said } = setUp(async () => (read instanceof Error ? Promise.reject(read) : read));
+  expect(await ask("Summarise my Taxes folder")).toEqual({ intent, declined: true });
+  expect(said).toEqual([line]);
+});
+
+test("a replaced read says nothing and leaves the newer read's card up", async () => {
+  const reads = [deferred<FolderRead>(), deferred<FolderRead>()];
+  const queue = [...reads];
+  const { ask, said, cards, clock } = setUp(
+    () => (queue.shift() ?? deferred<FolderRead>()).promise,
+  );
+  const first = ask("Summarise my Taxes folder");
+  await clock.advance(0);
+  void ask("Read my Taxes folder");
+  await clock.advance(0);
+  reads[0]?.resolve({ ok: true, source: {} });
+  expect(await first).toEqual({ intent, declined: true });
+  expect([said, cards.includes("cleared")]).toEqual([[], false]);
+});
+
+test.each([
+  {
+    present: true,
+    words: "Summarise my Recipes folder",
+    line: "I couldn’t find a folder called recipes.",
+  },
+  { present: true, words: "What is in the attached files?", line: undefined },
+  { present: false, words: "Summarise my Taxes folder", line: ROUTING_LINES.noFolders },
+  { present: false, words: "What is in the attached files?", line: undefined },
+])("$words, with folder sources $present", async ({ present, words, line }) => {
+  const { ask, said } = setUp(undefined, present ? {} : { neighbours: {} });
+  expect((await ask(words)).declined).toBe(line && true);
+  expect(said[0]).toBe(line);
+});
+
+test.each([
+  { path: "/u/Tax 2026/", expected: { path: "/u/Tax 2026", name: "Tax 2026" } },
+  { docTitle: "file:///u/My%20Tax/", expected: { path: "/u/My Tax", name: "My Tax" } },
+  { path: "C:\\Users\\Tax\\", expected: { path: "C:\\Users\\Tax", name: "Tax" } },
+  { path: "C:\\", expected: { path: "C:\\", name: "C:\\" } },
+  { path: "/u/com~apple~CloudDocs", expected: { name: "iCloud Drive" } },
+  { path: "/", expected: null },
+  { path: "\\\\server\\share", expected: null },
+  { docTitle: "file://server/share", expected: null },
+  { expected: { denied: true } },
+])("the folder in front at $path $docTitle", async ({ path, docTitle = "", expected }) => {
+  const found = await frontFinderFolder({
+    readScene: async () => ({ ...FINDER, docTitle }),
+    frontFolder: async () => (path ? { ok: true, path } : { ok: false, reason: "not-permitted" }),
+  });
+  expect({ found }).toMatchObject({ found: expected });
+});

@@ -1,0 +1,180 @@
+/**
+ * NAME     folder-step: answers a turn from the folder that it names
+ * PURPOSE  Finds the folder, asks which one is meant when that is unclear, and reads it.
+ * SCOPE    createFolderStep, for spoken and typed turns alike
+ */
+import {
+  type FolderCandidate,
+  folderReply,
+  folderSource,
+  type NamedFolder,
+  pickFolder,
+} from "#main/moxel/gates/turn-sources/index.ts";
+import type { Clock } from "#main/shared/clock.ts";
+import { attempt } from "#main/shared/errors.ts";
+import { createLog } from "#main/shared/log.ts";
+import type { UnknownRecord } from "#main/shared/values.ts";
+import type { WordPlatform } from "#page/lib/words/word-table.ts";
+import { FOLDER_LINES, ROUTING_LINES } from "../lines.ts";
+import type { FolderSources, Neighbours } from "../neighbours.ts";
+import { type TalkIntentVerdict, VIDEO_INTENT } from "../talk-intent/index.ts";
+import {
+  createFolderReader,
+  folderData,
+  type FolderReaderDeps,
+  folderWhichLine,
+  type FrontFolderDeps,
+  frontFinderFolder,
+  readFailureLine,
+} from "./folder-read.ts";
+
+const log = createLog("folder");
+
+const CHOICE_MS = 2 * 60_000;
+const CHOICES_MAX = 5;
+
+export interface FolderAsk {
+  transcript: string;
+  intent: TalkIntentVerdict;
+  say: (line: string) => void;
+  /** When the talk keys went down. */
+  sinceAt?: number;
+}
+
+/** Holds only `intent`, unchanged, when the words are not about a folder. */
+export interface FolderOutcome {
+  intent: TalkIntentVerdict;
+  declined?: true;
+  source?: { folder: UnknownRecord };
+  makeFrom?: { folder: UnknownRecord };
+}
+
+export interface FolderStep {
+  turnFolderStep(ask: FolderAsk): Promise<FolderOutcome>;
+  /** True while a question about which folder awaits its answer. */
+  folderChoicePending(): boolean;
+  /** Cancels the search or read in flight, which then says nothing. */
+  readonly cancelFolderRead: () => void;
+  /** Also drops the open question and the last folder. */
+  forget(): void;
+}
+
+export interface FolderStepDeps extends FolderReaderDeps, FrontFolderDeps {
+  neighbours: Pick<Neighbours, "folders">;
+  clock: Pick<Clock, "monotonic">;
+  platform: WordPlatform;
+}
+
+interface Request extends FolderAsk {
+  folders: FolderSources;
+  make: boolean;
+  /** The user's question, when the transcript only answers which folder. */
+  asked?: string;
+  isCancelled: () => boolean;
+}
+
+export function createFolderStep(deps: FolderStepDeps): FolderStep {
+  const { clock } = deps;
+  const reader = createFolderReader(deps);
+  /** Without candidates, the question was "Which folder do you mean?". */
+  let choice: { asked: string; make: boolean; at: number; among: FolderCandidate[] } | null = null;
+  let lastRead: FolderCandidate | null = null;
+  let generation = 0;
+
+  const liveChoice = () => (choice && clock.monotonic() - choice.at < CHOICE_MS ? choice : null);
+
+  function cancelFolderRead(): void {
+    generation += 1;
+    reader.cancel();
+  }
+
+  async function turnFolderStep(ask: FolderAsk): Promise<FolderOutcome> {
+    const { transcript, intent } = ask;
+    const open = liveChoice();
+    choice = null;
+    const named = intent.intent === VIDEO_INTENT ? null : folderSource(transcript);
+    const { folders } = deps.neighbours;
+    if (!folders) return named && !named.loose ? decline(ask, ROUTING_LINES.noFolders) : { intent };
+
+    const started = ++generation;
+    const turn = { ...ask, folders, isCancelled: () => generation !== started };
+    if (open) {
+      const request = { ...turn, make: open.make, asked: open.asked };
+      const picked = pickFolder(open.among, transcript);
+      if (picked) return answerFromFolder(picked, request);
+      const reply = open.among.length || named ? null : folderReply(transcript);
+      if (reply) return find({ ...reply, make: open.make, loose: false }, request);
+    }
+    return named ? find(named, { ...turn, make: named.make }) : { intent };
+  }
+
+  async function find(named: NamedFolder, request: Request): Promise<FolderOutcome> {
+    const found = await candidatesFor(named, request).catch((error: unknown) => {
+      log.warn("the search failed:", error);
+      return "failed" as const;
+    });
+    if (request.isCancelled()) return decline(request, null);
+    const [first, second] = typeof found === "string" ? [] : found;
+    if (first && !second) return answerFromFolder(first, request);
+    if (!first && named.loose) return { intent: request.intent };
+    if (found === "denied") return askWhich(request, [], FOLDER_LINES.frontDenied);
+    if (named.name && !first) {
+      const line = found === "failed" ? FOLDER_LINES.failed : FOLDER_LINES.notFound;
+      return decline(request, line(named.name));
+    }
+    const among = found === "failed" ? [] : found.slice(0, CHOICES_MAX);
+    return askWhich(request, among, first ? folderWhichLine(among) : FOLDER_LINES.whichFolder);
+  }
+
+  async function candidatesFor(
+    { name, again }: NamedFolder,
+    { folders, sinceAt }: Request,
+  ): Promise<readonly FolderCandidate[] | "denied"> {
+    if (name) return folders.findFolders(name, { places: deps.places() });
+    if (again && lastRead) return [lastRead];
+    const front = await frontFinderFolder(deps, sinceAt);
+    if (!front) return [];
+    return "denied" in front ? "denied" : [front];
+  }
+
+  function askWhich(request: Request, among: FolderCandidate[], line: string): FolderOutcome {
+    const { make, transcript, asked = transcript } = request;
+    choice = { asked, make, among, at: clock.monotonic() };
+    return decline(request, line);
+  }
+
+  async function answerFromFolder(
+    found: FolderCandidate,
+    request: Request,
+  ): Promise<FolderOutcome> {
+    const { folders, intent, make, asked, transcript } = request;
+    const read = await reader.readNamedFolder(folders, found);
+    if (!read?.ok) return decline(request, readFailureLine(read, found.name, deps.platform));
+    lastRead = found;
+    const question = asked ?? transcript;
+    const excerpts = attempt(() => folders.excerptsFor(read.source, question, { whole: make }));
+    const folder = folderData(found.name, excerpts ?? {}, read.source, asked);
+    const { confidence } = intent;
+    if (!make)
+      return { intent: { intent: "general", confidence, reason: "folder" }, source: { folder } };
+    const task: TalkIntentVerdict =
+      intent.intent === "task" ? intent : { intent: "task", confidence, reason: "folder-make" };
+    return { intent: asked ? { ...task, task: asked } : task, makeFrom: { folder } };
+  }
+
+  return {
+    turnFolderStep,
+    cancelFolderRead,
+    folderChoicePending: () => liveChoice() !== null,
+    forget() {
+      cancelFolderRead();
+      choice = null;
+      lastRead = null;
+    },
+  };
+}
+
+function decline({ intent, say }: FolderAsk, line: string | null): FolderOutcome {
+  if (line) say(line);
+  return { intent, declined: true };
+}

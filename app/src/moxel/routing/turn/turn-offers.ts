@@ -1,0 +1,188 @@
+/**
+ * NAME     turn-offers: offers a turn's words to whatever is waiting for them
+ * PURPOSE  A "yes" answers the question that the user heard, and only that one, before it is read as small talk.
+ * SCOPE    createTurnOffers: the first steps of the routing list. Each passes while its feature is absent.
+ */
+import { createLog } from "#main/shared/log.ts";
+import { EDIT_QUESTION_LINES } from "../lines.ts";
+import type { ConsentAnswer, EditingLane, Neighbours } from "../neighbours.ts";
+import { classifyTalkIntent, normalize } from "../talk-intent/index.ts";
+import type { EditorWords } from "../tasks/editor-words.ts";
+import { FINAL_CUT, type VideoTurns } from "../tasks/video-turns.ts";
+import type { Handled, RoutedTurn, Steps } from "./routed-turn.ts";
+
+const log = createLog("talk");
+
+const FINAL_CUT_RE = /^com\.apple\.finalcut(?:trial|app)?$/i;
+const LANE_TURN: Handled = { route: "lane", reason: "lane-turn" };
+
+interface Deps {
+  neighbours: Neighbours;
+  editorWords: EditorWords;
+  video: VideoTurns;
+}
+
+/** What the words would mean to the agent's consent prompt. */
+interface PromptReading {
+  promptWaiting: boolean;
+  promptAnswer: ConsentAnswer | null;
+  /** The words are the card's own "allow once". */
+  cardWords: boolean;
+}
+
+export function createTurnOffers(deps: Deps): Steps {
+  const { neighbours } = deps;
+  return {
+    recordingConsent({ transcript, heldSince }) {
+      const isAnswer = neighbours.notetaker?.noticeAnswerBySpeech(transcript, { heldSince });
+      return isAnswer ? { route: "notes", reason: "consent" } : null;
+    },
+
+    editQuestion(turn) {
+      const lane = neighbours.editing;
+      if (!lane) return null;
+      const prompt = readAsPromptAnswer(turn, neighbours);
+      const { pending } = lane.context({ front: null, heldSince: turn.heldSince });
+      if (pending) return answerQuestion(turn, lane, pending.kind, prompt);
+      return turn.heardWords ? explainOverlap(turn, lane, prompt) : null;
+    },
+
+    cardAnswer: (turn) => answerCard(turn, neighbours),
+    editTurn: (turn) => offerToLane(turn, neighbours),
+
+    async editorWords(turn) {
+      const tried = neighbours.editing?.context(laneView(turn)).editor === true;
+      const { transcript, isStale } = turn;
+      const outcome = await deps.editorWords.openEditorWords(transcript, {
+        spoken: true,
+        tried,
+        isStale,
+      });
+      if (!outcome.handled) return null;
+      return outcome.why === "shown" ? LANE_TURN : { route: "lane", reason: "no-editor-edit" };
+    },
+
+    studio: (turn) => offerToStudio(turn, deps),
+  };
+}
+
+function readAsPromptAnswer({ transcript }: RoutedTurn, { agentCards }: Neighbours): PromptReading {
+  const promptWaiting = !!agentCards?.pending();
+  return {
+    promptWaiting,
+    promptAnswer: (promptWaiting && agentCards?.matchConsentPhrase(transcript)) || null,
+    cardWords: normalize(transcript).text === "allow once",
+  };
+}
+
+async function answerQuestion(
+  { transcript, heldSince, isStale }: RoutedTurn,
+  lane: EditingLane,
+  kind: string,
+  { promptWaiting, promptAnswer, cardWords }: PromptReading,
+): Promise<Handled | null> {
+  const target = lane.gates.spokenTarget({
+    lane: lane.gates.videoAnswerOf(transcript, kind, { named: false }),
+    laneNamed: lane.gates.videoAnswerOf(transcript, kind, { named: true }),
+    prompt: promptAnswer,
+    promptWaiting,
+    cardWords,
+  });
+  if (target === "which") return sayLaneWhich(lane, kind);
+  if (target === "lane") {
+    const answer = await lane.answer(transcript, { heldSince }).catch((error: unknown) => {
+      log.warn("the editing lane could not take an answer:", error);
+      return null;
+    });
+    if (isStale()) return null;
+    if (answer?.handled) return LANE_TURN;
+  }
+  // This hold was the question's one chance by voice, unless the words were meant for the prompt.
+  if (target !== "prompt") lane.forgo({ heldSince });
+  return null;
+}
+
+/** A question that the hold overlapped is never answered by it, though the user may have meant to. */
+function explainOverlap(
+  { transcript, heldSince }: RoutedTurn,
+  lane: EditingLane,
+  { promptAnswer, cardWords }: PromptReading,
+): Handled | null {
+  const question = lane.overlapped({ heldSince });
+  if (!question) return null;
+  const heardKind = question.heard ? question.kind : "";
+  if (promptAnswer && !cardWords) return sayLaneWhich(lane, heardKind);
+
+  const answer = (named: boolean) => lane.gates.videoAnswerOf(transcript, question.kind, { named });
+  if (answer(false) !== "yes" || answer(true) === "yes") return null;
+  lane.sayVideoLine(EDIT_QUESTION_LINES.how.get(heardKind) ?? EDIT_QUESTION_LINES.howOtherwise);
+  return LANE_TURN;
+}
+
+function sayLaneWhich(lane: EditingLane, kind: string): Handled {
+  lane.sayVideoLine(EDIT_QUESTION_LINES.which.get(kind) ?? EDIT_QUESTION_LINES.whichOtherwise);
+  return LANE_TURN;
+}
+
+/** Words that ask for a change decline the card and go on as a new request. */
+function answerCard(turn: RoutedTurn, { agentCards }: Neighbours): Handled | null {
+  const prompt = agentCards?.pending();
+  if (!agentCards || !prompt) return null;
+  const { transcript, heldSince, releasedAt: endedAt } = turn;
+  const said =
+    agentCards.matchConsentPhrase(transcript) ?? agentCards.matchCardAnswer(transcript, prompt);
+  if (!said) return null;
+  const answer = said === "amend" ? "deny" : said;
+  const { armedAt } = prompt;
+  if (!agentCards.spokenAnswerCounts({ armedAt, heldSince, endedAt, answer })) return null;
+  agentCards.answer(prompt, answer);
+  return said === "amend" ? null : { route: "consent", reason: answer };
+}
+
+/** `front` is the project that Final Cut Pro shows. */
+function laneView({ app, scene, heldSince }: RoutedTurn) {
+  const finalCutFront = FINAL_CUT_RE.test(app);
+  const front = (finalCutFront && (scene?.docTitle || scene?.windowTitle)) || null;
+  return { front, finalCutFront, heldSince };
+}
+
+async function offerToLane(turn: RoutedTurn, neighbours: Neighbours): Promise<Handled | null> {
+  const lane = neighbours.editing;
+  if (!lane) return null;
+  const view = laneView(turn);
+  const { turnGate, live, pending, editor } = lane.context(view);
+  // A delivered edit takes a change only over its editor, not in any app on a later day.
+  const isAboutEdit = turnGate && (view.finalCutFront || live.length > 0 || pending !== null);
+  if (!isAboutEdit && !editor) return null;
+
+  const { transcript, scene, turnId } = turn;
+  const prompt = readAsPromptAnswer(turn, neighbours);
+  const { handled, kind } = await lane.turn(transcript, { ...view, ...prompt, scene, turnId });
+  if (!handled) return null;
+  log.debug(`editing lane turn=${kind} (routing skipped)`);
+  return LANE_TURN;
+}
+
+function offerToStudio(turn: RoutedTurn, { neighbours, video }: Deps): Handled | null {
+  const { editing: lane, studio } = neighbours;
+  const window = studio?.inFront();
+  if (!lane || !studio || !window) return null;
+  const { transcript, turnId } = turn;
+  if (lane.gates.isNewEditAsk(transcript, { studioFront: false })) return null;
+  if (lane.gates.isNewEditAsk(transcript, { studioFront: true })) {
+    video.toVideoTeam(transcript, { entry: "voice", turnId });
+    return {};
+  }
+
+  const isChange =
+    video.isVideoTurn(transcript, { studioFront: true }) ||
+    (classifyTalkIntent(transcript, { app: FINAL_CUT }).intent === "task" &&
+      video.isVideoTask(transcript, { studioFront: true }));
+  if (!isChange) return null;
+  if (window.mode !== "editor") {
+    lane.sayVideoLine(lane.linesOf(transcript).studioPlan);
+    return { route: "studio-plan-line", reason: "studio-front" };
+  }
+  studio.ask(transcript, "voice").catch((error: unknown) => log.warn("Studio ask failed:", error));
+  return { route: "studio-change", reason: "studio-front" };
+}

@@ -1,0 +1,183 @@
+/**
+ * NAME     routing-rig: the routing steps over stand-in features
+ * PURPOSE  Tests and the benchmark send words through the real list and see where they went.
+ * SCOPE    createRoutingRig and standInEditing.
+ */
+import { openPermit } from "#main/agents/gates/open-target/index.ts";
+import type { TurnRoute } from "#main/moxel/talk/answer-turn.ts";
+import type { CommitResult } from "#main/moxel/talk/talk-mode/types.ts";
+import { createTurnState } from "#main/moxel/talk/turn-state.ts";
+import type { Clock } from "#main/shared/clock.ts";
+import type { EditingGates, EditingLane, Neighbours } from "#main/moxel/routing/neighbours.ts";
+import { createWordRules } from "#main/moxel/routing/steps/classify.ts";
+import { createOwnSteps, type OwnStepsDeps } from "#main/moxel/routing/steps/index.ts";
+import { createEditorWords } from "#main/moxel/routing/tasks/editor-words.ts";
+import { createVideoTurns, type VideoDeps } from "#main/moxel/routing/tasks/video-turns.ts";
+import { createTurnRouter } from "#main/moxel/routing/turn/commit-turn.ts";
+import type { TurnScene } from "#main/moxel/routing/turn/routed-turn.ts";
+
+export interface RigOptions extends Partial<OwnStepsDeps>, Partial<VideoDeps> {
+  clock: Clock;
+  front?: Partial<TurnScene>;
+  /** The router model's answer. Without one, the router model is off. */
+  lane?: [choice: string, confidence: number];
+  /** The reply to the do-or-ask check. */
+  check?: string;
+}
+
+export function createRoutingRig({ front, lane, check = "ASK", ...given }: RigOptions) {
+  const { clock, neighbours = {} satisfies Neighbours } = given;
+  /** What the user would notice, in order. */
+  const did: string[] = [];
+  /** The models that were sent the words. */
+  const asked: string[] = [];
+  const answers: TurnRoute[] = [];
+  const state = createTurnState();
+  const scene = { app: "", appName: "", url: "", windowTitle: "", docTitle: "", ...front };
+  const say = (line: string) => void did.push(`say ${line}`);
+
+  const video = createVideoTurns({
+    say,
+    peekScene: () => scene,
+    isQuietApp: (app) => app === "com.apple.finder",
+    openPermit: (words, app) => openPermit(words, { front: app, defaultBrowser: "Safari" }),
+    isVideoOn: () => true,
+    isRunLive: () => false,
+    tellVideoOff: (line) => did.push(`card ${line}`),
+    notice: (line) => void did.push(`notice ${line}`),
+    ...given,
+    neighbours,
+  });
+  const steps = createOwnSteps({
+    say,
+    video,
+    rules: createWordRules(clock),
+    editorWords: createEditorWords({ neighbours, isStudioAllowed: () => true }),
+    router: {
+      isEnabled: () => !!lane,
+      skipsRoutingLanes: () => false,
+      async decideSafe() {
+        asked.push("router");
+        const answers = { lane: { choice: lane?.[0], confidence: lane?.[1] } };
+        return { model: "stand-in", answers, usage: null };
+      },
+    },
+    createProvider: () => ({
+      ready: true,
+      async stream({ onToken }) {
+        asked.push("do-or-ask");
+        onToken?.(check);
+        return check;
+      },
+    }),
+    async answerTurn(_transcript, route) {
+      did.push(`answer ${route.intent}`);
+      answers.push(route);
+      return { task: null, claimed: false } as CommitResult;
+    },
+    turnSourcesStep: async ({ intent }) => ({ intent }),
+    stageAck: (_transcript, intent) => void did.push(`ack ${intent}`),
+    stageSelectionUnread: () => false,
+    steerSession: () => false,
+    walkStopTurn: () => false,
+    liveWalk: () => null,
+    otherWorkUnderWay: () => false,
+    keepWalkGoal: () => {},
+    cancelFolderRead: () => {},
+    releaseRun: () => {},
+    markTurn: () => {},
+    log: () => {},
+    ...given,
+    neighbours,
+  });
+  const routeTurn = createTurnRouter({
+    steps,
+    state,
+    peekScene: () => scene,
+    peekRegionBox: () => null,
+    endHandledTurn: (...mark) => void did.push(["end", ...mark].filter(Boolean).join(" ")),
+  });
+
+  /** Begins a newer turn, as a hold does. */
+  function supersede(): void {
+    state.talkTurnGen += 1;
+    state.talkTurnAbort?.abort();
+    state.talkTurnAbort = null;
+  }
+
+  async function hear(transcript: string): Promise<string[]> {
+    supersede();
+    did.length = 0;
+    const gen = state.talkTurnGen;
+    await routeTurn({
+      transcript,
+      gen,
+      heardWords: transcript !== "",
+      turnId: "turn-1",
+      isStale: () => gen !== state.talkTurnGen,
+      heldSince: clock.now() - 2000,
+      releasedAt: clock.now(),
+      durationMs: 2000,
+      language: null,
+      logTurn: null,
+    });
+    return [...did];
+  }
+  return { hear, supersede, did, asked, answers, steps, state, video };
+}
+
+/** An editing lane with no edit and no question. `calls` lists what it was asked to do. */
+export function standInEditing(
+  given: Partial<Omit<EditingLane, "gates">> = {},
+  gates: Partial<EditingGates> = {},
+): EditingLane & { calls: string[] } {
+  const calls: string[] = [];
+  const record = <Result>(call: string, result: Result): Result => (calls.push(call), result);
+  return {
+    calls,
+    context: () => ({ live: [], pending: null, turnGate: false, editor: false }),
+    answer: async () => record("answer", { handled: true }),
+    forgo: () => record("forgo", undefined),
+    overlapped: () => null,
+    turn: async (_words, { front }) => record(`turn ${front}`, { handled: true }),
+    enter: async ({ entry }) => record(`enter ${entry}`, { ok: true }),
+    revise: async (runId) => record(`revise ${runId}`, { ok: true }),
+    editorTarget: () => null,
+    showInEditor: async (runId) => record(`show ${runId}`, { ok: true }),
+    keptInEditor: () => false,
+    parkedLine: () => null,
+    linesOf: () => ({
+      off: "off",
+      studioPlan: "studioPlan",
+      typed: "typed",
+      editorRefused: "editorRefused",
+      editorOffOpen: "editorOffOpen",
+      noEditorEdit: "noEditorEdit",
+    }),
+    sayVideoLine: (line) => record(`say ${line}`, undefined),
+    ...given,
+    gates: {
+      spokenTarget({ lane, laneNamed, prompt, promptWaiting, cardWords }) {
+        if (!promptWaiting) return lane ? "lane" : "none";
+        if (laneNamed && !prompt) return "lane";
+        if (prompt && !lane && cardWords) return "prompt";
+        return lane || prompt ? "which" : "none";
+      },
+      videoAnswerOf: (words, _kind, { named }) =>
+        words === "start the edit" || (!named && words === "yes") ? "yes" : null,
+      videoTurn: (words, { app, studioFront, quietFront, call }) =>
+        !call && (studioFront || quietFront || app === "com.apple.FinalCut")
+          ? (/music|title|version/.exec(words)?.[0] ?? null)
+          : null,
+      editorDoRequest: (words) => words.includes("cutaways"),
+      keptEditChange: (words, { quietFront, recent }) =>
+        words.includes("my video") || (quietFront && recent),
+      isNewEditAsk: (words, { studioFront }) =>
+        words.startsWith("edit my") || (studioFront && words.includes("yesterday's recording")),
+      isShowEditorWords: (words) => /^open (my last edit|the (video )?editor)$/.test(words),
+      isEditorAppWords: (words) => words.endsWith("editor"),
+      isVideoEditorApp: (app) => app === "com.apple.FinalCut",
+      ...gates,
+    },
+  };
+}

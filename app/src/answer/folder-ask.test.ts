@@ -8,13 +8,13 @@ function setUp(result: FolderResult | Error | null, { parked = null as string | 
   const { ask } = createTypedFolderAsk({
     step: () => ({
       folderSource: (words) => words.includes("folder"),
-      _folderChoicePending: () => false,
-      async _turnFolderStep(_words, _verdict, say) {
+      folderChoicePending: () => false,
+      async turnFolderStep({ say }) {
         say("Which one?");
         if (result instanceof Error) throw result;
         return result;
       },
-      _cancelFolderRead: () => {},
+      cancelFolderRead: () => {},
     }),
     parkedVideo: () => parked,
     answerLane: async (feature, words, options) => void did.push([feature, words, options]),

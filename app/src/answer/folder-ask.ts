@@ -9,17 +9,19 @@ import { attempt } from "#main/shared/errors.ts";
 import type { UnknownRecord } from "#main/shared/values.ts";
 import type { AnswerLane } from "./lane.ts";
 
+const TYPED_VERDICT = { intent: "general", confidence: 0.5, reason: "typed" } as const;
+
 /** The step that finds and reads a folder, for spoken and typed turns alike. */
 export interface FolderStep {
   folderSource(words: string): unknown;
   /** True while a "Which one?" question awaits the user's reply. */
-  _folderChoicePending(): boolean;
-  _turnFolderStep(
-    words: string,
-    verdict: { intent: string; confidence: number; reason: string },
-    say: (line: string) => void,
-  ): Promise<FolderResult | null>;
-  _cancelFolderRead(): void;
+  folderChoicePending(): boolean;
+  turnFolderStep(ask: {
+    transcript: string;
+    intent: typeof TYPED_VERDICT;
+    say: (line: string) => void;
+  }): Promise<FolderResult | null>;
+  cancelFolderRead(): void;
 }
 export interface FolderResult {
   declined?: boolean;
@@ -39,18 +41,24 @@ interface Deps {
 }
 
 export interface TypedFolderAsk {
+  /** Whether `ask` would take these words. */
+  takes: (words: string) => boolean;
   ask: (feature: string, text: string, dropChunks?: readonly string[]) => Promise<boolean>;
   cancel: () => void;
 }
 
 export function createTypedFolderAsk(deps: Deps): TypedFolderAsk {
   const { send, answerLane } = deps;
+  function takes(words: string): boolean {
+    const step = deps.step();
+    return !!step && !!words.trim() && (!!step.folderSource(words) || step.folderChoicePending());
+  }
   return {
-    cancel: () => deps.step()?._cancelFolderRead(),
+    takes,
+    cancel: () => deps.step()?.cancelFolderRead(),
     async ask(feature, words, dropChunks) {
       const step = deps.step();
-      if (!step || (feature !== "ask" && feature !== "moxel") || !words.trim()) return false;
-      if (!step.folderSource(words) && !step._folderChoicePending()) return false;
+      if (!step || (feature !== "ask" && feature !== "moxel") || !takes(words)) return false;
 
       const say = (line: string): void => {
         attempt(() => send("answer:start", { feature, userMoxel: words }));
@@ -62,8 +70,7 @@ export function createTypedFolderAsk(deps: Deps): TypedFolderAsk {
         say(parked);
         return true;
       }
-      const verdict = { intent: "general", confidence: 0.5, reason: "typed" };
-      step._turnFolderStep(words, verdict, say).then(
+      step.turnFolderStep({ transcript: words, intent: TYPED_VERDICT, say }).then(
         (result) => {
           if (!result || result.declined) return;
           const { source, makeFrom, intent } = result;

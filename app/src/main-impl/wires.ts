@@ -46,6 +46,7 @@ export const WIRES = {
   walkthrough: () => import("./walkthrough/wire.ts"),
   dictation: () => import("./dictation/wire.ts"),
   hold: () => import("./talk/wire-hold.ts"),
+  routing: () => import("./routing/wire.ts"),
   nativePanels: () => import("./native-panels/wire.ts"),
 };
 

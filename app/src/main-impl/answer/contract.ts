@@ -3,6 +3,7 @@
  * PURPOSE  Every place that takes typed text sends it to one answer lane.
  * SCOPE    Types only; the `answer` feature.
  */
+import type { TypedFolderAsk } from "#main/answer/folder-ask.ts";
 import type { AnswerLane, AskOptions, TypedTurnParts, TypedTurnView } from "#main/answer/lane.ts";
 import type { Parts } from "../core/parts.ts";
 
@@ -27,8 +28,5 @@ export interface AnswerParts {
   /** Stores typed text for autocompletion. */
   appendToComposeCorpus: (text: string) => void;
   /** Handles questions about a folder. A newer question cancels the read. */
-  folderAsk?: {
-    ask(feature: string, text: string, dropChunks?: readonly string[]): Promise<boolean>;
-    cancel(): void;
-  };
+  folderAsk?: TypedFolderAsk;
 }

@@ -73,7 +73,10 @@ export function wire(core: Core): Answer {
       if (parts.stopWalk(raw)) return undefined;
       record = { raw, at: clock.now() };
       const { feature, text } = routeTyped(raw);
-      return answerLane(feature === "ask" ? "ask" : "moxel", text, how);
+      const lane = feature === "ask" ? "ask" : "moxel";
+      parts.folderAsk?.cancel();
+      if (parts.folderAsk?.takes(text)) return parts.folderAsk.ask(lane, text);
+      return answerLane(lane, text, how);
     },
     askedWords: () => record?.raw ?? "",
     answerLane,

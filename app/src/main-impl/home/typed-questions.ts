@@ -34,8 +34,12 @@ export function createTypedQuestions(deps: {
       return true;
     },
     next() {
-      const words = deps.isBusy() ? undefined : waiting.shift();
-      if (words !== undefined) deps.ask(words, { waited: true });
+      // A question about a folder may be answered without ever occupying the lane.
+      while (!deps.isBusy()) {
+        const words = waiting.shift();
+        if (words === undefined) return;
+        deps.ask(words, { waited: true });
+      }
     },
     clear() {
       waiting.length = 0;

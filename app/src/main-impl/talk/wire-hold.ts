@@ -4,7 +4,6 @@
  * SCOPE    The `hold` feature.
  */
 import { nativeMicOf } from "#main/audio/native-capture.ts";
-import { classifyTalkIntent, directiveKey } from "#main/moxel/routing/talk-intent/index.ts";
 import { createTalkHold } from "#main/moxel/talk/hold/chord-hold.ts";
 import { createRelease, type Release } from "#main/moxel/talk/hold/chord-release.ts";
 import { createHoldDrawing, type HoldDrawing } from "#main/moxel/talk/hold/talk-drawing.ts";
@@ -30,11 +29,7 @@ export function wire(core: Core, features: Features): Hold {
   const { turn } = talk;
   const parts = createParts<HoldParts>("hold", {
     nativeCaptureStopped: () => {},
-    async routeTurn({ transcript, heardWords }) {
-      if (!heardWords) return;
-      const { intent } = classifyTalkIntent(transcript, { app: core.screen.lastRead()?.app });
-      await talk.answerTurn(transcript, { intent, directive: directiveKey(intent) });
-    },
+    routeTurn: () => Promise.reject(new Error("the routing feature did not start")),
   });
   const drawing = wireDrawing(core, features);
   const { settle, endHandledTurn } = wireRelease(core, features, parts);

@@ -1,12 +1,11 @@
 /**
  * NAME     wire: sets up the talk engine and the state of the current turn
  * PURPOSE  A spoken question, or a marked area, is answered with speech and ink.
- * SCOPE    The `talk` feature. It also supplies the typed lane's intent, effort and lesson plan.
+ * SCOPE    The `talk` feature. It also supplies the typed lane's effort and lesson plan.
  */
 import { effortForIntent } from "#main/moxel/gates/lane-effort.ts";
 import { guideSplitEnabled, teachSplitEnabled } from "#main/moxel/gates/lesson-split.ts";
 import { regionBoxToDip } from "#main/moxel/gates/region-box.ts";
-import { classifyTalkIntent } from "#main/moxel/routing/talk-intent/index.ts";
 import { createTurnLines } from "#main/moxel/routing/turn/turn-lines.ts";
 import { createSelectionReader, turnSourcesStep } from "#main/moxel/routing/turn/turn-selection.ts";
 import { createTurnAnswerer } from "#main/moxel/talk/answer-turn.ts";
@@ -212,7 +211,6 @@ function splits({ settings }: Core): { planSplit: boolean; guideSplit: boolean }
 
 function wireTypedTurns(core: Core, { answer }: Features, { stripRoom }: TalkParts): void {
   answer.typedParts.contribute({
-    typedIntent: (words) => classifyTalkIntent(words, { app: core.screen.lastRead()?.app }),
     effortForIntent,
     planTypedLesson: (provider, lesson) =>
       splits(core).planSplit

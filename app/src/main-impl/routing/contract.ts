@@ -1,0 +1,27 @@
+/**
+ * NAME     contract: decides where the words of a turn go
+ * PURPOSE  A feature that takes turns adds a step, or supplies its interface, without editing routing.
+ * SCOPE    Types only; the `routing` feature.
+ */
+import type { Neighbours } from "#main/moxel/routing/neighbours.ts";
+import type { EditorWords } from "#main/moxel/routing/tasks/editor-words.ts";
+import type { VideoTurns } from "#main/moxel/routing/tasks/video-turns.ts";
+import type { Steps } from "#main/moxel/routing/turn/routed-turn.ts";
+import type { HeardTurn } from "#main/moxel/talk/hold/heard-turn.ts";
+import type { Parts } from "../core/parts.ts";
+
+export interface Routing extends VideoTurns, EditorWords {
+  readonly routeTurn: (heard: HeardTurn) => Promise<void>;
+  /** By the names in STEP_ORDER. A contributed `task` step replaces the one that declines every task. */
+  readonly steps: Parts<Steps>;
+  readonly parts: Parts<RoutingParts>;
+}
+
+export interface RoutingParts extends Neighbours {
+  /** Work other than the notes that "wrap it up" could mean. */
+  otherWorkUnderWay: () => boolean;
+  /** Tells the user that video editing is switched off. By default, in a notice. */
+  tellVideoOff: (line: string) => unknown;
+  /** The system's default apps, for reading which app a request names. */
+  defaultApps: () => { defaultBrowser?: string | null; defaultMail?: string | null };
+}

@@ -1,0 +1,129 @@
+/**
+ * NAME     wire: connects the routing steps to the hold, the talk engine and typed questions
+ * PURPOSE  The words of every spoken turn reach their lane.
+ * SCOPE    The `routing` feature.
+ */
+import { openPermit } from "#main/agents/gates/open-target/index.ts";
+import { folderSource } from "#main/moxel/gates/turn-sources/index.ts";
+import { createWordRules, warmUpRules } from "#main/moxel/routing/steps/classify.ts";
+import { createOwnSteps } from "#main/moxel/routing/steps/index.ts";
+import type { WalkthroughDeps } from "#main/moxel/routing/steps/walkthrough.ts";
+import { smallTalkKind, smallTalkLead } from "#main/moxel/routing/talk-intent/index.ts";
+import { createEditorWords } from "#main/moxel/routing/tasks/editor-words.ts";
+import { createVideoTurns, type VideoTurns } from "#main/moxel/routing/tasks/video-turns.ts";
+import { createTurnRouter } from "#main/moxel/routing/turn/commit-turn.ts";
+import { isFileManager } from "#main/moxel/routing/turn/folder-read.ts";
+import type { Steps } from "#main/moxel/routing/turn/routed-turn.ts";
+import { platform } from "#main/platform/index.ts";
+import { logDebugLine } from "#main/shared/log.ts";
+import type { Core } from "../core/contract.ts";
+import { createParts } from "../core/parts.ts";
+import type { Walkthrough } from "../walkthrough/contract.ts";
+import type { Needs } from "../wires.ts";
+import type { Routing, RoutingParts } from "./contract.ts";
+import { wireFolders } from "./folders.ts";
+
+export const needs = ["answer", "knowledge", "talk", "hold", "walkthrough"] as const;
+
+export function wire(core: Core, features: Needs<typeof needs>): Routing {
+  const { answer, knowledge, talk, hold, walkthrough } = features;
+  const { clock, models, settings, screen } = core;
+  const parts = createParts<RoutingParts>("routing", {
+    otherWorkUnderWay: () => core.busy.task() || core.busy.edit() || core.busy.export(),
+    tellVideoOff: (message) => core.send("notice", { message }),
+    defaultApps: () => ({}),
+  });
+  const say = (line: string): void => talk.sayTurnLine(line, "en");
+  const rules = createWordRules(clock);
+  const folders = wireFolders(core, features, parts);
+  const video = wireVideoTurns(core, parts, say);
+  const editorWords = createEditorWords({
+    neighbours: parts,
+    isStudioAllowed() {
+      const { enabled, studio } = settings.getSettings().video;
+      return enabled !== false && studio !== false;
+    },
+  });
+
+  const steps = createParts<Steps>(
+    "routing.steps",
+    createOwnSteps({
+      ...walkthroughAccess(walkthrough),
+      clock,
+      rules,
+      video,
+      editorWords,
+      say,
+      neighbours: parts,
+      router: models.routerModel,
+      createProvider: () => models.createProvider(settings.getSettings()),
+      releaseRun: () => hold.parts.runHold?.release(),
+      otherWorkUnderWay: parts.otherWorkUnderWay,
+      cancelFolderRead: folders.cancelFolderRead,
+      turnSourcesStep: talk.turnSourcesStep,
+      stageSelectionUnread: talk.stageSelectionUnread,
+      stageAck: talk.stageAck,
+      answerTurn: talk.answerTurn,
+      markTurn: (fields, logTurn) => core.turnLog.mark(fields, logTurn),
+      log: logDebugLine,
+    }),
+  );
+  const routeTurn = createTurnRouter({
+    steps,
+    state: talk.turn,
+    peekScene: () => screen.sceneReads.peek(),
+    peekRegionBox: talk.peekTalkRegionBoxDip,
+    endHandledTurn: hold.endHandledTurn,
+  });
+  hold.parts.contribute({ routeTurn });
+
+  answer.typedParts.contribute({
+    typedIntent(words) {
+      const verdict = rules.classify(words, screen.lastRead()?.app ?? "");
+      if (verdict.intent === "teach") rules.lessonGiven();
+      return verdict;
+    },
+  });
+  knowledge.parts.contribute({
+    parkedVideo: (words) =>
+      video.isVideoTurn(words, { app: screen.sceneReads.peek()?.app })
+        ? video.parkedLine(words)
+        : null,
+  });
+  core.overlays.parts.contribute({ smallTalkKind, smallTalkLead });
+  core.onAccountMove("forget", () => rules.forgetLesson());
+  core.onStartup("home", () => void warmUpRules(clock));
+  return { ...video, ...editorWords, routeTurn, steps, parts };
+}
+
+function wireVideoTurns(core: Core, parts: RoutingParts, say: (line: string) => void): VideoTurns {
+  const isOwnApp = (app: string): boolean =>
+    (platform().apps.ownIds() ?? []).some((id) => id.toLowerCase() === app.toLowerCase());
+  return createVideoTurns({
+    say,
+    neighbours: parts,
+    peekScene: () => core.screen.sceneReads.peek(),
+    isQuietApp: (app) => isFileManager(app) || isOwnApp(app),
+    openPermit: (words, front) =>
+      openPermit(words, { ...parts.defaultApps(), front, folderSource }),
+    isVideoOn: () => core.settings.getSettings().video.enabled !== false,
+    isRunLive: core.busy.task,
+    tellVideoOff: parts.tellVideoOff,
+    notice: (message) => core.send("notice", { message }),
+  });
+}
+
+function walkthroughAccess({ guide, spokenWalk }: Walkthrough) {
+  const steering: WalkthroughDeps = {
+    steerSession: (how) => guide.live() !== null && guide.hears(how) && guide.steer(how),
+    walkStopTurn: (words) => spokenWalk.walkStopTurn(words),
+    liveWalk: () => (spokenWalk.walkLive() ? spokenWalk.walkSession() : null),
+  };
+  return {
+    ...steering,
+    keepWalkGoal(goal: string): void {
+      const walk = spokenWalk.walkSession();
+      if (walk) spokenWalk.begin(goal, walk.titles);
+    },
+  };
+}

@@ -2,7 +2,7 @@
  * NAME     decisions: answers multiple-choice questions about a short state, without a model
  * PURPOSE  Callers get real choices with honest confidences: high when an option shares words with the state,
  *          else near zero.
- * SCOPE    decide, for the decision route.
+ * SCOPE    decide, for the decision route. The lane of a spoken turn is judged in responders/routing.ts.
  */
 import {
   DECISION_MAX_CHOICES,
@@ -13,8 +13,10 @@ import {
   type DecisionAnswer,
   type DecisionReply,
 } from "#main/services/gateway/wire.ts";
+import { isRecord } from "#main/shared/values.ts";
 import { Fields } from "./exchange.ts";
 import { Refused } from "./refusals.ts";
+import { talkLane } from "./responders/routing.ts";
 
 export function decide(body: Fields): DecisionReply {
   body.uuid("request_id");
@@ -25,9 +27,14 @@ export function decide(body: Fields): DecisionReply {
     questions.length > DECISION_MAX_QUESTIONS;
   if (isTooMuch || !questions.length) throw new Refused("invalid_request");
   const said = wordsOf(state);
+  const { utterance } = isRecord(body.get("state")) ? body.record("state") : {};
+  const answerTo = (key: string, question: Fields): DecisionAnswer =>
+    key === "lane" && typeof utterance === "string"
+      ? { type: "choice", ...talkLane(utterance, Object.keys(question.record("criteria"))) }
+      : answer(question, said);
   return {
     model: "managed",
-    answers: Object.fromEntries(questions.map(([key, it]) => [key, answer(new Fields(it), said)])),
+    answers: Object.fromEntries(questions.map(([key, it]) => [key, answerTo(key, new Fields(it))])),
     usage: { input_tokens: Math.ceil(state.length / 4), output_tokens: questions.length },
   };
 }

@@ -7,6 +7,7 @@ export const PHRASES: readonly string[] = [
   "Which month was the best?",
   "Which month was the quietest?",
   "How do I share this chart?",
+  "Show me how to export the poster.",
   "What does this chart show?",
   "How much did it grow?",
   "What do I fill in here?",

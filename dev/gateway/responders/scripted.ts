@@ -11,8 +11,9 @@ import { Fields } from "../exchange.ts";
 import { Refused } from "../refusals.ts";
 import { companion } from "./companion.ts";
 import { offerHelp, smallTalk } from "./conversation.ts";
-import { asPlan, asTurn } from "./lesson.ts";
+import { asPlan, asTurn, type Lesson } from "./lesson.ts";
 import { teach } from "./lessons.ts";
+import { doOrAsk } from "./routing.ts";
 import type { Vision } from "./vision.ts";
 import { type Responder, usageOf, type Question } from "./responder.ts";
 import { boxBetween, readScreen, findFreeArea, type Screen } from "./screen.ts";
@@ -55,14 +56,15 @@ function named({ input, messages, image }: Question, prompt: string): string {
         : spokenTurn(input);
     case "talk.conversation":
       return `[LANG:en]${inWords(text("words"), NOTHING_SHOWN)}`;
-    case "talk.plan":
-      return plan(text("words"), readScreen(text("scene"), text("space")));
+    case "talk.plan": {
+      const screen = readScreen(text("scene"), text("space"));
+      const rest = restOfWalk(input, screen);
+      return rest ? asPlan(rest) : plan(text("words"), screen);
+    }
     case "talk.typed-plan":
       return plan(text("words"), readScreen(text("inventory"), ""));
     case "talk.do-or-ask":
-      return /\?\s*$|^(what|why|how|who|where|when|is|are|does)\b/i.test(text("words"))
-        ? "ASK"
-        : "DO";
+      return doOrAsk(text("words"));
     case "talk.companion":
       return companion(input);
     case "talk.locate":
@@ -121,9 +123,25 @@ function spokenTurn(input: Fields): string {
   const box = input.recordOr("region").recordOr("box");
   const corners = ["x", "y", "x2", "y2"].map((name) => Number(box.get(name)));
   const area = corners.every(Number.isFinite) ? boxBetween(corners) : null;
+  const rest = restOfWalk(input, screen);
+  if (rest) return asTurn(input.get("plan") ? { ...rest, say: "" } : rest, screen);
   // The plan's first line has said the lesson's summary already.
   const lesson = input.get("plan") ? teach(words, screen) : null;
   return lesson ? asTurn({ ...lesson, say: "" }, screen) : talkTurn(words, { ...screen, area });
+}
+
+/** "Continue" shows a live walkthrough again from the step that was reached, "next" from the one after. */
+function restOfWalk(input: Fields, screen: Screen): Lesson | null {
+  const walk = input.recordOr("walk");
+  const [, onward, again] =
+    /^\W*(?:(next|done)|(continue|go on|carry on))\b/i.exec(input.textOr("words", "")) ?? [];
+  const goal = walk.textOr("goal", "");
+  const lesson = goal && (onward ?? again) ? teach(goal, screen) : null;
+  if (!lesson) return null;
+  const reached = walk.list("titles")[Number(walk.get("reached"))];
+  const at = lesson.steps.findIndex(({ title }) => title === reached);
+  const steps = lesson.steps.slice(Math.max(0, at) + (onward ? 1 : 0));
+  return { say: steps.length ? "On we go." : "That was the last step.", steps };
 }
 
 function talkTurn(words: string, screen: Screen): string {

@@ -1,41 +1,60 @@
-// `npm run bench [-- part of a file name]`: runs the *.bench.ts files with vitest, and compares each task with its baseline.
-// Within one `describe`, the baseline is the task whose name starts with "peer:" (another library doing the same) or "limit:"
-// (a lower bound, such as a bare copy). A `describe` named "60 s of …" is also compared with real time.
-import { existsSync, readFileSync, rmSync } from "node:fs";
+// `npm run bench [-- part of a file name]`: runs the *.bench.ts files, and shows for each row whether it meets its yardstick.
+// bench-report.mjs explains how to name a yardstick, and dev/bench/runner.ts how the time is counted. A miss is reported,
+// but does not fail the command.
+import { existsSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { join, relative } from "node:path";
+import { judge } from "./bench-report.mjs";
 import { buildApp, fail, ROOT, runVitest, setUp } from "./setup.mjs";
-
-const BASELINE = /^(peer|limit):\s*/;
-const REAL_TIME = /^(\d+) s of /;
 
 setUp();
 await buildApp();
-const results = join(ROOT, ".cache/bench.json");
-rmSync(results, { force: true });
+const rowsFile = join(ROOT, ".cache/bench-rows.jsonl");
+const vitestFile = join(ROOT, ".cache/bench.json");
+writeFileSync(rowsFile, "");
+rmSync(vitestFile, { force: true });
+process.env.OTTERVALE_BENCH_ROWS = rowsFile;
 const projects = ["--project=node", "--project=chromium"];
-const args = ["bench", "--run", ...projects, `--outputJson=${results}`, ...process.argv.slice(2)];
+const args = [
+  "bench",
+  "--run",
+  ...projects,
+  `--outputJson=${vitestFile}`,
+  ...process.argv.slice(2),
+];
 const code = await runVitest(args, { stdio: ["ignore", "ignore", "inherit"] });
-if (!existsSync(results)) fail("No benchmark could be run; `npx vitest bench` says why.");
-for (const { filepath, groups } of JSON.parse(readFileSync(results, "utf8")).files) {
-  console.log(`\n${relative(ROOT, filepath)}`);
-  for (const { fullName, benchmarks } of groups) report(fullName, benchmarks);
+
+const lines = readFileSync(rowsFile, "utf8").split("\n").filter(Boolean);
+const groups = [...lines.map((line) => JSON.parse(line)), ...groupsInPages()];
+if (groups.length === 0) fail("No benchmark could be run; `npx vitest bench` says why.");
+const counts = new Map();
+let lastFile = "";
+for (const group of groups) {
+  if (group.file !== lastFile) console.log(`\n${relative(ROOT, group.file)}`);
+  lastFile = group.file;
+  if (group.name) console.log(`  ${group.name}`);
+  for (const { name, ms, verdict, detail } of judge(group)) {
+    console.log(`    ${verdict.padEnd(12)}${time(ms).padStart(10)}  ${name}  ${detail}`.trimEnd());
+    if (verdict) counts.set(verdict, (counts.get(verdict) ?? 0) + 1);
+  }
 }
+console.log(`\n${[...counts].map(([verdict, count]) => `${count} ${verdict}`).join(", ")}`);
 process.exit(code);
 
-function report(fullName, benchmarks) {
-  const group = fullName.split(" > ").slice(1).join(", ");
-  if (group) console.log(`  ${group}`);
-  const measured = benchmarks.filter(({ median }) => median !== undefined);
-  const baseline = measured.find(({ name }) => BASELINE.test(name));
-  const lasts = Number(REAL_TIME.exec(group)?.[1] ?? 0) * 1000;
-  for (const { name, median } of measured) {
-    const ratio =
-      baseline && name !== baseline.name
-        ? `  ${(median / baseline.median).toFixed(2)} × ${baseline.name.replace(BASELINE, "")}`
-        : "";
-    const pace = lasts ? `  ${Math.round(lasts / median)} × as fast as real time` : "";
-    console.log(`    ${time(median).padStart(9)}  ${name}${ratio}${pace}`);
-  }
+/** A page cannot read processor time, so vitest's own runner measures *.chromium.bench.ts in wall time. */
+function groupsInPages() {
+  if (!existsSync(vitestFile)) return [];
+  const { files } = JSON.parse(readFileSync(vitestFile, "utf8"));
+  return files
+    .filter(({ filepath }) => filepath.endsWith(".chromium.bench.ts"))
+    .flatMap(({ filepath, groups }) =>
+      groups.map(({ fullName, benchmarks }) => ({
+        file: filepath,
+        name: `${fullName.split(" > ").slice(1).join(", ")} (wall time)`,
+        rows: benchmarks
+          .filter(({ median }) => median !== undefined)
+          .map(({ name, median, mean }) => ({ name, samples: [median || mean] })),
+      })),
+    );
 }
 
 function time(ms) {

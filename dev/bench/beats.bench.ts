@@ -1,7 +1,7 @@
 /**
- * NAME     beats.bench: what reading a long reply costs while it arrives
- * PURPOSE  a model that writes and writes must not slow the app: one look costs in proportion to the text so far
- * SCOPE    npx vitest bench --project node dev/bench/beats
+ * NAME     beats.bench: parsing a long reply while it streams
+ * PURPOSE  A long reply must not slow the app: the cost of one parse grows in proportion to the text.
+ * SCOPE    npm run bench -- beats
  */
 import { bench, describe } from "vitest";
 import { extractBeats, stripForStream } from "#page/lib/moxel/script/beats/index.ts";
@@ -11,15 +11,19 @@ const LINES = "[SHAPE:path:10,20;30,40;50,60:a label:coral]\n[NARRATE:And so it 
 const REPLY = LESSON_REPLY.replace("[MSG", `${LINES.repeat(650)}[MSG`);
 const TOKEN = 40;
 
-describe.each([12_500, 25_000, 50_000])("a reply of %i characters", (size) => {
-  bench("one look at what may be shown", () => {
-    stripForStream(REPLY.slice(0, size));
-  });
-  bench("one read of its beats", () => {
-    extractBeats(`${REPLY.slice(0, size)}\n\`\`\``);
-  });
-});
+const READERS = {
+  "the visible text": stripForStream,
+  "the beats": (text: string) => extractBeats(`${text}\n\`\`\``),
+};
 
-bench("a reply of 50 KB shown piece by piece", () => {
+for (const [name, read] of Object.entries(READERS)) {
+  describe(`${name} of a reply, within 12 ×`, () => {
+    bench("peer: 5 KB", () => void read(REPLY.slice(0, 5_000)));
+    bench("50 KB", () => void read(REPLY.slice(0, 50_000)));
+  });
+}
+
+// A millisecond for each of its pieces.
+bench("a reply of 50 KB shown piece by piece, within 1250 ms", () => {
   for (let end = TOKEN; end <= REPLY.length; end += TOKEN) stripForStream(REPLY.slice(0, end));
 });

@@ -1,6 +1,6 @@
 /**
- * NAME     bridge.bench: what one bridge request there and back costs, and the sender check under it
- * PURPOSE  a page sends about 100 audio frames a second, each of them checked: that must not show
+ * NAME     bridge.bench: a bridge round trip, and its sender check
+ * PURPOSE  A page sends about 100 audio frames a second, and each one is checked.
  * SCOPE    npm run bench -- bridge
  */
 import { mkdtempSync, rmSync } from "node:fs";
@@ -23,12 +23,7 @@ const { fromTrustedFrame, fromTrustedAppFrame } = createSenderChecks({ win, over
 const own = { senderFrame: win.webContents.mainFrame };
 const foreign = { senderFrame: window().webContents.mainFrame };
 
-export let same = false; // so that no compiler leaves the comparison out
-
-describe("the sender check of a second of audio frames", () => {
-  bench("limit: comparing two frames", () => {
-    for (let frame = 0; frame < 100; frame++) same = own.senderFrame === win.webContents.mainFrame;
-  });
+describe("the sender check of a second of audio frames, within 1 ms", () => {
   bench("the main window's own", () => {
     for (let frame = 0; frame < 100; frame++) fromTrustedFrame(own);
   });
@@ -57,7 +52,7 @@ afterAll(async () => {
 const [shown] = dev.host.windows;
 const wire = await shown?.webContents.wire();
 
-describe("100 bridge requests there and back, one after the other", () => {
+describe("100 bridge requests in sequence", () => {
   bench("limit: the bare wire to the browser", async () => {
     for (let i = 0; i < 100; i++) await wire?.send("Runtime.evaluate", { expression: "1" });
   });

@@ -1,6 +1,6 @@
 /**
- * NAME     downscale.bench: a 5K display's picture as a model gets it
- * PURPOSE  every spoken and typed turn waits for this
+ * NAME     downscale.bench: resizing a 5K screenshot for the model
+ * PURPOSE  Every spoken and typed turn waits for this.
  * SCOPE    npm run bench -- downscale
  */
 import sharp from "sharp";
@@ -23,7 +23,10 @@ describe("5120 × 2880 to a JPEG 1568 wide", () => {
   bench("a capture's bitmap", async () => {
     await downscale({ ...sized, rawBuffer: bgraToRgbaInPlace(bitmap) });
   });
-  bench("the same without the native resizer", async () => {
+});
+
+describe("the fallback without the native resizer", () => {
+  bench("5120 × 2880 to a JPEG 1568 wide, within 1 s", async () => {
     await downscale(sized, { resizer: async () => null, encoder: () => import("jpeg-js") });
   });
 });

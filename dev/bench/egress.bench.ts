@@ -1,7 +1,7 @@
 /**
- * NAME     egress.bench: what the check of an address costs, beside the request it guards
- * PURPOSE  every request of the app and of its pages is checked; nobody may notice
- * SCOPE    npx vitest bench --project node dev/bench/egress
+ * NAME     egress.bench: the URL check, compared with the request that it guards
+ * PURPOSE  Every request of the app and its pages is checked, so the check must be cheap.
+ * SCOPE    npm run bench -- egress
  */
 import { afterAll, bench, describe } from "vitest";
 import { isAllowedUrl } from "#main/services/security/egress.ts";
@@ -12,10 +12,11 @@ const server = await listenOnLoopback((_request, response) => response.end("{}")
 afterAll(() => server.close());
 const guarded = createGuardedFetch();
 
-describe("one request to a server on this computer, the shortest way there is", () => {
-  bench("the check alone", () => {
-    isAllowedUrl(`${server.origin}/v1/chat`);
-  });
+bench("the check alone, within 50 µs", () => {
+  isAllowedUrl(`${server.origin}/v1/chat`);
+});
+
+describe("one request to a loopback server", () => {
   bench("guarded", async () => {
     await (await guarded(`${server.origin}/v1/chat`)).text();
   });

@@ -1,7 +1,7 @@
 /**
- * NAME     gates.bench: what the agent's gates cost on texts made to be slow
- * PURPOSE  pages and models write what the gates read; ten times the text must cost about ten times as much, no more
- * SCOPE    npx vitest bench --project node dev/bench/gates
+ * NAME     gates.bench: the agent's gates on texts made to be slow
+ * PURPOSE  Pages and models write what the gates read. Ten times the text may cost at most twelve times the time.
+ * SCOPE    npm run bench -- gates
  */
 import { bench, describe } from "vitest";
 import { consequenceGroups, thingCount } from "#main/agents/gates/common-sense/index.ts";
@@ -35,10 +35,10 @@ const HOSTILE: Record<string, string> = {
 };
 
 for (const [name, piece] of Object.entries(HOSTILE)) {
-  describe(`secrets in ${name}`, () => {
+  describe(`secrets in ${name}, within 12 ×`, () => {
     for (const size of [10_000, 100_000]) {
       const text = piece.repeat(size / piece.length);
-      bench(`${size / 1000} KB`, () => {
+      bench(`${size === 10_000 ? "peer: " : ""}${size / 1000} KB`, () => {
         secretText(text);
         namedSecretIn(text);
         redactSecrets(text);
@@ -47,9 +47,9 @@ for (const [name, piece] of Object.entries(HOSTILE)) {
   });
 }
 
-describe("a reply of one endless sentence, token by token", () => {
+describe("a reply of one endless sentence, token by token, within 12 ×", () => {
   for (const size of [10_000, 100_000]) {
-    bench(`${size / 1000} KB`, () => {
+    bench(`${size === 10_000 ? "peer: " : ""}${size / 1000} KB`, () => {
       const stream = createSecretStream();
       for (let at = 0; at < size; at += 4) stream.push(at % 64 ? " abc" : "code");
       stream.flush();
@@ -57,9 +57,9 @@ describe("a reply of one endless sentence, token by token", () => {
   }
 });
 
-describe("a reply of one endless list of codes, line by line", () => {
+describe("a reply of one endless list of codes, line by line, within 12 ×", () => {
   for (const size of [10_000, 100_000]) {
-    bench(`${size / 1000} KB`, () => {
+    bench(`${size === 10_000 ? "peer: " : ""}${size / 1000} KB`, () => {
       const stream = createSecretStream();
       stream.push("Your backup codes are:\n");
       for (let at = 0; at < size; at += 5) stream.push("1234\n");
@@ -78,10 +78,10 @@ const ON_SCREEN: Record<string, string> = {
 };
 
 for (const [name, piece] of Object.entries(ON_SCREEN)) {
-  describe(`effects in ${name}`, () => {
+  describe(`effects in ${name}, within 12 ×`, () => {
     for (const size of [2000, 20_000]) {
       const text = piece.repeat(size / piece.length);
-      bench(`${size / 1000} KB`, () => {
+      bench(`${size === 2000 ? "peer: " : ""}${size / 1000} KB`, () => {
         targetEffect({ label: text, role: "AXButton" });
         dialogEffect(text);
         moneyEvidence({ title: text, url: text, texts: [text], controls: [text], browser: true });
@@ -101,10 +101,10 @@ const SAID: Record<string, string> = {
 };
 
 for (const [name, piece] of Object.entries(SAID)) {
-  describe(`tasks of ${name}`, () => {
+  describe(`tasks of ${name}, within 12 ×`, () => {
     for (const size of [1000, 10_000]) {
       const text = piece.repeat(size / piece.length);
-      bench(`${size / 1000} KB`, () => {
+      bench(`${size === 1000 ? "peer: " : ""}${size / 1000} KB`, () => {
         openPermit(text);
         askNeedsYou(text);
         moneyLabel(text);
@@ -113,7 +113,7 @@ for (const [name, piece] of Object.entries(SAID)) {
   });
 }
 
-describe("one click on a page of 300 controls", () => {
+describe("one click on a page of 300 controls, within 30 ms", () => {
   const controls = Array.from({ length: 300 }, (_, i) => `Choose colour ${i} for the otter`);
   bench("what it does, and whether the page takes money", () => {
     const sign = moneyEvidence({
@@ -142,10 +142,10 @@ const ASKED: Record<string, string> = {
 };
 
 for (const [name, piece] of Object.entries(ASKED)) {
-  describe(`questions of ${name}`, () => {
-    for (const size of [600, 60_000]) {
+  describe(`questions of ${name}, within 12 ×`, () => {
+    for (const size of [6000, 60_000]) {
       const text = piece.repeat(size / piece.length);
-      bench(`${size} characters`, () => {
+      bench(`${size === 6000 ? "peer: " : ""}${size} characters`, () => {
         consequenceGroups(text);
         thingCount(text);
       });
@@ -153,7 +153,7 @@ for (const [name, piece] of Object.entries(ASKED)) {
   });
 }
 
-describe("a list of suggestions over a page of 2,000 elements", () => {
+describe("a list of suggestions over a page of 2,000 elements, within 30 ms", () => {
   const { scene, ...screen } = SCREENS["suggestions under the address"];
   const links = Array.from({ length: 2000 }, (_, i) => ({
     role: "AXLink",
@@ -167,7 +167,7 @@ describe("a list of suggestions over a page of 2,000 elements", () => {
   });
 });
 
-describe("one action through all gates", () => {
+describe("one action through all gates, within 30 ms", () => {
   const contexts = RECORDED_ACTIONS.map(contextOf);
   const nearby = Array.from({ length: 6 }, (_, i) => ({ role: "AXButton", label: `Colour ${i}` }));
   const answered = {

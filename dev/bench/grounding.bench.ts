@@ -1,7 +1,7 @@
 /**
- * NAME     grounding.bench: what telling a model of a full screen costs, and looking up what it names
- * PURPOSE  a turn goes out while its user waits; every mark of a streamed answer is looked up as it comes
- * SCOPE    npx vitest bench --project node dev/bench/grounding
+ * NAME     grounding.bench: describing a full screen to the model, and resolving the elements that it names
+ * PURPOSE  The user waits for the description, and each mark of a streamed answer is resolved between two frames.
+ * SCOPE    npm run bench -- grounding
  */
 import { bench, describe } from "vitest";
 import { labelCheckedHit } from "#main/moxel/grounding/label-check/index.ts";
@@ -38,14 +38,14 @@ const ledger: SceneLedger = {
 };
 const said = "Where do I save the budget chart that I drew for Priya?";
 
-describe("a screen of 2,000 elements", () => {
+describe("a screen of 2,000 elements, within 16 ms", () => {
   bench("ranked for the model", () => {
     rankControls(ledger, requestWords(said), 0, said);
   });
   bench("written as the scene block", () => {
     formatLedger(ledger, { said });
   });
-  bench("a mark found by its name and held to it", () => {
+  bench("a mark resolved and checked against its label", () => {
     const label = "the save draft button";
     labelCheckedHit(resolveViaLedger({ token: "n1999", label }, ledger), label, null, ledger);
   });

@@ -1,7 +1,7 @@
 /**
- * NAME     handwriting.bench: what a note by hand costs before the first stroke
- * PURPOSE  he begins to write the moment he arrives
- * SCOPE    npx vitest bench --project node dev/bench/handwriting
+ * NAME     handwriting.bench: laying out a handwritten note
+ * PURPOSE  Moxel starts writing on arrival, so the layout must fit into one frame.
+ * SCOPE    npm run bench -- handwriting
  */
 import { bench } from "vitest";
 import { inkPath, inkWidths, layout } from "#page/lib/moxel/ink/handwriting/index.ts";
@@ -11,11 +11,11 @@ const NOTE =
   "triangle of 3 and 4 must have a long side of 5.";
 const OPTIONS = { size: 44, maxWidth: 900, maxLines: 9 };
 
-bench("a note of 30 words laid out", () => {
+bench("a note of 30 words laid out, within 16 ms", () => {
   layout(NOTE, OPTIONS);
 });
 
-bench("the same, inked", () => {
+bench("the same, inked, within 16 ms", () => {
   const note = layout(NOTE, OPTIONS);
   if (note.ok) for (const { pts } of note.strokes) inkPath(pts, inkWidths(pts, note.pen, 2));
 });

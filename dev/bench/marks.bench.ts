@@ -1,7 +1,7 @@
 /**
- * NAME     marks.bench: what marks and a note cost on a page full of words
- * PURPOSE  ink is fitted as a scene paints, between two frames
- * SCOPE    npx vitest bench --project node dev/bench/marks
+ * NAME     marks.bench: fitting marks and a note on a page full of words
+ * PURPOSE  Ink is fitted while a scene is painted, between two frames.
+ * SCOPE    npm run bench -- marks
  */
 import { bench } from "vitest";
 import { type MarkBeat, markFor } from "#page/lib/moxel/ink/mark-kit/index.ts";
@@ -59,9 +59,9 @@ function mark(clean: boolean): void {
   for (const beat of beats) placed.push(fitMark(beat, words, { k: 2, viewBox, placed, clean }));
 }
 
-bench("five marks fitted on a page of 1,500 words", () => mark(false));
-bench("the same where ink is clean", () => mark(true));
-bench("a note placed on it", () => {
+bench("five marks fitted on a page of 1,500 words, within 16 ms", () => mark(false));
+bench("the same with clean ink, within 16 ms", () => mark(true));
+bench("a note placed on it, within 16 ms", () => {
   const bounds = columnOf({ x: 500, y: 520 }, words, { x: 0, y: 0, ...viewBox }, { k: 2 });
   noteSpot({ x: 400, y: 560, w: 320, h: 60 }, [], { bounds, words, k: 2 });
 });

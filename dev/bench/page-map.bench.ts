@@ -1,12 +1,13 @@
 /**
- * NAME     page-map.bench: what reading a page costs the main process
- * PURPOSE  input and sound run on the same thread: no slice may hold it for 8 ms
+ * NAME     page-map.bench: analysing a screenshot in the main process
+ * PURPOSE  Input and audio share that thread, so no slice may block it for 8 ms.
  * SCOPE    npm run bench -- page-map
  */
 import sharp from "sharp";
 import { bench, describe } from "vitest";
 import { measureWordsInto, overlayPage } from "#main/screen/capture/occupancy/page-map.ts";
 import { createCanvas } from "#dev/test-kit/canvas.ts";
+import { measured } from "./measured.ts";
 
 const [width, height] = [1568, 1018];
 const canvas = createCanvas(width, height);
@@ -19,11 +20,11 @@ for (let y = 80; y < height - 20; y += 26) {
 const emptyPage = () => overlayPage(bmp, width, height, { words: false });
 
 const SLICE_MS = 4;
-const MOST_MS = 8;
-const longest = SLICE_MS + (await longestStep());
-if (longest > MOST_MS) throw new Error(`A slice can take ${longest.toFixed(1)} ms.`);
 
-describe(`a page of 1000 words, in slices of at most ${longest.toFixed(1)} ms`, () => {
+bench("the grid, within 16 ms", () => void emptyPage());
+measured("the longest slice, within 8 ms", async () => SLICE_MS + (await longestStep()));
+
+describe("a page of 1000 words", () => {
   bench("peer: sharp finds edges, both ways", async () => {
     const raw = { width, height, channels: 4 } as const;
     for (const kernel of [
@@ -36,14 +37,13 @@ describe(`a page of 1000 words, in slices of at most ${longest.toFixed(1)} ms`, 
         .raw()
         .toBuffer();
   });
-  bench("the grid", () => void emptyPage());
   bench("words and edges", async () => {
     const page = emptyPage();
     if (page) await measureWordsInto(page, bmp, width, height);
   });
 });
 
-/** Each step at its best of several runs: another process in between is not its fault. */
+/** Takes the best of several runs for each step, to leave out interruptions by other processes. */
 async function longestStep(): Promise<number> {
   const steps: number[] = [];
   for (let run = 0; run < 8; run++) {

@@ -1,7 +1,7 @@
 /**
- * NAME     settings.bench: what reading the settings costs
- * PURPOSE  they are read on every turn and page request, which must cost about what copying a plain object costs
- * SCOPE    npx vitest bench --project node dev/bench/settings
+ * NAME     settings.bench: reading the settings
+ * PURPOSE  They are read on every turn and page request, so a read should cost about as much as copying an object.
+ * SCOPE    npm run bench -- settings
  */
 import { mkdtempSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
@@ -15,7 +15,7 @@ describe("settings", () => {
   const store = createSettingsStore(testSettingsDeps(folder));
   store.useAccountNamespace("a".repeat(32));
   const plain = store.setSettings({ resume: "word ".repeat(2000), apiKeys: { anthropic: "sk" } });
-  rmSync(folder, { recursive: true }); // what is measured reads nothing from the disk
+  rmSync(folder, { recursive: true }); // the measured read must not touch the disk
 
   let copy = plain;
   bench("limit: a plain object copied", () => {
@@ -24,6 +24,6 @@ describe("settings", () => {
   bench("getSettings", () => {
     copy = store.getSettings();
   });
-  // An engine may leave out a copy that nobody looks at.
+  // An engine may leave out a copy that is never read.
   afterAll(() => expect(copy).toEqual(plain));
 });

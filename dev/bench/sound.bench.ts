@@ -1,6 +1,6 @@
 /**
- * NAME     sound.bench: a minute of speech, resampled and searched for words
- * PURPOSE  both run on the main process's one thread, beside everything else
+ * NAME     sound.bench: resampling a minute of speech, and detecting the speech in it
+ * PURPOSE  Both run on the main process's only thread.
  * SCOPE    npm run bench -- sound
  */
 import sharp from "sharp";
@@ -19,7 +19,7 @@ for (const rate of [24_000, 48_000]) {
   const captured = minute(rate);
   const levels = Uint16Array.from(samplesOf(captured), (sample) => sample + FULL_SCALE);
   describe(`60 s of sound, from ${rate / 1000} kHz to 16`, () => {
-    // native, a second to a row; its sinc reaches three zero crossings, and ours eight
+    // Native, with one second per image row. Its sinc spans three zero crossings and ours eight.
     bench("peer: sharp's shorter sinc", async () => {
       await sharp(levels, { raw: { width: rate, height: 60, channels: 1 } })
         .resize(16_000, 60, { fit: "fill", kernel: "lanczos3" })
@@ -27,7 +27,7 @@ for (const rate of [24_000, 48_000]) {
         .raw({ depth: "ushort" })
         .toBuffer();
     });
-    bench("resampling", () => void resamplePcm16(captured, rate, 16_000));
+    bench("resampling, within 2.7 ×", () => void resamplePcm16(captured, rate, 16_000));
   });
 }
 

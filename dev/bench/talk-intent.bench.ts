@@ -6,7 +6,7 @@
 import { bench, describe } from "vitest";
 import * as talk from "#main/moxel/routing/talk-intent/index.ts";
 
-describe("one verdict", () => {
+describe("one verdict, within 1 ms", () => {
   for (const said of [
     "open Safari",
     "How do I share this chart?",
@@ -33,7 +33,7 @@ const HOSTILE: Record<string, string> = {
 };
 
 for (const [name, piece] of Object.entries(HOSTILE)) {
-  describe(`every reading of ${name}`, () => {
+  describe(`every reading of ${name}, within 12 ×`, () => {
     for (const size of [3000, 30_000]) {
       const text = piece.repeat(size / piece.length);
       bench(`${size === 3000 ? "peer: " : ""}${size / 1000} KB`, () => {

@@ -1,0 +1,69 @@
+/**
+ * NAME     runner: runs the benchmarks of a group in turns, and counts processor time
+ * PURPOSE  On a busy machine, wall time and running one side after the other make ratios swing.
+ * SCOPE    vitest's runner under `npm run bench`. Appends one JSON line per group to the file in OTTERVALE_BENCH_ROWS.
+ * NOTES    Processor time covers all threads of this process, but no other process. Use `measured` for anything else.
+ */
+import { appendFileSync } from "node:fs";
+import { BenchmarkRunner, type RunnerTestSuite, TestRunner } from "vitest";
+import { cpuMs, measurementOf } from "./measured.ts";
+
+type Benchmark = Parameters<typeof TestRunner.getBenchFn>[0];
+
+const ROUNDS = 5;
+/** Some systems count processor time in steps of 10 ms. */
+const TURN_CPU_MS = 80;
+/** Ends the turn of a benchmark that mostly waits. */
+const TURN_WALL_MS = 1_000;
+/** Calls are batched so that reading the clocks does not show in the result. */
+const BATCH_MS = 1;
+
+export default class TurnTakingRunner extends BenchmarkRunner {
+  override async runSuite(suite: RunnerTestSuite): Promise<void> {
+    const tasks = suite.tasks.filter(({ mode }) => mode === "run" || mode === "queued");
+    const benchmarks = tasks.filter((task): task is Benchmark => task.type === "test");
+    const sides = benchmarks.map((task) => ({ task, turn: turnOf(task), samples: [] as number[] }));
+    for (const { turn } of sides) await turn(); // warm-up
+    for (let round = 0; round < ROUNDS; round++)
+      for (const side of round % 2 ? sides.toReversed() : sides)
+        side.samples.push(await side.turn());
+    if (sides.length > 0) {
+      const rows = sides.map(({ task, samples }) => ({ name: task.name, samples }));
+      const group = {
+        file: suite.file.filepath,
+        name: suite === suite.file ? "" : suite.name,
+        rows,
+      };
+      appendFileSync(process.env["OTTERVALE_BENCH_ROWS"] ?? "", `${JSON.stringify(group)}\n`);
+    }
+    for (const task of tasks) if (task.type === "suite") await this.runSuite(task);
+  }
+}
+
+/** Returns a function that takes one turn, and resolves to the milliseconds that one call took. */
+function turnOf(task: Benchmark): () => Promise<number> {
+  const call: () => unknown = TestRunner.getBenchFn(task).bind(Object.create(null));
+  const { setup, teardown } = TestRunner.getBenchOptions(task);
+  const measure = measurementOf(TestRunner.getBenchFn(task));
+  if (measure) return measure;
+  let batch = 1;
+
+  return async () => {
+    if (setup) await Reflect.apply(setup, null, [undefined, "run"]);
+    const [cpuBefore, wallBefore] = [cpuMs(), performance.now()];
+    let calls = 0;
+    let cpu = 0;
+    while (cpu < TURN_CPU_MS && performance.now() - wallBefore < TURN_WALL_MS) {
+      const batchBegan = performance.now();
+      for (let i = 0; i < batch; i++) {
+        const result = call();
+        if (result instanceof Promise) await result;
+      }
+      calls += batch;
+      if (performance.now() - batchBegan < BATCH_MS) batch *= 2;
+      cpu = cpuMs() - cpuBefore;
+    }
+    if (teardown) await Reflect.apply(teardown, null, [undefined, "run"]);
+    return cpu / calls;
+  };
+}

@@ -1,0 +1,128 @@
+/**
+ * NAME     running-app.bench: what a typed turn, a drawn frame and rest cost in the whole app
+ * PURPOSE  The user should wait only for the model, see smooth ink, and pay nothing while Moxel is idle.
+ * SCOPE    npm run bench -- running-app
+ * NOTES    The capture, the read of the app in front and the model answer at once, so only the app's own time counts.
+ */
+import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { setImmediate as nextTurn, setTimeout as pause } from "node:timers/promises";
+import sharp from "sharp";
+import { afterAll, describe } from "vitest";
+import { openDesktop } from "#dev/desktop/port.ts";
+import { createPerson } from "#dev/driver/person.ts";
+import { LESSON_REPLY } from "#dev/fixtures/lesson-reply.ts";
+import type { CdpSession } from "#dev/shell/browser.ts";
+import { loadBundle } from "#dev/shell/bundle.ts";
+import { createShell } from "#dev/shell/index.ts";
+import { projectRoot } from "#dev/shell/project-root.ts";
+import { extractBeats } from "#page/lib/moxel/script/beats/index.ts";
+import { cpuMs, measured } from "./measured.ts";
+
+const DRAWING_MS = 2_000;
+const REST_MS = 3_000;
+const SETTLE_MS = 1_000;
+
+const data = mkdtempSync(join(tmpdir(), "ottervale-bench-"));
+mkdirSync(join(data, "Ottervale"));
+writeFileSync(join(data, "Ottervale", "settings.json"), '{"onboardingDone":true}');
+const helpers = join(projectRoot(), "dist/native/bin");
+process.env["OTTERVALE_PLATFORM"] = "win32";
+process.env["OTTERVALE_TOOLS"] = join(helpers, "tools");
+const desk = await openDesktop({ system: "windows", helpers });
+const dev = await createShell({ data, desktop: desk.port, deferReady: true, log() {} });
+const booted = await (await loadBundle({ withHelpers: true })).boot(dev.shell);
+dev.becomeReady();
+const { core, features: { answer } = {} } = (await booted?.wired) ?? {};
+if (!core || !answer) throw new Error("The app did not start.");
+await booted?.home;
+const person = createPerson(dev);
+await person.waitFor("overlay.html", "!!document.querySelector('.moxel-resident')");
+afterAll(async () => {
+  await dev.stop();
+  await desk.close();
+  rmSync(data, { recursive: true, force: true });
+});
+
+const { id: displayId } = dev.shell.screen.getPrimaryDisplay();
+const screen = await desk.port.picture(displayId);
+if (!screen) throw new Error("The desktop has no picture.");
+const raw = { width: screen.width, height: screen.height, channels: 4 } as const;
+const jpeg = await sharp(screen.data, { raw }).resize(1568).jpeg().toBuffer();
+const image = `data:image/jpeg;base64,${jpeg.toString("base64")}`;
+Object.assign(answer.typedParts, {
+  captureAskPicture: async () => ({ image, displayId, resizeScale: screen.width / 1568 }),
+  screenInventory: async () => () => "",
+  _isSpoken: () => false,
+});
+let requestLeftAt = 0;
+const realProvider = core.models.createProvider;
+const createProvider: typeof realProvider = (settings) => ({
+  ...realProvider(settings),
+  supportsImages: true,
+  async stream({ onToken }) {
+    await nextTurn(); // a request is written only once the caller has yielded
+    requestLeftAt = performance.now();
+    onToken?.("Blue light scatters most.");
+    return "Blue light scatters most.";
+  },
+});
+Object.assign(core.models, { createProvider });
+
+describe("a typed turn, in wall time", () => {
+  measured("from the question until the request leaves, within 50 ms", async () => {
+    await pause(SETTLE_MS);
+    const askedAt = performance.now();
+    await answer.answerLane("ask", "Why is the sky blue?");
+    if (requestLeftAt < askedAt) throw new Error("No request was made.");
+    return requestLeftAt - askedAt;
+  });
+});
+
+const pages = await Promise.all(
+  [...dev.host.windows].map(async ({ webContents }) => {
+    const wire = await webContents.wire();
+    await wire.send("Performance.enable", { timeDomain: "threadTicks" });
+    return { webContents, wire };
+  }),
+);
+const overlay = pages.find(({ webContents }) => webContents.getURL().includes("overlay.html"));
+if (!overlay) throw new Error("There is no overlay.");
+const ink = extractBeats(LESSON_REPLY).beats.filter(({ kind }) => kind !== "narrate");
+const drawLesson = () => core.overlays.scenes.showOverlayScene({ beats: ink, lane: "teach" });
+
+describe("a frame while a lesson is drawn, on average", () => {
+  const perFrame = (metric: string) => async () => {
+    const before = await pageMs(overlay.wire, metric);
+    drawLesson();
+    const frames = await overlay.webContents.evaluate(`new Promise((done) => {
+      const end = performance.now() + ${DRAWING_MS};
+      const count = (n) => requestAnimationFrame((now) => (now < end ? count(n + 1) : done(n)));
+      count(1);
+    })`);
+    return ((await pageMs(overlay.wire, metric)) - before) / Number(frames);
+  };
+  measured("script, within 1 ms", perFrame("ScriptDuration"));
+  measured("all of the page's main thread, within 8 ms", perFrame("TaskDuration"));
+});
+
+describe("one second of rest after a drawn answer", () => {
+  const totalMs = async () => {
+    const inPages = await Promise.all(pages.map(({ wire }) => pageMs(wire, "TaskDuration")));
+    return inPages.reduce((sum, ms) => sum + ms, cpuMs());
+  };
+  measured("the main process and the pages' main threads, within 10 ms", async () => {
+    drawLesson();
+    overlay.webContents.send("overlay:clear"); // only the page knows, as when a scene fades
+    await pause(SETTLE_MS);
+    const before = await totalMs();
+    await pause(REST_MS);
+    return ((await totalMs()) - before) / (REST_MS / 1000);
+  });
+});
+
+async function pageMs(wire: CdpSession, metric: string): Promise<number> {
+  const { metrics } = await wire.send("Performance.getMetrics");
+  return 1000 * (metrics.find(({ name }) => name === metric)?.value ?? Number.NaN);
+}

@@ -8,10 +8,13 @@ import type { OverlayFleet } from "#main/overlay/fleet/index.ts";
 import { createResidentFeed, type ResidentFeed } from "#main/overlay/resident-feed.ts";
 import { createRestSignal } from "#main/overlay/rest-signal.ts";
 import { platform } from "#main/platform/index.ts";
+import { withTimeout } from "#main/shared/async.ts";
 import type { RootWith } from "../core/contract.ts";
 import type { OverlayParts } from "./contract.ts";
 
 const LOOK_KEYS = ["moxelSkin", "moxelLook", "moxelSize", "moxelLife"] as const;
+/** The longest that the other windows wait for the overlay's page. Loading beside it, they would delay Moxel. */
+const HEAD_START_MS = 2_000;
 
 export function wireResident(
   root: RootWith<"settings" | "liveSettings">,
@@ -34,8 +37,13 @@ export function wireResident(
     if (looks.length === 0) return;
     fleet.residentChanged(Object.fromEntries(looks.map((key) => [key, after[key]])));
   });
-  root.onStartup("home", () => {
-    if (!state.firstRunPending) fleet.startResident(); // otherwise the end of setup starts it
+  root.onStartup("wired", async () => {
+    if (state.firstRunPending) return; // the end of setup starts the resident
+    fleet.startResident();
+    const page = fleet.primaryOverlay()?.webContents;
+    if (!page) return;
+    const loaded = new Promise<void>((done) => page.once("did-finish-load", () => done()));
+    await withTimeout(clock, HEAD_START_MS, loaded);
   });
   return createResidentFeed({
     clock,

@@ -1,6 +1,6 @@
 /**
  * NAME     wire: sets up the overlay windows, the scenes drawn on them, and the cards
- * PURPOSE  Moxel appears on the screen once start-up is over, and every feature can draw and ask there.
+ * PURPOSE  Moxel appears before any other window is built, and every feature can draw and ask there.
  * SCOPE    wireOverlays, part of Core.
  * NOTES    A card can only ask a question while `status.inputTapAlive()`: the input feature reports the clicks.
  */
@@ -101,7 +101,7 @@ export function wireOverlays(root: Deps): Surfaces {
     done: (win, id) => void fleet.tellOverlay(win, "overlay:narrate-done", { id }),
   });
   root.onHiddenNotice(cards.showNotice);
-  root.onStartup("window", () => {
+  root.onStartup("wired", () => {
     fleet.armMoxelOverlayDisplayListeners();
     fleet.armOverlayLayerWatch();
   });

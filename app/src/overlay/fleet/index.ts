@@ -58,7 +58,7 @@ export interface OverlayFleet extends OverlayDoor, CursorTicker, OverlayWatch {
   keepOverlaysOnTop(reason: LayerReason): void;
   recoverMoxelOverlay(win: ShellWindow | null, why: Failure): boolean;
 
-  /** Shows the resident for good, once start-up or setup is over. */
+  /** Shows the resident for good, at start-up or once setup is over. */
   startResident(): void;
   residentStarted(): boolean;
   /** Called when a setting for Moxel's appearance or behaviour changes. */

@@ -11,7 +11,9 @@ const MEASURE = Symbol.for("ottervale.bench.measure");
 
 /** `measure` resolves to milliseconds. It is called once to warm up, then once per round. */
 export function measured(name: string, measure: Measure): void {
-  const run = async () => void (await measure());
+  const run = async () => {
+    await measure();
+  };
   bench(name, Object.assign(run, { [MEASURE]: measure }), { iterations: 1, warmupIterations: 0 });
 }
 

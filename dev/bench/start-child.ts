@@ -1,7 +1,7 @@
 /**
  * NAME     start-child: one cold start, for start-up.bench
  * PURPOSE  Prints the milliseconds until the first frame that shows Moxel, or until an empty page's first frame.
- * SCOPE    node dist/dev/bench/start-child.js app|empty DATA-FOLDER
+ * SCOPE    node dist/dev/bench/start-child.js mac|windows|empty DATA-FOLDER
  * NOTES    Both times include the shell's start. Neither includes the simulated desktop's, which a user does not have.
  */
 import { writeFileSync } from "node:fs";
@@ -16,22 +16,24 @@ const FRAME = "new Promise((done) => requestAnimationFrame(() => done(true)))";
 
 const [side, data = ""] = process.argv.slice(2);
 const helpers = inApp("native", "bin");
-process.env["OTTERVALE_PLATFORM"] = "win32";
+const platform = side === "mac" ? "darwin" : "win32";
+process.env["OTTERVALE_PLATFORM"] = platform;
 process.env["OTTERVALE_TOOLS"] = join(helpers, "tools");
-const desk = await openDesktop({ system: "windows", helpers });
+const desk = await openDesktop({ system: side === "mac" ? "mac" : "windows", helpers });
 const emptyPage = join(data, "empty.html");
 writeFileSync(emptyPage, "<!doctype html>");
 
 const began = performance.now();
 const dev = await createShell({
   data,
+  platform,
   desktop: desk.port,
   deferReady: true,
   log() {},
   exited: (code) => void desk.close().finally(() => process.exit(code)),
 });
 const person = createPerson(dev);
-if (side === "app") {
+if (side !== "empty") {
   const { boot } = await loadBundle({ withHelpers: true });
   await boot(dev.shell);
   dev.becomeReady();

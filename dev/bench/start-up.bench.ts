@@ -18,7 +18,7 @@ mkdirSync(join(data, "Ottervale"));
 writeFileSync(join(data, "Ottervale", "settings.json"), '{"onboardingDone":true}');
 afterAll(() => rmSync(data, { recursive: true, force: true }));
 
-async function start(side: "app" | "empty"): Promise<number> {
+async function start(side: "mac" | "windows" | "empty"): Promise<number> {
   const program = join(projectRoot(), "dist/dev/bench/start-child.js");
   const { stdout } = await promisify(execFile)(process.execPath, [program, side, data]);
   return Number(/^ready (.*)$/m.exec(stdout)?.[1]);
@@ -26,5 +26,7 @@ async function start(side: "app" | "empty"): Promise<number> {
 
 describe("start-up, in wall time", () => {
   measured("limit: an empty page", () => start("empty"));
-  measured("until Moxel appears, within 1.5 ×", () => start("app"));
+  measured("until Moxel appears on a Mac, within 1.5 ×", () => start("mac"));
+  // Start-up blocks on the helper that reads the machine id, and its stand-in is slower than the real one.
+  measured("until Moxel appears on Windows, within 1.5 ×", () => start("windows"));
 });

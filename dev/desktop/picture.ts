@@ -15,6 +15,8 @@ import type { DisplayData } from "./scene.ts";
 export interface Painter {
   /** A PNG of the display at its native size; null when there is no such display. */
   picture(displayId: number): Promise<Buffer | null>;
+  /** Draws in this browser, unless the painter already has one. */
+  borrow(browser: Browser): void;
   close(): Promise<void>;
 }
 
@@ -27,6 +29,7 @@ interface Easel {
 /** Uses the `shared` browser and leaves it open, or else starts its own. */
 export function createPainter(desktop: Desktop, shared?: Browser): Painter {
   let browser: Promise<Browser> | null = shared ? Promise.resolve(shared) : null;
+  let isOwn = !shared;
   const easels = new Map<number, Promise<Easel>>();
   let last: Promise<unknown> = Promise.resolve();
 
@@ -81,11 +84,16 @@ export function createPainter(desktop: Desktop, shared?: Browser): Painter {
       last = next.catch(() => undefined);
       return next;
     },
+    borrow(lent) {
+      if (browser) return;
+      browser = Promise.resolve(lent);
+      isOwn = false;
+    },
     async close() {
       easels.clear();
       const open = browser;
       browser = null;
-      if (!shared) await (await open)?.quit();
+      if (isOwn) await (await open)?.quit();
     },
   };
 }

@@ -5,7 +5,7 @@
  */
 import sharp from "sharp";
 import type { DesktopInput, DesktopPort, Picture } from "#dev/shell/desktop-port.ts";
-import { installHelpers } from "#dev/stand-ins/native-helpers/install.ts";
+import { ensureHelpers } from "#dev/stand-ins/native-helpers/install.ts";
 import type { Desktop } from "./contract.ts";
 import { createDesktop } from "./desktop.ts";
 import { workAreaOf } from "./frame.ts";
@@ -36,7 +36,7 @@ export async function openDesktop(
   if (!isSceneName(name)) throw new Error(`There is no scene "${name}"`);
   const desktop = createDesktop(scenes[name], { system: options.system ?? "mac" });
   const painter = createPainter(desktop);
-  if (options.helpers) await installHelpers(options.helpers);
+  if (options.helpers) await ensureHelpers(options.helpers);
   const server = await serveDesktop(desktop, painter);
   process.env[DESKTOP_ADDRESS_ENV] = server.address;
   return {
@@ -85,6 +85,7 @@ export function createDesktopPort(desktop: Desktop, painter: Painter): DesktopPo
       drawn.catch(() => pictures.delete(displayId));
       return drawn;
     },
+    useBrowser: (browser) => painter.borrow(browser),
     onDrawn: (listener) => desktop.on((event) => event.is === "drawn" && listener()),
     clipboard: {
       read: () => desktop.readClipboard(),

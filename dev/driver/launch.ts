@@ -38,6 +38,8 @@ export interface RunningApp extends Person {
   /** Returns the app's console output so far. */
   readonly output: () => string;
   readonly ended: Promise<number | null>;
+  /** Moves the main process's clock forward. See skip-time.ts. */
+  skipTime(ms: number): Promise<void>;
   quit(): Promise<void>;
 }
 

@@ -70,8 +70,9 @@ export interface Person {
   opened(): Promise<string[]>;
 }
 
-const WAIT_MS = 20_000;
-const LOOK_AGAIN_MS = 25;
+/** Only a failure waits this long. A launch alone can take half a minute on a busy machine. */
+const WAIT_MS = 90_000;
+const LOOK_AGAIN_MS = 50;
 /** The pause between reaching a control and clicking it. */
 const REACH_MS = 150;
 

@@ -25,11 +25,15 @@ interface Answer {
  * Sends the simulated desktop's address, then serves the parent's calls. Resolves once the parent has connected, so that an
  * app that quits immediately cannot exit first. Resolves at once if there is no parent.
  */
-export async function serveCalls(person: Person, desktop: string, quit: () => void): Promise<void> {
+export async function serveCalls(
+  person: Person,
+  desktop: string,
+  more: { quit(): void; skipTime(ms: number): Promise<void> },
+): Promise<void> {
   if (!process.send) return;
   let begin = () => {};
   const begun = new Promise<void>((done) => (begin = done));
-  const calls = { ...person, quit, begin };
+  const calls = { ...person, ...more, begin };
   const reply = (answer: Answer) => process.send?.(answer);
   process.on("message", (call: Call) => {
     const fn: unknown = Reflect.get(calls, call.name);
@@ -44,7 +48,7 @@ export async function serveCalls(person: Person, desktop: string, quit: () => vo
           reply({ id: call.id, error: error instanceof Error ? error.message : String(error) }),
       );
   });
-  process.on("disconnect", quit); // the parent has exited
+  process.on("disconnect", () => more.quit()); // the parent has exited
   reply({ id: 0, value: desktop });
   await begun;
 }

@@ -4,6 +4,7 @@
  * SCOPE    Exports DesktopPort, and createPlainDesktop, a blank grey desktop for tests.
  * NOTES    Positions are global device-independent points. Pictures are in the display's physical pixels.
  */
+import type { Browser } from "./browser.ts";
 import type { Display, Point } from "#main/shell/contract.ts";
 
 /** RGBA, four bytes per pixel, rows from the top, not premultiplied. */
@@ -25,6 +26,8 @@ export type DesktopInput =
   | { kind: "text"; text: string };
 
 export interface DesktopPort {
+  /** Offers the shell's browser for drawing pictures. A second one would add a quarter to the cost of a launch. */
+  useBrowser?(browser: Browser): void;
   /** The primary display first. */
   displays(): Display[];
   onDisplaysChanged(listener: () => void): () => void;

@@ -60,6 +60,7 @@ export async function createShell(options: ShellOptions): Promise<DevShell> {
   const platform = options.platform ?? "win32";
   const log = options.log ?? ((line) => console.error(`[shell] ${line}`));
   const browser = await startBrowser(options.browser);
+  desktop.useBrowser?.(browser);
   const folders = new Set([root]);
   const { controls, mayCapture, ...system } = createSystem(
     options.data,

@@ -15,6 +15,7 @@ import { loadBundle } from "./bundle.ts";
 import { ACCESS_STATES } from "./electron-api/system.ts";
 import { createShell } from "./index.ts";
 import { createPerson } from "#dev/driver/person.ts";
+import { type ClockControl, controlClock } from "#dev/driver/skip-time.ts";
 import { projectRoot } from "./project-root.ts";
 import { serveCalls, MICROPHONE_FILE, SYSTEM_SOUND_FILE } from "#dev/driver/remote.ts";
 import { ensureWavFile } from "./silence.ts";
@@ -91,12 +92,17 @@ desk.desktop.on((event) => {
 });
 for (const signal of ["SIGINT", "SIGTERM"] as const) process.on(signal, () => dev.shell.app.quit());
 const person = createPerson(dev);
-await serveCalls(person, desk.address, () => dev.shell.app.quit());
+let clock: ClockControl | null = null;
+await serveCalls(person, desk.address, {
+  quit: () => dev.shell.app.quit(),
+  skipTime: async (ms) => clock?.skipTime(ms),
+});
 
 if (platform === "darwin" && process.env["OTTERVALE_NATIVE_UI"]) offerNativePanels(dev.shell);
 if (platform === "darwin" && process.env["OTTERVALE_NATIVE_AUDIO"])
   offerAudioCapture(sound(values.microphone, MICROPHONE_FILE));
 const booted = await boot(dev.shell);
+if (booted && process.send) clock = controlClock(booted.root.clock);
 if (booted) dev.becomeReady();
 // OTTERVALE_VIEWER serves the page to a journey, without a window.
 if (isWatched || process.env["OTTERVALE_VIEWER"]) {

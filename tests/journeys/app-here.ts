@@ -15,6 +15,7 @@ import type { SceneName } from "#dev/desktop/scenes.ts";
 import type * as AtDesks from "#dev/driver/at-desk.ts";
 import type * as DevShells from "#dev/shell/index.ts";
 import type * as People from "#dev/driver/person.ts";
+import { controlClock } from "#dev/driver/skip-time.ts";
 import type * as Main from "#main/main-impl/index.ts";
 import type { Core } from "#main/main-impl/core/contract.ts";
 import type { Features } from "#main/main-impl/wires.ts";
@@ -29,6 +30,8 @@ export interface WiredHere {
 export interface BootedHere extends WiredHere {
   dev: DevShells.DevShell;
   person: People.Person;
+  /** Moves the app's clock forward. See skip-time.ts. */
+  skipTime: (ms: number) => Promise<void>;
   /** Start-up has shown the user what it should. */
   home: Promise<void>;
   /** Quits as the user would, and answers when nothing of the app runs any more. */
@@ -54,7 +57,8 @@ export async function bootHere(
   const { createShell } = (await load("dev/shell/index.js")) as typeof DevShells;
   const { createPerson } = (await load("dev/driver/person.js")) as typeof People;
   const { boot } = (await load("src/main-impl/index.js")) as typeof Main;
-  const stopTimers = await holdTimers();
+  const { systemClock } = (await load("src/shared/clock.js")) as typeof Clocks;
+  const { skipTime, stopTimers } = controlClock(systemClock);
 
   const data = mkdtempSync(join(tmpdir(), "ottervale-here-"));
   let exited = () => {};
@@ -77,6 +81,7 @@ export async function bootHere(
     home: booted.home,
     dev,
     person: createPerson(dev),
+    skipTime,
     async end() {
       dev.shell.app.quit();
       await gone;
@@ -84,17 +89,6 @@ export async function bootHere(
       rmSync(data, { recursive: true, force: true, maxRetries: 5 });
     },
   };
-}
-
-/** An app's timers end with its process; this process lives on, so the answer ends them. */
-async function holdTimers(): Promise<() => void> {
-  const { systemClock } = (await load("src/shared/clock.js")) as typeof Clocks;
-  let isOver = false;
-  for (const timer of ["after", "every"] as const) {
-    const start = systemClock[timer].bind(systemClock);
-    systemClock[timer] = (ms, task) => start(ms, () => isOver || task());
-  }
-  return () => void (isOver = true);
 }
 
 /** `prepare`: what the test plays of the app, before the user sees anything. Answers what is there once tests run. */

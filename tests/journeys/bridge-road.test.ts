@@ -64,7 +64,7 @@ test("the app runs under its own name and shows its main window", async () => {
   expect(dev.shell.app.getName()).toBe("Ottervale");
   const shown = { page: expect.stringMatching(/index\.html$/), visible: true };
   await expect
-    .poll(() => person.windows(), { timeout: 15_000 })
+    .poll(() => person.windows(), { timeout: 60_000 })
     .toContainEqual(expect.objectContaining(shown));
 });
 

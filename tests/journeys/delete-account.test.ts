@@ -1,6 +1,5 @@
 import { existsSync } from "node:fs";
 import { join } from "node:path";
-import { setTimeout as pause } from "node:timers/promises";
 import { beforeEach, expect, test, vi } from "vitest";
 import type { RunningApp } from "#dev/driver/launch.ts";
 import { writeMark } from "#main/services/auth/account-delete/mark.ts";
@@ -8,6 +7,7 @@ import { beginJourney } from "./journey.ts";
 
 const AGAIN = 75;
 const READING_MS = 2_500;
+const PAINTED = "new Promise((done) => requestAnimationFrame(() => requestAnimationFrame(done)))";
 const { gateway, launch, newFolder } = await beginJourney();
 const data = newFolder();
 beforeEach(() => gateway.faults.clear());
@@ -42,7 +42,8 @@ async function confirm(running: RunningApp, address: string): Promise<void> {
   const isTaken = () => isMarked() || account.state !== "open";
   do {
     await running.moveTo({ x: 40, y: 40 });
-    await pause(READING_MS);
+    await running.evaluate("overlay.html", PAINTED);
+    await running.skipTime(READING_MS);
     await running.clickOn("overlay.html", button);
   } while (!(await vi.waitUntil(isTaken, { timeout: 10_000 }).catch(() => false)));
 }

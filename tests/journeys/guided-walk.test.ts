@@ -12,12 +12,20 @@ const { gateway, launchSignedIn } = await beginJourney({ paceMs: 0 });
 let app: RunningApp;
 let ada: AtDesk;
 
+/** Tests share a launch until one fails or changes the desktop. */
+let isReusable = false;
+
 beforeEach(async () => {
+  if (isReusable) return;
   app = await launchSignedIn({ platform: "win32", scene: "fair" });
   await overlayHas("document.querySelector('.moxel-resident') !== null");
   ada = await sitDown(app.desktop, { app });
+  isReusable = true;
 });
-afterEach(() => app?.quit());
+afterEach(async ({ task }) => {
+  if (task.result?.state === "fail") isReusable = false;
+  if (!isReusable) await app?.quit();
+});
 
 const main = (code: string) => app.evaluate("index.html", code);
 const overlayHas = (expression: string) => app.waitFor("overlay.html", expression, PATIENT_MS);
@@ -59,6 +67,7 @@ const between = (least: number, most: number): unknown =>
   expect.toSatisfy((edge: number) => edge > least && edge < most, `between ${least} and ${most}`);
 
 test("he leads through a poster's export, wherever its window goes and whatever its user does first", async () => {
+  isReusable = false;
   await main(`ov.moxelSessionStart({ goal: ${JSON.stringify(GOAL)} })`);
   await ringed("Export");
   await look("1-first");
@@ -90,7 +99,7 @@ test("he leads through a poster's export, wherever its window goes and whatever 
   await overlayHas("!document.querySelector('.moxel-session-chip')");
   const { sessions } = (await main("ov.moxelSessionList()")) as { sessions: { status: string }[] };
   expect(sessions.map(({ status }) => status)).toEqual(["done"]);
-}, 240_000);
+});
 
 /** A button over the apps takes the pointer once that is on it. */
 async function press(words: string): Promise<void> {
@@ -137,7 +146,7 @@ test.for([
       await count("1 / 3");
     },
   },
-])("a spoken stop ends $what", { timeout: 240_000 }, async ({ begin, sign }, { skip }) => {
+])("a spoken stop ends $what", async ({ begin, sign }, { skip }) => {
   skip(!gateway.speech.canSpeak || !gateway.speech.canHear, "no speech on this computer");
   const words = "stop walkthrough";
   gateway.speech.expect(words);
@@ -150,19 +159,8 @@ test.for([
   await ringsGone();
 });
 
-test("a step and its chip come back on a display that has changed", async () => {
-  await main(`ov.moxelSessionStart({ goal: ${JSON.stringify(GOAL)} })`);
-  await ringed("Export");
-  const displays = await app.desktop.call("displays");
-  await app.desktop.call(
-    "setDisplays",
-    displays.map((display) => ({ ...display, scale: 1 })),
-  );
-  await overlayHas("devicePixelRatio === 1 && !!document.querySelector('.moxel-session-chip')");
-  await ringed("Export");
-}, 240_000);
-
 test("an answer in steps waits for its user, goes back and on, and ends at the word", async () => {
+  const logged = app.output().length;
   await ask("What do I fill in here?");
   await count("1 / 3");
   await press("Next ›");
@@ -176,8 +174,13 @@ test("an answer in steps waits for its user, goes back and on, and ends at the w
   await ask("Stop!");
   await ringsGone();
   await overlayHas("!document.querySelector('.moxel-walk-controls')");
-  expect(app.output().match(/\[ask\] enter/g)).toHaveLength(1); // it was no question
-}, 240_000);
+  expect(
+    app
+      .output()
+      .slice(logged)
+      .match(/\[ask\] enter/g),
+  ).toHaveLength(1); // it was no question
+});
 
 test("a task leads from one app into the next", async () => {
   const phases = [
@@ -222,9 +225,10 @@ test("a task leads from one app into the next", async () => {
   await says("Switch to Posters");
   await main("ov.moxelWorkflowEnd()");
   await overlayHas("!document.querySelector('.moxel-tape')");
-}, 120_000);
+});
 
 test("a control that no app tells of is found on the picture", async () => {
+  isReusable = false;
   await app.desktop.call("bringToFront", WRITER);
   await app.desktop.call("setFault", "ottervale-uia", "refuse:elevated-target");
   const { x, y, width, height } = (await app.desktop.call("find", "Italic"))?.at ?? expect.fail();
@@ -232,4 +236,17 @@ test("a control that no app tells of is found on the picture", async () => {
   await expect
     .poll(() => main("ov.moxelRefreshTarget({ label: 'Italic' })"), { timeout: PATIENT_MS })
     .toMatchObject({ ok: true, source: "vision", bounds });
-}, 120_000);
+});
+
+test("a step and its chip come back on a display that has changed", async () => {
+  isReusable = false;
+  await main(`ov.moxelSessionStart({ goal: ${JSON.stringify(GOAL)} })`);
+  await ringed("Export");
+  const displays = await app.desktop.call("displays");
+  await app.desktop.call(
+    "setDisplays",
+    displays.map((display) => ({ ...display, scale: 1 })),
+  );
+  await overlayHas("devicePixelRatio === 1 && !!document.querySelector('.moxel-session-chip')");
+  await ringed("Export");
+});

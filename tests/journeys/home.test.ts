@@ -4,7 +4,7 @@ import { startHere } from "./app-here.ts";
 import { picture } from "./journey.ts";
 
 process.env["QRX_MOCK_PROVIDER"] = "1";
-const PATIENT = { timeout: 30_000 };
+const PATIENT = { timeout: 60_000 };
 const app = startHere("windows", () => {}, "morning");
 
 /** It has risen, and its window has grown for all it shows. */

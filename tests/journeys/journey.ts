@@ -7,13 +7,14 @@ import { execFileSync } from "node:child_process";
 import { mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
-import { afterAll } from "vitest";
+import { afterAll, afterEach } from "vitest";
 import { gatewayEnv, signedInEnv } from "#dev/gateway/app-env.ts";
 import { type Gateway, type GatewayOptions, startGateway } from "#dev/gateway/server.ts";
 import { launchApp, type LaunchOptions, type RunningApp } from "#dev/driver/launch.ts";
 import { projectRoot } from "#dev/shell/project-root.ts";
 
 export const SOMEBODY = "ada@ottervale.example";
+const LOG_TAIL = 8_000;
 
 export interface Journey {
   gateway: Gateway;
@@ -28,6 +29,10 @@ export async function beginJourney(options?: GatewayOptions): Promise<Journey> {
   const gateway = await startGateway(options);
   const scratch = mkdtempSync(join(tmpdir(), "ottervale-journey-"));
   const apps: RunningApp[] = [];
+  // vitest shows the console only for a failed test, and the cause is usually in the app's log.
+  afterEach(({ task }) => {
+    if (task.result?.state === "fail") console.log(apps.at(-1)?.output().slice(-LOG_TAIL));
+  });
   afterAll(async () => {
     await Promise.all(apps.map((app) => app.quit()));
     await gateway.close();

@@ -15,7 +15,7 @@ const app = startHere("mac", ({ core }) => {
   });
 });
 
-const PATIENT = { timeout: 15_000 };
+const PATIENT = { timeout: 60_000 };
 const PAGE = "index.html";
 const window_ = async () => (await app().person.windows()).find(({ page }) => page.includes(PAGE));
 const becomes = (seen: object) => expect.poll(window_, PATIENT).toMatchObject(seen);

@@ -2,7 +2,7 @@ import { expect, test } from "vitest";
 import { startHere } from "./app-here.ts";
 import { picture } from "./journey.ts";
 
-const PATIENT = { timeout: 30_000 };
+const PATIENT = { timeout: 60_000 };
 const app = startHere("mac");
 
 test("in a Mac’s notch his voice leaves the box open, and is seen once a click elsewhere has closed it", async () => {

@@ -3,7 +3,7 @@ import type { DevWindow } from "#dev/shell/electron-api/window.ts";
 import { startHere } from "./app-here.ts";
 
 // A question stands beside him and a notice waits behind it, while his windows are taken from under him.
-const PATIENT = { timeout: 30_000 };
+const PATIENT = { timeout: 60_000 };
 const heard: string[] = [];
 const app = startHere(
   "mac",

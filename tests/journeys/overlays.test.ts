@@ -29,7 +29,7 @@ beforeAll(async () => {
   };
 });
 
-const PATIENT = { timeout: 15_000 };
+const PATIENT = { timeout: 60_000 };
 type Seen = { x: number; y: number; width: number; height: number }[];
 const standing = async (): Promise<Seen> =>
   (await person.windows())

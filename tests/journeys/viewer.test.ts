@@ -24,7 +24,7 @@ beforeAll(async () => {
   await page.goto(address);
   await onOverlay("document.querySelector('.moxel-resident') !== null");
   return () => browser.close();
-}, 120_000);
+});
 
 const onOverlay = (expression: string) => app.waitFor("overlay.html", expression, PATIENT_MS);
 const says = (words: string) => onOverlay(`document.body.textContent.includes("${words}")`);
@@ -129,4 +129,4 @@ test("another scene and system come up in the same page, where the development v
   await page.getByRole("button", { name: "See you at the fair." }).click();
   await poll(async () => (await app.desktop.call("readField"))?.value).toMatch(/at the fair\.$/);
   await page.screenshot({ path: picture("viewer-dictated") });
-}, 240_000);
+});

@@ -1,12 +1,14 @@
 /**
  * NAME     install: puts the helpers' stand-ins where the app looks for its native helpers
  * PURPOSE  the adapters start them as they start the real ones: a file of that name, run as a program
- * SCOPE    installHelpers
+ * SCOPE    Exports installHelpers, ensureHelpers and standInTool.
  */
 import { randomUUID } from "node:crypto";
+import { existsSync } from "node:fs";
 import { chmod, mkdir, rename } from "node:fs/promises";
 import { join } from "node:path";
 import { projectRoot } from "#dev/shell/project-root.ts";
+import { MACHINE_ID } from "./helper.ts";
 import { systemTools } from "./system-tools.ts";
 import { writeFileAtomicSync } from "#main/shared/files.ts";
 
@@ -21,6 +23,9 @@ const macHelpers = [
 const windowsHelpers = ["ottervale-uia.exe", "ottervale-input.exe", "cua-click.exe"];
 const WINDOWS_FOLDER = "win32-x64";
 const TOOLS_FOLDER = "tools";
+const INSTALLED_MARK = ".installed";
+/** The app blocks on this answer, so the launcher gives it without starting Node or asking the desktop. */
+const PRINT_MACHINE_ID = `case "$*" in *IOPlatformExpertDevice*) echo '    "IOPlatformUUID" = "${MACHINE_ID}"'; exit;; esac\n`;
 
 /** `bin` is an app root's `native/bin`; answers it, with every helper in it, and the system's own tools in `tools`. */
 export async function installHelpers(bin: string): Promise<string> {
@@ -32,6 +37,14 @@ export async function installHelpers(bin: string): Promise<string> {
   return bin;
 }
 
+/** Installs into a build only once. A new build starts with an empty folder. */
+export async function ensureHelpers(bin: string): Promise<void> {
+  const mark = join(bin, INSTALLED_MARK);
+  if (existsSync(mark) && existsSync(programPath())) return;
+  await installHelpers(bin);
+  writeFileAtomicSync(mark, "");
+}
+
 /** Where a tool of the system, named by its full path, is stood in for; the path itself when it is not. */
 export function standInTool(path: string, bin: string): string {
   const name = path.split(/[\\/]/).at(-1) ?? "";
@@ -41,7 +54,7 @@ export function standInTool(path: string, bin: string): string {
 /** One file starts several times faster than the modules it is made of. */
 async function bundle(): Promise<string> {
   const { build } = await import("esbuild");
-  const program = join(projectRoot(), ".cache", "helpers", "run.mjs");
+  const program = programPath();
   const fresh = `${program}.${randomUUID()}.mjs`;
   await build({
     absWorkingDir: projectRoot(),
@@ -58,12 +71,19 @@ async function bundle(): Promise<string> {
   return program;
 }
 
+function programPath(): string {
+  return join(projectRoot(), ".cache", "helpers", "run.mjs");
+}
+
 async function writeLauncher(path: string, name: string, program: string): Promise<void> {
   await mkdir(join(path, ".."), { recursive: true });
   const quote = (word: string) => `'${word.replaceAll("'", "'\\''")}'`;
   const words = [process.execPath, program, name].map(quote).join(" ");
   const fresh = `${path}.${randomUUID()}`;
-  writeFileAtomicSync(fresh, `#!/bin/sh\nexec ${words} "$@"\n`);
+  writeFileAtomicSync(
+    fresh,
+    `#!/bin/sh\n${name === "ioreg" ? PRINT_MACHINE_ID : ""}exec ${words} "$@"\n`,
+  );
   await chmod(fresh, 0o755);
   await rename(fresh, path);
 }

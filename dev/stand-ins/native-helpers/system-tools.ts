@@ -8,7 +8,7 @@
 import { spawnSync } from "node:child_process";
 import { keyName, macKeyCodes } from "#dev/desktop/keys.ts";
 import { accessTools } from "./access-lists.ts";
-import { MACHINE_ID, print, readInput } from "./helper.ts";
+import { print, readInput } from "./helper.ts";
 import { connectDesktop, type RemoteDesktop } from "#dev/desktop/connect.ts";
 
 type Tool = (desk: RemoteDesktop, args: string[]) => Promise<string | null>;
@@ -90,10 +90,6 @@ const tools: Record<string, Tool> = {
 export const systemTools = [...Object.keys(tools), ...accessTools.keys()];
 
 export async function systemTool(name: string, args: string[]): Promise<void> {
-  // The app blocks on this answer, so it must not depend on a desktop that runs in the app's own process.
-  if (name === "ioreg" && args.includes("IOPlatformExpertDevice")) {
-    return print(`    "IOPlatformUUID" = "${MACHINE_ID}"\n`);
-  }
   const apart = accessTools.get(name);
   if (apart) return apart(args);
   const said = await tools[name]?.(await connectDesktop(), args);

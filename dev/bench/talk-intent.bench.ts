@@ -1,5 +1,5 @@
 /**
- * NAME     talk-intent.bench: what reading a turn's words costs
+ * NAME     talk-intent.bench: classifying the words of a turn
  * PURPOSE  A verdict must take under 1 ms, and ten times the text at most twelve times the time.
  * SCOPE    npm run bench -- talk-intent
  */

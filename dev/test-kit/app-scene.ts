@@ -1,7 +1,7 @@
 /**
- * NAME     app-scene: what the app would read of a simulated one
- * PURPOSE  grounding and lessons are tested on windows as a person sees them, without starting a reader
- * SCOPE    appScene, appLedger
+ * NAME     app-scene: the accessibility read of a simulated app
+ * PURPOSE  Grounding and lessons are tested on realistic windows without starting a reader.
+ * SCOPE    Exports appScene and appLedger.
  */
 import { createDesktop } from "#dev/desktop/desktop.ts";
 import { readApp } from "#dev/desktop/accessibility.ts";
@@ -12,7 +12,7 @@ import { buildLedger } from "#main/moxel/grounding/scene-ledger/build-ledger.ts"
 import type { SceneLedger } from "#main/moxel/grounding/scene-ledger/index.ts";
 import { normalizeScene, type SceneRecord } from "#main/screen/ax/reader/index.ts";
 
-/** Of the first ready desktop on which the app has a window open. */
+/** Reads the app on the first predefined desktop where it has a window. */
 export function appScene(name: string): SceneRecord {
   const isOpen = (app: AppData): boolean =>
     app.name === name && app.windows.some((it) => !it.closed);
@@ -22,7 +22,7 @@ export function appScene(name: string): SceneRecord {
   return normalizeScene(sceneDocument(app, { menus: true, allRoles: false, woken: false }));
 }
 
-/** On a display that starts at 0, 0, seen on a picture of half its pixels. */
+/** For a display at 0, 0 and a screenshot at half its resolution. */
 export function appLedger(name: string): SceneLedger {
   const display = { bounds: { x: -1600, y: -200, width: 4400, height: 1200 }, scaleFactor: 2 };
   return buildLedger(appScene(name), { display, resizeScale: 2, cursor: null });

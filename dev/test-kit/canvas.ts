@@ -1,7 +1,7 @@
 /**
  * NAME     canvas: a small page drawn pixel by pixel
- * PURPOSE  the tests of the page's reading know exactly what lies where
- * SCOPE    createCanvas
+ * PURPOSE  Tests of page analysis know the exact position of everything.
+ * SCOPE    Exports createCanvas.
  */
 type Level = number | readonly [blue: number, green: number, red: number];
 
@@ -21,7 +21,7 @@ export function createCanvas(width: number, height: number, paper: Level = 255) 
     width,
     height,
     fill,
-    /** Strokes 2 pixels wide and apart, joined at their foot: a word of that size. */
+    /** Draws a fake word of that size: strokes 2 pixels wide and 2 apart, joined at the bottom. */
     write(x: number, y: number, w: number, h: number, ink: Level = 20) {
       for (let column = x; column < x + w; column += 4) fill(column, y, 2, h, ink);
       fill(x, y + h - 2, w, 2, ink);

@@ -1,6 +1,6 @@
 /**
  * NAME     channels: the main process's channels, without a page
- * PURPOSE  a test asks a registered channel as a page of its choice would
+ * PURPOSE  A test can call a registered channel as any page.
  * SCOPE    createTestChannels, for tests of `register…Ipc` functions
  */
 import type { MessageChannel, RequestChannel } from "#bridge/channels.ts";
@@ -14,19 +14,19 @@ import type { PageFrame } from "#main/shell/contract.ts";
 
 type Page = "main" | "overlay" | "mark" | "panel" | "studio" | "foreign";
 
-/** What a page can do. Arguments are whatever a page might send, not what it should. */
+/** Arguments are unchecked, because a page might send anything. */
 interface TestPage {
-  /** Answers what the page would get; rejects when nobody registered the channel. */
+  /** Resolves to the page's response. Rejects if the channel is not registered. */
   ask(channel: RequestChannel, ...args: unknown[]): Promise<unknown>;
   tell(channel: MessageChannel, ...args: unknown[]): void;
-  /** What was pushed straight to this page, as `event.sender`. */
+  /** Messages pushed directly to this page through `event.sender`. */
   readonly heard: { channel: string; payload: unknown }[];
 }
 
-/** Asks as the main window, unless a page is named. */
+/** Calls as the main window, unless another page is named. */
 export interface TestChannels extends TestPage {
   readonly registry: ChannelRegistry;
-  /** The checks that the composition root hands out. */
+  /** The sender checks that the composition root provides. */
   readonly fromTrustedFrame: SenderCheck;
   readonly fromTrustedAppFrame: SenderCheck;
   from(page: Page): SenderCheck;

@@ -1,14 +1,14 @@
 /**
- * NAME     clock: a clock that stands still until a test moves it
- * PURPOSE  timers run in their order and at their time, without waiting
- * SCOPE    createTestClock, for tests of parts that take a `Clock`
+ * NAME     clock: a clock that moves only when a test advances it
+ * PURPOSE  Timers run in order and at their due time, without real waits.
+ * SCOPE    Exports createTestClock, for tests of code that takes a `Clock`.
  */
 import type { Clock } from "#main/shared/clock.ts";
 
 export interface TestClock extends Clock {
-  /** Moves the time on, running what falls due; promises settle between two timers. */
+  /** Advances the time and runs the timers that fall due. Promises settle between timers. */
   advance(ms: number): Promise<void>;
-  /** How many timers are set. */
+  /** The number of pending timers. */
   readonly waiting: number;
 }
 
@@ -55,7 +55,7 @@ function earliest(timers: Set<Timer>): Timer | undefined {
   return first;
 }
 
-/** A whole turn of the loop, so that chains of promises run out. */
+/** Waits one turn of the event loop, so that promise chains finish. */
 function settle(): Promise<void> {
   return new Promise((done) => setImmediate(done));
 }

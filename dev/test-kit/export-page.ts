@@ -1,7 +1,7 @@
 /**
- * NAME     export-page: the hidden export page, played by a test
- * PURPOSE  jobs run from their line to their files without a browser, over the page's own bridge
- * SCOPE    exportPage; its `shell` serves `createWindowsAdapter` and EngineProcess
+ * NAME     export-page: a fake of the hidden export page
+ * PURPOSE  Export jobs run over the page's real bridge, without a browser.
+ * SCOPE    Exports exportPage. Its `shell` serves `createWindowsAdapter` and EngineProcess.
  */
 import { EventEmitter } from "node:events";
 import { setImmediate as nextTurn } from "node:timers/promises";
@@ -11,10 +11,10 @@ import type { MessageEnd } from "#main/shell/contract.ts";
 
 export interface ExportJob {
   engine: RenderEngine;
-  /** The job's line. */
+  /** The job's specification line. */
   spec: string;
   options: unknown;
-  /** Whether the job was called off by now. */
+  /** Whether the job has been cancelled. */
   cancelled: () => boolean;
 }
 
@@ -39,7 +39,7 @@ class End implements MessageEnd {
   }
 }
 
-/** Each job gets a window of its own, in which `play` is the page's script. */
+/** Each job gets its own window, in which `play` acts as the page's script. */
 export function exportPage(play: (job: ExportJob) => unknown) {
   const windows: PageWindow[] = [];
 
@@ -64,7 +64,7 @@ export function exportPage(play: (job: ExportJob) => unknown) {
       );
     }
     async loadFile(): Promise<void> {
-      await nextTurn(); // no page is there at once
+      await nextTurn(); // a real page loads asynchronously
     }
     destroy(): void {
       if (this.destroyed) return;

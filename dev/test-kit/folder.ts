@@ -1,6 +1,6 @@
 /**
- * NAME     folder: a folder that a test may fill
- * PURPOSE  stores are tested against real files, and nothing stays behind
+ * NAME     folder: a temporary folder for each test
+ * PURPOSE  Stores are tested against real files, which are removed afterwards.
  * SCOPE    testFolder, called at the top of a test file or a `describe`
  */
 import { mkdtempSync, rmSync } from "node:fs";
@@ -8,7 +8,7 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterEach, beforeEach } from "vitest";
 
-/** A fresh one for each test: `const folder = testFolder(); … folder("settings.json")`. */
+/** Usage: `const folder = testFolder(); … folder("settings.json")`. */
 export function testFolder(): (...parts: string[]) => string {
   let root = "";
   beforeEach(() => {

@@ -1,7 +1,7 @@
 /**
- * NAME     frames: display frames and a clock for what moves by them
- * PURPOSE  seconds of motion pass at once in a test, frame by frame
- * SCOPE    createFrames
+ * NAME     frames: fake animation frames and their clock
+ * PURPOSE  A test plays seconds of motion frame by frame, without waiting.
+ * SCOPE    Exports createFrames.
  */
 export interface Frames {
   now: () => number;

@@ -1,7 +1,7 @@
 /**
  * NAME     loopback-server: a real web server for one test
- * PURPOSE  clients are tested over the wire, on a port of the system's choosing
- * SCOPE    listenOnLoopback; the test closes what it opened
+ * PURPOSE  Clients are tested over real connections, on a port that the system chooses.
+ * SCOPE    Exports listenOnLoopback. The test must close the server.
  */
 import { createServer, type RequestListener } from "node:http";
 

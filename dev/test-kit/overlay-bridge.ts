@@ -1,13 +1,13 @@
 /**
- * NAME     overlay-bridge: the main process's side of an overlay's page
- * PURPOSE  a test pushes what main would push, and reads what the page reported
- * SCOPE    openOverlayBridge, in Chromium, before the page's pieces start
+ * NAME     overlay-bridge: a fake main process for an overlay page
+ * PURPOSE  A test sends the main process's pushes, and reads the page's reports.
+ * SCOPE    Call openOverlayBridge in Chromium, before the page's modules start.
  */
 import type { PayloadOf, PushTo } from "#bridge/channels.ts";
 
 export interface OverlayBridge {
   push<C extends PushTo<"overlays">>(channel: C, payload: PayloadOf<C>): void;
-  /** The first argument of every call of that member so far; taken away by reading. */
+  /** Returns and clears the first argument of every call to that member. */
   sent(member: string): unknown[];
 }
 

@@ -1,12 +1,12 @@
 /**
- * NAME     run-child: runs a TypeScript program of ours as a process of its own
- * PURPOSE  a process can be killed, or run out of disk, without taking the test with it
- * SCOPE    buildChild
+ * NAME     run-child: bundles a TypeScript program to run as a child process
+ * PURPOSE  The child can be killed, or run out of disk space, without affecting the test.
+ * SCOPE    Exports buildChild.
  */
 import { join } from "node:path";
 import { build } from "esbuild";
 
-/** Answers the program's path in the folder, for `node`. */
+/** Returns the path of the bundle, to pass to `node`. */
 export async function buildChild(entry: string, folder: string): Promise<string> {
   const outfile = join(folder, "child.mjs");
   await build({

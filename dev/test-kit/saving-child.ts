@@ -1,7 +1,7 @@
 /**
- * NAME     saving-child: saves settings, a profile and a secret, over and over, and tells each that it has saved
- * PURPOSE  is killed, and run with a disk that takes only small files, by the tests of what survives
- * SCOPE    `node child.mjs FOLDER FIRST [LAST WORD_COUNT]`; a line of JSON for each round
+ * NAME     saving-child: repeatedly saves settings, a profile and a secret, and reports each save
+ * PURPOSE  Durability tests kill it, or run it with a file size limit.
+ * SCOPE    `node child.mjs FOLDER FIRST [LAST WORD_COUNT]`. Prints one JSON line per round.
  */
 import { writeSync } from "node:fs";
 import { join } from "node:path";

@@ -1,7 +1,7 @@
 /**
- * NAME     scripted-helper: a native helper of Windows that a test plays, line by line
- * PURPOSE  a helper that greets late, answers nonsense or falls silent, without a process and without waiting
- * SCOPE    scriptedHelper; real processes over a desktop come from simulated-system.ts
+ * NAME     scripted-helper: a fake Windows helper that a test scripts line by line
+ * PURPOSE  Simulates a late hello, garbage or silence, without a process or real waits.
+ * SCOPE    Exports scriptedHelper. For real processes, see simulated-system.ts.
  */
 import { ChildProcess } from "node:child_process";
 import { PassThrough } from "node:stream";
@@ -36,7 +36,7 @@ export class ScriptedProcess extends ChildProcess {
     const act = this.#verbs[request.verb ?? ""];
     if (act) this.say({ t: "res", id: request.id, ok: true, data: act(request.args) });
   }
-  /** Greets, and answers by itself from now on. */
+  /** Sends the hello, and answers requests automatically from now on. */
   serve(helper: string, verbs: Record<string, (args: unknown) => unknown>): this {
     this.#verbs = verbs;
     this.greet(Object.keys(verbs), helper);

@@ -1,6 +1,6 @@
 /**
- * NAME     settings: a settings store over a folder of a test's own
- * PURPOSE  parts that read settings are tested against the real store and real files
+ * NAME     settings: dependencies for a settings store in a test's folder
+ * PURPOSE  Code that reads settings is tested against the real store and real files.
  * SCOPE    testSettingsDeps, testVaultDeps, createTestSecureStore
  */
 import { join } from "node:path";
@@ -42,7 +42,7 @@ export function testVaultDeps(over: Partial<VaultDeps> = {}): VaultDeps {
   };
 }
 
-/** Opens only what the same user sealed. */
+/** Decrypts only what the same user encrypted. */
 export function createTestSecureStore(user: string): SecureStore {
   const mark = `${user}:`;
   return {

@@ -1,6 +1,6 @@
 /**
- * NAME     simulated-system: an operating system for the platform adapters
- * PURPOSE  an adapter's calls start real processes that read and act on a simulated desktop
+ * NAME     simulated-system: a simulated operating system for the platform adapters
+ * PURPOSE  An adapter's calls start real processes that read and act on a simulated desktop.
  * SCOPE    simulatedSystem, called at the top of a test file
  */
 import { mkdtempSync, rmSync } from "node:fs";
@@ -23,9 +23,9 @@ const PATIENCE = 10;
 
 export interface SimulatedSystem {
   desktop: Desktop;
-  /** For `createMacAdapter` or `createWindowsAdapter`; spread it to replace more. */
+  /** For `createMacAdapter` or `createWindowsAdapter`. Spread it to override more. */
   io: PlatformDeps;
-  /** What that helper does from its next start on. */
+  /** Sets a helper's fault, from its next start on. */
   fault: (helper: HelperName, fault: HelperFault | null) => Promise<void>;
 }
 

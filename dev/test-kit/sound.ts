@@ -1,6 +1,6 @@
 /**
- * NAME     sound: made-up sound for tests
- * PURPOSE  a frame of a known loudness or pitch, without a recording
+ * NAME     sound: synthetic audio for tests
+ * PURPOSE  Provides frames of known loudness or pitch without a recording.
  * SCOPE    steady, tone, whiteNoise; 16-bit mono, at 16 kHz unless another rate is given
  */
 const RATE = 16_000;

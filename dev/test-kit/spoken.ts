@@ -1,8 +1,8 @@
 /**
- * NAME     spoken: a recording whose words are known, and a recogniser that hears exactly them
- * PURPOSE  whatever stretch of the recording reaches a recogniser, it hears the words in it and no others
- * SCOPE    speak; buzz and espeak, a plain voice and a real one
- * NOTES    each sample's low byte is the number of its word, far below what anybody hears
+ * NAME     spoken: a recording with known words, and an exact recogniser for it
+ * PURPOSE  For any part of the recording, the recogniser returns exactly the words in that part.
+ * SCOPE    Exports speak, and two voices: buzz (synthetic) and espeak (real speech).
+ * NOTES    Each sample's low byte holds the number of its word, which is inaudible.
  */
 import { spawnSync } from "node:child_process";
 import { samplesOf } from "#main/audio/pcm.ts";
@@ -16,13 +16,15 @@ const ESPEAK_RATE = 22_050;
 const WAV_HEADER_BYTES = 44;
 
 export interface Spoken {
-  /** Of 30 ms, as the microphone sends them. */
+  /** Frames of 30 ms, as the microphone sends them. */
   frames: Buffer[];
-  /** A word counts when at least half of it is there. */
+  /** A word counts if at least half of it is present. */
   hear: (samples: Float32Array) => string;
 }
 
-/** Sentences, and pauses in ms between them; `voice` gives a word's sound, a plain buzz unless told. */
+/**
+ * Takes sentences, and pauses in milliseconds. `voice` synthesises each word, by default as a buzz.
+ */
 export function speak(
   script: readonly (string | number)[],
   voice: (word: string) => Int16Array = () => buzz(),
@@ -57,7 +59,7 @@ export function speak(
   };
 }
 
-/** Loud in the middle and soft at both ends, as a syllable is. */
+/** Loud in the middle and soft at both ends, like a syllable. */
 export function buzz(ms = WORD_MS): Int16Array {
   const length = ms * SAMPLES_PER_MS;
   return Int16Array.from({ length }, (_, i) => {
@@ -66,7 +68,7 @@ export function buzz(ms = WORD_MS): Int16Array {
   });
 }
 
-/** A word as Debian's espeak-ng says it; a buzz where that is not installed. */
+/** Synthesises a word with espeak-ng, or as a buzz if that is not installed. */
 export function espeak(word: string): Int16Array {
   const said = spawnSync("espeak-ng", ["-v", "en-us", "--stdout", word], { encoding: "buffer" });
   if (said.status !== 0) return buzz();

@@ -6,12 +6,12 @@ import { findChromium } from "#dev/shell/browser.ts";
 import type { RunningApp } from "#dev/driver/launch.ts";
 import { beginJourney } from "./journey.ts";
 
-// A person with two computers and one account.
+// A user with two computers and one account.
 const ADDRESS = "ada@ottervale.example";
 const NOTICE = "notice.querySelector('p').textContent";
 const { gateway, launch, newFolder } = await beginJourney();
 const [home, work] = [newFolder(), newFolder()];
-/** The one at home. */
+/** The home computer. */
 let app: RunningApp;
 let browser: Browser;
 
@@ -27,10 +27,10 @@ const start = (data: string) => launch({ data, platform: "darwin" });
 const ask = (one: RunningApp, member: string) => one.evaluate("index.html", `ov.${member}`);
 const preferences = () => gateway.accounts.accountOf(ADDRESS).preferences;
 
-test("a refused question leads her to sign in through her browser, and she is still signed in after a restart", async () => {
+test("a refused question leads to a browser sign-in, which survives a restart", async () => {
   app = await start(home);
   expect(await ask(app, "authStatus()")).toEqual({ signedIn: false, email: null });
-  await app.waitFor("index.html", "ov.onboardingFinish().then(({ ok }) => ok)"); // "busy" until he is at home
+  await app.waitFor("index.html", "ov.onboardingFinish().then(({ ok }) => ok)"); // returns "busy" until the home surface is up
   await app.chooseFromMenuBar("Ottervale", "Settings…");
   const settings = { page: expect.stringContaining("index.html"), visible: true };
   await expect.poll(() => app.windows()).toContainEqual(expect.objectContaining(settings));
@@ -55,7 +55,7 @@ test("a refused question leads her to sign in through her browser, and she is st
   expect(await ask(app, "authUsage()")).toMatchObject({ ok: true, credits: {} });
 });
 
-test("what she sets at home takes effect there and is there at work", async () => {
+test("settings changed on one computer take effect there and reach the other", async () => {
   await ask(app, 'settingsSet({ moxelSkin: "coral", account: { firstName: "Ada" } })');
   await expect.poll(preferences).toEqual({ moxelSkin: "coral", account: { firstName: "Ada" } });
 
@@ -69,7 +69,7 @@ test("what she sets at home takes effect there and is there at work", async () =
   });
   expect(await ask(other, "authStatus()")).toMatchObject({ signedIn: true, name: "Ada" });
 
-  // Signed out, nothing of hers shows on that computer.
+  // After a sign-out, none of the account's data shows on that computer.
   expect(await ask(other, "authSignOut()")).toEqual({ ok: true });
   expect(await ask(other, "settingsGet()")).toMatchObject({ account: {} });
   expect(await ask(other, "authStatus()")).toEqual({ signedIn: false, email: null });
@@ -85,7 +85,7 @@ test("settings files removed while the app runs are restored from the account", 
   expect(preferences()).toEqual(synced);
 });
 
-test("no token lies readable in what either computer keeps", () => {
+test("neither computer stores a token in readable form", () => {
   const files = [home, work].flatMap((folder) =>
     readdirSync(folder, { recursive: true, withFileTypes: true })
       .filter((entry) => entry.isFile())

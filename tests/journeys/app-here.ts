@@ -1,7 +1,8 @@
 /**
- * NAME     app-here: the built app in the test's own process
- * PURPOSE  a journey can play any part of the app, and take its helpers, pages and displays away
- * SCOPE    startHere, at the top of a test file; bootHere for less than a whole desk. One app to a file: a process has one platform
+ * NAME     app-here: runs the built app in the test's own process
+ * PURPOSE  A journey can replace any part of the app, and remove its helpers, pages and displays.
+ * SCOPE    Call startHere at the top of a test file, or bootHere to do without the helpers. One app
+ *          per file, because a process has one platform.
  */
 import { mkdtempSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
@@ -32,24 +33,24 @@ export interface BootedHere extends WiredHere {
   person: People.Person;
   /** Moves the app's clock forward. See skip-time.ts. */
   skipTime: (ms: number) => Promise<void>;
-  /** Start-up has shown the user what it should. */
+  /** Resolves once start-up has shown the app. */
   home: Promise<void>;
-  /** Quits as the user would, and answers when nothing of the app runs any more. */
+  /** Quits as the user would. Resolves once the app has stopped completely. */
   end(): Promise<void>;
 }
 
 export interface AppHere extends BootedHere {
   desk: Desktops.OpenDesktop;
-  /** For the helpers' faults. */
+  /** For injecting helper faults. */
   remote: Connections.RemoteDesktop;
-  /** The same person's hands on the keyboard that the helpers watch. */
+  /** Acts as the user on the keyboard that the helpers watch. */
   hands: AtDesks.AtDesk;
 }
 
 export const built = new URL("../../dist/", import.meta.url);
 export const load = (path: string): Promise<unknown> => import(new URL(path, built).href);
 
-/** `through`: the shell as the app gets it. */
+/** `through` wraps the shell before the app gets it. */
 export async function bootHere(
   options: Pick<DevShells.ShellOptions, "desktop" | "platform"> = {},
   through: (shell: Shell) => Shell = (shell) => shell,
@@ -91,7 +92,10 @@ export async function bootHere(
   };
 }
 
-/** `prepare`: what the test plays of the app, before the user sees anything. Answers what is there once tests run. */
+/**
+ * `prepare` replaces parts of the app before anything is shown. Returns a getter for use inside
+ * tests.
+ */
 export function startHere(
   system: System,
   prepare: (app: WiredHere) => void = () => {},

@@ -1,6 +1,7 @@
 /**
- * NAME     at-card: a person's hand at one of his cards
- * PURPOSE  a click counts only on a card that was read and then reached; these wait for that, however slow the machine
+ * NAME     at-card: clicks on Moxel's cards as a user does
+ * PURPOSE  A click counts only after the card has been visible and the pointer has entered it.
+ *          These functions wait for both.
  * SCOPE    cardSeen, reach and pressAsMeant, for an app in the test's own process
  */
 import { expect } from "vitest";
@@ -9,13 +10,16 @@ import type { Point } from "#main/shell/contract.ts";
 import type { AppHere } from "./app-here.ts";
 
 const ELSEWHERE = { x: 40, y: 40 };
-/** The app looks for the pointer by a shorter timer of this same process, so it has looked by then. */
+/** The app polls the pointer on a shorter timer in this same process, so it has noticed by then. */
 const NOTICED_MS = 120;
 
 const laidOutAt = ({ core }: AppHere) => core.cards.state().card?.ackAt ?? null;
 export const cardSeen = (app: AppHere) => expect.poll(() => laidOutAt(app)).not.toBeNull();
 
-/** Brings the pointer onto this part of the card from outside, once the card stands still; answers where that is. */
+/**
+ * Moves the pointer from outside onto this part of the card, once the card is still. Returns the
+ * position.
+ */
 export async function reach(app: AppHere, selector: string): Promise<Point> {
   await cardSeen(app);
   await moveTo(app, ELSEWHERE);
@@ -34,7 +38,7 @@ export async function reach(app: AppHere, selector: string): Promise<Point> {
   return at;
 }
 
-/** Reads the card for as long as a yes needs, then clicks. */
+/** Waits for the consent dwell time, then clicks. */
 export async function pressAsMeant(app: AppHere, selector: string): Promise<void> {
   const { clock } = app.core;
   const readFor = () => clock.monotonic() - (laidOutAt(app) ?? Number.POSITIVE_INFINITY);

@@ -6,11 +6,11 @@ import type { Core } from "#main/main-impl/core/contract.ts";
 import type { PageFrame, Shell, ShellWindow } from "#main/shell/contract.ts";
 import { bootHere, built, load } from "./app-here.ts";
 
-// The app runs in this process, so that the test can speak for the main process, too.
+// The app runs in this process, so that the test can also act as the main process.
 const { CHANNELS } = (await load("bridge/channels.js")) as typeof Table;
 
 const registered: string[] = [];
-/** What was asked of the shell before start-up began to wait for it. */
+/** Shell members that were used before the shell was ready. */
 const early: string[] = [];
 let dev: DevShells.DevShell;
 let core: Core;
@@ -68,11 +68,11 @@ test("the app runs under its own name and shows its main window", async () => {
     .toContainEqual(expect.objectContaining(shown));
 });
 
-test("nothing is touched early that the real shell has only once it is ready", () => {
+test("uses nothing before the real shell would provide it", () => {
   expect(early).toEqual([]);
 });
 
-test("its page asks through the bridge, and shows what it hears", async () => {
+test("the main page makes a request over the bridge and shows the response", async () => {
   expect(await person.evaluate("index.html", "ov.platformInfo()")).toHaveProperty("modules");
 
   core.send("notice", { message: "Couldn’t save the photo. Try again.", kind: "error" });
@@ -92,9 +92,12 @@ test("the same page in another window is refused", async () => {
   other.destroy();
 });
 
-/** Channels of domains that are still to come. A domain that starts answers all of its own, and leaves this list. */
+/**
+ * Channels of domains that are not built yet. A new domain handles all of its channels and leaves
+ * this list.
+ */
 const NOT_YET = [
-  /^(agent|cua|onboarding:draw-demo)/, // his work in other apps, and setup's demonstration of him
+  /^(agent|cua|onboarding:draw-demo)/, // the agent, and the drawing demonstration in setup
   /^(appSkills|calendar|knowledge|mcp|persona|projects|skills|moxel:ingest-drop)/,
   /^(commitments|meeting|notes|session|speech)/,
   /^(audio|listen)/,
@@ -102,13 +105,13 @@ const NOT_YET = [
   /^(editing|jobs|studio)/,
 ];
 
-test("every channel is answered, but for those of domains that are still to come", () => {
+test("every channel has a handler, except those of unbuilt domains", () => {
   const silent = Object.keys(CHANNELS).filter((channel) => !core.channels.checks.has(channel));
   console.log(`not answered yet: ${silent.join(", ")}`);
   expect(silent.filter((channel) => !NOT_YET.some((domain) => domain.test(channel)))).toEqual([]);
 });
 
-test("every registered channel is one of the table, and hears those frames alone that the table names", () => {
+test("every registered channel is in the table, and accepts only the senders listed there", () => {
   const { checks } = core.channels;
   const ours = registered.filter((channel) => channel in CHANNELS);
   expect(registered.filter((channel) => !checks.has(channel))).toEqual([]);
@@ -134,7 +137,7 @@ test("every registered channel is one of the table, and hears those frames alone
 test("a hostile page changes nothing and breaks nothing, whatever it passes", async () => {
   const settings = async () => {
     const all = Object(await person.evaluate("index.html", "ov.settingsGet()"));
-    delete all.keysStatus; // a developer may give his keys any name
+    delete all.keysStatus; // a developer's keys can have any name
     return all;
   };
   const before = await settings();
@@ -146,7 +149,10 @@ test("a hostile page changes nothing and breaks nothing, whatever it passes", as
   expect(fault.mock.calls.filter(([line]) => String(line).startsWith("[channels]"))).toEqual([]);
 });
 
-/** Runs in the page. Answers the calls that threw, and those whose handler failed instead of refusing. */
+/**
+ * Runs in the page. Returns the calls that threw, and those whose handler failed instead of
+ * refusing.
+ */
 async function attackEveryMember(): Promise<string[]> {
   const poison: unknown = JSON.parse(
     '{"__proto__": {"polluted": true}, "constructor": {"prototype": {"polluted": true}}, "id": {"length": -1}}',

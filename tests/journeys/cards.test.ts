@@ -28,7 +28,7 @@ const ask = () =>
   });
 const SEND = '[data-action="agent-ask-approve"]';
 
-test("a notice of the hidden main window stands beside him, and its x closes it", async () => {
+test("a notice from the hidden main window appears beside Moxel, and its × closes it", async () => {
   const { core, person } = app();
   core.state.notchMode = true;
   core.send("notice", { message: "Your folder was read.", kind: "done" });
@@ -37,7 +37,7 @@ test("a notice of the hidden main window stands beside him, and its x closes it"
   await expect.poll(() => cards().state().card).toBeNull();
 });
 
-test("a question waits for a click that was meant, and the user's app comes back in front", async () => {
+test("a question accepts only a deliberate click, and the user's app returns to the front", async () => {
   const { core, dev, desk, person } = app();
   const theirs = desk.desktop.state.scene.apps[0];
   if (!theirs) throw new Error("The user works in an app.");
@@ -64,7 +64,7 @@ test("a question waits for a click that was meant, and the user's app comes back
 });
 
 test.each(["page dies", "display changes"])(
-  "a question stands once, with live buttons, after its %s",
+  "a question is shown once, with working buttons, after its %s",
   async (what) => {
     const { core, desk, person } = app();
     expect(ask()).toBe(true);
@@ -86,7 +86,7 @@ test.each(["page dies", "display changes"])(
   },
 );
 
-test("a sign-out answers a waiting question no", async () => {
+test("a sign-out declines a pending question", async () => {
   const { person } = app();
   expect(ask()).toBe(true);
   const send = await reach(app(), SEND);

@@ -10,7 +10,7 @@ const program = fileURLToPath(
   new URL("../../dist/dev/stand-ins/coding-tool/run.js", import.meta.url),
 );
 
-test("the developer's coding tool answers typed questions, and is gone with the app", async () => {
+test("the developer's coding tool answers typed questions, and exits with the app", async () => {
   const data = newFolder();
   const claudeCliPath = installCodingTool(join(data, "claude"), program);
   const settings = { provider: "claude-code", claudeCliPath, onboardingDone: true };
@@ -35,7 +35,7 @@ test("the developer's coding tool answers typed questions, and is gone with the 
     return { said, pid: Number(pid), model, count: Number(count) };
   }
 
-  // declined in the warm session, answered by a child of its own
+  // refused in the warm session, so a separate process answers
   const alone = await ask("[tool:refuse:cyber] Who are you?");
   expect(alone, alone.said).toMatchObject({ model: "claude-sonnet-5", count: 1 });
   const first = await ask("Who are you?");

@@ -17,12 +17,12 @@ function dataFolder(): { data: string; folder: string } {
   mkdirSync(folder);
   return { data, folder };
 }
-/** Waits for a card with those words on the user's screen; the main window is hidden at home. */
+/** Waits for a card with these words. Warnings appear as cards while the main window is hidden. */
 function says(app: RunningApp, words: RegExp): Promise<unknown> {
   return app.waitFor("overlay.html", `${words}.test(document.body.textContent)`);
 }
 
-test("an app whose files were damaged starts, says so and keeps them", async () => {
+test("starts with damaged files, reports them and keeps them", async () => {
   const { data, folder } = dataFolder();
   writeFileSync(join(folder, "settings.json"), '{"moxelSkin":"cor');
   writeFileSync(join(folder, "vault.json"), "{ torn");
@@ -34,9 +34,9 @@ test("an app whose files were damaged starts, says so and keeps them", async () 
   await app.quit();
 });
 
-test("settings that can't be read are left alone, and the user hears why nothing is kept", async () => {
+test("leaves unreadable settings alone, and tells the user why changes are not saved", async () => {
   const { data, folder } = dataFolder();
-  mkdirSync(join(folder, "settings.json")); // there, and not to be read as a file
+  mkdirSync(join(folder, "settings.json")); // exists, but cannot be read as a file
   const app = await launch({ data });
   await says(app, /Your settings can’t be read right now/);
   const answer = await app.evaluate("index.html", 'ov.settingsSet({ moxelSkin: "coral" })');
@@ -45,7 +45,7 @@ test("settings that can't be read are left alone, and the user hears why nothing
   await app.quit();
 });
 
-test("what another computer sealed is set aside as it is, before anybody has tried to read it", async () => {
+test("sets files sealed by another computer aside intact, before anything reads them", async () => {
   const { data, folder } = dataFolder();
   const keySource = { requireMachineId: true, pepper: true };
   new OttervaleVault(testVaultDeps({ keySource }), join(folder, "vault.json")).put("token", "hers");

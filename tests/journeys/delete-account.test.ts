@@ -17,7 +17,7 @@ const ask = (running: RunningApp, member: string) => running.evaluate("index.htm
 
 async function start(): Promise<RunningApp> {
   const app = await launch({ data, platform: "darwin" });
-  // Cards come once he is at home; setup's end answers "busy" until then.
+  // Cards need the home surface. Finishing setup returns "busy" until it is up.
   await app.waitFor("index.html", "ov.onboardingFinish().then(({ home }) => home === 'notch')");
   return app;
 }
@@ -30,15 +30,15 @@ async function signIn(running: RunningApp, address: string): Promise<void> {
   });
 }
 
-/** Signs in, and answers the card as a person does who has read it. */
+/** Signs in, reads the confirmation card and confirms it. */
 async function confirm(running: RunningApp, address: string): Promise<void> {
   await signIn(running, address);
-  const account = gateway.accounts.accountOf(address); // once it is closed, the address names a new one
+  const account = gateway.accounts.accountOf(address); // after deletion, the address would create a new account
   expect(await ask(running, "authStatus()")).toMatchObject({ canDelete: true });
   expect(await ask(running, "authDeleteAccount()")).toEqual({ ok: true, started: true });
   const button = '[data-action="acct-delete-confirm"]';
   await running.waitFor("overlay.html", `document.querySelector('${button}')?.checkVisibility()`);
-  // a click that comes before the card could be read does not count: like a person, click again
+  // a click before the card could be read does not count, so click again
   const isTaken = () => isMarked() || account.state !== "open";
   do {
     await running.moveTo({ x: 40, y: 40 });
@@ -48,7 +48,7 @@ async function confirm(running: RunningApp, address: string): Promise<void> {
   } while (!(await vi.waitUntil(isTaken, { timeout: 10_000 }).catch(() => false)));
 }
 
-test("she deletes her account, and the app starts anew without her", async () => {
+test("deleting the account restarts the app signed out", async () => {
   const first = await start();
   const ada = gateway.accounts.accountOf("ada@ottervale.example");
   await confirm(first, ada.email);
@@ -60,7 +60,7 @@ test("she deletes her account, and the app starts anew without her", async () =>
   await next.quit();
 });
 
-test("a deletion that a quit cut short is finished at the next start", async () => {
+test("a deletion interrupted by a quit is finished at the next start", async () => {
   const first = await start();
   const bob = gateway.accounts.accountOf("bob@ottervale.example");
   gateway.faults.arrange({ route: "/v1/me/delete", delayMs: 60_000, cut: true });
@@ -75,7 +75,7 @@ test("a deletion that a quit cut short is finished at the next start", async () 
   expect(isMarked()).toBe(false);
 });
 
-test("what somebody else confirmed before a quit is nothing to the account that is signed in", async () => {
+test("a deletion that another account confirmed does not affect the signed-in account", async () => {
   const first = await start();
   await signIn(first, "cleo@ottervale.example");
   await first.quit();

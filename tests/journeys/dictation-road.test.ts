@@ -3,7 +3,7 @@ import { type AtDesk, sitDown } from "#dev/driver/at-desk.ts";
 import type { RunningApp } from "#dev/driver/launch.ts";
 import { beginJourney, intoMicrophone, picture } from "./journey.ts";
 
-// Somebody holds a chord and speaks; the words stand in the app in front.
+// The user holds a chord and speaks, and the words appear in the frontmost app.
 const PATIENT_MS = 60_000;
 
 const { gateway, launchSignedIn, newFolder } = await beginJourney({ paceMs: 0 });
@@ -20,7 +20,7 @@ beforeAll(async () => {
 const noteStands = async () => (await app.desktop.call("readField"))?.value;
 const TYPED = `new Promise((done) => ov.on("dictation:injected", done))`;
 
-test("what is said with the keys held stands tidied where the cursor is", async ({ skip }) => {
+test("speech during a hold is cleaned up and typed at the cursor", async ({ skip }) => {
   skip(!gateway.speech.canSpeak || !gateway.speech.canHear, "no speech on this computer");
   const heard = "um tell the the caretaker I am late";
   gateway.speech.expect(heard);
@@ -38,9 +38,7 @@ test("what is said with the keys held stands tidied where the cursor is", async 
   expect(await noteStands()).toBe(`${before} Tell the caretaker, Mr Holm, I am late.`);
 });
 
-test("a walkthrough under way takes the words that end it, and the note stays as it is", async ({
-  skip,
-}) => {
+test("words that end a running walkthrough are not typed into the note", async ({ skip }) => {
   skip(!gateway.speech.canSpeak || !gateway.speech.canHear, "no speech on this computer");
   const before = await noteStands();
   await app.evaluate(
@@ -70,7 +68,7 @@ test("a hold without a microphone ends at once and says why", async () => {
   });
 });
 
-test("a restart forgets no snippet", async () => {
+test("snippets survive a restart", async () => {
   const ask = () => app.waitFor("index.html", "ov.dictationSnippets()", PATIENT_MS);
   const known = await ask();
   await app.quit();

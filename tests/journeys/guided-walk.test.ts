@@ -3,7 +3,7 @@ import { type AtDesk, sitDown } from "#dev/driver/at-desk.ts";
 import type { RunningApp } from "#dev/driver/launch.ts";
 import { beginJourney, intoMicrophone, picture } from "./journey.ts";
 
-// Somebody has made a poster and wants to be shown how it becomes a file.
+// The user has made a poster and asks how to export it.
 const GOAL = "Press Export, then Picture, then Large, then Save file";
 const [POSTERS, WRITER] = [840, 701];
 const PATIENT_MS = 60_000;
@@ -29,7 +29,7 @@ afterEach(async ({ task }) => {
 
 const main = (code: string) => app.evaluate("index.html", code);
 const overlayHas = (expression: string) => app.waitFor("overlay.html", expression, PATIENT_MS);
-/** Nothing on the overlay moves, but for what always does. */
+/** True when no finite animation is running on the overlay. */
 const IS_STILL = `document.getAnimations().every(({ playState, effect }) =>
   playState !== "running" || effect.getTiming().iterations === Infinity)`;
 async function look(name: string): Promise<void> {
@@ -38,7 +38,7 @@ async function look(name: string): Promise<void> {
 }
 const ringsGone = () => overlayHas("document.querySelectorAll('.moxel-mark').length === 0");
 
-/** Waits until one ring has come to rest around this control, no other stands, and his line names the step. */
+/** Waits until exactly one ring is at rest around this control, and the message names the step. */
 async function ringed(name: string, step = name): Promise<void> {
   const onOverlay = `({
     isStill: ${IS_STILL},
@@ -66,7 +66,7 @@ async function ringed(name: string, step = name): Promise<void> {
 const between = (least: number, most: number): unknown =>
   expect.toSatisfy((edge: number) => edge > least && edge < most, `between ${least} and ${most}`);
 
-test("he leads through a poster's export, wherever its window goes and whatever its user does first", async () => {
+test("guides through a poster's export while the window moves and the user acts ahead", async () => {
   isReusable = false;
   await main(`ov.moxelSessionStart({ goal: ${JSON.stringify(GOAL)} })`);
   await ringed("Export");
@@ -79,14 +79,14 @@ test("he leads through a poster's export, wherever its window goes and whatever 
   await look("2-moved");
 
   await ada.clickOn("Export");
-  await ada.clickOn("Picture"); // before he could say so
+  await ada.clickOn("Picture"); // before the step is shown
   await ringed("Large");
   await ada.clickOn("Back");
   await ringed("Picture");
   await ada.clickOn("Picture");
   await ringed("Large");
   await ada.clickOn("Large");
-  await ringed("Save as file", "Save file"); // the goal calls it by an older name
+  await ringed("Save as file", "Save file"); // the goal uses an older name
   await look("3-renamed");
 
   await app.desktop.call("bringToFront", WRITER);
@@ -101,7 +101,7 @@ test("he leads through a poster's export, wherever its window goes and whatever 
   expect(sessions.map(({ status }) => status)).toEqual(["done"]);
 });
 
-/** A button over the apps takes the pointer once that is on it. */
+/** A button on the overlay takes clicks only once the pointer is on it. */
 async function press(words: string): Promise<void> {
   const button = `[...document.querySelectorAll("button")].find((it) => it.textContent === "${words}")`;
   const middle = `(({ left, top, width, height }) =>
@@ -117,7 +117,7 @@ async function press(words: string): Promise<void> {
   await app.clickAt(at);
 }
 
-/** In the panel by the clock. */
+/** Types a question in the taskbar panel. */
 async function ask(words: string): Promise<void> {
   await app.clickTray();
   await app.waitFor("panel.html", "document.activeElement?.id === 'field'", PATIENT_MS);
@@ -159,7 +159,7 @@ test.for([
   await ringsGone();
 });
 
-test("an answer in steps waits for its user, goes back and on, and ends at the word", async () => {
+test("an answer in steps waits for the user, goes back and forward, and ends on a typed stop", async () => {
   const logged = app.output().length;
   await ask("What do I fill in here?");
   await count("1 / 3");
@@ -179,7 +179,7 @@ test("an answer in steps waits for its user, goes back and on, and ends at the w
       .output()
       .slice(logged)
       .match(/\[ask\] enter/g),
-  ).toHaveLength(1); // it was no question
+  ).toHaveLength(1); // the stop was not sent as a question
 });
 
 test("a task leads from one app into the next", async () => {
@@ -219,7 +219,7 @@ test("a task leads from one app into the next", async () => {
   expect(await rowAfter("moxelWorkflowConfirm")).toBe("done");
   await says("All steps done");
 
-  // one that is given up leaves nothing behind
+  // an abandoned workflow leaves nothing behind
   await main(`ov.moxelWorkflowStart(${JSON.stringify({ phases })})`);
   await main("ov.moxelWorkflowObserve()");
   await says("Switch to Posters");
@@ -227,7 +227,7 @@ test("a task leads from one app into the next", async () => {
   await overlayHas("!document.querySelector('.moxel-tape')");
 });
 
-test("a control that no app tells of is found on the picture", async () => {
+test("a control missing from the accessibility read is found in the screenshot", async () => {
   isReusable = false;
   await app.desktop.call("bringToFront", WRITER);
   await app.desktop.call("setFault", "ottervale-uia", "refuse:elevated-target");
@@ -238,7 +238,7 @@ test("a control that no app tells of is found on the picture", async () => {
     .toMatchObject({ ok: true, source: "vision", bounds });
 });
 
-test("a step and its chip come back on a display that has changed", async () => {
+test("a step and its chip return after the display has changed", async () => {
   isReusable = false;
   await main(`ov.moxelSessionStart({ goal: ${JSON.stringify(GOAL)} })`);
   await ringed("Export");

@@ -7,7 +7,7 @@ process.env["QRX_MOCK_PROVIDER"] = "1";
 const PATIENT = { timeout: 60_000 };
 const app = startHere("windows", () => {}, "morning");
 
-/** It has risen, and its window has grown for all it shows. */
+/** True once the panel has risen and its window fits its content. */
 const STANDS = `(() => {
   const card = document.querySelector("main");
   const isStill = card.getAnimations().every((one) => one.playState === "finished");
@@ -22,7 +22,7 @@ const panelShows = (view: string) =>
   app().person.waitFor("panel.html", `document.documentElement.dataset.view === "${view}"`);
 const words = (page: string, selector: string) =>
   app().person.evaluate(page, `document.querySelector("${selector}")?.innerText ?? ""`);
-/** A tap right after the box was closed counts as the one that closed it. */
+/** A tap right after the box closed counts as the tap that closed it. */
 async function openBox(): Promise<void> {
   const { person } = app();
   const isOpen = "document.documentElement.dataset.view === 'compose' && document.hasFocus()";
@@ -30,7 +30,7 @@ async function openBox(): Promise<void> {
   await expect.poll(tap, { ...PATIENT, interval: 500 }).toBe(true);
 }
 
-test("by the clock of Windows, a question about the page in front is one tap and a few words away", async () => {
+test("on Windows, a tap on the tray icon opens a box for a question about the frontmost page", async () => {
   const { core, desk, person } = app();
   expect(await shown()).toEqual([expect.stringContaining("overlay.html")]);
   const bar = desk.desktop.find("harbourmuseum.example")?.at ?? { x: 0, y: 0, width: 0 };
@@ -57,7 +57,7 @@ test("by the clock of Windows, a question about the page in front is one tap and
   await panelShows("closed");
 });
 
-test("the panel tells what he does, and a click elsewhere closes its box", async () => {
+test("the panel shows Moxel's activity, and a click elsewhere closes its box", async () => {
   const { core, person } = app();
   for (const phase of ["listening", "speaking"] as const) {
     core.notchHelper.setActivity(phase);
@@ -72,7 +72,7 @@ test("the panel tells what he does, and a click elsewhere closes its box", async
   await panelShows("closed");
 });
 
-test("his voice leaves the box open for whoever types, and a typed stop silences him", async () => {
+test("speech leaves the box open for typing, and a typed stop silences it", async () => {
   const { features, person } = app();
   const { speech } = features.tts;
   await openBox();
@@ -86,7 +86,7 @@ test("his voice leaves the box open for whoever types, and a typed stop silences
   expect(features.answer.askedWords()).toBe(asked);
 });
 
-test("he is seen to speak after a box was closed unused", async () => {
+test("the speaking state shows after a box was closed unused", async () => {
   const { features, person } = app();
   await openBox();
   await person.press("Escape");
@@ -101,7 +101,7 @@ test("he is seen to speak after a box was closed unused", async () => {
   await panelShows("closed");
 });
 
-test("a panel whose page dies is there again at the next tap", async () => {
+test("a panel whose page crashed returns at the next tap", async () => {
   const { core, dev, person } = app();
   const old = dev.shell.BrowserWindow.getAllWindows().find(({ webContents }) =>
     webContents.getURL().includes("panel.html"),
@@ -123,14 +123,14 @@ test("signed out, a question is answered by a card that leads to signing in", as
     await person.clickOn("overlay.html", '[data-action="refusal-sign-in"]').catch(() => {});
     return shown();
   };
-  // a card that has just come up takes no click yet
+  // a new card ignores clicks at first
   await expect
     .poll(signIn, { ...PATIENT, interval: 2_000 })
     .toContainEqual(expect.stringContaining("index.html"));
   process.env["QRX_MOCK_PROVIDER"] = "1";
 });
 
-test("a card keeps off the main window's box to ask in", async () => {
+test("a card avoids the main window's ask box", async () => {
   const { core, person } = app();
   const { win } = core.state;
   const { workArea } = core.shell.screen.getPrimaryDisplay();
@@ -145,7 +145,7 @@ test("a card keeps off the main window's box to ask in", async () => {
   await expect.poll(air, PATIENT).toBeGreaterThan(0);
 });
 
-test("an answer is shown although the refusal before it was never closed", async () => {
+test("an answer is shown even if the previous refusal was never closed", async () => {
   const { core, features } = app();
   await core.window.enterNotchHome();
   const actions = [{ id: "refusal-sign-in", label: "Sign in" }];
@@ -154,7 +154,7 @@ test("an answer is shown although the refusal before it was never closed", async
   await expect.poll(() => words("overlay.html", ".say-card"), PATIENT).toContain("offline answer");
 });
 
-test("in a Mac’s notch, a question is typed and answered beside him, and the helper leaves with the app", async () => {
+test("on a Mac, a question typed in the notch is answered beside Moxel, and the helper exits with the app", async () => {
   const env = { OTTERVALE_PLATFORM: "darwin", QRX_MOCK_PROVIDER: "1" };
   const mac = await launchApp({ platform: "darwin", scene: "charts", env });
   await mac.waitFor("index.html", "ov.settingsGet().then((it) => it.onboardingDone)");

@@ -19,17 +19,17 @@ const PATIENT = { timeout: 60_000 };
 const PAGE = "index.html";
 const window_ = async () => (await app().person.windows()).find(({ page }) => page.includes(PAGE));
 const becomes = (seen: object) => expect.poll(window_, PATIENT).toMatchObject(seen);
-/** What the system tells the running app when it is started once more. */
+/** Simulates the system's event for a second launch. */
 const launchAgain = () =>
   void Reflect.get(app().dev.shell.app, "emit").call(app().dev.shell.app, "second-instance");
 
-test("a new user ends up at home", async () => {
+test("a new user ends up on the home surface", async () => {
   await expect.poll(() => surface.up, PATIENT).toBe(true);
   await becomes({ visible: false });
   expect(app().core.settings.getSettings().onboardingDone).toBe(true);
 });
 
-test("Settings opens where it was left, and closing it leads home", async () => {
+test("Settings reopens at its last position, and closing it returns to the home surface", async () => {
   launchAgain();
   await becomes({ visible: true, focused: true, title: "Ottervale", bounds: { width: 960 } });
   expect(surface.up).toBe(false);
@@ -39,7 +39,7 @@ test("Settings opens where it was left, and closing it leads home", async () => 
   await becomes({ visible: false });
   expect(surface.up).toBe(true);
 
-  main().setBounds({ x: 400, y: 200, width: 800, height: 560 }); // whatever home did with it
+  main().setBounds({ x: 400, y: 200, width: 800, height: 560 }); // regardless of how the home surface moved it
   const { createWindowSurface } = (await load(
     "src/main-impl/window/window-surface.js",
   )) as typeof Surfaces;
@@ -55,7 +55,7 @@ test("Settings opens where it was left, and closing it leads home", async () => 
   await becomes({ visible: true, focused: true, bounds: left });
 });
 
-test("a hidden Settings window goes home; where no home comes up, it comes back", async () => {
+test("hiding Settings returns to the home surface, or reopens Settings if there is none", async () => {
   main().hide();
   await expect.poll(() => surface.up, PATIENT).toBe(true);
   launchAgain();
@@ -72,7 +72,7 @@ test("a hidden Settings window goes home; where no home comes up, it comes back"
   expect(surface.up).toBe(true);
 });
 
-test("setup shows once it has painted, and holds its window until it has finished", async () => {
+test("setup appears once it has painted, and keeps its window until it has finished", async () => {
   app().core.state.firstRunPending = true;
   main().destroy();
   launchAgain();
@@ -89,7 +89,7 @@ test("setup shows once it has painted, and holds its window until it has finishe
   await becomes({ visible: false });
 });
 
-test("a page that crashed is there again after a second launch", async () => {
+test("a second launch restores a crashed page", async () => {
   const { webContents } = main();
   await webContents.evaluate("(globalThis.old = true)");
   const crashed = vi.spyOn(webContents, "isCrashed").mockReturnValueOnce(true);
@@ -108,7 +108,7 @@ test("the menu bar opens and closes Settings, and its update item is greyed out 
   await expect(person.chooseFromMenuBar("Ottervale", "Check for Updates…")).rejects.toThrow("grey");
 });
 
-test("Settings hears what this computer is and what it grants", async () => {
+test("Settings receives the computer's details and permissions", async () => {
   const { dev, person } = app();
   dev.controls.setAccess("microphone", "not-determined");
   dev.controls.setTrusted(false);
@@ -133,7 +133,7 @@ test("Settings hears what this computer is and what it grants", async () => {
   dev.controls.setTrusted(true);
 });
 
-test("an area marked on the main display is asked about; a flick and another display are not", async () => {
+test("an area marked on the main display starts a question; a flick or another display does not", async () => {
   const { features, desk, dev, person } = app();
   const asked: unknown[] = [];
   const mark = (w: number, h: number) =>
@@ -163,5 +163,5 @@ test("an area marked on the main display is asked about; a flick and another dis
 });
 
 function main(): DevWindow {
-  return app().core.state.win as unknown as DevWindow; // the shell of this run made it
+  return app().core.state.win as unknown as DevWindow; // created by the development shell
 }

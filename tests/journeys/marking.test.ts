@@ -30,18 +30,18 @@ beforeEach(() => {
 
 const seen = async (page: string) =>
   (await app().person.windows()).some((window) => window.page.includes(page) && window.visible);
-/** The window of this hold, not the last one's, which lingers out of sight for a moment. */
+/** Waits for this hold's window. The previous one stays hidden for a moment before it closes. */
 async function markingBegun(): Promise<void> {
   await expect.poll(() => seen("mark.html")).toBe(true);
   await app().person.waitFor("mark.html", "document.querySelector('svg') !== null");
 }
-/** The overlay's page has heard of the selection, and takes the mouse for it. */
+/** Polls whether the overlay's page has started the selection and takes the mouse. */
 const drawing = () =>
   expect.poll(() =>
     app().person.evaluate("overlay.html", "!!document.querySelector('.moxel-draw-layer')"),
   );
 
-test("with the marking keys held, a drag tells exactly the area, and letting go clears the screen", async () => {
+test("with the marking keys held, a drag reports the exact area, and releasing them clears the screen", async () => {
   const { person, hands } = app();
   await person.moveTo({ x: 300, y: 200 });
   await hands.hold("mark", async () => {
@@ -57,7 +57,7 @@ test("with the marking keys held, a drag tells exactly the area, and letting go 
   await expect.poll(() => seen("mark.html")).toBe(false);
 });
 
-test("he answers about what was marked, and the next question is about the whole screen again", async () => {
+test("the answer is about the marked area, and the next question is about the whole screen again", async () => {
   const { core, features, person, hands } = app();
   const regions: unknown[] = [];
   const gateway = await startGateway({
@@ -101,7 +101,7 @@ test("he answers about what was marked, and the next question is about the whole
   expect(regions).toEqual([{ closeUp: false, box }, undefined]);
 });
 
-test("the marking window hears its page a moment longer, and leaves by itself when its keys are lost", async () => {
+test("the marking window accepts late messages from its page, and closes itself if the key release is lost", async () => {
   const { dev } = app();
   const { createMarkSurface } = (await load("src/overlay/mark-window.js")) as typeof MarkWindows;
   const clock = createTestClock();
@@ -132,7 +132,7 @@ test("the marking window hears its page a moment longer, and leaves by itself wh
   await clock.advance(250);
 });
 
-test("after the shortcut, a drag on his overlay is asked about in the display's own pixels", async () => {
+test("after the shortcut, a drag on the overlay starts a question in the display's own pixels", async () => {
   const { features, person, hands } = app();
   await hands.press("cmd+alt+a");
   await drawing().toBe(true);
@@ -145,7 +145,7 @@ test("after the shortcut, a drag on his overlay is asked about in the display's 
   await drawing().toBe(false);
 });
 
-test("Escape ends a selection, and is the other apps' again", async () => {
+test("Escape ends a selection, and is then released to other apps", async () => {
   const { features, person, hands } = app();
   await hands.press("cmd+alt+a");
   await drawing().toBe(true);
@@ -168,6 +168,6 @@ test("a helper that keeps dying is replaced by global shortcuts, and the user is
   await drawing().toBe(false);
 
   await remote.call("setFault", "ottervale-input", null);
-  features.input.tap.registerShortcuts(); // as when the user saves his shortcuts
+  features.input.tap.registerShortcuts(); // as when the user saves the shortcuts
   await expect.poll(() => core.status.inputTapAlive()).toBe(true);
 });

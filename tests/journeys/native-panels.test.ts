@@ -20,7 +20,7 @@ beforeAll(async () => {
     nativeSettings: true,
   });
   await app.quit();
-  // Now the panels stand before the page has loaded.
+  // This time the panels exist before the page has loaded.
   app = await launch({ data, platform: "darwin", env });
   await app.waitFor(PAGE, "document.readyState === 'complete'");
   await app.chooseFromMenuBar("Ottervale", "Settings…");
@@ -29,7 +29,7 @@ beforeAll(async () => {
 const set = (patch: object) => app.evaluate(PAGE, `ov.settingsSet(${JSON.stringify(patch)})`);
 const ownField = "document.querySelector('#ask').checkVisibility()";
 
-test("a question is asked in the native field, which stands in for the page's own", async () => {
+test("a question is asked in the native field, which replaces the page's own", async () => {
   await app.waitFor(PAGE, `!${ownField}`);
   await app.evaluate(PAGE, `ov.on("answer:done", ({ text }) => { window.answered = text; }), 0`);
   await app.clickOn(DRAWER, "#compose");
@@ -38,7 +38,7 @@ test("a question is asked in the native field, which stands in for the page's ow
   expect(await app.evaluate(DRAWER, "document.querySelector('#compose').value")).toBe("");
 });
 
-test("the native Send button asks what the field holds, and empties it", async () => {
+test("the native Send button submits the field's text and clears it", async () => {
   await app.clickOn(DRAWER, "#compose");
   await app.type("And the sea?");
   await app.waitFor(PAGE, "ask.value === 'And the sea?'");
@@ -50,7 +50,7 @@ test("the native Send button asks what the field holds, and empties it", async (
   await app.waitFor(DRAWER, "document.querySelector('#compose').value === ''");
 });
 
-test("the bar is there to be seen, and its buttons reach the page", async () => {
+test("the bar is visible, and its buttons reach the page", async () => {
   const bar = "panel.html?panel=bar";
   await app.waitFor(bar, "document.visibilityState === 'visible' && innerHeight === 44");
   await app.evaluate(PAGE, `ov.on("nativeBar:captureToggle", () => { window.listens = true; }), 0`);
@@ -65,7 +65,7 @@ test("a native switch saves its setting, and follows the one in the window", asy
   await app.waitFor(SETTINGS, "document.querySelector('#plainCode').ariaChecked === 'false'");
 });
 
-test("with the drawer switched off the page has its own field back, until it is switched on again", async () => {
+test("the page shows its own field while the drawer is switched off", async () => {
   await set({ nativeDrawerShell: false });
   await app.waitFor(PAGE, ownField);
   const panels = (await app.windows()).filter(({ page }) => page.includes("panel.html"));

@@ -8,7 +8,10 @@ beforeAll(async () => {
 });
 afterAll(() => app.quit());
 
-/** Asks in every way a page can; the shell notes each address that the app lets pass, and still fetches none. */
+/**
+ * Makes every kind of request that a page can. The shell records each URL that the app allows,
+ * without fetching it.
+ */
 async function ask(origin: string): Promise<unknown> {
   return app.evaluateInBlank(
     `(() => {
@@ -28,7 +31,7 @@ async function ask(origin: string): Promise<unknown> {
   );
 }
 
-test("a page that asks for an address off the list gets nothing, whatever way it asks", async () => {
+test("blocks every kind of request from a page to an address that is not allowed", async () => {
   const listed = ORIGINS.production.api;
   expect(await ask("https://elsewhere.example")).toEqual(Array(4).fill("nothing"));
   await ask(listed);

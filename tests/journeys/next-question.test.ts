@@ -2,7 +2,8 @@ import { expect, test } from "vitest";
 import { startHere } from "./app-here.ts";
 import { picture } from "./journey.ts";
 
-// Somebody goes on working and asking while he answers. The test is the model, and answers when it likes.
+// The user keeps working and asking during an answer. The test acts as the model and controls when
+// it replies.
 process.env["QRX_MOCK_PROVIDER"] = "1";
 const PATIENT = { timeout: 60_000 };
 
@@ -24,7 +25,7 @@ const app = startHere("windows", ({ core: { models } }) => {
 
 async function ask(words: string): Promise<void> {
   const { core, features, person } = app();
-  await core.screen.sceneReads.read({ force: true }); // serves where a busy computer's next one is late
+  await core.screen.sceneReads.read({ force: true }); // the fallback if the next read is late on a busy computer
   await features.home.openTyping();
   await person.waitFor("panel.html", "document.hasFocus() && document.activeElement === field");
   await person.type(words);
@@ -36,20 +37,20 @@ async function answer(...script: string[]): Promise<void> {
   await reachesModel();
   asked.shift()?.(["```moxel", ...script, "```"].join("\n"));
 }
-/** The ring on Share, by the token of the read that the question under way has made. */
+/** Returns a mark on Share, using its token in the current question's read. */
 function ringOnShare(): string {
   const { targets = [] } = app().core.screen.lastRead() ?? {};
   const { token } = targets.find(({ label }) => label === "Share") ?? expect.fail("No Share");
   return `[TARGET:${token}:Share]`;
 }
-/** Once the line that follows them stands. */
+/** Counts the marks once the message that follows them is shown. */
 async function marksBefore(line: string): Promise<unknown> {
   const stands = `document.querySelector(".moxel-overlay-msg")?.textContent === "${line}"`;
   const marks = `({ marks: document.querySelectorAll(".moxel-mark").length })`;
   return app().person.waitFor("overlay.html", `${stands} && ${marks}`, PATIENT.timeout);
 }
 
-test("a question that waited leaves the ink before it standing until its own answer draws", async () => {
+test("a queued question keeps the previous ink until its own answer draws", async () => {
   await ask("How do I share this?");
   await reachesModel();
   const ring = ringOnShare();
@@ -61,7 +62,7 @@ test("a question that waited leaves the ink before it standing until its own ans
   expect(await marksBefore("June")).toEqual({ marks: 0 });
 });
 
-test("when the app in front can't be read, no mark is placed by the read of the question before", async () => {
+test("when the frontmost app cannot be read, no mark is placed from the previous question's read", async () => {
   const { core, remote } = app();
   const { sceneReads } = core.screen;
   await ask("How do I share this?");
@@ -73,7 +74,7 @@ test("when the app in front can't be read, no mark is placed by the read of the 
   await remote.call("setFault", "ottervale-uia", "refuse:elevated-target");
   const isRead = async () => (await sceneReads.read({ force: true })).available;
   await expect.poll(isRead, PATIENT).toBe(false);
-  sceneReads.invalidate(); // it would serve if the refusal came late
+  sceneReads.invalidate(); // otherwise it would be used if the refusal came late
   await ask("And now?");
   await answer(ring, "[MSG:Unread]");
   const unread = await marksBefore("Unread");
@@ -81,7 +82,7 @@ test("when the app in front can't be read, no mark is placed by the read of the 
   expect(unread).toEqual({ marks: 0 });
 });
 
-test("what is typed while he thinks goes to the app that the user was in", async () => {
+test("typing while Moxel thinks goes to the app that the user was in", async () => {
   const { person, hands } = app();
   await hands.clickOn("Share");
   await hands.type("Ann");

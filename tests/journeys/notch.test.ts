@@ -5,7 +5,7 @@ import { picture } from "./journey.ts";
 const PATIENT = { timeout: 60_000 };
 const app = startHere("mac");
 
-test("in a Mac’s notch his voice leaves the box open, and is seen once a click elsewhere has closed it", async () => {
+test("in a Mac’s notch, speech leaves the box open, and shows once a click elsewhere has closed it", async () => {
   const { core, features, desk, person, hands } = app();
   const { notchHelper } = core;
   const { speech } = features.tts;
@@ -15,7 +15,7 @@ test("in a Mac’s notch his voice leaves the box open, and is seen once a click
   await expect.poll(() => desk.desktop.find("Speak"), PATIENT).toBeTruthy();
   expect(speak()).toBe("expanded");
 
-  // this pointer jumps: its first press can be told before its leaving is
+  // the simulated pointer jumps, so its first press can be reported before it has left
   const clickAway = async () => (await person.clickAt({ x: 1000, y: 400 }), speak());
   await expect.poll(clickAway, PATIENT).toBe("speaking");
   await hands.see("Speaking");

@@ -10,7 +10,7 @@ const app = startHere("windows", ({ core, features }) => {
   Object.assign(features.marking, { onMarkRegion: (area: unknown) => marked.push(area) });
 });
 
-test("he stands on the taskbar", async () => {
+test("Moxel stands on the taskbar", async () => {
   const { dev, person } = app();
   const feet = `(({ top, height }) => top + (height * 138) / 164)(
     document.querySelector(".moxel-resident").getBoundingClientRect())`;
@@ -18,7 +18,7 @@ test("he stands on the taskbar", async () => {
   await person.waitFor("overlay.html", `Math.abs(${feet} - ${workArea.height}) < 1`);
 });
 
-test("a question is answered by a press on its card, which no helper tells there", async () => {
+test("a question is answered by a press on its card, although no helper reports clicks on Windows", async () => {
   const { cards } = app().core;
   const actions = [{ id: "agent-ask-approve", label: "Send it" }];
   expect(cards.card({ text: "Send this mail to Ann?", owner: "agent-ask", actions })).toBe(true);
@@ -26,7 +26,7 @@ test("a question is answered by a press on its card, which no helper tells there
   await expect.poll(() => answers).toMatchObject([{ source: "tap" }]);
 });
 
-test("with Shift and the Windows key held, a drag tells exactly the area; another key ends it", async () => {
+test("with Shift and the Windows key held, a drag reports the exact area; another key ends it", async () => {
   const { features, person, hands, remote } = app();
   const isUp = () => features.marking.markSurface.isUp();
   await person.moveTo({ x: 300, y: 200 });
@@ -44,7 +44,7 @@ test("with Shift and the Windows key held, a drag tells exactly the area; anothe
   });
 });
 
-test("an installer that closes what is in sight ends the app, not one of its overlays", async () => {
+test("an installer that closes the visible windows quits the app, not just an overlay", async () => {
   const { core, dev } = app();
   const isOverlay = (win: (typeof dev.host.stack)[number]) => win.isVisible() && !win.isFocusable();
   await expect.poll(() => dev.host.stack.some(isOverlay)).toBe(true);

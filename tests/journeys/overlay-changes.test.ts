@@ -2,7 +2,7 @@ import { expect, test, vi } from "vitest";
 import type { DevWindow } from "#dev/shell/electron-api/window.ts";
 import { startHere } from "./app-here.ts";
 
-// A question stands beside him and a notice waits behind it, while his windows are taken from under him.
+// A question is shown with a notice queued behind it, while the overlay windows are replaced.
 const PATIENT = { timeout: 60_000 };
 const heard: string[] = [];
 const app = startHere(
@@ -22,7 +22,7 @@ const home = (): DevWindow =>
   overlays().find((win) => win === app().core.overlays.fleet.primaryOverlay()) ??
   expect.fail("The main display has no overlay.");
 
-/** Over all displays: the first line of each card, and how often he stands there. */
+/** Returns the first line of each card and the number of residents, across all displays. */
 async function onScreen() {
   const pages = overlays().map(({ webContents }) => webContents);
   const read = async (selector: string) => {
@@ -41,7 +41,7 @@ async function ask(): Promise<void> {
   await standsAlone("Send it?");
 }
 
-/** Until it counts: a card that has just come up takes no click. */
+/** Retries, because a new card ignores clicks at first. */
 async function pressNotNow(): Promise<string[]> {
   const place = `(({ x, y }) => [x + 9, y + 9])(document.querySelector(".say-btn").getBoundingClientRect())`;
   const found = heard.length === 0 && (await home().webContents.evaluate(place));
@@ -65,7 +65,7 @@ test.each<{ what: string; change: () => unknown; keepsWindow?: true }>([
   },
   { what: "its page hangs", change: () => hang(home()) },
   {
-    what: "the page that should follow fails to load",
+    what: "the replacement page fails to load",
     change() {
       const windows: DevWindow = Object.getPrototypeOf(home());
       const load = vi.spyOn(windows, "loadFile");
@@ -89,20 +89,23 @@ test.each<{ what: string; change: () => unknown; keepsWindow?: true }>([
     what: "its display is removed",
     change: () => app().desk.desktop.setDisplays(displays().slice(1)),
   },
-])("nothing is lost, doubled or dead when $what", async ({ change, keepsWindow = false }) => {
-  await ask();
-  cards().card({ text: "Saved.", timeoutMs: 0 });
-  const old = home();
-  await change();
-  await expect.poll(() => old.isDestroyed(), PATIENT).toBe(!keepsWindow);
-  await expect.poll(() => overlays().length, PATIENT).toBe(displays().length);
-  await standsAlone("Send it?");
-  await expect.poll(pressNotNow, { ...PATIENT, interval: 300 }).toEqual(["agent-ask-deny"]);
-  await standsAlone("Saved.");
-  cards().cardClear();
-});
+])(
+  "no card is lost, duplicated or unresponsive when $what",
+  async ({ change, keepsWindow = false }) => {
+    await ask();
+    cards().card({ text: "Saved.", timeoutMs: 0 });
+    const old = home();
+    await change();
+    await expect.poll(() => old.isDestroyed(), PATIENT).toBe(!keepsWindow);
+    await expect.poll(() => overlays().length, PATIENT).toBe(displays().length);
+    await standsAlone("Send it?");
+    await expect.poll(pressNotNow, { ...PATIENT, interval: 300 }).toEqual(["agent-ask-deny"]);
+    await standsAlone("Saved.");
+    cards().cardClear();
+  },
+);
 
-test("a page that hangs again and again leaves no dead buttons on the screen, and its asker is told", async () => {
+test("a page that keeps hanging leaves no dead buttons on the screen, and the question's owner is told", async () => {
   const fleet = app().core.overlays.fleet;
   await ask();
   while (fleet.ensureMoxelOverlay()) home().emit("unresponsive");

@@ -8,7 +8,7 @@ import type { Core } from "#main/main-impl/core/contract.ts";
 import type { Narrator } from "#main/overlay/ipc/narrate.ts";
 import { bootHere, load } from "./app-here.ts";
 
-// The app runs in this process, so that the test can take its displays and pages away.
+// The app runs in this process, so that the test can remove its displays and pages.
 const { openDesktop } = (await load("dev/desktop/port.js")) as typeof Desktops;
 
 let desk: Desktops.OpenDesktop;
@@ -41,9 +41,9 @@ const settled = (windows: Seen) => expect.poll(standing, PATIENT).toEqual(window
 function windowOn(displayId: number): DevWindow {
   const window = core.state.overlays.get(displayId);
   if (!window) throw new Error(`No overlay on display ${displayId}`);
-  return window as unknown as DevWindow; // the shell of this run made it
+  return window as unknown as DevWindow; // created by the development shell
 }
-/** What the page of that display's overlay hears from now on. */
+/** Records the pushes that this display's overlay receives from now on. */
 async function listen(displayId: number, channel: string): Promise<() => Promise<unknown>> {
   const { webContents } = windowOn(displayId);
   const key = JSON.stringify(channel);
@@ -66,7 +66,7 @@ const ring = (x: number, y: number) =>
 const LAPTOP = { x: 0, y: 0, width: 1440, height: 900 };
 const DESK = { x: -1600, y: -120, width: 1600, height: 1000 };
 
-test("a see-through window covers each display and lets clicks through", async () => {
+test("a transparent window covers each display and lets clicks through", async () => {
   core.overlays.scenes.showOverlayScene({ beats: [] }, { sceneDisplay: displayAt(2) });
   await settled([LAPTOP, DESK]);
   const fronts: number[] = [];
@@ -78,7 +78,7 @@ test("a see-through window covers each display and lets clicks through", async (
   expect((await person.windows())[0]).toMatchObject({ title: "Moxel", focused: false });
 });
 
-test("a scene arrives in the pixels of its display, with the pointer where it is", async () => {
+test("a scene and the pointer position arrive in the pixels of their display", async () => {
   const shows = await listen(1, "overlay:show");
   await person.moveTo({ x: 700, y: 450 });
   core.overlays.scenes.showOverlayScene(
@@ -104,7 +104,7 @@ test("a scene arrives in the pixels of its display, with the pointer where it is
   ]);
 });
 
-test("he hears each phase of a turn in order, and rests behind a locked screen", async () => {
+test("the overlay receives each phase of a turn in order, and rests while the screen is locked", async () => {
   const phases = await listen(1, "overlay:turn");
   const rests = await listen(1, "overlay:rest");
   const { residentFeed: feed } = core.overlays;
@@ -139,7 +139,7 @@ test("what is cleared before its page has loaded never shows", async () => {
   ]);
 });
 
-test("a lesson's lines are said one after another, and its page hears of each", async () => {
+test("a lesson's lines are spoken in sequence, and the page is notified after each", async () => {
   const spoken: string[] = [];
   const narrator: Narrator = {
     async speakLine({ win, id, text, lang }) {
@@ -165,7 +165,7 @@ test("a lesson's lines are said one after another, and its page hears of each", 
   expect(spoken.filter((line) => line !== "two is made")).toEqual(order.slice(1));
 });
 
-test("the main window clears every overlay, and only he stays on the screen", async () => {
+test("the main window clears every overlay, and only the resident's stays visible", async () => {
   core.overlays.scenes.showOverlayScene({ beats: [] }, { sceneDisplay: displayAt(2) });
   await settled([LAPTOP, DESK]);
   const clears = await listen(1, "overlay:clear");

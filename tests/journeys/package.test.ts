@@ -17,7 +17,8 @@ import { createNativeIntegrity } from "#main/services/security/native-integrity.
 import config, { SHIPPED } from "../../tools/package/config.mjs";
 import { pinHelpers } from "../../tools/package/pins.mjs";
 
-// An installer can be made only on its own system, but what it would hold can be laid out and started anywhere.
+// An installer can be built only on its own system, but its contents can be laid out and started
+// anywhere.
 const project = fileURLToPath(new URL("../../", import.meta.url));
 const scratch = mkdtempSync(join(tmpdir(), "ottervale-package-"));
 const installed = join(scratch, "app");
@@ -42,7 +43,7 @@ beforeAll(() => {
 });
 afterAll(() => rmSync(scratch, { recursive: true, force: true, maxRetries: 5 }));
 
-/** In a process of its own, where nothing of the project answers for a file or a package that is missing. */
+/** Runs in a separate process, so that the project cannot supply a missing file or package. */
 const START = `
   const [shell, people, app] = await Promise.all(process.argv.slice(1, 4).map((file) => import(file)));
   const [root, data] = process.argv.slice(4);
@@ -55,7 +56,7 @@ const START = `
   dev.shell.app.quit();
 `;
 
-test("the app starts from nothing but what is packaged, and its window answers", () => {
+test("the app starts from the packaged files alone, and its window responds", () => {
   expect(existsSync(join(installed, config.extraMetadata.main))).toBe(true);
   const shell = ["shell/index.js", "driver/person.js"].map((file) =>
     join(project, "dist/dev", file),
@@ -71,7 +72,7 @@ test("the app starts from nothing but what is packaged, and its window answers",
   expect(stderr).not.toMatch(/\[start-up\]|Cannot find/);
 });
 
-test("whatever the code looks for beside itself is packaged", () => {
+test("every file that the code loads relative to itself is packaged", () => {
   const source = join(project, "app/src");
   const named = readdirSync(source, { recursive: true, encoding: "utf8" })
     .filter((file) => /(?<!\.test)\.ts$/.test(file))
@@ -80,7 +81,7 @@ test("whatever the code looks for beside itself is packaged", () => {
     ])
     .map(([, folder]) => folder);
   expect(named).toContain("renderer");
-  const known = [...SHIPPED, "dev"]; // what a development run alone looks for, and does without elsewhere
+  const known = [...SHIPPED, "dev"]; // only a development run looks for "dev"
   expect([...new Set(named)].filter((folder) => !known.includes(folder ?? ""))).toEqual([]);
 });
 

@@ -11,7 +11,7 @@ async function quitOver(code: string): Promise<string> {
   return app.output();
 }
 
-test("the app quits in order, with no step failing and no need of its grace", async () => {
+test("the app quits in order, with no failed step and within its grace period", async () => {
   expect(await quitOver("0")).not.toContain("[quit]");
 });
 

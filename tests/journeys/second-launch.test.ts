@@ -15,7 +15,7 @@ test.each(["darwin", "win32"] as const)(
     await app.waitFor("index.html", "ov.settingsGet().then((it) => it.onboardingDone)");
     await expect.poll(main).toMatchObject({ visible: false });
 
-    // The copy that installing the login agent starts leaves without a word.
+    // The instance started by installing the login agent exits silently.
     const env = { XPC_SERVICE_NAME: PERSISTED.loginAgentLabel };
     expect(await (await launch({ data, platform, env })).ended).toBe(0);
     await expect

@@ -3,7 +3,7 @@ import { beforeAll, expect, test } from "vitest";
 import type { RunningApp } from "#dev/driver/launch.ts";
 import { beginJourney, picture } from "./journey.ts";
 
-// Somebody has a chart before them and asks about it in the panel by the clock.
+// The user asks about a chart in the taskbar panel.
 const QUESTION = "How do I share this chart?";
 const ANSWER = "To send this, press Share.";
 const PATIENT_MS = 60_000;
@@ -14,13 +14,13 @@ beforeAll(async () => {
   app = await launchSignedIn({ platform: "win32", scene: "charts" });
 });
 
-/** Keeps the sound that the page is given, and how the line ended. */
+/** Records the audio that the page receives, and how the line ended. */
 const LISTEN = `
   window.sound = [];
   ov.on("moxel:tts:audio-chunk", ({ mp3 }) => sound.push(mp3));
   ov.on("moxel:tts:done", (done) => (window.said = done));
   ov.settingsSet({ tts: { provider: "managed", rate: 0.5 } })`;
-/** The ring, the arrow and every stroke of the note are there, and a moment later none has grown. */
+/** True once the ring, the arrow and the note are fully drawn and have stopped changing. */
 const INK_STANDS = `(async () => {
   const note = () => [...document.querySelectorAll(".moxel-hand-note path")].map((it) => it.getAttribute("d"));
   const before = note();
@@ -29,7 +29,7 @@ const INK_STANDS = `(async () => {
   return note().join() === before.join() && document.getAnimations().every(({ playState }) => playState !== "running");
 })()`;
 
-test("what is asked in the panel is drawn beside the words it is about", async () => {
+test("the answer to a question in the panel is drawn beside the words that it is about", async () => {
   await app.evaluate("index.html", LISTEN);
   await app.clickTray();
   await app.waitFor("panel.html", "document.hasFocus() && document.activeElement?.id === 'field'");
@@ -47,10 +47,10 @@ test("what is asked in the panel is drawn beside the words it is about", async (
   const below = { ...share.at, y: share.at.y + share.at.height + 40, height: 40 };
   expect(ink(below, 20)).toBeGreaterThan(200);
   const words = await app.desktop.call("words");
-  expect(words.filter(({ at }) => ink(at) > 0)).toEqual([]); // never over what can be read
+  expect(words.filter(({ at }) => ink(at) > 0)).toEqual([]); // ink never covers text
 });
 
-test("he says it, word for word", async ({ skip }) => {
+test("the answer is spoken word for word", async ({ skip }) => {
   const { canSpeak, canHear } = gateway.speech;
   skip(!canSpeak || !canHear, "espeak-ng or pocketsphinx is not installed");
   expect(await app.waitFor("index.html", "window.said", PATIENT_MS)).toEqual({ ok: true });
@@ -60,7 +60,7 @@ test("he says it, word for word", async ({ skip }) => {
   expect(await gateway.speech.hear(pcm, AbortSignal.timeout(PATIENT_MS))).toBe(ANSWER);
 });
 
-/** What the page was given, as a microphone would hear it. */
+/** Decodes the audio that the page received. */
 const DECODE = `(async () => {
   const bytes = await new Blob(sound).arrayBuffer();
   const decoded = await new OfflineAudioContext(1, 1, 16000).decodeAudioData(bytes);
@@ -70,7 +70,7 @@ const DECODE = `(async () => {
   return btoa(text);
 })()`;
 
-/** Counts the pixels of his ink in an area of the screen, given in points, or that far around it. */
+/** Counts the ink pixels in or around an area of the screen, given in points. */
 async function inkOn(file: string) {
   const { data, info } = await sharp(file)
     .removeAlpha()

@@ -41,7 +41,7 @@ beforeAll(async () => {
 
 type Heard = [name: string, payload: { text?: string; message?: string; aborted?: boolean }][];
 
-/** All that the page hears of one answer. */
+/** Returns every push that the page receives for one answer. */
 async function ask(text: string, { stop = false, feature = "ask" } = {}): Promise<Heard> {
   const question = JSON.stringify({ feature, text });
   const code = `heard.length = 0, stopAtFirstWord = ${stop}, ov.answerAsk(${question})`;
@@ -65,7 +65,7 @@ test.each([
   expect(whole?.startsWith(pieces.join(""))).toBe(true);
 });
 
-test("Stop ends an answer where it is, a refusal is told, and the next question is answered", async () => {
+test("Stop keeps the partial answer, a refusal is reported, and the next question is answered", async () => {
   process.env["QRX_MOCK_PROVIDER"] = "";
   gateway.faults.arrange({ route: "/v1/chat", after: 8, how: "stall" });
   const stopped = await ask("Why is the sky blue?", { stop: true });
@@ -83,7 +83,7 @@ test("Stop ends an answer where it is, a refusal is told, and the next question 
   ]);
 });
 
-test("words for the character come back with what he draws", async () => {
+test("a question to Moxel is answered with a drawing script", async () => {
   const heard = await ask("Explain Pythagoras", { feature: "moxel" });
   const last = heard.at(-1);
   expect(last).toMatchObject(["done", { text: expect.any(String) }]);

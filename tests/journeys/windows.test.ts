@@ -4,11 +4,12 @@ import { expect, test } from "vitest";
 import type * as Platforms from "#main/platform/index.ts";
 import { load, startHere } from "./app-here.ts";
 
-// The built app with Windows' helpers as processes of their own, over a desktop that this process plays.
+// The built app with the Windows helpers as separate processes, over a desktop simulated in this
+// process.
 const { platform } = (await load("src/platform/index.js")) as typeof Platforms;
 const app = startHere("windows", () => {}, "morning");
 
-test("the app hears the user's chord, and reads and types into the app in front", async () => {
+test("the app detects the user's chord, and reads and types into the frontmost app", async () => {
   const { features, desk } = app();
   const { desktop } = desk;
   const windows = platform();
@@ -28,7 +29,7 @@ test("the app hears the user's chord, and reads and types into the app in front"
   expect(windows.screen.displayMap()).not.toEqual([]);
 });
 
-test("a question that cannot wait is answered while this process stands still", () => {
+test("a synchronous helper call is answered while this process is blocked", () => {
   const file = join(app().core.dataFolder, "here.txt");
   writeFileSync(file, "words");
   expect(platform().apps.awayFilesSync([{ full: file, stat: { size: 5, blocks: 0 } }])).toEqual([]);

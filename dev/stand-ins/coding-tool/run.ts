@@ -1,8 +1,10 @@
 /**
  * NAME     run: a stand-in for the coding tool `claude`
- * PURPOSE  the app starts it and talks to it as to the real one, where that is not installed or signed in
- * SCOPE    node run.js FLAGS…; install.ts makes it a program. Set its path in `claudeCliPath`.
- * NOTES    It says which process answers and how many it has answered. A mark in the question asks for a fault: `[tool:die]`.
+ * PURPOSE  The app starts it and talks to it like the real tool, where that is not installed or not
+ *          signed in.
+ * SCOPE    node run.js FLAGS…. install.ts makes it executable; set its path in `claudeCliPath`.
+ * NOTES    Each reply names the process and counts its replies. A tag in the question, such as
+ *          `[tool:die]`, triggers a fault.
  */
 import { readFileSync, statSync } from "node:fs";
 import { createInterface } from "node:readline";
@@ -101,7 +103,7 @@ async function answer(question: string): Promise<void> {
   result({ result: words });
 }
 
-/** What the tool was asked to fill in is the question itself. */
+/** A structured reply is filled with the question itself. */
 function answerOnce(question: string): void {
   const schema: unknown = JSON.parse(flags["json-schema"] ?? "null");
   const value = { model: flags.model, question, schema };
@@ -116,7 +118,7 @@ interface UserLine {
   message: { content: { type: string; text?: string }[] };
 }
 
-/** A typed question stands in the data that the app sends along. */
+/** Extracts the typed question from the data that the app sends. */
 function questionIn(line: string): string {
   const { message }: UserLine = JSON.parse(line);
   const words = message.content.map((block) => block.text ?? `(${block.type})`).join(" ");

@@ -1,9 +1,11 @@
 /**
- * NAME     access-lists: stand in for the tools of Windows that tell and change who may open a file
- * PURPOSE  a file's mode plays its access list, so that what the app closes to others is closed on this computer too
- * SCOPE    whoami.exe and icacls.exe; install.ts puts them into `tools`
- * NOTES    Reached while the app stands still, so neither asks the simulated desktop. The group's rights are an entry of the
- *          file's own, everybody's one that its folder passes on; mode 0777 is a file without any list.
+ * NAME     access-lists: stand-ins for the Windows tools that read and change file permissions
+ * PURPOSE  A file's mode simulates its access list, so a file that the app makes private is private
+ *          on this computer too.
+ * SCOPE    whoami.exe and icacls.exe. install.ts puts them into `tools`.
+ * NOTES    Both are called synchronously, so neither contacts the simulated desktop. Group bits
+ *          simulate an explicit entry, and other bits an inherited one. Mode 0777 is a file without
+ *          any list.
  */
 import { chmodSync, lstatSync, writeFileSync } from "node:fs";
 import { basename } from "node:path";

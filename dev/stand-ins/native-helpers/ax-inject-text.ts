@@ -1,7 +1,8 @@
 /**
  * NAME     ax-inject-text: stands in for the macOS text inserter
- * PURPOSE  puts the text on its input into the field with the keyboard, and reads that field
- * SCOPE    --insert, --replace N, --read, or no mode flag to set the field; further flags are an app's profile
+ * PURPOSE  Inserts its standard input into the focused field, or reads that field.
+ * SCOPE    --insert, --replace N, --read, or no mode flag to set the field. Further flags are an
+ *          app's profile.
  */
 import { begin, finish, readInput } from "./helper.ts";
 
@@ -31,7 +32,7 @@ export async function axInjectText(args: string[]): Promise<void> {
     await desk.call(field.settable ? "setText" : "type", words);
     return finish({ ok: true, tier: field.settable ? "ax-value" : "unicode" });
   }
-  // an app that takes no writing at its selection gets the characters as keys
+  // an app whose selection cannot be set gets the characters as key presses
   if (field.settable) await desk.call("insertText", words, erase);
   else {
     await desk.call("insertText", "", erase);

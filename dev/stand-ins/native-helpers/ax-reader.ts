@@ -1,6 +1,6 @@
 /**
  * NAME     ax-reader: stands in for the macOS accessibility reader
- * PURPOSE  one read a run: arguments in, one document out
+ * PURPOSE  Each run performs one read and prints one document.
  * SCOPE    [pid] and --frontmost, --scene, --all-roles, --selection, --front or --unwake; exits 0, 2 when not granted
  */
 import { frontDocument, frontmostDocument, sceneDocument, selectionDocument } from "./ax-tree.ts";

@@ -1,6 +1,6 @@
 /**
- * NAME     ax-tree: an app of the simulated desktop in the words of macOS's accessibility
- * PURPOSE  the documents that the accessibility reader prints
+ * NAME     ax-tree: describes a simulated app in macOS accessibility terms
+ * PURPOSE  Builds the documents that the accessibility reader prints.
  * SCOPE    frontDocument, frontmostDocument, sceneDocument, selectionDocument; pure
  */
 import { pathToFileURL } from "node:url";
@@ -9,7 +9,7 @@ import type { Rect, System } from "#dev/desktop/scene.ts";
 import type { Element, ElementKind } from "#dev/desktop/layout-result.ts";
 import { keysText } from "#dev/desktop/frame.ts";
 
-/** Role, subrole, and how the system describes it to a person. */
+/** Role, subrole and role description. */
 const roles: Record<ElementKind, readonly [role: string, described: string, subrole?: string]> = {
   window: ["AXWindow", "standard window", "AXStandardWindow"],
   group: ["AXGroup", "group"],
@@ -55,7 +55,7 @@ const windowButtons: Record<string, string> = {
   Minimise: "AXMinimizeButton",
   Zoom: "AXFullScreenButton",
 };
-/** A path names only the last few that enclose an element. */
+/** A path names only the nearest ancestors of an element. */
 const PATH_LABELS = 3;
 
 export function frontDocument(app: AppReading) {
@@ -129,7 +129,7 @@ export function sceneDocument(
   };
 }
 
-/** The titles in the menu bar and the entries of the menu that is open; neither belongs to a window. */
+/** Returns the menu bar's titles and the open menu's entries. Neither belongs to a window. */
 function menuTargets({ bar, menus }: AppReading, before: number) {
   const titles = bar.map(({ name, at }) => ({ role: "AXMenuBarItem", label: name, path: "", at }));
   const open = menus.flatMap(({ path, at, enabled }) => {
@@ -148,7 +148,7 @@ function menuTargets({ bar, menus }: AppReading, before: number) {
   }));
 }
 
-/** The elements a read keeps, each with those that enclose it, the nearest first. */
+/** Returns the elements that a read keeps, each with its ancestors, nearest first. */
 function elementsOf({ elements }: WindowReading, win: number, allRoles: boolean) {
   return elements
     .filter((one) => allRoles || (one.name && !/^(window|menu)/.test(one.kind)))

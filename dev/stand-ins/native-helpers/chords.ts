@@ -1,7 +1,7 @@
 /**
- * NAME     chords: notices when the talk, dictation and mark chords are held and let go
- * PURPOSE  both systems' input helpers report the same three holds, each with its own keys
- * SCOPE    createChords; fed with every key that goes down or up
+ * NAME     chords: detects when the talk, dictation and mark chords are pressed and released
+ * PURPOSE  Both systems' input helpers report the same three holds, each with its own keys.
+ * SCOPE    Exports createChords, which is given every key press and release.
  */
 import { isModifier } from "#dev/desktop/keys.ts";
 
@@ -14,7 +14,7 @@ export type ChordReport =
   | { chord: string; phase: "release"; ms: number }
   | { chord: string; phase: "cancel"; why: "third-key" };
 
-/** `cancels`: a third key calls the hold off, as on Windows. */
+/** With `cancels`, a third key cancels the hold, as on Windows. */
 export function createChords(
   chords: () => readonly Chord[],
   report: (what: ChordReport) => void,

@@ -1,7 +1,8 @@
 /**
  * NAME     cua-click: stands in for the helper that clicks and types for the agent, on macOS and on Windows
- * PURPOSE  one action or one read a run; SIGTERM lets go of what is held and answers "aborted"
- * SCOPE    cuaClick
+ * PURPOSE  Each run performs one action or read. SIGTERM releases held keys and buttons, and prints
+ *          "aborted".
+ * SCOPE    Exports cuaClick.
  */
 import { text } from "node:stream/consumers";
 import { isModifier, keyName } from "#dev/desktop/keys.ts";
@@ -34,9 +35,9 @@ const caps = [
   "probe-popup-menu",
   "hid-keys",
 ];
-/** What every build has taken from the start. */
+/** The capabilities that every build has. */
 const baseCaps = ["click", "scroll", "key"];
-/** The real keyboard is struck one key at a time. */
+/** The pause between keys on the real keyboard. */
 const KEY_PAUSE_MS = 2;
 const LINE_POINTS = 20;
 
@@ -125,7 +126,7 @@ class Run {
     return this.#point();
   }
 
-  /** What keeps input from arriving, whatever it is. */
+  /** Returns the reason why no input can be delivered, if any. */
   async #refusal(): Promise<string | null> {
     const { facts, system } = this.#begun;
     const { flags } = this.#args;
@@ -179,7 +180,7 @@ class Run {
     return this.#done("cgevent-pid");
   }
 
-  /** Clicks, drags, moves, and a button held or let go. */
+  /** Clicks, drags, moves, and pressing or releasing a button. */
   async #point(): Promise<object> {
     const { points, flags } = this.#args;
     const at =
@@ -206,7 +207,7 @@ class Run {
       await this.#desk.call("press", from, how);
       this.#held = from;
       await print(`${JSON.stringify({ ...this.#done("hid"), held: true })}\n`);
-      await text(process.stdin); // its end is the signal to let go
+      await text(process.stdin); // the end of input is the signal to release
       await this.letGo();
       return this.#done("hid");
     }

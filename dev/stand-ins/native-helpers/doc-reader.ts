@@ -1,8 +1,8 @@
 /**
  * NAME     doc-reader: stands in for the macOS PDF text reader
- * PURPOSE  prints a PDF's text layer; a scan prints nothing
+ * PURPOSE  Prints a PDF's text layer. A scan prints nothing.
  * SCOPE    `pdf` and a path; exits 0, 4 for a locked document, 1 for any other failure
- * NOTES    needs no desktop, unless a test wants it to fail
+ * NOTES    Needs the desktop only for injected faults.
  */
 import { readFile } from "node:fs/promises";
 import { DESKTOP_ADDRESS_ENV } from "#dev/desktop/protocol.ts";
@@ -18,13 +18,13 @@ export async function docReader([kind, path]: string[]): Promise<void> {
     if (begun.refusal) process.exit(1);
   }
   if (kind !== "pdf" || !path) process.exit(2);
-  console.log = console.error; // what the library has to say is no part of the text
+  console.log = console.error; // keeps the library's messages out of the text
   const { extractText, getDocumentProxy } = await import("unpdf");
   try {
     const pdf = await getDocumentProxy(new Uint8Array(await readFile(path)), { verbosity: 0 });
     const { text } = await extractText(pdf);
     const words = Buffer.from(text.slice(0, MOST_PAGES).join("\n").trim());
-    // a cut must not leave half a character
+    // do not split a character
     await print(
       words
         .subarray(0, MOST_BYTES)

@@ -1,7 +1,7 @@
 /**
- * NAME     helper: what every stand-in for a native helper begins with
- * PURPOSE  finds the simulated desktop, and fails on demand as a real program fails
- * SCOPE    begin or beginSoon, for each helper; readInput
+ * NAME     helper: shared start-up for the native helpers' stand-ins
+ * PURPOSE  Connects to the simulated desktop, and injects the faults that a test asks for.
+ * SCOPE    Each helper calls begin or beginSoon. Also exports input and output functions.
  */
 import { text } from "node:stream/consumers";
 import { setTimeout as pause } from "node:timers/promises";
@@ -14,7 +14,7 @@ export interface Begun {
   desk: RemoteDesktop;
   system: System;
   facts: SystemFacts;
-  /** A word to refuse everything with, when a test wants that. */
+  /** The error code with which to refuse every request, if a test set one. */
   refusal: string | null;
 }
 
@@ -24,7 +24,9 @@ export const MACHINE_ID = "5d3f9c1e-7a42-4b8d-9e06-2c1b7f40a8d3";
 const NO_DESKTOP = 3;
 const ANSWER_MS = 1000;
 
-/** For a helper that runs once; a long-lived one watches for faults itself, see `faultOf`. */
+/**
+ * Applies the fault that is set at start. A long-lived helper must also listen for later faults.
+ */
 export async function begin(name: HelperName): Promise<Begun> {
   const desk = await connectDesktop().catch((error: unknown) => {
     console.error(`${name}: ${String(error)}`);
@@ -58,7 +60,7 @@ export async function beginSoon(
   return Promise.race([begun, giveUp.then(() => ({ desk, refusal: null }))]);
 }
 
-/** Lives through a fault; answers the word of a refusal. */
+/** Simulates a fault. Returns the error code of a refusal. */
 export async function suffer(fault: HelperFault | null): Promise<string | null> {
   if (fault === "die") process.kill(process.pid, "SIGKILL");
   if (fault === "die" || fault === "hang") await new Promise(() => setInterval(() => {}, 60_000));
@@ -71,7 +73,7 @@ export async function suffer(fault: HelperFault | null): Promise<string | null> 
   return fault?.startsWith("refuse:") ? fault.slice("refuse:".length) : null;
 }
 
-/** A pipe takes a long answer in parts: leaving before it is empty would cut it. */
+/** Resolves once the text is flushed. Exiting earlier would truncate it. */
 export function print(words: string): Promise<void> {
   return new Promise((done) => process.stdout.write(words, () => done()));
 }

@@ -13,7 +13,7 @@ import { connectDesktop } from "#dev/desktop/connect.ts";
 import { serveDesktop } from "#dev/desktop/serve.ts";
 import { installHelpers } from "./install.ts";
 
-// processes take their time to start on a busy machine
+// processes start slowly on a busy machine
 vi.setConfig({ testTimeout: 60_000, hookTimeout: 60_000 });
 const soon = (read: () => unknown) => expect.poll(read, { timeout: 30_000 });
 
@@ -38,7 +38,7 @@ async function stand(scene: SceneName, system: System = "mac") {
     onTestFinished(() => void child.kill("SIGKILL"));
     return child;
   };
-  /** Runs to its end; its last line as an object. */
+  /** Runs a helper to its end, and parses its last line. */
   const run = async (name: string, args: string[], input = "") => {
     const child = start(name, ...args);
     child.stdin.end(input);
@@ -50,14 +50,14 @@ async function stand(scene: SceneName, system: System = "mac") {
   return { desktop, address: server.address, start, run };
 }
 
-/** What a long-lived helper says, as it says it. */
+/** Collects a long-lived helper's output lines as they arrive. */
 function listen(child: ChildProcess): string[] {
   const lines: string[] = [];
   if (child.stdout) readLines(child.stdout, (line) => lines.push(line));
   return lines;
 }
 
-test("the accessibility reader tells what is in front, and where", async () => {
+test("the accessibility reader reports the frontmost app and its elements' positions", async () => {
   const { desktop, run } = await stand("charts");
   const share = desktop.find("Share")?.at;
   const scene = await run("ax-reader", ["--scene"]);
@@ -83,7 +83,7 @@ test("the accessibility reader tells what is in front, and where", async () => {
   });
 });
 
-test("a browser's tree is woken once, and put back", async () => {
+test("a browser's accessibility tree is enabled once, and restored", async () => {
   const { desktop, run } = await stand("morning");
   desktop.bringToFront(640);
   const read = async () => (await run("ax-reader", ["--scene", "--wake-wait", "1"])).answer;
@@ -93,7 +93,7 @@ test("a browser's tree is woken once, and put back", async () => {
   expect((await run("ax-reader", ["640", "--unwake"])).answer).toEqual({ ok: false });
 });
 
-test("the text inserter types at the caret, swaps the last letters, and leaves secrets alone", async () => {
+test("the text inserter types at the caret, replaces the last letters, and refuses password fields", async () => {
   const { desktop, run } = await stand("evening");
   desktop.bringToFront(655);
   await run("ax-inject-text", ["--insert"], " नमस्ते");
@@ -112,11 +112,11 @@ test("the text inserter types at the caret, swaps the last letters, and leaves s
   });
 });
 
-test("the macOS input tap reports chords, clicks and shortcuts, and the user's hand while it watches", async () => {
+test("the macOS input tap reports chords, clicks and shortcuts, and user input while it watches", async () => {
   const { desktop, start } = await stand("charts");
   const tap = start("ottervale-input");
   const lines = listen(tap);
-  tap.stdin.write("open-settings:1:1179648\n"); // cmd+shift+s, which Charts would take for Share
+  tap.stdin.write("open-settings:1:1179648\n"); // cmd+shift+s, which is Share in Charts
   await soon(() => lines).toContain("caps:hold");
   await soon(shortcutReachesApp).toBe(false);
   function shortcutReachesApp(): boolean {
@@ -140,7 +140,7 @@ test("the macOS input tap reports chords, clicks and shortcuts, and the user's h
   await soon(() => lines.at(-1)).toBe("user:input");
 });
 
-test("the notch shows what it is told, and tells what is typed into it", async () => {
+test("the notch shows its commands, and reports what is typed into it", async () => {
   const { desktop, start } = await stand("evening");
   const notch = start("notch-helper");
   const events = listen(notch);
@@ -155,14 +155,14 @@ test("the notch shows what it is told, and tells what is typed into it", async (
   expect(desktop.state.front?.name).toBe("Drafts");
   notch.stdin.write('{"cmd":"setActivity","phase":"idle"}\n');
   await soon(() => desktop.find("Ask Moxel")).toBeUndefined();
-  desktop.type("!"); // the box has closed: the app in front is typed into again
+  desktop.type("!"); // the box has closed, so typing goes to the frontmost app again
   expect(desktop.focusedField()?.text.value).toMatch(/turning\.!$/);
   notch.stdin.write('{"cmd":"quit"}\n');
   await new Promise((done) => notch.once("exit", done));
   expect(desktop.find("Ask Moxel")).toBeUndefined();
 });
 
-test("the agent's helper clicks in the background or with the real pointer, and stops when told", async () => {
+test("the agent's helper clicks in the background or with the real pointer, and stops on request", async () => {
   const { desktop, run, start } = await stand("morning");
   const reply = desktop.find("Reply")?.at ?? { x: 0, y: 0 };
   const point = [String(reply.x + 6), String(reply.y + 6)];
@@ -187,7 +187,7 @@ test("the agent's helper clicks in the background or with the real pointer, and 
   await soon(() => lines).toEqual(['{"ok":false,"reason":"aborted"}']);
 });
 
-test("the systems' own tools open apps, press keys and tell the volume", async () => {
+test("the system tools open apps, press keys and report the volume", async () => {
   const { desktop, run, start } = await stand("morning");
   expect((await run("tools/open", ["-a", "Accounts"])).code).toBe(0);
   expect(desktop.state.front?.name).toBe("Accounts");
@@ -200,7 +200,7 @@ test("the systems' own tools open apps, press keys and tell the volume", async (
   expect(await text(volume.stdout)).toMatch(/^output volume:44,.*output muted:false\n$/);
 });
 
-test("the PDF reader prints the text layer, and fails on what is no PDF", async () => {
+test("the PDF reader prints the text layer, and fails on a file that is not a PDF", async () => {
   const { start } = await stand("charts");
   const file = join(bin, "note.pdf");
   const page = "BT /F1 12 Tf 20 100 Td (Plum trees in March) Tj ET";
@@ -217,7 +217,7 @@ test("the PDF reader prints the text layer, and fails on what is no PDF", async 
   expect(await read(join(bin, "ax-reader"))).toEqual({ code: 1, words: "" });
 });
 
-test("the Windows helpers speak their protocol: reads, chords, sound", async () => {
+test("the Windows helpers serve reads, chords and sound over their protocol", async () => {
   const { desktop, start } = await stand("charts", "windows");
   const reader = start("ottervale-uia.exe");
   const input = start("ottervale-input.exe");
@@ -252,7 +252,7 @@ test("the Windows helpers speak their protocol: reads, chords, sound", async () 
   expect(await new Promise((done) => input.once("exit", done))).toBe(0);
 });
 
-test("helpers fail as they are told to", async () => {
+test("helpers simulate injected faults", async () => {
   const { address, run, start } = await stand("charts");
   const desk = await connectDesktop(address);
   await desk.call("setFault", "ax-reader", "refuse:elevated-target");

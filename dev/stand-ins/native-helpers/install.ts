@@ -1,6 +1,6 @@
 /**
- * NAME     install: puts the helpers' stand-ins where the app looks for its native helpers
- * PURPOSE  the adapters start them as they start the real ones: a file of that name, run as a program
+ * NAME     install: installs the stand-ins where the app looks for its native helpers
+ * PURPOSE  The adapters start them like the real ones, as executables with the same names.
  * SCOPE    Exports installHelpers, ensureHelpers and standInTool.
  */
 import { randomUUID } from "node:crypto";
@@ -27,7 +27,10 @@ const INSTALLED_MARK = ".installed";
 /** The app blocks on this answer, so the launcher gives it without starting Node or asking the desktop. */
 const PRINT_MACHINE_ID = `case "$*" in *IOPlatformExpertDevice*) echo '    "IOPlatformUUID" = "${MACHINE_ID}"'; exit;; esac\n`;
 
-/** `bin` is an app root's `native/bin`; answers it, with every helper in it, and the system's own tools in `tools`. */
+/**
+ * Installs every helper into `bin`, an app root's `native/bin`, and the system tools into its
+ * `tools`. Returns `bin`.
+ */
 export async function installHelpers(bin: string): Promise<string> {
   const program = await bundle();
   for (const name of macHelpers) await writeLauncher(join(bin, name), name, program);
@@ -45,13 +48,13 @@ export async function ensureHelpers(bin: string): Promise<void> {
   writeFileAtomicSync(mark, "");
 }
 
-/** Where a tool of the system, named by its full path, is stood in for; the path itself when it is not. */
+/** Returns the path of a system tool's stand-in, or `path` itself if it has none. */
 export function standInTool(path: string, bin: string): string {
   const name = path.split(/[\\/]/).at(-1) ?? "";
   return systemTools.includes(name) ? join(bin, TOOLS_FOLDER, name) : path;
 }
 
-/** One file starts several times faster than the modules it is made of. */
+/** A bundle starts several times faster than its separate modules. */
 async function bundle(): Promise<string> {
   const { build } = await import("esbuild");
   const program = programPath();

@@ -1,7 +1,8 @@
 /**
  * NAME     mac-input: stands in for ottervale-input on macOS
- * PURPOSE  prints the held chords, the bound shortcuts, every click and the keys typed in compose mode
- * SCOPE    shortcuts on its input as action:keycode:flags; SIGUSR1 and SIGUSR2 switch the run-stop watch
+ * PURPOSE  Prints held chords, bound shortcuts, every click, and the keys typed in compose mode.
+ * SCOPE    Reads shortcuts from standard input as action:keycode:flags. SIGUSR1 and SIGUSR2 switch
+ *          the run-stop watch.
  */
 import type { RemoteEvent } from "#dev/desktop/connect.ts";
 import { isModifier, macKeyCodes, typedBy } from "#dev/desktop/keys.ts";

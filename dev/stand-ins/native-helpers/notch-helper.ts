@@ -1,7 +1,7 @@
 /**
  * NAME     notch-helper: stands in for Moxel's small surface at the top of a Mac's screen
- * PURPOSE  draws its state on the simulated desktop and tells what the person does with it
- * SCOPE    command lines in, event lines out; exits on "quit"
+ * PURPOSE  Draws its state on the simulated desktop, and reports what the user does with it.
+ * SCOPE    Reads command lines and prints event lines. Exits on "quit".
  */
 import type { RemoteEvent } from "#dev/desktop/connect.ts";
 import { readLines } from "#dev/desktop/protocol.ts";
@@ -192,7 +192,7 @@ export async function notchHelper(): Promise<void> {
   process.exit(0);
 }
 
-/** Moxel's head, as large as the notch has room for. */
+/** Draws Moxel's head at the size that fits the notch. */
 function head(colour: string): string {
   return `<rect x="1" y="1" width="20" height="18" rx="6" fill="${colour}"/><rect x="4" y="4" width="14" height="11.500" rx="4" fill="#182726"/><rect x="7" y="8.500" width="3" height="3.500" rx="1.200" fill="#F4F6F6"/><rect x="12" y="8.500" width="3" height="3.500" rx="1.200" fill="#F4F6F6"/>`;
 }

@@ -1,6 +1,6 @@
 /**
  * NAME     protocol: the helper's side of helper protocol 1
- * PURPOSE  greets at once, answers its requests, and leaves when its input ends
+ * PURPOSE  Sends the hello, answers requests, and exits when its input ends.
  * SCOPE    serveVerbs, for the Windows helpers' stand-ins
  */
 import type { HelperFault, HelperName } from "#dev/desktop/calls.ts";
@@ -18,7 +18,7 @@ export interface Speaker {
   readonly ended: Promise<void>;
 }
 
-/** Requests are worked through one after another, as the native helpers do. */
+/** Requests are handled in sequence, as in the native helpers. */
 export function serveVerbs(
   begun: Pick<Begun, "desk" | "refusal">,
   names: { helper: HelperName; hello: string },

@@ -1,6 +1,6 @@
 /**
  * NAME     run: the program behind every stand-in for a native helper
- * PURPOSE  one bundle, started under each helper's name
+ * PURPOSE  One bundle is started under each helper's name.
  * SCOPE    node run.mjs NAME ARGUMENTS…; install.ts writes the launchers
  */
 import { axInjectText } from "./ax-inject-text.ts";

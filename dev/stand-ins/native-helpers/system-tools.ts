@@ -1,9 +1,9 @@
 /**
- * NAME     system-tools: stand in for the few tools of macOS and Windows that act on the desktop
- * PURPOSE  an adapter can open an app, press a key and ask for the volume where those systems are not
- * SCOPE    open, say, osascript, ioreg, pgrep (for VoiceOver); explorer.exe, tasklist.exe and powershell.exe, which only
- *          speaks. install.ts puts them into `tools`; whoever makes the adapter's process calls in a development run sends
- *          those names there (`standInTool`)
+ * NAME     system-tools: stand-ins for the macOS and Windows tools that act on the desktop
+ * PURPOSE  An adapter can open an app, press a key and read the volume on any system.
+ * SCOPE    open, say, osascript, ioreg, pgrep (for VoiceOver); explorer.exe, tasklist.exe and
+ *          powershell.exe (speech only). install.ts puts them into `tools`, and `standInTool` maps
+ *          a real path to its stand-in.
  */
 import { spawnSync } from "node:child_process";
 import { keyName, macKeyCodes } from "#dev/desktop/keys.ts";
@@ -13,7 +13,7 @@ import { connectDesktop, type RemoteDesktop } from "#dev/desktop/connect.ts";
 
 type Tool = (desk: RemoteDesktop, args: string[]) => Promise<string | null>;
 
-/** What it prints; null is a failure. */
+/** Each tool returns its output, or null for a failure. */
 const tools: Record<string, Tool> = {
   async open(desk, [flag = "", name = "", address]) {
     if (flag !== "-a" && flag !== "-b") return (await desk.call("open", flag)) ? "" : null;
@@ -26,14 +26,14 @@ const tools: Record<string, Tool> = {
   async "explorer.exe"(desk, [target = ""]) {
     const app = await findApp(desk, target.replace(/^shell:AppsFolder\\/, ""));
     if (app) await desk.call("bringToFront", app.pid);
-    return null; // it ends with 1 also when all went well
+    return null; // the real one exits with 1 even on success
   },
   async "tasklist.exe"(desk) {
     const running = (await desk.call("apps")).filter((app) => app.running);
     const { screenReader } = await desk.call("facts");
     return [
       ...running.map(({ name, pid }) => [name, pid]),
-      ["Ottervale", process.ppid], // it asks for the list
+      ["Ottervale", process.ppid], // the caller
       ...(screenReader ? [["Narrator", 412]] : []),
     ]
       .map(([name, pid]) => `"${name}.exe","${pid}","Console","1","80,000 K"\r\n`)
@@ -103,7 +103,7 @@ async function findApp(desk: RemoteDesktop, name: string) {
   return apps.find((app) => [app.name, app.id].some((one) => one.toLowerCase() === wanted));
 }
 
-/** Of `keystroke "v"` or `key code 36`, as System Events is told. */
+/** Returns the key in a System Events script such as `keystroke "v"` or `key code 36`. */
 function keyOf(script: string): string | undefined {
   const typed = /keystroke "(.)"/.exec(script)?.[1];
   if (typed) return keyName(typed);

@@ -1,7 +1,7 @@
 /**
  * NAME     uia-reader: stands in for ottervale-uia.exe
- * PURPOSE  reads the simulated desktop as Windows' UI Automation would, over helper protocol 1
- * SCOPE    uiaReader
+ * PURPOSE  Reads the simulated desktop as Windows UI Automation would, over helper protocol 1.
+ * SCOPE    Exports uiaReader.
  */
 import { once } from "node:events";
 import { lstat } from "node:fs/promises";
@@ -70,7 +70,7 @@ export async function uiaReader(): Promise<void> {
         const field = await desk.call("readField");
         return { secure: field?.secure ?? false, pid: field?.pid ?? 0 };
       },
-      // the simulated desktop speaks in points already
+      // the simulated desktop already uses points
       "display.set": () => null,
       "apps.list": async () =>
         (await desk.call("apps")).map(({ name, id }) => ({ name, aumid: id })),

@@ -1,6 +1,6 @@
 /**
- * NAME     uia-tree: an app of the simulated desktop in the words of Windows' UI Automation
- * PURPOSE  what the UI Automation reader answers to a read of the scene
+ * NAME     uia-tree: describes a simulated app in Windows UI Automation terms
+ * PURPOSE  Builds the UI Automation reader's replies.
  * SCOPE    sceneOf, selectionOf, boundsOf, handleOf; pure
  */
 import { keysText } from "#dev/desktop/frame.ts";
@@ -10,7 +10,7 @@ import type { Element, ElementKind } from "#dev/desktop/layout-result.ts";
 import type { HelperElement } from "#main/platform/windows/helper-verbs.ts";
 import type { Box } from "#page/lib/common/geometry.ts";
 
-/** Control type, patterns, and the type as Windows says it to a person. */
+/** Control type, patterns and localised control type. */
 const types: Record<ElementKind, readonly [type: string, patterns: string[], said: string]> = {
   window: ["Window", [], "window"],
   group: ["Group", [], "group"],

@@ -1,7 +1,8 @@
 /**
  * NAME     windows-input: stands in for ottervale-input.exe
- * PURPOSE  chord holds, the run-stop watch, the app in front, window order, and sound, over helper protocol 1
- * SCOPE    windowsInput
+ * PURPOSE  Reports chord holds, the run-stop watch, the frontmost app, window order and sound, over
+ *          helper protocol 1.
+ * SCOPE    Exports windowsInput.
  */
 import type { RemoteEvent } from "#dev/desktop/connect.ts";
 import { isModifier } from "#dev/desktop/keys.ts";
@@ -48,7 +49,7 @@ export async function windowsInput(): Promise<void> {
         await desk.call("raiseWindow", preferred.number);
         return { result: "raised" };
       },
-      // our own windows are the shell's affair: it has brought this one in front already
+      // the shell manages the app's own windows, and has already raised this one
       "window.front": ({ hwnd }) => {
         readHandle(hwnd);
         return { result: "fronted" };

@@ -1,8 +1,10 @@
 /**
  * NAME     index: the native panels of macOS, as windows of the development shell
- * PURPOSE  a run without the native addon shows the bar, the drawer, its typing field and the settings panel, and each works
- * SCOPE    offerNativePanels, before the app boots; the app loads them the way it loads the real addon
- * NOTES    draws no text on surfaces of its own: that part of the addon is missing here
+ * PURPOSE  A run without the native addon still has a working bar, drawer, typing field and
+ *          settings panel.
+ * SCOPE    Call offerNativePanels before the app boots. The app loads the panels like the real
+ *          addon.
+ * NOTES    The addon's text surfaces are not simulated.
  */
 import { mkdirSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
@@ -46,7 +48,7 @@ class Panel {
 
   constructor(
     { BrowserWindow }: Pick<Shell, "BrowserWindow">,
-    /** In its page's address, so that a person can be sent to it. */
+    /** Part of the page's URL, so that the driver can find the panel. */
     panel: string,
     bounds: Bounds,
     heard: (event: UnknownRecord) => void,
@@ -88,7 +90,7 @@ class Panel {
     const all = JSON.stringify([...this.controls.values()]);
     this.#loaded
       .then(() => this.#window.webContents.executeJavaScript(`show(${all})`))
-      .catch(() => undefined); // it has gone meanwhile
+      .catch(() => undefined); // the window has closed
   }
   destroy(): void {
     if (!this.#window.isDestroyed()) this.#window.destroy();
@@ -102,7 +104,7 @@ function createAddon(shell: Pick<Shell, "BrowserWindow">) {
   let hearPress: Hear | undefined;
   let hearCompose: Hear | undefined;
   let hearControl: Hear | undefined;
-  /** Control ids by handle; the panel and its scrolled view have one, too. */
+  /** Control ids by handle. The panel and its scroll view have handles too. */
   const handles = new Map<number, string>();
   let lastHandle = 0;
   const issue = (id: string) => {
@@ -180,7 +182,7 @@ function createAddon(shell: Pick<Shell, "BrowserWindow">) {
       return true;
     },
     destroyDrawer,
-    /** Ends every surface; the drawer is the only one here. */
+    /** Destroys every surface. Here that is only the drawer. */
     destroyOverlay: destroyDrawer,
     setDrawerPosition: (x: number, y: number) => (drawer?.move({ x, y }), true),
     setDrawerSize: (width: number, height: number) => (drawer?.move({ width, height }), true),

@@ -1,7 +1,7 @@
 /**
- * NAME     page: paints one native panel's controls, and tells what a person does with them
- * PURPOSE  a control keeps its focus and its text while others around it change
- * SCOPE    panel.html loads it; index.ts calls `show` and reads the page's console, its only way out
+ * NAME     page: renders one native panel's controls, and reports the user's actions
+ * PURPOSE  A control keeps its focus and text while others around it change.
+ * SCOPE    Loaded by panel.html. index.ts calls `show`, and reads events from the page's console.
  */
 export interface PopUpItem {
   value: string;
@@ -87,7 +87,7 @@ function makeField(kind: "secure" | "text", say: Say): HTMLElement {
   if (kind === "secure") field.type = "password";
   const tell = (event: string) => () => {
     const { value: text, selectionStart, selectionEnd } = field;
-    say(event, kind === "text" ? { text, selectionStart, selectionEnd } : {}); // a secret stays here
+    say(event, kind === "text" ? { text, selectionStart, selectionEnd } : {}); // a secret field's text is not reported
   };
   field.addEventListener("input", tell("change"));
   field.addEventListener("focus", tell("focus"));

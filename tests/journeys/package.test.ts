@@ -52,7 +52,7 @@ const START = `
   dev.becomeReady();
   await home;
   const settings = await people.createPerson(dev).evaluate("index.html", "ov.settingsGet()");
-  console.log("his colour is", settings.moxelSkin);
+  console.log("the skin is", settings.moxelSkin);
   dev.shell.app.quit();
 `;
 
@@ -68,7 +68,7 @@ test("the app starts from the packaged files alone, and its window responds", ()
     ["--input-type=module", "--eval", START, ...shell, app, installed, data],
     { encoding: "utf8" },
   );
-  expect(stdout).toContain("his colour is turquoise");
+  expect(stdout).toContain("the skin is turquoise");
   expect(stderr).not.toMatch(/\[start-up\]|Cannot find/);
 });
 

@@ -7,6 +7,7 @@ import { serveDesktop } from "#dev/desktop/serve.ts";
 import { startGateway } from "#dev/gateway/server.ts";
 import { signedIn } from "#dev/gateway/signed-in.ts";
 import { testModelSettings } from "#dev/fixtures/model-settings.ts";
+import type { Ask } from "#main/moxel/walkthrough/planner.ts";
 import { createProviders } from "#main/providers/index.ts";
 import { systemClock } from "#main/shared/clock.ts";
 import { createMoxelAsk } from "./ask.ts";
@@ -57,4 +58,24 @@ test("locates an element in its display's pixels, and shares one request between
     bbox: null,
     reason: "it is on another display",
   });
+});
+
+test("gives the model the display's size in its own pixels", async () => {
+  const ask = vi.fn<Ask>(async () => "");
+  const locate = createVisionLocate({
+    mayCapture: () => true,
+    captureScreenshot: async () => PIXEL,
+    ask,
+    log() {},
+  });
+  const bounds = { x: 1440, y: -300, width: 1000, height: 800 };
+  await locate("Bold", null, {
+    id: 2,
+    label: "",
+    bounds,
+    workArea: bounds,
+    size: bounds,
+    scaleFactor: 1.5,
+  });
+  expect(JSON.stringify(ask.mock.calls[0]?.[0].gatewayPrompt)).toMatch(/1500\D+1200/);
 });

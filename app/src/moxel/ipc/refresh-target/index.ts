@@ -5,6 +5,7 @@
  * SCOPE    registerRefreshTargetIpc
  * NOTES    Returns native pixels of the scene's display. Vision results are already in that space.
  */
+import { imageBoundsToDip } from "#main/screen/capture/coord-transform.ts";
 import type { ChannelRegistry, SenderCheck } from "#main/app/channel-registry.ts";
 import { dipBoundsToSceneLocal } from "../../grounding/action-scene.ts";
 import type { SceneLedger } from "../../grounding/scene-ledger/index.ts";
@@ -87,15 +88,15 @@ async function refresh(asked: TargetAsked, deps: Deps): Promise<RefreshReply> {
   if (!label) return refused("not-found"); // the vision fallback needs a label, not a token
   const seen = await deps.locate(label, now && { app }, display);
   if (!seen?.bbox) return refused(seen?.reason ?? "not-found");
-  if (isPrivate(toScreen(seen.bbox, display))) return refused("own-name");
+  const frame = {
+    resizeScale: 1,
+    scaleFactor: display.scaleFactor || 1,
+    displayBounds: display.bounds,
+  };
+  const onDesktop = imageBoundsToDip(seen.bbox, frame); // the read is in global points
+  if (onDesktop && isPrivate(onDesktop)) return refused("own-name");
   const of = { role: "", label, matchedToken: null, key: null, app };
   return { ok: true, bounds: seen.bbox, ...of, kind: "vision", source: "vision" };
-}
-
-/** Converts back to global points, for comparison with the read. */
-function toScreen({ x, y, w, h }: Box, { bounds, scaleFactor }: Display): Box {
-  const by = scaleFactor || 1;
-  return { x: bounds.x + x / by, y: bounds.y + y / by, w: w / by, h: h / by };
 }
 
 function readAsked(sent: unknown): TargetAsked {

@@ -150,7 +150,7 @@ test.for([
   skip(!gateway.speech.canSpeak || !gateway.speech.canHear, "no speech on this computer");
   const words = "stop walkthrough";
   gateway.speech.expect(words);
-  intoMicrophone(app, words);
+  intoMicrophone(app, words, { times: 15 });
   await begin();
   await overlayHas(`document.querySelector("${sign}") !== null`);
   await ada.hold("dictation", async () => {

@@ -157,11 +157,12 @@ test("Escape ends a selection, and is then released to other apps", async () => 
 test("a helper that keeps dying is replaced by global shortcuts, and the user is told", async () => {
   const { core, features, dev, remote, person } = app();
   await remote.call("setFault", "ottervale-input", "die");
+  // First, because the notice comes with the first failed restart and can be gone before the last.
+  await person.waitFor("index.html", "document.body.textContent.includes('can’t hear your keys')");
   await expect
     .poll(() => dev.shell.globalShortcut.isRegistered("CommandOrControl+Alt+A"))
     .toBe(true);
   expect(core.status.inputTapAlive()).toBe(false);
-  await person.waitFor("index.html", "document.body.textContent.includes('can’t hear your keys')");
   await person.press("Meta+Alt+A");
   await drawing().toBe(true);
   await person.press("Escape");

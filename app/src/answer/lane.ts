@@ -15,6 +15,7 @@ import { ASK_EFFORT } from "./gates/warm-target.ts";
 import { answerPrompt, type PromptMaterial, type PromptTurn } from "./prompt.ts";
 import type { Send } from "#main/app/channel-registry.ts";
 import type { TurnLog } from "#main/diagnostics/turn-log.ts";
+import { helperDeadline } from "#main/platform/io.ts";
 import { abortError } from "#main/providers/human-error.ts";
 import type { CreateProvider, LookupItem, ProviderHandle } from "#main/providers/index.ts";
 import { settleWithin } from "#main/providers/ixo/questions.ts";
@@ -355,7 +356,7 @@ export function createAnswerLane(deps: Deps): { answerLane: AnswerLane; view: Ty
       attempt(() => parts.noticeScreenPermissionOnce?.());
       return null;
     });
-    const picture = pending ? await settleWithin(pending, PICTURE_MS) : null;
+    const picture = pending ? await settleWithin(pending, helperDeadline(PICTURE_MS)) : null;
     if (picture) {
       on.scale = picture.resizeScale;
       on.display = picture.displayId;

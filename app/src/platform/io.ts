@@ -92,7 +92,7 @@ function start(program: string, args: readonly string[], options: SpawnOptions =
 /** A stand-in is a Node program. It starts far more slowly than the native one that the timeout was chosen for. */
 const STAND_IN_SLOWDOWN = 10;
 
-/** Returns how long to wait for a helper or system tool: `ms`, or longer in a run with stand-ins. */
+/** Returns how long to wait for a helper, a system tool or a screen capture: `ms`, or longer in a run with stand-ins. */
 export function helperDeadline(ms: number): number {
   return standInFolder() ? ms * STAND_IN_SLOWDOWN : ms;
 }

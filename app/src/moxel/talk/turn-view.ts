@@ -5,6 +5,7 @@
  * NOTES    A capture or a read that finishes after the next turn began changes nothing.
  */
 import type { PageMap } from "#bridge/types/overlay.ts";
+import { helperDeadline } from "#main/platform/io.ts";
 import { buildLedger } from "#main/moxel/grounding/scene-ledger/build-ledger.ts";
 import type { SceneLedger } from "#main/moxel/grounding/scene-ledger/index.ts";
 import type { SceneDelivery } from "#main/overlay/scene-delivery/index.ts";
@@ -86,7 +87,7 @@ export function createTurnView(deps: Deps): TurnView {
         longestEdge: TALK_CAPTURE_EDGE,
         meta,
       });
-      const shot = await withTimeout(clock, CAPTURE_TIMEOUT_MS, capturing);
+      const shot = await withTimeout(clock, helperDeadline(CAPTURE_TIMEOUT_MS), capturing);
       if (shot && meta.cursor && talkTurnGen === turn.talkTurnGen) {
         attempt(() => noteReference(shot, { display, meta }));
       }
@@ -145,8 +146,8 @@ export function createTurnView(deps: Deps): TurnView {
       const view = current();
       if (!view) return { scene: null, ledger: null };
       const [read] = await Promise.all([
-        withTimeout(clock, SCENE_WAIT_MS, view.scene),
-        withTimeout(clock, CAPTURE_TIMEOUT_MS, turn.talkRefCaptureDone.promise),
+        withTimeout(clock, helperDeadline(SCENE_WAIT_MS), view.scene),
+        withTimeout(clock, helperDeadline(CAPTURE_TIMEOUT_MS), turn.talkRefCaptureDone.promise),
       ]);
       if (view !== current()) return { scene: null, ledger: null };
       const scene = read?.available && read.granted ? read : null;

@@ -22,6 +22,7 @@ const app = startHere("mac", ({ features: { marking } }) => {
     },
   });
   regionAsk.pin = (picture, box) => (asksModel ? real.pin(picture, box) : void asked.push(box));
+  regionAsk.ask = () => (asksModel ? real.ask() : Promise.resolve());
 });
 beforeEach(() => {
   marked = [];

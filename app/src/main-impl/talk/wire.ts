@@ -23,6 +23,7 @@ import { createTurnState, type TurnState } from "#main/moxel/talk/turn-state.ts"
 import { createTurnView, type TurnView } from "#main/moxel/talk/turn-view.ts";
 import type { StreamParams } from "#main/providers/types.ts";
 import type { AxScene } from "#main/screen/ax/reader/index.ts";
+import { GatewayError } from "#main/services/gateway/errors.ts";
 import { isRealPackaged } from "#main/shared/build-policy.ts";
 import { attempt } from "#main/shared/errors.ts";
 import type { Core } from "../core/contract.ts";
@@ -199,7 +200,14 @@ async function streamWithoutSearch(
   params: StreamParams,
 ): Promise<string> {
   const provider = models.createProvider(settings.getSettings());
-  if (!provider.ready) throw new Error("provider not ready");
+  if (!provider.ready) {
+    // With this cause the failure is shown as the sign-in card, not as "try again".
+    const isSignedOut = provider.provider === "managed" && !models.account.status().signedIn;
+    const cause = isSignedOut
+      ? new GatewayError(401, "auth_required", "Sign in to continue.")
+      : null;
+    throw new Error("provider not ready", { cause });
+  }
   return provider.stream({ ...params, webSearch: false });
 }
 

@@ -110,6 +110,11 @@ export function containsBox(outer: Box, inner: Box, slack = 0): boolean {
   return inner.x >= x && inner.y >= y && inner.x + inner.w <= x + w && inner.y + inner.h <= y + h;
 }
 
+/** Returns the point of the box that is nearest to the given one. */
+export function nearestPoint({ x, y, w, h }: Box, to: Point): Point {
+  return { x: clamp(to.x, x, x + w), y: clamp(to.y, y, y + h) };
+}
+
 export function distanceBetween(a: Point, b: Point): number {
   return Math.hypot(a.x - b.x, a.y - b.y);
 }

@@ -1,7 +1,7 @@
 /**
  * NAME     occupancy: reads and stamps a scene's page map
  * PURPOSE  Labels move off the page's busy cells, and off the ink that the scene has already drawn.
- * SCOPE    Exports busyFraction, capturedGrid, nudgeOffOccupied and stampOccupancyBox. Native pixels.
+ * SCOPE    Exports busyFraction, capturedGrid, nudgeOffOccupied, stampOccupancyBox and commonestValue. Native pixels.
  */
 import {
   busyFraction,
@@ -80,4 +80,12 @@ export function stampOccupancyBox(
   const free = cellsUnder(grid, box).filter((cell) => !grid.cells[cell]);
   for (const cell of free) grid.cells[cell] = 1;
   return free.length;
+}
+
+/** Returns the most frequent value, the smaller on a tie, or null if none occurs twice. */
+export function commonestValue(values: readonly number[]): number | null {
+  const counts = new Map<number, number>();
+  for (const value of values) counts.set(value, (counts.get(value) ?? 0) + 1);
+  const [best] = [...counts].toSorted((a, b) => b[1] - a[1] || a[0] - b[0]);
+  return best && best[1] >= 2 ? best[0] : null;
 }

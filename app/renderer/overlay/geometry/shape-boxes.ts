@@ -25,6 +25,8 @@ export interface StrokeBox extends Box {
   sketch?: true;
   /** The mark on the scene's own writing that this box stands for, until that mark is fitted. */
   ownMark?: MarkBeat;
+  /** The fitted shape that this box stands for, until that shape is painted. */
+  planned?: MarkBeat;
 }
 
 export interface RingOptions {
@@ -168,6 +170,8 @@ export interface SceneInkOptions {
   k?: number;
   /** The marks that lie on the scene's own writing. */
   ownMarks?: ReadonlySet<MarkBeat>;
+  /** The shapes that need no boxes, because they are painted already. */
+  skip?: ReadonlySet<MarkBeat>;
   /** Returns a beat as it will be painted. */
   fitOf?: (beat: MarkBeat) => MarkBeat | null;
 }
@@ -188,12 +192,13 @@ export function strokeBoxesFromBeats(
 ): StrokeBox[] {
   const { ownMarks, fitOf, k } = options;
   const ring = { ownRadius: keepsRingRadius(beats, options), k };
-  return beats.flatMap((beat) => {
-    if (beat.kind !== "shape") return [];
+  return beats.flatMap((beat): StrokeBox[] => {
+    if (beat.kind !== "shape" || beat.__unresolvedPlaceholder || options.skip?.has(beat)) return [];
     if (ownMarks?.has(beat)) {
       return strokeBoxesForShape(beat, undefined, ring).map((box) => ({ ...box, ownMark: beat }));
     }
-    return strokeBoxesForShape(attempt(() => fitOf?.(beat)) ?? beat, undefined, ring);
+    const planned = attempt(() => fitOf?.(beat)) ?? beat;
+    return strokeBoxesForShape(planned, undefined, ring).map((box) => ({ ...box, planned }));
   });
 }
 

@@ -1,50 +1,108 @@
 /**
- * NAME     page-words: what is written and how light it is beneath the ink
+ * NAME     page-words: what is written on the page beneath the ink, and how light it is
  * PURPOSE  Ink goes beside the page's words, in a colour that is readable there.
- * SCOPE    pageWords, measuredWords, pageClutter, pageLumUnder; of the live scene's page, in native pixels
+ * SCOPE    Reads the live scene's page map, in native pixels; awaitPageWords waits for its words.
+ * NOTES    Each list is computed once per words list, because fits are cached by its identity.
  */
 import type { PageMap } from "#bridge/types/overlay.ts";
 import { growBox, type Box } from "#page/lib/common/geometry.ts";
-import { pageInk, withoutBody } from "#page/lib/moxel/ink/ink-fit/index.ts";
-import { page } from "../page-state.ts";
-import { characterBoundsPx } from "../resident/state.ts";
+import { pageInk as splitInk, withoutBody } from "#page/lib/moxel/ink/ink-fit/index.ts";
+import { drawFix } from "../draw-fix.ts";
+import { capturedGrid } from "../geometry/occupancy.ts";
+import { pageSig } from "../intake/turn-state.ts";
+import { page, type ScenePageMap } from "../page-state.ts";
 import { mountedScene } from "../scene/layer.ts";
 
 /** The relative luminance assumed for an unmeasured page. */
 const LIGHT_PAGE = 0.82;
 const DARK_PAGE = 0.015;
+const BODY_MARGIN_PT = 6;
+export const PAGE_WORDS_WAIT_MS = 600;
 
-let read: { from: unknown; words: readonly Box[] } | null = null;
+export interface PageInk {
+  /** Every measured box, less Moxel's bodies. */
+  boxes: readonly Box[];
+  /** Those of them that are words. */
+  words: readonly Box[];
+  /** The busy pieces of the others: the lines of drawings and windows. */
+  lines: readonly Box[];
+}
+
+const inks = new WeakMap<readonly Box[], { bodies: readonly Box[]; ink: PageInk }>();
+const busyAreas = new WeakMap<ArrayLike<number>, readonly Box[]>();
+
+/** Returns null until the words are measured. */
+export function pageInk(): PageInk | null {
+  const map = page.occupancy;
+  if (!map?.words) return null;
+  const known = inks.get(map.words);
+  if (known?.bodies === map.moxel) return known.ink;
+
+  // The capture shows Moxel as page content, although the character has moved on since.
+  const margin = BODY_MARGIN_PT * (mountedScene()?.k ?? 1);
+  let boxes = map.words;
+  for (const body of map.moxel) boxes = withoutBody(boxes, growBox(body, margin));
+  const split = drawFix("pageLines") ? splitInk(capturedGrid(map), boxes) : null;
+  const ink = { boxes, words: split?.words ?? boxes, lines: split?.lines ?? [] };
+  inks.set(map.words, { bodies: map.moxel, ink });
+  return ink;
+}
+
+export function measuredWords(): readonly Box[] | null {
+  return pageInk()?.words ?? null;
+}
 
 /** The measured words. Until they arrive, the page's busy cells are used instead. */
 export function pageWords(): readonly Box[] {
   const map = page.occupancy;
-  return measuredWords() ?? (map ? remembered(map.cells, () => busyRuns(map)) : []);
-}
-
-/** The page's words, excluding Moxel's body and a drawing's lines. Cached per page. */
-export function measuredWords(): readonly Box[] | null {
-  const map = page.occupancy;
-  const found = map?.words;
-  if (!map || !found) return null;
-  return remembered(found, () => {
-    const k = mountedScene()?.k ?? 1;
-    const character = characterBoundsPx(k);
-    const { words } = pageInk(map, found);
-    return character ? withoutBody(words, growBox(character, 6 * k)) : words;
-  });
+  const words = measuredWords();
+  if (words || !map) return words ?? [];
+  const busy = busyAreas.get(map.page) ?? busyRuns({ ...map, cells: map.page });
+  busyAreas.set(map.page, busy);
+  return busy;
 }
 
 /** The page's content other than words: controls, and the lines of drawings and windows. */
 export function pageClutter(): Box[] {
-  const map = page.occupancy;
-  return [...page.controls, ...(map?.words ? pageInk(map, map.words).lines : [])];
+  return [...page.controls, ...(pageInk()?.lines ?? [])];
 }
 
-function remembered(from: unknown, make: () => Box[]): readonly Box[] {
-  const known = read && read.from === from ? read : { from, words: make() };
-  read = known;
-  return known.words;
+const waiters = new Set<{ needEdges: boolean; finish: () => void }>();
+/** The signature of the last page whose words did not come in time. */
+let waitedInVain = "";
+
+export function pageWordsPending(needEdges = false): boolean {
+  const map = page.occupancy;
+  return !!map && (!map.words || (needEdges && !map.edges));
+}
+
+/** Resolves whether the words came within `ms`. A page is waited for in vain only once. */
+export function awaitPageWords(ms = PAGE_WORDS_WAIT_MS, needEdges = false): Promise<boolean> {
+  const map = page.occupancy;
+  if (!map || !pageWordsPending(needEdges)) return Promise.resolve(true);
+  const signature = signatureOf(map);
+  if (signature === waitedInVain) return Promise.resolve(false);
+  return new Promise((resolve) => {
+    const finish = () => {
+      clearTimeout(timer);
+      waiters.delete(waiter);
+      const hasCome = !pageWordsPending(needEdges);
+      if (!hasCome) waitedInVain = signature;
+      resolve(hasCome);
+    };
+    const waiter = { needEdges, finish };
+    const timer = setTimeout(finish, ms > 0 ? ms : PAGE_WORDS_WAIT_MS);
+    waiters.add(waiter);
+  });
+}
+
+/** Ends the waits that the live page map now satisfies. Call it whenever a map arrives. */
+export function finishPageWordWaits(): void {
+  for (const { needEdges, finish } of waiters) if (!pageWordsPending(needEdges)) finish();
+}
+
+function signatureOf(map: ScenePageMap): string {
+  return pageSig({ ...map, cells: map.page });
 }
 
 /** Each run of busy cells along a row is one box, a cell high. */

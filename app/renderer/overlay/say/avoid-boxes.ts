@@ -1,13 +1,13 @@
 /**
  * NAME     avoid-boxes: the areas that cards must avoid
- * PURPOSE  A note beside Moxel covers neither the page's words nor any mark.
- * SCOPE    avoidBoxes, markBoxes; window points
+ * PURPOSE  A note beside Moxel does not cover the page's words.
+ * SCOPE    avoidBoxes; window points
  */
 import type { Box } from "#page/lib/common/geometry.ts";
 import { toPoints } from "../coordinates.ts";
 import { page } from "../page-state.ts";
 import { busyRuns } from "../paint/page-words.ts";
-import { inkOf, mountedScene } from "../scene/layer.ts";
+import { mountedScene } from "../scene/layer.ts";
 
 let kept: { words: unknown; cells: unknown; k: number; boxes: readonly Box[] } | null = null;
 
@@ -21,9 +21,4 @@ export function avoidBoxes(): readonly Box[] {
     kept = { words: map.words, cells: map.cells, k, boxes };
   }
   return kept.boxes;
-}
-
-export function markBoxes(): Box[] {
-  const scene = mountedScene();
-  return scene ? inkOf(scene).map((box) => toPoints(box, scene.k)) : [];
 }

@@ -8,7 +8,10 @@ import type { GroundedPoint } from "#bridge/types/overlay.ts";
 import type { Box, Point, Size } from "#page/lib/common/geometry.ts";
 import { makeSvg } from "#page/lib/dom/make.ts";
 import type { MarkBeat } from "#page/lib/moxel/ink/mark-kit/index.ts";
+import type { TextBeat } from "#page/lib/moxel/script/beats/beat.ts";
 import { inkScale } from "../coordinates.ts";
+import type { AreaRegion } from "../geometry/regions.ts";
+import type { StrokeBox } from "../geometry/shape-boxes.ts";
 import { isLiveScene, sceneRoot } from "../page-state.ts";
 
 /** A shape as the page paints it. */
@@ -23,13 +26,28 @@ export interface SceneLayer {
   /** Native pixels per point. */
   readonly k: number;
   /** Boxes along its strokes. */
-  readonly strokeBoxes: Box[];
+  readonly strokeBoxes: StrokeBox[];
   /** Its labels and notes. */
   readonly chipBoxes: Box[];
   /** The things it marks. */
   readonly markAreas: Box[];
   /** Its marks, oldest first. Later marks avoid them. */
   readonly marks: MarkBeat[];
+  /** The areas that its shapes enclose. */
+  readonly regions: AreaRegion[];
+  /** The notes painted so far, oldest first. */
+  readonly inkTexts: { beat: TextBeat; box: Box }[];
+  /** How its shapes are drawn. Written by `decideInkClean`. */
+  readonly look: InkLook;
+}
+
+export interface InkLook {
+  /** Drawn with the pen, where the model placed it. */
+  lesson: boolean;
+  /** Marks are exact instead of hand-drawn. */
+  cleanInk: boolean;
+  /** Free rings keep their radius, however small. */
+  ownRadius: boolean;
 }
 
 /** What a point beat needs of its scene. */
@@ -61,7 +79,7 @@ function mountLayer(root: HTMLElement, className: string, id: number, viewBox: S
   });
   root.append(svg);
   const k = inkScale(viewBox);
-  const layer = { id, svg, viewBox, k, strokeBoxes: [], chipBoxes: [], markAreas: [], marks: [] };
+  const layer = { id, svg, viewBox, k, strokeBoxes: [], chipBoxes: [], markAreas: [], marks: [], regions: [], inkTexts: [], look: { lesson: false, cleanInk: false, ownRadius: false } };
   layers.set(svg, layer);
   return layer;
 }

@@ -9,6 +9,7 @@ import type { Box } from "#page/lib/common/geometry.ts";
 import { makeSvg } from "#page/lib/dom/make.ts";
 import type { TextBeat } from "#page/lib/moxel/script/beats/beat.ts";
 import { inkFor } from "#page/lib/moxel/ink/handwriting/index.ts";
+import { NOTE_FONT_PT, NOTE_MAX_CHARS } from "../geometry/own-ink.ts";
 import { skinOfColor } from "../paint/ink-palette.ts";
 import { pageLumUnder } from "../paint/page-words.ts";
 import type { SceneLayer } from "../scene/layer.ts";
@@ -22,17 +23,16 @@ export interface PaintedText {
   show(at: "once" | "pace"): Promise<void>;
 }
 
-const LONGEST = 80;
-const FONT_PT = 22;
-
 export function paintText(scene: SceneLayer, beat: TextBeat): PaintedText | null {
-  const text = cutText(beat.text.trim(), LONGEST);
+  const text = cutText(beat.text.trim(), NOTE_MAX_CHARS);
   if (!text || !Number.isFinite(beat.x) || !Number.isFinite(beat.y)) return null;
-  return paintHandText(scene, { ...beat, text }) ?? paintGlyphRun(scene, { ...beat, text });
+  const note = paintHandText(scene, { ...beat, text }) ?? paintGlyphRun(scene, { ...beat, text });
+  scene.inkTexts.push({ beat, box: note.box });
+  return note;
 }
 
 function paintGlyphRun(scene: SceneLayer, { x, y, text, color }: TextBeat): PaintedText {
-  const size = FONT_PT * scene.k;
+  const size = NOTE_FONT_PT * scene.k;
   const wanted = { x, y: y - 0.85 * size, w: textWidth(text, size, 500), h: 1.15 * size };
   const { dx, dy } = place(scene, wanted);
   const box = { ...wanted, x: wanted.x + dx, y: wanted.y + dy };

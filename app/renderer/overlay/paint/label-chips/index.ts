@@ -1,112 +1,61 @@
 /**
  * NAME     label-chips: a few words beside a mark
- * PURPOSE  Names a mark with a small pill that covers no text, ink or neighbouring element.
- * SCOPE    paintLabelChip
+ * PURPOSE  Names a mark with a small pill, joined to it by a leader when it had to stand farther off.
+ * SCOPE    Exports paintLabelChip and chipAnchor.
  */
-import { growBox, overlapArea, type Box } from "#page/lib/common/geometry.ts";
+import { cutText } from "#page/lib/common/cut-text.ts";
+import { type Box, boxCenter, nearestPoint } from "#page/lib/common/geometry.ts";
 import { makeSvg } from "#page/lib/dom/make.ts";
-import { regionOf } from "#page/lib/moxel/ink/ink-fit/index.ts";
-import { workArea } from "../../coordinates.ts";
-import { inkOf, type InkBeat, type SceneLayer } from "../../scene/layer.ts";
+import { pointsToPath } from "#page/lib/moxel/ink/hand-drawn.ts";
+import { apartOf, markLinePoints, wordHits } from "#page/lib/moxel/ink/ink-fit/index.ts";
+import type { InkBeat, SceneLayer } from "../../scene/layer.ts";
 import { textWidth } from "../../text/measure.ts";
 import { inkTextColor } from "../ink-palette.ts";
-import { measuredWords, pageClutter, pageWords } from "../page-words.ts";
+import { measuredWords } from "../page-words.ts";
+import { placeChip } from "./place.ts";
+
+export { chipAnchor } from "./anchor.ts";
 
 /** In points. */
-const CHIP = { size: 13, height: 24, pad: 10, gap: 5 };
+const CHIP = { size: 13, height: 24, pad: 10 };
+const LEADER = { from: 16, width: 1.5 };
+const MAX_CHARS = 48;
 
-/** `mark`: the box of what was drawn; `fill`: the ink it was drawn in. */
-export function paintLabelChip(
-  scene: SceneLayer,
-  beat: InkBeat,
-  mark: Box | null,
-  fill: string,
-): void {
-  const label = beat.label.trim();
-  if (!label || !mark || showsOwnLabel(beat)) return;
-  const { k } = scene;
+/** `beat` is the shape as it was painted, `fill` its colour. */
+export function paintLabelChip(layer: SceneLayer, beat: InkBeat, fill: string): void {
+  const whole = beat.label.trim();
+  const label = whole.length > MAX_CHARS ? `${cutText(whole, MAX_CHARS - 1).trimEnd()}…` : whole;
+  if (!label) return;
+  const { k } = layer;
   const width = textWidth(label, CHIP.size, 600) + 2 * CHIP.pad;
-  const size = { w: width * k, h: CHIP.height * k };
-  const at = { ...chipPlace(scene, beat, mark, size), ...size };
-  scene.chipBoxes.push(at);
+  const place = placeChip(layer, beat, { w: width * k, h: CHIP.height * k });
+  if (!place) return;
+  const { box, mark } = place;
+  layer.chipBoxes.push(box);
 
-  const pill = makeSvg(document, "rect", {
-    x: at.x,
-    y: at.y,
-    width: at.w,
-    height: at.h,
-    rx: at.h / 2,
-    fill,
+  const { x, y, w, h } = box;
+  const pill = makeSvg(document, "rect", { x, y, width: w, height: h, rx: h / 2, fill });
+  const face = { "font-size": CHIP.size * k, dy: "0.35em", "text-anchor": "middle", fill: inkTextColor(fill) };
+  const words = makeSvg(document, "text", { ...boxCenter(box), ...face }, label);
+  const leader = leaderOf(box, mark, fill, k);
+  layer.svg.append(makeSvg(document, "g", { class: "moxel-ink-chip" }, leader, pill, words));
+}
+
+/** Returns null for a label that is near its mark, or whose leader would strike through words. */
+function leaderOf(chip: Box, mark: Box, stroke: string, k: number): SVGElement | null {
+  if (apartOf(chip, mark) <= LEADER.from * k) return null;
+  // It starts under the pill, on the line between the centres of its round ends.
+  const spine = { x: chip.x + chip.h / 2, y: chip.y + chip.h / 2, w: chip.w - chip.h, h: 0 };
+  const from = nearestPoint(spine, boxCenter(mark));
+  const to = nearestPoint(mark, from);
+  const coords = [[from.x, from.y] as const, [to.x, to.y] as const];
+  const points = markLinePoints({ kind: "shape", shape: "line", coords, label: "" });
+  if (wordHits(points.slice(0, -1), measuredWords() ?? [], 0).length > 0) return null;
+  return makeSvg(document, "path", {
+    d: pointsToPath(coords),
+    class: "moxel-chip-leader",
+    stroke,
+    "stroke-width": LEADER.width * k,
+    "stroke-linecap": "round",
   });
-  const words = makeSvg(
-    document,
-    "text",
-    {
-      x: at.x + at.w / 2,
-      y: at.y + at.h / 2,
-      dy: "0.35em",
-      "text-anchor": "middle",
-      "font-size": CHIP.size * k,
-      fill: inkTextColor(fill),
-    },
-    label,
-  );
-  scene.svg.append(makeSvg(document, "g", { class: "moxel-ink-chip" }, pill, words));
-}
-
-/** A control that shows its own text needs no label. */
-function showsOwnLabel({ __grounded, box }: InkBeat): boolean {
-  if (!__grounded || !box) return false;
-  const words = measuredWords();
-  return words ? words.some((word) => overlapArea(word, box) > 0) : box.w > 1.6 * box.h;
-}
-
-/** A drawn figure contains no page content, so its label may go inside it. */
-function isFigureAround(beat: InkBeat, { x, y, w, h }: Box): boolean {
-  const inside = beat.shape === "polygon" ? regionOf(beat)?.inside : undefined;
-  return !!inside && [x, x + w].every((across) => inside(across, y) && inside(across, y + h));
-}
-
-/** In a figure's own middle, else off the mark's upper right corner, or wherever it covers least. */
-function chipPlace(
-  scene: SceneLayer,
-  beat: InkBeat,
-  mark: Box,
-  { w, h }: { w: number; h: number },
-): { x: number; y: number } {
-  const { k, viewBox } = scene;
-  const gap = CHIP.gap * k;
-  const [left, right] = [mark.x - gap - w, mark.x + mark.w + gap];
-  const [over, under] = [mark.y - gap - h, mark.y + mark.h + gap];
-  const middle = { x: mark.x + (mark.w - w) / 2, y: mark.y + (mark.h - h) / 2 };
-  const places = [
-    ...(isFigureAround(beat, growBox({ ...middle, w, h }, gap)) ? [middle] : []),
-    { x: right, y: mark.y - 0.55 * h },
-    { x: middle.x, y: over },
-    { x: left, y: mark.y - 0.55 * h },
-    { x: right, y: middle.y },
-    { x: left, y: middle.y },
-    { x: middle.x, y: under },
-    { x: mark.x + mark.w - w, y: over },
-    { x: mark.x, y: over },
-    { x: mark.x, y: under },
-  ];
-  const top = workArea().top * k;
-  const isOnScreen = ({ x, y }: { x: number; y: number }) =>
-    x >= 4 * k && x + w <= viewBox.w - 4 * k && y >= top + 2 * k && y + h <= viewBox.h - 4 * k;
-  const words = pageWords().map((word) => growBox(word, 2 * k));
-  const [ink, clutter] = [inkOf(scene), pageClutter()];
-  const cost = (at: { x: number; y: number }) => {
-    const box = { ...at, w, h };
-    const sum = (boxes: readonly Box[]) =>
-      boxes.reduce((total, other) => total + overlapArea(box, other), 0);
-    return 4 * sum([...words, ...ink]) + sum(clutter) + (isOnScreen(at) ? 0 : 100 * w * h);
-  };
-  let best = places[0] ?? { x: right, y: over };
-  let least = Infinity;
-  for (const place of places) {
-    const covered = cost(place);
-    if (covered < least) [best, least] = [place, covered];
-  }
-  return best;
 }

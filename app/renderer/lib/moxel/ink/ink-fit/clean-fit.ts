@@ -49,7 +49,7 @@ export function cleanRadius({ w, h }: Box, k: number): number {
 export function cleanMark(
   clean: NonNullable<MarkBeat["clean"]>,
   cleanBox: Box,
-  { k, skin }: Page,
+  { k, skin }: Pick<Page, "k" | "skin">,
 ): MarkBeat {
   const { x, w } = cleanBox;
   const { y: middle } = boxCenter(cleanBox);

@@ -37,9 +37,9 @@ export function cleanGeometry(beat: MarkBeat, scale?: number): CleanGeometry | n
     const middle = boxCenter(cleanBox).y;
     const part: CleanPart =
       clean === "outline"
-        ? { d: rounded(cleanBox, cleanRadius(cleanBox, k)), width: line }
+        ? { d: roundedRectPath(cleanBox, cleanRadius(cleanBox, k)), width: line }
         : clean === "highlight"
-          ? { d: rounded(cleanBox, CLEAN.hiR * k), fill: true }
+          ? { d: roundedRectPath(cleanBox, CLEAN.hiR * k), fill: true }
           : { d: `M${num(x)} ${num(middle)}H${num(x + w)}`, width: bar };
     return { box: cleanBox, parts: [part] };
   }
@@ -60,7 +60,7 @@ export function cleanGeometry(beat: MarkBeat, scale?: number): CleanGeometry | n
     }
     case "rect": {
       const box = boxOf([a, b]);
-      return box && { box, parts: [{ d: rounded(box, cleanRadius(box, k)), width: line }] };
+      return box && { box, parts: [{ d: roundedRectPath(box, cleanRadius(box, k)), width: line }] };
     }
     case "arrow": {
       const length = Math.hypot(last[0] - a[0], last[1] - a[1]);
@@ -97,10 +97,11 @@ function marker({ width = 0 }: MarkBeat, around: Box, k: number): CleanGeometry 
   const h = width > 0 ? width : MARKER_PT * k;
   const [air, middle] = [CLEAN.hiX * k, boxCenter(around).y];
   const box = { x: around.x - air, y: middle - h / 2, w: around.w + 2 * air, h };
-  return { box, parts: [{ d: rounded(box, CLEAN.hiR * k), fill: true }] };
+  return { box, parts: [{ d: roundedRectPath(box, CLEAN.hiR * k), fill: true }] };
 }
 
-function rounded({ x, y, w, h }: Box, r: number): string {
+/** Clockwise from the top edge. The radius is at most half of either side. */
+function roundedRectPath({ x, y, w, h }: Box, r: number): string {
   const q = Math.max(0, Math.min(r, w / 2, h / 2));
   const [right, bottom] = [x + w, y + h];
   const arc = (toX: number, toY: number) => `A${num(q)} ${num(q)} 0 0 1 ${num(toX)} ${num(toY)}`;

@@ -1,0 +1,71 @@
+/**
+ * NAME     neighbours: pulls a mark's outline in from the controls next to it
+ * PURPOSE  A ring around one button does not touch the next.
+ * SCOPE    Exports clearOfNeighbours. Pure; native pixels.
+ */
+import { type Box, boxesIntersect, growBox, type Pair } from "#page/lib/common/geometry.ts";
+import { cleanMark, keepClear } from "#page/lib/moxel/ink/ink-fit/index.ts";
+import type { MarkBeat } from "#page/lib/moxel/ink/mark-kit/index.ts";
+import { beatBox } from "./shape-boxes.ts";
+
+export interface Surroundings {
+  k: number;
+  viewBox: { w: number; h: number };
+  words: readonly Box[];
+  /** The controls that the app reported. */
+  controls: readonly Box[];
+  /** The surface edges read from the capture, which also show controls that were not reported. */
+  edges: readonly Box[];
+}
+
+/** From the middle of the mark's line to a neighbour. */
+const CLEARANCE_PT = 4.5;
+/** An edge this near the marked control is its own rim. */
+const OWN_RIM_PT = 2.5;
+const TIGHT_RADIUS_PT = 8;
+
+/** Returns the mark itself where it is clear already. */
+export function clearOfNeighbours(mark: MarkBeat, around: Surroundings): MarkBeat {
+  const { box, parts } = mark;
+  if (!box || mark.__menu) return mark;
+  const { k, viewBox, words } = around;
+  const controls = around.controls.filter((other) => !boxesIntersect(other, box));
+  // Beside mere words, an edge is usually the rim of their own button.
+  const edges = mark.__grounded ? around.edges : [];
+  const rim = growBox(box, OWN_RIM_PT * k);
+  const neighbours = [...controls, ...edges.filter((edge) => !boxesIntersect(edge, rim))];
+
+  const rebuilt = keepClear(mark, [...words, ...controls], { k, viewBox }) ?? mark;
+  if (!parts) return pulledIn(rebuilt, box, neighbours, k);
+  return { ...rebuilt, parts: (rebuilt.parts ?? []).map((part) => pulledIn(part, box, neighbours, k)) };
+}
+
+function pulledIn(mark: MarkBeat, thing: Box, neighbours: readonly Box[], k: number): MarkBeat {
+  const isOutline = mark.clean === "outline";
+  const outline = isOutline ? mark.cleanBox : mark.shape === "rect" ? beatBox(mark) : null;
+  if (!outline) return mark;
+  const clearance = CLEARANCE_PT * k;
+  const near = neighbours.filter((other) => boxesIntersect(other, growBox(outline, clearance)));
+
+  // Both sides of an axis come in alike, so that the thing stays centred.
+  const along = (at: "x" | "y", side: "w" | "h"): Pair => {
+    const [start, end] = [thing[at], thing[at] + thing[side]];
+    const level = at === "x" ? growBox(thing, 1e6, 0) : growBox(thing, 0, 1e6);
+    const gaps = near
+      .filter((other) => boxesIntersect(other, level))
+      .map((other) => Math.max(other[at] - end, start - (other[at] + other[side])));
+    const gap = Math.min(...gaps.filter((value) => value >= 0));
+    const pad = Math.max(gap - clearance, gap / 4);
+    return [Math.max(outline[at], start - pad), Math.min(outline[at] + outline[side], end + pad)];
+  };
+  const [[left, right], [top, bottom]] = [along("x", "w"), along("y", "h")];
+  const tight = { x: left, y: top, w: right - left, h: bottom - top };
+  if (outline.w - tight.w < 0.1 && outline.h - tight.h < 0.1) return mark;
+  if (isOutline) return { ...mark, ...cleanMark("outline", tight, { k }), label: mark.label };
+  const corners: Pair[] = [
+    [left, top],
+    [right, bottom],
+  ];
+  // Round ends that close would cut the corners off the thing.
+  return { ...mark, coords: corners, rx: Math.min(mark.rx || Infinity, TIGHT_RADIUS_PT * k) };
+}

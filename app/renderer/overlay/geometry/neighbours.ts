@@ -3,7 +3,7 @@
  * PURPOSE  A ring around one button does not touch the next.
  * SCOPE    Exports clearOfNeighbours. Pure; native pixels.
  */
-import { type Box, boxesIntersect, growBox, type Pair } from "#page/lib/common/geometry.ts";
+import { type Box, boxesIntersect, growBox, intersectBoxes, type Pair } from "#page/lib/common/geometry.ts";
 import { cleanMark, keepClear } from "#page/lib/moxel/ink/ink-fit/index.ts";
 import type { MarkBeat } from "#page/lib/moxel/ink/mark-kit/index.ts";
 import { beatBox } from "./shape-boxes.ts";
@@ -22,6 +22,7 @@ export interface Surroundings {
 const CLEARANCE_PT = 4.5;
 /** An edge this near the marked control is its own rim. */
 const OWN_RIM_PT = 2.5;
+const EVEN_PAD_PT = 3.5;
 const TIGHT_RADIUS_PT = 8;
 
 /** Returns the mark itself where it is clear already. */
@@ -47,24 +48,25 @@ function pulledIn(mark: MarkBeat, thing: Box, neighbours: readonly Box[], k: num
   const clearance = CLEARANCE_PT * k;
   const near = neighbours.filter((other) => boxesIntersect(other, growBox(outline, clearance)));
 
-  // Both sides of an axis come in alike, so that the thing stays centred.
-  const along = (at: "x" | "y", side: "w" | "h"): Pair => {
-    const [start, end] = [thing[at], thing[at] + thing[side]];
+  const padAlong = (at: "x" | "y", side: "w" | "h") => {
     const level = at === "x" ? growBox(thing, 1e6, 0) : growBox(thing, 0, 1e6);
     const gaps = near
       .filter((other) => boxesIntersect(other, level))
-      .map((other) => Math.max(other[at] - end, start - (other[at] + other[side])));
+      .map((other) => Math.max(other[at] - thing[at] - thing[side], thing[at] - other[at] - other[side]));
     const gap = Math.min(...gaps.filter((value) => value >= 0));
-    const pad = Math.max(gap - clearance, gap / 4);
-    return [Math.max(outline[at], start - pad), Math.min(outline[at] + outline[side], end + pad)];
+    return Math.max(gap - clearance, gap / 4);
   };
-  const [[left, right], [top, bottom]] = [along("x", "w"), along("y", "h")];
-  const tight = { x: left, y: top, w: right - left, h: bottom - top };
+  const [padX, padY] = [padAlong("x", "w"), padAlong("y", "h")];
+  // All sides come in about alike, so that the thing stays centred in an even frame.
+  const even = Math.max(EVEN_PAD_PT * k, Math.min(padX, padY));
+  if (even === Infinity) return mark;
+  const most = growBox(thing, Math.min(padX, even), Math.min(padY, even));
+  const tight = intersectBoxes(outline, most) ?? outline;
   if (outline.w - tight.w < 0.1 && outline.h - tight.h < 0.1) return mark;
   if (isOutline) return { ...mark, ...cleanMark("outline", tight, { k }), label: mark.label };
   const corners: Pair[] = [
-    [left, top],
-    [right, bottom],
+    [tight.x, tight.y],
+    [tight.x + tight.w, tight.y + tight.h],
   ];
   // Round ends that close would cut the corners off the thing.
   return { ...mark, coords: corners, rx: Math.min(mark.rx || Infinity, TIGHT_RADIUS_PT * k) };

@@ -17,7 +17,8 @@ import { workArea } from "../coordinates.ts";
 import { pieces, reducedMotion } from "../page-state.ts";
 import { reportPainted } from "../resident/painted.ts";
 import { residentBox, residentHome } from "../resident/state.ts";
-import { avoidBoxes, markBoxes } from "./avoid-boxes.ts";
+import { markBoxes } from "../paint/placed-boxes.ts";
+import { avoidBoxes } from "./avoid-boxes.ts";
 import { holdPreviousBounds, SAY_MOVE_GUARD_MS, sayAck } from "./reports.ts";
 import { itemFor, layoutBox, sayItems, stackElement, viewBoxOf } from "./stack.ts";
 

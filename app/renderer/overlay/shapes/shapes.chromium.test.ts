@@ -28,7 +28,7 @@ test.each([
   { shape: "path", style: "pen" },
 ] as const)("a $shape drawn as $style has straight sides", ({ shape, style }) => {
   const scene = mount();
-  paintShape(scene, { kind: "shape", shape, coords: cornersOf(square), label: "" }, style);
+  paintShape(scene, { kind: "shape", shape, coords: cornersOf(square), label: "" });
   const drawn = scene.svg.querySelector("path")?.getBBox();
   expect([drawn?.width, drawn?.height]).toEqual([
     expect.closeTo(120, -0.5),
@@ -44,7 +44,7 @@ test("a figure's name stands in its middle", () => {
     coords: cornersOf(square),
     label: "a²",
   };
-  paintShape(scene, figure, "pen");
+  paintShape(scene, figure);
   const [chip = square] = scene.chipBoxes;
   expect(chip.x + chip.w / 2).toBeCloseTo(160, -0.5);
   expect(chip.y + chip.h / 2).toBeCloseTo(160, -0.5);

@@ -10,18 +10,22 @@ import {
   boxCenter,
   boxesIntersect,
   clamp,
+  containsBox,
+  containsPoint,
   growBox,
+  nearestPoint,
+  type Pair,
   type Point,
   type Size,
   unionOf,
 } from "#page/lib/common/geometry.ts";
-import { apartOf, lineHeight, markLinePoints } from "#page/lib/moxel/ink/ink-fit/index.ts";
+import { apartOf, lineHeight } from "#page/lib/moxel/ink/ink-fit/index.ts";
 import { drawFix } from "../../draw-fix.ts";
 import { coveredArea } from "../../geometry/boxes.ts";
 import { chipSpotBesideMark, segmentSpots, spotsAround } from "../../geometry/chip-spots.ts";
 import { advanceSaturatedLabel, nudgeInkBox } from "../../geometry/label-steps.ts";
 import { areaRegionsOf, regionInnerBox } from "../../geometry/regions.ts";
-import { strokeBoxesForShape } from "../../geometry/shape-boxes.ts";
+import { boxesAlong, strokeBoxesForShape } from "../../geometry/shape-boxes.ts";
 import { page } from "../../page-state.ts";
 import type { InkBeat, SceneLayer } from "../../scene/layer.ts";
 import { measuredWords, pageClutter, pageWords } from "../page-words.ts";
@@ -30,92 +34,118 @@ import { chipAnchor, menuArrowOf } from "./anchor.ts";
 import { isLevel, namesOwnLine, pillOf } from "./naming.ts";
 import { labelBarPx, labelOneShade } from "./surface-shade.ts";
 
-/** In points. */
 const GAP_PT = 6;
 const SCREEN_MARGIN_PT = 4;
 /** The further gaps tried on a crowded page. */
 const FARTHER_PT = [12, 20, 30, 42, 56, 72, 92, 116, 144];
+/** A label farther than this from its mark is joined to it. */
+const LEADER_FROM_PT = 18;
 
-/** What each flaw costs, in points of distance from the mark. The first three are for covering at all. */
-const COST = { words: 400, ink: 250, controls: 120, twoSurfaces: 45, ambiguous: 30, offRow: 4 };
+/** What each flaw costs, in points of distance from the mark. */
+const COST = {
+  onLabel: 800,
+  onWords: 400,
+  onInk: 250,
+  onControls: 120,
+  twoSurfaces: 70,
+  unjoined: 60,
+  ambiguous: 40,
+  offRow: 30,
+};
 
 export interface ChipPlace {
   box: Box;
-  /** What the label hangs from. */
+  /** From under the chip to its mark. Null for a near chip, and where the line would cross something. */
+  leader: readonly [Pair, Pair] | null;
+}
+
+interface Site {
+  layer: SceneLayer;
+  beat: InkBeat;
+  size: Size;
+  anchor: Point;
+  /** Boxes close along the mark's own ink. */
+  inks: readonly Box[];
+  /** What the label stands beside. */
   mark: Box;
+  bounds: Box;
 }
 
 export function placeChip(layer: SceneLayer, beat: InkBeat, size: Size): ChipPlace | null {
   const { k, viewBox } = layer;
   const anchor = chipAnchor(beat, k, true);
+  const mark = anchor && markedBox(beat, anchor, k);
+  if (!anchor || !mark) return null;
   const inks = strokeBoxesForShape(beat, 1.5 * k, { ownRadius: true });
-  const drawn = unionOf(inks);
-  if (!anchor || !drawn) return null;
-  const isArrow = beat.shape === "arrow" || !!menuArrowOf(beat);
-  const mark = isArrow ? growBox({ ...anchor, w: 0, h: 0 }, 4 * k) : markedBox(beat, drawn);
   const bar = labelBarPx(k);
   const bounds = growBox({ x: 0, y: bar, w: viewBox.w, h: viewBox.h - bar }, -SCREEN_MARGIN_PT * k);
-  const site = { layer, beat, size, anchor, inks, mark, bounds, isArrow };
+  const site = { layer, beat, size, anchor, inks, mark, bounds };
 
-  const costOf = costFunction(site);
+  const { costOf, leaderOf } = judgeOf(site);
   const near = nearSpots(site);
   const far = FARTHER_PT.flatMap((gap) => spotsAround(mark, size, gap * k));
   const scored = [...near, ...far].map((at, i) => {
     const box = keptInside({ ...at, ...size }, bounds);
-    const distance = i < near.length ? i / near.length : apartOf(box, mark) / k;
-    return { box, cost: costOf(box) + distance };
+    // Among equals, the earlier spot wins.
+    return { box, cost: costOf(box) + (i < near.length ? i / near.length : GAP_PT) };
   });
-  const { box } = scored.reduce((best, next) => (next.cost < best.cost ? next : best));
+  const best = scored.reduce((least, next) => (next.cost < least.cost ? next : least)).box;
 
   const placed = placedBoxes(layer);
-  const dy =
-    nudgeInkBox(box, placed, size.h / 2, bounds) || advanceSaturatedLabel(box, placed, bounds);
-  return { box: { ...box, y: box.y + dy }, mark };
+  const isOnLabel = placed.some((other) => boxesIntersect(other, best));
+  const dy = isOnLabel
+    ? nudgeInkBox(best, placed, size.h, bounds) || advanceSaturatedLabel(best, placed, bounds)
+    : 0;
+  const box = { ...best, y: best.y + dy };
+  return { box, leader: leaderOf(box) };
 }
 
-interface Site extends Pick<ChipPlace, "mark"> {
-  layer: SceneLayer;
-  beat: InkBeat;
-  size: Size;
-  anchor: Point;
-  /** Boxes close along the mark's own line. */
-  inks: readonly Box[];
-  bounds: Box;
-  isArrow: boolean;
+/** Returns the box of the mark's line without its badge, together with the words that a bar lies under. */
+function markedBox(beat: InkBeat, anchor: Point, k: number): Box | null {
+  if (beat.shape === "arrow" || menuArrowOf(beat)) return growBox({ ...anchor, w: 0, h: 0 }, 4 * k);
+  const lines = beat.parts?.filter(({ shape }) => shape !== "dot") ?? [beat];
+  const drawn = unionOf(
+    lines.flatMap((line) => strokeBoxesForShape(line, 1.5 * k, { ownRadius: true })),
+  );
+  const { box } = beat;
+  if (!drawn || !box) return drawn;
+  // A list row or a field can be much wider than the words that were ringed in it.
+  const isPartOfRow = drawn.x > box.x - GAP_PT * 2 * k && box.w - drawn.w > 40 * k && drawn.w > 20 * k;
+  return unionOf([drawn, isPartOfRow ? { ...box, x: drawn.x, w: drawn.w } : box]);
 }
 
-/** An underline lies off its words, and a ring around a button's words may lie inside the button. */
-function markedBox({ box, parts }: InkBeat, drawn: Box): Box {
-  const lines = parts?.filter(({ shape }) => shape !== "dot") ?? [];
-  const withoutBadge = unionOf(lines.flatMap((part) => strokeBoxesForShape(part, 1))) ?? drawn;
-  return unionOf([withoutBadge, ...(box ? [box] : [])]) ?? drawn;
-}
-
-/** The spots that touch the mark, the best first. */
+/** Returns the spots that touch the mark, the best first. */
 function nearSpots({ layer, beat, size, anchor, inks, mark, bounds }: Site): Point[] {
   const { k, markAreas, chipBoxes } = layer;
   const { w, h } = size;
   const gap = GAP_PT * k;
   const level = boxCenter(mark).y - h / 2;
-  const beside = [mark.x + mark.w + gap, mark.x - gap - w].map((x) => ({ x, y: level }));
-  const hanging = { x: anchor.x + gap, y: anchor.y - (beat.shape === "rect" ? 0.55 * h : h) };
+  const sidesOf = (box: Box) => [box.x + box.w + gap, box.x - gap - w].map((x) => ({ x, y: level }));
+  const beside = [...sidesOf(mark), ...sidesOf(unionOf([mark, ...inks]) ?? mark)];
+  const isRound = beat.shape === "circle" || beat.shape === "ellipse";
+  const hanging = { x: anchor.x + (isRound ? gap : 1.5 * gap), y: anchor.y - (isRound ? h : 0.55 * h) };
   const [above, below] = [mark.y - gap - h, mark.y + mark.h + gap];
   const flush = [above, below].flatMap((y) => [mark.x + mark.w - w, mark.x].map((x) => ({ x, y })));
-  const slid = [-0.25, 0.25].flatMap((by) => beside.map(({ x, y }) => ({ x, y: y + by * h })));
+  const slid = [-0.2, 0.2].flatMap((by) => beside.map(({ x, y }) => ({ x, y: y + by * h })));
 
   const spots = [
     ...insideSpots(beat, size, gap),
     ...(drawFix("nearInk") ? segmentSpots(beat, w, h, gap + 2 * k) : []),
-    // The label of one line of text stands on that line's row.
-    ...(beat.box && mark.h <= 2 * h ? beside : []),
+    ...(isOneRow(beat, mark, size) ? beside : []),
     hanging,
   ];
-  if (page.occupancy && !measuredWords()) {
+  const grid = page.occupancy;
+  if (grid && !measuredWords()) {
     // Only the busy cells are known so far.
-    const search = { mark, inks, gap, bounds, spots, avoid: markAreas, boxes: chipBoxes };
-    spots.unshift(chipSpotBesideMark({ ...search, placed: { ...hanging, w, h }, grid: page.occupancy }));
+    const search = { grid, mark, inks, gap, bounds, spots, avoid: markAreas, boxes: chipBoxes };
+    spots.unshift(chipSpotBesideMark({ ...search, placed: { ...hanging, w, h } }));
   }
   return [...spots, ...spotsAround(mark, size, gap), ...slid, ...flush];
+}
+
+/** The label of one line of text, or of one control, belongs on its row. */
+function isOneRow(beat: InkBeat, mark: Box, chip: Size): boolean {
+  return !!beat.box && mark.h <= 2 * chip.h;
 }
 
 /** A figure's name stands in its middle, if it fits there. */
@@ -127,7 +157,8 @@ function insideSpots(beat: InkBeat, { w, h }: Size, pad: number): Point[] {
   return [{ x: x - w / 2, y: y - h / 2 }];
 }
 
-function costFunction({ layer, beat, size, inks, mark, isArrow }: Site): (chip: Box) => number {
+/** Gathers what lies around the mark once, for judging all of its spots. */
+function judgeOf({ layer, beat, size, inks, mark }: Site) {
   const { k } = layer;
   const map = page.occupancy;
   const reach = growBox(mark, (FARTHER_PT.at(-1) ?? 0) * k + size.w + size.h);
@@ -135,11 +166,11 @@ function costFunction({ layer, beat, size, inks, mark, isArrow }: Site): (chip: 
     (boxes ?? []).filter((box) => boxesIntersect(box, reach));
 
   const words = near(pageWords()).map((word) => growBox(word, 2 * k));
-  const strokes = layer.strokeBoxes.filter(({ sketch }) => !sketch || !isArrow);
-  const ink = near([...inks, ...strokes, ...layer.markAreas, ...aheadOfTip(beat, k)]);
+  const ink = near([...inks, ...layer.strokeBoxes, ...aheadOfTip(beat, k)]);
   const placed = near(placedBoxes(layer)).map((box) => growBox(box, 2 * k));
-  const controls = near(pageClutter());
+  const controls = near([...pageClutter(), ...layer.markAreas]);
   const edges = near([map?.edges, map?.vedges, map?.cedges].flatMap((list) => list ?? []));
+  const inTheWay = [...words, ...placed, ...controls].filter((box) => !boxesIntersect(box, mark));
 
   const lines = near(measuredWords());
   const metrics = { k, lineH: lineHeight(lines, k), edges: map?.edges ? near(map.edges) : null };
@@ -148,35 +179,57 @@ function costFunction({ layer, beat, size, inks, mark, isArrow }: Site): (chip: 
     .map((line) => ({ line, face: pillOf(line, metrics) }));
   const naming = { lineH: metrics.lineH, own: [mark], rivals };
 
-  return (chip) => {
+  const isFar = (chip: Box) => apartOf(chip, mark) > LEADER_FROM_PT * k;
+  const leaderOf = (chip: Box): ChipPlace["leader"] => {
+    if (!isFar(chip) || inks.some((own) => apartOf(own, chip) <= LEADER_FROM_PT * k)) return null;
+    const spine = growBox(chip, -chip.h / 2);
+    const from = nearestPoint(spine, boxCenter(mark));
+    const to = nearestPoint(mark, from);
+    const line = [[from.x, from.y] as const, [to.x, to.y] as const] as const;
+    const pieces = boxesAlong(line, 0);
+    return inTheWay.some((box) => pieces.some((piece) => boxesIntersect(piece, box))) ? null : line;
+  };
+
+  const costOf = (chip: Box) => {
     const covering = (boxes: readonly Box[], cost: number) => {
       const share = coveredArea(chip, boxes) / boxArea(chip);
       return share > 0 ? cost * (0.5 + Math.min(1, share)) : 0;
     };
+    // The marked row or field itself is a surface that its label may lie on.
+    const foreign = controls.filter(
+      (control) => !(containsPoint(control, boxCenter(mark)) && containsBox(control, chip, k)),
+    );
     const isOnOneSurface =
       !edges.some((edge) => boxesIntersect(edge, chip)) && labelOneShade(map, chip);
+    const isJoined = leaderOf(chip) !== null;
     return (
-      covering(placed, 2 * COST.words) +
-      covering(words, COST.words) +
-      covering(ink, COST.ink) +
-      covering(controls, COST.controls) +
+      Math.max(0, apartOf(chip, mark) / k - 2 * GAP_PT) +
+      covering(placed, COST.onLabel) +
+      covering(words, COST.onWords) +
+      covering(ink, COST.onInk) +
+      covering(foreign, COST.onControls) +
       (isOnOneSurface ? 0 : COST.twoSurfaces) +
-      (!beat.box || namesOwnLine(chip, naming) ? 0 : COST.ambiguous) +
-      (!beat.box || mark.h > 2 * chip.h || isLevel(chip, mark) ? 0 : COST.offRow)
+      (beat.box && isFar(chip) && !isJoined && !isLevel(chip, mark) ? COST.unjoined : 0) +
+      (beat.box && !namesOwnLine(chip, naming) ? COST.ambiguous : 0) +
+      (isOneRow(beat, mark, chip) && !isLevel(chip, mark) ? COST.offRow : 0)
     );
   };
+  return { costOf, leaderOf };
 }
 
-/** The place that an arrow points at, which its label must leave visible. */
-function aheadOfTip(beat: InkBeat, k: number): Box[] {
-  const points = beat.shape === "arrow" ? markLinePoints(beat) : [];
-  const [tail, tip] = [points[0], points.at(-1)];
-  if (!tail || !tip) return [];
+/** Returns an arrow's head and the place that it points at, which its label must leave visible. */
+function aheadOfTip({ shape, coords }: InkBeat, k: number): Box[] {
+  const [tail, tip] = [coords[0], coords.at(-1)];
+  if (shape !== "arrow" || !tail || !tip) return [];
   const angle = Math.atan2(tip[1] - tail[1], tip[0] - tail[0]);
-  const [x, y] = [tip[0] + 14 * k * Math.cos(angle), tip[1] + 14 * k * Math.sin(angle)];
-  return [growBox({ x, y, w: 0, h: 0 }, 16 * k), growBox({ x: tip[0], y: tip[1], w: 0, h: 0 }, 9 * k)];
+  const around = (ahead: number, radius: number) => {
+    const [x, y] = [tip[0] + ahead * k * Math.cos(angle), tip[1] + ahead * k * Math.sin(angle)];
+    return growBox({ x, y, w: 0, h: 0 }, radius * k);
+  };
+  return [around(-6, 9), around(14, 12)];
 }
 
 function keptInside(box: Box, { x, y, w, h }: Box): Box {
-  return { ...box, x: clamp(box.x, x, Math.max(x, x + w - box.w)), y: clamp(box.y, y, y + h - box.h) };
+  const left = clamp(box.x, x, Math.max(x, x + w - box.w));
+  return { ...box, x: left, y: clamp(box.y, y, y + h - box.h) };
 }

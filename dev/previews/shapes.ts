@@ -68,7 +68,10 @@ try {
     const lane = view === "hand" || view === "lesson" ? "teach" : "point";
     const show = { beats, lane, occupancy, axTargets, viewBox: size, holdForTurn: true };
     overlays.fleet.sendOverlayEvent(overlay, "overlay:clear", {});
-    overlays.fleet.sendOverlayEvent(overlay, "overlay:show", { ...show, paintedCount: beats.length });
+    overlays.fleet.sendOverlayEvent(overlay, "overlay:show", {
+      ...show,
+      paintedCount: beats.length,
+    });
     overlay.showInactive();
     await pause(1500);
     if (view === "boxes") await person.evaluate("overlay.html", outlinesOf(occupancy));
@@ -94,7 +97,13 @@ function beatsOf(view: string, { asked, words }: Marked): SceneBeat[] {
   const apart = words.filter(({ y, w }) => y > 120 * k && w > 24 * k);
   const marks = kinds.flatMap((kind, i) => {
     const word = apart[Math.floor(((i + 0.3) * apart.length) / kinds.length)];
-    const context = { kind, k, viewBox: size, color: "coral", ...(kind === "badge" ? { step: 3 } : {}) } as const;
+    const context = {
+      kind,
+      k,
+      viewBox: size,
+      color: "coral",
+      ...(kind === "badge" ? { step: 3 } : {}),
+    } as const;
     return (word && markFor({ box: growBox(word, k), label: kind }, context)) ?? [];
   });
   // A constructed square makes any page a lesson.

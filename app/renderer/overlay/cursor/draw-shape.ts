@@ -4,9 +4,8 @@
  * SCOPE    drawShape, a job for the teach queue
  */
 import type { Point } from "#page/lib/common/geometry.ts";
-import type { Style } from "#page/lib/moxel/ink/teach-style.ts";
 import { page } from "../page-state.ts";
-import { shapeAnchorPoint } from "../geometry/shape-boxes.ts";
+import { targetCenter } from "../paint/cursor-arrow.ts";
 import { paintedBy, strokeLength } from "../paint/reveal.ts";
 import { type InkBeat, isLiveLayer, type SceneLayer } from "../scene/layer.ts";
 import { paintShape } from "../shapes/index.ts";
@@ -17,12 +16,12 @@ import { type ArmedStroke, armStrokesHidden, layStroke, traceStrokes } from "./t
 
 const HELD_BACK = "moxel-held-back";
 
-export async function drawShape(layer: SceneLayer, beat: InkBeat, style: Style): Promise<void> {
+export async function drawShape(layer: SceneLayer, beat: InkBeat): Promise<void> {
   const { viewBox, id } = layer;
-  const added = paintedBy(layer, () => paintShape(layer, beat, style));
+  const added = paintedBy(layer, () => paintShape(layer, beat));
   if (added.length === 0) return;
   const strokes = armStrokesHidden(layer);
-  const target = startOf(strokes) ?? shapeAnchorPoint(beat);
+  const target = startOf(strokes) ?? targetCenter(beat);
   // The label, dots and fills wait for the line.
   const rest = added.flatMap(partsWithoutStrokes);
   for (const part of rest) part.classList.add(HELD_BACK);

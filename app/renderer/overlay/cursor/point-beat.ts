@@ -11,7 +11,7 @@ import { pointLandOffWords, pointNibInTarget } from "../geometry/pointing.ts";
 import { pointRingBeat } from "../geometry/target-outline.ts";
 import { isLiveScene, NO_SCENE, page, pieces, sceneRoot } from "../page-state.ts";
 import { pageWords } from "../paint/page-words.ts";
-import { placedBoxes } from "../scene/ink.ts";
+import { placedBoxes } from "../paint/placed-boxes.ts";
 import { armReveal } from "../paint/reveal.ts";
 import { rearmSceneEnd, returnResident, takeResident } from "../scene/index.ts";
 import {

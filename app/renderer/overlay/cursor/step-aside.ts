@@ -10,7 +10,7 @@ import { drawFix } from "../draw-fix.ts";
 import { moxelBodyAt } from "../geometry/boxes.ts";
 import { page, type TeachCursor } from "../page-state.ts";
 import { pageWords } from "../paint/page-words.ts";
-import { placedBoxes } from "../scene/ink.ts";
+import { placedBoxes } from "../paint/placed-boxes.ts";
 import { residentSeedNativePx } from "../resident/state.ts";
 import { inkOf, isLiveLayer, type SceneLayer } from "../scene/layer.ts";
 import { cursorHalf, setCursorPencil } from "./node.ts";

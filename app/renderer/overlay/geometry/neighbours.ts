@@ -3,7 +3,15 @@
  * PURPOSE  A ring around one button does not touch the next.
  * SCOPE    Exports clearOfNeighbours. Pure; native pixels.
  */
-import { type Box, boxesIntersect, growBox, intersectBoxes, type Pair } from "#page/lib/common/geometry.ts";
+import {
+  type Box,
+  boxesIntersect,
+  containsBox,
+  growBox,
+  intersectBoxes,
+  type Pair,
+  unionOf,
+} from "#page/lib/common/geometry.ts";
 import { cleanMark, keepClear } from "#page/lib/moxel/ink/ink-fit/index.ts";
 import type { MarkBeat } from "#page/lib/moxel/ink/mark-kit/index.ts";
 import { beatBox } from "./shape-boxes.ts";
@@ -34,11 +42,17 @@ export function clearOfNeighbours(mark: MarkBeat, around: Surroundings): MarkBea
   // Beside mere words, an edge is usually the rim of their own button.
   const edges = mark.__grounded ? around.edges : [];
   const rim = growBox(box, OWN_RIM_PT * k);
-  const neighbours = [...controls, ...edges.filter((edge) => !boxesIntersect(edge, rim))];
+  const neighbours = [
+    ...controls,
+    ...[...edges, ...words].filter((other) => !boxesIntersect(other, rim)),
+  ];
 
   const rebuilt = keepClear(mark, [...words, ...controls], { k, viewBox }) ?? mark;
   if (!parts) return pulledIn(rebuilt, box, neighbours, k);
-  return { ...rebuilt, parts: (rebuilt.parts ?? []).map((part) => pulledIn(part, box, neighbours, k)) };
+  return {
+    ...rebuilt,
+    parts: (rebuilt.parts ?? []).map((part) => pulledIn(part, box, neighbours, k)),
+  };
 }
 
 function pulledIn(mark: MarkBeat, thing: Box, neighbours: readonly Box[], k: number): MarkBeat {
@@ -46,13 +60,17 @@ function pulledIn(mark: MarkBeat, thing: Box, neighbours: readonly Box[], k: num
   const outline = isOutline ? mark.cleanBox : mark.shape === "rect" ? beatBox(mark) : null;
   if (!outline) return mark;
   const clearance = CLEARANCE_PT * k;
-  const near = neighbours.filter((other) => boxesIntersect(other, growBox(outline, clearance)));
+  const near = neighbours.filter((other) =>
+    boxesIntersect(other, growBox(outline, clearance + EVEN_PAD_PT * k)),
+  );
 
   const padAlong = (at: "x" | "y", side: "w" | "h") => {
     const level = at === "x" ? growBox(thing, 1e6, 0) : growBox(thing, 0, 1e6);
     const gaps = near
       .filter((other) => boxesIntersect(other, level))
-      .map((other) => Math.max(other[at] - thing[at] - thing[side], thing[at] - other[at] - other[side]));
+      .map((other) =>
+        Math.max(other[at] - thing[at] - thing[side], thing[at] - other[at] - other[side]),
+      );
     const gap = Math.min(...gaps.filter((value) => value >= 0));
     return Math.max(gap - clearance, gap / 4);
   };
@@ -61,8 +79,11 @@ function pulledIn(mark: MarkBeat, thing: Box, neighbours: readonly Box[], k: num
   const even = Math.max(EVEN_PAD_PT * k, Math.min(padX, padY));
   if (even === Infinity) return mark;
   const most = growBox(thing, Math.min(padX, even), Math.min(padY, even));
-  const tight = intersectBoxes(outline, most) ?? outline;
-  if (outline.w - tight.w < 0.1 && outline.h - tight.h < 0.1) return mark;
+  // The kit draws a loop closer on all sides at once; it may keep some room where there is any.
+  const least = growBox(thing, Math.min(padX, EVEN_PAD_PT * k), 0);
+  const room = containsBox(outline, thing, 0.1) ? [least] : [];
+  const tight = unionOf([intersectBoxes(outline, most) ?? outline, ...room]) ?? outline;
+  if (containsBox(outline, tight, 0.1) && containsBox(tight, outline, 0.1)) return mark;
   if (isOutline) return { ...mark, ...cleanMark("outline", tight, { k }), label: mark.label };
   const corners: Pair[] = [
     [tight.x, tight.y],

@@ -6,6 +6,7 @@
 import type { SceneBeat } from "#bridge/types/overlay.ts";
 import { makeSvg } from "#page/lib/dom/make.ts";
 import { sceneRoot } from "../page-state.ts";
+import { fitOwnInkMark, planSceneInk } from "../paint/page-fit.ts";
 import { paintedBy, showWhole } from "../paint/reveal.ts";
 import { mountedScene } from "../scene/layer.ts";
 import { paintShape } from "../shapes/index.ts";
@@ -21,9 +22,12 @@ export function showProvisional(beats: readonly ScriptBeat[]): void {
   if (!scene) return;
   clearProvisional();
   // With lists of its own, so that the real mark is not moved off its stand-in.
-  const scratch = { ...scene, strokeBoxes: [], chipBoxes: [], markAreas: [], marks: [] };
+  const lists = { strokeBoxes: [], chipBoxes: [], markAreas: [], marks: [], regions: [] };
+  const scratch = { ...scene, ...lists, look: { ...scene.look } };
+  planSceneInk(scratch, beats);
   const added = paintedBy(scene, () => {
-    for (const beat of beats) if (beat.kind === "shape") paintShape(scratch, beat);
+    for (const beat of beats)
+      if (beat.kind === "shape") paintShape(scratch, fitOwnInkMark(scratch, beat));
   });
   if (added.length === 0) return;
   showWhole(added);

@@ -8,7 +8,7 @@
 import type { Point, Size } from "#page/lib/common/geometry.ts";
 import { createLog } from "#page/lib/common/log.ts";
 import { markBox } from "#page/lib/moxel/ink/teach-play/index.ts";
-import { type StyleContext, styleFor } from "#page/lib/moxel/ink/teach-style.ts";
+import type { StyleContext } from "#page/lib/moxel/ink/teach-style.ts";
 import type { TextBeat } from "#page/lib/moxel/script/beats/beat.ts";
 import { seedCaptionContext } from "../caption/captions.ts";
 import { prefetchNarrate, speakNarrate } from "../caption/narration.ts";
@@ -17,16 +17,10 @@ import { paintPointBeat } from "../cursor/point-beat.ts";
 import { parkTeachCursorAway } from "../cursor/step-aside.ts";
 import { anchorPointsToTarget } from "../geometry/pointing.ts";
 import { page, pieces, sceneRoot } from "../page-state.ts";
+import { fitOwnInkMark, planSceneInk } from "../paint/page-fit.ts";
 import { paintMsgBalloon } from "../say/msg-balloon.ts";
 import { rearmSceneEnd, returnResident, scheduleSceneEnd, wipeStep } from "../scene/index.ts";
-import {
-  awaitPage,
-  fitShape,
-  leadFromPointer,
-  paintBeatInstant,
-  planInk,
-  sceneStyleCtx,
-} from "../scene/ink.ts";
+import { awaitPage, leadFromPointer, paintBeatInstant, sceneStyleCtx } from "../scene/ink.ts";
 import { type InkBeat, isLiveLayer, mountScene, type SceneLayer } from "../scene/layer.ts";
 import { pause, queueTeachJob } from "../scene/timing.ts";
 import { restartSeeds } from "../shapes/index.ts";
@@ -50,8 +44,7 @@ export interface Playing {
   readonly waiting: ScriptBeat[];
   /** The beats of this step that have begun. */
   readonly played: ScriptBeat[];
-  /** Waiting beats that the layer's obstacles include, and lines whose audio was requested. */
-  readonly planned: WeakSet<ScriptBeat>;
+  /** Lines whose audio was requested. */
   readonly prefetched: WeakSet<ScriptBeat>;
   /** Where the user is looking: at the pointer, then at the previous step's target. */
   gaze: Point | null;
@@ -76,7 +69,6 @@ export function startPlaying(id: number, viewBox: Size, cursorPos: Point | null 
     layer: mountScene(sceneRoot(), id, viewBox),
     waiting: [],
     played: [],
-    planned: new WeakSet(),
     prefetched: new WeakSet(),
     gaze: cursorPos,
     heldMsg: null,
@@ -129,9 +121,7 @@ function beatsOfStep(playing: Playing): ScriptBeat[] {
 
 /** Makes new beats known to the layer before they are drawn, so that labels keep off later ink too. */
 function planStep(playing: Playing): void {
-  const added = restOfStep(playing).filter((beat) => !playing.planned.has(beat));
-  for (const beat of added) playing.planned.add(beat);
-  planInk(playing.layer, added, beatsOfStep(playing));
+  planSceneInk(playing.layer, beatsOfStep(playing));
 }
 
 /** Resolves when the beat may begin. */
@@ -181,7 +171,7 @@ function playInk(
   const context = sceneStyleCtx(beatsOfStep(playing), layer.k, playing.isGuide);
   clearProvisional();
   if (isThere) {
-    paintBeatInstant(layer, beat, context);
+    paintBeatInstant(layer, beat);
     return showMsg(playing);
   }
   if (beat.kind === "text") queueText(layer, beat, context);
@@ -199,8 +189,7 @@ function queueShape(layer: SceneLayer, beat: InkBeat, context: StyleContext): vo
   if (other) return other(layer, beat, context);
   queueTeachJob(layer.id, async () => {
     if (!isLiveLayer(layer)) return;
-    const fitted = fitShape(layer, beat);
-    await drawShape(layer, fitted, styleFor(fitted, context));
+    await drawShape(layer, fitOwnInkMark(layer, beat));
   });
 }
 

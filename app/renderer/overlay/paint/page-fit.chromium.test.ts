@@ -32,16 +32,58 @@ const triangle = shape("polygon", [20, 20], [90, 20], [20, 90]);
 const target: InkBeat = { ...onWords(20), __grounded: true, crisp: true, mark: "box" };
 const note = { kind: "text", x: 60, y: 200, text: "a + b = c" } as const;
 
-test.each<{ name: string; map: ScenePageMap | null; beats: ShownBeat[]; lane?: string; is: string }>([
+test.each<{
+  name: string;
+  map: ScenePageMap | null;
+  beats: ShownBeat[];
+  lane?: string;
+  is: string;
+}>([
   { name: "a box on a page of text", map: prose, beats: [onWords(20)], is: "clean" },
-  { name: "the same on a diagram", map: pageMapOf({ words: lines(3) }), beats: [onWords(20)], is: "lesson" },
-  { name: "the same outside a lesson", map: pageMapOf({ words: lines(3) }), beats: [onWords(20)], lane: "point", is: "clean" },
-  { name: "mostly marks on text", map: prose, beats: [onWords(20), onWords(60), triangle], is: "clean" },
-  { name: "as many marks as figure parts", map: prose, beats: [onWords(20), onWords(60), triangle, triangle], is: "pen" },
-  { name: "a figure over text", map: prose, beats: [onWords(20), triangle, triangle], is: "lesson" },
-  { name: "a constructed square", map: prose, beats: [onWords(20), { ...triangle, square: true }], is: "lesson" },
+  {
+    name: "the same on a diagram",
+    map: pageMapOf({ words: lines(3) }),
+    beats: [onWords(20)],
+    is: "lesson",
+  },
+  {
+    name: "the same outside a lesson",
+    map: pageMapOf({ words: lines(3) }),
+    beats: [onWords(20)],
+    lane: "point",
+    is: "clean",
+  },
+  {
+    name: "mostly marks on text",
+    map: prose,
+    beats: [onWords(20), onWords(60), triangle],
+    is: "clean",
+  },
+  {
+    name: "as many marks as figure parts",
+    map: prose,
+    beats: [onWords(20), onWords(60), triangle, triangle],
+    is: "pen",
+  },
+  {
+    name: "a figure over text",
+    map: prose,
+    beats: [onWords(20), triangle, triangle],
+    is: "lesson",
+  },
+  {
+    name: "a constructed square",
+    map: prose,
+    beats: [onWords(20), { ...triangle, square: true }],
+    is: "lesson",
+  },
   { name: "only a control marked", map: pageMapOf({ words: [] }), beats: [target], is: "clean" },
-  { name: "notes on a busy, unread page", map: pageMapOf({ isBusy: (column) => column < 15 }), beats: [note], is: "clean" },
+  {
+    name: "notes on a busy, unread page",
+    map: pageMapOf({ isBusy: (column) => column < 15 }),
+    beats: [note],
+    is: "clean",
+  },
   { name: "notes on an empty, unread page", map: pageMapOf(), beats: [note], is: "lesson" },
   { name: "a free shape without a page", map: null, beats: [triangle], lane: "point", is: "pen" },
   { name: "a control without a page", map: null, beats: [target], lane: "point", is: "clean" },

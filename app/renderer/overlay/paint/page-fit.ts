@@ -74,7 +74,9 @@ export function planSceneInk(layer: SceneLayer, beats = planOf(layer).beats): vo
 export function fitOwnInkMark(layer: SceneLayer, raw: InkBeat): InkBeat {
   const { k, strokeBoxes, look } = layer;
   const isOnOwnInk = strokeBoxes.some(({ ownMark }) => ownMark === raw);
-  const fitted = isOnOwnInk ? (attempt(() => aroundNotes(layer, raw)) ?? raw) : pageFitted(layer, raw);
+  const fitted = isOnOwnInk
+    ? (attempt(() => aroundNotes(layer, raw)) ?? raw)
+    : pageFitted(layer, raw);
   planOf(layer).begun.set(raw, fitted);
   if (!isOnOwnInk) return fitted;
 

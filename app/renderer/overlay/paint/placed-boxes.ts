@@ -14,7 +14,9 @@ import { inkOf, liveLayers, type SceneLayer } from "../scene/layer.ts";
 /** Returns the boxes of the resident and the teach cursor, as far as they show now. */
 export function moxelBodies(k: number): Box[] {
   const cursor = page.teach?.cursorNode.getBoundingClientRect();
-  return [residentBox(), cursor && rectToBox(cursor)].filter(hasArea).map((box) => toPoints(box, 1 / k));
+  return [residentBox(), cursor && rectToBox(cursor)]
+    .filter(hasArea)
+    .map((box) => toPoints(box, 1 / k));
 }
 
 /** Returns the labels, notes and balloons of every layer, and the card stack. */

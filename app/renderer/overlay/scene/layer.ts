@@ -79,7 +79,19 @@ function mountLayer(root: HTMLElement, className: string, id: number, viewBox: S
   });
   root.append(svg);
   const k = inkScale(viewBox);
-  const layer = { id, svg, viewBox, k, strokeBoxes: [], chipBoxes: [], markAreas: [], marks: [], regions: [], inkTexts: [], look: { lesson: false, cleanInk: false, ownRadius: false } };
+  const layer = {
+    id,
+    svg,
+    viewBox,
+    k,
+    strokeBoxes: [],
+    chipBoxes: [],
+    markAreas: [],
+    marks: [],
+    regions: [],
+    inkTexts: [],
+    look: { lesson: false, cleanInk: false, ownRadius: false },
+  };
   layers.set(svg, layer);
   return layer;
 }

@@ -41,7 +41,9 @@ export function paintClean({ svg, k, viewBox }: SceneLayer, beat: InkBeat): bool
     }));
   const badges = leaves
     .filter(({ geometry }) => !geometry)
-    .flatMap(({ leaf }) => markInk(leaf, { seed: 1, k, color, viewBox, isLight: () => false }).parts);
+    .flatMap(
+      ({ leaf }) => markInk(leaf, { seed: 1, k, color, viewBox, isLight: () => false }).parts,
+    );
 
   const elements = [...fills, ...lines, ...badges].map((part) => partElement(part, color));
   svg.append(makeSvg(document, "g", { class: "moxel-mark moxel-mark-clean" }, ...elements));

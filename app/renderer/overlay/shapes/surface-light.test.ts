@@ -22,9 +22,21 @@ test.each([
     map: pageMapOf({ lumaAt: (_, row) => (row === 4 ? 230 : 10), isBusy: (_, row) => row !== 4 }),
     isLight: true,
   },
-  { name: "a dark control whose edges are unread", map: pageMapOf({ lumaAt: darkPill }), isLight: true },
-  { name: "a dark pill under the ring", map: pageMapOf({ lumaAt: darkPill, edges: rims(8) }), isLight: false },
-  { name: "the rims of other rows", map: pageMapOf({ lumaAt: darkPill, edges: rims(18) }), isLight: true },
+  {
+    name: "a dark control whose edges are unread",
+    map: pageMapOf({ lumaAt: darkPill }),
+    isLight: true,
+  },
+  {
+    name: "a dark pill under the ring",
+    map: pageMapOf({ lumaAt: darkPill, edges: rims(8) }),
+    isLight: false,
+  },
+  {
+    name: "the rims of other rows",
+    map: pageMapOf({ lumaAt: darkPill, edges: rims(18) }),
+    isLight: true,
+  },
 ])("$name: near-black ink is $isLight", ({ map, isLight }) => {
   page.occupancy = map;
   expect(cleanSurfaceLight(growBox(control, 6), control)).toBe(isLight);

@@ -44,7 +44,8 @@ export function cleanSurfaceLum(map: ScenePageMap, control: Box): number | null 
 /** True if the control lies on a face, such as a chip's pill, whose rims are at or just past the mark's line. */
 export function cleanOnFace({ edges, cellPx }: ScenePageMap, control: Box, mark: Box): boolean {
   const across = (edges ?? []).filter(
-    ({ x, w }) => Math.min(x + w, control.x + control.w) - Math.max(x, control.x) >= 0.6 * control.w,
+    ({ x, w }) =>
+      Math.min(x + w, control.x + control.w) - Math.max(x, control.x) >= 0.6 * control.w,
   );
   const slack = (2 * cellPx) / CELL_PT;
   const [bottom, markBottom] = [control.y + control.h, mark.y + mark.h];

@@ -44,7 +44,9 @@ function leadBack(scene: SceneLayer, beat: TextBeat, note: Box): void {
   const [subject] = scene.markAreas.toSorted((a, b) => apartOf(a, asked) - apartOf(b, asked));
   if (!subject || apartOf(subject, asked) > reach || apartOf(subject, note) <= reach) return;
   const anchor = nearestPoint(growBox(subject, 4 * scene.k), boxCenter(note));
-  showWhole(paintedBy(scene, () => noteLeader(scene, growBox(note, 3 * scene.k), anchor, beat.color)));
+  showWhole(
+    paintedBy(scene, () => noteLeader(scene, growBox(note, 3 * scene.k), anchor, beat.color)),
+  );
 }
 
 function paintGlyphRun(scene: SceneLayer, { x, y, text, color }: TextBeat): PaintedText {

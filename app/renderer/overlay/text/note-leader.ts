@@ -55,9 +55,17 @@ function bowed(start: Point, anchor: Point, k: number): Pair[] {
 }
 
 /** Returns courses through the gaps between lines of text, the gap nearest to the anchor first. */
-function alongGaps(note: Box, anchor: Point, words: readonly Box[], lineH: number, k: number): Pair[][] {
+function alongGaps(
+  note: Box,
+  anchor: Point,
+  words: readonly Box[],
+  lineH: number,
+  k: number,
+): Pair[][] {
   const air = Math.min(lineH, 8 * k) / 2;
-  const gaps = words.filter(({ h }) => h <= 3 * lineH).flatMap(({ y, h }) => [y - air, y + h + air]);
+  const gaps = words
+    .filter(({ h }) => h <= 3 * lineH)
+    .flatMap(({ y, h }) => [y - air, y + h + air]);
   const from = anchor.x < note.x ? note.x : note.x + note.w;
   const to = anchor.x - Math.sign(anchor.x - from) * SHORT_OF_ANCHOR_PT * k;
   return [...new Set(gaps)]

@@ -29,7 +29,9 @@ export function chipAnchor(beat: MarkBeat, k?: number, ownRadius = false): Point
   if (shape === "rect" || shape === "sketch" || shape === "spot") {
     return { x: Math.max(a[0], b[0]), y: Math.min(a[1], b[1]) };
   }
-  return pointOf(points.reduce((best, next) => (next[0] - next[1] > best[0] - best[1] ? next : best)));
+  return pointOf(
+    points.reduce((best, next) => (next[0] - next[1] > best[0] - best[1] ? next : best)),
+  );
 }
 
 /** Returns the arrow of a mark whose element is hidden behind the menu bar or an open menu. */

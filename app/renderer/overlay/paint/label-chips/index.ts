@@ -32,9 +32,15 @@ export function paintLabelChip(layer: SceneLayer, beat: InkBeat, fill: string): 
 
   const { x, y, w, h } = box;
   const pill = makeSvg(document, "rect", { x, y, width: w, height: h, rx: h / 2, fill });
-  const face = { "font-size": CHIP.size * k, dy: "0.35em", "text-anchor": "middle", fill: inkTextColor(fill) };
+  const face = {
+    "font-size": CHIP.size * k,
+    dy: "0.35em",
+    "text-anchor": "middle",
+    fill: inkTextColor(fill),
+  };
   const words = makeSvg(document, "text", { ...boxCenter(box), ...face }, label);
   const line = { stroke: fill, "stroke-width": CHIP.leader * k, "stroke-linecap": "round" };
-  const leader = place.leader && makeSvg(document, "path", { d: pointsToPath(place.leader), ...line });
+  const leader =
+    place.leader && makeSvg(document, "path", { d: pointsToPath(place.leader), ...line });
   layer.svg.append(makeSvg(document, "g", { class: "moxel-ink-chip" }, leader, pill, words));
 }

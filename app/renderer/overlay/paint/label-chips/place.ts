@@ -37,18 +37,23 @@ import { labelBarPx, labelOneShade } from "./surface-shade.ts";
 const GAP_PT = 6;
 const SCREEN_MARGIN_PT = 4;
 /** The further gaps tried on a crowded page. */
-const FARTHER_PT = [12, 20, 30, 42, 56, 72, 92, 116, 144];
+const FARTHER_PT = [12, 20, 30, 42, 56, 72, 92, 116, 144, 180, 220];
 /** A label farther than this from its mark is joined to it. */
 const LEADER_FROM_PT = 18;
+/** A label is taller than many list rows, and may overhang its row by this much. */
+const OVERHANG_PT = 4;
 
-/** What each flaw costs, in points of distance from the mark. */
+/** What each flaw costs, in points of distance from the mark. Distance along its own row counts half. */
 const COST = {
   onLabel: 800,
   onWords: 400,
   onInk: 250,
   onControls: 120,
   twoSurfaces: 70,
-  unjoined: 60,
+  unjoined: 120,
+  otherSurface: 25,
+  /** Where the edges are known, the coarse cells count for less: they also see a table's stripes. */
+  twoShades: 15,
   ambiguous: 40,
   offRow: 30,
 };
@@ -110,7 +115,8 @@ function markedBox(beat: InkBeat, anchor: Point, k: number): Box | null {
   const { box } = beat;
   if (!drawn || !box) return drawn;
   // A list row or a field can be much wider than the words that were ringed in it.
-  const isPartOfRow = drawn.x > box.x - GAP_PT * 2 * k && box.w - drawn.w > 40 * k && drawn.w > 20 * k;
+  const isPartOfRow =
+    drawn.x > box.x - GAP_PT * 2 * k && box.w - drawn.w > 40 * k && drawn.w > 20 * k;
   return unionOf([drawn, isPartOfRow ? { ...box, x: drawn.x, w: drawn.w } : box]);
 }
 
@@ -120,10 +126,14 @@ function nearSpots({ layer, beat, size, anchor, inks, mark, bounds }: Site): Poi
   const { w, h } = size;
   const gap = GAP_PT * k;
   const level = boxCenter(mark).y - h / 2;
-  const sidesOf = (box: Box) => [box.x + box.w + gap, box.x - gap - w].map((x) => ({ x, y: level }));
+  const sidesOf = (box: Box) =>
+    [box.x + box.w + gap, box.x - gap - w].map((x) => ({ x, y: level }));
   const beside = [...sidesOf(mark), ...sidesOf(unionOf([mark, ...inks]) ?? mark)];
   const isRound = beat.shape === "circle" || beat.shape === "ellipse";
-  const hanging = { x: anchor.x + (isRound ? gap : 1.5 * gap), y: anchor.y - (isRound ? h : 0.55 * h) };
+  const hanging = {
+    x: anchor.x + (isRound ? gap : 1.5 * gap),
+    y: anchor.y - (isRound ? h : 0.55 * h),
+  };
   const [above, below] = [mark.y - gap - h, mark.y + mark.h + gap];
   const flush = [above, below].flatMap((y) => [mark.x + mark.w - w, mark.x].map((x) => ({ x, y })));
   const slid = [-0.2, 0.2].flatMap((by) => beside.map(({ x, y }) => ({ x, y: y + by * h })));
@@ -170,7 +180,11 @@ function judgeOf({ layer, beat, size, inks, mark }: Site) {
   const placed = near(placedBoxes(layer)).map((box) => growBox(box, 2 * k));
   const controls = near([...pageClutter(), ...layer.markAreas]);
   const edges = near([map?.edges, map?.vedges, map?.cedges].flatMap((list) => list ?? []));
-  const inTheWay = [...words, ...placed, ...controls].filter((box) => !boxesIntersect(box, mark));
+  const inTheWay = [
+    ...[...words, ...placed].filter((box) => !containsBox(mark, box, 4 * k)),
+    ...controls.filter((box) => !boxesIntersect(box, mark)),
+  ];
+  const sides = near(map?.vedges).filter((edge) => apartOf(edge, mark) > 2 * k);
 
   const lines = near(measuredWords());
   const metrics = { k, lineH: lineHeight(lines, k), edges: map?.edges ? near(map.edges) : null };
@@ -179,17 +193,25 @@ function judgeOf({ layer, beat, size, inks, mark }: Site) {
     .map((line) => ({ line, face: pillOf(line, metrics) }));
   const naming = { lineH: metrics.lineH, own: [mark], rivals };
 
-  const isFar = (chip: Box) => apartOf(chip, mark) > LEADER_FROM_PT * k;
+  const isFar = (chip: Box) =>
+    [...(beat.box ? [mark] : []), ...inks].every((own) => apartOf(own, chip) > LEADER_FROM_PT * k);
   const leaderOf = (chip: Box): ChipPlace["leader"] => {
-    if (!isFar(chip) || inks.some((own) => apartOf(own, chip) <= LEADER_FROM_PT * k)) return null;
+    if (!isFar(chip)) return null;
     const spine = growBox(chip, -chip.h / 2);
     const from = nearestPoint(spine, boxCenter(mark));
-    const to = nearestPoint(mark, from);
+    // The corners of a round mark's box are empty, so the leader ends on the line itself.
+    const ends = beat.box && isLevel(chip, mark) ? [mark] : inks;
+    const end = ends.reduce(
+      (a, b) => (apartOf(b, spine) < apartOf(a, spine) ? b : a),
+      ends[0] ?? mark,
+    );
+    const to = nearestPoint(end, from);
     const line = [[from.x, from.y] as const, [to.x, to.y] as const] as const;
     const pieces = boxesAlong(line, 0);
     return inTheWay.some((box) => pieces.some((piece) => boxesIntersect(piece, box))) ? null : line;
   };
 
+  const isOnRow = (chip: Box) => isOneRow(beat, mark, chip) && isLevel(chip, mark);
   const costOf = (chip: Box) => {
     const covering = (boxes: readonly Box[], cost: number) => {
       const share = coveredArea(chip, boxes) / boxArea(chip);
@@ -199,17 +221,19 @@ function judgeOf({ layer, beat, size, inks, mark }: Site) {
     const foreign = controls.filter(
       (control) => !(containsPoint(control, boxCenter(mark)) && containsBox(control, chip, k)),
     );
-    const isOnOneSurface =
-      !edges.some((edge) => boxesIntersect(edge, chip)) && labelOneShade(map, chip);
-    const isJoined = leaderOf(chip) !== null;
+    const core = isOnRow(chip) ? growBox(chip, 0, -OVERHANG_PT * k) : chip;
+    const between = unionOf([chip, mark].map((box) => ({ ...boxCenter(box), w: 0, h: 0 }))) ?? chip;
+    const twoShades = map?.edges ? COST.twoShades : COST.twoSurfaces;
     return (
-      Math.max(0, apartOf(chip, mark) / k - 2 * GAP_PT) +
+      Math.max(0, apartOf(chip, mark) / k - 2 * GAP_PT) * (isOnRow(chip) ? 0.5 : 1) +
       covering(placed, COST.onLabel) +
       covering(words, COST.onWords) +
       covering(ink, COST.onInk) +
       covering(foreign, COST.onControls) +
-      (isOnOneSurface ? 0 : COST.twoSurfaces) +
-      (beat.box && isFar(chip) && !isJoined && !isLevel(chip, mark) ? COST.unjoined : 0) +
+      (edges.some((edge) => boxesIntersect(edge, core)) ? COST.twoSurfaces : 0) +
+      (labelOneShade(map, chip) ? 0 : twoShades) +
+      (sides.some((edge) => boxesIntersect(edge, between)) ? COST.otherSurface : 0) +
+      (beat.box && isFar(chip) && !leaderOf(chip) ? COST.unjoined : 0) +
       (beat.box && !namesOwnLine(chip, naming) ? COST.ambiguous : 0) +
       (isOneRow(beat, mark, chip) && !isLevel(chip, mark) ? COST.offRow : 0)
     );

@@ -20,7 +20,12 @@ test.each<{ name: string; beat: MarkBeat; x: number; y: number }>([
   { name: "a free ring at its floor", beat: ring, x: 142.6, y: 57.4 },
   { name: "a kit ring at its own radius", beat: { ...ring, crisp: true }, x: 107.1, y: 92.9 },
   { name: "a box at its corner", beat: shape("rect", [10, 50], [90, 20]), x: 90, y: 20 },
-  { name: "a polygon at its top right", beat: shape("polygon", [0, 0], [10, 0], [10, 10]), x: 10, y: 0 },
+  {
+    name: "a polygon at its top right",
+    beat: shape("polygon", [0, 0], [10, 0], [10, 10]),
+    x: 10,
+    y: 0,
+  },
   { name: "an arrow at its tip", beat: arrow, x: 50, y: 30 },
   {
     name: "a menu's arrow at its tail",
@@ -56,10 +61,30 @@ test.each([
 });
 
 test.each([
-  { name: "level with its line", chip: box(106, 98, 60, 24), rival: box(0, 140, 200, 20), is: true },
-  { name: "close over the next line", chip: box(106, 98, 60, 24), rival: box(0, 128, 200, 20), is: false },
-  { name: "between two items of a row", chip: box(106, 98, 60, 24), rival: box(170, 100, 40, 20), is: false },
-  { name: "nearer the line below", chip: box(0, 136, 60, 24), rival: box(0, 172, 200, 20), is: false },
+  {
+    name: "level with its line",
+    chip: box(106, 98, 60, 24),
+    rival: box(0, 140, 200, 20),
+    is: true,
+  },
+  {
+    name: "close over the next line",
+    chip: box(106, 98, 60, 24),
+    rival: box(0, 128, 200, 20),
+    is: false,
+  },
+  {
+    name: "between two items of a row",
+    chip: box(106, 98, 60, 24),
+    rival: box(170, 100, 40, 20),
+    is: false,
+  },
+  {
+    name: "nearer the line below",
+    chip: box(0, 136, 60, 24),
+    rival: box(0, 172, 200, 20),
+    is: false,
+  },
 ])("a label $name: unambiguous is $is", ({ chip, rival, is }) => {
   const rivals = [{ line: rival, face: rival }];
   expect(namesOwnLine(chip, { lineH: 20, own: [box(0, 100, 100, 20)], rivals })).toBe(is);

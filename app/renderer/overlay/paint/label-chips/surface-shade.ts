@@ -30,13 +30,15 @@ export function labelOneShade(map: ShadedGrid | null, box: Box, span?: Box): boo
   const columns = span && span.w > 0 ? span : box;
   const first = Math.floor(box.y / cellPx) - MARGIN_ROWS;
   const last = Math.floor((box.y + box.h - 0.001) / cellPx) + MARGIN_ROWS;
-  const shades = Array.from({ length: last - first + 1 }, (_, i) => rowShade(map, first + i, columns));
+  const shades = Array.from({ length: last - first + 1 }, (_, i) =>
+    rowShade(map, first + i, columns),
+  );
   const stepAt = (i: number) => {
     const step = (shades[i + 1] ?? NaN) - (shades[i] ?? NaN);
     return Math.abs(step) > NOISE ? step : 0;
   };
 
-  for (let i = 0; i < shades.length - 1; ) {
+  for (let i = 0; i < shades.length - 1;) {
     const steps: number[] = [];
     while (stepAt(i + steps.length) * stepAt(i) > 0) steps.push(Math.abs(stepAt(i + steps.length)));
     const total = steps.reduce((sum, step) => sum + step, 0);

@@ -39,13 +39,10 @@ export function clearOfNeighbours(mark: MarkBeat, around: Surroundings): MarkBea
   if (!box || mark.__menu) return mark;
   const { k, viewBox, words } = around;
   const controls = around.controls.filter((other) => !boxesIntersect(other, box));
-  // Beside mere words, an edge is usually the rim of their own button.
-  const edges = mark.__grounded ? around.edges : [];
+  // A mark on mere words is fitted to the other words already, and a near edge is their own button's rim.
+  const seen = mark.__grounded ? [...around.edges, ...words] : [];
   const rim = growBox(box, OWN_RIM_PT * k);
-  const neighbours = [
-    ...controls,
-    ...[...edges, ...words].filter((other) => !boxesIntersect(other, rim)),
-  ];
+  const neighbours = [...controls, ...seen.filter((other) => !boxesIntersect(other, rim))];
 
   const rebuilt = keepClear(mark, [...words, ...controls], { k, viewBox }) ?? mark;
   if (!parts) return pulledIn(rebuilt, box, neighbours, k);

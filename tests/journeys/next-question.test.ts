@@ -58,7 +58,7 @@ test("a queued question keeps the previous ink until its own answer draws", asyn
   await answer(ring, "[MSG:Share it here]");
   expect(await marksBefore("Share it here")).toEqual({ marks: 1 });
   await app().person.look(picture("next-question-waits"));
-  await answer("[MSG:June]");
+  await answer("[TEXT:300,300:best]", "[MSG:June]"); // a written line alone is never shown
   expect(await marksBefore("June")).toEqual({ marks: 0 });
 });
 

@@ -43,7 +43,8 @@ test("the answer to a question in the panel is drawn beside the words that it is
   const ink = await inkOn(seen);
   const share = await app.desktop.call("find", "Share");
   if (!share) throw new Error("Nobody sees Share");
-  expect(ink(share.at, 12)).toBeGreaterThan(200);
+  // The ring is clean ink: near white on this dark pane, like the button's own words.
+  expect(ink(share.at, 12, isNearWhite) - ink(share.at, 0, isNearWhite)).toBeGreaterThan(200);
   const below = { ...share.at, y: share.at.y + share.at.height + 40, height: 40 };
   expect(ink(below, 20)).toBeGreaterThan(200);
   const words = await app.desktop.call("words");
@@ -76,7 +77,7 @@ async function inkOn(file: string) {
     .removeAlpha()
     .raw()
     .toBuffer({ resolveWithObject: true });
-  return ({ x, y, width, height }: Area, around = 0): number => {
+  return ({ x, y, width, height }: Area, around = 0, isInk = isCoral): number => {
     const k = 2; // the display's scale
     const [left, right] = [(x - around) * k, (x + width + around) * k].map(Math.round);
     const [top, bottom] = [(y - around) * k, (y + height + around) * k].map(Math.round);
@@ -85,7 +86,7 @@ async function inkOn(file: string) {
       for (let column = left ?? 0; column < (right ?? 0); column++) {
         const at = (row * info.width + column) * 3;
         const [r = 0, g = 0, b = 0] = data.subarray(at, at + 3);
-        if (r > 230 && Math.abs(g - 122) < 30 && Math.abs(b - 99) < 30) count++; // coral
+        if (isInk(r, g, b)) count++;
       }
     return count;
   };
@@ -95,4 +96,12 @@ interface Area {
   y: number;
   width: number;
   height: number;
+}
+
+function isCoral(r: number, g: number, b: number): boolean {
+  return r > 230 && Math.abs(g - 122) < 30 && Math.abs(b - 99) < 30;
+}
+
+function isNearWhite(r: number, g: number, b: number): boolean {
+  return Math.min(r, g, b) > 230;
 }

@@ -11,5 +11,9 @@ export const voice = (): TtsSink | null => sink;
 
 export function startVoice(): void {
   const { ov, moxel } = window;
-  sink = createTtsSink({ doc: document, ov, moxel, notice: (text) => showNotice(text, "warning") });
+  window.addEventListener("moxel-tts-notice", ({ detail }) =>
+    showNotice(detail.message, "warning"),
+  );
+  const readLifeOn = async () => (await ov.settingsGet()).moxelLife;
+  sink = createTtsSink({ doc: document, ov, moxel, readLifeOn });
 }

@@ -1,15 +1,53 @@
 /**
  * NAME     lead-in: a moment of silence before a line
  * PURPOSE  A sleeping audio output wakes during the silence, not during the first syllable.
- * SCOPE    leadIn, LEAD_IN_MS
+ * SCOPE    Exports createOutputRoute, for the sink in this folder.
  */
-export const LEAD_IN_MS = 250;
+import { attempt } from "#page/lib/common/attempt.ts";
+
+export interface OutputRoute {
+  /** Whether the output has been idle long enough to be asleep. */
+  isCold(): boolean;
+  markHeard(): void;
+  /** Plays the lead-in if the route is cold. Resolves when it is over; null if none plays. */
+  wake(): Promise<void> | null;
+}
+
+const COLD_AFTER_MS = 10_000;
+const LEAD_IN_MS = 250;
+/** Extra time allowed for the lead-in beyond its own length. */
+const LEAD_IN_SLACK_MS = 150;
 const RATE = 16_000;
 
 let address: string | null = null;
 
+export function createOutputRoute(): OutputRoute {
+  // On the wall clock, which also runs while the computer sleeps.
+  let lastHeardAt = -Infinity;
+  let waking: Promise<void> | null = null;
+  const isCold = () => Date.now() - lastHeardAt > COLD_AFTER_MS;
+  const markHeard = () => void (lastHeardAt = Date.now());
+
+  function wake(): Promise<void> | null {
+    if (waking || !isCold()) return waking;
+    const silence = attempt(() => new Audio(leadIn()));
+    if (!silence) return null;
+    waking = new Promise((resolve) => {
+      for (const over of ["ended", "error"]) silence.addEventListener(over, resolve);
+      silence.play().catch(resolve);
+      setTimeout(resolve, LEAD_IN_MS + LEAD_IN_SLACK_MS);
+    }).then(() => {
+      waking = null;
+      markHeard();
+    });
+    return waking;
+  }
+
+  return { isCold, markHeard, wake };
+}
+
 /** Returns the URL of a silent sound, created once and never revoked. */
-export function leadIn(): string {
+function leadIn(): string {
   return (address ??= URL.createObjectURL(
     new Blob([silence((RATE * LEAD_IN_MS) / 1000)], { type: "audio/wav" }),
   ));

@@ -1,4 +1,5 @@
-import { beforeEach, expect, test, vi } from "vitest";
+import { beforeEach, describe, expect, test } from "vitest";
+import type { TtsEnvelope } from "#bridge/types/speech.ts";
 import { createTtsSink, type TtsSink } from "./index.ts";
 
 type Listener = (payload: unknown) => void;
@@ -7,9 +8,12 @@ const push = (name: string, payload: unknown) => listeners.get(`moxel:tts:${name
 
 /** Every report to the main process and the user, in order. */
 let told: string[];
+let voice: TtsEnvelope[];
+let isLifeOn: boolean;
 let sink: TtsSink;
+window.addEventListener("moxel-tts-notice", ({ detail }) => told.push(detail.message));
 beforeEach(() => {
-  told = [];
+  [told, voice, isLifeOn] = [[], [], true];
   document.getElementById("tts-pill")?.remove();
   sink = createTtsSink({
     doc: document,
@@ -18,9 +22,11 @@ beforeEach(() => {
       ttsPlayback: (state, gen) => void told.push(`${state} ${gen}`),
       ttsStop: async () => (told.push("stop"), { ok: true }),
       ttsSpeak: async (text, turnId) => (told.push(`speak ${text} ${turnId}`), { ok: true }),
+      ttsEnvelope: (message) => void voice.push(message as TtsEnvelope),
     },
-    notice: (sentence) => told.push(sentence),
+    readLifeOn: async () => isLifeOn,
   });
+  return () => sink.stop();
 });
 
 /** A soft tone of `ms` milliseconds, as an 8 kHz, 8-bit WAV. */
@@ -42,37 +48,95 @@ function tone(ms: number): Uint8Array {
   for (let at = 0; at < samples; at++) head.setUint8(44 + at, 128 + 20 * Math.sin(at / 3));
   return new Uint8Array(head.buffer);
 }
-function line(gen: number, ms: number): void {
-  push("playing", { gen, mime: "audio/wav" });
-  const sound = tone(ms);
+/** The same tone as 16-bit samples. */
+function pcmTone(ms: number): Uint8Array {
+  const samples = Int16Array.from({ length: 8 * ms }, (_, at) => 20 * 256 * Math.sin(at / 3));
+  return new Uint8Array(samples.buffer);
+}
+
+const WAV = "audio/wav";
+const PCM = "audio/pcm;encoding=pcm_s16le;rate=8000";
+function line(gen: number, ms: number, mime = WAV, rate = 1): void {
+  push("playing", { gen, mime, rate });
+  const sound = mime === WAV ? tone(ms) : pcmTone(ms);
   push("audio-chunk", { seq: 1, mp3: sound.slice(0, 100) });
-  push("audio-chunk", { seq: 2, mp3: sound.slice(100) });
+  push("audio-chunk", { seq: 2, mp3: "not bytes" });
+  push("audio-chunk", { seq: 3, mp3: { data: [...sound.subarray(100, 200)] } });
+  push("audio-chunk", { seq: 4, mp3: sound.slice(200).buffer });
   push("done", { ok: true });
 }
-const hears = (what: string) => vi.waitFor(() => expect(told).toContain(what), 10_000);
+const hears = (what: string) => expect.poll(() => told).toContain(what);
 const isShown = () => document.getElementById("tts-pill")?.hidden === false;
 
-test("reports when a line starts and ends", async () => {
-  line(1, 200);
-  expect([told, isShown()]).toEqual([[], true]);
+/** Without clocks, and with a run of equal messages counted once. */
+const kinds = () =>
+  voice
+    .flatMap(({ kind, gen }) => (kind === "clock" ? [] : `${kind} ${gen}`))
+    .filter((it, i, all) => it !== all[i - 1]);
+
+describe.each([WAV, PCM])("%s", (mime) => {
+  test("reports when a line starts and ends", async () => {
+    line(1, 200, mime);
+    expect([told, isShown()]).toEqual([[], true]);
+    await hears("ended 1");
+    expect([told, isShown()]).toEqual([["playing 1", "ended 1"], false]);
+  });
+
+  test("a new line ends the one before it at once", async () => {
+    line(1, 60_000, mime);
+    await hears("playing 1");
+    line(2, 200, mime);
+    expect(told.slice(0, 2)).toEqual(["playing 1", "ended 1"]);
+    expect(isShown()).toBe(true);
+    await hears("ended 2");
+    expect(told).toEqual(["playing 1", "ended 1", "playing 2", "ended 2"]);
+    expect(kinds().findLast((it) => it.endsWith(" 1"))).toBe("end 1");
+  });
+
+  test("sends the line's loudness, and Stop halts playback, synthesis and the face", async () => {
+    line(1, 60_000, mime, 2);
+    await hears("playing 1");
+    await expect.poll(kinds).toEqual(["start 1", "env 1"]);
+    document.querySelector<HTMLButtonElement>(".tts-stop")?.click();
+    expect([told.slice(1), isShown(), kinds()[2]]).toEqual([["stop", "ended 1"], false, "end 1"]);
+    const levels = voice.findLast((message) => message.kind === "env");
+    expect([levels?.hopMs, levels?.env[500]]).toEqual([5, 81]); // the tone is -19 dBFS
+  });
+
+  test("a line stopped during its lead-in never starts, even if more audio arrives", async () => {
+    line(1, 200, mime);
+    sink.stop();
+    push("audio-chunk", { seq: 5, mp3: tone(200) });
+    push("done", { ok: true });
+    line(2, 200, mime);
+    await hears("ended 2");
+    expect(told).toEqual(["stop", "ended 1", "playing 2", "ended 2"]);
+  });
+
+  test("turning life off silences the voice messages from the next line on", async () => {
+    isLifeOn = false;
+    line(1, 100, mime);
+    await hears("ended 1");
+    line(2, 100, mime);
+    await hears("ended 2");
+    expect(new Set(voice.map(({ gen }) => gen))).toEqual(new Set([1]));
+  });
+});
+
+test("audio that cannot be played ends without having started", async () => {
+  push("playing", { gen: 1 });
+  push("audio-chunk", { seq: 1, mp3: Uint8Array.of(1, 2, 3) });
+  push("done", { ok: true });
   await hears("ended 1");
-  expect([told, isShown()]).toEqual([["playing 1", "ended 1"], false]);
+  expect([told, isShown()]).toEqual([["ended 1"], false]);
 });
 
-test("a new line ends the one before it at once", async () => {
-  line(1, 60_000);
+test("a streamed line sounds before its end, and a broken stream ends it", async () => {
+  push("playing", { gen: 1, mime: PCM });
+  push("audio-chunk", { seq: 1, mp3: pcmTone(200) });
   await hears("playing 1");
-  line(2, 200);
-  expect(told).toEqual(["playing 1", "ended 1"]);
-  await hears("ended 2");
-  expect(told).toEqual(["playing 1", "ended 1", "playing 2", "ended 2"]);
-});
-
-test("Stop halts both playback and synthesis", async () => {
-  line(1, 60_000);
-  await hears("playing 1");
-  document.querySelector<HTMLButtonElement>(".tts-stop")?.click();
-  expect([told.slice(1), isShown()]).toEqual([["stop", "ended 1"], false]);
+  push("done", { ok: false, reason: "stream-read-failed" });
+  expect(told).toEqual(["playing 1", "ended 1", "Speak replies: the audio stream failed."]);
 });
 
 test.each([

@@ -1,0 +1,42 @@
+/**
+ * NAME     streaming-lane: starts the PCM lane of a line, with its voice messages
+ * PURPOSE  The lane and its envelope track share one audio context, and so one clock.
+ * SCOPE    Exports pcmRateOf and playStream, for the sink in this folder.
+ */
+import { attempt } from "#page/lib/common/attempt.ts";
+import { MoxelEnvelopeFeed } from "../envelope-feed.ts";
+import { MoxelPcmLane, type PcmLane } from "../pcm-lane.ts";
+import type { PlaybackOptions } from "./playback.ts";
+
+/** The streaming voice's own rate, so that its chunks are not resampled one by one. */
+const OUTPUT_RATE_HZ = 24_000;
+
+let output: AudioContext | null = null;
+
+/** Returns the sample rate of a raw PCM type such as "audio/pcm;rate=24000", else null. */
+export function pcmRateOf(mime: string): number | null {
+  const rate = Number(/^audio\/pcm\s*(?:;[^;]*)*?;\s*rate="?(\d+)/i.exec(mime)?.[1]);
+  return rate >= 8_000 && rate <= 96_000 ? rate : null;
+}
+
+export function playStream(
+  sampleRate: number,
+  { gen, rate, route, live, voiceOut, onPlaying, onFinished }: PlaybackOptions,
+): PcmLane {
+  if (!output || output.state === "closed")
+    output = new AudioContext({ sampleRate: OUTPUT_RATE_HZ });
+  const ctx = output;
+  const track =
+    voiceOut &&
+    attempt(() => MoxelEnvelopeFeed.pcmTrack({ ctx, gen, rate, sampleRate, live, out: voiceOut }));
+  return MoxelPcmLane.create({
+    ctxFactory: () => ctx,
+    sampleRate,
+    playbackRate: rate,
+    cold: route.isCold(),
+    onScheduled: (samples, at) => attempt(() => track?.scheduled(samples, at)),
+    onEnd: () => attempt(() => track?.flush()),
+    onPlaying,
+    onFinished,
+  });
+}

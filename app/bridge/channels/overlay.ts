@@ -9,6 +9,7 @@ import type { PanelEvent, PanelState } from "../types/panel.ts";
 import type { JobMessage, RestMessage, TurnMessage, UserLevelMessage } from "../types/resident.ts";
 import type { SayClear, SayMessage } from "../types/say.ts";
 import type { MoxelLook, MoxelSize, MoxelSkin } from "../types/settings.ts";
+import type { TtsEnvelope } from "../types/speech.ts";
 import { message, request, toOverlays, toPanel } from "./kinds.ts";
 
 export const overlayChannels = {
@@ -71,7 +72,7 @@ export const overlayPushes = {
   "overlay:say": toOverlays<SayMessage>(),
   "overlay:say-clear": toOverlays<SayClear>(),
   "overlay:rest": toOverlays<RestMessage>(),
-  "overlay:envelope": toOverlays(),
+  "overlay:envelope": toOverlays<TtsEnvelope>(),
   "overlay:turn": toOverlays<TurnMessage>(),
   "overlay:user-level": toOverlays<UserLevelMessage>(),
   "overlay:job": toOverlays<JobMessage>(),

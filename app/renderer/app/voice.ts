@@ -4,6 +4,7 @@
  * SCOPE    startVoice; voice, absent until it has started
  */
 import { createTtsSink, type TtsSink } from "#page/lib/moxel/audio/tts-sink/index.ts";
+import { PlatformFace } from "#page/lib/words/platform-face.ts";
 import { showNotice } from "./notices.ts";
 
 let sink: TtsSink | null = null;
@@ -15,5 +16,5 @@ export function startVoice(): void {
     showNotice(detail.message, "warning"),
   );
   const readLifeOn = async () => (await ov.settingsGet()).moxelLife;
-  sink = createTtsSink({ doc: document, ov, moxel, readLifeOn });
+  sink = createTtsSink({ doc: document, ov, moxel, readLifeOn, say: PlatformFace.say });
 }

@@ -5,6 +5,7 @@
  * NOTES    A signal never shows or builds a window, and never carries the user's words. Each call returns whether a
  *          message was sent; phases advance either way.
  */
+import type { TtsEnvelope } from "#bridge/types/speech.ts";
 import type { TurnPhase, TurnSource, TurnStep } from "#bridge/types/resident.ts";
 import type { PayloadOf } from "#bridge/channels.ts";
 import { attempt } from "#main/shared/errors.ts";
@@ -34,7 +35,7 @@ export interface ResidentFeed {
   /** An event as it was pushed on that stream. */
   job: (stream: JobStream, event: unknown) => boolean;
   /** Forwards a validated message with the loudness of Moxel's voice. */
-  envelope: (message: object) => boolean;
+  envelope: (message: TtsEnvelope) => boolean;
 }
 
 export interface VoiceMeter {

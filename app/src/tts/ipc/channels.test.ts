@@ -1,7 +1,8 @@
 import { expect, test, vi } from "vitest";
 import { createTestChannels } from "#dev/test-kit/channels.ts";
 import { devOnlyTrainingIpc } from "./dev-training.ts";
-import { MAX_ENV, registerTtsEnvelopeIpc, sanitizeEnvelope } from "./envelope.ts";
+import { MAX_ENV } from "#page/lib/moxel/audio/voice-envelope/messages.ts";
+import { registerTtsEnvelopeIpc, sanitizeEnvelope } from "./envelope.ts";
 
 const NOW = 1_700_000_000_000;
 const START = { v: 1, kind: "start", gen: 3, lane: "blob", at: NOW, hopMs: 10 };

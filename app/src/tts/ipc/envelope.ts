@@ -8,20 +8,17 @@ import type { TtsEnvelope } from "#bridge/types/speech.ts";
 import type { ChannelRegistry, SenderCheck } from "#main/app/channel-registry.ts";
 import { attempt } from "#main/shared/errors.ts";
 import { isNumber, isRecord } from "#main/shared/values.ts";
-
-export const MAX_ENV = 12_000;
-export const MAX_LEVEL = 100;
-export const HOP_MIN_MS = 2;
-export const HOP_MAX_MS = 50;
-const EPS = 1e-6;
-const PAST_MS = 10_000;
-/** A clock message points back to the line's first sample. */
-const CLOCK_PAST_MS = MAX_ENV * HOP_MAX_MS;
-const AHEAD_MS = 120_000;
-const NATIVE_HOP_MS = 10;
-
-const LANES = ["pcm", "blob", "native"] as const;
-const REASON = /^[a-z][a-z-]{0,31}$/;
+import {
+  AHEAD_MS,
+  CLOCK_PAST_MS,
+  copyLevels,
+  HOP_MS,
+  isGen,
+  isHop,
+  isLane,
+  isReason,
+  PAST_MS,
+} from "#page/lib/moxel/audio/voice-envelope/messages.ts";
 
 interface Deps {
   channels: ChannelRegistry;
@@ -49,8 +46,7 @@ export function registerTtsEnvelopeIpc(deps: Deps): EnvelopeRelay {
   });
   return {
     native: (kind, gen) =>
-      attempt(() => pass({ kind, gen, lane: "native", at: deps.now(), hopMs: NATIVE_HOP_MS })) ??
-      false,
+      attempt(() => pass({ kind, gen, lane: "native", at: deps.now(), hopMs: HOP_MS })) ?? false,
   };
 }
 
@@ -58,19 +54,17 @@ export function registerTtsEnvelopeIpc(deps: Deps): EnvelopeRelay {
 export function sanitizeEnvelope(message: unknown, nowMs: number): TtsEnvelope | null {
   if (!isRecord(message) || !Number.isFinite(nowMs)) return null;
   const { v = 1, kind, gen, at, hopMs, env, reason } = message;
-  if (v !== 1 || typeof gen !== "number" || !Number.isSafeInteger(gen) || gen < 1) return null;
-  const lane = LANES.find((known) => known === message["lane"]);
+  if (v !== 1 || !isGen(gen)) return null;
+  const lane = isLane(message["lane"]) ? message["lane"] : undefined;
   const earliest = Math.max(0, nowMs - (kind === "clock" ? CLOCK_PAST_MS : PAST_MS));
   const isTimely = isNumber(at) && at >= earliest && at <= nowMs + AHEAD_MS;
 
   if (kind === "end") {
-    const why = typeof reason === "string" && REASON.test(reason) && { reason };
+    const why = isReason(reason) && { reason };
     return { v, kind, gen, at: isTimely ? at : nowMs, ...(lane && { lane }), ...why };
   }
-  if (!lane || !isTimely || !isNumber(hopMs)) return null;
-  if (hopMs < HOP_MIN_MS - EPS || hopMs > HOP_MAX_MS + EPS) return null;
+  if (!lane || !isTimely || !isHop(hopMs)) return null;
   if (kind === "start" || kind === "clock") return { v, kind, gen, lane, at, hopMs };
   if (kind !== "env" || !(env instanceof Uint8Array) || env.length === 0) return null;
-  const levels = Uint8Array.from(env.subarray(0, MAX_ENV), (level) => Math.min(level, MAX_LEVEL));
-  return { v, kind, gen, lane, at, hopMs, env: levels };
+  return { v, kind, gen, lane, at, hopMs, env: copyLevels(env) };
 }

@@ -9,7 +9,7 @@ const BROKEN = "Speak replies: the audio stream failed.";
 
 const SENTENCES: ReadonlyMap<string | undefined, string> = new Map<SpeechEnd, string>([
   ["meeting-live", "Not spoken aloud while notes are on, so the call can’t hear it."],
-  ["muted-output", "Not spoken aloud: your sound is muted."],
+  ["muted-output", "Not spoken aloud: your Mac’s sound is muted."],
   ["unknown-provider", "Speak replies: unknown voice provider."],
   [
     "speak-failed",

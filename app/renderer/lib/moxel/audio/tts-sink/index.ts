@@ -45,7 +45,7 @@ interface Deps {
   moxel: Pick<MainSurfaces["moxel"], "ttsSpeak" | "ttsStop" | "ttsPlayback" | "ttsEnvelope">;
   /** Reads whether Moxel's face follows the voice. */
   readLifeOn: () => Promise<boolean>;
-  say?: Say;
+  say: Say;
 }
 
 /** The line whose audio is still arriving. */

@@ -1,5 +1,6 @@
 import { beforeEach, describe, expect, test } from "vitest";
 import type { TtsEnvelope } from "#bridge/types/speech.ts";
+import { createFace } from "#page/lib/words/platform-face.ts";
 import { createTtsSink, type TtsSink } from "./index.ts";
 
 type Listener = (payload: unknown) => void;
@@ -24,6 +25,7 @@ beforeEach(() => {
       ttsSpeak: async (text, turnId) => (told.push(`speak ${text} ${turnId}`), { ok: true }),
       ttsEnvelope: (message) => void voice.push(message as TtsEnvelope),
     },
+    say: createFace("windows").say,
     readLifeOn: async () => isLifeOn,
   });
   return () => sink.stop();
@@ -142,6 +144,7 @@ test("a streamed line sounds before its end, and a broken stream ends it", async
 test.each([
   { ends: { ok: true, reason: "meeting-live" }, says: /while notes are on/ },
   { ends: { ok: false, reason: "speak-failed" }, says: /produced no audio/ },
+  { ends: { ok: false, reason: "muted-output" }, says: /your PC’s sound is muted/ },
   { ends: { ok: true, reason: "tts-off" }, says: null },
 ])("explains an unspoken line only when useful: $ends.reason", async ({ ends, says }) => {
   push("playing", { gen: 3, mime: "audio/wav" });

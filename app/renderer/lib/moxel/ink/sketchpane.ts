@@ -2,9 +2,11 @@
  * NAME     sketchpane: a small surface of its own that plays a drawing script
  * PURPOSE  Draws a scene beat by beat, fitted to the pane, with a small avatar moving from shape to
  *          shape.
- * SCOPE    SketchPane; a page places `el` and styles its classes. No page has one yet
+ * SCOPE    SketchPane; a page places `el`, styles its classes and loads avatar.css. No page has one yet
  */
 import { make, makeSvg } from "../../dom/make.ts";
+import { type Cue, MoxelSounds } from "../audio/sounds.ts";
+import { type AvatarOptions, Moxel } from "../character/avatar.ts";
 import type { Beat, Point, ShapeBeat } from "../script/beats/beat.ts";
 
 /** The part of the simple avatar's interface that the pane uses. */
@@ -64,7 +66,7 @@ export class SketchPane {
 
   constructor(options: SketchPaneOptions = {}) {
     this.#options = options;
-    this.#avatar = quietly(() => options.avatar?.({ size: 56, mood: "thinking" }));
+    this.#avatar = quietly(() => (options.avatar ?? plainAvatar)({ size: 56, mood: "thinking" }));
     const middle = make(document, "div");
     Object.assign(middle.style, { display: "grid", placeItems: "center", height: "100%" });
     if (this.#avatar) middle.append(this.#avatar.el);
@@ -88,7 +90,7 @@ export class SketchPane {
     this.#slot.before(this.#shapes); // keeps the avatar on top
     this.#say("");
     if (beats.length === 0) return;
-    quietly(() => this.#options.playCue?.("sketch-start"));
+    quietly(() => (this.#options.playCue ?? playCue)("sketch-start"));
     this.#play(0);
   }
 
@@ -113,7 +115,7 @@ export class SketchPane {
     if (!beat) {
       this.#avatar?.morph("idle");
       this.#avatar?.setMood("calm");
-      quietly(() => this.#options.playCue?.("sketch-done"));
+      quietly(() => (this.#options.playCue ?? playCue)("sketch-done"));
       return;
     }
     if (beat.kind === "shape") {
@@ -208,6 +210,14 @@ function drawShape({ shape, coords }: ShapeBeat): { ink: SVGElement; labelAt: Po
 
 function slope(from: Point, to: Point): number {
   return Math.atan2(to[1] - from[1], to[0] - from[0]);
+}
+
+function plainAvatar(look: AvatarOptions): PaneAvatar {
+  return new Moxel(look);
+}
+
+function playCue(cue: Cue): void {
+  MoxelSounds.play(cue);
 }
 
 /** Without its avatar or its sounds it still plays. */

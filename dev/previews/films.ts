@@ -231,11 +231,8 @@ async function shoot({ evaluate, show, look }: Stage, name: string, { moments }:
     await look(file);
     cells.push(await sharp(file).resize(CELL_WIDTH).toBuffer());
   }
-  const { height } = await sharp(cells[0]).metadata();
   const file = join(folder, `${name}.png`);
-  await sharp(cells, { join: { across: COLUMNS, shim: height / 100, background: "#fff" } }).toFile(
-    file,
-  );
+  await sharp(cells, { join: { across: COLUMNS, shim: 8, background: "#fff" } }).toFile(file);
   console.log(file);
 }
 

@@ -43,7 +43,7 @@ const LESSON = [
   "[SHAPE:ellipse:600,500;110,50:the same area:yellow]",
   "[MSG:The two small squares always fill the large one.]",
 ];
-const POINTING = [0, 250, 500, 900, 1200, 2500, 4900, 5200, 7000];
+const POINTING = [0, 400, 850, 2500, 4400, 6000];
 
 const films: Record<string, Film> = {
   lesson: {

@@ -153,11 +153,10 @@ function landingSpot(beat: PlacedPoint, ringed: Box | null, layer: SceneLayer): 
     const beside = { x: target.x - 2 * k, y: target.y + Math.min(target.h / 2, 16 * k) };
     land = pointLandOffWords({ ...around, land: beside, target });
   } else {
-    land = pointNibInTarget({
-      ...around,
-      land: { x: beat.x, y: beat.y },
-      target: targetOf(beat, k),
-    });
+    const target = targetOf(beat, k);
+    // Just inside an element's left edge, the body leaves the element's own words readable.
+    const inside = { x: beat.bounds ? target.x + 3 * k : beat.x, y: beat.y };
+    land = pointNibInTarget({ ...around, land: inside, target });
   }
   const edge = EDGE_PT * k;
   return { x: clamp(land.x, edge, viewBox.w - edge), y: clamp(land.y, edge, viewBox.h - edge) };
@@ -165,7 +164,7 @@ function landingSpot(beat: PlacedPoint, ringed: Box | null, layer: SceneLayer): 
 
 /** Centred on the point. A large element is cut down, so that the nib stays near the spot meant. */
 function targetOf({ x, y, bounds }: PlacedPoint, k: number): Box {
-  const w = Math.min(bounds?.w ?? 8 * k, 120 * k);
+  const w = Math.min(bounds?.w ?? 8 * k, 240 * k);
   const h = Math.min(bounds?.h ?? 8 * k, 60 * k);
   return { x: x - w / 2, y: y - h / 2, w, h };
 }

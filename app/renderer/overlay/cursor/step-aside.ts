@@ -3,7 +3,7 @@
  * PURPOSE  The user sees each shape whole, and the finished scene without Moxel in front of it.
  * SCOPE    stepAside, parkTeachCursorAway; asideSpot and parkSpot for other kinds of flight; restHome
  */
-import type { Box, Point, Size } from "#page/lib/common/geometry.ts";
+import { type Box, type Point, rectToBox, type Size } from "#page/lib/common/geometry.ts";
 import { bottomStackBoxes } from "../caption/bottom-stack.ts";
 import { toNativeBox, workArea } from "../coordinates.ts";
 import { drawFix } from "../draw-fix.ts";
@@ -75,13 +75,19 @@ function surroundings(layer: SceneLayer) {
     obstacles: inkOf(layer),
     vbW: viewBox.w,
     vbH: viewBox.h,
-    words: [...pageWords(), ...page.controls],
+    words: [...pageWords(), ...page.controls, ...shapeAreas(layer)],
     placed: [
       ...placedBoxes(layer),
       ...[...bottomStackBoxes(), ...systemBars()].map((box) => toNativeBox(box, k)),
     ],
     bodyOf: (x: number, y: number) => moxelBodyAt({ x, y }, k),
   };
+}
+
+/** Inside a ring or a figure, Moxel would hide what it shows. */
+function shapeAreas({ svg }: SceneLayer): Box[] {
+  const strokes = svg.querySelectorAll<SVGGraphicsElement>(".moxel-target-shape");
+  return [...strokes].map((stroke) => rectToBox(stroke.getBBox()));
 }
 
 /** The menu bar and the Dock or taskbar, in window points. */

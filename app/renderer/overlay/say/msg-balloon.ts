@@ -6,6 +6,7 @@
 import { type Box, boxCenter, growBox, type Point } from "#page/lib/common/geometry.ts";
 import { make } from "#page/lib/dom/make.ts";
 import { toPoints } from "../coordinates.ts";
+import { lastCursorTick } from "../cursor/live-pointer.ts";
 import { clearSpot } from "../geometry/clear-spot.ts";
 import { shapeAnchorPoint } from "../geometry/shape-boxes.ts";
 import type { ScriptBeat } from "../intake/map-beats.ts";
@@ -67,10 +68,11 @@ export function paintMsgBalloon(
   const balloon = make(document, "div", { class: "moxel-overlay-msg moxel-point-msg" }, words);
   balloon.dataset["skin"] = page.residentSkin === "yellow" ? "coral" : "yellow";
   sceneRoot().append(balloon);
+  shrinkToLines(balloon);
 
   const mark = drawn.findLast(({ kind }) => kind === "shape" || kind === "point");
   const about = findMsgReferent(words, [...drawn, ...coming]) ?? (mark ? placeOf(mark) : null);
-  const { pointer } = page;
+  const pointer = lastCursorTick();
   const at = about ?? (pointer ? { x: pointer.x * k, y: pointer.y * k } : null);
   const tail = 12 * k;
   const want: Box = {
@@ -79,16 +81,21 @@ export function paintMsgBalloon(
     w: balloon.offsetWidth * k,
     h: balloon.offsetHeight * k,
   };
-  const { dx, dy } = clearSpot(want, {
-    bounds: growBox({ x: 0, y: 0, ...viewBox }, -16 * k),
-    blocks: [
-      ...inkOf(scene).map((ink) => growBox(ink, 4 * k)),
-      ...[...pageWords(), ...page.controls].map((word) => growBox(word, 4 * k)),
-      ...bodiesOnScreen(viewBox),
-    ],
-    step: 6 * k,
-    reach: 320 * k,
+  const blocks = [
+    ...[...inkOf(scene), ...pageWords(), ...page.controls].map((it) => growBox(it, 6 * k)),
+    ...bodiesOnScreen(viewBox),
+  ];
+  const edges = [...(page.occupancy?.edges ?? []), ...(page.occupancy?.vedges ?? [])];
+  const search = { bounds: growBox({ x: 0, y: 0, ...viewBox }, -16 * k), step: 6 * k };
+  // A place inside one surface is better, but not at any distance.
+  const onSurface = clearSpot(want, {
+    ...search,
+    blocks: [...blocks, ...edges.map((edge) => growBox(edge, 4 * k))],
+    reach: 150 * k,
   });
+  const { dx, dy } = onSurface.clear
+    ? onSurface
+    : clearSpot(want, { ...search, blocks, reach: 320 * k });
   const box = { ...want, x: want.x + dx, y: want.y + dy };
   scene.chipBoxes.push(box);
   page.msgBox = toPoints(box, k);
@@ -99,4 +106,11 @@ export function paintMsgBalloon(
   const { x, y } = page.msgBox;
   balloon.style.left = `${Math.round(x)}px`;
   balloon.style.top = `${Math.round(y)}px`;
+}
+
+/** A box whose text wraps keeps its full width, however short its balanced lines are. */
+function shrinkToLines(balloon: HTMLElement): void {
+  const range = document.createRange();
+  range.selectNodeContents(balloon);
+  balloon.style.width = `${Math.ceil(range.getBoundingClientRect().width)}px`;
 }

@@ -108,16 +108,6 @@ const STOPPED_CLOCK = `(() => {
   };
   window.pending = () => due.size;
 })()`;
-/** Records the script time of every display frame. */
-const TIMED_FRAMES = `(() => {
-  const request = requestAnimationFrame;
-  const byFrame = (window.byFrame = new Map());
-  window.requestAnimationFrame = (run) => request((frame) => {
-    const start = performance.now();
-    run(frame);
-    byFrame.set(frame, (byFrame.get(frame) ?? 0) + performance.now() - start);
-  });
-})()`;
 const SLICE_MS = 100;
 
 const [folder = "films", ...names] = process.argv.slice(2);
@@ -127,11 +117,13 @@ for (const [name, film] of Object.entries(films)) {
     await onStage(film, (stage) => shoot(stage, name, film));
 }
 if (names.includes("cost")) {
+  // The main process says lines in real time, and would fall ever further behind the stopped clock.
+  const silent = LESSON.filter((line) => !line.startsWith("[NARRATE"));
   await onStage(
     {
       desktop: "evening",
       lane: "teach",
-      script: [...LESSON, "[POINT:300,300:there]"],
+      script: [...silent, "[POINT:300,300:there]"],
       moments: [],
     },
     measure,
@@ -238,17 +230,26 @@ async function shoot({ evaluate, show, look }: Stage, name: string, { moments }:
 
 /** Prints the script time of frames, what is pending at rest, and the growth over 100 lessons. */
 async function measure({ evaluate, show, wire }: Stage): Promise<void> {
-  await evaluate(TIMED_FRAMES);
+  // Thread time from a trace, because wall time mostly measures the machine's other work.
+  const times: number[] = [];
+  wire.on("Tracing.dataCollected", ({ value }) => {
+    for (const { name, tdur } of value)
+      if (name === "FireAnimationFrame") times.push(Number(tdur ?? 0) / 1000);
+  });
+  const traced = new Promise((done) => wire.on("Tracing.tracingComplete", done));
+  await wire.send("Tracing.start", { traceConfig: { includedCategories: ["devtools.timeline"] } });
   show();
-  await pause(22_000);
-  const times = `(() => {
-    const all = [...byFrame.values()].sort((a, b) => a - b);
-    const at = (share) => all[Math.floor(share * (all.length - 1))].toFixed(2);
-    return all.length + " frames: median " + at(0.5) + " ms, p95 " + at(0.95) + " ms (budget 1 ms), worst " + at(1) + " ms";
-  })()`;
-  console.log(await evaluate(times));
+  await pause(18_000);
+  await wire.send("Tracing.end");
+  await traced;
+  times.sort((a, b) => a - b);
+  const at = (share: number) => `${times[Math.floor(share * (times.length - 1))]?.toFixed(2)} ms`;
+  console.log(
+    `${times.length} frames: median ${at(0.5)}, p95 ${at(0.95)} (budget 1 ms), worst ${at(1)}`,
+  );
 
-  await evaluate(`byFrame.clear(); ${STOPPED_CLOCK}`);
+  while (await evaluate(`!!document.querySelector("#overlay-root > *")`)) await pause(500);
+  await evaluate(STOPPED_CLOCK);
   for (let lesson = 1; lesson <= 110; lesson++) {
     show();
     while (!(await evaluate(`!!document.querySelector(".moxel-overlay-svg")`))) await pause(5);

@@ -106,6 +106,11 @@ const STOPPED_CLOCK = `(() => {
       next.run();
     }
   };
+  window.playThrough = async () => {
+    const isUp = () => document.querySelector("#overlay-root > *");
+    while (!isUp()) await yieldOnce();
+    while (isUp()) await advance(1000);
+  };
   window.pending = () => due.size;
 })()`;
 const SLICE_MS = 100;
@@ -252,10 +257,7 @@ async function measure({ evaluate, show, wire }: Stage): Promise<void> {
   await evaluate(STOPPED_CLOCK);
   for (let lesson = 1; lesson <= 110; lesson++) {
     show();
-    while (!(await evaluate(`!!document.querySelector(".moxel-overlay-svg")`))) await pause(5);
-    while (
-      await evaluate(`advance(2000).then(() => !!document.querySelector("#overlay-root > *"))`)
-    );
+    await evaluate("playThrough()");
     if (lesson !== 10 && lesson !== 60 && lesson !== 110) continue;
     await evaluate("advance(1000)");
     await pause(1000);

@@ -5,6 +5,7 @@
  */
 import { api, sendToMain } from "../bridge.ts";
 import { isLiveScene, page, pieces } from "../page-state.ts";
+import { placeBottomStack } from "./bottom-stack.ts";
 import { setCaption } from "./captions.ts";
 
 const LANGUAGE_TAG = /^[a-z]{2,3}(-[a-z0-9]{2,8}){0,2}$/i;
@@ -15,6 +16,10 @@ const waiting = new Map<unknown, () => void>();
 
 export function startNarration(): void {
   api()?.on("overlay:narrate-done", ({ id }) => waiting.get(id)?.());
+  window.addEventListener("resize", () => {
+    placeBottomStack();
+    pieces.reportControls?.();
+  });
 }
 
 /** Resolves when the line has been said, at its deadline, or when its scene is cleared. */

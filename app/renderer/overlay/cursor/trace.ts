@@ -70,11 +70,13 @@ export async function traceStrokes(
   for (const { stroke, edges } of withEdges(strokes)) {
     const length = strokeLength(stroke.el);
     const drawTo = (f: number) => {
+      // Measured before the writes, which would otherwise force a layout in every frame.
+      if (length > 0) {
+        const { x, y } = stroke.el.getPointAtLength(f * length);
+        nib = { x, y };
+        placeCursor(node, x, y);
+      }
       for (const { el } of [stroke, ...edges]) layStroke(el, f);
-      if (length <= 0) return;
-      const { x, y } = stroke.el.getPointAtLength(f * length);
-      nib = { x, y };
-      placeCursor(node, x, y);
     };
     const delay = waitMs;
     const ending = await run({

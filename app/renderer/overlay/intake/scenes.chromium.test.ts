@@ -334,6 +334,21 @@ describe("pointing", () => {
   });
 });
 
+test.each([
+  { name: "a mark on an app gets an", lane: "point", pointer: { x: 200, y: 1400 }, arrows: 1 },
+  {
+    name: "a mark under the pointer gets no",
+    lane: "point",
+    pointer: { x: 900, y: 600 },
+    arrows: 0,
+  },
+  { name: "a lesson gets no", lane: "teach", pointer: { x: 200, y: 1400 }, arrows: 0 },
+])("$name arrow from the pointer", async ({ lane, pointer, arrows }) => {
+  show([ring(900), ring(1500)], { lane, cursorPos: pointer });
+  await elapse(2 * DRAW_MS);
+  expect(root.querySelectorAll(".moxel-cursor-arrow")).toHaveLength(arrows);
+});
+
 describe("captions", () => {
   const caption = () => find(".moxel-overlay-narrate");
 
@@ -346,6 +361,7 @@ describe("captions", () => {
     await elapse(0);
     expect(root.textContent).toBe("Second.");
     main.push("overlay:insets", { top: 0, bottom: 0 });
+    expect(caption()?.style.bottom).toBe("");
   });
 
   test.each([

@@ -3,19 +3,23 @@
  * PURPOSE  A scene's obstacles, style and page are settled before its beats are drawn.
  * SCOPE    awaitPage, pageMapArrived, leadFromPointer, paintBeatInstant, sceneStyleCtx
  */
-import type { Box, Point, Size } from "#page/lib/common/geometry.ts";
+import { type Box, clamp, growBox, type Point, type Size } from "#page/lib/common/geometry.ts";
+import { markBox } from "#page/lib/moxel/ink/teach-play/index.ts";
 import { contextFor, type StyleContext } from "#page/lib/moxel/ink/teach-style.ts";
 import type { TextBeat } from "#page/lib/moxel/script/beats/beat.ts";
 import { inkScale } from "../coordinates.ts";
 import type { ScriptBeat } from "../intake/map-beats.ts";
 import { page } from "../page-state.ts";
+import { drawCursorArrow } from "../paint/cursor-arrow.ts";
 import { fitOwnInkMark, planSceneInk } from "../paint/page-fit.ts";
 import { awaitPageWords, finishPageWordWaits, PAGE_WORDS_WAIT_MS } from "../paint/page-words.ts";
 import { moxelBodies } from "../paint/placed-boxes.ts";
-import { paintedBy, showWhole } from "../paint/reveal.ts";
+import { armReveal, paintedBy, showWhole } from "../paint/reveal.ts";
 import { paintShape } from "../shapes/index.ts";
 import { paintText } from "../text/index.ts";
 import { type InkBeat, mountedScene, type SceneLayer } from "./layer.ts";
+
+const ARROW_GAP_PT = 4;
 
 /** Infers from all of a scene's beats whether it is a lesson or shows an app. */
 export function sceneStyleCtx(
@@ -38,13 +42,24 @@ export function pageMapArrived(): void {
   finishPageWordWaits();
 }
 
-/** Called for a step's first shape, with the place where the user is looking. */
+/**
+ * Draws an arrow from where the user is looking to a step's first mark. A lesson needs none, and
+ * neither does a mark that is an arrow itself.
+ */
 export function leadFromPointer(
-  _layer: SceneLayer,
-  _from: Point,
-  _beat: InkBeat,
-  _context: StyleContext,
-): void {}
+  layer: SceneLayer,
+  from: Point,
+  beat: InkBeat,
+  context: StyleContext,
+): void {
+  const isArrow = (beat.parts ?? [beat]).some(({ shape }) => shape === "arrow");
+  const box = markBox(beat);
+  if (context.lane === "teach" || context.walkthrough || isArrow || !box) return;
+  // Aimed at the nearest side, so that the head stops short of a large mark too.
+  const { x, y, w, h } = growBox(box, ARROW_GAP_PT * layer.k);
+  drawCursorArrow(layer, from, { x: clamp(from.x, x, x + w), y: clamp(from.y, y, y + h) });
+  armReveal(layer);
+}
 
 /** Paints a beat that was already on screen, whole and without a flight. */
 export function paintBeatInstant(layer: SceneLayer, beat: InkBeat | TextBeat): void {

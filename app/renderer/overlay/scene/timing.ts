@@ -15,12 +15,14 @@ const FRAME_FALLBACK_MS = 100;
 
 export function nextFrame(next: () => void): void {
   const fire = () => {
-    cancelAnimationFrame(frame);
     clearTimeout(timer);
     next();
   };
   const frame = requestAnimationFrame(fire);
-  const timer = setTimeout(fire, FRAME_FALLBACK_MS);
+  const timer = setTimeout(() => {
+    cancelAnimationFrame(frame);
+    next();
+  }, FRAME_FALLBACK_MS);
 }
 
 /** Frames and clock for the drawing kit's animations. With a null id they outlive every scene. */

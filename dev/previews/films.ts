@@ -65,7 +65,7 @@ const films: Record<string, Film> = {
     display: 1,
     lane: "point",
     spoken: true,
-    script: ["[POINT:0,0:Send]"],
+    script: ["[POINT:0,0:Reply]"],
     moments: [300, 2500, 5200],
   },
   marks: {
@@ -78,7 +78,7 @@ const films: Record<string, Film> = {
       "[TARGET:share:Share]",
       "[MSG:Share sends the chart.]",
     ],
-    moments: [500, 1400, 2200, 3300, 4200, 7000],
+    moments: [500, 1400, 2200, 2800, 3300, 4200],
   },
 };
 

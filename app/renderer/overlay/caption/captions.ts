@@ -9,6 +9,7 @@ import { boxesIntersect, growBox, type Point } from "#page/lib/common/geometry.t
 import { make } from "#page/lib/dom/make.ts";
 import { placeSurfaceBox, toNativeBox } from "../coordinates.ts";
 import { isLiveScene, page, sceneRoot } from "../page-state.ts";
+import { measuredWords } from "../paint/page-words.ts";
 import { mountedScene } from "../scene/layer.ts";
 import { CAP_GAP, placeBottomStack } from "./bottom-stack.ts";
 
@@ -38,19 +39,25 @@ export function setCaption(text: string, sceneId: number, force: boolean): void 
   caption.classList.toggle("is-subtitle", context.anchor === null);
   caption.removeAttribute("style");
   if (!shown) sceneRoot().append(caption);
-  if (context.anchor) hangAbove(caption, context.anchor);
-  else placeBottomStack();
+  if (context.anchor && hangAbove(caption, context.anchor)) return;
+  caption.classList.add("is-subtitle");
+  placeBottomStack();
 }
 
 /** Shows a line that is not part of the scene's script, always as a subtitle. */
 export function applyCaption(text: string, sceneId: number, force: boolean): void {
   if (!text.trim() || !isLiveScene(sceneId)) return;
+  // The main process repeats a script's line when it cannot voice it. That one stays where it is.
+  if (force && shownCaption()?.textContent === text.trim()) return;
   seedCaptionContext(sceneId, null);
   setCaption(text, sceneId, force);
 }
 
-/** Hangs by its bottom edge, so that a longer line grows away from the mark. */
-function hangAbove(caption: HTMLElement, anchor: Point): void {
+/**
+ * Hangs by its bottom edge, so that a longer line grows away from the mark. Returns false if it
+ * would cover the page's words there.
+ */
+function hangAbove(caption: HTMLElement, anchor: Point): boolean {
   const { offsetWidth: w, offsetHeight: h } = caption;
   const box = { x: anchor.x - w / 2, y: anchor.y - CAP_GAP - h, w, h };
   if (box.y < TOP_ROOM) {
@@ -59,8 +66,11 @@ function hangAbove(caption: HTMLElement, anchor: Point): void {
     if (msgBox && boxesIntersect(growBox(box, 4), msgBox)) box.y = msgBox.y + msgBox.h + BELOW_MSG;
   }
   const at = placeSurfaceBox(box);
+  const scene = mountedScene();
+  const covered = toNativeBox({ ...at, w, h }, scene?.k ?? 1);
+  if (measuredWords()?.some((word) => boxesIntersect(word, covered))) return false;
   caption.style.left = `${at.x + w / 2}px`;
   caption.style.top = `${at.y}px`;
-  const scene = mountedScene();
-  scene?.chipBoxes.push(toNativeBox({ ...at, w, h }, scene.k));
+  scene?.chipBoxes.push(covered);
+  return true;
 }

@@ -372,6 +372,7 @@ describe("captions", () => {
     const target: SceneBeat = { kind: "target", token: "t", label: "", grounded: true, bounds };
     show([line("Press this."), target], { spoken: false, lane: "point" });
     await elapse(0);
+    main.push("overlay:caption", { text: "Press this.", spoken: false });
     expect(caption()?.style.left).toBe("450px");
     expect(Math.sign((caption()?.offsetTop ?? NaN) - y / 2)).toBe(side);
   });

@@ -3,7 +3,15 @@
  * PURPOSE  A scene's obstacles, style and page are settled before its beats are drawn.
  * SCOPE    awaitPage, pageMapArrived, leadFromPointer, paintBeatInstant, sceneStyleCtx
  */
-import { type Box, clamp, growBox, type Point, type Size } from "#page/lib/common/geometry.ts";
+import {
+  type Box,
+  clamp,
+  containsPoint,
+  distanceBetween,
+  growBox,
+  type Point,
+  type Size,
+} from "#page/lib/common/geometry.ts";
 import { markBox } from "#page/lib/moxel/ink/teach-play/index.ts";
 import { contextFor, type StyleContext } from "#page/lib/moxel/ink/teach-style.ts";
 import type { TextBeat } from "#page/lib/moxel/script/beats/beat.ts";
@@ -12,7 +20,12 @@ import type { ScriptBeat } from "../intake/map-beats.ts";
 import { page } from "../page-state.ts";
 import { drawCursorArrow } from "../paint/cursor-arrow.ts";
 import { fitOwnInkMark, planSceneInk } from "../paint/page-fit.ts";
-import { awaitPageWords, finishPageWordWaits, PAGE_WORDS_WAIT_MS } from "../paint/page-words.ts";
+import {
+  awaitPageWords,
+  finishPageWordWaits,
+  measuredWords,
+  PAGE_WORDS_WAIT_MS,
+} from "../paint/page-words.ts";
 import { moxelBodies } from "../paint/placed-boxes.ts";
 import { armReveal, paintedBy, showWhole } from "../paint/reveal.ts";
 import { paintShape } from "../shapes/index.ts";
@@ -44,7 +57,7 @@ export function pageMapArrived(): void {
 
 /**
  * Draws an arrow from where the user is looking to a step's first mark. A lesson needs none, and
- * neither does a mark that is an arrow itself.
+ * neither does a mark that is an arrow itself. It is left out where it would strike through words.
  */
 export function leadFromPointer(
   layer: SceneLayer,
@@ -57,8 +70,21 @@ export function leadFromPointer(
   if (context.lane === "teach" || context.walkthrough || isArrow || !box) return;
   // Aimed at the nearest side, so that the head stops short of a large mark too.
   const { x, y, w, h } = growBox(box, ARROW_GAP_PT * layer.k);
-  drawCursorArrow(layer, from, { x: clamp(from.x, x, x + w), y: clamp(from.y, y, y + h) });
+  const to = { x: clamp(from.x, x, x + w), y: clamp(from.y, y, y + h) };
+  if (crossesWords(from, to, layer.k)) return;
+  drawCursorArrow(layer, from, to);
   armReveal(layer);
+}
+
+function crossesWords(from: Point, to: Point, k: number): boolean {
+  const words = (measuredWords() ?? []).map((word) => growBox(word, 2 * k));
+  const steps = Math.ceil(distanceBetween(from, to) / (6 * k));
+  for (let i = 1; i < steps; i++) {
+    const t = i / steps;
+    const at = { x: from.x + (to.x - from.x) * t, y: from.y + (to.y - from.y) * t };
+    if (words.some((word) => containsPoint(word, at))) return true;
+  }
+  return false;
 }
 
 /** Paints a beat that was already on screen, whole and without a flight. */

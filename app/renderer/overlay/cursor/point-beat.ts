@@ -10,6 +10,7 @@ import { markBox } from "#page/lib/moxel/ink/teach-play/index.ts";
 import { pointLandOffWords, pointNibInTarget } from "../geometry/pointing.ts";
 import { pointRingBeat } from "../geometry/target-outline.ts";
 import { isLiveScene, NO_SCENE, page, pieces, sceneRoot } from "../page-state.ts";
+import { fitOwnInkMark } from "../paint/page-fit.ts";
 import { pageWords } from "../paint/page-words.ts";
 import { placedBoxes } from "../paint/placed-boxes.ts";
 import { armReveal } from "../paint/reveal.ts";
@@ -69,7 +70,7 @@ export async function paintPointBeat(beat: PlacedPoint, scene: PointScene): Prom
     if ((await fly(start, land, isLeft)) !== "done") return;
     cursorNode.classList.add(ARM_OUT);
     if (ring) {
-      paintShape(layer, ring);
+      paintShape(layer, fitOwnInkMark(layer, ring));
       armReveal(layer);
     } else if (!page.spokenTurn && beat.label.trim()) {
       label = makePointBalloonNode();

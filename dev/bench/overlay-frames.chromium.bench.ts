@@ -27,7 +27,7 @@ layer.svg.append(
 const strokes = armStrokesHidden(layer);
 
 /** Returns a function that runs the animation's next frame, and restarts it when it has ended. */
-function framesOf(start: () => Promise<unknown>): () => void {
+function framesOf(start: () => unknown): () => void {
   let next: (() => void) | null = null;
   const capture = (callback: FrameRequestCallback) => {
     next = () => callback(0);
@@ -37,7 +37,7 @@ function framesOf(start: () => Promise<unknown>): () => void {
     const [frame, real] = [next ?? start, window.requestAnimationFrame.bind(window)];
     next = null;
     window.requestAnimationFrame = capture;
-    void frame();
+    frame();
     window.requestAnimationFrame = real;
   };
 }

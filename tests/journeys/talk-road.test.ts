@@ -20,13 +20,20 @@ const LISTEN = `
   ov.on("moxel:tts:audio-chunk", ({ mp3 }) => sound.push(mp3));
   ov.on("moxel:tts:done", (done) => (window.said = done));
   ov.settingsSet({ tts: { provider: "managed", rate: 0.5 } })`;
-/** True once the ring, the arrow and the note are fully drawn and have stopped changing. */
+/**
+ * True once the ring, the arrow and the note are fully drawn and have stopped changing. Leaves a copy
+ * of the ink on the page, because the scene can end before a slow screenshot is taken.
+ */
 const INK_STANDS = `(async () => {
   const note = () => [...document.querySelectorAll(".moxel-hand-note path")].map((it) => it.getAttribute("d"));
   const before = note();
   if (document.querySelectorAll(".moxel-mark").length < 2 || before.length === 0 || !before.every(Boolean)) return false;
   for (const _ of [1, 2, 3]) await new Promise(requestAnimationFrame);
-  return note().join() === before.join() && document.getAnimations().every(({ playState }) => playState !== "running");
+  if (note().join() !== before.join() || document.getAnimations().some(({ playState }) => playState === "running")) return false;
+  const copy = document.querySelector(".moxel-overlay-svg").cloneNode(true);
+  for (const part of copy.querySelectorAll("*")) part.style.animation = "none";
+  document.body.append(copy);
+  return true;
 })()`;
 
 test("the answer to a question in the panel is drawn beside the words that it is about", async () => {

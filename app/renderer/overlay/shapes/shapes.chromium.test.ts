@@ -151,8 +151,11 @@ test("in a list, each label is level with its own item", () => {
   expect(chipBoxes.map((chip) => coveredArea(chip, items))).toEqual([0, 0]);
 });
 
-test("a label does not straddle the window's edge", () => {
-  page.occupancy = pageMapOf({ words: [], edges: [], vedges: [{ x: 280, y: 0, w: 1, h: 400 }] });
+test.each([
+  { name: "a measured edge", map: { edges: [], vedges: [{ x: 280, y: 0, w: 1, h: 400 }] } },
+  { name: "a dark pane's side", map: { lumaAt: (column: number) => (column < 14 ? 250 : 40) } },
+])("a label does not straddle $name", ({ map }) => {
+  page.occupancy = pageMapOf({ words: [], ...map });
   const [chip = square] = play(
     kitMark("box", { x: 200, y: 200, w: 60, h: 24 }, "Save it"),
   ).chipBoxes;

@@ -28,7 +28,7 @@ import { areaRegionsOf, regionInnerBox } from "../../geometry/regions.ts";
 import { boxesAlong, strokeBoxesForShape } from "../../geometry/shape-boxes.ts";
 import { page } from "../../page-state.ts";
 import type { InkBeat, SceneLayer } from "../../scene/layer.ts";
-import { measuredWords, pageClutter, pageWords } from "../page-words.ts";
+import { measuredWords, pageClutter, pageLumUnder, pageWords } from "../page-words.ts";
 import { placedBoxes } from "../placed-boxes.ts";
 import { chipAnchor, menuArrowOf } from "./anchor.ts";
 import { isLevel, namesOwnLine, pillOf } from "./naming.ts";
@@ -42,6 +42,8 @@ const FARTHER_PT = [12, 20, 30, 42, 56, 72, 92, 116, 144, 180, 220];
 const LEADER_FROM_PT = 18;
 /** A label is taller than many list rows, and may overhang its row by this much. */
 const OVERHANG_PT = 4;
+/** In relative luminance. */
+const PANE_CONTRAST = 0.25;
 
 /** What each flaw costs, in points of distance from the mark. Distance along its own row counts half. */
 const COST = {
@@ -50,6 +52,7 @@ const COST = {
   onInk: 250,
   onControls: 120,
   twoSurfaces: 70,
+  lightAndDark: 100,
   unjoined: 120,
   otherSurface: 25,
   /** Where the edges are known, the coarse cells count for less: they also see a table's stripes. */
@@ -231,6 +234,7 @@ function judgeOf({ layer, beat, size, inks, mark }: Site) {
       covering(ink, COST.onInk) +
       covering(foreign, COST.onControls) +
       (edges.some((edge) => boxesIntersect(edge, core)) ? COST.twoSurfaces : 0) +
+      (spansLightAndDark(chip) ? COST.lightAndDark : 0) +
       (labelOneShade(map, chip) ? 0 : twoShades) +
       (sides.some((edge) => boxesIntersect(edge, between)) ? COST.otherSurface : 0) +
       (beat.box && isFar(chip) && !leaderOf(chip) ? COST.unjoined : 0) +
@@ -239,6 +243,12 @@ function judgeOf({ layer, beat, size, inks, mark }: Site) {
     );
   };
   return { costOf, leaderOf };
+}
+
+/** Sees a pane's side from the cells alone, since the page's edges can arrive after the label. */
+function spansLightAndDark({ x, y, w, h }: Box): boolean {
+  const lumAt = (across: number) => pageLumUnder({ x: across, y, w: 0, h });
+  return Math.abs(lumAt(x) - lumAt(x + w)) > PANE_CONTRAST;
 }
 
 /** Returns an arrow's head and the place that it points at, which its label must leave visible. */

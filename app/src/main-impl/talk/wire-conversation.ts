@@ -1,0 +1,161 @@
+/**
+ * NAME     wire-conversation: sets up the hands-free voice conversation
+ * PURPOSE  The voice chord and the Settings row start and end the same conversation.
+ * SCOPE    The `conversation` feature.
+ */
+import { isRefusal } from "#main/answer/refusal-payload.ts";
+import { registerVoiceIpc } from "#main/moxel/ipc/voice.ts";
+import { createConversationAsk } from "#main/moxel/talk/conversation/conversation-ask.ts";
+import type { GatewaySpeak } from "#main/moxel/talk/conversation/managed-tts-context.ts";
+import { ConversationSession, type SessionOptions } from "#main/moxel/talk/conversation/session.ts";
+import {
+  createVoiceConversation,
+  voiceEnabled,
+} from "#main/moxel/talk/conversation/voice-conversation.ts";
+import { speakLanguage, turnReplyLanguage } from "#main/moxel/talk/reply-language.ts";
+import { platform } from "#main/platform/index.ts";
+import type { GatewayClient } from "#main/services/gateway/client.ts";
+import { isRealPackaged } from "#main/shared/build-policy.ts";
+import { logDebugLine } from "#main/shared/log.ts";
+import { GatewayTurnsSession } from "#main/speech/backends/gateway-turns.ts";
+import type { TurnResult } from "#main/speech/stt-session.ts";
+import { lineTiming } from "#main/tts/cartesia.ts";
+import { getTtsProvider } from "#main/tts/index.ts";
+import { toSpeech } from "#main/tts/speech-text.ts";
+import { attachSonicTiming, createTtsTiming } from "#main/tts/timing.ts";
+import { voiceFor } from "#main/tts/voice-table.ts";
+import { noticeVoice, tellRefusalCard, tellSpokenFailure } from "../answer/failure-telling.ts";
+import type { Core } from "../core/contract.ts";
+import type { Needs } from "../wires.ts";
+import type { Conversation } from "./conversation-contract.ts";
+import { voiceTokenOps } from "./stt-facts.ts";
+
+export const needs = ["input", "stt", "tts", "talk"] as const;
+type Features = Needs<typeof needs>;
+
+export function wire(core: Core, features: Features): Conversation {
+  const { send, state, settings } = core;
+  const { input, stt, tts } = features;
+  const timing = createTtsTiming();
+  attachSonicTiming(lineTiming, { timing, log: logDebugLine });
+
+  /** Returns whether a reply was under way. */
+  function interrupt(): boolean {
+    const session = conversation.live();
+    const wasSpeaking = session?.speaking ?? false;
+    session?.cancelResponse();
+    return wasSpeaking;
+  }
+  const sink = tts.sink.speaker({ onHeard() {}, onOver: interrupt, onStop: interrupt });
+  const common = { ...sessionBasics(core, features), sink };
+
+  const conversation = createVoiceConversation({
+    send,
+    talkSupport: stt.talkSupport,
+    residentFeed: core.overlays.residentFeed,
+    isEnabled: () =>
+      voiceEnabled({ settings: settings.getSettings(), packaged: isRealPackaged(), env: process.env }),
+    hasMainWindow: () => state.win !== null && !state.win.isDestroyed(),
+    platform: () => (platform().id === "windows" ? "windows" : "mac"),
+    createSession() {
+      const route = routeOptions(core, features);
+      if (!route) return null;
+      const session = new ConversationSession({ ...common, ...route });
+      const provider = route.managed ? "managed" : "cartesia";
+      attachSonicTiming(session, { timing, provider, lane: "conversation", log: logDebugLine });
+      session.on("reply:start", () => send("moxel:tts:wake"));
+      return session;
+    },
+    notice: (text, icon) => noticeVoice(text, icon, core),
+    tellRefusal: (error) => tellRefusalCard(error, core),
+    tellSpokenFailure: (error, fallback) => void tellSpokenFailure(error, fallback, core),
+    tellUnspoken(error) {
+      // A visible main window shows the player's own sentence.
+      if (!state.notchMode) return;
+      if (!isRefusal(error)) tts.tellFailure("stream-read-failed");
+      else if (tts.refusals.take(error)) tellRefusalCard(error, core);
+    },
+  });
+
+  registerVoiceIpc({ ...core, conversation });
+  input.shortcuts.contribute({ voice: () => conversation.chordPressed() });
+  input.speechHold.onDown(interrupt);
+  core.onAccountMove("asks", () => conversation.end("account-changed"));
+  core.onQuit("speech", () => void conversation.end(null));
+  return { timing, live: () => conversation.live() };
+}
+
+/** What every session gets, whichever recogniser it listens with. */
+function sessionBasics(core: Core, { input, stt, tts, talk }: Features) {
+  const { clock, send, status, settings, models } = core;
+  const replyLanguage = (meta?: TurnResult) =>
+    turnReplyLanguage({
+      pin: settings.getSettings().moxelLanguage,
+      heard: meta && stt.spokenLanguage.turnLanguage(meta),
+    });
+  return {
+    clock,
+    send,
+    ask: createConversationAsk({
+      replyLanguage,
+      provider: () => models.createProvider(settings.getSettings()),
+    }),
+    speakLanguage: (tag, meta) => speakLanguage(tag, replyLanguage(meta).language),
+    // A talk turn has the floor from its held keys to the end of its reply.
+    isPaused: () =>
+      input.speechHold.isDown() ||
+      status.dictating() ||
+      talk.turn.talkThinkingHold ||
+      status.narrationPending() ||
+      tts.speech.isSpeaking(),
+    silencedBy() {
+      if (status.inMeeting()) return "meeting-live";
+      return input.speechHold.isDown() ? "stopped" : null;
+    },
+  } satisfies Partial<SessionOptions>;
+}
+
+/** Null if the route has no recogniser that reports turns. */
+function routeOptions({ account }: Core, { stt, tts }: Features): Partial<SessionOptions> | null {
+  const { engine } = stt.sttRoute("conversation");
+  const keyterms = stt.streamKeyterms();
+  if (engine === "direct-stream") {
+    const { voiceId, model } = tts.voices.settings().tts ?? {};
+    const table = tts.voices.devVoiceTable();
+    const voiceOf = (language: string) => voiceFor(language, { table }).voiceId;
+    const apiKey = stt.devCartesiaKey() ?? "";
+    return { apiKey, keyterms, voice: { voiceId, model, voiceFor: voiceOf } };
+  }
+
+  const gateway = account.auth.gateway();
+  if (!gateway) return null;
+  const managed = { speak: gatewaySpeak(gateway, tts), voiceToken: voiceTokenOps(gateway) };
+  if (engine === "hosted-stream") return { managed, keyterms };
+  if (engine !== "hosted-batch") return null;
+  return {
+    managed,
+    sttKind: "batch-turns",
+    sttFactory: ({ sampleRate }) =>
+      new GatewayTurnsSession({
+        sampleRate,
+        lanes: stt.sttLanes,
+        language: stt.sttPin(),
+        languagePrior: stt.languagePrior,
+        onResult(result) {
+          stt.spokenLanguage.observe({ ...result, source: result.languageSource });
+          stt.talkSupport.noteAnswer();
+        },
+      }),
+  };
+}
+
+function gatewaySpeak(gateway: GatewayClient, { voices }: Features["tts"]): GatewaySpeak {
+  const handle = getTtsProvider({ tts: { provider: "managed" } });
+  return async ({ text: written, turnId, language = "en", signal }) => {
+    const text = toSpeech(written);
+    if (!text) return new Blob([]).stream(); // only markup, such as a rule
+    const voice = { handle, language, settings: voices.settings() };
+    const fields = voices.speakFields(voice, { turnId: turnId ?? null, lane: "talk" });
+    return handle.speak({ ...fields, text, gateway, signal });
+  };
+}

@@ -1,0 +1,156 @@
+/**
+ * NAME     voice-conversation: holds the one live conversation, and ends it
+ * PURPOSE  Only the page can stop its microphone, so every end that starts here is pushed to it, once.
+ * SCOPE    createVoiceConversation, for the voice channels and the voice chord; voiceEnabled
+ * NOTES    A session is live from before it connects, so that an account change finds it. Every
+ *          late event first checks that its session is still the live one.
+ */
+import type { VoiceEndReason, VoiceStarted } from "#bridge/types/speech.ts";
+import type { Send } from "#main/app/channel-registry.ts";
+import { isRefusal } from "#main/answer/refusal-payload.ts";
+import type { ResidentFeed } from "#main/overlay/resident-feed.ts";
+import { attempt, errorCode, errorMessage } from "#main/shared/errors.ts";
+import { createLog } from "#main/shared/log.ts";
+import { isRecord } from "#main/shared/values.ts";
+import type { TalkSupport } from "#main/speech/talk-support.ts";
+import type { WordPlatform } from "#page/lib/words/word-table.ts";
+import type { ConversationSession } from "./session.ts";
+import { CONVERSATION_WORDS as WORDS, voiceChordResultLine } from "./words.ts";
+
+const log = createLog("conversation");
+
+const WARNING_ICON = "exclamationmark.triangle";
+const FROM = { src: "conversation" } as const;
+
+export interface VoiceConversation {
+  /** Replaces a conversation that is still live, whose page has forgotten it. */
+  start(): Promise<VoiceStarted>;
+  live(): ConversationSession | null;
+  /** `reason` goes to the page; null if the page itself asked. Returns whether one was live. */
+  end(reason: VoiceEndReason | null): boolean;
+  chordPressed(): void;
+  /** Reports how the start went that the chord asked the page for. */
+  tellChordResult(result: unknown): void;
+}
+
+export interface ConversationDeps {
+  send: Send;
+  isEnabled: () => boolean;
+  hasMainWindow: () => boolean;
+  platform: () => WordPlatform;
+  /** Null without a credential to listen with. */
+  createSession: () => ConversationSession | null;
+  talkSupport: Pick<TalkSupport, "noteRefusal">;
+  residentFeed: Pick<ResidentFeed, "heard" | "turn">;
+  notice: (text: string, icon: string) => void;
+  tellRefusal: (error: unknown) => void;
+  /** Shows a refusal's card, or `fallback` for any other error. */
+  tellSpokenFailure: (error: unknown, fallback: string) => void;
+  /** A reply was written, but its voice failed. */
+  tellUnspoken: (error: unknown) => void;
+}
+
+export function voiceEnabled(facts: {
+  settings: { voice?: { enabled?: unknown } };
+  packaged: boolean;
+  env: Readonly<Record<string, string | undefined>>;
+}): boolean {
+  const { settings, packaged, env } = facts;
+  return settings.voice?.enabled === true || (!packaged && env["QRX_VOICE_ENABLED"] === "1");
+}
+
+export function createVoiceConversation(deps: ConversationDeps): VoiceConversation {
+  const { send, residentFeed } = deps;
+  const notice = (text: string, icon: string) => void attempt(() => deps.notice(text, icon));
+  let live: ConversationSession | null = null;
+
+  return { start, end, chordPressed, tellChordResult, live: () => live };
+
+  async function start(): Promise<VoiceStarted> {
+    if (!deps.isEnabled()) return { ok: false, reason: "voice-disabled" };
+    end(null);
+    const session = deps.createSession();
+    if (!session) return { ok: false, reason: "no-credential" };
+    live = session;
+    follow(session);
+
+    // A socket that fails to connect both emits and rejects. The answer below reports it, once.
+    const earlyErrors: unknown[] = [];
+    let onError = (error: unknown) => void earlyErrors.push(error);
+    session.on("error", (error) => live === session && onError(error));
+    try {
+      const { sessionId } = await session.connect();
+      if (earlyErrors.length > 0) throw earlyErrors[0];
+      onError = fail;
+      return live === session ? { ok: true, sessionId } : { ok: false, reason: "ended" };
+    } catch (error) {
+      if (live !== session) return { ok: false, reason: "ended" };
+      end(null);
+      return refuse(error);
+    }
+  }
+
+  function refuse(error: unknown): VoiceStarted {
+    if (isRefusal(error)) {
+      attempt(() => deps.tellRefusal(error));
+      return { ok: false, reason: "gateway-refused" };
+    }
+    log.warn("did not connect:", error);
+    const isSignedOut = errorCode(error) === "auth_required";
+    return { ok: false, reason: isSignedOut ? "no-credential" : "connect-failed" };
+  }
+
+  function follow(session: ConversationSession): void {
+    session.on("close", () => live === session && end("closed"));
+    session.on("turn:failed", ({ error }) => deps.tellSpokenFailure(error, WORDS.unheard));
+    session.on("reply:start", ({ userText }) => residentFeed.heard(FROM.src, userText));
+    session.on("reply:text", () => residentFeed.turn("composing", FROM));
+    session.on("reply:error", (error) => {
+      residentFeed.turn("error", FROM);
+      deps.tellSpokenFailure(error, WORDS.unanswered);
+    });
+    session.on("reply:done", ({ reason, error }) => {
+      residentFeed.turn(reason === "tts-error" ? "error" : "done", FROM);
+      if (reason === "tts-error") deps.tellUnspoken(error);
+    });
+  }
+
+  function fail(error: unknown): void {
+    // An old gateway's refusal is about sessions, which the user can do nothing about.
+    if (deps.talkSupport.noteRefusal(error)) notice(WORDS.failed, WARNING_ICON);
+    else if (isRefusal(error) || (isRecord(error) && error["status"] === 402))
+      attempt(() => deps.tellRefusal(error));
+    else notice(withDetail(WORDS.failed, errorMessage(error)), WARNING_ICON);
+    end("server-error");
+  }
+
+  function end(reason: VoiceEndReason | null): boolean {
+    const session = live;
+    if (!session) return false;
+    live = null;
+    attempt(() => session.close());
+    // Its error listener stays: a socket can still fail after it has closed.
+    session.removeAllListeners("transcript").removeAllListeners("timing");
+    if (reason) attempt(() => send("voice:ended", { reason }));
+    return true;
+  }
+
+  function chordPressed(): void {
+    // Before the switch is read, so that a conversation can be ended after Voice was turned off.
+    if (end("chord")) return notice(WORDS.ended, "mic.slash");
+    if (!deps.isEnabled()) return notice(WORDS.off, "mic.slash");
+    if (!deps.hasMainWindow()) return notice(WORDS.noWindow, "mic");
+    // The page starts it: a socket opened from here would be billed with no microphone feeding it.
+    send("voice:chord-start", {});
+  }
+
+  function tellChordResult(result: unknown): void {
+    const line = voiceChordResultLine(result, deps.platform());
+    const isListening = isRecord(result) && result["ok"] === true && result["captureOk"] !== false;
+    if (line) notice(line, isListening ? "mic" : WARNING_ICON);
+  }
+}
+
+function withDetail(sentence: string, detail: string): string {
+  return detail ? `${sentence} (${detail})` : sentence;
+}

@@ -101,7 +101,7 @@ const NOT_YET = [
   /^(appSkills|calendar|knowledge|mcp|persona|projects|skills|moxel:ingest-drop)/,
   /^(commitments|meeting|notes|session|speech)/,
   /^(audio|listen)/,
-  /^(talk:status|voice|moxel:team-welcome)/,
+  /^moxel:team-welcome/,
   /^(editing|jobs|studio)/,
 ];
 

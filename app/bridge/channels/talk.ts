@@ -3,22 +3,33 @@
  * PURPOSE  Carries a turn's text and audio between the main window and the main process.
  * SCOPE    merged into `#bridge/channels.ts`
  */
-import type { SpeakResult, TtsChunk, TtsDone, TtsPlaying } from "../types/speech.ts";
+import type {
+  SpeakResult,
+  TalkStatus,
+  Transcribed,
+  TtsChunk,
+  TtsDone,
+  TtsPlaying,
+  VoiceAnswer,
+  VoiceEndReason,
+  VoiceStarted,
+} from "../types/speech.ts";
 import { message, request, toMain } from "./kinds.ts";
 
 export const talkChannels = {
   "answer:ask":
     message<[ask: { feature?: string; text: string; dropSessionId?: string }]>("ov.answerAsk"),
   cancel: message("ov.cancel"),
-  "talk:status": request("ov.talkStatus", "app"),
-  "voice:start": request<[start?: unknown]>("voice.start"),
-  "voice:send-text": request<[{ text: string }]>("voice.sendText"),
+  "talk:status": request<[], TalkStatus>("ov.talkStatus", "app"),
+  "voice:start": request<[start?: unknown], VoiceStarted>("voice.start"),
+  "voice:send-text": request<[{ text: string }], VoiceAnswer>("voice.sendText"),
   /** Base64 of mono 16-bit PCM at 24 kHz. */
-  "voice:send-audio": request<[{ b64: string }]>("voice.sendAudio"),
-  "voice:cancel": request("voice.cancel"),
-  "voice:end": request("voice.end"),
+  "voice:send-audio": request<[{ b64: string }], VoiceAnswer>("voice.sendAudio"),
+  "voice:cancel": request<[], VoiceAnswer>("voice.cancel"),
+  "voice:end": request<[], VoiceAnswer>("voice.end"),
   "voice:chord-result": request<[result: unknown]>("voice.chordResult"),
-  "voice:moxel-transcribe": request<[{ pcm: unknown }]>("ov.moxelTranscribe"),
+  /** A Float32Array of mono samples at 16 kHz. */
+  "voice:moxel-transcribe": request<[{ pcm: unknown }], Transcribed>("ov.moxelTranscribe"),
   "moxel:ingest-drop": request<[drop: unknown]>("moxel.ingestDrop"),
   "moxel:tts:speak": request<[line: { text: string; turnId: string | null }], SpeakResult>(
     "moxel.ttsSpeak",
@@ -93,7 +104,7 @@ export const talkPushes = {
   "moxel:tts:audio-chunk": toMain<TtsChunk>(),
   "moxel:tts:playing": toMain<TtsPlaying>(),
   "moxel:tts:done": toMain<TtsDone>(),
-  "voice:text-delta": toMain("voice.onTextDelta"),
+  "voice:text-delta": toMain<{ text: string }>("voice.onTextDelta"),
   "voice:chord-start": toMain("voice.onChordStart"),
-  "voice:ended": toMain("ov.on, voice.onEnded"),
+  "voice:ended": toMain<{ reason: VoiceEndReason }>("ov.on, voice.onEnded"),
 };

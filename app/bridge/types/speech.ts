@@ -78,6 +78,43 @@ export interface VoiceEnd {
 /** Tells the pages that draw Moxel when a line is heard and how loud it is. */
 export type TtsEnvelope = VoiceStart | VoiceClock | VoiceLevels | VoiceEnd;
 
+export type VoiceStarted =
+  | { ok: true; sessionId: string }
+  | {
+      ok: false;
+      reason: "voice-disabled" | "no-credential" | "gateway-refused" | "ended" | "connect-failed";
+    };
+
+/** Why the main process ended a voice conversation. */
+export type VoiceEndReason = "chord" | "account-changed" | "server-error" | "closed";
+
+export interface VoiceAnswer {
+  ok: boolean;
+  reason?: string;
+  detail?: string;
+}
+
+/** The talk chord works when all three are true. */
+export interface TalkStatus {
+  ok: boolean;
+  tapAlive: boolean;
+  accessibilityTrusted: boolean;
+  talkEnabled: boolean;
+}
+
+export type TranscribeRefusal =
+  | "untrusted-frame"
+  | "no-audio"
+  | "busy"
+  | "oversize"
+  | "whisper-not-ready"
+  | "decode-failed";
+
+/** `hint` is a sentence for the page's status line. */
+export type Transcribed =
+  | { ok: true; transcript: string }
+  | { ok: false; reason: TranscribeRefusal; hint: string };
+
 /** Whether the on-device decoder of a development run can work. `reason` says why not. */
 export interface DecoderStatus {
   ready: boolean;

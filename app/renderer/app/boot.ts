@@ -6,6 +6,7 @@
 import { startHoldMic } from "#page/capture/hold-mic.ts";
 import { createLog } from "#page/lib/common/log.ts";
 import { startAccount } from "./account.ts";
+import { startConversation } from "./conversation.ts";
 import { startFirstRun } from "./first-run.ts";
 import { startNativeChrome } from "./listeners/native-chrome.ts";
 import { startTalkTurns } from "./listeners/talk-turn.ts";
@@ -22,6 +23,7 @@ const pieces: [name: string, start: () => void | Promise<void>][] = [
   ["account", startAccount],
   ["voice", startVoice],
   ["hold microphone", () => startHoldMic()],
+  ["conversation", startConversation],
   ["typed answers", startTypedAnswers],
   ["talk turns", startTalkTurns],
   ["talk page", startTalkPage],

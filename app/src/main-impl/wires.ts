@@ -47,6 +47,8 @@ export const WIRES = {
   dictation: () => import("./dictation/wire.ts"),
   hold: () => import("./talk/wire-hold.ts"),
   routing: () => import("./routing/wire.ts"),
+  conversation: () => import("./talk/wire-conversation.ts"),
+  utterance: () => import("./talk/wire-utterance.ts"),
   nativePanels: () => import("./native-panels/wire.ts"),
 };
 

@@ -295,7 +295,11 @@ export async function speak(line: VendorLine): Promise<ReadableStream<Uint8Array
           else finish(() => stream.close());
         },
         onTiming(measured) {
-          const sample = { ...measured, chars: text.length, ...(timingLane && { lane: timingLane }) };
+          const sample = {
+            ...measured,
+            chars: text.length,
+            ...(timingLane && { lane: timingLane }),
+          };
           attempt(() => line.onTiming?.(sample));
           attempt(() => lineTiming.emit("timing", sample));
         },

@@ -8,9 +8,11 @@
 import type { TtsProvider } from "#bridge/types/settings.ts";
 import { createGuardedFetch } from "#main/services/security/guarded-fetch.ts";
 import { isRealPackaged } from "#main/shared/build-policy.ts";
+import { MIME as PCM, speak as speakVendor } from "./cartesia.ts";
 import { type LineVoice, packagedTtsConfig } from "./gates/tts-settings.ts";
 import { speak as speakManaged, type SpeechLine } from "./managed.ts";
 import { MIME as WAV, systemVoice } from "./system.ts";
+import type { LineLane } from "./timing.ts";
 
 export const PROVIDERS = Object.freeze({
   SYSTEM: "system",
@@ -23,7 +25,7 @@ export const PROVIDERS = Object.freeze({
 /** Every provider takes the same record and reads what it needs. Its fields win over the settings. */
 export interface SpeakRequest extends SpeechLine, Omit<LineVoice, "provider" | "language"> {
   /** Labels the vendor voice's timing samples. */
-  timingLane?: "talk" | "prefetch" | "ack";
+  timingLane?: LineLane;
 }
 
 export interface TtsHandle {
@@ -35,7 +37,6 @@ export interface TtsHandle {
 }
 
 const MP3 = "audio/mpeg";
-const PCM = "audio/pcm;rate=24000;encoding=pcm_s16le";
 
 /** Throws in a development run when the settings name an unknown provider. */
 export function getTtsProvider(settings?: { tts?: LineVoice } | null): TtsHandle {
@@ -65,9 +66,4 @@ export function getTtsProvider(settings?: { tts?: LineVoice } | null): TtsHandle
 async function speakLocal(line: SpeakRequest): ReturnType<TtsHandle["speak"]> {
   const { speak } = await import("./larkdeck.ts");
   return speak({ ...line, fetch: createGuardedFetch() });
-}
-
-/** The vendor's streaming socket does not exist yet, so its lines fall back to the system voice. */
-function speakVendor(_line: SpeakRequest): ReturnType<TtsHandle["speak"]> {
-  return Promise.reject(new Error("The vendor voice is not available."));
 }

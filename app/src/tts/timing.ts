@@ -5,7 +5,7 @@
  * NOTES    Reads no clock: every sample carries its own times.
  */
 import { isRecord, toText, type UnknownRecord } from "#main/shared/values.ts";
-import { clamp } from "#page/lib/common/clamp.ts";
+import { clamp } from "#page/lib/common/geometry.ts";
 
 /** Samples kept per lane. */
 export const DEFAULT_MAX = 100;

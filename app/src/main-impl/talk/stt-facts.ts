@@ -105,7 +105,7 @@ export function wire(core: Core): Stt {
 }
 
 /** Bound to one client, so that a token is released by the account that minted it. */
-function voiceTokenOps(gateway: GatewayClient): VoiceTokenOps {
+export function voiceTokenOps(gateway: GatewayClient): VoiceTokenOps {
   return {
     mint: (request) => mintVoiceToken({ ...request, gateway, purpose: "talk" }),
     heartbeat: (use) => heartbeatVoiceToken({ ...use, gateway }),

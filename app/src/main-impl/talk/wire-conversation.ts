@@ -54,7 +54,11 @@ export function wire(core: Core, features: Features): Conversation {
     talkSupport: stt.talkSupport,
     residentFeed: core.overlays.residentFeed,
     isEnabled: () =>
-      voiceEnabled({ settings: settings.getSettings(), packaged: isRealPackaged(), env: process.env }),
+      voiceEnabled({
+        settings: settings.getSettings(),
+        packaged: isRealPackaged(),
+        env: process.env,
+      }),
     hasMainWindow: () => state.win !== null && !state.win.isDestroyed(),
     platform: () => (platform().id === "windows" ? "windows" : "mac"),
     createSession() {
@@ -106,6 +110,7 @@ function sessionBasics(core: Core, { input, stt, tts, talk }: Features) {
       input.speechHold.isDown() ||
       status.dictating() ||
       talk.turn.talkThinkingHold ||
+      talk.answeringWords() !== null ||
       status.narrationPending() ||
       tts.speech.isSpeaking(),
     silencedBy() {

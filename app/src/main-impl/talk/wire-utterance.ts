@@ -3,10 +3,7 @@
  * PURPOSE  Pages can ask whether the talk chord will work, and take a spoken question without it.
  * SCOPE    The `utterance` feature.
  */
-import {
-  cleanupKeepsFidelity,
-  correctTranscript,
-} from "#main/dictation/transcript-correction.ts";
+import { cleanupKeepsFidelity, correctTranscript } from "#main/dictation/transcript-correction.ts";
 import { registerTalkStatusIpc } from "#main/moxel/ipc/talk-status.ts";
 import { registerTranscribeIpc } from "#main/moxel/ipc/transcribe.ts";
 import { platform } from "#main/platform/index.ts";

@@ -146,6 +146,7 @@ export function wire(core: Core, { answer }: Needs<typeof needs>): Tts {
     refusals,
     parts,
     sink: output.door,
+    tellFailure: output.tellFailure,
     onBandChanged: bandChanged.on,
     onSpeech: speechRelayed.on,
   };

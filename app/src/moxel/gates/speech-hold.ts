@@ -15,6 +15,8 @@ export interface SpeechHold {
   down(kind: Kind): void;
   up(kind: Kind): void;
   isDown(): boolean;
+  /** For a speaker that must fall silent as soon as a key goes down. */
+  onDown(listener: () => unknown): void;
   /** Resolves to true once the line may play, or to false if it is dropped. */
   held(policy?: Policy): Promise<boolean>;
 }
@@ -22,6 +24,7 @@ export interface SpeechHold {
 export function createSpeechHold(): SpeechHold {
   const down = new Set<Kind>();
   const waiters: (() => void)[] = [];
+  const downListeners: (() => unknown)[] = [];
   let talkHolds = 0;
   let heldLines = 0;
 
@@ -30,12 +33,14 @@ export function createSpeechHold(): SpeechHold {
       if (!KINDS.includes(kind)) return;
       if (kind === "talk") talkHolds += 1;
       down.add(kind);
+      for (const listener of downListeners) listener();
     },
     up(kind) {
       if (!down.delete(kind) || down.size > 0) return;
       for (const wake of waiters.splice(0)) wake();
     },
     isDown: () => down.size > 0,
+    onDown: (listener) => void downListeners.push(listener),
     async held(asked) {
       if (down.size === 0) return true;
       const policy = POLICIES.find((known) => known === asked) ?? "turn";

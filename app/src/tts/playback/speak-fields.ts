@@ -6,6 +6,7 @@
 import { createLog } from "#main/shared/log.ts";
 import type { LineVoice } from "../gates/tts-settings.ts";
 import type { SpeakRequest, TtsHandle } from "../index.ts";
+import { speakTimingOpts } from "../timing.ts";
 import { parseVoiceTable, type VoiceTable } from "../voice-table.ts";
 
 const log = createLog("voice-table");
@@ -65,8 +66,8 @@ export function createSpeakFields(deps: Deps): SpeakFields {
     devVoiceTable,
     speakFields(voice, { turnId, lane, onRev }) {
       const { handle, language } = voice;
-      if (handle.name === "cartesia") return { language, ...devVoice(voice), timingLane: lane };
-      if (handle.name !== "managed") return { language };
+      if (handle.name !== "managed")
+        return { language, ...devVoice(voice), ...speakTimingOpts(handle.name, lane) };
       return {
         language,
         gateway: deps.gateway(),

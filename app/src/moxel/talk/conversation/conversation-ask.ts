@@ -17,11 +17,12 @@ interface Deps {
 }
 
 export function createConversationAsk({ provider, replyLanguage }: Deps): ConversationAsk {
-  return ({ text, turnId, history, signal, onDelta, meta }) =>
-    provider().stream({
+  return ({ text, turnId, history, signal, onDelta, meta }) => {
+    const reply = replyLanguage(meta);
+    return provider().stream({
       prompt: {
         id: "talk.conversation",
-        input: { words: text, replyLanguage: replyLanguage(meta) },
+        input: { words: text, ...(reply.language && { replyLanguage: reply }) },
         history: history.map((line) => ({ role: line.role, content: line.text })),
       },
       feature: "moxel",
@@ -32,4 +33,5 @@ export function createConversationAsk({ provider, replyLanguage }: Deps): Conver
       signal,
       onToken: onDelta,
     });
+  };
 }

@@ -88,7 +88,10 @@ export interface SessionOptions
   clock?: Clock;
 }
 
-export interface SessionEvents extends Pick<LoopEvents, "reply:start" | "reply:text" | "reply:done"> {
+export interface SessionEvents extends Pick<
+  LoopEvents,
+  "reply:start" | "reply:text" | "reply:done"
+> {
   transcript: [TranscriptLine];
   /** The model call failed. The conversation goes on. */
   "reply:error": [error: unknown];
@@ -216,7 +219,7 @@ export class ConversationSession extends EventEmitter<SessionEvents> {
     const sampleRate = this.#sampleRate;
     const stt = sttFactory({ ...credentials, base, keepAlive: true, sampleRate, keyterms });
     this.#stt = stt;
-    const tts = ttsFactory(credentials);
+    const tts: SpeechSocket = ttsFactory(credentials);
     this.#tts = tts;
     stt.on("error", (error) => this.#fail(error));
     stt.on("turnFailed", (failure) => {
@@ -271,7 +274,9 @@ export class ConversationSession extends EventEmitter<SessionEvents> {
       attempt(() => this.emit("reply:done", end));
     });
     loop.on("reply:error", ({ error }) => this.#isClosed || this.emit("reply:error", error));
-    loop.on("reply:first-audio", (sample) => this.emit("timing", { kind: "first-audio", ...sample }));
+    loop.on("reply:first-audio", (sample) =>
+      this.emit("timing", { kind: "first-audio", ...sample }),
+    );
     loop.on("reply:sonic-timing", (sample) =>
       attempt(() => this.emit("timing", { kind: "sonic", ...sample })),
     );
@@ -288,7 +293,8 @@ export class ConversationSession extends EventEmitter<SessionEvents> {
   #isMuted(): boolean {
     const { fullDuplex, isPaused } = this.#options;
     const now = this.#clock.monotonic();
-    if (isPaused?.() || (!fullDuplex && this.speaking)) this.#mutedUntil = now + HALF_DUPLEX_TAIL_MS;
+    if (isPaused?.() || (!fullDuplex && this.speaking))
+      this.#mutedUntil = now + HALF_DUPLEX_TAIL_MS;
     return now < this.#mutedUntil;
   }
 

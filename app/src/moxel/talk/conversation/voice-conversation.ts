@@ -61,7 +61,7 @@ export function voiceEnabled(facts: {
 
 export function createVoiceConversation(deps: ConversationDeps): VoiceConversation {
   const { send, residentFeed } = deps;
-  const notice = (text: string, icon: string) => void attempt(() => deps.notice(text, icon));
+  const notice = (text: string, icon: string) => attempt(() => deps.notice(text, icon));
   let live: ConversationSession | null = null;
 
   return { start, end, chordPressed, tellChordResult, live: () => live };
@@ -76,7 +76,7 @@ export function createVoiceConversation(deps: ConversationDeps): VoiceConversati
 
     // A socket that fails to connect both emits and rejects. The answer below reports it, once.
     const earlyErrors: unknown[] = [];
-    let onError = (error: unknown) => void earlyErrors.push(error);
+    let onError = (error: unknown): void => void earlyErrors.push(error);
     session.on("error", (error) => live === session && onError(error));
     try {
       const { sessionId } = await session.connect();

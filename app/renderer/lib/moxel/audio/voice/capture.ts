@@ -4,7 +4,7 @@
  * SCOPE    createCapture, one per conversation; createFramer
  */
 import { attempt } from "#page/lib/common/attempt.ts";
-import { clamp } from "#page/lib/common/clamp.ts";
+import { clamp } from "#page/lib/common/geometry.ts";
 
 export const CAPTURE_SR = 24_000;
 export const FRAME_SAMPLES = 960;

@@ -12,7 +12,9 @@ export interface MoxelVoice extends VoiceSession, VoiceRow {
   statusText: typeof statusText;
 }
 
-export function createMoxelVoice(deps: SessionDeps & { ov: Pick<MainSurfaces["ov"], "on"> }): MoxelVoice {
+export function createMoxelVoice(
+  deps: SessionDeps & { ov: Pick<MainSurfaces["ov"], "on"> },
+): MoxelVoice {
   const { voice, ov } = deps;
   const session = createVoiceSession(deps);
   const row = createVoiceRow(session);

@@ -32,7 +32,8 @@ export function createVoiceRow(session: VoiceSession): VoiceRow {
   function draw(state = shown.state, reason = shown.reason): void {
     shown = { state, reason };
     const sentence = statusText(state, reason);
-    if (status) status.textContent = state === "live" && transcript ? `Live. “${transcript}”` : sentence;
+    if (status)
+      status.textContent = state === "live" && transcript ? `Live. “${transcript}”` : sentence;
     if (!button) return;
     button.textContent = isActive() ? BUTTON_WORDS.stop : BUTTON_WORDS.start;
     button.setAttribute("aria-pressed", String(isActive()));
@@ -40,7 +41,9 @@ export function createVoiceRow(session: VoiceSession): VoiceRow {
 
   async function start(): Promise<Toggled> {
     draw("connecting", null);
-    const started = await session.start({}).catch((): Started => ({ ok: false, reason: "start-failed" }));
+    const started = await session
+      .start({})
+      .catch((): Started => ({ ok: false, reason: "start-failed" }));
     if (!started.ok) {
       draw("failed", started.reason);
       return started;

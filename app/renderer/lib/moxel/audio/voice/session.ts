@@ -42,7 +42,10 @@ interface Live extends Extract<Started, { ok: true }> {
   capture: Capture;
 }
 
-export function createVoiceSession({ voice, openCapture = createCapture }: SessionDeps): VoiceSession {
+export function createVoiceSession({
+  voice,
+  openCapture = createCapture,
+}: SessionDeps): VoiceSession {
   const transcriptListeners: ((transcript: string) => void)[] = [];
   const endListeners: ((reason: string) => void)[] = [];
   let live: Live | null = null;
@@ -51,7 +54,7 @@ export function createVoiceSession({ voice, openCapture = createCapture }: Sessi
 
   function setTranscript(text: string): void {
     const isLong = text.length > TRANSCRIPT_MAX;
-    transcript = isLong ? `…${text.slice(1 - TRANSCRIPT_MAX).toWellFormed()}` : text;
+    transcript = isLong ? `…${text.slice(1 - TRANSCRIPT_MAX)}` : text;
     isFresh = false;
     for (const listener of transcriptListeners) attempt(() => listener(transcript));
   }

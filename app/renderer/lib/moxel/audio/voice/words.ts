@@ -43,7 +43,10 @@ const BY_REASON = new Map([
   ["ended chord", "Stopped. You ended it with the keyboard shortcut."],
   ["ended closed", "Stopped. The connection closed."],
   ["ended error", "Stopped. Something went wrong. Start it again to keep talking."],
-  ["ended server-error", "Stopped. The conversation couldn’t go on. Start it again to keep talking."],
+  [
+    "ended server-error",
+    "Stopped. The conversation couldn’t go on. Start it again to keep talking.",
+  ],
 ]);
 
 export function statusText(state: RowState, reason: string | null = null): string {

@@ -1,0 +1,213 @@
+import { afterAll, beforeAll, expect, test, vi } from "vitest";
+import { signedInEnv } from "#dev/gateway/app-env.ts";
+import type { Question } from "#dev/gateway/responders/responder.ts";
+import { scriptedResponder } from "#dev/gateway/responders/scripted.ts";
+import { startGateway } from "#dev/gateway/server.ts";
+import { synthesize, VOICE_RATE } from "#dev/gateway/voice.ts";
+import { startHere } from "./app-here.ts";
+import { picture, SOMEBODY } from "./journey.ts";
+
+// Somebody talks with Moxel hands-free, in a room where the microphone hears the speakers.
+const PATIENT = { timeout: 90_000 };
+const VOICE_CHORD = "cmd+alt+j";
+const LONG = "This answer goes on for a good while, so that it can be stopped. ".repeat(12);
+const LONG_ANSWERED = ["Why is the sky blue?", "What does this chart show?"];
+
+const asked: Question[] = [];
+const gateway = await startGateway({
+  paceMs: 0,
+  async *responder(question) {
+    const answer = scriptedResponder(question);
+    if (question.prompt !== "talk.conversation") return yield* answer;
+    asked.push(question);
+    if (LONG_ANSWERED.includes(question.input.text("words"))) yield LONG;
+    return yield* answer;
+  },
+});
+afterAll(() => gateway.close());
+Object.assign(process.env, signedInEnv(gateway, SOMEBODY));
+const hasSpeech = gateway.speech.canSpeak && gateway.speech.canHear;
+
+/**
+ * Writes recordings into the blocks that the page's microphone delivers, so that a busy machine
+ * delays speech but loses none. While a reply plays, the room is loud with `room.echo`.
+ */
+const ROOM = `
+  window.room = { speech: [], echo: [], players: new Set(), tracks: [], text: "" };
+  voice.onTextDelta(({ text }) => (room.text += text));
+  room.decode = (b64) => Float32Array.from(
+    new Int16Array(Uint8Array.from(atob(b64), (char) => char.charCodeAt(0)).buffer), (it) => it / 32768);
+  room.at = async (rate, b64) => {
+    const samples = room.decode(b64);
+    const offline = new OfflineAudioContext(1, Math.ceil(samples.length * rate / ${VOICE_RATE}), rate);
+    const buffer = new AudioBuffer({ length: samples.length, sampleRate: ${VOICE_RATE} });
+    buffer.copyToChannel(samples, 0);
+    const source = new AudioBufferSourceNode(offline, { buffer });
+    source.connect(offline.destination);
+    source.start();
+    return (await offline.startRendering()).getChannelData(0);
+  };
+  const { play } = HTMLMediaElement.prototype;
+  HTMLMediaElement.prototype.play = function () { room.players.add(this); return play.call(this); };
+  const { getUserMedia } = MediaDevices.prototype;
+  MediaDevices.prototype.getUserMedia = async function (wanted) {
+    const stream = await getUserMedia.call(this, wanted);
+    room.tracks.push(...stream.getTracks());
+    return stream;
+  };
+  const { createScriptProcessor } = BaseAudioContext.prototype;
+  BaseAudioContext.prototype.createScriptProcessor = function (...shape) {
+    const processor = createScriptProcessor.apply(this, shape);
+    room.rate = this.sampleRate;
+    let echoAt = 0;
+    processor.addEventListener("audioprocess", ({ inputBuffer }) => {
+      const block = inputBuffer.getChannelData(0).fill(0);
+      const isLoud = [...room.players].some((it) => !it.paused && it.duration > 0.5);
+      if (isLoud) for (const at of block.keys()) block[at] = room.echo[echoAt++ % room.echo.length];
+      else { echoAt = 0; block.set(room.speech.splice(0, block.length)); }
+    });
+    return processor;
+  };
+  0`;
+
+/** The player's reports about conversation replies. */
+const played: string[] = [];
+const app = startHere("mac");
+beforeAll(async () => {
+  const { core } = app();
+  await vi.waitUntil(() => core.account.lanes(), PATIENT);
+  core.shell.ipcMain.on("moxel:tts:playback", (_event, report) => {
+    const { state, gen } = Object(report);
+    if (gen > 1_000_000) played.push(`${state} ${gen - 1_000_000}`);
+  });
+  await inPage(ROOM);
+}, 120_000);
+
+const inPage = (expression: string) => app().person.evaluate("index.html", expression);
+const live = () => app().features.conversation.live();
+const wordsAsked = () => asked.map(({ input }) => input.text("words"));
+const recording = async (words: string, rate = "room.rate") =>
+  `room.at(${rate}, "${(await synthesize(words)).toString("base64")}")`;
+const playerReports = (report: string) => expect.poll(() => played, PATIENT).toContain(report);
+const cardShows = (text: string) =>
+  app().person.waitFor(
+    "overlay.html",
+    `[...document.querySelectorAll(".say-card")].some((it) => it.innerText.includes("${text}"))`,
+    PATIENT.timeout,
+  );
+const MICROPHONE_IS_OFF = `room.tracks.every((track) => track.readyState === "ended")`;
+
+async function startByChord(): Promise<void> {
+  // The silence limit counts wall time, which a busy machine can use up. The session's own tests cover it.
+  const { clock, cards } = app().core;
+  const every = clock.every.bind(clock);
+  const timers = vi
+    .spyOn(clock, "every")
+    .mockImplementation((ms, task) => every(ms, ms === 1000 ? () => {} : task));
+  cards.cardClear();
+  await app().hands.press(VOICE_CHORD);
+  await cardShows("I’m listening");
+  timers.mockRestore();
+  await inPage(`${await recording("Thank you.")}.then((it) => void (room.echo = it))`);
+}
+
+async function speakIntoRoom(words: string): Promise<void> {
+  await inPage(`${await recording(words)}.then((it) => void (room.speech = [...it]))`);
+  await app().person.waitFor("index.html", "room.speech.length === 0", PATIENT.timeout);
+}
+
+/** Waits until the conversation takes audio again, then speaks. */
+async function say(words: string): Promise<void> {
+  await vi.waitUntil(() => live()?.speaking === false, PATIENT);
+  const before = live()?.sttSeconds ?? 0;
+  await vi.waitUntil(() => (live()?.sttSeconds ?? 0) > before, PATIENT);
+  await speakIntoRoom(words);
+}
+
+test.runIf(hasSpeech)(
+  "the voice chord starts and ends a conversation of five turns",
+  async () => {
+    const { hands, person } = app();
+    await startByChord();
+    await person.look(picture("conversation-listening"));
+
+    await say("Hello Moxel.");
+    await playerReports("ended 1");
+    expect(await inPage("room.text")).toBe("Hello. What are we looking at?");
+
+    await say("Why is the sky blue?");
+    await playerReports("playing 2");
+    await inPage(`document.querySelector(".tts-stop").click()`);
+    await playerReports("ended 2");
+
+    await say("What does this chart show?");
+    await playerReports("playing 3");
+    await hands.hold("talk", async () => {
+      await vi.waitUntil(() => app().features.hold.isHolding(), PATIENT);
+      expect(live()?.speaking).toBe(false);
+      await playerReports("ended 3");
+      await speakIntoRoom("Which month was the best?");
+      await inPage(`voice.sendText("Are you there?")`);
+      await vi.waitUntil(() => asked.length === 4 && !live()?.speaking, PATIENT);
+    });
+
+    await say("Who are you?");
+    await playerReports("ended 5");
+    await say("Why is the sky blue?");
+    await playerReports("playing 6");
+    await hands.press(VOICE_CHORD);
+    await playerReports("ended 6");
+    await cardShows("Voice conversation ended.");
+    await person.look(picture("conversation-ended"));
+    await person.waitFor("index.html", MICROPHONE_IS_OFF, PATIENT.timeout);
+
+    // Neither the echo nor the words under the held keys were answered, and the typed turn was not voiced.
+    expect(wordsAsked()).toEqual([
+      "Hello Moxel.",
+      "Why is the sky blue?",
+      "What does this chart show?",
+      "Are you there?",
+      "Who are you?",
+      "Why is the sky blue?",
+    ]);
+    expect(played).toEqual([1, 2, 3, 5, 6].flatMap((gen) => [`playing ${gen}`, `ended ${gen}`]));
+    expect(asked[1]?.messages.slice(0, 2)).toMatchObject([
+      { role: "user", content: "Hello Moxel." },
+      { role: "assistant", content: "[LANG:en]Hello. What are we looking at?" },
+    ]);
+  },
+  600_000,
+);
+
+test.runIf(hasSpeech)("one recorded utterance comes back as words", async () => {
+  const pcm = await recording("How do I share this chart?", "16000");
+  expect(await inPage(`${pcm}.then((pcm) => ov.moxelTranscribe({ pcm }))`)).toEqual({
+    ok: true,
+    transcript: "How do I share this chart?",
+  });
+  expect(await inPage("ov.talkStatus()")).toEqual({
+    ok: true,
+    tapAlive: true,
+    accessibilityTrusted: true,
+    talkEnabled: true,
+  });
+});
+
+test.runIf(hasSpeech)(
+  "English is heard on the live stream, until a sign-out ends it",
+  async () => {
+    asked.length = played.length = 0;
+    await inPage(`ov.settingsSet({ sttLanguage: "en" })`);
+    await startByChord();
+    // The stream's stand-in ends a turn at any gap in the audio, so the transcript is arranged.
+    gateway.speech.arrange("Who are you?");
+    await say("Who are you?");
+    await expect.poll(() => played.join(), PATIENT).toContain("playing");
+    expect(wordsAsked()[0]).toBe("Who are you?");
+
+    await inPage("ov.authSignOut()");
+    await app().person.waitFor("index.html", MICROPHONE_IS_OFF, PATIENT.timeout);
+    expect(live()).toBeNull();
+  },
+  300_000,
+);

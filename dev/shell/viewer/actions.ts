@@ -11,7 +11,7 @@ import type { DevShell } from "../index.ts";
 import { createAsker } from "./ask.ts";
 import { chordKeycaps, createKeyboard } from "./keyboard.ts";
 import type { Action, StripContent } from "./messages.ts";
-import { ASK_BY, REQUESTS } from "./requests.ts";
+import { REQUESTS } from "./requests.ts";
 
 export interface ViewerDeps {
   dev: DevShell;
@@ -29,7 +29,6 @@ export interface Actions {
 }
 
 const BUTTONS = ["left", "middle", "right"] as const;
-const NO_TALK = "Moxel can’t hear questions yet. Type yours, or click one below.";
 
 export function createActions(deps: ViewerDeps): Actions {
   const { dev, desktop } = deps;
@@ -64,7 +63,7 @@ export function createActions(deps: ViewerDeps): Actions {
         return keyboard.key(action);
       case "chord":
         status = {
-          text: action.chord === "talk" && ASK_BY !== "voice" ? NO_TALK : "",
+          text: "",
           busyWith: null,
         };
         return keyboard.chord(action.chord, action.phase);

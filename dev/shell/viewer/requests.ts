@@ -5,7 +5,7 @@
  */
 import type { SceneName } from "#dev/desktop/scenes.ts";
 
-/** How a clicked question reaches the app. Change to "voice" once the talk chord is answered. */
+/** How a clicked question reaches the app. With "voice", the viewer holds the talk chord and speaks it. */
 export const ASK_BY: "typing" | "voice" = "typing";
 
 export interface Request {

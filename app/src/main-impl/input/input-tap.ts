@@ -56,6 +56,8 @@ export function createInputTap(deps: Deps): InputTap {
   let inputTapUpAt: number | null = null;
   let cancelRestart = () => {};
   const held = new Set<Chord>();
+  /** A hold was cancelled in this very tick. The Windows adapter does that before it reports a death. */
+  let wasHoldJustCut = false;
   /** Problems already reported, so that restarts do not repeat them. */
   const told = new Set<KeyTrouble>();
 
@@ -154,6 +156,8 @@ export function createInputTap(deps: Deps): InputTap {
   function _onTapChordCancel(chord: Chord, why: CancelWhy): void {
     log.debug(`${chord} cancelled: ${why}`);
     held.delete(chord);
+    wasHoldJustCut = true;
+    queueMicrotask(() => (wasHoldJustCut = false));
     const owner = deps.chord(chord);
     if (owner?.cancel) attempt(() => owner.cancel?.(why));
     else deps.act(`${chord}:release:0`);
@@ -183,13 +187,12 @@ export function createInputTap(deps: Deps): InputTap {
   function onInputTapGone(tap: Readonly<Tap>): void {
     if (inputTap && inputTap !== tap) return; // it has already been replaced
     inputTap = null;
-    const cutHold = held.size > 0;
     endHolds();
     const upFor = inputTapUpAt === null ? 0 : deps.clock.monotonic() - inputTapUpAt;
     if (upFor >= INPUT_TAP_STEADY_MS) inputTapRestarts = 0;
     inputTapUpAt = null;
     if (inputTapRestarts >= INPUT_TAP_MAX_RESTARTS) return fallBackToGlobalShortcuts();
-    if (cutHold) deps.tell("notice.keys-lost", "warning");
+    if (wasHoldJustCut) deps.tell("notice.keys-lost", "warning");
     inputTapRestarts += 1;
     cancelRestart = deps.clock.after(RESTART_STEP_MS * inputTapRestarts, () => {
       if (startInputTap()) inputTapUpAt = deps.clock.monotonic();

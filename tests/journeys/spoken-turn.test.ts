@@ -147,7 +147,10 @@ describe.each([
   });
 
   test.skipIf(!hasSpeech)("a hold that a second one cuts off is never answered", async () => {
-    intoMicrophone(app, "Which month was the best?", { times: isMac ? 1 : 3 });
+    intoMicrophone(
+      app,
+      "Which of all the months in this chart was the very best one for visitors?",
+    );
     let firstUpload: AbortSignal | undefined;
     nextUpload = (_samples, gone) => new Promise(() => (firstUpload = gone));
     let untilHeard = async () => {};

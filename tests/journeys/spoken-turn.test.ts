@@ -66,7 +66,7 @@ describe.each([
       isHeard = true;
       return heard;
     };
-    return async () => void (await vi.waitUntil(() => isHeard, PATIENT));
+    return () => expect.poll(() => isHeard, PATIENT).toBe(true);
   }
 
   /** Presses a harmless chord until the input helper, which starts in the background, reports it. */
@@ -139,7 +139,9 @@ describe.each([
 
   test("a hold with no sound says so once", async () => {
     writeFileSync(app.microphone, toWav(steady(0, 1000)));
-    await hands.hold("talk", async () => void (await untilPage("heardMs > 1000")));
+    await hands.hold("talk", async () => {
+      await untilPage("heardMs > 1000");
+    });
     await untilPage("notices.length");
     await expectBand(null);
     await app.look(picture(`spoken-turn-${system}-no-sound`));

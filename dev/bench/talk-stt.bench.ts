@@ -12,7 +12,7 @@ describe.each([5, 50])("%i s of speech without a pause", (seconds) => {
   const speech = Buffer.concat(
     Array.from({ length: seconds * 5 }, () => [steady(2000, 100), steady(500, 100)]).flat(),
   );
-  bench("every frame, then the release", async () => {
+  bench("every frame and the release, within 50 ms", async () => {
     const { lanes } = createTestTranscriber((upload) => upload.answer("share this chart"));
     const stt = openTalkStt({ engine: "hosted-batch", turnId: "turn", batchAllowed: true, lanes });
     feedFrames(stt, speech);

@@ -16,6 +16,7 @@ function setUp(result: FolderResult | Error | null, { parked = null as string | 
       },
       cancelFolderRead: () => {},
     }),
+    showAnswer: (line) => void did.push(["card", line]),
     parkedVideo: () => parked,
     answerLane: async (feature, words, options) => void did.push([feature, words, options]),
     send: (channel, ...[payload]) => void did.push([channel, payload]),
@@ -27,6 +28,7 @@ const said = (line: string) => [
   ["answer:start", { feature: "moxel", userMoxel: WORDS }],
   ["answer:token", { text: line }],
   ["answer:done", { text: line }],
+  ["card", line],
 ];
 const folder = { name: "Taxes" };
 

@@ -38,6 +38,8 @@ interface Deps {
   parkedVideo: (words: string) => string | null;
   answerLane: AnswerLane;
   send: Send;
+  /** Shows a line as a card while the main window is hidden. */
+  showAnswer: (line: string) => void;
 }
 
 export interface TypedFolderAsk {
@@ -64,6 +66,7 @@ export function createTypedFolderAsk(deps: Deps): TypedFolderAsk {
         attempt(() => send("answer:start", { feature, userMoxel: words }));
         attempt(() => send("answer:token", { text: line }));
         attempt(() => send("answer:done", { text: line }));
+        attempt(() => deps.showAnswer(line));
       };
       const parked = deps.parkedVideo(words);
       if (parked) {

@@ -62,10 +62,7 @@ export function createActions(deps: ViewerDeps): Actions {
       case "key":
         return keyboard.key(action);
       case "chord":
-        status = {
-          text: "",
-          busyWith: null,
-        };
+        status = { text: "", busyWith: null };
         return keyboard.chord(action.chord, action.phase);
       case "release-keys":
         return keyboard.releaseAll();

@@ -11,7 +11,7 @@ import { frontFirst } from "../electron-api/window.ts";
 import type { InputRouter } from "../input-router.ts";
 import type { DevShell } from "../index.ts";
 import type { Keyboard } from "./keyboard.ts";
-import { ASK_BY, type Request } from "./requests.ts";
+import type { Request } from "./requests.ts";
 import { speakIntoApp } from "./voice.ts";
 
 /** Each method rejects with a sentence for the status line when the app does not respond. */
@@ -124,7 +124,7 @@ export function createAsker({ dev, desktop, hands, keyboard }: AskerDeps): Asker
       const overApp = bringToFront(app);
       await hands.move(overApp);
       if (isDictated) return speak(words, "dictation");
-      return ASK_BY === "voice" && hasSpeech ? speak(words, "talk") : type(words, overApp);
+      return hasSpeech ? speak(words, "talk") : type(words, overApp);
     },
   };
 }

@@ -5,9 +5,6 @@
  */
 import type { SceneName } from "#dev/desktop/scenes.ts";
 
-/** How a clicked question reaches the app. With "voice", the viewer holds the talk chord and speaks it. */
-export const ASK_BY: "typing" | "voice" = "typing";
-
 export interface Request {
   scene: SceneName;
   /** The simulated app that is brought to the front first. */
@@ -24,7 +21,7 @@ export const REQUESTS: readonly Request[] = [
   { scene: "charts", app: "Charts", words: "How much did it grow?" },
   { scene: "charts", app: "Charts", words: "Moxel, explain Pythagoras." },
 
-  { scene: "fair", app: "Posters", words: "Where do I export the poster?" },
+  { scene: "fair", app: "Posters", words: "Show me how to export the poster." },
   { scene: "fair", app: "Posters", words: "What day is the fair?" },
   { scene: "fair", app: "Pages", words: "How do I make this bold?" },
   { scene: "fair", app: "Pages", words: "See you at the fair.", isDictated: true },

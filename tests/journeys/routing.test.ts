@@ -1,0 +1,98 @@
+import { afterAll, beforeAll, beforeEach, expect, test, vi } from "vitest";
+import type { Question } from "#dev/gateway/responders/responder.ts";
+import { scriptedResponder } from "#dev/gateway/responders/scripted.ts";
+import { startGateway } from "#dev/gateway/server.ts";
+import { signedIn } from "#dev/gateway/signed-in.ts";
+import { DO_OR_ASK_TIMEOUT_MS } from "#main/moxel/routing/do-or-ask.ts";
+import { IXO_INTENT_TIMEOUT_MS } from "#main/moxel/routing/ixo-routes/index.ts";
+import { startHere } from "./app-here.ts";
+import { picture } from "./journey.ts";
+
+// Heard words go through the real steps, gateway, engine and overlay. The viewer journey speaks them aloud.
+const PATIENT_MS = 60_000;
+
+let questions: Question[] = [];
+const gateway = await startGateway({
+  responder: (question) => (questions.push(question), scriptedResponder(question)),
+});
+afterAll(() => gateway.close());
+
+const app = startHere("mac");
+beforeAll(async () => {
+  const { core, person } = app();
+  const { client } = await signedIn(gateway);
+  Object.assign(core.models.account, { status: () => ({ signedIn: true }), gateway: () => client });
+  await vi.waitUntil(() => core.models.routerModel.isEnabled(), PATIENT_MS);
+  // Without a voice, every line is shown.
+  await person.evaluate("index.html", `ov.settingsSet({ tts: { provider: "off" } })`);
+});
+beforeEach(() => void (questions = []));
+
+async function hear(transcript: string): Promise<void> {
+  const { core, features } = app();
+  const { talk, routing } = features;
+  talk.bargeInNewTurn();
+  talk.openTurn();
+  const heldSince = core.clock.now();
+  await core.screen.sceneReads.read({ force: true }); // the time that the user takes to speak
+  talk.armTurn();
+  const gen = talk.turn.talkTurnGen;
+  // A busy computer would miss the time limits of the model checks.
+  const after = core.clock.after.bind(core.clock);
+  const limits = [IXO_INTENT_TIMEOUT_MS, DO_OR_ASK_TIMEOUT_MS];
+  const patient = vi
+    .spyOn(core.clock, "after")
+    .mockImplementation((ms, task) => after(limits.includes(ms) ? PATIENT_MS : ms, task));
+  await routing.routeTurn({
+    transcript,
+    gen,
+    heldSince,
+    heardWords: true,
+    turnId: talk.turn.talkTurnId ?? "",
+    isStale: () => gen !== talk.turn.talkTurnGen,
+    releasedAt: core.clock.now(),
+    durationMs: 1500,
+    language: "en",
+    logTurn: null,
+  });
+  patient.mockRestore();
+}
+const onOverlay = (expression: string) =>
+  app().person.waitFor("overlay.html", expression, PATIENT_MS);
+const says = (words: string) => onOverlay(`document.body.textContent.includes("${words}")`);
+const lastTurn = () => questions.findLast(({ prompt }) => prompt === "talk.turn")?.input;
+
+test("the router model moves a turn that the rules could not place, and it is drawn", async () => {
+  await hear("I just cannot spot the share button anywhere");
+  expect(lastTurn()?.get("directive")).toBe("point");
+  await onOverlay(`document.querySelector(".moxel-mark") !== null`);
+  await app().person.look(picture("routing-corrected"));
+});
+
+test("an unplaced request becomes a task, and reaches no talk model", async () => {
+  await hear("That old draft needs to go");
+  expect(questions.map(({ prompt }) => prompt)).toEqual(["talk.do-or-ask"]);
+});
+
+test("a walkthrough is resumed by voice with its goal, then stopped", async () => {
+  const { spokenWalk } = app().features.walkthrough;
+  const goal = "Show me how to compare the months";
+  await hear(goal);
+  expect(lastTurn()?.get("directive")).toBe("guide");
+  await onOverlay(`document.querySelector(".moxel-walk-controls") !== null`);
+  await hear("Continue.");
+  expect(lastTurn()?.record("walk")).toMatchObject({ goal, reached: 0 });
+  expect(spokenWalk.walkSession()?.goal).toBe(goal);
+  questions = [];
+  await hear("Stop.");
+  expect([spokenWalk.walkLive(), questions]).toEqual([false, []]);
+});
+
+test("a feature that is absent is explained, spoken or typed", async () => {
+  await hear("Cut the pauses out of my video");
+  await says("can’t edit videos");
+  await app().person.look(picture("routing-absent"));
+  await app().features.answer.askTyped("Summarise my Taxes folder");
+  await says("can’t read folders");
+  expect(questions).toEqual([]);
+});

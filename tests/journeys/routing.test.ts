@@ -65,7 +65,14 @@ const lastTurn = () => questions.findLast(({ prompt }) => prompt === "talk.turn"
 test("the router model moves a turn that the rules could not place, and it is drawn", async () => {
   await hear("I just cannot spot the share button anywhere");
   expect(lastTurn()?.get("directive")).toBe("point");
-  await onOverlay(`document.querySelector(".moxel-mark") !== null`);
+  const share = app()
+    .core.screen.sceneReads.peek()
+    ?.targets.find(({ label }) => label === "Share");
+  const { x, y, w, h } = share?.bounds ?? expect.fail("No Share button");
+  await onOverlay(`[...document.querySelectorAll(".moxel-mark")].some((mark) => {
+    const { left, top, right, bottom } = mark.getBoundingClientRect();
+    return left <= ${x} && top <= ${y} && right >= ${x + w} && bottom >= ${y + h};
+  })`);
   await app().person.look(picture("routing-corrected"));
 });
 

@@ -1,0 +1,76 @@
+import { expect, test, vi } from "vitest";
+import { createTestChannels } from "#dev/test-kit/channels.ts";
+import { GatewayError } from "#main/services/gateway/errors.ts";
+import { registerTalkStatusIpc } from "./talk-status.ts";
+import { registerTranscribeIpc, type TranscribeDeps, VOICE_MAX_SAMPLES } from "./transcribe.ts";
+
+function setUp(more: Partial<TranscribeDeps> = {}) {
+  const page = createTestChannels();
+  const type = vi.fn(async () => null);
+  registerTranscribeIpc({
+    ...page,
+    channels: page.registry,
+    recogniser: () => async () => " um hello ",
+    cleanUp: async (words) => words.replace("um ", ""),
+    mayType: async () => false,
+    type,
+    tellRefusal() {},
+    ...more,
+  });
+  const ask = (samples = 16_000) =>
+    page.ask("voice:moxel-transcribe", { pcm: new Float32Array(samples) });
+  return { ask, type };
+}
+
+test.each([
+  { samples: 10, more: {}, answer: { reason: "no-audio" } },
+  { samples: VOICE_MAX_SAMPLES, more: {}, answer: { transcript: "hello" } },
+  { samples: VOICE_MAX_SAMPLES + 1, more: {}, answer: { reason: "oversize" } },
+  { samples: 16_000, more: { recogniser: () => null }, answer: { reason: "whisper-not-ready" } },
+  {
+    samples: 16_000,
+    more: { cleanUp: () => Promise.reject(new Error("down")) },
+    answer: { transcript: "um hello" },
+  },
+])("$samples samples give $answer, and nothing is typed", async ({ samples, more, answer }) => {
+  const { ask, type } = setUp(more);
+  expect(await ask(samples)).toMatchObject(answer);
+  expect(type).not.toHaveBeenCalled();
+});
+
+test("one utterance at a time, and the next is served after a refusal", async () => {
+  const recognise = vi
+    .fn(async () => "hello")
+    .mockRejectedValueOnce(new GatewayError(402, "allowance_exhausted", ""));
+  const tellRefusal = vi.fn<() => void>();
+  const { ask, type } = setUp({
+    recogniser: () => recognise,
+    mayType: async () => true,
+    tellRefusal,
+  });
+  expect(await Promise.all([ask(), ask()])).toMatchObject([
+    { reason: "decode-failed" },
+    { reason: "busy" },
+  ]);
+  expect(await ask()).toEqual({ ok: true, transcript: "hello" });
+  expect([tellRefusal.mock.calls.length, type.mock.calls]).toEqual([1, [["hello"]]]);
+});
+
+test("the talk status raises no prompt, and takes nothing unknown for a yes", async () => {
+  const page = createTestChannels();
+  const axTrusted = vi.fn(() => null);
+  registerTalkStatusIpc({
+    ...page,
+    channels: page.registry,
+    axTrusted,
+    getSettings: () => ({ talk: { enabled: "true" } }),
+    getInputTap: () => null,
+  });
+  expect(await page.as("overlay").ask("talk:status")).toEqual({
+    ok: true,
+    tapAlive: false,
+    accessibilityTrusted: false,
+    talkEnabled: false,
+  });
+  expect(axTrusted.mock.calls).toEqual([[false]]);
+});

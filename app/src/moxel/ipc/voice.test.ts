@@ -1,0 +1,153 @@
+import { expect, test } from "vitest";
+import { createTestChannels } from "#dev/test-kit/channels.ts";
+import { createTestClock } from "#dev/test-kit/clock.ts";
+import { createConversationKit } from "#dev/test-kit/conversation.ts";
+import { GatewayError } from "#main/services/gateway/errors.ts";
+import { isTalkUnsupportedRefusal } from "#main/speech/talk-support.ts";
+import { createSinkDoor } from "#main/tts/playback/sink-door.ts";
+import { ConversationSession } from "../talk/conversation/session.ts";
+import { createVoiceConversation, voiceEnabled } from "../talk/conversation/voice-conversation.ts";
+import { registerVoiceIpc } from "./voice.ts";
+
+function setUp() {
+  const kit = createConversationKit();
+  const clock = createTestClock();
+  const page = createTestChannels();
+  const facts = { isEnabled: true };
+  /** Everything that the user or the page is told. */
+  const told: string[] = [];
+  const sink = createSinkDoor(() => {}, clock).speaker({
+    onHeard() {},
+    onOver() {},
+    onStop: () => false,
+  });
+  const conversation = createVoiceConversation({
+    send: (channel: string, payload?: unknown) =>
+      void told.push([channel, ...Object.values(payload ?? {})].join(" ")),
+    isEnabled: () => facts.isEnabled,
+    hasMainWindow: () => true,
+    platform: () => "mac",
+    createSession: () => new ConversationSession({ ...kit.sessionOptions, send() {}, sink, clock }),
+    talkSupport: { noteRefusal: isTalkUnsupportedRefusal },
+    residentFeed: { heard: () => true, turn: () => true },
+    notice: (text) => told.push(text),
+    tellRefusal: () => told.push("refusal card"),
+    tellSpokenFailure: (_error, fallback) => told.push(fallback),
+    tellUnspoken: () => told.push("unspoken"),
+  });
+  registerVoiceIpc({ ...page, channels: page.registry, conversation });
+  return { ...kit, clock, page, facts, told, conversation };
+}
+
+const OVER_LIMIT = new GatewayError(402, "allowance_exhausted", "Used up.");
+const STOPPED = "Your voice conversation stopped. Start it again to keep talking.";
+
+test.each([
+  { error: OVER_LIMIT, reason: "gateway-refused", told: ["refusal card"] },
+  { error: new Error("no route"), reason: "connect-failed", told: [] },
+])(
+  "a connect that both emits and rejects is reported once: $reason",
+  async ({ error, reason, told }) => {
+    const kit = setUp();
+    kit.stt.connect.mockImplementation(async () => {
+      kit.stt.emit("error", error);
+      throw error;
+    });
+    expect(await kit.page.ask("voice:start", {})).toEqual({ ok: false, reason });
+    await kit.clock.advance(0);
+    expect([kit.told, kit.conversation.live()]).toEqual([told, null]);
+  },
+);
+
+test("an account change finds a conversation that is still connecting", async () => {
+  const { page, conversation, told, voiceToken } = setUp();
+  const starting = page.ask("voice:start", {});
+  conversation.end("account-changed");
+  expect(await starting).toEqual({ ok: false, reason: "ended" });
+  expect(told).toEqual(["voice:ended account-changed"]);
+  expect(voiceToken.abort).toHaveBeenCalledOnce();
+});
+
+test.each([
+  { error: OVER_LIMIT, notice: "refusal card" },
+  { error: new GatewayError(400, "session_required", "A session is required."), notice: STOPPED },
+  { error: new Error("socket hang up"), notice: `${STOPPED} (socket hang up)` },
+])(
+  "a live failure is told once and ends the conversation: $error.message",
+  async ({ error, notice }) => {
+    const { page, stt, told, clock, voiceToken } = setUp();
+    await page.ask("voice:start", {});
+    stt.emit("error", error);
+    stt.emit("error", error);
+    await clock.advance(0);
+    expect(told).toEqual([notice, "voice:ended server-error"]);
+    expect(voiceToken.release).toHaveBeenCalledOnce();
+  },
+);
+
+test("a lost utterance or a failed reply is told, and only silence ends the conversation", async () => {
+  const { page, stt, calls, contexts, told, clock } = setUp();
+  await page.ask("voice:start", {});
+  stt.emit("turnFailed", { turnId: "t", error: new Error("lost") });
+  await page.ask("voice:send-text", { text: "hi" });
+  calls[0]?.reject(new Error("down"));
+  await clock.advance(0);
+  contexts[0]?.onError?.(new Error("no voice"));
+  await clock.advance(25_000);
+  expect(told).toEqual([
+    "I didn’t catch that. Try again.",
+    "I couldn’t answer that. Try asking again.",
+    "unspoken",
+    "voice:ended closed",
+  ]);
+});
+
+test("the chord asks the page to start, and ends a conversation even after Voice was turned off", async () => {
+  const { page, conversation, facts, told, clock } = setUp();
+  conversation.chordPressed();
+  await page.ask("voice:start", {});
+  facts.isEnabled = false;
+  conversation.chordPressed();
+  await clock.advance(0);
+  conversation.chordPressed();
+  expect(await page.ask("voice:start", {})).toEqual({ ok: false, reason: "voice-disabled" });
+  expect(told).toEqual([
+    "voice:chord-start",
+    "voice:ended chord",
+    "Voice conversation ended.",
+    "Voice conversation is off. Turn it on in Settings.",
+  ]);
+});
+
+test.each([
+  { result: { ok: true, captureOk: false }, says: /microphone is blocked/ },
+  { result: { ok: false, reason: "no-credential" }, says: /^Sign in/ },
+  { result: { ok: false, reason: "gateway-refused" }, says: /^$/ },
+  { result: "junk", says: /didn’t start/ },
+])("the chord's result $result is told as $says", async ({ result, says }) => {
+  const { page, told } = setUp();
+  await page.ask("voice:chord-result", result);
+  expect(told.join()).toMatch(says);
+});
+
+test("frames are bounded, and the page's own end is not pushed back", async () => {
+  const { page, told, clock } = setUp();
+  const frame = (length: number) => page.ask("voice:send-audio", { b64: "A".repeat(length) });
+  await page.ask("voice:start", {});
+  expect(await Promise.all([0, 65_536, 65_537].map(frame))).toEqual([
+    { ok: false, reason: "no-audio" },
+    { ok: true },
+    { ok: false, reason: "oversize" },
+  ]);
+  await page.ask("voice:end");
+  await clock.advance(0);
+  expect([await frame(4), told]).toEqual([{ ok: false, reason: "no-session" }, []]);
+});
+
+test("only a development run obeys the environment's switch", () => {
+  const facts = { settings: { voice: { enabled: "true" } }, env: { QRX_VOICE_ENABLED: "1" } };
+  expect([false, true].map((packaged) => voiceEnabled({ ...facts, packaged }))).toEqual([
+    true,
+    false,
+  ]);
+});

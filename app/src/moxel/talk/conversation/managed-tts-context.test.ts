@@ -1,0 +1,81 @@
+import { expect, test } from "vitest";
+import { createTestClock } from "#dev/test-kit/clock.ts";
+import { errorMessage } from "#main/shared/errors.ts";
+import { createManagedTtsSocket, type GatewaySpeak, takeSentences } from "./managed-tts-context.ts";
+
+test.each([
+  {
+    name: "keeps an unfinished sentence",
+    text: "It is 3.5 m. Then",
+    lines: ["It is 3.5 m."],
+    rest: "Then",
+  },
+  {
+    name: "ends after closers and at line breaks",
+    text: "(Yes!) One\n\nTwo",
+    lines: ["(Yes!)", "One"],
+    rest: "Two",
+  },
+  {
+    name: "cuts a run-on at its last space",
+    text: `${"a".repeat(390)} ${"b".repeat(20)}`,
+    lines: ["a".repeat(390)],
+    rest: ` ${"b".repeat(20)}`,
+  },
+  {
+    name: "ignores an early space",
+    text: `a ${"b".repeat(400)}`,
+    lines: [`a ${"b".repeat(398)}`],
+    rest: "bb",
+  },
+  {
+    name: "keeps a surrogate pair whole",
+    text: `${"a".repeat(399)}👍`,
+    lines: ["a".repeat(399)],
+    rest: "👍",
+  },
+])("takeSentences $name", ({ text, lines, rest }) => {
+  expect(takeSentences(text)).toEqual({ sentences: lines, rest });
+});
+
+function speakThree(second: () => ReturnType<GatewaySpeak>) {
+  const clock = createTestClock();
+  const log: string[] = [];
+  const speak: GatewaySpeak = async ({ text }) => {
+    log.push(`ask ${text}`);
+    return text === "B." ? second() : new Blob([text]).stream();
+  };
+  const context = createManagedTtsSocket({ speak, clock }).openContext({
+    onChunk: (bytes) => log.push(Buffer.from(bytes).toString()),
+    onDone: () => log.push("done"),
+    onError: (error) => log.push(errorMessage(error)),
+  });
+  context.sendText("A. B. C");
+  context.end();
+  context.sendText("Too late. ");
+  return { context, log, clock };
+}
+const silent = async () => new ReadableStream<Uint8Array>();
+
+test.each([
+  {
+    name: "speaks the lines in turn",
+    second: async () => new Blob(["B."]).stream(),
+    after: ["B.", "ask C", "C", "done"],
+  },
+  { name: "fails once when signed out", second: async () => null, after: ["Signed out."] },
+])("a context $name", async ({ second, after }) => {
+  const { log } = speakThree(second);
+  await expect.poll(() => log).toEqual(["ask A.", "A.", "ask B.", ...after]);
+});
+
+test.each([
+  { name: "fails when the voice stalls", cancels: false, after: ["The voice stalled."] },
+  { name: "asks and reports nothing after a cancel", cancels: true, after: [] },
+])("a context $name", async ({ cancels, after }) => {
+  const { context, log, clock } = speakThree(silent);
+  await expect.poll(() => log).toContain("ask B.");
+  if (cancels) context.cancel();
+  await clock.advance(60_000);
+  expect(log.slice(3)).toEqual(after);
+});

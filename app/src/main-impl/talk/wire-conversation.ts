@@ -82,10 +82,10 @@ export function wire(core: Core, features: Features): Conversation {
   });
 
   registerVoiceIpc({ ...core, conversation });
-  input.shortcuts.contribute({ voice: () => conversation.chordPressed() });
+  input.shortcuts.contribute({ voice: () => conversation.voiceChordPressed() });
   input.speechHold.onDown(interrupt);
-  core.onAccountMove("asks", () => conversation.end("account-changed"));
-  core.onQuit("speech", () => void conversation.end(null));
+  core.onAccountMove("asks", () => conversation.endVoiceSession("account-changed"));
+  core.onQuit("speech", () => void conversation.endVoiceSession(null));
   return { timing, live: () => conversation.live() };
 }
 

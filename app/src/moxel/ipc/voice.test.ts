@@ -62,7 +62,7 @@ test.each([
 test("an account change finds a conversation that is still connecting", async () => {
   const { page, conversation, told, voiceToken } = setUp();
   const starting = page.ask("voice:start", {});
-  conversation.end("account-changed");
+  conversation.endVoiceSession("account-changed");
   expect(await starting).toEqual({ ok: false, reason: "ended" });
   expect(told).toEqual(["voice:ended account-changed"]);
   expect(voiceToken.abort).toHaveBeenCalledOnce();
@@ -104,12 +104,12 @@ test("a lost utterance or a failed reply is told, and only silence ends the conv
 
 test("the chord asks the page to start, and ends a conversation even after Voice was turned off", async () => {
   const { page, conversation, facts, told, clock } = setUp();
-  conversation.chordPressed();
+  conversation.voiceChordPressed();
   await page.ask("voice:start", {});
   facts.isEnabled = false;
-  conversation.chordPressed();
+  conversation.voiceChordPressed();
   await clock.advance(0);
-  conversation.chordPressed();
+  conversation.voiceChordPressed();
   expect(await page.ask("voice:start", {})).toEqual({ ok: false, reason: "voice-disabled" });
   expect(told).toEqual([
     "voice:chord-start",

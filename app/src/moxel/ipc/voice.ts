@@ -52,7 +52,7 @@ export function registerVoiceIpc({ channels, fromTrustedFrame, conversation }: D
   );
 
   channels.handle("voice:end", fromTrustedFrame, () =>
-    conversation.end(null) ? { ok: true } : { ok: true, reason: "no-session" },
+    conversation.endVoiceSession(null) ? { ok: true } : { ok: true, reason: "no-session" },
   );
 
   channels.handle("voice:chord-result", fromTrustedFrame, (_event, result) => {

@@ -17,7 +17,7 @@ interface Deps {
 }
 
 export function createConversationAsk({ provider, replyLanguage }: Deps): ConversationAsk {
-  return ({ text, turnId, history, signal, onDelta, meta }) => {
+  return function conversationAsk({ text, turnId, history, signal, onDelta, meta }) {
     const reply = replyLanguage(meta);
     return provider().stream({
       prompt: {

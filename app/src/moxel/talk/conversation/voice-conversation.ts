@@ -27,8 +27,8 @@ export interface VoiceConversation {
   start(): Promise<VoiceStarted>;
   live(): ConversationSession | null;
   /** `reason` goes to the page; null if the page itself asked. Returns whether one was live. */
-  end(reason: VoiceEndReason | null): boolean;
-  chordPressed(): void;
+  endVoiceSession(reason: VoiceEndReason | null): boolean;
+  voiceChordPressed(): void;
   /** Reports how the start went that the chord asked the page for. */
   tellChordResult(result: unknown): void;
 }
@@ -64,11 +64,11 @@ export function createVoiceConversation(deps: ConversationDeps): VoiceConversati
   const notice = (text: string, icon: string) => attempt(() => deps.notice(text, icon));
   let live: ConversationSession | null = null;
 
-  return { start, end, chordPressed, tellChordResult, live: () => live };
+  return { start, endVoiceSession, voiceChordPressed, tellChordResult, live: () => live };
 
   async function start(): Promise<VoiceStarted> {
     if (!deps.isEnabled()) return { ok: false, reason: "voice-disabled" };
-    end(null);
+    endVoiceSession(null);
     const session = deps.createSession();
     if (!session) return { ok: false, reason: "no-credential" };
     live = session;
@@ -85,7 +85,7 @@ export function createVoiceConversation(deps: ConversationDeps): VoiceConversati
       return live === session ? { ok: true, sessionId } : { ok: false, reason: "ended" };
     } catch (error) {
       if (live !== session) return { ok: false, reason: "ended" };
-      end(null);
+      endVoiceSession(null);
       return refuse(error);
     }
   }
@@ -101,7 +101,7 @@ export function createVoiceConversation(deps: ConversationDeps): VoiceConversati
   }
 
   function follow(session: ConversationSession): void {
-    session.on("close", () => live === session && end("closed"));
+    session.on("close", () => live === session && endVoiceSession("closed"));
     session.on("turn:failed", ({ error }) => deps.tellSpokenFailure(error, WORDS.unheard));
     session.on("reply:start", ({ userText }) => residentFeed.heard(FROM.src, userText));
     session.on("reply:text", () => residentFeed.turn("composing", FROM));
@@ -121,10 +121,10 @@ export function createVoiceConversation(deps: ConversationDeps): VoiceConversati
     else if (isRefusal(error) || (isRecord(error) && error["status"] === 402))
       attempt(() => deps.tellRefusal(error));
     else notice(withDetail(WORDS.failed, errorMessage(error)), WARNING_ICON);
-    end("server-error");
+    endVoiceSession("server-error");
   }
 
-  function end(reason: VoiceEndReason | null): boolean {
+  function endVoiceSession(reason: VoiceEndReason | null): boolean {
     const session = live;
     if (!session) return false;
     live = null;
@@ -135,9 +135,9 @@ export function createVoiceConversation(deps: ConversationDeps): VoiceConversati
     return true;
   }
 
-  function chordPressed(): void {
+  function voiceChordPressed(): void {
     // Before the switch is read, so that a conversation can be ended after Voice was turned off.
-    if (end("chord")) return notice(WORDS.ended, "mic.slash");
+    if (endVoiceSession("chord")) return notice(WORDS.ended, "mic.slash");
     if (!deps.isEnabled()) return notice(WORDS.off, "mic.slash");
     if (!deps.hasMainWindow()) return notice(WORDS.noWindow, "mic");
     // The page starts it: a socket opened from here would be billed with no microphone feeding it.

@@ -102,9 +102,8 @@ function flags({ microphone, ownMicrophone }: BrowserOptions): string[] {
     "--disable-component-update",
     "--disable-sync",
     "--disable-extensions",
-    // Two processes fewer for each launch.
+    // One process fewer for each launch.
     "--enable-features=NetworkServiceInProcess2",
-    "--disable-features=SpareRendererForSitePerProcess",
     // Rendering, audio and timers behave as in Electron.
     "--disable-gpu",
     "--enable-unsafe-swiftshader",

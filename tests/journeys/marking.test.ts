@@ -4,6 +4,7 @@ import { startGateway } from "#dev/gateway/server.ts";
 import { signedIn } from "#dev/gateway/signed-in.ts";
 import { createTestClock } from "#dev/test-kit/clock.ts";
 import type { RegionBox } from "#main/moxel/grounding/region-select.ts";
+import { helperDeadline } from "#main/platform/io.ts";
 import type * as MarkWindows from "#main/overlay/mark-window.ts";
 import { keepSceneRead, load, startHere } from "./app-here.ts";
 import { picture } from "./journey.ts";
@@ -126,7 +127,7 @@ test("the marking window accepts late messages from its page, and closes itself 
   await clock.advance(150);
   expect([first?.isDestroyed(), second?.isDestroyed()]).toEqual([true, false]);
   expect(surface.isFrom(fromFirst)).toBe(false);
-  await clock.advance(14_849);
+  await clock.advance(helperDeadline(15_000) - 151);
   expect(surface.isUp()).toBe(true);
   await clock.advance(1);
   expect([surface.isUp(), second?.isVisible()]).toEqual([false, false]);
@@ -158,7 +159,7 @@ test("Escape ends a selection, and is then released to other apps", async () => 
 test("a helper that keeps dying is replaced by global shortcuts, and the user is told", async () => {
   const { core, features, dev, remote, person } = app();
   await remote.call("setFault", "ottervale-input", "die");
-  // First, because the notice comes with the first failed restart and can be gone before the last.
+  // The notice comes with the first failed restart, and any later notice would replace it.
   await person.waitFor("index.html", "document.body.textContent.includes('can’t hear your keys')");
   await expect
     .poll(() => dev.shell.globalShortcut.isRegistered("CommandOrControl+Alt+A"))

@@ -4,6 +4,7 @@
  * SCOPE    Exports createMarkSurface.
  * NOTES    Unlike the overlays it takes the mouse over a whole display, so it must never be left open.
  */
+import { helperDeadline } from "#main/platform/io.ts";
 import type { SenderCheck } from "#main/app/channel-registry.ts";
 import { keepOnItsPage } from "#main/app/page-window.ts";
 import type { OverlayArea } from "#main/platform/types.ts";
@@ -68,7 +69,7 @@ export function createMarkSurface(deps: Deps): MarkSurface {
       .loadFile(inApp("renderer", "mark.html"), { query })
       .catch((error: unknown) => log("load failed:", error));
     stopDeadman();
-    stopDeadman = clock.after(MAX_HOLD_MS, () => {
+    stopDeadman = clock.after(helperDeadline(MAX_HOLD_MS), () => {
       log("the keys were never let go");
       hide();
     });

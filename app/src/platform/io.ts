@@ -89,10 +89,10 @@ function start(program: string, args: readonly string[], options: SpawnOptions =
   throw Object.assign(new Error(`${program} did not start`), { syscall: "spawn" });
 }
 
-/** A stand-in is a Node program. It starts far more slowly than the native one that the timeout was chosen for. */
+/** Stand-ins and the development shell's pages start far more slowly than what the timeouts were chosen for. */
 const STAND_IN_SLOWDOWN = 10;
 
-/** Returns how long to wait for a helper, a system tool or a screen capture: `ms`, or longer in a run with stand-ins. */
+/** Returns how long to wait for a helper, tool, capture or new page: `ms`, or longer in a run with stand-ins. */
 export function helperDeadline(ms: number): number {
   return standInFolder() ? ms * STAND_IN_SLOWDOWN : ms;
 }

@@ -4,6 +4,7 @@
  * SCOPE    Exports CardSlot, used only by the card surface.
  * NOTES    A question that cannot be seen or answered is refused at once, so that its owner does not wait for it.
  */
+import { helperDeadline } from "#main/platform/io.ts";
 import type { SayCard } from "#bridge/types/say.ts";
 import type { Card } from "#main/notch/notch-helper/card-rules.ts";
 import { attempt } from "#main/shared/errors.ts";
@@ -281,8 +282,8 @@ export class CardSlot<W extends CardWindow> {
   #startTimers(item: CardItem<W>, outcome: Outcome): void {
     cancelPaintTimeout(item);
     if (outcome !== "deferred") return this.#delivered(item, outcome);
-    item.loadBy = this.#now() + DEFERRED_MS;
-    item.cancelPaintTimeout = this.#deps.clock.after(DEFERRED_MS, () => {
+    item.loadBy = this.#now() + helperDeadline(DEFERRED_MS);
+    item.cancelPaintTimeout = this.#deps.clock.after(helperDeadline(DEFERRED_MS), () => {
       if (this.#card !== item || item.ackAt !== null) return;
       if (item.decision) this.#lose(item, "no-load");
       else this.markSeen(item);
@@ -298,7 +299,10 @@ export class CardSlot<W extends CardWindow> {
     if (isOffScreen(outcome)) return this.#lose(item, "not-on-screen");
     if (item.ackAt !== null) return;
     cancelPaintTimeout(item);
-    const left = item.loadBy === null ? PAINT_MS : Math.min(PAINT_MS, item.loadBy - this.#now());
+    const left =
+      item.loadBy === null
+        ? helperDeadline(PAINT_MS)
+        : Math.min(helperDeadline(PAINT_MS), item.loadBy - this.#now());
     item.cancelPaintTimeout = this.#deps.clock.after(left, () => {
       if (this.#card === item && item.ackAt === null) this.#lose(item, "not-painted");
     });

@@ -3,12 +3,14 @@
  * PURPOSE  On a busy machine, wall time and running one side after the other make ratios swing.
  * SCOPE    vitest's runner under `npm run bench`. Appends one JSON line per group to the file in OTTERVALE_BENCH_ROWS.
  * NOTES    Processor time covers all threads of this process, but no other process. Use `measured` for anything else.
+ *          A benchmark with `setup` or `teardown` takes turns too, but is run by tinybench, in wall time.
  */
 import { appendFileSync } from "node:fs";
 import { BenchmarkRunner, type RunnerTestSuite, TestRunner } from "vitest";
 import { cpuMs, measurementOf } from "./measured.ts";
 
 type Benchmark = Parameters<typeof TestRunner.getBenchFn>[0];
+type Tinybench = Awaited<ReturnType<BenchmarkRunner["importTinybench"]>>;
 
 const ROUNDS = 5;
 /** Some systems count processor time in steps of 10 ms. */
@@ -22,13 +24,21 @@ export default class TurnTakingRunner extends BenchmarkRunner {
   override async runSuite(suite: RunnerTestSuite): Promise<void> {
     const tasks = suite.tasks.filter(({ mode }) => mode === "run" || mode === "queued");
     const benchmarks = tasks.filter((task): task is Benchmark => task.type === "test");
-    const sides = benchmarks.map((task) => ({ task, turn: turnOf(task), samples: [] as number[] }));
+    const tinybench = await this.importTinybench();
+    const sides = benchmarks.map((task) => ({
+      task,
+      turn: hasHooks(task) ? wallTurnOf(task, tinybench) : turnOf(task),
+      samples: [] as number[],
+    }));
     for (const { turn } of sides) await turn(); // warm-up
     for (let round = 0; round < ROUNDS; round++)
       for (const side of round % 2 ? sides.toReversed() : sides)
         side.samples.push(await side.turn());
     if (sides.length > 0) {
-      const rows = sides.map(({ task, samples }) => ({ name: task.name, samples }));
+      const rows = sides.map(({ task, samples }) => ({
+        name: hasHooks(task) ? `${task.name} (wall time)` : task.name,
+        samples,
+      }));
       const group = {
         file: suite.file.filepath,
         name: suite === suite.file ? "" : suite.name,
@@ -43,13 +53,11 @@ export default class TurnTakingRunner extends BenchmarkRunner {
 /** Returns a function that takes one turn, and resolves to the milliseconds that one call took. */
 function turnOf(task: Benchmark): () => Promise<number> {
   const call: () => unknown = TestRunner.getBenchFn(task).bind(Object.create(null));
-  const { setup, teardown } = TestRunner.getBenchOptions(task);
   const measure = measurementOf(TestRunner.getBenchFn(task));
   if (measure) return measure;
   let batch = 1;
 
   return async () => {
-    if (setup) await Reflect.apply(setup, null, [undefined, "run"]);
     const [cpuBefore, wallBefore] = [cpuMs(), performance.now()];
     let calls = 0;
     let cpu = 0;
@@ -63,7 +71,22 @@ function turnOf(task: Benchmark): () => Promise<number> {
       if (performance.now() - batchBegan < BATCH_MS) batch *= 2;
       cpu = cpuMs() - cpuBefore;
     }
-    if (teardown) await Reflect.apply(teardown, null, [undefined, "run"]);
     return cpu / calls;
+  };
+}
+
+function hasHooks(task: Benchmark): boolean {
+  const { setup, teardown } = TestRunner.getBenchOptions(task);
+  return Boolean(setup ?? teardown);
+}
+
+/** Spreads the benchmark's iterations over the rounds. */
+function wallTurnOf(task: Benchmark, { Bench, Task }: Tinybench): () => Promise<number> {
+  const { iterations = 10, ...options } = TestRunner.getBenchOptions(task);
+  return async () => {
+    const bench = new Bench({ ...options, time: 0, iterations: Math.ceil(iterations / ROUNDS) });
+    const { result } = await new Task(bench, task.name, TestRunner.getBenchFn(task)).run();
+    if (!result || result.error) throw result?.error;
+    return result.mean;
   };
 }

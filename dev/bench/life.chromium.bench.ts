@@ -60,10 +60,7 @@ function benchTicks(name: string, tick: () => void): void {
   bench(name, timed, { ...RUNS, teardown });
 }
 
-describe("one tick", () => {
-  bench("limit: the budget", () => {
-    for (const until = performance.now() + BUDGET_MS; performance.now() < until;);
-  });
+describe(`one tick, within ${BUDGET_MS} ms`, () => {
   const listen = ticking((life, t) => {
     life.mode("listen");
     life.user(Math.abs(Math.sin(t / 90)), t % 3_000 < 2_000);

@@ -42,7 +42,7 @@ function framesOf(start: () => unknown): () => void {
   };
 }
 
-describe("one frame", () => {
+describe(`one frame, within ${BUDGET_MS} ms`, () => {
   const trip = { startX: 100, startY: 1500, endX: 2600, endY: 300, sceneId: 0, dpr: 2 };
   bench(
     "in flight",
@@ -52,8 +52,4 @@ describe("one frame", () => {
     "tracing a ring of 200 points",
     framesOf(() => traceStrokes(strokes, cursorNode, layer)),
   );
-  bench("limit: the budget", () => {
-    const end = performance.now() + BUDGET_MS;
-    while (performance.now() < end);
-  });
 });

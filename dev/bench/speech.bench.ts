@@ -88,8 +88,7 @@ function after(prepare: () => Promise<void>, iterations = 15): BenchOptions {
   return { setup, iterations, time: 0, warmupIterations: 1, warmupTime: 0 };
 }
 
-describe("from the first whole sentence to the speech request", () => {
-  bench("limit: a budget of 10 ms", () => sleep(10));
+describe("from the first whole sentence to the speech request, within 10 ms", () => {
   bench(
     "an armed turn",
     async () => {
@@ -99,8 +98,7 @@ describe("from the first whole sentence to the speech request", () => {
   );
 });
 
-describe("from the last chunk to sound", () => {
-  bench("limit: a budget of 80 ms", () => sleep(80));
+describe("from the last chunk to sound, within 80 ms", () => {
   bench(
     "the first line after a silence",
     hearLine,
@@ -109,8 +107,7 @@ describe("from the last chunk to sound", () => {
   bench("a later line", hearLine, after(fetchLine));
 });
 
-describe("from a new hold to silence", () => {
-  bench("limit: a budget of 50 ms", () => sleep(50));
+describe("from a new hold to silence, within 50 ms", () => {
   bench(
     "until the player has reported the end",
     async () => {

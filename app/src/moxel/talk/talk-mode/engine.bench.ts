@@ -29,7 +29,7 @@ async function answer(chunks: readonly string[]): Promise<void> {
 }
 
 for (const [name, [opening, piece]] of Object.entries(RUNAWAYS)) {
-  describe(`a turn of ${name}`, () => {
+  describe(`a turn of ${name}, within 12 ×`, () => {
     for (const size of [20_000, 200_000]) {
       const chunks = (opening + piece.repeat(size / piece.length)).match(/[^]{1,8}/g) ?? [];
       bench(`${size === 20_000 ? "peer: " : ""}${size / 1000} KB`, () => answer(chunks));

@@ -1,0 +1,72 @@
+/**
+ * NAME     ask-words: reads whether a far-side turn asks something, and of whom
+ * PURPOSE  A question about content gets a brief, a hand-over gets a cue, and only one put to the user is urgent.
+ * SCOPE    Exports AddressReader and countWords, for the live cue engine.
+ */
+import { wholeName } from "#page/lib/common/whole-name.ts";
+
+/** A cue is one line for the user to say; a brief is a short procedure. */
+export type CueKind = "cue" | "brief";
+
+/** Phrases that really hand over the floor. */
+const DIRECT_PHRASE_RE =
+  /\b(?:what do you (?:think|reckon|suggest|say)|how do you (?:feel|see)|your (?:thoughts|take|view|opinion|turn)|any thoughts|over to you|(?:do|would) you agree|how about you|what about you|(?:can|could|would) you (?:tell|walk|take|talk|give|share|update|speak|comment)|(?:do you|did you) (?:want|have anything) to (?:add|weigh in|take))\b/i;
+/** Anything that asks for a response. */
+const DIRECT_RE = new RegExp(`${DIRECT_PHRASE_RE.source}|\\?\\s*$`, "i");
+/** Questions about how to do or find something. */
+const ASK_RE =
+  /\b(?:how (?:do|can|could|would|should) (?:i|we|you)(?! feel| see)|where (?:do|can|would) (?:i|we) (?:find|get|see|put)|what(?:['’]s| is| are) the (?:best way|process|steps|procedure)|(?:anyone|anybody|you) know (?:how|where)|(?:can|could) you (?:explain|show (?:me|us)) how|is there a way to)\b/i;
+
+const MIN_USER_NAME = 3;
+const MIN_PARTICIPANT_NAME = 2;
+
+export class AddressReader {
+  #user: RegExp[] = [];
+  #participants: RegExp[] = [];
+
+  setUserName(name = ""): void {
+    this.#user = patternsOf(name, MIN_USER_NAME);
+  }
+
+  /** The other people in the meeting. */
+  setParticipants(names: readonly string[]): void {
+    this.#participants = names.flatMap((name) => patternsOf(name, MIN_PARTICIPANT_NAME));
+  }
+
+  classifyAsk(text: string): CueKind | null {
+    if (ASK_RE.test(text)) return "brief";
+    return this.isDirectAddress(text) ? "cue" : null;
+  }
+
+  isDirectAddress(text: string): boolean {
+    return DIRECT_RE.test(text) || this.namesUser(text);
+  }
+
+  namesUser(text: string): boolean {
+    return this.#user.some((name) => name.test(text));
+  }
+
+  namesAnother(text: string): boolean {
+    return !this.namesUser(text) && this.#participants.some((name) => name.test(text));
+  }
+
+  /** A question mark alone is not enough, and a question put to someone else by name is theirs. */
+  addressedToUser(text: string): boolean {
+    if (this.namesUser(text)) return true;
+    return !this.namesAnother(text) && (DIRECT_PHRASE_RE.test(text) || ASK_RE.test(text));
+  }
+}
+
+/** Also counts the words of scripts that are written without spaces. */
+export function countWords(text: string): number {
+  return [...new Intl.Segmenter(undefined, { granularity: "word" }).segment(text)].filter(
+    (part) => part.isWordLike,
+  ).length;
+}
+
+/** A person answers to the full name and to its first word. */
+function patternsOf(raw: string, minLength: number): RegExp[] {
+  const name = raw.trim();
+  if (name.length < minLength) return [];
+  return [...new Set([name, ...name.split(/\s+/, 1)])].map((form) => wholeName(form, "i"));
+}

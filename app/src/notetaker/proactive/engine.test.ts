@@ -1,0 +1,83 @@
+import { expect, test } from "vitest";
+import { ProactiveEngine } from "./engine.ts";
+
+const REMARK =
+  "We looked at the numbers for the last quarter and they are somewhat better than we feared.";
+
+function createCall(tuning = {}) {
+  let time = 0;
+  const engine = new ProactiveEngine({ now: () => time, userName: "Ana Lima", ...tuning });
+  engine.setParticipants(["Bo Chen"]);
+  const wait = (ms: number) => void (time += ms);
+  function hear(text: string): void {
+    engine.noteSpeech("them", true);
+    wait(2000);
+    engine.noteSpeech("them", false);
+    engine.noteTurn({ channel: "them", text });
+  }
+  const verdictAfter = (ms: number) => (
+    wait(ms),
+    engine.evaluate()?.reason ?? engine.lastBlock?.why
+  );
+  return { engine, hear, verdictAfter };
+}
+
+test("offers a cue at a pause after enough was said, measured from the last word", () => {
+  const { engine, hear, verdictAfter } = createCall();
+  expect(verdictAfter(60_000)).toBe("no-speech");
+  hear(REMARK);
+  expect(verdictAfter(800)).toBe("settling");
+  hear("Yes.");
+  expect([verdictAfter(800), verdictAfter(100)]).toEqual(["settling", "opening"]);
+  expect(engine.spanFor("them")).toEqual({ from: 62_800, to: 64_050 });
+  engine.begin();
+  expect(verdictAfter(0)).toBe("thinking");
+  engine.settle();
+  hear("Okay, sounds good.");
+  verdictAfter(10_000);
+  expect(engine.status()?.message).toBe("Waiting for more to be said (0/80 characters).");
+});
+
+test.each([
+  { text: "ANA?", urgent: true, kind: "cue" },
+  { text: "How do we export it?", urgent: true, kind: "brief" },
+  { text: "How do you feel about it?", urgent: true, kind: "cue" },
+  { text: "Bo, what do you think?", urgent: false, kind: "cue" },
+  { text: "Is the banana ready?", urgent: false, kind: "cue" },
+])("$text is urgent: $urgent", ({ text, urgent, kind }) => {
+  const { engine, hear, verdictAfter } = createCall();
+  hear(text);
+  expect([verdictAfter(0) === "urgent", engine.classifyAsk(text)]).toEqual([urgent, kind]);
+});
+
+test("a failure keeps the question, and a pass drops it and waits eight seconds", () => {
+  const { engine, hear } = createCall();
+  hear("How do I reset it?");
+  hear(`${REMARK} Over to you.`);
+  engine.begin();
+  engine.settle(false);
+  expect(engine.evaluate()).toMatchObject({ reason: "urgent", kind: "brief" });
+  engine.settleMiss();
+  engine.evaluate();
+  expect(engine.lastBlock).toMatchObject({ why: "rate-floor", waitMs: 8000 });
+});
+
+test("never talks over the user, unless the microphone never pauses", () => {
+  const { engine, hear, verdictAfter } = createCall();
+  hear(REMARK);
+  engine.noteSpeech("you", true);
+  expect([verdictAfter(7999), verdictAfter(1), engine.micStuck]).toEqual([
+    "you-speaking",
+    "opening",
+    true,
+  ]);
+});
+
+test("a meeting without pauses gets cues too, within the ceiling", () => {
+  const { engine, hear, verdictAfter } = createCall({ maxPerMin: 1, staleTurns: 1 });
+  hear(REMARK);
+  expect(verdictAfter(0)).toBe("stale");
+  engine.settle();
+  hear(REMARK);
+  expect([verdictAfter(57_999), verdictAfter(1)]).toEqual(["rate-ceiling", "opening"]);
+});

@@ -1,0 +1,88 @@
+/**
+ * NAME     speaker-log: a timeline of who held the floor, in memory only
+ * PURPOSE  Says who spoke during a voice window, and says nobody when that is not clear.
+ * SCOPE    SpeakerLog, keyed by a tile's number or by a speaker's name.
+ */
+const MAX_INTERVALS = 2000;
+/** A voice window is widened by these. A call app lights a tile late, and it is seen only at the next tick. */
+export const JOIN_EARLY_MS = 300;
+export const JOIN_LATE_MS = 1500;
+export const JOIN_MIN_OVERLAP_MS = 400;
+export const JOIN_MIN_COVERAGE = 0.35;
+/** The winner's overlap must be this many times the runner-up's. */
+export const JOIN_MIN_MARGIN = 2;
+
+export interface Interval<Key> {
+  cell: Key;
+  from: number;
+  /** Exclusive. Null while the interval is open, which only the last one can be. */
+  to: number | null;
+  name: string | null;
+  /** 0 to 1. */
+  conf: number;
+}
+
+export type Resolved<Key> = Pick<Interval<Key>, "cell" | "name" | "conf"> & { overlapMs: number };
+
+export class SpeakerLog<Key> {
+  readonly #max: number;
+  #intervals: Interval<Key>[] = [];
+
+  constructor(max = MAX_INTERVALS) {
+    this.#max = max;
+  }
+
+  get size(): number {
+    return this.#intervals.length;
+  }
+
+  /** `cell` holds the floor from `ts`; null means nobody. Returns the interval that is now open. */
+  mark(
+    cell: Key | null,
+    ts: number,
+    { name = null, conf = 0 }: Partial<Pick<Interval<Key>, "name" | "conf">> = {},
+  ): Interval<Key> | null {
+    const last = this.#intervals.at(-1);
+    if (last?.to === null && last.cell === cell) return last;
+    this.close(ts);
+    if (cell === null) return null;
+    const interval = { cell, from: ts, to: null, name, conf };
+    if (this.#intervals.push(interval) > this.#max) this.#intervals.shift();
+    return interval;
+  }
+
+  close(ts: number): void {
+    const last = this.#intervals.at(-1);
+    if (last) last.to ??= ts;
+  }
+
+  nameCell(cell: Key, name: string, conf = 1): void {
+    for (const interval of this.#intervals)
+      if (interval.cell === cell) Object.assign(interval, { name, conf });
+  }
+
+  resolve(start: number, end: number, now: number): Resolved<Key> | null {
+    const totals = new Map<Key, number>();
+    for (const { cell, from, to } of this.#intervals) {
+      const overlap =
+        Math.min(end + JOIN_LATE_MS, to ?? now) - Math.max(start - JOIN_EARLY_MS, from);
+      if (overlap > 0) totals.set(cell, (totals.get(cell) ?? 0) + overlap);
+    }
+    const [winner, runnerUp] = [...totals].sort(([, a], [, b]) => b - a);
+    if (!winner) return null;
+    const [cell, overlapMs] = winner;
+    const needed = Math.max(
+      JOIN_MIN_OVERLAP_MS,
+      JOIN_MIN_COVERAGE * (end - start),
+      JOIN_MIN_MARGIN * (runnerUp?.[1] ?? 0),
+    );
+    const latest = this.#intervals.findLast((interval) => interval.cell === cell);
+    return latest && overlapMs >= needed
+      ? { cell, name: latest.name, conf: latest.conf, overlapMs }
+      : null;
+  }
+
+  clear(): void {
+    this.#intervals = [];
+  }
+}

@@ -54,7 +54,7 @@ const image = `data:image/jpeg;base64,${jpeg.toString("base64")}`;
 Object.assign(answer.typedParts, {
   captureAskPicture: async () => ({ image, displayId, resizeScale: screen.width / 1568 }),
   screenInventory: async () => () => "",
-  _isSpoken: () => false,
+  isSpoken: () => false,
 });
 let requestLeftAt = 0;
 const realProvider = core.models.createProvider;

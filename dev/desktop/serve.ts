@@ -27,14 +27,14 @@ export async function serveDesktop(
   const server = createServer((socket) => {
     sockets.add(socket);
     const holdings: InterceptedKeys = { shortcuts: [], typing: false };
-    const letGo = desktop.takeKeys((key, held) => takes(holdings, key, held));
+    const releaseKeys = desktop.takeKeys((key, held) => takes(holdings, key, held));
     const send = (message: object) => void socket.write(`${JSON.stringify(message)}\n`);
     const silence = desktop.on((event) => send({ event }));
     socket.on("error", () => undefined);
     socket.once("close", () => {
       sockets.delete(socket);
       silence();
-      letGo();
+      releaseKeys();
     });
     readLines(socket, (line) => {
       const message = parse(line);

@@ -20,7 +20,7 @@ test("a minute of dictation never changes text that the user wrote", async () =>
       const { start, end } = spanOf(text);
       return { ok: true, value: text.value, cursor: start, selLength: end - start };
     },
-    _typingWhile: (operation) => operation,
+    typingWhile: (operation) => operation,
   };
   const own = textIn(NOTES);
   const seen: string[] = [];

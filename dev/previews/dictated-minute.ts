@@ -33,7 +33,7 @@ const SAID = [
 
 export interface Minute {
   desktop: Desktop;
-  typist: Pick<TextInjector, "replaceText" | "readFieldContext" | "_typingWhile">;
+  typist: Pick<TextInjector, "replaceText" | "readFieldContext" | "typingWhile">;
   recording: Spoken;
   /** Called and awaited at each moment worth a screenshot. */
   look?: (moment: string) => unknown;

@@ -77,7 +77,7 @@ test("speech leaves the box open for typing, and a typed stop silences it", asyn
   const { speech } = features.tts;
   await openBox();
   await person.type("st");
-  speech._overlaySpeech("overlay:speech-start", 1);
+  speech.overlaySpeech("overlay:speech-start", 1);
   await person.waitFor("overlay.html", "document.querySelector('.moxel-talking') !== null");
   const asked = features.answer.askedWords();
   await person.type("op\n");
@@ -91,7 +91,7 @@ test("the speaking state shows after a box was closed unused", async () => {
   await openBox();
   await person.press("Escape");
   await panelShows("closed");
-  features.tts.speech._overlaySpeech("overlay:speech-start", 2);
+  features.tts.speech.overlaySpeech("overlay:speech-start", 2);
   await panelShows("status");
   expect(await words("panel.html", "#status")).toBe("Speaking");
   await person.waitFor("panel.html", STANDS);

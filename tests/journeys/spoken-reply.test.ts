@@ -35,7 +35,7 @@ afterEach(async () => {
 });
 
 const speech = () => app().features.tts.speech;
-const say = (text: string) => speech()._playTtsForText(text, null, { turnId: null });
+const say = (text: string) => speech().playTtsForText(text, null, { turnId: null });
 const useVoice = (provider: string) =>
   app().person.evaluate(
     "index.html",
@@ -127,7 +127,7 @@ test("an answer for muted speakers goes to the clipboard, and the card unmutes t
   await expect
     .poll(() => (speech().warmUp(), core.status.willSpeak()), { ...PATIENT, interval: 1000 })
     .toBe(false);
-  await speech()._playTtsForText("Forty-two.", null, { copyWhenMuted: true });
+  await speech().playTtsForText("Forty-two.", null, { copyWhenMuted: true });
   await cardsShow("The answer is on your clipboard.");
   expect(await core.shell.clipboard.readText()).toBe("Forty-two.");
   await pressAsMeant(app(), ".say-card .say-btn");

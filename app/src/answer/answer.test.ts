@@ -9,7 +9,7 @@ import { answerPrompt } from "./prompt.ts";
 const channels = createTestChannels();
 const lane = vi.fn<AnswerIpcDeps["answerLane"]>();
 const corpus = vi.fn<(text: string) => void>();
-const folderAsk = vi.fn<AnswerIpcDeps["_typedFolderAsk"]>();
+const folderAsk = vi.fn<AnswerIpcDeps["typedFolderAsk"]>();
 const cancelFolder = vi.fn<() => void>();
 const runs = { active: new AbortController(), cue: new AbortController() };
 registerAnswerIpc({
@@ -17,8 +17,8 @@ registerAnswerIpc({
   fromTrustedFrame: channels.fromTrustedFrame,
   dropIngest: { getSession: (id) => (id === "live" ? { chunks: ["page"] } : null) },
   appendToComposeCorpus: corpus,
-  _cancelFolderRead: cancelFolder,
-  _typedFolderAsk: folderAsk,
+  cancelFolderRead: cancelFolder,
+  typedFolderAsk: folderAsk,
   answerLane: lane,
   getActiveRun: () => runs.active,
   getCueRun: () => runs.cue,

@@ -262,7 +262,7 @@ test.each<{ said: string; break: () => void; error: object }>([
 });
 
 test("does not end the answer twice when speech fails afterwards", async () => {
-  parts._isSpoken = () => {
+  parts.isSpoken = () => {
     throw new Error("no voice");
   };
   await lane().answerLane("moxel", "Why?");
@@ -293,7 +293,7 @@ test("waits for a slow screenshot but not for slow documents", async () => {
 });
 
 test("leaves a task to produce its own reply, and drops a question asked during an answer", async () => {
-  parts = { _typedTaskTurn: async () => true };
+  parts = { typedTaskTurn: async () => true };
   const { answerLane } = lane();
   state.cueRun = new AbortController();
   const turn = answerLane("ask", "Open Notes");
@@ -309,7 +309,7 @@ test("leaves a task to produce its own reply, and drops a question asked during 
 test("keeps the logged turn open until the spoken answer ends", async () => {
   const append = vi.fn(() => true);
   const turnLog = createTurnLog({ append, clock: createTestClock() });
-  parts = { _isSpoken: (answer) => answer === "Look here." };
+  parts = { isSpoken: (answer) => answer === "Look here." };
   const { answerLane } = lane(turnLog);
   await answerLane("moxel", "Why?");
   expect([append.mock.calls.length, turnLog.currentId()]).toEqual([1, null]);

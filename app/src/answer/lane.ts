@@ -95,12 +95,12 @@ export interface TypedTurnParts {
 
   bindTypedWords(feature: string, words: string): string;
   /** Resolves true if the turn was a task and has been handled. */
-  _typedTaskTurn(
+  typedTaskTurn(
     feature: string,
     words: string,
     turn: { signal: AbortSignal; turnId: string; makeFrom?: AskOptions["makeFrom"] },
   ): Promise<boolean>;
-  _typedTaskVerdict(answer: string, typedWords: string, turnId: string): string | Promise<string>;
+  typedTaskVerdict(answer: string, typedWords: string, turnId: string): string | Promise<string>;
   createTaskTagHold(emit: (text: string) => void): { push(piece: string): void; end(): void };
   /** Classifies the question: its talk lane and the kind of mark that it asks for. */
   typedIntent(words: string): { intent: string; mark?: string | null };
@@ -121,12 +121,12 @@ export interface TypedTurnParts {
   releaseSpeakingHold(): void;
   setActivity(name: "thinking"): void;
   /** Shows the answer as a card when cards are the app's home surface. */
-  _showTypedAnswer(answer: string): void;
+  showTypedAnswer(answer: string): void;
   /** Reports the failure on every surface, including `answer:error`. */
   tellTypedFailure(error: unknown): unknown;
-  _rememberAnswerTurn(turnId: string): void;
+  rememberAnswerTurn(turnId: string): void;
   /** True if the answer is read aloud. The turn log then stays open until speech ends. */
-  _isSpoken(answer: string): boolean;
+  isSpoken(answer: string): boolean;
   /** Called when the lane is free again. */
   answerEnded(): void;
 }
@@ -226,7 +226,7 @@ export function createAnswerLane(deps: Deps): { answerLane: AnswerLane; view: Ty
       };
       const outcome = await answer({ feature, words, options, signal: run.signal, firstWord });
       conclude(outcome);
-      if (outcome.kind === "done" && attempt(() => parts._isSpoken?.(outcome.text))) return;
+      if (outcome.kind === "done" && attempt(() => parts.isSpoken?.(outcome.text))) return;
       turnLog.end(outcome.kind === "done" || outcome.kind === "taken" ? "done" : "stopped", line);
     } catch (error) {
       conclude({ kind: "failed", error });
@@ -274,7 +274,7 @@ export function createAnswerLane(deps: Deps): { answerLane: AnswerLane; view: Ty
       const turn = open(feature, words, options, signal);
       const { id: turnId, makeFrom } = turn;
       // A task produces its own reply, so it is awaited even after a cancel.
-      const isTask = parts._typedTaskTurn?.(feature, words, { signal, turnId, makeFrom });
+      const isTask = parts.typedTaskTurn?.(feature, words, { signal, turnId, makeFrom });
       if (await isTask?.catch(() => false)) return { kind: "taken" };
       const lane = await ask(turn, take);
       close(false);
@@ -294,7 +294,7 @@ export function createAnswerLane(deps: Deps): { answerLane: AnswerLane; view: Ty
     signal: AbortSignal,
   ): Turn {
     const id = randomUUID();
-    attempt(() => parts._rememberAnswerTurn?.(id));
+    attempt(() => parts.rememberAnswerTurn?.(id));
     const typedWords = parts.bindTypedWords?.(feature, words) ?? "";
     const { waited } = options;
     const own = noPicture();
@@ -428,7 +428,7 @@ export function createAnswerLane(deps: Deps): { answerLane: AnswerLane; view: Ty
   async function withoutTask({ feature, typedWords, id }: Turn, text: string): Promise<string> {
     if (feature !== "moxel" || !trailingTaskSpan(text)) return text;
     try {
-      return (await parts._typedTaskVerdict?.(text, typedWords, id)) ?? withoutTrailingTask(text);
+      return (await parts.typedTaskVerdict?.(text, typedWords, id)) ?? withoutTrailingTask(text);
     } catch {
       return withoutTrailingTask(text);
     }
@@ -442,7 +442,7 @@ export function createAnswerLane(deps: Deps): { answerLane: AnswerLane; view: Ty
     if (outcome.kind === "done") {
       const { text, lane } = outcome;
       send("answer:done", { text, ...(lane && { lane }) });
-      attempt(() => parts._showTypedAnswer?.(text));
+      attempt(() => parts.showTypedAnswer?.(text));
       return;
     }
     const { error } = outcome;

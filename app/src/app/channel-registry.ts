@@ -32,7 +32,7 @@ export interface PageEvent {
 export type SenderCheck = (event: Pick<PageEvent, "senderFrame">) => boolean;
 
 /** Refuses every frame. The fallback for a registrar that was given no check. */
-export const fromNobody: SenderCheck = () => false;
+export const rejectAllSenders: SenderCheck = () => false;
 
 /** The default response to an untrusted frame. */
 export const UNTRUSTED_FRAME = { ok: false, reason: "untrusted-frame" } as const;

@@ -6,7 +6,7 @@
  *
  *            export const needs = ["input", "tts"] as const;
  *            export function wire(core: Core, { input, tts }: Needs<typeof needs>): Notes {
- *              const notes = createNotes({ folder: core.dataFolder, say: tts.speech._playTtsForText });
+ *              const notes = createNotes({ folder: core.dataFolder, say: tts.speech.playTtsForText });
  *              input.shortcuts.contribute({ notetaker: () => notes.toggle() });
  *              core.onStartup("home", () => notes.warmUp());
  *              core.onQuit("stores", () => notes.close());

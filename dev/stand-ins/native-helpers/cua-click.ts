@@ -48,7 +48,7 @@ export async function cuaClick(argv: string[]): Promise<void> {
   const run = new Run(begun, readArgs(argv));
   process.once(
     "SIGTERM",
-    () => void run.letGo().then(() => finish({ ok: false, reason: "aborted" })),
+    () => void run.releaseButton().then(() => finish({ ok: false, reason: "aborted" })),
   );
   await finish(await run.act());
 }
@@ -97,7 +97,7 @@ class Run {
     this.#hid = args.flags.has("--hid");
   }
 
-  async letGo(): Promise<void> {
+  async releaseButton(): Promise<void> {
     if (this.#held) await this.#desk.call("release", this.#held, {});
     this.#held = null;
   }
@@ -208,7 +208,7 @@ class Run {
       this.#held = from;
       await print(`${JSON.stringify({ ...this.#done("hid"), held: true })}\n`);
       await text(process.stdin); // the end of input is the signal to release
-      await this.letGo();
+      await this.releaseButton();
       return this.#done("hid");
     }
     const clicks = Number(flags.get("--clicks") ?? 1);

@@ -35,10 +35,10 @@ const mouse = (type: string, [clientX, clientY]: Spot) =>
   document.body.dispatchEvent(
     new MouseEvent(type, { clientX, clientY, bubbles: true, cancelable: true }),
   );
-function drag(from: Spot, to: Spot, { letGo = true } = {}): void {
+function drag(from: Spot, to: Spot, { release = true } = {}): void {
   mouse("mousedown", from);
   mouse("mousemove", to);
-  if (letGo) mouse("mouseup", to);
+  if (release) mouse("mouseup", to);
 }
 const layer = () => document.querySelector(".moxel-draw-layer");
 const outlines = () => layer()?.querySelectorAll("rect").length ?? 0;
@@ -78,7 +78,7 @@ test("sends all strokes drawn while talking on key release, and keeps them until
   main.push("overlay:draw-start", { mode: "talk" });
   expect(isDim()).toBe(false);
   drag([10, 10], [60, 60]);
-  drag([100, 100], [200, 150], { letGo: false });
+  drag([100, 100], [200, 150], { release: false });
   expect(isDim()).toBe(true);
   main.push("overlay:draw-end", undefined);
   const points = [corners(10, 10, 50, 50), corners(100, 100, 100, 50)];

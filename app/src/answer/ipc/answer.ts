@@ -15,9 +15,9 @@ export interface AnswerIpcDeps {
   /** Documents that were dropped on the ask box. */
   dropIngest: { getSession(id: string): { chunks: readonly string[] } | null };
   appendToComposeCorpus(text: string): void;
-  _cancelFolderRead(): void;
+  cancelFolderRead(): void;
   /** Resolves true if the question was about a folder and has been handled. */
-  _typedFolderAsk(
+  typedFolderAsk(
     feature: string,
     text: string,
     dropChunks: readonly string[] | undefined,
@@ -47,8 +47,8 @@ export function registerAnswerIpc(deps: AnswerIpcDeps): void {
       deps.appendToComposeCorpus(words);
     }
     const dropChunks = chunksOf(ask["dropSessionId"]);
-    deps._cancelFolderRead();
-    if (await deps._typedFolderAsk(feature, text, dropChunks)) return;
+    deps.cancelFolderRead();
+    if (await deps.typedFolderAsk(feature, text, dropChunks)) return;
     await deps.answerLane(feature, text, { dropChunks });
   });
 

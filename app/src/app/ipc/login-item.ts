@@ -7,7 +7,7 @@ import type { LoginItem } from "#bridge/types/host.ts";
 import { attempt } from "#main/shared/errors.ts";
 import { isRecord } from "#main/shared/values.ts";
 import type { ShellApp } from "#main/shell/contract.ts";
-import { type ChannelRegistry, fromNobody, type SenderCheck } from "../channel-registry.ts";
+import { type ChannelRegistry, rejectAllSenders, type SenderCheck } from "../channel-registry.ts";
 
 export const LOGIN_ITEMS_PANE = "x-apple.systempreferences:com.apple.LoginItems-Settings.extension";
 const STATUSES = ["enabled", "requires-approval", "not-registered", "not-found"];
@@ -20,7 +20,7 @@ export function registerLoginItemIpc(deps: {
   packaged: boolean;
   openAddress: (address: string) => Promise<unknown>;
 }): void {
-  const { channels, isTrusted = fromNobody, app, packaged } = deps;
+  const { channels, isTrusted = rejectAllSenders, app, packaged } = deps;
   const read = () =>
     packaged
       ? readLoginItem(attempt(() => app.getLoginItemSettings()))

@@ -33,7 +33,7 @@ import { isRealPackaged } from "#main/shared/build-policy.ts";
 import { writeFileAtomicSync } from "#main/shared/files.ts";
 import { createLog } from "#main/shared/log.ts";
 import { adoptCloudPrefs, leaveAccountNamespace, moveToAccount } from "./switch.ts";
-import { tellRefusal } from "../answer/failure-telling.ts";
+import { reportRefusal } from "../answer/failure-telling.ts";
 import { tellUpdateCard } from "#main/answer/refusal-payload.ts";
 import type { RootWith } from "../core/contract.ts";
 import { createParts } from "../core/parts.ts";
@@ -232,7 +232,7 @@ function wireLanes(
   };
   const laneSessions = createLaneSessions({
     lanes,
-    report: (_kind, error) => tellRefusal(error, root),
+    report: (_kind, error) => reportRefusal(error, root),
     clock,
   });
   const agentRuns = createHostAgentRuns({

@@ -6,7 +6,7 @@ import { ModelError } from "#main/providers/human-error.ts";
 import {
   ANSWER_FAILED,
   noticeVoice,
-  tellRefusal,
+  reportRefusal,
   tellSpokenFailure,
   tellTypedFailure,
 } from "./failure-telling.ts";
@@ -80,7 +80,7 @@ test("shows the message without its button when cards cannot be answered", async
 test("never shows an internal error's text on a card", () => {
   const at = desk();
   expect(tellTypedFailure(new TypeError("x is not a function"), at)).toBe("other");
-  tellRefusal(new SyntaxError("Unexpected token <"), at);
+  reportRefusal(new SyntaxError("Unexpected token <"), at);
   expect(at.shown.map(({ text }) => text)).toEqual([
     ANSWER_FAILED,
     "Something went wrong. Try again in a moment.",
@@ -90,7 +90,7 @@ test("never shows an internal error's text on a card", () => {
 test("sends a notice, not a card or an answer error, while the main window is visible", async () => {
   const at = desk({ notchMode: false });
   const error = await refusedWith("credits_exhausted");
-  tellRefusal(error, at);
+  reportRefusal(error, at);
   expect(at.pushes).toEqual([["notice", { message: error.message, kind: "warning" }]]);
   expect(at.shown).toEqual([]);
 });

@@ -1,7 +1,7 @@
 /**
  * NAME     failure-telling: reports a failure to the user once, on the surface that is visible
  * PURPOSE  A gateway refusal keeps its own message and action. Raw errors are never shown on a card.
- * SCOPE    tellTypedFailure, tellSpokenFailure and tellRefusalCard for a question; tellRefusal for
+ * SCOPE    tellTypedFailure, tellSpokenFailure and tellRefusalCard for a question; reportRefusal for
  *          background work; noticeVoice for the voice conversation.
  * NOTES    While the notch or panel is home, the main window is hidden and a card is shown instead.
  */
@@ -69,7 +69,7 @@ export function tellRefusalCard(refusal: unknown, { send, cards, state }: Deps):
 }
 
 /** Reports a failure of background work without ending the running answer. */
-export function tellRefusal(error: unknown, { send, cards, state }: Deps): void {
+export function reportRefusal(error: unknown, { send, cards, state }: Deps): void {
   const payload = isRefusal(error) ? errorPayload(error) : { message: FAILED };
   if (state.notchMode) showRefusal(payload, cards);
   else send("notice", { message: payload.message, kind: "warning" });

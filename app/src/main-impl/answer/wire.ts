@@ -93,8 +93,8 @@ function registerChannels(core: Core, answerLane: AnswerLane, parts: AnswerParts
     fromTrustedFrame,
     dropIngest: { getSession: parts.dropSession },
     appendToComposeCorpus: parts.appendToComposeCorpus,
-    _cancelFolderRead: () => parts.folderAsk?.cancel(),
-    _typedFolderAsk: (feature, text, dropChunks) =>
+    cancelFolderRead: () => parts.folderAsk?.cancel(),
+    typedFolderAsk: (feature, text, dropChunks) =>
       parts.folderAsk?.ask(feature, text, dropChunks) ?? false,
     answerLane,
     getActiveRun: () => state.activeRun,

@@ -56,7 +56,7 @@ export interface RunDeps extends Pick<CommandDeps, "synthesize" | "dictated"> {
 export type Model = Pick<ProviderHandle, "ready" | "stream" | "prewarm">;
 export type TextField = Pick<
   TextInjector,
-  "readFieldContext" | "insertText" | "replaceText" | "_typingWhile"
+  "readFieldContext" | "insertText" | "replaceText" | "typingWhile"
 >;
 
 /** The timeout for transcribing one utterance. */

@@ -14,7 +14,7 @@ import type { TextInjector } from "#main/screen/ax/text-inject.ts";
 import type { Dictated } from "./dictated.ts";
 
 export interface CommandDeps {
-  text: Pick<TextInjector, "readFieldContext" | "_typingWhile">;
+  text: Pick<TextInjector, "readFieldContext" | "typingWhile">;
   /** Erases `count` UTF-16 units before the caret, then types, with the front app's profile. */
   replace: (text: string, count: number) => Promise<Typed>;
   /** Types text the same way as an utterance. */
@@ -33,7 +33,7 @@ const NOT_DONE: Typed = { ok: false };
 export function createCommands(deps: CommandDeps) {
   const { text, type, replace, synthesize, dictated, rewrite, steer } = deps;
   const press = (key: string, more: KeyModifiers = {}): Promise<Typed> =>
-    text._typingWhile(synthesize(key, { cmd: true, ...more }));
+    text.typingWhile(synthesize(key, { cmd: true, ...more }));
 
   /** The text before the caret: empty while text is selected, null if the field cannot be read. */
   async function before(): Promise<string | null> {

@@ -56,7 +56,7 @@ function desk(script: (string | number)[], answer: Answer, over: Partial<Setting
       send: (channel, ...[payload]) => {
         if (channel === "notice" && isRecord(payload)) told.push(String(payload["message"]));
       },
-      tellRefusal: (error) => void told.push(errorMessage(error)),
+      reportRefusal: (error) => void told.push(errorMessage(error)),
       synthesize: async (key) => (pressed.push(key), { ok: true }),
       services: {
         settings: {
@@ -90,7 +90,7 @@ function desk(script: (string | number)[], answer: Answer, over: Partial<Setting
             field.isReadable ? { ok: true, ...field } : { ok: false, reason: "no-text-pattern" },
           insertText: async (text, profile) => type(text, 0, profile),
           replaceText: async (text, count, profile) => type(text, count, profile),
-          _typingWhile: (operation) => operation,
+          typingWhile: (operation) => operation,
         },
         guide: {
           hears: () => walk.told !== null,

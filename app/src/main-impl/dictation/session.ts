@@ -50,7 +50,7 @@ interface Deps {
   send: Send;
   synthesize: RunDeps["synthesize"];
   /** Shows the gateway's refusal with its action. */
-  tellRefusal: (error: unknown) => void;
+  reportRefusal: (error: unknown) => void;
 }
 
 /** The first read of a large page takes seconds, which its spelling hints are not worth. */
@@ -66,7 +66,7 @@ const WORDS = {
 };
 
 export function createDictation(
-  { services, clock, send, synthesize, tellRefusal }: Deps,
+  { services, clock, send, synthesize, reportRefusal }: Deps,
   { learner, learnFrom }: KeptLearner,
   perf: PerfTelemetry,
 ): Dictation {
@@ -135,7 +135,7 @@ export function createDictation(
         guide: () => services.guide,
         unheard(error) {
           if (!isRefusal(error)) return tell(WORDS.unheard);
-          if (!toldRefusal) tellRefusal(error);
+          if (!toldRefusal) reportRefusal(error);
           toldRefusal = true;
         },
         skipped: () => tell(WORDS.tooLong),

@@ -10,7 +10,7 @@ import { synthesize } from "#main/dictation/keys.ts";
 import { PerfTelemetry } from "#main/dictation/perf-telemetry.ts";
 import { openLearner } from "./learner-file.ts";
 import { createDictation } from "./session.ts";
-import { tellRefusal } from "../answer/failure-telling.ts";
+import { reportRefusal } from "../answer/failure-telling.ts";
 import { createDictationChord } from "../input/dictation-chord.ts";
 import type { Core } from "../core/contract.ts";
 import type { Needs } from "../wires.ts";
@@ -41,7 +41,7 @@ export function wire(
     guide: walkthrough.guide,
   };
   const dictation = createDictation(
-    { services, clock, send, synthesize, tellRefusal: (error) => tellRefusal(error, core) },
+    { services, clock, send, synthesize, reportRefusal: (error) => reportRefusal(error, core) },
     kept,
     perf,
   );

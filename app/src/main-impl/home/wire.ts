@@ -117,7 +117,7 @@ export function wire(core: Core, features: Needs<typeof needs>): Home {
   });
   answer.typedParts.contribute({
     setActivity: () => box.answerStarted(),
-    _showTypedAnswer: (text) => showAnswerCard(core, text),
+    showTypedAnswer: (text) => showAnswerCard(core, text),
   });
   tts.onBandChanged((phase) => box.showVoice(phase));
   input.onClick(() => box.sawClick());

@@ -49,7 +49,7 @@ export function wire(
       step: () => parts.folderStep,
       parkedVideo: parts.parkedVideo,
       answerLane: answer.answerLane,
-      showAnswer: (line) => answer.typedParts._showTypedAnswer?.(line),
+      showAnswer: (line) => answer.typedParts.showTypedAnswer?.(line),
       send,
     }),
   });

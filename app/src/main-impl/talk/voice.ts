@@ -8,9 +8,9 @@ import type { Tts } from "../tts/contract.ts";
 
 export function turnVoice({ speech, parts }: Tts): TurnVoice {
   return {
-    play: (text, prefetched, options) => speech._playTtsForText(text, prefetched, options),
+    play: (text, prefetched, options) => speech.playTtsForText(text, prefetched, options),
     generations: () => speech.state,
-    awaitPlaybackEnd: (gen, timeoutMs) => speech._awaitPlaybackEnd(gen, timeoutMs),
+    awaitPlaybackEnd: (gen, timeoutMs) => speech.awaitPlaybackEnd(gen, timeoutMs),
     isNarrating: () => speech.isNarrating(),
     readOutputSilent: speech.readOutputSilent,
     prefetch: (text, language) => parts.prefetchNarrateText(text, { language }),

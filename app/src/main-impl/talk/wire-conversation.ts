@@ -71,7 +71,7 @@ export function wire(core: Core, features: Features): Conversation {
       return session;
     },
     notice: (text, icon) => noticeVoice(text, icon, core),
-    tellRefusal: (error) => tellRefusalCard(error, core),
+    reportRefusal: (error) => tellRefusalCard(error, core),
     tellSpokenFailure: (error, fallback) => void tellSpokenFailure(error, fallback, core),
     tellUnspoken(error) {
       // A visible main window shows the player's own sentence.

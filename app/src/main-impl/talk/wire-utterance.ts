@@ -9,7 +9,7 @@ import { registerTranscribeIpc } from "#main/moxel/ipc/transcribe.ts";
 import { platform } from "#main/platform/index.ts";
 import { createLog } from "#main/shared/log.ts";
 import { transcribePcm } from "#main/speech/backends/gateway-batch.ts";
-import { tellRefusal } from "../answer/failure-telling.ts";
+import { reportRefusal } from "../answer/failure-telling.ts";
 import type { Core } from "../core/contract.ts";
 import type { Needs } from "../wires.ts";
 
@@ -76,7 +76,7 @@ export function wire(
       return !status.dictating() && (await screen.textInput.readFieldContext()).ok;
     },
     type: (words) => screen.textInput.insertText(words, { collapseNewlines: true }),
-    tellRefusal: (error) => tellRefusal(error, core),
+    reportRefusal: (error) => reportRefusal(error, core),
   });
   return {};
 }

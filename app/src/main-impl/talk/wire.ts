@@ -111,7 +111,7 @@ export function wire(core: Core, features: Features): Talk {
         parts.closeBoard();
       },
       supersedeNarration: tts.speech.supersedeNarration,
-      stopTts: (reason) => tts.speech._stopTts(reason),
+      stopTts: (reason) => tts.speech.stopTts(reason),
       clearOverlays: surfaces.clearOverlays,
       discardTurnPrefetches: tts.parts.discardTurnPrefetches,
       movedOnFromPickers: () => core.cards.movedOnFromPickers(),

@@ -31,7 +31,7 @@ export interface Tts {
 }
 
 export interface Speech extends Pump, Pick<Narration, "isNarrating" | "sayClosingLine"> {
-  _overlaySpeech: OverlaySpeech;
+  overlaySpeech: OverlaySpeech;
   /** Drops the queued lines of a lesson. */
   supersedeNarration: Narration["supersede"];
   /** Stops all speech at once, including a lesson. */

@@ -48,7 +48,7 @@ export function wire(core: Core, { answer }: Needs<typeof needs>): Tts {
   const forceNative = !isRealPackaged() && process.env["OTTERVALE_TTS_NATIVE"] === "1";
   const refusals = createTtsRefusalGate({ now: () => clock.now() });
 
-  const tellOverlays = (channel: SpeechPhase, about: { gen: number }) =>
+  const sendToOverlays = (channel: SpeechPhase, about: { gen: number }) =>
     fleet.forEachMoxelOverlay((win) => fleet.tellOverlay(win, channel, about));
   const overlaySpeech = createSpeechRelay({
     band,
@@ -56,7 +56,7 @@ export function wire(core: Core, { answer }: Needs<typeof needs>): Tts {
     lesson: () => narration.lesson,
     releaseThinking: parts.releaseThinkingHold,
     onSpeech: speechRelayed.emit,
-    tellOverlays,
+    sendToOverlays,
   });
   const envelope = registerTtsEnvelopeIpc({
     ...core,
@@ -79,7 +79,7 @@ export function wire(core: Core, { answer }: Needs<typeof needs>): Tts {
     fellSilent() {
       if (band.isVoice) band.set("thinking");
     },
-    tellRefusal: (error) => tellRefusalCard(error, core),
+    reportRefusal: (error) => tellRefusalCard(error, core),
     speakNative: createNativeVoice({
       sound: platform().sound,
       overlaySpeech,
@@ -106,7 +106,7 @@ export function wire(core: Core, { answer }: Needs<typeof needs>): Tts {
   const speech: Speech = {
     ...pump,
     band,
-    _overlaySpeech: overlaySpeech,
+    overlaySpeech,
     isNarrating: narration.isNarrating,
     sayClosingLine: narration.sayClosingLine,
     supersedeNarration: narration.supersede,
@@ -116,16 +116,16 @@ export function wire(core: Core, { answer }: Needs<typeof needs>): Tts {
     },
     hush() {
       narration.supersede();
-      if (pump._stopTts()) return;
+      if (pump.stopTts()) return;
       // A lesson that is interrupted between two lines sends no end of its own.
       band.isVoice = false;
-      tellOverlays("overlay:speech-end", { gen: pump.state.gen });
+      sendToOverlays("overlay:speech-end", { gen: pump.state.gen });
     },
   };
   core.overlays.parts.contribute({ narrator: narration });
   core.cards.parts.contribute({
     async sayRegionHeld(sentence) {
-      const { provider } = await pump._playTtsForText(sentence, null, { systemVoice: true });
+      const { provider } = await pump.playTtsForText(sentence, null, { systemVoice: true });
       return provider === "native";
     },
   });
@@ -136,10 +136,10 @@ export function wire(core: Core, { answer }: Needs<typeof needs>): Tts {
   registerTtsPlaybackIpc({
     ...core,
     sink: output.door,
-    speak: (text, turnId) => pump._playTtsForText(text, null, { turnId }),
+    speak: (text, turnId) => pump.playTtsForText(text, null, { turnId }),
     answerTurnFor: readTypedAnswers(core, answer, speech),
   });
-  core.onQuit("speech", () => void pump._stopTts());
+  core.onQuit("speech", () => void pump.stopTts());
   return {
     speech,
     voices,
@@ -182,7 +182,7 @@ function readTypedAnswers(
     if (moment === "first-word") speech.warmUp();
   });
   answer.typedParts.contribute({
-    _rememberAnswerTurn(id: string) {
+    rememberAnswerTurn(id: string) {
       answers.add(id);
       const [oldest] = answers;
       if (answers.size > ANSWERS_KEPT && oldest !== undefined) answers.delete(oldest);
@@ -190,7 +190,7 @@ function readTypedAnswers(
     releaseSpeakingHold() {
       speech.band.isVoice = false;
     },
-    _isSpoken: (text) => text !== "" && status.willSpeak(),
+    isSpoken: (text) => text !== "" && status.willSpeak(),
   });
   return (id) => (typeof id === "string" && answers.has(id) ? id : null);
 }

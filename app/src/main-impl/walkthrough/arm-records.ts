@@ -59,7 +59,7 @@ function _armReplayLog(
 ): void {
   const replay = new ReplayLog(clock);
   replay.init(session.id, session.goal);
-  session._replayLog = replay;
+  session.replayLog = replay;
   session.on("advance", ({ scene, index }) => {
     const observationHash = session.lastObservation?.hash ?? null;
     replay.record({ stepIndex: index, action: "advance", scene, observationHash });

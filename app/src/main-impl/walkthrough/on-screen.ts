@@ -72,7 +72,7 @@ export function guideOnScreen(core: Core, deps: Deps): OnScreen {
 
 /** Stops the speech of a step that the user has left. */
 function hush({ speech }: Deps): void {
-  speech._stopTts("superseded");
+  speech.stopTts("superseded");
 }
 
 function clearStep({ overlays: { fleet } }: Core, deps: Deps): void {
@@ -150,7 +150,7 @@ function followAnswers(core: Core, deps: Deps): SpokenWalk {
     clock,
     isShown: () => overlays.walkTarget() !== null,
     clear: () => clearStep(core, deps),
-    say: (line) => deps.speech._playTtsForText(line),
+    say: (line) => deps.speech.playTtsForText(line),
     stoppedLine: deps.parts.stoppedLine,
   });
   deps.answer.parts.contribute({ stopWalk: (words) => spokenWalk.walkStopTurn(words) });

@@ -59,7 +59,7 @@ export function createVisionLocate(deps: Deps) {
   }
 
   /** Resolves to null if capture is not permitted or the request fails. */
-  return function _tryVisionFallback(
+  return function tryVisionFallback(
     label: string,
     read: { app: string } | null,
     display: Display,

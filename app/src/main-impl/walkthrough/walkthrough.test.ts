@@ -184,7 +184,7 @@ test("guides a task while the window moves, a button is renamed, and the user ru
   expect(session.status).toBe("done");
   expect(titles(session.stepsCompleted)).toEqual(["Press Export", "Press Large"]);
 
-  expect(session._replayLog?.entries.map(({ action, scene }) => [action, scene?.title])).toEqual([
+  expect(session.replayLog?.entries.map(({ action, scene }) => [action, scene?.title])).toEqual([
     ["advance", "Press Export"],
     ["advance", "Press Large"],
     ["advance", "Press Save file"],

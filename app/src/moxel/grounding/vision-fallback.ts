@@ -1,7 +1,7 @@
 /**
  * NAME     vision-fallback: finds an element on a picture of the screen
  * PURPOSE  An app that exposes no accessibility elements can still be pointed at.
- * SCOPE    locateElement; main's `_tryVisionFallback` hands it the picture
+ * SCOPE    locateElement; main's `tryVisionFallback` hands it the picture
  * NOTES    Never rejects. An implausible box counts as a miss, since a wrong ring misleads.
  */
 import { cutText } from "#page/lib/common/cut-text.ts";

@@ -14,7 +14,7 @@ function setUp(more: Partial<TranscribeDeps> = {}) {
     cleanUp: async (words) => words.replace("um ", ""),
     mayType: async () => false,
     type,
-    tellRefusal() {},
+    reportRefusal() {},
     ...more,
   });
   const ask = (samples = 16_000) =>
@@ -42,18 +42,18 @@ test("one utterance at a time, and the next is served after a refusal", async ()
   const recognise = vi
     .fn(async () => "hello")
     .mockRejectedValueOnce(new GatewayError(402, "allowance_exhausted", ""));
-  const tellRefusal = vi.fn<() => void>();
+  const reportRefusal = vi.fn<() => void>();
   const { ask, type } = setUp({
     recogniser: () => recognise,
     mayType: async () => true,
-    tellRefusal,
+    reportRefusal,
   });
   expect(await Promise.all([ask(), ask()])).toMatchObject([
     { reason: "decode-failed" },
     { reason: "busy" },
   ]);
   expect(await ask()).toEqual({ ok: true, transcript: "hello" });
-  expect([tellRefusal.mock.calls.length, type.mock.calls]).toEqual([1, [["hello"]]]);
+  expect([reportRefusal.mock.calls.length, type.mock.calls]).toEqual([1, [["hello"]]]);
 });
 
 test("the talk status raises no prompt, and takes nothing unknown for a yes", async () => {

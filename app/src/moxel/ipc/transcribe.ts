@@ -38,7 +38,7 @@ export interface TranscribeDeps {
   /** True if the user is in a text field of another app. */
   mayType: () => Promise<boolean>;
   type: (words: string) => Promise<unknown>;
-  tellRefusal: (error: unknown) => void;
+  reportRefusal: (error: unknown) => void;
 }
 
 export function registerTranscribeIpc(deps: TranscribeDeps): void {
@@ -57,7 +57,7 @@ export function registerTranscribeIpc(deps: TranscribeDeps): void {
       return { ok: true, transcript: words && (await deliver(words)) };
     } catch (error) {
       log.warn("the utterance was not transcribed:", errorCode(error));
-      if (isRefusal(error)) attempt(() => deps.tellRefusal(error));
+      if (isRefusal(error)) attempt(() => deps.reportRefusal(error));
       return refuse("decode-failed");
     } finally {
       isBusy = false;

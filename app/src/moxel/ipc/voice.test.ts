@@ -31,7 +31,7 @@ function setUp() {
     talkSupport: { noteRefusal: isTalkUnsupportedRefusal },
     residentFeed: { heard: () => true, turn: () => true },
     notice: (text) => told.push(text),
-    tellRefusal: () => told.push("refusal card"),
+    reportRefusal: () => told.push("refusal card"),
     tellSpokenFailure: (_error, fallback) => told.push(fallback),
     tellUnspoken: () => told.push("unspoken"),
   });

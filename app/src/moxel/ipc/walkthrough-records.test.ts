@@ -91,7 +91,7 @@ test("returns the latest walkthrough's log, and refuses an untrusted frame", asy
     beats: [{ kind: "target", token: "n1", label: "Share" } as const],
   };
   for (let i = 0; i <= 200; i += 1) log.record({ stepIndex: i, scene });
-  session._replayLog = log;
+  session.replayLog = log;
   const answer = await read();
   expect(answer).toMatchObject({ ok: true, log: { goal: "Share the chart" } });
   expect(log.length).toBe(200);

@@ -32,7 +32,7 @@ export function registerWalkthroughRecordsIpc(deps: Deps): void {
   channels.handle("moxel:session:replay-log", fromTrustedFrame, (_event, asked) => {
     const session = sessionOf(asked);
     if (!session) return refused("no-session");
-    const { _replayLog: log } = session;
+    const { replayLog: log } = session;
     return log ? { ok: true, log: log.serialize() } : refused("no-replay-log");
   });
 

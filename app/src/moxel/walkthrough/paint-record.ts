@@ -10,8 +10,8 @@ import type { CompanionObservation, StepScene } from "./types.ts";
 
 export interface PaintRecord {
   /** Whether painting the scene would change the screen. */
-  _needsPaint(scene: StepScene, observation: CompanionObservation | null): boolean;
-  _recordPainted(scene: StepScene, observation: CompanionObservation | null): void;
+  needsPaint(scene: StepScene, observation: CompanionObservation | null): boolean;
+  recordPainted(scene: StepScene, observation: CompanionObservation | null): void;
   /** Whether the control that the scene was painted on is gone. */
   hasLost(scene: StepScene, observation: CompanionObservation | null): boolean;
   /** Records that nothing is painted. */
@@ -21,11 +21,11 @@ export interface PaintRecord {
 export function createPaintRecord(): PaintRecord {
   let painted: { key: string; bounds: Box | null } | null = null;
   return {
-    _needsPaint(scene, observation) {
+    needsPaint(scene, observation) {
       const now = { key: sceneKey(scene), bounds: resolveTargetBounds(scene, observation) };
       return !isSameData(painted, now);
     },
-    _recordPainted(scene, observation) {
+    recordPainted(scene, observation) {
       painted = { key: sceneKey(scene), bounds: resolveTargetBounds(scene, observation) };
     },
     hasLost: (scene, observation) => !!painted?.bounds && !resolveTargetBounds(scene, observation),

@@ -89,7 +89,7 @@ export class CompanionSession extends EventEmitter<SessionEvents> {
   /** 0 while the user is in the guided app. */
   offAppSince = 0;
   /** Set when replay logging is enabled for the session. */
-  _replayLog: ReplayLog | null = null;
+  replayLog: ReplayLog | null = null;
 
   readonly #options: SessionOptions;
   readonly #clock: Clock;
@@ -399,7 +399,7 @@ export class CompanionSession extends EventEmitter<SessionEvents> {
   }
 
   async #paintIfNeeded(scene: StepScene, isAgain = false): Promise<void> {
-    if (this.#painted._needsPaint(scene, this.lastObservation)) {
+    if (this.#painted.needsPaint(scene, this.lastObservation)) {
       await this.#paint(scene, "paint-failed", isAgain);
     }
   }
@@ -407,7 +407,7 @@ export class CompanionSession extends EventEmitter<SessionEvents> {
   async #paint(scene: StepScene, failed: string, isAgain = false): Promise<void> {
     const { paintScene } = this.#options;
     if (!paintScene) return;
-    this.#painted._recordPainted(scene, this.lastObservation);
+    this.#painted.recordPainted(scene, this.lastObservation);
     try {
       await paintScene(scene, this, { isAgain });
     } catch (error) {

@@ -70,7 +70,7 @@ test("one helper reports chords, user input and the frontmost app", async () => 
 
   // The helper dies during a hold: the hold ends without a turn, and the next helper reports the
   // frontmost app.
-  const letGo = hold(system, "alt", "win");
+  const release = hold(system, "alt", "win");
   await soon(() => events.at(-1)).toMatchObject({ chord: "dictation", phase: "hold" });
   await fault("ottervale-input", "die");
   await soon(() => events.slice(-3)).toEqual([
@@ -78,7 +78,7 @@ test("one helper reports chords, user input and the frontmost app", async () => 
     { type: "watch-lost" },
     { type: "gone" },
   ]);
-  letGo();
+  release();
   expect(await tap.watch(true)).toEqual({ ok: false, reason: "unsupported" });
   await fault("ottervale-input", null);
   await clock.advance(100);

@@ -100,7 +100,7 @@ function createTap(
   function close(): void {
     alive = false;
     for (const stop of listening) stop();
-    hold.letGo();
+    hold.release();
   }
 
   function end(failure?: { reason: "not-permitted" | "failed"; words: string }): void {

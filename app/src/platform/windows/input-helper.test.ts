@@ -33,15 +33,15 @@ test("the process runs while it has a holder, even if one releases before the gr
   expect(await helper.request("out.volume")).toMatchObject({ detail: "helper-exited" });
   const holds = [helper.hold(), helper.hold(), helper.hold()].map(held);
   expect(started).toHaveLength(1);
-  holds[0]?.letGo();
+  holds[0]?.release();
   last().greet(["out.volume"]);
   expect(await holds[1]?.ready).toEqual({ ok: true });
-  holds[1]?.letGo();
-  holds[1]?.letGo();
+  holds[1]?.release();
+  holds[1]?.release();
   await settle();
   expect(last().heard).toEqual([]);
   const asked = helper.request("out.volume");
-  holds[2]?.letGo();
+  holds[2]?.release();
   expect(await asked).toMatchObject({ reason: "failed", detail: "exit" });
   await settle();
   expect(last().heard.at(-1)).toEqual({ t: "bye" });
@@ -58,7 +58,7 @@ test("a hold on a process that has ended does not keep the next one running", as
   const next = held(helper.hold());
   last().greet([]);
   await next.ready;
-  next.letGo();
+  next.release();
   await settle();
   expect(last().heard.at(-1)).toEqual({ t: "bye" });
 });

@@ -25,7 +25,7 @@ export interface Hold {
    * Releasing the last hold closes the process. Safe to call before `ready` settles, and more than
    * once.
    */
-  letGo(): void;
+  release(): void;
 }
 export interface InputHelper {
   binaryPath: () => string | null;
@@ -78,7 +78,7 @@ export function createInputHelper(io: PlatformIo): InputHelper {
     const held: Hold = {
       ok: true,
       ready: start.ready.then((greeted) => (greeted.ok ? { ok: true } : refusalOf(greeted))),
-      letGo() {
+      release() {
         if (holders.delete(held) && holders.size === 0) client.close();
       },
     };
@@ -108,7 +108,7 @@ export function createInputHelper(io: PlatformIo): InputHelper {
         const ready = await held.ready;
         return ready.ok ? await request(verb, args, options) : ready;
       } finally {
-        held.letGo();
+        held.release();
       }
     },
     caps: () => client.hello()?.caps ?? [],

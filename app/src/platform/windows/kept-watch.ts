@@ -69,7 +69,7 @@ function keepOn(
     const ready = await hold.ready;
     if (!ready.ok || !live) return ready;
     const on = await helper.request(verb, { on: true }, { deadlineMs: SWITCH_MS });
-    if (!on.ok) hold.letGo();
+    if (!on.ok) hold.release();
     return on;
   }
 
@@ -101,6 +101,6 @@ function keepOn(
     stopWaiting();
     cancelTimer();
     void helper.request(verb, { on: false }, { deadlineMs: SWITCH_MS });
-    held?.letGo();
+    held?.release();
   };
 }

@@ -39,14 +39,14 @@ export function createOneShots({ start, clock, log }: Deps) {
       posture: cliPosture(kind.model, kind.effort),
     });
 
-  function letGo(): ToolChild | null {
+  function detachPrewarmed(): ToolChild | null {
     const child = prewarmed?.child ?? null;
     prewarmed?.cancelExpiry();
     prewarmed = null;
     return child;
   }
 
-  const reapPrewarmed = (): void => letGo()?.stop();
+  const reapPrewarmed = (): void => detachPrewarmed()?.stop();
 
   /** Returns true when a child is ready for that call. */
   function prewarm(kind: OneShotKind): boolean {
@@ -62,7 +62,7 @@ export function createOneShots({ start, clock, log }: Deps) {
   /** A prewarmed child is not pinned to its model and expects no image. */
   function takePrewarmed(kind: OneShotKind, image: Question["image"]): ToolChild | null {
     if (kind.pinned || image || prewarmed?.key !== oneShotKey(kind)) return null;
-    const child = letGo();
+    const child = detachPrewarmed();
     return child?.ended ? null : child;
   }
 

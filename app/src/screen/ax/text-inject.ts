@@ -53,7 +53,7 @@ export interface TextInjector {
   /** True while this injector is typing. */
   typingNow: () => boolean;
   /** Counts as typing until it settles. */
-  _typingWhile: <T>(operation: Promise<T>) => Promise<T>;
+  typingWhile: <T>(operation: Promise<T>) => Promise<T>;
 }
 
 export interface TextInjectDeps extends ClipboardPasteDeps {
@@ -74,7 +74,7 @@ export function createTextInjector(deps: TextInjectDeps): TextInjector {
    */
   let pasted = "";
 
-  async function _typingWhile<T>(operation: Promise<T>): Promise<T> {
+  async function typingWhile<T>(operation: Promise<T>): Promise<T> {
     typing++;
     try {
       return await operation;
@@ -133,14 +133,14 @@ export function createTextInjector(deps: TextInjectDeps): TextInjector {
     return pasteAnswer(await input().pasteKeystroke());
   }
 
-  const pasteText = (text: string) => _typingWhile(pasteLeaving(text));
+  const pasteText = (text: string) => typingWhile(pasteLeaving(text));
 
   async function insertText(text: string, profile: InsertProfile = {}): Promise<InsertResult> {
     const words = sanitized(text, profile);
     if (!words) return refused("no-text");
-    if (input().textByPaste() === true) return _typingWhile(pasteIn(words));
+    if (input().textByPaste() === true) return typingWhile(pasteIn(words));
     if (profile.usePasteboard) return pasteText(words);
-    return _typingWhile(runInserter(["--insert", ...(profile.args ?? [])], words));
+    return typingWhile(runInserter(["--insert", ...(profile.args ?? [])], words));
   }
 
   async function replaceText(
@@ -153,16 +153,16 @@ export function createTextInjector(deps: TextInjectDeps): TextInjector {
     if (input().textByPaste() === true)
       return prevLength > ERASE_MAX
         ? refused("too-long")
-        : _typingWhile(swapByPaste(words, prevLength));
+        : typingWhile(swapByPaste(words, prevLength));
     const argv = ["--replace", String(prevLength), ...(profile.args ?? [])];
-    return _typingWhile(runInserter(argv, words));
+    return typingWhile(runInserter(argv, words));
   }
 
   return {
     insertText,
     replaceText,
     pasteText,
-    injectText: (text) => _typingWhile(runInserter([], text)),
+    injectText: (text) => typingWhile(runInserter([], text)),
     async readFieldContext() {
       const reply = await input().injectRun(["--read"]);
       if (!isRecord(reply)) return { ok: false, reason: "unsupported" };
@@ -176,7 +176,7 @@ export function createTextInjector(deps: TextInjectDeps): TextInjector {
       };
     },
     typingNow: () => typing > 0,
-    _typingWhile,
+    typingWhile,
   };
 }
 

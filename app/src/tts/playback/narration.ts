@@ -126,11 +126,11 @@ export function createNarration(deps: Deps): Narration {
 
     inFlight.isAck = ALL_ACK_TEXTS.has(text);
     const pre = prefetcher.takePrefetch(speakable, language);
-    const spoken = pump._playTtsForText(text, pre, { language, whenHeld: "drop", ...options });
+    const spoken = pump.playTtsForText(text, pre, { language, whenHeld: "drop", ...options });
     const result = await withTimeout(clock, Math.max(15_000, 2000 + 130 * text.length), spoken);
     const wait = narrateLineWait(result);
     if (wait === "playback") {
-      await pump._awaitPlaybackEnd(pump.state.gen, playbackLimit(text.length));
+      await pump.awaitPlaybackEnd(pump.state.gen, playbackLimit(text.length));
     } else if (wait === "dwell" && isNarrating()) {
       if (line.win && !line.win.isDestroyed()) deps.caption(line.win, text);
       const readingMs = Math.min(4000, 600 + 45 * text.length);

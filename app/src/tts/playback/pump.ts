@@ -2,7 +2,7 @@
  * NAME     pump: speaks one line at a time in Moxel's voice
  * PURPOSE  A newer line or a stop cuts the current one, and the caller learns whether its line played
  *          and when it ended.
- * SCOPE    createPump: _playTtsForText, _stopTts, _awaitPlaybackEnd, whenQuiet; playbackLimit
+ * SCOPE    createPump: playTtsForText, stopTts, awaitPlaybackEnd, whenQuiet; playbackLimit
  * NOTES    A line takes its generation before its first await, unless the speech hold delays it. It
  *          stays current until `finish`, which every way of ending passes through. Nothing here rejects.
  */
@@ -29,15 +29,15 @@ export interface SpeakOptions extends LineOptions {
 
 export interface Pump {
   /** Resolves when the playback page has all of the audio, or the system voice has finished. */
-  _playTtsForText(
+  playTtsForText(
     text: unknown,
     pre?: PrefetchEntry | null,
     options?: SpeakOptions,
   ): Promise<SpeakResult>;
   /** Returns whether there was anything to stop. */
-  _stopTts(reason?: "stopped" | "superseded"): boolean;
+  stopTts(reason?: "stopped" | "superseded"): boolean;
   /** Resolves when the line has finished playing or was cut off, or after the timeout. */
-  _awaitPlaybackEnd(gen: number, timeoutMs: number): Promise<void>;
+  awaitPlaybackEnd(gen: number, timeoutMs: number): Promise<void>;
   /** Resolves once no line is being synthesized or played. */
   whenQuiet(): Promise<void>;
   /** True from the start of a line until its sound has ended. */
@@ -46,7 +46,7 @@ export interface Pump {
 }
 
 export interface PumpState {
-  /** Generation of the latest line. Read it after `_playTtsForText` resolves: a held line starts late. */
+  /** Generation of the latest line. Read it after `playTtsForText` resolves: a held line starts late. */
   gen: number;
   /** Generation of the last line that a stop or a newer line cut off. */
   stoppedGen: number;
@@ -58,7 +58,7 @@ export interface PumpDeps extends LineDeps {
   /** Asks the playback page to wake the audio output. */
   wakeOutput: () => void;
   refusals: TtsRefusalGate;
-  tellRefusal: (error: unknown) => void;
+  reportRefusal: (error: unknown) => void;
   /** `answer` is the text to put on the clipboard, if any. */
   tellMuted: (answer: string | null) => void;
   tellFailure: (reason: SpeechEnd) => void;
@@ -95,13 +95,13 @@ export function createPump(deps: PumpDeps): Pump {
       if (why === "taken") cutOff(gen);
       finish();
     },
-    onStop: () => _stopTts("stopped"),
+    onStop: () => stopTts("stopped"),
   });
 
   const isSpeaking = (): boolean => current !== null;
-  return { _playTtsForText, _stopTts, _awaitPlaybackEnd, whenQuiet, isSpeaking, state };
+  return { playTtsForText, stopTts, awaitPlaybackEnd, whenQuiet, isSpeaking, state };
 
-  async function _playTtsForText(
+  async function playTtsForText(
     said: unknown,
     pre: PrefetchEntry | null = null,
     options: SpeakOptions = {},
@@ -150,7 +150,8 @@ export function createPump(deps: PumpDeps): Pump {
     if (outcome.kind === "refused") {
       const { error } = outcome;
       sink.done({ ok: true, reason: "tts-off" }); // the page adds no sentence to the gateway's
-      if (!isRegionHeld(error) && deps.refusals.take(error)) attempt(() => deps.tellRefusal(error));
+      if (!isRegionHeld(error) && deps.refusals.take(error))
+        attempt(() => deps.reportRefusal(error));
       return { ok: false, reason: "speak-failed" };
     }
     const { reason } = outcome;
@@ -162,7 +163,7 @@ export function createPump(deps: PumpDeps): Pump {
     return result;
   }
 
-  function _stopTts(reason: "stopped" | "superseded" = "stopped"): boolean {
+  function stopTts(reason: "stopped" | "superseded" = "stopped"): boolean {
     if (!current) return false;
     cutOff(current.line.gen);
     sink.done({ ok: true, reason });
@@ -195,7 +196,7 @@ export function createPump(deps: PumpDeps): Pump {
     }
   }
 
-  function _awaitPlaybackEnd(gen: number, timeoutMs: number): Promise<void> {
+  function awaitPlaybackEnd(gen: number, timeoutMs: number): Promise<void> {
     if (current?.line.gen !== gen) return Promise.resolve();
     const { waiters } = current;
     return new Promise((resolve) => {

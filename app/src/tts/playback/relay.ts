@@ -33,7 +33,7 @@ interface Deps {
   /** Returns the generation of the current line. */
   liveGen: () => number;
   /** Sends to every existing overlay, without showing any. */
-  tellOverlays(channel: SpeechPhase, about: { gen: number }): void;
+  sendToOverlays(channel: SpeechPhase, about: { gen: number }): void;
   band: Band;
   lesson: () => LessonSpeech;
   /** Clears a "thinking" state that speech has not replaced. */
@@ -47,7 +47,7 @@ export function createSpeechRelay(deps: Deps): OverlaySpeech {
   /** The latest generation announced to the overlays. */
   let started = 0;
 
-  return function _overlaySpeech(channel, gen, heard = true) {
+  return function overlaySpeech(channel, gen, heard = true) {
     attempt(() => deps.onSpeech(channel));
     const lesson = deps.lesson();
     if (channel === "overlay:speech-start") {
@@ -62,7 +62,7 @@ export function createSpeechRelay(deps: Deps): OverlaySpeech {
       if (gen === deps.liveGen()) releaseBand();
       if (gen < started) return; // it would end the newer line on the overlays
     }
-    attempt(() => deps.tellOverlays(channel, { gen }));
+    attempt(() => deps.sendToOverlays(channel, { gen }));
   };
 
   function releaseBand(): void {

@@ -43,7 +43,7 @@ function start(more: Partial<PumpDeps> = {}): void {
     lesson: () => narration.lesson,
     releaseThinking: () => {},
     onSpeech: () => {},
-    tellOverlays: (channel, { gen }) =>
+    sendToOverlays: (channel, { gen }) =>
       told.push(`${channel.replace("overlay:speech-", "")} ${gen}`),
   });
   door = createSinkDoor((channel, payload?: unknown) => {
@@ -72,7 +72,7 @@ function start(more: Partial<PumpDeps> = {}): void {
     tellMuted: (answer) => told.push(`muted ${answer}`),
     tellFailure: (reason) => told.push(`failure ${reason}`),
     refusals: { take: () => "Wait a little." },
-    tellRefusal: () => told.push("refusal"),
+    reportRefusal: () => told.push("refusal"),
     ...more,
   });
   narration = createNarration({
@@ -92,7 +92,7 @@ function start(more: Partial<PumpDeps> = {}): void {
     fromTrustedFrame: page.fromTrustedFrame,
     voiceReport: () => {},
     sink: door,
-    speak: (text) => pump._playTtsForText(text),
+    speak: (text) => pump.playTtsForText(text),
     answerTurnFor: () => null,
   });
 }
@@ -120,24 +120,24 @@ beforeEach(() => {
 });
 
 test("sends a line to the page, and reports speaking only while audio plays", async () => {
-  expect(await pump._playTtsForText("Press Share.")).toEqual({ ok: true });
+  expect(await pump.playTtsForText("Press Share.")).toEqual({ ok: true });
   expect(hearing()).toEqual(["playing 1", "start 1", "audio-chunk", "done"]);
-  const over = pump._awaitPlaybackEnd(1, 5000);
+  const over = pump.awaitPlaybackEnd(1, 5000);
   plays("playing", 1);
   plays("ended", 1);
   await over;
   expect(hearing()).toEqual(["band speaking", "start 1", "band idle", "end 1"]);
-  expect(pump._stopTts()).toBe(false);
+  expect(pump.stopTts()).toBe(false);
   expect(hearing()).toEqual([]);
 });
 
 test("a newer line stops the previous one, whose late end is ignored", async () => {
   const cancel = vi.fn();
   speak = async () => new ReadableStream({ cancel });
-  const first = pump._playTtsForText("One.");
+  const first = pump.playTtsForText("One.");
   await clock.advance(0);
   speak = async () => voice(2);
-  await pump._playTtsForText("Two.");
+  await pump.playTtsForText("Two.");
   expect(cancel).toHaveBeenCalled();
   expect(await first).toEqual({ ok: true, reason: "stopped" });
   expect(hearing()).toEqual([
@@ -154,7 +154,7 @@ test("a newer line stops the previous one, whose late end is ignored", async () 
 });
 
 test("Stop halts a line that is fully buffered in the page", async () => {
-  await pump._playTtsForText("One.");
+  await pump.playTtsForText("One.");
   hearing();
   expect(await page.ask("moxel:tts:stop")).toEqual({ ok: true, stopped: true });
   expect([hearing(), pump.state.stoppedGen]).toEqual([["done stopped", "end 1"], 1]);
@@ -183,7 +183,7 @@ test.each([
   },
 ])("gives a reason for not speaking: $what", async ({ text, deps, ends }) => {
   start(deps);
-  expect(await pump._playTtsForText(text)).toEqual(ends);
+  expect(await pump.playTtsForText(text)).toEqual(ends);
 });
 
 const FAILED = { ok: false, reason: "speak-failed" };
@@ -241,7 +241,7 @@ test.each<{
 ])("$name", async (one) => {
   start(one.deps);
   speak = one.speak;
-  expect(await pump._playTtsForText("One.")).toEqual(one.result);
+  expect(await pump.playTtsForText("One.")).toEqual(one.result);
   expect([hearing(), pump.isSpeaking()]).toEqual([[...one.told, "end 1"], false]);
 });
 
@@ -254,7 +254,7 @@ describe("a stream that does not finish", () => {
     { how: "stalls", end: () => clock.advance(VOICE_STALL_MS) },
   ])("and $how is removed from the page before the system voice speaks", async ({ end }) => {
     const stream = streamSlowly();
-    const spoken = pump._playTtsForText("One.");
+    const spoken = pump.playTtsForText("One.");
     await clock.advance(0);
     await end(stream);
     expect(await spoken).toEqual({ ok: true, provider: "native" });
@@ -269,7 +269,7 @@ describe("a stream that does not finish", () => {
 
   test("is not started over once part of it was heard", async () => {
     const stream = streamSlowly();
-    const spoken = pump._playTtsForText("One.");
+    const spoken = pump.playTtsForText("One.");
     await clock.advance(0);
     plays("playing", 1);
     stream.error(new Error("cut"));
@@ -281,9 +281,9 @@ describe("a stream that does not finish", () => {
   test("is not read by the system voice after a stop that looks like a broken connection", async () => {
     speak = ({ signal }) =>
       new Promise((_, reject) => signal?.addEventListener("abort", () => reject(new Error("cut"))));
-    const spoken = pump._playTtsForText("One.");
+    const spoken = pump.playTtsForText("One.");
     await clock.advance(0);
-    pump._stopTts("superseded");
+    pump.stopTts("superseded");
     expect(await spoken).toEqual({ ok: true, reason: "stopped" });
     expect(hearing()).toEqual(["done superseded", "end 1"]);
   });
@@ -291,8 +291,8 @@ describe("a stream that does not finish", () => {
 
 test("copies only a whole answer when the speakers are muted", async () => {
   start({ isMuted: async () => true });
-  await pump._playTtsForText("A line.");
-  await pump._playTtsForText("The **answer**.", null, { copyWhenMuted: true });
+  await pump.playTtsForText("A line.");
+  await pump.playTtsForText("The **answer**.", null, { copyWhenMuted: true });
   expect(told.filter((it) => it.startsWith("muted"))).toEqual([
     "muted null",
     "muted The **answer**.",
@@ -304,9 +304,9 @@ test("plays prefetched and cached audio without a request, and caches only fixed
   const storeLine = vi.fn((_voice, text, audio, _rev) => void stored.set(text, audio));
   start({ cache: { storeLine, cachedLine: (_voice, text) => stored.get(text) ?? null } });
   speak = vi.fn(async ({ onMeta }) => (onMeta?.({ voiceRev: "r1" }), voice(7)));
-  for (const text of ["On it.", "On it.", "A reply."]) await pump._playTtsForText(text);
+  for (const text of ["On it.", "On it.", "A reply."]) await pump.playTtsForText(text);
   const promise = Promise.resolve({ mime: "audio/wav", bytes: Uint8Array.of(1) });
-  expect(await pump._playTtsForText("Rendered ahead.", { promise })).toEqual({ ok: true });
+  expect(await pump.playTtsForText("Rendered ahead.", { promise })).toEqual({ ok: true });
   expect(speak).toHaveBeenCalledTimes(2);
   expect(storeLine.mock.calls.map(([, text, , rev]) => [text, rev])).toEqual([["On it.", "r1"]]);
 });
@@ -314,7 +314,7 @@ test("plays prefetched and cached audio without a request, and caches only fixed
 describe("the band stops showing speech", () => {
   const band = () => told.findLast((it) => it.startsWith("band"));
   beforeEach(async () => {
-    await pump._playTtsForText("One.");
+    await pump.playTtsForText("One.");
     plays("playing", 1);
   });
 
@@ -330,14 +330,14 @@ describe("the band stops showing speech", () => {
 
   test("when the sound ends while a newer line is still being fetched", async () => {
     speak = () => new Promise(() => {});
-    void pump._playTtsForText("Two.");
+    void pump.playTtsForText("Two.");
     await clock.advance(0);
     plays("ended", 1);
     expect(band()).toBe("band thinking");
   });
 
   test("and the old sound is halted, when a newer line cannot be spoken", async () => {
-    await pump._playTtsForText("[LANG:en]");
+    await pump.playTtsForText("[LANG:en]");
     expect(told).toContain("done superseded");
     expect(band()).toBe("band idle");
   });
@@ -368,7 +368,7 @@ describe("a second speaker", () => {
   test("cannot add audio to the pump's line, or end it", async () => {
     const other = join();
     other.playing(REPLY);
-    await pump._playTtsForText("One.");
+    await pump.playTtsForText("One.");
     expect(hearing()).toContain("other taken");
     expect(other.chunk(Uint8Array.of(1))).toBe(false);
     other.done({ ok: true, reason: "superseded" });
@@ -378,12 +378,12 @@ describe("a second speaker", () => {
   test("cuts the pump's line off, and is not ended by a line that has no audio", async () => {
     const other = join();
     streamSlowly();
-    const spoken = pump._playTtsForText("One.");
+    const spoken = pump.playTtsForText("One.");
     await clock.advance(0);
     other.playing(REPLY);
     expect(await spoken).toEqual({ ok: true, reason: "stopped" });
     hearing();
-    await pump._playTtsForText("");
+    await pump.playTtsForText("");
     plays("playing", REPLY.gen);
     await page.ask("moxel:tts:stop");
     plays("ended", REPLY.gen);
@@ -392,7 +392,7 @@ describe("a second speaker", () => {
 });
 
 test("speaks a lesson's lines in order after the answer, and ends speech once", async () => {
-  await pump._playTtsForText("The answer.");
+  await pump.playTtsForText("The answer.");
   const first = narrate(1, "[LANG:en] First.");
   await clock.advance(0);
   expect(hearing().filter((it) => it.startsWith("playing"))).toEqual(["playing 1"]);
@@ -443,7 +443,7 @@ test("a run's closing line survives a new turn, but is not metered as a turn of 
   void narration.sayClosingLine("This step needs you.", "turn-1");
   await clock.advance(0);
   narration.supersede();
-  pump._stopTts("superseded");
+  pump.stopTts("superseded");
   await clock.advance(0);
   expect(vi.mocked(speak).mock.calls.map(([{ text }]) => text)).toEqual([
     "First.",

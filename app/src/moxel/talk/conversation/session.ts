@@ -162,7 +162,7 @@ export class ConversationSession extends EventEmitter<SessionEvents> {
       const failure = this.#isClosed ? endedWhileStarting() : error;
       this.#abortOnClose = true;
       this.close();
-      this.#letGo(); // whatever was made after an earlier close
+      this.#releaseResources(); // whatever was made after an earlier close
       throw failure;
     }
     if (managed) this.#startManagedClocks(managed.voiceToken);
@@ -193,7 +193,7 @@ export class ConversationSession extends EventEmitter<SessionEvents> {
     if (this.#isClosed) return;
     this.#isClosed = true;
     for (const stop of this.#stopTimers.splice(0)) stop();
-    this.#letGo();
+    this.#releaseResources();
     // Deferred, so that an owner that closed the session has forgotten it by then.
     setImmediate(() => this.emit("close"));
   }
@@ -345,7 +345,7 @@ export class ConversationSession extends EventEmitter<SessionEvents> {
   }
 
   /** Safe to call again. */
-  #letGo(): void {
+  #releaseResources(): void {
     void this.#returnToken().catch(() => undefined); // the gateway sweeps a token that never came back
     const loop = this.#loop;
     attempt(() => (loop ? loop.stop() : this.#stt?.close()));

@@ -43,7 +43,7 @@ export interface ConversationDeps {
   talkSupport: Pick<TalkSupport, "noteRefusal">;
   residentFeed: Pick<ResidentFeed, "heard" | "turn">;
   notice: (text: string, icon: string) => void;
-  tellRefusal: (error: unknown) => void;
+  reportRefusal: (error: unknown) => void;
   /** Shows a refusal's card, or `fallback` for any other error. */
   tellSpokenFailure: (error: unknown, fallback: string) => void;
   /** A reply was written, but its voice failed. */
@@ -92,7 +92,7 @@ export function createVoiceConversation(deps: ConversationDeps): VoiceConversati
 
   function refuse(error: unknown): VoiceStarted {
     if (isRefusal(error)) {
-      attempt(() => deps.tellRefusal(error));
+      attempt(() => deps.reportRefusal(error));
       return { ok: false, reason: "gateway-refused" };
     }
     log.warn("did not connect:", error);
@@ -119,7 +119,7 @@ export function createVoiceConversation(deps: ConversationDeps): VoiceConversati
     // An old gateway's refusal is about sessions, which the user can do nothing about.
     if (deps.talkSupport.noteRefusal(error)) notice(WORDS.failed, WARNING_ICON);
     else if (isRefusal(error) || (isRecord(error) && error["status"] === 402))
-      attempt(() => deps.tellRefusal(error));
+      attempt(() => deps.reportRefusal(error));
     else notice(withDetail(WORDS.failed, errorMessage(error)), WARNING_ICON);
     endVoiceSession("server-error");
   }

@@ -5,7 +5,11 @@
  * NOTES    Other frames, and all requests before the updater exists, get the state of a build without a feed.
  */
 import type { RequiredUpdateAnswer, RestartAnswer } from "#bridge/types/update.ts";
-import { type ChannelRegistry, fromNobody, type SenderCheck } from "#main/app/channel-registry.ts";
+import {
+  type ChannelRegistry,
+  rejectAllSenders,
+  type SenderCheck,
+} from "#main/app/channel-registry.ts";
 import type { Updater } from "../updater.ts";
 
 export interface UpdatesIpcDeps {
@@ -21,7 +25,7 @@ const INERT = { status: "inert" } as const;
 const REFUSED = { ok: false } as const;
 
 export function registerUpdatesIpc(deps: UpdatesIpcDeps): void {
-  const { channels, fromTrustedFrame = fromNobody, getUpdater } = deps;
+  const { channels, fromTrustedFrame = rejectAllSenders, getUpdater } = deps;
   const inertState = { ...INERT, enabled: false };
   channels.handle(
     "update:state",

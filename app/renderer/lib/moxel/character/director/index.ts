@@ -59,7 +59,7 @@ function create(options: DirectorOptions): Director {
     turns.dropReply();
     turns.voice.forget();
     if (turns.current) turns.current.open = false;
-    presence.letGo();
+    presence.releaseBody();
     if (day && !presence.away) presence.startDay();
   }
 

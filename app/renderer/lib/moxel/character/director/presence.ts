@@ -134,12 +134,12 @@ export class Presence {
   leaveUser(): void {
     const wasSocial = this.social;
     this.timers.cancel("arms", "mode", "close", "watch", "poll", "click");
-    this.letGo();
+    this.releaseBody();
     if (wasSocial && !this.away) this.after("day", TIMING.returnMs, () => this.#resumeDay());
     else this.#syncStage();
   }
 
-  letGo(): void {
+  releaseBody(): void {
     this.#queued = null;
     this.social = this.#armsFree = this.overDay = false;
     this.mode = "rest";
@@ -166,7 +166,7 @@ export class Presence {
     this.#queued = null;
     if (this.social && !hasTurn) {
       this.timers.cancel("close");
-      this.letGo();
+      this.releaseBody();
     }
     this.endTalkOverDay();
     this.away = true;

@@ -52,3 +52,11 @@ export type JobMessage = JobSignal & { v: 1; at: number };
 export interface RestMessage {
   asleep: boolean;
 }
+
+/** Asks the overlay to play Team Moxel's welcome. Its answer carries the same token. */
+export interface TeamWelcomeAsk {
+  v: 1;
+  voice: boolean;
+  why: "first-run" | "replay";
+  token?: string;
+}

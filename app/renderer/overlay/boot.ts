@@ -5,6 +5,7 @@
  */
 import { startNarration } from "./caption/narration.ts";
 import { startInsets } from "./coordinates.ts";
+import { startCues } from "./cues.ts";
 import { startCursor } from "./cursor/index.ts";
 import { startScenes } from "./intake/index.ts";
 import { startResident } from "./resident/index.ts";
@@ -17,6 +18,7 @@ import { startTape } from "./selection/tape.ts";
 import { startModules } from "./start-modules.ts";
 import { startSteps } from "./steps/index.ts";
 import { loadFace } from "./text/measure.ts";
+import { startWelcome } from "./welcome/index.ts";
 
 // Order: scenes, resident, welcome, cues, cards, teaching, captions, pen, steps, painters, cursor,
 // acts, selection, board.
@@ -25,6 +27,8 @@ startModules([
   ["face", loadFace],
   ["scenes", startScenes],
   ["resident", startResident],
+  ["welcome", startWelcome],
+  ["cues", startCues],
   ["say", startSay],
   ["narration", startNarration],
   ["steps", startSteps],

@@ -6,6 +6,15 @@
 import type { Box } from "#page/lib/common/geometry.ts";
 import type { TextBeat } from "#page/lib/moxel/script/beats/beat.ts";
 import type { StyleContext } from "#page/lib/moxel/ink/teach-style.ts";
+import type {
+  DirectorLibrary,
+  LookLibrary,
+  PerformLibrary,
+  Resident3dLibrary,
+  WeekLibrary,
+  WorldLibrary,
+} from "./resident/libraries.ts";
+import type { WelcomePlayer, WelcomePlayer3d } from "./welcome/players.ts";
 import type { InkBeat, PlacedPoint, PointScene, SceneLayer } from "./scene/layer.ts";
 
 export interface Pieces {
@@ -19,6 +28,18 @@ export interface Pieces {
   teamWelcomePlaying: () => boolean;
   /** Offers a cursor node to the 3D body. */
   attachCursor3d: (node: SVGGElement) => unknown;
+
+  // ---- libraries of the resident. Register them before `startResident` runs. ----
+  moxelWorld: WorldLibrary;
+  moxelWeek: WeekLibrary;
+  moxelPerform: PerformLibrary;
+  moxelDirector: DirectorLibrary;
+  /** Without these two, Moxel is drawn in 2D. */
+  moxelLook: LookLibrary;
+  resident3d: Resident3dLibrary;
+  /** Without it, the welcome is refused as "unavailable" and Moxel waves instead. */
+  teamWelcome: WelcomePlayer;
+  teamWelcome3d: WelcomePlayer3d;
 
   // ---- the teach cursor ----
   /** Moxel's current box while flying or drawing, in window points. */

@@ -1,142 +1,151 @@
 /**
  * NAME     resident: Moxel at home on this display
- * PURPOSE  Moxel stays in the same corner, and is excluded from the agent's clicks and screenshots.
- * SCOPE    startResident; residentShow and residentAway for code that draws with Moxel elsewhere;
- *          Moxel's bounds, for code that places things beside it
+ * PURPOSE  Hosts the character's box, applies its settings in place and passes on the main process's signals.
+ * SCOPE    startResident; residentShow and residentAway for code that draws with Moxel elsewhere
  * NOTES    Only one overlay hosts Moxel. On all others its box is null.
  */
-import type { MoxelSize } from "#bridge/types/settings.ts";
-import type { Box } from "#page/lib/common/geometry.ts";
+import { attempt } from "#page/lib/common/attempt.ts";
 import { make } from "#page/lib/dom/make.ts";
 import {
   applySkin,
-  markup,
-  MOXEL_GLYPH_VB,
   MOXEL_RESIDENT_BASE,
   MOXEL_RESIDENT_SIZES,
-  MOXEL_RIG,
   moxelResolveSkin,
 } from "#page/lib/moxel/character/index.ts";
-import { api } from "../bridge.ts";
-import { workArea } from "../coordinates.ts";
-import { page, reducedMotion } from "../page-state.ts";
-import { sayRelayout } from "../say/index.ts";
-import { reportPainted } from "./painted.ts";
-import { resident, residentSize } from "./state.ts";
+import { api, type Ov } from "../bridge.ts";
+import { page, pieces } from "../page-state.ts";
+import { residentBodyMount, residentBodyUnmount, residentLookSet } from "./body.ts";
+import { residentRest, residentStartDay, residentStopDay } from "./day.ts";
+import { resetDock, residentDock, residentSummon } from "./dock.ts";
+import { beginDrag, endDrag, hover3d } from "./drag.ts";
+import { residentLifeStart, residentLifeStop } from "./life.ts";
+import { residentPaintedSync } from "./painted.ts";
+import {
+  goHome,
+  homeSpot,
+  keepPlace,
+  loadKeptPlace,
+  makeRoomForPanel,
+  notifyMoved,
+  residentClampPx,
+} from "./place.ts";
+import { resident, residentDrawing, residentSize } from "./state.ts";
+import { residentGreetWave } from "./wave.ts";
 
-/** Distance from the window's edges, in points. A taller system bar raises Moxel above it. */
-const HOME = { right: 24, bottom: 26 };
+export { residentAway, residentShow, residentSummon } from "./dock.ts";
+export { residentTalking } from "./life.ts";
 
-/** Matches the arm animation: `--settle`, `--spring`. */
-const HOP = { duration: 300, easing: "cubic-bezier(0.3, 1.25, 0.5, 1)" };
-
-/** The open taskbar panel. Moxel stands on top of it, never over its buttons. */
-let panel: Box | null = null;
+const SIZES: ReadonlyMap<unknown, number> = new Map(Object.entries(MOXEL_RESIDENT_SIZES));
 
 export function startResident(): void {
   const query = new URLSearchParams(location.search);
   page.residentSkin = moxelResolveSkin(query.get("moxelSkin"));
-  resident.size = sizeOf(query.get("moxelSize"));
+  resident.lifeWanted = query.get("moxelLife") === "1";
+  residentApplySize(query.get("moxelSize"));
+  residentLookSet(query.get("moxelLook") === "3d" ? "3d" : "2d");
+  pieces.summonResident = residentSummon;
+
   const ov = api();
-  ov?.on("overlay:resident", ({ here }) => (here ? moveIn() : moveOut()));
-  ov?.on("overlay:resident-skin", ({ skin }) => residentApplySkin(skin));
-  ov?.on("overlay:resident-size", (told) => residentApplySize(told.size));
-  ov?.on("overlay:panel", ({ at }) => {
-    panel = at;
-    hopHome();
-  });
-  window.addEventListener("resize", goHome);
+  if (ov) {
+    followSettings(ov);
+    followSignals(ov);
+  }
+  addEventListener("mousemove", hover3d, true); // before the page's hover test
+  addEventListener("resize", goHome);
   if (screen instanceof EventTarget) screen.addEventListener("change", goHome); // a taskbar moved or hid
+  matchMedia("(prefers-reduced-motion: reduce)").addEventListener("change", () => {
+    residentStopDay();
+    residentStartDay();
+  });
   if (query.get("resident") === "1") moveIn();
-  else reportPainted();
+  else residentPaintedSync(); // the first report clears the window's start background
 }
 
-function sizeOf(name: string | null): number {
-  const sizes: Readonly<Record<string, number>> = MOXEL_RESIDENT_SIZES;
-  return (name && Object.hasOwn(sizes, name) ? sizes[name] : null) ?? MOXEL_RESIDENT_SIZES.medium;
+function followSettings(ov: Ov): void {
+  ov.on("overlay:resident", ({ here }) => (here ? moveIn() : moveOut()));
+  ov.on("overlay:resident-skin", ({ skin }) => residentApplySkin(skin));
+  ov.on("overlay:resident-size", ({ size }) => residentApplySize(size));
+  ov.on("overlay:resident-look", ({ look }) => residentLookSet(look));
+  ov.on("overlay:resident-life", ({ on }) => {
+    resident.lifeWanted = on;
+    if (on) residentLifeStart();
+    else residentLifeStop();
+  });
+}
+
+function followSignals(ov: Ov): void {
+  ov.on("overlay:panel", ({ at }) => makeRoomForPanel(at));
+  ov.on("overlay:rest", ({ asleep }) => residentRest(asleep));
+  ov.on("overlay:resident-greet", residentGreetWave);
+  // A talk hold sends a draw start only on the main display, and a turn only with Moxel Life on.
+  ov.on("overlay:draw-start", ({ mode }) => mode === "talk" && residentSummon());
+  ov.on("overlay:turn", (turn) => {
+    attempt(() => pieces.teamWelcomeStop?.("interrupted"));
+    if (turn.phase === "listen") residentSummon();
+    resident.director?.turn(turn);
+  });
+  ov.on("overlay:envelope", (voice) => resident.director?.onEnvelope(voice));
+  ov.on("overlay:user-level", (level) => resident.director?.onUserLevel(level));
+  ov.on("overlay:job", (job) => resident.director?.onJob(job));
 }
 
 function moveIn(): void {
   if (resident.element) return;
-  resident.element = make(document, "div", { class: "moxel-resident", "aria-hidden": "true" });
-  resident.element.innerHTML = markup({
-    uid: "resident",
-    size: resident.size,
-    skin: page.residentSkin,
-    title: "",
+  const box = make(document, "div", { class: "moxel-resident", "aria-hidden": "true" });
+  box.addEventListener("mousedown", beginDrag);
+  box.addEventListener("dblclick", (event) => {
+    event.preventDefault();
+    residentDock();
   });
-  document.body.append(resident.element);
+  resident.element = box;
+  document.body.append(box);
+  sizeBox(box);
+  loadKeptPlace();
   goHome();
+  residentBodyMount();
 }
 
 function moveOut(): void {
+  attempt(() => pieces.teamWelcomeStop?.("interrupted"));
+  attempt(() => pieces.clearCue?.());
+  endDrag();
+  resetDock();
+  residentBodyUnmount();
   resident.element?.remove();
   resident.element = null;
-  moved();
+  residentPaintedSync();
+  notifyMoved();
 }
 
-function goHome(): void {
+/** Recolours every drawing of Moxel on the page. The welcome's teammates keep their own colours. */
+export function residentApplySkin(key: unknown): void {
+  page.residentSkin = moxelResolveSkin(key);
+  attempt(() => resident.body3d?.setSkin(page.residentSkin));
+  const keep = document.querySelectorAll(
+    ".moxel-team-welcome-actor:not(:has(#mox-crown-tw-moxel))",
+  );
+  applySkin(document, page.residentSkin, { keep });
+}
+
+/** Resizes the existing drawing about its centre, keeping whatever Moxel holds. */
+export function residentApplySize(key: unknown): void {
+  const size = SIZES.get(key) ?? MOXEL_RESIDENT_SIZES.medium;
+  if (size === resident.size) return;
+  const [spot, old] = [homeSpot(), residentSize()];
+  resident.size = size;
   if (!resident.element) return;
   const { w, h } = residentSize();
-  resident.element.style.width = `${w}px`;
-  resident.element.style.height = `${h}px`;
-  const left = Math.max(0, workArea().right - HOME.right - w);
-  // A panel that hangs from the top of the screen is not in the way.
-  const isOverPanel =
-    panel !== null &&
-    panel.y + panel.h > workArea().bottom - h &&
-    left < panel.x + panel.w &&
-    left + w > panel.x;
-  const floor = isOverPanel && panel ? panel.y : workArea().bottom;
-  const standing = floor - (MOXEL_RIG.feet.y / MOXEL_GLYPH_VB.h) * h;
-  const top = Math.max(0, Math.min(window.innerHeight - HOME.bottom - h, standing));
-  resident.element.style.left = `${Math.round(left)}px`;
-  resident.element.style.top = `${Math.round(top)}px`;
-  resident.element.style.setProperty("--mw-k", String(resident.size / MOXEL_RESIDENT_BASE));
-  moved();
-}
-
-/** Hops onto the panel when it opens, and back down when it closes. */
-function hopHome(): void {
-  const before = resident.element?.offsetTop ?? 0;
+  residentDrawing()?.setAttribute("width", String(w));
+  residentDrawing()?.setAttribute("height", String(h));
+  sizeBox(resident.element);
+  attempt(() => resident.body3d?.setSize({ w, h }));
+  keepPlace(residentClampPx(spot.x + (old.w - w) / 2, spot.y + (old.h - h) / 2));
   goHome();
-  const way = before - (resident.element?.offsetTop ?? 0);
-  if (!resident.element || way === 0 || reducedMotion()) return;
-  const hop = resident.element.animate({ translate: [`0 ${way}px`, "0 0"] }, HOP);
-  hop.finished.then(moved, () => undefined);
 }
 
-function moved(): void {
-  sayRelayout();
-  reportPainted();
-}
-
-export function residentApplySkin(skin: unknown): void {
-  page.residentSkin = moxelResolveSkin(skin);
-  applySkin(document, page.residentSkin);
-}
-
-/** Resizes the existing drawing, keeping whatever Moxel holds. */
-export function residentApplySize(name: MoxelSize): void {
-  const next = sizeOf(name);
-  if (next === resident.size) return;
-  resident.size = next;
+function sizeBox({ style }: HTMLElement): void {
   const { w, h } = residentSize();
-  const drawing = resident.element?.querySelector("svg");
-  drawing?.setAttribute("width", String(w));
-  drawing?.setAttribute("height", String(h));
-  goHome();
-}
-
-/** Empties the home position while Moxel flies over the screen to draw. */
-export function residentAway(): void {
-  resident.element?.classList.add("moxel-resident-away");
-}
-export function residentShow(): void {
-  resident.element?.classList.remove("moxel-resident-away");
-}
-
-/** Moxel's face bounces while speech plays. */
-export function residentTalking(isOn: boolean): void {
-  resident.element?.classList.toggle("moxel-talking", isOn);
+  style.width = `${w}px`;
+  style.height = `${h}px`;
+  style.setProperty("--mw-k", String(w / MOXEL_RESIDENT_BASE));
 }

@@ -1,37 +1,55 @@
 /**
  * NAME     painted: reports to the main process which pixels Moxel and its cards cover
  * PURPOSE  The agent never clicks Moxel or its cards, and sees neither in its screenshots.
- * SCOPE    reportPainted
+ * SCOPE    reportResidentPainted, residentPaintedSync
  */
-import type { Box } from "#page/lib/common/geometry.ts";
+import { attempt } from "#page/lib/common/attempt.ts";
+import { type Box, okBox, rectToBox, unionOf } from "#page/lib/common/geometry.ts";
 import { sendToMain } from "../bridge.ts";
 import { layoutBox, sayItems, stackElement } from "../say/stack.ts";
-import { residentBox, residentElement } from "./state.ts";
+import { releaseStalePointer } from "../selection/pointer.ts";
+import { resident, residentHome } from "./state.ts";
 
 const GRID = 8;
 const TAIL_PT = 12;
+const POLL_MS = 1_000;
+
 let lastSent: string | null = null;
+let isDayStill = true;
+let poll: ReturnType<typeof setInterval> | undefined;
+
+/** Reports now, and polls only while Moxel moves. The day passes `idle` when it goes still or starts to move. */
+export function residentPaintedSync(idle?: boolean): void {
+  isDayStill = idle ?? isDayStill;
+  reportResidentPainted();
+  if (resident.element && !resident.docked && (!isDayStill || resident.held)) {
+    poll ??= setInterval(reportResidentPainted, POLL_MS);
+  } else {
+    clearInterval(poll);
+    poll = undefined;
+  }
+}
 
 /** Sent only on change, snapped to a grid that absorbs small movements. */
-export function reportPainted(): void {
-  const rects: Box[] = [];
-  const at = residentBox();
-  const element = residentElement();
-  if (at && element) {
-    const drawn = [...element.children]
-      .map((child) => child.getBoundingClientRect())
-      .filter(({ width, height }) => width > 0 && height > 0);
-    const x = Math.min(at.x, ...drawn.map(({ left }) => left));
-    const y = Math.min(at.y, ...drawn.map(({ top }) => top));
-    const right = Math.max(at.x + at.w, ...drawn.map((one) => one.right));
-    const bottom = Math.max(at.y + at.h, ...drawn.map((one) => one.bottom));
-    rects.push(snapOut({ x, y, w: right - x, h: bottom - y }));
-  }
-  rects.push(...sayPaintedRects());
+export function reportResidentPainted(): void {
+  releaseStalePointer(); // whatever moved may have left a resting pointer
+  const rects = attempt(() => [...characterRects(), ...sayPaintedRects()]);
   const text = JSON.stringify(rects);
-  if (text === lastSent) return;
+  if (!rects || text === lastSent) return;
   lastSent = text;
   sendToMain((ov) => ov.reportPainted(rects));
+}
+
+/** The box still counts while Moxel is away, but not while docked. */
+function characterRects(): Box[] {
+  const home = residentHome();
+  if (!home || !resident.element || resident.docked) return [];
+  const figure = resident.body3d?.painted();
+  if (figure) return okBox(figure) ? [snapOut(figure)] : [];
+  const drawn = [...resident.element.children]
+    .map((child) => rectToBox(child.getBoundingClientRect()))
+    .filter(({ w, h }) => w > 0 && h > 0);
+  return [snapOut(unionOf([home, ...drawn]) ?? home)];
 }
 
 /** For the main process's mask: the stack with its tails, and every open detail. */

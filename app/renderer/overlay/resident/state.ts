@@ -1,28 +1,69 @@
 /**
- * NAME     state: the resident character's element, size and position
- * PURPOSE  Cards and ink can keep clear of Moxel without importing the module that moves the character and them.
- * SCOPE    Only `resident/index.ts` writes `resident`; everything else uses the functions.
+ * NAME     state: the resident character's element, size, position and presence
+ * PURPOSE  Cards and ink can keep clear of Moxel without importing the modules that move the character.
+ * SCOPE    Only this folder writes `resident`.
  */
 import type { Box, Point, Size } from "#page/lib/common/geometry.ts";
 import { MOXEL_GLYPH_VB, MOXEL_RESIDENT_SIZES } from "#page/lib/moxel/character/index.ts";
+import type { LifeHandle } from "#page/lib/moxel/character/life/index.ts";
+import type { Body3d, Director, World } from "./libraries.ts";
 
-export const resident: { element: HTMLElement | null; size: number } = {
-  element: null,
-  size: MOXEL_RESIDENT_SIZES.medium,
+export const AWAY = "moxel-resident-away";
+/** Bubbles from the box whenever Moxel moves, leaves or returns. */
+export const RESIDENT_MOVED = "moxel-resident-moved";
+
+export const resident = {
+  /** Null on an overlay that does not host Moxel. */
+  element: null as HTMLElement | null,
+  /** The box's width in points. */
+  size: MOXEL_RESIDENT_SIZES.medium as number,
+  /** The open taskbar panel, in window points. */
+  panel: null as Box | null,
+
+  docked: false,
+  flyingHome: false,
+  /** True from a press on Moxel to its release. */
+  held: false,
+  /** The screen is locked or off, or the overlay is hidden. */
+  asleep: false,
+
+  /** The Moxel Life setting. */
+  lifeWanted: false,
+  world: null as World | null,
+  life: null as LifeHandle | null,
+  director: null as Director | null,
+  body3d: null as Body3d | null,
 };
 
-/** Moxel's box in window points; null on other displays and while away. */
-export function residentBox(): Box | null {
-  if (!resident.element || resident.element.matches(".moxel-resident-away")) return null;
-  return boxAt();
+/** True while a scene, the act layer or the welcome stands for Moxel. */
+export function residentIsAway(): boolean {
+  return resident.element?.classList.contains(AWAY) ?? false;
 }
-/** Moxel's home box, even while away. */
+/** False while Moxel is away, docked or flying into the dock. */
+export function residentIsPresent(): boolean {
+  return resident.element !== null && !residentIsAway() && !resident.docked && !resident.flyingHome;
+}
+
+/** Moxel's box in window points; null on other displays, and while away or docked. */
+export function residentBox(): Box | null {
+  return residentIsAway() || resident.docked ? null : residentHome();
+}
+/** The box's layout position, even while Moxel is away or docked. */
 export function residentHome(): Box | null {
-  return resident.element && boxAt();
+  const { element } = resident;
+  return element && { x: element.offsetLeft, y: element.offsetTop, ...residentSize() };
 }
 export function residentElement(): HTMLElement | null {
   return resident.element;
 }
+/** Null in 3D. */
+export function residentDrawing(): SVGSVGElement | null {
+  return resident.element?.querySelector<SVGSVGElement>(":scope > svg") ?? null;
+}
+export function residentSize(): Size {
+  return { w: resident.size, h: (resident.size * MOXEL_GLYPH_VB.h) / MOXEL_GLYPH_VB.w };
+}
+
 /** Moxel's box in native pixels, which notes avoid. */
 export function characterBoundsPx(k: number): Box | null {
   const at = residentBox();
@@ -32,17 +73,7 @@ export function characterBoundsPx(k: number): Box | null {
 /** The centre of Moxel's home in native pixels, where a flight starts. Null on other displays. */
 export function residentSeedNativePx(viewBox: Size): Point | null {
   const home = residentHome();
-  if (!home) return null;
-  return {
-    x: ((home.x + home.w / 2) * viewBox.w) / window.innerWidth,
-    y: ((home.y + home.h / 2) * viewBox.h) / window.innerHeight,
-  };
-}
-
-function boxAt(): Box {
-  const { w, h } = residentSize();
-  return { x: resident.element?.offsetLeft ?? 0, y: resident.element?.offsetTop ?? 0, w, h };
-}
-export function residentSize(): { w: number; h: number } {
-  return { w: resident.size, h: (resident.size * MOXEL_GLYPH_VB.h) / MOXEL_GLYPH_VB.w };
+  if (!home || !(viewBox.w > 0 && window.innerWidth > 0)) return null;
+  const k = viewBox.w / window.innerWidth;
+  return { x: (home.x + home.w / 2) * k, y: (home.y + home.h / 2) * k };
 }

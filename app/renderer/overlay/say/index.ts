@@ -18,7 +18,7 @@ import {
 import { field, sanitizeActions } from "#page/lib/moxel/say-card/sanitize.ts";
 import { api, sendToMain } from "../bridge.ts";
 import { page, pieces } from "../page-state.ts";
-import { residentElement } from "../resident/state.ts";
+import { RESIDENT_MOVED, residentElement } from "../resident/state.ts";
 import { announce, ensureLiveRegion } from "./live-region.ts";
 import { sayVia, watchPresses } from "./press-origin.ts";
 import { keepOff, noteMenuBar, placeDetail, sayRelayout } from "./relayout.ts";
@@ -33,12 +33,20 @@ export function startSay(): void {
   ov?.on("overlay:say-clear", clearSay);
   ov?.on("overlay:ask-box", ({ at }) => keepOff("ask-box", at));
   ov?.on("overlay:panel", ({ at }) => keepOff("panel", at));
+  ov?.on("overlay:resident-skin", recolourCards);
+  document.addEventListener(RESIDENT_MOVED, sayRelayout);
+}
+
+/** A card never wears Moxel's own colour, even when that changes while it shows. */
+function recolourCards(): void {
+  for (const { dataset } of sayItems()) dataset["skin"] = skinFor(dataset["kind"], page.residentSkin);
 }
 
 function stackOf(): HTMLElement {
   ensureLiveRegion();
   const stack = ensureStack(sayRelayout);
   stack.onkeydown ??= dismissByEscape;
+  stack.onscroll ??= sayRelayout; // the buttons have moved
   return stack;
 }
 

@@ -15,8 +15,8 @@ import {
 } from "#page/lib/moxel/say-card/index.ts";
 import { workArea } from "../coordinates.ts";
 import { pieces, reducedMotion } from "../page-state.ts";
-import { reportPainted } from "../resident/painted.ts";
-import { residentBox, residentHome } from "../resident/state.ts";
+import { reportResidentPainted } from "../resident/painted.ts";
+import { resident, residentBox, residentHome } from "../resident/state.ts";
 import { markBoxes } from "../paint/placed-boxes.ts";
 import { avoidBoxes } from "./avoid-boxes.ts";
 import { holdPreviousBounds, SAY_MOVE_GUARD_MS, sayAck } from "./reports.ts";
@@ -27,14 +27,18 @@ const AGAIN_MS = 300;
 const JUMP_PT = 32;
 const TAILS: readonly Tail[] = ["br", "bl", "tr", "tl"];
 
-let menuBar = 0;
+/** As sent with the last card. */
+let sentMenuBar: number | null = null;
 const ownWindows = new Map<string, Box>();
 let hangs = false;
 let last: { x: number; y: number } | null = null;
 let timer: ReturnType<typeof setInterval> | undefined;
 
 export function noteMenuBar(height: number): void {
-  menuBar = Math.max(0, height);
+  sentMenuBar = Math.max(0, height);
+}
+function menuBarHeight(): number {
+  return sentMenuBar ?? workArea().top;
 }
 
 /**
@@ -60,7 +64,7 @@ export function sayRelayout(): void {
   timer ??= setInterval(sayRelayout, AGAIN_MS);
   stack.hidden = false;
 
-  const room = workArea().bottom - menuBar - 2 * PLACE.gutter;
+  const room = workArea().bottom - menuBarHeight() - 2 * PLACE.gutter;
   const isTall = stack.scrollHeight > room;
   stack.classList.toggle("is-tall", isTall);
   stack.style.maxHeight = isTall ? `${room}px` : "";
@@ -80,7 +84,7 @@ export function sayRelayout(): void {
   last = { x: at.x, y: at.y };
   if (hasJumped) {
     if (holdPreviousBounds(items)) setTimeout(sayRelayout, SAY_MOVE_GUARD_MS + 10);
-    popAgain(items);
+    if (!resident.held) popAgain(items);
   }
   for (const item of items) {
     placeDetail(item);
@@ -91,7 +95,7 @@ export function sayRelayout(): void {
 
 function changed(): void {
   pieces.reportControls?.();
-  reportPainted();
+  reportResidentPainted();
 }
 
 /** Moxel's box, or the home box while away. On other displays, the lower right corner. */
@@ -115,6 +119,7 @@ function placeOnce(
   marks = "",
 ): Placed {
   const viewport = { w: window.innerWidth, h: workArea().bottom }; // above the Dock or the taskbar
+  const menuBar = menuBarHeight();
   const taken = [...ownWindows.values()];
   const key = JSON.stringify([viewport, moxel, size, menuBar, taken, marks]);
   const known = placements.get(slot);
@@ -141,7 +146,7 @@ export function placeDetail(item: HTMLElement): void {
   const { side, maxH } = detailPlace({
     viewport: { w: window.innerWidth, h: window.innerHeight },
     card: layoutBox(item),
-    menuBar,
+    menuBar: menuBarHeight(),
     hangs,
     moxel: residentBox(),
     view: viewBoxOf(),

@@ -2,14 +2,19 @@
  * NAME     control-report: where the page's own buttons are
  * PURPOSE  A quick press on one of them counts, even when the window still let clicks through.
  * SCOPE    startControlReport; pieces.reportControls for code that adds buttons to the page
- * NOTES    Cards report their own positions. The main process sees every press, including those
- *          that also reach the page directly.
+ * NOTES    The main process sees every press, including those that also reach the page directly.
+ *          Give a button an element id if it is re-rendered, so that it keeps its identity here.
  */
-import type { Box } from "#page/lib/common/geometry.ts";
+import { type Box, containsBox } from "#page/lib/common/geometry.ts";
 import { api, sendToMain } from "../bridge.ts";
 import { pieces } from "../page-state.ts";
+import { relaying } from "../say/press-origin.ts";
+import { layoutBox, viewBoxOf } from "../say/stack.ts";
 
 const MOST = 8;
+const CONTROL = "moxel-tape-ctl";
+/** A control that shifts no farther has not moved. */
+const MOVE_SLACK_PT = 2;
 /** A press on a button that appeared or moved more recently than this is ignored. */
 const CTL_SETTLE_MS = 300;
 /** The direct and the relayed copy of one press arrive within this time, in either order. */
@@ -22,6 +27,8 @@ interface Seen {
   since: number;
 }
 let seen = new Map<string, Seen>();
+const ids = new WeakMap<Element, string>();
+let unnamed = 0;
 let lastSent = "[]";
 let isScheduled = false;
 /**
@@ -33,13 +40,14 @@ let pressed: { id: string; way: Way; at: number } | null = null;
 export function startControlReport(): void {
   pieces.reportControls = scheduleReport;
   api()?.on("overlay:ctl-click", ({ id }) => {
-    const element = _ctlSettledEl(id);
-    if (element && !isEcho(id, "relay")) element.click();
+    const element = ctlSettledEl(id);
+    if (element && !isEcho(id, "relay")) relaying(() => element.click());
   });
   document.addEventListener(
     "click",
     (event) => {
-      const element = event.isTrusted ? controls().find((it) => it === event.target) : null;
+      const path = event.isTrusted ? event.composedPath() : [];
+      const element = controls().find((it) => path.includes(it));
       if (element && isEcho(idOf(element), "own")) event.stopPropagation();
     },
     true,
@@ -53,14 +61,16 @@ function isEcho(id: string, way: Way): boolean {
   return isSecond;
 }
 
+/** Tick boxes are left out, because the main process flips them itself. */
 function controls(): HTMLElement[] {
-  return [...document.querySelectorAll<HTMLElement>(".moxel-tape-ctl")]
-    .filter((element) => !element.closest(".say-stack"))
-    .slice(0, MOST);
+  return [...document.querySelectorAll<HTMLElement>(`.${CONTROL}:not(.say-toggle)`)].slice(0, MOST);
 }
 
 function idOf(element: HTMLElement): string {
-  return element.id || element.className;
+  const kind = [...element.classList].find((name) => name !== CONTROL) ?? "ctl";
+  const id = ids.get(element) ?? (element.id ? `dom:${element.id}` : `${kind}:${++unnamed}`);
+  ids.set(element, id);
+  return id;
 }
 
 /** Batches changes into one report after they settle. */
@@ -69,22 +79,24 @@ function scheduleReport(): void {
   isScheduled = true;
   setTimeout(() => {
     isScheduled = false;
-    _reportCtlBounds();
+    reportCtlBounds();
   }, 0);
 }
 
-function _reportCtlBounds(): void {
+function reportCtlBounds(): void {
   const before = seen;
   seen = new Map();
+  const boxes: (Box & { id: string })[] = [];
   for (const element of controls()) {
     const box = boxOf(element);
-    if (box.w <= 0 || box.h <= 0) continue;
+    const view = element.closest(".say-stack") && viewBoxOf();
+    if (box.w <= 0 || box.h <= 0 || (view && !containsBox(view, box, 1))) continue;
     const id = idOf(element);
     const old = before.get(id);
-    const since = old && isSame(old.box, box) ? old.since : performance.now();
-    seen.set(id, { element, box, since });
+    const still = old && isSame(old.box, box) ? old : { box, since: performance.now() };
+    seen.set(id, { ...still, element });
+    boxes.push({ id, ...box });
   }
-  const boxes = [...seen].map(([id, { box }]) => ({ id, ...box }));
   const text = JSON.stringify(boxes);
   if (text === lastSent) return;
   lastSent = text;
@@ -92,15 +104,16 @@ function _reportCtlBounds(): void {
 }
 
 /** Returns null when the control is no longer at its reported position. */
-function _ctlSettledEl(id: string): HTMLElement | null {
+function ctlSettledEl(id: string): HTMLElement | null {
   const { element, box, since } = seen.get(id) ?? {};
   if (!element?.isConnected || !box || since === undefined) return null;
   const hasSettled = performance.now() - since >= CTL_SETTLE_MS;
   return hasSettled && isSame(box, boxOf(element)) ? element : null;
 }
 
-/** Whole window points. */
+/** In whole window points. A button on a card that is animating in counts at its final position. */
 function boxOf(element: HTMLElement): Box {
+  if (element.closest(".say-stack")) return layoutBox(element);
   const { left, top, width, height } = element.getBoundingClientRect();
   return {
     x: Math.round(left),
@@ -111,5 +124,6 @@ function boxOf(element: HTMLElement): Box {
 }
 
 function isSame(a: Box, b: Box): boolean {
-  return a.x === b.x && a.y === b.y && a.w === b.w && a.h === b.h;
+  const shifts = [a.x - b.x, a.y - b.y, a.w - b.w, a.h - b.h];
+  return shifts.every((shift) => Math.abs(shift) <= MOVE_SLACK_PT);
 }

@@ -9,7 +9,7 @@ import { make, makeSvg } from "#page/lib/dom/make.ts";
 import { cornersOf, createSnip, type Snip } from "#page/lib/dom/snip.ts";
 import { api, sendToMain } from "../bridge.ts";
 import { page, sceneRoot } from "../page-state.ts";
-import { removeLocal, sayLocalMount, sayRelayout } from "../say/index.ts";
+import { removeLocal, sayLocalMount } from "../say/index.ts";
 import { clearScene } from "../scene/index.ts";
 import { clearKeptInk, keepInk } from "./kept-ink.ts";
 import { holdPointer } from "./pointer.ts";
@@ -38,6 +38,7 @@ export function startDrawing(): void {
   const ov = api();
   ov?.on("overlay:draw-start", ({ mode }) => startDrawSession(mode === "talk" ? "talk" : "select"));
   ov?.on("overlay:draw-end", endTalkDraw);
+  ov?.on("overlay:clear", clearKeptInk);
   ov?.on("overlay:draw-cancel", cancelDrawing);
   ov?.on("overlay:region-captured", ({ ok }) => onRegionCaptured(ok));
 }
@@ -75,8 +76,10 @@ function startDrawSession(mode: Mode): void {
       snip.detach();
     },
   };
-  if (mode === "select")
+  if (mode === "select") {
+    hideHint(); // a new balloon is announced, a changed one is not
     showHint("Drag over the part you want to ask about.", "Press Esc to cancel.");
+  }
   holdPointer(true);
 }
 
@@ -94,7 +97,7 @@ function cancelDrawing(): void {
   const ended = endSession();
   if (!ended) return;
   ended.layer.remove();
-  hideHint();
+  if (ended.mode === "select") hideHint();
   sendToMain((ov) => ov.overlayDrawCancelled());
 }
 
@@ -103,22 +106,22 @@ function finishSelect(): void {
   if (!ended) return;
   const [points = []] = drawnIn(ended.snip).slice(-1);
   sendToMain((ov) => ov.overlayRegion({ points, mode: "select" }));
+  ended.layer.classList.add("is-drawn");
   setTimeout(() => ended.layer.remove(), OUTLINE_MS);
   showHint("Capturing…");
   hideHintIn(VERDICT_WAIT_MS);
 }
 
 /**
- * Called when the talk keys are released. Sends even an empty list, because the turn waits for it.
+ * Called when the talk keys are released. Sends an empty list even without a session, because the
+ * turn waits for it.
  */
 function endTalkDraw(): void {
-  if (session?.mode !== "talk") return;
-  session.snip.finish();
+  if (session?.mode === "talk") session.snip.finish();
   const ended = endSession("talk");
-  if (!ended) return;
-  const points = drawnIn(ended.snip);
+  const points = ended ? drawnIn(ended.snip) : [];
   sendToMain((ov) => ov.overlayRegion({ points, strokes: points.length, mode: "talk" }));
-  if (points.length === 0) return ended.layer.remove();
+  if (!ended || points.length === 0) return ended?.layer.remove();
   ended.layer.classList.add("is-drawn");
   keepInk(ended.layer);
 }
@@ -149,7 +152,6 @@ function showHint(lead: string, sub?: string): void {
   hint ??= make(document, "section");
   hint.replaceChildren(...words);
   sayLocalMount("hint", hint, "info");
-  sayRelayout();
 }
 
 function hideHintIn(ms: number): void {

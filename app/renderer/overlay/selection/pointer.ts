@@ -1,29 +1,30 @@
 /**
  * NAME     pointer: when the overlay takes clicks
- * PURPOSE  Clicks pass through to the app beneath, except over a card or one of Moxel's controls.
+ * PURPOSE  Clicks pass through to the app beneath, except over Moxel's painted pixels, a card or a control.
  * SCOPE    startPointer, releaseStalePointer; holdPointer for a selection that is drawn over all of it
  * NOTES    The page can track the pointer because the main process forwards moves to a
- *          click-through window.
+ *          click-through window. Only this module asks for a change, so its record is always true.
  */
+import type { Point } from "#page/lib/common/geometry.ts";
 import { sendToMain } from "../bridge.ts";
-import { stackElement } from "../say/stack.ts";
+import { resident } from "../resident/state.ts";
 
 /** What keeps the overlay solid while the pointer is over it. */
-export const POINTER_SOLID_OVER = ".moxel-tape-ctl, .say-stack .say-card, .say-stack.is-tall";
+export const POINTER_SOLID_OVER =
+  ".moxel-resident, .moxel-tape-ctl, .say-stack .say-card, .say-stack.is-tall";
 
 let isSolid = false;
-/** A drag must not reach the app beneath, whatever appears or goes meanwhile. */
-let isHeld = false;
-let at: { x: number; y: number } | null = null;
+let isDrawing = false;
+let at: Point | null = null;
 
 export function startPointer(): void {
   document.addEventListener("mousemove", ({ clientX, clientY }) => {
     at = { x: clientX, y: clientY };
-    if (!isHeld) setSolid(isOverControl());
+    if (!isDragging()) setSolid(isOverSolid());
   });
   document.addEventListener("mouseleave", () => {
     at = null;
-    if (!isHeld) setSolid(false);
+    releaseStalePointer();
   });
   // a card removed from under a resting pointer would leave the overlay swallowing all clicks
   new MutationObserver(releaseStalePointer).observe(document.body, {
@@ -34,18 +35,21 @@ export function startPointer(): void {
 
 /** Only releases the pointer: one that has not moved never makes the overlay solid. */
 export function releaseStalePointer(): void {
-  if (isSolid && !isHeld && !isOverControl()) setSolid(false);
+  if (isSolid && !isDragging() && !isOverSolid()) setSolid(false);
 }
 
 export function holdPointer(on: boolean): void {
-  isHeld = on;
-  setSolid(on);
+  isDrawing = on;
+  setSolid(isDragging());
 }
 
-function isOverControl(): boolean {
-  if (!at || !(stackElement() ?? document.querySelector(".moxel-tape-ctl"))) return false;
-  const under = document.elementFromPoint(at.x, at.y);
-  return Boolean(under?.closest(POINTER_SOLID_OVER));
+/** A drag must not reach the app beneath, whatever appears or goes meanwhile. */
+function isDragging(): boolean {
+  return isDrawing || resident.held;
+}
+
+function isOverSolid(): boolean {
+  return Boolean(at && document.elementFromPoint(at.x, at.y)?.closest(POINTER_SOLID_OVER));
 }
 
 function setSolid(next: boolean): void {

@@ -20,7 +20,7 @@ export function renderWalkControls(index: number, total: number, presses: Presse
     const made = make(
       document,
       "button",
-      { type: "button", class: `moxel-tape-ctl ${name}` },
+      { type: "button", id: name, class: `moxel-tape-ctl ${name}` },
       words,
     );
     made.addEventListener("click", press);

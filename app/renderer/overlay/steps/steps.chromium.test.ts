@@ -95,7 +95,7 @@ test("counts a press once, whether relayed by the main process, direct, or both"
   vi.spyOn(performance, "now").mockImplementation(() => now);
   const names = ["Share", "Send", "Print", "Close", "Quit"];
   for (const [i, name] of names.entries()) onScreen.set(name, place(300 * (i + 1)));
-  const relay = () => main.push("overlay:ctl-click", { id: button("Next").className });
+  const relay = () => main.push("overlay:ctl-click", { id: `dom:${button("Next").id}` });
   const click = () => userEvent.click(button("Next"));
   /** Waits until that step is drawn and its buttons have settled and been reported. */
   async function stands(at: number): Promise<void> {

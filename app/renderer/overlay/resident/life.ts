@@ -1,0 +1,155 @@
+/**
+ * NAME     life: runs Moxel Life on the resident
+ * PURPOSE  With the setting on, Moxel follows turns, voices and jobs. If that fails, the plain day goes on.
+ * SCOPE    Exports residentLifeStart and residentLifeStop, and the talking switch.
+ */
+import { attempt } from "#page/lib/common/attempt.ts";
+import { createLog } from "#page/lib/common/log.ts";
+import { MoxelLife } from "#page/lib/moxel/character/life/index.ts";
+import { dockFromQuery } from "#page/lib/moxel/character/screen-edges.ts";
+import { make } from "#page/lib/dom/make.ts";
+import { pieces, reducedMotion } from "../page-state.ts";
+import type { Stage, World } from "./libraries.ts";
+import {
+  resident,
+  residentDrawing,
+  residentHome,
+  residentIsAway,
+  residentIsPresent,
+} from "./state.ts";
+
+const log = createLog("moxel-life");
+/** Turns the style sheet's talking bounce off, because life moves the face. */
+const LIFE_CLASS = "ml-life";
+const WEEK_SHEET = { id: "moxel-week-css", href: "lib/moxel/character/week/week.css" };
+
+let stage: Stage | null = null;
+/** Incremented by every start and stop, so that a failure of an earlier life is ignored. */
+let generation = 0;
+let isTalking3d = false;
+
+/** Returns true if life came up. */
+export function residentLifeStart(): boolean {
+  const { element, world, body3d } = resident;
+  if (!element || !world || resident.director || !pieces.moxelDirector) return false;
+  const started = ++generation;
+  // Handled a tick later, outside the failing call.
+  const onFail = (reason: string) =>
+    void setTimeout(() => {
+      if (started !== generation) return;
+      log.warn("stopped:", reason);
+      residentLifeStop();
+    }, 0);
+
+  try {
+    residentTalk3d(false);
+    const drawing = residentDrawing();
+    const life = body3d?.life ?? (drawing && MoxelLife.attach(element, drawing, { onFail }));
+    if (!life || life.inert) return false;
+    resident.life = life;
+    if (!body3d && pieces.moxelWorld && pieces.moxelPerform) {
+      pieces.moxelPerform.install(pieces.moxelWorld);
+      const terms = { world, life, notchSide: residentNotchSide, cardBelow: hasPanel() };
+      stage = pieces.moxelPerform.createStage(terms);
+    }
+    const days = body3d ? ["idle", ...(pieces.resident3d?.MOMENTS ?? [])] : residentDayIds();
+    resident.director = pieces.moxelDirector.create({ world, life, stage, onFail, days });
+  } catch (error) {
+    log.error("failed to start:", error);
+    residentLifeStop(false);
+    return false;
+  }
+  if (!body3d) {
+    element.classList.add(LIFE_CLASS);
+    residentWeekOn(world);
+  }
+  if (!residentIsPresent()) attempt(() => resident.director?.away(true));
+  if (resident.asleep) resident.life?.sleep();
+  return true;
+}
+
+/** With `day` false, the caller deals with the day. Otherwise Moxel returns to the plain day. */
+export function residentLifeStop(day = true): void {
+  const { director, life, world, body3d } = resident;
+  if (!director && !life) return;
+  const ending = stage;
+  [resident.director, resident.life, stage] = [null, null, null];
+  generation++;
+  attempt(() => world?.setNext?.());
+  const back = attempt(() => director?.state().back);
+  attempt(() => ending?.stop());
+  const resumes = day && residentIsPresent();
+  attempt(() => director?.stop({ day: resumes && isPlainDay(back) }));
+  // The 3D body owns its life, and still needs it for talking and for a later start.
+  attempt(() => (body3d ? life?.release() : life?.stop()));
+  resident.element?.classList.remove(LIFE_CLASS);
+  if (!resumes || !world) return;
+  attempt(() => {
+    const shown = world.current();
+    if (shown && !isPlainDay(shown.id)) world.settle();
+    world.start();
+  });
+}
+
+function isPlainDay(id: string | null | undefined): boolean {
+  return pieces.moxelWorld?.STATES.some((state) => state.id === id) ?? false;
+}
+
+/** The states to which the director may return Moxel after a turn. */
+function residentDayIds(): string[] {
+  return [...(pieces.moxelWorld?.STATES ?? []), ...(pieces.moxelWeek?.STATES ?? [])].map(
+    ({ id }) => id,
+  );
+}
+
+/** Lets the weekday and the hour choose what Moxel does next. */
+function residentWeekOn(world: World): void {
+  const { moxelWeek, moxelWorld } = pieces;
+  if (!moxelWeek || !moxelWorld || !world.setNext) return;
+  try {
+    // Added here and not in the page, which would fetch it even with Moxel Life off.
+    if (!document.getElementById(WEEK_SHEET.id)) {
+      document.head.append(make(document, "link", { rel: "stylesheet", ...WEEK_SHEET }));
+    }
+    moxelWeek.install(moxelWorld);
+    world.setNext((last) => moxelWeek.nextFor(last, new Date(), (id) => moxelWorld.stateById(id)));
+  } catch (error) {
+    attempt(() => world.setNext?.());
+    log.error("his week failed to start:", error);
+  }
+}
+
+function hasPanel(): boolean {
+  return dockFromQuery(location.search) === "corner";
+}
+
+/** Returns the side of Moxel on which the notch or the taskbar panel lies. */
+export function residentNotchSide(): "left" | "right" {
+  const box = residentHome();
+  const cardX = hasPanel() ? window.innerWidth : window.innerWidth / 2;
+  return box && box.x + box.w / 2 < cardX ? "right" : "left";
+}
+
+/** Moves Moxel's face while a reply is spoken or a cue is delivered. */
+export function residentTalking(isOn: boolean): void {
+  resident.element?.classList.toggle("moxel-talking", isOn);
+  residentTalk3d(isOn);
+}
+
+/** Only without a director, which follows the voice itself. Returns whether the 3D body now talks. */
+export function residentTalk3d(isOn: boolean): boolean {
+  const life = resident.director ? null : resident.body3d?.life;
+  const wanted = Boolean(life) && isOn && !reducedMotion() && !residentIsAway();
+  if (wanted === isTalking3d) return wanted;
+  isTalking3d = wanted;
+  attempt(() => {
+    if (wanted) {
+      life?.mode("speak");
+      life?.voice({ v: 1, kind: "start", gen: null, at: Date.now() });
+    } else {
+      life?.voice({ v: 1, kind: "end", gen: null });
+      life?.mode("rest");
+    }
+  });
+  return wanted;
+}

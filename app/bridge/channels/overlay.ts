@@ -6,7 +6,13 @@
 import type { Box } from "#page/lib/common/geometry.ts";
 import type { GuidedSession, OverlayShow, WorkAreaInsets } from "../types/overlay.ts";
 import type { PanelEvent, PanelState } from "../types/panel.ts";
-import type { JobMessage, RestMessage, TeamWelcomeAsk, TurnMessage, UserLevelMessage } from "../types/resident.ts";
+import type {
+  JobMessage,
+  RestMessage,
+  TeamWelcomeAsk,
+  TurnMessage,
+  UserLevelMessage,
+} from "../types/resident.ts";
 import type { SayClear, SayMessage } from "../types/say.ts";
 import type { MoxelLook, MoxelSize, MoxelSkin } from "../types/settings.ts";
 import type { TtsEnvelope } from "../types/speech.ts";

@@ -53,7 +53,9 @@ export function cueHoldMs(text: string): number {
 
 /** Joins the pipe-separated pieces of a cue into one line. */
 export function cueLine(text: string): string {
-  const [first = "", ...later] = collapse(text).split(/ ?\| ?/).filter(Boolean);
+  const [first = "", ...later] = collapse(text)
+    .split(/ ?\| ?/)
+    .filter(Boolean);
   let line = first;
   for (const raw of later) {
     const piece = raw.replace(/^[,;:–—]+ ?/, "");

@@ -20,6 +20,7 @@ export function beginDrag(press: MouseEvent): void {
   const { element } = resident;
   const from = residentHome();
   if (press.button !== 0 || !element || !from || !residentIsPresent()) return;
+  if (press.defaultPrevented) return; // the press has begun an area selection
   press.preventDefault();
   press.stopPropagation();
   endDrag();

@@ -15,14 +15,14 @@ export interface DayState {
 
 /** The idle day. */
 export interface World {
-  start(): void;
-  pause(): void;
-  resume(): void;
+  start: () => void;
+  pause: () => void;
+  resume: () => void;
   /** Eases Moxel to rest. Returns the length of the blend in ms. */
-  settle(): number;
-  sleep(on: boolean): void;
-  current(): DayState | null | undefined;
-  setNext?(next?: (lastId: string | null) => DayState): void;
+  settle: () => number;
+  sleep: (on: boolean) => void;
+  current: () => DayState | null | undefined;
+  setNext?: (next?: (lastId: string | null) => DayState) => void;
 }
 
 export interface Director {
@@ -85,16 +85,16 @@ export interface Body3d {
   readonly life: LifeHandle;
   readonly mind: { playOnce(clip: string): boolean };
   /** True if the window point lies on a painted pixel. */
-  hit(x: number, y: number): boolean;
+  hit: (x: number, y: number) => boolean;
   /** The figure's padded bounds in window points. */
-  painted(): Box | null;
-  grab(x: number): void;
-  drag(dx: number): void;
-  drop(): void;
-  setSkin(skin: MoxelSkin): void;
-  setSize(dims: Size): void;
-  setAway(on: boolean): void;
-  stop(): void;
+  painted: () => Box | null;
+  grab: (x: number) => void;
+  drag: (dx: number) => void;
+  drop: () => void;
+  setSkin: (skin: MoxelSkin) => void;
+  setSize: (dims: Size) => void;
+  setAway: (on: boolean) => void;
+  stop: () => void;
 }
 
 export interface Body3dOptions {

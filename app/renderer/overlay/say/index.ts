@@ -39,7 +39,8 @@ export function startSay(): void {
 
 /** A card never wears Moxel's own colour, even when that changes while it shows. */
 function recolourCards(): void {
-  for (const { dataset } of sayItems()) dataset["skin"] = skinFor(dataset["kind"], page.residentSkin);
+  for (const { dataset } of sayItems())
+    dataset["skin"] = skinFor(dataset["kind"], page.residentSkin);
 }
 
 function stackOf(): HTMLElement {

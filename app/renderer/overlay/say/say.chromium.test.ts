@@ -8,6 +8,7 @@ import type { SayCard, SayWork } from "#bridge/types/say.ts";
 import { type OverlayBridge, openOverlayBridge } from "#dev/test-kit/overlay-bridge.ts";
 import { startResident } from "../resident/index.ts";
 import { sayLocalMount, startSay } from "./index.ts";
+import { startControlReport } from "../selection/control-report.ts";
 import { loadFace } from "../text/measure.ts";
 
 let main: OverlayBridge;
@@ -17,6 +18,7 @@ beforeAll(async () => {
   await loadFace();
   startResident();
   startSay();
+  startControlReport();
 });
 beforeEach(async () => {
   await browser.viewport(1280, 800);
@@ -83,6 +85,26 @@ test("shows a card beside Moxel, announces it, and reports its bounds and button
   }
   await new Promise((done) => setTimeout(done, 700));
   expect(main.sent("sayShown")).toEqual([]); // nothing moved
+});
+
+test("a showing card gives up its colour when Moxel takes it", () => {
+  main.push("overlay:say", question("colour"));
+  main.push("overlay:resident-skin", { skin: "yellow" });
+  expect(cards()[0]?.dataset["skin"]).toBe("turquoise");
+  main.push("overlay:resident-skin", { skin: "turquoise" });
+  expect(cards()[0]?.dataset["skin"]).toBe("yellow");
+});
+
+test("reports a card's answers as controls, but not its tick boxes, and marks a relayed press", async () => {
+  await new Promise((done) => setTimeout(done, 0)); // the last card's report is withdrawn
+  const toggles = [{ id: "job-permit-send", label: "Send the email", on: false }];
+  main.push("overlay:say", question("relay", { toggles }));
+  const ids = () => (main.sent("reportCtlBounds").at(-1) as { id: string }[]).map(({ id }) => id);
+  await expect.poll(ids).toEqual(["dom:notch.card.yes", "dom:notch.card.no"]);
+  const later = vi.spyOn(performance, "now").mockReturnValue(performance.now() + 1_000);
+  main.push("overlay:ctl-click", { id: "dom:notch.card.no" });
+  later.mockRestore();
+  expect(main.sent("overlaySayAnswer")).toEqual([{ nonce: "relay", id: "no", via: "relay" }]);
 });
 
 test("shows no card on a display without Moxel", () => {

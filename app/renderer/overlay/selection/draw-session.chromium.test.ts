@@ -7,6 +7,7 @@ import { type OverlayBridge, openOverlayBridge } from "#dev/test-kit/overlay-bri
 import { startScenes } from "../intake/index.ts";
 import { startResident } from "../resident/index.ts";
 import { startSay } from "../say/index.ts";
+import { clearScene } from "../scene/index.ts";
 import { startDrawing } from "./draw-session.ts";
 
 let main: OverlayBridge;
@@ -85,7 +86,7 @@ test("sends all strokes drawn while talking on key release, and keeps them until
   expect(main.sent("overlayRegion")).toEqual([{ points, strokes: 2, mode: "talk" }]);
   expect([isDim(), outlines()]).toEqual([false, 2]);
   expect(getComputedStyle(layer() ?? document.body).pointerEvents).toBe("none");
-  main.push("overlay:clear", undefined);
+  clearScene();
   main.push("overlay:speech-start", { gen: 1 });
   vi.advanceTimersByTime(60_000);
   expect(outlines()).toBe(2);
@@ -94,8 +95,28 @@ test("sends all strokes drawn while talking on key release, and keeps them until
   expect(layer()).toBeNull();
 });
 
-test("a key release with nothing drawn still sends an empty result", () => {
+test("a clear from the main process removes the kept outlines", () => {
   main.push("overlay:draw-start", { mode: "talk" });
+  drag([10, 10], [60, 60]);
+  main.push("overlay:draw-end", undefined);
+  main.push("overlay:clear", undefined);
+  expect(layer()).toBeNull();
+});
+
+test("another display does not answer the key release", () => {
+  main.push("overlay:resident", { here: false });
+  main.push("overlay:draw-end", undefined);
+  main.push("overlay:resident", { here: true });
+  expect(main.sent("overlayRegion")).toEqual([]);
+});
+
+test.each([
+  { after: "drawing nothing", meanwhile: () => {} },
+  { after: "Escape", meanwhile: () => main.push("overlay:draw-cancel", undefined) },
+  { after: "the longest time", meanwhile: () => vi.advanceTimersByTime(60_000) },
+])("a key release after $after still sends an empty result", ({ meanwhile }) => {
+  main.push("overlay:draw-start", { mode: "talk" });
+  meanwhile();
   main.push("overlay:draw-end", undefined);
   expect(main.sent("overlayRegion")).toEqual([{ points: [], strokes: 0, mode: "talk" }]);
   expect(layer()).toBeNull();

@@ -9,6 +9,7 @@ import { make, makeSvg } from "#page/lib/dom/make.ts";
 import { cornersOf, createSnip, type Snip } from "#page/lib/dom/snip.ts";
 import { api, sendToMain } from "../bridge.ts";
 import { page, sceneRoot } from "../page-state.ts";
+import { residentElement } from "../resident/state.ts";
 import { removeLocal, sayLocalMount } from "../say/index.ts";
 import { clearScene } from "../scene/index.ts";
 import { clearKeptInk, keepInk } from "./kept-ink.ts";
@@ -31,6 +32,8 @@ const CAPTURED_MS = 2_200;
 const REFUSED_MS = 3_000;
 
 let session: Session | null = null;
+/** This overlay got the start of the current talk hold, even if no session came of it. */
+let wasTalkStarted = false;
 let hint: HTMLElement | null = null;
 let hintTimer: ReturnType<typeof setTimeout> | undefined;
 
@@ -44,6 +47,7 @@ export function startDrawing(): void {
 }
 
 function startDrawSession(mode: Mode): void {
+  wasTalkStarted ||= mode === "talk";
   if (session) return;
   clearScene();
   clearKeptInk();
@@ -119,6 +123,10 @@ function finishSelect(): void {
 function endTalkDraw(): void {
   if (session?.mode === "talk") session.snip.finish();
   const ended = endSession("talk");
+  // Every overlay hears the release. An empty answer from another display would overtake the real one.
+  const isAsked = wasTalkStarted || residentElement() !== null;
+  wasTalkStarted = false;
+  if (!isAsked) return;
   const points = ended ? drawnIn(ended.snip) : [];
   sendToMain((ov) => ov.overlayRegion({ points, strokes: points.length, mode: "talk" }));
   if (!ended || points.length === 0) return ended?.layer.remove();

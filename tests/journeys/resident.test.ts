@@ -1,5 +1,4 @@
 import { beforeAll, expect, test } from "vitest";
-import { pcm } from "#dev/test-kit/sound.ts";
 import { type Box, boxesOverlap, type Point } from "#page/lib/common/geometry.ts";
 import { startHere } from "./app-here.ts";
 import { cardSeen } from "./at-card.ts";
@@ -8,7 +7,6 @@ import { picture } from "./journey.ts";
 // On Windows, where the status band shares the lower right corner with Moxel.
 const app = startHere("windows");
 const PATIENT = { timeout: 60_000 };
-const RATE = 24_000;
 const MOXEL = "document.querySelector('.moxel-resident')";
 
 const onOverlay = (expression: string) => app().person.waitFor("overlay.html", expression);
@@ -16,7 +14,7 @@ const look = (name: string) => app().person.look(picture(`resident-${name}`));
 const overlay = () => app().core.overlays.fleet.primaryOverlay() ?? expect.fail("No overlay.");
 const cue = (text: string) => overlay().webContents.send("overlay:cue", { text });
 const save = (settings: object) =>
-  app().person.evaluate("index.html", `ov.saveSettings(${JSON.stringify(settings)})`);
+  app().person.evaluate("index.html", `ov.settingsSet(${JSON.stringify(settings)})`);
 
 /** The element's box, once it has stopped moving. */
 async function boxOf(selector: string): Promise<Box> {
@@ -36,7 +34,8 @@ async function reachMoxel(): Promise<Point> {
   await expect.poll(isSolid, PATIENT).toBe(true);
   return at;
 }
-const isSolid = () => app().dev.host.stack.some((win) => win === overlay() && !win.ignoresMouse);
+const isSolid = () =>
+  app().dev.host.stack.some((win) => win === overlay() && !win.watchesPointerAt({ x: 1, y: 1 }));
 
 /** What takes the pointer on a 4-point grid over the whole page. */
 const takers = () =>
@@ -116,7 +115,7 @@ test("Moxel is dragged with a card beside, and changes skin and size in place", 
   await look("large");
   await person.moveTo({ x: 700, y: 200 });
   await expect.poll(isSolid, PATIENT).toBe(false);
-  core.cards.clear();
+  core.cards.cardClear("agent-ask");
 });
 
 test("a double-click docks Moxel, and a cue calls the character out", async () => {
@@ -132,10 +131,10 @@ test("a double-click docks Moxel, and a cue calls the character out", async () =
 });
 
 test("a drag returns the chosen area", async () => {
-  const { core, person, dev } = app();
+  const { features, person, dev } = app();
   const regions: unknown[] = [];
   dev.shell.ipcMain.on("overlay:region", (_event, region) => void regions.push(region));
-  core.overlays.drawMode.enterDrawMode("select");
+  features.marking.drawMode.enterDrawMode("select");
   await expect.poll(isSolid, PATIENT).toBe(true);
   await boxOf(".say-card");
   await look("selecting");

@@ -4,7 +4,11 @@ import "../look/say.css";
 import "../lib/moxel/character/moxel.css";
 import "./overlay.css";
 import { elapse } from "#dev/test-kit/page-time.ts";
-import { dragResident, residentNode, useResidentPage } from "#dev/test-kit/resident-page.ts";
+import {
+  dragResident,
+  residentNode,
+  useResidentPage,
+} from "#dev/test-kit/resident-page.chromium.ts";
 import { cueHoldMs, cueLine } from "./cues.ts";
 import { residentAway } from "./resident/index.ts";
 

@@ -7,7 +7,6 @@ import type { Box } from "#page/lib/common/geometry.ts";
 import type { TextBeat } from "#page/lib/moxel/script/beats/beat.ts";
 import type { StyleContext } from "#page/lib/moxel/ink/teach-style.ts";
 import type {
-  DirectorLibrary,
   LookLibrary,
   PerformLibrary,
   Resident3dLibrary,
@@ -33,7 +32,6 @@ export interface Pieces {
   moxelWorld: WorldLibrary;
   moxelWeek: WeekLibrary;
   moxelPerform: PerformLibrary;
-  moxelDirector: DirectorLibrary;
   /** Without these two, Moxel is drawn in 2D. */
   moxelLook: LookLibrary;
   resident3d: Resident3dLibrary;

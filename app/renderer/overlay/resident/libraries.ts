@@ -3,11 +3,10 @@
  * PURPOSE  The 2D and the 3D body supply the same day and life, so the host treats them alike.
  * SCOPE    Types only. The optional libraries are entries of `pieces`.
  */
-import type { JobMessage, TurnMessage, UserLevelMessage } from "#bridge/types/resident.ts";
 import type { MoxelSkin } from "#bridge/types/settings.ts";
-import type { TtsEnvelope } from "#bridge/types/speech.ts";
 import type { Box, Size } from "#page/lib/common/geometry.ts";
 import type { LifeHandle } from "#page/lib/moxel/character/life/index.ts";
+import type { Stage } from "#page/lib/moxel/character/perform/stage.ts";
 
 export interface DayState {
   readonly id: string;
@@ -21,25 +20,8 @@ export interface World {
   /** Eases Moxel to rest. Returns the length of the blend in ms. */
   settle: () => number;
   sleep: (on: boolean) => void;
-  current: () => DayState | null | undefined;
+  current: () => DayState | null;
   setNext?: (next?: (lastId: string | null) => DayState) => void;
-}
-
-export interface Director {
-  turn(message: TurnMessage): unknown;
-  onEnvelope(message: TtsEnvelope): unknown;
-  onUserLevel(message: UserLevelMessage): unknown;
-  onJob(message: JobMessage): unknown;
-  away(on: boolean): void;
-  grabbed(): void;
-  clicked(): void;
-  greet(): boolean;
-  state(): { back?: string | null };
-  stop(options: { day: boolean }): void;
-}
-
-export interface Stage {
-  stop(): void;
 }
 
 export interface WorldLibrary {
@@ -66,16 +48,6 @@ export interface PerformLibrary {
     notchSide: () => "left" | "right";
     cardBelow: boolean;
   }): Stage;
-}
-
-export interface DirectorLibrary {
-  create(options: {
-    world: World;
-    life: LifeHandle;
-    stage: Stage | null;
-    onFail: (reason: string) => void;
-    days: readonly string[];
-  }): Director;
 }
 
 /** Moxel drawn on a canvas inside the resident's box. */

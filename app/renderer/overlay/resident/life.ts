@@ -5,11 +5,12 @@
  */
 import { attempt } from "#page/lib/common/attempt.ts";
 import { createLog } from "#page/lib/common/log.ts";
+import { MoxelDirector } from "#page/lib/moxel/character/director/index.ts";
 import { MoxelLife } from "#page/lib/moxel/character/life/index.ts";
+import type { Stage } from "#page/lib/moxel/character/perform/stage.ts";
 import { dockFromQuery } from "#page/lib/moxel/character/screen-edges.ts";
-import { make } from "#page/lib/dom/make.ts";
 import { pieces, reducedMotion } from "../page-state.ts";
-import type { Stage, World } from "./libraries.ts";
+import type { World } from "./libraries.ts";
 import {
   resident,
   residentDrawing,
@@ -21,7 +22,6 @@ import {
 const log = createLog("moxel-life");
 /** Turns the style sheet's talking bounce off, because life moves the face. */
 const LIFE_CLASS = "ml-life";
-const WEEK_SHEET = { id: "moxel-week-css", href: "lib/moxel/character/week/week.css" };
 
 let stage: Stage | null = null;
 /** Incremented by every start and stop, so that a failure of an earlier life is ignored. */
@@ -31,7 +31,7 @@ let isTalking3d = false;
 /** Returns true if life came up. */
 export function residentLifeStart(): boolean {
   const { element, world, body3d } = resident;
-  if (!element || !world || resident.director || !pieces.moxelDirector) return false;
+  if (!element || !world || resident.director) return false;
   const started = ++generation;
   // Handled a tick later, outside the failing call.
   const onFail = (reason: string) =>
@@ -53,7 +53,7 @@ export function residentLifeStart(): boolean {
       stage = pieces.moxelPerform.createStage(terms);
     }
     const days = body3d ? ["idle", ...(pieces.resident3d?.MOMENTS ?? [])] : residentDayIds();
-    resident.director = pieces.moxelDirector.create({ world, life, stage, onFail, days });
+    resident.director = MoxelDirector.create({ world, life, stage, onFail, days });
   } catch (error) {
     log.error("failed to start:", error);
     residentLifeStop(false);
@@ -107,15 +107,11 @@ function residentWeekOn(world: World): void {
   const { moxelWeek, moxelWorld } = pieces;
   if (!moxelWeek || !moxelWorld || !world.setNext) return;
   try {
-    // Added here and not in the page, which would fetch it even with Moxel Life off.
-    if (!document.getElementById(WEEK_SHEET.id)) {
-      document.head.append(make(document, "link", { rel: "stylesheet", ...WEEK_SHEET }));
-    }
     moxelWeek.install(moxelWorld);
     world.setNext((last) => moxelWeek.nextFor(last, new Date(), (id) => moxelWorld.stateById(id)));
   } catch (error) {
     attempt(() => world.setNext?.());
-    log.error("his week failed to start:", error);
+    log.error("the week failed to start:", error);
   }
 }
 

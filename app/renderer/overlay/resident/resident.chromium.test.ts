@@ -12,7 +12,7 @@ import {
   offer3d,
   residentNode,
   useResidentPage,
-} from "#dev/test-kit/resident-page.ts";
+} from "#dev/test-kit/resident-page.chromium.ts";
 import { residentAway, residentShow, residentSummon } from "./index.ts";
 
 const main = useResidentPage();

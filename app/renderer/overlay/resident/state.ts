@@ -5,8 +5,9 @@
  */
 import type { Box, Point, Size } from "#page/lib/common/geometry.ts";
 import { MOXEL_GLYPH_VB, MOXEL_RESIDENT_SIZES } from "#page/lib/moxel/character/index.ts";
+import type { Director } from "#page/lib/moxel/character/director/index.ts";
 import type { LifeHandle } from "#page/lib/moxel/character/life/index.ts";
-import type { Body3d, Director, World } from "./libraries.ts";
+import type { Body3d, World } from "./libraries.ts";
 
 export const AWAY = "moxel-resident-away";
 /** Bubbles from the box whenever Moxel moves, leaves or returns. */

@@ -9,7 +9,7 @@ import {
   offer3d,
   residentNode,
   useResidentPage,
-} from "#dev/test-kit/resident-page.ts";
+} from "#dev/test-kit/resident-page.chromium.ts";
 import { pieces } from "../page-state.ts";
 import { residentAway } from "../resident/index.ts";
 import { takeResident } from "../scene/index.ts";

@@ -59,7 +59,7 @@ export async function launchApp(options: LaunchOptions = {}): Promise<RunningApp
   const child = fork(program, args, {
     stdio: ["ignore", "pipe", "pipe", "ipc"],
     execArgv: [], // not the test runner's own
-    env: { ...process.env, OTTERVALE_DEBUG: "1", ...options.env },
+    env: { ...process.env, OTTERVALE_DEBUG: "1", OTTERVALE_QUIET_START: "1", ...options.env },
     serialization: "advanced",
   });
   let output = "";

@@ -131,7 +131,7 @@ export async function createShell(options: ShellOptions): Promise<DevShell> {
       },
     },
     MessageChannelMain: DevMessageChannel,
-    net: { fetch: (url, init) => fetch(url, init) },
+    net: { isOnline: () => true, fetch: (url, init) => fetch(url, init) },
     ...system,
   };
   if (!options.deferReady) app.becomeReady();

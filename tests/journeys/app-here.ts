@@ -61,6 +61,7 @@ export async function bootHere(
   const { systemClock } = (await load("src/shared/clock.js")) as typeof Clocks;
   const { skipTime, stopTimers } = controlClock(systemClock);
 
+  process.env["OTTERVALE_QUIET_START"] ??= "1";
   const data = mkdtempSync(join(tmpdir(), "ottervale-here-"));
   let exited = () => {};
   const gone = new Promise<void>((done) => (exited = done));

@@ -97,11 +97,10 @@ test("the same page in another window is refused", async () => {
  * this list.
  */
 const NOT_YET = [
-  /^(agent|cua|onboarding:draw-demo)/, // the agent, and the drawing demonstration in setup
+  /^(agent|cua)/,
   /^(appSkills|calendar|knowledge|mcp|persona|projects|skills|moxel:ingest-drop)/,
   /^(commitments|meeting|notes|session|speech)/,
   /^(audio|listen)/,
-  /^moxel:team-welcome/,
   /^(editing|jobs|studio)/,
 ];
 

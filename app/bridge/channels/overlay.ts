@@ -4,10 +4,11 @@
  * SCOPE    merged into `#bridge/channels.ts`
  */
 import type { Box } from "#page/lib/common/geometry.ts";
-import type { GuidedSession, OverlayShow, WorkAreaInsets } from "../types/overlay.ts";
+import type { BoardMessage, GuidedSession, OverlayShow, WorkAreaInsets } from "../types/overlay.ts";
 import type { PanelEvent, PanelState } from "../types/panel.ts";
 import type {
   JobMessage,
+  ResidentGreet,
   RestMessage,
   TeamWelcomeAsk,
   TurnMessage,
@@ -64,7 +65,7 @@ export const overlayPushes = {
   "overlay:narrate-done": toOverlays<{ id: unknown }>(),
   "overlay:speech-start": toOverlays<{ gen: number }>(),
   "overlay:speech-end": toOverlays<{ gen: number }>(),
-  "overlay:board": toOverlays(),
+  "overlay:board": toOverlays<BoardMessage>(),
   /** A guided session started, paused, resumed or ended. */
   "overlay:session-start": toOverlays<GuidedSession>(),
   "overlay:greet": toOverlays(),
@@ -90,7 +91,7 @@ export const overlayPushes = {
   "overlay:ask-box": toOverlays<{ at: Box | null }>(),
   /** The system's bars changed size or place on this overlay's display. */
   "overlay:insets": toOverlays<WorkAreaInsets>(),
-  "overlay:resident-greet": toOverlays(),
+  "overlay:resident-greet": toOverlays<ResidentGreet>(),
   "overlay:resident-skin": toOverlays<{ skin: MoxelSkin }>(),
   "overlay:resident-look": toOverlays<{ look: MoxelLook }>(),
   "overlay:resident-life": toOverlays<{ on: boolean }>(),

@@ -6,7 +6,7 @@
  * NOTES    Positions and lengths are in native pixels of the overlay's display, from its top-left
  *          corner.
  */
-import type { Box } from "#page/lib/common/geometry.ts";
+import type { Box, Pair, Size } from "#page/lib/common/geometry.ts";
 import type { Beat, PointBeat, ShapeBeat, TargetBeat } from "#page/lib/moxel/script/beats/beat.ts";
 import type { MoxelLook, MoxelSize, MoxelSkin } from "./settings.ts";
 
@@ -88,6 +88,8 @@ export interface PageMap {
   vedges: Box[] | null;
   cedges: Box[] | null;
   words: Box[] | null;
+  /** Set when the map is of the teaching board. */
+  board?: BoardTheme;
 }
 
 /** An element of the frontmost app, with the token that a script uses for it. */
@@ -143,3 +145,28 @@ export interface GuidedSession {
   goal: string;
   status: "active" | "paused" | "done";
 }
+
+// ---- the teaching board ---------------------------------------------------------------------------------------------
+
+/** "paper" is light and lies over a dark screen; "ink" is dark and lies over a light one. */
+export type BoardTheme = "paper" | "ink";
+
+export type BoardMessage =
+  | {
+      op: "open";
+      theme: BoardTheme;
+      rect: Box;
+      /** The slot for the copy of the question. */
+      copy: Box;
+      close: Box;
+      /** The display's size. */
+      view: Size;
+      /** The turn's screenshot as a data URL, and its size in its own pixels. */
+      shot: string | null;
+      image: Size;
+    }
+  /** Copies this part of the screenshot, in the screenshot's pixels, into the slot. */
+  | { op: "copy"; box: Box }
+  /** For scoring a lesson. The page draws nothing for it. */
+  | { op: "figure"; corners: readonly Pair[]; labels: Record<number, string> }
+  | { op: "close"; why: string };

@@ -60,3 +60,9 @@ export interface TeamWelcomeAsk {
   why: "first-run" | "replay";
   token?: string;
 }
+
+/** Asks Moxel to wave. "first" is an account's first hello. */
+export interface ResidentGreet {
+  v: 1;
+  kind: "first" | "start";
+}

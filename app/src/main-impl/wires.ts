@@ -49,6 +49,8 @@ export const WIRES = {
   routing: () => import("./routing/wire.ts"),
   conversation: () => import("./talk/wire-conversation.ts"),
   utterance: () => import("./talk/wire-utterance.ts"),
+  board: () => import("./talk/wire-board.ts"),
+  onboarding: () => import("./onboarding/wire.ts"),
   nativePanels: () => import("./native-panels/wire.ts"),
 };
 

@@ -11,7 +11,7 @@ import { dipToSceneLocal } from "#main/moxel/grounding/action-scene.ts";
 import type { Clock } from "#main/shared/clock.ts";
 import type { Display, Point, ShellWindow } from "#main/shell/contract.ts";
 import type { CardHold } from "./card-surface/mouse-hold.ts";
-import type { HandBack, TapMark } from "./card-surface/hand-back.ts";
+import type { HandBack } from "./card-surface/hand-back.ts";
 
 const PAD = 4;
 /** A click on a control that appeared more recently than this is treated as accidental. */
@@ -20,7 +20,7 @@ const CTL_DWELL_MS = 350;
 /** The board on which Moxel draws lessons. */
 export interface TeachingBoard {
   /** Returns true if the board handled the click. */
-  click(at: Point, mark: TapMark): boolean;
+  click(at: Point): boolean;
 }
 
 interface Deps {
@@ -49,7 +49,10 @@ export function createOverlayClicks(deps: Deps): (at: Point) => void {
       deps.handBack.cardTapReturnFront(mark);
       return;
     }
-    if (deps.board()?.click(at, mark)) return;
+    if (deps.board()?.click(at)) {
+      deps.handBack.cardTapReturnFront(mark);
+      return;
+    }
     const isOurs = onCard && !deps.covered();
     if (isOurs) deps.handBack.cardTapReturnFront(mark);
     const onControl = _ctlClickHitTest(at);

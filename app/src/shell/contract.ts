@@ -502,7 +502,7 @@ export interface Shell {
     }): Promise<CaptureSource[]>;
   };
   MessageChannelMain: { new (): { port1: MessageEnd; port2: MessageEnd } };
-  net: {
+  net: Pick<Electron.Net, "isOnline"> & {
     fetch(
       url: string,
       init?: RequestInit & { bypassCustomProtocolHandlers?: boolean },

@@ -3,7 +3,11 @@
  * PURPOSE  A lesson is written once and formatted as a turn with a drawing, or as a plan.
  * SCOPE    Lesson, asTurn, asPlan, and builders for the drawing script's tags.
  */
+import { unionOf } from "#page/lib/common/geometry.ts";
 import type { Box, Screen, ScreenElement } from "./screen.ts";
+
+/** The side of the smallest free area in which a figure is still readable. */
+const FIGURE_PX = 420;
 
 export interface Lesson {
   /** A one-sentence summary, spoken first. It must make sense without the drawing. */
@@ -31,16 +35,26 @@ export function asTurn(lesson: Lesson, screen: Screen): string {
     ...(narrate ? [`[NARRATE:${plain(narrate)}]`] : []), // spoken while the step is drawn
     ...draw,
   ]);
+  if (screen.isBoard) lines.unshift(...copyQuestion(screen));
   const script = lines.length ? ["", "```moxel", ...lines, "```", ""].join("\n") : "";
   return `[LANG:en]${script}${say} [POINT:none]`;
 }
 
-export function asPlan(lesson: Lesson): string {
+/** The question is the marked area, or else everything that the front window lists. */
+function copyQuestion({ area, elements }: Screen): string[] {
+  const box = area ?? unionOf(elements.flatMap((element) => element.box ?? []));
+  return box ? [`[COPY:${box.x},${box.y};${box.x + box.w},${box.y + box.h}]`] : [];
+}
+
+/** A figure that does not fit into the screen's `free` area asks for the board. */
+export function asPlan(lesson: Lesson, free: Box | null = null): string {
+  const fits = free !== null && Math.min(free.w, free.h) >= FIGURE_PX;
+  const room = lesson.isFigure && !fits ? ["ROOM: board"] : [];
   const steps = lesson.steps.map(({ title, narrate, about }, index) => {
     const element = about ? ` {${about.token}}` : "";
     return `${index + 1}. ${narrate ?? title}${element}`;
   });
-  return [`[LANG:en]${lesson.say}`, ...steps].join("\n");
+  return [`[LANG:en]${lesson.say}`, ...steps, ...room].join("\n");
 }
 
 export function singleStep(say: string, draw: string[], about?: ScreenElement): Lesson {

@@ -127,7 +127,9 @@ function spokenTurn(input: Fields): string {
   if (rest) return asTurn(input.get("plan") ? { ...rest, say: "" } : rest, screen);
   // The plan's first line has said the lesson's summary already.
   const lesson = input.get("plan") ? teach(words, screen) : null;
-  return lesson ? asTurn({ ...lesson, say: "" }, screen) : talkTurn(words, { ...screen, area });
+  return lesson
+    ? asTurn({ ...lesson, say: "" }, { ...screen, area })
+    : talkTurn(words, { ...screen, area });
 }
 
 /** "Continue" shows a live walkthrough again from the step that was reached, "next" from the one after. */
@@ -160,7 +162,7 @@ function asked(words: string, screen: Screen): string {
 /** Returns an empty plan when there is no lesson. The app then asks for the turn in one piece. */
 function plan(words: string, screen: Screen): string {
   const lesson = teach(words, screen);
-  return lesson ? asPlan(lesson) : "";
+  return lesson ? asPlan(lesson, screen.free) : "";
 }
 
 /** Leaves out the steps' narration, which refers to a drawing. */

@@ -61,8 +61,6 @@ export interface TalkParts extends Pick<SourcesDeps, "folderStep" | "isRewriteCa
   boardSceneFor: (show: TalkShow) => MappedScene | null;
   /** Called by every new turn. */
   closeBoard: () => void;
-  /** Removes the line of a plan that asks for the board. */
-  stripRoom: (plan: string) => string;
 
   activeSkillsInput: (slugs: readonly string[]) => readonly UnknownRecord[];
   /** Adds the user's own skill for this app or site, if there is one. */

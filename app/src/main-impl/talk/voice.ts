@@ -6,14 +6,14 @@
 import type { TurnVoice } from "#main/moxel/talk/answer-speech.ts";
 import type { Tts } from "../tts/contract.ts";
 
-export function turnVoice({ speech, parts }: Tts): TurnVoice {
+export function turnVoice({ speech, prefetch }: Tts): TurnVoice {
   return {
     play: (text, prefetched, options) => speech.playTtsForText(text, prefetched, options),
     generations: () => speech.state,
     awaitPlaybackEnd: (gen, timeoutMs) => speech.awaitPlaybackEnd(gen, timeoutMs),
     isNarrating: () => speech.isNarrating(),
     readOutputSilent: speech.readOutputSilent,
-    prefetch: (text, language) => parts.prefetchNarrateText(text, { language }),
-    discardPrefetch: parts.discardPrefetch,
+    prefetch: (text, language) => prefetch.prefetchNarrateText(text, { language }),
+    discardPrefetch: prefetch.discardPrefetch,
   };
 }

@@ -6,6 +6,7 @@
 import { effortForIntent } from "#main/moxel/gates/lane-effort.ts";
 import { guideSplitEnabled, teachSplitEnabled } from "#main/moxel/gates/lesson-split.ts";
 import { regionBoxToDip } from "#main/moxel/gates/region-box.ts";
+import { stripRoom } from "#main/moxel/gates/teaching-board.ts";
 import { createTurnLines } from "#main/moxel/routing/turn/turn-lines.ts";
 import { createSelectionReader, turnSourcesStep } from "#main/moxel/routing/turn/turn-selection.ts";
 import { createTurnAnswerer } from "#main/moxel/talk/answer-turn.ts";
@@ -113,7 +114,7 @@ export function wire(core: Core, features: Features): Talk {
       supersedeNarration: tts.speech.supersedeNarration,
       stopTts: (reason) => tts.speech.stopTts(reason),
       clearOverlays: surfaces.clearOverlays,
-      discardTurnPrefetches: tts.parts.discardTurnPrefetches,
+      discardTurnPrefetches: tts.prefetch.discardTurnPrefetches,
       movedOnFromPickers: () => core.cards.movedOnFromPickers(),
     }),
     openTurn() {
@@ -154,7 +155,7 @@ export function wire(core: Core, features: Features): Talk {
 
   status.contribute({ talkTurnId: () => turn.talkTurnId });
   tts.parts.contribute({ releaseThinkingHold: surfaces.releaseThinkingHold });
-  wireTypedTurns(core, features, parts);
+  wireTypedTurns(core, features);
   core.onAccountMove("forget", () => {
     talk.cancelTurn();
     talk.discardTurn();
@@ -173,7 +174,6 @@ function createTalkParts(): Talk["parts"] {
     boardAfterPlan: () => null,
     boardSceneFor: sceneOffBoard,
     closeBoard: () => {},
-    stripRoom: (plan) => plan,
     activeSkillsInput: () => [],
     appSkillInput: (front) => front,
   });
@@ -217,7 +217,7 @@ function splits({ settings }: Core): { planSplit: boolean; guideSplit: boolean }
   return { planSplit: teachSplitEnabled(facts), guideSplit: guideSplitEnabled(facts) };
 }
 
-function wireTypedTurns(core: Core, { answer }: Features, { stripRoom }: TalkParts): void {
+function wireTypedTurns(core: Core, { answer }: Features): void {
   answer.typedParts.contribute({
     effortForIntent,
     planTypedLesson: (provider, lesson) =>

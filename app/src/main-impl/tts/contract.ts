@@ -5,9 +5,9 @@
  */
 import type { TtsRefusalGate } from "#main/tts/gates/tts-failure.ts";
 import type { Narration } from "#main/tts/playback/narration.ts";
+import type { WarmingPrefetcher } from "#main/tts/playback/prefetch.ts";
 import type { Pump, PumpDeps } from "#main/tts/playback/pump.ts";
 import type { Band, OverlaySpeech, SpeechPhase } from "#main/tts/playback/relay.ts";
-import type { LineCache, Prefetcher } from "#main/tts/playback/rendered-audio.ts";
 import type { SinkDoor } from "#main/tts/playback/sink-door.ts";
 import type { SpeakFields } from "#main/tts/playback/speak-fields.ts";
 import type { Subscribe } from "../core/events.ts";
@@ -17,6 +17,8 @@ export interface Tts {
   readonly speech: Speech;
   /** For code that renders audio outside the pump. */
   readonly voices: SpeakFields & Pick<PumpDeps, "settings" | "languageOf">;
+  /** Renders lines before their turn comes. */
+  readonly prefetch: WarmingPrefetcher;
   /** A voice conversation registers as a speaker here, and never pushes to the playback page itself. */
   readonly sink: Pick<SinkDoor, "speaker" | "liveGen">;
   /** Pass it a refusal that was reported elsewhere, so that speech does not report it again. */
@@ -44,7 +46,7 @@ export interface Speech extends Pump, Pick<Narration, "isNarrating" | "sayClosin
   readonly band: Band;
 }
 
-export interface TtsParts extends LineCache, Prefetcher {
+export interface TtsParts {
   /** Knows which talk keys are held. */
   speechHold?: NonNullable<ReturnType<PumpDeps["hold"]>>;
   releaseThinkingHold: () => void;

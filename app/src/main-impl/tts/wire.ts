@@ -3,6 +3,7 @@
  * PURPOSE  One utterance plays at a time, through the hidden main window.
  * SCOPE    The `tts` feature.
  */
+import { join } from "node:path";
 import { platform } from "#main/platform/index.ts";
 import { isRealPackaged } from "#main/shared/build-policy.ts";
 import { attempt } from "#main/shared/errors.ts";
@@ -11,12 +12,15 @@ import { resolveTtsSettings } from "#main/tts/gates/tts-settings.ts";
 import { getTtsProvider } from "#main/tts/index.ts";
 import { registerTtsEnvelopeIpc } from "#main/tts/ipc/envelope.ts";
 import { registerTtsPlaybackIpc } from "#main/tts/ipc/playback.ts";
+import { createLineCache } from "#main/tts/line-cache.ts";
+import { createFixedLineStore } from "#main/tts/playback/fixed-line-store.ts";
 import { lineLanguage } from "#main/tts/playback/line-language.ts";
 import { createNarration } from "#main/tts/playback/narration.ts";
-import { createNativeVoice } from "#main/tts/playback/native-voice.ts";
+import { createNativeVoice, renderNativeWav } from "#main/tts/playback/native-voice.ts";
+import { createPrefetcher } from "#main/tts/playback/prefetch.ts";
 import { createPump } from "#main/tts/playback/pump.ts";
 import { type Band, createSpeechRelay, type SpeechPhase } from "#main/tts/playback/relay.ts";
-import { NOTHING_RENDERED } from "#main/tts/playback/rendered-audio.ts";
+import type { LineCache } from "#main/tts/playback/rendered-audio.ts";
 import { createSpeakFields } from "#main/tts/playback/speak-fields.ts";
 import { tellRefusalCard } from "../answer/failure-telling.ts";
 import type { Core } from "../core/contract.ts";
@@ -35,7 +39,6 @@ export function wire(core: Core, { answer }: Needs<typeof needs>): Tts {
   const { clock, status, voiceReport } = core;
   const { fleet, residentFeed } = core.overlays;
   const parts = createParts<TtsParts>("tts", {
-    ...NOTHING_RENDERED,
     releaseThinkingHold: () => {},
     settledLanguage: () => null,
   });
@@ -43,7 +46,20 @@ export function wire(core: Core, { answer }: Needs<typeof needs>): Tts {
   const speechRelayed = createEvent<[channel: SpeechPhase]>("speech");
   const band: Band = { isVoice: false, set: bandChanged.emit };
   const output = wireOutput(core);
-  const voices = wireVoices(core, parts);
+  const voices = wireVoices(core, parts, (voice, rev) => cache.noteLineRev(voice, rev));
+  const onDisk = createLineCache({ dir: join(core.dataFolder, "tts-cache"), clock });
+  const cache: LineCache = createFixedLineStore(onDisk, voices.devVoice);
+  const prefetch = createPrefetcher({
+    ...voices,
+    clock,
+    cache,
+    renderNativeWav,
+    voiceFor: getTtsProvider,
+    inMeeting: status.inMeeting,
+  });
+  core.liveSettings.onSaved(({ keys }) => {
+    if (keys.includes("tts")) prefetch.discardAcks();
+  });
   const voiceName = () => attempt(() => getTtsProvider(voices.settings()).name);
   const forceNative = !isRealPackaged() && process.env["OTTERVALE_TTS_NATIVE"] === "1";
   const refusals = createTtsRefusalGate({ now: () => clock.now() });
@@ -72,7 +88,7 @@ export function wire(core: Core, { answer }: Needs<typeof needs>): Tts {
     forceNative,
     refusals,
     report: voiceReport,
-    cache: parts,
+    cache,
     voiceFor: getTtsProvider,
     inMeeting: status.inMeeting,
     hold: () => parts.speechHold ?? null,
@@ -90,7 +106,7 @@ export function wire(core: Core, { answer }: Needs<typeof needs>): Tts {
     clock,
     pump,
     band,
-    prefetcher: parts,
+    prefetcher: prefetch,
     languageOf: voices.languageOf,
     isMetered: () => (voiceName() ?? "managed") === "managed",
     ended(gen) {
@@ -140,9 +156,11 @@ export function wire(core: Core, { answer }: Needs<typeof needs>): Tts {
     answerTurnFor: readTypedAnswers(core, answer, speech),
   });
   core.onQuit("speech", () => void pump.stopTts());
+  core.onQuit("speech", prefetch.discardTurnPrefetches);
   return {
     speech,
     voices,
+    prefetch,
     refusals,
     parts,
     sink: output.door,
@@ -153,14 +171,18 @@ export function wire(core: Core, { answer }: Needs<typeof needs>): Tts {
 }
 
 /** Everything is read again for every line, so that a change of voice takes effect at once. */
-function wireVoices({ settings, models, status }: Core, parts: TtsParts): Tts["voices"] {
+function wireVoices(
+  { settings, models, status }: Core,
+  parts: TtsParts,
+  noteLineRev: LineCache["noteLineRev"],
+): Tts["voices"] {
   const build = { packaged: isRealPackaged(), env: process.env };
   return {
     ...createSpeakFields({
       ...build,
       gateway: () => models.account.gateway(),
       talkTurnId: status.talkTurnId,
-      noteLineRev: parts.noteLineRev,
+      noteLineRev,
     }),
     settings: () => resolveTtsSettings({ ...build, settings: settings.getSettings() }),
     languageOf: (text, tag) =>

@@ -1,7 +1,7 @@
 /**
  * NAME     rendered-audio: sources of audio that need no live request
  * PURPOSE  The pump and narration use a cache and a prefetcher without depending on either.
- * SCOPE    LineCache, Prefetcher, and NOTHING_RENDERED, with which every line is synthesized live
+ * SCOPE    Types only: LineCache and Prefetcher
  */
 import type { VoiceChoice } from "./speak-fields.ts";
 
@@ -34,13 +34,3 @@ export interface Prefetcher {
   /** Drops every entry but the acknowledgements. */
   discardTurnPrefetches: () => void;
 }
-
-export const NOTHING_RENDERED: LineCache & Prefetcher = {
-  cachedLine: () => null,
-  storeLine: () => {},
-  noteLineRev: () => {},
-  prefetchNarrateText: () => null,
-  takePrefetch: () => null,
-  discardPrefetch: () => {},
-  discardTurnPrefetches: () => {},
-};

@@ -13,9 +13,19 @@ import {
 } from "./narration.ts";
 import { createPump, type Pump, type PumpDeps } from "./pump.ts";
 import { type Band, createSpeechRelay } from "./relay.ts";
-import { NOTHING_RENDERED } from "./rendered-audio.ts";
+import type { LineCache, Prefetcher } from "./rendered-audio.ts";
 import { createSinkDoor, type SinkDoor } from "./sink-door.ts";
 import { VOICE_STALL_MS } from "./voice-stream.ts";
+
+const NOTHING_RENDERED: LineCache & Prefetcher = {
+  cachedLine: () => null,
+  storeLine: () => {},
+  noteLineRev: () => {},
+  prefetchNarrateText: () => null,
+  takePrefetch: () => null,
+  discardPrefetch: () => {},
+  discardTurnPrefetches: () => {},
+};
 
 let clock: TestClock;
 /** Every message to the playback page, the overlays and the band, in order. */

@@ -4,6 +4,7 @@
  * SCOPE    streamRoadmap for spoken and typed turns; planLineForSpeech
  * NOTES    Planning never adds a way to fail: a failed, empty or late roadmap is "".
  */
+import { stripRoom } from "#main/moxel/gates/teaching-board.ts";
 import { abortError } from "#main/providers/human-error.ts";
 import type { Effort, GatewayPrompt, ProviderHandle } from "#main/providers/types.ts";
 import { withTimeout } from "#main/shared/async.ts";
@@ -71,9 +72,9 @@ export async function streamRoadmap(call: RoadmapCall): Promise<string> {
   return stripLangTags(roadmap).trim();
 }
 
-/** Drops a line's numbering, and a guide's scene tokens. Empty when nothing is left to say. */
+/** Drops the room line, a line's numbering, and a guide's scene tokens. Empty when nothing is left to say. */
 export function planLineForSpeech(line: string, kind: PlanKind): string {
-  const unnumbered = line.replace(/^\s*(?:\d+\s*[.)]|[-•*])(?:\s+|$)/, "");
+  const unnumbered = stripRoom(line).replace(/^\s*(?:\d+\s*[.)]|[-•*])(?:\s+|$)/, "");
   const plain = kind === "guide" ? unnumbered.replace(/ ?\{[nm]\d+\}/gi, "") : unnumbered;
   return /[\p{L}\p{N}]/u.test(plain) ? plain.replace(/\s+/g, " ").trim() : "";
 }

@@ -1,0 +1,137 @@
+import { expect, test, vi } from "vitest";
+import type { BoardMessage } from "#bridge/types/overlay.ts";
+import { createTestClock } from "#dev/test-kit/clock.ts";
+import { createEscapeOwner } from "#main/app/escape-owner.ts";
+import type { Display, ShellWindow } from "#main/shell/contract.ts";
+import { planLineForSpeech } from "../talk-mode/index.ts";
+import { createTurnState } from "../turn-state.ts";
+import { BOARD_CAP_MS, createTeachingBoard } from "./index.ts";
+
+// The board is at -1210,64, 1140 by 622 points. One point is 0.8 pixels of the screenshot.
+const display = {
+  bounds: { x: -1280, y: 0, width: 1280, height: 800 },
+  workArea: { x: -1280, y: 25, width: 1280, height: 700 },
+  scaleFactor: 2,
+} as Display;
+const COPY = {
+  kind: "copy",
+  coords: [
+    [10, 10],
+    [50, 40],
+  ],
+} as const;
+const INK = { kind: "text", text: "3 + 4", x: 100, y: 100 } as const;
+const LINE = { kind: "narrate", text: "Look." } as const;
+
+function rig(plan = "Overview.\nROOM: board", transcript = "Teach me Pythagoras") {
+  const turn = createTurnState();
+  turn.talkFrameMeta = { display, imageWidth: 1024, imageHeight: 640, resizeScale: 2.5 };
+  turn.talkShot = "data:image/png;base64,";
+  const clock = createTestClock();
+  const sent: BoardMessage[] = [];
+  const endLesson = vi.fn();
+  const key = { press: () => {} };
+  const escape = createEscapeOwner({
+    register: (press) => Boolean((key.press = press)),
+    unregister() {},
+  });
+  const board = createTeachingBoard({
+    turn,
+    clock,
+    escape,
+    endLesson,
+    ledger: () => null,
+    occupancyWithControls: () => null,
+    fillsDisplay: () => false,
+    overlayFor: () => ({ isDestroyed: () => false }) as ShellWindow,
+    send: (_win, message) => void sent.push(message),
+    armPointerHold() {},
+    forgetScreenPixels() {},
+  });
+  const planned = board.afterPlan({ transcript, plan, walkResume: false });
+  return { board, turn, clock, sent, escape, key, endLesson, planned };
+}
+type Rig = ReturnType<typeof rig>;
+
+test("the board appears with its first copy or ink, and moves the lesson onto itself", () => {
+  const { board, sent, escape, planned } = rig();
+  expect(planned).toEqual({ plan: "Overview.", space: expect.stringContaining("912×498 px") });
+  expect(board.sceneFor({ beats: [LINE], streamed: true })?.beats).toEqual([LINE]);
+  expect([board.click({ x: 0, y: 0 }), sent, escape.held()]).toEqual([false, [], false]);
+
+  expect(board.sceneFor({ beats: [COPY], streamed: true })).toBeNull();
+  expect(sent).toMatchObject([
+    {
+      op: "open",
+      rect: { x: 140, y: 128, w: 2280, h: 1244 },
+      copy: { x: 1507.5, y: 195.5, w: 422.5, h: 317.5 },
+    },
+    { op: "copy", box: { x: 10, y: 10, w: 40, h: 30 } },
+  ]);
+  expect(board.sceneFor({ beats: [LINE, COPY, INK], paintedCount: 2 })).toMatchObject({
+    beats: [LINE, { x: 156, y: 151.2 }],
+    paintedCount: 1,
+  });
+  expect([board.click({ x: -1210, y: 64 }), escape.top()]).toEqual([true, "board"]);
+});
+
+test.each([
+  { name: "a plan for the screen", plan: "Overview.\nROOM: screen", words: undefined },
+  { name: "a question about the app", plan: undefined, words: "Where is the share button?" },
+])("$name stays on the screen", ({ plan, words }) => {
+  const { board, planned, sent } = rig(plan, words);
+  expect(planned).toEqual({ plan: "Overview." });
+  expect([board.sceneFor({ beats: [COPY, INK] }), sent]).toEqual([{ beats: [INK] }, []]);
+});
+
+test("the room line is never spoken as the plan's overview", () => {
+  expect(planLineForSpeech("ROOM: board", "teach")).toBe("");
+});
+
+test.each<{ how: string; act: (it: Rig) => unknown; told: string | null; ends: boolean }>([
+  { how: "Escape", act: ({ key }) => key.press(), told: "esc", ends: true },
+  {
+    how: "a click outside",
+    act: ({ board }) => board.click({ x: -1211, y: 64 }),
+    told: "click-outside",
+    ends: true,
+  },
+  {
+    how: "its close control",
+    act: ({ board }) => board.click({ x: -100, y: 94 }),
+    told: "close",
+    ends: true,
+  },
+  {
+    how: "the page's button",
+    act: ({ board }) => board.closedByPage("close"),
+    told: null,
+    ends: true,
+  },
+  {
+    how: "the page's fold",
+    act: ({ board }) => board.closedByPage("done"),
+    told: null,
+    ends: false,
+  },
+  { how: "the cap", act: ({ clock }) => clock.advance(BOARD_CAP_MS), told: "cap", ends: false },
+])("after $how, nothing more of the lesson is drawn", async ({ act, told, ends }) => {
+  const it = rig();
+  const { board, sent } = it;
+  board.sceneFor({ beats: [INK], streamed: true });
+  await act(it);
+  board.closedByPage("clear");
+  expect(sent.slice(1)).toEqual(told ? [{ op: "close", why: told }] : []);
+  expect(it.endLesson).toHaveBeenCalledTimes(ends ? 1 : 0);
+  expect([it.escape.held(), it.clock.waiting, board.hotRects()]).toEqual([false, 0, []]);
+  expect(board.sceneFor({ beats: [LINE, INK] })).toBeNull();
+});
+
+test("closing an earlier turn's board leaves the new turn alone", () => {
+  const { board, turn, key, endLesson } = rig();
+  board.sceneFor({ beats: [INK] });
+  turn.talkTurnGen += 1;
+  key.press();
+  expect([turn.talkShot !== null, endLesson.mock.calls]).toEqual([true, []]);
+  expect(board.sceneFor({ beats: [INK] })).toEqual({ beats: [INK] });
+});

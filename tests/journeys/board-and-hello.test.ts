@@ -1,0 +1,89 @@
+import { existsSync, readFileSync } from "node:fs";
+import { join } from "node:path";
+import { afterAll, expect, test } from "vitest";
+import { gatewayEnv, signedInEnv } from "#dev/gateway/app-env.ts";
+import { startGateway } from "#dev/gateway/server.ts";
+import { SPOKEN_LINES } from "#main/moxel/talk/spoken-lines/index.ts";
+import { keepSceneRead, startHere } from "./app-here.ts";
+import { picture, SOMEBODY } from "./journey.ts";
+
+const PATIENT = { timeout: 60_000 };
+const MARKS = `document.querySelectorAll(".moxel-mark, .moxel-free").length`;
+
+const gateway = await startGateway();
+afterAll(() => gateway.close());
+Object.assign(process.env, gatewayEnv(gateway), signedInEnv(gateway, SOMEBODY), {
+  OTTERVALE_QUIET_START: "0",
+});
+const app = startHere(
+  "mac",
+  ({ core }) => {
+    core.settings.setSettings({ teamWelcome: false, tts: { provider: "managed", rate: 2 } });
+    // On a busy computer the check can time out, which reads as offline.
+    core.account.auth.availability = async () => ({ available: true });
+  },
+  "fair",
+);
+const onOverlay = (expression: string) =>
+  app().person.waitFor("overlay.html", expression, PATIENT.timeout);
+
+test("Moxel says the first hello, which then plays from disk", async () => {
+  const { core, features } = app();
+  const note = join(core.dataFolder, "moxel-greeting-last.json");
+  await expect.poll(() => existsSync(note), PATIENT).toBe(true);
+  expect(JSON.parse(readFileSync(note, "utf8"))).toMatchObject({ kind: "first", spoken: true });
+
+  gateway.faults.arrange({ route: "/v1/tts", refuse: "voice_paused" });
+  const { speech } = features.tts;
+  // A request would be refused, and the result would name the system voice.
+  expect(
+    await speech.playTtsForText(SPOKEN_LINES.greetFirst["en"], null, { language: "en" }),
+  ).toEqual({ ok: true });
+  gateway.faults.clear();
+  speech.hush();
+});
+
+async function openLesson(): Promise<void> {
+  const { talk, input } = app().features;
+  // On a busy computer the capture can time out, and the turn would go without it.
+  do {
+    talk.bargeInNewTurn();
+    talk.openTurn();
+  } while (!(await talk.view.settle()).ledger?.frame);
+  talk.armTurn();
+  await talk.answerTurn("Teach me Pythagoras", { intent: "teach", directive: "teach" });
+  expect(input.escape.top()).toBe("board");
+}
+
+async function lessonEnds(): Promise<void> {
+  const { input, tts } = app().features;
+  await expect.poll(() => input.escape.held(), PATIENT).toBe(false);
+  await onOverlay(`${MARKS} === 0`);
+  await expect.poll(() => tts.speech.isSpeaking(), PATIENT).toBe(false);
+}
+
+test("a lesson without room goes on the board, until a click outside or Escape", async () => {
+  const { core, person, hands } = app();
+  await keepSceneRead(core);
+  await openLesson();
+  await hands.clickAt({ x: 20, y: 400 });
+  await lessonEnds();
+
+  await openLesson();
+  await onOverlay(`${MARKS} > 2`);
+  await person.look(picture("teaching-board"));
+  await person.press("Escape");
+  await lessonEnds();
+});
+
+test("the drawing demonstration marks a button, until its window goes away", async () => {
+  const { core, person } = app();
+  core.state.win?.setAlwaysOnTop(false); // as during setup
+  core.state.win?.show();
+  const request = `ov.onboardingDrawDemo({ rect: { x: 12, y: 86, w: 176, h: 30 } })`;
+  expect(await person.evaluate("index.html", request)).toEqual({ ok: true });
+  await onOverlay(`document.querySelector(".moxel-free:not(.moxel-cursor-arrow *)") !== null`);
+  await person.look(picture("draw-demo"));
+  core.state.win?.hide();
+  await onOverlay(`${MARKS} === 0`);
+});

@@ -16,6 +16,7 @@ export type SecretVerdict = { secret: true; why: SecretKind } | { secret: false;
 const DIGIT_RUN_RE =
   /\d(?:[\p{Zs}\p{Pd}\u2212]{0,3}\d|(?<=(?<!\d)(?:\d{4}|\d{6}))\.(?=\d{4,6}(?!\d))\d)*/gu;
 const GROUP_RE = /\d+/gu;
+const CARD_DIGITS = { min: 13, max: 19 };
 
 /** How cards are printed: 4-4-4-4(-3), 4-6-5 and 4-6-4. A date or a security code may follow in the same run. */
 const CARD_GROUPS: readonly (readonly number[])[] = [
@@ -103,40 +104,41 @@ export function replaceKeys(text: string, mask: string): string {
 
 /** Returns the card numbers in a digit run: the whole run, or consecutive groups in a card's grouping. */
 function cardsIn(run: string): { start: number; end: number }[] {
-  const groups = [...run.matchAll(GROUP_RE)].map(({ 0: digits, index }) => ({ digits, index }));
-  if (isCard(groups)) return [{ start: 0, end: run.length }];
+  if (run.length < CARD_DIGITS.min) return [];
+  const groups = run.match(GROUP_RE) ?? [];
+  if (groups.length <= CARD_DIGITS.max && isCard(groups.join("")))
+    return [{ start: 0, end: run.length }];
   const cards = [];
-  for (let first = 0; first < groups.length; first += 1) {
-    const card = cardAt(groups.slice(first, first + 5));
-    if (!card) continue;
-    const start = card[0]?.index ?? 0;
-    first += card.length - 1;
+  // A run can hold a whole table of numbers, so nothing is allocated for a group that starts no card.
+  for (let next = 0, end = 0; next < groups.length;) {
+    const start = run.indexOf(groups[next] ?? "", end);
+    const count = cardGroupsAt(groups, next);
     // Include a security code that directly follows.
-    if (groups[first + 1]?.digits.length === 3) first += 1;
-    const { index = 0, digits = "" } = groups[first] ?? {};
-    cards.push({ start, end: index + digits.length });
+    const stop =
+      next + Math.max(1, count) + (count > 0 && groups[next + count]?.length === 3 ? 1 : 0);
+    for (; next < stop; next += 1) {
+      const digits = groups[next] ?? "";
+      end = run.indexOf(digits, end) + digits.length;
+    }
+    if (count > 0) cards.push({ start, end });
   }
   return cards;
 }
 
-interface Group {
-  digits: string;
-  index: number;
-}
-
-/** Returns the leading groups that form a card number, if any. */
-function cardAt(groups: readonly Group[]): Group[] | undefined {
-  const printed = CARD_GROUPS.filter((sizes) =>
-    sizes.every((size, at) => groups[at]?.digits.length === size),
+/** Returns how many groups, counted from `first`, form a card number, or 0. */
+function cardGroupsAt(groups: readonly string[], first: number): number {
+  const digits = groups[first] ?? "";
+  if (digits.length !== 4) return isCard(digits) ? 1 : 0;
+  const printed = CARD_GROUPS.find(
+    (sizes) =>
+      sizes.every((size, at) => groups[first + at]?.length === size) &&
+      isCard(groups.slice(first, first + sizes.length).join("")),
   );
-  return [1, ...printed.map(({ length }) => length)]
-    .map((count) => groups.slice(0, count))
-    .find(isCard);
+  return printed?.length ?? 0;
 }
 
-function isCard(groups: readonly Group[]): boolean {
-  const digits = groups.map((group) => group.digits).join("");
-  return digits.length >= 13 && digits.length <= 19 && luhnValid(digits);
+function isCard(digits: string): boolean {
+  return digits.length >= CARD_DIGITS.min && digits.length <= CARD_DIGITS.max && luhnValid(digits);
 }
 
 function isBase64Key(run: string): boolean {

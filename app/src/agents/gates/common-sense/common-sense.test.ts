@@ -241,6 +241,29 @@ describe("a planned step", () => {
     },
   );
 
+  test.each([
+    { target: "Format", effect: "del-forever" }, // the toolbar's menu of that name comes first in the read
+    { target: "Cancel", effect: undefined },
+    { target: "Quick format", effect: undefined },
+    { target: "Bold", effect: undefined },
+  ])(
+    "a click on $target while a sheet warns of deletion asks for $effect",
+    ({ target, effect }) => {
+      const at = (x: number, y: number, w = 80, h = 20) => ({ bounds: { x, y, w, h } });
+      const targets = [
+        { label: "Format", role: "AXMenuButton", ...at(100, 60) },
+        { label: "Bold", role: "AXButton", ...at(200, 60) },
+        { label: "", role: "AXSheet", ...at(300, 100, 400, 200) },
+        { role: "AXStaticText", value: "All items will be permanently deleted", ...at(320, 120) },
+        { label: "Quick format", role: "AXCheckBox", ...at(320, 200) },
+        { label: "Cancel", role: "AXButton", ...at(500, 260) },
+        { label: "Format", role: "AXButton", ...at(600, 260) },
+      ];
+      const asked = stepAsks({ verb: "click", target }, { app: "Notes", observation: { targets } });
+      expect(asked?.detail.effect).toBe(effect);
+    },
+  );
+
   const observation = {
     targets: [
       { label: "Search", role: "AXTextField" },

@@ -9,6 +9,7 @@ import { consequentialControl } from "../consequential-control.ts";
 import { consequentialLabel } from "../consequential-label/index.ts";
 import { confirm } from "../cu-action-tier/types.ts";
 import type { AskVerdict } from "../cu-action-tier/types.ts";
+import { dialogReadings } from "../needs-you/index.ts";
 import type { ElementRecord, PlanStep } from "../needs-you/index.ts";
 import { knownApp } from "../open-target/known-app.ts";
 import { fold } from "../step-effect/fold.ts";
@@ -68,7 +69,8 @@ function clickAsks({ target, why }: PlanStep, ctx: Place): AskVerdict | null {
     return confirm("consequential-label", { app, label, word: control.word, verb: "click" });
   const note = consequentialLabel(why);
   if (note.match) return confirm("consequential-notes", { app, word: note.word, verb: "click" });
-  const fx = targetEffect({ label, role });
+  const inDialog = dialogReadings(label, ctx.observation?.targets ?? []);
+  const fx = inDialog.find(({ effect }) => groupOfEffect(effect)) ?? targetEffect({ label, role });
   const sendsAnswer = ctx.prev?.verb === "type" && isReplyLabel(label);
   const effect = sendsAnswer ? "out" : groupOfEffect(fx.effect);
   return effect && confirm("effect", { app, label, effect, word: fx.word ?? "", verb: "click" });

@@ -18,3 +18,4 @@ export type { PlanStep, PlanVerdict, StepContext } from "./steps.ts";
 export { credentialLabel, isSecure, typingNeedsYou } from "./typing.ts";
 export type { ElementRecord } from "./typing.ts";
 export type { NeedsYouDetail, NeedsYouVerdict, NeedsYouWhy, SystemKeySurface } from "./verdict.ts";
+export { dialogReadings } from "./planned-dialog.ts";

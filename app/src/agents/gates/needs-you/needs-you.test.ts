@@ -150,6 +150,24 @@ test.each([
     at: 0,
     why: "money",
   },
+  {
+    said: "an unknown button in a dialog that names an amount",
+    seen: {
+      app: "Otter Paint",
+      targets: [
+        { role: "AXGroup", subrole: "AXDialog", bounds: { x: 300, y: 100, w: 400, h: 200 } },
+        {
+          role: "AXStaticText",
+          label: "This comes to $12.00",
+          bounds: { x: 320, y: 120, w: 200, h: 20 },
+        },
+        { role: "AXButton", label: "Let’s go", bounds: { x: 600, y: 260, w: 80, h: 20 } },
+      ],
+    },
+    plan: [{ verb: "click", target: "Let’s go" }],
+    at: 0,
+    why: "money",
+  },
 ])("a plan is refused at $said", ({ seen, task, plan, at, why }) => {
   expect(planNeedsYou(plan, seen, task)).toMatchObject({ needsYou: true, index: at, why });
 });

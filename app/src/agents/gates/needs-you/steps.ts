@@ -2,7 +2,7 @@
  * NAME     steps: finds the planned steps that only the user may take
  * PURPOSE  A plan is refused at its first password, payment or system step, before any card is shown.
  * SCOPE    Exports stepNeedsYou, planNeedsYou, actionNeedsYou, actingNeedsYou, activatesFocus and systemKeySurface.
- * NOTES    A planned click is judged by its label alone: a payment is refused on any role.
+ * NOTES    A planned click is judged by its label and its dialog: a payment is refused on any role.
  */
 import { gateSpec } from "#main/agents/cua/key-parser.ts";
 import { runningColumn } from "#main/agents/cua/key-table.ts";
@@ -13,6 +13,7 @@ import { fold } from "../step-effect/fold.ts";
 import { contentSecret, fieldSecret, targetEffect } from "../step-effect/index.ts";
 import { systemApp } from "../system-surface/system-apps.ts";
 import { askNeedsYou } from "./ask.ts";
+import { dialogReadings } from "./planned-dialog.ts";
 import { isSecure, typingNeedsYou } from "./typing.ts";
 import type { ElementRecord } from "./typing.ts";
 import { needsYou, PASSES } from "./verdict.ts";
@@ -92,13 +93,14 @@ export function stepNeedsYou(
   context: StepContext = {},
 ): NeedsYouVerdict {
   if (typeof step !== "object" || step === null) return PASSES;
-  if (step.verb === "click") return clickNeedsYou(step);
+  if (step.verb === "click") return clickNeedsYou(step, context);
   if (step.verb === "press") return pressNeedsYou(step, context);
   return step.verb === "type" ? typeNeedsYou(step, context) : PASSES;
 }
 
-function clickNeedsYou({ target, why }: PlanStep): NeedsYouVerdict {
-  const read = targetEffect({ label: target });
+function clickNeedsYou({ target, why }: PlanStep, { targets = [] }: StepContext): NeedsYouVerdict {
+  const paying = dialogReadings(target, targets).find(({ effect }) => effect === "money");
+  const read = paying ?? targetEffect({ label: target });
   if (read.effect === "money")
     return needsYou("money", read.word === null ? {} : { word: read.word });
   if (read.effect === "secret")

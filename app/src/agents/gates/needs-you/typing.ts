@@ -4,6 +4,7 @@
  * SCOPE    Exports typingNeedsYou, isSecure and credentialLabel.
  */
 import { toText } from "#main/shared/values.ts";
+import type { Box } from "#page/lib/common/geometry.ts";
 import { isSecureField } from "../element-roles.ts";
 import { namedSecretIn, oneTimeCode, secretText } from "../secret-text/index.ts";
 import { credentialWord } from "../step-effect/secrets.ts";
@@ -16,7 +17,9 @@ export interface ElementRecord {
   subrole?: unknown;
   label?: unknown;
   help?: unknown;
+  value?: unknown;
   focused?: unknown;
+  bounds?: Box | null | undefined;
 }
 
 export const isSecure = isSecureField;

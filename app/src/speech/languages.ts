@@ -4,7 +4,6 @@
  * SCOPE    normalizeLanguage, isSpokenLanguage, resolveSpokenPin, SPOKEN_LANGUAGE_CODES.
  */
 import { MOXEL_LANGUAGE_CODES } from "#main/services/settings/schema/index.ts";
-import { attempt } from "#main/shared/errors.ts";
 
 export const SPOKEN_LANGUAGE_CODES: readonly string[] = MOXEL_LANGUAGE_CODES;
 
@@ -25,9 +24,17 @@ const ALIASES: ReadonlyMap<string, string> = new Map([
 /** Maps "pt-BR" to "pt" and "eng" to "en". Returns null for an unsupported language. */
 export function normalizeLanguage(tag: unknown): string | null {
   if (typeof tag !== "string") return null;
-  const named = attempt(() => new Intl.Locale(tag.trim().replaceAll("_", "-")).language) ?? "";
+  const named = languageOf(tag);
   const code = ALIASES.get(named) ?? named;
   return RECOGNISED.has(code) ? code : null;
+}
+
+function languageOf(tag: string): string {
+  try {
+    return new Intl.Locale(tag.trim().replaceAll("_", "-")).language;
+  } catch {
+    return ""; // "auto" and "" are ordinary input here, not failures to log
+  }
 }
 
 export function isSpokenLanguage(code: unknown): code is string {

@@ -36,6 +36,7 @@ function desk(script: (string | number)[], answer: Answer, over: Partial<Setting
   const told: string[] = [];
   const kept = openLearner(folder("learner.json"));
   let sink: ((frame: Uint8Array) => void) | null = null;
+  let failMic: (() => void) | undefined;
   let hear = async (words: string) => words;
   /** The commands that a walkthrough received; null while there is none. */
   const walk: { told: string[] | null } = { told: null };
@@ -101,7 +102,7 @@ function desk(script: (string | number)[], answer: Answer, over: Partial<Setting
         inputTapAlive: () => false,
         holdMic: {
           open(_owner, hold) {
-            ({ sink } = hold);
+            ({ sink, onFailed: failMic } = hold);
             return 1;
           },
           close() {
@@ -125,6 +126,7 @@ function desk(script: (string | number)[], answer: Answer, over: Partial<Setting
     told,
     /** Lets the test decide when and how an utterance is transcribed. */
     hearWith: (one: typeof hear) => void (hear = one),
+    failMic: () => failMic?.(),
     isOpen: () => sink !== null,
     /** Plays the script to its end, or until the condition holds. */
     async speak(until = () => false) {
@@ -137,6 +139,17 @@ function desk(script: (string | number)[], answer: Answer, over: Partial<Setting
   };
 }
 const tidy: Answer = ({ text }) => `${String(text).replace("pria", "Priya")}.`;
+
+test("a microphone that fails in mid-sentence ends the run, says why and keeps what was heard", async () => {
+  const it = desk(["ask pria today"], tidy);
+  let stops = 0;
+  await it.startDictation({ onStopped: () => void (stops += 1) });
+  await it.speak();
+  it.failMic();
+  await it.clock.advance(1000);
+  expect([stops, it.told]).toEqual([1, [expect.stringContaining("reach a microphone")]]);
+  expect(it.field.value).toBe("Dear Ada, ask Priya today.");
+});
 
 test("corrects the transcript, appends it to the field and learns from it", async () => {
   const it = desk(["ask pria today", 600, "pria knows it", 600], tidy);
@@ -302,10 +315,16 @@ test.each([
 test.each([
   { script: ["dear John comma new line", 600, "hello"], typed: "dear John,\nhello" },
   { script: ["one", 600, "new paragraph on to two"], typed: "one\n\non to two" },
+  { script: ["one", 600, "new line on to two"], typed: "one\non to two" },
+  { script: ["thank you and a bracket new line"], typed: "thank you)\n" },
   { script: ["ask her today new line", 600, "make it shorter"], typed: "Ask her.\n" },
 ])("keeps a spoken line break at either end of $script", async ({ script, typed }) => {
   const answer: Answer = ({ text }, prompt) =>
-    prompt === "dictation.rewrite" ? "Ask her." : JSON.stringify({ text });
+    prompt === "dictation.rewrite" ? "Ask her." : JSON.stringify(split(String(text)));
+  const split = (text: string) => ({
+    text: text.replace(" and a bracket", ""),
+    commands: text.includes("bracket") ? [{ action: "insert-char", char: ")" }] : [],
+  });
   const it = desk([...script, 600], answer, { dictationIntentCommands: true });
   await it.startDictation();
   await it.speak();

@@ -2,6 +2,21 @@ import { expect, test, vi } from "vitest";
 import { createTestChannels } from "#dev/test-kit/channels.ts";
 import { FRAME_BYTES, registerHoldMicIpc } from "./hold-mic.ts";
 
+test("a failed capture ends its own hold once, and no later hold", () => {
+  const channels = createTestChannels();
+  const mic = registerHoldMicIpc({ ...channels, channels: channels.registry, send() {} });
+  const [talk, dictation] = [vi.fn(), vi.fn()];
+  const old = mic.open("talk", { sink() {}, onFailed: talk });
+  const id = mic.open("dictation", { sink() {}, onFailed: dictation });
+
+  channels.tell("audio:hold-failed", old);
+  channels.as("overlay").tell("audio:hold-failed", id);
+  expect(mic.owner()).toBe("dictation");
+  channels.tell("audio:hold-failed", id);
+  channels.tell("audio:hold-failed", id);
+  expect([mic.owner(), talk.mock.calls.length, dictation.mock.calls.length]).toEqual([null, 0, 1]);
+});
+
 test("delivers each hold's frames to its own sink, from the main window only", () => {
   const channels = createTestChannels();
   const told: unknown[] = [];

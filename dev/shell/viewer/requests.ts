@@ -18,7 +18,7 @@ export interface Request {
 export const REQUESTS: readonly Request[] = [
   { scene: "charts", app: "Charts", words: "How do I share this chart?" },
   { scene: "charts", app: "Charts", words: "Which month was the best?" },
-  { scene: "charts", app: "Charts", words: "How much did it grow?" },
+  { scene: "charts", app: "Charts", words: "Show me how to compare the months." },
   { scene: "charts", app: "Charts", words: "Moxel, explain Pythagoras." },
 
   { scene: "fair", app: "Posters", words: "Show me how to export the poster." },

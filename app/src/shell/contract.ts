@@ -234,9 +234,9 @@ export interface ShellSession {
   setDevicePermissionHandler(handler: ((details: { deviceType: string }) => boolean) | null): void;
   setDisplayMediaRequestHandler(
     handler:
-      | ((
-          request: { frame: PageFrame | null },
-          answer: (streams: { video?: CaptureSource; audio?: "loopback" } | null) => void,
+      | (<Frame extends PageFrame>(
+          request: { frame: Frame | null },
+          answer: (streams: { video?: CaptureSource | Frame; audio?: "loopback" } | null) => void,
         ) => void)
       | null,
   ): void;

@@ -27,7 +27,7 @@ export function wireNetwork(root: RootWith<"settings" | "screen">): IssuedPaths 
   hardenSession(shell.session.defaultSession, {
     request: ["media", "display-capture"],
     check: ["media"],
-    displayMedia: root.screen.parts.answerCapture,
+    displayMedia: root.screen.answerCapture,
   });
   if (envHatch("OTTERVALE_VIDEO_EDITING") === "1") {
     hardenSession(shell.session.fromPartition(STUDIO_PARTITION), { network: "none" });

@@ -17,7 +17,6 @@ import type { TextInjector } from "#main/screen/ax/text-inject.ts";
 import type { ComputerCapture } from "#main/screen/capture/computer-frame.ts";
 import type { ScreenCapture } from "#main/screen/capture/screen.ts";
 import type { ScreenShareAnswer } from "#main/services/security/harden-session.ts";
-import type { Parts } from "../core/parts.ts";
 
 export interface Screen extends ScreenCapture, ComputerCapture {
   /** Check this before any capture outside setup, or the system's permission dialog interrupts the user. */
@@ -37,10 +36,8 @@ export interface Screen extends ScreenCapture, ComputerCapture {
   readonly lastRead: () => TypedRead | null;
   readonly setLastRead: (read: TypedRead | null) => void;
   readonly textInput: TextInjector;
-  readonly parts: Parts<ScreenParts>;
-}
-
-export interface ScreenParts {
-  /** Handles a page's request to capture a screen or the system's sound. Refuses by default. */
-  answerCapture: ScreenShareAnswer;
+  /** Handles a page's request to capture a screen or the system's sound. */
+  readonly answerCapture: ScreenShareAnswer;
+  /** Lets the main window's next request have the system's sound. For the listen channels. */
+  readonly armFarSide: () => void;
 }

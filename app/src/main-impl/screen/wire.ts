@@ -17,9 +17,10 @@ import { watchLastApp } from "#main/screen/ax/last-app.ts";
 import { createComputerCapture } from "#main/screen/capture/computer-frame.ts";
 import { createScreenCapture } from "#main/screen/capture/screen.ts";
 import { createAxQuiet } from "#main/screen/ax/ax-quiet.ts";
-import { createParts } from "../core/parts.ts";
+import { createFarSidePermit } from "#main/speech/gates/far-side-answer.ts";
+import { createCaptureAnswer } from "../core/process-events.ts";
 import type { Root } from "../root.ts";
-import type { Screen, ScreenParts } from "./contract.ts";
+import type { Screen } from "./contract.ts";
 
 export function wireScreen(root: Root): Screen {
   const { shell, clock } = root;
@@ -52,10 +53,12 @@ export function wireScreen(root: Root): Screen {
   });
   let lastRead: ReturnType<Screen["lastRead"]> = null;
   const capture = createScreenCapture(shell);
+  const captureGranted = () => platform().permissions.mediaStatus("screen") === "granted";
+  const permit = createFarSidePermit({ now: () => clock.monotonic() });
   return {
     ...capture,
     ...createComputerCapture({ ...shell, ...capture, platform }),
-    captureGranted: () => platform().permissions.mediaStatus("screen") === "granted",
+    captureGranted,
     axReader,
     axQuiet,
     frontReads: new AxCache({ read: axReader.readFrontmost, failed: noFrontmost, clock }),
@@ -73,8 +76,14 @@ export function wireScreen(root: Root): Screen {
       readSelection: axReader.readSelection,
       clock,
     }),
-    parts: createParts<ScreenParts>("screen", {
-      answerCapture: (_request, answer) => answer(null),
+    answerCapture: createCaptureAnswer({
+      permit,
+      captureGranted,
+      fromTrustedFrame: root.fromTrustedFrame,
+      desktopCapturer: shell.desktopCapturer,
+      isPageCapture: () => platform().sound.captureVia() === "renderer",
+      primaryDisplayId: () => shell.screen.getPrimaryDisplay().id,
     }),
+    armFarSide: () => permit.arm(),
   };
 }

@@ -19,9 +19,14 @@ export interface SessionPosture {
   network?: "allow-list" | "none";
 }
 
-export type ScreenShareAnswer = (
-  request: { frame: PageFrame | null },
-  answer: (streams: { video?: CaptureSource; audio?: "loopback" } | null) => void,
+export interface SharedStreams<Frame> {
+  video?: CaptureSource | Frame;
+  audio?: "loopback";
+}
+
+export type ScreenShareAnswer = <Frame extends PageFrame>(
+  request: { frame: Frame | null },
+  answer: (streams: SharedStreams<Frame> | null) => void,
 ) => void;
 
 /** Schemes that need no network. */

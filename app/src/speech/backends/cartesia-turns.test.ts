@@ -93,3 +93,16 @@ test("refuses an unknown host, and keeps the token and the terms out of errors",
   });
   await expect(quoting.connect()).rejects.toThrow(/token=\[redacted\]&keyterm=\[redacted\]$/);
 });
+
+test("reports a server that hangs up in mid-session, and keeps the words so far", async () => {
+  const { session, connecting, socket, tell } = await dial();
+  tell("connected");
+  await connecting;
+  const errors: unknown[] = [];
+  session.on("error", (error) => errors.push(error));
+  tell("turn.update", "share this");
+  await once(session, "partial");
+  socket.close();
+  expect(await session.flushAndClose()).toBe("share this");
+  expect(errors).toEqual([new Error("the speech socket closed")]);
+});

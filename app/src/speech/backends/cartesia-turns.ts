@@ -91,6 +91,8 @@ export class CartesiaTurnsSession extends EventEmitter<SttEvents> implements Stt
     this.#socket = socket;
     const ready = deferred<void>();
     let cancelHelloWait = () => {};
+    let hasFailed = false;
+    let isReady = false;
     socket.on("open", () => {
       this.#isOpen = true;
       if (this.#options.turn) this.setTurnConfig(this.#options.turn);
@@ -105,6 +107,7 @@ export class CartesiaTurnsSession extends EventEmitter<SttEvents> implements Stt
     });
     socket.on("error", (raw) => {
       const error = redactError(raw);
+      hasFailed = true;
       ready.reject(error);
       if (!this.#isClosed) this.emit("error", error);
     });
@@ -112,8 +115,12 @@ export class CartesiaTurnsSession extends EventEmitter<SttEvents> implements Stt
       this.#isOpen = false;
       ready.reject(new Error("the speech socket closed before it was ready"));
       this.#turnEnded?.resolve();
+      // Later audio is dropped, so the owner would otherwise go on listening to nothing.
+      if (isReady && !hasFailed && !this.#isClosed)
+        this.emit("error", new Error("the speech socket closed"));
     });
     await ready.promise.finally(() => cancelHelloWait());
+    isReady = true;
   }
 
   sendAudio(pcm16: Uint8Array): void {

@@ -7,7 +7,7 @@
 import { EventEmitter } from "node:events";
 import { scrubBuffer } from "#main/services/security/scrub-buffer.ts";
 import { type Clock, systemClock } from "#main/shared/clock.ts";
-import { attempt } from "#main/shared/errors.ts";
+import { attempt, errorMessage } from "#main/shared/errors.ts";
 import type { SttEngine } from "../gates/stt-route.ts";
 import type { HeardLanguage, SttSession } from "../stt-session.ts";
 import {
@@ -17,7 +17,7 @@ import {
   MAX_HOLD_S,
   type Span,
 } from "./phrases.ts";
-import { type HoldStream, openStream, type StreamOptions } from "./stream.ts";
+import { type HoldStream, openStream, type StreamFinal, type StreamOptions } from "./stream.ts";
 import { createUploads, type Uploads, type UploadTarget } from "./uploads.ts";
 
 export { MAX_HOLD_S, MIN_PHRASE_VOICED_MS, PHRASE_HANGOVER_MS } from "./phrases.ts";
@@ -35,7 +35,7 @@ const NOTHING = { text: "", language: null, languageSource: null, durationMs: 0 
 
 export interface TalkSttResult extends HeardLanguage {
   text: string;
-  /** A stream that fell back reports "hosted-batch"; one that failed without a fallback ends in "-failed". */
+  /** A stream that fell back reports "hosted-batch"; an engine that failed without a fallback ends in "-failed". */
   engine: SttEngine | `${SttEngine}-failed`;
   /** There was too little voice, so nothing was sent. */
   skipped?: true;
@@ -184,28 +184,44 @@ class TalkSttFacade extends EventEmitter<PhraseEvents> implements TalkStt {
   }
 
   async #finishEngine(): Promise<TalkSttResult> {
-    if (this.#device) {
-      const text = await (await this.#device)?.flushAndClose().catch(() => "");
-      return { ...NOTHING, text: text?.trim() ?? "", engine: this.tier };
-    }
+    if (this.#device) return this.#finishDevice(await this.#device);
     if (!this.#stream) return this.#finishBatch();
-    const text = await this.#stream.flush();
+    const final = await this.#stream.flush();
     this.#stream.close();
+    if (final?.isCut) this.#toBatch("the stream ended in an error");
     if (this.#isBatch) return this.#finishBatch();
-    if (text === null) return { ...NOTHING, engine: `${this.tier}-failed` };
+    if (!final || (final.isCut && !final.text))
+      return { ...NOTHING, engine: `${this.tier}-failed` };
     const voicedMs = this.#segmenter.voicedMs();
-    if (this.#doubtsStream(text, voicedMs)) {
+    if (this.#doubtsStream(final, voicedMs)) {
       this.#log("talk-stt: stream final empty or implausible — hosted batch on the held audio");
       return this.#collect({ from: 0, to: this.#bytes });
     }
     const assumed = { language: "en", languageSource: "assumed", durationMs: Math.round(voicedMs) };
-    return { ...assumed, text: text.trim(), engine: this.tier };
+    return {
+      ...assumed,
+      text: final.text,
+      engine: this.tier,
+      ...(final.isCut && { partial: true }),
+    };
   }
 
-  #doubtsStream(text: string, voicedMs: number): boolean {
+  async #finishDevice(device: SttSession | null): Promise<TalkSttResult> {
+    let hasFailed = false;
+    const onError = (error: unknown) => {
+      hasFailed = true;
+      this.#log(`talk-stt: the decoder failed: ${errorMessage(error)}`);
+    };
+    device?.on("error", onError);
+    const text = (await device?.flushAndClose().catch(onError))?.trim() ?? "";
+    return { ...NOTHING, text, engine: hasFailed && !text ? "on-device-failed" : this.tier };
+  }
+
+  #doubtsStream({ text, isLate }: StreamFinal, voicedMs: number): boolean {
     if (this.tier !== "hosted-stream" || !this.#batchAllowed) return false;
-    if (voicedMs < MIN_HOLD_VOICED_MS || this.#bytes < MIN_CHECKED_HOLD_MS * BYTES_PER_MS)
-      return false;
+    if (voicedMs < MIN_HOLD_VOICED_MS) return false;
+    // A quick "stop" is over before the socket is up.
+    if (this.#bytes < MIN_CHECKED_HOLD_MS * BYTES_PER_MS) return isLate && !text;
     const wordsPerS = (text.match(/\S+/g)?.length ?? 0) / (voicedMs / 1000);
     return wordsPerS < MIN_WORDS_PER_S || wordsPerS > MAX_WORDS_PER_S;
   }

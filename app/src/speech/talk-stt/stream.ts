@@ -34,16 +34,26 @@ export interface StreamOptions {
 
 interface Deps extends StreamOptions {
   isDirect: boolean;
+  /** Without a fallback, a socket that breaks is kept for the words that it has heard. */
+  batchAllowed: boolean;
   clock: Pick<Clock, "after" | "every">;
   log: (line: string) => void;
   /** Called at most once. The socket is closed by then. */
   onFailed: (reason: string) => void;
 }
 
+export interface StreamFinal {
+  text: string;
+  /** The socket failed after it had connected, so the text may lack the later words. */
+  isCut: boolean;
+  /** It connected only after the release, so the recogniser had no time to answer. */
+  isLate: boolean;
+}
+
 export interface HoldStream {
   send(frame: Uint8Array): void;
-  /** Resolves to the text heard, or to null if the stream has failed. */
-  flush(): Promise<string | null>;
+  /** Resolves to null if the stream has failed. */
+  flush(): Promise<StreamFinal | null>;
   /** Closes the socket and releases the token. Safe to call twice. */
   close(): void;
 }
@@ -57,6 +67,7 @@ export function openStream(deps: Deps): HoldStream {
   let sentBytes = 0;
   let tokenId: string | null = null;
   let isClosed = false;
+  let isCut = false;
   let stopHeartbeat = () => {};
 
   const sentSeconds = () => sentBytes / BYTES_PER_MS / 1000;
@@ -66,8 +77,11 @@ export function openStream(deps: Deps): HoldStream {
     const access = deps.isDirect ? { apiKey: deps.devApiKey } : await mint();
     if (state === "over") return;
     socket = createSocket({ ...access, keyterms });
-    // A failed connect rejects. A later failure shows as a missing text at the end.
-    socket.on("error", (error) => deps.log(`talk-stt: stream error: ${errorMessage(error)}`));
+    socket.on("error", (error) => {
+      isCut = true;
+      deps.log(`talk-stt: stream error: ${errorMessage(error)}`);
+      if (isLive() && deps.batchAllowed) fail("the stream broke off");
+    });
     await socket.connect?.();
     if (state !== "connecting") return;
     state = "live";
@@ -129,13 +143,15 @@ export function openStream(deps: Deps): HoldStream {
   return {
     send,
     async flush() {
-      if (state === "connecting") await withTimeout(clock, RELEASE_DEADLINE_MS, connected);
+      const isLate = state === "connecting";
+      if (isLate) await withTimeout(clock, RELEASE_DEADLINE_MS, connected);
       if (!isLive()) {
         fail("the stream did not connect in time");
         return null;
       }
       state = "over"; // a late heartbeat must not start a fallback under the flush
-      return (await socket?.flushAndClose().catch(() => "")) ?? "";
+      const text = (await socket?.flushAndClose().catch(() => "")) ?? "";
+      return { text: text.trim(), isCut, isLate };
     },
     close() {
       isClosed = true;

@@ -1,3 +1,4 @@
+import { EventEmitter } from "node:events";
 import { existsSync, readFileSync } from "node:fs";
 import { describe, expect, test } from "vitest";
 import { createTestClock } from "#dev/test-kit/clock.ts";
@@ -7,7 +8,8 @@ import { samplesOf } from "#main/audio/pcm.ts";
 import { GatewayError } from "#main/services/gateway/errors.ts";
 import type { MintedToken } from "#main/services/gateway/lanes.ts";
 import { deferred } from "#main/shared/async.ts";
-import type { SttSession } from "../stt-session.ts";
+import { WhisperBatchSession } from "../backends/whisper-batch.ts";
+import type { SttEvents } from "../stt-session.ts";
 import { openTalkStt, type TalkSttOptions } from "./index.ts";
 
 const voice = (ms: number) => steady(2000, ms);
@@ -21,13 +23,12 @@ function hold(options: Partial<TalkSttOptions> = {}, onUpload?: typeof answerAll
   const minting = deferred<MintedToken>();
   const connecting = deferred<void>();
   const vendor = { heard: [] as Uint8Array[], text: "", goesOn: true, isClosed: false };
-  const socket: SttSession = {
+  const socket = Object.assign(new EventEmitter<SttEvents>(), {
     connect: () => connecting.promise,
-    sendAudio: (frame) => void vendor.heard.push(Buffer.from(frame)),
+    sendAudio: (frame: Uint8Array) => void vendor.heard.push(Buffer.from(frame)),
     flushAndClose: async () => vendor.text,
     close: () => void (vendor.isClosed = true),
-    on() {},
-  };
+  });
   const tokenCalls: string[] = [];
   const stt = openTalkStt({
     engine: "hosted-batch",
@@ -53,7 +54,7 @@ function hold(options: Partial<TalkSttOptions> = {}, onUpload?: typeof answerAll
     connecting.resolve();
     await clock.advance(0);
   }
-  return { stt, clock, uploads, events, vendor, tokenCalls, minting, connect };
+  return { stt, clock, uploads, events, vendor, tokenCalls, minting, connect, socket };
 }
 
 describe("batch", () => {
@@ -160,6 +161,28 @@ describe("stream", () => {
   );
 
   test.each([
+    { batchAllowed: true, heard: "share it", expected: { text: "phrase 1 phrase 2" } },
+    { batchAllowed: false, heard: "share it", expected: { text: "share it", partial: true } },
+    { batchAllowed: false, heard: "", expected: { engine: "hosted-stream-failed" } },
+  ])("gives $expected when the socket breaks off after $heard", async (row) => {
+    const { stt, connect, vendor, socket } = hold({ ...row, engine }, answerAll);
+    await connect();
+    feedFrames(stt, voice(600), room(800));
+    vendor.text = row.heard;
+    socket.emit("error", new Error("connection reset"));
+    feedFrames(stt, voice(600));
+    expect(await stt.finish()).toMatchObject(row.expected);
+  });
+
+  test("uploads a short word that was over before the socket connected", async () => {
+    const { stt, connect } = hold({ engine }, answerAll);
+    feedFrames(stt, room(200), voice(400), room(100));
+    const result = stt.finish();
+    await connect();
+    expect((await result).text).toBe("phrase 1");
+  });
+
+  test.each([
     { name: "an unknown upstream", token: { ...TOKEN, upstream: "other" }, call: "abort" },
     { name: "a refused heartbeat", token: TOKEN, call: "release 2" },
   ])("uploads the finished phrases at once after $name", async ({ token, call }) => {
@@ -194,6 +217,15 @@ test("the on-device engine gets every frame and raises no phrase events", async 
   vendor.text = " decoded ";
   expect(await stt.finish()).toMatchObject({ text: "decoded", engine: "on-device" });
   expect([Buffer.concat(vendor.heard).length / 32, events]).toEqual([1300, []]);
+});
+
+test("a decoder that fails is not taken for silence", async () => {
+  const decoder = new WhisperBatchSession("whisper-local", () =>
+    Promise.reject(new Error("ENOENT")),
+  );
+  const { stt } = hold({ engine: "on-device", openDevice: async () => decoder });
+  feedFrames(stt, voice(500));
+  expect(await stt.finish()).toMatchObject({ text: "", engine: "on-device-failed" });
 });
 
 const RECORDINGS = "/usr/share/pocketsphinx/test/data";

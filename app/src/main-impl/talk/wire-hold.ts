@@ -59,6 +59,10 @@ export function wire(core: Core, features: Features): Hold {
       if (notch.activity() === "speaking") notch.setActivity("idle");
       talk.openTurn();
     },
+    abandonTurn() {
+      parts.runHold?.release();
+      talk.engine.discard();
+    },
     showListening(isOn) {
       if (isOn) notch.setActivity("listening");
       else if (notch.activity() === "listening" && !dictation.dictating())

@@ -32,7 +32,10 @@ test("delivers each hold's frames to its own sink, from the main window only", (
   channels.tell("audio:hold", 1, frame);
   expect(mic.open("talk", { sink: talk })).toBe(1);
   channels.tell("audio:hold", 1, frame);
+  const onTaken = vi.fn();
+  mic.watch(onTaken);
   expect(mic.open("dictation", { sink: dictation })).toBe(2);
+  expect(onTaken).toHaveBeenCalledOnce();
   channels.tell("audio:hold", 1, frame);
   channels.as("overlay").tell("audio:hold", 2, frame);
   for (const odd of [FRAME_BYTES - 1, FRAME_BYTES + 1])

@@ -29,6 +29,8 @@ export interface HoldMic {
   /** Returns false if `owner` does not have the microphone. */
   close(owner: HoldMicOwner): boolean;
   owner(): HoldMicOwner | null;
+  /** For a hold that captures natively: calls `onTaken` when an owner opens this microphone. Returns the unsubscribe. */
+  watch(onTaken: () => void): () => void;
   /** Returns when the hold's first frame arrived, or null if it had none or a later hold has had one. */
   firstAt(id: number): number | null;
 }
@@ -47,6 +49,7 @@ export function registerHoldMicIpc(deps: HoldMicDeps): HoldMic {
   let lastId = 0;
   let open: (Hold & { owner: HoldMicOwner; id: number }) | null = null;
   let isWarm = false;
+  const watchers = new Set<() => void>();
   let first: { id: number; at: number } | null = null;
 
   channels.listen("audio:hold", fromTrustedFrame, (_event, id, frame) => {
@@ -83,6 +86,7 @@ export function registerHoldMicIpc(deps: HoldMicDeps): HoldMic {
       const replaced = open;
       end();
       if (replaced && replaced.owner !== owner) attempt(() => replaced.onReplaced?.());
+      for (const onTaken of watchers) attempt(onTaken);
       open = { ...hold, owner, id: ++lastId };
       send("audio:hold-mic", { id: lastId, on: true });
       return lastId;
@@ -93,6 +97,10 @@ export function registerHoldMicIpc(deps: HoldMicDeps): HoldMic {
       return true;
     },
     owner: () => open?.owner ?? null,
+    watch(onTaken) {
+      watchers.add(onTaken);
+      return () => void watchers.delete(onTaken);
+    },
     firstAt: (id) => (first?.id === id ? first.at : null),
   };
 }

@@ -53,6 +53,8 @@ export interface TalkHoldDeps {
   drawing: Pick<HoldDrawing, "start" | "end">;
   /** Supersedes the previous turn and starts the new one's screenshots and reads. */
   beginTurn: () => void;
+  /** Undoes `beginTurn` for a hold that no turn follows: drops its screenshots and lets a held run go on. */
+  abandonTurn: () => void;
   showListening: (isOn: boolean) => void;
   /** Passes a frame to the main window. */
   previewFrame: (chunk: { seq: number; pcm: Buffer }) => void;
@@ -111,7 +113,7 @@ export function createTalkHold(deps: TalkHoldDeps): TalkHold {
   }
 
   function onMicLost(why: "failed" | "taken"): void {
-    if (why === "taken") dropOpenHold();
+    if (why === "taken") abandonOpenHold();
     else if (open) release(open, { isMicLost: true });
   }
 
@@ -158,6 +160,12 @@ export function createTalkHold(deps: TalkHoldDeps): TalkHold {
     deps.showListening(false);
   }
 
+  function abandonOpenHold(): void {
+    if (!open) return;
+    dropOpenHold();
+    attempt(deps.abandonTurn);
+  }
+
   return {
     onTalkChordHold: () => openHold("chord"),
     onTalkChordRelease(keysMs) {
@@ -170,7 +178,7 @@ export function createTalkHold(deps: TalkHoldDeps): TalkHold {
     },
     closeTalkHold,
     dropHolds() {
-      dropOpenHold();
+      abandonOpenHold();
       latestStt?.close();
     },
     isHolding: () => open !== null,

@@ -33,6 +33,8 @@ function setUp(surface: "notch" | "panel" = "notch", overrides: Partial<TalkHold
     routed: [] as HeardTurn[],
     pins: [] as unknown[],
     boxOpened: false,
+    abandoned: 0,
+    nativeFreed: 0,
   };
   const device = { starts: 0, works: true, open: null as Hold | null };
   const start = (listener: Hold) => {
@@ -90,10 +92,14 @@ function setUp(surface: "notch" | "panel" = "notch", overrides: Partial<TalkHold
       holdMic: {
         open: (_owner, listener) => Number(start(listener)),
         close: stop,
+        watch(onTaken) {
+          if (device.open) device.open.onReplaced = onTaken;
+          return () => {};
+        },
         firstAt: () => null,
       },
       nativeMic: () => (surface === "notch" ? native : null),
-      nativeStopped() {},
+      nativeStopped: () => (seen.nativeFreed += 1),
     }),
     isTalkOn: () => true,
     isMicRefused: () => false,
@@ -101,6 +107,7 @@ function setUp(surface: "notch" | "panel" = "notch", overrides: Partial<TalkHold
     openHoldStt: (engine, turnId) =>
       openTalkStt({ engine, turnId, lanes, clock, batchAllowed: true }),
     beginTurn: () => (turn.talkTurnId = `turn-${++turn.talkTurnGen}`),
+    abandonTurn: () => (seen.abandoned += 1),
     showListening: (isOn) => (seen.band = isOn ? "listening" : "idle"),
     askToSignIn: () => shared.notice("sign in"),
     previewFrame() {},
@@ -242,12 +249,13 @@ test.each(["notch", "panel"] as const)(
 );
 
 test.each([
-  { event: "onFailed", notices: [HOLD_WORDS.noMicrophone], routed: 1 },
-  { event: "onReplaced", notices: [], routed: 0 },
+  { surface: "panel", event: "onFailed", notices: [HOLD_WORDS.noMicrophone], routed: 1 },
+  { surface: "panel", event: "onReplaced", notices: [], routed: 0 },
+  { surface: "notch", event: "onReplaced", notices: [], routed: 0 },
 ] as const)(
-  "stops listening at once on the page microphone's $event",
-  async ({ event, notices, routed }) => {
-    const { keys, say, seen, device, clock, uploads, isAtRest } = setUp("panel");
+  "$surface: stops listening at once on the microphone's $event",
+  async ({ surface, event, notices, routed }) => {
+    const { keys, say, seen, device, clock, uploads, isAtRest } = setUp(surface);
     keys.hold();
     await clock.advance(250);
     say(...PHRASE);
@@ -257,8 +265,17 @@ test.each([
     keys.release(3000);
     await clock.advance(0);
     expect([seen.notices, seen.routed.length, isAtRest()]).toEqual([notices, routed, true]);
+    expect(seen.abandoned).toBe(1 - routed);
   },
 );
+
+test.each([true, false])("hands the native capture back after a start that works: %s", (works) => {
+  const { keys, seen, device } = setUp();
+  device.works = works;
+  keys.hold();
+  keys.release(100);
+  expect(seen.nativeFreed).toBe(1);
+});
 
 test("a second hold silences the first, which is still settling", async () => {
   const { keys, say, seen, uploads, clock } = setUp();

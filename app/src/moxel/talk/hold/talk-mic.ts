@@ -33,7 +33,7 @@ export interface TalkMic {
 
 interface Deps {
   clock: Pick<Clock, "now" | "after">;
-  holdMic: Pick<HoldMic, "open" | "close" | "firstAt">;
+  holdMic: Pick<HoldMic, "open" | "close" | "watch" | "firstAt">;
   /** Null where the main window captures. */
   nativeMic: () => NativeMic | null;
   /** There is only one native capture, so a recording that used it must start it again. */
@@ -48,6 +48,7 @@ interface Capture {
   isMute: boolean;
   restarted: boolean;
   cancelWatchdog: () => void;
+  unwatch: () => void;
 }
 
 export function createTalkMic({ clock, holdMic, nativeMic, nativeStopped }: Deps): TalkMic {
@@ -63,9 +64,14 @@ export function createTalkMic({ clock, holdMic, nativeMic, nativeStopped }: Deps
       isMute: true,
       restarted: false,
       cancelWatchdog: () => {},
+      unwatch: () => {},
     };
-    if (!startCapture(capture)) return false;
+    if (!startCapture(capture)) {
+      attempt(nativeStopped); // a start tears the running capture down before it can fail
+      return false;
+    }
     open = capture;
+    if (capture.native) capture.unwatch = holdMic.watch(() => listener.lost("taken"));
     capture.cancelWatchdog = clock.after(MIC_STUCK_MS, () => {
       if (!computeMicRestart({ ...capture, activeMs: MIC_STUCK_MS })) return;
       capture.restarted = true;
@@ -99,9 +105,10 @@ export function createTalkMic({ clock, holdMic, nativeMic, nativeStopped }: Deps
 
   function stopTalkMicTap(): MicReport | null {
     if (!open) return null;
-    const { native, page, bytes, isMute, cancelWatchdog } = open;
+    const { native, page, bytes, isMute, cancelWatchdog, unwatch } = open;
     open = null;
     cancelWatchdog();
+    unwatch();
     holdMic.close("talk");
     if (native) {
       attempt(() => native.stopMicCapture());

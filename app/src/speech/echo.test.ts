@@ -2,6 +2,7 @@ import { expect, test } from "vitest";
 import { EchoFilter, type EchoTurn } from "./echo.ts";
 
 const FAR = "Thanks for joining the call today, everyone.";
+const OWN = "Let me just find my notes before we begin.";
 
 test.each([
   { name: "a copy", mic: "thanks for joining the call [noise] today", kept: null },
@@ -23,13 +24,25 @@ test.each([
   },
   {
     name: "the user, then echo",
-    mic: `Let me just find my notes before we begin. ${FAR}`,
-    kept: `Let me just find my notes before we begin. ${FAR}`,
+    mic: `${OWN} ${FAR}`,
+    kept: OWN,
+  },
+  { name: "the user between two echoes", mic: `${FAR} ${OWN} ${FAR}`, kept: OWN },
+  {
+    name: "echo, then the user, who happens to repeat three words",
+    mic: `${FAR} ${OWN} I am joining the call from a noisy train.`,
+    kept: `${OWN} I am joining the call from a noisy train.`,
+  },
+  {
+    name: "three words shared with a short far-side turn",
+    far: "What do you think?",
+    mic: "Do you think so too?",
+    kept: "Do you think so too?",
   },
   { name: "a repeat half a minute later", mic: FAR, ts: 31_000, kept: FAR },
-])("$name", ({ mic, ts = 2000, kept }) => {
+])("$name", ({ far = FAR, mic, ts = 2000, kept }) => {
   const filter = new EchoFilter();
-  filter.keep({ channel: "them", text: FAR, ts: 1000 });
+  filter.keep({ channel: "them", text: far, ts: 1000 });
   const turn: EchoTurn = { channel: "you", text: mic, ts };
   expect(filter.isEcho(turn)).toBe(kept === null);
   expect(filter.keep(turn) ? turn.text : null).toBe(kept);

@@ -12,6 +12,12 @@ export const MIN_CONTAINMENT = 0.5;
 /** A turn needs twice this many trigrams before its first half is tested alone. */
 export const MIN_PREFIX_GRAMS = 3;
 const MAX_RECENT = 40;
+/** One shared run of three words ("do you think") is chance, however short the far-side turn. */
+const MIN_SHARED_GRAMS = 2;
+/** Before or between echoes, a shorter stretch of unknown words is more likely echo that was misheard. */
+const MIN_INNER_WORDS = 2 * MIN_WORDS;
+const CUE = /[([][^)\]]*[)\]]/g;
+const WORD = /[\p{L}\p{M}\p{N}']+/gu;
 
 export interface EchoTurn {
   channel: "you" | "them";
@@ -30,7 +36,7 @@ export class EchoFilter {
   #recent: (Span & { grams: Set<string> })[] = [];
 
   /**
-   * Returns whether the turn belongs in the transcript, and records a far-side turn. When only the opening of a
+   * Returns whether the turn belongs in the transcript, and records a far-side turn. When only part of a
    * microphone turn is echo, `turn.text` is cut to the user's own words.
    */
   keep(turn: EchoTurn): boolean {
@@ -65,28 +71,23 @@ export class EchoFilter {
 
     const mostlyEcho = containment(grams, merged) >= MIN_CONTAINMENT;
     const holdsFarTurn = near.some(
-      (far) => far.grams.size > 1 && containment(far.grams, grams) >= MIN_CONTAINMENT,
+      (far) =>
+        containment(far.grams, grams) >=
+        Math.max(MIN_CONTAINMENT, MIN_SHARED_GRAMS / far.grams.size),
     );
     const firstHalf = new Set([...grams].slice(0, Math.floor(grams.size / 2)));
     const opensWithEcho =
       firstHalf.size >= MIN_PREFIX_GRAMS && containment(firstHalf, merged) >= MIN_CONTAINMENT;
     if (!mostlyEcho && !holdsFarTurn && !opensWithEcho) return turn.text;
 
-    // A sentence of the user's before the echo cannot be cut out cleanly. Saying something twice beats losing it.
-    const firstEchoed = words.findIndex((_, at) => merged.has(gramAt(words, at)));
-    if (firstEchoed >= 2 * MIN_WORDS) return turn.text;
-    const tail = novelTail(words, merged, MIN_WORDS);
-    return tail === null ? null : asWritten(turn.text, tail);
+    const own = ownStretches(words, merged);
+    return own.length === 0 ? null : asWritten(turn.text, own);
   }
 }
 
 /** Returns the words in lower case, without punctuation and without cues such as "(laughs)". */
 export function normalize(text: string | null | undefined): string[] {
-  return (text ?? "")
-    .toLowerCase()
-    .replace(/[([][^)\]]*[)\]]/g, " ")
-    .split(/[^\p{L}\p{M}\p{N}']+/u)
-    .filter(Boolean);
+  return wordMatches(text ?? "").map(([word]) => word.toLowerCase());
 }
 
 export function trigrams(words: readonly string[]): Set<string> {
@@ -113,14 +114,34 @@ function gramAt(words: readonly string[], at: number): string {
   return words.slice(at, at + 3).join(" ");
 }
 
-/** Returns the end of `text` that normalises to `tail`, so that capitals and punctuation survive. */
-function asWritten(text: string, tail: string): string {
-  const tokens = text.trim().split(/\s+/);
-  for (let at = tokens.length - 1; at >= 0; at--) {
-    const ending = tokens.slice(at).join(" ");
-    if (normalize(ending).join(" ") === tail) return ending;
+/** Returns the user's own stretches of a turn that holds echo, as word positions; `to` is exclusive. */
+function ownStretches(words: readonly string[], merged: ReadonlySet<string>): Span[] {
+  const own: Span[] = [];
+  const keep = (from: number, to: number) => {
+    const previous = own.at(-1);
+    // Three shared words in the middle of the user's speech are the user's too.
+    if (previous && from - previous.to <= 3) previous.to = to;
+    else own.push({ from, to });
+  };
+  let echoEnd = 0;
+  for (const at of words.keys()) {
+    if (!merged.has(gramAt(words, at))) continue;
+    if (at - echoEnd >= MIN_INNER_WORDS) keep(echoEnd, at);
+    echoEnd = at + 3;
   }
-  return tail;
+  if (novelTail(words, merged, MIN_WORDS) !== null) keep(echoEnd, words.length);
+  return own;
+}
+
+/** Cuts the stretches out of `text`, so that capitals and punctuation survive. */
+function asWritten(text: string, stretches: readonly Span[]): string {
+  const starts = wordMatches(text).map(({ index }) => index);
+  return stretches.map(({ from, to }) => text.slice(starts[from], starts[to]).trim()).join(" ");
+}
+
+/** Cues are blanked in place, so that each match's index holds for `text`. */
+function wordMatches(text: string): RegExpExecArray[] {
+  return [...text.replace(CUE, (cue) => " ".repeat(cue.length)).matchAll(WORD)];
 }
 
 function spanOf({ ts, startedAt, endedAt }: EchoTurn): Span {

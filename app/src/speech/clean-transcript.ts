@@ -2,7 +2,8 @@
  * NAME     clean-transcript: takes out what a recogniser made up
  * PURPOSE  silence and noise come back as cues, stock phrases and loops; nobody said those, so nobody reads them
  * SCOPE    cleanTranscript, the one clean-up of every recogniser and of text on its way to a field or the clipboard
- * NOTES    short answers stay ("Yes.", "No."): a lone one is part of the record
+ * NOTES    short answers stay ("Yes.", "No."): a lone one is part of the record. People repeat themselves too, so a
+ *          loop among other words does not cost those words.
  */
 
 /** Whole texts, in lower case without punctuation. */
@@ -29,6 +30,10 @@ export const PHANTOM_PHRASES: ReadonlySet<string> = new Set([
 ]);
 
 const SHORTEST_RUN = 3;
+/** A text with this many words outside its repetitions was really said. */
+const MIN_REAL_WORDS = 3;
+/** The same run three times or more, which nobody says. */
+const STUCK_RUN = /(?<!\S)((?:\S+ ){3,20}?)\1{2,}/g;
 const BEYOND_ASCII = /[^\P{L}a-z]|[^\P{N}0-9]/u;
 
 /** Empty when nothing real remains. */
@@ -43,7 +48,7 @@ export function cleanTranscript(raw: string | null | undefined): string {
     text = text.slice(opening.length);
   }
   text = text.replace(/\s+/g, " ").trim();
-  return text && isHallucination(text) ? "" : text;
+  return text && isHallucination(text) ? "" : `${text} `.replace(STUCK_RUN, "$1").trim();
 }
 
 /** The sound event that a text opens with, with the space around it. */
@@ -66,19 +71,24 @@ export function isHallucination(text: string): boolean {
     : wordsOf(said.replace(/[^a-z0-9\s']/g, ""));
   if (!words.length) return true;
   if (!anyScript && PHANTOM_PHRASES.has(words.join(" "))) return true;
-  return isRepetitionLoop(words) || words.some(hasCharRepetition);
+  const looped = loopedWords(words);
+  const real = words.filter((word, at) => !looped.has(at) && !hasCharRepetition(word));
+  return real.length < Math.min(MIN_REAL_WORDS, words.length);
 }
 
-/** A run of three words or more, said twice back to back. */
-export function isRepetitionLoop(words: readonly string[]): boolean {
+/** Returns the positions that lie in a run of three words or more that is said twice back to back. */
+function loopedWords(words: readonly string[]): Set<number> {
+  const looped = new Set<number>();
   for (let run = SHORTEST_RUN; run * 2 <= words.length; run += 1) {
     let same = 0;
     for (let at = 0; at + run < words.length; at += 1) {
       same = words[at] === words[at + run] ? same + 1 : 0;
-      if (same === run) return true;
+      if (same < run) continue;
+      for (let word = same === run ? at + 1 - run : at + run; word <= at + run; word += 1)
+        looped.add(word);
     }
   }
-  return false;
+  return looped;
 }
 
 /** "hahaha": a chunk of two characters or more, three times from the start. */

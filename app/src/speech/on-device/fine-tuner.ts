@@ -5,7 +5,7 @@
  * NOTES    A failed run leaves its folder in place for inspection.
  */
 import { existsSync } from "node:fs";
-import { mkdir, readFile, rename, rm } from "node:fs/promises";
+import { mkdir, readFile, rename, rm, stat, writeFile } from "node:fs/promises";
 import { basename, join } from "node:path";
 import type { TrainingPrerequisites } from "#bridge/types/speech.ts";
 import { DEFAULT_MODEL_DIR } from "#main/audio/embedding.ts";
@@ -124,9 +124,11 @@ export class FineTuner {
         );
       }
       await rename(output, installed);
+      const record = { status: "done", output: installed, size: (await stat(installed)).size };
+      await writeFile(`${installed}.result.json`, JSON.stringify(record));
       return installed;
     } finally {
-      await rm(output, { force: true });
+      for (const file of [output, `${output}.result.json`]) await rm(file, { force: true });
     }
   }
 

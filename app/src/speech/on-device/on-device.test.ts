@@ -192,6 +192,8 @@ describe.skipIf(!hasShell)("fine-tuning", () => {
       { ok: true, samples: 10, model: folder("models", "ggml-finetuned.bin") },
       { ok: false, reason: "Fine-tuning already in progress" },
     ]);
+    const record = readFileSync(folder("models", "ggml-finetuned.bin.result.json"), "utf8");
+    expect(JSON.parse(record)).toMatchObject({ output: folder("models", "ggml-finetuned.bin") });
     await page.ask("training:wipe");
     expect(await page.ask("training:status")).toMatchObject({ samples: 0 });
   });

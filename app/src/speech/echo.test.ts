@@ -27,6 +27,17 @@ test.each([
     mic: `${OWN} ${FAR}`,
     kept: OWN,
   },
+  {
+    name: "a brief reply, then echo",
+    mic: `Friday works for me. ${FAR}`,
+    kept: "Friday works for me.",
+  },
+  {
+    name: "a copy with a misheard opening",
+    far: `${FAR} We have a lot to cover.`,
+    mic: "Tanks four joy in the call today everyone, we have a lot to cover",
+    kept: null,
+  },
   { name: "the user between two echoes", mic: `${FAR} ${OWN} ${FAR}`, kept: OWN },
   {
     name: "echo, then the user, who happens to repeat three words",

@@ -14,7 +14,7 @@ export const MIN_PREFIX_GRAMS = 3;
 const MAX_RECENT = 40;
 /** One shared run of three words ("do you think") is chance, however short the far-side turn. */
 const MIN_SHARED_GRAMS = 2;
-/** Before or between echoes, a shorter stretch of unknown words is more likely echo that was misheard. */
+/** Unless a far-side turn begins right after it, a shorter stretch of unknown words is more likely misheard echo. */
 const MIN_INNER_WORDS = 2 * MIN_WORDS;
 const CUE = /[([][^)\]]*[)\]]/g;
 const WORD = /[\p{L}\p{M}\p{N}']+/gu;
@@ -80,7 +80,8 @@ export class EchoFilter {
       firstHalf.size >= MIN_PREFIX_GRAMS && containment(firstHalf, merged) >= MIN_CONTAINMENT;
     if (!mostlyEcho && !holdsFarTurn && !opensWithEcho) return turn.text;
 
-    const own = ownStretches(words, merged);
+    const openings = new Set(near.flatMap((far) => [...far.grams].slice(0, 1)));
+    const own = ownStretches(words, merged, openings);
     return own.length === 0 ? null : asWritten(turn.text, own);
   }
 }
@@ -115,7 +116,11 @@ function gramAt(words: readonly string[], at: number): string {
 }
 
 /** Returns the user's own stretches of a turn that holds echo, as word positions; `to` is exclusive. */
-function ownStretches(words: readonly string[], merged: ReadonlySet<string>): Span[] {
+function ownStretches(
+  words: readonly string[],
+  merged: ReadonlySet<string>,
+  openings: ReadonlySet<string>,
+): Span[] {
   const own: Span[] = [];
   const keep = (from: number, to: number) => {
     const previous = own.at(-1);
@@ -125,8 +130,9 @@ function ownStretches(words: readonly string[], merged: ReadonlySet<string>): Sp
   };
   let echoEnd = 0;
   for (const at of words.keys()) {
-    if (!merged.has(gramAt(words, at))) continue;
-    if (at - echoEnd >= MIN_INNER_WORDS) keep(echoEnd, at);
+    const gram = gramAt(words, at);
+    if (!merged.has(gram)) continue;
+    if (at - echoEnd >= (openings.has(gram) ? MIN_WORDS : MIN_INNER_WORDS)) keep(echoEnd, at);
     echoEnd = at + 3;
   }
   if (novelTail(words, merged, MIN_WORDS) !== null) keep(echoEnd, words.length);

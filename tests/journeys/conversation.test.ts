@@ -75,7 +75,8 @@ const played: string[] = [];
 const app = startHere("mac");
 beforeAll(async () => {
   const { core } = app();
-  await vi.waitUntil(() => core.account.lanes(), PATIENT);
+  // Until the notch is home, the chord's result is a notice in the hidden window, not a card.
+  await vi.waitUntil(() => core.account.lanes() && core.state.notchMode, PATIENT);
   core.shell.ipcMain.on("moxel:tts:playback", (_event, report) => {
     const { state, gen } = Object(report);
     if (gen > 1_000_000) played.push(`${state} ${gen - 1_000_000}`);

@@ -157,8 +157,10 @@ export async function sayLine(line: Line, sink: SinkSpeaker, deps: LineDeps): Pr
   }
 
   async function recover(error: unknown, reason: SpeechEnd): Promise<Outcome> {
-    log.warn("the voice failed:", error);
     const route = ttsFailureRoute(error);
+    // Handing over to the system voice is routine where the gateway has none.
+    const write = route === "native" ? log.debug : log.warn;
+    write("the voice failed:", error);
     // The gateway client reports a region hold by itself.
     if (route === "refuse" || isRegionHeld(error)) return { kind: "refused", error };
     // A line that broke off audibly is not started over.

@@ -1,9 +1,9 @@
 /**
- * NAME     stop-words: recognizes an utterance that only asks to stop
+ * NAME     stop-words: recognizes words that ask to stop
  * PURPOSE  "stop" ends the current activity; "stop the music in the film" is a separate request.
- * SCOPE    isStopRequest
+ * SCOPE    isStopRequest; the wider tests isStopDuringRun, isBrakeDuringRun and isTypedStop; foldWords
  */
-import { saidTokens } from "#main/shared/said-words/index.ts";
+import { naTag, negatedAt, saidSentences, type SaidToken, saidTokens } from "#main/shared/said-words/index.ts";
 
 const STOPS: ReadonlySet<string> = new Set(
   "stop halt enough ruko roko ruk rok rukiye rokiye band bas bus".split(" "),
@@ -21,4 +21,85 @@ export function isStopRequest(words: string): boolean {
   const said = saidTokens(words).map((token) => token.said);
   const isStop = (word: string): boolean => STOPS.has(word);
   return said.some(isStop) && said.every((word) => isStop(word) || AROUND.has(word));
+}
+
+const STOP_WORD_RE = /\b(?:stop|halt|cancel|abort|enough)\b/g;
+const NEGATION_RE = /\b(?:don't|dont|do not|never(?! mind)|no need to|not to|without)\b/;
+/** In Hinglish the negation follows the verb: "stop mat karo". */
+const NEGATED_AFTER_RE = /^ (?:mat|nahi|nahin)\b/;
+const BEFORE_ENOUGH_RE = /\b(?:that's|thats|ok|okay) $/;
+const STOP_TAIL_RE = /^(?: (?:now|for now|of that|please|thanks|thank you|moxel))*$/;
+const BRAKE_RE =
+  /^(?:(?:oh|hey|uh|um|moxel|please|ok|okay) )*(?:(?:wait(?: a (?:sec|second|minute|moment))?|no|nope|whoa|hold on|hang on|hold it|never ?mind|forget it|don't(?: do (?:it|that)| send (?:it|that))?|not that(?: one)?|that's wrong|nahi|nahin)(?: |$))+(?:please|moxel)?$/;
+const NEVER_MIND_RE = /^(?:never ?mind|forget it)$/;
+
+const HI_STOP_STEMS: ReadonlySet<string> = new Set(["ruk", "rok", "band", "bas"]);
+const HI_STOP_THIS: ReadonlySet<string> = new Set(
+  "ise isse isko use usko ye yeh yah sab".split(" "),
+);
+const HI_WAIT_WORDS: ReadonlySet<string> = new Set(
+  "ek do second sec sekand minute min minat zara jara thoda".split(" "),
+);
+const HI_BRAKE_MAX_WORDS = 4;
+
+/** Lower case, with only letters, digits, apostrophes and single spaces. */
+export function foldWords(words: string): string {
+  return words
+    .toLowerCase()
+    .replace(/[‘’]/g, "'")
+    .replace(/[^\p{L}\p{M}\p{N}']+/gu, " ")
+    .trim();
+}
+
+/** While a run is live, a stop word counts anywhere in the turn unless it is negated. */
+export function isStopDuringRun(words: string): boolean {
+  if (isStopRequest(words)) return true;
+  const text = foldWords(words);
+  const negationAt = text.search(NEGATION_RE);
+  for (const { 0: word, index } of text.matchAll(STOP_WORD_RE)) {
+    if (negationAt >= 0 && negationAt < index) break;
+    const tail = text.slice(index + word.length);
+    if (NEGATED_AFTER_RE.test(tail)) continue;
+    if (word !== "enough") return true;
+    if (STOP_TAIL_RE.test(tail) && BEFORE_ENOUGH_RE.test(text.slice(0, index))) return true;
+  }
+  return saidSentences(words).flat().some(isHindiStopOrder);
+}
+
+function isHindiStopOrder(clause: readonly SaidToken[]): boolean {
+  const waits = clause.some(({ w }) => w === "ruk" || w === "rok");
+  const belongs = ({ w, c, said }: SaidToken, at: number): boolean =>
+    HI_STOP_STEMS.has(w) ||
+    w === "stop" ||
+    c === "fill" ||
+    said === "abhi" ||
+    said === "ab" ||
+    HI_STOP_THIS.has(said) ||
+    ((c === "do" || c === "give") && !/n[aei]$/.test(said)) ||
+    (c === "be" && said.startsWith("ja")) ||
+    naTag(clause, at) ||
+    (waits && HI_WAIT_WORDS.has(said));
+  return (
+    clause.every(belongs) && clause.some(({ w }, at) => HI_STOP_STEMS.has(w) && !negatedAt(clause, at))
+  );
+}
+
+/** "Wait", "no", "mat bhejo". These stop a run only while no question is waiting for them. */
+export function isBrakeDuringRun(words: string): boolean {
+  if (BRAKE_RE.test(foldWords(words))) return true;
+  const tokens = saidTokens(words);
+  // "Band mat karo" asks the run to go on.
+  return (
+    tokens.length <= HI_BRAKE_MAX_WORDS &&
+    tokens.some(({ c }) => c === "mat") &&
+    tokens.some(({ c, hi }) => c !== "mat" && hi) &&
+    !tokens.some(({ c }) => c === "stop")
+  );
+}
+
+/** Whether typed words act at once. Otherwise they become a question, or wait in the queue. */
+export function isTypedStop(words: string, now: { runLive: boolean; streaming: boolean }): boolean {
+  const text = foldWords(words);
+  if (isStopRequest(words) || text === "cancel") return true;
+  return now.runLive && (NEVER_MIND_RE.test(text) || (now.streaming && isStopDuringRun(words)));
 }

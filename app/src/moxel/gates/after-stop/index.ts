@@ -1,0 +1,126 @@
+/**
+ * NAME     after-stop: what the user's next words mean after a task was stopped
+ * PURPOSE  "Carry on" and "use Chrome instead" restart the task. A remark or a question never does.
+ * SCOPE    afterStopNote, noteLive, amendedTask, afterStopTurn, and the stop tests; pure
+ */
+import { cutText } from "#page/lib/common/cut-text.ts";
+import * as said from "./answer-words.ts";
+import { foldWords } from "./stop-words.ts";
+
+export { isBrakeDuringRun, isStopDuringRun, isStopRequest, isTypedStop } from "./stop-words.ts";
+
+/** The cap of any task, so that an amended one can still be offered. */
+export const AFTER_STOP_TASK_MAX = 500;
+export const NOTE_LIVE_MS = 2 * 60_000;
+const SHORT_WORDS = 5;
+const NAMED_WORDS = 6;
+const BARE_WORDS = 2;
+
+const STOP_REASONS: ReadonlySet<string> = new Set(["stopped", "vetoed", "user-input"]);
+const LIMIT_REASONS: ReadonlySet<string> = new Set(["max-turns", "max-time", "max-cost"]);
+
+export const LINES = {
+  dropped: "Okay, I’ll leave it.",
+  what: "What should I change?",
+} as const;
+
+export interface RunEnd {
+  task: string;
+  /** The app that the run worked in. */
+  app?: string | undefined;
+  outcome: string;
+  reason?: string | undefined;
+}
+
+export interface AfterStopNote {
+  readonly task: string;
+  readonly app: string;
+  /** When it was made or last renewed. */
+  readonly at: number;
+  /** The run ended at its own limit, and offered to carry on. */
+  readonly limit?: true;
+}
+
+export type AfterStopVerdict =
+  | { kind: "none" }
+  | { kind: "drop" | "ask"; line: string }
+  | { kind: "resume" | "amend"; task: string };
+
+const NONE = { kind: "none" } as const;
+const DROP = { kind: "drop", line: LINES.dropped } as const;
+const ASK = { kind: "ask", line: LINES.what } as const;
+
+export function afterStopNote(end: RunEnd, now: number): AfterStopNote | null {
+  const { outcome, reason = "" } = end;
+  const task = end.task.trim();
+  const isLimit = outcome === "failed" && LIMIT_REASONS.has(reason);
+  if (!task || !(isLimit || STOP_REASONS.has(reason))) return null;
+  return { task, app: end.app?.trim() ?? "", at: now, ...(isLimit && { limit: true }) };
+}
+
+export function noteLive(note: AfterStopNote | null, now: number): boolean {
+  return note !== null && now - note.at <= NOTE_LIVE_MS;
+}
+
+/** The change comes first, so that an app that it names is the one that the run opens. */
+export function amendedTask(task: string, words: string): string {
+  const [earlier, change] = [tidy(task), tidy(words)];
+  const whole = change ? `${change}. The earlier request was: ${earlier}` : earlier;
+  return cutText(whole, AFTER_STOP_TASK_MAX);
+}
+
+const tidy = (text: string): string =>
+  text
+    .replace(/\s+/g, " ")
+    .trim()
+    .replace(/(?<![.!])[.!]+$/, "");
+
+/** `intent` is the classifier's lane for the same words. */
+export function afterStopTurn(
+  words: string,
+  note: AfterStopNote,
+  { now, intent }: { now: number; intent?: string | undefined },
+): AfterStopVerdict {
+  const text = foldWords(words);
+  if (!noteLive(note, now) || !text) return NONE;
+  const body = text.replace(said.RESUME_LEAD_RE, "").replace(said.ANSWER_LEAD_RE, "");
+  const mark = words.trim().at(-1);
+  const resume = { kind: "resume", task: note.task } as const;
+  const amend = { kind: "amend", task: amendedTask(note.task, words) } as const;
+
+  if (said.RESUME_RE.test(text)) return resume;
+  if (said.HI_RESUME_RE.test(text) && !said.HI_NEGATION_RE.test(text) && mark !== "?") return resume;
+  if (said.DROP_RE.test(text)) return DROP;
+  if (said.ASK_RE.test(text)) return note.limit ? resume : ASK;
+  if (note.limit && said.LIMIT_YES_RE.test(text)) return resume;
+  if (said.QUESTION_RE.test(text)) return NONE;
+  if (!body || said.REMARK_RE.test(text) || said.REMARK_RE.test(body)) return NONE;
+  if (said.TAKE_OVER_RE.test(body)) return DROP;
+  if (isChange(text, body)) return said.saysWhat(body) ? amend : ASK;
+  const newPart = mark === "?" ? undefined : said.HI_CHANGE_RE.exec(text)?.[1];
+  if (newPart && !said.HI_NOT_A_CHANGE_RE.test(newPart)) return amend;
+  if (said.VAGUE_RE.test(body)) return ASK;
+
+  if (said.REQUEST_RE.test(body) || mark === "?" || intent === "task" || intent === "video") {
+    return NONE;
+  }
+  const count = body.split(" ").length;
+  if (count <= SHORT_WORDS && mark !== "!" && said.isChangeAnswer(body)) return amend;
+  return isBareAnswer(words, body, count) ? ASK : NONE;
+}
+
+function isChange(text: string, body: string): boolean {
+  const plain = [said.CHANGE_RE, said.USE_LEAD_RE, said.NOT_INSTEAD_RE, said.MEANT_LEAD_RE];
+  if (plain.some((pattern) => pattern.test(body))) return true;
+  const corrects =
+    said.X_NOT_Y_RE.test(body) || said.CORRECTION_LEAD_RE.test(text) || said.RESUME_LEAD_RE.test(text);
+  return corrects && !said.REMARK_VERB_RE.test(body);
+}
+
+/** "New York" may be meant as a change, but is too little to restart a task on. */
+function isBareAnswer(words: string, body: string, count: number): boolean {
+  const names = said.NAMED_RE.test(words.trim()) || said.SITE_RE.test(words);
+  const isName = names && count <= NAMED_WORDS && !said.SUBJECT_LEAD_RE.test(body);
+  const others = [said.COMMAND_LEAD_RE, said.SYSTEM_RE, said.REMARK_VERB_RE, said.REMARK_WORD_RE];
+  return (isName || count <= BARE_WORDS) && !others.some((pattern) => pattern.test(body));
+}

@@ -1,0 +1,83 @@
+/**
+ * NAME     request: whether a turn's words may be about changing the selected text
+ * PURPOSE  Text that merely happens to be selected is never sent for a rewrite by a request about something else.
+ * SCOPE    asksForRewrite, rewriteBySelection, isEditable, namesLanguage
+ */
+import { foldWords } from "../after-stop/stop-words.ts";
+import { actsElsewhere } from "../turn-sources/selection-words.ts";
+
+export interface EditableFacts {
+  text: string;
+  role?: string | undefined;
+  secure: boolean;
+  truncated: boolean;
+}
+
+/** A fact that cannot be told takes the value that counts against a rewrite. */
+export interface RewriteTurnFacts {
+  words: string;
+  /** The do-or-ask check would be asked about these words. */
+  checkEligible: boolean;
+  namesApp: boolean;
+  goesSomewhere: boolean;
+  actsAlone: boolean;
+  purchase: boolean;
+  video: boolean;
+}
+
+const EDITABLE_ROLES: ReadonlySet<string> = new Set(["AXTextArea", "AXTextField", "AXComboBox"]);
+
+const LANGUAGE =
+  "english|hindi|hinglish|spanish|french|german|portuguese|italian|dutch|japanese|chinese|mandarin|korean|russian|ukrainian|polish|czech|swedish|danish|norwegian|finnish|greek|turkish|arabic|hebrew|urdu|bengali|tamil|telugu|marathi|gujarati|kannada|malayalam|punjabi|thai|vietnamese|indonesian|angrezi";
+const LANGUAGE_RE = new RegExp(`\\b(?:${LANGUAGE}|translat\\w+)\\b|हिंदी|हिन्दी|अंग्रे|इंग्लिश|अनुवाद`);
+
+const LEAD =
+  "^(?:(?:ok|okay|hey|so|now|um|uh|moxel|please|just|can you|could you|would you|will you|help me|i want you to|i'd like you to|let's) )*";
+const NOUN =
+  "(?:text|paragraph|sentences?|passage|words?|wording|phrase|lines?|part|bit|section|selection|message|email|reply|title)";
+/** "This" must stand alone or before a word for text: "shorten this video" is about something else. */
+const IT = `(?:(?:this|that|these|the|my) (?:selected |highlighted )?${NOUN}|this|that|it|what i(?:'ve)? (?:selected|highlighted|wrote))`;
+const AFTER_IT =
+  "(?:$| (?:so|to|into|in|as|like|for|a|an|with|without|but|and|up|more|less|please|slightly|by)\\b)";
+const STYLE =
+  "(?:shorter|longer|clearer|simpler|friendlier|nicer|politer|warmer|softer|punchier|tighter|better|formal|informal|casual|polite|professional|friendly|concise|confident|direct|natural|persuasive|wordy|rude|harsh)";
+const VERB =
+  "(?:re ?write|rephrase|reword|paraphrase|shorten|lengthen|condense|tighten|polish|proofread|simplify)";
+const REWRITE_RES = [
+  `${LEAD}${VERB}(?: up)?(?: ${IT}${AFTER_IT}|(?: please)?$)`,
+  `${LEAD}make ${IT} (?:sound |read )?(?:(?:a (?:little |tiny )?bit|a little|a lot|much|way|slightly) )?(?:more |less )?${STYLE}\\b`,
+  `${LEAD}(?:fix|correct|clean up|improve) (?:the |my |any )?(?:grammar|spelling|typos?|punctuation|wording)(?: and \\w+)?(?: (?:in|of) ${IT}| here)?(?: please)?$`,
+  `${LEAD}translate ${IT} (?:to|into) (?:${LANGUAGE})(?: please)?$`,
+  `^(?:ise|isko|isse|ye|yeh) (?:thoda |aur )*(?:chhota|chota|formal|polite|simple|rewrite|behtar) (?:karo|kar do|bana do|banao)$`,
+  `^(?:इसे|इसको) (?:थोड़ा |और )*(?:छोटा|बेहतर|आसान) (?:करो|कर दो|बना दो)$`,
+].map((source) => new RegExp(source));
+
+const FORMATTING_RE =
+  /\b(?:bold|italics?|italici[sz]e|underlined?|strike ?through|highlight|font|colou?r|red|blue|green|yellow|bigger|smaller|larger|heading|cent(?:er|re)d?|align|indent|hyperlink|link|bullets?|superscript|subscript)\b/;
+
+export function isEditable({ text, role = "", secure, truncated }: EditableFacts): boolean {
+  return !secure && !truncated && text.trim() !== "" && EDITABLE_ROLES.has(role);
+}
+
+/** The words themselves ask for other wording: "make this shorter", "fix the grammar". */
+export function asksForRewrite(words: string): boolean {
+  const text = foldWords(words);
+  return REWRITE_RES.some((pattern) => pattern.test(text)) && !actsElsewhere(words);
+}
+
+export const namesLanguage = (words: string): boolean => LANGUAGE_RE.test(foldWords(words));
+
+/** Whether a selection alone makes a request worth asking the model about. */
+export function rewriteBySelection(
+  turn: RewriteTurnFacts & {
+    sel: EditableFacts;
+    intent: { intent: string; reason: string; consequential?: boolean; resume?: true };
+  },
+): boolean {
+  const { sel, words, intent } = turn;
+  if (!isEditable(sel) || FORMATTING_RE.test(foldWords(words))) return false;
+  if (intent.intent !== "task" && !turn.checkEligible) return false;
+  if (intent.intent === "video" || turn.video) return false;
+  if (intent.reason === "own-data" || intent.consequential || turn.purchase || intent.resume) return false;
+  return !turn.namesApp && !turn.goesSomewhere && !turn.actsAlone && !actsElsewhere(words);
+}

@@ -1,0 +1,73 @@
+/**
+ * NAME     agent: what tasks need of the computer-use agent
+ * PURPOSE  The agent is present or absent as a whole. Without it, a task is declined in one sentence.
+ * SCOPE    Types only. The agent's wire hands its implementation to `tasks.useAgent`.
+ */
+import type { NeedsYouWait } from "#main/agents/gates/needs-you-wait.ts";
+import type { RunEnd } from "#main/moxel/gates/after-stop/index.ts";
+import type { AgentCards } from "../neighbours.ts";
+
+export interface ComputerAgent {
+  readonly sessions: Sessions;
+  readonly cards: AgentCards & AgentAsks;
+  readonly apps: AgentApps;
+  readonly needsYouWait: Pick<NeedsYouWait, "waiting" | "closesFor" | "close" | "keepsNote">;
+  /** Pauses a live run while the user speaks. */
+  readonly runHold: { hold(): void; keysUp(): void; release(): void };
+  /** The account's newest job that never ended, if it is recent enough to pick up. */
+  unfinishedJob(): UnfinishedJob | null;
+  onRunEnd(listener: (end: RunEnd) => void): void;
+}
+
+export interface Sessions {
+  /** The kinds "computer" and "plan" drive the keyboard and the pointer. */
+  listSessions(): readonly { id: string; kind: string; status: string }[];
+  canVeto(status: string): boolean;
+  vetoSession(id: string): boolean;
+  inputBusy(): boolean;
+}
+
+export interface AnswerLabels {
+  approve: string;
+  deny: string;
+}
+
+export interface AgentAsks {
+  /** Resolves true only on a yes. One question at a time: a second one resolves false at once. */
+  askAgentCard(text: string, timeoutMs: number, labels: AnswerLabels): Promise<boolean>;
+  /** Shows the job's checkboxes too. `permits` are the ticked ones. */
+  askJobCard(
+    text: string,
+    timeoutMs: number,
+    labels: AnswerLabels,
+  ): Promise<{ yes: boolean; permits: readonly string[] }>;
+  /** A card or a consent prompt waits for its answer, whether or not it has been painted. */
+  isAsking(): boolean;
+}
+
+/** `bundle` is null only when this computer surely has no such app. */
+export interface FoundApp {
+  name: string;
+  bundle: string | null;
+}
+
+export interface AgentApps {
+  /** Resolves null when the search could not tell. */
+  resolveApp(name: string): Promise<FoundApp | null>;
+  activateApp(id: string): Promise<boolean>;
+  /** Every id under which the app can appear in front, in lower case. */
+  appIdsFor(id: string): readonly string[] | null;
+}
+
+export interface UnfinishedJob {
+  id: string;
+  task: string;
+  /** App ids. The job starts in the first. */
+  apps: readonly string[];
+  boxMs: number;
+  /** Null when it cannot be shown whole. */
+  resumeCardText: string | null;
+  inScope(app: string): boolean;
+  /** Records the job as ended, so that it is never offered again. */
+  decline(): void;
+}

@@ -1,0 +1,86 @@
+/**
+ * NAME     bring-forward: finds the app that a task names, and brings it to the front
+ * PURPOSE  A run is approved for one process, which is never one of our own windows.
+ * SCOPE    namedAppOf, bringForwardFor, readOtherApp
+ */
+import { askedApp, type OpenPermit } from "#main/agents/gates/open-target/index.ts";
+import type { AxFrontmostRead } from "#main/screen/ax/reader/types.ts";
+import { sleep } from "#main/shared/async.ts";
+import type { Clock } from "#main/shared/clock.ts";
+import type { AgentApps, FoundApp } from "./agent.ts";
+
+export const BRING_FORWARD_WAIT_MS = 5000;
+const POLL_MS = 200;
+
+export type FrontRead = Pick<AxFrontmostRead, "granted" | "pid" | "app" | "windowBounds">;
+export type OtherApp = FrontRead & { pid: number };
+
+export interface NamedApp {
+  app: string;
+  /** The words open the app by its name, rather than imply it. */
+  sure: boolean;
+  /** Searched only when `sure`. */
+  found?: FoundApp | null;
+  /** The app has a website that would do instead. */
+  site: boolean;
+}
+
+export interface FrontDeps {
+  clock: Pick<Clock, "after" | "monotonic">;
+  readFront: () => Promise<FrontRead>;
+  /** In lower case. */
+  ownIds: () => readonly string[];
+  ownPid: number;
+  /** The app that was last in front, other than this one. */
+  lastApp: () => string | null;
+  fileManager: string;
+  openPermit: (task: string) => OpenPermit | null;
+}
+
+export async function namedAppOf(
+  task: string,
+  apps: AgentApps,
+  { openPermit }: Pick<FrontDeps, "openPermit">,
+): Promise<NamedApp | null> {
+  const permit = openPermit(task);
+  if (!permit?.app) return null;
+  const { app, orSite } = permit;
+  const site = orSite?.app.toLowerCase() === app.toLowerCase();
+  if (!askedApp(task, permit)) return { app, site, sure: false };
+  return { app, site, sure: true, found: await search(apps, app) };
+}
+
+/** Resolves to the app's read once it is in front; to one without a window if none appears in time. */
+export async function bringForwardFor(
+  named: NamedApp | null,
+  apps: AgentApps,
+  deps: FrontDeps,
+): Promise<OtherApp | null> {
+  const { clock } = deps;
+  const found = named && (named.found === undefined ? await search(apps, named.app) : named.found);
+  const id = found?.bundle ?? deps.lastApp() ?? deps.fileManager;
+  if (!(await apps.activateApp(id).catch(() => false))) return null;
+
+  const wanted = apps.appIdsFor(id) ?? [id.toLowerCase()];
+  const endsAt = clock.monotonic() + BRING_FORWARD_WAIT_MS;
+  let windowless: OtherApp | null = null;
+  while (clock.monotonic() < endsAt) {
+    await sleep(clock, POLL_MS);
+    const read = await readOtherApp(deps);
+    if (!read || !wanted.includes(read.app.toLowerCase())) continue;
+    if (read.windowBounds) return read;
+    windowless = read;
+  }
+  return windowless;
+}
+
+/** Reads the app in front. Null if it cannot be read, or is this app. */
+export async function readOtherApp(
+  deps: Pick<FrontDeps, "readFront" | "ownIds" | "ownPid">,
+): Promise<OtherApp | null> {
+  const read = await deps.readFront().catch(() => null);
+  if (!read?.granted || !read.pid || read.pid < 0 || read.pid === deps.ownPid) return null;
+  return deps.ownIds().includes(read.app.toLowerCase()) ? null : { ...read, pid: read.pid };
+}
+
+const search = (apps: AgentApps, name: string) => apps.resolveApp(name).catch(() => null);

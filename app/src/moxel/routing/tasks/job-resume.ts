@@ -1,0 +1,35 @@
+/**
+ * NAME     job-resume: offers to pick up a long job that the app quit during
+ * PURPOSE  A job goes on only with the user's fresh consent, and a declined one is not offered again.
+ * SCOPE    offerJobResume, called once after start-up
+ */
+import { sleep } from "#main/shared/async.ts";
+import { readOtherApp } from "./bring-forward.ts";
+import { TASK_LINES } from "./lines.ts";
+import { type OfferDeps, RUN_IT_CARD_MS } from "./run-it-offer.ts";
+
+export const JOB_RESUME_DELAY_MS = 20_000;
+const APP_SETTLE_MS = 1500;
+
+/** Resolves true if a job was picked up. */
+export async function offerJobResume(deps: OfferDeps): Promise<boolean> {
+  const agent = deps.agent();
+  const job = agent?.unfinishedJob();
+  const { enabled, computerUse } = deps.settings().cua;
+  if (!agent || !job || !enabled || !computerUse) return false;
+  const { id, task, boxMs, resumeCardText, apps: [firstApp] } = job;
+  if (!resumeCardText || !firstApp || !(await agent.apps.activateApp(firstApp))) return false;
+
+  await sleep(deps.clock, APP_SETTLE_MS);
+  const front = await readOtherApp(deps);
+  if (!front || !job.inScope(front.app)) return false;
+  const displayId = deps.displayOf(front.windowBounds);
+  const { yes, permits } = await agent.cards.askJobCard(resumeCardText, RUN_IT_CARD_MS, TASK_LINES.resumeLabels);
+  if (!yes) {
+    job.decline();
+    return false;
+  }
+  deps.approvals.approve({ task, pid: front.pid, displayId }, { boxMs, permits });
+  deps.sendVoiceTask({ task, approved: true, job: { boxMs, resume: id } });
+  return true;
+}

@@ -1,0 +1,21 @@
+/**
+ * NAME     lines: what Moxel says and shows about a task or a rewrite
+ * PURPOSE  Keeps the user's wording out of the task logic.
+ * SCOPE    English only. Lines that exist in several languages are in talk/spoken-lines.
+ */
+
+export const TYPED_TASK_LINES = {
+  needsYou: "Passwords, codes, card numbers and payments are yours to enter, so I’ll leave that with you.",
+  untyped: "I haven’t started anything. Tell me what you’d like me to do.",
+  tooLong: "That’s too long for one task. Try it in a sentence or two.",
+  stopping: "Stopping.",
+} as const;
+
+export const TASK_LINES = {
+  runIt: (task: string) => `Run this?\n“${task}”`,
+  runItLabels: { approve: "Run it", deny: "Not now" },
+  resumeLabels: { approve: "Pick up", deny: "Not now" },
+  notInstalled: (app: string) => `I couldn’t find ${app} on this computer, so I haven’t started.`,
+  noApp: "I couldn’t bring the app forward, so I haven’t started. Click its window and ask again.",
+  noRewrite: "I couldn’t answer that. Try asking again.",
+} as const;

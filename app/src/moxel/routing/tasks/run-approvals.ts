@@ -1,0 +1,79 @@
+/**
+ * NAME     run-approvals: carries the user's consent from an offer to the run that it was given for
+ * PURPOSE  One "Run it" is one start: of that task, in that app, on that display, and soon.
+ * SCOPE    createRunApprovals. The offers write; the agent takes as it starts a run.
+ */
+import type { Clock } from "#main/shared/clock.ts";
+
+export const RUN_IT_APPROVAL_MS = 30_000;
+
+export interface RunPlace {
+  task: string;
+  pid: number;
+  displayId: number | string | null;
+}
+
+interface JobTerms {
+  boxMs: number;
+  permits: readonly string[];
+}
+
+/** Only a full match spends the note. Any request spends the folder. */
+export interface ApprovalTakers {
+  readonly takeRunItApproval: (run: RunPlace) => boolean;
+  readonly takeJobApproval: (run: RunPlace & { boxMs: number }) => { ok: true; permits: string[] } | false;
+  /** Returns the documents of the folder that the task makes something from. */
+  readonly takeRunFolder: (run: { task: string }) => unknown;
+}
+
+export interface RunApprovals extends ApprovalTakers {
+  approve(run: RunPlace, job?: JobTerms): void;
+  keepFolder(task: string, documents: unknown): void;
+  /** Returns true if a note was still waiting for its run. */
+  clear(): boolean;
+}
+
+export function createRunApprovals(clock: Pick<Clock, "now">): RunApprovals {
+  let note: (RunPlace & { at: number; job: JobTerms | undefined }) | null = null;
+  let folder: { task: string; documents: unknown; at: number } | null = null;
+  const isFresh = (kept: { at: number }): boolean => clock.now() - kept.at <= RUN_IT_APPROVAL_MS;
+
+  function noteFor({ task, pid, displayId }: RunPlace) {
+    if (note && !isFresh(note)) note = null;
+    if (!note || note.displayId === null) return null;
+    const isSame =
+      note.task === task.trim() && note.pid === pid && String(note.displayId) === String(displayId);
+    return isSame ? note : null;
+  }
+
+  return {
+    approve(run, job) {
+      note = { ...run, task: run.task.trim(), job, at: clock.now() };
+    },
+    keepFolder(task, documents) {
+      folder = { task: task.trim(), documents, at: clock.now() };
+    },
+    clear() {
+      const wasWaiting = note !== null && isFresh(note);
+      note = folder = null;
+      return wasWaiting;
+    },
+    takeRunItApproval(run) {
+      const found = noteFor(run);
+      if (!found || found.job) return false;
+      note = null;
+      return true;
+    },
+    takeJobApproval(run) {
+      const job = noteFor(run)?.job;
+      if (!job || job.boxMs !== run.boxMs) return false;
+      note = null;
+      return { ok: true, permits: [...job.permits] };
+    },
+    takeRunFolder({ task }) {
+      const kept = folder;
+      folder = null;
+      return kept && isFresh(kept) && kept.task === task.trim() ? kept.documents : undefined;
+    },
+  };
+}

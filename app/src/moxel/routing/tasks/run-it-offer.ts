@@ -1,0 +1,162 @@
+/**
+ * NAME     run-it-offer: turns the user's words into one approved run
+ * PURPOSE  Spoken, typed and amended tasks pass the same switches, get the same card and leave the same note.
+ * SCOPE    createRunItOffers; computeVoiceTaskPayload
+ * NOTES    A task is always the user's own words, never a model's. The overlay starts the run, and the agent
+ *          honours that only against the note written here.
+ */
+import type { VoiceTaskMessage } from "#bridge/types/say.ts";
+import { taskCard } from "#main/moxel/gates/task-card.ts";
+import { type ClosedOffer, taskOffer } from "#main/moxel/gates/task-offer.ts";
+import { lineFor } from "#main/moxel/talk/spoken-lines/index.ts";
+import type { Settings } from "#main/services/settings/types.ts";
+import { attempt } from "#main/shared/errors.ts";
+import { createLog } from "#main/shared/log.ts";
+import type { UnknownRecord } from "#main/shared/values.ts";
+import type { Box } from "#page/lib/common/geometry.ts";
+import { ROUTING_LINES } from "../lines.ts";
+import type { Neighbours } from "../neighbours.ts";
+import { isConsequentialTask } from "../talk-intent/index.ts";
+import type { ComputerAgent } from "./agent.ts";
+import { bringForwardFor, type FrontDeps, namedAppOf, readOtherApp } from "./bring-forward.ts";
+import { TASK_LINES, TYPED_TASK_LINES } from "./lines.ts";
+import type { RunApprovals } from "./run-approvals.ts";
+
+const log = createLog("tasks");
+
+export const TASK_MAX_LENGTH = 500;
+export const RUN_IT_CARD_MS = 30_000;
+const TURNS_KEPT = 16;
+
+export interface VoiceTask {
+  task: string;
+  consequential: boolean;
+  /** The area that the user selected, in global points. */
+  regionBox: Box | null;
+  /** The talk turn that asked, on which the run's closing line is spoken. Absent for a typed task. */
+  turnId?: string;
+}
+
+export interface OfferOptions extends Partial<Omit<VoiceTask, "task" | "consequential">> {
+  /** For a task that only a model found, which text on the screen could have steered. */
+  alwaysCard?: boolean;
+  /** The folder that the task makes something from. */
+  folder?: UnknownRecord | undefined;
+  /** The language of `line`. English by default. */
+  lang?: string;
+}
+
+/** `line` is for the caller to say or show, and may be empty. */
+export type Offered =
+  | { kind: "offered" | "unavailable" | "too-long" | "no-edit"; line: string; lang: string }
+  | { kind: "off"; offer: ClosedOffer };
+
+export interface RunItOffers {
+  /** Returns at once. The card and the start follow by themselves. */
+  readonly offerTask: (task: string, options?: OfferOptions) => Offered;
+  /** Drops an offer whose run has not begun. Returns true if the run had been approved. */
+  readonly withdraw: () => boolean;
+  /** Whether a task was offered on this talk turn. */
+  readonly isRunItTurn: (turnId: string) => boolean;
+}
+
+export interface OfferDeps extends FrontDeps {
+  agent: () => ComputerAgent | null;
+  neighbours: Pick<Neighbours, "editing">;
+  settings: () => Pick<Settings, "cua">;
+  approvals: RunApprovals;
+  now: () => number;
+  /** The display of a window, or that of the pointer for an app without one. */
+  displayOf: (window: Box | null) => number | null;
+  sendVoiceTask: (message: VoiceTaskMessage) => void;
+  openEditorLine: (words: string) => string | null;
+  notice: (message: string) => void;
+}
+
+/** Null for no words, or too many. */
+export function computeVoiceTaskPayload(words: string): VoiceTask | null {
+  const task = words.trim();
+  if (!task || task.length > TASK_MAX_LENGTH) return null;
+  return { task, consequential: isConsequentialTask(task), regionBox: null };
+}
+
+export function createRunItOffers(deps: OfferDeps): RunItOffers {
+  const { approvals, neighbours } = deps;
+  const runItTurns: string[] = [];
+  /** Raised by a withdrawal. An offer that began before it starts nothing. */
+  let epoch = 0;
+  /** The approved task whose app is coming forward. */
+  let starting: VoiceTask | null = null;
+
+  function taskLineKey(task: string): "quiet" | "runItOffer" | "taskStart" {
+    const lane = neighbours.editing;
+    const opensNothing = attempt(
+      () => lane?.gates.isShowEditorWords(task) && !lane.gates.isEditorAppWords(task) && !lane.editorTarget(),
+    );
+    if (opensNothing) return "quiet";
+    return taskCard(task).card || isEditLive(neighbours, deps.now()) ? "runItOffer" : "taskStart";
+  }
+
+  async function offerRunIt(agent: ComputerAgent, payload: VoiceTask, options: OfferOptions) {
+    const own = epoch;
+    const { task } = payload;
+    if (options.alwaysCard) {
+      const text = TASK_LINES.runIt(task);
+      const isYes = await agent.cards.askAgentCard(text, RUN_IT_CARD_MS, TASK_LINES.runItLabels);
+      if (!isYes || own !== epoch) return;
+    }
+    starting = payload;
+    const place = await appFor(task, agent, deps).catch(() => TASK_LINES.noApp);
+    if (starting !== payload) return;
+    starting = null;
+    if (typeof place === "string") return deps.notice(place);
+    if (!taskOffer(deps.settings()).offer) return;
+
+    approvals.approve({ task, pid: place.pid, displayId: deps.displayOf(place.windowBounds) });
+    if (options.folder) approvals.keepFolder(task, options.folder["documents"]);
+    const { regionBox, turnId } = payload;
+    deps.sendVoiceTask({ task, approved: true, ...(regionBox && { regionBox }), ...(turnId && { turnId }) });
+  }
+
+  return {
+    offerTask(words, options = {}) {
+      const agent = deps.agent();
+      if (!agent) return { kind: "unavailable", line: ROUTING_LINES.noTasks, lang: "en" };
+      const offer = taskOffer(attempt(deps.settings));
+      if (!offer.offer) return { kind: "off", offer };
+      const payload = computeVoiceTaskPayload(words);
+      if (!payload) return { kind: "too-long", line: TYPED_TASK_LINES.tooLong, lang: "en" };
+      const { regionBox = null, turnId, lang = "en" } = options;
+      const key = taskLineKey(payload.task);
+      if (key === "quiet") return { kind: "no-edit", line: deps.openEditorLine(words) ?? "", lang };
+
+      if (turnId && runItTurns.push(turnId) > TURNS_KEPT) runItTurns.shift();
+      const alwaysCard = options.alwaysCard === true || key === "runItOffer";
+      offerRunIt(agent, { ...payload, regionBox, ...(turnId && { turnId }) }, { ...options, alwaysCard }).catch(
+        (error: unknown) => log.warn("the offer failed:", error),
+      );
+      // "On it" would be untrue while a card waits for its answer.
+      const line = lineFor(alwaysCard ? "runItOffer" : "taskStart", lang) ?? "";
+      return { kind: "offered", line, lang };
+    },
+    withdraw() {
+      const wasApproved = approvals.clear() || starting !== null;
+      epoch += 1;
+      starting = null;
+      return wasApproved;
+    },
+    isRunItTurn: (turnId) => runItTurns.includes(turnId),
+  };
+}
+
+export function isEditLive({ editing }: Pick<Neighbours, "editing">, now: number): boolean {
+  return (attempt(() => editing?.context({ front: null, heldSince: now }).live.length) ?? 0) > 0;
+}
+
+/** Resolves to the app that the run works in, or to the line that says why there is none. */
+async function appFor(task: string, { apps }: ComputerAgent, deps: FrontDeps) {
+  const named = await namedAppOf(task, apps, deps);
+  if (named?.found?.bundle === null && !named.site) return TASK_LINES.notInstalled(named.app);
+  const inFront = named ? null : await readOtherApp(deps);
+  return inFront ?? (await bringForwardFor(named, apps, deps)) ?? TASK_LINES.noApp;
+}

@@ -1,0 +1,97 @@
+/**
+ * NAME     spoken-task-steps: the routing steps that stop, change and start tasks
+ * PURPOSE  A request starts on the user's own words. One that only a model found always asks first.
+ * SCOPE    createTaskSteps; claimedTaskWords
+ */
+import { createLog } from "#main/shared/log.ts";
+import { cutText } from "#page/lib/common/cut-text.ts";
+import { shapedLikeRequest } from "../do-or-ask.ts";
+import { isHowTo, normalize, taskWordsFor } from "../talk-intent/index.ts";
+import type { Handled, RoutedTurn, Steps } from "../turn/routed-turn.ts";
+import { type OfferOptions, type RunItOffers, TASK_MAX_LENGTH } from "./run-it-offer.ts";
+import type { Stops } from "./stop-and-after.ts";
+import type { SwitchOffCards } from "./switch-off-cards.ts";
+import type { VideoTurns } from "./video-turns.ts";
+
+const log = createLog("talk");
+
+const PLAIN_QUESTION_RE =
+  /^(?:(?:ok|okay|so|um|uh|hey|well|and|alright|actually|wait) )*(?:what|why|where|when|who|whom|whose|which|how|is|are|was|were|does|did|am)\b/;
+const LOST_CHECKS: ReadonlySet<string> = new Set(["timeout", "error", "unparsed"]);
+
+export interface TaskStepDeps
+  extends
+    Pick<RunItOffers, "offerTask">,
+    Pick<Stops, "stopRunsByVoice" | "afterStopAnswer">,
+    Pick<SwitchOffCards, "tellTasksOff"> {
+  video: Pick<VideoTurns, "isVideoTask" | "toVideoTeam" | "parkedLine">;
+  sayTurnLine: (line: string, lang: string) => void;
+  clearInk: () => void;
+  markTurn: (fields: { route: string }, logTurn: string | null) => void;
+}
+
+export function createTaskSteps(deps: TaskStepDeps): Steps {
+  function offer(turn: RoutedTurn, task: string, options: OfferOptions = {}): Handled {
+    const { regionBox, turnId, lang } = turn;
+    const offered = deps.offerTask(task, { regionBox, turnId, lang, ...options });
+    if (offered.kind === "off") deps.tellTasksOff(offered.offer, lang);
+    else if (offered.line) deps.sayTurnLine(offered.line, offered.lang);
+    const route = offered.kind === "offered" ? "task" : `task-${offered.kind}`;
+    return { route, reason: turn.verdict.reason };
+  }
+
+  function raiseRunItFromVerdict(turn: RoutedTurn, modelTask: string): void {
+    const { transcript, app, scene, turnId } = turn;
+    const task = claimedTaskWords(transcript);
+    if (!task) return;
+    deps.clearInk();
+    if ([modelTask, task, transcript].some((words) => deps.video.isVideoTask(words, { app }))) {
+      const route = deps.video.parkedLine(transcript) ? "video-parked" : "video-team";
+      deps.markTurn({ route }, turn.logTurn);
+      log.debug("model task verdict -> editing lane");
+      return deps.video.toVideoTeam(transcript, { entry: "voice", scene, turnId });
+    }
+    const { route } = offer(turn, task, { alwaysCard: true });
+    log.debug(`model task verdict -> ${route}`);
+  }
+
+  /** The answer has just been given, so nothing more is said, whatever becomes of the offer. */
+  function offerAfterLostCheck({ check, transcript, regionBox, turnId }: RoutedTurn): void {
+    if (!check || !LOST_CHECKS.has(check.outcome.why)) return;
+    if (!shapedLikeRequest(check.reason, transcript)) return;
+    deps.offerTask(transcript, { regionBox, turnId, alwaysCard: true });
+  }
+
+  return {
+    stopRuns: ({ transcript }) => (deps.stopRunsByVoice(transcript) ? { route: "stop" } : null),
+
+    afterStop(turn) {
+      const isAnswer = deps.afterStopAnswer(turn.transcript, {
+        app: turn.app,
+        say: (line) => deps.sayTurnLine(line, "en"),
+        offer: (task) => void offer(turn, task),
+      });
+      return isAnswer ? { route: "after-stop" } : null;
+    },
+
+    task(turn) {
+      const { verdict, transcript, makeFrom } = turn;
+      if (verdict.intent !== "task") return null;
+      return offer(turn, verdict.task ?? transcript, { folder: makeFrom?.folder });
+    },
+
+    modelTask(turn) {
+      const modelTask = turn.result?.task?.trim() ?? "";
+      if (modelTask || turn.result?.claimed) raiseRunItFromVerdict(turn, modelTask);
+      else offerAfterLostCheck(turn);
+      return null;
+    },
+  };
+}
+
+/** The task that the user's words stand for. Empty for a question, whatever the model made of it. */
+export function claimedTaskWords(transcript: string): string {
+  const words = transcript.trim();
+  if (!words || isHowTo(words) || PLAIN_QUESTION_RE.test(normalize(words).text)) return "";
+  return cutText(taskWordsFor(words) || words, TASK_MAX_LENGTH);
+}

@@ -1,0 +1,121 @@
+/**
+ * NAME     stop-and-after: stops live runs on the user's word, and takes the answer to a stopped task
+ * PURPOSE  Spoken and typed words stop the same runs, and a change goes through the usual offer.
+ * SCOPE    createStops; liveRuns
+ */
+import {
+  type AfterStopNote,
+  afterStopNote,
+  afterStopTurn,
+  isBrakeDuringRun,
+  isStopDuringRun,
+  isStopRequest,
+  noteLive,
+  type RunEnd,
+} from "#main/moxel/gates/after-stop/index.ts";
+import { folderSource } from "#main/moxel/gates/turn-sources/index.ts";
+import type { Clock } from "#main/shared/clock.ts";
+import { attempt } from "#main/shared/errors.ts";
+import { createLog } from "#main/shared/log.ts";
+import { classifyTalkIntent, VIDEO_INTENT } from "../talk-intent/index.ts";
+import type { ComputerAgent, Sessions } from "./agent.ts";
+
+const log = createLog("talk");
+
+/** Pressing the talk keys may itself have ended the run that the spoken "stop" was meant for. */
+const SAME_STOP_MS = 10_000;
+const CORRECTS_RE =
+  /^(?:(?:ok|okay|um|uh|hmm|oh|well|so)[\s,]+)*(?:no|nope|nah|actually|rather)\b|\b(?:instead|rather)\b/i;
+
+export interface AfterStopReply {
+  /** The bundle id of the app in front. */
+  app: string;
+  /** Replies in the way that the turn came in. */
+  say: (line: string) => void;
+  offer: (task: string) => void;
+}
+
+export interface Stops {
+  /** Returns true if it stopped a run, or one that was about to start. */
+  readonly stopRunsByVoice: (words: string) => boolean;
+  /** Returns true if the words answered the stopped task. */
+  readonly afterStopAnswer: (words: string, reply: AfterStopReply) => boolean;
+  readonly runEnded: (end: RunEnd) => void;
+  readonly isNoteLive: () => boolean;
+  readonly forget: () => void;
+}
+
+interface Deps {
+  clock: Pick<Clock, "now">;
+  agent: () => ComputerAgent | null;
+  /** Everything that drives input: the agent's runs and the typing of a rewrite. */
+  drivers: () => readonly Sessions[];
+  /** Drops what was approved but has not begun. Returns true if there was any. */
+  withdraw: () => boolean;
+}
+
+export function liveRuns(sessions: Sessions): string[] {
+  return sessions
+    .listSessions()
+    .filter(({ kind, status }) => (kind === "computer" || kind === "plan") && sessions.canVeto(status))
+    .map(({ id }) => id);
+}
+
+export function createStops(deps: Deps): Stops {
+  const { clock } = deps;
+  let note: AfterStopNote | null = null;
+
+  function stopRunsByVoice(words: string): boolean {
+    const agent = deps.agent();
+    const isStop = isStopDuringRun(words) || (isBrakeDuringRun(words) && !isAsking(agent));
+    if (!isStop) return false;
+    if (agent?.needsYouWait.closesFor(words, isStopRequest)) {
+      agent.needsYouWait.close().catch((error: unknown) => log.warn("the card did not close:", error));
+      return false;
+    }
+    const vetoed = deps
+      .drivers()
+      .flatMap((sessions) => liveRuns(sessions).filter((id) => attempt(() => sessions.vetoSession(id))));
+    if (vetoed.length > 0) log.debug(`stop -> ${vetoed.length} run(s) stopped`);
+    return deps.withdraw() || vetoed.length > 0;
+  }
+
+  function afterStopAnswer(words: string, reply: AfterStopReply): boolean {
+    if (!note) return false;
+    const now = clock.now();
+    if (isStopRequest(words) && now - note.at <= SAME_STOP_MS) return true;
+    const folder = attempt(() => folderSource(words));
+    if (folder?.make && !folder.loose && !CORRECTS_RE.test(words.trim())) {
+      note = null;
+      return false;
+    }
+
+    const { intent } = classifyTalkIntent(words, { app: reply.app });
+    const verdict = afterStopTurn(words, note, { now, intent });
+    if (verdict.kind === "none") {
+      if (intent === "task" || intent === VIDEO_INTENT || !noteLive(note, now)) note = null;
+      return false;
+    }
+    log.debug(`after-stop ${verdict.kind}`);
+    note = verdict.kind === "ask" ? { ...note, at: now } : null;
+    if ("task" in verdict) reply.offer(verdict.task);
+    else reply.say(verdict.line);
+    return true;
+  }
+
+  return {
+    stopRunsByVoice,
+    afterStopAnswer,
+    runEnded(end) {
+      note = deps.agent()?.needsYouWait.keepsNote() ? afterStopNote(end, clock.now()) : null;
+    },
+    isNoteLive: () => noteLive(note, clock.now()),
+    forget: () => void (note = null),
+  };
+}
+
+/** A "no" belongs to the question that is waiting. When that cannot be read, one is assumed. */
+function isAsking(agent: ComputerAgent | null): boolean {
+  if (!agent) return false;
+  return attempt(() => agent.cards.isAsking() || agent.needsYouWait.waiting()) ?? true;
+}

@@ -1,0 +1,131 @@
+/**
+ * NAME     typed-task-turn: takes a typed question that is a task, a stop or the answer to a stopped task
+ * PURPOSE  The same words do the same thing, typed or spoken.
+ * SCOPE    createTypedTasks, whose two functions are steps of the answer lane
+ */
+import { askNeedsYou, askSecret } from "#main/agents/gates/needs-you/index.ts";
+import type { ProviderHandle } from "#main/providers/index.ts";
+import type { Clock } from "#main/shared/clock.ts";
+import { createLog } from "#main/shared/log.ts";
+import { isRecord, toText, type UnknownRecord } from "#main/shared/values.ts";
+import { trailingTaskSpan, withoutTrailingTask } from "#page/lib/moxel/script/beats/reply-tags.ts";
+import { decideDoOrAsk, doOrAskEligible, doOrAskIntent, doOrAskRecord } from "../do-or-ask.ts";
+import type { Neighbours } from "../neighbours.ts";
+import { classifyTalkIntent } from "../talk-intent/index.ts";
+import type { TurnScene } from "../turn/routed-turn.ts";
+import { TYPED_TASK_LINES } from "./lines.ts";
+import type { OfferOptions, RunItOffers } from "./run-it-offer.ts";
+import type { Stops } from "./stop-and-after.ts";
+import { offLine, type SwitchOffCards } from "./switch-off-cards.ts";
+import type { VideoTurns } from "./video-turns.ts";
+
+const log = createLog("ask");
+
+export interface TypedTurn {
+  signal: AbortSignal;
+  turnId: string;
+  /** Set when the words make something from a folder. `intent` is the folder step's verdict. */
+  makeFrom?: { folder: UnknownRecord; intent: unknown } | undefined;
+}
+
+export interface TypedTasks {
+  /** Resolves true if it has answered the turn. */
+  readonly typedTaskTurn: (feature: string, text: string, turn: TypedTurn) => Promise<boolean>;
+  /** Returns the text that a reply with a task tag ends as. `typedWords` is empty if the user typed none. */
+  readonly typedTaskVerdict: (reply: string, typedWords: string, turnId: string) => string;
+}
+
+export interface TypedTaskDeps
+  extends
+    Pick<RunItOffers, "offerTask">,
+    Pick<Stops, "stopRunsByVoice" | "afterStopAnswer">,
+    Pick<SwitchOffCards, "tellTasksOff"> {
+  clock: Clock;
+  neighbours: Pick<Neighbours, "editing">;
+  video: Pick<VideoTurns, "isVideoTask" | "keptEditFor" | "toVideoTeam" | "parkedLine">;
+  peekScene: () => TurnScene | null;
+  createProvider: () => Pick<ProviderHandle, "ready" | "stream">;
+  /** Ends the typed turn with this line. */
+  answer: (line: string, how: { card: boolean }) => void;
+  clearInk: () => void;
+}
+
+export function createTypedTasks(deps: TypedTaskDeps): TypedTasks {
+  /** A switch that is off has its own card, so its line gets no second one. */
+  function offer(task: string, options: OfferOptions = {}): { line: string; card: boolean } {
+    const offered = deps.offerTask(task, options);
+    log.debug(`typed task -> ${offered.kind === "off" ? offered.offer.why : offered.kind}`);
+    if (offered.kind !== "off") return { line: offered.line, card: true };
+    deps.tellTasksOff(offered.offer, null);
+    return { line: offLine(offered.offer), card: false };
+  }
+
+  /** Resolves to the words to run, or null if the turn is no task. */
+  async function taskIn(words: string, app: string, turn: TypedTurn): Promise<string | null> {
+    const { makeFrom, signal, turnId } = turn;
+    if (makeFrom) return (isRecord(makeFrom.intent) && toText(makeFrom.intent["task"])) || words;
+    let verdict = classifyTalkIntent(words, { app });
+    const provider = doOrAskEligible(verdict, { transcript: words, app }) && deps.createProvider();
+    if (provider && provider.ready) {
+      const outcome = await decideDoOrAsk(words, { provider, signal, turnId, clock: deps.clock });
+      log.debug(`${doOrAskRecord(outcome)} reason=${verdict.reason} typed=true`);
+      verdict = doOrAskIntent(verdict, outcome.verdict, words);
+    }
+    return verdict.intent === "task" && !signal.aborted ? (verdict.task ?? words) : null;
+  }
+
+  async function replyTo(words: string, turn: TypedTurn) {
+    if (deps.stopRunsByVoice(words)) return { line: TYPED_TASK_LINES.stopping, card: true };
+    if (askSecret(words).needsYou) return { line: TYPED_TASK_LINES.needsYou, card: true };
+
+    const app = deps.peekScene()?.app ?? "";
+    let reply = { line: "", card: false };
+    const isAnswer = deps.afterStopAnswer(words, {
+      app,
+      say: (line) => void (reply = { line, card: true }),
+      offer: (task) => void (reply = offer(task)),
+    });
+    if (isAnswer) return reply;
+    const task = await taskIn(words, app, turn);
+    return task === null ? null : offer(task, { folder: turn.makeFrom?.folder });
+  }
+
+  function startTypedTask(words: string, turnId: string): string {
+    const { video, neighbours } = deps;
+    if (askNeedsYou(words).needsYou) return TYPED_TASK_LINES.needsYou;
+    const scene = deps.peekScene();
+    const front = { app: scene?.app ?? "" };
+    if (!video.keptEditFor(words, front) && !video.isVideoTask(words, front)) {
+      return offer(words, { alwaysCard: true }).line;
+    }
+    const parked = video.parkedLine(words);
+    if (parked) return parked;
+    video.toVideoTeam(words, { entry: "typed", scene, turnId });
+    return neighbours.editing?.linesOf(words).typed ?? "";
+  }
+
+  return {
+    async typedTaskTurn(feature, text, turn) {
+      const words = text.trim();
+      if (!words || (feature !== "moxel" && feature !== "ask")) return false;
+      const reply = await replyTo(words, turn);
+      if (reply) deps.answer(reply.line, { card: reply.card && reply.line !== "" });
+      return reply !== null;
+    },
+
+    typedTaskVerdict(reply, typedWords, turnId) {
+      if (!trailingTaskSpan(reply)) return reply;
+      if (!typedWords.trim()) {
+        log.debug("typed [TASK] on an untyped turn: nothing starts");
+        return withoutTrailingTask(reply).trim() || TYPED_TASK_LINES.untyped;
+      }
+      deps.clearInk();
+      try {
+        return startTypedTask(typedWords.trim(), turnId) || TYPED_TASK_LINES.untyped;
+      } catch (error) {
+        log.warn("the typed task did not start:", error);
+        return TYPED_TASK_LINES.untyped;
+      }
+    },
+  };
+}

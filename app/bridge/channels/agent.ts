@@ -4,7 +4,7 @@
  *          channel.
  * SCOPE    merged into `#bridge/channels.ts`
  */
-import type { TapeMessage } from "../types/say.ts";
+import type { TapeMessage, VoiceTaskMessage } from "../types/say.ts";
 import { message, request, toMain, toOverlays } from "./kinds.ts";
 
 interface ComputerRunOptions {
@@ -48,6 +48,6 @@ export const agentPushes = {
   "overlay:action": toOverlays(),
   "overlay:tape": toOverlays<TapeMessage>(),
   "overlay:tape-clear": toOverlays(),
-  "overlay:voice-task": toOverlays(),
+  "overlay:voice-task": toOverlays<VoiceTaskMessage>(),
   "overlay:voice-task-answer": toOverlays<{ accept: boolean }>(),
 };

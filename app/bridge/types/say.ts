@@ -36,6 +36,20 @@ export interface TapeMessage {
   title?: string;
 }
 
+/** A task that the user has approved. The overlay that holds Moxel starts it, once. */
+export interface VoiceTaskMessage {
+  task: string;
+  approved: boolean;
+  /** The talk turn that asked. */
+  turnId?: string;
+  /** The area that the user selected, in global points. */
+  regionBox?: { x: number; y: number; w: number; h: number };
+  /** Type the rewrite that the main process holds for these words. */
+  typePayload?: true;
+  /** Pick up the job with the id `resume`. */
+  job?: { boxMs: number; resume: string };
+}
+
 interface SayItem {
   /** New for each paint; unchanged when only a checkbox on the card changed. */
   nonce: string;

@@ -1,8 +1,9 @@
 /**
  * NAME     native-capture: the microphone of the macOS audio addon
  * PURPOSE  Checks the loaded addon before anything calls it.
- * SCOPE    NativeMic, nativeMicOf
+ * SCOPE    NativeMic, nativeMicOf, systemNativeMic
  */
+import { platform } from "#main/platform/index.ts";
 import { attempt } from "#main/shared/errors.ts";
 import { isRecord } from "#main/shared/values.ts";
 
@@ -17,6 +18,12 @@ export function nativeMicOf(addon: unknown): NativeMic | null {
   if (!hasMicrophone(addon)) return null;
   const probed = attempt(() => addon.probe());
   return isRecord(probed) && probed["available"] === true ? addon : null;
+}
+
+/** Null where the main window captures, which includes a Mac whose addon does not load. */
+export function systemNativeMic(): NativeMic | null {
+  const { sound } = platform();
+  return sound.captureVia() === "native" ? nativeMicOf(sound.nativeCapture().addon) : null;
 }
 
 function hasMicrophone(addon: unknown): addon is NativeMic & { probe(): unknown } {

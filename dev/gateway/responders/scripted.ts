@@ -51,9 +51,7 @@ function named({ input, messages, image }: Question, prompt: string): string {
   const text = (name: string): string => input.textOr(name, "");
   switch (prompt) {
     case "talk.turn":
-      return input.get("directive") === "rewrite"
-        ? `[LANG:en]${rewrite(sourceOf(input), text("words"))}`
-        : spokenTurn(input);
+      return input.get("directive") === "rewrite" ? rewriteReply(input) : spokenTurn(input);
     case "talk.conversation":
       return `[LANG:en]${inWords(text("words"), NOTHING_SHOWN)}`;
     case "talk.plan": {
@@ -168,6 +166,16 @@ function plan(words: string, screen: Screen): string {
 /** Leaves out the steps' narration, which refers to a drawing. */
 function inWords(words: string, screen: Screen): string {
   return smallTalk(words, screen) ?? teach(words, screen)?.say ?? offerHelp(screen);
+}
+
+function rewriteReply(input: Fields): string {
+  const words = input.textOr("words", "");
+  const isChange =
+    /short|brief|concise|upper|capital|formal|polite|professional|list|grammar|tidy|re(?:writ|word|phras)/i;
+  if (input.get("rewriteOther") === true && !isChange.test(words)) {
+    return JSON.stringify({ kind: "other", replacement: "", say: "" });
+  }
+  return JSON.stringify({ kind: "rewrite", replacement: rewrite(sourceOf(input), words), say: "" });
 }
 
 function sourceOf(input: Fields): string {

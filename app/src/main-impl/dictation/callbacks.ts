@@ -4,7 +4,7 @@
  * SCOPE    createCallbacks, called once for each run.
  * NOTES    If correction fails, the raw transcript is typed.
  */
-import { durationMs, toWav } from "#main/audio/pcm.ts";
+import { durationMs } from "#main/audio/pcm.ts";
 import { float32ToPcm16 } from "#main/audio/resample.ts";
 import type { DictationOptions, Typed } from "#main/dictation/dictation-engine/index.ts";
 import type { Action, DictationCommand } from "#main/dictation/dictation-commands.ts";
@@ -27,9 +27,11 @@ import type { InsertProfile, TextInjector } from "#main/screen/ax/text-inject.ts
 import type { LaneSessions } from "#main/services/gateway/lane-sessions.ts";
 import type { MeteredLanes } from "#main/services/gateway/lanes.ts";
 import type { Settings } from "#main/services/settings/types.ts";
+import { transcribePcm } from "#main/speech/backends/gateway-batch.ts";
 import { cleanTranscript } from "#main/speech/clean-transcript.ts";
 import { buildKeyterms } from "#main/speech/keyterms.ts";
 import { normalizeLanguage } from "#main/speech/languages.ts";
+import type { OnDevice } from "../on-device/contract.ts";
 import { type Guide, STEERINGS, type Steering } from "../walkthrough/start-session.ts";
 import { type CommandDeps, createCommands } from "./commands.ts";
 import { rewriteSelection } from "./rewrite-selection.ts";
@@ -38,6 +40,9 @@ export interface RunDeps extends Pick<CommandDeps, "synthesize" | "dictated"> {
   settings: Settings;
   provider: Model;
   lanes: () => Pick<MeteredLanes, "transcribe"> | null;
+  /** Set when this run is transcribed on this computer instead. */
+  decode: OnDevice["transcribe"] | null;
+  collect: OnDevice["collect"] | undefined;
   session: LaneSessions["dictation"];
   text: TextField;
   /** Reads the id of the app in front. */
@@ -97,29 +102,36 @@ export function createCallbacks(deps: RunDeps): DictationOptions {
     void lookInFront();
     const began = mark();
     const pcm = float32ToPcm16(samples);
+    const signal = AbortSignal.timeout(HEAR_MS);
     try {
-      const lanes = deps.lanes();
-      if (!lanes) throw new Error("nobody is signed in");
-      const heard = await lanes.transcribe({
-        wav: Uint8Array.from(toWav(pcm)),
-        kind: "dictation",
-        sessionId: await session.idWithin(),
-        language: pinned,
-        languagePrior: language.resolve(),
-        terms: vocabulary,
-        deadlineMs: HEAR_MS,
-        signal: AbortSignal.timeout(HEAR_MS),
-      });
-      perf.recordDecode(elapsed(began), durationMs(pcm), "hosted");
-      if (heard.languageSource === "detected")
-        language.observeDetected(heard.language, durationMs(pcm));
-      return cleanTranscript(heard.text);
+      const words = deps.decode
+        ? cleanTranscript(await deps.decode(samples, { bias: vocabulary.join(", "), signal }))
+        : await transcribeHosted(pcm, signal);
+      perf.recordDecode(elapsed(began), durationMs(pcm), deps.decode ? "on-device" : "hosted");
+      return words;
     } catch (error) {
       deps.unheard(error);
       throw error;
     } finally {
       pcm.fill(0);
     }
+  }
+
+  async function transcribeHosted(pcm: Buffer, signal: AbortSignal): Promise<string> {
+    const heard = await transcribePcm({
+      pcm,
+      signal,
+      lanes: deps.lanes(),
+      lane: "dictation",
+      sessionId: await session.idWithin(),
+      language: pinned,
+      languagePrior: language.resolve(),
+      terms: vocabulary,
+      deadlineMs: HEAR_MS,
+    });
+    if (heard.languageSource === "detected")
+      language.observeDetected(heard.language, durationMs(pcm));
+    return heard.text;
   }
 
   async function correction(
@@ -186,6 +198,7 @@ export function createCallbacks(deps: RunDeps): DictationOptions {
   return {
     transcribe,
     inject: insert,
+    onTrainingSample: deps.collect,
     readContext: () => text.readFieldContext(),
     getStyle: () => pickStyle(front, settings.dictationStyle),
     takesCommand,

@@ -41,6 +41,7 @@ function desk(script: (string | number)[], answer: Answer, over: Partial<Setting
   /** The commands that a walkthrough received; null while there is none. */
   const walk: { told: string[] | null } = { told: null };
 
+  const device = { isWanted: false, samples: [] as string[] };
   const front = { available: true, app: "com.apple.Notes" };
 
   function type(words: string, erase: number, profile?: InsertProfile) {
@@ -100,15 +101,19 @@ function desk(script: (string | number)[], answer: Answer, over: Partial<Setting
         axReader: { readFront: async () => ({ ...front }) },
         frontReads: { read: async () => null },
         inputTapAlive: () => false,
-        holdMic: {
-          open(_owner, hold) {
-            ({ sink, onFailed: failMic } = hold);
-            return 1;
-          },
-          close() {
-            sink = null;
+        mic: {
+          startTalkMicTap(listener) {
+            sink = (frame) => listener.frame(Buffer.from(frame), 0);
+            failMic = () => listener.lost("failed");
             return true;
           },
+          stopTalkMicTap: () => (sink = null),
+        },
+        wantsDevice: () => device.isWanted,
+        onDevice: {
+          status: () => ({ ready: true, binary: "decoder", model: "base", reason: null }),
+          transcribe: async () => "heard on this computer",
+          collect: (_pcm, words) => void device.samples.push(words),
         },
       },
     },
@@ -119,6 +124,7 @@ function desk(script: (string | number)[], answer: Answer, over: Partial<Setting
     ...dictation,
     ...kept,
     walk,
+    device,
     pressed,
     front,
     field,
@@ -165,6 +171,15 @@ test("corrects the transcript, appends it to the field and learns from it", asyn
   });
   it.stopDictation();
   expect(it.isOpen()).toBe(false);
+});
+
+test("decodes on this computer when the route says so, and offers the typed words as a sample", async () => {
+  const it = desk(["ask pria today", 600], tidy);
+  it.device.isWanted = true;
+  await it.startDictation();
+  await it.speak();
+  expect(it.field.value).toBe("Dear Ada, heard on this computer.");
+  expect(it.device.samples).toEqual(["heard on this computer."]);
 });
 
 test.each<{ said: string; answer: Answer; over: Partial<Settings>; typed: string; calls: number }>([

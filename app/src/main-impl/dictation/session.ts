@@ -8,20 +8,23 @@ import type { Send } from "#main/app/channel-registry.ts";
 import { DictationEngine } from "#main/dictation/dictation-engine/index.ts";
 import { LanguageSession } from "#main/dictation/language-session.ts";
 import type { PerfTelemetry } from "#main/dictation/perf-telemetry.ts";
+import type { TalkMic } from "#main/moxel/talk/hold/talk-mic.ts";
 import type { ModelSettings } from "#main/providers/index.ts";
 import type { LaneSessions } from "#main/services/gateway/lane-sessions.ts";
 import type { SettingsStore } from "#main/services/settings/types.ts";
 import { withTimeout } from "#main/shared/async.ts";
 import { attempt } from "#main/shared/errors.ts";
 import type { Clock } from "#main/shared/clock.ts";
-import type { HoldMic } from "#main/speech/ipc/hold-mic.ts";
 import { isRefusal } from "#main/answer/refusal-payload.ts";
+import type { OnDevice } from "../on-device/contract.ts";
 import { createCallbacks, type Model, type RunDeps, type TextField } from "./callbacks.ts";
 import { Dictated } from "./dictated.ts";
 import { createEditWindow } from "./edit-window.ts";
 import type { KeptLearner } from "./learner-file.ts";
 
-export type Started = { ok: true } | { ok: false; reason: "signed-out" | "stopped" };
+export type Started =
+  | { ok: true }
+  | { ok: false; reason: "signed-out" | "stopped" | "no-microphone" };
 
 export interface Dictation {
   /** `onStopped` is called when the run that this call started ends, for whatever reason. */
@@ -40,7 +43,11 @@ interface Services {
   textInput: TextField;
   axReader: Pick<RunDeps, "readFront">;
   frontReads: { read: RunDeps["readScreen"] };
-  holdMic: Pick<HoldMic, "open" | "close">;
+  mic: TalkMic;
+  /** Absent in a packaged build. */
+  onDevice?: Pick<OnDevice, "status" | "transcribe" | "collect"> | undefined;
+  /** The speech route names the on-device decoder. */
+  wantsDevice: () => boolean;
   inputTapAlive: () => boolean;
   guide: ReturnType<RunDeps["guide"]>;
 }
@@ -95,15 +102,18 @@ export function createDictation(
     isStarting = false;
     const made = makeEngine();
     if (!(made instanceof DictationEngine)) return made;
-    engine = made;
-    services.holdMic.open("dictation", {
-      sink: (frame) => made.push(frame),
-      onReplaced: () => stopDictation(),
-      onFailed() {
+    const isOpen = services.mic.startTalkMicTap({
+      frame: (pcm) => made.push(pcm),
+      lost(why) {
         stopDictation();
-        tell(WORDS.noMicrophone);
+        if (why === "failed") tell(WORDS.noMicrophone);
       },
     });
+    if (!isOpen) {
+      tell(WORDS.noMicrophone);
+      return { ok: false, reason: "no-microphone" };
+    }
+    engine = made;
     made.on("state", ({ active }) => active || onStopped?.());
     made.start();
     return { ok: true };
@@ -111,7 +121,9 @@ export function createDictation(
 
   function makeEngine(): DictationEngine | Extract<Started, { ok: false }> {
     const { settings, createProvider, lanes, laneSessions, textInput, axReader } = services;
-    if (!lanes()) {
+    const { onDevice } = services;
+    const decode = services.wantsDevice() && onDevice?.status().ready ? onDevice.transcribe : null;
+    if (!decode && !lanes()) {
       tell(WORDS.signIn);
       return { ok: false, reason: "signed-out" };
     }
@@ -123,6 +135,8 @@ export function createDictation(
         settings: now,
         provider: createProvider(now),
         lanes,
+        decode,
+        collect: onDevice?.collect,
         session: laneSessions.dictation,
         text: textInput,
         synthesize,
@@ -164,7 +178,7 @@ export function createDictation(
     const ended = engine;
     engine = null;
     if (!ended) return;
-    services.holdMic.close("dictation");
+    services.mic.stopTalkMicTap();
     const rest = attempt(() => ended.stop(options)) ?? Promise.resolve();
     finished = rest.catch(() => {}).then(() => void ended.removeAllListeners());
   }

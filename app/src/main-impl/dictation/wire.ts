@@ -4,30 +4,35 @@
  * SCOPE    The `dictation` feature.
  */
 import { join } from "node:path";
+import { systemNativeMic } from "#main/audio/native-capture.ts";
 import { registerDictationIpc } from "#main/dictation/ipc/dictation.ts";
 import { registerDictationLearnerIpc } from "#main/dictation/ipc/dictation-learner.ts";
 import { synthesize } from "#main/dictation/keys.ts";
 import { PerfTelemetry } from "#main/dictation/perf-telemetry.ts";
+import { createTalkMic } from "#main/moxel/talk/hold/talk-mic.ts";
 import { openLearner } from "./learner-file.ts";
 import { createDictation } from "./session.ts";
 import { reportRefusal } from "../answer/failure-telling.ts";
 import { createDictationChord } from "../input/dictation-chord.ts";
 import type { Core } from "../core/contract.ts";
+import { createEvent } from "../core/events.ts";
 import type { Needs } from "../wires.ts";
 import type { DictationFeature } from "./contract.ts";
 
 export const needs = ["input", "stt", "tts", "walkthrough"] as const;
+export const optional = ["onDevice"] as const;
 
 const LEARNER_FILE = "dictation-learner.json";
 
 export function wire(
   core: Core,
-  { input, stt, tts, walkthrough }: Needs<typeof needs>,
+  { input, stt, tts, walkthrough, onDevice }: Needs<typeof needs, typeof optional>,
 ): DictationFeature {
   const { channels, fromTrustedFrame, dataFolder, clock, send, screen, account } = core;
 
   const perf = new PerfTelemetry();
   const kept = openLearner(join(dataFolder, LEARNER_FILE));
+  const nativeStopped = createEvent("dictation.nativeCaptureStopped");
   const services = {
     settings: core.settings,
     createProvider: core.models.createProvider,
@@ -36,7 +41,15 @@ export function wire(
     textInput: screen.textInput,
     axReader: screen.axReader,
     frontReads: screen.frontReads,
-    holdMic: input.holdMic,
+    mic: createTalkMic({
+      clock,
+      owner: "dictation",
+      holdMic: input.holdMic,
+      nativeMic: systemNativeMic,
+      nativeStopped: nativeStopped.emit,
+    }),
+    onDevice,
+    wantsDevice: () => stt.sttRoute("dictation").engine === "on-device",
     inputTapAlive: core.status.inputTapAlive,
     guide: walkthrough.guide,
   };
@@ -55,5 +68,5 @@ export function wire(
   registerDictationIpc({ channels, fromTrustedFrame, ...dictation, perf });
   registerDictationLearnerIpc({ channels, fromTrustedFrame, ...kept });
   core.onQuit("speech", () => dictation.stopDictation({ discard: true }));
-  return { ...dictation, learner: kept.learner };
+  return { ...dictation, learner: kept.learner, onNativeCaptureStopped: nativeStopped.on };
 }

@@ -19,6 +19,8 @@ export interface Home {
 export interface HomeParts {
   /** Ends listening that the app started. Returns true if there was any. */
   stopOwnListening: () => boolean;
+  /** Stops the live tasks, for a typed stop. */
+  stopRuns: (words: string) => void;
   /** Handles the Speak button. By default the user is asked to type instead. */
   speakTapped: () => unknown;
   /** Reads a document and keeps it for one turn. Rejects if the file may not or cannot be read. */

@@ -86,6 +86,7 @@ test("queues questions typed during an answer, and handles a stop at once", () =
   let isBusy = false;
   const stop = vi.fn();
   const { take, next } = createTypedQuestions({
+    isRunLive: () => false,
     isBusy: () => isBusy,
     ask(words) {
       asked.push(words);

@@ -3,7 +3,7 @@
  * PURPOSE  Each question gets its turn. "Stop" is handled at once and is never sent as a question.
  * SCOPE    createTypedQuestions, for the home surface.
  */
-import { isStopRequest } from "#main/moxel/gates/after-stop/stop-words.ts";
+import { isTypedStop } from "#main/moxel/gates/after-stop/stop-words.ts";
 
 const QUEUE_MAX = 3;
 
@@ -18,14 +18,15 @@ export interface TypedQuestions {
 
 export function createTypedQuestions(deps: {
   isBusy: () => boolean;
+  isRunLive: () => boolean;
   ask: (words: string, how?: { waited: true }) => unknown;
-  /** Stops the answer that is being written, spoken or drawn. */
+  /** Stops the answer that is being written, spoken or drawn, and every live task. */
   stop: (words: string) => void;
 }): TypedQuestions {
   let waiting: string[] = [];
   return {
     take(words) {
-      if (isStopRequest(words) || /^cancel\W*$/i.test(words)) {
+      if (isTypedStop(words, { runLive: deps.isRunLive(), streaming: deps.isBusy() })) {
         waiting = [];
         deps.stop(words);
       } else if (!deps.isBusy()) deps.ask(words);

@@ -36,6 +36,7 @@ export function wire(core: Core, features: Needs<typeof needs>): Home {
   const micUse = createEvent<[apps: string]>("home.micUse");
   const parts = createParts<HomeParts>("home", {
     stopOwnListening: () => false,
+    stopRuns: () => {},
     speakTapped: () => core.send("notice", { message: TYPED_ONLY }),
   });
   const isPanel = platform().overlay.notchSurface() === "panel";
@@ -44,7 +45,11 @@ export function wire(core: Core, features: Needs<typeof needs>): Home {
   const questions = createTypedQuestions({
     isBusy,
     ask: answer.askTyped,
-    stop: (words) => stopAnswer(core, features, words),
+    isRunLive: core.busy.task,
+    stop(words) {
+      stopAnswer(core, features, words);
+      parts.stopRuns(words);
+    },
   });
   const host = createHomeHost({
     notch,

@@ -3,7 +3,7 @@
  * PURPOSE  Holding the talk chord, or pressing Speak, opens the microphone; letting go hands the words to the routing.
  * SCOPE    The `hold` feature.
  */
-import { nativeMicOf } from "#main/audio/native-capture.ts";
+import { systemNativeMic } from "#main/audio/native-capture.ts";
 import { createTalkHold } from "#main/moxel/talk/hold/chord-hold.ts";
 import { createRelease, type Release } from "#main/moxel/talk/hold/chord-release.ts";
 import { createHoldDrawing, type HoldDrawing } from "#main/moxel/talk/hold/talk-drawing.ts";
@@ -96,6 +96,7 @@ export function wire(core: Core, features: Features): Hold {
       },
     }),
   });
+  dictation.onNativeCaptureStopped(parts.nativeCaptureStopped);
   home.parts.contribute({ stopOwnListening, speakTapped: () => hold.notchSpeakTapped() });
   marking.parts.contribute({ talkDrawing: drawing });
   tts.parts.contribute({
@@ -113,11 +114,7 @@ function wireMic({ clock }: Core, { input }: Features, parts: HoldParts): TalkMi
     clock,
     holdMic: input.holdMic,
     nativeStopped: parts.nativeCaptureStopped,
-    // A Mac whose addon does not load captures in the main window too.
-    nativeMic() {
-      const { sound } = platform();
-      return sound.captureVia() === "native" ? nativeMicOf(sound.nativeCapture().addon) : null;
-    },
+    nativeMic: systemNativeMic,
   });
 }
 

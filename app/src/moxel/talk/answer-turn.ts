@@ -13,7 +13,7 @@ import type { TurnView } from "./turn-view.ts";
 
 export interface TurnRoute extends Pick<
   CommitOptions,
-  "intent" | "directive" | "source" | "asked" | "walk"
+  "intent" | "directive" | "source" | "asked" | "walk" | "quiet"
 > {
   /** The words resume `walk`, so their subject is the app. */
   walkResume?: boolean | undefined;

@@ -4,22 +4,27 @@
  * SCOPE    For after-stop/index.ts. Patterns read folded words, unless they say otherwise.
  */
 
-const OPENING = "(?:(?:ok|okay|yes|yeah|yep|sure|alright|no|nah|oh|um|uh|well|so|actually|please|just|moxel) )*";
+const OPENING =
+  "(?:(?:ok|okay|yes|yeah|yep|sure|alright|no|nah|oh|um|uh|well|so|actually|please|just|moxel) )*";
 const CLOSING = "(?: (?:please|then|now|thanks|thank you|moxel))*";
 const whole = (phrases: string): RegExp => new RegExp(`^${OPENING}(?:${phrases})${CLOSING}$`);
 
 const CARRY_ON =
   "(?:you can )?(?:continue|resume|proceed|carry on|go on|go ahead|keep going|try again|finish(?: it)?|do it again|pick it up)";
 
-export const RESUME_RE = whole(`(?:nothing )?${CARRY_ON}(?: (?:as before|with it|where you left off))?`);
+export const RESUME_RE = whole(
+  `(?:nothing )?${CARRY_ON}(?: (?:as before|with it|where you left off))?`,
+);
 export const HI_RESUME_RE =
   /^(?:(?:haan|ha|han|theek hai|chalo|हाँ|हां) )*(?:(?:jaari|jari|chalu) rakho|(?:continue|resume|phir se|fir se|poora|pura) (?:karo|kar do)|karte raho|aage badho|जारी रखो|करते रहो|आगे बढ़ो)(?: .{1,8})?$/u;
 export const HI_NEGATION_RE = /(?:^| )(?:mat|nahi|nahin|na|मत|नहीं|ना)(?: |$)/u;
 export const DROP_RE = whole(
-  "no|nope|nah|nothing|no need|never ?mind|forget (?:it|that|about it)|leave it(?: as it is| there)?|drop it|cancel(?: it| that)?|stop|(?:that's|it's|thats) (?:all|fine|ok|okay|it)|i'm good|all good|not now|don't bother|nahi|nahin|rehne do|chhodo|chhod do|नहीं|रहने दो",
+  "no|nope|nah|nothing|no need|never ?mind|forget (?:it|that|about it)|leave it(?: as it is| there)?|drop it|cancel(?: it| that)?|stop|(?:that's|it's|thats) (?:all|fine|ok|okay|it)|i'm good|all good|not now|don't bother|nahi|nahin|rehne do|band karo|chhodo|chhod do|नहीं|रहने दो",
 );
 export const ASK_RE = whole("yes|yeah|yep|yup|sure|ok|okay|i do|haan|ha|हाँ|हां");
-export const LIMIT_YES_RE = whole("do it|do that|go for it|please do|why not|sounds good|keep at it");
+export const LIMIT_YES_RE = whole(
+  "do it|do that|go for it|please do|why not|sounds good|keep at it",
+);
 export const QUESTION_RE = new RegExp(
   `^${OPENING}(?:what(?! about)|why|where|when|who|whose|which|how(?! about)|is|are|was|were|does|did|do you|have you|kya|kyun|kaise)\\b`,
 );
@@ -27,7 +32,8 @@ export const QUESTION_RE = new RegExp(
 export const RESUME_LEAD_RE = new RegExp(`^${OPENING}${CARRY_ON} (?:but|and|only|except) `);
 export const ANSWER_LEAD_RE =
   /^(?:(?:ok|okay|yes|yeah|yep|sure|no|nope|nah|oh|um|uh|hmm|well|so|actually|sorry|wait|please|just|can you|could you|would you|how about|what about|let's)(?: |$))+/;
-export const CORRECTION_LEAD_RE = /^(?:(?:ok|okay|oh|um|uh|well) )*(?:no|nope|nah|actually|rather|sorry) /;
+export const CORRECTION_LEAD_RE =
+  /^(?:(?:ok|okay|oh|um|uh|well) )*(?:no|nope|nah|actually|rather|sorry) /;
 
 export const REMARK_RE =
   /^(?:thanks|thank you|good job|well done|nice work|never mind that|my (?:bad|mistake|fault)|(?:that|it|this|you)(?:'s|'re| is| are| was| were) (?:so |too |really |very |quite )?(?:close|fast|slow|scary|great|good|fine|cool|weird|amazing|impressive)|i (?:was|am) just|i'm just|i didn't mean to)\b/;

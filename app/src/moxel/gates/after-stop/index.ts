@@ -89,7 +89,8 @@ export function afterStopTurn(
   const amend = { kind: "amend", task: amendedTask(note.task, words) } as const;
 
   if (said.RESUME_RE.test(text)) return resume;
-  if (said.HI_RESUME_RE.test(text) && !said.HI_NEGATION_RE.test(text) && mark !== "?") return resume;
+  if (said.HI_RESUME_RE.test(text) && !said.HI_NEGATION_RE.test(text) && mark !== "?")
+    return resume;
   if (said.DROP_RE.test(text)) return DROP;
   if (said.ASK_RE.test(text)) return note.limit ? resume : ASK;
   if (note.limit && said.LIMIT_YES_RE.test(text)) return resume;
@@ -113,7 +114,9 @@ function isChange(text: string, body: string): boolean {
   const plain = [said.CHANGE_RE, said.USE_LEAD_RE, said.NOT_INSTEAD_RE, said.MEANT_LEAD_RE];
   if (plain.some((pattern) => pattern.test(body))) return true;
   const corrects =
-    said.X_NOT_Y_RE.test(body) || said.CORRECTION_LEAD_RE.test(text) || said.RESUME_LEAD_RE.test(text);
+    said.X_NOT_Y_RE.test(body) ||
+    said.CORRECTION_LEAD_RE.test(text) ||
+    said.RESUME_LEAD_RE.test(text);
   return corrects && !said.REMARK_VERB_RE.test(body);
 }
 

@@ -3,7 +3,13 @@
  * PURPOSE  "stop" ends the current activity; "stop the music in the film" is a separate request.
  * SCOPE    isStopRequest; the wider tests isStopDuringRun, isBrakeDuringRun and isTypedStop; foldWords
  */
-import { naTag, negatedAt, saidSentences, type SaidToken, saidTokens } from "#main/shared/said-words/index.ts";
+import {
+  naTag,
+  negatedAt,
+  saidSentences,
+  type SaidToken,
+  saidTokens,
+} from "#main/shared/said-words/index.ts";
 
 const STOPS: ReadonlySet<string> = new Set(
   "stop halt enough ruko roko ruk rok rukiye rokiye band bas bus".split(" "),
@@ -80,7 +86,8 @@ function isHindiStopOrder(clause: readonly SaidToken[]): boolean {
     naTag(clause, at) ||
     (waits && HI_WAIT_WORDS.has(said));
   return (
-    clause.every(belongs) && clause.some(({ w }, at) => HI_STOP_STEMS.has(w) && !negatedAt(clause, at))
+    clause.every(belongs) &&
+    clause.some(({ w }, at) => HI_STOP_STEMS.has(w) && !negatedAt(clause, at))
   );
 }
 

@@ -57,7 +57,8 @@ const CHAT_RES = [
   /\bas an ai\b|\bi(?:'m| am) (?:unable|not able) to (?:rewrite|help|see)\b|\bi (?:can't|cannot) (?:rewrite|help with|see (?:any|the))\b/i,
   /\bwould you like me to\b|\blet me know if you(?:'d like| want) (?:me to|another|any other)\b/i,
 ];
-const ASK_BACK_RE = /\b(?:what|which|how|do you|would you|could you|can you|should i)\b[^?]{0,200}\?$/i;
+const ASK_BACK_RE =
+  /\b(?:what|which|how|do you|would you|could you|can you|should i)\b[^?]{0,200}\?$/i;
 const REPLACEMENT_KEY_RE = /["“”']replacement\\?["“”']\s*:/i;
 
 export function rewritePlan(input: PlanInput): RewritePlan {

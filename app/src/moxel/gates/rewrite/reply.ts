@@ -48,7 +48,9 @@ export function rewriteReply(raw: string, { other = false } = {}): RewriteReadin
   }
   const kind = given.trim().toLowerCase();
   const isAdmitted = REWRITE_KINDS.has(kind) || (other && kind === "other");
-  return isAdmitted && Object.keys(extra).length === 0 ? { kind, replacement, say } : { broken: true };
+  return isAdmitted && Object.keys(extra).length === 0
+    ? { kind, replacement, say }
+    : { broken: true };
 }
 
 /** Reads the kind of a reply that is still arriving. Null until its value is complete. */

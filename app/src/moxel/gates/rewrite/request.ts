@@ -78,6 +78,7 @@ export function rewriteBySelection(
   if (!isEditable(sel) || FORMATTING_RE.test(foldWords(words))) return false;
   if (intent.intent !== "task" && !turn.checkEligible) return false;
   if (intent.intent === "video" || turn.video) return false;
-  if (intent.reason === "own-data" || intent.consequential || turn.purchase || intent.resume) return false;
+  if (intent.reason === "own-data" || intent.consequential || turn.purchase || intent.resume)
+    return false;
   return !turn.namesApp && !turn.goesSomewhere && !turn.actsAlone && !actsElsewhere(words);
 }

@@ -17,14 +17,24 @@ export async function offerJobResume(deps: OfferDeps): Promise<boolean> {
   const job = agent?.unfinishedJob();
   const { enabled, computerUse } = deps.settings().cua;
   if (!agent || !job || !enabled || !computerUse) return false;
-  const { id, task, boxMs, resumeCardText, apps: [firstApp] } = job;
+  const {
+    id,
+    task,
+    boxMs,
+    resumeCardText,
+    apps: [firstApp],
+  } = job;
   if (!resumeCardText || !firstApp || !(await agent.apps.activateApp(firstApp))) return false;
 
   await sleep(deps.clock, APP_SETTLE_MS);
   const front = await readOtherApp(deps);
   if (!front || !job.inScope(front.app)) return false;
   const displayId = deps.displayOf(front.windowBounds);
-  const { yes, permits } = await agent.cards.askJobCard(resumeCardText, RUN_IT_CARD_MS, TASK_LINES.resumeLabels);
+  const { yes, permits } = await agent.cards.askJobCard(
+    resumeCardText,
+    RUN_IT_CARD_MS,
+    TASK_LINES.resumeLabels,
+  );
   if (!yes) {
     job.decline();
     return false;

@@ -5,7 +5,8 @@
  */
 
 export const TYPED_TASK_LINES = {
-  needsYou: "Passwords, codes, card numbers and payments are yours to enter, so I’ll leave that with you.",
+  needsYou:
+    "Passwords, codes, card numbers and payments are yours to enter, so I’ll leave that with you.",
   untyped: "I haven’t started anything. Tell me what you’d like me to do.",
   tooLong: "That’s too long for one task. Try it in a sentence or two.",
   stopping: "Stopping.",

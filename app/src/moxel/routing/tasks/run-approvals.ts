@@ -21,7 +21,9 @@ interface JobTerms {
 /** Only a full match spends the note. Any request spends the folder. */
 export interface ApprovalTakers {
   readonly takeRunItApproval: (run: RunPlace) => boolean;
-  readonly takeJobApproval: (run: RunPlace & { boxMs: number }) => { ok: true; permits: string[] } | false;
+  readonly takeJobApproval: (
+    run: RunPlace & { boxMs: number },
+  ) => { ok: true; permits: string[] } | false;
   /** Returns the documents of the folder that the task makes something from. */
   readonly takeRunFolder: (run: { task: string }) => unknown;
 }

@@ -54,7 +54,7 @@ export type Offered =
 export interface RunItOffers {
   /** Returns at once. The card and the start follow by themselves. */
   readonly offerTask: (task: string, options?: OfferOptions) => Offered;
-  /** Drops an offer whose run has not begun. Returns true if the run had been approved. */
+  /** Drops an approved task whose run has not begun. Returns true if there was one. */
   readonly withdraw: () => boolean;
   /** Whether a task was offered on this talk turn. */
   readonly isRunItTurn: (turnId: string) => boolean;
@@ -83,27 +83,27 @@ export function computeVoiceTaskPayload(words: string): VoiceTask | null {
 export function createRunItOffers(deps: OfferDeps): RunItOffers {
   const { approvals, neighbours } = deps;
   const runItTurns: string[] = [];
-  /** Raised by a withdrawal. An offer that began before it starts nothing. */
-  let epoch = 0;
   /** The approved task whose app is coming forward. */
   let starting: VoiceTask | null = null;
 
   function taskLineKey(task: string): "quiet" | "runItOffer" | "taskStart" {
     const lane = neighbours.editing;
     const opensNothing = attempt(
-      () => lane?.gates.isShowEditorWords(task) && !lane.gates.isEditorAppWords(task) && !lane.editorTarget(),
+      () =>
+        lane?.gates.isShowEditorWords(task) &&
+        !lane.gates.isEditorAppWords(task) &&
+        !lane.editorTarget(),
     );
     if (opensNothing) return "quiet";
     return taskCard(task).card || isEditLive(neighbours, deps.now()) ? "runItOffer" : "taskStart";
   }
 
   async function offerRunIt(agent: ComputerAgent, payload: VoiceTask, options: OfferOptions) {
-    const own = epoch;
     const { task } = payload;
     if (options.alwaysCard) {
       const text = TASK_LINES.runIt(task);
       const isYes = await agent.cards.askAgentCard(text, RUN_IT_CARD_MS, TASK_LINES.runItLabels);
-      if (!isYes || own !== epoch) return;
+      if (!isYes) return;
     }
     starting = payload;
     const place = await appFor(task, agent, deps).catch(() => TASK_LINES.noApp);
@@ -115,7 +115,12 @@ export function createRunItOffers(deps: OfferDeps): RunItOffers {
     approvals.approve({ task, pid: place.pid, displayId: deps.displayOf(place.windowBounds) });
     if (options.folder) approvals.keepFolder(task, options.folder["documents"]);
     const { regionBox, turnId } = payload;
-    deps.sendVoiceTask({ task, approved: true, ...(regionBox && { regionBox }), ...(turnId && { turnId }) });
+    deps.sendVoiceTask({
+      task,
+      approved: true,
+      ...(regionBox && { regionBox }),
+      ...(turnId && { turnId }),
+    });
   }
 
   return {
@@ -132,16 +137,17 @@ export function createRunItOffers(deps: OfferDeps): RunItOffers {
 
       if (turnId && runItTurns.push(turnId) > TURNS_KEPT) runItTurns.shift();
       const alwaysCard = options.alwaysCard === true || key === "runItOffer";
-      offerRunIt(agent, { ...payload, regionBox, ...(turnId && { turnId }) }, { ...options, alwaysCard }).catch(
-        (error: unknown) => log.warn("the offer failed:", error),
-      );
+      offerRunIt(
+        agent,
+        { ...payload, regionBox, ...(turnId && { turnId }) },
+        { ...options, alwaysCard },
+      ).catch((error: unknown) => log.warn("the offer failed:", error));
       // "On it" would be untrue while a card waits for its answer.
       const line = lineFor(alwaysCard ? "runItOffer" : "taskStart", lang) ?? "";
       return { kind: "offered", line, lang };
     },
     withdraw() {
       const wasApproved = approvals.clear() || starting !== null;
-      epoch += 1;
       starting = null;
       return wasApproved;
     },

@@ -57,7 +57,9 @@ interface Deps {
 export function liveRuns(sessions: Sessions): string[] {
   return sessions
     .listSessions()
-    .filter(({ kind, status }) => (kind === "computer" || kind === "plan") && sessions.canVeto(status))
+    .filter(
+      ({ kind, status }) => (kind === "computer" || kind === "plan") && sessions.canVeto(status),
+    )
     .map(({ id }) => id);
 }
 
@@ -70,12 +72,16 @@ export function createStops(deps: Deps): Stops {
     const isStop = isStopDuringRun(words) || (isBrakeDuringRun(words) && !isAsking(agent));
     if (!isStop) return false;
     if (agent?.needsYouWait.closesFor(words, isStopRequest)) {
-      agent.needsYouWait.close().catch((error: unknown) => log.warn("the card did not close:", error));
+      agent.needsYouWait
+        .close()
+        .catch((error: unknown) => log.warn("the card did not close:", error));
       return false;
     }
     const vetoed = deps
       .drivers()
-      .flatMap((sessions) => liveRuns(sessions).filter((id) => attempt(() => sessions.vetoSession(id))));
+      .flatMap((sessions) =>
+        liveRuns(sessions).filter((id) => attempt(() => sessions.vetoSession(id))),
+      );
     if (vetoed.length > 0) log.debug(`stop -> ${vetoed.length} run(s) stopped`);
     return deps.withdraw() || vetoed.length > 0;
   }

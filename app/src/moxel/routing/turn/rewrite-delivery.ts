@@ -4,7 +4,12 @@
  * SCOPE    createRewriteDeliveries
  * NOTES    The text never leaves the main process: the overlay only asks for it to be typed.
  */
-import { REWRITE_TAPE_TITLE, rewriteRows, typeChunks, type TypePayload } from "#main/agents/cua/plans/payload-checks.ts";
+import {
+  REWRITE_TAPE_TITLE,
+  rewriteRows,
+  typeChunks,
+  type TypePayload,
+} from "#main/agents/cua/plans/payload-checks.ts";
 import type { Clock } from "#main/shared/clock.ts";
 import { RUN_IT_APPROVAL_MS } from "../tasks/run-approvals.ts";
 
@@ -14,7 +19,15 @@ export const START_WAIT_MS = 25_000;
 export const RUN_WAIT_MS = 30_000;
 const ENDED_KEPT = 8;
 
-type Ending = "done" | "failed" | "vetoed" | "timeout" | "not-taken" | "refused" | "replaced" | "cleared";
+type Ending =
+  | "done"
+  | "failed"
+  | "vetoed"
+  | "timeout"
+  | "not-taken"
+  | "refused"
+  | "replaced"
+  | "cleared";
 
 interface Delivery {
   payload: TypePayload;
@@ -78,7 +91,8 @@ export function createRewriteDeliveries(deps: {
     const newest = all.at(-1);
     if (!newest?.taken || newest.sessionId) return undefined;
     const rows = rewriteRows(typeChunks(newest.payload.text).length);
-    const isOwn = rows.length === steps.length && rows.every((label, at) => label === steps[at]?.label);
+    const isOwn =
+      rows.length === steps.length && rows.every((label, at) => label === steps[at]?.label);
     return isOwn ? newest : undefined;
   }
 
@@ -106,7 +120,8 @@ export function createRewriteDeliveries(deps: {
       return kept.delivery.payload;
     },
     refused(payload) {
-      for (const delivery of deliveries) if (delivery.payload === payload) settle(delivery, "refused");
+      for (const delivery of deliveries)
+        if (delivery.payload === payload) settle(delivery, "refused");
     },
     onTape({ title, sessionId, status }, steps) {
       const delivery = title === REWRITE_TAPE_TITLE ? deliveryOf(sessionId, steps) : undefined;

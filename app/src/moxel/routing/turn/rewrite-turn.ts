@@ -20,14 +20,24 @@ import {
 } from "#main/moxel/gates/rewrite/index.ts";
 import type { TurnAnswerer } from "#main/moxel/talk/answer-turn.ts";
 import { lineFor } from "#main/moxel/talk/spoken-lines/index.ts";
-import type { ReplyLanguage, SideTurnResult, TalkEngine } from "#main/moxel/talk/talk-mode/types.ts";
+import type {
+  ReplyLanguage,
+  SideTurnResult,
+  TalkEngine,
+} from "#main/moxel/talk/talk-mode/types.ts";
 import { deferred, withTimeout } from "#main/shared/async.ts";
 import type { Clock } from "#main/shared/clock.ts";
 import { attempt } from "#main/shared/errors.ts";
 import { createLog } from "#main/shared/log.ts";
 import { sha256 } from "#main/shared/values.ts";
 import { doOrAskEligible } from "../do-or-ask.ts";
-import { actsAlone, directiveKey, goesSomewhere, taskWordsFor, VIDEO_INTENT } from "../talk-intent/index.ts";
+import {
+  actsAlone,
+  directiveKey,
+  goesSomewhere,
+  taskWordsFor,
+  VIDEO_INTENT,
+} from "../talk-intent/index.ts";
 import { TASK_LINES } from "../tasks/lines.ts";
 import type { RewriteDeliveries } from "./rewrite-delivery.ts";
 import type { Handled, RoutedTurn, Step } from "./routed-turn.ts";
@@ -56,7 +66,9 @@ export interface RewriteDeps extends Pick<TurnAnswerer, "answerTurn"> {
   sendVoiceTask: (message: VoiceTaskMessage) => void;
 }
 
-export function createRewrite(deps: RewriteDeps): Pick<SourcesDeps, "isRewriteCandidate"> & { step: Step } {
+export function createRewrite(
+  deps: RewriteDeps,
+): Pick<SourcesDeps, "isRewriteCandidate"> & { step: Step } {
   return {
     isRewriteCandidate(sel, turn) {
       const { transcript, intent } = turn;
@@ -67,7 +79,11 @@ export function createRewrite(deps: RewriteDeps): Pick<SourcesDeps, "isRewriteCa
     step(turn) {
       const { candidate, transcript } = turn;
       if (!candidate) return null;
-      return (asksForRewrite(transcript) ? askedRewrite : rewriteBySelectionTurn)(turn, candidate, deps);
+      return (asksForRewrite(transcript) ? askedRewrite : rewriteBySelectionTurn)(
+        turn,
+        candidate,
+        deps,
+      );
     },
   };
 }
@@ -86,15 +102,25 @@ function rewriteTurnFacts(turn: SourcesTurn, deps: RewriteDeps): RewriteTurnFact
   };
 }
 
-async function askedRewrite(turn: RoutedTurn, candidate: RewriteCandidate, deps: RewriteDeps): Promise<Handled> {
+async function askedRewrite(
+  turn: RoutedTurn,
+  candidate: RewriteCandidate,
+  deps: RewriteDeps,
+): Promise<Handled> {
   let result;
   try {
-    result = await deps.answerTurn(turn.transcript, { ...REWRITE, source: candidate.source, quiet: true });
+    result = await deps.answerTurn(turn.transcript, {
+      ...REWRITE,
+      source: candidate.source,
+      quiet: true,
+    });
   } catch (error) {
     deps.tellFailure(error, TASK_LINES.noRewrite);
     return ended("error");
   }
-  return result && !turn.isStale() ? deliver(result.raw, turn, candidate, deps) : ended("superseded");
+  return result && !turn.isStale()
+    ? deliver(result.raw, turn, candidate, deps)
+    : ended("superseded");
 }
 
 async function rewriteBySelectionTurn(
@@ -159,7 +185,12 @@ function whyUnusable({ raw, other }: SideTurnResult): string | null {
   return "plain" in read ? "plain-words" : "not-the-shape";
 }
 
-function deliver(reply: string, turn: RoutedTurn, { selection }: RewriteCandidate, deps: RewriteDeps): Handled {
+function deliver(
+  reply: string,
+  turn: RoutedTurn,
+  { selection }: RewriteCandidate,
+  deps: RewriteDeps,
+): Handled {
   const { pid, field, role = "", app = "" } = selection;
   const task = turn.transcript.trim();
   const plan = rewritePlan({
@@ -178,14 +209,23 @@ function deliver(reply: string, turn: RoutedTurn, { selection }: RewriteCandidat
 
   if (plan.mode === "type" && pid) {
     const { text } = plan;
-    const payload = { task, text, pid, role, app, field: field ?? null, hash: sha256(selection.text) };
+    const payload = {
+      task,
+      text,
+      pid,
+      role,
+      app,
+      field: field ?? null,
+      hash: sha256(selection.text),
+    };
     deps.deliveries.begin(payload, () => void (turn.isStale() || readOut(text, null, true)));
     const lang = lineFor("taskStart", turn.lang) ? turn.lang : "en";
     deps.sayTurnLine(lineFor("taskStart", lang) ?? "", lang);
     deps.sendVoiceTask({ task, approved: true, typePayload: true, turnId: turn.turnId });
     return ended("typing");
   }
-  if (plan.mode === "say" && plan.text) readOut(plan.text, plan.lang, NOT_TYPED_REASONS.has(plan.why));
+  if (plan.mode === "say" && plan.text)
+    readOut(plan.text, plan.lang, NOT_TYPED_REASONS.has(plan.why));
   else deps.sayTurnLine(TASK_LINES.noRewrite, "en");
   return ended(plan.mode === "say" ? plan.why : "not-the-shape");
 }

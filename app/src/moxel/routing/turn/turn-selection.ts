@@ -3,6 +3,7 @@
  * PURPOSE  A question about the selected text, or about a named folder, carries that source.
  * SCOPE    createSelectionReader, started by the hold; turnSourcesStep, run before the commit
  */
+import { asksForRewrite, isEditable } from "#main/moxel/gates/rewrite/index.ts";
 import {
   refusedAsPasswordField,
   selectionAppName,
@@ -171,7 +172,9 @@ function turnSelectionStep(
 
   const { text, truncated } = selection;
   const source = { selection: { text, truncated, app: selectionAppName(selection, deps.scene()) } };
-  if (reference && asksForAnswer(transcript)) {
+  // "Translate this into French" is answered in words only where it cannot be typed.
+  const isChange = isEditable(selection) && asksForRewrite(transcript);
+  if (reference && asksForAnswer(transcript) && !isChange) {
     return { intent: { intent: "general", confidence: 0.9, reason: "selection" }, source };
   }
   return deps.isRewriteCandidate(selection, turn)

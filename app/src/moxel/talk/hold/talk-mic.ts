@@ -1,18 +1,18 @@
 /**
- * NAME     talk-mic: the microphone of a talk hold
+ * NAME     talk-mic: the microphone of a talk hold or a dictation
  * PURPOSE  Opens the native capture or the main window's, and reopens one that delivers nothing.
- * SCOPE    createTalkMic, for chord-hold.ts.
+ * SCOPE    createTalkMic, for chord-hold.ts and the dictation session.
  */
 import type { NativeMic } from "#main/audio/native-capture.ts";
 import { computeMicRestart, MIC_STUCK_MS } from "#main/moxel/gates/mic-recovery.ts";
 import type { Clock } from "#main/shared/clock.ts";
 import { attempt } from "#main/shared/errors.ts";
-import type { HoldMic } from "#main/speech/ipc/hold-mic.ts";
+import type { HoldMic, HoldMicOwner } from "#main/speech/ipc/hold-mic.ts";
 
 export interface MicListener {
   /** 16 kHz mono 16-bit PCM. `seq` starts at 0 whenever the microphone is opened or reopened. */
   frame(pcm: Buffer, seq: number): void;
-  /** No more frames will come. "taken": dictation has the microphone now. */
+  /** No more frames will come. "taken": the other owner has the microphone now. */
   lost(why: "failed" | "taken"): void;
 }
 
@@ -32,6 +32,8 @@ export interface TalkMic {
 }
 
 interface Deps {
+  /** "talk" by default. */
+  owner?: HoldMicOwner;
   clock: Pick<Clock, "now" | "after">;
   holdMic: Pick<HoldMic, "open" | "close" | "watch" | "firstAt">;
   /** Null where the main window captures. */
@@ -51,7 +53,11 @@ interface Capture {
   unwatch: () => void;
 }
 
-export function createTalkMic({ clock, holdMic, nativeMic, nativeStopped }: Deps): TalkMic {
+/** Who receives the frames of the one native capture. */
+const nativeHolders = new WeakMap<NativeMic, Capture>();
+
+export function createTalkMic(deps: Deps): TalkMic {
+  const { clock, holdMic, nativeMic, nativeStopped, owner = "talk" } = deps;
   let open: Capture | null = null;
 
   function startTalkMicTap(listener: MicListener): boolean {
@@ -92,9 +98,15 @@ export function createTalkMic({ clock, holdMic, nativeMic, nativeStopped }: Deps
         listener.frame(Buffer.from(frame.buffer, frame.byteOffset, frame.byteLength), seq++),
       );
     };
-    if (native) return attempt(() => native.startMicCapture("you", sink)) === true;
+    if (native) {
+      if (attempt(() => native.startMicCapture("you", sink)) !== true) return false;
+      const previous = nativeHolders.get(native);
+      nativeHolders.set(native, capture);
+      if (previous && previous !== capture) previous.listener.lost("taken");
+      return true;
+    }
     const openAt = clock.now();
-    const id = holdMic.open("talk", {
+    const id = holdMic.open(owner, {
       sink,
       onFailed: () => listener.lost("failed"),
       onReplaced: () => listener.lost("taken"),
@@ -106,11 +118,13 @@ export function createTalkMic({ clock, holdMic, nativeMic, nativeStopped }: Deps
   function stopTalkMicTap(): MicReport | null {
     if (!open) return null;
     const { native, page, bytes, isMute, cancelWatchdog, unwatch } = open;
+    const holdsNative = native && nativeHolders.get(native) === open;
     open = null;
     cancelWatchdog();
     unwatch();
-    holdMic.close("talk");
-    if (native) {
+    holdMic.close(owner);
+    if (holdsNative) {
+      nativeHolders.delete(native);
       attempt(() => native.stopMicCapture());
       attempt(nativeStopped);
     }

@@ -1,0 +1,106 @@
+/**
+ * NAME     type-payload: the request that types a held rewrite over the user's selection
+ * PURPOSE  A page can only name the user's words. The text, and the consent to type it, are in the main process.
+ * SCOPE    registerTypePayloadIpc, for `cua:type-payload`
+ * NOTES    The first request that takes the text spends it, whatever the answer.
+ */
+import {
+  COMPUTER_TASK_MAX,
+  payloadProblem,
+  sameSelection,
+  type SelectionNow,
+  typeChunks,
+  type TypePayload,
+} from "#main/agents/cua/plans/payload-checks.ts";
+import type { TypingRuns, TypingSession } from "#main/agents/cua/plans/typing-run.ts";
+import { returnIsRoutine } from "#main/agents/gates/common-sense/index.ts";
+import { planNeedsYou, typingNeedsYou } from "#main/agents/gates/needs-you/index.ts";
+import type { ChannelRegistry, SenderCheck } from "#main/app/channel-registry.ts";
+import type { AxFrontmostRead } from "#main/screen/ax/reader/types.ts";
+
+/** Their pages do not take accessibility writes reliably. */
+const CHROMIUM_RE =
+  /^(?:com\.google\.chrome|org\.chromium\.|com\.microsoft\.edgemac|com\.brave\.browser|company\.thebrowser\.|com\.operasoftware\.|com\.vivaldi\.|(?:chrome|chromium|msedge|brave|opera|vivaldi|arc)(?:\.exe$|!|$))/i;
+
+export interface Refusal {
+  ok: false;
+  reason:
+    | "cua-disabled"
+    | "no-consent"
+    | "bad-task"
+    | "agent-busy"
+    | "selection-changed"
+    | "not-typeable"
+    | "needs-you"
+    | "browser-unsupported";
+  why?: string;
+}
+
+export interface TypePayloadDeps {
+  isAllowed: () => boolean;
+  inputBusy: () => boolean;
+  takeTypeApproval: (ask: { task: string }) => boolean;
+  takeTypePayload: (ask: { task: string }) => TypePayload | null;
+  /** The text was taken, and will not be typed. */
+  refused: (payload: TypePayload) => void;
+  readSelection: (options: { pid: number }) => Promise<SelectionNow>;
+  readFront: () => Promise<Pick<AxFrontmostRead, "granted" | "app" | "targets">>;
+  start: TypingRuns["start"];
+}
+
+export function registerTypePayloadIpc(
+  deps: TypePayloadDeps & { channels: ChannelRegistry; fromTrustedAppFrame: SenderCheck },
+): void {
+  deps.channels.handle(
+    "cua:type-payload",
+    deps.fromTrustedAppFrame,
+    (_event, task, consent) => typePayload(task, consent, deps),
+    { ok: false, reason: "untrusted-frame" },
+  );
+}
+
+export async function typePayload(
+  words: unknown,
+  consent: unknown,
+  deps: TypePayloadDeps,
+): Promise<{ ok: true; session: TypingSession; chars: number } | Refusal> {
+  if (!deps.isAllowed()) return refuse("cua-disabled");
+  if (consent !== true) return refuse("no-consent");
+  if (typeof words !== "string" || !words.trim() || words.length > COMPUTER_TASK_MAX) {
+    return refuse("bad-task");
+  }
+  if (deps.inputBusy()) return refuse("agent-busy");
+  const ask = { task: words.trim() };
+  const payload = deps.takeTypeApproval(ask) ? deps.takeTypePayload(ask) : null;
+  if (!payload) return refuse("no-consent");
+
+  const refusal = await refusalOf(payload, deps);
+  const session = refusal || deps.inputBusy() ? null : deps.start(payload);
+  if (session) return { ok: true, session, chars: payload.text.length };
+  deps.refused(payload);
+  return refusal ?? refuse("agent-busy");
+}
+
+async function refusalOf(payload: TypePayload, deps: TypePayloadDeps): Promise<Refusal | null> {
+  const { task, text, pid, role } = payload;
+  const moved = sameSelection(payload, await deps.readSelection({ pid }).catch(() => null));
+  if (moved) return refuse("selection-changed", moved);
+  const newlineOk = returnIsRoutine({ role }, payload.app, { bundle: payload.app });
+  const problem = payloadProblem(text, { newlineOk });
+  if (problem) return refuse("not-typeable", problem);
+
+  const read = await deps.readFront().catch(() => null);
+  const front = read?.granted ? read : { app: payload.app, targets: [] };
+  const field = front.targets.find(({ focused }) => focused) ?? { role };
+  // The whole text first: a secret that straddles two parts would pass the check of each.
+  const whole = typingNeedsYou({ text, field, context: [task] });
+  if (whole.needsYou) return refuse("needs-you", whole.why);
+  const steps = typeChunks(text).map((part) => ({ verb: "type", text: part, insert: true, pid }));
+  const step = planNeedsYou(steps, front, task);
+  if (step) return refuse("needs-you", step.why);
+  return CHROMIUM_RE.test(front.app) ? refuse("browser-unsupported") : null;
+}
+
+function refuse(reason: Refusal["reason"], why?: string): Refusal {
+  return { ok: false, reason, ...(why && { why }) };
+}

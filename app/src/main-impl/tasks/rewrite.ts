@@ -1,0 +1,102 @@
+/**
+ * NAME     rewrite: connects the rewrite turn to the typing request and the progress tape
+ * PURPOSE  A rewrite is typed whether or not the computer-use agent is present.
+ * SCOPE    wireRewrite, for tasks/wire.ts
+ */
+import type { CardStep, VoiceTaskMessage } from "#bridge/types/say.ts";
+import {
+  createTypingRuns,
+  type TypingRuns,
+  type TypingTape,
+} from "#main/agents/cua/plans/typing-run.ts";
+import { registerTypePayloadIpc } from "#main/agents/ipc/cua/direct-actions/type-payload.ts";
+import { openPermit } from "#main/agents/gates/open-target/index.ts";
+import { detectLanguage } from "#main/dictation/language-session.ts";
+import { createRewriteDeliveries } from "#main/moxel/routing/turn/rewrite-delivery.ts";
+import { createRewrite } from "#main/moxel/routing/turn/rewrite-turn.ts";
+import { attempt } from "#main/shared/errors.ts";
+import { createLog } from "#main/shared/log.ts";
+import { tellSpokenFailure } from "../answer/failure-telling.ts";
+import type { Core } from "../core/contract.ts";
+import type { Features } from "../wires.ts";
+
+const log = createLog("rewrite");
+
+/** How long the tape shows the end of a run. */
+const TAPE_END_MS = 2500;
+
+export function wireRewrite(
+  core: Core,
+  { talk, routing, walkthrough }: Pick<Features, "talk" | "routing" | "walkthrough">,
+  tasks: { sendVoiceTask: (message: VoiceTaskMessage) => void; agentDrives: () => boolean },
+): { typing: TypingRuns; withdraw: () => boolean } {
+  const { clock, screen } = core;
+  const isAllowed = () => core.settings.getSettings().cua.enabled;
+  const deliveries = createRewriteDeliveries({ clock, noteOutcome: (why) => log.debug(why) });
+  const tape = createRunTape(core);
+  const typing = createTypingRuns({
+    isAllowed,
+    readSelection: () => screen.axReader.readSelection(),
+    insertText: (text) => screen.textInput.insertText(text),
+    driveTape(steps, meta) {
+      deliveries.onTape(meta, steps);
+      attempt(() => tape.paint(steps, meta));
+    },
+  });
+  registerTypePayloadIpc({
+    ...deliveries,
+    isAllowed,
+    channels: core.channels,
+    fromTrustedAppFrame: core.fromTrustedAppFrame,
+    inputBusy: () => typing.inputBusy() || tasks.agentDrives(),
+    readSelection: screen.axReader.readSelection,
+    readFront: () => screen.frontReads.read(),
+    start: typing.start,
+  });
+
+  let heldOverWork = false;
+  const rewrite = createRewrite({
+    clock,
+    deliveries,
+    sendVoiceTask: tasks.sendVoiceTask,
+    answerTurn: talk.answerTurn,
+    sideTurn: (words, options) => talk.engine.sideTurn(words, options),
+    sayTurnLine: talk.sayTurnLine,
+    replyLanguage: () => (talk.turn.turnReply?.language ? talk.turn.turnReply : null),
+    heldOverWork: () => heldOverWork,
+    openPermit: (words, front) => openPermit(words, { ...routing.parts.defaultApps(), front }),
+    isVideoTurn: (words, front) => routing.isVideoTurn(words, front),
+    languageOf: detectLanguage,
+    tellFailure: (error, fallback) => void tellSpokenFailure(error, fallback, core),
+  });
+  talk.parts.contribute({
+    isRewriteCandidate: rewrite.isRewriteCandidate,
+    noteHoldOverWork() {
+      heldOverWork = attempt(() => core.status.narrationPending() || core.busy.task()) ?? true;
+    },
+  });
+  routing.steps.contribute({ rewrite: rewrite.step });
+  walkthrough.parts.contribute({ runTapeUp: tape.isUp });
+  return { typing, withdraw: deliveries.clear };
+}
+
+function createRunTape({ clock, overlays: { fleet } }: Core) {
+  let isUp = false;
+  let cancelClear = () => {};
+  return {
+    isUp: () => isUp,
+    paint(steps: CardStep[], meta: TypingTape): void {
+      cancelClear();
+      isUp = true;
+      const win = fleet.ensureMoxelOverlay();
+      if (win) fleet.sendOverlayEvent(win, "overlay:tape", { steps, title: meta.title });
+      if (meta.status === "running") return;
+      cancelClear = clock.after(TAPE_END_MS, () => {
+        isUp = false;
+        fleet.forEachMoxelOverlay((overlay) =>
+          fleet.tellOverlay(overlay, "overlay:tape-clear", {}),
+        );
+      });
+    },
+  };
+}

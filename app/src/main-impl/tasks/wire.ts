@@ -1,0 +1,181 @@
+/**
+ * NAME     wire: connects task offers, stops and the rewrite to spoken and typed turns
+ * PURPOSE  A request to do something is started, declined in one true sentence, or referred to Settings.
+ * SCOPE    The `tasks` feature.
+ */
+import type { VoiceTaskMessage } from "#bridge/types/say.ts";
+import { openPermit } from "#main/agents/gates/open-target/index.ts";
+import { isStopDuringRun } from "#main/moxel/gates/after-stop/index.ts";
+import { TASK_SETTINGS_ACTION } from "#main/moxel/gates/task-offer.ts";
+import { folderSource } from "#main/moxel/gates/turn-sources/index.ts";
+import type { ComputerAgent } from "#main/moxel/routing/tasks/agent.ts";
+import type { FrontDeps } from "#main/moxel/routing/tasks/bring-forward.ts";
+import { JOB_RESUME_DELAY_MS, offerJobResume } from "#main/moxel/routing/tasks/job-resume.ts";
+import { TYPED_TASK_LINES } from "#main/moxel/routing/tasks/lines.ts";
+import { createRunApprovals } from "#main/moxel/routing/tasks/run-approvals.ts";
+import {
+  createRunItOffers,
+  isEditLive,
+  type OfferDeps,
+} from "#main/moxel/routing/tasks/run-it-offer.ts";
+import { createTaskSteps } from "#main/moxel/routing/tasks/spoken-task-steps.ts";
+import { createStops, liveRuns } from "#main/moxel/routing/tasks/stop-and-after.ts";
+import {
+  createSwitchOffCards,
+  type SwitchOffCards,
+  VIDEO_SETTINGS_ACTION,
+} from "#main/moxel/routing/tasks/switch-off-cards.ts";
+import { createTypedTasks } from "#main/moxel/routing/tasks/typed-task-turn.ts";
+import { platform } from "#main/platform/index.ts";
+import { attempt } from "#main/shared/errors.ts";
+import { createLog } from "#main/shared/log.ts";
+import type { Box } from "#page/lib/common/geometry.ts";
+import type { Core } from "../core/contract.ts";
+import type { Needs } from "../wires.ts";
+import type { Tasks } from "./contract.ts";
+import { wireRewrite } from "./rewrite.ts";
+
+const log = createLog("tasks");
+
+export const needs = ["answer", "tts", "talk", "home", "walkthrough", "hold", "routing"] as const;
+type Features = Needs<typeof needs>;
+
+export function wire(core: Core, features: Features): Tasks {
+  const { clock, settings } = core;
+  const { answer, talk, home, hold, routing } = features;
+  const { fleet } = core.overlays;
+  let agent: ComputerAgent | null = null;
+
+  const sendVoiceTask = (message: VoiceTaskMessage): void =>
+    fleet.forEachMoxelOverlay((win) => fleet.tellOverlay(win, "overlay:voice-task", message));
+  const rewrite = wireRewrite(core, features, {
+    sendVoiceTask,
+    agentDrives: () => agent?.sessions.inputBusy() === true,
+  });
+  const approvals = createRunApprovals(clock);
+  const offerDeps: OfferDeps = {
+    ...frontAccess(core, features),
+    approvals,
+    sendVoiceTask,
+    agent: () => agent,
+    neighbours: routing.parts,
+    settings: () => settings.getSettings(),
+    now: () => clock.now(),
+    displayOf: (window) => displayOf(core, window),
+    openEditorLine: (words) => routing.openEditorLine(words),
+    notice: (message) => core.send("notice", { message, kind: "warning" }),
+  };
+  const offers = createRunItOffers(offerDeps);
+  const drivers = () => (agent ? [rewrite.typing, agent.sessions] : [rewrite.typing]);
+  const withdraw = () => [offers.withdraw(), rewrite.withdraw()].includes(true);
+  const stops = createStops({ clock, drivers, withdraw, agent: () => agent });
+  const switchOff = wireSwitchOffCards(core, features);
+  const shared = {
+    ...offers,
+    ...stops,
+    ...switchOff,
+    video: routing,
+    clearInk: () => fleet.forEachMoxelOverlay((win) => fleet.tellOverlay(win, "overlay:clear")),
+  };
+
+  routing.steps.contribute(
+    createTaskSteps({
+      ...shared,
+      sayTurnLine: talk.sayTurnLine,
+      markTurn: (fields, logTurn) => core.turnLog.mark(fields, logTurn),
+    }),
+  );
+  const typed = createTypedTasks({
+    ...shared,
+    clock,
+    neighbours: routing.parts,
+    peekScene: () => core.screen.sceneReads.peek(),
+    createProvider: () => core.models.createProvider(settings.getSettings()),
+    answer(text, { card }) {
+      if (text) core.send("answer:token", { text });
+      core.send("answer:done", { text });
+      if (card) answer.typedParts.showTypedAnswer?.(text);
+    },
+  });
+  answer.typedParts.contribute({
+    typedTaskTurn: typed.typedTaskTurn,
+    typedTaskVerdict: typed.typedTaskVerdict,
+  });
+  home.parts.contribute({
+    stopRuns(words) {
+      if (!stops.stopRunsByVoice(isStopDuringRun(words) ? words : "stop")) return;
+      answer.typedParts.showTypedAnswer?.(TYPED_TASK_LINES.stopping);
+    },
+  });
+
+  core.busy.contribute({ task: () => drivers().some((sessions) => liveRuns(sessions).length > 0) });
+  routing.parts.contribute({
+    tellVideoOff: switchOff.tellVideoOff,
+    otherWorkUnderWay: () =>
+      (attempt(() => agent?.cards.isAsking() === true || stops.isNoteLive()) ?? true) ||
+      [
+        core.busy.task,
+        () => agent?.sessions.inputBusy(),
+        () => core.busy.edit() || isEditLive(routing.parts, clock.now()),
+        core.busy.export,
+      ].some((check) => attempt(check)),
+  });
+
+  core.onAccountMove("asks", () => {
+    withdraw();
+    stops.forget();
+  });
+  core.onStartup("home", () => {
+    clock.after(JOB_RESUME_DELAY_MS, () => {
+      offerJobResume(offerDeps).catch((error: unknown) =>
+        log.warn("the resume offer failed:", error),
+      );
+    });
+  });
+
+  const { takeRunItApproval, takeJobApproval, takeRunFolder } = approvals;
+  return {
+    takeRunItApproval,
+    takeJobApproval,
+    takeRunFolder,
+    isRunItTurn: offers.isRunItTurn,
+    typing: rewrite.typing,
+    useAgent(given) {
+      routing.parts.contribute({ agentCards: given.cards });
+      hold.parts.contribute({ runHold: given.runHold });
+      given.onRunEnd(stops.runEnded);
+      agent = given;
+    },
+  };
+}
+
+function frontAccess({ clock, screen, overlays }: Core, { routing }: Features): FrontDeps {
+  const ownIds = () => (platform().apps.ownIds() ?? []).map((id) => id.toLowerCase());
+  return {
+    clock,
+    ownIds,
+    ownPid: process.pid,
+    readFront: () => screen.axReader.readFrontmost(),
+    lastApp: () => overlays.presenter.lastAppExcept(ownIds()),
+    fileManager: platform().id === "windows" ? "explorer.exe" : "com.apple.finder",
+    openPermit: (task) => openPermit(task, { ...routing.parts.defaultApps(), folderSource }),
+  };
+}
+
+function displayOf({ shell: { screen } }: Core, window: Box | null): number {
+  if (!window) return screen.getDisplayNearestPoint(screen.getCursorScreenPoint()).id;
+  return screen.getDisplayMatching({ x: window.x, y: window.y, width: window.w, height: window.h })
+    .id;
+}
+
+function wireSwitchOffCards(core: Core, { tts }: Features): SwitchOffCards {
+  const { cards, window } = core;
+  cards.onCardAnswer([TASK_SETTINGS_ACTION.id], () => window.present(TASK_SETTINGS_ACTION.page));
+  cards.onCardAnswer([VIDEO_SETTINGS_ACTION.id], () => window.present("video"));
+  return createSwitchOffCards({
+    showsCards: () => core.state.notchMode,
+    card: (wish) => cards.card(wish),
+    notice: (message) => core.send("notice", { message }),
+    speak: (line, lang) => void tts.speech.playTtsForText(line, { lang }),
+  });
+}

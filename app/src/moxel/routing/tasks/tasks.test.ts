@@ -1,0 +1,303 @@
+import { describe, expect, test, vi } from "vitest";
+import type { VoiceTaskMessage } from "#bridge/types/say.ts";
+import { createTestClock } from "#dev/test-kit/clock.ts";
+import { createRoutingRig, type RigOptions } from "#dev/test-kit/routing-rig.ts";
+import { createStandInAgent } from "#dev/test-kit/stand-in-agent.ts";
+import { openPermit } from "#main/agents/gates/open-target/index.ts";
+import type { CommitResult } from "#main/moxel/talk/talk-mode/types.ts";
+import { DEFAULTS } from "#main/services/settings/defaults.ts";
+import { ROUTING_LINES } from "../lines.ts";
+import { BRING_FORWARD_WAIT_MS, type FrontRead } from "./bring-forward.ts";
+import { offerJobResume } from "./job-resume.ts";
+import { TASK_LINES, TYPED_TASK_LINES } from "./lines.ts";
+import { createRunApprovals, RUN_IT_APPROVAL_MS } from "./run-approvals.ts";
+import { createRunItOffers, type OfferDeps } from "./run-it-offer.ts";
+import { createTaskSteps } from "./spoken-task-steps.ts";
+import { createStops } from "./stop-and-after.ts";
+import { createSwitchOffCards } from "./switch-off-cards.ts";
+import { createTypedTasks } from "./typed-task-turn.ts";
+
+const TASK = "Rename this file to budget";
+const WINDOW = { x: 1500, y: 40, w: 800, h: 600 };
+const OFFER = "say I can do that for you. Click Run it to start.";
+
+/** The real steps, offers and stops, over a stand-in agent. A started task runs until it is stopped. */
+function setUp({ hasAgent = true, ...routing }: Partial<RigOptions> & { hasAgent?: boolean } = {}) {
+  const clock = createTestClock();
+  const rig = createRoutingRig({ clock, ...routing });
+  const { did } = rig;
+  const standIn = createStandInAgent();
+  const agent = () => (hasAgent ? standIn.agent : null);
+  const cua = { ...DEFAULTS.cua };
+  const front: FrontRead = { granted: true, pid: 70, app: "com.test.files", windowBounds: WINDOW };
+  const approvals = createRunApprovals(clock);
+  const sent: VoiceTaskMessage[] = [];
+  const deps: OfferDeps = {
+    clock,
+    agent,
+    approvals,
+    neighbours: {},
+    now: () => clock.now(),
+    settings: () => ({ cua }),
+    readFront: async () => ({ ...front }),
+    ownIds: () => ["com.ottervale"],
+    ownPid: 1,
+    lastApp: () => null,
+    fileManager: "com.apple.finder",
+    openPermit: (task) => openPermit(task),
+    displayOf: () => 2,
+    openEditorLine: () => null,
+    notice: (line) => void did.push(`notice ${line}`),
+    sendVoiceTask(message) {
+      sent.push(message);
+      if (approvals.takeRunItApproval({ task: message.task, pid: front.pid ?? 0, displayId: 2 })) {
+        standIn.begin(message.task);
+      }
+    },
+  };
+  const offers = createRunItOffers(deps);
+  const stops = createStops({
+    clock,
+    agent,
+    drivers: () => [standIn.agent.sessions],
+    withdraw: offers.withdraw,
+  });
+  standIn.agent.onRunEnd(stops.runEnded);
+  const shared = {
+    ...offers,
+    ...stops,
+    ...createSwitchOffCards({
+      showsCards: () => true,
+      card: ({ text }) => did.push(`card ${text}`) > 0,
+      notice: deps.notice,
+      speak: (line) => void did.push(`speak ${line}`),
+    }),
+    video: rig.video,
+    clearInk: () => void did.push("clear"),
+  };
+  const sayTurnLine = (line: string) => void did.push(`say ${line}`);
+  Object.assign(rig.steps, createTaskSteps({ ...shared, sayTurnLine, markTurn() {} }));
+  const stream = vi.fn(async () => "ASK");
+  const typed = createTypedTasks({
+    ...shared,
+    clock,
+    neighbours: {},
+    peekScene: () => null,
+    createProvider: () => ({ ready: true, stream }),
+    answer: (line, { card }) => void did.push(`${card ? "shown" : "answer"} ${line}`),
+  });
+
+  async function settled(turn: Promise<unknown>): Promise<string[]> {
+    await turn;
+    await clock.advance(0);
+    return did.filter((line) => !line.startsWith("end"));
+  }
+  const hear = (words: string) => settled(rig.hear(words));
+  function type(words: string): Promise<string[]> {
+    did.length = 0;
+    return settled(
+      typed.typedTaskTurn("moxel", words, { signal: new AbortController().signal, turnId: "t" }),
+    );
+  }
+  return {
+    ...standIn,
+    ...typed,
+    clock,
+    cua,
+    front,
+    deps,
+    approvals,
+    sent,
+    did,
+    stream,
+    hear,
+    type,
+  };
+}
+
+const modelSays = (result: Partial<CommitResult>) => ({
+  answerTurn: async () => ({ task: null, claimed: false, ...result }) as CommitResult,
+});
+
+describe("offers", () => {
+  test("a spoken task starts at once on the user's words, tied to its turn", async () => {
+    const it = setUp();
+    expect(await it.hear(TASK)).toEqual(["say On it."]);
+    expect(it.sent).toEqual([{ task: TASK, approved: true, turnId: "turn-1" }]);
+    expect([it.running(), it.asked]).toEqual([[TASK], []]);
+  });
+
+  test("without the agent, a task is declined however it was found", async () => {
+    const it = setUp({ hasAgent: false, ...modelSays({ claimed: true }) });
+    it.cua.enabled = false; // Settings would not help
+    expect(await it.hear(TASK)).toEqual([`say ${ROUTING_LINES.noTasks}`]);
+    expect(await it.type(TASK)).toEqual([`shown ${ROUTING_LINES.noTasks}`]);
+    expect(await it.hear("That old draft needs to go")).toContain(`say ${ROUTING_LINES.noTasks}`);
+    expect(it.sent).toEqual([]);
+  });
+
+  test.each([
+    { answer: true, runs: 1 },
+    { answer: false, runs: 0 },
+    { answer: true, runs: 0, switchedOff: true },
+  ])("a large build waits for its card: %j", async ({ answer, runs, switchedOff }) => {
+    const it = setUp();
+    expect(await it.hear("build me a landing page")).toEqual([OFFER]);
+    expect(it.sent).toEqual([]);
+    it.cua.enabled = !switchedOff;
+    it.answer(answer);
+    await it.clock.advance(0);
+    expect(it.sent).toHaveLength(runs);
+  });
+
+  test("a switch that is off gets one card, and a spoken line only for a spoken turn", async () => {
+    const it = setUp();
+    it.cua.background = false;
+    const card = "card Start tasks at once\nIt’s off. Turn it on in Settings, and I can do it.";
+    expect(await it.hear(TASK)).toEqual([expect.stringMatching(/^speak I can’t start/), card]);
+    expect(await it.type(TASK)).toEqual([card, card.replace("card", "answer").replace("\n", ". ")]);
+    expect(it.sent).toEqual([]);
+  });
+
+  test("a task that the model found asks first, in the user's words and never for a question", async () => {
+    const it = setUp(modelSays({ task: "delete everything" }));
+    expect(await it.hear("so what time is it")).toEqual([]);
+    expect(await it.hear("That old draft needs to go")).toEqual(["clear", OFFER]);
+    expect([it.asked, it.sent]).toEqual([[TASK_LINES.runIt("That old draft needs to go")], []]);
+  });
+
+  test.each([
+    ["perhaps", 1],
+    ["ASK", 0],
+  ])("after the check answered %j, %i card follows the answer", async (check, cards) => {
+    const it = setUp({ check });
+    await it.hear("That old draft needs to go");
+    expect(it.asked).toHaveLength(cards);
+  });
+
+  test("the named app comes forward first, and a missing one is said", async () => {
+    const it = setUp();
+    await it.hear("open Safari");
+    await it.clock.advance(600);
+    expect([it.activated, it.sent]).toEqual([["com.test.Safari"], []]);
+    Object.assign(it.front, { app: "com.test.safari", pid: 71 });
+    await it.clock.advance(200);
+    expect(it.running()).toEqual(["open Safari"]);
+    expect(await it.hear("open Blender")).toContain(`notice ${TASK_LINES.notInstalled("Blender")}`);
+  });
+
+  test("a task never starts in our own window", async () => {
+    const it = setUp();
+    it.front.app = "com.Ottervale";
+    await it.type(TASK);
+    await it.clock.advance(BRING_FORWARD_WAIT_MS);
+    expect([it.activated, it.sent]).toEqual([["com.apple.finder"], []]);
+    expect(it.did).toContain(`notice ${TASK_LINES.noApp}`);
+  });
+});
+
+describe("stops", () => {
+  test("a stopped task takes a repeated stop, a question back and then the change", async () => {
+    const it = setUp();
+    await it.hear(TASK);
+    expect([await it.hear("no no, stop"), it.running()]).toEqual([[], []]);
+    expect(await it.hear("stop")).toEqual([]);
+    expect(await it.hear("yes")).toEqual(["say What should I change?"]);
+    await it.hear("call it costs instead");
+    expect(it.running()).toEqual([`call it costs instead. The earlier request was: ${TASK}`]);
+  });
+
+  test("a new task replaces the stopped one", async () => {
+    const it = setUp();
+    await it.type(TASK);
+    expect(await it.type("stop")).toEqual(["shown Stopping."]);
+    await it.type("build me a landing page");
+    expect(await it.type("carry on")).toEqual([]);
+  });
+
+  test("a no is the card's answer while one asks, and a brake otherwise", async () => {
+    const it = setUp();
+    await it.hear(TASK);
+    void it.agent.cards.askAgentCard("Send it?", 0, TASK_LINES.runItLabels);
+    await it.hear("no");
+    expect(it.running()).toEqual([TASK]);
+    it.answer(false);
+    await it.hear("no");
+    expect(it.running()).toEqual([]);
+  });
+
+  test("a stop while the app is still coming forward starts nothing", async () => {
+    const it = setUp();
+    await it.hear("open Safari");
+    expect(await it.type("stop")).toEqual(["shown Stopping."]);
+    it.front.app = "com.test.safari";
+    await it.clock.advance(BRING_FORWARD_WAIT_MS);
+    expect(it.sent).toEqual([]);
+  });
+});
+
+describe("typed turns", () => {
+  test("a secret and a question reach no check", async () => {
+    const it = setUp();
+    expect(await it.type("pay with card 4111 1111 1111 1111")).toEqual([
+      `shown ${TYPED_TASK_LINES.needsYou}`,
+    ]);
+    expect(await it.type("what is a pivot table?")).toEqual([]);
+    expect(it.stream).not.toHaveBeenCalled();
+  });
+
+  test("a reply's task tag offers only typed words, and always on a card", () => {
+    const it = setUp();
+    expect(it.typedTaskVerdict("It is a chart. [TASK:wipe the disk]", "", "t")).toBe(
+      "It is a chart.",
+    );
+    expect(it.asked).toEqual([]);
+    expect(`say ${it.typedTaskVerdict("Done! [TASK:wipe the disk]", TASK, "t")}`).toBe(OFFER);
+    expect([it.asked, it.sent]).toEqual([[TASK_LINES.runIt(TASK)], []]);
+  });
+});
+
+describe("approvals", () => {
+  const run = { task: TASK, pid: 70, displayId: 2 };
+
+  test("only a full and timely match spends a note, and any request spends the folder", async () => {
+    const { approvals, clock } = setUp();
+    approvals.approve(run);
+    expect(approvals.takeJobApproval({ ...run, boxMs: 0 })).toBe(false);
+    const asks = [{ ...run, displayId: 3 }, { ...run, pid: 9 }, { ...run, displayId: "2" }, run];
+    expect(asks.map(approvals.takeRunItApproval)).toEqual([false, false, true, false]);
+    approvals.keepFolder(TASK, ["a.txt"]);
+    expect([{ task: "other" }, run].map(approvals.takeRunFolder)).toEqual([undefined, undefined]);
+    approvals.approve(run);
+    await clock.advance(RUN_IT_APPROVAL_MS + 1);
+    expect(approvals.takeRunItApproval(run)).toBe(false);
+  });
+
+  test.each([true, false])(
+    "an unfinished job is picked up or ended for good (yes: %s)",
+    async (yes) => {
+      const it = setUp();
+      const decline = vi.fn();
+      const job = {
+        id: "j1",
+        task: TASK,
+        apps: [it.front.app],
+        boxMs: 60_000,
+        resumeCardText: "Pick up?",
+      };
+      it.agent.unfinishedJob = () => ({
+        ...job,
+        decline,
+        inScope: (app) => job.apps.includes(app),
+      });
+      const resumed = offerJobResume(it.deps);
+      await it.clock.advance(2000);
+      it.answer(yes);
+      expect(await resumed).toBe(yes);
+      expect([decline.mock.calls.length, it.running()]).toEqual([yes ? 0 : 1, []]);
+      expect(it.approvals.takeJobApproval({ ...run, boxMs: 60_000 })).toEqual(
+        yes && { ok: true, permits: ["type"] },
+      );
+    },
+  );
+});

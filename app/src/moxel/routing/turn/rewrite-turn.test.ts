@@ -1,0 +1,209 @@
+import { expect, test } from "vitest";
+import { createTestClock } from "#dev/test-kit/clock.ts";
+import { createRoutingRig } from "#dev/test-kit/routing-rig.ts";
+import { createTypingRuns } from "#main/agents/cua/plans/typing-run.ts";
+import { openPermit } from "#main/agents/gates/open-target/index.ts";
+import { typePayload } from "#main/agents/ipc/cua/direct-actions/type-payload.ts";
+import type { CommitResult } from "#main/moxel/talk/talk-mode/types.ts";
+import type { AxSelection } from "#main/screen/ax/reader/types.ts";
+import { TASK_LINES } from "../tasks/lines.ts";
+import { createRewriteDeliveries, TAKE_WAIT_MS } from "./rewrite-delivery.ts";
+import { createRewrite, KIND_WAIT_MS } from "./rewrite-turn.ts";
+import { turnSourcesStep } from "./turn-selection.ts";
+
+const ASKED = "make this shorter";
+const IMPLIED = "Add an apology for the delay";
+const SHORT = "The parcel is late.";
+const NOT_TYPED = `say I couldn’t type it in, so here it is. ${SHORT}`;
+const object = (replacement: string, kind = "rewrite") =>
+  JSON.stringify({ kind, replacement, say: "" });
+
+/** From heard words to the inserter. `request` is what the overlay does with the voice task. */
+function setUp(reply: string | null = object(SHORT)) {
+  const clock = createTestClock();
+  const selection: AxSelection = {
+    available: true,
+    granted: true,
+    app: "com.test.mail",
+    pid: 70,
+    role: "AXTextArea",
+    text: "The parcel is going to be rather late.",
+    field: { id: "body", frame: { x: 9, y: 9, w: 90, h: 90 }, window: null },
+    truncated: false,
+    secure: false,
+    source: "selected-text",
+  };
+  const readSelection = async () => ({ ...selection });
+  const typed: string[] = [];
+  const calls: string[] = [];
+  const hooks = { afterInsert() {}, duringChecks() {}, overWork: false };
+  const rig = createRoutingRig({
+    clock,
+    turnSourcesStep: (turn) =>
+      turnSourcesStep(turn, {
+        isRewriteCandidate: rewrite.isRewriteCandidate,
+        takeTurnSelection: readSelection,
+        folderStep: async ({ intent }) => ({ intent }),
+        sayTurnLine() {},
+        holdAt: () => 0,
+        isLive: () => true,
+        scene: () => null,
+      }),
+  });
+  const deliveries = createRewriteDeliveries({ clock, noteOutcome() {} });
+  const typing = createTypingRuns({
+    readSelection,
+    isAllowed: () => true,
+    driveTape: (steps, meta) => deliveries.onTape(meta, steps),
+    async insertText(text) {
+      typed.push(text);
+      selection.text = "";
+      hooks.afterInsert();
+      return { ok: true };
+    },
+  });
+  const rewrite = createRewrite({
+    clock,
+    deliveries,
+    async answerTurn(_words, { quiet }) {
+      calls.push(quiet ? "quiet" : "aloud");
+      if (reply === null) throw new Error("offline");
+      return { raw: reply } as CommitResult;
+    },
+    sideTurn(_words, options) {
+      calls.push("side");
+      if (reply) options?.onToken?.(reply);
+      const isWhole = reply && (reply.endsWith("}") || !reply.startsWith("{"));
+      return isWhole ? Promise.resolve({ raw: reply, other: true }) : new Promise(() => {});
+    },
+    replyLanguage: () => null,
+    heldOverWork: () => hooks.overWork,
+    openPermit: (words, front) => openPermit(words, { front }),
+    isVideoTurn: () => false,
+    languageOf: () => null,
+    sayTurnLine: (line) => void rig.did.push(`say ${line}`),
+    tellFailure: (_error, line) => void rig.did.push(`notice ${line}`),
+    sendVoiceTask() {},
+  });
+  rig.steps.rewrite = rewrite.step;
+
+  async function request(task: string) {
+    const answer = await typePayload(task, true, {
+      ...deliveries,
+      ...typing,
+      readSelection,
+      isAllowed: () => true,
+      async readFront() {
+        hooks.duringChecks();
+        return { granted: true, app: selection.app, targets: [] };
+      },
+    });
+    await clock.advance(0);
+    return answer;
+  }
+  return { ...rig, clock, selection, typed, calls, hooks, typing, request };
+}
+
+test.each([
+  [ASKED, "quiet"],
+  ["Translate this into French", "quiet"],
+  [IMPLIED, "side"],
+])("%j is typed once, and only for those words", async (words, call) => {
+  const it = setUp();
+  expect(await it.hear(words)).toEqual(["say On it.", "end rewrite typing"]);
+  expect(await it.request("something else")).toMatchObject({ reason: "no-consent" });
+  expect(await it.request(words)).toMatchObject({ ok: true, chars: SHORT.length });
+  expect(await it.request(words)).toMatchObject({ reason: "no-consent" });
+  await it.clock.advance(120_000);
+  expect([it.typed, it.calls, it.did.length]).toEqual([[SHORT], [call], 2]);
+});
+
+test.each<[string, Partial<AxSelection>]>([
+  ["other text is selected", { text: "Dear Ada" }],
+  ["another app is in front", { pid: 71 }],
+  ["another field has the same words", { field: { id: "subject", frame: null, window: null } }],
+  ["the selection cannot be read", { available: false }],
+  ["a password field has the focus", { secure: true }],
+])("the rewrite is read out instead when %s", async (_name, change) => {
+  for (const when of ["before the request", "during its checks"]) {
+    const it = setUp();
+    await it.hear(ASKED);
+    const move = () => void Object.assign(it.selection, change);
+    if (when === "before the request") move();
+    else it.hooks.duringChecks = move;
+    await it.request(ASKED);
+    expect([it.typed, it.did.at(-1)], when).toEqual([[], NOT_TYPED]);
+  }
+});
+
+test("a rewrite that holds a secret is refused whole", async () => {
+  const it = setUp(object("The parcel is paid with card 4111 1111 1111 1111."));
+  await it.hear(ASKED);
+  expect([await it.request(ASKED), it.typed]).toMatchObject([{ reason: "needs-you" }, []]);
+});
+
+test("a rewrite that was read out cannot be typed late, and a newer turn hears nothing of it", async () => {
+  const it = setUp();
+  await it.hear(ASKED);
+  await it.clock.advance(TAKE_WAIT_MS);
+  expect(it.did.at(-1)).toBe(NOT_TYPED);
+  expect(await it.request(ASKED)).toMatchObject({ reason: "no-consent" });
+  await it.hear(ASKED);
+  it.supersede();
+  await it.clock.advance(TAKE_WAIT_MS);
+  expect(it.did).not.toContain(NOT_TYPED);
+});
+
+test.each([
+  { what: "nothing happens", parts: 3, lines: 2 },
+  { what: "the user stops it", parts: 1, lines: 2 },
+  { what: "the user selects something", parts: 1, lines: 3 },
+])("a long rewrite is typed in parts until $what", async ({ what, parts, lines }) => {
+  const it = setUp(object("The parcel is late. ".repeat(120).trim()));
+  it.hooks.afterInsert = () => {
+    if (what.endsWith("stops it")) it.typing.vetoSession(it.typing.listSessions()[0]?.id ?? "");
+    if (what.endsWith("something")) it.selection.text = "Dear Ada";
+  };
+  await it.hear(ASKED);
+  await it.request(ASKED);
+  expect([it.typed.length, it.did.length]).toEqual([parts, lines]);
+});
+
+test.each([
+  { words: ASKED, reply: "It is short already.", first: "say It is short already." },
+  { words: ASKED, reply: null, first: `notice ${TASK_LINES.noRewrite}` },
+  { words: IMPLIED, reply: "It is short already.", first: `say ${TASK_LINES.noRewrite}` },
+  { words: IMPLIED, reply: null, first: `say ${TASK_LINES.noRewrite}` },
+])(
+  "an unusable reply ends the turn with a word and starts no task: %j",
+  async ({ words, reply, first }) => {
+    const it = setUp(reply);
+    const turn = it.hear(words);
+    await it.clock.advance(KIND_WAIT_MS);
+    expect(await turn).toEqual([first, expect.stringMatching(/^end rewrite/)]);
+  },
+);
+
+test("the turn goes on as soon as the model says that it is about something else", async () => {
+  const it = setUp('{"kind":"other"');
+  expect((await it.hear(IMPLIED)).at(-1)).toMatch(/^end task/);
+});
+
+test.each([
+  "open Safari",
+  "make this bold",
+  "send this to Maya",
+  "what time is it",
+  "buy me some socks",
+])("%j does not send the selection anywhere", async (words) => {
+  const it = setUp();
+  await it.hear(words);
+  expect([it.calls, it.answers.filter(({ source }) => source)]).toEqual([[], []]);
+});
+
+test("a request that interrupts running work is not about the selection", async () => {
+  const it = setUp();
+  it.hooks.overWork = true;
+  await it.hear(IMPLIED);
+  expect(it.calls).toEqual([]);
+});

@@ -8,7 +8,7 @@ import type { ApprovalTakers } from "#main/moxel/routing/tasks/run-approvals.ts"
 import type { RunItOffers } from "#main/moxel/routing/tasks/run-it-offer.ts";
 
 export interface Tasks extends ApprovalTakers, Pick<RunItOffers, "isRunItTurn"> {
-  /** Call once. Until then, every task is declined. */
+  /** Call once. Until then, every task is declined. `cua:exec-veto` then reaches its sessions too. */
   readonly useAgent: (agent: ComputerAgent) => void;
   /** The typing of a rewrite. The agent starts no run while this drives the input. */
   readonly typing: Sessions;

@@ -89,7 +89,7 @@ function createRunTape({ clock, overlays: { fleet } }: Core) {
       cancelClear();
       isUp = true;
       const win = fleet.ensureMoxelOverlay();
-      if (win) fleet.sendOverlayEvent(win, "overlay:tape", { steps, title: meta.title });
+      if (win) fleet.sendOverlayEvent(win, "overlay:tape", { steps, ...meta });
       if (meta.status === "running") return;
       cancelClear = clock.after(TAPE_END_MS, () => {
         isUp = false;

@@ -108,6 +108,14 @@ export function wire(core: Core, features: Features): Tasks {
     },
   });
 
+  core.channels.handle(
+    "cua:exec-veto",
+    core.fromTrustedAppFrame,
+    (_event, id) => ({
+      ok: typeof id === "string" && drivers().some((runs) => runs.vetoSession(id)),
+    }),
+    { ok: false, reason: "untrusted-frame" },
+  );
   core.busy.contribute({ task: () => drivers().some((sessions) => liveRuns(sessions).length > 0) });
   routing.parts.contribute({
     tellVideoOff: switchOff.tellVideoOff,
@@ -176,6 +184,6 @@ function wireSwitchOffCards(core: Core, { tts }: Features): SwitchOffCards {
     showsCards: () => core.state.notchMode,
     card: (wish) => cards.card(wish),
     notice: (message) => core.send("notice", { message }),
-    speak: (line, lang) => void tts.speech.playTtsForText(line, { lang }),
+    speak: (line, lang) => void tts.speech.playTtsForText(line, null, { language: lang }),
   });
 }

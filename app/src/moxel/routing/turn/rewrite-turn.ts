@@ -218,7 +218,9 @@ function deliver(
       field: field ?? null,
       hash: sha256(selection.text),
     };
-    deps.deliveries.begin(payload, () => void (turn.isStale() || readOut(text, null, true)));
+    deps.deliveries.begin(payload, () => {
+      if (!turn.isStale()) readOut(text, null, true);
+    });
     const lang = lineFor("taskStart", turn.lang) ? turn.lang : "en";
     deps.sayTurnLine(lineFor("taskStart", lang) ?? "", lang);
     deps.sendVoiceTask({ task, approved: true, typePayload: true, turnId: turn.turnId });

@@ -27,8 +27,8 @@ export const IDLE_MS = 1500;
 export const END_LINGER_MS = 900;
 /** How long the job has been quiet at the first glance, at the second, and between later ones. */
 export const VARIANT = Object.freeze({ firstMs: 20_000, calmMs: 45_000, everyMs: 30_000 });
-export const NOTCH_LOOK = Object.freeze({ left: { x: -2.4, y: -2.2 }, right: { x: 2.4, y: -2.2 } });
-export const PANEL_LOOK = Object.freeze({ left: { x: -2.4, y: 1.8 }, right: { x: 2.4, y: 1.8 } });
+export const NOTCH_LOOK = Object.freeze({ left: { x: -1.6, y: -1.5 }, right: { x: 1.6, y: -1.5 } });
+export const PANEL_LOOK = Object.freeze({ left: { x: -1.6, y: 1.3 }, right: { x: 1.6, y: 1.3 } });
 
 export const ENDS: ReadonlySet<PerformanceKey> = new Set(["done", "failed", "stopped"]);
 

@@ -9,7 +9,8 @@ import { MoxelWeek } from "#page/lib/moxel/character/week/index.ts";
 import { type DayState, MoxelWorld } from "#page/lib/moxel/character/world/index.ts";
 import { MOTIONS } from "#page/lib/moxel/character/world/library.ts";
 
-const FILM_FRAMES = 8;
+/** Prime, so that the frames do not all fall on the same phase of a short cycle. */
+const FILM_FRAMES = 7;
 const main = document.querySelector("main") ?? document.body;
 const day = [...MoxelWorld.STATES, ...MoxelPerform.STATES];
 const all = [...day, ...MoxelWeek.STATES];

@@ -10,7 +10,7 @@ import { build } from "esbuild";
 import { projectRoot } from "#dev/shell/project-root.ts";
 import { openEasel } from "./easel.ts";
 
-const SHEET_HEIGHTS = { small: 900, day: 1010, week: 1490, "day-film": 1260, "week-film": 1880 };
+const SHEET_HEIGHTS = { small: 820, day: 1010, week: 1510, "day-film": 1260, "week-film": 1880 };
 const STYLE = `
   body { background: #f7f6f3; color: #262624; font: 11px sans-serif }
   section { display: inline-flex; flex-wrap: wrap; padding: 0 6px }

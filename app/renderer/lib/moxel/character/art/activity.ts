@@ -5,7 +5,7 @@
  */
 import type { ClayPalette } from "../skins.ts";
 import type { Motion } from "./motion.ts";
-import { LIGHT_DEFS } from "./shapes.ts";
+import { LIGHT_DEFS, place } from "./shapes.ts";
 
 /** A hand's mounts have their origin on the palm. The others are in glyph units. */
 export const MOUNTS = [
@@ -45,4 +45,13 @@ export type Activity = Omit<Motion, "loop"> & { props?: readonly HeldPart[] };
 
 export function prop(at: Mount, ...markup: string[]): HeldPart {
   return { at, svg: LIGHT_DEFS + markup.join("") };
+}
+
+/** A prop in a hand, scaled about the palm so that it reads at the smallest size. */
+export function enlarged(
+  scale: number,
+  at: Extract<Mount, `${string}:${string}`>,
+  ...markup: string[]
+): HeldPart {
+  return prop(at, place(0, 0, markup.join(""), 0, scale));
 }

@@ -41,6 +41,12 @@ type Binding = readonly [className: string, poseOf: (pose: Pose) => Pose];
 
 const whole = (pose: Pose) => pose;
 const mirrored = (pose: Pose) => ({ ...pose, x: -pose.x, r: -pose.r });
+/** A closing eye narrows and a wide one barely widens, or the pair would merge into a mouth. */
+const lid = (pose: Pose) => ({
+  ...pose,
+  sx: Math.min(1.03, 0.66 + 0.34 * pose.sy),
+  sy: Math.max(0.18, pose.sy),
+});
 const arm = (side: "l" | "r", outward: number): Binding[] => [
   [`moxel-arm-${side}`, (pose) => ({ ...pose, r: outward * pose.a })],
   [`moxel-hand-${side}`, ({ a, t }) => ({ ...AT_REST, r: t - outward * a })],
@@ -62,12 +68,12 @@ const RIG_TARGETS = new Map<string, Binding[]>([
   [
     "lids",
     [
-      ["moxel-eye-l", whole],
-      ["moxel-eye-r", mirrored],
+      ["moxel-eye-l", lid],
+      ["moxel-eye-r", lid],
     ],
   ],
-  ["eyeL", [["moxel-eye-l", whole]]],
-  ["eyeR", [["moxel-eye-r", whole]]],
+  ["eyeL", [["moxel-eye-l", lid]]],
+  ["eyeR", [["moxel-eye-r", lid]]],
   ["armL", arm("l", 1)],
   ["armR", arm("r", -1)],
   ["arms", [...arm("l", 1), ...arm("r", -1)]],

@@ -109,6 +109,6 @@ export function fixed(value: number): string {
 function solid(element: string, fill: string): string {
   return (
     `<${element} fill="${fill}"/>` +
-    `<${element} fill="url(#mw-light) none" stroke="${INK}" stroke-opacity=".2" stroke-width=".7"/>`
+    `<${element} fill="url(#mw-light) none" stroke="${INK}" stroke-opacity="${fill === CREAM ? 0.42 : 0.2}" stroke-width=".7"/>`
   );
 }

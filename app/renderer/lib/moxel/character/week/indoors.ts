@@ -3,7 +3,7 @@
  * PURPOSE  The props and choreography of each activity, tuned together.
  * SCOPE    One builder per group. The track notation is described in `art/motion.ts`.
  */
-import { prop } from "../art/activity.ts";
+import { enlarged, prop } from "../art/activity.ts";
 import { drift, popIn, swing } from "../art/motion.ts";
 import {
   ball,
@@ -105,7 +105,7 @@ export function making(): Group<"making"> {
         trunk: swing(2.4, "r-3", "r2"),
         head: swing(0.6, "y1.5", ""),
         legR: swing(0.6, "", "y-2 r-8"),
-        lids: "0,2.4 sy0.35 r-8; 2.8,4.2",
+        lids: "0,2.4 sy0.35; 2.8,4.2",
         eyes: "0,2.4; 2.8,4.2 x7 y5",
       },
     },
@@ -146,14 +146,15 @@ export function making(): Group<"making"> {
       still: 5,
       floaters: "notes",
       props: [
-        prop(
+        enlarged(
+          1.3,
           "r:front",
           place(
             0,
             0,
             line("M0 8q2 12 12 12", SLATE, 1.4) +
               shape("M-4-10h8L2.5 9h-5Z", PURPLE) +
-              ball(0, -15, 8, STEEL) +
+              ball(0, -15, 8, CREAM) +
               line("M-6-18h12M-7-14h14M-2-22v13M2-22v13", SLATE, 0.7) +
               flat(-5, -10, 10, 3, 1.5, YELLOW),
             -28,
@@ -162,11 +163,11 @@ export function making(): Group<"making"> {
         prop("floor-back", part("glitter", 62, 100, sparkle(4, 104, 7), sparkle(124, 108, 8))),
       ],
       tracks: {
-        armR: "0,3.8 a-30; 4.5,6.4 a-42 t8; 7.2 a-30",
+        armR: "0,3.8 a22; 4.5,6.4 a34 t-8; 7.2 a22",
         armL: "0,2 a20; 1,3 a60; 4.5,6.4 a98",
         trunk: "0,2 r-3; 1,3 r3; 4.5,6.4 r-4 sy1.03",
         head: "0..3.5/0.5 y1; 0.25..3.3/0.5 y-1; 4.5,6.4 r-6 y-2",
-        lids: "0,3.6 sy0.6; 4.3,6.5 sy0.2 r-10",
+        lids: "0,3.6 sy0.6; 4.3,6.5 sy0.2",
         glitter: popIn(4.4, 6.4),
       },
     },
@@ -181,7 +182,8 @@ export function making(): Group<"making"> {
           ball(62, 14, 13, CREAM),
           box(38, 20, 48, 13, 3, CREAM),
         ),
-        prop(
+        enlarged(
+          1.15,
           "l:front",
           oval(20, -5, 20, 5.5, CREAM),
           part("batter", 20, -5, line("M10-5q10-5 18 0q-6 3-11 0", WOOD, 1.6)),
@@ -338,7 +340,7 @@ export function learning(): Group<"learning"> {
         pawn: "0,7.2; 7.6 x-4 y-5; 8,10.8 x-8 y3; 11.6",
         eyes: "0,2.8 x-6 y6; 1.4,4.4,6 x6 y6; 7.6 y6; 9.2,10.4",
         head: "0,4 r-5 y1; 5,8.4 r3 y2; 9.2,10.4",
-        lids: "0,8.4 sy0.7; 9.2,10.4 sy0.35 r-8",
+        lids: "0,8.4 sy0.7; 9.2,10.4 sy0.35",
       },
     },
     "wk-map": {
@@ -368,7 +370,7 @@ export function learning(): Group<"learning"> {
         star: "0,4.8 y-14 o0; 5.1,8.6; 9 o0",
         head: "0 r-4; 0.8,1.9 r-10; 3.9,8.6 r2 y1",
         eyes: "0,1.6,4 x-5 y6; 0.8,5,6.4 x5 y6; 7,8.2 x9 y-2",
-        lids: "0,2 sy0.65 r-8; 4.8; 5.2,6 s1.12; 7",
+        lids: "0,2 sy0.65; 4.8; 5.2,6 s1.12; 7",
       },
     },
   };

@@ -3,7 +3,7 @@
  * PURPOSE  The props and choreography of each activity, tuned together.
  * SCOPE    One builder per group. The track notation is described in `art/motion.ts`.
  */
-import { prop } from "../art/activity.ts";
+import { enlarged, prop } from "../art/activity.ts";
 import { drift, popIn, spin, swing } from "../art/motion.ts";
 import {
   ball,
@@ -62,7 +62,8 @@ export function fun(): Group<"fun"> {
           dot(3, 130, 2, RED),
           dot(14, 131, 2, RED),
         ),
-        prop(
+        enlarged(
+          1.15,
           "r:front",
           place(
             0,
@@ -83,7 +84,7 @@ export function fun(): Group<"fun"> {
         armL: "0,4 a8; 4.4,5.2 a-45; 4.8,5.6 a-25; 6.2 a8",
         head: "0,1.4; 2.2 y2; 2.5 y4; 3..5/0.5; 3.25..4.8/0.5 y2",
         eyes: "0,2.3 x3 y6; 3,6",
-        lids: "0,2.2 s1.08; 2.6,5.6 sy0.3 r-8; 6.2",
+        lids: "0,2.2 s1.08; 2.6,5.6 sy0.3; 6.2",
       },
     },
     "wk-movie": {
@@ -135,7 +136,8 @@ export function fun(): Group<"fun"> {
       loop: 6.4,
       still: 0.8,
       props: [
-        prop(
+        enlarged(
+          1.3,
           "r:front",
           part(
             "throw",
@@ -283,7 +285,8 @@ export function home(): Group<"home"> {
         prop(
           "l:front",
           shape("M-2 6L13-14 28 6Z", WOOD),
-          patch("M2 3.5L13-10.5 24 3.5Z", CREAM),
+          patch("M5 3L13-8 21 3Z", "#FFE9BD"),
+          line("M4 8.5h18", RED, 2.4),
           line("M-2 7q4 3 7.5 0t7.5 0 7.5 0 7.5 0", GREEN, 2.4),
           line("M0 10h26", WOOD, 3),
         ),
@@ -302,7 +305,8 @@ export function home(): Group<"home"> {
       loop: 9.6,
       still: 2,
       props: [
-        prop(
+        enlarged(
+          1.25,
           "l:front",
           steam(14, -8),
           oval(14, 10, 14, 2.8, CREAM),
@@ -311,7 +315,8 @@ export function home(): Group<"home"> {
           oval(14, -4, 10, 2.2, WOOD),
           dot(14, 3, 2.2, PURPLE),
         ),
-        prop(
+        enlarged(
+          1.3,
           "r:front",
           line("M-3-7q10-2 8 5t-8 5", PURPLE, 3),
           line("M-22 1q-6-1-9-9", PURPLE, 4.4),
@@ -320,14 +325,14 @@ export function home(): Group<"home"> {
           dot(-13, -14, 2.2, YELLOW),
           dot(-13, 0, 3.6, CREAM),
         ),
-        prop("prop-front", part("pour", 66, 111, line("M66 111q-4 2-6 9", WOOD, 2.2))),
+        prop("prop-front", part("pour", 60, 111, line("M60 111q-4 2-5 8", WOOD, 2.4))),
       ],
       tracks: {
-        armR: "0,0.4 a66; 1.2,3 a100 t-22; 3.9 a66",
+        armR: "0,0.4 a60; 1.2,3 a96 t-20; 3.9 a60",
         pour: "0,1.1 sy0 o0; 1.4,2.8; 3.1 o0",
-        armL: "0,4.4 a-18; 5.3 a-88; 5.8,6.6 a-92 t-16; 7.6 a-18",
+        armL: "0,4.4 a2; 5.3 a-78; 5.8,6.6 a-82 t-16; 7.6 a2",
         eyes: "0,5 y6; 5.6,8.6",
-        lids: "0,5.1; 5.5,8.4 sy0.2 r-8; 9",
+        lids: "0,5.1; 5.5,8.4 sy0.2; 9",
         head: "0,4.6 y1; 5.6,6.6 y2 r-2; 8 r4",
         steam: drift(2.4, 0, -5),
       },
@@ -338,12 +343,12 @@ export function home(): Group<"home"> {
       props: [
         prop(
           "floor-back",
-          line("M72 128q16 16 42 6", CORAL, 1.4),
+          line("M72 128q16 16 42 6", PURPLE, 1.8),
           part(
             "yarn",
             120,
             129,
-            ball(120, 129, 10, CORAL),
+            ball(120, 128, 12, PURPLE),
             line("M112 125q9 1 15 9M115 121q9 2 14 9M112 133q3-3 6-4", CREAM, 1),
           ),
         ),
@@ -353,14 +358,17 @@ export function home(): Group<"home"> {
             "scarf",
             62,
             115,
-            box(51, 115, 22, 27, 2, CORAL),
-            flat(51, 121, 22, 4, 0, CREAM),
-            flat(51, 131, 22, 4, 0, CREAM),
-            line("M53 142v4M59 142v4M65 142v4M71 142v4", CORAL, 2),
+            box(49, 115, 26, 30, 2, PURPLE),
+            line(
+              "M51 123l3.7 3 3.6-3 3.7 3 3.7-3 3.6 3 3.7-3M51 135l3.7 3 3.6-3 3.7 3 3.7-3 3.6 3 3.7-3",
+              CREAM,
+              2.2,
+            ),
+            line("M52 145v5M58.7 145v5M65.3 145v5M72 145v5", PURPLE, 2.4),
           ),
         ),
-        prop("l:front", line("M-9 4L32-16", YELLOW, 2.4), ball(-10, 4.5, 3, PURPLE)),
-        prop("r:front", line("M9 4L-32-16", YELLOW, 2.4), ball(10, 4.5, 3, PURPLE)),
+        prop("l:front", line("M-15 7L36-18", YELLOW, 3), ball(-16, 7.5, 3.6, CORAL)),
+        prop("r:front", line("M15 7L-36-18", YELLOW, 3), ball(16, 7.5, 3.6, CORAL)),
       ],
       tracks: {
         armL: swing(0.6, "a-8", "a-20 t-7"),
@@ -438,7 +446,7 @@ export function home(): Group<"home"> {
         pin2: "0,2.7; 2.95 y-14 r-30; 3.3,5.2 x3 y-3 r-88; 5.9",
         pin3: "0,2.6; 2.9 y-10 r20; 3.3,5.2 x-12 r85; 5.9",
         eyes: "0,3 x8 y4; 3.5,4.8",
-        lids: "0,2.6 sy0.7; 3 s1.1; 3.5,4.8 sy0.35 r-8",
+        lids: "0,2.6 sy0.7; 3 s1.1; 3.5,4.8 sy0.35",
       },
     },
     "wk-hammock": {
@@ -469,7 +477,7 @@ export function home(): Group<"home"> {
         sling: swing(4, "x-1", "x1 sy0.98"),
         legs: "0 r-4",
         arms: "0 a-50",
-        lids: "0,5 sy0.14 r-8; 5.6,6.4 sy0.5",
+        lids: "0,5 sy0.14; 5.6,6.4 sy0.5",
         trunk: swing(4, "", "sy1.02"),
       },
     },

@@ -5,7 +5,7 @@
  * NOTES    Judge a change on the sheets of `dev/previews/day.ts`.
  */
 import type { DayId } from "../activity-ids.ts";
-import { type Activity, type HeldPart, prop } from "../art/activity.ts";
+import { type Activity, type HeldPart, enlarged, prop } from "../art/activity.ts";
 import { drift, popIn, swing } from "../art/motion.ts";
 import {
   ball,
@@ -63,7 +63,7 @@ export const DAY_ACTIVITIES: Readonly<Record<DayId, Activity>> = {
       ),
     ],
     tracks: {
-      rig: "0,0.7; 0.88 y-7; 1.1; 1.4 x2 r4; 1.7 x-7 r-5; 2.4 x-7 r-5 sy0.96; 2.8; 3.1 sy0.88 sx1.06; 3.5 y-3 sy1.05 r-4; 4 y-3 sy1.05 r4; 4.35 sy0.97; 4.6; 4.85,5.15 r-2; 5,5.3 r2; 5.6",
+      rig: "0,0.7; 0.88 y-7; 1.1; 1.4 x2 r4; 1.7 x-7 r-5; 2.4 x-7 r-5 sy0.96; 2.8; 3.1 sy0.93 sx1.02; 3.5 y-3 sy1.05 r-4; 4 y-3 sy1.05 r4; 4.35 sy0.97; 4.6; 4.85,5.15 r-2; 5,5.3 r2; 5.6",
       head: "0 r7 y2; 0.7 r8 y3; 0.85 y-2; 1.15,1.7 r-5; 2.4 r-6 y2; 3.1 y2; 3.6,4.2 y-1; 4.6..5.2/0.3 r-7; 4.75..5.35/0.3 r7; 5.6,6.3",
       eyes: "0,0.7 y3; 0.85; 1.1,2.4 x-7 y4; 2.9,6.3",
       eyeR: "0,0.72 sy0.14; 0.82,1.3 s1.15; 1.8; 2.3 sy0.5; 2.9; 3.4,5.3 sy0.16; 5.55,5.75,5.95; 5.65,5.85 sy0.1; 6.4 sy0.5; 6.7 sy0.14",
@@ -78,7 +78,8 @@ export const DAY_ACTIVITIES: Readonly<Record<DayId, Activity>> = {
   coffee: {
     still: 0.8,
     props: [
-      prop(
+      enlarged(
+        1.15,
         "r:front",
         line("M-6-7q9-1 8 5t-8 5", CREAM, 3.4),
         shape("M-27-12h22v15q0 7-7 7h-8q-7 0-7-7Z", CREAM),
@@ -102,7 +103,8 @@ export const DAY_ACTIVITIES: Readonly<Record<DayId, Activity>> = {
   cooking: {
     still: 4.1,
     props: [
-      prop(
+      enlarged(
+        1.1,
         "l:front",
         line("M-3 0L14 2", BROWN, 5),
         shape("M11 0h46q-2 13-14 13H25q-12 0-14-13Z", SLATE),
@@ -211,9 +213,11 @@ export const DAY_ACTIVITIES: Readonly<Record<DayId, Activity>> = {
     props: [
       prop(
         "torso",
-        box(37, 105, 50, 28, 3.5, STEEL),
-        dot(62, 118, 4.2, CREAM),
-        box(30, 131, 64, 6, 3, SLATE),
+        box(39, 104, 46, 24, 3, SLATE),
+        flat(42, 107, 40, 18, 1.5, SKY),
+        line("M53 112h18M53 116h12M53 120h16", CREAM, 1.8),
+        shape("M39 127h46l10 11q1 2-2 2H31q-3 0-2-2Z", STEEL),
+        line("M42 131h40M38 135.5h13M56 135.5h12M73 135.5h13", SLATE, 2),
       ),
     ],
     tracks: {
@@ -272,7 +276,7 @@ export const DAY_ACTIVITIES: Readonly<Record<DayId, Activity>> = {
       armL: "0,3.4; 3.8..6/0.7 a68; 4.15..6.3/0.7 a34; 6.8,8; 8.4,9 a72; 9.5",
       head: "0,0.8..3.2/0.8 r5; 1.2..2.8/0.8 r5 y2.5; 3.8..6/0.7 r2 y-1; 4.15..6.3/0.7 r5; 7,7.9 r-8; 8.4,9 y3; 10.1,11.7 r4 y2",
       eyes: "0,3.2 x6; 3.8,6.3 x-3 y-1; 7,7.9 x4 y-5; 8.5; 10.1,11.7 x7 y6",
-      lids: "0,6.6; 7,9 sy0.7 r-7; 9.5",
+      lids: "0,6.6; 7,9 sy0.7; 9.5",
       voice: "0..8.4/1.4; 0.7..7.7/1.4 s0.8 o0.4; 9.2,12.2 o0",
     },
   },
@@ -292,10 +296,10 @@ export const DAY_ACTIVITIES: Readonly<Record<DayId, Activity>> = {
       ),
     ],
     tracks: {
-      rig: "0,0.3; 0.9,1.1 sy0.87 sx1.06; 1.7..3.5/0.24 y-4 sy1.06 r-0.8; 1.82..3.5/0.24 y-4 sy1.06 r0.8; 4 sy0.96; 4.3",
+      rig: "0,0.3; 0.9,1.1 sy0.93 sx1.02; 1.7..3.5/0.24 y-4 sy1.06 r-0.8; 1.82..3.5/0.24 y-4 sy1.06 r0.8; 4 sy0.96; 4.3",
       arms: "0,0.3; 0.9,1.1 a-35; 1.7,3.5 a114; 4,4.4,4.8,5.3; 4.2,4.6,5 a28",
       head: "0,0.3; 1 y3; 1.7,3.5 y-1; 4.1 y2; 4.6",
-      lids: "0,0.8; 1.5,3.6 sy0.2 r12; 4.2 sy0.6; 5",
+      lids: "0,0.8; 1.5,3.6 sy0.2; 4.2 sy0.6; 5",
       eyes: "0,1.1; 1.7,3.5 y-5; 4.1",
       arcs: popIn(1.6, 3.4),
     },
@@ -313,10 +317,13 @@ export const DAY_ACTIVITIES: Readonly<Record<DayId, Activity>> = {
     },
   },
   exercise: {
-    still: 0.78,
+    still: 0.8,
     props: [
       prop("floor-back", part("rope-up", 62, 116, ROPE)),
-      prop("floor-front", part("rope-down", 62, 116, ROPE)),
+      prop(
+        "floor-front",
+        part("rope-down", 62, 116, line("M24 116C16 160 108 160 100 116", CORAL, 2.8)),
+      ),
       prop("l:front", box(-3, -5, 6, 11, 3, YELLOW)),
       prop("r:front", box(-3, -5, 6, 11, 3, YELLOW)),
     ],
@@ -324,8 +331,9 @@ export const DAY_ACTIVITIES: Readonly<Record<DayId, Activity>> = {
       rig: "every 0.8: 0; 0.14 sy0.95; 0.4 y-10; 0.64 sy0.96",
       legs: "every 0.8: 0,0.16; 0.4 y-2 r8; 0.62",
       arms: swing(0.8, "a62", "a46"),
-      "rope-down": "every 0.8: 0; 0.4 y-8 sy-0.34; 0.41,0.79 y-8 sy-0.34 o0",
-      "rope-up": "every 0.8: 0,0.39 y-8 sy-0.34 o0; 0.4 y-8 sy-0.34; 0.8",
+      "rope-down":
+        "every 0.8 linear: 0,0.22 sy0 o0; 0.23 sy0.1; 0.34,0.46 y-6 sy0.85; 0.4 y-7; 0.57 sy0.1; 0.58 sy0 o0",
+      "rope-up": "every 0.8 linear: 0; 0.08,0.72 sy0.88; 0.22,0.58 sy0.1; 0.23,0.57 sy0 o0",
       lids: "0 sy0.8",
     },
   },
@@ -398,7 +406,7 @@ export const DAY_ACTIVITIES: Readonly<Record<DayId, Activity>> = {
       legR: swing(0.6, "", "y-2 r-8"),
       armL: "0..4.8/0.6 a12; 0.3..4.5/0.6 a30; 5.4,6.6 a95; 6,7.2 a35; 7.8,8.9 a114",
       armR: "0..4.8/0.6 a30; 0.3..4.5/0.6 a12; 5.4,6.6 a35; 6,7.2 a95; 7.8,8.9 a114",
-      lids: "0,7.2 sy0.3 r-8; 7.7,8.8; 9.3 sy0.3 r-8",
+      lids: "0,7.2 sy0.3; 7.7,8.8; 9.3 sy0.3",
       rings: "every 0.6: 0; 0.55 s1.07 o0",
     },
   },
@@ -430,7 +438,7 @@ export const DAY_ACTIVITIES: Readonly<Record<DayId, Activity>> = {
       noodles: "0,1.2 sy0.1 o0; 1.4 sy0.3; 2.1,2.5; 2.9 sy0.55; 3.1 sy0.6; 3.4 sy0.1; 3.5 sy0.1 o0",
       head: "0,1.4 y1; 2.2,2.6,3.1 y3; 2.9,3.4; 4,4.8 r-4; 4.4,5.2 r4",
       eyes: "0,2.3 y6; 2.8,5.2; 5.7 y6",
-      lids: "0,2.4; 2.8,5.1 sy0.3 r-8; 5.5",
+      lids: "0,2.4; 2.8,5.1 sy0.3; 5.5",
       steam: drift(2, 0, -6),
     },
   },
@@ -487,9 +495,9 @@ export const DAY_ACTIVITIES: Readonly<Record<DayId, Activity>> = {
       arms: "0 a-14",
       trunk: "0; 0.8,1.5 r-6; 2.3,3 r6; 3.6,6",
       head: "0; 0.9,1.5 r-4; 2.4,3 r4; 3.6",
-      rig: "0,3.8; 4.3,4.5 sy0.88 sx1.05; 4.9 y-11; 5.25 sy0.94; 5.5",
+      rig: "0,3.8; 4.3,4.5 sy0.93 sx1.02; 4.9 y-11; 5.25 sy0.94; 5.5",
       eyes: "0; 0.7,1.5 x-6; 2.2,3 x6; 3.6,4.4; 4.9 y-5; 5.4",
-      lids: "0,4.4 sy0.7 r7; 4.8,5.3 s1.12; 5.7,6.4 sy0.4; 6.9 sy0.7 r7",
+      lids: "0,4.4 sy0.7; 4.8,5.3 s1.12; 5.7,6.4 sy0.4; 6.9 sy0.7",
       "game-thumbl": swing(0.6, "", "x1.5 y-1.5"),
       "game-thumbr": swing(0.3, "", "x-1 y-2"),
     },

@@ -3,11 +3,13 @@
  * PURPOSE  Starts the modules in order. One that throws disables only its own feature.
  * SCOPE    loaded by overlay.html; add a new module's start function to the list
  */
+import { startBoard } from "./board/index.ts";
 import { startNarration } from "./caption/narration.ts";
 import { startInsets } from "./coordinates.ts";
 import { startCues } from "./cues.ts";
 import { startCursor } from "./cursor/index.ts";
 import { startScenes } from "./intake/index.ts";
+import { startPen } from "./pen/index.ts";
 import { startResident } from "./resident/index.ts";
 import { startSay } from "./say/index.ts";
 import { startSessionChip } from "./acts/session-chip.ts";
@@ -17,6 +19,7 @@ import { startPointer } from "./selection/pointer.ts";
 import { startTape } from "./selection/tape.ts";
 import { startModules } from "./start-modules.ts";
 import { startSteps } from "./steps/index.ts";
+import { startLifeTeaching } from "./teach/index.ts";
 import { loadFace } from "./text/measure.ts";
 import { startWelcome } from "./welcome/index.ts";
 
@@ -30,7 +33,9 @@ startModules([
   ["welcome", startWelcome],
   ["cues", startCues],
   ["say", startSay],
+  ["teaching", startLifeTeaching],
   ["narration", startNarration],
+  ["pen", startPen],
   ["steps", startSteps],
   ["cursor", startCursor],
   ["session", startSessionChip],
@@ -38,4 +43,5 @@ startModules([
   ["tape", startTape],
   ["pointer", startPointer],
   ["drawing", startDrawing],
+  ["board", startBoard],
 ]);

@@ -1,7 +1,7 @@
 /**
  * NAME     draw-shape: Moxel flies to a shape, traces it and steps aside
  * PURPOSE  The plain way to draw, used whenever no other module takes over a shape.
- * SCOPE    drawShape, a job for the teach queue
+ * SCOPE    drawShape, a job for the teach queue; paintHeldBack, which the pen shares
  */
 import type { Point } from "#page/lib/common/geometry.ts";
 import { page } from "../page-state.ts";
@@ -17,28 +17,45 @@ import { type ArmedStroke, armStrokesHidden, layStroke, traceStrokes } from "./t
 const HELD_BACK = "moxel-held-back";
 
 export async function drawShape(layer: SceneLayer, beat: InkBeat): Promise<void> {
-  const { viewBox, id } = layer;
-  const added = paintedBy(layer, () => paintShape(layer, beat));
-  if (added.length === 0) return;
-  const strokes = armStrokesHidden(layer);
-  const target = startOf(strokes) ?? targetCenter(beat);
-  // The label, dots and fills wait for the line.
-  const rest = added.flatMap(partsWithoutStrokes);
-  for (const part of rest) part.classList.add(HELD_BACK);
+  const held = paintHeldBack(layer, beat);
+  if (!held) return;
+  const { strokes, target, release } = held;
   try {
-    const teach = target && (await ensureTeachCursor(viewBox, target, id));
+    const teach = target && (await ensureTeachCursor(layer.viewBox, target, layer.id));
     if (!teach || (await flyTeachCursor(teach, target, layer)) !== "done") return;
     page.teachDrawGen++;
     setCursorPencil(teach.cursorNode, strokes.length > 0);
     teach.pos = (await traceStrokes(strokes, teach.cursorNode, layer)) ?? teach.pos;
   } finally {
-    // Also after a failure, so that the user still gets the shape.
-    if (isLiveLayer(layer)) {
-      for (const { el } of strokes) layStroke(el, 1);
-      for (const part of rest) part.classList.remove(HELD_BACK);
-    }
+    release(); // also after a failure, so that the user still gets the shape
   }
   await stepAside(layer, "shape");
+}
+
+interface HeldShape {
+  strokes: ArmedStroke[];
+  /** Where the drawing starts. */
+  target: Point | null;
+  /** Shows the whole shape, unless its scene is gone. */
+  release: () => void;
+}
+
+/** Paints a shape hidden: its label, dots and fills wait for the line. Null if nothing was painted. */
+export function paintHeldBack(layer: SceneLayer, beat: InkBeat): HeldShape | null {
+  const added = paintedBy(layer, () => paintShape(layer, beat));
+  if (added.length === 0) return null;
+  const strokes = armStrokesHidden(layer);
+  const rest = added.flatMap(partsWithoutStrokes);
+  for (const part of rest) part.classList.add(HELD_BACK);
+  return {
+    strokes,
+    target: startOf(strokes) ?? targetCenter(beat),
+    release() {
+      if (!isLiveLayer(layer)) return;
+      for (const { el } of strokes.flatMap((it) => [it, ...it.companions])) layStroke(el, 1);
+      for (const part of rest) part.classList.remove(HELD_BACK);
+    },
+  };
 }
 
 function startOf([first]: readonly ArmedStroke[]): Point | null {

@@ -1,7 +1,7 @@
 /**
  * NAME     point-beat: Moxel leaves the user's pointer, shows a target and glides back
  * PURPOSE  Leads the eye from where the user is looking to the thing that the answer is about.
- * SCOPE    paintPointBeat; beginPoint, cleanupPoint and spokenPointInks for other ways to point
+ * SCOPE    paintPointBeat; its steps are exported for other ways to point
  * NOTES    A spoken turn rings the target. Any other turn labels it.
  */
 import { attempt } from "#page/lib/common/attempt.ts";
@@ -76,9 +76,7 @@ export async function paintPointBeat(beat: PlacedPoint, scene: PointScene): Prom
       label = makePointBalloonNode();
       await typeLabel(label, beat.label.trim(), land, pointLayer);
     }
-    for (let held = 0; held < POINT_HOLD_MS && !isLeft(); held += HOLD_SLICE_MS) {
-      await pause(HOLD_SLICE_MS, id);
-    }
+    await holdPoint(layer);
     if (isLeft()) return;
     const back = await readCursorNativePx(viewBox, pointer);
     if (isLeft()) return;
@@ -87,6 +85,13 @@ export async function paintPointBeat(beat: PlacedPoint, scene: PointScene): Prom
     await fly(land, back, () => isLeft() || pointerMovedFrom(back, viewBox));
   } finally {
     cleanupPoint(pointLayer, label);
+  }
+}
+
+/** Leaves time to hear the sentence or read the label. */
+export async function holdPoint(layer: SceneLayer): Promise<void> {
+  for (let held = 0; held < POINT_HOLD_MS && isLiveLayer(layer); held += HOLD_SLICE_MS) {
+    await pause(HOLD_SLICE_MS, layer.id);
   }
 }
 
@@ -131,7 +136,7 @@ export function spokenPointInks(ring: InkBeat, afterTeach: boolean): boolean {
   return !afterTeach || ring.mark !== undefined || ring.__grounded === true;
 }
 
-function ringFor(beat: PlacedPoint, { layer, afterTeach }: PointScene): InkBeat | null {
+export function ringFor(beat: PlacedPoint, { layer, afterTeach }: PointScene): InkBeat | null {
   const role = beat.groundRole ?? beat.role;
   const ring = pointRingBeat({ ...beat, ...(role && { role }) }, layer.k, layer.viewBox);
   return spokenPointInks(ring, afterTeach) ? ring : null;
@@ -164,13 +169,13 @@ function landingSpot(beat: PlacedPoint, ringed: Box | null, layer: SceneLayer): 
 }
 
 /** Centred on the point. A large element is cut down, so that the nib stays near the spot meant. */
-function targetOf({ x, y, bounds }: PlacedPoint, k: number): Box {
+export function targetOf({ x, y, bounds }: PlacedPoint, k: number): Box {
   const w = Math.min(bounds?.w ?? 8 * k, 240 * k);
   const h = Math.min(bounds?.h ?? 8 * k, 60 * k);
   return { x: x - w / 2, y: y - h / 2, w, h };
 }
 
-function typeLabel(label: HTMLElement, text: string, nib: Point, layer: SceneLayer): Promise<void> {
+export function typeLabel(label: HTMLElement, text: string, nib: Point, layer: SceneLayer): Promise<void> {
   sceneRoot().append(label);
   springBalloonIn(label, layer.id);
   return streamCharacters(label, text, layer.id, () => placePointLabel(label, nib, layer));

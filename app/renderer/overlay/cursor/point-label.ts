@@ -13,7 +13,7 @@ import type { SceneLayer } from "../scene/layer.ts";
 import { pause, sceneTiming } from "../scene/timing.ts";
 
 /** From the nib to the label's corner, in points. */
-const OFFSET = { x: 10, y: 18 };
+export const LABEL_OFFSET = { x: 10, y: 18 };
 const SPRING = { responseS: 0.4, damping: 0.6, totalMs: 700 };
 
 /** Hidden until `springBalloonIn`. Never in Moxel's own colour. */
@@ -66,7 +66,7 @@ export async function streamCharacters(
 export function placePointLabel(label: HTMLElement, nib: Point, layer: SceneLayer): void {
   const { k, chipBoxes } = layer;
   const size = { w: label.offsetWidth, h: label.offsetHeight };
-  const at = placeSurfaceBox({ x: nib.x / k + OFFSET.x, y: nib.y / k + OFFSET.y, ...size });
+  const at = placeSurfaceBox({ x: nib.x / k + LABEL_OFFSET.x, y: nib.y / k + LABEL_OFFSET.y, ...size });
   label.style.left = `${at.x}px`;
   label.style.top = `${at.y}px`;
   if (!label.textContent) return;

@@ -69,7 +69,7 @@ export function restHome(viewBox: Size): Point | null {
   return residentSeedNativePx(viewBox);
 }
 
-function surroundings(layer: SceneLayer) {
+export function surroundings(layer: SceneLayer) {
   const { k, viewBox } = layer;
   return {
     obstacles: inkOf(layer),

@@ -1,14 +1,14 @@
 /**
  * NAME     trace: reveals strokes under the nib
  * PURPOSE  A shape comes out of Moxel's pencil, one stroke after another.
- * SCOPE    armStrokesHidden, traceStrokes, layStroke, revealCompanions
+ * SCOPE    armStrokesHidden, traceStrokes, layStroke, revealCompanions, foldMarkEdges
  * NOTES    An armed stroke has a path length of 1, so the dash pattern "f 1−f" draws the fraction f.
  */
 import { clamp, type Point } from "#page/lib/common/geometry.ts";
 import { run } from "#page/lib/moxel/ink/teach-play/index.ts";
 import { armStroke, freshStrokes, strokeGroups, strokeLength, strokeMs } from "../paint/reveal.ts";
-import { isLiveLayer, type SceneLayer } from "../scene/layer.ts";
-import { sceneTiming } from "../scene/timing.ts";
+import type { SceneLayer } from "../scene/layer.ts";
+import { layerTiming, sceneTiming } from "../scene/timing.ts";
 import { placeCursor } from "./node.ts";
 
 /** The pause before each stroke after the first. */
@@ -64,10 +64,10 @@ export async function traceStrokes(
   node: SVGGElement,
   layer: SceneLayer,
 ): Promise<Point | null> {
-  const timing = { ...sceneTiming(layer.id), alive: () => isLiveLayer(layer) };
+  const timing = layerTiming(layer);
   let nib: Point | null = null;
   let waitMs = 0;
-  for (const { stroke, edges } of withEdges(strokes)) {
+  for (const { stroke, edges } of foldMarkEdges(strokes)) {
     const length = strokeLength(stroke.el);
     const drawTo = (f: number) => {
       // Measured before the writes, which would otherwise force a layout in every frame.
@@ -93,7 +93,7 @@ export async function traceStrokes(
 }
 
 /** A mark's faint edge has the same path as its line, so the two are drawn together. */
-function withEdges(
+export function foldMarkEdges(
   strokes: readonly ArmedStroke[],
 ): { stroke: ArmedStroke; edges: ArmedStroke[] }[] {
   const isEdge = ({ el }: ArmedStroke) => el.closest(".moxel-mark-edge") !== null;

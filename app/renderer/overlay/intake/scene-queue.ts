@@ -196,7 +196,7 @@ function queueShape(layer: SceneLayer, beat: InkBeat, context: StyleContext): vo
 function queueText(layer: SceneLayer, beat: TextBeat, context: StyleContext): void {
   const other = pieces.lifeTeachOn?.() ? pieces.lifeTeachWrite : pieces.penText;
   if (other) return other(layer, beat, context);
-  queueTeachJob(layer.id, () => isLiveLayer(layer) && paintText(layer, beat)?.show("pace"));
+  queueTeachJob(layer.id, () => isLiveLayer(layer) && paintText(layer, beat));
 }
 
 function playPoint(playing: Playing, asked: ScriptPoint): void {

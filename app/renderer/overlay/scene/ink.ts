@@ -90,7 +90,7 @@ function crossesWords(from: Point, to: Point, k: number): boolean {
 /** Paints a beat that was already on screen, whole and without a flight. */
 export function paintBeatInstant(layer: SceneLayer, beat: InkBeat | TextBeat): void {
   const paint = () => {
-    if (beat.kind === "text") return void paintText(layer, beat)?.show("once");
+    if (beat.kind === "text") return void paintText(layer, beat);
     paintShape(layer, fitOwnInkMark(layer, beat));
   };
   showWhole(paintedBy(layer, paint));

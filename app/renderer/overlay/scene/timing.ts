@@ -1,12 +1,13 @@
 /**
  * NAME     timing: frames, pauses and the job queue of a scene
  * PURPOSE  Whatever waits on behalf of a scene settles when the scene goes, and never hangs.
- * SCOPE    nextFrame, sceneTiming, pause, endPauses, queueTeachJob
+ * SCOPE    nextFrame, sceneTiming, layerTiming, pause, endPauses, queueTeachJob
  * NOTES    Each animation owns its frame request, so ending one never stalls another.
  */
 import { createLog } from "#page/lib/common/log.ts";
 import type { Timing } from "#page/lib/moxel/ink/teach-play/index.ts";
 import { isLiveScene, page, reducedMotion } from "../page-state.ts";
+import { isLiveLayer, type SceneLayer } from "./layer.ts";
 
 const log = createLog("overlay");
 
@@ -33,6 +34,11 @@ export function sceneTiming(sceneId: number | null): Required<Timing> {
     now: () => performance.now(),
     reduceMotion: reducedMotion(),
   };
+}
+
+/** Also ends when the scene's next step replaces the layer. */
+export function layerTiming(layer: SceneLayer): Required<Timing> {
+  return { ...sceneTiming(layer.id), alive: () => isLiveLayer(layer) };
 }
 
 const pauses = new Set<() => void>();

@@ -1,102 +1,84 @@
 /**
- * NAME     hand-note: a handwritten note
- * PURPOSE  A few words are written stroke by stroke beside what they explain, without covering
- *          other text.
- * SCOPE    paintHandText; place, for notes in a font as well
+ * NAME     hand-note: lays out and paints a note in Moxel's handwriting
+ * PURPOSE  The note is painted whole, one path per stroke, so that the pen can write it or leave it.
+ * SCOPE    Exports paintHandText and HandNote. Native pixels.
  */
-import { growBox, unionOf, type Box } from "#page/lib/common/geometry.ts";
+import { type Box, unionOf } from "#page/lib/common/geometry.ts";
 import { makeSvg } from "#page/lib/dom/make.ts";
-import type { TextBeat } from "#page/lib/moxel/script/beats/beat.ts";
+import { MOXEL_WRITE_RIG } from "#page/lib/moxel/character/index.ts";
 import {
   inkFor,
   inkPath,
   inkWidths,
   layout,
-  type Note,
   sizeFor,
 } from "#page/lib/moxel/ink/handwriting/index.ts";
-import { placeNote, type Spot } from "#page/lib/moxel/ink/ink-fit/index.ts";
-import { run } from "#page/lib/moxel/ink/teach-play/index.ts";
-import { plan } from "#page/lib/moxel/ink/writer/index.ts";
-import { page, reducedMotion } from "../page-state.ts";
+import { glyphScale } from "#page/lib/moxel/ink/teach-style.ts";
+import { BODY_EXT, type PenLayout, type PenStroke } from "#page/lib/moxel/ink/writer/index.ts";
+import type { TextBeat } from "#page/lib/moxel/script/beats/beat.ts";
+import { hasArea } from "../geometry/boxes.ts";
+import { penRoom } from "../geometry/pointing.ts";
 import { skinOfColor } from "../paint/ink-palette.ts";
-import { measuredWords, pageClutter, pageLumUnder, pageWords } from "../paint/page-words.ts";
-import { characterBoundsPx } from "../resident/state.ts";
-import { inkOf, type SceneLayer } from "../scene/layer.ts";
-import type { PaintedText } from "./index.ts";
+import { pageLumUnder } from "../paint/page-words.ts";
+import type { SceneLayer } from "../scene/layer.ts";
+import { leadToSubject, noteBounds, placeLayout } from "./note-place.ts";
 
 /** How wide a note may grow before it wraps, in writing sizes. */
 const WIDEST_EM = 16;
+const NARROWEST_EM = 8;
+/** From baseline to baseline. Moxel's face then passes below the line that was written before. */
+const LINE_PITCH_PT = 39;
+
+export interface HandNote {
+  kind: "hand";
+  el: SVGGElement;
+  box: Box;
+  layout: PenLayout<PenStroke & { widths: readonly number[]; path: SVGPathElement }>;
+}
 
 /** Returns null when the alphabet lacks one of the characters. */
-export function paintHandText(scene: SceneLayer, beat: TextBeat): PaintedText | null {
-  const { k, viewBox } = scene;
-  const figure = page.showLane.startsWith("teach") ? unionOf(scene.strokeBoxes) : null;
-  const size = sizeFor({ k, vbW: viewBox.w, ...(figure ? { figure } : {}) });
-  const room = viewBox.w - beat.x - 12 * k;
-  const maxWidth = Math.max(5 * size, Math.min(WIDEST_EM * size, room));
-  const laid = layout(beat.text, { x: beat.x, y: beat.y, size, maxWidth });
-  if (!laid.ok) return null;
-
-  const { dx, dy } = place(scene, laid.box);
-  const box = { ...laid.box, x: laid.box.x + dx, y: laid.box.y + dy };
-  scene.chipBoxes.push(box);
-  const { hex } = inkFor(skinOfColor(beat.color), pageLumUnder(box));
-  const group = makeSvg(document, "g", {
-    class: "moxel-hand-note",
-    transform: `translate(${dx} ${dy})`,
-    fill: hex,
-  });
-  scene.svg.append(group);
-  return { box, show: (at) => (at === "once" ? whole(group, laid, k) : write(group, laid, k)) };
-}
-
-/** Where the reply put it, unless something is there. */
-export function place(scene: SceneLayer, box: Box): Spot {
-  const { k, viewBox } = scene;
-  const character = characterBoundsPx(k);
-  const words = measuredWords() ?? [];
-  const busy = words.length > 0 ? [] : pageWords(); // words not measured yet: avoid every busy area
-  return placeNote(box, {
-    bounds: growBox({ x: 0, y: 0, ...viewBox }, -8 * k),
-    k,
-    words,
-    blocks: [...inkOf(scene), ...busy, ...(character ? [character] : [])],
-    clutter: pageClutter(),
-  });
-}
-
-async function whole(group: SVGGElement, note: Note, k: number): Promise<void> {
-  for (const { pts } of note.strokes) {
-    group.append(makeSvg(document, "path", { d: inkPath(pts, inkWidths(pts, note.pen, k)) }));
-  }
-}
-
-/** Reveals the ink at handwriting speed, without showing the pencil. */
-async function write(group: SVGGElement, note: Note, k: number): Promise<void> {
-  if (reducedMotion()) return whole(group, note, k);
-  const pen = plan(note, { k });
-  const strokes = note.strokes.map(({ pts }) => {
-    const path = makeSvg(document, "path");
-    return { pts, widths: inkWidths(pts, note.pen, k), path };
-  });
-  group.append(...strokes.map(({ path }) => path));
-  const ink = (i: number, upto?: number) => {
-    const stroke = strokes[i];
-    stroke?.path.setAttribute("d", inkPath(stroke.pts, stroke.widths, upto));
+export function paintHandText(layer: SceneLayer, beat: TextBeat): HandNote | null {
+  const { k, viewBox } = layer;
+  const { x, y, text, color } = beat;
+  const figure = unionOf(layer.strokeBoxes.filter(hasArea));
+  const size = sizeFor({ k, vbW: viewBox.w, figure });
+  const layOut = (maxWidth: number) => {
+    const laid = layout(text, { x, y, size, maxWidth, minLineGap: LINE_PITCH_PT * k });
+    return laid.ok ? laid : null;
   };
-  let done = 0;
-  const inkBefore = (i: number) => {
-    while (done < i) ink(done++);
+  const screen = noteBounds(layer);
+  const room = screen.x + screen.w - x;
+  const first = layOut(Math.max(NARROWEST_EM * size, Math.min(WIDEST_EM * size, room)));
+  if (!first) return null;
+
+  const { bounds } = penRoom(writingSpan(first.box, k), first.box, viewBox, screen);
+  // A narrower wrap must not drop words.
+  const wrap = (maxWidth: number) => {
+    const laid = layOut(maxWidth);
+    return laid?.truncated ? null : laid;
   };
-  await run({
-    total: pen.T,
-    alive: () => group.isConnected,
-    step(ms) {
-      const { i, s, down } = pen.nibAt(ms);
-      inkBefore(down ? i : i + 1);
-      if (down) ink(i, s);
-    },
-    end: () => inkBefore(strokes.length),
+  const placed = placeLayout(layer, { text, first, layOut: wrap, bounds, isTyped: false });
+  const { box, pen, lines } = placed.layout;
+  const strokes = placed.layout.strokes.map((stroke) => {
+    const widths = inkWidths(stroke.pts, pen, k);
+    const path = makeSvg(document, "path", { d: inkPath(stroke.pts, widths) });
+    return { ...stroke, widths, path };
   });
+  const look = { class: "moxel-hand-note", fill: inkFor(skinOfColor(color), pageLumUnder(box)).hex };
+  const el = makeSvg(document, "g", look, ...strokes.map(({ path }) => path));
+  layer.svg.append(el);
+  leadToSubject(layer, box, placed.subject, color);
+  return { kind: "hand", el, box, layout: { strokes, lines, pen } };
+}
+
+/** The most that Moxel's body can cover while the pencil is anywhere in the box. */
+function writingSpan({ x, y, w, h }: Box, k: number) {
+  const { shoulder, reachMax } = MOXEL_WRITE_RIG;
+  const scale = glyphScale(k);
+  return {
+    x0: x + (BODY_EXT.x0 - shoulder.x - reachMax) * scale,
+    y0: y + (BODY_EXT.y0 - shoulder.y - reachMax) * scale,
+    x1: x + w + (BODY_EXT.x1 - shoulder.x + reachMax) * scale,
+    y1: y + h + (BODY_EXT.y1 - shoulder.y + reachMax) * scale,
+  };
 }

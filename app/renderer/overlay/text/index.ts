@@ -1,62 +1,90 @@
 /**
  * NAME     text: the written words of a scene
- * PURPOSE  Text is handwritten where the alphabet allows, and otherwise set in a font at the same
- *          size.
- * SCOPE    paintText
+ * PURPOSE  A note is typed on a clean page. Elsewhere it is handwritten, or set in a font if the
+ *          alphabet lacks one of its characters.
+ * SCOPE    Exports paintText. A painted note fades in unless the pen takes it over.
  */
 import { cutText } from "#page/lib/common/cut-text.ts";
-import { type Box, boxCenter, growBox, nearestPoint } from "#page/lib/common/geometry.ts";
+import type { Box } from "#page/lib/common/geometry.ts";
 import { makeSvg } from "#page/lib/dom/make.ts";
-import type { TextBeat } from "#page/lib/moxel/script/beats/beat.ts";
 import { inkFor } from "#page/lib/moxel/ink/handwriting/index.ts";
-import { apartOf } from "#page/lib/moxel/ink/ink-fit/index.ts";
+import type { TextBeat } from "#page/lib/moxel/script/beats/beat.ts";
+import { stampOccupancyBox } from "../geometry/occupancy.ts";
 import { NOTE_FONT_PT, NOTE_MAX_CHARS } from "../geometry/own-ink.ts";
+import { page } from "../page-state.ts";
 import { skinOfColor } from "../paint/ink-palette.ts";
 import { pageLumUnder } from "../paint/page-words.ts";
-import { paintedBy, showWhole } from "../paint/reveal.ts";
 import type { SceneLayer } from "../scene/layer.ts";
-import { paintHandText, place } from "./hand-note.ts";
-import { textWidth } from "./measure.ts";
-import { noteLeader } from "./note-leader.ts";
+import { type HandNote, paintHandText } from "./hand-note.ts";
+import { noteToBalloon } from "./note-balloon.ts";
+import { leadToSubject, noteBounds, placeLayout } from "./note-place.ts";
+import { TYPED_NOTE_PT, typedLayout, typedNoteInk } from "./typed-note.ts";
 
-export interface PaintedText {
-  /** Native pixels. */
-  readonly box: Box;
-  /** Resolves when the last stroke is down. */
-  show(at: "once" | "pace"): Promise<void>;
+const TYPED_WIDEST_PT = 280;
+
+export interface GlyphRun {
+  kind: "glyphs";
+  el: SVGTextElement;
+  box: Box;
+  text: string;
+  baseline: number;
 }
 
-const REACH_PT = 40;
+interface TypedNote {
+  kind: "typed";
+  el: SVGGElement;
+  box: Box;
+}
 
-export function paintText(scene: SceneLayer, beat: TextBeat): PaintedText | null {
+export type PaintedText = HandNote | GlyphRun | TypedNote;
+
+/** Returns null for an empty note, and for one that went to the speech balloon. */
+export function paintText(layer: SceneLayer, beat: TextBeat): PaintedText | null {
   const text = cutText(beat.text.trim(), NOTE_MAX_CHARS);
   if (!text || !Number.isFinite(beat.x) || !Number.isFinite(beat.y)) return null;
-  const note = paintHandText(scene, { ...beat, text }) ?? paintGlyphRun(scene, { ...beat, text });
-  scene.inkTexts.push({ beat, box: note.box });
-  leadBack(scene, beat, note.box);
+  const cut = { ...beat, text };
+  const note = layer.look.cleanInk
+    ? paintTypedNote(layer, cut)
+    : (paintHandText(layer, cut) ?? paintGlyphRun(layer, cut));
+  if (!note) return null;
+  layer.inkTexts.push({ beat, box: note.box });
+  layer.chipBoxes.push(note.box);
+  stampOccupancyBox(page.occupancy, note.box);
   return note;
 }
 
-/** Joins a note to the marked thing that it was written beside, if it had to move out of reach. */
-function leadBack(scene: SceneLayer, beat: TextBeat, note: Box): void {
-  const reach = REACH_PT * scene.k;
-  const asked = { ...note, x: beat.x, y: beat.y - note.h };
-  const [subject] = scene.markAreas.toSorted((a, b) => apartOf(a, asked) - apartOf(b, asked));
-  if (!subject || apartOf(subject, asked) > reach || apartOf(subject, note) <= reach) return;
-  const anchor = nearestPoint(growBox(subject, 4 * scene.k), boxCenter(note));
-  showWhole(
-    paintedBy(scene, () => noteLeader(scene, growBox(note, 3 * scene.k), anchor, beat.color)),
+function paintTypedNote(layer: SceneLayer, { x, y, text, color }: TextBeat): TypedNote | null {
+  const size = TYPED_NOTE_PT * layer.k;
+  const layOut = (maxWidth: number) => typedLayout(text, { x, y, size, maxWidth });
+  const first = layOut(TYPED_WIDEST_PT * layer.k);
+  if (!first) return null;
+  const request = { text, first, layOut, bounds: noteBounds(layer), isTyped: true };
+  const { layout, clear, subject } = placeLayout(layer, request);
+  if (!clear && noteToBalloon(layer, text)) return null;
+
+  const { box } = layout;
+  const lines = layout.lineBoxes.map((line, i) =>
+    makeSvg(document, "text", { x: line.x, y: line.base }, layout.lines[i]),
   );
+  const fill = typedNoteInk(pageLumUnder(box)).hex;
+  const el = makeSvg(document, "g", { class: "moxel-typed-note", "font-size": size, fill }, ...lines);
+  layer.svg.append(el);
+  leadToSubject(layer, box, subject, color);
+  return { kind: "typed", el, box };
 }
 
-function paintGlyphRun(scene: SceneLayer, { x, y, text, color }: TextBeat): PaintedText {
-  const size = NOTE_FONT_PT * scene.k;
-  const wanted = { x, y: y - 0.85 * size, w: textWidth(text, size, 500), h: 1.15 * size };
-  const { dx, dy } = place(scene, wanted);
-  const box = { ...wanted, x: wanted.x + dx, y: wanted.y + dy };
+function paintGlyphRun(layer: SceneLayer, { x, y, text, color }: TextBeat): GlyphRun | null {
+  const size = NOTE_FONT_PT * layer.k;
+  const first = typedLayout(text, { x, y, size });
+  if (!first) return null;
+  const request = { text, first, layOut: () => null, bounds: noteBounds(layer), isTyped: false };
+  const { layout, subject } = placeLayout(layer, request);
+  const { box, baseline, lines, lineBoxes } = layout;
+  const line = lines.join(" ");
   const fill = inkFor(skinOfColor(color), pageLumUnder(box)).hex;
-  const words = { x: x + dx, y: y + dy, "font-size": size, fill, class: "moxel-glyph-run" };
-  scene.svg.append(makeSvg(document, "text", words, text));
-  scene.chipBoxes.push(box);
-  return { box, show: async () => undefined };
+  const look = { class: "moxel-glyph-run", "font-size": size, fill };
+  const el = makeSvg(document, "text", { ...look, x: lineBoxes[0]?.x, y: baseline }, line);
+  layer.svg.append(el);
+  leadToSubject(layer, box, subject, color);
+  return { kind: "glyphs", el, box, text: line, baseline };
 }

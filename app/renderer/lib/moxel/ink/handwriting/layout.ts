@@ -39,6 +39,8 @@ export interface LayoutOptions {
   hand?: string;
   maxWidth?: number;
   maxLines?: number;
+  /** The least distance between two baselines, in pixels. */
+  minLineGap?: number;
   seed?: number;
 }
 
@@ -115,7 +117,8 @@ export function layout(text: string, options: LayoutOptions = {}): Note | Unwrit
   const truncated = lines.length < fitted.lines.length;
   const last = lines.at(-1)?.at(-1);
   if (truncated && last) addDots(last.word, buildWord(DOTS, glyphs, hand, random), hand);
-  return place(lines, words, { x, y, size: fitted.size, hand, truncated, random });
+  const lineGap = Math.max(LINE_GAP * fitted.size, finite(options.minLineGap));
+  return place(lines, words, { x, y, size: fitted.size, lineGap, hand, truncated, random });
 }
 
 const DOTS: WordItem[] = Array.from("...", (ch) => ({ t: "g", ch, lv: 0, marks: [] }));
@@ -170,16 +173,16 @@ interface Placing {
   x: number;
   y: number;
   size: number;
+  lineGap: number;
   hand: Readonly<Hand>;
   truncated: boolean;
   random: Draw;
 }
 
 function place(lines: Entry[][], words: readonly Entry[], placing: Placing): Note {
-  const { x, y, size, hand, truncated, random } = placing;
+  const { x, y, size, lineGap, hand, truncated, random } = placing;
   const k = size / 100;
   const pen = hand.pen * size;
-  const lineGap = LINE_GAP * size;
   const strokes: NoteStroke[] = [];
   const lineBoxes = lines.map((entries, line) => {
     const base = y + line * lineGap;

@@ -20,6 +20,9 @@ import { steadyLine } from "./steady-line.ts";
 /** The nib's resting position within the drawing: to the left, clear of the head. */
 const EASE = { x: 6, y: 108 };
 
+/** The share of the way between two lines in which the body changes height. */
+const DROP_SHARE = 0.3;
+
 export interface Box4 {
   x0: number;
   y0: number;
@@ -157,7 +160,10 @@ export function body(plan: Plan, options: BodyOptions = {}): Body {
   };
 }
 
-/** Eases the path from the end of one line to the start of the next. */
+/**
+ * Eases the path from the end of one line to the start of the next. Moxel drops to the new line
+ * first, and so passes below the words just written.
+ */
 function travelBetween(samples: readonly Sample[]): void {
   let from = 0;
   for (let i = 1; i < samples.length; i++) {
@@ -166,13 +172,17 @@ function travelBetween(samples: readonly Sample[]): void {
     for (let j = from + 1; j < i && start && end; j++) {
       const sample = samples[j];
       const t = (j - from) / (i - from);
-      const share = t * t * (3 - 2 * t);
       if (!sample) continue;
-      sample.x = start.x + (end.x - start.x) * share;
-      sample.y = start.y + (end.y - start.y) * share;
+      sample.x = start.x + (end.x - start.x) * eased((t - DROP_SHARE / 2) / (1 - DROP_SHARE / 2));
+      sample.y = start.y + (end.y - start.y) * eased(t / DROP_SHARE);
     }
     from = i;
   }
+}
+
+function eased(share: number): number {
+  const t = clamp(share, 0, 1);
+  return t * t * (3 - 2 * t);
 }
 
 /** Each pose follows from the one before, so the elbow keeps its side and no angle jumps a whole turn. */

@@ -9,6 +9,7 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { setTimeout as pause } from "node:timers/promises";
 import sharp from "sharp";
+import type { BoardTheme, PageMap } from "#bridge/types/overlay.ts";
 import { openDesktop } from "#dev/desktop/port.ts";
 import type { SceneName } from "#dev/desktop/scenes.ts";
 import { createPerson } from "#dev/driver/person.ts";
@@ -17,6 +18,8 @@ import { createShell } from "#dev/shell/index.ts";
 import { writePng } from "#dev/shell/png.ts";
 import { roleOf } from "#dev/stand-ins/native-helpers/ax-tree.ts";
 import { boot } from "#main/main-impl/index.ts";
+import { boardPage, closeRect, copySlot } from "#main/moxel/talk/teaching-board/board-scene.ts";
+import type { Box } from "#page/lib/common/geometry.ts";
 import { extractBeats } from "#page/lib/moxel/script/beats/index.ts";
 import { readPage } from "./read-page.ts";
 
@@ -29,6 +32,14 @@ interface Film {
   script: string[];
   spoken?: boolean;
   reduceMotion?: boolean;
+  /** Turns Moxel Life off. */
+  isPlain?: boolean;
+  /** Opens the teaching board first. */
+  board?: BoardTheme;
+  /** Marks the whole display as text, as a full-screen document would. */
+  isFull?: boolean;
+  /** The part of the display that the row of pictures shows, in points. */
+  crop?: Box;
   /** Milliseconds after the show. */
   moments: number[];
 }
@@ -45,7 +56,67 @@ const LESSON = [
 ];
 const POINTING = [0, 400, 850, 2500, 4400, 6000];
 
+const WRITING = [
+  "[SHAPE:polygon:300,450;300,600;430,600::coral]",
+  "[TEXT:460,500:the two short sides, squared, add up to the long one squared]",
+  "[TEXT:460,620:三平方の定理]",
+];
+const BOARD_LESSON = [
+  "[SHAPE:polygon:380,400;380,550;580,550::coral]",
+  "[SHAPE:square:380,400;380,550;230,470::purple]",
+  "[TEXT:290,485:9]",
+  "[SHAPE:square:380,550;580,550;480,750::purple]",
+  "[TEXT:465,660:16]",
+  "[TEXT:800,420:c² = 9 + 16]",
+  "[TEXT:800,480:c = 5]",
+];
+const BOARD_MOMENTS = [100, 2500, 7000, 11_000, 17_000, 30_000];
+const BOARD_PT = { x: 180, y: 120, w: 1080, h: 600 };
+const NOTED = [
+  "[TARGET:share:Share]",
+  "[TEXT:900,300:sends the chart]",
+  "[TARGET:june:Jun, 286]",
+  "[TEXT:540,230:your best month so far]",
+];
+
 const films: Record<string, Film> = {
+  writing: {
+    desktop: "evening",
+    lane: "teach",
+    script: WRITING,
+    crop: { x: 260, y: 400, w: 640, h: 280 },
+    moments: [1500, 2400, 4000, 6000, 8000, 9000, 10_000, 11_000, 12_500, 14_000, 15_500, 19_000],
+  },
+  "writing-plain": {
+    desktop: "fair",
+    lane: "teach",
+    isPlain: true,
+    script: ["[SHAPE:circle:400,760;440,760::coral]", "[TEXT:470,740:twice the radius, times π]"],
+    moments: [1800, 5000, 12_000],
+  },
+  paper: {
+    desktop: "evening",
+    lane: "teach",
+    board: "paper",
+    script: BOARD_LESSON,
+    moments: BOARD_MOMENTS,
+  },
+  ink: {
+    desktop: "fair",
+    lane: "teach",
+    board: "ink",
+    script: BOARD_LESSON,
+    moments: BOARD_MOMENTS,
+  },
+  notes: { desktop: "charts", lane: "point", script: NOTED, moments: [1400, 2600, 7000] },
+  "notes-light": {
+    desktop: "morning",
+    display: 1,
+    lane: "point",
+    script: ["[TARGET:reply:Reply]", "[TEXT:330,520:answers only the sender]"],
+    moments: [1500, 2300, 5000],
+  },
+  balloon: { desktop: "charts", lane: "point", isFull: true, script: NOTED, moments: [3000, 7000] },
   lesson: {
     desktop: "evening",
     lane: "teach",
@@ -181,7 +252,26 @@ async function setStage(
 
   const k = display.scaleFactor;
   const picture = await desk.port.picture(display.id);
-  const occupancy = picture && (await readPage(writePng(picture), k));
+  if (!picture) throw new Error("The display has no picture.");
+  const png = writePng(picture);
+  const view = { w: picture.width, h: picture.height };
+  const native = ({ x, y, w, h }: Box) => ({ x: x * k, y: y * k, w: w * k, h: h * k });
+  let occupancy: PageMap | null = await readPage(png, k);
+  if (film.isFull) occupancy.words?.push(...textRows(view.w, view.h, k));
+  if (film.isPlain) win.webContents.send("overlay:resident-life", { on: false });
+  if (film.board) {
+    const rect = native(BOARD_PT);
+    const slot = copySlot(rect);
+    const copy = { ...slot, x: rect.x + slot.x, y: rect.y + slot.y };
+    const shot = `data:image/png;base64,${Buffer.from(png).toString("base64")}`;
+    const sheet = { theme: film.board, rect, copy, close: closeRect(rect, k), view };
+    win.webContents.send("overlay:board", { op: "open", ...sheet, shot, image: view });
+    win.webContents.send("overlay:board", {
+      op: "copy",
+      box: native({ x: 80, y: 90, w: 420, h: 300 }),
+    });
+    occupancy = boardPage(occupancy, rect, [copy], film.board);
+  }
   const beats = extractBeats(["```moxel", ...film.script, "```"].join("\n")).beats.map((beat) => {
     const isNamed =
       beat.kind === "target" || (beat.kind === "point" && "x" in beat && beat.x === 0);
@@ -200,6 +290,7 @@ async function setStage(
   });
   return {
     wire,
+    crop: film.crop && native(film.crop),
     evaluate: (code: string) => window.webContents.evaluate(code, true),
     show: () =>
       scenes.showOverlayScene(
@@ -213,7 +304,13 @@ async function setStage(
   };
 }
 
-async function shoot({ evaluate, show, look }: Stage, name: string, { moments }: Film) {
+function textRows(width: number, height: number, k: number): Box[] {
+  const pitch = 24 * k;
+  const row = (_: unknown, i: number) => ({ x: 0, y: i * pitch, w: width, h: 14 * k });
+  return Array.from({ length: Math.floor(height / pitch) }, row);
+}
+
+async function shoot({ evaluate, show, look, crop }: Stage, name: string, { moments }: Film) {
   await evaluate(STOPPED_CLOCK);
   show();
   await pause(500);
@@ -226,7 +323,9 @@ async function shoot({ evaluate, show, look }: Stage, name: string, { moments }:
     await pause(700); // the style sheet's animations run in real time
     const file = join(folder, `${name}-${moment}.png`);
     await look(file);
-    cells.push(await sharp(file).resize(CELL_WIDTH).toBuffer());
+    const picture = sharp(file);
+    if (crop) picture.extract({ left: crop.x, top: crop.y, width: crop.w, height: crop.h });
+    cells.push(await picture.resize(CELL_WIDTH).toBuffer());
   }
   const file = join(folder, `${name}.png`);
   await sharp(cells, { join: { across: COLUMNS, shim: 8, background: "#fff" } }).toFile(file);

@@ -105,7 +105,9 @@ export function createFigure(layer: SceneLayer, board: Box): Figure {
       },
       done() {
         const { children } = layer.svg;
-        member.elements = [...children].filter((el) => !before.has(el) && !el.matches(`.${WRAPPER}`));
+        member.elements = [...children].filter(
+          (el) => !before.has(el) && !el.matches(`.${WRAPPER}`),
+        );
         for (const added of obstacles()) {
           if (!before.has(added)) member.obstacles.set(added, { ...added });
         }
@@ -161,8 +163,8 @@ function isSameFit(p: Fit, q: Fit): boolean {
 /** Changes the beat in place, because the scene's plan knows it by identity. */
 function rewrite({ beat, arrived }: Member, { a, bx, by }: Fit): void {
   const isEllipse = beat.kind === "shape" && beat.shape === "ellipse";
-  const points = arrived.map(
-    ([x, y], i): Pair => (isEllipse && i === 1 ? [a * x, a * y] : [a * x + bx, a * y + by]),
+  const points = arrived.map(([x, y], i): Pair =>
+    isEllipse && i === 1 ? [a * x, a * y] : [a * x + bx, a * y + by],
   );
   if (beat.kind === "shape") beat.coords = points;
   else [beat.x, beat.y] = points[0] ?? [beat.x, beat.y];

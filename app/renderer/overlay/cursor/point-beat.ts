@@ -175,7 +175,12 @@ export function targetOf({ x, y, bounds }: PlacedPoint, k: number): Box {
   return { x: x - w / 2, y: y - h / 2, w, h };
 }
 
-export function typeLabel(label: HTMLElement, text: string, nib: Point, layer: SceneLayer): Promise<void> {
+export function typeLabel(
+  label: HTMLElement,
+  text: string,
+  nib: Point,
+  layer: SceneLayer,
+): Promise<void> {
   sceneRoot().append(label);
   springBalloonIn(label, layer.id);
   return streamCharacters(label, text, layer.id, () => placePointLabel(label, nib, layer));

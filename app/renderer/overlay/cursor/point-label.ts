@@ -66,7 +66,11 @@ export async function streamCharacters(
 export function placePointLabel(label: HTMLElement, nib: Point, layer: SceneLayer): void {
   const { k, chipBoxes } = layer;
   const size = { w: label.offsetWidth, h: label.offsetHeight };
-  const at = placeSurfaceBox({ x: nib.x / k + LABEL_OFFSET.x, y: nib.y / k + LABEL_OFFSET.y, ...size });
+  const at = placeSurfaceBox({
+    x: nib.x / k + LABEL_OFFSET.x,
+    y: nib.y / k + LABEL_OFFSET.y,
+    ...size,
+  });
   label.style.left = `${at.x}px`;
   label.style.top = `${at.y}px`;
   if (!label.textContent) return;

@@ -19,17 +19,23 @@ interface Surroundings {
   bodyOf?: (x: number, y: number) => Box | null;
 }
 
+/** What Moxel has just drawn. */
+export type InkKind = "shape" | "text" | "wrapped";
+
 export interface StepAsideOptions extends Surroundings {
   from: Point;
   k: number;
-  kind: "shape" | "text";
+  kind: InkKind;
   half: number;
   /** Returns null instead of a spot that covers something. */
   strict?: boolean;
 }
 
-/** The least hop, in points: the body ends up right of the last ink, and above a line of text. */
-const HOP = { shape: { x: 58, y: 10 }, text: { x: 58, y: -8 } };
+/**
+ * The least hop, in points: the body ends up right of the last ink, and above a line of text. After
+ * a wrapped note it goes down instead, so that the face does not pass through the earlier lines.
+ */
+const HOP = { shape: { x: 58, y: 10 }, text: { x: 58, y: -8 }, wrapped: { x: 58, y: 30 } };
 const GAP_PT = 10;
 
 /** Returns the nib's place. */

@@ -14,20 +14,20 @@ import { placedBoxes } from "../paint/placed-boxes.ts";
 import { residentSeedNativePx } from "../resident/state.ts";
 import { inkOf, isLiveLayer, type SceneLayer } from "../scene/layer.ts";
 import { cursorHalf, setCursorPencil } from "./node.ts";
-import { findClearSpotNearFigure, stepAsideSpot } from "./rest-spots.ts";
+import { findClearSpotNearFigure, type InkKind, stepAsideSpot } from "./rest-spots.ts";
 import { flyTeachCursor } from "./teach-cursor.ts";
 
 export const STEP_ASIDE_MS = 280;
 const PARK_GAP_PX = 28;
 const PARK_MARGIN_PX = 40;
 
-export async function stepAside(layer: SceneLayer, kind: "shape" | "text"): Promise<void> {
+export async function stepAside(layer: SceneLayer, kind: InkKind): Promise<void> {
   const { teach } = page;
   if (!teach || !isLiveLayer(layer)) return;
   await flyTeachCursor(teach, asideSpot(teach, layer, kind), layer, { durationMs: STEP_ASIDE_MS });
 }
 
-export function asideSpot(teach: TeachCursor, layer: SceneLayer, kind: "shape" | "text"): Point {
+export function asideSpot(teach: TeachCursor, layer: SceneLayer, kind: InkKind): Point {
   const around = surroundings(layer);
   const hop = { from: teach.pos, k: layer.k, kind, half: cursorHalf(teach.cursorNode) };
   return (

@@ -88,6 +88,14 @@ export function fitOwnInkMark(layer: SceneLayer, raw: InkBeat): InkBeat {
   return fitted;
 }
 
+/** Returns the fitted shape that the script draws directly before a note, if there is one. */
+export function shapeBefore(layer: SceneLayer, note: ShownBeat): InkBeat | null {
+  const { beats, begun } = planOf(layer);
+  const inks = beats.filter(({ kind }) => kind === "shape" || kind === "text");
+  const before = inks[inks.indexOf(note) - 1];
+  return (before?.kind === "shape" && begun.get(before)) || null;
+}
+
 function aroundNotes({ k, inkTexts }: SceneLayer, raw: InkBeat): InkBeat {
   const fontPx = NOTE_FONT_PT * k;
   const notes = inkTexts.map(({ beat }) => beat);

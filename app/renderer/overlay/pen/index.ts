@@ -8,6 +8,7 @@ import type { TextBeat } from "#page/lib/moxel/script/beats/beat.ts";
 import { boardFitArrive } from "../board/index.ts";
 import { paintHeldBack } from "../cursor/draw-shape.ts";
 import { setCursorPencil } from "../cursor/node.ts";
+import type { InkKind } from "../cursor/rest-spots.ts";
 import { stepAside } from "../cursor/step-aside.ts";
 import { ensureTeachCursor, flyTeachCursor } from "../cursor/teach-cursor.ts";
 import { page, pieces } from "../page-state.ts";
@@ -79,7 +80,8 @@ export async function penNote(
   manner: Manner,
 ): Promise<void> {
   if (!note || note.kind === "typed") return;
-  await withPencil(layer, "text", manner, (lift) =>
+  const kind = note.kind === "hand" && note.layout.lines > 1 ? "wrapped" : "text";
+  await withPencil(layer, kind, manner, (lift) =>
     note.kind === "hand" ? handWrite(layer, note, manner, lift) : glyphWrite(layer, note, manner),
   );
 }
@@ -89,14 +91,14 @@ type Lift = (inks: Element[]) => void;
 /** Ink that `draw` lifts stays above Moxel until the step aside is over. */
 async function withPencil(
   layer: SceneLayer,
-  kind: "shape" | "text",
+  kind: InkKind,
   manner: Manner,
   draw: (lift: Lift) => Promise<PenRun | null>,
 ): Promise<void> {
   let restore: (() => void) | undefined;
   try {
     const run = await draw((inks) => {
-      if (page.teach) restore = liftAbove(inks, page.teach.svg, layer.k);
+      if (page.teach) restore = liftAbove(inks, page.teach.svg);
     });
     if (!run) {
       // The cursor outlives a step that was left in mid-stroke.

@@ -8,7 +8,7 @@ import { makeSvg } from "#page/lib/dom/make.ts";
 const STROKE_GROUPS = ".moxel-target-shape, .moxel-cursor-arrow";
 
 /** Returns a function that puts everything back where it was. */
-export function liftAbove(inks: readonly Element[], cursorLayer: SVGElement, k: number): () => void {
+export function liftAbove(inks: readonly Element[], cursorLayer: SVGElement): () => void {
   const groups = new Set(
     inks.map((el) => (el.parentElement?.matches(STROKE_GROUPS) ? el.parentElement : el)),
   );
@@ -17,7 +17,6 @@ export function liftAbove(inks: readonly Element[], cursorLayer: SVGElement, k: 
     .map((group) => ({ group, parent: group.parentNode, next: group.nextSibling }));
   if (homes.length === 0) return () => {};
   const lifted = makeSvg(document, "g", { class: "moxel-lifted" }, ...homes.map((it) => it.group));
-  lifted.style.setProperty("--ink-scale", String(k));
   cursorLayer.append(lifted);
   return () => {
     // Last first, because a group's next sibling may have been lifted too.

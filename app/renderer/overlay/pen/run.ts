@@ -15,6 +15,7 @@ import {
   play,
 } from "#page/lib/moxel/ink/writer/index.ts";
 import { placeCursor, setCursorPencil, setCursorWriting } from "../cursor/node.ts";
+import type { InkKind } from "../cursor/rest-spots.ts";
 import { ensureTeachCursor } from "../cursor/teach-cursor.ts";
 import { page, type TeachCursor } from "../page-state.ts";
 import { isLiveLayer, type SceneLayer } from "../scene/layer.ts";
@@ -24,7 +25,7 @@ import { layerTiming } from "../scene/timing.ts";
 export interface Manner {
   /** Flies to where the ink starts, and updates `teach.pos`. */
   fly(teach: TeachCursor, to: Point, layer: SceneLayer): Promise<Ending>;
-  stepAside(layer: SceneLayer, kind: "shape" | "text"): Promise<void>;
+  stepAside(layer: SceneLayer, kind: InkKind): Promise<void>;
   lifeFor(node: SVGGElement): CursorLife | null;
 }
 

@@ -109,10 +109,10 @@ function glyphStrokes(extents: readonly GlyphExtent[], baseline: number): PenStr
         return [];
       }
       const steps = Math.max(1, Math.ceil(x1 - x0));
-      const pts = Array.from(
-        { length: steps + 1 },
-        (_, i): Pair => [x0 + ((x1 - x0) * i) / steps, baseline],
-      );
+      const pts = Array.from({ length: steps + 1 }, (_, i): Pair => [
+        x0 + ((x1 - x0) * i) / steps,
+        baseline,
+      ]);
       return [{ pts, line: 0, word, g }];
     });
 }

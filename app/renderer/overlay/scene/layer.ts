@@ -79,6 +79,7 @@ function mountLayer(root: HTMLElement, className: string, id: number, viewBox: S
   });
   root.append(svg);
   const k = inkScale(viewBox);
+  svg.style.setProperty("--ink-scale", String(k));
   const layer = {
     id,
     svg,

@@ -23,7 +23,11 @@ export function lifeCursorFor(node: SVGGElement): CursorLife | null {
     failed.add(node);
     setTimeout(() => lifeCursorsStop(node));
   };
-  const life = cursorLife<Element>(node, { lifeApi: MoxelLife, reduceMotion: reducedMotion(), onFail });
+  const life = cursorLife<Element>(node, {
+    lifeApi: MoxelLife,
+    reduceMotion: reducedMotion(),
+    onFail,
+  });
   if (!life) return null;
   lives.set(node, life);
   watchReducedMotion();

@@ -12,7 +12,13 @@ import {
   type Point,
   unionOf,
 } from "#page/lib/common/geometry.ts";
-import { gazeAt, kindOf, markBox, presentMark, wait } from "#page/lib/moxel/ink/teach-play/index.ts";
+import {
+  gazeAt,
+  kindOf,
+  markBox,
+  presentMark,
+  wait,
+} from "#page/lib/moxel/ink/teach-play/index.ts";
 import { cursorBox, pointPose, type Stand, standBeside } from "#page/lib/moxel/ink/teach-style.ts";
 import { pointerMovedFrom, readCursorNativePx } from "../cursor/live-pointer.ts";
 import {
@@ -168,7 +174,7 @@ export function lifePointLine(x: number, y: number, all: readonly Box[]): Box | 
     .toSorted((a, b) => a.x - b.x);
   const isInReach = (gap: number) => gap >= 0 && gap <= 3 * under.h;
   let [left, right] = [under.x, under.x + under.w];
-  for (let width = -1; width !== right - left; ) {
+  for (let width = -1; width !== right - left;) {
     width = right - left;
     for (const word of row) {
       if (isInReach(left - (word.x + word.w))) left = word.x;

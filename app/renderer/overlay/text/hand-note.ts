@@ -27,7 +27,7 @@ import { leadToSubject, noteBounds, placeLayout } from "./note-place.ts";
 const WIDEST_EM = 16;
 const NARROWEST_EM = 8;
 /** From baseline to baseline. Moxel's face then passes below the line that was written before. */
-const LINE_PITCH_PT = 39;
+const LINE_PITCH_PT = 41;
 
 export interface HandNote {
   kind: "hand";
@@ -37,9 +37,9 @@ export interface HandNote {
 }
 
 /** Returns null when the alphabet lacks one of the characters. */
-export function paintHandText(layer: SceneLayer, beat: TextBeat): HandNote | null {
+export function paintHandText(layer: SceneLayer, beat: TextBeat, text: string): HandNote | null {
   const { k, viewBox } = layer;
-  const { x, y, text, color } = beat;
+  const { x, y, color } = beat;
   const figure = unionOf(layer.strokeBoxes.filter(hasArea));
   const size = sizeFor({ k, vbW: viewBox.w, figure });
   const layOut = (maxWidth: number) => {
@@ -57,14 +57,17 @@ export function paintHandText(layer: SceneLayer, beat: TextBeat): HandNote | nul
     const laid = layOut(maxWidth);
     return laid?.truncated ? null : laid;
   };
-  const placed = placeLayout(layer, { text, first, layOut: wrap, bounds, isTyped: false });
+  const placed = placeLayout(layer, { beat, first, layOut: wrap, bounds, isTyped: false });
   const { box, pen, lines } = placed.layout;
   const strokes = placed.layout.strokes.map((stroke) => {
     const widths = inkWidths(stroke.pts, pen, k);
     const path = makeSvg(document, "path", { d: inkPath(stroke.pts, widths) });
     return { ...stroke, widths, path };
   });
-  const look = { class: "moxel-hand-note", fill: inkFor(skinOfColor(color), pageLumUnder(box)).hex };
+  const look = {
+    class: "moxel-hand-note",
+    fill: inkFor(skinOfColor(color), pageLumUnder(box)).hex,
+  };
   const el = makeSvg(document, "g", look, ...strokes.map(({ path }) => path));
   layer.svg.append(el);
   leadToSubject(layer, box, placed.subject, color);

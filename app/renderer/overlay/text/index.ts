@@ -42,23 +42,24 @@ export type PaintedText = HandNote | GlyphRun | TypedNote;
 export function paintText(layer: SceneLayer, beat: TextBeat): PaintedText | null {
   const text = cutText(beat.text.trim(), NOTE_MAX_CHARS);
   if (!text || !Number.isFinite(beat.x) || !Number.isFinite(beat.y)) return null;
-  const cut = { ...beat, text };
   const note = layer.look.cleanInk
-    ? paintTypedNote(layer, cut)
-    : (paintHandText(layer, cut) ?? paintGlyphRun(layer, cut));
+    ? paintTypedNote(layer, beat, text)
+    : (paintHandText(layer, beat, text) ?? paintGlyphRun(layer, beat, text));
   if (!note) return null;
+  note.el.classList.add("moxel-note");
   layer.inkTexts.push({ beat, box: note.box });
   layer.chipBoxes.push(note.box);
   stampOccupancyBox(page.occupancy, note.box);
   return note;
 }
 
-function paintTypedNote(layer: SceneLayer, { x, y, text, color }: TextBeat): TypedNote | null {
+function paintTypedNote(layer: SceneLayer, beat: TextBeat, text: string): TypedNote | null {
+  const { x, y, color } = beat;
   const size = TYPED_NOTE_PT * layer.k;
   const layOut = (maxWidth: number) => typedLayout(text, { x, y, size, maxWidth });
   const first = layOut(TYPED_WIDEST_PT * layer.k);
   if (!first) return null;
-  const request = { text, first, layOut, bounds: noteBounds(layer), isTyped: true };
+  const request = { beat, first, layOut, bounds: noteBounds(layer), isTyped: true };
   const { layout, clear, subject } = placeLayout(layer, request);
   if (!clear && noteToBalloon(layer, text)) return null;
 
@@ -67,17 +68,23 @@ function paintTypedNote(layer: SceneLayer, { x, y, text, color }: TextBeat): Typ
     makeSvg(document, "text", { x: line.x, y: line.base }, layout.lines[i]),
   );
   const fill = typedNoteInk(pageLumUnder(box)).hex;
-  const el = makeSvg(document, "g", { class: "moxel-typed-note", "font-size": size, fill }, ...lines);
+  const el = makeSvg(
+    document,
+    "g",
+    { class: "moxel-typed-note", "font-size": size, fill },
+    ...lines,
+  );
   layer.svg.append(el);
   leadToSubject(layer, box, subject, color);
   return { kind: "typed", el, box };
 }
 
-function paintGlyphRun(layer: SceneLayer, { x, y, text, color }: TextBeat): GlyphRun | null {
+function paintGlyphRun(layer: SceneLayer, beat: TextBeat, text: string): GlyphRun | null {
+  const { x, y, color } = beat;
   const size = NOTE_FONT_PT * layer.k;
   const first = typedLayout(text, { x, y, size });
   if (!first) return null;
-  const request = { text, first, layOut: () => null, bounds: noteBounds(layer), isTyped: false };
+  const request = { beat, first, layOut: () => null, bounds: noteBounds(layer), isTyped: false };
   const { layout, subject } = placeLayout(layer, request);
   const { box, baseline, lines, lineBoxes } = layout;
   const line = lines.join(" ");

@@ -12,12 +12,14 @@ import {
   nearestPoint,
 } from "#page/lib/common/geometry.ts";
 import { apartOf, noteSpot, type Spot } from "#page/lib/moxel/ink/ink-fit/index.ts";
+import type { TextBeat } from "#page/lib/moxel/script/beats/beat.ts";
 import { boardRect } from "../board/index.ts";
 import { workArea } from "../coordinates.ts";
 import { drawFix } from "../draw-fix.ts";
 import { spotsAround } from "../geometry/chip-spots.ts";
 import { nudgeOffOccupied } from "../geometry/occupancy.ts";
 import { page } from "../page-state.ts";
+import { shapeBefore } from "../paint/page-fit.ts";
 import { paintedBy, showWhole } from "../paint/reveal.ts";
 import type { SceneLayer } from "../scene/layer.ts";
 import {
@@ -48,15 +50,18 @@ const NEAR_PT = 24;
 const REACH_PT = 80;
 /** A note that was requested this near to a mark is about that mark. */
 const SUBJECT_PT = 90;
+/** The same, for the mark that the script draws directly before the note. */
+const OWN_MARK_PT = 280;
 const BESIDE_GAP_PT = 14;
 /** For a note with a subject, moving counts less than standing further from the subject. */
 const MOVE_WEIGHT = 0.25;
 /** The cost of each further line. */
-const WRAP_COST_PT = 14;
+const WRAP_COST_PT = 20;
 const BAND_LINES = 3;
 
 export interface NoteRequest<Layout extends NoteLayout> {
-  text: string;
+  /** As it stands in the script. */
+  beat: TextBeat;
   /** At the model's place. */
   first: Layout;
   layOut: LayOut<Layout>;
@@ -91,7 +96,7 @@ export function placeLayout<Layout extends NoteLayout>(
   layer: SceneLayer,
   request: NoteRequest<Layout>,
 ): PlacedNote<Layout> {
-  const { text, layOut, bounds, isTyped } = request;
+  const { beat, layOut, bounds, isTyped } = request;
   const asked = request.first.box;
   const first = layoutInside(request.first, bounds);
   // A mark that will be drawn around this note is no obstacle to it.
@@ -102,7 +107,7 @@ export function placeLayout<Layout extends NoteLayout>(
     subject: null,
   });
 
-  const inRegion = noteInRegion(layer, first.box, boxCenter(asked), text, inks);
+  const inRegion = noteInRegion(layer, first.box, boxCenter(asked), beat.text, inks);
   if (inRegion) return settled(first, inRegion);
   const stands = noteModelPlace(layer, first.box, bounds);
   if (stands) {
@@ -110,7 +115,7 @@ export function placeLayout<Layout extends NoteLayout>(
     return wrapped ? settled(wrapped.lay, wrapped.stands) : settled(first, stands);
   }
 
-  const subject = subjectOf(layer, asked);
+  const subject = subjectOf(layer, beat, asked);
   const near = nearSubject(layer, { ...request, first }, subject, [...inks, ...surfaceEdges()]);
   if (near) return { ...settled(near.layout, near.spot), subject };
 
@@ -129,13 +134,18 @@ function surfaceEdges(): Box[] {
   return [...lines, ...page.controls];
 }
 
-function subjectOf(layer: SceneLayer, asked: Box): Box | null {
+function subjectOf(layer: SceneLayer, beat: TextBeat, asked: Box): Box | null {
   const nearest = (boxes: readonly Box[], points: number) =>
     boxes
       .filter((box) => apartOf(box, asked) <= points * layer.k)
       .toSorted((a, b) => apartOf(a, asked) - apartOf(b, asked))[0] ?? null;
   const strokes = drawFix("nearInk") ? layer.strokeBoxes : [];
-  return nearest(layer.markAreas, SUBJECT_PT) ?? nearest(strokes, NEAR_PT);
+  const own = shapeBefore(layer, beat)?.box;
+  return (
+    nearest(own ? [own] : [], OWN_MARK_PT) ??
+    nearest(layer.markAreas, SUBJECT_PT) ??
+    nearest(strokes, NEAR_PT)
+  );
 }
 
 /** Returns null on a page without words. */
@@ -159,7 +169,7 @@ function nearSubject<Layout extends NoteLayout>(
     const wraps = (layout.lineBoxes.length - first.lineBoxes.length) * WRAP_COST_PT * k;
     const moved = distanceBetween(box, first.box);
     if (!subject) return moved + wraps;
-    const further = Math.max(0, apartOf(subject, box) - apartOf(subject, first.box));
+    const further = Math.max(0, apartOf(subject, box) - NEAR_PT * k);
     return further + MOVE_WEIGHT * moved + wraps;
   };
   const bestOf = (search: (box: Box) => Spot | null) => {

@@ -1,0 +1,132 @@
+import { afterEach, beforeAll, expect, test, vi } from "vitest";
+import { page as browser } from "vitest/browser";
+import { pageMapOf } from "#dev/test-kit/page-map.ts";
+import { type Box, boxesIntersect, containsBox } from "#page/lib/common/geometry.ts";
+import { apartOf } from "#page/lib/moxel/ink/ink-fit/index.ts";
+import type { TextBeat } from "#page/lib/moxel/script/beats/beat.ts";
+import { page, sceneRoot } from "../page-state.ts";
+import { fitOwnInkMark, planSceneInk } from "../paint/page-fit.ts";
+import { clearScene } from "../scene/index.ts";
+import { type InkBeat, mountScene } from "../scene/layer.ts";
+import { paintText } from "./index.ts";
+import { typedLayout, typedNoteInk } from "./typed-note.ts";
+
+const switches = vi.hoisted(() => new Set<string>());
+vi.mock(import("../draw-fix.ts"), async (original) => {
+  const real = await original();
+  return { ...real, drawFix: (name) => switches.has(name) || real.drawFix(name) };
+});
+
+beforeAll(async () => {
+  await browser.viewport(1200, 800);
+  document.body.innerHTML = '<div id="overlay-root"></div>';
+});
+afterEach(() => {
+  clearScene();
+  switches.clear();
+  [page.occupancy, page.showLane] = [null, ""];
+});
+
+const note = (x: number, y: number, text: string): TextBeat => ({ kind: "text", x, y, text });
+const rows = (count: number, x: number, w: number): Box[] =>
+  Array.from({ length: count }, (_, i) => ({ x, y: 10 + 22 * i, w, h: 14 }));
+
+/** Plays the beats without painting the shapes, and returns the painted notes. */
+function paint(lane: string, beats: (InkBeat | TextBeat)[]) {
+  page.showLane = lane;
+  const layer = mountScene(sceneRoot(), page.activeSceneId, { w: 1200, h: 800 });
+  planSceneInk(layer, beats);
+  return beats.flatMap((beat) => {
+    if (beat.kind === "text") return [paintText(layer, beat)];
+    fitOwnInkMark(layer, beat);
+    return [];
+  });
+}
+
+function markOn(box: Box): InkBeat {
+  const coords: InkBeat["coords"] = [
+    [box.x, box.y],
+    [box.x + box.w, box.y + box.h],
+  ];
+  return { kind: "shape", shape: "rect", mark: "box", __grounded: true, label: "", box, coords };
+}
+
+test.each([
+  [0.015, "#3FBDAD"],
+  [NaN, "#3FBDAD"],
+  [0.82, "#1D6E64"],
+  [1, "#227E72"],
+  [0.18, "#ECF8F7"],
+])("the teal on a page of luminance %d is %s", (lum, hex) => {
+  expect(typedNoteInk(lum).hex).toBe(hex);
+});
+
+test("typed lines fill greedily, and a word that is too wide stands alone", () => {
+  const setting = { x: 0, y: 0, size: 20, maxWidth: 70 };
+  expect(typedLayout(" a b  extraordinarily c ", setting)?.lines).toEqual([
+    "a b",
+    "extraordinarily",
+    "c",
+  ]);
+  expect(typedLayout("  ", setting)).toBeNull();
+});
+
+test("a note stands beside the mark drawn before it, on one side of a pane's edge", () => {
+  const [own, other] = [
+    { x: 500, y: 400, w: 60, h: 24 },
+    { x: 720, y: 440, w: 60, h: 24 },
+  ];
+  const edge = { x: 620, y: 0, w: 1, h: 800 };
+  page.occupancy = pageMapOf({ words: rows(2, 20, 1100), edges: [], vedges: [edge] });
+  const [typed] = paint("point", [markOn(other), markOn(own), note(610, 500, "sends the chart")]);
+  if (!typed) throw new Error("nothing was painted");
+  expect(typed.kind).toBe("typed");
+  expect(boxesIntersect(typed.box, edge)).toBe(false);
+  expect(apartOf(typed.box, own)).toBeLessThan(40);
+});
+
+test("typed notes without room share one balloon, which goes with the scene", () => {
+  page.occupancy = pageMapOf({ words: rows(36, 0, 1200) });
+  expect(paint("point", [note(300, 300, "first"), note(300, 400, "second")])).toEqual([null, null]);
+  const cards = () => [...document.querySelectorAll(".moxel-note-said")];
+  expect(cards().map((card) => card.textContent)).toEqual([expect.stringMatching(/first.*second/)]);
+  clearScene();
+  expect(cards()).toEqual([]);
+});
+
+test("an area's number stays in its square, although a word is near", () => {
+  const inside = { x: 300, y: 300, w: 70, h: 70 };
+  const coords: InkBeat["coords"] = [
+    [300, 300],
+    [370, 300],
+    [370, 370],
+    [300, 370],
+  ];
+  page.occupancy = pageMapOf({ words: [{ x: 380, y: 325, w: 60, h: 14 }] });
+  const square: InkBeat = { kind: "shape", shape: "polygon", coords, label: "" };
+  const [area] = paint("teach", [square, note(325, 342, "16")]);
+  expect(area && containsBox(inside, area.box)).toBe(true);
+});
+
+test("a handwritten note leaves room for Moxel at the screen's corner", () => {
+  const [written] = paint("teach", [note(1150, 12, "top right")]);
+  const { x = 0, y = 0, w = 0 } = written?.box ?? {};
+  expect([y > 35, x + w < 1160]).toEqual([true, true]);
+});
+
+test("with the model's place standing, a note wraps sooner than it moves far", () => {
+  switches.add("modelStands");
+  page.occupancy = pageMapOf({ words: rows(30, 480, 300) });
+  const line: InkBeat = {
+    kind: "shape",
+    shape: "line",
+    coords: [
+      [50, 700],
+      [200, 700],
+    ],
+    label: "",
+  };
+  const [written] = paint("teach", [line, note(300, 300, "the long side is squared here")]);
+  expect(written?.box.x).toBeCloseTo(300, -1.5);
+  expect(written?.kind === "hand" && written.layout.lines).toBeGreaterThan(1);
+});

@@ -25,16 +25,15 @@ const LISTEN = `
  * of the ink on the page, because the scene can end before a slow screenshot is taken.
  */
 const INK_STANDS = `(async () => {
-  const note = () => [...document.querySelectorAll(".moxel-hand-note path")].map((it) => it.getAttribute("d"));
-  const before = note();
-  if (document.querySelectorAll(".moxel-mark").length < 2 || before.length === 0 || !before.every(Boolean)) return false;
-  for (const _ of [1, 2, 3]) await new Promise(requestAnimationFrame);
-  if (note().join() !== before.join() || document.getAnimations().some(({ playState }) => playState === "running")) return false;
-  const copy = document.querySelector(".moxel-overlay-svg").cloneNode(true);
+  if (document.querySelectorAll(".moxel-mark").length < 2 || !document.querySelector(".moxel-typed-note")) return false;
+  const ink = document.querySelector(".moxel-overlay-svg");
+  if (ink.getAnimations({ subtree: true }).some(({ playState }) => playState === "running")) return false;
+  const copy = ink.cloneNode(true);
   for (const part of copy.querySelectorAll("*")) part.style.animation = "none";
   document.body.append(copy);
   return true;
 })()`;
+const NOTE_CORNER = `(({ x, y }) => ({ x, y }))(document.querySelector(".moxel-typed-note").getBoundingClientRect())`;
 
 test("the answer to a question in the panel is drawn beside the words that it is about", async () => {
   await app.evaluate("index.html", LISTEN);
@@ -52,8 +51,11 @@ test("the answer to a question in the panel is drawn beside the words that it is
   if (!share) throw new Error("Nobody sees Share");
   // The ring is clean ink: near white on this dark pane, like the button's own words.
   expect(ink(share.at, 12, isNearWhite) - ink(share.at, 0, isNearWhite)).toBeGreaterThan(200);
-  const below = { ...share.at, y: share.at.y + share.at.height + 40, height: 40 };
-  expect(ink(below, 20)).toBeGreaterThan(200);
+  // The note is typed just below the button.
+  expect(await app.evaluate("overlay.html", NOTE_CORNER)).toEqual({
+    x: expect.toSatisfy((x: number) => Math.abs(x - share.at.x) < 90),
+    y: expect.toSatisfy((y: number) => y > share.at.y && y < share.at.y + 140),
+  });
   const words = await app.desktop.call("words");
   expect(words.filter(({ at }) => ink(at) > 0)).toEqual([]); // ink never covers text
 });

@@ -3,6 +3,8 @@
  * PURPOSE  A note stands beside the thing that it explains, inside one surface of the page.
  * SCOPE    Exports placeLayout, noteBounds and leadToSubject. Native pixels.
  */
+import type { PageMap } from "#bridge/types/overlay.ts";
+import { cellBox } from "#page/lib/common/cell-grid.ts";
 import {
   type Box,
   boxCenter,
@@ -58,6 +60,7 @@ const MOVE_WEIGHT = 0.25;
 /** The cost of each further line. */
 const WRAP_COST_PT = 20;
 const BAND_LINES = 3;
+const SURFACE_STEP_LUMA = 80;
 
 export interface NoteRequest<Layout extends NoteLayout> {
   /** As it stands in the script. */
@@ -129,9 +132,25 @@ export function placeLayout<Layout extends NoteLayout>(
 /** A note that crosses one of these would straddle a window's edge, a title bar or a control. */
 function surfaceEdges(): Box[] {
   if (boardRect()) return [];
-  const { edges, vedges } = page.occupancy ?? {};
-  const lines = [...(edges ?? []), ...(vedges ?? [])].map((edge) => growBox(edge, 1));
-  return [...lines, ...page.controls];
+  const map = page.occupancy;
+  const { edges, vedges, cedges } = map ?? {};
+  const lines = [edges, vedges, cedges].flatMap((list) => list ?? []);
+  const unread = map && !vedges ? shadeSteps(map) : [];
+  return [...lines.map((edge) => growBox(edge, 1)), ...unread, ...page.controls];
+}
+
+/** The cells on either side of a step from light to dark. They stand in for edges that are not read yet. */
+function shadeSteps(map: PageMap): Box[] {
+  const { cols, luma } = map;
+  const steps: Box[] = [];
+  for (let cell = 0; cell < luma.length; cell++) {
+    const neighbours = (cell + 1) % cols === 0 ? [cell + cols] : [cell + 1, cell + cols];
+    for (const next of neighbours) {
+      const step = Math.abs((luma[next] ?? NaN) - (luma[cell] ?? NaN));
+      if (step > SURFACE_STEP_LUMA) steps.push(cellBox(map, cell), cellBox(map, next));
+    }
+  }
+  return steps;
 }
 
 function subjectOf(layer: SceneLayer, beat: TextBeat, asked: Box): Box | null {

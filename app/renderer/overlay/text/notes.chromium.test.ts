@@ -71,13 +71,16 @@ test("typed lines fill greedily, and a word that is too wide stands alone", () =
   expect(typedLayout("  ", setting)).toBeNull();
 });
 
-test("a note stands beside the mark drawn before it, on one side of a pane's edge", () => {
+const edge = { x: 620, y: 0, w: 1, h: 800 };
+test.each([
+  { name: "a measured edge", map: { edges: [], vedges: [edge] } },
+  { name: "a dark pane's side", map: { lumaAt: (column: number) => (column < 31 ? 250 : 40) } },
+])("a note stands beside the mark drawn before it, and off $name", ({ map }) => {
   const [own, other] = [
     { x: 500, y: 400, w: 60, h: 24 },
     { x: 720, y: 440, w: 60, h: 24 },
   ];
-  const edge = { x: 620, y: 0, w: 1, h: 800 };
-  page.occupancy = pageMapOf({ words: rows(2, 20, 1100), edges: [], vedges: [edge] });
+  page.occupancy = pageMapOf({ words: rows(2, 20, 1100), ...map });
   const [typed] = paint("point", [markOn(other), markOn(own), note(610, 500, "sends the chart")]);
   if (!typed) throw new Error("nothing was painted");
   expect(typed.kind).toBe("typed");

@@ -11,6 +11,17 @@ const RESTART_CODE = 75;
 /** A spoken answer is heard, not shown, so its words are read from the main window. */
 const RECORD_TALK = `window.answered = "";
   ov.on("moxel:talk:answer:token", ({ text }) => (answered += text)), 0`;
+/** A computer without a microphone, so slow to say so that the app asks a second time. */
+const NO_MICROPHONE = `{
+  const devices = navigator.mediaDevices, real = devices.getUserMedia;
+  window.putBack = () => (devices.getUserMedia = real);
+  let wake;
+  devices.getUserMedia = async () => {
+    if (wake) wake();
+    else await new Promise((resolve) => (wake = resolve));
+    throw new DOMException("", "NotFoundError");
+  };
+} 0`;
 
 const { gateway, launch, launchSignedIn, newFolder } = await beginJourney({ paceMs: 0 });
 const options = {
@@ -88,6 +99,10 @@ test("a click on a request is answered, and the viewer shows the ink on the cont
   const { at } = (await app.desktop.call("find", "Share")) ?? expect.fail("No Share button");
   const around = { x: at.x - 20, y: at.y - 15, width: at.width + 40, height: at.height + 30 };
   transcribeAs("How do I share this chart?");
+  await app.evaluate("index.html", NO_MICROPHONE);
+  onTestFinished(async () => {
+    await app.evaluate("index.html", "putBack(), 0");
+  });
   await page.getByRole("button", { name: "How do I share this chart?" }).click();
   await poll(() => inkShownIn(around)).toBeGreaterThan(200);
   await page.screenshot({ path: picture("viewer-answer") });

@@ -2,8 +2,8 @@
  * NAME     voice: speaks a sentence into the app's microphone with the development voice
  * PURPOSE  Spoken features can be tried on a computer without a microphone.
  * SCOPE    speakIntoApp
- * NOTES    Only the next microphone stream is replaced, so a real microphone keeps working. The app
- *          still asks for permission, records, and has the gateway recognise the sound.
+ * NOTES    The microphone is replaced only until the sentence has been played, so a real one keeps working.
+ *          The app still asks for permission, records, and has the gateway recognise the sound.
  */
 import { synthesize, VOICE_RATE } from "#dev/gateway/voice.ts";
 import type { Host } from "../host.ts";
@@ -30,7 +30,7 @@ export async function speakIntoApp(
   if (!page) return false;
   const [samples] = await Promise.all([synthesize(words), addToGrammar(words)]);
   const sound = { base64: samples.toString("base64"), rate: VOICE_RATE, ...TIMING };
-  const install = `(${replaceNextMicrophone.toString()})(${JSON.stringify(sound)})`;
+  const install = `(${replaceMicrophone.toString()})(${JSON.stringify(sound)})`;
   await page.evaluate(`void (globalThis.viewerVoice = ${install})`);
   await hold();
   return (await page.evaluate("globalThis.viewerVoice")) === true;
@@ -48,26 +48,29 @@ async function addToGrammar(phrase: string): Promise<void> {
 }
 
 /** Runs in the page, so it must not refer to anything outside itself. */
-function replaceNextMicrophone(
+function replaceMicrophone(
   sound: { base64: string; rate: number } & typeof TIMING,
 ): Promise<boolean> {
   const devices = navigator.mediaDevices;
   const original = devices.getUserMedia.bind(devices);
   return new Promise((resolve) => {
-    const giveUp = setTimeout(() => {
+    const finish = (wasPlayed: boolean) => {
       devices.getUserMedia = original;
-      resolve(false);
-    }, sound.openMs);
+      resolve(wasPlayed);
+    };
+    const giveUp = setTimeout(() => finish(false), sound.openMs);
+    let opens = 0;
 
+    // The app reopens a microphone that is slow to start. The sentence then starts again, on the new stream.
     devices.getUserMedia = async (constraints) => {
       clearTimeout(giveUp);
-      devices.getUserMedia = original;
+      const own = ++opens;
       try {
         for (const track of (await original(constraints)).getTracks()) track.stop();
       } catch (error) {
         // A missing device is the case this exists for; a refused permission still holds.
         if (error instanceof DOMException && error.name === "NotAllowedError") {
-          resolve(false);
+          finish(false);
           throw error;
         }
       }
@@ -86,7 +89,7 @@ function replaceNextMicrophone(
       const output = new MediaStreamAudioDestinationNode(context);
       source.connect(output);
       source.addEventListener("ended", () => {
-        resolve(true);
+        if (own === opens) finish(true);
         void context.close();
       });
       source.start();

@@ -187,7 +187,7 @@ export async function notchHelper(): Promise<void> {
     void draw();
   });
   process.stdin.once("end", () => process.exit(0));
-  console.error(refusal ?? "notch: up");
+  if (refusal) console.error(refusal);
   await desk.gone;
   process.exit(0);
 }

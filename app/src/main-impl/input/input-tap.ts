@@ -130,7 +130,7 @@ export function createInputTap(deps: Deps): InputTap {
       case "watch-lost":
         return deps.pointerHold.noteWatchLost();
       case "diagnostic":
-        return log.warn(event.text);
+        return event.text === "READY" ? log.debug(event.text) : log.warn(event.text);
       case "error":
         return onError(event.reason);
       case "gone":

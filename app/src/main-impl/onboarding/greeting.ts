@@ -71,7 +71,7 @@ export function wireGreeting(core: Core, features: Features): Greeting {
       },
       wait: (ms) => sleep(clock, ms).then(() => !core.quitting()),
       note: (note) => lastRun.save({ why, ...note }),
-      log: (line) => log.info(`${why} ${line}`),
+      log: (line) => log.debug(`${why} ${line}`),
     });
 
   return {

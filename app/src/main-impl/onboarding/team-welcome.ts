@@ -57,7 +57,7 @@ export function wireTeamWelcome(core: Core, greeting: Greeting): () => boolean {
     facts: greeting.facts,
     greeted: greeting.greeted,
     now: () => clock.now(),
-    log: (line) => log.info(`${why} ${line}`),
+    log: (line) => log.debug(`${why} ${line}`),
   });
 
   registerTeamWelcomeIpc({

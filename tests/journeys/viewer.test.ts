@@ -132,13 +132,14 @@ test("what is typed right after a click on the tray icon arrives whole, and Next
 test("a click reaches the × of a card", async () => {
   const remember = "(event) => (window.isClosed = !!event.target.closest('.say-close'))";
   await app.evaluate("overlay.html", `addEventListener("click", ${remember}, true)`);
-  // A card also closes by itself. On a machine slow enough for that, ask again.
+  // A card closes by itself, and moves with Moxel when the panel sinks. If the click comes too late, ask again.
   await vi.waitFor(async () => {
     await typeQuestion("Which month was the best?");
     await says("June was your best month");
     await clickOnOverlay(".say-close");
+    await app.waitFor("overlay.html", "window.isClosed", PATIENT_MS / 6);
   }, PATIENT_MS);
-  await onOverlay("window.isClosed && !document.querySelector('.say-close')");
+  await onOverlay("!document.querySelector('.say-close')");
 });
 
 test("with Shift and Super held, a drag marks an area and gets an answer about it", async () => {

@@ -1,7 +1,7 @@
 // `npm run bench [-- part of a file name]`: runs the *.bench.ts files, and shows for each row whether it meets its yardstick.
 // bench-report.mjs explains how to name a yardstick, and dev/bench/runner.ts how the time is counted. A miss is reported,
 // but does not fail the command.
-import { existsSync, readFileSync, rmSync, writeFileSync } from "node:fs";
+import { existsSync, mkdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { join, relative } from "node:path";
 import { judge } from "./bench-report.mjs";
 import { buildApp, fail, ROOT, runVitest, setUp } from "./setup.mjs";
@@ -10,6 +10,7 @@ setUp();
 await buildApp();
 const rowsFile = join(ROOT, ".cache/bench-rows.jsonl");
 const vitestFile = join(ROOT, ".cache/bench.json");
+mkdirSync(join(ROOT, ".cache"), { recursive: true });
 writeFileSync(rowsFile, "");
 rmSync(vitestFile, { force: true });
 process.env.OTTERVALE_BENCH_ROWS = rowsFile;

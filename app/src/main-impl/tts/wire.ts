@@ -97,6 +97,7 @@ export function wire(core: Core, { answer }: Needs<typeof needs>): Tts {
     },
     reportRefusal: (error) => tellRefusalCard(error, core),
     speakNative: createNativeVoice({
+      clock,
       sound: platform().sound,
       overlaySpeech,
       envelope: envelope.native,

@@ -4,6 +4,7 @@
  * SCOPE    createNativeVoice, whose result is the pump's `speakNative`; renderNativeWav
  */
 import type { SoundArea } from "#main/platform/types.ts";
+import type { Clock } from "#main/shared/clock.ts";
 import { createLog } from "#main/shared/log.ts";
 import { cutText } from "#page/lib/common/cut-text.ts";
 import type { EnvelopeRelay } from "../ipc/envelope.ts";
@@ -13,28 +14,38 @@ import type { OverlaySpeech } from "./relay.ts";
 const log = createLog("speech");
 
 const MAX_CHARS = 4000;
+/** A voice that takes longer than this has hung. Several times the pace of the slowest script. */
+const START_LIMIT_MS = 15_000;
+const LIMIT_MS_PER_CHAR = 500;
 
 /** Resolves true if the line was spoken to its end. Never rejects. */
 export type SpeakNative = (text: string, gen: number, signal: AbortSignal) => Promise<boolean>;
 
 interface Deps {
+  clock: Pick<Clock, "after">;
   sound: Pick<SoundArea, "hasSystemVoice" | "spawnSystemVoice">;
   overlaySpeech: OverlaySpeech;
   envelope: EnvelopeRelay["native"];
 }
 
-export function createNativeVoice({ sound, overlaySpeech, envelope }: Deps): SpeakNative {
+export function createNativeVoice({ clock, sound, overlaySpeech, envelope }: Deps): SpeakNative {
   return async function speakViaNativeFallback(text, gen, signal) {
     if (sound.hasSystemVoice() !== true) return false;
     overlaySpeech("overlay:speech-start", gen, true);
     envelope("start", gen);
+    const said = cutText(text, MAX_CHARS);
+    const limit = new AbortController();
+    const cancelLimit = clock.after(START_LIMIT_MS + LIMIT_MS_PER_CHAR * said.length, () =>
+      limit.abort(new Error("It did not finish.")),
+    );
     try {
-      await runVoice(sound, { rate: BASE_WPM }, cutText(text, MAX_CHARS), signal);
+      await runVoice(sound, { rate: BASE_WPM }, said, AbortSignal.any([signal, limit.signal]));
       return true;
     } catch (error) {
       if (!signal.aborted) log.warn("the system voice failed:", error);
       return false;
     } finally {
+      cancelLimit();
       envelope("end", gen);
     }
   };

@@ -51,7 +51,7 @@ export function createDictationChord(
       if (isMicRefused()) return send("notice", { message: HOLD_WORDS.micRefused, kind: "error" });
       isHeld = true;
       screen.frontReads.prewarm();
-      tts.speech.stopTts(); // or Moxel's own voice would be transcribed
+      tts.speech.stopTts("superseded"); // or Moxel's own voice would be transcribed
       speechHold.down("dictate");
       // The late end of a reply must not idle the band.
       tts.speech.band.isVoice = false;

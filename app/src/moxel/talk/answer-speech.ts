@@ -6,7 +6,7 @@
 import type { SpeakResult } from "#bridge/types/speech.ts";
 import { attempt } from "#main/shared/errors.ts";
 import { createLog } from "#main/shared/log.ts";
-import { playbackLimit, type SpeakOptions } from "#main/tts/playback/pump.ts";
+import { playbackLimit, type PumpState, type SpeakOptions } from "#main/tts/playback/pump.ts";
 import type { PrefetchEntry } from "#main/tts/playback/rendered-audio.ts";
 import { narrateLineWait } from "./narrate-wait.ts";
 import { speakLanguage } from "./reply-language.ts";
@@ -17,8 +17,8 @@ const log = createLog("talk-tts");
 
 export interface TurnVoice {
   play(text: string, prefetched: PrefetchEntry | null, options: SpeakOptions): Promise<SpeakResult>;
-  /** The generation of the line being spoken, and of the last one that was interrupted. */
-  generations(): { gen: number; stoppedGen: number };
+  /** The generation of the line being spoken, and of the last interrupted and unplayable ones. */
+  generations(): Readonly<PumpState>;
   awaitPlaybackEnd(gen: number, timeoutMs: number): Promise<void>;
   /** A lesson's line or an acknowledgement is being spoken. */
   isNarrating(): boolean;
@@ -60,10 +60,17 @@ export function createAnswerSpeech({ turn, voice, caption: show, narrateAfterSce
     const result = await voice.play(text, null, { language });
     const { gen } = voice.generations();
     if (result.reason === "stopped") return "stopped";
-    const wait = narrateLineWait(result);
-    if (wait === "dwell") return "whole";
-    if (wait === "playback") await voice.awaitPlaybackEnd(gen, playbackLimit(text.length));
+    if (await goesUnheard(text, result)) return "whole";
     return voice.generations().stoppedGen === gen ? "stopped" : "rest";
+  }
+
+  /** Waits for the end of the line that `result` belongs to. Resolves true if it made no sound. */
+  async function goesUnheard(text: string, result: SpeakResult | null): Promise<boolean> {
+    const wait = narrateLineWait(result);
+    if (wait !== "playback") return wait === "dwell";
+    const { gen } = voice.generations();
+    await voice.awaitPlaybackEnd(gen, playbackLimit(text.length));
+    return voice.generations().unplayableGen === gen;
   }
 
   async function onRest({ text, lang, ahead, rest }: TalkModeEvents["tts:rest"][0]): Promise<void> {
@@ -105,7 +112,7 @@ export function createAnswerSpeech({ turn, voice, caption: show, narrateAfterSce
       log.warn("the answer could not be spoken:", error);
       return null;
     });
-    const isUnheard = isExpected && narrateLineWait(result) === "dwell";
+    const isUnheard = isExpected && (await goesUnheard(text, result));
     if (isUnheard && talkTurnGen === turn.talkTurnGen) caption(line.whole, false);
   }
 

@@ -15,7 +15,7 @@ const REST = { ...WHOLE, ahead: FIRST.text, rest: "Four." };
 function setup({ spoken = true, silent = false, results = [] as SpeakResult[] } = {}) {
   const engine = new EventEmitter<TalkModeEvents>();
   const turn = { ...createTurnState(), talkTurnSpoken: spoken };
-  const generations = { gen: 0, stoppedGen: -1 };
+  const generations = { gen: 0, stoppedGen: -1, unplayableGen: -1 };
   const playback = deferred<void>();
   const said: string[] = [];
   const captions: boolean[] = [];
@@ -93,6 +93,12 @@ test.each([
     captions: [true, false],
   },
   {
+    name: "is captioned when the page could not play its rest",
+    meanwhile: ({ generations }: Kit) => (generations.unplayableGen = 2),
+    said: [FIRST.text, "Four."],
+    captions: [true, false],
+  },
+  {
     name: "is not said twice when it opens differently",
     rest: null,
     said: [FIRST.text],
@@ -142,6 +148,15 @@ test("only a plan's first line is said; the lesson and its closing prose queue b
   bargeIn();
   engine.emit("tts:speak", WHOLE);
   expect(said).toEqual([WHOLE.text]);
+});
+
+test("closing prose behind a lesson names its code instead of reading it, and loses no long sentence", () => {
+  const { engine, showScene } = setup();
+  engine.emit("plan-line", { text: "The overview.", kind: "teach", lang: null });
+  const long = "三角形の面積です。".repeat(60);
+  engine.emit("tts:speak", { text: `Run:\n\`\`\`sh\ncd .. && ls\n\`\`\`\n${long}`, lang: null });
+  const lines = showScene.mock.lastCall?.[0].beats.map((beat) => Reflect.get(beat, "text"));
+  expect(lines).toEqual(["Run: code block omitted.", long.slice(0, 400), long.slice(400)]);
 });
 
 test("without a board, copy beats are dropped and no longer count as painted", () => {

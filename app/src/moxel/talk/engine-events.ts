@@ -7,10 +7,13 @@
 import type { EventEmitter } from "node:events";
 import type { Send } from "#main/app/channel-registry.ts";
 import type { TurnLog } from "#main/diagnostics/turn-log.ts";
+import { NARRATE_TEXT_MAX } from "#main/overlay/ipc/narrate.ts";
 import type { ResidentFeed } from "#main/overlay/resident-feed.ts";
 import type { SceneDelivery, SceneOptions } from "#main/overlay/scene-delivery/index.ts";
 import { attempt } from "#main/shared/errors.ts";
 import { createLog } from "#main/shared/log.ts";
+import { splitTtsText } from "#main/tts/managed.ts";
+import { toSpeech } from "#main/tts/speech-text.ts";
 import { createAnswerSpeech, type TurnVoice } from "./answer-speech.ts";
 import { speakLanguage } from "./reply-language.ts";
 import { planLineForSpeech, splitNarrateSentences } from "./talk-mode/index.ts";
@@ -121,7 +124,10 @@ export function attachEngineEvents(
 
   function narrateAfterScene(prose: string, lang: string): boolean {
     if (narratedGen !== turn.talkTurnGen) return false;
-    const lines = splitNarrateSentences(prose);
+    // Made speakable as a whole, since a code block cut into sentences would be read out.
+    const lines = splitNarrateSentences(toSpeech(prose)).flatMap((sentence) =>
+      splitTtsText(sentence, NARRATE_TEXT_MAX),
+    );
     const beats = lines.map((text) => ({ kind: "narrate", text, lang }) as const);
     showScene({ beats, append: true }, { coordScale: 1, spoken: true });
     return true;

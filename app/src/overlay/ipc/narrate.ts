@@ -1,14 +1,14 @@
 /**
  * NAME     narrate: handles an overlay's request to speak a lesson's next line
  * PURPOSE  Lines are spoken one at a time, in the order shown, and a new turn cancels the rest.
- * SCOPE    Exports registerNarrateIpc.
+ * SCOPE    Exports registerNarrateIpc and NARRATE_TEXT_MAX.
  */
 import type { ChannelRegistry, SenderCheck } from "#main/app/channel-registry.ts";
 import { cutText } from "#page/lib/common/cut-text.ts";
 import { isRecord } from "#main/shared/values.ts";
 import type { PageContents, ShellWindow } from "#main/shell/contract.ts";
 
-const TEXT_MAX = 400;
+export const NARRATE_TEXT_MAX = 400;
 const LANG_MAX = 16;
 
 export interface NarratedLine {
@@ -43,7 +43,7 @@ export function registerNarrateIpc(deps: Deps): void {
   deps.channels.listen("overlay:narrate", deps.fromTrustedAppFrame, ({ sender }, line) => {
     const narrator = deps.narrator();
     const { id, text: said, lang: spokenIn, prefetch } = isRecord(line) ? line : {};
-    const text = typeof said === "string" ? cutText(said, TEXT_MAX) : "";
+    const text = typeof said === "string" ? cutText(said, NARRATE_TEXT_MAX) : "";
     const lang = typeof spokenIn === "string" ? cutText(spokenIn, LANG_MAX) : null;
     if (prefetch === true) {
       narrator?.prefetch(text, lang);

@@ -122,16 +122,20 @@ export function createNarration(deps: Deps): Narration {
     const speakable = toSpeech(text);
     const language = await deps.languageOf(speakable, line.lang || lang);
     await pump.whenQuiet(); // an answer that is still being read finishes first
+    if (options.whenHeld === "keep") inFlight.generation = generation; // outlives a new turn
     if (!isNarrating()) return;
 
     inFlight.isAck = ALL_ACK_TEXTS.has(text);
     const pre = prefetcher.takePrefetch(speakable, language);
     const spoken = pump.playTtsForText(text, pre, { language, whenHeld: "drop", ...options });
     const result = await withTimeout(clock, Math.max(15_000, 2000 + 130 * text.length), spoken);
-    const wait = narrateLineWait(result);
+    let wait = narrateLineWait(result);
     if (wait === "playback") {
-      await pump.awaitPlaybackEnd(pump.state.gen, playbackLimit(text.length));
-    } else if (wait === "dwell" && isNarrating()) {
+      const { gen } = pump.state;
+      await pump.awaitPlaybackEnd(gen, playbackLimit(text.length));
+      if (pump.state.unplayableGen === gen) wait = "dwell";
+    }
+    if (wait === "dwell" && isNarrating()) {
       if (line.win && !line.win.isDestroyed()) deps.caption(line.win, text);
       const readingMs = Math.min(4000, 600 + 45 * text.length);
       await sleep(clock, readingMs, inFlight.skipDwell.signal).catch(() => undefined);

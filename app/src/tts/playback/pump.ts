@@ -50,6 +50,8 @@ export interface PumpState {
   gen: number;
   /** Generation of the last line that a stop or a newer line cut off. */
   stoppedGen: number;
+  /** Generation of the last line whose audio the playback page could not play. */
+  unplayableGen: number;
 }
 
 export interface PumpDeps extends LineDeps {
@@ -81,7 +83,7 @@ const STOPPED: SpeakResult = Object.freeze({ ok: true, reason: "stopped" });
 
 export function createPump(deps: PumpDeps): Pump {
   const { report, overlaySpeech } = deps;
-  const state: PumpState = { gen: 0, stoppedGen: -1 };
+  const state: PumpState = { gen: 0, stoppedGen: -1, unplayableGen: -1 };
   let current: Current | null = null;
 
   const sink = deps.door.speaker({
@@ -94,6 +96,12 @@ export function createPump(deps: PumpDeps): Pump {
       if (current?.line.gen !== gen) return deps.fellSilent();
       if (why === "taken") cutOff(gen);
       finish();
+    },
+    onUnplayable(gen) {
+      if (gen !== state.gen) return;
+      state.unplayableGen = gen;
+      sink.done({ ok: false, reason: "speak-failed" });
+      deps.tellFailure("speak-failed");
     },
     onStop: () => stopTts("stopped"),
   });

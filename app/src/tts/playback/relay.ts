@@ -36,7 +36,7 @@ interface Deps {
   sendToOverlays(channel: SpeechPhase, about: { gen: number }): void;
   band: Band;
   lesson: () => LessonSpeech;
-  /** Clears a "thinking" state that speech has not replaced. */
+  /** Ends a turn's "thinking" state, and idles the band unless speech has taken it over. */
   releaseThinking: () => void;
   /** Hears every start and end, also those of a lesson's individual lines. */
   onSpeech: (channel: SpeechPhase) => void;
@@ -55,6 +55,7 @@ export function createSpeechRelay(deps: Deps): OverlaySpeech {
       if (heard && !lesson.isAcknowledging()) {
         band.isVoice = true;
         attempt(() => band.set("speaking"));
+        attempt(deps.releaseThinking);
         lesson.lineHeard();
       }
     } else {

@@ -16,6 +16,8 @@ export interface SinkListener {
   onHeard(gen: number): void;
   /** "ended": the page has let go of the line. "taken": another speaker has cut it off. */
   onOver(gen: number, why: "ended" | "taken"): void;
+  /** The page let go of the line without playing any of it. Called after `onOver`. */
+  onUnplayable?(gen: number): void;
   /** The user pressed Stop. Returns whether this speaker had anything to stop. */
   onStop(): boolean;
 }
@@ -51,6 +53,7 @@ export interface SinkDoor {
 interface Held extends TtsPlaying {
   owner: SinkListener;
   bytes: number;
+  isHeard?: true;
   cancelDeadline?: () => void;
 }
 
@@ -71,8 +74,12 @@ export function createSinkDoor(send: Send, clock: Pick<Clock, "after">): SinkDoo
     report(gen, state) {
       const line = held;
       if (line?.gen !== gen) return;
-      if (state === "ended") end("ended");
-      else attempt(() => line.owner.onHeard(gen));
+      if (state === "playing") {
+        line.isHeard = true;
+        return void attempt(() => line.owner.onHeard(gen));
+      }
+      end("ended");
+      if (!line.isHeard) attempt(() => line.owner.onUnplayable?.(gen));
     },
     stopAll: () => listeners.map((listener) => attempt(() => listener.onStop())).includes(true),
     pageGone: () => end("ended"),

@@ -35,6 +35,7 @@ let door: SinkDoor;
 let pump: Pump;
 let narration: Narration;
 let speak: TtsHandle["speak"];
+let isThinking: boolean;
 const win = { isDestroyed: () => false } as ShellWindow;
 
 const voice = (...chunks: number[]) =>
@@ -51,7 +52,7 @@ function start(more: Partial<PumpDeps> = {}): void {
     band,
     liveGen: () => pump.state.gen,
     lesson: () => narration.lesson,
-    releaseThinking: () => {},
+    releaseThinking: () => (isThinking = false),
     onSpeech: () => {},
     sendToOverlays: (channel, { gen }) =>
       told.push(`${channel.replace("overlay:speech-", "")} ${gen}`),
@@ -125,6 +126,7 @@ function streamSlowly(): ReadableStreamDefaultController<Uint8Array> {
 beforeEach(() => {
   clock = createTestClock();
   told = [];
+  isThinking = true;
   speak = async () => voice(1);
   start();
 });
@@ -139,6 +141,23 @@ test("sends a line to the page, and reports speaking only while audio plays", as
   expect(hearing()).toEqual(["band speaking", "start 1", "band idle", "end 1"]);
   expect(pump.stopTts()).toBe(false);
   expect(hearing()).toEqual([]);
+});
+
+test("audible speech ends the turn's thinking state", async () => {
+  await pump.playTtsForText("Press Share.");
+  expect(isThinking).toBe(true);
+  plays("playing", 1);
+  plays("ended", 1);
+  expect(isThinking).toBe(false);
+});
+
+test("a line that the page cannot play is reported, and captioned in a lesson", async () => {
+  void narrate(1, "Read me.");
+  await clock.advance(0);
+  hearing();
+  plays("ended", 1);
+  await clock.advance(0);
+  expect(hearing()).toEqual(["done speak-failed", "failure speak-failed", "caption Read me."]);
 });
 
 test("a newer line stops the previous one, whose late end is ignored", async () => {
@@ -443,6 +462,18 @@ test("an acknowledgement leaves the band to the model's work", async () => {
   plays("playing", 1);
   expect(told).toContain("start 1");
   expect(told).not.toContain("band speaking");
+  expect(isThinking).toBe(true);
+});
+
+test("a run's closing line that waits behind an answer survives a new turn", async () => {
+  await pump.playTtsForText("The answer.");
+  speak = vi.fn(async () => voice(1));
+  void narration.sayClosingLine("This step needs you.", "turn-1");
+  await clock.advance(0);
+  narration.supersede();
+  pump.stopTts("superseded");
+  await clock.advance(0);
+  expect(vi.mocked(speak).mock.lastCall?.[0].text).toBe("This step needs you.");
 });
 
 test("a run's closing line survives a new turn, but is not metered as a turn of its own", async () => {

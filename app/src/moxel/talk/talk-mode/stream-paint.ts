@@ -50,6 +50,8 @@ export function createStreamPaint(turn: PaintTurn): StreamPaint {
   const { words, lane, ledger } = turn;
   const cursor = newBeatCursor();
   const painted: SceneBeat[] = [];
+  /** Chunks since the last line break. Appending each to a string would load the garbage collector. */
+  const arrived: string[] = [];
   let buffer = "";
   /** The reply's first characters, and the line that the beat reader has not finished. */
   let opening = "";
@@ -70,6 +72,9 @@ export function createStreamPaint(turn: PaintTurn): StreamPaint {
   }
 
   function paintNewBeats(): void {
+    const text = arrived.splice(0).join("");
+    buffer += text;
+    unread += text;
     const { beats, sawStep } = extractStreamedShapeBeats(unread, cursor);
     // Searching a growing string copies it whole each time, so what has been read is dropped.
     unread = cursor.place === "after" ? "" : unread.slice(cursor.offset);
@@ -90,11 +95,10 @@ export function createStreamPaint(turn: PaintTurn): StreamPaint {
   return {
     push(chunk) {
       if (isStopped) return;
-      buffer += chunk;
-      unread += chunk;
-      if (opening.length <= EARLY_SEARCH_MAX) opening = buffer;
+      arrived.push(chunk);
+      if (opening.length <= EARLY_SEARCH_MAX) opening += chunk;
       if (early === null) {
-        early = earlySentence(buffer, lane) ?? (buffer.length > EARLY_SEARCH_MAX ? false : null);
+        early = earlySentence(opening, lane) ?? (opening.length > EARLY_SEARCH_MAX ? false : null);
         if (early) turn.onFirstSentence(early);
       }
       if (/[\n`]/.test(chunk)) attempt(paintNewBeats);

@@ -76,7 +76,8 @@ export function createSinkDoor(send: Send, clock: Pick<Clock, "after">): SinkDoo
       if (line?.gen !== gen) return;
       if (state === "playing") {
         line.isHeard = true;
-        return void attempt(() => line.owner.onHeard(gen));
+        attempt(() => line.owner.onHeard(gen));
+        return;
       }
       end("ended");
       if (!line.isHeard) attempt(() => line.owner.onUnplayable?.(gen));

@@ -5,6 +5,7 @@
  * SCOPE    merged into `#bridge/channels.ts`
  */
 import type { TapeMessage, VoiceTaskMessage } from "../types/say.ts";
+import type { ActionMessage } from "../types/acts.ts";
 import { message, request, toMain, toOverlays } from "./kinds.ts";
 
 interface ComputerRunOptions {
@@ -45,7 +46,7 @@ export const agentChannels = {
 
 export const agentPushes = {
   "agent:card-action": toMain<{ id: string }>(),
-  "overlay:action": toOverlays(),
+  "overlay:action": toOverlays<ActionMessage>(),
   "overlay:tape": toOverlays<TapeMessage>(),
   "overlay:tape-clear": toOverlays(),
   "overlay:voice-task": toOverlays<VoiceTaskMessage>(),

@@ -30,10 +30,25 @@ export interface CardStep {
   status: string;
 }
 
-/** The steps that Moxel is working through. An empty list removes the tape. */
+/** The steps that Moxel is working through. A message without steps or a status removes the tape. */
 export interface TapeMessage {
   steps: CardStep[];
-  title?: string;
+  title?: string | null;
+  /** The run that Stop ends. */
+  sessionId?: string | number | null;
+  /** "pending", "running", "done", "failed" or "vetoed". */
+  status?: string | null;
+  /** True while the run can still be stopped. */
+  canVeto?: boolean;
+  /** A screen-control run, shown as a pill. The fields below are only for the pill. */
+  mode?: "computer";
+  corner?: "br" | "bl";
+  app?: string;
+  note?: string;
+  /** The number of steps so far. */
+  step?: number;
+  /** The system's bars on that display, in points. */
+  inset?: { bottom: number; left: number; right: number };
 }
 
 /** A task that the user has approved. The overlay that holds Moxel starts it, once. */

@@ -12,11 +12,13 @@ import { startScenes } from "./intake/index.ts";
 import { startPen } from "./pen/index.ts";
 import { startResident } from "./resident/index.ts";
 import { startSay } from "./say/index.ts";
+import { startActs } from "./acts/index.ts";
 import { startSessionChip } from "./acts/session-chip.ts";
 import { startControlReport } from "./selection/control-report.ts";
 import { startDrawing } from "./selection/draw-session.ts";
 import { startPointer } from "./selection/pointer.ts";
 import { startTape } from "./selection/tape.ts";
+import { startVoiceTask } from "./selection/voice-task.ts";
 import { startModules } from "./start-modules.ts";
 import { startSteps } from "./steps/index.ts";
 import { startLifeTeaching } from "./teach/index.ts";
@@ -38,9 +40,11 @@ startModules([
   ["pen", startPen],
   ["steps", startSteps],
   ["cursor", startCursor],
+  ["acts", startActs],
   ["session", startSessionChip],
   ["controls", startControlReport],
   ["tape", startTape],
+  ["voice task", startVoiceTask],
   ["pointer", startPointer],
   ["drawing", startDrawing],
   ["board", startBoard],

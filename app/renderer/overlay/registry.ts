@@ -3,6 +3,7 @@
  * PURPOSE  A module can call one that starts later, or that imports it, and works without it.
  * SCOPE    Types only. The entries live on `pieces` in `page-state.ts`; call them as `pieces.name?.()`.
  */
+import type { MoxelSkin } from "#bridge/types/settings.ts";
 import type { Box } from "#page/lib/common/geometry.ts";
 import type { TextBeat } from "#page/lib/moxel/script/beats/beat.ts";
 import type { StyleContext } from "#page/lib/moxel/ink/teach-style.ts";
@@ -68,6 +69,15 @@ export interface Pieces {
   // ---- computer-use runs and walkthroughs ----
   /** While true, the end of a scene leaves the resident hidden. */
   actLayerOut: () => boolean;
+  /** The one 3D body for cursor nodes. Without it, a run is acted out in 2D. */
+  cursor3d: {
+    /** Returns false if the node stays in 2D. */
+    attach: (node: SVGGElement, options: { want: () => boolean; skin: () => MoxelSkin }) => boolean;
+    detach: (node: SVGGElement) => void;
+    holder: () => Element | null;
+    /** Builds the body ahead of use. */
+    warm: () => unknown;
+  };
   /** Drops the scene's walkthrough and reports that it is no longer live. */
   dropWalk: () => void;
 

@@ -20,6 +20,8 @@ export const resident = {
   size: MOXEL_RESIDENT_SIZES.medium as number,
   /** The open taskbar panel, in window points. */
   panel: null as Box | null,
+  /** The screen-control pill, whose Stop must stay in view. */
+  pill: null as Box | null,
 
   docked: false,
   flyingHome: false,

@@ -3,6 +3,7 @@ import { afterEach, beforeAll, expect, test, vi } from "vitest";
 import "../../look/tokens.css";
 import "../../look/say.css";
 import "../overlay.css";
+import "../acts/acts.css";
 import type { SceneBeat } from "#bridge/types/overlay.ts";
 import { type OverlayBridge, openOverlayBridge } from "#dev/test-kit/overlay-bridge.ts";
 import { startNarration } from "../caption/narration.ts";
@@ -153,4 +154,38 @@ test("a control that is not there yet is looked for after each click, and given 
   await expect.poll(() => (clickElsewhere(), count())).toBe("2 / 2");
   const looks = refresh.mock.calls.filter(([{ label }]) => label === "Nowhere");
   expect(looks.length).toBeGreaterThanOrEqual(3);
+});
+
+test("a second press of Next does not land on the Done that has replaced it", async () => {
+  onScreen.set("Send", place(900));
+  lead(...step("Share"), ...step("Send"));
+  await expect.poll(ring).toBeTruthy();
+  button("Next").click();
+  button("Done").click();
+  expect(count()).toBe("2 / 2");
+});
+
+test("a step shows its own words, and one without a control moves on once it is said", async () => {
+  const words = () =>
+    [...document.querySelectorAll(".moxel-overlay-step, .moxel-overlay-narrate")]
+      .filter((it) => it.checkVisibility())
+      .map(({ textContent }) => textContent);
+  const endLine = () =>
+    main.push("overlay:narrate-done", main.sent("overlayNarrate").at(-1) as { id: number });
+  const told = (text: string): SceneBeat[] => [
+    { kind: "step", text: "Read" },
+    { kind: "narrate", text },
+  ];
+  onScreen.set("Share", place(300));
+  lead(...told("Look first."), ...step("Open the sheet", "Share"), ...told("That is all."));
+  await expect.poll(words).toEqual(["Look first."]);
+  main.push("overlay:walkthrough:advance", {}); // this step has no control to click
+  expect([count(), reports().at(-1)?.["speaking"]]).toEqual(["1 / 3", true]);
+  endLine();
+  await expect.poll(ring).toBeTruthy();
+  expect(words()).toEqual(["Open the sheet"]);
+  main.push("overlay:walkthrough:advance", {});
+  await expect.poll(words).toEqual(["That is all."]);
+  endLine();
+  await expect.poll(() => reports().at(-1)).toEqual({ live: false, done: true });
 });

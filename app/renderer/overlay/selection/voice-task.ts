@@ -1,0 +1,140 @@
+/**
+ * NAME     voice-task: starts a task that the user has approved, and says so in a balloon
+ * PURPOSE  The user sees the exact words that run, or why nothing ran.
+ * SCOPE    startVoiceTask
+ * NOTES    Every overlay receives the task, and only the one that hosts Moxel starts it. The main
+ *          process checks the approval again, and shows any further consent card itself.
+ */
+import { isRecord } from "#bridge/coerce.ts";
+import { createLog } from "#page/lib/common/log.ts";
+import { make } from "#page/lib/dom/make.ts";
+import { field } from "#page/lib/moxel/say-card/sanitize.ts";
+import { api } from "../bridge.ts";
+import { residentElement } from "../resident/state.ts";
+import { removeLocal, sayLocalMount } from "../say/index.ts";
+import { refusalWords } from "./voice-task-words.ts";
+
+const log = createLog("overlay");
+
+const RUN_IT_STARTING_HOLD_MS = 20_000;
+const REFUSAL_HOLD_MS = 12_000;
+const TITLE_ID = "say.local.run.question";
+const TASK_ID = "say.local.run.task";
+const UNAVAILABLE = { ok: false, reason: "computer-use-unavailable" };
+
+interface Task {
+  readonly words: string;
+  readonly turnId: string | undefined;
+  /** True once a newer task has arrived or this one was withdrawn. */
+  readonly isStale: () => boolean;
+}
+
+let generation = 0;
+let timer: ReturnType<typeof setTimeout> | undefined;
+
+export function startVoiceTask(): void {
+  const ov = api();
+  ov?.on("overlay:voice-task", (payload) => void renderVoiceTask(payload));
+  ov?.on("overlay:voice-task-answer", ({ accept }) => {
+    if (accept) return;
+    generation++;
+    clearVoiceTask();
+  });
+}
+
+async function renderVoiceTask(payload: unknown): Promise<void> {
+  if (!residentElement()) return;
+  const own = ++generation;
+  clearVoiceTask();
+  const words = textOf(field(payload, "task"))?.trim();
+  if (!words || field(payload, "approved") !== true) return;
+  const task = {
+    words,
+    turnId: textOf(field(payload, "turnId")),
+    isStale: () => own !== generation,
+  };
+  showBalloon({ title: "Starting…", sub: `“${words}”` }, RUN_IT_STARTING_HOLD_MS);
+
+  const answer = await startTask(task, payload).catch((error: unknown) => {
+    log.warn("a task could not be started:", error);
+  });
+  if (task.isStale()) return;
+  clearVoiceTask(); // a refusal is mounted as a new balloon, so that it is announced
+  if (field(answer, "ok") === true) return;
+  showBalloon({ ...refusalWords(field(answer, "reason")), canDismiss: true }, REFUSAL_HOLD_MS);
+}
+
+/** Resolves to the main process's answer. */
+async function startTask(task: Task, payload: unknown): Promise<unknown> {
+  const { cua } = window;
+  const { words, turnId } = task;
+  const handover = field(payload, "handover");
+  const job = field(payload, "job");
+  const regionBox = field(payload, "regionBox");
+  if (isRecord(handover)) return runComputerLane(task, handover);
+  if (isRecord(job)) return cua.computerRun(words, true, { turnId, job });
+  const answer = await (field(payload, "typePayload") === true
+    ? cua.typePayload(words, true)
+    : cua.execStart(words, true, isRecord(regionBox) ? { regionBox } : undefined));
+  const needsScreen = field(answer, "reason") === "needs-computer-use";
+  return needsScreen && !task.isStale() ? runComputerLane(task, answer) : answer;
+}
+
+/** `need` is the main process's verdict that the task takes screen control. Never rejects. */
+async function runComputerLane({ words, turnId, isStale }: Task, need: unknown): Promise<unknown> {
+  if (field(need, "available") !== true)
+    return { ok: false, reason: field(need, "unavailable") || UNAVAILABLE.reason };
+  try {
+    if (field(need, "computerUse") !== true) {
+      const offer = await window.cua.computerEnable();
+      const isOn = field(offer, "ok") === true && field(offer, "enabled") === true;
+      if (!isOn || isStale())
+        return { ok: false, reason: field(offer, "reason") || "not-approved" };
+    }
+    const [pid, app, displayId] = ["pid", "app", "displayId"].map((name) => field(need, name));
+    return await window.cua.computerRun(words, true, { pid, app, displayId, turnId });
+  } catch (error) {
+    log.warn("screen control could not be started:", error);
+    return UNAVAILABLE;
+  }
+}
+
+/** Not built from the card rules, which would shorten the words that the user approved. */
+function showBalloon(line: { title: string; sub?: string; canDismiss?: true }, holdMs: number) {
+  const { title, sub, canDismiss } = line;
+  const balloon = make(
+    document,
+    "section",
+    {
+      class: "say-card moxel-run-preview",
+      role: "group",
+      "aria-label": "Ottervale",
+      "aria-describedby": sub ? `${TITLE_ID} ${TASK_ID}` : TITLE_ID,
+    },
+    make(document, "div", { class: "say-lead moxel-run-label", id: TITLE_ID }, title),
+    sub ? make(document, "div", { class: "say-sub moxel-run-task", id: TASK_ID }, sub) : null,
+    canDismiss && make(document, "div", { class: "say-acts" }, dismissButton()),
+  );
+  sayLocalMount("run", balloon, "progress");
+  timer = setTimeout(clearVoiceTask, holdMs);
+}
+
+function dismissButton(): HTMLButtonElement {
+  const attributes = {
+    type: "button",
+    class: "say-btn moxel-tape-ctl is-primary moxel-run-go",
+    "aria-label": "Dismiss this message",
+  };
+  const button = make(document, "button", attributes, "Dismiss");
+  button.addEventListener("click", clearVoiceTask);
+  return button;
+}
+
+function clearVoiceTask(): void {
+  clearTimeout(timer);
+  removeLocal("run");
+}
+
+function textOf(value: unknown): string | undefined {
+  return typeof value === "string" ? value : undefined;
+}

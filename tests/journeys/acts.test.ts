@@ -1,0 +1,210 @@
+import sharp from "sharp";
+import { beforeAll, describe, expect, test } from "vitest";
+import type { PayloadOf, PushTo } from "#bridge/channels.ts";
+import type { SceneBeat } from "#bridge/types/overlay.ts";
+import type { Point } from "#page/lib/common/geometry.ts";
+import { startHere } from "./app-here.ts";
+import { picture } from "./journey.ts";
+
+// A poster is exported twice: by the user, guided step by step, and by a recorded run.
+const app = startHere("mac", undefined, "fair");
+const PATIENT = { timeout: 60_000 };
+const SCALE = 2;
+const STEPS = [
+  { control: "Export", title: "Start the export" },
+  { control: "Picture", title: "Export it as a picture" },
+  { control: "Large", title: "Choose the large size" },
+  { control: "Save as file", title: "Save the file" },
+];
+
+const onOverlay = (expression: string) => app().person.waitFor("overlay.html", expression);
+const says = (selector: string, words: string) =>
+  onOverlay(`[...document.querySelectorAll("${selector}")].some((it) =>
+    it.checkVisibility() && it.textContent.includes(${JSON.stringify(words)}))`);
+const gone = (selector: string) => onOverlay(`!document.querySelector("${selector}")`);
+function push<C extends PushTo<"overlays">>(channel: C, payload: PayloadOf<C>): void {
+  const { fleet } = app().core.overlays;
+  fleet.forEachMoxelOverlay((win) => fleet.sendOverlayEvent(win, channel, payload));
+}
+
+/** Collects pictures, and joins them into rows. */
+function film(name: string) {
+  const files: string[] = [];
+  return {
+    async shoot() {
+      await onOverlay(`document.getAnimations().every(({ playState, effect }) =>
+        playState !== "running" || effect.getTiming().iterations === Infinity ||
+        effect.target.closest(".moxel-resident"))`);
+      const file = picture(`acts-${name}-${files.length + 1}`);
+      files.push(file);
+      app().core.state.win?.hide();
+      await app().person.look(file);
+    },
+    async join() {
+      const cells = await Promise.all(files.map((file) => sharp(file).resize(1000).toBuffer()));
+      await sharp(cells, { join: { across: 2, shim: 8 } }).toFile(picture(`acts-${name}`));
+    },
+  };
+}
+
+/** Waits until the main process would relay a click on the control too, then clicks it once. */
+async function press(selector: string): Promise<void> {
+  const { person, skipTime } = app();
+  const button = `document.querySelector("${selector}")`;
+  const at = (await onOverlay(`(() => {
+    if (${button}.closest("body > *, #overlay-root > *").getAnimations().some((it) => it.playState === "running")) return null;
+    const { x, y, width, height } = ${button}.getBoundingClientRect();
+    return { x: x + width / 2, y: y + height / 2 };
+  })()`)) as Point;
+  await expect
+    .poll(async () => {
+      await person.moveTo({ x: at.x + 3, y: at.y });
+      await person.moveTo(at);
+      return person.evaluate("overlay.html", `${button}.matches(":hover")`);
+    }, PATIENT)
+    .toBe(true);
+  await skipTime(500);
+  const relayed = Number(await person.evaluate("overlay.html", "relayed"));
+  await person.clickAt(at);
+  await onOverlay(`relayed > ${relayed}`);
+}
+
+const acks: string[] = [];
+const vetoes: unknown[] = [];
+beforeAll(async () => {
+  const { core, dev, person } = app();
+  core.overlays.fleet.startResident();
+  await onOverlay("document.querySelector('.moxel-resident') !== null");
+  await person.evaluate(
+    "overlay.html",
+    "window.relayed = 0; void ov.on('overlay:ctl-click', () => relayed++)",
+  );
+  core.overlays.onActionSeen((token) => void acks.push(token));
+  dev.shell.ipcMain.removeHandler("cua:exec-veto");
+  dev.shell.ipcMain.handle("cua:exec-veto", (_event, id) => void vetoes.push(id));
+});
+
+describe.for([
+  { look: "light", lane: "tape" },
+  { look: "dark", lane: "pill" },
+])("on a $look desktop", ({ look, lane }) => {
+  const find = (name: string) => app().desk.desktop.find(name)?.at ?? expect.fail(`No ${name}.`);
+  beforeAll(() => {
+    const { desktop } = app().desk;
+    for (const { windows } of desktop.state.scene.apps)
+      for (const window of windows) Object.assign(window, { dark: look === "dark" });
+    desktop.moveWindow("poster", { x: 60, y: look === "dark" ? 72 : 70 });
+    desktop.bringToFront(840);
+  });
+
+  test("a walk moves on with each click on the real control, and keeps each step's words", async () => {
+    const { core, hands, dev } = app();
+    const { shoot, join } = film(`walk-${look}`);
+    const beats = STEPS.flatMap(({ control, title }): SceneBeat[] => [
+      { kind: "step", text: title },
+      { kind: "target", token: control, label: control },
+      ...(look === "dark" ? [{ kind: "narrate", text: `${title}: press ${control}.` } as const] : []),
+    ]);
+    const sceneDisplay = dev.shell.screen.getPrimaryDisplay();
+    core.overlays.scenes.showOverlayScene({ beats, lane: "guide" }, { sceneDisplay });
+    for (const [index, { control, title }] of STEPS.entries()) {
+      await says(".moxel-walk-count", `${index + 1} / 4`);
+      await onOverlay(`document.querySelector(".moxel-mark") && !document.querySelector(
+        ".moxel-held-back, .moxel-point-cursor--drawing")`);
+      await expect.poll(() => core.overlays.walkTarget()?.speaking, PATIENT).toBe(false);
+      await shoot();
+      await says(".moxel-overlay-step, .moxel-overlay-narrate", title);
+      await hands.clickOn(control);
+    }
+    await gone(".moxel-walk-controls");
+    await join();
+  });
+
+  test(`a run is acted out under its ${lane}, and one click on Stop ends it once`, async () => {
+    const { shoot, join } = film(`run-${look}`);
+    const { desktop } = app().desk;
+    const sessionId = `run-${look}`;
+    const tape = (at: number, status: string) =>
+      push("overlay:tape", {
+        title: "Export the poster",
+        sessionId,
+        status,
+        canVeto: status === "running",
+        steps: STEPS.map(({ title }, row) => ({
+          label: title,
+          status: row < at ? "done" : row === at ? status : "pending",
+        })),
+        ...(lane === "pill" && {
+          mode: "computer",
+          app: "Posters",
+          step: at + 1,
+          note: STEPS[at]?.title ?? "",
+        }),
+      });
+    const announce = (control: string) => {
+      const { x, y, width, height } = find(control);
+      const token = acks.length + 1;
+      const centre = { x: x + width / 2, y: y + height / 2 };
+      const bounds = { x: x * SCALE, y: y * SCALE, w: width * SCALE, h: height * SCALE };
+      const at = { x: centre.x * SCALE, y: centre.y * SCALE };
+      push("overlay:action", { phase: "before", token, ...at, bounds });
+      return { token, centre };
+    };
+
+    tape(0, "running");
+    await says(".moxel-tape", "Stop");
+    await shoot();
+    for (const [index, { control }] of STEPS.slice(0, 3).entries()) {
+      tape(index, "running");
+      const { token, centre } = announce(control);
+      await expect.poll(() => acks.at(-1), PATIENT).toBe(String(token));
+      await shoot();
+      desktop.personPress(centre);
+      desktop.personRelease(centre);
+      push("overlay:action", { phase: "after" });
+    }
+    tape(3, "running");
+    await says(".moxel-tape", "Step 4");
+    await press(".moxel-tape button");
+    await expect.poll(() => vetoes, PATIENT).toContain(sessionId);
+    tape(3, "vetoed");
+    await gone(".moxel-tape button");
+    await shoot();
+    push("overlay:action", { phase: "end", ok: false });
+    await gone(".moxel-act-svg, .moxel-resident-away");
+    expect(vetoes.splice(0)).toEqual([sessionId]);
+    expect(acks).toEqual(acks.map((_, index) => String(index + 1)));
+
+    push("overlay:tape-clear", {});
+    const handover = { available: false, unavailable: "computer-use-paused" };
+    push("overlay:voice-task", { task: "Export the poster", approved: true, handover });
+    await says(".moxel-run-preview", "Screen control is paused");
+    await shoot();
+    await press(".moxel-run-go");
+    await gone(".say-card");
+    await app().hands.clickOn("Save as file"); // back to the poster's first page
+    await join();
+  });
+});
+
+test("one click on Next or Back moves one step", async () => {
+  const { core, dev } = app();
+  const beats = ["Title", "Day", "Place", "Export"].flatMap((label): SceneBeat[] => [
+    { kind: "step", text: label },
+    { kind: "target", token: label, label },
+  ]);
+  const sceneDisplay = dev.shell.screen.getPrimaryDisplay();
+  core.overlays.scenes.showOverlayScene({ beats, lane: "guide" }, { sceneDisplay });
+  const standsAt = (step: number) =>
+    onOverlay(`document.querySelector(".moxel-walk-count")?.textContent === "${step} / 4" &&
+      !!document.querySelector(".moxel-mark") && !document.querySelector(".moxel-held-back")`);
+  await standsAt(1);
+  for (const [button, step] of [
+    ["next", 2],
+    ["next", 3],
+    ["back", 2],
+  ] as const) {
+    await press(`.moxel-walk-${button}`);
+    await standsAt(step);
+  }
+});

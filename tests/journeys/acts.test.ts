@@ -2,6 +2,7 @@ import sharp from "sharp";
 import { beforeAll, describe, expect, test } from "vitest";
 import type { PayloadOf, PushTo } from "#bridge/channels.ts";
 import type { SceneBeat } from "#bridge/types/overlay.ts";
+import { readPage } from "#dev/previews/read-page.ts";
 import type { Point } from "#page/lib/common/geometry.ts";
 import { startHere } from "./app-here.ts";
 import { picture } from "./journey.ts";
@@ -89,24 +90,28 @@ describe.for([
   { look: "dark", lane: "pill" },
 ])("on a $look desktop", ({ look, lane }) => {
   const find = (name: string) => app().desk.desktop.find(name)?.at ?? expect.fail(`No ${name}.`);
-  beforeAll(() => {
+  beforeAll(async () => {
     const { desktop } = app().desk;
     for (const { windows } of desktop.state.scene.apps)
       for (const window of windows) Object.assign(window, { dark: look === "dark" });
-    desktop.moveWindow("poster", { x: 60, y: look === "dark" ? 72 : 70 });
+    await app().remote.call("moveWindow", "poster", { x: 0, y: -2 }); // repaints the desktop
     desktop.bringToFront(840);
   });
 
   test("a walk moves on with each click on the real control, and keeps each step's words", async () => {
-    const { core, hands, dev } = app();
+    const { core, hands, dev, remote } = app();
     const { shoot, join } = film(`walk-${look}`);
     const beats = STEPS.flatMap(({ control, title }): SceneBeat[] => [
       { kind: "step", text: title },
       { kind: "target", token: control, label: control },
-      ...(look === "dark" ? [{ kind: "narrate", text: `${title}: press ${control}.` } as const] : []),
+      ...(look === "dark"
+        ? [{ kind: "narrate", text: `${title}: press ${control}.` } as const]
+        : []),
     ]);
     const sceneDisplay = dev.shell.screen.getPrimaryDisplay();
-    core.overlays.scenes.showOverlayScene({ beats, lane: "guide" }, { sceneDisplay });
+    const png = (await remote.call("picture", sceneDisplay.id)) ?? expect.fail("No picture.");
+    const occupancy = await readPage(Buffer.from(png, "base64"), SCALE);
+    core.overlays.scenes.showOverlayScene({ beats, lane: "guide" }, { sceneDisplay, occupancy });
     for (const [index, { control, title }] of STEPS.entries()) {
       await says(".moxel-walk-count", `${index + 1} / 4`);
       await onOverlay(`document.querySelector(".moxel-mark") && !document.querySelector(
@@ -122,7 +127,7 @@ describe.for([
 
   test(`a run is acted out under its ${lane}, and one click on Stop ends it once`, async () => {
     const { shoot, join } = film(`run-${look}`);
-    const { desktop } = app().desk;
+    const { hands } = app();
     const sessionId = `run-${look}`;
     const tape = (at: number, status: string) =>
       push("overlay:tape", {
@@ -159,8 +164,7 @@ describe.for([
       const { token, centre } = announce(control);
       await expect.poll(() => acks.at(-1), PATIENT).toBe(String(token));
       await shoot();
-      desktop.personPress(centre);
-      desktop.personRelease(centre);
+      await hands.clickAt(centre); // stands in for the input of the run
       push("overlay:action", { phase: "after" });
     }
     tape(3, "running");
@@ -182,7 +186,7 @@ describe.for([
     await shoot();
     await press(".moxel-run-go");
     await gone(".say-card");
-    await app().hands.clickOn("Save as file"); // back to the poster's first page
+    await hands.clickOn("Save as file"); // back to the poster's first page
     await join();
   });
 });

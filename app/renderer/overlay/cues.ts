@@ -123,7 +123,8 @@ function placeCue(): void {
   let y = Math.max(MARGIN_PT, moxel.top + FACE * moxel.height - h);
   // The status band shows in the notch or in the taskbar panel.
   const notch = keepOut({ w: window.innerWidth, h: window.innerHeight }, workArea().top);
-  for (const band of [notch, resident.panel]) y = topClearOf({ x, y, w, h }, band, MARGIN_PT);
+  for (const band of [notch, resident.pill, resident.panel])
+    y = topClearOf({ x, y, w, h }, band, MARGIN_PT);
   balloon.style.left = `${Math.round(x)}px`;
   balloon.style.top = `${Math.round(y)}px`;
 }

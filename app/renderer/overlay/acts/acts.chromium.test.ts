@@ -1,5 +1,5 @@
 import { page as browser } from "vitest/browser";
-import { afterEach, beforeAll, expect, test, vi } from "vitest";
+import { afterEach, beforeAll, beforeEach, expect, test, vi } from "vitest";
 import "../../look/tokens.css";
 import "../overlay.css";
 import "./acts.css";
@@ -22,13 +22,13 @@ useFakePageTime();
 beforeAll(async () => {
   await browser.viewport(1280, 800);
   document.body.innerHTML = '<div id="overlay-root"></div>';
-  vi.stubGlobal("devicePixelRatio", 2);
   main = openOverlayBridge();
   startScenes();
   startResident();
   startActs();
   main.push("overlay:resident", { here: true });
 });
+beforeEach(() => void vi.stubGlobal("devicePixelRatio", 2));
 afterEach(async () => {
   resident.body3d = null;
   main.push("overlay:clear", undefined);
@@ -56,13 +56,13 @@ test("the pointer is there first, Moxel lands beside the control, and the press 
   expect(acks()).toEqual([]);
   const shell = rectToBox(part(".moxel-head").getBoundingClientRect());
   expect(boxesOverlap(shell, { x: 250, y: 185, w: 100, h: 30 })).toBe(false);
-  expect(shell.x).toBeGreaterThan(180);
+  expect([shell.x > 180, shell.x < 250]).toEqual([true, true]);
   await elapse(150);
   expect([acks(), isPressing()]).toEqual([[{ token: 1 }], true]);
 
   before(2, { x: 1600, y: 400 });
   await elapse(160);
-  expect(tip()).toBe("translate(1100 400)");
+  expect(tip()).toMatch(/^translate\(1[01]\d\d\b.* 400\)$/); // halfway, give or take a frame
   await elapse(5000);
   expect([tip(), acks(), isPressing()]).toEqual(["translate(1600 400)", [{ token: 2 }], false]);
 });

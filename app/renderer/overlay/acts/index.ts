@@ -7,18 +7,14 @@
  *          ACT_ACK_INTO_TAP_MS together.
  */
 import type { ActionBefore, ActionMessage } from "#bridge/types/acts.ts";
-import {
-  distanceBetween,
-  isFinitePoint,
-  type Point,
-  translateBox,
-} from "#page/lib/common/geometry.ts";
+import { distanceBetween, type Point, translateBox } from "#page/lib/common/geometry.ts";
 import { createLog } from "#page/lib/common/log.ts";
 import { sleep } from "#page/lib/dom/sleep.ts";
 import { drawnBody } from "#page/lib/moxel/ink/teach-style.ts";
 import { api, sendToMain } from "../bridge.ts";
 import { runFlight } from "../cursor/flight.ts";
 import { cursorPivot, placeCursor } from "../cursor/node.ts";
+import { isFinitePoint } from "../geometry/boxes.ts";
 import { actStandSpot } from "../geometry/pointing.ts";
 import { pieces } from "../page-state.ts";
 import { residentSeedNativePx } from "../resident/state.ts";

@@ -28,12 +28,17 @@ export function placeBottomStack(): void {
 }
 
 export function bottomStackBoxes(): Box[] {
-  return stack().map(({ offsetTop: y, offsetWidth: w, offsetHeight: h }) => ({
+  const centred = ({ offsetWidth: w, offsetHeight: h }: HTMLElement, y: number): Box => ({
     x: (window.innerWidth - w) / 2,
     y,
     w,
     h,
-  }));
+  });
+  return stack().flatMap((part) => {
+    const name = part.querySelector<HTMLElement>(".moxel-overlay-step");
+    const own = centred(part, part.offsetTop);
+    return name?.offsetHeight ? [own, centred(name, own.y + name.offsetTop)] : own;
+  });
 }
 
 /** From the bottom up. */

@@ -64,7 +64,9 @@ export function topClearOf(box: Box, obstacle: Box | null, gap = 0): number {
 export function placeResident(wanted: Point): Point {
   const { w, h } = residentSize();
   const spot = residentClampPx(wanted.x, wanted.y);
-  const top = topClearOf({ ...spot, w, h: FEET * h }, resident.panel);
+  let top = spot.y;
+  for (const obstacle of [resident.pill, resident.panel])
+    top = topClearOf({ x: spot.x, y: top, w, h: FEET * h }, obstacle);
   const at = { x: Math.round(spot.x), y: Math.round(top) };
   resident.element?.style.setProperty("left", `${at.x}px`);
   resident.element?.style.setProperty("top", `${at.y}px`);
@@ -85,6 +87,15 @@ export function goHome(): void {
 /** Hops onto the panel when it opens, and back down when it closes. */
 export function makeRoomForPanel(panel: Box | null): void {
   resident.panel = panel;
+  hopHome();
+}
+
+export function makeRoomForPill(pill: Box | null): void {
+  resident.pill = pill;
+  hopHome();
+}
+
+function hopHome(): void {
   const before = resident.element?.offsetTop ?? 0;
   goHome();
   const way = before - (resident.element?.offsetTop ?? 0);

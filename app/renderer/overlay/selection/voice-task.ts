@@ -115,7 +115,7 @@ function showBalloon(line: { title: string; sub?: string; canDismiss?: true }, h
     sub ? make(document, "div", { class: "say-sub moxel-run-task", id: TASK_ID }, sub) : null,
     canDismiss && make(document, "div", { class: "say-acts" }, dismissButton()),
   );
-  sayLocalMount("run", balloon, "progress");
+  sayLocalMount("run", balloon, canDismiss ? "warning" : "progress");
   timer = setTimeout(clearVoiceTask, holdMs);
 }
 

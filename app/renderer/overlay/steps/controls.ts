@@ -1,5 +1,5 @@
 /**
- * NAME     controls: back, how far, and next
+ * NAME     controls: back, how far, next, and the name of the step
  * PURPOSE  The user can move through the steps manually at any time.
  * SCOPE    renderWalkControls
  */
@@ -13,8 +13,11 @@ interface Presses {
   done: () => void;
 }
 
-/** `index`: from 0. */
-export function renderWalkControls(index: number, total: number, presses: Presses): void {
+/** `index`: from 0. `title` stays up for the whole step, also after its line has been spoken. */
+export function renderWalkControls(
+  { index, total, title }: { index: number; total: number; title: string },
+  presses: Presses,
+): void {
   const isLast = index >= total - 1;
   const button = (name: string, words: string, press: () => void): HTMLButtonElement => {
     const made = make(
@@ -35,6 +38,7 @@ export function renderWalkControls(index: number, total: number, presses: Presse
     back,
     make(document, "span", { class: "moxel-walk-count" }, `${index + 1} / ${total}`),
     button("moxel-walk-next", isLast ? "Done" : "Next ›", isLast ? presses.done : presses.next),
+    title ? make(document, "div", { class: "moxel-overlay-step" }, title) : null,
   );
   const old = sceneRoot().querySelector(".moxel-walk-controls");
   if (old) old.replaceWith(bar);

@@ -7,29 +7,40 @@
  *          the previous step.
  */
 import type { Size } from "#page/lib/common/geometry.ts";
+import { createLog } from "#page/lib/common/log.ts";
 import { sleep } from "#page/lib/dom/sleep.ts";
 import { api, sendToMain } from "../bridge.ts";
+import { shownCaption } from "../caption/captions.ts";
 import type { ScriptBeat } from "../intake/map-beats.ts";
 import { followsElement, refreshTarget } from "../intake/refresh-targets.ts";
 import { type Playing, playBeats, startPlaying } from "../intake/scene-queue.ts";
 import { page, pieces } from "../page-state.ts";
 import { clearScene, wipeStep } from "../scene/index.ts";
 import type { InkBeat } from "../scene/layer.ts";
+import { pause } from "../scene/timing.ts";
 import { renderWalkControls } from "./controls.ts";
+
+const log = createLog("overlay");
 
 /** Time for whatever a click opened to settle. */
 const WALK_SETTLE_MS = 450;
 const WALK_LOOK_AGAIN_MS = 1500;
+/** How long a step that needs no click stays after its line. */
+const WALK_REST_MS = 1400;
 /** Failed searches before the step is abandoned. */
 const WALK_REFIND_MISSES = 3;
 /** Native pixels. */
 const WALK_HIT_RADIUS_PX = 64;
 const HIT_RADIUS_MOST = 160;
 
+interface Step {
+  readonly title: string;
+  readonly beats: ScriptBeat[];
+}
 interface Walk {
   readonly sceneId: number;
   readonly viewBox: Size;
-  readonly steps: ScriptBeat[][];
+  readonly steps: Step[];
   index: number;
   /** The playback state of the current step. */
   playing: Playing | null;
@@ -39,6 +50,10 @@ interface Walk {
   /** Its marks that are not on the screen yet. */
   pending: InkBeat[];
   misses: number;
+  /** The step waits for a click on its control, or on whatever reveals it. */
+  waiting: boolean;
+  /** The step's line has not ended yet. */
+  speaking: boolean;
   lastReport: StepReport | null;
 }
 interface StepReport {
@@ -56,9 +71,11 @@ let walk: Walk | null = null;
 
 export function startSteps(): void {
   pieces.dropWalk = dropWalk;
-  api()?.on("overlay:walkthrough:advance", ({ refind }) =>
-    refind ? void walkRefind() : forceAdvance({ settle: true }),
-  );
+  api()?.on("overlay:walkthrough:advance", ({ refind }) => {
+    if (refind) void walkRefind();
+    // A click can be reported just after Next has left the step that it was meant for.
+    else if (liveWalk()?.waiting) forceAdvance({ settle: true });
+  });
 }
 
 /** The walkthrough of the live scene. */
@@ -77,6 +94,8 @@ export function startWalk(beats: readonly ScriptBeat[], viewBox: Size): void {
     lookingFor: null,
     pending: [],
     misses: 0,
+    waiting: false,
+    speaking: false,
     lastReport: null,
   };
   void _walkPaintCurrent(walk, { isFresh: true });
@@ -90,8 +109,9 @@ export function walkIsLive(): boolean {
 export function joinWalk(beats: readonly ScriptBeat[]): void {
   const live = liveWalk();
   if (!live) return;
-  const [more = [], ...steps] = intoSteps(beats, { opens: false });
-  live.steps.at(-1)?.push(...more);
+  const [first, ...steps] = intoSteps(beats, { opens: false });
+  const more = first?.beats ?? [];
+  live.steps.at(-1)?.beats.push(...more);
   if (live.index === live.steps.length - 1 && live.playing) {
     live.playing.waiting.push(...more);
     void playBeats(live.playing);
@@ -101,13 +121,13 @@ export function joinWalk(beats: readonly ScriptBeat[]): void {
 }
 
 /** `opens`: the first beats are a step of their own, unless there are none. */
-function intoSteps(beats: readonly ScriptBeat[], { opens = true } = {}): ScriptBeat[][] {
-  const steps: ScriptBeat[][] = [[]];
+function intoSteps(beats: readonly ScriptBeat[], { opens = true } = {}): Step[] {
+  const steps: Step[] = [{ title: "", beats: [] }];
   for (const beat of beats) {
-    if (beat.kind === "step") steps.push([]);
-    else steps.at(-1)?.push(beat);
+    if (beat.kind === "step") steps.push({ title: beat.text.trim(), beats: [] });
+    else steps.at(-1)?.beats.push(beat);
   }
-  return opens ? steps.filter((step) => step.length > 0) : steps;
+  return opens ? steps.filter((step) => step.beats.length > 0) : steps;
 }
 
 // ---- moving ---------------------------------------------------------------------------------------------------------
@@ -129,7 +149,8 @@ export function forceBack(): void {
 }
 
 export function forceDone(): void {
-  if (!liveWalk()) return;
+  const live = liveWalk();
+  if (!live || live.isPainting) return;
   sendToMain((ov) => ov.overlayWalkStep({ live: false, done: true }));
   walk = null;
   clearScene();
@@ -157,11 +178,26 @@ async function _walkPaintCurrent(
 ): Promise<void> {
   of.isPainting = true;
   of.misses = 0;
-  leaveStep(of);
-  wipeStep();
-  renderControls(of);
-  if (settle) await sleep(WALK_SETTLE_MS);
-  const step = of.steps[of.index] ?? [];
+  of.waiting = false;
+  of.speaking = false;
+  of.pending = [];
+  try {
+    leaveStep(of);
+    wipeStep();
+    if (!isFresh) shownCaption()?.remove(); // the previous step's line
+    renderControls(of);
+    if (settle) await sleep(WALK_SETTLE_MS);
+    if (liveWalk() === of) await playStep(of, isFresh);
+  } catch (error) {
+    log.error("a step could not be painted:", error);
+  } finally {
+    of.isPainting = false;
+  }
+}
+
+/** Resolves once the step's controls are located and its drawing has begun. */
+async function playStep(of: Walk, isFresh: boolean): Promise<void> {
+  const step = of.steps[of.index]?.beats ?? [];
   const beats = await Promise.all(
     step.map(async (beat) => (isFresh && !isMissing(beat) ? beat : found(beat, of.viewBox))),
   );
@@ -173,13 +209,16 @@ async function _walkPaintCurrent(
   playing.ended = () => void stepPlayed(of, playing);
   playing.waiting.push(...beats.filter((beat) => !isMissing(beat)));
   of.playing = playing;
-  of.isPainting = false;
+  of.speaking = step.some(isLine);
   reportStep(of, beats.find(isMarked));
   void playBeats(playing);
-  if (of.pending.length > 0) {
-    await sleep(WALK_LOOK_AGAIN_MS); // a slow window may appear without another click
-    if (of.playing === playing) void walkRefind({ counts: false });
-  }
+  if (of.pending.length > 0) void lookAgainSoon(of, playing);
+}
+
+/** A slow window may appear without another click. */
+async function lookAgainSoon(of: Walk, playing: Playing): Promise<void> {
+  await pause(WALK_LOOK_AGAIN_MS, of.sceneId);
+  if (of.playing === playing) await walkRefind({ counts: false });
 }
 
 /** Resolves the beat on the current screen. An unresolved one stays as a placeholder. */
@@ -188,6 +227,9 @@ async function found(beat: ScriptBeat, viewBox: Size): Promise<ScriptBeat> {
   return (await refreshTarget(beat, viewBox)) ?? { ...beat, __unresolvedPlaceholder: true };
 }
 
+function isLine({ kind }: ScriptBeat): boolean {
+  return kind === "narrate";
+}
 function isMissing(beat: ScriptBeat): beat is InkBeat {
   return beat.kind === "shape" && beat.__unresolvedPlaceholder === true;
 }
@@ -196,28 +238,30 @@ function isMarked(beat: ScriptBeat): beat is InkBeat {
 }
 
 /**
- * Called when a step is fully drawn and spoken. A step on a control waits for the user; any other
- * advances.
+ * Called when a step is fully drawn and spoken. A step on a control waits for the user, and so
+ * does one without a line, which is read. Any other advances.
  */
 async function stepPlayed(of: Walk, playing: Playing): Promise<void> {
   await playing.line;
   await page.teachQueue;
   if (liveWalk() !== of || of.playing !== playing) return;
-  const { lastReport: last } = of;
-  const waits = last?.target !== undefined || last?.unmarked === true;
-  if (!waits) return of.index < of.steps.length - 1 ? forceAdvance() : undefined;
-  if (last.speaking) _walkReportStep(of, { ...last, speaking: false });
+  of.speaking = false;
+  if (of.lastReport?.speaking) _walkReportStep(of, { ...of.lastReport, speaking: false });
+  if (of.waiting || !playing.played.some(isLine)) return;
+  await pause(WALK_REST_MS, of.sceneId);
+  if (liveWalk() === of && of.playing === playing && !playing.isBusy) forceAdvance();
 }
 
 function reportStep(of: Walk, marked: InkBeat | undefined): void {
   const { center: target, box } = marked ?? {};
   const size = box ? Math.max(box.w, box.h) / 2 : 0;
+  of.waiting = target !== undefined || of.pending.length > 0;
   _walkReportStep(of, {
     live: true,
     index: of.index,
     total: of.steps.length,
     viewBox: of.viewBox,
-    speaking: true,
+    speaking: of.speaking,
     ...(target && {
       target,
       hitRadius: Math.min(HIT_RADIUS_MOST, Math.max(WALK_HIT_RADIUS_PX, size)),
@@ -232,11 +276,16 @@ function _walkReportStep(of: Walk, report: StepReport): void {
 }
 
 function renderControls(of: Walk): void {
-  renderWalkControls(of.index, of.steps.length, {
-    back: forceBack,
-    next: () => forceAdvance(),
-    done: forceDone,
-  });
+  const { index, steps } = of;
+  const title = steps[index]?.title ?? "";
+  renderWalkControls(
+    { index, total: steps.length, title },
+    {
+      back: forceBack,
+      next: () => forceAdvance(),
+      done: forceDone,
+    },
+  );
 }
 
 // ---- a control that was not there yet -------------------------------------------------------------------------------

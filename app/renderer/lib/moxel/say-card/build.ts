@@ -144,6 +144,7 @@ const STATUS_SAID: ReadonlyMap<string, string> = new Map([
   ["done", "done"],
   ["failed", "failed"],
   ["skipped", "skipped"],
+  ["vetoed", "stopped"],
 ]);
 
 interface Pressed {

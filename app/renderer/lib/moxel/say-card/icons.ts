@@ -44,6 +44,7 @@ const STEPS: ReadonlyMap<string, readonly Shape[]> = new Map([
   ["running", [line("M8 2a6 6 0 1 1-5.6 3.9", { "stroke-width": 2.4 })]],
   ["failed", CLOSE],
   ["skipped", [line("M4.5 8h7")]],
+  ["vetoed", [["rect", { x: 4.5, y: 4.5, width: 7, height: 7, rx: 1, fill: "currentColor" }]]],
 ]);
 const WAITING: readonly Shape[] = [ring(8, 8, 2.2)];
 

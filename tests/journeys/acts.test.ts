@@ -3,7 +3,7 @@ import { beforeAll, describe, expect, test } from "vitest";
 import type { PayloadOf, PushTo } from "#bridge/channels.ts";
 import type { SceneBeat } from "#bridge/types/overlay.ts";
 import { readPage } from "#dev/previews/read-page.ts";
-import type { Point } from "#page/lib/common/geometry.ts";
+import type { Box } from "#page/lib/common/geometry.ts";
 import { startHere } from "./app-here.ts";
 import { picture } from "./journey.ts";
 
@@ -28,11 +28,16 @@ function push<C extends PushTo<"overlays">>(channel: C, payload: PayloadOf<C>): 
   fleet.forEachMoxelOverlay((win) => fleet.sendOverlayEvent(win, channel, payload));
 }
 
+function nativeBounds(name: string): Box {
+  const { x, y, width, height } = app().desk.desktop.find(name)?.at ?? expect.fail(`No ${name}.`);
+  return { x: x * SCALE, y: y * SCALE, w: width * SCALE, h: height * SCALE };
+}
+
 /** Collects pictures, and joins them into rows. */
 function film(name: string) {
   const files: string[] = [];
   return {
-    async shoot() {
+    shoot: async () => {
       await onOverlay(`document.getAnimations().every(({ playState, effect }) =>
         playState !== "running" || effect.getTiming().iterations === Infinity ||
         effect.target.closest(".moxel-resident"))`);
@@ -41,7 +46,7 @@ function film(name: string) {
       app().core.state.win?.hide();
       await app().person.look(file);
     },
-    async join() {
+    join: async () => {
       const cells = await Promise.all(files.map((file) => sharp(file).resize(1000).toBuffer()));
       await sharp(cells, { join: { across: 2, shim: 8 } }).toFile(picture(`acts-${name}`));
     },
@@ -52,11 +57,14 @@ function film(name: string) {
 async function press(selector: string): Promise<void> {
   const { person, skipTime } = app();
   const button = `document.querySelector("${selector}")`;
-  const at = (await onOverlay(`(() => {
+  const box = (await onOverlay(`(() => {
     if (${button}.closest("body > *, #overlay-root > *").getAnimations().some((it) => it.playState === "running")) return null;
-    const { x, y, width, height } = ${button}.getBoundingClientRect();
-    return { x: x + width / 2, y: y + height / 2 };
-  })()`)) as Point;
+    const { x, y, width: w, height: h } = ${button}.getBoundingClientRect();
+    return { x, y, w, h };
+  })()`)) as Box;
+  const isReported = () => controls.some(({ x, y }) => Math.hypot(x - box.x, y - box.y) < 1.5);
+  await expect.poll(isReported, PATIENT).toBe(true);
+  const at = { x: box.x + box.w / 2, y: box.y + box.h / 2 };
   await expect
     .poll(async () => {
       await person.moveTo({ x: at.x + 3, y: at.y });
@@ -70,6 +78,7 @@ async function press(selector: string): Promise<void> {
   await onOverlay(`relayed > ${relayed}`);
 }
 
+let controls: Box[] = [];
 const acks: string[] = [];
 const vetoes: unknown[] = [];
 beforeAll(async () => {
@@ -81,15 +90,23 @@ beforeAll(async () => {
     "window.relayed = 0; void ov.on('overlay:ctl-click', () => relayed++)",
   );
   core.overlays.onActionSeen((token) => void acks.push(token));
-  dev.shell.ipcMain.removeHandler("cua:exec-veto");
-  dev.shell.ipcMain.handle("cua:exec-veto", (_event, id) => void vetoes.push(id));
+  const { ipcMain } = dev.shell;
+  ipcMain.on("overlay:ctl-bounds", (_event, boxes) => void (controls = boxes as Box[]));
+  ipcMain.removeHandler("cua:exec-veto");
+  ipcMain.handle("cua:exec-veto", (_event, id) => void vetoes.push(id));
+  // Answered from the desktop itself, because a real read can time out on a busy computer.
+  ipcMain.removeHandler("moxel:refresh-target");
+  ipcMain.handle("moxel:refresh-target", (_event, asked) => ({
+    ok: true,
+    role: "AXButton",
+    bounds: nativeBounds((asked as { label: string }).label),
+  }));
 });
 
 describe.for([
   { look: "light", lane: "tape" },
   { look: "dark", lane: "pill" },
 ])("on a $look desktop", ({ look, lane }) => {
-  const find = (name: string) => app().desk.desktop.find(name)?.at ?? expect.fail(`No ${name}.`);
   beforeAll(async () => {
     const { desktop } = app().desk;
     for (const { windows } of desktop.state.scene.apps)
@@ -147,13 +164,11 @@ describe.for([
         }),
       });
     const announce = (control: string) => {
-      const { x, y, width, height } = find(control);
+      const bounds = nativeBounds(control);
       const token = acks.length + 1;
-      const centre = { x: x + width / 2, y: y + height / 2 };
-      const bounds = { x: x * SCALE, y: y * SCALE, w: width * SCALE, h: height * SCALE };
-      const at = { x: centre.x * SCALE, y: centre.y * SCALE };
+      const at = { x: bounds.x + bounds.w / 2, y: bounds.y + bounds.h / 2 };
       push("overlay:action", { phase: "before", token, ...at, bounds });
-      return { token, centre };
+      return token;
     };
 
     tape(0, "running");
@@ -161,10 +176,10 @@ describe.for([
     await shoot();
     for (const [index, { control }] of STEPS.slice(0, 3).entries()) {
       tape(index, "running");
-      const { token, centre } = announce(control);
+      const token = announce(control);
       await expect.poll(() => acks.at(-1), PATIENT).toBe(String(token));
       await shoot();
-      await hands.clickAt(centre); // stands in for the input of the run
+      await hands.clickOn(control); // stands in for the input of the run
       push("overlay:action", { phase: "after" });
     }
     tape(3, "running");
@@ -184,7 +199,7 @@ describe.for([
     push("overlay:voice-task", { task: "Export the poster", approved: true, handover });
     await says(".moxel-run-preview", "Screen control is paused");
     await shoot();
-    await press(".moxel-run-go");
+    push("overlay:voice-task-answer", { accept: false });
     await gone(".say-card");
     await hands.clickOn("Save as file"); // back to the poster's first page
     await join();

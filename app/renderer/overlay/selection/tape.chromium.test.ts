@@ -188,7 +188,7 @@ test.each([
 });
 
 test("tells a refusal that comes after the balloon's time, but nothing of a withdrawn task", async () => {
-  let answer = (_: unknown) => {};
+  let answer: (value: unknown) => void = () => {};
   const slow = () => ({ execStart: new Promise((done) => (answer = done)) });
   answers = slow();
   voiceTask();

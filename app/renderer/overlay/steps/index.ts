@@ -207,7 +207,12 @@ async function playStep(of: Walk, isFresh: boolean): Promise<void> {
   const playing = startPlaying(of.sceneId, of.viewBox);
   playing.isGuide = true;
   playing.ended = () => void stepPlayed(of, playing);
-  playing.waiting.push(...beats.filter((beat) => !isMissing(beat)));
+  for (const [at, beat] of beats.entries()) {
+    const asSent = step[at];
+    const isNew = of.index > 0 && asSent !== undefined && isMissing(asSent);
+    if (isNew && isMarked(beat)) playing.waiting.push(withoutLabel(beat));
+    else if (!of.pending.some((it) => it === beat)) playing.waiting.push(beat);
+  }
   of.playing = playing;
   of.speaking = step.some(isLine);
   reportStep(of, beats.find(isMarked));
@@ -225,6 +230,14 @@ async function lookAgainSoon(of: Walk, playing: Playing): Promise<void> {
 async function found(beat: ScriptBeat, viewBox: Size): Promise<ScriptBeat> {
   if (beat.kind !== "shape" || !followsElement(beat)) return beat;
   return (await refreshTarget(beat, viewBox)) ?? { ...beat, __unresolvedPlaceholder: true };
+}
+
+/**
+ * For a control that appeared after the screen was captured. The page map knows nothing of its
+ * neighbours, so a label could hide one of them.
+ */
+function withoutLabel(beat: InkBeat): InkBeat {
+  return { ...beat, label: "" };
 }
 
 function isLine({ kind }: ScriptBeat): boolean {
@@ -312,7 +325,7 @@ export async function walkRefind({ counts = true } = {}): Promise<void> {
     return;
   }
   live.pending = pending.filter((_beat, at) => looked[at] === null);
-  playing.waiting.push(...there);
+  playing.waiting.push(...there.map(withoutLabel));
   reportStep(live, there[0]);
   void playBeats(playing);
 }

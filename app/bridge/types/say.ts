@@ -63,6 +63,17 @@ export interface VoiceTaskMessage {
   typePayload?: true;
   /** Pick up the job with the id `resume`. */
   job?: { boxMs: number; resume: string };
+  /** The offer of screen control for a task that a planned run left unfinished. */
+  handover?: {
+    /** Screen control can run here. Otherwise `unavailable` may say why. */
+    available: boolean;
+    unavailable?: string;
+    /** Screen control is switched on. */
+    computerUse?: boolean;
+    app?: string;
+    pid?: number | null;
+    displayId?: number | null;
+  };
 }
 
 interface SayItem {

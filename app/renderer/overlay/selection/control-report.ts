@@ -40,24 +40,38 @@ let pressed: { id: string; way: Way; at: number } | null = null;
 export function startControlReport(): void {
   pieces.reportControls = scheduleReport;
   api()?.on("overlay:ctl-click", ({ id }) => {
+    if (takeEcho(id, "relay")) return; // also when the first copy has moved the button
     const element = ctlSettledEl(id);
-    if (element && !isEcho(id, "relay")) relaying(() => element.click());
+    if (!element) return;
+    pressed = { id, way: "relay", at: performance.now() };
+    relaying(() => element.click());
+  });
+  // A button that the relayed copy replaced gets no click. The next press must not count as that one.
+  document.addEventListener("pointerup", () => {
+    const released = pressed;
+    setTimeout(() => {
+      if (pressed === released && released?.way === "relay") pressed = null;
+    }, 0);
   });
   document.addEventListener(
     "click",
     (event) => {
       const path = event.isTrusted ? event.composedPath() : [];
       const element = controls().find((it) => path.includes(it));
-      if (element && isEcho(idOf(element), "own")) event.stopPropagation();
+      if (!element) return;
+      const id = idOf(element);
+      if (takeEcho(id, "own")) event.stopPropagation();
+      else pressed = { id, way: "own", at: performance.now() };
     },
     true,
   );
 }
 
-function isEcho(id: string, way: Way): boolean {
+/** Returns true for the second copy of the last accepted press, and forgets that press. */
+function takeEcho(id: string, way: Way): boolean {
   const at = performance.now();
   const isSecond = pressed?.id === id && pressed.way !== way && at - pressed.at < SAME_PRESS_MS;
-  pressed = isSecond ? null : { id, way, at };
+  if (isSecond) pressed = null;
   return isSecond;
 }
 

@@ -5,7 +5,7 @@
  * NOTES    Every overlay receives the task, and only the one that hosts Moxel starts it. The main
  *          process checks the approval again, and shows any further consent card itself.
  */
-import { isRecord } from "#bridge/coerce.ts";
+import type { VoiceTaskMessage } from "#bridge/types/say.ts";
 import { createLog } from "#page/lib/common/log.ts";
 import { make } from "#page/lib/dom/make.ts";
 import { field } from "#page/lib/moxel/say-card/sanitize.ts";
@@ -42,15 +42,15 @@ export function startVoiceTask(): void {
   });
 }
 
-async function renderVoiceTask(payload: unknown): Promise<void> {
+async function renderVoiceTask(payload: VoiceTaskMessage): Promise<void> {
   if (!residentElement()) return;
   const own = ++generation;
   clearVoiceTask();
-  const words = textOf(field(payload, "task"))?.trim();
+  const words = payload.task.trim();
   if (!words || field(payload, "approved") !== true) return;
   const task = {
     words,
-    turnId: textOf(field(payload, "turnId")),
+    turnId: payload.turnId,
     isStale: () => own !== generation,
   };
   showBalloon({ title: "Starting…", sub: `“${words}”` }, RUN_IT_STARTING_HOLD_MS);
@@ -65,17 +65,15 @@ async function renderVoiceTask(payload: unknown): Promise<void> {
 }
 
 /** Resolves to the main process's answer. */
-async function startTask(task: Task, payload: unknown): Promise<unknown> {
+async function startTask(task: Task, payload: VoiceTaskMessage): Promise<unknown> {
   const { cua } = window;
   const { words, turnId } = task;
-  const handover = field(payload, "handover");
-  const job = field(payload, "job");
-  const regionBox = field(payload, "regionBox");
-  if (isRecord(handover)) return runComputerLane(task, handover);
-  if (isRecord(job)) return cua.computerRun(words, true, { turnId, job });
-  const answer = await (field(payload, "typePayload") === true
+  const { handover, job, regionBox, typePayload } = payload;
+  if (handover) return runComputerLane(task, handover);
+  if (job) return cua.computerRun(words, true, { turnId, job });
+  const answer = await (typePayload
     ? cua.typePayload(words, true)
-    : cua.execStart(words, true, isRecord(regionBox) ? { regionBox } : undefined));
+    : cua.execStart(words, true, regionBox ? { regionBox } : undefined));
   const needsScreen = field(answer, "reason") === "needs-computer-use";
   return needsScreen && !task.isStale() ? runComputerLane(task, answer) : answer;
 }
@@ -133,8 +131,4 @@ function dismissButton(): HTMLButtonElement {
 function clearVoiceTask(): void {
   clearTimeout(timer);
   removeLocal("run");
-}
-
-function textOf(value: unknown): string | undefined {
-  return typeof value === "string" ? value : undefined;
 }

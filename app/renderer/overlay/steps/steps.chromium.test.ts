@@ -123,6 +123,11 @@ test("counts a press once, whether relayed by the main process, direct, or both"
     await second();
     expect(count()).toBe(`${at} / 5`);
   }
+
+  // The last press was released over a replaced button, so its direct copy never comes.
+  document.dispatchEvent(new PointerEvent("pointerup"));
+  await click();
+  expect(count()).toBe("5 / 5");
 });
 
 test("Next works while a missing control is being searched for", async () => {

@@ -101,7 +101,7 @@ export class SketchPane {
   destroy(): void {
     if (this.#isDestroyed) return;
     this.#isDestroyed = true;
-    clearTimeout(this.#next); // first: a step would reach for an avatar that is gone
+    clearTimeout(this.#next); // before the avatar is removed, because the next step would use it
     this.#captionEnds.forEach(clearTimeout);
     this.#avatar?.destroy();
     this.#avatar = undefined;
@@ -220,7 +220,7 @@ function playCue(cue: Cue): void {
   MoxelSounds.play(cue);
 }
 
-/** Without its avatar or its sounds it still plays. */
+/** The pane still plays if its avatar or its sounds fail. */
 function quietly<T>(call: () => T): T | undefined {
   try {
     return call();

@@ -199,7 +199,7 @@ if (names.includes("cost")) {
     {
       desktop: "evening",
       lane: "teach",
-      script: [...silent, "[POINT:300,300:there]"],
+      script: ["[TEXT:320,640:a² + b²]", ...silent, "[POINT:300,300:there]"],
       moments: [],
     },
     measure,

@@ -1,0 +1,88 @@
+import { beforeAll, expect, test, vi } from "vitest";
+import { createStandInAgent } from "#dev/test-kit/stand-in-agent.ts";
+import { startHere } from "./app-here.ts";
+import { picture } from "./journey.ts";
+
+// Words go through the real steps and the overlay's request. A stand-in takes the agent's place.
+const PATIENT = { timeout: 60_000 };
+const TASK = "Rename this file to budget";
+
+const app = startHere("mac");
+const standIn = createStandInAgent();
+
+beforeAll(async () => {
+  // Without a voice, every line is shown.
+  await app().person.evaluate("index.html", `ov.settingsSet({ tts: { provider: "off" } })`);
+});
+
+async function hear(transcript: string): Promise<void> {
+  const { core, features } = app();
+  const { talk, routing } = features;
+  talk.bargeInNewTurn();
+  talk.openTurn();
+  talk.armTurn();
+  const gen = talk.turn.talkTurnGen;
+  await routing.routeTurn({
+    transcript,
+    gen,
+    heardWords: true,
+    turnId: talk.turn.talkTurnId ?? "",
+    isStale: () => gen !== talk.turn.talkTurnGen,
+    heldSince: core.clock.now(),
+    releasedAt: core.clock.now(),
+    durationMs: 1500,
+    language: "en",
+    logTurn: null,
+  });
+}
+const shows = (words: string) =>
+  app().person.waitFor(
+    "overlay.html",
+    `document.body.textContent.includes("${words}")`,
+    PATIENT.timeout,
+  );
+
+test("without the agent, a typed task is declined", async () => {
+  await app().features.answer.askTyped(TASK);
+  await shows("can’t work your apps");
+  await app().person.look(picture("task-no-agent"));
+});
+
+test("a task starts on the user's words, stops on a spoken stop and is changed after it", async () => {
+  const { core, features, remote } = app();
+  features.tasks.useAgent(standIn.agent);
+  const pid = (await remote.call("readApp"))?.pid ?? 0;
+  const displayId = core.shell.screen.getPrimaryDisplay().id;
+  core.channels.handle("cua:exec-start", core.fromTrustedAppFrame, (_event, task) => {
+    const ok = features.tasks.takeRunItApproval({ task: String(task), pid, displayId });
+    if (ok) standIn.begin(String(task));
+    return { ok };
+  });
+
+  await hear(TASK);
+  await expect.poll(standIn.running, PATIENT).toEqual([TASK]);
+  await shows("On it.");
+  await app().person.look(picture("task-started"));
+  await hear("No, stop!");
+  expect(standIn.running()).toEqual([]);
+  await features.answer.askTyped("call it costs instead");
+  await expect
+    .poll(standIn.running, PATIENT)
+    .toEqual([`call it costs instead. The earlier request was: ${TASK}`]);
+  await hear("ruko");
+  expect(core.busy.task()).toBe(false);
+});
+
+test("with acting switched off, a card leads to Settings", async () => {
+  const { core, person } = app();
+  await person.evaluate("index.html", `ov.settingsSet({ cua: { enabled: false } })`);
+  await vi.waitUntil(() => !core.settings.getSettings().cua.enabled);
+  await hear("Open Safari");
+  await shows("Acting is off");
+  await person.waitFor(
+    "overlay.html",
+    `document.querySelector("[data-action=task-settings]") !== null`,
+    PATIENT.timeout,
+  );
+  await person.look(picture("task-switched-off"));
+});

@@ -4,7 +4,7 @@
  * SCOPE    createCalls for serve.ts, DesktopCalls for connect.ts.
  */
 import type { Desktop, PowerEvent, PressOptions, SystemFacts } from "./contract.ts";
-import { eraseBack, insert } from "./edit-text.ts";
+import { eraseBack, insert, spanOf } from "./edit-text.ts";
 import { isModifier } from "./keys.ts";
 import type { Painter } from "./picture.ts";
 import { readApp, readField, readWindows, windowByNumber } from "./accessibility.ts";
@@ -101,9 +101,10 @@ export function createCalls(
      * UTF-16 units before it.
      */
     insertText(text: string, erase = 0) {
-      desktop.edit((now) =>
-        insert({ ...now, anchor: Math.max(0, Math.min(now.anchor, now.caret) - erase) }, text),
-      );
+      desktop.edit((now) => {
+        const { start, end } = spanOf(now);
+        return insert({ ...now, anchor: Math.max(0, start - erase), caret: end }, text);
+      });
     },
     setText: (text: string) =>
       desktop.edit((now) => insert({ ...now, anchor: 0, caret: now.value.length }, text)),

@@ -49,9 +49,14 @@ test("without the agent, a typed task is declined", async () => {
 });
 
 test("a task starts on the user's words, stops on a spoken stop and is changed after it", async () => {
-  const { core, features, remote } = app();
+  const { core, features } = app();
   features.tasks.useAgent(standIn.agent);
-  const pid = (await remote.call("readApp"))?.pid ?? 0;
+  // On a busy computer a live read can time out.
+  const { axReader } = core.screen;
+  let front = await axReader.readFrontmost();
+  while (!front.pid) front = await axReader.readFrontmost();
+  Object.assign(axReader, { readFrontmost: async () => front });
+  const { pid } = front;
   const displayId = core.shell.screen.getPrimaryDisplay().id;
   core.channels.handle("cua:exec-start", core.fromTrustedAppFrame, (_event, task) => {
     const ok = features.tasks.takeRunItApproval({ task: String(task), pid, displayId });

@@ -41,7 +41,7 @@ export interface RunDeps extends Pick<CommandDeps, "synthesize" | "dictated"> {
   provider: Model;
   lanes: () => Pick<MeteredLanes, "transcribe"> | null;
   /** Set when this run is transcribed on this computer instead. */
-  decode: OnDevice["transcribe"] | null;
+  decoder: Pick<OnDevice, "transcribe" | "transcribeInterim" | "interimReady"> | null;
   collect: OnDevice["collect"] | undefined;
   session: LaneSessions["dictation"];
   text: TextField;
@@ -79,7 +79,7 @@ const BEGINS_WORD = /^(?!\p{sc=Han}|\p{sc=Hira}|\p{sc=Kana}|\p{sc=Thai})[\p{L}\p
 const ENDS_WORD = /[\p{L}\p{N}.,;:!?…)”"]$/u;
 
 export function createCallbacks(deps: RunDeps): DictationOptions {
-  const { settings, provider, session, text, dictated, learner, language, perf } = deps;
+  const { settings, provider, session, text, dictated, learner, language, perf, decoder } = deps;
   const { speakerNames, vocabulary: own, sttLanguage } = settings;
   const vocabulary = buildKeyterms({
     speakerNames,
@@ -104,10 +104,12 @@ export function createCallbacks(deps: RunDeps): DictationOptions {
     const pcm = float32ToPcm16(samples);
     const signal = AbortSignal.timeout(HEAR_MS);
     try {
-      const words = deps.decode
-        ? cleanTranscript(await deps.decode(samples, { bias: vocabulary.join(", "), signal }))
+      const words = decoder
+        ? cleanTranscript(
+            await decoder.transcribe(samples, { bias: vocabulary.join(", "), signal }),
+          )
         : await transcribeHosted(pcm, signal);
-      perf.recordDecode(elapsed(began), durationMs(pcm), deps.decode ? "on-device" : "hosted");
+      perf.recordDecode(elapsed(began), durationMs(pcm), decoder ? "on-device" : "hosted");
       return words;
     } catch (error) {
       deps.unheard(error);
@@ -195,10 +197,25 @@ export function createCallbacks(deps: RunDeps): DictationOptions {
     return done;
   }
 
+  const replace = async (words: string, count: number): Promise<Typed> =>
+    text.replaceText(words, count, await profileFor(words));
+
   return {
     transcribe,
     inject: insert,
     onTrainingSample: deps.collect,
+    ...(decoder && {
+      interimReady: decoder.interimReady,
+      transcribeInterim: async (samples) =>
+        cleanTranscript(await decoder.transcribeInterim(samples)),
+      async replaceText(words, count) {
+        const written = await replace(words, count);
+        if (!written.ok) return written;
+        dictated.takeBack(count);
+        if (words) dictated.add(words);
+        return written;
+      },
+    }),
     readContext: () => text.readFieldContext(),
     getStyle: () => pickStyle(front, settings.dictationStyle),
     takesCommand,
@@ -248,7 +265,7 @@ export function createCallbacks(deps: RunDeps): DictationOptions {
     execCommand: createCommands({
       text,
       type: insert,
-      replace: async (words, count) => text.replaceText(words, count, await profileFor(words)),
+      replace,
       synthesize: deps.synthesize,
       dictated,
       steer(action) {

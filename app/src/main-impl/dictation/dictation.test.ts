@@ -113,6 +113,8 @@ function desk(script: (string | number)[], answer: Answer, over: Partial<Setting
         onDevice: {
           status: () => ({ ready: true, binary: "decoder", model: "base", reason: null }),
           transcribe: async () => "heard on this computer",
+          interimReady: () => true,
+          transcribeInterim: async () => "herd on",
           collect: (_pcm, words) => void device.samples.push(words),
         },
       },
@@ -174,9 +176,11 @@ test("corrects the transcript, appends it to the field and learns from it", asyn
 });
 
 test("decodes on this computer when the route says so, and offers the typed words as a sample", async () => {
-  const it = desk(["ask pria today", 600], tidy);
+  const it = desk(["ask pria about the parcel today", 600], tidy);
   it.device.isWanted = true;
   await it.startDictation();
+  await it.speak(() => it.field.value !== "Dear Ada,");
+  expect(it.field.value).toBe("Dear Ada, herd on");
   await it.speak();
   expect(it.field.value).toBe("Dear Ada, heard on this computer.");
   expect(it.device.samples).toEqual(["heard on this computer."]);

@@ -45,7 +45,7 @@ interface Services {
   frontReads: { read: RunDeps["readScreen"] };
   mic: TalkMic;
   /** Absent in a packaged build. */
-  onDevice?: Pick<OnDevice, "status" | "transcribe" | "collect"> | undefined;
+  onDevice?: Omit<OnDevice, "meetingDevice"> | undefined;
   /** The speech route names the on-device decoder. */
   wantsDevice: () => boolean;
   inputTapAlive: () => boolean;
@@ -122,8 +122,8 @@ export function createDictation(
   function makeEngine(): DictationEngine | Extract<Started, { ok: false }> {
     const { settings, createProvider, lanes, laneSessions, textInput, axReader } = services;
     const { onDevice } = services;
-    const decode = services.wantsDevice() && onDevice?.status().ready ? onDevice.transcribe : null;
-    if (!decode && !lanes()) {
+    const decoder = services.wantsDevice() && onDevice?.status().ready ? onDevice : null;
+    if (!decoder && !lanes()) {
       tell(WORDS.signIn);
       return { ok: false, reason: "signed-out" };
     }
@@ -135,7 +135,7 @@ export function createDictation(
         settings: now,
         provider: createProvider(now),
         lanes,
-        decode,
+        decoder,
         collect: onDevice?.collect,
         session: laneSessions.dictation,
         text: textInput,

@@ -15,6 +15,9 @@ export interface OnDevice {
     audio: Uint8Array | Float32Array,
     options?: { bias?: string; signal?: AbortSignal },
   ) => Promise<string>;
+  /** Whether the fast model is installed, which provisional text needs. */
+  readonly interimReady: () => boolean;
+  readonly transcribeInterim: (audio: Float32Array) => Promise<string>;
   /** Stores a training sample if both of the collector's gates are open. */
   readonly collect: (pcm: Uint8Array, transcript: string) => void;
 }

@@ -7,7 +7,13 @@ import { attempt } from "#main/shared/errors.ts";
 import { createLog } from "#main/shared/log.ts";
 import { createMeetingDevice } from "#main/speech/engine/local-tier.ts";
 import { TrainingCollector } from "#main/speech/on-device/training-collector.ts";
-import { decodeOptionsOf, status, transcribe } from "#main/speech/on-device/whisper.ts";
+import {
+  decodeOptionsOf,
+  INTERIM_MODEL,
+  interimModelReady,
+  status,
+  transcribe,
+} from "#main/speech/on-device/whisper.ts";
 import { getSttProvider } from "#main/speech/provider.ts";
 import type { Core } from "../core/contract.ts";
 import type { Needs } from "../wires.ts";
@@ -32,6 +38,9 @@ export function wire(core: Core, { stt }: Needs<typeof needs>): OnDevice {
     status: decoderStatus,
     transcribe: (audio, options) =>
       transcribe(audio, { ...decodeOptionsOf(settings()), ...options }),
+    interimReady: () => interimModelReady(decodeOptionsOf(settings())),
+    transcribeInterim: (audio) =>
+      transcribe(audio, { ...decodeOptionsOf(settings()), preferModel: INTERIM_MODEL }),
     collect(pcm, transcript) {
       const { collectTraining: enabled, trainingDir: dir } = settings();
       attempt(() =>

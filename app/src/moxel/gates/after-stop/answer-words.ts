@@ -29,7 +29,7 @@ export const QUESTION_RE = new RegExp(
   `^${OPENING}(?:what(?! about)|why|where|when|who|whose|which|how(?! about)|is|are|was|were|does|did|do you|have you|kya|kyun|kaise)\\b`,
 );
 
-export const RESUME_LEAD_RE = new RegExp(`^${OPENING}${CARRY_ON} (?:but|and|only|except) `);
+export const RESUME_LEAD_RE = new RegExp(`^${OPENING}${CARRY_ON} (?:but|only|except) `);
 export const ANSWER_LEAD_RE =
   /^(?:(?:ok|okay|yes|yeah|yep|sure|no|nope|nah|oh|um|uh|hmm|well|so|actually|sorry|wait|please|just|can you|could you|would you|how about|what about|let's)(?: |$))+/;
 export const CORRECTION_LEAD_RE =
@@ -41,11 +41,11 @@ export const TAKE_OVER_RE =
   /^(?:i(?:'ll| will| can)|let me) (?:just )?(?:do|take|handle|finish) (?:it|this|that|over|the rest)\b|^i(?:'ve)? got (?:it|this)\b/;
 
 export const CHANGE_RE =
-  /\binstead\b|^(?:change|switch|swap|replace)\b|^make (?:it|that|them)\b|^(?:it|that) should be\b|^(?:a |an )?(?:different|another|other)\b|^wrong\b/;
+  /\binstead\b|^(?:change|replace)\b|^(?:switch|swap) (?:it|that)\b|^make (?:it|that|them)\b|^(?:it|that) should be\b|^(?:a |an )?(?:different|another|other)\b|^wrong\b/;
 export const USE_LEAD_RE = /^(?:use|try|pick|choose|go with|do it (?:in|with|on|for))\b/;
 export const NOT_INSTEAD_RE = /^not \S.{0,80}? (?:but|instead|rather)\b/;
 export const MEANT_LEAD_RE = /^i (?:meant|mean|said|wanted)\b/;
-export const X_NOT_Y_RE = /\S not \S/;
+export const X_NOT_Y_RE = /\S(?<!\b(?:do|does|did|is|are|was|can|will)) not \S/;
 export const REMARK_VERB_RE =
   /^(?:my|his|her|our|their|he|she|they|everyone|nobody)\b.{0,40}?\b(?:is|are|was|were|uses?|likes?|loves?|hates?|prefers?|says?|said|has|have|wants?|thinks?)\b|^(?:i'm|i am|it's|it is|that's|that is|i (?:like|love|hate|think|don't|do not|know|see))\b/;
 
@@ -53,7 +53,7 @@ export const REMARK_VERB_RE =
 export const HI_CHANGE_RE =
   /^(?:(?:nahi|nahin|नहीं) )?(.{1,80}?) (?:kar do|kardo|karo|rakho|rakh do|ko bhejo|ko bhej do|कर दो|करो|रखो|को भेजो)$/u;
 export const HI_NOT_A_CHANGE_RE =
-  /(?:^| )(?:mat|nahi|nahin|na|मत|नहीं)(?: |$)|^(?:band|bas|stop|cancel|kar|ye|yeh|ise|haan|बंद)$/u;
+  /(?:^| )(?:mat|nahi|nahin|na|मत|नहीं)(?: |$)|^(?:band|bas|stop|cancel|kar|haan|बंद)$|^(?:ye|yeh|ise|isko|isse)\b/u;
 
 export const VAGUE_RE =
   /^(?:maybe|something(?: else)?|one thing|a (?:few|couple of) things|a (?:little )?bit|kind of|sort of|not (?:that|like that|quite|exactly)|hold on)$/;

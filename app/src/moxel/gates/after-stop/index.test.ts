@@ -38,7 +38,7 @@ test.each(
     ask: "yes|change it|use something else|maybe|In Chrome!|New York|Leaving from Gatwick",
     amend:
       "search for red shoes instead|size 4|the blue one|in Chrome|use Firefox|Friday, not Thursday|I meant boots|no, the red ones|carry on but in Chrome|Thursday kar do|Gmail se karo|nahi, 3 baje rakho|Priya ko bhejo",
-    none: "check Slack|my sister uses Chrome|thanks|what time is it|that was close|hello|jaari mat rakho|open Mail|the weather is lovely today",
+    none: "check Slack|my sister uses Chrome|thanks|what time is it|that was close|hello|jaari mat rakho|open Mail|Switch to the calendar|Turn on do not disturb|go ahead and print this|isko delete kar do|the weather is lovely today",
   }).flatMap(([kind, all]) => all.split("|").map((words) => [words, kind])),
 )("after a stop, %j is %s", (words, kind) => {
   expect(afterStopTurn(words, note, { now: 2000 }).kind).toBe(kind);

@@ -136,6 +136,15 @@ test.each<[string, Partial<AxSelection>]>([
   }
 });
 
+test("without a selection, the same words are an ordinary task", async () => {
+  const it = setUp();
+  it.selection.text = "";
+  expect([(await it.hear(ASKED)).at(-1), it.calls]).toEqual([
+    expect.stringMatching(/^end task/),
+    [],
+  ]);
+});
+
 test("a rewrite that holds a secret is refused whole", async () => {
   const it = setUp(object("The parcel is paid with card 4111 1111 1111 1111."));
   await it.hear(ASKED);

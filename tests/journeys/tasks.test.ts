@@ -11,8 +11,16 @@ const app = startHere("mac");
 const standIn = createStandInAgent();
 
 beforeAll(async () => {
+  const { core, person } = app();
+  // Cards need the notch as home, and only the overlay that shows Moxel starts a task.
+  await vi.waitUntil(() => core.state.notchMode, PATIENT);
+  await person.waitFor(
+    "overlay.html",
+    `document.querySelector(".moxel-resident") !== null`,
+    PATIENT.timeout,
+  );
   // Without a voice, every line is shown.
-  await app().person.evaluate("index.html", `ov.settingsSet({ tts: { provider: "off" } })`);
+  await person.evaluate("index.html", `ov.settingsSet({ tts: { provider: "off" } })`);
 });
 
 async function hear(transcript: string): Promise<void> {

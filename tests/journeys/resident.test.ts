@@ -1,4 +1,5 @@
 import { beforeAll, expect, test } from "vitest";
+import { pcm } from "#dev/test-kit/sound.ts";
 import { type Box, boxesOverlap, type Point } from "#page/lib/common/geometry.ts";
 import { startHere } from "./app-here.ts";
 import { cardSeen } from "./at-card.ts";
@@ -7,6 +8,7 @@ import { picture } from "./journey.ts";
 // On Windows, where the status band shares the lower right corner with Moxel.
 const app = startHere("windows");
 const PATIENT = { timeout: 60_000 };
+const RATE = 24_000;
 const MOXEL = "document.querySelector('.moxel-resident')";
 
 const onOverlay = (expression: string) => app().person.waitFor("overlay.html", expression);
@@ -128,6 +130,43 @@ test("a double-click docks Moxel, and a cue calls the character out", async () =
   await onOverlay(`${MOXEL}.style.transform === ''`);
   await look("called-out");
   overlay().webContents.send("overlay:cue", { cleared: true });
+});
+
+test.each([true, false])("Moxel waves hello, with life %s", async (moxelLife) => {
+  await save({ moxelLife });
+  await onOverlay(`${MOXEL}.matches('.ml-life') === ${moxelLife}`);
+  await app().person.evaluate(
+    "overlay.html",
+    `window.hasWaved = false;
+    (function watch() {
+      const top = (part) => ${MOXEL}.querySelector(part).getBoundingClientRect().top;
+      hasWaved = Math.min(top(".moxel-hand-l"), top(".moxel-hand-r")) < top(".moxel-torso") - 4;
+      if (!hasWaved) requestAnimationFrame(watch);
+    })()`,
+  );
+  overlay().webContents.send("overlay:resident-greet", { v: 1, kind: "hello" });
+  await onOverlay("hasWaved");
+  await look(moxelLife ? "wave" : "plain-wave");
+});
+
+test("Moxel's face follows the voice", async () => {
+  await save({ moxelLife: true });
+  await onOverlay(`${MOXEL}.matches('.ml-life')`);
+  await app().person.evaluate(
+    "overlay.html",
+    `window.faces = new Set();
+    const face = ${MOXEL}.querySelector(".moxel-face");
+    new MutationObserver(() => faces.add(face.style.cssText)).observe(face, { attributes: true })`,
+  );
+  const speaker = app().features.tts.sink.speaker({ onHeard() {}, onOver() {}, onStop: () => true });
+  const syllable = RATE * 0.3;
+  const swell = (i: number) => 9_000 * Math.sin((Math.PI * i) / syllable) ** 2 * Math.sin(i / 15);
+  const sound = pcm(20 * syllable, swell);
+  speaker.playing({ gen: 1_000_001, mime: `audio/pcm;rate=${RATE};encoding=pcm_s16le` });
+  for (let at = 0; at < sound.length; at += 9_600) speaker.chunk(sound.subarray(at, at + 9_600));
+  speaker.done({ ok: true });
+  await onOverlay("faces.size > 5");
+  await look("speaking");
 });
 
 test("a drag returns the chosen area", async () => {

@@ -60,6 +60,7 @@ test("follows Moxel to the other side, keeps off the notch and never wears Moxel
   cue("Ask what the timeline for the new budget is, and who has to agree to it.");
   expect(balloon()?.className).toMatch(/is-yellow.*is-left/);
   dragResident(-600, -700);
+  expect(residentNode().offsetTop).toBe(64);
   expect(balloon()?.offsetTop).toBeGreaterThanOrEqual(64);
   dragResident(-500, 300);
   main.push("overlay:resident-skin", { skin: "yellow" });

@@ -8,12 +8,11 @@ import type { MoxelSkin } from "#bridge/types/settings.ts";
 import { cutText } from "#page/lib/common/cut-text.ts";
 import { clamp } from "#page/lib/common/geometry.ts";
 import { make } from "#page/lib/dom/make.ts";
-import { collapse, keepOut } from "#page/lib/moxel/say-card/index.ts";
+import { collapse } from "#page/lib/moxel/say-card/index.ts";
 import { api } from "./bridge.ts";
-import { workArea } from "./coordinates.ts";
 import { page, pieces } from "./page-state.ts";
 import { residentSummon, residentTalking } from "./resident/index.ts";
-import { topClearOf } from "./resident/place.ts";
+import { topClearOfBand } from "./resident/place.ts";
 import { resident, RESIDENT_MOVED, residentIsAway } from "./resident/state.ts";
 
 const CUE_HOLD_MIN_MS = 6_000;
@@ -120,11 +119,8 @@ function placeCue(): void {
   balloon.classList.toggle("is-right", !isLeft);
   const wanted = isLeft ? onLeft : moxel.right - inset + TAIL_PT;
   const x = Math.min(wanted, window.innerWidth - w - MARGIN_PT);
-  let y = Math.max(MARGIN_PT, moxel.top + FACE * moxel.height - h);
-  // The status band shows in the notch or in the taskbar panel.
-  const notch = keepOut({ w: window.innerWidth, h: window.innerHeight }, workArea().top);
-  for (const band of [notch, resident.pill, resident.panel])
-    y = topClearOf({ x, y, w, h }, band, MARGIN_PT);
+  const beside = Math.max(MARGIN_PT, moxel.top + FACE * moxel.height - h);
+  const y = topClearOfBand({ x, y: beside, w, h }, MARGIN_PT);
   balloon.style.left = `${Math.round(x)}px`;
   balloon.style.top = `${Math.round(y)}px`;
 }

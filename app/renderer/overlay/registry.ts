@@ -9,10 +9,7 @@ import type { TextBeat } from "#page/lib/moxel/script/beats/beat.ts";
 import type { StyleContext } from "#page/lib/moxel/ink/teach-style.ts";
 import type {
   LookLibrary,
-  PerformLibrary,
   Resident3dLibrary,
-  WeekLibrary,
-  WorldLibrary,
 } from "./resident/libraries.ts";
 import type { WelcomePlayer, WelcomePlayer3d } from "./welcome/players.ts";
 import type { InkBeat, PlacedPoint, PointScene, SceneLayer } from "./scene/layer.ts";
@@ -30,9 +27,6 @@ export interface Pieces {
   attachCursor3d: (node: SVGGElement) => unknown;
 
   // ---- libraries of the resident. Register them before `startResident` runs. ----
-  moxelWorld: WorldLibrary;
-  moxelWeek: WeekLibrary;
-  moxelPerform: PerformLibrary;
   /** Without these two, Moxel is drawn in 2D. */
   moxelLook: LookLibrary;
   resident3d: Resident3dLibrary;

@@ -27,6 +27,7 @@ beforeAll(async () => {
   startResident();
   startActs();
   main.push("overlay:resident", { here: true });
+  main.push("overlay:rest", { asleep: true }); // the idle day has timers of its own
 });
 beforeEach(() => void vi.stubGlobal("devicePixelRatio", 2));
 afterEach(async () => {

@@ -32,6 +32,7 @@ beforeAll(async () => {
   startCursor();
   startResident();
   main.push("overlay:resident", { here: true });
+  main.push("overlay:rest", { asleep: true }); // the idle day has timers of its own
 });
 afterEach(async () => {
   main.push("overlay:speech-end", { gen: 0 });

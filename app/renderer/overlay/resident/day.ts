@@ -5,8 +5,8 @@
  */
 import { attempt } from "#page/lib/common/attempt.ts";
 import { createLog } from "#page/lib/common/log.ts";
-import { page, pieces, reducedMotion } from "../page-state.ts";
-import type { World } from "./libraries.ts";
+import { MoxelWorld, type World } from "#page/lib/moxel/character/world/index.ts";
+import { page, reducedMotion } from "../page-state.ts";
 import { residentLifeStart, residentLifeStop } from "./life.ts";
 import { residentPaintedSync } from "./painted.ts";
 import { resident, residentDrawing, residentIsPresent } from "./state.ts";
@@ -16,7 +16,8 @@ const log = createLog("moxel-world");
 export function residentStartDay(): void {
   if (!resident.element || resident.world || reducedMotion()) return;
   try {
-    const world = resident.body3d?.world ?? createWorld2d(resident.element);
+    resident.world2d = createWorld2d(resident.element);
+    const world = resident.body3d?.world ?? resident.world2d;
     resident.world = world;
     if (resident.asleep) world?.sleep(true);
     if (residentIsPresent()) world?.start();
@@ -31,13 +32,14 @@ export function residentStartDay(): void {
 function createWorld2d(box: HTMLElement): World | null {
   const drawing = residentDrawing();
   const options = { rest: true, onIdle: residentPaintedSync, skin: () => page.residentSkin };
-  return (drawing && pieces.moxelWorld?.createWorld(box, drawing, options)) ?? null;
+  return drawing && MoxelWorld.createWorld(box, drawing, options);
 }
 
 export function residentStopDay(): void {
   residentLifeStop(false);
   attempt(() => resident.world?.pause());
   resident.world = null;
+  resident.world2d = null;
   residentPaintedSync(true);
 }
 

@@ -1,59 +1,20 @@
 /**
- * NAME     libraries: what the resident needs from the libraries that animate Moxel
+ * NAME     libraries: what the resident needs from the libraries that draw Moxel in 3D
  * PURPOSE  The 2D and the 3D body supply the same day and life, so the host treats them alike.
- * SCOPE    Types only. The optional libraries are entries of `pieces`.
+ * SCOPE    Types only. The libraries are optional entries of `pieces`.
  */
 import type { MoxelSkin } from "#bridge/types/settings.ts";
 import type { Box, Size } from "#page/lib/common/geometry.ts";
 import type { LifeHandle } from "#page/lib/moxel/character/life/index.ts";
-import type { Stage } from "#page/lib/moxel/character/perform/stage.ts";
+import type { World } from "#page/lib/moxel/character/world/index.ts";
 
-export interface DayState {
-  readonly id: string;
-}
-
-/** The idle day. */
-export interface World {
-  start: () => void;
-  pause: () => void;
-  resume: () => void;
-  /** Eases Moxel to rest. Returns the length of the blend in ms. */
-  settle: () => number;
-  sleep: (on: boolean) => void;
-  current: () => DayState | null;
-  setNext?: (next?: (lastId: string | null) => DayState) => void;
-}
-
-export interface WorldLibrary {
-  readonly STATES: readonly DayState[];
-  stateById(id: string): DayState | undefined;
-  createWorld(
-    box: HTMLElement,
-    drawing: SVGSVGElement,
-    options: { rest: boolean; onIdle: (idle: boolean) => void; skin: () => MoxelSkin },
-  ): World;
-}
-
-export interface WeekLibrary {
-  readonly STATES: readonly DayState[];
-  install(world: WorldLibrary): unknown;
-  nextFor(lastId: string | null, now: Date, stateById: WorldLibrary["stateById"]): DayState;
-}
-
-export interface PerformLibrary {
-  install(world: WorldLibrary): unknown;
-  createStage(options: {
-    world: World;
-    life: LifeHandle;
-    notchSide: () => "left" | "right";
-    cardBelow: boolean;
-  }): Stage;
-}
+/** The part of the idle day that both bodies supply. */
+export type ResidentDay = Pick<World, "start" | "pause" | "resume" | "settle" | "sleep" | "current">;
 
 /** Moxel drawn on a canvas inside the resident's box. */
 export interface Body3d {
   readonly canvas: HTMLElement;
-  readonly world: World;
+  readonly world: ResidentDay;
   readonly life: LifeHandle;
   readonly mind: { playOnce(clip: string): boolean };
   /** True if the window point lies on a painted pixel. */

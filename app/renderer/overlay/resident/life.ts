@@ -7,10 +7,11 @@ import { attempt } from "#page/lib/common/attempt.ts";
 import { createLog } from "#page/lib/common/log.ts";
 import { MoxelDirector } from "#page/lib/moxel/character/director/index.ts";
 import { MoxelLife } from "#page/lib/moxel/character/life/index.ts";
-import type { Stage } from "#page/lib/moxel/character/perform/stage.ts";
+import { MoxelPerform, type Stage } from "#page/lib/moxel/character/perform/index.ts";
 import { dockFromQuery } from "#page/lib/moxel/character/screen-edges.ts";
+import { MoxelWeek } from "#page/lib/moxel/character/week/index.ts";
+import { MoxelWorld, type World } from "#page/lib/moxel/character/world/index.ts";
 import { pieces, reducedMotion } from "../page-state.ts";
-import type { World } from "./libraries.ts";
 import {
   resident,
   residentDrawing,
@@ -30,7 +31,7 @@ let isTalking3d = false;
 
 /** Returns true if life came up. */
 export function residentLifeStart(): boolean {
-  const { element, world, body3d } = resident;
+  const { element, world, world2d, body3d } = resident;
   if (!element || !world || resident.director) return false;
   const started = ++generation;
   // Handled a tick later, outside the failing call.
@@ -47,10 +48,10 @@ export function residentLifeStart(): boolean {
     const life = body3d?.life ?? (drawing && MoxelLife.attach(element, drawing, { onFail }));
     if (!life || life.inert) return false;
     resident.life = life;
-    if (!body3d && pieces.moxelWorld && pieces.moxelPerform) {
-      pieces.moxelPerform.install(pieces.moxelWorld);
-      const terms = { world, life, notchSide: residentNotchSide, cardBelow: hasPanel() };
-      stage = pieces.moxelPerform.createStage(terms);
+    if (world2d) {
+      MoxelPerform.install(MoxelWorld);
+      const cardBelow = hasPanel();
+      stage = MoxelPerform.createStage({ world: world2d, life, notchSide: residentNotchSide, cardBelow });
     }
     const days = body3d ? ["idle", ...(pieces.resident3d?.MOMENTS ?? [])] : residentDayIds();
     resident.director = MoxelDirector.create({ world, life, stage, onFail, days });
@@ -59,9 +60,9 @@ export function residentLifeStart(): boolean {
     residentLifeStop(false);
     return false;
   }
-  if (!body3d) {
+  if (world2d) {
     element.classList.add(LIFE_CLASS);
-    residentWeekOn(world);
+    residentWeekOn(world2d);
   }
   if (!residentIsPresent()) attempt(() => resident.director?.away(true));
   if (resident.asleep) resident.life?.sleep();
@@ -70,12 +71,12 @@ export function residentLifeStart(): boolean {
 
 /** With `day` false, the caller deals with the day. Otherwise Moxel returns to the plain day. */
 export function residentLifeStop(day = true): void {
-  const { director, life, world, body3d } = resident;
+  const { director, life, world, world2d, body3d } = resident;
   if (!director && !life) return;
   const ending = stage;
   [resident.director, resident.life, stage] = [null, null, null];
   generation++;
-  attempt(() => world?.setNext?.());
+  attempt(() => world2d?.setNext(null));
   const back = attempt(() => director?.state().back);
   attempt(() => ending?.stop());
   const resumes = day && residentIsPresent();
@@ -92,25 +93,20 @@ export function residentLifeStop(day = true): void {
 }
 
 function isPlainDay(id: string | null | undefined): boolean {
-  return pieces.moxelWorld?.STATES.some((state) => state.id === id) ?? false;
+  return MoxelWorld.STATES.some((state) => state.id === id);
 }
 
 /** The states to which the director may return Moxel after a turn. */
 function residentDayIds(): string[] {
-  return [...(pieces.moxelWorld?.STATES ?? []), ...(pieces.moxelWeek?.STATES ?? [])].map(
-    ({ id }) => id,
-  );
+  return [...MoxelWorld.STATES, ...MoxelWeek.STATES].map(({ id }) => id);
 }
 
 /** Lets the weekday and the hour choose what Moxel does next. */
 function residentWeekOn(world: World): void {
-  const { moxelWeek, moxelWorld } = pieces;
-  if (!moxelWeek || !moxelWorld || !world.setNext) return;
   try {
-    moxelWeek.install(moxelWorld);
-    world.setNext((last) => moxelWeek.nextFor(last, new Date(), (id) => moxelWorld.stateById(id)));
+    MoxelWeek.install(MoxelWorld);
+    world.setNext((last) => MoxelWeek.nextFor(last, new Date(), MoxelWorld.stateById));
   } catch (error) {
-    attempt(() => world.setNext?.());
     log.error("the week failed to start:", error);
   }
 }

@@ -7,6 +7,7 @@
 import { attempt } from "#page/lib/common/attempt.ts";
 import { type Box, boxesOverlap, clamp, type Point } from "#page/lib/common/geometry.ts";
 import { MOXEL_GLYPH_VB, MOXEL_RIG } from "#page/lib/moxel/character/index.ts";
+import { keepOut } from "#page/lib/moxel/say-card/index.ts";
 import { field } from "#page/lib/moxel/say-card/sanitize.ts";
 import { workArea } from "../coordinates.ts";
 import { reducedMotion } from "../page-state.ts";
@@ -53,20 +54,27 @@ export function homeSpot(): Point {
   return residentClampPx(workArea().right - HOME.right - w, window.innerHeight - HOME.bottom - h);
 }
 
-/** Returns the top at which the box clears the obstacle: above it, or below one that is too high for that. */
-export function topClearOf(box: Box, obstacle: Box | null, gap = 0): number {
-  if (!obstacle || !boxesOverlap(box, obstacle)) return box.y;
-  const above = obstacle.y - gap - box.h;
-  return above >= workArea().top ? above : obstacle.y + obstacle.h + gap;
+/**
+ * Returns the top at which the box clears the screen-control pill, and the notch and the taskbar panel,
+ * where the status band shows: above each if there is room, else below.
+ */
+export function topClearOfBand(box: Box, gap = 0): number {
+  const { top } = workArea();
+  const notch = keepOut({ w: window.innerWidth, h: window.innerHeight }, top);
+  let { y } = box;
+  for (const band of [notch, resident.pill, resident.panel]) {
+    if (!band || !boxesOverlap({ ...box, y }, band)) continue;
+    const above = band.y - gap - box.h;
+    y = above >= top ? above : band.y + band.h + gap;
+  }
+  return y;
 }
 
 /** Returns the top-left that was used. */
 export function placeResident(wanted: Point): Point {
   const { w, h } = residentSize();
   const spot = residentClampPx(wanted.x, wanted.y);
-  let top = spot.y;
-  for (const obstacle of [resident.pill, resident.panel])
-    top = topClearOf({ x: spot.x, y: top, w, h: FEET * h }, obstacle);
+  const top = topClearOfBand({ ...spot, w, h: FEET * h });
   const at = { x: Math.round(spot.x), y: Math.round(top) };
   resident.element?.style.setProperty("left", `${at.x}px`);
   resident.element?.style.setProperty("top", `${at.y}px`);

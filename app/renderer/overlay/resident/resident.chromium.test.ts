@@ -2,6 +2,7 @@ import { describe, expect, test } from "vitest";
 import "../../look/tokens.css";
 import "../../look/say.css";
 import "../../lib/moxel/character/moxel.css";
+import "../../lib/moxel/character/world/world.css";
 import "../overlay.css";
 import { elapse } from "#dev/test-kit/page-time.ts";
 import {

@@ -39,6 +39,7 @@ beforeAll(async () => {
 beforeEach(() => {
   [calls, answers] = [[], {}];
   main.push("overlay:resident", { here: true });
+  main.push("overlay:rest", { asleep: true }); // the idle day has timers of its own
 });
 afterEach(() => {
   main.push("overlay:tape-clear", {});

@@ -1,0 +1,87 @@
+import { afterEach, expect, test, vi } from "vitest";
+import "../../look/tokens.css";
+import "../../lib/moxel/character/moxel.css";
+import "../../lib/moxel/character/world/world.css";
+import "../overlay.css";
+import { elapse, setReducedMotion } from "#dev/test-kit/page-time.ts";
+import { dockResident, dragResident, residentNode, useResidentPage } from "#dev/test-kit/resident-page.chromium.ts";
+import { residentAway, residentShow } from "./index.ts";
+import { resident } from "./state.ts";
+import { residentGreetWave } from "./wave.ts";
+
+const main = useResidentPage();
+afterEach(() => setReducedMotion(false));
+
+const setLife = (on: boolean) => main.push("overlay:resident-life", { on });
+const sleep = () => main.push("overlay:rest", { asleep: true });
+const ABSENCES = [
+  { how: "away", leave: residentAway },
+  { how: "docked", leave: dockResident },
+  { how: "asleep", leave: sleep },
+];
+
+test.each([true, false])("at rest with life %s, only the day's next moment is pending", async (on) => {
+  setLife(on);
+  residentGreetWave();
+  await elapse(20_000);
+  expect(vi.getTimerCount()).toBe(1);
+});
+
+test.each(ABSENCES)("while $how, Moxel does not wave and no timer or frame is pending", async ({ leave }) => {
+  setLife(true);
+  await leave();
+  expect(residentGreetWave()).toBe(false);
+  await elapse(5_000);
+  expect(vi.getTimerCount()).toBe(0);
+});
+
+test.each([true, false])("the day goes on after a scene, with life %s", async (on) => {
+  setLife(on);
+  await elapse(20_000);
+  residentAway();
+  await elapse(1_000);
+  residentShow();
+  await elapse(20_000);
+  expect(vi.getTimerCount()).toBeGreaterThan(0);
+});
+
+test("life that is switched off during a scene leaves the day paused until the scene ends", async () => {
+  setLife(true);
+  residentAway();
+  setLife(false);
+  await elapse(5_000);
+  expect(vi.getTimerCount()).toBe(0);
+  residentShow();
+  expect(vi.getTimerCount()).toBeGreaterThan(0);
+});
+
+test("without life, the hello is one wave at a time", async () => {
+  await elapse(20_000);
+  expect([residentGreetWave(), residentGreetWave()]).toEqual([true, false]);
+  await elapse(1_000);
+  expect(residentNode().matches(".mw-wave")).toBe(true);
+  await elapse(2_000);
+  expect([residentNode().matches(".mw-wave"), residentGreetWave()]).toEqual([false, true]);
+  await elapse(3_000);
+});
+
+test.each([
+  { press: "a click", dx: 0, waves: true },
+  { press: "a drag", dx: -50, waves: false },
+])("$press makes Moxel wave: $waves", async ({ dx, waves }) => {
+  setLife(true);
+  await elapse(20_000);
+  dragResident(dx, 0);
+  await elapse(1_200);
+  expect(resident.life?.state().gestures.includes("wave")).toBe(waves);
+});
+
+test("reduced motion ends the day and life, and both return with motion", async () => {
+  setLife(true);
+  await setReducedMotion(true);
+  await expect.poll(() => residentNode().matches(".ml-life")).toBe(false);
+  await elapse(5_000);
+  expect([residentGreetWave(), vi.getTimerCount()]).toEqual([false, 0]);
+  await setReducedMotion(false);
+  await expect.poll(() => residentNode().matches(".ml-life")).toBe(true);
+});

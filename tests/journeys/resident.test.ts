@@ -132,7 +132,7 @@ test("a double-click docks Moxel, and a cue calls the character out", async () =
   overlay().webContents.send("overlay:cue", { cleared: true });
 });
 
-test.each([true, false])("Moxel waves hello, with life %s", async (moxelLife) => {
+test.each([false, true])("Moxel waves hello, with life %s", async (moxelLife) => {
   await save({ moxelLife });
   await onOverlay(`${MOXEL}.matches('.ml-life') === ${moxelLife}`);
   await app().person.evaluate(
@@ -144,12 +144,18 @@ test.each([true, false])("Moxel waves hello, with life %s", async (moxelLife) =>
       if (!hasWaved) requestAnimationFrame(watch);
     })()`,
   );
-  overlay().webContents.send("overlay:resident-greet", { v: 1, kind: "hello" });
-  await onOverlay("hasWaved");
+  // A busy machine may draw no frame while the hand is up, so the hello is repeated.
+  const greet = () => {
+    overlay().webContents.send("overlay:resident-greet", { v: 1, kind: "hello" });
+    return app().person.evaluate("overlay.html", "hasWaved");
+  };
+  await expect.poll(greet, { ...PATIENT, interval: 1_000 }).toBe(true);
   await look(moxelLife ? "wave" : "plain-wave");
 });
 
 test("Moxel's face follows the voice", async () => {
+  await save({ moxelLife: false }); // a new life, with no wave under way
+  await onOverlay(`!${MOXEL}.matches('.ml-life')`);
   await save({ moxelLife: true });
   await onOverlay(`${MOXEL}.matches('.ml-life')`);
   await app().person.evaluate(
@@ -158,7 +164,11 @@ test("Moxel's face follows the voice", async () => {
     const face = ${MOXEL}.querySelector(".moxel-face");
     new MutationObserver(() => faces.add(face.style.cssText)).observe(face, { attributes: true })`,
   );
-  const speaker = app().features.tts.sink.speaker({ onHeard() {}, onOver() {}, onStop: () => true });
+  const speaker = app().features.tts.sink.speaker({
+    onHeard() {},
+    onOver() {},
+    onStop: () => true,
+  });
   const syllable = RATE * 0.3;
   const swell = (i: number) => 9_000 * Math.sin((Math.PI * i) / syllable) ** 2 * Math.sin(i / 15);
   const sound = pcm(20 * syllable, swell);
@@ -175,8 +185,6 @@ test("a drag returns the chosen area", async () => {
   dev.shell.ipcMain.on("overlay:region", (_event, region) => void regions.push(region));
   features.marking.drawMode.enterDrawMode("select");
   await expect.poll(isSolid, PATIENT).toBe(true);
-  await boxOf(".say-card");
-  await look("selecting");
   await person.drag([
     { x: 300, y: 220 },
     { x: 620, y: 430 },

@@ -7,10 +7,7 @@ import type { MoxelSkin } from "#bridge/types/settings.ts";
 import type { Box } from "#page/lib/common/geometry.ts";
 import type { TextBeat } from "#page/lib/moxel/script/beats/beat.ts";
 import type { StyleContext } from "#page/lib/moxel/ink/teach-style.ts";
-import type {
-  LookLibrary,
-  Resident3dLibrary,
-} from "./resident/libraries.ts";
+import type { LookLibrary, Resident3dLibrary } from "./resident/libraries.ts";
 import type { WelcomePlayer, WelcomePlayer3d } from "./welcome/players.ts";
 import type { InkBeat, PlacedPoint, PointScene, SceneLayer } from "./scene/layer.ts";
 

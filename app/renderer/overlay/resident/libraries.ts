@@ -9,7 +9,10 @@ import type { LifeHandle } from "#page/lib/moxel/character/life/index.ts";
 import type { World } from "#page/lib/moxel/character/world/index.ts";
 
 /** The part of the idle day that both bodies supply. */
-export type ResidentDay = Pick<World, "start" | "pause" | "resume" | "settle" | "sleep" | "current">;
+export type ResidentDay = Pick<
+  World,
+  "start" | "pause" | "resume" | "settle" | "sleep" | "current"
+>;
 
 /** Moxel drawn on a canvas inside the resident's box. */
 export interface Body3d {

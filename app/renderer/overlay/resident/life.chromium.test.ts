@@ -4,7 +4,12 @@ import "../../lib/moxel/character/moxel.css";
 import "../../lib/moxel/character/world/world.css";
 import "../overlay.css";
 import { elapse, setReducedMotion } from "#dev/test-kit/page-time.ts";
-import { dockResident, dragResident, residentNode, useResidentPage } from "#dev/test-kit/resident-page.chromium.ts";
+import {
+  dockResident,
+  dragResident,
+  residentNode,
+  useResidentPage,
+} from "#dev/test-kit/resident-page.chromium.ts";
 import { residentAway, residentShow } from "./index.ts";
 import { resident } from "./state.ts";
 import { residentGreetWave } from "./wave.ts";
@@ -20,20 +25,31 @@ const ABSENCES = [
   { how: "asleep", leave: sleep },
 ];
 
-test.each([true, false])("at rest with life %s, only the day's next moment is pending", async (on) => {
-  setLife(on);
-  residentGreetWave();
-  await elapse(20_000);
-  expect(vi.getTimerCount()).toBe(1);
-});
+test.each([true, false])(
+  "at rest with life %s, no frame is requested and nothing is polled",
+  async (on) => {
+    setLife(on);
+    residentGreetWave();
+    await elapse(20_000);
+    const frames = vi.spyOn(window, "requestAnimationFrame");
+    const measured = vi.spyOn(Element.prototype, "getBoundingClientRect");
+    await elapse(20_000); // the day's next moment is at least 50 s away
+    const calls = [frames.mock.calls.length, measured.mock.calls.length];
+    vi.restoreAllMocks();
+    expect(calls).toEqual([0, 0]);
+  },
+);
 
-test.each(ABSENCES)("while $how, Moxel does not wave and no timer or frame is pending", async ({ leave }) => {
-  setLife(true);
-  await leave();
-  expect(residentGreetWave()).toBe(false);
-  await elapse(5_000);
-  expect(vi.getTimerCount()).toBe(0);
-});
+test.each(ABSENCES)(
+  "while $how, Moxel does not wave and no timer or frame is pending",
+  async ({ leave }) => {
+    setLife(true);
+    await leave();
+    expect(residentGreetWave()).toBe(false);
+    await elapse(5_000);
+    expect(vi.getTimerCount()).toBe(0);
+  },
+);
 
 test.each([true, false])("the day goes on after a scene, with life %s", async (on) => {
   setLife(on);

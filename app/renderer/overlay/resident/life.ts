@@ -51,7 +51,12 @@ export function residentLifeStart(): boolean {
     if (world2d) {
       MoxelPerform.install(MoxelWorld);
       const cardBelow = hasPanel();
-      stage = MoxelPerform.createStage({ world: world2d, life, notchSide: residentNotchSide, cardBelow });
+      stage = MoxelPerform.createStage({
+        world: world2d,
+        life,
+        notchSide: residentNotchSide,
+        cardBelow,
+      });
     }
     const days = body3d ? ["idle", ...(pieces.resident3d?.MOMENTS ?? [])] : residentDayIds();
     resident.director = MoxelDirector.create({ world, life, stage, onFail, days });

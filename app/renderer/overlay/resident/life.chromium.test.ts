@@ -19,7 +19,7 @@ afterEach(() => setReducedMotion(false));
 
 const setLife = (on: boolean) => main.push("overlay:resident-life", { on });
 const sleep = () => main.push("overlay:rest", { asleep: true });
-const ABSENCES = [
+const ABSENCES: { how: string; leave: () => void | Promise<void> }[] = [
   { how: "away", leave: residentAway },
   { how: "docked", leave: dockResident },
   { how: "asleep", leave: sleep },

@@ -27,11 +27,18 @@ export function decide(body: Fields): DecisionReply {
     questions.length > DECISION_MAX_QUESTIONS;
   if (isTooMuch || !questions.length) throw new Refused("invalid_request");
   const said = wordsOf(state);
-  const { utterance } = isRecord(body.get("state")) ? body.record("state") : {};
-  const answerTo = (key: string, question: Fields): DecisionAnswer =>
-    key === "lane" && typeof utterance === "string"
-      ? { type: "choice", ...talkLane(utterance, Object.keys(question.record("criteria"))) }
-      : answer(question, said);
+  const { utterance, lookingFor, elements } = isRecord(body.get("state"))
+    ? body.record("state")
+    : {};
+  function answerTo(key: string, question: Fields): DecisionAnswer {
+    if (key === "lane" && typeof utterance === "string")
+      return { type: "choice", ...talkLane(utterance, Object.keys(question.record("criteria"))) };
+    if (key === "present" && Array.isArray(elements)) {
+      const isListed = elements.some((it) => isRecord(it) && it["label"] === lookingFor);
+      return { type: "noul", probability: isListed ? 0.9 : 0.1 };
+    }
+    return answer(question, said);
+  }
   return {
     model: "managed",
     answers: Object.fromEntries(questions.map(([key, it]) => [key, answerTo(key, new Fields(it))])),

@@ -42,6 +42,8 @@ export function createAnswerSpeech({ turn, voice, caption: show, narrateAfterSce
   let answerAhead: { text: string; turnGen: number; heard: Promise<Outcome> } | null = null;
   const languageOf = (lang: string | null): string => speakLanguage(lang, turn.turnSpeakFallback);
   const caption = (text: string, spoken: boolean): void => attempt(() => show(text, spoken));
+  const isOver = (turnGen: number): boolean =>
+    turnGen !== turn.talkTurnGen || turn.talkTurnAbort?.signal.aborted === true;
 
   function onFirst({ text, lang }: SpokenText): void {
     answerAhead = null;
@@ -56,7 +58,7 @@ export function createAnswerSpeech({ turn, voice, caption: show, narrateAfterSce
 
   async function sayAhead(text: string, language: string, turnGen: number): Promise<Outcome> {
     if (await voice.readOutputSilent().catch(() => false)) return "whole";
-    if (turnGen !== turn.talkTurnGen) return "stopped";
+    if (isOver(turnGen)) return "stopped";
     const result = await voice.play(text, null, { language });
     const { gen } = voice.generations();
     if (result.reason === "stopped") return "stopped";
@@ -82,8 +84,8 @@ export function createAnswerSpeech({ turn, voice, caption: show, narrateAfterSce
     const prefetched = (rest && attempt(() => voice.prefetch(rest, language))) || null;
     try {
       const outcome = await taken.heard;
-      // The overlay belongs to the newer turn now, so not even the caption is sent.
-      if (taken.turnGen !== turn.talkTurnGen) return;
+      // The overlay was cleared, or belongs to a newer turn, so not even the caption is sent.
+      if (isOver(taken.turnGen)) return;
       if (outcome === "whole") return await onSpeak({ text, lang });
       caption(text, turn.talkTurnSpoken);
       if (outcome === "stopped") return;

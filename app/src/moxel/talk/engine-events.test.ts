@@ -116,6 +116,12 @@ test.each([
     said: [FIRST.text],
     captions: [],
   },
+  {
+    name: "ends without a caption when its turn is cancelled",
+    meanwhile: ({ turn }: Kit) => (turn.talkTurnAbort = new AbortController()).abort(),
+    said: [FIRST.text],
+    captions: [],
+  },
 ])("an answer $name", async ({ given, rest = REST.rest, meanwhile, said, captions }) => {
   const kit = setup(given);
   kit.engine.emit("tts:first", FIRST);

@@ -88,6 +88,7 @@ export function createTurnView(deps: Deps): TurnView {
         meta,
       });
       const shot = await withTimeout(clock, helperDeadline(CAPTURE_TIMEOUT_MS), capturing);
+      if (!shot) log.warn("no screenshot: the capture timed out, or the display is gone");
       if (shot && meta.cursor && talkTurnGen === turn.talkTurnGen) {
         attempt(() => noteReference(shot, { display, meta }));
       }

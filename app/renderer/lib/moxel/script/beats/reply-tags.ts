@@ -114,7 +114,7 @@ export function withoutTrailingTask(value: unknown): string {
   const kept = span ? `${text.slice(0, span.start).trim()} ${span.words}` : text;
   return kept
     .replace(TASK_TAG_RE, "")
-    .replace(/[ \t]+/g, (gap) => (gap.length > 1 ? " " : gap))
+    .replace(/[ \t]{2,}/g, " ")
     .replace(/[ \t]+(?=\r?\n)/g, "")
     .trim();
 }

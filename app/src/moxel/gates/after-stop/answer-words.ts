@@ -13,30 +13,40 @@ const CARRY_ON =
   "(?:you can )?(?:continue|resume|proceed|carry on|go on|go ahead|keep going|try again|finish(?: it)?|do it again|pick it up)";
 
 export const RESUME_RE = whole(
-  `(?:nothing )?${CARRY_ON}(?: (?:as before|with it|where you left off))?`,
+  `(?:nothing )?${CARRY_ON}(?: (?:as before|with it|where you left off))?|(?:don't|do not) stop`,
 );
 export const HI_RESUME_RE =
   /^(?:(?:haan|ha|han|theek hai|chalo|हाँ|हां) )*(?:(?:jaari|jari|chalu) rakho|(?:continue|resume|phir se|fir se|poora|pura) (?:karo|kar do)|karte raho|aage badho|जारी रखो|करते रहो|आगे बढ़ो)(?: .{1,8})?$/u;
 export const HI_NEGATION_RE = /(?:^| )(?:mat|nahi|nahin|na|मत|नहीं|ना)(?: |$)/u;
+/** A refusal that is missing here reads as a correction after "no", which restarts the task. */
 export const DROP_RE = whole(
-  "no|nope|nah|nothing|no need|never ?mind|forget (?:it|that|about it)|leave it(?: as it is| there)?|drop it|cancel(?: it| that)?|stop|(?:that's|it's|thats) (?:all|fine|ok|okay|it)|i'm good|all good|not now|don't bother|nahi|nahin|rehne do|band karo|chhodo|chhod do|नहीं|रहने दो",
+  [
+    "no|nope|nah|no (?:need|way|more|changes?)|(?:change )?nothing(?: else| more| to change)?|never ?mind",
+    "forget (?:it|that|about it)|(?:for now )?leave (?:it|that)(?: as it is| as is| there| alone| be)?(?: for now)?",
+    "(?:drop|cancel|stop|abort)(?: it| that| this| there| everything| the (?:task|whole thing))?",
+    "(?:that's|it's|thats) (?:all|fine|ok|okay|it|enough)|enough|i'm good|all good|i(?:'ve)? changed my mind",
+    "(?:i'd rather not|better not|don't|do not)(?: \\w+| go on| carry on)?(?: it| that| this| anything| about it)?(?: again| anymore| yet)?",
+    "(?:maybe )?(?:not (?:right )?(?:now|yet|anymore)|(?:(?:try|do it)(?: again)? )?(?:another|some other) time)",
+    "(?:maybe|try(?: again)?) later",
+    "nahi|nahin|rehne do|band karo|chhodo|chhod do|नहीं|रहने दो",
+  ].join("|"),
 );
 export const ASK_RE = whole("yes|yeah|yep|yup|sure|ok|okay|i do|haan|ha|हाँ|हां");
 export const LIMIT_YES_RE = whole(
   "do it|do that|go for it|please do|why not|sounds good|keep at it",
 );
 export const QUESTION_RE = new RegExp(
-  `^${OPENING}(?:what(?! about)|why|where|when|who|whose|which|how(?! about)|is|are|was|were|does|did|do you|have you|kya|kyun|kaise)\\b`,
+  `^${OPENING}(?:what(?! about)|why|where|when|who|whose|which|how(?! about)|(?:is|are|was|were|does|did|should)(?:n't)?|(?:will|would)(?! you)|(?:do|can|could|may|am) i|do you|have you|kya|kyun|kaise)\\b`,
 );
 
 export const RESUME_LEAD_RE = new RegExp(`^${OPENING}${CARRY_ON} (?:but|only|except) `);
 export const ANSWER_LEAD_RE =
   /^(?:(?:ok|okay|yes|yeah|yep|sure|no|nope|nah|oh|um|uh|hmm|well|so|actually|sorry|wait|please|just|can you|could you|would you|how about|what about|let's)(?: |$))+/;
 export const CORRECTION_LEAD_RE =
-  /^(?:(?:ok|okay|oh|um|uh|well) )*(?:no|nope|nah|actually|rather|sorry) /;
+  /^(?:(?:ok|okay|oh|um|uh|well) )*(?:no|nope|nah|actually|rather) /;
 
 export const REMARK_RE =
-  /^(?:thanks|thank you|good job|well done|nice work|never mind that|my (?:bad|mistake|fault)|(?:that|it|this|you)(?:'s|'re| is| are| was| were) (?:so |too |really |very |quite )?(?:close|fast|slow|scary|great|good|fine|cool|weird|amazing|impressive)|i (?:was|am) just|i'm just|i didn't mean to)\b/;
+  /^(?:thanks|thank you|good job|well done|nice work|never mind that|sorry about|no (?:problem|worries|idea|rush)|my (?:bad|mistake|fault)|(?:that|it|this|you)(?:'s|'re| is| are| was| were) (?:so |too |really |very |quite )?(?:close|fast|slow|scary|great|good|fine|cool|weird|amazing|impressive)|i (?:was|am) just|i'm just|i didn't mean to)\b/;
 export const TAKE_OVER_RE =
   /^(?:i(?:'ll| will| can)|let me) (?:just )?(?:do|take|handle|finish) (?:it|this|that|over|the rest)\b|^i(?:'ve)? got (?:it|this)\b/;
 
@@ -53,7 +63,7 @@ export const REMARK_VERB_RE =
 export const HI_CHANGE_RE =
   /^(?:(?:nahi|nahin|नहीं) )?(.{1,80}?) (?:kar do|kardo|karo|rakho|rakh do|ko bhejo|ko bhej do|कर दो|करो|रखो|को भेजो)$/u;
 export const HI_NOT_A_CHANGE_RE =
-  /(?:^| )(?:mat|nahi|nahin|na|मत|नहीं)(?: |$)|^(?:band|bas|stop|cancel|kar|haan|बंद)$|^(?:ye|yeh|ise|isko|isse)\b/u;
+  /(?:^| )(?:mat|nahi|nahin|na|मत|नहीं)(?: |$)|^(?:band|bas|stop|cancel|wait|chup|baad (?:me|mein)|kar|haan|बंद|बाद में)$|^(?:ye|yeh|ise|isko|isse)\b/u;
 
 export const VAGUE_RE =
   /^(?:maybe|something(?: else)?|one thing|a (?:few|couple of) things|a (?:little )?bit|kind of|sort of|not (?:that|like that|quite|exactly)|hold on)$/;
@@ -80,7 +90,7 @@ const CHANGE_WORDS: ReadonlySet<string> = new Set(
 );
 
 export const saysWhat = (body: string): boolean =>
-  body.split(" ").some((word) => !CHANGE_WORDS.has(word));
+  !VAGUE_RE.test(body) && body.split(" ").some((word) => !CHANGE_WORDS.has(word));
 
 const CHANGE_ANSWER_RE =
   /^(?:in|on|at|to|for|from|with|without|under|only) \S|^the .+ ones?$|\d|^(?:bigger|smaller|larger|cheaper|earlier|later|shorter|longer|today|tomorrow|tonight|(?:next |this )?(?:mon|tues|wednes|thurs|fri|satur|sun)day)$/;

@@ -15,10 +15,10 @@ const readAs = (words: string) =>
 
 test.each(
   Object.entries({
-    stop: "Stop!|no no stop, wrong window|cancel that|OK, that's enough for now|ruko|band karo|bas|ruk jao|abhi ruko|ise band karo|ek second ruko|रुको|arre galat hai, ruko na",
+    stop: "Stop!|no no stop, wrong window|cancel that|OK, that's enough for now|ruko|band karo|bas|ruk jao|abhi ruko|ise band karo|ek second ruko|रुको|arre galat hai, ruko na|Don't send it, stop!|don't do that stop|No, don't! Stop.|I never asked for that so stop",
     brake: "wait|No!|no no no|never mind|hang on|mat bhejo",
     neither:
-      "don't stop|that's enough sugar for me|is there enough room|band mat karo|stop mat karo|bas thoda aur|dukaan band hai kya|wifi off karo|no problem|wait for the page to load|use the yoga mat",
+      "don't stop|I don't want you to stop|don't stop or cancel it|no need to stop|that's enough sugar for me|is there enough room|band mat karo|stop mat karo|bas thoda aur|dukaan band hai kya|wifi off karo|no problem|wait for the page to load|use the yoga mat",
   }).flatMap(([kind, all]) => all.split("|").map((words) => [words, kind])),
 )("during a run, %j is %s", (words, kind) => {
   expect(readAs(words)).toBe(kind);
@@ -33,12 +33,12 @@ const note = { task: "search for shoes", app: "Safari", at: 1000 };
 
 test.each(
   Object.entries({
-    resume: "carry on|No, keep going.|jaari rakho",
-    drop: "no|No thanks.|leave it|I'll do it myself|rehne do|band karo",
-    ask: "yes|change it|use something else|maybe|In Chrome!|New York|Leaving from Gatwick",
+    resume: "carry on|No, keep going.|jaari rakho|No, don't stop",
+    drop: "no|No thanks.|leave it|I'll do it myself|rehne do|band karo|No, don't|no, don't send it|No, don't change anything|no changes|change nothing|No, leave it alone|no, stop it|no, cancel the task|No, I changed my mind|I'd rather not do that|try again later|another time|for now leave it",
+    ask: "yes|change it|use something else|maybe|In Chrome!|New York|Leaving from Gatwick|no, hold on|No, not quite|wait karo",
     amend:
-      "search for red shoes instead|size 4|the blue one|in Chrome|use Firefox|Friday, not Thursday|I meant boots|no, the red ones|carry on but in Chrome|Thursday kar do|Gmail se karo|nahi, 3 baje rakho|Priya ko bhejo",
-    none: "check Slack|my sister uses Chrome|thanks|what time is it|that was close|hello|jaari mat rakho|open Mail|Switch to the calendar|Turn on do not disturb|go ahead and print this|isko delete kar do|the weather is lovely today",
+      "search for red shoes instead|size 4|the blue one|in Chrome|use Firefox|Friday, not Thursday|I meant boots|no, the red ones|carry on but in Chrome|Thursday kar do|Gmail se karo|nahi, 3 baje rakho|Priya ko bhejo|no, don't send it to Sam|can we use Chrome instead?",
+    none: "check Slack|my sister uses Chrome|thanks|what time is it|that was close|hello|jaari mat rakho|open Mail|Switch to the calendar|Turn on do not disturb|go ahead and print this|isko delete kar do|the weather is lovely today|Sorry about that|no worries|Should I use Chrome instead?|Would Chrome be faster instead?|baad mein karo",
   }).flatMap(([kind, all]) => all.split("|").map((words) => [words, kind])),
 )("after a stop, %j is %s", (words, kind) => {
   expect(afterStopTurn(words, note, { now: 2000 }).kind).toBe(kind);

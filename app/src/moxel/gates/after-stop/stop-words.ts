@@ -30,7 +30,11 @@ export function isStopRequest(words: string): boolean {
 }
 
 const STOP_WORD_RE = /\b(?:stop|halt|cancel|abort|enough)\b/g;
-const NEGATION_RE = /\b(?:don't|dont|do not|never(?! mind)|no need to|not to|without)\b/;
+/** Reads the words before a stop word. In "don't do that stop" the negation belongs to another verb. */
+const NEGATION_RE =
+  /\b(?:don't|dont|do not|never|no need to|not to|without) (?:(?:you|ever|just|yet|want|need|have|to|(?:stop|halt|cancel|abort)(?: it)? or) ){0,5}$/;
+const NEGATION_MAX_LENGTH = 80;
+const CLAUSE_END_RE = /[,.;!?…—]/;
 /** In Hinglish the negation follows the verb: "stop mat karo". */
 const NEGATED_AFTER_RE = /^ (?:mat|nahi|nahin)\b/;
 const BEFORE_ENOUGH_RE = /\b(?:that's|thats|ok|okay) $/;
@@ -59,17 +63,21 @@ export function foldWords(words: string): string {
 
 /** While a run is live, a stop word counts anywhere in the turn unless it is negated. */
 export function isStopDuringRun(words: string): boolean {
-  if (isStopRequest(words)) return true;
-  const text = foldWords(words);
-  const negationAt = text.search(NEGATION_RE);
-  for (const { 0: word, index } of text.matchAll(STOP_WORD_RE)) {
-    if (negationAt >= 0 && negationAt < index) break;
-    const tail = text.slice(index + word.length);
-    if (NEGATED_AFTER_RE.test(tail)) continue;
-    if (word !== "enough") return true;
-    if (STOP_TAIL_RE.test(tail) && BEFORE_ENOUGH_RE.test(text.slice(0, index))) return true;
+  return (
+    isStopRequest(words) ||
+    words.split(CLAUSE_END_RE).some((clause) => holdsStopWord(foldWords(clause))) ||
+    saidSentences(words).flat().some(isHindiStopOrder)
+  );
+}
+
+function holdsStopWord(clause: string): boolean {
+  for (const { 0: word, index } of clause.matchAll(STOP_WORD_RE)) {
+    const head = clause.slice(Math.max(0, index - NEGATION_MAX_LENGTH), index);
+    const tail = clause.slice(index + word.length);
+    if (NEGATION_RE.test(head) || NEGATED_AFTER_RE.test(tail)) continue;
+    if (word !== "enough" || (STOP_TAIL_RE.test(tail) && BEFORE_ENOUGH_RE.test(head))) return true;
   }
-  return saidSentences(words).flat().some(isHindiStopOrder);
+  return false;
 }
 
 function isHindiStopOrder(clause: readonly SaidToken[]): boolean {

@@ -50,6 +50,16 @@ test("what the selection is and what was asked decide too", () => {
     why: "not-typeable",
   });
   expect(plan(reply("Désolé du retard."), { ask: "say it in French" }).mode).toBe("type");
+  expect(plan(reply("Przepraszamy."), { ask: "say it in Polish" }).mode).toBe("type");
+  expect(plan(reply("Happy to help."), { ask: "Polish this" })).toMatchObject({
+    why: "not-a-rewrite",
+  });
+});
+
+test("keeps the spaces at the edges of the selection", () => {
+  const padded = { selection: { ...selection, text: ` ${SELECTED} ` } };
+  expect(plan(reply("Sorry."), padded)).toEqual({ mode: "type", text: " Sorry. " });
+  expect(plan(reply(SELECTED), padded)).toMatchObject({ why: "unchanged" });
 });
 
 test("a kind is learned only once its value is complete", () => {

@@ -13,6 +13,7 @@ export {
 export { cleanRewrite, partialKind, REWRITE_KINDS, rewriteReply } from "./reply.ts";
 export {
   asksForRewrite,
+  namesText,
   type EditableFacts,
   isEditable,
   rewriteBySelection,

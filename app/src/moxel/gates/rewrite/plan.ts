@@ -72,10 +72,16 @@ export function rewritePlan(input: PlanInput): RewritePlan {
   if (read.kind === "ask" || read.kind === "decline") {
     return say(read.kind, cleanRewrite(read.say) ? read.say : read.replacement);
   }
-  const text = cleanRewrite(read.replacement);
-  if (!text) return say("empty", read.say);
+  const cleaned = cleanRewrite(read.replacement);
+  if (!cleaned) return say("empty", read.say);
+  const text = withEdgeSpaces(cleaned, input.selection.text);
   const why = whyNotTyped(text, input);
   return why ? say(why, read.replacement) : { mode: "type", text };
+}
+
+/** A selection often takes in the space beside it. Without that space, the neighbouring words would join. */
+function withEdgeSpaces(text: string, selected: string): string {
+  return `${selected.startsWith(" ") ? " " : ""}${text}${selected.endsWith(" ") ? " " : ""}`;
 }
 
 function say(why: SayWhy, raw: string): RewritePlan {

@@ -1,7 +1,7 @@
 /**
  * NAME     request: whether a turn's words may be about changing the selected text
  * PURPOSE  Text that merely happens to be selected is never sent for a rewrite by a request about something else.
- * SCOPE    asksForRewrite, rewriteBySelection, isEditable, namesLanguage
+ * SCOPE    asksForRewrite, rewriteBySelection, isEditable, namesText, namesLanguage
  */
 import { foldWords } from "../after-stop/stop-words.ts";
 import { actsElsewhere } from "../turn-sources/selection-words.ts";
@@ -29,7 +29,10 @@ const EDITABLE_ROLES: ReadonlySet<string> = new Set(["AXTextArea", "AXTextField"
 
 const LANGUAGE =
   "english|hindi|hinglish|spanish|french|german|portuguese|italian|dutch|japanese|chinese|mandarin|korean|russian|ukrainian|polish|czech|swedish|danish|norwegian|finnish|greek|turkish|arabic|hebrew|urdu|bengali|tamil|telugu|marathi|gujarati|kannada|malayalam|punjabi|thai|vietnamese|indonesian|angrezi";
-const LANGUAGE_RE = new RegExp(`\\b(?:${LANGUAGE}|translat\\w+)\\b|हिंदी|हिन्दी|अंग्रे|इंग्लिश|अनुवाद`);
+/** "Polish this" names no language. */
+const LANGUAGE_RE = new RegExp(
+  `\\b(?!(?<!\\b(?:in|into) )polish)(?:${LANGUAGE}|translat\\w+)\\b|हिंदी|हिन्दी|अंग्रे|इंग्लिश|अनुवाद`,
+);
 
 const LEAD =
   "^(?:(?:ok|okay|hey|so|now|um|uh|moxel|please|just|can you|could you|would you|will you|help me|i want you to|i'd like you to|let's) )*";
@@ -64,6 +67,11 @@ export function asksForRewrite(words: string): boolean {
   const text = foldWords(words);
   return REWRITE_RES.some((pattern) => pattern.test(text)) && !actsElsewhere(words);
 }
+
+const NAMES_TEXT_RE = new RegExp(`\\b(?:this|these|selected|highlighted|wrote|${NOUN})\\b`);
+
+/** False for "rephrase that", which may as well be about what Moxel is saying. */
+export const namesText = (words: string): boolean => NAMES_TEXT_RE.test(foldWords(words));
 
 export const namesLanguage = (words: string): boolean => LANGUAGE_RE.test(foldWords(words));
 

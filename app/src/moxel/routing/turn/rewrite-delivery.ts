@@ -45,6 +45,8 @@ export interface RewriteDeliveries {
   readonly takeTypeApproval: (ask: { task: string }) => boolean;
   /** Spends the text, whatever the words. */
   readonly takeTypePayload: (ask: { task: string }) => TypePayload | null;
+  /** False once the text has been withdrawn, replaced or read out. */
+  readonly isWanted: (payload: TypePayload) => boolean;
   /** The typing request took this text and then refused to type it. */
   readonly refused: (payload: TypePayload) => void;
   /** Call with every push of the progress tape. */
@@ -52,7 +54,7 @@ export interface RewriteDeliveries {
     meta: { title: string; sessionId?: string; status?: string },
     steps: readonly { label: string }[],
   ) => void;
-  /** Drops everything without a word. Returns true if a text was still waiting to be taken. */
+  /** Drops everything without a word. Returns true if a text was still waiting for its run. */
   readonly clear: () => boolean;
 }
 
@@ -119,6 +121,7 @@ export function createRewriteDeliveries(deps: {
       arm(kept.delivery, START_WAIT_MS, "refused");
       return kept.delivery.payload;
     },
+    isWanted: (payload) => [...deliveries].some((delivery) => delivery.payload === payload),
     refused(payload) {
       for (const delivery of deliveries)
         if (delivery.payload === payload) settle(delivery, "refused");
@@ -132,7 +135,7 @@ export function createRewriteDeliveries(deps: {
       else arm(delivery, RUN_WAIT_MS, "timeout");
     },
     clear() {
-      const wasWaiting = held !== null;
+      const wasWaiting = [...deliveries].some(({ sessionId }) => !sessionId);
       for (const delivery of deliveries) settle(delivery, "cleared");
       note = held = null;
       return wasWaiting;

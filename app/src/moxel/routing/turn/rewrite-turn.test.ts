@@ -101,7 +101,7 @@ function setUp(reply: string | null = object(SHORT)) {
     await clock.advance(0);
     return answer;
   }
-  return { ...rig, clock, selection, typed, calls, hooks, typing, request };
+  return { ...rig, clock, selection, typed, calls, hooks, typing, deliveries, request };
 }
 
 test.each([
@@ -210,9 +210,22 @@ test.each([
   expect([it.calls, it.answers.filter(({ source }) => source)]).toEqual([[], []]);
 });
 
-test("a request that interrupts running work is not about the selection", async () => {
+test.each([
+  [IMPLIED, []],
+  ["Can you rephrase that?", []],
+  [ASKED, ["quiet"]],
+])("over running work, %j makes the rewrite calls %j", async (words, calls) => {
   const it = setUp();
   it.hooks.overWork = true;
-  await it.hear(IMPLIED);
-  expect(it.calls).toEqual([]);
+  await it.hear(words);
+  expect(it.calls).toEqual(calls);
+});
+
+test("a stop while the field is being checked counts as a stop, and nothing is typed", async () => {
+  const it = setUp();
+  let hasStopped = false;
+  it.hooks.duringChecks = () => void (hasStopped = it.deliveries.clear());
+  await it.hear(ASKED);
+  await it.request(ASKED);
+  expect([hasStopped, it.typed]).toEqual([true, []]);
 });

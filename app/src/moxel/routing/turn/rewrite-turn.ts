@@ -10,6 +10,7 @@ import { payloadProblem } from "#main/agents/cua/plans/payload-checks.ts";
 import type { OpenPermit } from "#main/agents/gates/open-target/index.ts";
 import {
   asksForRewrite,
+  namesText,
   NOT_TYPED_REASONS,
   partialKind,
   REWRITE_KINDS,
@@ -72,7 +73,9 @@ export function createRewrite(
   return {
     isRewriteCandidate(sel, turn) {
       const { transcript, intent } = turn;
-      if (asksForRewrite(transcript)) return intent.intent !== VIDEO_INTENT;
+      if (asksForRewrite(transcript)) {
+        return intent.intent !== VIDEO_INTENT && (namesText(transcript) || !deps.heldOverWork());
+      }
       const facts = attempt(() => rewriteTurnFacts(turn, deps));
       return !!facts && rewriteBySelection({ ...facts, sel, intent });
     },

@@ -41,6 +41,8 @@ export interface TypePayloadDeps {
   inputBusy: () => boolean;
   takeTypeApproval: (ask: { task: string }) => boolean;
   takeTypePayload: (ask: { task: string }) => TypePayload | null;
+  /** False once the user has withdrawn the text, which can happen while the field is being read. */
+  isWanted: (payload: TypePayload) => boolean;
   /** The text was taken, and will not be typed. */
   refused: (payload: TypePayload) => void;
   readSelection: (options: { pid: number }) => Promise<SelectionNow>;
@@ -75,6 +77,7 @@ export async function typePayload(
   if (!payload) return refuse("no-consent");
 
   const refusal = await refusalOf(payload, deps);
+  if (!deps.isWanted(payload)) return refuse("no-consent");
   const session = refusal || deps.inputBusy() ? null : deps.start(payload);
   if (session) return { ok: true, session, chars: payload.text.length };
   deps.refused(payload);

@@ -57,6 +57,8 @@ export interface RunDeps extends Pick<CommandDeps, "synthesize" | "dictated"> {
   unheard: (error: unknown) => void;
   /** Correction was skipped because the text is too long. */
   skipped: () => void;
+  /** The selection could not be rewritten, and stays as it was. */
+  unchanged: () => void;
 }
 export type Model = Pick<ProviderHandle, "ready" | "stream" | "prewarm">;
 export type TextField = Pick<
@@ -251,16 +253,12 @@ export function createCallbacks(deps: RunDeps): DictationOptions {
         }
       : undefined,
 
-    rewriteSelection: async (selected, instruction) =>
-      timed(
-        selected,
-        rewriteSelection({
-          provider,
-          selected,
-          instruction,
-          sessionId: await session.idWithin(),
-        }),
-      ),
+    async rewriteSelection(selected, instruction) {
+      const change = { provider, selected, instruction, sessionId: await session.idWithin() };
+      const changed = await timed(selected, rewriteSelection(change));
+      if (changed === null) deps.unchanged();
+      return changed;
+    },
 
     execCommand: createCommands({
       text,

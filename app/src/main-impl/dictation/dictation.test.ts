@@ -159,6 +159,17 @@ test("a microphone that fails in mid-sentence ends the run, says why and keeps w
   expect(it.field.value).toBe("Dear Ada, ask Priya today.");
 });
 
+test.each([
+  { reply: "```text\nHi Ada\n```", value: "Hi Ada,", told: [] },
+  { reply: "```\n```", value: "Dear Ada,", told: [expect.stringContaining("couldn’t change")] },
+])("a selection is rewritten, or the user is told that it was not: $reply", async (expected) => {
+  const it = desk(["make it casual", 600], () => expected.reply);
+  Object.assign(it.field, { cursor: 0, selLength: 8 });
+  await it.startDictation();
+  await it.speak();
+  expect([it.field.value, it.told]).toEqual([expected.value, expected.told]);
+});
+
 test("corrects the transcript, appends it to the field and learns from it", async () => {
   const it = desk(["ask pria today", 600, "pria knows it", 600], tidy);
   it.learner.addSnippet("today", "on $& Monday");

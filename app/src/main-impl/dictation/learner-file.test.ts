@@ -1,4 +1,4 @@
-import { readdirSync, writeFileSync } from "node:fs";
+import { mkdirSync, readdirSync, readFileSync, rmdirSync, writeFileSync } from "node:fs";
 import { expect, test } from "vitest";
 import { testFolder } from "#dev/test-kit/folder.ts";
 import { openLearner } from "./learner-file.ts";
@@ -19,4 +19,19 @@ test("restores learned words after a restart, and moves a corrupt file aside", (
   writeFileSync(file, '{"learned": ["Pri');
   expect(openLearner(file, () => 7).learner.learnedTerms).toEqual([]);
   expect(readdirSync(folder())).toEqual(["dictation-learner.json.corrupt-7"]);
+});
+
+test("never saves over a file that could be neither read nor moved aside", () => {
+  const file = folder("dictation-learner.json");
+  const aside = `${file}.corrupt-7`;
+  writeFileSync(file, "unread");
+  mkdirSync(aside); // makes the rename fail
+  const kept = openLearner(file, () => 7);
+  kept.learnFrom("pria", "Priya");
+  expect(readFileSync(file, "utf8")).toBe("unread");
+
+  rmdirSync(aside);
+  kept.saveLearnerState();
+  expect(readFileSync(aside, "utf8")).toBe("unread");
+  expect(openLearner(file).learner.toJSON()).toEqual(kept.learner.toJSON());
 });

@@ -23,13 +23,20 @@ export interface KeptLearner {
 
 export function openLearner(file: string, now: () => number = Date.now): KeptLearner {
   const learner = new DictationLearner();
-  if (existsSync(file)) {
-    const record = attempt(() => parseRecord(readFileSync(file, "utf8")));
-    if (record) learner.loadJSON(record);
-    else attempt(() => renameSync(file, `${file}.corrupt-${now()}`));
+  const record = attempt(() => parseRecord(readFileSync(file, "utf8")));
+  if (record) learner.loadJSON(record);
+  let isUnread = !record && existsSync(file);
+
+  /** A file that could not be read, perhaps only because it is locked, is never saved over. */
+  function setUnreadAside(): void {
+    if (isUnread && existsSync(file)) renameSync(file, `${file}.corrupt-${now()}`);
+    isUnread = false;
   }
+  attempt(setUnreadAside);
+
   function saveLearnerState(): void {
     try {
+      setUnreadAside();
       writeFileAtomicSync(file, JSON.stringify(learner));
     } catch (error) {
       log.error(`saving the learned words failed: ${errorMessage(error)}`);

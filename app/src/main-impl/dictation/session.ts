@@ -68,6 +68,7 @@ const WORDS = {
   noMicrophone: "I can’t reach a microphone. Connect one and try again.",
   unheard: "I didn’t catch that. Try again.",
   tooLong: "That was too much to tidy up at once, so it stands as you said it.",
+  unchanged: "I couldn’t change the selected text, so it stands as it was. Try again.",
   secure: "I don’t type into password fields.",
   unwritten: "I couldn’t type there. Click where the words should go, and say them again.",
 };
@@ -153,6 +154,7 @@ export function createDictation(
           toldRefusal = true;
         },
         skipped: () => tell(WORDS.tooLong),
+        unchanged: () => tell(WORDS.unchanged),
       }),
       clock,
     );

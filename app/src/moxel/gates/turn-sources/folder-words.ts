@@ -28,6 +28,10 @@ const READS_RE = new RegExp(
 const MAKES_RE = new RegExp(
   String.raw`(?:^${LEAD}|\b(?:and|then|folder) )(?:make|create|write|draft|build|prepare|generate|put together|turn)\b`,
 );
+/** A make starts a task, which a question or a prohibition must never do. */
+const NO_ORDER_RE = new RegExp(
+  String.raw`^${LEAD}(?:what|which|who|when|why|how|is|are|was|does|did|should|shall|(?:can|could|would|will)(?! you)|do (?:i|we|you|not)|don't|never)\b`,
+);
 const MAKES_FROM_RE =
   /\b(?:from|using|based on|out of|read|(?:summary|report|overview|list|index) of)\b|\bturn\b.{1,80}\binto\b/;
 /** About the folder as an object on the screen, not about its contents. */
@@ -55,7 +59,7 @@ export function plain(words: string): string {
 export function folderSource(words: string): NamedFolder | null {
   if (words.length > MAX_LENGTH) return null;
   const text = plain(words);
-  const make = MAKES_RE.test(text) && MAKES_FROM_RE.test(text);
+  const make = MAKES_RE.test(text) && MAKES_FROM_RE.test(text) && !NO_ORDER_RE.test(text);
   if ((!make && !READS_RE.test(text)) || HANDLES_RE.test(text)) return null;
 
   const said = text.split(" ");

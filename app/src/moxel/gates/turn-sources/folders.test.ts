@@ -75,3 +75,12 @@ test.each([
 ])("%j picks %#", (words, candidates, index) => {
   expect(pickFolder(candidates, words)).toBe(index === null ? null : candidates[index]);
 });
+
+test.each([
+  "Should I read my Taxes folder and write a summary?",
+  "Why did you read my Taxes folder and make a report?",
+  "Does the Taxes folder make sense from an auditor's view?",
+  "Don't read my Taxes folder and write about it",
+])("%j makes nothing", (words) => {
+  expect(folderSource(words)?.make).not.toBe(true);
+});

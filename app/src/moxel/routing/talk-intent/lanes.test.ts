@@ -35,7 +35,7 @@ const LANES: [expected: string, said: string, options?: TalkIntentOptions][] = [
     Would you mind closing the Finder window? | can you mute notifications | can you open the news
     would you be able to pay this bill | help me clean up my desktop | can you open Messages
     I need to send the report by tomorrow | my screen is too dark can you turn up the brightness
-    I was wondering if you could print this`,
+    I was wondering if you could print this | can you copy that | Would you open this attachment?`,
   ],
   ["task", "build me a to-do app | can you design a landing page for my bakery | buy me a kettle"],
   ["task", "email likho aur bhejne se pehle mujhe dikhao"],
@@ -48,6 +48,7 @@ const LANES: [expected: string, said: string, options?: TalkIntentOptions][] = [
     tick the right answer | cross out the wrong word | highlight the due date | number the steps
     where is the save button | which button exports this? | point at the search bar
     I can't find the settings icon | show me the share button | where are my photos
+    Where can I see my downloads? | Where's the reply all? | What do I click to go back?
     would you mind circling the typo | is button ko circle karo | save button kahan hai`,
   ],
   [
@@ -55,6 +56,7 @@ const LANES: [expected: string, said: string, options?: TalkIntentOptions][] = [
     `write the quadratic formula | put Pythagoras' theorem on the screen | show me ohms law
     show me the steps for long division | 2x + 3 = 11 | two x plus three equals eleven
     show me de Morgan's laws | write the derivative of x squared with respect to x
+    Break down this formula for me | Walk me through this proof
     label the parts of this cell | label the axes | Walk me through photosynthesis
     how do I find the area of a circle | teach me fractions | explain how vaccines work
     draw a diagram of the water cycle | work out 23 times 47 | how do I add fractions
@@ -114,7 +116,7 @@ const LANES: [expected: string, said: string, options?: TalkIntentOptions][] = [
     // The do-or-ask check decides these: no rule is sure that they are tasks.
     "general/fallback",
     `proofread my essay, cheers | let's circle back to that later | I need to send it tomorrow
-    is photo ko edit karo | Chrome kholo | download bahut slow hai
+    Copy that. | is photo ko edit karo | Chrome kholo | download bahut slow hai
     mere liye email likh sakte ho? | zara video bhej doge? | ye mat bhejo, wo bhejo`,
   ],
   [

@@ -41,7 +41,8 @@ export const GUIDE_FRAME_RE = holds`how (?:do|can|would|should|could) (?:i|we|yo
 
 export const TEACH_ASK_RE = holds`teach (?:me|us)|explain|help me (?:to )?(?:understand|learn)
   |i (?:want|would like|need) to (?:learn|understand)|i'?d like to (?:learn|understand)
-  |i (?:don'?t|do not) (?:understand|get)|(?:give me|do) a (?:[^ ]+ )?lesson|tutor me|break (?:it|this|that) down`;
+  |i (?:don'?t|do not) (?:understand|get)|(?:give me|do) a (?:[^ ]+ )?lesson|tutor me|break (?:it|this|that) down
+  |break down (?:this|that|the) (?:[^ ]+ )?(?:formula|equation|proof|theorem|problem|concept|sentence)`;
 
 /** A how-to or a question tacked on. "See what is new" reports a question and asks none. */
 export const HOWTO_ASK_RE = holds`(?:how|why|or what|means what|yes or no|good idea|bad idea)$

@@ -34,7 +34,7 @@ export const TASK_VERB_RE = holds`add|insert|attach|create|delete|remove|erase|o
 /** Words that keep an ask a lesson, whatever its verb. */
 export const LESSON_RE = holds`why|solve|solving|prove|derive|simplify|factori[sz]e|differentiate|integrate
   |(?:triangle|equation|fraction|theorem|derivative|integral|polynomial|logarithm|quadratic|exponent)s?
-  |this (?:problem|question|sum)|hypotenuse|algebra|geometry|calculus|trigonometry|long division|square root|(?:area|perimeter|volume) of`;
+  |this (?:problem|question|sum|proof(?! of))|hypotenuse|algebra|geometry|calculus|trigonometry|long division|square root|(?:area|perimeter|volume) of`;
 
 export const SUBJECT_WORD_RE = holds`maths?|mathematics|arithmetic|multiplication|division|subtraction
   |probability|statistics|percentages?|decimals|ratios|matri(?:x|ces)|vectors|prime numbers?|pythagor[^ ]+

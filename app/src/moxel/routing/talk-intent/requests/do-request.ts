@@ -48,6 +48,9 @@ const OWN_PLAN_TIME_RE = holds`${LATER}|some ?day|one day|sometime|at some point
 const DEADLINE_RE = holds`(?:for|by) ${someWords(0, 2)}${LATER}`;
 const DO_TEACH_VETO_RE = holds`${TEACH_ASK_RE.source}|${GUIDE_FRAME_RE.source}|step by step`;
 
+/** On its own this more often means "understood". The do-or-ask check decides. */
+const UNDERSTOOD_RE = whole`(?:(?:ok|okay|yes|yeah|yep|alright) )?copy that(?: thanks| thank you)?`;
+
 const MARK_DEICTIC_ONLY_RE = whole`[^ ]+(?: (?:this|that|it|these|those|them|here|there|one|up|to|on|off)){1,3}`;
 const MARK_ONE_ACT_RE = opens`open|launch|play|pause|mute|unmute|scroll|zoom (?:in|out)|(?:go|switch) to
   |(?:pull|bring) up|search(?: for)?|look up|show me|turn (?:up|down)|set a timer|take a screenshot`;
@@ -87,7 +90,7 @@ export function doRequest(text: string, ended: boolean): DoRequest | null {
   if (polite || wanted) rest = pastFiller(rest);
 
   if (!polite && (isQuestion || (ended && !markDecidesNothing(rest, text)))) return null;
-  if (DO_NEVER_RE.test(rest)) return null;
+  if (DO_NEVER_RE.test(rest) || (!polite && !wanted && UNDERSTOOD_RE.test(text))) return null;
   if (!actsVerb(rest) && !(helped && HELP_ACT_RE.test(rest)) && !DO_SHAPE_RE.test(rest))
     return null;
 

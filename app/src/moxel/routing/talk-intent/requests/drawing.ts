@@ -107,11 +107,11 @@ export const POINT_ANCHOR_RE = holds`${CONTROL}|thing(?:y|ie)?|click|press|tap|o
   |in (?:this (?:app|window)|${APP_NAME})`;
 const POINT_RE = opens`point(?: me)? (?:at|to|out|towards?)|point (?:it|that|them) out|show (?:me|us) (?:where|which)`;
 const SEEK_RE = holds`^(?:find|locate|spot|show me)|(?:can'?t|cannot|don'?t) (?:find|see)|looking for`;
-const WHAT_TO_CLICK_RE = whole`what (?:button |icon )?(?:do|should) i (?:click|press|tap)(?: on)?(?: next| now| here)?`;
+const WHAT_TO_CLICK_RE = whole`what (?:button |icon )?(?:do|should) i (?:click|press|tap)(?: on)?(?: next| now| here| to (?:go|get) back)?`;
 /** Places that apps show, and commands that people look for by name. */
-const WHERE_IN_APP_RE = holds`where(?:'?s| is| are| do i find| can i find) (?:(?:the|my) )?
+const WHERE_IN_APP_RE = holds`where(?:'?s| is| are| (?:do|can) i (?:find|see)) (?:(?:the|my) )?
   (?:photos|documents|downloads|bookmarks|drafts|history|trash|layers|filters|save|export|share|print|undo|search
-  |total|mistake|error|typo)|where (?:do|can) i (?:type|enter|sign|log|change|turn|upload|add)`;
+  |reply|redo|send|total|mistake|error|typo)|where (?:do|can) i (?:type|enter|sign|log|change|turn|upload|add)`;
 
 /** The raw words with "circle back" read as "get back". "circle Back" names the Back control and stays. */
 export function withoutCircleIdiom(transcript?: Transcript): string {

@@ -81,7 +81,12 @@ export async function cleanUtterance(
   if (raw === null) return { is: "provisional" };
   if (!raw) return { is: "nothing" };
   const command = options.execCommand && !committedAny ? parseCommand(raw) : null;
-  if (command && options.takesCommand?.(command) !== false) return { is: "command", command };
+  // Over a selection, "make it shorter" is about the selected text, not the last utterance.
+  const editsSelection =
+    command?.action === "rewrite" && selectedThen.trim() !== "" && !!options.rewriteSelection;
+  if (command && !editsSelection && options.takesCommand?.(command) !== false) {
+    return { is: "command", command };
+  }
 
   const now = await field.read();
   const selected = selectedIn(now) === selectedThen ? selectedThen : "";
@@ -90,6 +95,7 @@ export async function cleanUtterance(
     if (!changed) return { is: "nothing" };
     return { is: "change", field: now, selected, raw, cleaned: changed };
   }
+  if (editsSelection) return { is: "nothing" }; // the selection is gone, and a command is never typed
 
   const { text, hadInline } = options.formatInline?.(raw) ?? { text: raw, hadInline: false };
   // Model output is trimmed, so spoken line breaks at either end bypass the model.

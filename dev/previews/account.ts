@@ -24,6 +24,7 @@ const tab = await browser.newPage({ viewport: { width: 960, height: 680 } });
 try {
   await app.waitFor(PAGE, "ov.settingsGet().then((it) => it.onboardingDone)");
   await app.chooseFromMenuBar("Ottervale", "Settings…");
+  await app.clickOn(PAGE, "#tab-ask");
   await windowAs("empty");
   await ask("How do I share this chart?");
   await noticeSays("Sign in");

@@ -48,7 +48,7 @@ test("a refused question leads to a browser sign-in, which survives a restart", 
   await page.getByRole("button").click();
   await page.getByText("You can close this tab and return to Ottervale.").waitFor();
 
-  await app.waitFor("index.html", `${NOTICE}.includes("signed in as ${ADDRESS}")`);
+  await app.waitFor("index.html", `document.querySelector("#pf-email").value === "${ADDRESS}"`);
   await app.quit();
   app = await start(home);
   expect(await ask(app, "authStatus()")).toMatchObject({ signedIn: true, email: ADDRESS });

@@ -135,6 +135,7 @@ test("a card avoids the main window's ask box", async () => {
   const { win } = core.state;
   const { workArea } = core.shell.screen.getPrimaryDisplay();
   win?.setBounds(workArea);
+  await person.evaluate("index.html", "document.querySelector('#tab-ask').click()");
   core.cards.card({ text: "Saved.", timeoutMs: 0 });
   const edge = (page: string, selector: string, side: string) =>
     person.waitFor(page, `document.querySelector("${selector}").getBoundingClientRect().${side}`);

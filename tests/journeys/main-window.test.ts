@@ -35,7 +35,7 @@ test("Settings reopens at its last position, and closing it returns to the home 
   expect(surface.up).toBe(false);
   const left = { x: 120, y: 60, width: 900, height: 600 };
   main().setBounds(left);
-  await app().person.clickOn(PAGE, "#close");
+  await app().person.clickOn(PAGE, "#settings-close");
   await becomes({ visible: false });
   expect(surface.up).toBe(true);
 
@@ -62,7 +62,7 @@ test("hiding Settings returns to the home surface, or reopens Settings if there 
   await becomes({ visible: true });
   surface.comes = false;
   const { asked } = surface;
-  await app().person.clickOn(PAGE, "#close");
+  await app().person.clickOn(PAGE, "#settings-close");
   await expect.poll(() => surface.asked, PATIENT).toBeGreaterThan(asked);
   await expect.poll(() => app().core.state.settingsOnly, PATIENT).toBe(true);
   await becomes({ visible: true });

@@ -147,6 +147,17 @@ test("after the shortcut, a drag on the overlay starts a question in the display
   await drawing().toBe(false);
 });
 
+test("the marking chord does nothing while Select to ask is off", () => {
+  const { core, features } = app();
+  core.settings.setSettings({ markHold: false });
+  features.input.chords.mark?.hold();
+  expect(features.marking.markSurface.isUp()).toBe(false);
+  core.settings.setSettings({ markHold: true });
+  features.input.chords.mark?.hold();
+  expect(features.marking.markSurface.isUp()).toBe(true);
+  features.input.chords.mark?.release(0);
+});
+
 test("Escape ends a selection, and is then released to other apps", async () => {
   const { features, person, hands } = app();
   await hands.press("cmd+alt+a");

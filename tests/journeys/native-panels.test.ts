@@ -24,6 +24,7 @@ beforeAll(async () => {
   app = await launch({ data, platform: "darwin", env });
   await app.waitFor(PAGE, "document.readyState === 'complete'");
   await app.chooseFromMenuBar("Ottervale", "Settings…");
+  await app.evaluate(PAGE, "document.querySelector('#tab-ask').click()");
 });
 
 const set = (patch: object) => app.evaluate(PAGE, `ov.settingsSet(${JSON.stringify(patch)})`);

@@ -28,7 +28,7 @@ test.each(["darwin", "win32"] as const)(
     await expect.poll(main).toMatchObject({ visible: true, focused: true });
     await app.look(picture(`second-launch-${platform}`));
 
-    await app.clickOn("index.html", "#close");
+    await app.clickOn("index.html", "#settings-close");
     await expect.poll(main).toMatchObject({ visible: false });
     await app.quit();
   },

@@ -1,12 +1,35 @@
 /**
- * NAME     appearance: Moxel's colour in the main window
- * PURPOSE  The window's accent and Moxel's picture follow the selected skin.
- * SCOPE    showSkin
+ * NAME     appearance: the parts of the window's frame that follow the settings
+ * PURPOSE  The accent, Moxel's picture and the sidebar's footer always match what is stored.
+ * SCOPE    adoptSettings, paintFooter
  */
-import type { MoxelSkin } from "#bridge/types/settings.ts";
+import type { MoxelSkin, PublicSettings } from "#bridge/types/settings.ts";
+import { make } from "#page/lib/dom/make.ts";
+import { SettingsNav } from "#page/lib/settings/settings-nav/index.ts";
+import { byId, glyph } from "./elements.ts";
 import { pageState } from "./page-state.ts";
 
-export function showSkin(skin: MoxelSkin): void {
+/** Takes the answer of a read or a save as the page's settings. Throws if it holds none. */
+export function adoptSettings(settings: PublicSettings): void {
+  if (!("provider" in settings)) throw new Error("the answer holds no settings");
+  pageState.settings = settings;
+  showSkin(settings.moxelSkin);
+  paintFooter();
+}
+
+export function paintFooter(): void {
+  const { settings, auth } = pageState;
+  const name = SettingsNav.footerName(settings, auth);
+  byId("set-foot-name").textContent = name;
+  byId("set-account-foot").setAttribute("aria-label", SettingsNav.footerLabel(name));
+  const photo = settings?.account.avatar;
+  for (const tile of document.querySelectorAll(".ot-avatar")) {
+    if (photo) tile.replaceChildren(make(document, "img", { src: photo, alt: "" }));
+    else tile.replaceChildren(SettingsNav.initials(name) || glyph("person", 16));
+  }
+}
+
+function showSkin(skin: MoxelSkin): void {
   pageState.skin = skin;
   document.documentElement.dataset["skin"] = skin;
   for (const picture of document.querySelectorAll<HTMLImageElement>("img[data-moxel]")) {

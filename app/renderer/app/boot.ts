@@ -5,20 +5,36 @@
  */
 import { startHoldMic } from "#page/capture/hold-mic.ts";
 import { createLog } from "#page/lib/common/log.ts";
+import { Claims } from "#page/lib/words/claims.ts";
+import { PlatformFace } from "#page/lib/words/platform-face.ts";
 import { startAccount } from "./account.ts";
+import { startTooltips } from "./controls/tooltips.ts";
 import { startConversation } from "./conversation.ts";
 import { startFirstRun } from "./first-run.ts";
 import { startNativeChrome } from "./listeners/native-chrome.ts";
 import { startTalkTurns } from "./listeners/talk-turn.ts";
 import { startTypedAnswers } from "./listeners/typed-answer.ts";
-import { startNotices } from "./notices.ts";
-import { startSettingsWindow } from "./settings-window.ts";
-import { startUp } from "./startup.ts";
+import { startNotices } from "./listeners/notices.ts";
+import { bindFields } from "./settings-pages/fields.ts";
+import { bindGeneral } from "./settings-pages/general.ts";
+import { bindProviderKey } from "./settings-pages/provider.ts";
+import { bindSwitches } from "./settings-pages/switches.ts";
+import { startSettingsWindow } from "./settings-window/index.ts";
+import { catchErrors, startUp } from "./startup.ts";
+import { startStatus } from "./status.ts";
 import { startTalkPage } from "./talk-page.ts";
 import { startVoice } from "./voice.ts";
 
 const pieces: [name: string, start: () => void | Promise<void>][] = [
+  ["errors", catchErrors],
+  ["words", () => PlatformFace.apply(document, Claims)],
+  ["status", startStatus],
   ["notices", startNotices],
+  ["tooltips", startTooltips],
+  ["fields", bindFields],
+  ["switches", bindSwitches],
+  ["provider key", bindProviderKey],
+  ["general", bindGeneral],
   ["startup", startUp],
   ["account", startAccount],
   ["voice", startVoice],

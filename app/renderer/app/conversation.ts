@@ -1,7 +1,7 @@
 /**
  * NAME     conversation: sets up the hands-free voice conversation in the main window
  * PURPOSE  The voice chord works from start-up, also while the window is hidden.
- * SCOPE    startConversation; moxelVoice, for a Settings page that builds its voice row later
+ * SCOPE    startConversation, which also wires the Voice page's row; moxelVoice
  */
 import { createMoxelVoice, type MoxelVoice } from "#page/lib/moxel/audio/voice/index.ts";
 

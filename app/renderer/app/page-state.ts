@@ -3,12 +3,17 @@
  * PURPOSE  State that several modules write lives on one typed object.
  * SCOPE    pageState
  */
+import type { AccountStatus } from "#bridge/types/account.ts";
+import type { ModelCatalogue } from "#bridge/types/models.ts";
 import type { MoxelSkin, PublicSettings } from "#bridge/types/settings.ts";
 
 export const pageState = {
   skin: "turquoise" as MoxelSkin,
-  /** As last read; null until then, and when they could not be read. */
+  /** As last read or saved; null until a read has worked. */
   settings: null as PublicSettings | null,
+  /** Null until the first answer about the account. */
+  auth: null as AccountStatus | null,
+  catalogue: {} as ModelCatalogue,
   /** An answer is being written. */
   streaming: false,
   /** The question sent from this page whose answer has not started yet. */

@@ -1,28 +1,45 @@
 /**
- * NAME     startup: initial settings read and global error handling
- * PURPOSE  Settings are read once for all modules, and no failure goes unreported.
- * SCOPE    startUp
+ * NAME     startup: the first read of the settings, what this build offers, and global error handling
+ * PURPOSE  The window is filled before it is first opened, and no failure goes unreported.
+ * SCOPE    catchErrors, startUp
  * NOTES    The error's own message goes to the log; the user sees a plain sentence.
  */
+import type { HostInfo } from "#bridge/types/host.ts";
 import { createLog } from "#page/lib/common/log.ts";
-import { showSkin } from "./appearance.ts";
-import { showNotice } from "./notices.ts";
+import { SettingsNav } from "#page/lib/settings/settings-nav/index.ts";
+import { byId } from "./elements.ts";
 import { pageState } from "./page-state.ts";
+import { readSettingsAgain } from "./settings-pages/fill.ts";
+import { needsKey } from "./settings-pages/provider.ts";
+import { showStatus } from "./status.ts";
 
 const log = createLog("page");
 
-export async function startUp(): Promise<void> {
+export function catchErrors(): void {
   const fail = (what: unknown): void => {
     log.error("failed:", what);
-    showNotice("Something went wrong. Try that again.", "error");
+    showStatus("Something went wrong. Try that again.", { sticky: true, kind: "error" });
   };
   window.addEventListener("error", ({ error, message }) => fail(error ?? message));
   window.addEventListener("unhandledrejection", ({ reason }) => fail(reason));
-  try {
-    pageState.settings = await window.ov.settingsGet();
-    showSkin(pageState.settings.moxelSkin);
-  } catch (error) {
-    log.error("settings read at start:", error);
-    showNotice("Couldn’t read your settings.", "error");
+}
+
+export async function startUp(): Promise<void> {
+  applyHost({});
+  await readSettingsAgain();
+  const { settings } = pageState;
+  if (settings && needsKey(settings.provider) && !settings.keysStatus[settings.provider]) {
+    showStatus("This provider needs an API key. Add one under Developer.", { sticky: true });
   }
+  applyHost(await window.ov.platformInfo());
+}
+
+/** The main process refuses developer settings in a packaged build, whatever the page shows. */
+function applyHost(host: Partial<HostInfo>): void {
+  const packaged = SettingsNav.packagedFrom(host, location.href);
+  document.body.dataset["packaged"] = String(packaged);
+  for (const element of document.querySelectorAll<HTMLElement>("[data-dev-only]"))
+    element.hidden = packaged;
+  byId("platform-degraded").textContent = host.degraded ?? "";
+  byId("platform-degraded").hidden = !host.degraded;
 }

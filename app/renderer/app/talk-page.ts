@@ -65,6 +65,6 @@ export function setStreaming(on: boolean): void {
   const name = on ? "Stop" : "Send";
   const button = find<HTMLButtonElement>("#send");
   button?.setAttribute("aria-label", name);
-  button?.setAttribute("title", name);
+  button?.setAttribute("data-tip", name);
   find(".talk-ask")?.classList.toggle("is-streaming", on);
 }

@@ -1,9 +1,9 @@
 import { beforeEach, expect, test, vi } from "vitest";
 import type { MainSurfaces } from "#page/bridges.ts";
+import markup from "../index.html?raw";
 import { startAccount } from "./account.ts";
 import { conversation } from "./exchanges.ts";
 import { startTypedAnswers } from "./listeners/typed-answer.ts";
-import { startNotices } from "./notices.ts";
 import { pageState } from "./page-state.ts";
 import { startTalkPage } from "./talk-page.ts";
 import { startVoice } from "./voice.ts";
@@ -19,10 +19,7 @@ const noted =
 
 beforeEach(() => {
   asked = [];
-  document.body.innerHTML = `
-    <div id="notice" hidden><p></p><button class="ot-btn"></button></div>
-    <div class="talk-log"></div>
-    <form class="talk-ask"><input id="ask" /><button id="send"></button></form>`;
+  document.body.innerHTML = markup.slice(markup.indexOf("<div"), markup.indexOf("<script"));
   const ov = {
     on: (channel: string, listener: (payload: unknown) => void) => listeners.set(channel, listener),
     answerAsk: noted("ask"),
@@ -36,8 +33,7 @@ beforeEach(() => {
   };
   const moxel = { ttsSpeak: noted("speak"), ttsPlayback: noted("playback") };
   Object.assign(window, { ov, moxel } as unknown as MainSurfaces);
-  for (const start of [startNotices, startAccount, startVoice, startTypedAnswers, startTalkPage])
-    start();
+  for (const start of [startAccount, startVoice, startTypedAnswers, startTalkPage]) start();
 });
 
 const read = (selector: string) => document.querySelector(selector)?.textContent;
@@ -49,7 +45,7 @@ function send(words = ""): void {
 
 const WHOLE = "[LANG:en]\n```moxel\n[TARGET:n1:Share]\n```\nPress Share. [POINT:none]";
 
-test("shows a question, strips tags from its answer, then speaks and draws it", () => {
+test("shows a question, strips tags from its answer, then speaks and draws it", async () => {
   send("@moxel how do I share this?");
   expect(asked).toEqual([["ask", { feature: "moxel", text: "how do I share this?" }]]);
   push("answer:start", { feature: "moxel", userMoxel: null, turnId: "t1" });
@@ -63,6 +59,7 @@ test("shows a question, strips tags from its answer, then speaks and draws it", 
   push("answer:done", { text: WHOLE, lane: "point" });
   expect(read(".talk-question")).toBe("@moxel how do I share this?");
   expect(read(".talk-answer")).toBe("Press Share.");
+  await vi.waitFor(() => expect(asked).toHaveLength(3));
   expect(asked).toMatchObject([
     ["speak", WHOLE, "t1"],
     ["draw", { beats: [{ kind: "target", token: "n1" }], lane: "point" }],
@@ -115,5 +112,5 @@ test("a new account sees nothing of the previous one, not even a late answer", (
   push("auth:changed", { epoch: 2 });
   asked = [];
   push("answer:done", { text: WHOLE, aborted: true });
-  expect([read(".talk-log"), conversation.recentExchanges, asked]).toEqual(["", [], []]);
+  expect([read(".talk-turn"), conversation.recentExchanges, asked]).toEqual([undefined, [], []]);
 });

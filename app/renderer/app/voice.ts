@@ -5,7 +5,7 @@
  */
 import { createTtsSink, type TtsSink } from "#page/lib/moxel/audio/tts-sink/index.ts";
 import { PlatformFace } from "#page/lib/words/platform-face.ts";
-import { showNotice } from "./notices.ts";
+import { showStatus } from "./status.ts";
 
 let sink: TtsSink | null = null;
 export const voice = (): TtsSink | null => sink;
@@ -13,7 +13,7 @@ export const voice = (): TtsSink | null => sink;
 export function startVoice(): void {
   const { ov, moxel } = window;
   window.addEventListener("moxel-tts-notice", ({ detail }) =>
-    showNotice(detail.message, "warning"),
+    showStatus(detail.message, { sticky: true, kind: "warning" }),
   );
   const readLifeOn = async () => (await ov.settingsGet()).moxelLife;
   sink = createTtsSink({ doc: document, ov, moxel, readLifeOn, say: PlatformFace.say });

@@ -15,9 +15,9 @@ import {
   WALKTHROUGH_FEATURES,
 } from "../exchanges.ts";
 import { pageState } from "../page-state.ts";
-import { closeSettingsWindow } from "../settings-window.ts";
+import { closeSettingsWindow } from "../settings-window/index.ts";
 import { paintAnswer, paintQuestion, setStreaming } from "../talk-page.ts";
-import { showNotice } from "../notices.ts";
+import { showStatus } from "../status.ts";
 import { voice } from "../voice.ts";
 
 /** The id to use in a later request to read the answer aloud. */
@@ -39,7 +39,8 @@ export function startTypedAnswers(): void {
   });
   ov.on("answer:error", ({ message, action }) => {
     finish("failed");
-    showNotice(message, action === "wait" ? "warning" : "error", actionFor(action));
+    const kind = action === "wait" ? "warning" : "error";
+    showStatus(message, { sticky: true, kind, action: actionFor(action) });
   });
   ov.on("answer:done", endAnswer);
 }
@@ -56,7 +57,7 @@ function endAnswer({ text, aborted, lane }: PayloadOf<"answer:done">): void {
     if (beats.length) {
       conversation.streamBuffer = rest;
       window.ov.moxelOverlayShow({ beats, ...(lane && { lane }) });
-      if (document.hasFocus()) closeSettingsWindow(); // the window would cover the drawing
+      if (document.hasFocus()) void closeSettingsWindow(); // the window would cover the drawing
     }
   }
   finish(aborted ? "stopped" : undefined);

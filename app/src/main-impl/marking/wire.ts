@@ -42,7 +42,7 @@ export function wire(core: Core, { input, talk: { regionAsk } }: Needs<typeof ne
   input.chords.contribute({
     mark: {
       hold() {
-        if (core.quitting()) return;
+        if (core.quitting() || !core.settings.getSettings().markHold) return;
         markSurface.show();
         core.screen.readAhead();
       },

@@ -8,6 +8,7 @@ import type { MoxelSkin } from "#bridge/types/settings.ts";
 import { attempt } from "../../common/attempt.ts";
 
 export const PAGE_TITLES: ReadonlyMap<string, string> = new Map([
+  ["ask", "Ask Moxel"],
   ["notes", "Notes"],
   ["team", "Team Moxel"],
   ["edits", "Video edits"],

@@ -31,6 +31,9 @@ const CHOSEN_FIELDS = new Map<string, SettingKey>([
   ["dictation-style", "dictationStyle"],
 ]);
 
+/** The store merges these records, so only the fields that were sent can be compared. */
+const MERGED_KEYS = new Set(["account", "models", "talk", "voice"]);
+
 export function patchKeysFor(ids: Iterable<string>): SettingKey[] {
   return [
     ...new Set([...ids].flatMap((id) => TYPED_FIELDS.get(id) ?? CHOSEN_FIELDS.get(id) ?? [])),
@@ -55,8 +58,7 @@ export function unsavedKeys(sent: object, got: unknown): string[] {
   if (!isFields(got)) return Object.keys(sent);
   return Object.entries(sent)
     .filter(([key, value]: [string, unknown]) => {
-      if (key !== "account" || !isFields(value)) return !isSame(value, got[key]);
-      // The store merges the profile, so only the fields that were sent can be compared.
+      if (!MERGED_KEYS.has(key) || !isFields(value)) return !isSame(value, got[key]);
       const stored = isFields(got[key]) ? got[key] : {};
       return Object.entries(value).some(([field, text]) => !isSame(text, stored[field]));
     })

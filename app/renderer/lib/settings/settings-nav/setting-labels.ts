@@ -21,6 +21,18 @@ export const SETTING_LABELS: ReadonlyMap<string, string> = new Map<keyof StoredS
   ["talk", "Hold to ask"],
   ["markHold", "Select to ask"],
   ["dictationHold", "Hold to dictate"],
+  ["voice", "Voice conversation"],
+  ["dictationInlineCommands", "Spoken punctuation"],
+  ["dictationIntentCommands", "Spoken commands"],
+  ["dictationScreenContext", "Use words on screen"],
+  ["moxelSkin", "Colour"],
+  ["moxelSize", "Size"],
+  ["moxelLook", "Look"],
+  ["moxelLife", "Moxel Life"],
+  ["webSearch", "Web lookups"],
+  ["autoUpdate", "Check for updates"],
+  ["smart", "Smart model"],
+  ["plainCode", "Plain code"],
 ]);
 
 export const ACCOUNT_FIELD_LABELS: ReadonlyMap<string, string> = new Map([

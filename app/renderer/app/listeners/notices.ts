@@ -1,0 +1,17 @@
+/**
+ * NAME     notices: shows the main process's notices
+ * PURPOSE  A refused setting is reported once, by the label of its row.
+ * SCOPE    startNotices
+ */
+import { SettingsNav } from "#page/lib/settings/settings-nav/index.ts";
+import { refusalAlreadySaid } from "../saving/index.ts";
+import { showStatus } from "../status.ts";
+
+export function startNotices(): void {
+  window.ov.on("notice", (notice) => {
+    if (refusalAlreadySaid(SettingsNav.rejectedFromNotice(notice))) return;
+    const { kind } = notice;
+    const text = SettingsNav.noticeText(notice);
+    if (text) showStatus(text, { kind, sticky: kind === "error" || kind === "warning" });
+  });
+}

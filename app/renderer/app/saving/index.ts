@@ -1,0 +1,122 @@
+/**
+ * NAME     saving: saves each Settings change at once
+ * PURPOSE  Saves run one after another. "Saved" shows only when the store holds what was sent.
+ * SCOPE    queueCommit and flushCommits for fields, commitControl for other controls, and their state
+ * NOTES    The pending set, not the timers, decides what is sent.
+ */
+import { createLog } from "#page/lib/common/log.ts";
+import { SettingsNav } from "#page/lib/settings/settings-nav/index.ts";
+import { adoptSettings } from "../appearance.ts";
+import { byId, glyph } from "../elements.ts";
+import { clearNotice, showStatus } from "../status.ts";
+import { type Patch, patchFor } from "./patch.ts";
+
+export const COMMIT_DEBOUNCE_MS = 400;
+const REFUSAL_NOTICE_WINDOW_MS = 2_000;
+const SAVED_MS = 1_600;
+
+const log = createLog("saving");
+/** Maps each field with an unsent edit to its timer. */
+const commitPending = new Map<string, number>();
+/** The ids of the controls in each save that is waiting or under way. */
+const commitsOpen = new Set<{ ids: readonly string[] }>();
+let commitChain: Promise<void> = Promise.resolve();
+let keysInFlight: readonly string[] = [];
+let refusedReported = { keys: [] as readonly string[], at: -Infinity };
+let savedTimer = 0;
+
+export function queueCommit(id: string, delay = 0): void {
+  window.clearTimeout(commitPending.get(id));
+  commitPending.set(
+    id,
+    window.setTimeout(() => void commitFields([id]), delay),
+  );
+}
+
+/** Resolves once every edit made so far has been sent and answered. */
+export function flushCommits(): Promise<void> {
+  return commitFields([...commitPending.keys()]);
+}
+
+/** Sends the unsent edits of these fields now. */
+export function commitFields(wanted: readonly string[]): Promise<void> {
+  const ids = wanted.filter((id) => commitPending.has(id));
+  if (ids.length === 0) return commitChain;
+  for (const id of ids) {
+    window.clearTimeout(commitPending.get(id));
+    commitPending.delete(id);
+  }
+  return enqueue(ids, () => sendPatch(patchFor(ids)));
+}
+
+export function commitControl(id: string, save: () => Promise<void>): Promise<void> {
+  return enqueue([id], save);
+}
+
+/** Drops every edit that has not been sent. It was typed for an account that is no longer in use. */
+export function discardCommits(): void {
+  for (const timer of commitPending.values()) window.clearTimeout(timer);
+  commitPending.clear();
+  commitsOpen.clear();
+}
+
+/** True while the control shows something newer than the stored value. */
+export function isBeingSaved(id: string): boolean {
+  return commitPending.has(id) || [...commitsOpen].some(({ ids }) => ids.includes(id));
+}
+
+/** The main process's own refusal notice can arrive before or after the save's answer. */
+export function refusalAlreadySaid(keys: readonly string[]): boolean {
+  const isRecent = performance.now() - refusedReported.at < REFUSAL_NOTICE_WINDOW_MS;
+  const said = [...keysInFlight, ...(isRecent ? refusedReported.keys : [])];
+  return keys.length > 0 && keys.every((key) => said.includes(key));
+}
+
+/** Call it only from a save passed to `commitControl`. */
+export async function sendPatch(patch: Patch): Promise<void> {
+  keysInFlight = Object.keys(patch);
+  const answer = await window.ov.settingsSet(patch).finally(() => (keysInFlight = []));
+  adoptSettings(answer);
+  const unsaved = SettingsNav.unsavedKeys(patch, answer);
+  // After a failed write the main process explains why.
+  if (answer._writeError && !answer._rejected) return hideSaved();
+  const refused = answer._rejected ?? unsaved;
+  if (refused.length > 0) {
+    hideSaved();
+    refusedReported = { keys: refused, at: performance.now() };
+    const message = SettingsNav.rejectionText(refused, patch);
+    return showStatus(message, { sticky: true, kind: "warning", key: refusalKey(refused) });
+  }
+  if (unsaved.length > 0) return;
+  clearNotice(refusalKey(Object.keys(patch)));
+  flashSaved();
+}
+
+export function flashSaved(): void {
+  hideSaved();
+  byId("set-saved").append(glyph("check"), "Saved");
+  savedTimer = window.setTimeout(hideSaved, SAVED_MS);
+}
+
+function hideSaved(): void {
+  window.clearTimeout(savedTimer);
+  byId("set-saved").replaceChildren();
+}
+
+function refusalKey(keys: readonly string[]): string {
+  return `refused ${keys.join()}`;
+}
+
+function enqueue(ids: readonly string[], save: () => Promise<void>): Promise<void> {
+  const commit = { ids };
+  commitsOpen.add(commit);
+  commitChain = commitChain
+    .then(() => (commitsOpen.has(commit) ? save() : undefined))
+    .catch((error: unknown) => {
+      log.error("save failed:", error);
+      hideSaved();
+      showStatus("Couldn’t save that change. Try again.", { sticky: true, kind: "error" });
+    })
+    .finally(() => commitsOpen.delete(commit));
+  return commitChain;
+}

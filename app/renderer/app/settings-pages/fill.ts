@@ -1,0 +1,57 @@
+/**
+ * NAME     fill: reads the settings and fills every control
+ * PURPOSE  Until a read has worked, the controls are unavailable, so no default passes for the user's choice.
+ * SCOPE    readSettingsAgain
+ */
+import { createLog } from "#page/lib/common/log.ts";
+import { adoptSettings } from "../appearance.ts";
+import { byId } from "../elements.ts";
+import { pageState } from "../page-state.ts";
+import { flushCommits } from "../saving/index.ts";
+import { clearNotice, showStatus } from "../status.ts";
+import { fillFields } from "./fields.ts";
+import { syncDrawKeys } from "./shortcuts.ts";
+import { fillSwitches } from "./switches.ts";
+
+const log = createLog("settings");
+const READ_NOTICE = "settings-read";
+const SETTING_CONTROLS = 'input, textarea, select, [role="switch"]';
+
+/** Never rejects. A failed read keeps the last good values. */
+export async function readSettingsAgain(): Promise<void> {
+  await flushCommits();
+  try {
+    const [settings] = await Promise.all([window.ov.settingsGet(), readCatalogue()]);
+    adoptSettings(settings);
+    clearNotice(READ_NOTICE);
+  } catch (error) {
+    log.error("settings read:", error);
+    const action = { label: "Try Again", run: readSettingsAgain };
+    showStatus("Couldn’t read your settings.", { kind: "error", action, key: READ_NOTICE });
+  }
+  try {
+    fillSettingsControls();
+  } catch (error) {
+    log.error("settings fill:", error);
+    showStatus("Some settings couldn’t be shown.", { sticky: true, kind: "error" });
+  }
+}
+
+function fillSettingsControls(): void {
+  const { settings } = pageState;
+  for (const row of byId("set-body").querySelectorAll<HTMLElement>(".ot-row")) {
+    if (row.querySelector(SETTING_CONTROLS)) row.inert = !settings;
+  }
+  if (!settings) return;
+  fillSwitches(settings);
+  fillFields(settings);
+  syncDrawKeys(settings);
+}
+
+async function readCatalogue(): Promise<void> {
+  try {
+    pageState.catalogue = await window.ov.modelsCatalogue();
+  } catch (error) {
+    log.warn("model catalogue:", error);
+  }
+}

@@ -1,0 +1,83 @@
+/**
+ * NAME     settings-window: opens and closes the main window as Settings
+ * PURPOSE  Every opening reads the settings again, and no way of leaving drops an edit.
+ * SCOPE    startSettingsWindow, closeSettingsWindow
+ * NOTES    Settings fills the whole window and stays drawn while the window is hidden.
+ */
+import { SettingsNav } from "#page/lib/settings/settings-nav/index.ts";
+import { refreshAccount } from "../account.ts";
+import { closeListBoxes, isListBoxOpen } from "../controls/select-box.ts";
+import { byId } from "../elements.ts";
+import { discardCommits, flushCommits } from "../saving/index.ts";
+import { readSettingsAgain } from "../settings-pages/fill.ts";
+import { clearNotice } from "../status.ts";
+import { bindAccountMenu, closeAccountMenu, isAccountMenuOpen } from "./account-menu.ts";
+import { bindTabs, refreshShownPage, showOpeningPage } from "./pages.ts";
+
+/** Incremented by every open request, which cancels a close that is still waiting for its saves. */
+let opening = 0;
+
+export function startSettingsWindow(): void {
+  const { ov } = window;
+  bindTabs();
+  bindAccountMenu();
+  bindEscape();
+  ov.on("nativeBar:openSettings", (request) => {
+    opening += 1;
+    void ov.sideSet(true);
+    showOpeningPage(SettingsNav.settingsLanding(request));
+    void populateSettings();
+  });
+  ov.on("settings:close", () => void closeSettingsWindow());
+  ov.on("auth:changed", () => {
+    discardCommits();
+    void populateSettings();
+  });
+  byId("settings-close").addEventListener("click", () => void closeSettingsWindow());
+  byId("set-nav-draw").addEventListener("click", () => ov.moxelDrawStart());
+  window.addEventListener("blur", () => {
+    document.body.classList.add("is-inactive");
+    closeAccountMenu();
+    void flushCommits();
+  });
+  window.addEventListener("focus", () => {
+    document.body.classList.remove("is-inactive");
+    void refreshShownPage(); // grants and the login item change in the system's settings
+  });
+  showOpeningPage();
+}
+
+export async function closeSettingsWindow(): Promise<void> {
+  const asked = opening;
+  closeAccountMenu();
+  closeListBoxes();
+  clearNotice(); // a notice belongs to one visit
+  await flushCommits();
+  if (asked !== opening) return;
+  document.title = SettingsNav.windowTitle(null);
+  await window.ov.sideSet(false);
+}
+
+async function populateSettings(): Promise<void> {
+  await Promise.all([readSettingsAgain(), refreshAccount()]);
+  await refreshShownPage();
+}
+
+function bindEscape(): void {
+  let menuOpen = false;
+  // Noted in the capture phase, before the same press closes the menu.
+  window.addEventListener(
+    "keydown",
+    () => (menuOpen = isListBoxOpen() || isAccountMenuOpen()),
+    true,
+  );
+  window.addEventListener("keydown", (event) => {
+    const { key, defaultPrevented, metaKey, ctrlKey, altKey, shiftKey } = event;
+    const modifiers = metaKey || ctrlKey || altKey || shiftKey;
+    const press = { key, defaultPrevented, modifiers, menuOpen, active: document.activeElement };
+    if (!SettingsNav.escClosesSettings({ ...press, settingsOpen: true, settingsOnly: true }))
+      return;
+    event.preventDefault();
+    void closeSettingsWindow();
+  });
+}

@@ -1,0 +1,75 @@
+/**
+ * NAME     pages: shows one page of Settings and refreshes its content
+ * PURPOSE  The sidebar changes the page by click, by arrow keys and by typing a page's name.
+ * SCOPE    bindTabs, showSettingsPage, showOpeningPage, refreshShownPage, hasPage
+ */
+import { attempt } from "#page/lib/common/attempt.ts";
+import { createLog } from "#page/lib/common/log.ts";
+import { SettingsNav } from "#page/lib/settings/settings-nav/index.ts";
+import { refreshAccount } from "../account.ts";
+import { byId } from "../elements.ts";
+import { refreshLoginItem } from "../settings-pages/general.ts";
+import { refreshPermissions } from "../settings-pages/permissions.ts";
+import { renderShortcuts } from "../settings-pages/shortcuts.ts";
+import { createListKeys } from "./type-ahead.ts";
+
+const log = createLog("settings");
+
+/** What a page shows that can change outside it. */
+const REFRESHERS = new Map<string | null, () => void | Promise<void>>([
+  ["profile", refreshAccount],
+  ["general", refreshLoginItem],
+  ["shortcuts", renderShortcuts],
+  ["permissions", refreshPermissions],
+]);
+
+let settingsPage: string | null = null;
+
+const visibleTabs = () => [
+  ...byId("set-tabs").querySelectorAll<HTMLElement>('[role="tab"]:not([hidden])'),
+];
+const pageOf = (tab: HTMLElement) => tab.dataset["page"] ?? "";
+const storage = () => attempt(() => window.sessionStorage);
+
+export const hasPage = (page: string): boolean => visibleTabs().map(pageOf).includes(page);
+
+export function bindTabs(): void {
+  const tabFor = createListKeys(SettingsNav.tabStep);
+  byId("set-tabs").addEventListener("click", ({ target }) => {
+    const tab = visibleTabs().find((it) => it === target);
+    if (tab) showSettingsPage(pageOf(tab));
+  });
+  byId("set-tabs").addEventListener("keydown", (event) => {
+    const tab = tabFor(event, visibleTabs());
+    if (tab) showSettingsPage(pageOf(tab), { focusTab: true });
+  });
+}
+
+/** Shows the requested page, else the one last viewed, else General. */
+export function showOpeningPage(requested: string | null = null): void {
+  const remembered = SettingsNav.readLastPage(storage()) ?? settingsPage;
+  const available = visibleTabs().map(pageOf);
+  showSettingsPage(SettingsNav.openingPage({ requested, remembered, available }), { force: true });
+}
+
+export function showSettingsPage(wanted: string, { force = false, focusTab = false } = {}): void {
+  const sections = [...byId("set-body").querySelectorAll<HTMLElement>('[role="tabpanel"]')];
+  const page = SettingsNav.selectPage(visibleTabs(), sections, wanted);
+  if (!page) return;
+  const hasChanged = page !== settingsPage;
+  settingsPage = page;
+  byId("set-title").textContent = SettingsNav.pageTitle(page);
+  document.title = SettingsNav.windowTitle(page);
+  SettingsNav.writeLastPage(storage(), page);
+  if (hasChanged) byId("set-body").scrollTop = 0;
+  if (hasChanged || force) void refreshShownPage();
+  if (focusTab) byId(`tab-${page}`).focus();
+}
+
+export async function refreshShownPage(): Promise<void> {
+  try {
+    await REFRESHERS.get(settingsPage)?.();
+  } catch (error) {
+    log.warn(`${settingsPage} was not refreshed:`, error);
+  }
+}

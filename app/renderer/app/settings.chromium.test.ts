@@ -1,0 +1,242 @@
+import { afterEach, beforeAll, beforeEach, expect, test, vi } from "vitest";
+import "#page/look/tokens.css";
+import "#page/look/ui.css";
+import "./settings.css";
+import markup from "../index.html?raw";
+import { byId, field, rowOf } from "./elements.ts";
+import { startNotices } from "./listeners/notices.ts";
+import { pageState } from "./page-state.ts";
+import { COMMIT_DEBOUNCE_MS, flushCommits } from "./saving/index.ts";
+import type { Patch } from "./saving/patch.ts";
+import { bindFields } from "./settings-pages/fields.ts";
+import { readSettingsAgain } from "./settings-pages/fill.ts";
+import { bindGeneral } from "./settings-pages/general.ts";
+import { bindProviderKey } from "./settings-pages/provider.ts";
+import { bindSwitches } from "./settings-pages/switches.ts";
+import { startSettingsWindow } from "./settings-window/index.ts";
+import { showSettingsPage } from "./settings-window/pages.ts";
+import { clearNotice, showStatus, STATUS_DWELL_MS, STATUS_STICKY_MS } from "./status.ts";
+
+const STORED = {
+  provider: "anthropic",
+  models: { anthropic: { fast: "quick", smart: "deep" } },
+  keysStatus: {},
+  keybindings: {},
+  account: { lastName: "Keller" },
+  moxelSkin: "coral",
+  talk: { enabled: true },
+  dictationStyle: "auto",
+  dictationCleanupLevel: "none",
+};
+const choices = ["usual", "deep"].map((id) => ({ id, label: id }));
+const LOGIN_OFF = { available: true, on: false, status: "not-registered" };
+
+let stored: Patch;
+const listeners = new Map<string, (payload: unknown) => void>();
+const push = (channel: string, payload: unknown = {}) => listeners.get(channel)?.(payload);
+const accept = async (patch: Patch) => (stored = { ...stored, ...patch });
+const ov = {
+  on: (channel: string, listener: (payload: unknown) => void) => listeners.set(channel, listener),
+  settingsGet: vi.fn(async () => stored),
+  settingsSet: vi.fn(accept),
+  keysSet: vi.fn(async () => ({})),
+  sideSet: vi.fn(async () => {}),
+  modelsCatalogue: async () => ({ anthropic: { choices, defaults: { smart: "usual" } } }),
+  authStatus: async () => ({ signedIn: false }),
+  hostLoginItem: async () => LOGIN_OFF,
+  loginItemSet: async () => ({ ...LOGIN_OFF, status: "requires-approval" }),
+  permStatus: async () => ({ screen: "denied", microphone: "granted", accessibility: "granted" }),
+  permRequest: async () => null,
+};
+
+const sent = () => ov.settingsSet.mock.calls.map(([patch]) => patch);
+const notice = () => byId("notice").querySelector("p")?.textContent;
+const settle = () => vi.advanceTimersByTimeAsync(0);
+const isOn = (id: string) => byId(id).getAttribute("aria-checked") === "true";
+function edit(id: string, value: string, type = "input"): void {
+  field(id).value = value;
+  field(id).dispatchEvent(new Event(type));
+}
+/** Returns a function that lets the next save be answered. */
+function holdNextSave(): () => void {
+  let release = () => {};
+  const held = new Promise<void>((resolve) => (release = resolve));
+  ov.settingsSet.mockImplementationOnce((patch) => held.then(() => accept(patch)));
+  return release;
+}
+
+beforeAll(() => {
+  document.body.innerHTML = markup.slice(markup.indexOf("<div"), markup.indexOf("<script"));
+  Object.assign(window, { ov });
+  for (const start of [
+    startNotices,
+    bindFields,
+    bindSwitches,
+    bindProviderKey,
+    bindGeneral,
+    startSettingsWindow,
+  ])
+    start();
+});
+beforeEach(async () => {
+  vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout"] });
+  vi.clearAllMocks();
+  stored = STORED;
+  await readSettingsAgain();
+  clearNotice();
+});
+afterEach(async () => {
+  await vi.advanceTimersByTimeAsync(STATUS_STICKY_MS);
+  vi.useRealTimers();
+});
+
+test("a field is saved after a pause, alone and trimmed, and shows Saved", async () => {
+  field("pf-company").value = "half-typed";
+  edit("pf-first", "A");
+  await vi.advanceTimersByTimeAsync(COMMIT_DEBOUNCE_MS - 1);
+  edit("pf-first", " Ann ");
+  await vi.advanceTimersByTimeAsync(COMMIT_DEBOUNCE_MS - 1);
+  expect(sent()).toEqual([]);
+  await vi.advanceTimersByTimeAsync(1);
+  expect(sent()).toEqual([{ account: { firstName: "Ann" } }]);
+  expect(byId("set-saved").textContent).toBe("Saved");
+});
+
+test("quick changes are sent in order, and an earlier answer does not undo a later change", async () => {
+  const [first, second] = [holdNextSave(), holdNextSave()];
+  byId("talk-enabled").click();
+  byId("talk-enabled").click();
+  await settle();
+  expect(sent()).toEqual([{ talk: { enabled: false } }]);
+  first();
+  await settle();
+  expect(isOn("talk-enabled")).toBe(true);
+  second();
+  await settle();
+  expect(stored["talk"]).toEqual({ enabled: true });
+});
+
+test.each([
+  { name: "refused", answer: { _rejected: ["talk"] }, says: "Hold to ask wasn’t saved." },
+  { name: "dropped", answer: {}, says: "Hold to ask wasn’t saved." },
+  { name: "lost", answer: null, says: "Couldn’t save that change. Try again." },
+])("a switch whose save is $name goes back and says so", async ({ answer, says }) => {
+  ov.settingsSet.mockImplementationOnce(async () => {
+    push("notice", { message: "Refused.", kind: "warning", rejected: ["talk"] });
+    expect(notice()).toBe("");
+    return answer ? { ...stored, ...answer } : Promise.reject(new Error("gone"));
+  });
+  byId("talk-enabled").click();
+  await settle();
+  expect([isOn("talk-enabled"), notice(), byId("set-saved").textContent]).toEqual([true, says, ""]);
+});
+
+test("closing waits for the last edit, and a new open request cancels the close", async () => {
+  const release = holdNextSave();
+  edit("resume", "Beekeeper");
+  push("settings:close");
+  await settle();
+  expect([sent(), ov.sideSet.mock.calls]).toEqual([[{ resume: "Beekeeper" }], []]);
+  push("nativeBar:openSettings");
+  release();
+  await settle();
+  expect(ov.sideSet.mock.calls).toEqual([[true]]);
+});
+
+test("a refill keeps text typed meanwhile, but a change of account drops it", async () => {
+  const reading = readSettingsAgain();
+  edit("resume", "Private");
+  await reading;
+  expect(field("resume").value).toBe("Private");
+  push("auth:changed");
+  await vi.advanceTimersByTimeAsync(COMMIT_DEBOUNCE_MS);
+  expect([field("resume").value, sent()]).toEqual(["", []]);
+});
+
+test("controls are unavailable only until a read has worked", async () => {
+  const failOnce = () => ov.settingsGet.mockRejectedValueOnce(new Error("busy"));
+  pageState.settings = null;
+  failOnce();
+  await readSettingsAgain();
+  expect([notice(), rowOf("resume").inert, rowOf("quit").inert]).toEqual([
+    "Couldn’t read your settings.",
+    true,
+    false,
+  ]);
+  byId("notice").querySelector<HTMLElement>(".ot-btn")?.click();
+  await settle();
+  expect([notice(), rowOf("resume").inert]).toEqual(["", false]);
+  failOnce();
+  await readSettingsAgain();
+  expect([field("pf-last").value, rowOf("resume").inert]).toEqual(["Keller", false]);
+});
+
+test("choosing the default model removes the override and keeps the other tier", async () => {
+  expect(field("smart-model").value).toBe("deep");
+  edit("smart-model", "usual", "change");
+  await flushCommits();
+  expect(sent()).toEqual([{ models: { anthropic: { fast: "quick" } } }]);
+});
+
+test("a blank key is never sent, and a key that was not stored stays in its field", async () => {
+  edit("apikey", " ", "change");
+  await settle();
+  expect(ov.keysSet).not.toHaveBeenCalled();
+  edit("apikey", "secret", "change");
+  await settle();
+  expect([field("apikey").value, notice()]).toEqual([
+    "secret",
+    "Couldn’t save that change. Try again.",
+  ]);
+});
+
+test("a list box offers no hidden choice, and Escape closes it but not the window", async () => {
+  showSettingsPage("voice");
+  const [trigger, menu] = [
+    rowOf("cleanup-level").querySelector("button"),
+    byId("cleanup-level-listbox"),
+  ];
+  expect(trigger?.textContent).toBe("None");
+  trigger?.click();
+  expect(menu.textContent).toBe("LightMediumHigh");
+  const press = (key: string) =>
+    document.activeElement?.dispatchEvent(
+      new KeyboardEvent("keydown", { key, bubbles: true, cancelable: true }),
+    );
+  press("Escape");
+  await settle();
+  expect([menu.hidden, ov.sideSet.mock.calls]).toEqual([true, []]);
+  for (const key of ["ArrowDown", "End", "ArrowDown", "Enter"]) press(key);
+  await settle();
+  expect([sent(), trigger?.textContent]).toEqual([[{ dictationCleanupLevel: "high" }], "High"]);
+});
+
+test("a message fades from the line, moves to the row if too wide, and stays if it has an action", async () => {
+  const width = (value: string) => (byId("settings").style.width = value);
+  width("900px");
+  showStatus("<b>Done</b>");
+  expect([byId("set-status").textContent, notice()]).toEqual(["<b>Done</b>", ""]);
+  await vi.advanceTimersByTimeAsync(STATUS_DWELL_MS);
+  expect(byId("set-status").textContent).toBe("");
+  width("480px");
+  showStatus("W".repeat(40));
+  expect([byId("set-status").textContent, notice()]).toEqual(["", "W".repeat(40)]);
+  showStatus("Offline.", { action: { label: "Retry", run() {} } });
+  clearNotice("another");
+  await vi.advanceTimersByTimeAsync(STATUS_STICKY_MS);
+  expect(notice()).toBe("Offline.");
+});
+
+test("a grant that was asked for offers the fix, and a login item can wait for approval", async () => {
+  showSettingsPage("permissions");
+  await settle();
+  expect(byId("grant-screen").textContent).toBe("Allow…");
+  byId("grant-screen").click();
+  await settle();
+  expect(byId("grant-screen").textContent).toBe("Open System Settings");
+  showSettingsPage("general");
+  await settle();
+  byId("login-item").click();
+  await settle();
+  expect([isOn("login-item"), byId("login-approve").hidden]).toEqual([true, false]);
+});

@@ -32,6 +32,7 @@ interface Film {
   script: string[];
   spoken?: boolean;
   reduceMotion?: boolean;
+  moreContrast?: boolean;
   /** Turns Moxel Life off. */
   isPlain?: boolean;
   /** Opens the teaching board first. */
@@ -107,6 +108,23 @@ const films: Record<string, Film> = {
     board: "ink",
     script: BOARD_LESSON,
     moments: BOARD_MOMENTS,
+  },
+  "paper-still": {
+    desktop: "evening",
+    lane: "teach",
+    board: "paper",
+    script: ["[NARRATE:Build a square on each short side.]", ...BOARD_LESSON],
+    reduceMotion: true,
+    moreContrast: true,
+    moments: [100, 3000],
+  },
+  "lesson-contrast": {
+    desktop: "fair",
+    lane: "teach",
+    script: LESSON,
+    reduceMotion: true,
+    moreContrast: true,
+    moments: [2600, 8000],
   },
   notes: { desktop: "charts", lane: "point", script: NOTED, moments: [1400, 2600, 7000] },
   "notes-light": {
@@ -245,10 +263,11 @@ async function setStage(
   const person = createPerson(dev);
   await person.moveTo({ x: display.bounds.x + 300, y: display.bounds.y + 680 });
   const wire = await window.webContents.wire();
-  if (film.reduceMotion) {
-    const features = [{ name: "prefers-reduced-motion", value: "reduce" }];
-    await wire.send("Emulation.setEmulatedMedia", { features });
-  }
+  const features = [
+    ...(film.reduceMotion ? [{ name: "prefers-reduced-motion", value: "reduce" }] : []),
+    ...(film.moreContrast ? [{ name: "prefers-contrast", value: "more" }] : []),
+  ];
+  if (features.length > 0) await wire.send("Emulation.setEmulatedMedia", { features });
 
   const k = display.scaleFactor;
   const picture = await desk.port.picture(display.id);

@@ -32,6 +32,9 @@ const CLEARANCE_PT = 4.5;
 const OWN_RIM_PT = 2.5;
 const EVEN_PAD_PT = 3.5;
 const TIGHT_RADIUS_PT = 8;
+/** The usual gap between two buttons, and the most by which a button's face exceeds its title. */
+const BUTTON_GAP_PT = 7;
+const BUTTON_PADDING_PT = 20;
 
 /** Returns the mark itself where it is clear already. */
 export function clearOfNeighbours(mark: MarkBeat, around: Surroundings): MarkBeat {
@@ -40,7 +43,7 @@ export function clearOfNeighbours(mark: MarkBeat, around: Surroundings): MarkBea
   const { k, viewBox, words } = around;
   const controls = around.controls.filter((other) => !boxesIntersect(other, box));
   // A mark on mere words is fitted to the other words already, and a near edge is their own button's rim.
-  const seen = mark.__grounded ? [...around.edges, ...words] : [];
+  const seen = mark.__grounded ? [...around.edges, ...words, ...paleButtons(box, words, k)] : [];
   const rim = growBox(box, OWN_RIM_PT * k);
   const neighbours = [...controls, ...seen.filter((other) => !boxesIntersect(other, rim))];
 
@@ -50,6 +53,15 @@ export function clearOfNeighbours(mark: MarkBeat, around: Surroundings): MarkBea
     ...rebuilt,
     parts: (rebuilt.parts ?? []).map((part) => pulledIn(part, box, neighbours, k)),
   };
+}
+
+/** A pale button leaves no edge in the capture, so words beside a control are taken for the title of one. */
+function paleButtons(control: Box, words: readonly Box[], k: number): Box[] {
+  const row = growBox(control, (BUTTON_GAP_PT + BUTTON_PADDING_PT) * k, 0);
+  const [left, right] = [control.x - BUTTON_GAP_PT * k, control.x + control.w + BUTTON_GAP_PT * k];
+  return words
+    .filter((word) => boxesIntersect(word, row) && !boxesIntersect(word, control))
+    .map((word) => ({ ...word, x: word.x < control.x ? left - word.w : right }));
 }
 
 function pulledIn(mark: MarkBeat, thing: Box, neighbours: readonly Box[], k: number): MarkBeat {

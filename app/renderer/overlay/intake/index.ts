@@ -88,7 +88,7 @@ function showScene(sent: OverlayShow): void {
   const joins =
     live !== null && !opensWalk && (show.append === true || continuesStream(live, beats));
   const joined = joins ? live : null;
-  if (joins) beats = beats.filter((beat) => !beat.__prePainted);
+  if (joins) beats = afterStreamed(beats);
   else if (live?.playing) beats = withUnplayed(beats, live.playing.waiting.length);
 
   const bodies = bodiesOnScreen(show.viewBox);
@@ -128,6 +128,11 @@ function continuesStream({ playing, received }: Intake, beats: readonly ScriptBe
   // An acknowledgement may have come before them.
   const last = received.slice(-streamed.length);
   return streamed.every((key, at) => key === last[at]);
+}
+
+/** Also drops the title of the step that streamed, which would otherwise erase that step's ink. */
+function afterStreamed(beats: readonly ScriptBeat[]): ScriptBeat[] {
+  return beats.slice(beats.findLastIndex((beat) => beat.__prePainted) + 1);
 }
 
 /** The last `count` streamed beats arrived but never began, so they still have to be played. */

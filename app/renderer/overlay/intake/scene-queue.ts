@@ -19,7 +19,13 @@ import { anchorPointsToTarget } from "../geometry/pointing.ts";
 import { page, pieces, sceneRoot } from "../page-state.ts";
 import { fitOwnInkMark, planSceneInk } from "../paint/page-fit.ts";
 import { paintMsgBalloon } from "../say/msg-balloon.ts";
-import { rearmSceneEnd, returnResident, scheduleSceneEnd, wipeStep } from "../scene/index.ts";
+import {
+  disarmSceneEnd,
+  rearmSceneEnd,
+  returnResident,
+  scheduleSceneEnd,
+  wipeStep,
+} from "../scene/index.ts";
 import { awaitPage, leadFromPointer, paintBeatInstant, sceneStyleCtx } from "../scene/ink.ts";
 import { type InkBeat, isLiveLayer, mountScene, type SceneLayer } from "../scene/layer.ts";
 import { pause, queueTeachJob } from "../scene/timing.ts";
@@ -171,7 +177,7 @@ function playInk(
   const context = sceneStyleCtx(beatsOfStep(playing), layer.k, playing.isGuide);
   clearProvisional();
   if (isThere) {
-    paintBeatInstant(layer, beat);
+    paintBeatInstant(layer, beat, context);
     return showMsg(playing);
   }
   if (beat.kind === "text") queueText(layer, beat, context);
@@ -232,6 +238,7 @@ async function findElement(playing: Playing, placeholder: InkBeat): Promise<void
     if (!found || playing.layer !== layer || !isLive(playing)) return undefined;
     // The loop may be waiting for the first beat's turn, so that one stays first.
     playing.waiting.splice(isAwaited ? 0 : 1, 0, found);
+    if (page.sceneEndArmed === playing.id) disarmSceneEnd(); // armed again when the mark is drawn
     return void playBeats(playing);
   });
   let isAwaited = true;

@@ -177,6 +177,14 @@ describe("a streaming reply", () => {
     expect([texts(said()), rings()]).toEqual([["Second."], [first, 700, 1100]]);
   });
 
+  test("keeps its ink when the last show brings the step's title", async () => {
+    show([ring(300)]);
+    await elapse(DRAW_MS);
+    show([{ kind: "step", text: "Title" }, ring(300), ring(700)], { paintedCount: 1 });
+    await elapse(2 * DRAW_MS);
+    expect(rings()).toEqual([300, 700]);
+  });
+
   test("keeps the words list and the stamped cells when the same page arrives again", () => {
     const map = (more: Partial<PageMap> = {}): PageMap => ({
       cols: 2,
@@ -267,6 +275,15 @@ describe("the end of a scene", () => {
       expect([root.className, rings()]).toEqual(["", [700]]);
     },
   );
+
+  test("waits for a mark whose element was found just before the fade", async () => {
+    const found = { ok: true, bounds: { x: 600, y: 560, w: 200, h: 80 } };
+    const moxelRefreshTarget = () => new Promise((done) => setTimeout(done, 13_000, found));
+    Object.assign(window.ov, { moxelRefreshTarget });
+    show([{ kind: "target", token: "t", label: "Share" }]);
+    await elapse(13_000 + DRAW_MS);
+    expect([root.className, rings()]).toEqual(["", [700]]);
+  });
 
   test("leaves the resident hidden while a run is acting", async () => {
     pieces.actLayerOut = () => true;

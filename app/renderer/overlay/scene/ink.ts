@@ -13,11 +13,18 @@ import {
   type Size,
 } from "#page/lib/common/geometry.ts";
 import { markBox } from "#page/lib/moxel/ink/teach-play/index.ts";
-import { contextFor, type StyleContext } from "#page/lib/moxel/ink/teach-style.ts";
+import {
+  asMark,
+  contextFor,
+  type StyleContext,
+  styleFor,
+} from "#page/lib/moxel/ink/teach-style.ts";
 import type { TextBeat } from "#page/lib/moxel/script/beats/beat.ts";
+import { boardFitArrive } from "../board/index.ts";
 import { inkScale } from "../coordinates.ts";
 import type { ScriptBeat } from "../intake/map-beats.ts";
-import { page } from "../page-state.ts";
+import { page, pieces } from "../page-state.ts";
+import { isKitShape } from "../paint/clean-ink.ts";
 import { drawCursorArrow } from "../paint/cursor-arrow.ts";
 import { fitOwnInkMark, planSceneInk } from "../paint/page-fit.ts";
 import {
@@ -88,12 +95,25 @@ function crossesWords(from: Point, to: Point, k: number): boolean {
 }
 
 /** Paints a beat that was already on screen, whole and without a flight. */
-export function paintBeatInstant(layer: SceneLayer, beat: InkBeat | TextBeat): void {
+export function paintBeatInstant(
+  layer: SceneLayer,
+  beat: InkBeat | TextBeat,
+  context: StyleContext,
+): void {
   const paint = () => {
     if (beat.kind === "text") return void paintText(layer, beat);
-    paintShape(layer, fitOwnInkMark(layer, beat));
+    paintShape(layer, streamedAsShown(fitOwnInkMark(layer, beat), context));
   };
+  const fit = boardFitArrive(beat, layer);
+  fit?.start();
   showWhole(paintedBy(layer, paint));
+  fit?.done();
+}
+
+/** With Moxel Life on, a free shape over an app was shown as a mark. */
+function streamedAsShown(beat: InkBeat, context: StyleContext): InkBeat {
+  const wasMark = pieces.lifeTeachOn?.() && !isKitShape(beat) && styleFor(beat, context) !== "pen";
+  return (wasMark && asMark(beat)) || beat;
 }
 
 /** Moxel's boxes now, in native pixels. */

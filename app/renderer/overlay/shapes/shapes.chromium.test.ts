@@ -131,12 +131,15 @@ test("a tiny free ring is enlarged, and its obstacles follow the painted line", 
   expect(unionOf(scene.strokeBoxes)?.w).toBe(80);
 });
 
-test.each(["reported", "seen in the capture"])("a ring keeps off the next button, %s", (how) => {
+test.each([
+  { how: "reported", isReported: true },
+  { how: "seen in the capture", vedges: [{ x: 193, y: 204, w: 0, h: 22 }] },
+  { how: "too pale to be seen but for its title", words: [{ x: 147, y: 209, w: 32, h: 12 }] },
+])("a ring keeps off the next button, $how", ({ isReported, vedges = [], words = [] }) => {
   const save = { x: 200, y: 200, w: 60, h: 30 };
   const cancel = { ...save, x: 133 };
-  const vedges = how === "reported" ? [] : [{ x: 193, y: 204, w: 0, h: 22 }];
-  page.occupancy = pageMapOf({ words: [], edges: [], vedges });
-  page.controls = how === "reported" ? [save, cancel] : [];
+  page.occupancy = pageMapOf({ words, edges: [], vedges });
+  page.controls = isReported ? [save, cancel] : [];
   const ring = drawnBox(play(kitMark("pill", save)), ".moxel-mark-line");
   expect(containsBox(ring, save)).toBe(true);
   expect(overlapArea(growBox(ring, 3), cancel)).toBe(0);

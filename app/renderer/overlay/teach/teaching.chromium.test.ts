@@ -168,6 +168,13 @@ test("with Moxel Life an app is pointed at and marked, and no pencil comes out",
   expect([hasPointed, all(".moxel-mark").length]).toEqual([true, 1]);
 });
 
+test("a streamed mark is repainted as a mark, not as a pen drawing", async () => {
+  show(true, [ring(800, 800)], { lane: "point" });
+  await watch();
+  show(true, [ring(900, 800)], { lane: "point", paintedCount: 1 });
+  expect([all(".moxel-mark").length, all(".moxel-free")]).toEqual([1, []]);
+});
+
 test("a typed point with no place to stand is said in the balloon", async () => {
   const words = Array.from({ length: 40 }, (_, i) => ({ x: 0, y: 40 * i, w: 2400, h: 28 }));
   const occupancy = { ...pageMapOf({ words, edges: [] }), cellPx: 40 };
@@ -240,6 +247,13 @@ describe("the board", () => {
     expect(lines.map((line) => containsBox(board, line))).toEqual([true, true, true]);
     const gaps = lines.slice(1).map(({ y }, i) => y - (lines[i]?.y ?? 0) - (lines[i]?.h ?? 0));
     expect(Math.max(...gaps.map(Math.abs))).toBeLessThan(6);
+  });
+
+  test("a streamed figure that is repainted stays on the board", () => {
+    open();
+    show(false, [shape("line", [600, 600], [1400, 1500])], { paintedCount: 1 });
+    const board = { x: 200, y: 100, w: 800, h: 500 };
+    expect(all(".moxel-pen-line").map((line) => containsBox(board, boxOf(line)))).toEqual([true]);
   });
 
   test.each([

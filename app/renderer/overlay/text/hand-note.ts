@@ -48,7 +48,10 @@ export function paintHandText(layer: SceneLayer, beat: TextBeat, text: string): 
   };
   const screen = noteBounds(layer);
   const room = screen.x + screen.w - x;
-  const first = layOut(Math.max(NARROWEST_EM * size, Math.min(WIDEST_EM * size, room)));
+  const inRoom = layOut(Math.max(NARROWEST_EM * size, Math.min(WIDEST_EM * size, room)));
+  // A note that would shrink or lose words at the screen's edge moves away from the edge instead.
+  const isSqueezed = inRoom && (inRoom.truncated || inRoom.size < size);
+  const first = isSqueezed ? layOut(WIDEST_EM * size) : inRoom;
   if (!first) return null;
 
   const { bounds } = penRoom(writingSpan(first.box, k), first.box, viewBox, screen);

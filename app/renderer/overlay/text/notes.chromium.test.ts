@@ -71,6 +71,14 @@ test("typed lines fill greedily, and a word that is too wide stands alone", () =
   expect(typedLayout("  ", setting)).toBeNull();
 });
 
+test("a long note at the right edge is written at full size, with all of its words", () => {
+  const text = "momentum measurements summed between two moments, when nothing moves them much";
+  const [roomy, tight] = [100, 1150].map((x) => paint("teach", [note(x, 300, text)])[0]);
+  if (roomy?.kind !== "hand" || tight?.kind !== "hand") throw new Error("nothing was written");
+  expect(tight.layout.strokes).toHaveLength(roomy.layout.strokes.length);
+  expect(tight.layout.pen).toBeCloseTo(roomy.layout.pen);
+});
+
 const edge = { x: 620, y: 0, w: 1, h: 800 };
 test.each([
   { name: "a measured edge", map: { edges: [], vedges: [edge] } },

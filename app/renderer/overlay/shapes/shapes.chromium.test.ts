@@ -46,7 +46,7 @@ test.each(["polygon", "path"] as const)("a free %s keeps its corners", (shape) =
   ]);
 });
 
-test("a figure's name stands in its middle", () => {
+test("a figure's name stands in its middle, without a leader", () => {
   const scene = mount();
   const figure: InkBeat = {
     kind: "shape",
@@ -58,6 +58,7 @@ test("a figure's name stands in its middle", () => {
   const [chip = square] = scene.chipBoxes;
   expect(chip.x + chip.w / 2).toBeCloseTo(160, -0.5);
   expect(chip.y + chip.h / 2).toBeCloseTo(160, -0.5);
+  expect(scene.svg.querySelector(".moxel-ink-chip path")).toBeNull();
 });
 
 test("the name of a short bar covers neither of the tall ones beside it", () => {

@@ -105,7 +105,10 @@ export function placeChip(layer: SceneLayer, beat: InkBeat, size: Size): ChipPla
     ? nudgeInkBox(best, placed, size.h, bounds) || advanceSaturatedLabel(best, placed, bounds)
     : 0;
   const box = { ...best, y: best.y + dy };
-  return { box, leader: leaderOf(box) };
+  const isInFigure = insideSpots(beat, size, GAP_PT * k).some(
+    ({ x, y }) => x === box.x && y === box.y,
+  );
+  return { box, leader: isInFigure ? null : leaderOf(box) };
 }
 
 /** Returns the box of the mark's line without its badge, together with the words that a bar lies under. */

@@ -17,13 +17,17 @@ export function watchPresses(card: HTMLElement): void {
   for (const button of card.querySelectorAll("button")) {
     const at = { pointer: -Infinity, key: -Infinity };
     presses.set(button, at);
-    button.addEventListener("pointerdown", (event) => {
-      if (event.isTrusted) at.pointer = performance.now();
-    });
-    button.addEventListener("keydown", (event) => {
-      const isPress = event.key === "Enter" || event.key === " ";
-      if (event.isTrusted && isPress && !event.repeat) at.key = performance.now();
-    });
+    const notePointer = ({ isTrusted }: PointerEvent) => {
+      if (isTrusted) at.pointer = performance.now();
+    };
+    const noteKey = ({ isTrusted, key }: KeyboardEvent) => {
+      if (isTrusted && (key === "Enter" || key === " ")) at.key = performance.now();
+    };
+    // Releases and repeats click too. Unnoted, a long press would pass for a screen reader's.
+    button.addEventListener("pointerdown", notePointer);
+    button.addEventListener("pointerup", notePointer);
+    button.addEventListener("keydown", noteKey);
+    button.addEventListener("keyup", noteKey);
   }
 }
 

@@ -1,4 +1,4 @@
-import { page as browser, userEvent } from "vitest/browser";
+import { cdp, page as browser, userEvent } from "vitest/browser";
 import { beforeAll, beforeEach, expect, test, vi } from "vitest";
 import { boxesIntersect, type Box } from "#page/lib/common/geometry.ts";
 import "../../look/tokens.css";
@@ -148,6 +148,24 @@ test("reports how a button was pressed, and Escape closes only dismissible cards
   document.querySelector<HTMLElement>(".say-close")?.focus();
   await userEvent.keyboard("{Escape}");
   expect(main.sent("overlaySayDismiss")).toEqual([{ nonce: "notice" }]);
+});
+
+test("a key or a mouse button that is held down does not pass for a screen reader", async () => {
+  let now = performance.now();
+  vi.spyOn(performance, "now").mockImplementation(() => now);
+  main.push("overlay:say", question("held"));
+  const yes = button("yes");
+  for (const type of ["keydown", "pointerdown"]) yes.addEventListener(type, () => (now += 5_000));
+  yes.focus();
+  await userEvent.keyboard("{Space}"); // clicks on release
+  now += 5_000;
+  await userEvent.click(yes);
+  main.push("overlay:say", question("next")); // the focus stays, so this card gets only a repeat
+  const repeat = { key: "Enter", text: "\r", windowsVirtualKeyCode: 13, autoRepeat: true };
+  await cdp().send("Input.dispatchKeyEvent", { type: "keyDown", ...repeat });
+  expect(main.sent("overlaySayAnswer")).toMatchObject(
+    ["keyboard", "pointer", "keyboard"].map((via) => ({ via })),
+  );
 });
 
 test("a question that requests focus focuses the card, not a button, so that no key answers it by accident", () => {

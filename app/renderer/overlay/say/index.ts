@@ -19,6 +19,7 @@ import { field, sanitizeActions } from "#page/lib/moxel/say-card/sanitize.ts";
 import { api, sendToMain } from "../bridge.ts";
 import { page, pieces } from "../page-state.ts";
 import { RESIDENT_MOVED, residentElement } from "../resident/state.ts";
+import { renewPointerClaim } from "../selection/pointer.ts";
 import { announce, ensureLiveRegion } from "./live-region.ts";
 import { sayVia, watchPresses } from "./press-origin.ts";
 import { keepOff, noteMenuBar, placeDetail, sayRelayout } from "./relayout.ts";
@@ -80,7 +81,7 @@ export function renderSay(payload: unknown): void {
   const isAgain = old !== undefined && nonceOf(old) === nonce;
   const focused = old?.contains(document.activeElement) ? document.activeElement?.id : "";
   if (old && (isJob || isAgain)) card.classList.add("is-steady");
-  if (old && !isAgain) forgetAck(nonceOf(old));
+  if (old && !isAgain) retire(old);
   putItem(stackOf(), card, key);
   if (focused) focus(card.querySelector<HTMLElement>(`[id="${CSS.escape(focused)}"]`));
   if (!isJob) pieces.clearCue?.();
@@ -103,10 +104,15 @@ export function clearSay(payload: unknown): void {
           ? own.startsWith("work:") && (key === undefined || own === `work:${text(key)}`)
           : true;
     if (!nonceOf(item) || !isMeant) continue;
-    forgetAck(nonceOf(item));
+    retire(item);
     item.remove();
   }
   sayRelayout();
+}
+
+function retire(item: HTMLElement): void {
+  forgetAck(nonceOf(item));
+  renewPointerClaim();
 }
 
 /** `key`: "tape", "hint", "run" or "note". Mounting the same element again only repositions it. */

@@ -45,7 +45,7 @@ interface Walk {
   /** The playback state of the current step. */
   playing: Playing | null;
   isPainting: boolean;
-  /** The step whose missing marks are being looked for; the user may move on meanwhile. */
+  /** The step whose missing marks a click has started a search for; the user may move on meanwhile. */
   lookingFor: Playing | null;
   /** Its marks that are not on the screen yet. */
   pending: InkBeat[];
@@ -312,12 +312,14 @@ export async function walkRefind({ counts = true } = {}): Promise<void> {
   if (!live || live.isPainting || live.pending.length === 0) return;
   const { playing, pending } = live;
   if (!playing || live.lookingFor === playing) return;
-  live.lookingFor = playing;
+  // An unprompted search may have read the screen before a click, so it does not block the click's.
+  if (counts) live.lookingFor = playing;
   await sleep(WALK_SETTLE_MS);
   if (playing.isOver) return;
   const looked = await Promise.all(pending.map((beat) => refreshTarget(beat, live.viewBox)));
   if (playing.isOver || liveWalk() !== live) return;
-  live.lookingFor = null;
+  if (counts) live.lookingFor = null;
+  if (live.pending !== pending) return; // the other search was quicker
   const there = looked.filter((beat) => beat !== null);
   if (there.length === 0) {
     if (counts) live.misses += 1;

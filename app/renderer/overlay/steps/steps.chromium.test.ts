@@ -141,6 +141,19 @@ test("Next works while a missing control is being searched for", async () => {
   expect(count()).toBe("2 / 2");
 });
 
+test("a click during the unprompted search still gets a search of its own", async () => {
+  onScreen.clear();
+  lead(...step("Print"), ...step("Share"));
+  await expect.poll(() => reports().at(-1)).toMatchObject({ unmarked: true });
+  const slow = Promise.withResolvers<object>();
+  refresh.mockClear().mockReturnValueOnce(slow.promise);
+  await expect.poll(() => refresh).toHaveBeenCalled();
+  onScreen.set("Print", place(700)); // the click opens the menu, after the screen was read
+  main.push("overlay:walkthrough:advance", { refind: true });
+  slow.resolve({ ok: false });
+  await expect.poll(ring).toBeTruthy();
+});
+
 test("a control that is not there yet is looked for after each click, and given up in the end", async () => {
   onScreen.clear();
   lead(...step("Print"), ...step("Share"));

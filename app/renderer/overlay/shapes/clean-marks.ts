@@ -8,9 +8,12 @@ import { makeSvg } from "#page/lib/dom/make.ts";
 import { MOXEL_SKINS } from "#page/lib/moxel/character/index.ts";
 import { CLEAN, cleanGeometry } from "#page/lib/moxel/ink/ink-fit/index.ts";
 import { type InkPart, markInk } from "#page/lib/moxel/ink/mark-kit/index.ts";
+import { page } from "../page-state.ts";
 import type { InkBeat, SceneLayer } from "../scene/layer.ts";
 import { partElement } from "./strokes.ts";
 import { CLEAN_INK_DARK, CLEAN_INK_LIGHT, cleanSurfaceLight } from "./surface-light.ts";
+
+const EDGE_PT = 0.6;
 
 /** Returns false, and paints nothing, for a mark that has no clean form. */
 export function paintClean({ svg, k, viewBox }: SceneLayer, beat: InkBeat): boolean {
@@ -46,7 +49,14 @@ export function paintClean({ svg, k, viewBox }: SceneLayer, beat: InkBeat): bool
     );
 
   const elements = [...fills, ...lines, ...badges].map((part) => partElement(part, color));
-  svg.append(makeSvg(document, "g", { class: "moxel-mark moxel-mark-clean" }, ...elements));
+  const mark = makeSvg(document, "g", { class: "moxel-mark moxel-mark-clean" }, ...elements);
+  const isUnknown = !page.occupancy?.luma.length && page.lightBg === null;
+  if (isUnknown && fills.length === 0) {
+    // Pale ink would vanish on a light page. A highlight shows anyway, and a shadow would dull it.
+    const edge = `drop-shadow(0 0 ${EDGE_PT * k}px ${CLEAN_INK_LIGHT}) `;
+    mark.style.filter = edge.repeat(3);
+  }
+  svg.append(mark);
   return true;
 }
 

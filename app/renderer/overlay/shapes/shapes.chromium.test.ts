@@ -119,6 +119,18 @@ test("a clean ring and its badge share the ink that reads on the page", () => {
   expect(svg.querySelector(".moxel-mark-dot")?.getAttribute("fill")).toBe("#F5F5F2");
 });
 
+test("a clean ring has a dark edge only while the surface is unknown", () => {
+  const edge = () => {
+    const scene = mount();
+    scene.look.cleanInk = true;
+    paintShape(scene, kitMark("box", square, ""));
+    return getComputedStyle(scene.svg.querySelector(".moxel-mark-clean") ?? expect.fail()).filter;
+  };
+  expect(edge()).toContain("drop-shadow(rgb(38, 38, 36)");
+  page.occupancy = pageMapOf({ lumaAt: () => 30 });
+  expect(edge()).toBe("none");
+});
+
 test("what cannot be drawn gets no label and blocks nothing", () => {
   const coords = cornersOf(square).slice(0, 2);
   const scene = play({ kind: "shape", shape: "polygon", coords, label: "nothing" });

@@ -145,12 +145,12 @@ test("a click during the unprompted search still gets a search of its own", asyn
   onScreen.clear();
   lead(...step("Print"), ...step("Share"));
   await expect.poll(() => reports().at(-1)).toMatchObject({ unmarked: true });
-  const slow = Promise.withResolvers<object>();
-  refresh.mockClear().mockReturnValueOnce(slow.promise);
+  let endSearch: ((reply: object) => void) | undefined;
+  refresh.mockClear().mockReturnValueOnce(new Promise((done) => (endSearch = done)));
   await expect.poll(() => refresh).toHaveBeenCalled();
   onScreen.set("Print", place(700)); // the click opens the menu, after the screen was read
   main.push("overlay:walkthrough:advance", { refind: true });
-  slow.resolve({ ok: false });
+  endSearch?.({ ok: false });
   await expect.poll(ring).toBeTruthy();
 });
 

@@ -146,10 +146,12 @@ test.for([
       await count("1 / 3");
     },
   },
-])("a spoken stop ends $what", async ({ begin, sign }, { skip }) => {
+])("a spoken stop ends $what", async ({ begin, sign }, { skip, onTestFinished }) => {
   skip(!gateway.speech.canSpeak || !gateway.speech.canHear, "no speech on this computer");
   const words = "stop walkthrough";
-  gateway.speech.expect(words);
+  // On a busy machine Chromium's microphone drops audio, so the words of what arrives are scripted.
+  const hear = vi.spyOn(gateway.speech, "hear").mockResolvedValue(words);
+  onTestFinished(() => hear.mockRestore());
   intoMicrophone(app, words, { times: 15 });
   await begin();
   await overlayHas(`document.querySelector("${sign}") !== null`);

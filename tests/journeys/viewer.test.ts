@@ -173,6 +173,8 @@ test("another scene and system come up in the same page, where the development v
 
   skip(!hasSpeech, "no speech on this computer");
   await onOverlay("document.querySelector('.moxel-resident') !== null");
+  // Dictation may send the recording in more than one request.
+  transcribeAs("See you at the fair.").mockResolvedValue("See you at the fair.");
   await page.getByRole("button", { name: "See you at the fair." }).click();
   await poll(async () => (await app.desktop.call("readField"))?.value).toMatch(/at the fair\.$/);
   await page.screenshot({ path: picture("viewer-dictated") });

@@ -9,6 +9,9 @@ import { strokeLength } from "../paint/reveal.ts";
 import type { SceneLayer } from "../scene/layer.ts";
 import { type Manner, type PenRun, penRun } from "./run.ts";
 
+/** Bounds the work for coordinates far off the screen, which would otherwise freeze the page. */
+const MAX_SAMPLES = 6000;
+
 /** Always lifts the shape: no path keeps Moxel clear of a ring that is smaller than the body. */
 export function penDraw(
   layer: SceneLayer,
@@ -50,7 +53,7 @@ export function penDraw(
 /** About one point per pixel. A stroke that cannot be read is two points at the origin. */
 function pointsAlong(el: SVGGeometryElement): Pair[] {
   const length = strokeLength(el);
-  const steps = Math.max(1, Math.ceil(length));
+  const steps = clamp(Math.ceil(length), 1, MAX_SAMPLES);
   try {
     return Array.from({ length: steps + 1 }, (_, i): Pair => {
       const { x, y } = el.getPointAtLength((length * i) / steps);

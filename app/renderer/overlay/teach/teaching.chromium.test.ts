@@ -1,4 +1,4 @@
-import { afterEach, beforeAll, describe, expect, test } from "vitest";
+import { afterEach, beforeAll, describe, expect, test, vi } from "vitest";
 import { page as browser } from "vitest/browser";
 import "../../lib/moxel/character/moxel.css";
 import "../overlay.css";
@@ -121,6 +121,15 @@ test("a ring at the screen's edge is drawn whole, without the pencil, by a Moxel
     true,
     new Set([1]),
   ]);
+});
+
+test("a line that runs far off the screen is not measured pixel by pixel", async () => {
+  const measured = vi.spyOn(SVGGeometryElement.prototype, "getPointAtLength");
+  show(false, [shape("line", [800, 800], [30_000, 800])]);
+  await elapse(0);
+  const { length } = measured.mock.calls;
+  measured.mockRestore();
+  expect([length > 100, length < 10_000]).toEqual([true, true]);
 });
 
 test("text in a font is uncovered by a clip that only opens", async () => {

@@ -1,6 +1,6 @@
 import { existsSync, readFileSync } from "node:fs";
 import { join } from "node:path";
-import { afterAll, expect, test } from "vitest";
+import { afterAll, expect, test, vi } from "vitest";
 import { gatewayEnv, signedInEnv } from "#dev/gateway/app-env.ts";
 import { startGateway } from "#dev/gateway/server.ts";
 import { SPOKEN_LINES } from "#main/moxel/talk/spoken-lines/index.ts";
@@ -9,6 +9,7 @@ import { picture, SOMEBODY } from "./journey.ts";
 
 const PATIENT = { timeout: 60_000 };
 const MARKS = `document.querySelectorAll(".moxel-mark, .moxel-free").length`;
+const BOARDS = `document.querySelectorAll(".moxel-board").length`;
 
 const gateway = await startGateway();
 afterAll(() => gateway.close());
@@ -53,12 +54,13 @@ async function openLesson(): Promise<void> {
   talk.armTurn();
   await talk.answerTurn("Teach me Pythagoras", { intent: "teach", directive: "teach" });
   expect(input.escape.top()).toBe("board");
+  await onOverlay(`${BOARDS} === 1 && document.querySelector(".moxel-board-copy image") !== null`);
 }
 
 async function lessonEnds(): Promise<void> {
   const { input, tts } = app().features;
   await expect.poll(() => input.escape.held(), PATIENT).toBe(false);
-  await onOverlay(`${MARKS} === 0`);
+  await onOverlay(`${MARKS} === 0 && ${BOARDS} === 0`);
   await expect.poll(() => tts.speech.isSpeaking(), PATIENT).toBe(false);
 }
 
@@ -73,6 +75,25 @@ test("a lesson without room goes on the board, until a click outside or Escape",
   await onOverlay(`${MARKS} > 2`);
   await person.look(picture("teaching-board"));
   await person.press("Escape");
+  await lessonEnds();
+});
+
+test("a line that was on its way when the board was dismissed is not spoken", async () => {
+  const { core, features, person } = app();
+  await openLesson();
+  // A busy computer must not use up the time in which late lines are dropped.
+  const frozen = vi.spyOn(core.clock, "monotonic").mockReturnValue(core.clock.monotonic());
+  features.board.close("select");
+  const speakLine = vi.spyOn(core.overlays.parts.narrator!, "speakLine");
+  await person.evaluate(
+    "overlay.html",
+    `new Promise((done) => {
+      ov.on("overlay:narrate-done", ({ id }) => id === "late" && done(0));
+      ov.overlayNarrate({ id: "late", text: "Look at this square." });
+    })`,
+  );
+  frozen.mockRestore();
+  expect(speakLine.mock.calls.map(([{ id }]) => id)).not.toContain("late");
   await lessonEnds();
 });
 

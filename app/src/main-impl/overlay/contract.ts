@@ -53,7 +53,11 @@ export interface OverlayParts {
   /** The picture that the latest typed question was asked over. */
   typedTurn?: TypedTurnView;
   narrator?: Narrator;
-  teachingBoard?: TeachingBoard & { close(why: "select"): void; closedByPage(why: string): void };
+  teachingBoard?: TeachingBoard & {
+    close(why: "select"): void;
+    closedByPage(why: string): void;
+    dropsLines(): boolean;
+  };
   markingWindow: () => ShellWindow | null;
   smallTalkKind: (words: string) => string | null;
   smallTalkLead: (words: string) => string | null;

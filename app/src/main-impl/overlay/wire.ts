@@ -97,7 +97,7 @@ export function wireOverlays(root: Deps): Surfaces {
   registerBoardIpc({ ...pages, closed: (why) => parts.teachingBoard?.closedByPage(why) });
   registerNarrateIpc({
     ...pages,
-    narrator: () => parts.narrator ?? null,
+    narrator: () => (parts.teachingBoard?.dropsLines() ? null : (parts.narrator ?? null)),
     done: (win, id) => void fleet.tellOverlay(win, "overlay:narrate-done", { id }),
   });
   root.onHiddenNotice(cards.showNotice);

@@ -5,7 +5,7 @@ import { createEscapeOwner } from "#main/app/escape-owner.ts";
 import type { Display, ShellWindow } from "#main/shell/contract.ts";
 import { planLineForSpeech } from "../talk-mode/index.ts";
 import { createTurnState } from "../turn-state.ts";
-import { BOARD_CAP_MS, createTeachingBoard } from "./index.ts";
+import { BOARD_CAP_MS, createTeachingBoard, LATE_LINE_MS } from "./index.ts";
 
 // The board is at -1210,64, 1140 by 622 points. One point is 0.8 pixels of the screenshot.
 const display = {
@@ -123,8 +123,20 @@ test.each<{ how: string; act: (it: Rig) => unknown; told: string | null; ends: b
   board.closedByPage("clear");
   expect(sent.slice(1)).toEqual(told ? [{ op: "close", why: told }] : []);
   expect(it.endLesson).toHaveBeenCalledTimes(ends ? 1 : 0);
+  expect(board.dropsLines()).toBe(ends);
   expect([it.escape.held(), it.clock.waiting, board.hotRects()]).toEqual([false, 0, []]);
   expect(board.sceneFor({ beats: [LINE, INK] })).toBeNull();
+});
+
+test.each<{ by: string; act: (it: Rig) => unknown }>([
+  { by: "a new turn", act: ({ turn }) => (turn.talkTurnGen += 1) },
+  { by: "a short wait", act: ({ clock }) => clock.advance(LATE_LINE_MS) },
+])("after a dismissal, $by lets the overlay speak again", async ({ act }) => {
+  const it = rig();
+  it.board.sceneFor({ beats: [INK] });
+  it.key.press();
+  await act(it);
+  expect(it.board.dropsLines()).toBe(false);
 });
 
 test("closing an earlier turn's board leaves the new turn alone", () => {

@@ -32,6 +32,9 @@ const log = createLog("board");
 /** The overlay folds the board a minute after the lesson. This releases Escape if its report never comes. */
 export const BOARD_CAP_MS = 180_000;
 
+/** A line that the overlay requested just before a dismissal arrives within this time. */
+export const LATE_LINE_MS = 2000;
+
 /** The reasons that are the user's wish to leave the lesson. */
 const DISMISSALS: ReadonlySet<string> = new Set(["esc", "click-outside", "close", "select"]);
 
@@ -50,11 +53,13 @@ export interface TeachingBoard {
   readonly hotRects: () => HotRect[];
   /** Restarts the cap timer. Call it on every sign that the lesson is going on. */
   readonly extendCap: () => void;
+  /** True while a line from the overlay can only be one of the lesson that was just dismissed. */
+  readonly dropsLines: () => boolean;
 }
 
 export interface TeachingBoardDeps extends DecisionDeps {
   turn: TurnState;
-  clock: Pick<Clock, "after">;
+  clock: Pick<Clock, "after" | "monotonic">;
   escape: Pick<EscapeOwner, "claim" | "release">;
   overlayFor: (display: Display) => ShellWindow | null;
   send: (win: ShellWindow, message: BoardMessage) => void;
@@ -82,12 +87,14 @@ export function createTeachingBoard(deps: TeachingBoardDeps): TeachingBoard {
   let board: Board | null = null;
   /** The turn whose board has closed. Its later beats are in board pixels, and fit nowhere else. */
   let closedGen: number | null = null;
+  let dropLinesUntil = -Infinity;
   const current = (): Board | null => (board?.gen === turn.talkTurnGen ? board : null);
 
   return {
     sceneFor,
     close,
     extendCap,
+    dropsLines: () => closedGen === turn.talkTurnGen && clock.monotonic() < dropLinesUntil,
     afterPlan({ plan, ...lesson }) {
       const planRoom = roomOfPlan(plan);
       if (!current() && planRoom === "board") {
@@ -202,7 +209,10 @@ export function createTeachingBoard(deps: TeachingBoardDeps): TeachingBoard {
     if (closing.shown) escape.release("board");
     if (!fromOverlay) send(closing, { op: "close", why });
     // The lesson's remaining lines would describe a drawing that is gone.
-    if (isCurrent && DISMISSALS.has(why)) attempt(() => deps.endLesson(closing.win));
+    if (isCurrent && DISMISSALS.has(why)) {
+      dropLinesUntil = clock.monotonic() + LATE_LINE_MS;
+      attempt(() => deps.endLesson(closing.win));
+    }
     log.debug(`closed why=${why}`);
   }
 

@@ -206,6 +206,13 @@ test.runIf(hasSpeech)(
     await expect.poll(() => played.join(), PATIENT).toContain("playing");
     expect(wordsAsked()[0]).toBe("Who are you?");
 
+    // The player lets go of a reply without having played it.
+    const { tts } = app().features;
+    const tellFailure = vi.spyOn(tts, "tellFailure");
+    live()?.sendText("Hello Moxel.");
+    tts.sink.report(tts.sink.liveGen(), "ended");
+    expect([tellFailure.mock.calls, live()?.speaking]).toEqual([[["speak-failed"]], false]);
+
     await inPage("ov.authSignOut()");
     await app().person.waitFor("index.html", MICROPHONE_IS_OFF, PATIENT.timeout);
     expect(live()).toBeNull();

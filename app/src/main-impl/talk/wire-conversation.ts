@@ -46,7 +46,15 @@ export function wire(core: Core, features: Features): Conversation {
     session?.cancelResponse();
     return wasSpeaking;
   }
-  const sink = tts.sink.speaker({ onHeard() {}, onOver: interrupt, onStop: interrupt });
+  const sink = tts.sink.speaker({
+    onHeard() {},
+    onOver: interrupt,
+    onStop: interrupt,
+    onUnplayable() {
+      sink.done({ ok: false, reason: "speak-failed" }); // a visible main window shows the sentence
+      tts.tellFailure("speak-failed");
+    },
+  });
   const common = { ...sessionBasics(core, features), sink };
 
   const conversation = createVoiceConversation({

@@ -120,8 +120,9 @@ export function startHere(
     prepare(booted);
     await booted.home;
     const { state } = core;
-    // a new user's setup comes first
-    await vi.waitUntil(() => !state.firstRunPending && (state.notchMode || state.win?.isVisible()));
+    // A new user's setup comes first. Its window stays visible after it has ended, until the notch is up.
+    const isHome = () => state.notchMode || (state.settingsOnly && state.win?.isVisible());
+    await vi.waitUntil(() => !state.firstRunPending && isHome());
     state.win?.hide();
     const remote = await connectDesktop(desk.address);
     here = { ...booted, desk, remote, hands: await sitDown(remote, { app: person }) };

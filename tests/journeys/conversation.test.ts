@@ -4,6 +4,7 @@ import type { Question } from "#dev/gateway/responders/responder.ts";
 import { scriptedResponder } from "#dev/gateway/responders/scripted.ts";
 import { startGateway } from "#dev/gateway/server.ts";
 import { synthesize, VOICE_RATE } from "#dev/gateway/voice.ts";
+import type { SinkDoor } from "#main/tts/playback/sink-door.ts";
 import { startHere } from "./app-here.ts";
 import { picture, SOMEBODY } from "./journey.ts";
 
@@ -210,7 +211,7 @@ test.runIf(hasSpeech)(
     const { tts } = app().features;
     const tellFailure = vi.spyOn(tts, "tellFailure");
     live()?.sendText("Hello Moxel.");
-    tts.sink.report(tts.sink.liveGen(), "ended");
+    (tts.sink as SinkDoor).report(tts.sink.liveGen(), "ended");
     expect([tellFailure.mock.calls, live()?.speaking]).toEqual([[["speak-failed"]], false]);
 
     await inPage("ov.authSignOut()");

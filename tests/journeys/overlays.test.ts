@@ -75,7 +75,9 @@ test("a transparent window covers each display and lets clicks through", async (
   end();
   const mail = desk.desktop.state.scene.apps.find(({ name }) => name === "Mail");
   expect(fronts.at(-1)).toBe(mail?.pid); // the app beneath came forward
-  expect((await person.windows())[0]).toMatchObject({ title: "Moxel", focused: false });
+  // Chosen by page, not by order: the main window can share the overlays' level and be raised after them.
+  const shown = (await person.windows()).filter(({ page }) => page.includes("overlay.html"));
+  expect(shown).toMatchObject([LAPTOP, DESK].map(() => ({ title: "Moxel", focused: false })));
 });
 
 test("a scene and the pointer position arrive in the pixels of their display", async () => {

@@ -3,39 +3,66 @@
  * PURPOSE  Work that belongs to an account carries its epoch, so that none is saved under another.
  * SCOPE    merged into `#bridge/channels.ts`
  */
+import type {
+  AutoEndReason,
+  AutoRecap,
+  CorrectedTurn,
+  LiveTurn,
+  MeetingAnswer,
+  MeetingContext,
+  MeetingContextSaved,
+  NotesSaved,
+  OpenCommitment,
+  RecapRequested,
+  SavedSession,
+  SessionSaveAnswer,
+  SessionSummary,
+  TranscriptTurn,
+} from "../types/notes.ts";
 import { request, toMain, toOverlays } from "./kinds.ts";
 
 export const notetakerChannels = {
-  "notes:get": request("ov.notesGet"),
-  "notes:set": request<[text: string, epoch: number]>("ov.notesSet"),
-  "notes:auto-recap-get": request("ov.autoRecapGet"),
-  "notes:auto-recap-clear": request<[epoch: number]>("ov.autoRecapClear"),
-  "notes:recap-now": request("ov.recapNow"),
-  "notes:resume-next": request("ov.notesResumeNext"),
-  "meeting:ask":
-    request<[{ question: string; summary?: string; thoughts?: string }]>("ov.meetingAsk"),
-  "meeting:status": request("ov.meetingStatus"),
-  "meeting:set": request<[text: string]>("ov.meetingSet"),
-  "meeting:clear": request("ov.meetingClear"),
-  "session:list": request("ov.sessionList"),
-  "session:load": request<[id: string]>("ov.sessionLoad"),
-  "session:save": request<[record: unknown]>("ov.sessionSave"),
-  "session:delete": request<[id: string]>("ov.sessionDelete"),
-  "session:epoch": request("ov.sessionEpoch"),
-  "speech:history": request("ov.ntTranscriptGet"),
-  "speech:rename-speaker": request<[from: string, to: string]>("ov.ntRenameSpeaker"),
-  "speech:edit-turn": request<[at: number, channel: string, text: string]>("ov.speechEditTurn"),
-  "speech:clear": request("ov.speechClear"),
-  "commitments:open": request<[query: unknown]>("ov.commitmentsOpen"),
+  "notes:get": request<[], string>("ov.notesGet"),
+  "notes:set": request<[text: string, epoch: number], NotesSaved>("ov.notesSet"),
+  "notes:auto-recap-get": request<[], string>("ov.autoRecapGet"),
+  "notes:auto-recap-clear": request<[epoch: number], { ok: boolean; code?: "account_changed" }>(
+    "ov.autoRecapClear",
+  ),
+  "notes:recap-now": request<[], RecapRequested>("ov.recapNow"),
+  "notes:resume-next": request<[], boolean>("ov.notesResumeNext"),
+  "meeting:ask": request<
+    [{ question: string; summary?: string; thoughts?: string }],
+    MeetingAnswer
+  >("ov.meetingAsk"),
+  "meeting:status": request<[], MeetingContext | null>("ov.meetingStatus"),
+  "meeting:set": request<[text: string], MeetingContextSaved>("ov.meetingSet"),
+  "meeting:clear": request<[], { bytes: number } | null>("ov.meetingClear"),
+  "session:list": request<[], SessionSummary[]>("ov.sessionList"),
+  "session:load": request<[id: string], SavedSession | null>("ov.sessionLoad"),
+  "session:save": request<
+    [record: unknown],
+    SessionSaveAnswer | { persisted: false; reason: "account-changed" } | null
+  >("ov.sessionSave"),
+  "session:delete": request<[id: string], boolean>("ov.sessionDelete"),
+  "session:epoch": request<[], number | null>("ov.sessionEpoch"),
+  "speech:history": request<[], TranscriptTurn[]>("ov.ntTranscriptGet"),
+  "speech:rename-speaker": request<[from: string, to: string], { ok: boolean; count: number }>(
+    "ov.ntRenameSpeaker",
+  ),
+  "speech:edit-turn": request<[at: number, channel: string, text: string], { ok: boolean }>(
+    "ov.speechEditTurn",
+  ),
+  "speech:clear": request<[], { ok: boolean }>("ov.speechClear"),
+  "commitments:open": request<[query: unknown], OpenCommitment[]>("ov.commitmentsOpen"),
 };
 
 export const notetakerPushes = {
-  "speech:turn": toMain(),
-  "speech:turn-corrected": toMain(),
-  "notes:auto-recap": toMain(),
+  "speech:turn": toMain<LiveTurn>(),
+  "speech:turn-corrected": toMain<CorrectedTurn>(),
+  "notes:auto-recap": toMain<AutoRecap>(),
   "notetaker:open": toMain<void>(),
-  "notetaker:auto-ended": toMain<{ reason: string; resumeMs: number }>(),
+  "notetaker:auto-ended": toMain<{ reason: AutoEndReason; resumeMs: number }>(),
   "notetaker:resume-expired": toMain<void>(),
-  "meeting:join-url": toMain(),
+  "meeting:join-url": toMain<{ url: string; host: string; title: string }>(),
   "overlay:cue": toOverlays<{ text: string } | { cleared: true }>(),
 };

@@ -10,6 +10,7 @@ import type {
   LearnerChanged,
 } from "../types/dictation.ts";
 import type {
+  ListenPush,
   ListenState,
   SpeechStatus,
   TrainingPrerequisites,
@@ -62,7 +63,7 @@ export const speechPushes = {
   /** Warms the microphone for a possible hold. */
   "audio:hold-warm": toMain<{ on: boolean }>(),
   "audio:them-level": toMain<number>(),
-  "listen:state": toMain(),
+  "listen:state": toMain<ListenPush>(),
   "dictation:state": toMain<DictationState>(),
   "dictation:injected": toMain<DictationInjected>(),
   "compose:key": toMain(),

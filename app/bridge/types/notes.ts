@@ -15,6 +15,15 @@ export interface TranscriptTurn {
   text: string;
 }
 
+/** A turn on its way to the page. */
+export interface LiveTurn extends TranscriptTurn {
+  /** A name read from the call's window. For display only: it is never saved. */
+  screenName?: string;
+}
+
+/** `ts` and `channel` identify the turn. */
+export type CorrectedTurn = Omit<TranscriptTurn, "startedAt">;
+
 /** A name for a generic label such as "Speaker 2". It is applied only when the user confirms it. */
 export interface SpeakerSuggestion {
   label: string;
@@ -53,4 +62,51 @@ export interface SessionSummary {
   exchangeCount: number;
   title: string;
   unreadable?: true;
+}
+
+/** A finished summary. `startedAt` identifies the discussion that it belongs to. */
+export interface AutoRecap {
+  notes: string;
+  startedAt: number;
+  speakers: SpeakerSuggestion[];
+}
+
+export type RecapRequested = boolean | { ok: false; reason: "too-short" };
+
+/** Why the Notetaker ended a recording by itself. */
+export type AutoEndReason = "silence" | "call-ended" | "max-length";
+
+/** An answer, or a sentence that says why there is none. */
+export interface MeetingAnswer {
+  ok: boolean;
+  answer: string;
+  code?: "too_large";
+}
+
+export interface MeetingContext {
+  text: string;
+  bytes: number;
+  maxBytes: number;
+}
+
+export type MeetingContextSaved = { bytes: number } | { error: string };
+
+export type NotesSaved =
+  /** `ok` is false when the system's secure store cannot seal the notes. */
+  | { ok: boolean; bytes: number }
+  | { error: string; code?: "account_changed" }
+  | { error: string; code: "too_large"; maxBytes: number };
+
+/** An action item from the summary of an earlier discussion. */
+export interface OpenCommitment {
+  /** "" when the summary names nobody. */
+  owner: string;
+  text: string;
+  isYou: boolean;
+  /** YYYY-MM-DD, or "". */
+  meetingDate: string;
+  sessionId: string;
+  title: string;
+  /** The item on one line. */
+  label: string;
 }

@@ -135,6 +135,19 @@ export interface ListenState {
   tier: "hosted" | "local" | "idle";
 }
 
+/** The Notetaker has started or stopped taking notes. */
+export type ListenPush =
+  | {
+      active: true;
+      tier: ListenState["tier"];
+      /** False if the start continues the previous discussion. */
+      fresh: boolean;
+      /** Identifies the discussion. */
+      startedAt: number;
+    }
+  /** With `wipe`, the start did not work out, and nothing of the discussion is kept. */
+  | { active: false; wipe?: boolean };
+
 export interface TrainingStatus {
   enabled: boolean;
   /** The environment variable that must be set beside the setting. */

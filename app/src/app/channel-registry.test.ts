@@ -8,11 +8,11 @@ test("handles a request from an allowed frame, and refuses others without callin
   const { registry, fromTrustedFrame, fromTrustedAppFrame } = channels;
   registry.handle("notes:set", fromTrustedFrame, (_event, text) => {
     heard.push(text);
-    return { ok: true };
+    return { ok: true, bytes: 4 };
   });
   registry.handle("moxel:cursor-position", fromTrustedAppFrame, () => ({ x: 1, y: 2 }), null);
 
-  expect(await channels.ask("notes:set", "mine")).toEqual({ ok: true });
+  expect(await channels.ask("notes:set", "mine")).toEqual({ ok: true, bytes: 4 });
   expect(await channels.as("overlay").ask("notes:set", "theirs")).toEqual({
     ok: false,
     reason: "untrusted-frame",
@@ -54,8 +54,6 @@ test("contains synchronous and asynchronous errors of a one-way listener", async
 test("no channel is registered without a sender check", () => {
   const { registry } = createTestChannels();
   const missing = undefined as unknown as SenderCheck;
-  expect(() => registry.handle("notes:get", missing, () => null)).toThrow(
-    /notes:get.*sender check/,
-  );
+  expect(() => registry.handle("notes:get", missing, () => "")).toThrow(/notes:get.*sender check/);
   expect(() => registry.listen("cancel", missing, () => {})).toThrow(/cancel.*sender check/);
 });

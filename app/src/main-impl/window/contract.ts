@@ -3,6 +3,7 @@
  * PURPOSE  Features can open Settings, or send the user back to the notch or panel.
  * SCOPE    Types only; `core.window`. The shell's window object is `core.state.win`.
  */
+import type { ListenPush } from "#bridge/types/speech.ts";
 import type { Emitter } from "../core/events.ts";
 import type { Parts } from "../core/parts.ts";
 
@@ -43,5 +44,5 @@ export interface WindowParts {
   /** The notch or panel has failed too often to be restarted. */
   homeGaveUp: () => boolean;
   /** The listening state to restore in a reloaded page; null unless the Notetaker needs the page's microphone. */
-  pageListens: () => { tier?: string; fresh: boolean; startedAt: number } | null;
+  pageListens: () => Extract<ListenPush, { active: true }> | null;
 }

@@ -36,7 +36,7 @@ function _reviveCapturePage(root: WindowDeps): void {
     const page = (isGone ? buildMainWindow(root) : win)?.webContents;
     page?.once("did-finish-load", () => {
       const listening = root.window.parts.pageListens();
-      if (listening) send("listen:state", { active: true, ...listening });
+      if (listening) send("listen:state", listening);
     });
   });
 }

@@ -18,9 +18,9 @@ export interface OpenLines {
   anyAppOnlyWin: string;
   paneOnly: string;
   paneOnlyWin: string;
-  openOnly(list: string): string;
-  openOnlyNotUrl(allowed: string): string;
-  openUrlIn(browser: string): string;
+  openOnly: (list: string) => string;
+  openOnlyNotUrl: (allowed: string) => string;
+  openUrlIn: (browser: string) => string;
 }
 
 export const OPEN_LINES: OpenLines = {

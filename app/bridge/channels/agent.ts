@@ -4,6 +4,7 @@
  *          channel.
  * SCOPE    merged into `#bridge/channels.ts`
  */
+import type { KeyWordsTable } from "#page/lib/common/format-keys.ts";
 import type { TapeMessage, VoiceTaskMessage } from "../types/say.ts";
 import type { ActionMessage } from "../types/acts.ts";
 import { message, request, toMain, toOverlays } from "./kinds.ts";
@@ -39,7 +40,7 @@ export const agentChannels = {
   "cua:computer-enable": request("cua.computerEnable", "app"),
   "agent:notch-card": request<[card: { actions?: unknown; plan?: unknown }]>("ov.agentNotchCard"),
   "agent:notch-card-clear": request("ov.agentNotchCardClear"),
-  "agent:key-words": request("ov.agentKeyWords"),
+  "agent:key-words": request<[], KeyWordsTable | null>("ov.agentKeyWords"),
   "agent:tell": request<[line: { message: string; kind?: string }]>("ov.agentTell"),
   "overlay:action-ack": message<[ack: { token: unknown }]>("ov.overlayActionAck", "app"),
 };

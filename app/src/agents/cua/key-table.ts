@@ -1,7 +1,7 @@
 /**
- * NAME     key-table: maps every spelling of a key to its canonical name
+ * NAME     key-table: every key's canonical name, its other spellings, and what each system calls it
  * PURPOSE  The model, the input helper, the gates and the user interface share one name per key.
- * SCOPE    Exports MOD_NAMES, MOD_ORDER and KEY_NAMES for the key parser.
+ * SCOPE    MOD_NAMES, MOD_ORDER and KEY_NAMES for the key parser; the labels, glyphs and words for format-keys.ts
  */
 import { systemName } from "#main/shared/system.ts";
 
@@ -83,3 +83,99 @@ export const KEY_NAMES: ReadonlyMap<string, string> = new Map([
   ...Array.from({ length: 20 }, (_, i) => [`f${i + 1}`, `f${i + 1}`] as const),
   ...Object.entries(SPELLINGS),
 ]);
+
+/** How each system labels a modifier. On macOS the labels are run together, so "fn" brings its own space. */
+export const MOD_LABEL: Readonly<Record<KeyColumn, Readonly<Record<Modifier, string>>>> = {
+  mac: { cmd: "⌘", ctrl: "⌃", win: "⊞", alt: "⌥", shift: "⇧", fn: " fn" },
+  win: { cmd: "Ctrl", ctrl: "Ctrl", win: "Win", alt: "Alt", shift: "Shift", fn: "Fn" },
+};
+
+/** The order in which each system shows modifiers. */
+export const LABEL_ORDER: Readonly<Record<KeyColumn, readonly Modifier[]>> = {
+  mac: ["ctrl", "alt", "shift", "cmd", "win", "fn"],
+  win: ["win", "cmd", "ctrl", "alt", "shift", "fn"],
+};
+
+const PUNCTUATION = {
+  comma: ",",
+  period: ".",
+  slash: "/",
+  minus: "-",
+  plus: "+",
+  equal: "=",
+  semicolon: ";",
+  apostrophe: "'",
+  bracketleft: "[",
+  bracketright: "]",
+  backslash: "\\",
+  grave: "`",
+  numbersign: "#",
+  hash: "#",
+  exclam: "!",
+};
+
+/** What macOS shows for a key after modifiers. */
+export const KEY_GLYPH: Readonly<Record<string, string>> = {
+  return: "↩",
+  enter: "⌤",
+  escape: "⎋",
+  tab: "⇥",
+  delete: "⌫",
+  backspace: "⌫",
+  forwarddelete: "⌦",
+  up: "↑",
+  down: "↓",
+  left: "←",
+  right: "→",
+  home: "↖",
+  end: "↘",
+  pageup: "⇞",
+  pagedown: "⇟",
+};
+
+export const KEY_WORD: Readonly<Record<KeyColumn, Readonly<Record<string, string>>>> = {
+  mac: {
+    ...PUNCTUATION,
+    return: "Return",
+    enter: "Enter",
+    escape: "Escape",
+    space: "Space",
+    tab: "Tab",
+    delete: "Delete",
+    backspace: "Delete",
+    forwarddelete: "Forward Delete",
+    up: "Up Arrow",
+    down: "Down Arrow",
+    left: "Left Arrow",
+    right: "Right Arrow",
+    home: "Home",
+    end: "End",
+    pageup: "Page Up",
+    pagedown: "Page Down",
+    capslock: "Caps Lock",
+  },
+  win: {
+    ...PUNCTUATION,
+    return: "Enter",
+    enter: "Enter",
+    escape: "Esc",
+    space: "Space",
+    tab: "Tab",
+    delete: "Backspace",
+    backspace: "Backspace",
+    forwarddelete: "Delete",
+    up: "Up arrow",
+    down: "Down arrow",
+    left: "Left arrow",
+    right: "Right arrow",
+    home: "Home",
+    end: "End",
+    pageup: "Page up",
+    pagedown: "Page down",
+    insert: "Insert",
+    capslock: "Caps Lock",
+    printscreen: "PrtScn",
+    menu: "Menu",
+    pause: "Pause",
+  },
+};

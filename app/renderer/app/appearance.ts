@@ -1,7 +1,7 @@
 /**
  * NAME     appearance: the parts of the window's frame that follow the settings
  * PURPOSE  The accent, Moxel's picture and the sidebar's footer always match what is stored.
- * SCOPE    adoptSettings, paintFooter
+ * SCOPE    adoptSettings, paintSkin, paintFooter
  */
 import type { MoxelSkin, PublicSettings } from "#bridge/types/settings.ts";
 import { make } from "#page/lib/dom/make.ts";
@@ -13,7 +13,7 @@ import { pageState } from "./page-state.ts";
 export function adoptSettings(settings: PublicSettings): void {
   if (!("provider" in settings)) throw new Error("the answer holds no settings");
   pageState.settings = settings;
-  showSkin(settings.moxelSkin);
+  paintSkin(settings.moxelSkin);
   paintFooter();
 }
 
@@ -29,10 +29,16 @@ export function paintFooter(): void {
   }
 }
 
-function showSkin(skin: MoxelSkin): void {
+/** Shows Moxel and the window's accent in this colour, and marks its swatch in every colour picker. */
+export function paintSkin(skin: MoxelSkin): void {
   pageState.skin = skin;
   document.documentElement.dataset["skin"] = skin;
   for (const picture of document.querySelectorAll<HTMLImageElement>("img[data-moxel]")) {
     picture.src = `look/moxel/${skin}.svg`;
+  }
+  for (const swatch of document.querySelectorAll<HTMLElement>('[role="radio"][data-skin]')) {
+    const isChosen = swatch.dataset["skin"] === skin;
+    swatch.setAttribute("aria-checked", String(isChosen));
+    swatch.tabIndex = isChosen ? 0 : -1;
   }
 }

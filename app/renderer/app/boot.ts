@@ -10,6 +10,7 @@ import { PlatformFace } from "#page/lib/words/platform-face.ts";
 import { startAccount } from "./account.ts";
 import { startTooltips } from "./controls/tooltips.ts";
 import { startConversation } from "./conversation.ts";
+import { byId } from "./elements.ts";
 import { startFirstRun } from "./first-run.ts";
 import { startNativeChrome } from "./listeners/native-chrome.ts";
 import { startTalkTurns } from "./listeners/talk-turn.ts";
@@ -18,6 +19,7 @@ import { startNotices } from "./listeners/notices.ts";
 import { bindFields } from "./settings-pages/fields.ts";
 import { bindGeneral } from "./settings-pages/general.ts";
 import { bindProviderKey } from "./settings-pages/provider.ts";
+import { bindSkinPicker } from "./settings-pages/skin-picker.ts";
 import { bindSwitches } from "./settings-pages/switches.ts";
 import { startSettingsWindow } from "./settings-window/index.ts";
 import { catchErrors, startUp } from "./startup.ts";
@@ -33,6 +35,7 @@ const pieces: [name: string, start: () => void | Promise<void>][] = [
   ["tooltips", startTooltips],
   ["fields", bindFields],
   ["switches", bindSwitches],
+  ["colour", () => bindSkinPicker(byId("moxel-skin"))],
   ["provider key", bindProviderKey],
   ["general", bindGeneral],
   ["startup", startUp],

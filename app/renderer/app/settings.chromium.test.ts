@@ -12,6 +12,7 @@ import { bindFields } from "./settings-pages/fields.ts";
 import { readSettingsAgain } from "./settings-pages/fill.ts";
 import { bindGeneral } from "./settings-pages/general.ts";
 import { bindProviderKey } from "./settings-pages/provider.ts";
+import { bindSkinPicker } from "./settings-pages/skin-picker.ts";
 import { bindSwitches } from "./settings-pages/switches.ts";
 import { startSettingsWindow } from "./settings-window/index.ts";
 import { showSettingsPage } from "./settings-window/pages.ts";
@@ -72,6 +73,7 @@ beforeAll(() => {
     startNotices,
     bindFields,
     bindSwitches,
+    () => bindSkinPicker(byId("moxel-skin")),
     bindProviderKey,
     bindGeneral,
     startSettingsWindow,
@@ -129,6 +131,29 @@ test.each([
   byId("talk-enabled").click();
   await settle();
   expect([isOn("talk-enabled"), notice(), byId("set-saved").textContent]).toEqual([true, says, ""]);
+});
+
+test("of two quick colours the last one holds, and one that is not saved goes back", async () => {
+  const swatch = (skin: string) =>
+    byId("moxel-skin").querySelector<HTMLElement>(`[data-skin="${skin}"]`);
+  const press = (key: string) =>
+    document.activeElement?.dispatchEvent(new KeyboardEvent("keydown", { key, bubbles: true }));
+  showSettingsPage("moxel");
+  const release = holdNextSave();
+  swatch("coral")?.focus();
+  for (const key of ["End", "ArrowRight", "ArrowRight"]) press(key); // white, turquoise, coral
+  release();
+  await settle();
+  expect(sent()).toEqual(["white", "turquoise", "coral"].map((moxelSkin) => ({ moxelSkin })));
+  expect(document.activeElement?.getAttribute("aria-checked")).toBe("true");
+  ov.settingsSet.mockRejectedValueOnce(new Error("gone"));
+  swatch("purple")?.click();
+  expect(pageState.skin).toBe("purple");
+  await settle();
+  expect([pageState.skin, notice()]).toEqual([
+    "coral",
+    "Couldn’t change Moxel’s colour. Try again.",
+  ]);
 });
 
 test("closing waits for the last edit, and a new open request cancels the close", async () => {

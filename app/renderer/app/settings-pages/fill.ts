@@ -15,7 +15,7 @@ import { fillSwitches } from "./switches.ts";
 
 const log = createLog("settings");
 const READ_NOTICE = "settings-read";
-const SETTING_CONTROLS = 'input, textarea, select, [role="switch"]';
+const SETTING_CONTROLS = 'input, textarea, select, [role="switch"], [role="radiogroup"]';
 
 /** Never rejects. A failed read keeps the last good values. */
 export async function readSettingsAgain(): Promise<void> {

@@ -31,7 +31,6 @@ const SWITCHES = new Map<string, KeyOf<boolean> | "talk" | "voice">([
 ]);
 
 const RADIO_GROUPS = new Map<string, KeyOf<string>>([
-  ["moxel-skin", "moxelSkin"],
   ["moxel-size", "moxelSize"],
   ["moxel-look", "moxelLook"],
 ]);

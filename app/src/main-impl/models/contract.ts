@@ -4,7 +4,6 @@
  * SCOPE    Types only; `core.models`.
  */
 import type { ClaudeCode } from "#main/providers/claude-code/index.ts";
-import type { SaidSpec } from "#main/providers/computer-use/named-parts.ts";
 import type { CreateProvider, ModelAccount } from "#main/providers/index.ts";
 import type { RouterModel } from "#main/providers/ixo/index.ts";
 import type { Parts } from "../core/parts.ts";
@@ -22,6 +21,4 @@ export interface Models {
 export interface ModelParts {
   /** Development runs only. */
   codingTool?: ClaudeCode;
-  /** Recognises the texts that a screen-control run wrote itself, so that the gateway can rebuild them from their spec. */
-  saidSpec?: SaidSpec;
 }

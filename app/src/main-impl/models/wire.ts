@@ -4,6 +4,7 @@
  * SCOPE    wireModels, part of Core; the channel of the model picker.
  */
 import { pathToFileURL } from "node:url";
+import { specOf } from "#main/agents/cua/screen-control/said.ts";
 import { createScreenControl } from "#main/providers/computer-use/index.ts";
 import type { DevPrompts } from "#main/providers/dev-assembly.ts";
 import { createProviders, type ModelAccount } from "#main/providers/index.ts";
@@ -28,7 +29,7 @@ export function wireModels(root: RootWith<"account">): Models {
     account,
     fetch: createGuardedFetch(),
     screenControl: createScreenControl({
-      said: () => parts.saidSpec,
+      said: () => specOf,
       onPaused: onComputerLanePaused,
       clock,
     }),

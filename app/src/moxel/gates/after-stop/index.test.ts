@@ -45,7 +45,7 @@ test.each(
 });
 
 test("a yes carries on after a limit, and an old note takes no answer", () => {
-  const end = { task: " search ", outcome: "failed", reason: "max-time" };
+  const end = { task: " search ", outcome: "failed", reason: "time-limit" };
   const limit = afterStopNote(end, 0);
   expect(limit && afterStopTurn("yes", limit, { now: 1 })).toEqual({
     kind: "resume",

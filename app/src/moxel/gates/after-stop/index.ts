@@ -3,6 +3,7 @@
  * PURPOSE  "Carry on" and "use Chrome instead" restart the task. A remark or a question never does.
  * SCOPE    afterStopNote, noteLive, amendedTask, afterStopTurn, and the stop tests; pure
  */
+import { LIMIT_REASONS, STOPPED_REASONS } from "#main/shared/gates/run-ends.ts";
 import { cutText } from "#page/lib/common/cut-text.ts";
 import * as said from "./answer-words.ts";
 import { foldWords } from "./stop-words.ts";
@@ -15,9 +16,6 @@ export const NOTE_LIVE_MS = 2 * 60_000;
 const SHORT_WORDS = 5;
 const NAMED_WORDS = 6;
 const BARE_WORDS = 2;
-
-const STOP_REASONS: ReadonlySet<string> = new Set(["stopped", "vetoed", "user-input"]);
-const LIMIT_REASONS: ReadonlySet<string> = new Set(["max-turns", "max-time", "max-cost"]);
 
 export const LINES = {
   dropped: "Okay, I’ll leave it.",
@@ -54,7 +52,7 @@ export function afterStopNote(end: RunEnd, now: number): AfterStopNote | null {
   const { outcome, reason = "" } = end;
   const task = end.task.trim();
   const isLimit = outcome === "failed" && LIMIT_REASONS.has(reason);
-  if (!task || !(isLimit || STOP_REASONS.has(reason))) return null;
+  if (!task || !(isLimit || STOPPED_REASONS.has(reason))) return null;
   return { task, app: end.app?.trim() ?? "", at: now, ...(isLimit && { limit: true }) };
 }
 

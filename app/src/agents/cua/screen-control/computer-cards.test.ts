@@ -1,0 +1,111 @@
+import { expect, test } from "vitest";
+import type { TierDetail } from "#main/agents/gates/cu-action-tier/index.ts";
+import {
+  actionButtons,
+  actionCardText,
+  appName,
+  cardRows,
+  cleanFragment,
+  effectTitle,
+  endSpeech,
+  type StepAsk,
+} from "./computer-cards.ts";
+
+test.each([
+  { app: "com.apple.Notes", name: "Notes" },
+  { app: "com.example.photo_editor", name: "Photo editor" },
+  { app: "Booking.com", name: "Booking.com" },
+  { app: "Contoso.Ledger_1a2b3c4d5e6f7!App", name: "Ledger" },
+  { app: "Ink\u202E\nwell", name: "Ink well" },
+  { app: " ", name: "this app" },
+])("$app is called $name", ({ app, name }) => {
+  expect(appName(app)).toBe(name);
+});
+
+test.each([
+  { effect: "del", count: 3, title: "Want me to delete these 3?" },
+  { effect: "del-forever", count: 5, title: "Want me to delete these 5 for good?" },
+  { effect: "del", count: 1, title: "Want me to delete it?" },
+  { effect: "out", count: 4, title: "Want me to send it?" },
+  { effect: "power", word: "restart", title: "Restart this PC?" },
+  { effect: "money", title: null },
+  { effect: "toString", title: null },
+])("$effect of $count asks $title", ({ effect, count, word, title }) => {
+  expect(effectTitle(effect, count, word)).toBe(title);
+});
+
+const ask = (why: StepAsk["why"], detail: TierDetail, recipients = ""): StepAsk => ({
+  tier: "confirm",
+  why,
+  detail: { app: "com.apple.mail", ...detail },
+  recipients,
+});
+
+test.each([
+  {
+    step: ask("effect", { effect: "out", word: "senden", label: "Senden" }, "ada@x.org"),
+    card: "It’s ready. Want me to send it to ada@x.org?\n“Senden” in Mail",
+    approve: "Yes",
+  },
+  {
+    step: ask("consequential-label", { word: "post", label: "Post now" }),
+    card: "Want me to post it?\n“Post now” in Mail",
+    approve: "Yes",
+  },
+  {
+    step: ask("effect", { effect: "del", word: "delete", count: 9, keys: "cmd+delete" }),
+    card: "Want me to delete these 9?\nIn Mail",
+    approve: "Yes",
+  },
+  {
+    step: ask("submit-key", { keys: "cmd+return" }),
+    card: "Can I press ⌘↩ in Mail?\nThat may send or submit what is there.",
+    approve: "Allow",
+  },
+  {
+    step: ask("type-uncovered", { text: "See you\nat the river" }),
+    card: "Can I type this in Mail?\n“See you at the river”",
+    approve: "Allow",
+  },
+  {
+    step: ask("power-item", { item: "sign-out", label: "Sign out", app: "explorer.exe" }),
+    card: "Sign you out of Windows?\n“Sign out” in Explorer",
+    approve: "Allow",
+  },
+  { step: ask("unlabelled", {}), card: "Can I click here in Mail?", approve: "Allow" },
+  { step: ask("effect", { effect: "money", label: "Buy" }), card: "", approve: "Allow" },
+])("asks: $card", ({ step, card, approve }) => {
+  const text = actionCardText(step);
+  expect(text).toBe(card);
+  expect(actionButtons(text)).toEqual({ approve, deny: "Not now" });
+});
+
+test("a count in words is no ready question", () => {
+  expect(actionButtons("Want me to delete these twelve?").approve).toBe("Allow");
+  expect(actionButtons("Want me to delete these 12?\nIn Finder").approve).toBe("Yes");
+});
+
+test.each([
+  { name: "two short rows", rows: ["In Notes", "For 45 minutes"], icons: ["dot", "clock"] },
+  { name: "nine rows", rows: Array(9).fill("a"), icons: null },
+  { name: "a long row", rows: ["a".repeat(201)], icons: null },
+  { name: "no rows", rows: [], icons: null },
+])("a card with $name", ({ rows, icons }) => {
+  const text = ["Start?", ...rows.map((row) => `• ${row}`)].join("\n");
+  expect(cardRows(text)?.map(({ icon }) => icon) ?? null).toEqual(icons);
+});
+
+test("a long fragment is cut to its limit between characters", () => {
+  expect(cleanFragment("an otter 🦦🦦", 11)).toBe("an otter…");
+});
+
+test.each([
+  { outcome: "succeeded", app: "com.apple.Notes", line: "Done in Notes." },
+  { outcome: "declined", line: "I stopped. Want me to change anything?" },
+  { outcome: "user-input", line: "I stopped. Want me to change anything?" },
+  { outcome: "needs-user", line: "This step needs you." },
+  { outcome: "time-limit", app: "Mail", line: "Time’s up for this job in Mail." },
+  { outcome: "failed", line: "Moxel stopped in this app." },
+])("$outcome is told as: $line", ({ outcome, app, line }) => {
+  expect(endSpeech(outcome, app)).toBe(line);
+});

@@ -85,6 +85,7 @@ export function createCalls(
 
     pointer: () => desktop.pointer(),
     movePointer: (to: Point) => desktop.movePointer(to, "helper"),
+    dragTo: (to: Point) => desktop.dragTo(to),
     press: (at: Point, options: PressOptions) => desktop.press(at, { by: "helper", ...options }),
     release: (at: Point, options: PressOptions) =>
       desktop.release(at, { by: "helper", ...options }),
@@ -93,6 +94,10 @@ export function createCalls(
     pressKeys(keys: string[], pid: number | null = null) {
       for (const key of keys) desktop.keyDown(key, "helper", pid ?? undefined);
       for (const key of keys.toReversed()) desktop.keyUp(key, "helper");
+    },
+    holdKey(key: string, down: boolean) {
+      if (down) desktop.keyDown(key, "helper");
+      else desktop.keyUp(key, "helper");
     },
     type: (text: string, pid: number | null = null) => desktop.type(text, pid ?? undefined),
     heldModifiers: () => [...desktop.held()].filter(isModifier),

@@ -81,9 +81,13 @@ export interface Desktop {
 
   pointer(): Point;
   movePointer(to: Point, by?: By): void;
+  /** Moves what is pressed, without the pointer. */
+  dragTo(to: Point): void;
   press(at: Point, options?: PressOptions): void;
   release(at: Point, options?: PressOptions): void;
   click(at: Point, options?: PressOptions): void;
+  /** Whether a mouse button is down, whoever pressed it. */
+  buttonDown(): boolean;
   scroll(at: Point, by: { x: number; y: number }): void;
   keyDown(key: string, by?: By, pid?: number): void;
   keyUp(key: string, by?: By): void;

@@ -42,8 +42,10 @@ type Input = Pick<
   Desktop,
   | "pointer"
   | "movePointer"
+  | "dragTo"
   | "press"
   | "release"
+  | "buttonDown"
   | "scroll"
   | "keyDown"
   | "keyUp"
@@ -58,6 +60,7 @@ export function createInput(deps: InputDeps, start: Point): Input {
   const takers = new Set<(key: string, held: ReadonlySet<string>) => boolean>();
   const heldKeys = new Set<string>();
   let pointer = start;
+  let isButtonDown = false;
   let pressed: { element: Element; at: Point } | { window: WindowData; from: Point } | null = null;
 
   // ---- the pointer --------------------------------------------------------------------------------------------------
@@ -71,6 +74,7 @@ export function createInput(deps: InputDeps, start: Point): Input {
     at: Point,
     { button = "left", clicks = 1, by = "person", pid, taken }: PressOptions = {},
   ): void {
+    isButtonDown = true;
     if (pid === undefined) {
       pointer = at;
       tell({ is: "press", at, button, by });
@@ -147,6 +151,7 @@ export function createInput(deps: InputDeps, start: Point): Input {
   function release(at: Point, { pid, taken }: PressOptions = {}): void {
     const was = pressed;
     pressed = null;
+    isButtonDown = false;
     if (taken || !was || "window" in was) return;
     if (was.element.kind === "menu-item") return chooseItem(was.element);
     const under = windowAt(at, pid);
@@ -161,6 +166,10 @@ export function createInput(deps: InputDeps, start: Point): Input {
     pointer = to;
     tell({ is: "moved", at: to, by });
     if (was !== now) tell({ is: "notch", what: now ? "enter" : "leave", id: "", text: "" });
+    dragTo(to);
+  }
+
+  function dragTo(to: Point): void {
     if (!pressed) return;
     if ("window" in pressed) {
       const { at } = pressed.window;
@@ -352,8 +361,10 @@ export function createInput(deps: InputDeps, start: Point): Input {
   return {
     pointer: () => pointer,
     movePointer,
+    dragTo,
     press,
     release,
+    buttonDown: () => isButtonDown,
     scroll,
     keyDown,
     keyUp(key, by = "person") {

@@ -1,55 +1,36 @@
 /**
  * NAME     cua-click: stands in for the helper that clicks and types for the agent, on macOS and on Windows
- * PURPOSE  Each run performs one action or read. SIGTERM releases held keys and buttons, and prints
- *          "aborted".
+ * PURPOSE  Each run performs one action or read. A stop releases held keys and buttons, and prints "aborted".
  * SCOPE    Exports cuaClick.
  */
 import { text } from "node:stream/consumers";
+import type { RemoteDesktop } from "#dev/desktop/connect.ts";
 import { isModifier, keyName } from "#dev/desktop/keys.ts";
 import type { Point } from "#dev/desktop/scene.ts";
 import { within } from "#dev/desktop/layout-result.ts";
+import { HELPER_CAPS } from "#main/agents/cua/input-helper/caps.ts";
 import { ACT_REFUSALS } from "#main/platform/windows/helper-verbs.ts";
 import { bounds, roleOf } from "./ax-tree.ts";
 import { begin, finish, print, type Begun } from "./helper.ts";
 
-const caps = [
-  "clicks",
-  "drag",
-  "scroll-at",
-  "scroll-h",
-  "probe",
-  "windows",
-  "expect-window",
-  "type-stdin",
-  "pasteboard-count",
-  "secure-input",
-  "keys-ext",
-  "skip-window",
-  "probe-menu",
-  "hid",
-  "pointer",
-  "home",
-  "move",
-  "button",
-  "mod-keys",
-  "probe-popup-menu",
-  "hid-keys",
-];
-/** The capabilities that every build has. */
-const baseCaps = ["click", "scroll", "key"];
 /** The pause between keys on the real keyboard. */
 const KEY_PAUSE_MS = 2;
 const LINE_POINTS = 20;
+const GLIDE_STEPS = 6;
+const GLIDE_PAUSE_MS = 6;
 
 export async function cuaClick(argv: string[]): Promise<void> {
-  if (argv[0] === "--caps") return finish({ ok: true, caps: [...baseCaps, ...caps] });
+  if (argv[0] === "--caps") return finish({ ok: true, caps: HELPER_CAPS });
+  const args = readArgs(argv);
+  // From the first moment: a stop may come while the desktop is still being reached.
+  const inputEnd = isPointerRun(args) ? text(process.stdin) : null;
   const begun = await begin("cua-click");
   if (begun.refusal) return finish({ ok: false, reason: begun.refusal });
-  const run = new Run(begun, readArgs(argv));
-  process.once(
-    "SIGTERM",
-    () => void run.releaseButton().then(() => finish({ ok: false, reason: "aborted" })),
-  );
+  const run = new Run(begun, args, inputEnd);
+  const stop = () => void run.stop().then(() => finish({ ok: false, reason: "aborted" }));
+  // Windows has no such signal: there it ends the process at once, with the button down.
+  if (begun.system === "mac") process.once("SIGTERM", stop);
+  else if (!args.points.has("--down") && !args.flags.has("--down")) void inputEnd?.then(stop);
   await finish(await run.act());
 }
 
@@ -81,15 +62,27 @@ function readArgs(argv: string[]): Args {
   return args;
 }
 
+function isPointerRun({ points, flags }: Args): boolean {
+  const isOne = (flag: string) => points.has(flag) || flags.has(flag);
+  return ["", "--scroll", "--move", "--down", "--up", "--home"].some(isOne);
+}
+
+/** The user took the pointer while the helper was moving it. */
+class UserMoved extends Error {}
+
 class Run {
   readonly #desk: Begun["desk"];
   readonly #begun: Begun;
   readonly #args: Args;
   readonly #pid: number | null;
   readonly #hid: boolean;
-  #held: Point | null = null;
+  readonly #inputEnd: Promise<string> | null;
+  readonly #heldKeys: string[] = [];
+  #isButtonDown = false;
+  #isStopped = false;
 
-  constructor(begun: Begun, args: Args) {
+  constructor(begun: Begun, args: Args, inputEnd: Promise<string> | null) {
+    this.#inputEnd = inputEnd;
     this.#desk = begun.desk;
     this.#begun = begun;
     this.#args = args;
@@ -97,9 +90,28 @@ class Run {
     this.#hid = args.flags.has("--hid");
   }
 
-  async releaseButton(): Promise<void> {
-    if (this.#held) await this.#desk.call("release", this.#held, {});
-    this.#held = null;
+  /** No input follows this call. */
+  async stop(): Promise<void> {
+    this.#isStopped = true;
+    await this.#letGo();
+  }
+
+  async #letGo(): Promise<void> {
+    if (this.#isButtonDown)
+      await this.#desk.call("release", await this.#desk.call("pointer"), this.#to());
+    this.#isButtonDown = false;
+    while (this.#heldKeys.length > 0)
+      await this.#desk.call("holdKey", this.#heldKeys.pop() ?? "", false);
+  }
+
+  /** Posts one input event. After a stop it never returns, and the process ends. */
+  async #post(send: (desk: RemoteDesktop) => Promise<unknown>): Promise<void> {
+    if (this.#isStopped) await new Promise(() => {});
+    await send(this.#desk);
+  }
+
+  #to(): { pid?: number } {
+    return this.#hid || this.#pid === null ? {} : { pid: this.#pid };
   }
 
   async act(): Promise<object> {
@@ -113,10 +125,7 @@ class Run {
     const probed = points.get("--probe");
     if (probed) return this.#probe(probed);
     const home = points.get("--home");
-    if (home) {
-      await this.#desk.call("movePointer", home);
-      return { ok: true, ...home };
-    }
+    if (home) return this.#byHand(async () => ({ ok: true, ...(await this.#glide(home)) }));
 
     const refused = await this.#refusal();
     if (refused) return { ok: false, reason: refused };
@@ -152,7 +161,7 @@ class Run {
 
   async #key(spec: string): Promise<object> {
     const keys = spec.split("+").map((word) => specKey(word, this.#begun.system === "windows"));
-    await this.#desk.call("pressKeys", keys, this.#pid);
+    await this.#post((desk) => desk.call("pressKeys", keys, this.#pid));
     return this.#done("cgevent-pid");
   }
 
@@ -161,10 +170,10 @@ class Run {
     // Windows takes all keys of a run in one call.
     if (this.#hid && this.#begun.system === "mac")
       for (const { segment } of new Intl.Segmenter().segment(words)) {
-        await this.#desk.call("type", segment, this.#pid);
+        await this.#post((desk) => desk.call("type", segment, this.#pid));
         await new Promise((done) => setTimeout(done, KEY_PAUSE_MS));
       }
-    else await this.#desk.call("type", words, this.#pid);
+    else await this.#post((desk) => desk.call("type", words, this.#pid));
     return this.#done("unicode-pid");
   }
 
@@ -174,52 +183,106 @@ class Run {
     const by =
       Number(flags.get("--amount") ?? 3) * LINE_POINTS * (/up|left/.test(way ?? "") ? -1 : 1);
     const at = points.get("--at") ?? (await this.#desk.call("pointer"));
-    if (this.#hid) await this.#desk.call("movePointer", at);
-    const sideways = flags.get("--axis") === "h";
-    await this.#desk.call("scroll", at, sideways ? { x: by, y: 0 } : { x: 0, y: by });
-    return this.#done("cgevent-pid");
+    return this.#byHand(async () => {
+      if (this.#hid) await this.#glide(at);
+      const sideways = flags.get("--axis") === "h";
+      await this.#post((desk) =>
+        desk.call("scroll", at, sideways ? { x: by, y: 0 } : { x: 0, y: by }),
+      );
+      return this.#done("cgevent-pid");
+    });
+  }
+
+  /** Holds the requested modifiers around `act`, and lets everything go if the user takes the pointer. */
+  async #byHand(act: () => Promise<object>): Promise<object> {
+    try {
+      for (const key of this.#mods()) {
+        this.#heldKeys.push(key);
+        await this.#post((desk) => desk.call("holdKey", key, true));
+      }
+      return await act();
+    } catch (error) {
+      if (error instanceof UserMoved) return { ok: false, reason: "user-moved" };
+      throw error;
+    } finally {
+      if (!this.#isStopped) await this.#letGo();
+    }
+  }
+
+  #mods(): string[] {
+    const words = this.#args.flags.get("--mods")?.split("+") ?? [];
+    return words.map((word) => specKey(word, this.#begun.system === "windows"));
+  }
+
+  /** Moves the real pointer in steps, as the user sees it. */
+  async #glide(to: Point): Promise<Point> {
+    const from = await this.#desk.call("pointer");
+    let last = from;
+    for (let step = 1; step <= GLIDE_STEPS; step++) {
+      const now = await this.#desk.call("pointer");
+      if (now.x !== last.x || now.y !== last.y) throw new UserMoved();
+      const part = step / GLIDE_STEPS;
+      last = { x: from.x + (to.x - from.x) * part, y: from.y + (to.y - from.y) * part };
+      await this.#post((desk) => desk.call("movePointer", last));
+      await new Promise((done) => setTimeout(done, GLIDE_PAUSE_MS));
+    }
+    return last;
   }
 
   /** Clicks, drags, moves, and pressing or releasing a button. */
   async #point(): Promise<object> {
     const { points, flags } = this.#args;
+    if (flags.has("--up")) {
+      this.#isButtonDown = true;
+      this.#heldKeys.push(...this.#mods());
+      await this.#letGo();
+      return this.#done("hid");
+    }
     const at =
       points.get("") ??
       points.get("--move") ??
       points.get("--down") ??
       (await this.#desk.call("pointer"));
-    const expected = flags.get("--expect-window");
-    if (expected && (await this.#windowAt(at))?.id !== Number(expected))
-      return { ok: false, reason: "window-changed" };
-    if (this.#hid) await this.#desk.call("movePointer", at);
-    if (points.has("--move")) return this.#done("hid");
-    if (flags.has("--up")) {
-      await this.#desk.call("release", at, {});
-      return this.#done("hid");
-    }
-    const button = flags.get("--button");
-    const how = {
-      button: button === "right" || button === "middle" ? button : ("left" as const),
-      ...(this.#hid || this.#pid === null ? {} : { pid: this.#pid }),
-    };
     const from = points.get("--drag") ?? at;
-    if (flags.has("--down") || points.has("--down")) {
-      await this.#desk.call("press", from, how);
-      this.#held = from;
-      await print(`${JSON.stringify({ ...this.#done("hid"), held: true })}\n`);
-      await text(process.stdin); // the end of input is the signal to release
-      await this.releaseButton();
-      return this.#done("hid");
-    }
-    const clicks = Number(flags.get("--clicks") ?? 1);
-    for (let count = 1; count <= clicks; count++) {
-      await this.#desk.call("press", from, { ...how, clicks: count });
-      this.#held = from;
-      if (from !== at) await this.#desk.call("movePointer", at);
-      await this.#desk.call("release", at, how);
-      this.#held = null;
-    }
-    return this.#done("cgevent-pid");
+    const changed = await this.#hasChanged(from);
+    if (changed) return { ok: false, reason: changed };
+    return this.#byHand(async () => {
+      if (this.#hid) await this.#glide(from);
+      if (points.has("--move")) return this.#done("hid");
+      if (flags.has("--down") || points.has("--down")) {
+        await this.#press(from, 1);
+        await print(`${JSON.stringify({ ...this.#done("hid"), held: true })}\n`);
+        await this.#inputEnd; // the signal to release
+        return this.#done("hid");
+      }
+      const clicks = Number(flags.get("--clicks") ?? 1);
+      for (let count = 1; count <= clicks; count++) {
+        await this.#press(from, count);
+        if (from !== at && this.#hid) await this.#glide(at);
+        else if (from !== at) await this.#post((desk) => desk.call("dragTo", at));
+        await this.#post((desk) => desk.call("release", at, this.#to()));
+        this.#isButtonDown = false;
+      }
+      return this.#done("cgevent-pid");
+    });
+  }
+
+  async #press(at: Point, clicks: number): Promise<void> {
+    const button = this.#args.flags.get("--button");
+    const named = button === "right" || button === "middle" ? button : "left";
+    this.#isButtonDown = true;
+    await this.#post((desk) => desk.call("press", at, { ...this.#to(), button: named, clicks }));
+  }
+
+  /** Looks again, just before the input: the screen may have changed since the caller looked. */
+  async #hasChanged(at: Point): Promise<string | null> {
+    const { flags } = this.#args;
+    const window = flags.get("--expect-window");
+    if (window && (await this.#windowAt(at))?.id !== Number(window)) return "window-changed";
+    const item = flags.get("--expect-menu");
+    if (item === undefined) return null;
+    const menu = await this.#menuItemAt(at);
+    return menu && `${menu.role} ${menu.title}` === item ? null : "menu-changed";
   }
 
   async #windows() {
@@ -245,10 +308,9 @@ class Run {
   async #probe(at: Point): Promise<object> {
     const window = await this.#windowAt(at);
     const app = window && (await this.#desk.call("readApp", window.pid));
-    const front = await this.#desk.call("readApp");
+    const menu = await this.#menuItemAt(at);
     const elements = app?.windows.find((one) => one.number === window?.id)?.elements ?? [];
     const element = elements.findLast((one) => within(one.at, at));
-    const item = front?.menus.find((one) => one.at && within(one.at, at));
     return {
       ok: true,
       pid: window?.pid ?? 0,
@@ -257,10 +319,16 @@ class Run {
       windowId: window?.id ?? null,
       bounds: window?.bounds ?? null,
       ...(element ? roleOf(element) : {}),
-      ...(item && front
-        ? { menu: { pid: front.pid, role: "AXMenuItem", title: item.path.at(-1) } }
-        : {}),
+      ...(menu && { menu }),
     };
+  }
+
+  async #menuItemAt(at: Point) {
+    const front = await this.#desk.call("readApp");
+    const item = front?.menus.find((one) => one.at && within(one.at, at));
+    return item && front
+      ? { pid: front.pid, role: "AXMenuItem", title: item.path.at(-1) ?? "" }
+      : null;
   }
 }
 

@@ -1,0 +1,92 @@
+/**
+ * NAME     typing: the ways in which the agent's text reaches another app
+ * PURPOSE  Text goes in at the caret, or replaces a one-line field. A document is never replaced.
+ * SCOPE    createTyping, for index.ts
+ */
+import type { TextInjector } from "#main/screen/ax/text-inject.ts";
+import { typeChunks } from "#main/platform/windows/type-chunks.ts";
+import { isPositiveCount } from "#main/shared/values.ts";
+import { ABORTED, type HelperEnd, type RunRequest } from "./run-helper.ts";
+import type { HelperCap } from "./caps.ts";
+import type { Posted, TypeArgs, VerbRefusal, VerbResult } from "./types.ts";
+
+const DEADLINE_MS = 3000;
+/** The real keyboard types one character at a time. */
+const KEYBOARD_MS_PER_UNIT = 50;
+export const MAX_DEADLINE_MS = 120_000;
+/** The text inserter cannot be stopped. It takes about 100 ms for this much text. */
+const INSERT_PART_UNITS = 200;
+const MAX_CHUNK_SIZE = 4096;
+const MAX_SLEEP_MS = 5000;
+
+/** Setting their value is what typing into a form means. */
+const ONE_LINE_ROLES: ReadonlySet<string> = new Set(["AXTextField", "AXSearchField", "AXComboBox"]);
+
+export interface FocusedField {
+  pid: number | null;
+  role: string;
+}
+
+export interface TypingDeps {
+  caps: () => Promise<ReadonlySet<string>>;
+  run: (request: RunRequest) => Promise<HelperEnd | VerbRefusal>;
+  readPosted: (end: HelperEnd, tier: string) => VerbResult<Posted>;
+  /** Rejects when the text inserter cannot be used at all. */
+  textInput: () => Promise<Pick<TextInjector, "insertText" | "injectText">>;
+  /** Null when it cannot be read. */
+  readFocusedField: () => Promise<FocusedField | null>;
+}
+
+export function createTyping({ caps, run, readPosted, textInput, readFocusedField }: TypingDeps) {
+  async function typeByHelper(
+    args: Pick<TypeArgs, "text" | "signal" | "pid">,
+    { hid, deadlineMs }: { hid: boolean; deadlineMs: number },
+  ): Promise<VerbResult<Posted>> {
+    const { text, signal, pid } = args;
+    const flags = ["--type-stdin", ...(hid ? ["--hid"] : []), "--pid", String(pid)];
+    const end = await run({ args: flags, text, signal, deadlineMs });
+    return "reason" in end ? end : readPosted(end, hid ? "hid" : "unicode-pid");
+  }
+
+  async function insert(args: TypeArgs): Promise<VerbResult<Posted>> {
+    const { text, pid, signal } = args;
+    if (isPositiveCount(pid) && (await caps()).has("type-stdin"))
+      return typeByHelper(args, { hid: false, deadlineMs: DEADLINE_MS });
+    const inserter = await textInput().catch(() => null);
+    if (!inserter) return { ok: false, reason: "text-inject-unavailable" };
+    let done: VerbResult<Posted> = { ok: true };
+    for (const part of typeChunks(text, INSERT_PART_UNITS)) {
+      if (signal?.aborted) return ABORTED;
+      done = await inserter.insertText(part);
+      if (!done.ok) return done;
+    }
+    return done;
+  }
+
+  /** Replaces the content of a one-line field. Anywhere else, the text goes in at the caret. */
+  async function setField(args: TypeArgs): Promise<VerbResult<Posted>> {
+    const field = await readFocusedField().catch(() => null);
+    if (args.signal?.aborted) return ABORTED;
+    if (!field || !ONE_LINE_ROLES.has(field.role))
+      return insert({ ...args, pid: field?.pid ?? args.pid });
+    const inserter = await textInput().catch(() => null);
+    return inserter
+      ? inserter.injectText(args.text)
+      : { ok: false, reason: "text-inject-unavailable" };
+  }
+
+  return async function type(args: TypeArgs): Promise<VerbResult<Posted>> {
+    const { text, insert: inserts, hid, pid, chunkSize = 20, sleepMs = 10 } = args;
+    if (typeof text !== "string" || text === "") return { ok: false, reason: "bad-text" };
+    if (!(chunkSize > 0 && chunkSize <= MAX_CHUNK_SIZE))
+      return { ok: false, reason: "bad-chunk-size" };
+    if (!(sleepMs >= 0 && sleepMs <= MAX_SLEEP_MS)) return { ok: false, reason: "bad-sleep-ms" };
+    if (!inserts) return setField(args);
+    if (!hid) return insert(args);
+    if (!isPositiveCount(pid)) return { ok: false, reason: "no-target-pid" };
+    const needed: HelperCap = "hid-keys";
+    if (!(await caps()).has(needed)) return { ok: false, reason: "unsupported", detail: needed };
+    const deadlineMs = Math.min(DEADLINE_MS + KEYBOARD_MS_PER_UNIT * text.length, MAX_DEADLINE_MS);
+    return typeByHelper(args, { hid: true, deadlineMs });
+  };
+}

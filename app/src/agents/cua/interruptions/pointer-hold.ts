@@ -1,0 +1,199 @@
+/**
+ * NAME     pointer-hold: holds the real pointer for one screen-control run
+ * PURPOSE  The user gets their computer back at once: any mouse or key input of their own ends the run.
+ * SCOPE    Exports createPointerHolds, one for the process. A run makes its own hold with `create`.
+ * NOTES    The input tap reports the user's input, and never the helper's. Without that watch there is no hold, and the run
+ *          must not use the pointer.
+ */
+import type { Tap } from "#main/platform/types.ts";
+import { sleep } from "#main/shared/async.ts";
+import type { Clock } from "#main/shared/clock.ts";
+import { createLog } from "#main/shared/log.ts";
+import type { Point } from "#page/lib/common/geometry.ts";
+import type { InputHelper } from "../input-helper/index.ts";
+
+const log = createLog("pointer-hold");
+
+export const HOLD_TEXT = "Moxel has the pointer. Move it to stop.";
+
+/** The user has let go of the mouse once it has been still for this long. */
+const STILL_MS = 300;
+/** A user who goes on this long wants to keep the computer. */
+const STILL_WAIT_MS = 5000;
+
+export interface PointerHold {
+  /**
+   * Takes the pointer before the run's first pointer step, and again after a card. Returns false if the run must not use
+   * it.
+   */
+  take: () => Promise<boolean>;
+  /** Lets the pointer go while a card asks. `take` holds it again. */
+  pause: () => Promise<void>;
+  /** Glides the pointer back to where the user had left it. Not for a hover, or while the button is down. */
+  stepDone: () => Promise<void>;
+  /** The input helper reported the user's hand. */
+  userInput: () => void;
+  held: () => boolean;
+  /** Whether the user's own input ended the run. */
+  tookByUser: () => boolean;
+  /** Ends the hold, and lets go of a button that is still down. `restore: false` leaves the pointer where it is. */
+  release: (options?: { restore?: boolean }) => Promise<void>;
+}
+
+export interface PointerHoldOptions {
+  /** Shows the card that says who has the pointer. Called once. */
+  tell: (text: string) => void;
+  /** Ends the run: by the user's own input, or as Stop does. */
+  stopRun: (why: "user-input" | "stopped") => void;
+}
+
+export interface PointerHolds {
+  create: (options: PointerHoldOptions) => PointerHold;
+  /** While true, answers to cards are dropped: the press would be Moxel's. */
+  pointerHeld: () => boolean;
+  /** Where Moxel left the pointer while a card asks. A card that opens there has not been entered by the user. */
+  moxelPointer: () => Point | null;
+  noteUserInput: () => void;
+  noteWatchLost: () => void;
+}
+
+interface Deps {
+  clock: Clock;
+  /** The running input tap. */
+  openTap: () => Pick<Tap, "watch" | "canWatch"> | null;
+  helper: Pick<InputHelper, "pointer" | "home" | "releaseHeld">;
+}
+
+type Phase = "idle" | "taking" | "held" | "asking" | "ended";
+
+export function createPointerHolds({ clock, openTap, helper }: Deps): PointerHolds {
+  let active: Hold | null = null;
+
+  class Hold implements PointerHold {
+    phase: Phase = "idle";
+    cardSpot: Point | null = null;
+    readonly #options: PointerHoldOptions;
+    #tap: ReturnType<typeof openTap> = null;
+    #home: Point | null = null;
+    #hasTold = false;
+    #wasTaken = false;
+    #lastInputAt = -Infinity;
+
+    constructor(options: PointerHoldOptions) {
+      this.#options = options;
+    }
+
+    take = async (): Promise<boolean> => {
+      if (this.phase === "held") return this.#isWatched();
+      if (this.phase === "ended" || this.phase === "taking") return false;
+      this.phase = "taking";
+      if (active !== this) await active?.release({ restore: false });
+      active = this;
+      const home =
+        (await this.#watch()) && (await this.#isStill()) ? await this.#readPointer() : null;
+      if (!home || !this.#isPhase("taking")) {
+        if (this.#isPhase("taking")) this.phase = "idle";
+        return false;
+      }
+      this.#home = home;
+      this.cardSpot = null;
+      this.phase = "held";
+      if (!this.#hasTold) this.#options.tell(HOLD_TEXT);
+      this.#hasTold = true;
+      return true;
+    };
+
+    pause = async (): Promise<void> => {
+      if (this.phase !== "held") return;
+      this.phase = "asking";
+      this.cardSpot = await this.#readPointer();
+    };
+
+    stepDone = async (): Promise<void> => {
+      if (this.phase !== "held" || !this.#home) return;
+      const back = await helper.home(this.#home);
+      if (!back.ok && back.reason === "user-moved") this.userInput();
+    };
+
+    userInput = (): void => {
+      this.#lastInputAt = clock.monotonic();
+      if (this.phase !== "held") return;
+      this.#wasTaken = true;
+      this.#end("user-input");
+    };
+
+    watchLost = (): void => {
+      if (this.phase === "idle" || this.phase === "ended") return;
+      log.warn("the user's input can no longer be seen; stopping the run");
+      this.#end("stopped");
+    };
+
+    held = (): boolean => this.phase === "held" && this.#isWatched();
+
+    tookByUser = (): boolean => this.#wasTaken;
+
+    release = async ({ restore = true } = {}): Promise<void> => {
+      const wasHeld = this.phase === "held";
+      this.phase = "ended";
+      await helper.releaseHeld();
+      if (restore && wasHeld && this.#home) await helper.home(this.#home);
+      if (active === this) active = null;
+      const tap = this.#tap;
+      this.#tap = null;
+      await tap?.watch(false);
+    };
+
+    #end(why: "user-input" | "stopped"): void {
+      this.phase = "ended";
+      this.#options.stopRun(why);
+      void helper.releaseHeld();
+    }
+
+    /** A method, so that the compiler does not assume that the phase has stayed the same during a wait. */
+    #isPhase(phase: Phase): boolean {
+      return this.phase === phase;
+    }
+
+    async #watch(): Promise<boolean> {
+      if (this.#tap && this.#tap === openTap()) return true;
+      const tap = openTap();
+      if (!tap?.canWatch()) return false;
+      this.#tap = tap;
+      return (await tap.watch(true)).ok;
+    }
+
+    /** The tap may have been restarted with other shortcuts. The new one watches nothing. */
+    #isWatched(): boolean {
+      if (this.#tap === openTap()) return true;
+      this.watchLost();
+      return false;
+    }
+
+    /** The hand may still be on the mouse after a click on a card. */
+    async #isStill(): Promise<boolean> {
+      const started = clock.monotonic();
+      while (clock.monotonic() - started < STILL_WAIT_MS) {
+        const waitedFrom = clock.monotonic();
+        await sleep(clock, STILL_MS);
+        if (!this.#isPhase("taking")) return false;
+        if (this.#lastInputAt <= waitedFrom) return true;
+      }
+      this.#wasTaken = true;
+      this.#end("user-input");
+      return false;
+    }
+
+    async #readPointer(): Promise<Point | null> {
+      const at = await helper.pointer();
+      return at.ok ? { x: at.x, y: at.y } : null;
+    }
+  }
+
+  return {
+    create: (options) => new Hold(options),
+    pointerHeld: () => active?.phase === "held",
+    moxelPointer: () => (active?.phase === "asking" ? active.cardSpot : null),
+    noteUserInput: () => active?.userInput(),
+    noteWatchLost: () => active?.watchLost(),
+  };
+}

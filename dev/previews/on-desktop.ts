@@ -6,6 +6,7 @@
 import { mkdtempSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
+import type { PowerEvent } from "#dev/desktop/contract.ts";
 import { openDesktop } from "#dev/desktop/port.ts";
 import { createShell } from "#dev/shell/index.ts";
 import { boot } from "#main/main-impl/index.ts";
@@ -24,12 +25,16 @@ export async function bootOnDesktop(scene: string, system = "mac") {
   const booted = await boot(dev.shell);
   if (!booted) throw new Error("Another copy of the app runs.");
   await booted.home;
-  const { screen, state } = (await booted.wired).core;
+  const { core, features } = await booted.wired;
+  const { screen, state } = core;
   state.win?.hide();
   const { desktop } = desk;
   desktop.bringToFront(desktop.state.scene.apps[0]?.pid ?? 0);
   return {
     desktop,
+    features,
+    /** Sends a power event, as in `power("lock-screen")`. */
+    power: (event: PowerEvent) => dev.controls.power(event),
     displays: dev.shell.screen.getAllDisplays(),
     screen,
     /** Ends the process too. */

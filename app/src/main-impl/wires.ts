@@ -47,6 +47,7 @@ export const WIRES = {
   dictation: () => import("./dictation/wire.ts"),
   hold: () => import("./talk/wire-hold.ts"),
   routing: () => import("./routing/wire.ts"),
+  agent: () => import("./agent/wire.ts"),
   tasks: () => import("./tasks/wire.ts"),
   conversation: () => import("./talk/wire-conversation.ts"),
   utterance: () => import("./talk/wire-utterance.ts"),

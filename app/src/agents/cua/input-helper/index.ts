@@ -35,6 +35,10 @@ export type * from "./types.ts";
 
 const log = createLog("input-helper");
 
+/** Set to "1" in the main process's environment exactly while Agent Mode lets the agent act. */
+export const ARM_ENV = "QRX_CUA_ENABLED";
+export const isArmed = (): boolean => process.env[ARM_ENV] === "1";
+
 const DEADLINE_MS = 3000;
 const MODIFIERS = ["cmd", "ctrl", "alt", "shift", "fn"];
 const BUTTONS = ["left", "right", "middle"];

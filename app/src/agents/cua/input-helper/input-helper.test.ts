@@ -23,7 +23,7 @@ async function setUp(system: "mac" | "windows", scene: SceneName = "morning", mo
     isArmed: () => true,
     ownWindows: () => [],
     readFocusedField: async () => null,
-    textInput: async () => ({
+    textInput: () => ({
       async insertText(text) {
         typed.push(`insert ${text}`);
         return { ok: true, tier: "ax" };

@@ -3,7 +3,7 @@
  * PURPOSE  Text goes in at the caret, or replaces a one-line field. A document is never replaced.
  * SCOPE    createTyping, for index.ts
  */
-import type { TextInjector } from "#main/screen/ax/text-inject.ts";
+import type { InsertResult, TextInjector } from "#main/screen/ax/text-inject.ts";
 import { typeChunks } from "#main/platform/windows/type-chunks.ts";
 import { isPositiveCount } from "#main/shared/values.ts";
 import { ABORTED, type HelperEnd, type RunRequest } from "./run-helper.ts";
@@ -22,6 +22,9 @@ const MAX_SLEEP_MS = 5000;
 /** Setting their value is what typing into a form means. */
 const ONE_LINE_ROLES: ReadonlySet<string> = new Set(["AXTextField", "AXSearchField", "AXComboBox"]);
 
+/** The text inserter's reasons for not being there at all. */
+const NO_INSERTER: ReadonlySet<string> = new Set(["binary-missing", "not-darwin", "unsupported"]);
+
 export interface FocusedField {
   pid: number | null;
   role: string;
@@ -31,8 +34,7 @@ export interface TypingDeps {
   caps: () => Promise<ReadonlySet<string>>;
   run: (request: RunRequest) => Promise<HelperEnd | VerbRefusal>;
   readPosted: (end: HelperEnd, tier: string) => VerbResult<Posted>;
-  /** Rejects when the text inserter cannot be used at all. */
-  textInput: () => Promise<Pick<TextInjector, "insertText" | "injectText">>;
+  textInput: () => Pick<TextInjector, "insertText" | "injectText">;
   /** Null when it cannot be read. */
   readFocusedField: () => Promise<FocusedField | null>;
 }
@@ -52,12 +54,10 @@ export function createTyping({ caps, run, readPosted, textInput, readFocusedFiel
     const { text, pid, signal } = args;
     if (isPositiveCount(pid) && (await caps()).has("type-stdin"))
       return typeByHelper(args, { hid: false, deadlineMs: DEADLINE_MS });
-    const inserter = await textInput().catch(() => null);
-    if (!inserter) return { ok: false, reason: "text-inject-unavailable" };
     let done: VerbResult<Posted> = { ok: true };
     for (const part of typeChunks(text, INSERT_PART_UNITS)) {
       if (signal?.aborted) return ABORTED;
-      done = await inserter.insertText(part);
+      done = readInserted(await textInput().insertText(part));
       if (!done.ok) return done;
     }
     return done;
@@ -69,10 +69,7 @@ export function createTyping({ caps, run, readPosted, textInput, readFocusedFiel
     if (args.signal?.aborted) return ABORTED;
     if (!field || !ONE_LINE_ROLES.has(field.role))
       return insert({ ...args, pid: field?.pid ?? args.pid });
-    const inserter = await textInput().catch(() => null);
-    return inserter
-      ? inserter.injectText(args.text)
-      : { ok: false, reason: "text-inject-unavailable" };
+    return readInserted(await textInput().injectText(args.text));
   }
 
   return async function type(args: TypeArgs): Promise<VerbResult<Posted>> {
@@ -89,4 +86,10 @@ export function createTyping({ caps, run, readPosted, textInput, readFocusedFiel
     const deadlineMs = Math.min(DEADLINE_MS + KEYBOARD_MS_PER_UNIT * text.length, MAX_DEADLINE_MS);
     return typeByHelper(args, { hid: true, deadlineMs });
   };
+}
+
+/** A missing inserter is told apart from a field that refuses: the task can then go on with screen control. */
+function readInserted(done: InsertResult): VerbResult<Posted> {
+  if (done.ok || !NO_INSERTER.has(done.reason)) return done;
+  return { ok: false, reason: "text-inject-unavailable", detail: done.reason };
 }

@@ -19,8 +19,8 @@ interface Deps {
 /** Returns a function that removes the listeners. */
 export function wireComputerVetoes(deps: Deps): () => void {
   const { powerMonitor, screen, vetoKind, onDisplayChange } = deps;
-  const stop = (): void => void attempt(() => vetoKind("computer"));
-  const change = (): void => void attempt(onDisplayChange);
+  const stop = () => attempt(() => vetoKind("computer"));
+  const change = () => attempt(onDisplayChange);
   for (const event of VETO_EVENTS) powerMonitor.on(event, stop);
   // One call each: the listener's type depends on the event.
   screen.on("display-metrics-changed", change);

@@ -87,8 +87,7 @@ export function createPointerHolds({ clock, openTap, helper }: Deps): PointerHol
       if (this.phase === "held") return this.#isWatched();
       if (this.phase === "ended" || this.phase === "taking") return false;
       this.phase = "taking";
-      if (active !== this) await active?.release({ restore: false });
-      active = this;
+      await activate(this);
       const home =
         (await this.#watch()) && (await this.#isStill()) ? await this.#readPointer() : null;
       if (!home || !this.#isPhase("taking")) {
@@ -187,6 +186,12 @@ export function createPointerHolds({ clock, openTap, helper }: Deps): PointerHol
       const at = await helper.pointer();
       return at.ok ? { x: at.x, y: at.y } : null;
     }
+  }
+
+  async function activate(hold: Hold): Promise<void> {
+    const before = active;
+    active = hold;
+    if (before && before !== hold) await before.release({ restore: false });
   }
 
   return {

@@ -1,0 +1,30 @@
+/**
+ * NAME     contract: the agent's hands, and everything that stops them
+ * PURPOSE  All runs share one input helper, one registry of sessions and one pointer hold.
+ * SCOPE    Types only; the `agent` feature.
+ */
+import type { ExecSessions } from "#main/agents/cua/exec-session/index.ts";
+import type { InputHelper } from "#main/agents/cua/input-helper/index.ts";
+import type { HandWatch } from "#main/agents/cua/interruptions/hand-watch.ts";
+import type { PointerHolds } from "#main/agents/cua/interruptions/pointer-hold.ts";
+import type { TalkHold } from "#main/agents/cua/interruptions/talk-hold.ts";
+import type { Parts } from "../core/parts.ts";
+
+export interface Agent {
+  readonly helper: InputHelper;
+  readonly sessions: ExecSessions;
+  readonly pointerHolds: PointerHolds;
+  readonly talkHold: TalkHold;
+  /** Makes the hand watch of one screen-control run. */
+  readonly createHandWatch: (onHand: () => void) => HandWatch;
+  /** When the last input of any kind came, on the clock of `now`. Exact to about a second. */
+  readonly lastInputAt: (now: number) => number | null;
+  /** Changes with every display change. Screenshots of an earlier epoch are stale. */
+  readonly displayEpoch: () => number;
+  readonly parts: Parts<AgentParts>;
+}
+
+export interface AgentParts {
+  /** Whether one of the agent's cards is waiting for an answer. The user's hand then stops no run. */
+  isAsking: () => boolean;
+}

@@ -1,0 +1,87 @@
+/**
+ * NAME     wire: sets up the agent's input helper, its sessions, and what interrupts them
+ * PURPOSE  Every run can be stopped by the user's hand, a lock of the screen or a quit.
+ * SCOPE    The `agent` feature.
+ */
+import { createExecSessions } from "#main/agents/cua/exec-session/index.ts";
+import { clickBinaryPath } from "#main/agents/cua/input-helper/binary-path.ts";
+import { createInputHelper, isArmed } from "#main/agents/cua/input-helper/index.ts";
+import { wireComputerVetoes } from "#main/agents/cua/interruptions/computer-vetoes.ts";
+import {
+  createHandWatch,
+  lastInputAt,
+  watchPlanRuns,
+} from "#main/agents/cua/interruptions/hand-watch.ts";
+import { createPointerHolds } from "#main/agents/cua/interruptions/pointer-hold.ts";
+import { createTalkHold } from "#main/agents/cua/interruptions/talk-hold.ts";
+import { registerKeyWordsIpc } from "#main/agents/ipc/key-words.ts";
+import { platform } from "#main/platform/index.ts";
+import { systemIo } from "#main/platform/io.ts";
+import { createLog } from "#main/shared/log.ts";
+import type { Core } from "../core/contract.ts";
+import { createParts } from "../core/parts.ts";
+import type { Needs } from "../wires.ts";
+import type { Agent, AgentParts } from "./contract.ts";
+
+const log = createLog("agent");
+
+export const needs = ["input"] as const;
+
+export function wire(core: Core, { input }: Needs<typeof needs>): Agent {
+  const { clock, screen, shell } = core;
+  const parts = createParts<AgentParts>("agent", { isAsking: () => false });
+  const readCursor = () => shell.screen.getCursorScreenPoint();
+  const io = systemIo({ clock });
+  const system = platform().id;
+  const helper = createInputHelper({
+    system,
+    io,
+    binaryPath: clickBinaryPath(system, io),
+    isArmed,
+    ownWindows: () => core.overlays.ownSurfaces.cuOwnSurfaces().windows,
+    textInput: () => screen.textInput,
+    async readFocusedField() {
+      const { available, granted, pid, role } = await screen.axReader.readSelection();
+      return available && granted ? { pid, role } : null;
+    },
+  });
+  const sessions = createExecSessions({
+    clock,
+    stopTyping: () => platform().input.stopTyping(),
+  });
+  const pointerHolds = createPointerHolds({ clock, openTap: () => input.tap.open(), helper });
+  input.parts.contribute({ pointerHold: pointerHolds });
+
+  let displayEpoch = 0;
+  wireComputerVetoes({
+    powerMonitor: shell.powerMonitor,
+    screen: shell.screen,
+    vetoKind: sessions.vetoKind,
+    onDisplayChange() {
+      displayEpoch++;
+    },
+  });
+  watchPlanRuns({
+    clock,
+    readCursor,
+    sessions,
+    isAsking: parts.isAsking,
+    onStop: (count) => log.info(`the user's hand stopped ${count} run(s)`),
+  });
+  core.onQuit("held-button", () => {
+    sessions.vetoAll();
+    return helper.releaseHeld();
+  });
+  registerKeyWordsIpc(core);
+
+  return {
+    helper,
+    sessions,
+    pointerHolds,
+    talkHold: createTalkHold(clock),
+    createHandWatch: (onHand) => createHandWatch({ clock, readCursor, onHand }),
+    lastInputAt: (now) => lastInputAt(now, () => shell.powerMonitor.getSystemIdleTime() * 1000),
+    displayEpoch: () => displayEpoch,
+    parts,
+  };
+}

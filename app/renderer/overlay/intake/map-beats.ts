@@ -1,7 +1,7 @@
 /**
  * NAME     map-beats: a reply's beats as the page plays them
  * PURPOSE  An element's name becomes its outline, and a tag never shows as words.
- * SCOPE    mapBeats, draws, ScriptBeat
+ * SCOPE    mapBeats, draws, introducedBy, ScriptBeat
  */
 import type { GroundedPoint, OverlayShow, SceneBeat } from "#bridge/types/overlay.ts";
 import type {
@@ -12,6 +12,7 @@ import type {
   TextBeat,
 } from "#page/lib/moxel/script/beats/beat.ts";
 import { isMarkKind } from "#page/lib/moxel/ink/mark-kit/index.ts";
+import type { ShownBeat } from "#page/lib/moxel/ink/teach-style.ts";
 import { closingTagStart } from "#page/lib/moxel/script/beats/reply-tags.ts";
 import { extractTrailingPoint } from "#page/lib/moxel/script/beats/index.ts";
 import { inkScale } from "../coordinates.ts";
@@ -20,9 +21,11 @@ import type { InkBeat } from "../scene/layer.ts";
 import { disambiguateLabel } from "./label-match.ts";
 
 export type ScriptPoint = PointBeat | GroundedPoint;
-/** Flagged when it is already on screen. */
 export type ScriptBeat = (InkBeat | TextBeat | NarrateBeat | MsgBeat | StepBeat | ScriptPoint) & {
+  /** It is already on screen. */
   __prePainted?: true;
+  /** A line whose marks were all withheld. */
+  __unmarked?: true;
 };
 
 export function mapBeats(show: OverlayShow): ScriptBeat[] {
@@ -31,16 +34,37 @@ export function mapBeats(show: OverlayShow): ScriptBeat[] {
     .filter(([, { kind }]) => kind !== "step")
     .slice(0, show.paintedCount ?? 0)
     .map(([at]) => at);
-  return withoutTrailingPoints(show.beats).flatMap(({ beat, at }) => {
-    const mapped = mapBeat(beat, show);
-    if (!mapped) return [];
-    return [painted.includes(at) ? { ...mapped, __prePainted: true as const } : mapped];
+  const placed = withoutTrailingPoints(show.beats);
+  const sent = placed.map(({ beat }) => beat);
+  const mapped = sent.map((beat) => mapBeat(beat, show));
+  return mapped.flatMap((beat, index): ScriptBeat[] => {
+    if (!beat) return [];
+    const at = placed[index]?.at;
+    if (at !== undefined && painted.includes(at)) return [{ ...beat, __prePainted: true }];
+    const isUnmarked =
+      beat.kind === "narrate" &&
+      introducedBy(mapped, index).length === 0 &&
+      introducedBy(sent, index).some(({ kind }) => kind === "target");
+    return [isUnmarked ? { ...beat, __unmarked: true } : beat];
   });
 }
 
 /** Whether the beat puts something on the screen, not counting words. */
 export function draws(beat: ScriptBeat): boolean {
   return scenesDraw([{ beats: [beat] }]);
+}
+
+/** What the line at `index` introduces: all that is drawn before the next line or step. */
+export function introducedBy<T extends ShownBeat>(
+  beats: readonly (T | null)[],
+  index: number,
+): T[] {
+  const after = beats.slice(index + 1);
+  const end = after.findIndex((beat) => beat?.kind === "narrate" || beat?.kind === "step");
+  return after
+    .slice(0, end < 0 ? undefined : end)
+    .filter((beat) => beat !== null)
+    .filter((beat) => scenesDraw([{ beats: [beat] }]));
 }
 
 interface Placed {

@@ -1,25 +1,67 @@
 /**
  * NAME     refresh-targets: looks for a marked element again, on the screen as it is now
  * PURPOSE  A mark follows its control, and one that was not there yet is drawn once it is.
- * SCOPE    refreshTarget, for code that paints marks
+ * SCOPE    refreshTarget for an element without a place, followTarget for one that may have moved
  */
-import type { Box, Size } from "#page/lib/common/geometry.ts";
+import { type Box, boxCenter, type Size } from "#page/lib/common/geometry.ts";
 import { api } from "../bridge.ts";
 import { inkScale } from "../coordinates.ts";
-import { targetOutlineBeat } from "../geometry/target-outline.ts";
-import type { InkBeat } from "../scene/layer.ts";
+import { type Outlined, targetOutlineBeat } from "../geometry/target-outline.ts";
+import type { InkBeat, PlacedPoint } from "../scene/layer.ts";
+
+/** Why a placed mark is not drawn. Any other failure means that the screen could not be read. */
+const GONE = new Set<unknown>(["gone", "off-screen", "shut-menu"]);
 
 /** Returns null when the element is not visible. */
 export async function refreshTarget(beat: InkBeat, viewBox: Size): Promise<InkBeat | null> {
-  const { label, __token: token, __key: key, __edge: edge, __askedMark: kind } = beat;
-  const { __step: step, __intent: intent } = beat;
-  let reply: unknown = null;
+  const reply = await ask(askedOf(beat));
+  return isFound(reply) ? outlineAt(reply, beat, viewBox) : null;
+}
+
+/**
+ * Returns the mark where its element is now, or null if the element is gone. The mark is returned
+ * unchanged if it belongs to no element, or if the screen cannot be read.
+ */
+export async function followTarget<T extends InkBeat | PlacedPoint>(
+  beat: T,
+  viewBox: Size,
+): Promise<T | InkBeat | PlacedPoint | null> {
+  const asked = beat.kind === "point" ? askedOfPoint(beat) : askedOf(beat);
+  if (!asked.key && !asked.token) return beat;
+  const reply = await ask({ ...asked, isPlaced: true });
+  if (!isFound(reply)) return isGone(reply) ? null : beat;
+  if (beat.kind !== "point") return outlineAt(reply, beat, viewBox);
+  return { ...beat, ...boxCenter(reply.bounds), bounds: reply.bounds };
+}
+
+interface Asked {
+  label: string;
+  token?: string | undefined;
+  key?: string | undefined;
+  edge?: string | undefined;
+  /** The mark has a place already, so the slow search in a screenshot is not wanted. */
+  isPlaced?: true;
+}
+
+function askedOf({ label, __token: token, __key: key, __edge: edge }: InkBeat): Asked {
+  return { label, token, key, edge };
+}
+
+function askedOfPoint({ label, groundLabel = label, key }: PlacedPoint): Asked {
+  return { label: groundLabel, key };
+}
+
+async function ask(asked: Asked): Promise<unknown> {
   try {
-    reply = await api()?.moxelRefreshTarget({ label, token, key, edge });
+    return await api()?.moxelRefreshTarget(asked);
   } catch {
-    // treated as not found
+    return null;
   }
-  if (!isFound(reply)) return null;
+}
+
+function outlineAt(reply: Outlined, beat: InkBeat, viewBox: Size): InkBeat | null {
+  const { label, __token: token, __edge: edge, __askedMark: kind } = beat;
+  const { __step: step, __intent: intent } = beat;
   return targetOutlineBeat(reply, {
     label,
     viewBox,
@@ -39,4 +81,8 @@ export function followsElement(beat: { kind: string }): beat is InkBeat {
 
 function isFound(reply: unknown): reply is { bounds: Box; role?: string; key?: string } {
   return typeof reply === "object" && reply !== null && "ok" in reply && reply.ok === true;
+}
+
+function isGone(reply: unknown): boolean {
+  return typeof reply === "object" && reply !== null && "reason" in reply && GONE.has(reply.reason);
 }

@@ -3,7 +3,8 @@
  * PURPOSE  A line is spoken while the ink that it introduces is drawn, and an older scene stops
  *          completely.
  * SCOPE    startPlaying, playBeats; the scene handler and the walkthrough feed them
- * NOTES    A line waits for the line and the ink before it. Ink waits only until its line has begun.
+ * NOTES    A line waits for the line and the ink before it, and until its marks are located. Ink waits
+ *          only until its line has begun.
  */
 import type { Point, Size } from "#page/lib/common/geometry.ts";
 import { createLog } from "#page/lib/common/log.ts";
@@ -12,6 +13,7 @@ import type { StyleContext } from "#page/lib/moxel/ink/teach-style.ts";
 import type { TextBeat } from "#page/lib/moxel/script/beats/beat.ts";
 import { seedCaptionContext } from "../caption/captions.ts";
 import { prefetchNarrate, speakNarrate } from "../caption/narration.ts";
+import { NOT_ON_SCREEN } from "../caption/words.ts";
 import { drawShape } from "../cursor/draw-shape.ts";
 import { paintPointBeat } from "../cursor/point-beat.ts";
 import { parkTeachCursorAway } from "../cursor/step-aside.ts";
@@ -27,13 +29,19 @@ import {
   wipeStep,
 } from "../scene/index.ts";
 import { awaitPage, leadFromPointer, paintBeatInstant, sceneStyleCtx } from "../scene/ink.ts";
-import { type InkBeat, isLiveLayer, mountScene, type SceneLayer } from "../scene/layer.ts";
+import {
+  type InkBeat,
+  isLiveLayer,
+  mountScene,
+  type PlacedPoint,
+  type SceneLayer,
+} from "../scene/layer.ts";
 import { pause, queueTeachJob } from "../scene/timing.ts";
 import { restartSeeds } from "../shapes/index.ts";
 import { paintText } from "../text/index.ts";
-import { draws, type ScriptBeat, type ScriptPoint } from "./map-beats.ts";
+import { draws, introducedBy, type ScriptBeat, type ScriptPoint } from "./map-beats.ts";
 import { clearProvisional } from "./provisional.ts";
-import { refreshTarget } from "./refresh-targets.ts";
+import { followsElement, followTarget, refreshTarget } from "./refresh-targets.ts";
 
 const log = createLog("overlay");
 
@@ -52,6 +60,10 @@ export interface Playing {
   readonly played: ScriptBeat[];
   /** Lines whose audio was requested. */
   readonly prefetched: WeakSet<ScriptBeat>;
+  /** Beats whose elements were looked for just now. */
+  readonly located: WeakSet<ScriptBeat>;
+  /** Marks whose elements are still searched for, while the scene continues. */
+  searches: number;
   /** Where the user is looking: at the pointer, then at the previous step's target. */
   gaze: Point | null;
   /** A written line that waits for something to be drawn. */
@@ -76,6 +88,8 @@ export function startPlaying(id: number, viewBox: Size, cursorPos: Point | null 
     waiting: [],
     played: [],
     prefetched: new WeakSet(),
+    located: new WeakSet(),
+    searches: 0,
     gaze: cursorPos,
     heldMsg: null,
     isGuide: page.guidedBy !== null,
@@ -98,8 +112,12 @@ export async function playBeats(playing: Playing): Promise<void> {
   const { waiting, played } = playing;
   for (let beat = waiting[0]; beat && isLive(playing); beat = waiting[0]) {
     // What is already on screen is repainted before the next frame, so that nothing blinks.
-    if (!beat.__prePainted) await turnOf(playing, beat);
+    if (!beat.__prePainted) {
+      await turnOf(playing, beat);
+      await locateMarks(playing, beat);
+    }
     if (!isLive(playing)) break;
+    if (waiting[0] !== beat) continue; // its element has moved, or is gone
     waiting.shift();
     if (beat.kind !== "step") played.push(beat);
     try {
@@ -172,7 +190,6 @@ function playInk(
   beat: InkBeat | TextBeat,
   isThere: boolean,
 ): Promise<void> | void {
-  if (beat.kind === "shape" && beat.__unresolvedPlaceholder) return findElement(playing, beat);
   const { layer } = playing;
   const context = sceneStyleCtx(beatsOfStep(playing), layer.k, playing.isGuide);
   clearProvisional();
@@ -231,26 +248,98 @@ function showMsg(playing: Playing): void {
   paintMsgBalloon(layer, heldMsg, played, restOfStep(playing));
 }
 
-/** The search can be slow, so the scene continues and the mark is played when it is found. */
-async function findElement(playing: Playing, placeholder: InkBeat): Promise<void> {
-  const { layer } = playing;
-  const looked = refreshTarget(placeholder, playing.viewBox).then((found) => {
-    if (!found || playing.layer !== layer || !isLive(playing)) return undefined;
-    // The loop may be waiting for the first beat's turn, so that one stays first.
-    playing.waiting.splice(isAwaited ? 0 : 1, 0, found);
-    if (page.sceneEndArmed === playing.id) disarmSceneEnd(); // armed again when the mark is drawn
-    return void playBeats(playing);
-  });
-  let isAwaited = true;
-  await Promise.race([looked, pause(LOOK_MS, playing.id)]);
-  isAwaited = false;
+// ---- the elements that a scene marks --------------------------------------------------------------------------------
+
+type Mark = (InkBeat | PlacedPoint) & ScriptBeat;
+
+function isMark(beat: ScriptBeat): beat is Mark {
+  return beat.kind === "point" ? "x" in beat && "key" in beat : followsElement(beat);
 }
 
-function prefetchNextLine({ waiting, prefetched }: Playing): void {
-  const next = waiting.find((beat) => beat.kind === "narrate" && !beat.__prePainted);
-  if (next?.kind !== "narrate" || prefetched.has(next)) return;
-  prefetched.add(next);
-  prefetchNarrate(next.text, next.lang);
+/**
+ * Looks for the elements of the marks that `beat` introduces, or of `beat` itself. The window may
+ * have moved since the answer was generated, and no line may speak of a mark that is not drawn.
+ */
+async function locateMarks(playing: Playing, beat: ScriptBeat): Promise<void> {
+  const { waiting, located } = playing;
+  if (waiting[0] !== beat || located.has(beat)) return;
+  const line = beat.kind === "narrate" ? beat : null;
+  const about = line ? introducedBy(waiting, 0) : [beat];
+  const marks = about.filter(isMark);
+  if (marks.length > 0) {
+    if (line) prefetchLine(playing, line);
+    await Promise.all(marks.map((mark) => locate(playing, mark, line)));
+    if (!isLive(playing)) return;
+    planStep(playing);
+  }
+  if (!line) return;
+  located.add(line);
+  const isUnmarked = about.length > 0 ? introducedBy(waiting, 0).length === 0 : line.__unmarked;
+  // A guide's line says what to do, with or without its mark.
+  if (!isUnmarked || playing.isGuide || page.showLane.startsWith("guide")) return;
+  replaceWaiting(playing, line);
+  if (playing.searches === 0) admitMissing(playing);
+}
+
+/** Updates the waiting mark, or removes it while its element is not on the screen. */
+async function locate(playing: Playing, mark: Mark, line: ScriptBeat | null): Promise<void> {
+  const { id, viewBox, located } = playing;
+  const isSearch = mark.kind === "shape" && mark.__unresolvedPlaceholder === true;
+  const looking = isSearch ? refreshTarget(mark, viewBox) : followTarget(mark, viewBox);
+  const found = await Promise.race([looking, pause(LOOK_MS, id).then(() => undefined)]);
+  if (found !== undefined) {
+    replaceWaiting(playing, mark, found);
+    // Later marks of a line are looked for again when it is their turn.
+    if (found && (!line || playing.waiting[1] === found)) located.add(found);
+  } else if (isSearch) {
+    replaceWaiting(playing, mark);
+    void playWhenFound(playing, looking, line);
+  } else located.add(mark);
+}
+
+/** A search can take many seconds, so the scene continues without the mark and its line. */
+async function playWhenFound(
+  playing: Playing,
+  looking: Promise<Mark | null>,
+  line: ScriptBeat | null,
+): Promise<void> {
+  const { layer, waiting, played, located } = playing;
+  playing.searches += 1;
+  const found = await looking;
+  playing.searches -= 1;
+  if (playing.layer !== layer || !isLive(playing)) return;
+  if (found) {
+    located.add(found);
+    const isUnsaid = line && !played.includes(line) && !waiting.includes(line);
+    waiting.unshift(...(isUnsaid ? [line] : []), found);
+  } else if (playing.searches === 0) admitMissing(playing);
+  if (waiting.length === 0) return;
+  if (page.sceneEndArmed === playing.id) disarmSceneEnd(); // armed again when the queue is empty
+  void playBeats(playing);
+}
+
+/** Says so when all that the scene had to show is missing, which would otherwise leave silence. */
+function admitMissing({ waiting, played, located }: Playing): void {
+  if ([...played, ...waiting].some((beat) => beat.kind === "narrate" || draws(beat))) return;
+  const line: ScriptBeat = { kind: "narrate", text: NOT_ON_SCREEN, lang: "en" };
+  located.add(line);
+  waiting.unshift(line);
+}
+
+function replaceWaiting({ waiting }: Playing, old: ScriptBeat, by: ScriptBeat | null = null): void {
+  const at = waiting.indexOf(old);
+  if (at >= 0) waiting.splice(at, 1, ...(by ? [by] : []));
+}
+
+function prefetchNextLine(playing: Playing): void {
+  const next = playing.waiting.find((beat) => beat.kind === "narrate" && !beat.__prePainted);
+  if (next?.kind === "narrate") prefetchLine(playing, next);
+}
+
+function prefetchLine({ prefetched }: Playing, line: ScriptBeat & { kind: "narrate" }): void {
+  if (prefetched.has(line)) return;
+  prefetched.add(line);
+  prefetchNarrate(line.text, line.lang);
 }
 
 /** Above the first mark of the line, in window points. Null for a lesson's subtitle. */

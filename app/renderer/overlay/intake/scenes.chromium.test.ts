@@ -352,6 +352,58 @@ describe("pointing", () => {
   });
 });
 
+describe("marks on elements that may have moved since the answer was generated", () => {
+  const share: SceneBeat = {
+    kind: "target",
+    token: "t",
+    label: "Share",
+    grounded: true,
+    key: "share",
+    bounds: { x: 300, y: 560, w: 80, h: 40 },
+  };
+  const moved = { ok: true, bounds: { x: 1060, y: 560, w: 80, h: 40 } };
+  const gone = { ok: false, reason: "gone" };
+  const missing = ["I can’t find that on your screen."];
+  afterEach(() => void Object.assign(window.ov, { moxelRefreshTarget: () => undefined }));
+
+  test.each([
+    { name: "moved", reply: moved, lane: "point", rings: [1100], lines: ["Here.", "Bye."] },
+    { name: "gone", reply: gone, lane: "point", rings: [], lines: ["Bye."] },
+    { name: "gone in a guide", reply: gone, lane: "guide", rings: [], lines: ["Here.", "Bye."] },
+    { name: "unread", reply: { ok: false }, lane: "point", rings: [300], lines: ["Here.", "Bye."] },
+  ])("$name", async ({ reply, lane, rings: expected, lines }) => {
+    Object.assign(window.ov, { moxelRefreshTarget: async () => reply });
+    show([line("Here."), share, line("Bye.")], { lane });
+    await elapse(DRAW_MS);
+    const heard = said();
+    main.push("overlay:narrate-done", { id: heard[0]?.id });
+    await elapse(100);
+    expect([rings(), texts([...heard, ...said()])]).toEqual([expected, lines]);
+  });
+
+  test("an answer with nothing else to show says so, and a late find is still played", async () => {
+    Object.assign(window.ov, { moxelRefreshTarget: async () => gone });
+    show([line("Here."), share], { lane: "point" });
+    await elapse(100);
+    expect(texts(said())).toEqual(missing);
+
+    main.push("overlay:clear", undefined);
+    const late = () => new Promise((done) => setTimeout(done, 5000, moved));
+    Object.assign(window.ov, { moxelRefreshTarget: late });
+    show([line("Here."), { kind: "target", token: "t", label: "Share" }], { lane: "point" });
+    await elapse(4900);
+    expect(said()).toEqual([]);
+    await elapse(100 + DRAW_MS);
+    expect([rings(), texts(said())]).toEqual([[1100], ["Here."]]);
+  });
+
+  test("a line is left out with the mark that was withheld from it", async () => {
+    show([line("Here."), { kind: "target", withheld: "off-screen" }, line("Bye.")]);
+    await elapse(100);
+    expect(texts(said())).toEqual(["Bye."]);
+  });
+});
+
 test.each([
   { name: "a mark on an app gets an", lane: "point", pointer: { x: 200, y: 1400 }, arrows: 1 },
   {

@@ -12,7 +12,7 @@ import { sleep } from "#page/lib/dom/sleep.ts";
 import { api, sendToMain } from "../bridge.ts";
 import { shownCaption } from "../caption/captions.ts";
 import type { ScriptBeat } from "../intake/map-beats.ts";
-import { followsElement, refreshTarget } from "../intake/refresh-targets.ts";
+import { followsElement, followTarget, refreshTarget } from "../intake/refresh-targets.ts";
 import { type Playing, playBeats, startPlaying } from "../intake/scene-queue.ts";
 import { page, pieces } from "../page-state.ts";
 import { clearScene, wipeStep } from "../scene/index.ts";
@@ -198,9 +198,7 @@ async function _walkPaintCurrent(
 /** Resolves once the step's controls are located and its drawing has begun. */
 async function playStep(of: Walk, isFresh: boolean): Promise<void> {
   const step = of.steps[of.index]?.beats ?? [];
-  const beats = await Promise.all(
-    step.map(async (beat) => (isFresh && !isMissing(beat) ? beat : found(beat, of.viewBox))),
-  );
+  const beats = await Promise.all(step.map((beat) => found(beat, of.viewBox, isFresh)));
   if (liveWalk() !== of) return;
 
   of.pending = beats.filter(isMissing);
@@ -210,8 +208,9 @@ async function playStep(of: Walk, isFresh: boolean): Promise<void> {
   for (const [at, beat] of beats.entries()) {
     const asSent = step[at];
     const isNew = of.index > 0 && asSent !== undefined && isMissing(asSent);
-    if (isNew && isMarked(beat)) playing.waiting.push(withoutLabel(beat));
-    else if (!of.pending.some((it) => it === beat)) playing.waiting.push(beat);
+    const shown = isNew && isMarked(beat) ? withoutLabel(beat) : beat;
+    playing.located.add(shown);
+    if (!of.pending.some((it) => it === beat)) playing.waiting.push(shown);
   }
   of.playing = playing;
   of.speaking = step.some(isLine);
@@ -226,10 +225,14 @@ async function lookAgainSoon(of: Walk, playing: Playing): Promise<void> {
   if (of.playing === playing) await walkRefind({ counts: false });
 }
 
-/** Resolves the beat on the current screen. An unresolved one stays as a placeholder. */
-async function found(beat: ScriptBeat, viewBox: Size): Promise<ScriptBeat> {
+/**
+ * Resolves the beat on the current screen. An unresolved one stays as a placeholder. `isPlaced`: its
+ * position is recent, and is kept if the screen cannot be read.
+ */
+async function found(beat: ScriptBeat, viewBox: Size, isPlaced: boolean): Promise<ScriptBeat> {
   if (beat.kind !== "shape" || !followsElement(beat)) return beat;
-  return (await refreshTarget(beat, viewBox)) ?? { ...beat, __unresolvedPlaceholder: true };
+  const look = isPlaced && !isMissing(beat) ? followTarget : refreshTarget;
+  return (await look(beat, viewBox)) ?? { ...beat, __unresolvedPlaceholder: true };
 }
 
 /**
@@ -327,7 +330,9 @@ export async function walkRefind({ counts = true } = {}): Promise<void> {
     return;
   }
   live.pending = pending.filter((_beat, at) => looked[at] === null);
-  playing.waiting.push(...there.map(withoutLabel));
+  const marks = there.map(withoutLabel);
+  for (const mark of marks) playing.located.add(mark);
+  playing.waiting.push(...marks);
   reportStep(live, there[0]);
   void playBeats(playing);
 }

@@ -52,13 +52,14 @@ test("converts global screen positions to the display's pixels", () => {
   ]);
 });
 
-test("resolves targets without coordinates against the turn's elements", () => {
-  const read = { targets: [{ token: "n1", label: "Send", bounds: found.bounds }, { token: "n2" }] };
+test("sends every element for a mark to be placed by, and otherwise those on the display", () => {
+  const elsewhere = { token: "n3", label: "Other", bounds: { x: 10, y: 10, w: 40, h: 20 } };
+  const send = { token: "n1", label: "Send", bounds: found.bounds };
+  const read = { targets: [send, { token: "n2" }, elsewhere] };
   const open: SceneBeat = { kind: "target", token: "n1", label: "Send" };
-  expect(targetsInPixels({ beats: [open] }, read, right)).toEqual({
-    n1: { label: "Send", role: "", bounds: { x: 20, y: 40, w: 80, h: 40 } },
-  });
-  expect(targetsInPixels({ beats: [found, said] }, read, right)).toBeNull();
+  const here = { n1: { label: "Send", role: "", bounds: { x: 20, y: 40, w: 80, h: 40 } } };
+  expect(targetsInPixels({ beats: [line] }, read, right)).toEqual(here);
+  expect(targetsInPixels({ beats: [open] }, read, right)).toMatchObject({ ...here, n3: {} });
 });
 
 // y grows downward; the square was drawn above its base

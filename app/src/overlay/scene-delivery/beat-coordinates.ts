@@ -1,7 +1,7 @@
 /**
  * NAME     beat-coordinates: converts a scene's coordinates from the model's picture to the overlay's pixels
  * PURPOSE  Ink lands where the model meant it, and a lesson's squares sit on the page's own lines.
- * SCOPE    Exports scaleBeatCoords, squaresOnInk, groundedInPixels and targetsInPixels. Pure.
+ * SCOPE    Exports scaleBeatCoords, squaresOnInk, groundedInPixels, hasOpenTarget and targetsInPixels. Pure.
  * NOTES    Fit the squares first: that works in the picture's own pixels.
  */
 import type {
@@ -13,6 +13,7 @@ import type {
   SceneTarget,
 } from "#bridge/types/overlay.ts";
 import { dipBoundsToSceneLocal } from "#main/moxel/grounding/action-scene.ts";
+import { boxesIntersect } from "#page/lib/common/geometry.ts";
 import { attempt } from "#main/shared/errors.ts";
 import type { Display } from "#main/shell/contract.ts";
 import type { Point as PagePoint } from "#page/lib/moxel/script/beats/beat.ts";
@@ -70,22 +71,36 @@ export interface ReadTarget {
   bounds?: SceneTarget["bounds"] | null;
 }
 
-/** Returns null if every mark already has coordinates, or if the screen could not be read. */
+/** How many elements are sent for the ink to avoid. A long table reports thousands of cells. */
+export const AVOIDED_MAX = 400;
+
+/** Whether a mark still has to be placed by its element's token or name. */
+export function hasOpenTarget({ beats }: Scene): boolean {
+  return beats.some((beat) => beat.kind === "target" && !("withheld" in beat) && !isGrounded(beat));
+}
+
+/**
+ * Returns the elements of the app in front by token, or null if it could not be read. Marks are
+ * placed by them, and other ink avoids them; for that, those on the display suffice.
+ */
 export function targetsInPixels(
-  { beats }: Scene,
+  scene: Scene,
   read: { targets: readonly ReadTarget[] } | null,
   display: Placed,
 ): Record<string, SceneTarget> | null {
-  const isOpen = (beat: SceneBeat) =>
-    beat.kind === "target" && !("withheld" in beat) && !isGrounded(beat);
-  if (!read || !beats.some(isOpen)) return null;
-  const found: [string, SceneTarget][] = [];
-  for (const { token, role = "", label = "", enabled, bounds } of read.targets) {
-    if (!token || !bounds) continue;
-    const target = { bounds: dipBoundsToSceneLocal(bounds, display), role, label };
-    found.push([token, enabled === undefined ? target : { ...target, enabled }]);
-  }
-  return Object.fromEntries(found);
+  if (!read) return null;
+  const found = read.targets.flatMap(
+    ({ token, role = "", label = "", enabled, bounds }): [string, SceneTarget][] => {
+      if (!token || !bounds) return [];
+      const target = { bounds: dipBoundsToSceneLocal(bounds, display), role, label };
+      return [[token, enabled === undefined ? target : { ...target, enabled }]];
+    },
+  );
+  if (hasOpenTarget(scene)) return Object.fromEntries(found);
+  const { width, height } = display.bounds;
+  const screen = dipBoundsToSceneLocal({ ...display.bounds, w: width, h: height }, display);
+  const seen = found.filter(([, { bounds }]) => boxesIntersect(bounds, screen));
+  return Object.fromEntries(seen.slice(0, AVOIDED_MAX));
 }
 
 // ---- squares ----------------------------------------------------------------------------------------------------------

@@ -4,7 +4,7 @@
  * SCOPE    Exports createSceneDelivery.
  * NOTES    A turn's scenes are pinned to the display that it captured. A new turn clears the pin before capturing.
  */
-import type { OverlayShow, PageMap } from "#bridge/types/overlay.ts";
+import type { OverlayShow, PageMap, SceneBeat, SceneTarget } from "#bridge/types/overlay.ts";
 import { dipToSceneLocal } from "#main/moxel/grounding/action-scene.ts";
 import type { Display, Displays } from "#main/shell/contract.ts";
 import type { OverlayFleet } from "../fleet/index.ts";
@@ -12,6 +12,7 @@ import {
   scaleBeatCoords,
   squaresOnInk,
   groundedInPixels,
+  hasOpenTarget,
   type ReadTarget,
   targetsInPixels,
   type TurnFrame,
@@ -68,11 +69,15 @@ interface Deps {
   shown?: (scene: SceneToShow) => void;
 }
 
+const INK = new Set<SceneBeat["kind"]>(["shape", "text", "target", "point"]);
+
 export function createSceneDelivery(deps: Deps): SceneDelivery {
   const { screen, overlays } = deps;
   let pinned: Display | null = null;
   let last: Display | null = null;
   let _talkFrame: TurnFrame | null = null;
+  /** The read whose elements the live scene has received. */
+  let sentRead: object | null = null;
 
   const cursorDisplay = () => screen.getDisplayNearestPoint(screen.getCursorScreenPoint());
 
@@ -118,7 +123,7 @@ export function createSceneDelivery(deps: Deps): SceneDelivery {
         ...flags,
         coordScale,
         viewBox,
-        axTargets: targetsInPixels(placed, deps.lastRead(), display),
+        axTargets: elementsFor(placed, { append: scene.append === true, occupancy, display }),
         ...(livePointer && { livePointer }),
         ...(occupancy && { occupancy }),
         ...(cursorPos && { cursorPos }),
@@ -141,6 +146,20 @@ export function createSceneDelivery(deps: Deps): SceneDelivery {
       last = display;
     },
   };
+
+  /** Sent once per scene, and again with each mark that is still to be placed. */
+  function elementsFor(
+    scene: Pick<OverlayShow, "beats">,
+    about: { append: boolean; occupancy: PageMap | null | undefined; display: Display },
+  ): Record<string, SceneTarget> | null {
+    if (!about.append) sentRead = null;
+    const read = deps.lastRead();
+    // The teaching board covers the app.
+    const isDrawn = scene.beats.some(({ kind }) => INK.has(kind)) && !about.occupancy?.board;
+    if (!hasOpenTarget(scene) && (!isDrawn || read === sentRead)) return null;
+    sentRead = read;
+    return targetsInPixels(scene, read, about.display);
+  }
 
   function pointerIn(
     display: Display,

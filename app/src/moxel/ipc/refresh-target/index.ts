@@ -31,6 +31,14 @@ export type RefreshReply =
     }
   | { ok: false; reason: string };
 
+interface Asked extends TargetAsked {
+  /**
+   * The mark was placed when the answer was generated, and only follows its element. Its name has
+   * been checked, and no screenshot is searched.
+   */
+  isPlaced: boolean;
+}
+
 interface Deps {
   channels: ChannelRegistry;
   fromTrustedAppFrame: SenderCheck;
@@ -59,7 +67,7 @@ export function registerRefreshTargetIpc(deps: Deps): void {
   });
 }
 
-async function refresh(asked: TargetAsked, deps: Deps): Promise<RefreshReply> {
+async function refresh(asked: Asked, deps: Deps): Promise<RefreshReply> {
   const display = deps.sceneDisplay(); // read before the first await: another scene may start
   const now = await deps.readNow(display);
   const found = now && findAgain(asked, now, deps.lastRead());
@@ -79,11 +87,13 @@ async function refresh(asked: TargetAsked, deps: Deps): Promise<RefreshReply> {
   if (found) {
     const { bounds, role, label, token, key } = found.hit;
     if (!bounds) return refused("no-place");
-    if (isPrivate(bounds)) return refused("own-name");
+    if (!asked.isPlaced && isPrivate(bounds)) return refused("own-name");
     const of = { role, label, matchedToken: token, key, app };
     return { ok: true, bounds: toScene(bounds), ...of, kind: "ax", source: "ax" };
   }
 
+  // An app that is still loading can report no elements at all.
+  if (asked.isPlaced) return refused(now?.targets.length ? "gone" : "unread");
   const { label } = asked;
   if (!label) return refused("not-found"); // the vision fallback needs a label, not a token
   const seen = await deps.locate(label, now && { app }, display);
@@ -99,12 +109,13 @@ async function refresh(asked: TargetAsked, deps: Deps): Promise<RefreshReply> {
   return { ok: true, bounds: seen.bbox, ...of, kind: "vision", source: "vision" };
 }
 
-function readAsked(sent: unknown): TargetAsked {
-  const { label, token, key, edge } = isRecord(sent) ? sent : {};
+function readAsked(sent: unknown): Asked {
+  const { label, token, key, edge, isPlaced } = isRecord(sent) ? sent : {};
   return {
     label: toText(label).trim(),
     token: toText(token).trim(),
     key: toText(key),
     edge: toText(edge),
+    isPlaced: isPlaced === true,
   };
 }

@@ -89,6 +89,18 @@ test("a mark follows its control when the window has moved and the control has a
   expect(await ask({ label: "Share", token: tokenOf("Jun, 286") })).toMatchObject(there);
 });
 
+test("a mark that was placed follows its element, and no screenshot is searched once it is gone", async () => {
+  const { desktop, ask, locate, before } = atTheChart();
+  const share = before.targets.find((it) => it.label === "Share");
+  const placed = { label: "Send it", key: share?.key, isPlaced: true };
+  const window = desktop.state.scene.apps[0]?.windows[0];
+  if (window) window.at.x += 200;
+  const now = desktop.find("Share");
+  expect(await ask(placed)).toMatchObject({ ok: true, bounds: now && placeOf(now.at) });
+  expect(await ask({ ...placed, key: "closed" })).toEqual({ ok: false, reason: "gone" });
+  expect(locate).not.toHaveBeenCalled();
+});
+
 test("marks a menu entry only while its menu is open, with no substitute", async () => {
   const { desktop, ask, locate } = atTheChart();
   expect(await ask({ label: "Export" })).toEqual({ ok: false, reason: "shut-menu" });

@@ -90,7 +90,7 @@ describe("an answer", () => {
     expect(result).toMatchObject({ claimed: true, task: "open Safari" });
   });
 
-  test("paints beats one by one, and counts them in the final scene", async () => {
+  test("paints each line with its mark, and counts them in the final scene", async () => {
     const script = block(
       "[STEP:One]",
       "[MSG:Here]",
@@ -105,13 +105,15 @@ describe("an answer", () => {
     await engine.commit("x", { intent: "guide", ledger, asked: "ring", fallbackLanguage: "es" });
     expect(shows.slice(0, -1)).toMatchObject([
       {
-        beats: [{ text: "Look.", lang: "es" }],
+        beats: [
+          { text: "Look.", lang: "es" },
+          { grounded: true, bounds: SHARE.bounds },
+        ],
         append: false,
         streamed: true,
         lane: "guide",
         asked: "ring",
       },
-      { beats: [{ grounded: true, bounds: SHARE.bounds }], append: true },
     ]);
     const final = shows.at(-1);
     expect(kinds(final)).toEqual(["step", "narrate", "target", "msg", "step", "narrate"]);
@@ -123,11 +125,15 @@ describe("an answer", () => {
     expect(events.at(-1)).toMatchObject(["answer:done", { spoken: "none" }]);
   });
 
-  test("paints nothing early after a withheld mark", async () => {
-    const { engine, shows } = setup([block("[TARGET:n1:Delete slider]", "[TEXT:5,5:hi]")]);
+  test("paints nothing early after a withheld mark, nor its line", async () => {
+    const script = block("[NARRATE:Here.]", "[TARGET:n1:Delete slider]", "[TEXT:5,5:hi]");
+    const { engine, shows } = setup([script]);
     await engine.commit("x", { ledger });
     expect(shows).toMatchObject([
-      { paintedCount: 0, beats: [{ withheld: "label-not-token" }, { kind: "text" }] },
+      {
+        paintedCount: 0,
+        beats: [{ kind: "narrate" }, { withheld: "label-not-token" }, { kind: "text" }],
+      },
     ]);
   });
 

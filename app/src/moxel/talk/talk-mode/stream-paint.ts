@@ -3,7 +3,8 @@
  * PURPOSE  The first sentence and each complete beat go out before the answer has finished.
  * SCOPE    createStreamPaint, one per commit
  * NOTES    Streamed and final beats pass the same filter, so that the number of painted beats is an
- *          index into the final scene.
+ *          index into the final scene. A line is painted together with the beat after it, which shows
+ *          whether its mark is trusted.
  */
 import type { SceneBeat } from "#bridge/types/overlay.ts";
 import { dropActionClaims } from "#main/moxel/gates/action-claims.ts";
@@ -57,6 +58,8 @@ export function createStreamPaint(turn: PaintTurn): StreamPaint {
   let opening = "";
   let unread = "";
   let narrated = "";
+  /** The last line, until the beat after it is known. */
+  let line: SceneBeat | null = null;
   let isStopped = false;
   let early: SpokenText | null | false = null;
 
@@ -85,11 +88,26 @@ export function createStreamPaint(turn: PaintTurn): StreamPaint {
       const [beat = written] = groundTargets([written], ledger, `${words}${narrated} ${buffer}`);
       // The words may name it later, and the end of the turn has all of them.
       if ("withheld" in beat) return;
-      if (beat.kind === "narrate") narrated += ` ${beat.text}`;
-      painted.push(beat);
-      turn.onShow({ beats: [beat], append: painted.length > 1, streamed: true });
+      if (beat.kind === "narrate") {
+        narrated += ` ${beat.text}`;
+        paint();
+        line = beat;
+        // Without a ledger nothing is withheld, so the line need not wait.
+        if (!ledger) paint();
+      } else paint(beat);
     }
+    if (sawStep || cursor.place === "after") paint();
     isStopped = sawStep;
+  }
+
+  /** Paints the line that waits, if any, and then `beat`. */
+  function paint(beat?: SceneBeat): void {
+    const beats = [line, beat].flatMap((it) => it ?? []);
+    line = null;
+    if (beats.length === 0) return;
+    const append = painted.length > 0;
+    painted.push(...beats);
+    turn.onShow({ beats, append, streamed: true });
   }
 
   return {

@@ -135,5 +135,8 @@ async function closingPoint(
 }
 
 function show({ emit, asked }: Turn, lane: string | null, scene: TalkShow): void {
-  emit("overlay:show", { ...(lane && { lane }), ...(asked && { asked }), ...scene });
+  const sent = { ...scene };
+  if (lane) sent.lane ??= lane;
+  if (asked) sent.asked ??= asked;
+  emit("overlay:show", sent);
 }

@@ -79,6 +79,7 @@ export function createRoot({ shell, identity, clock, onStartup }: Deps): Root {
     ...createAccountMoves(),
     send: createPushDoor({
       state,
+      onSettled: (task) => onStartup("home", task),
       mirrorNotice: hiddenNotice.emit,
       noteUpdateRequired(error) {
         const { code, action, minClient } = Object(error);

@@ -269,6 +269,7 @@ export const WORDS = deepFreeze({
     "The notch during a turn: listening, then thinking, then speaking",
     "The panel during a turn: listening, then thinking, then speaking",
   ),
+  "settings.voice-live": page("Live. Just talk. To interrupt a reply, press Stop or hold {talk}."),
   "settings.web-lookups-tip": markup(
     "Lets a typed question be looked up on the web. Questions you ask with {talk} never are.",
   ),

@@ -2,7 +2,7 @@ import { expect, test, vi } from "vitest";
 import type { ShellWindow } from "#main/shell/contract.ts";
 import { createPushDoor } from "./push-door.ts";
 
-function setUp({ notchMode = false, destroyed = false } = {}) {
+function setUp({ notchMode = false, destroyed = false, settled = true } = {}) {
   const heard: [channel: string, payload: unknown][] = [];
   const win = {
     isDestroyed: () => destroyed,
@@ -13,7 +13,8 @@ function setUp({ notchMode = false, destroyed = false } = {}) {
     },
   } as unknown as ShellWindow;
   const deps = {
-    state: { win, notchMode },
+    state: { win, notchMode, settled },
+    onSettled: vi.fn(),
     mirrorNotice: vi.fn(),
     noteUpdateRequired: vi.fn(),
     dropped: vi.fn(() => false),
@@ -34,6 +35,15 @@ test("a notice becomes a card while the main window is hidden or gone, and a ref
     expect.objectContaining({ minClient: "2.0.0" }),
   );
   expect(heard).toEqual([]);
+});
+
+test("a notice from start-up waits until the user can see it", () => {
+  const { heard, deps, send } = setUp({ settled: false });
+  send("notice", { message: "Saved." });
+  expect([heard, deps.mirrorNotice.mock.calls]).toEqual([[], []]);
+  Object.assign(deps.state, { settled: true, notchMode: true });
+  deps.onSettled.mock.calls[0]?.[0]();
+  expect(deps.mirrorNotice).toHaveBeenCalledWith({ message: "Saved." });
 });
 
 test("drops a push that native-only mode filters out, and delivers it if the filter throws", () => {

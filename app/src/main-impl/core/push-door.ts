@@ -1,6 +1,7 @@
 /**
  * NAME     push-door: the only path by which the main process pushes to the main window
- * PURPOSE  Mirrors notices while the window is hidden, reports refusals, and redacts secrets from replies.
+ * PURPOSE  Mirrors notices while the window is hidden, holds those of start-up until the user can see them,
+ *          reports refusals, and redacts secrets from replies.
  * SCOPE    createPushDoor, for the root. Everything else uses its result, `send`.
  */
 import type { PayloadOf, PushChannel } from "#bridge/channels.ts";
@@ -13,7 +14,10 @@ interface Deps {
   state: Readonly<{
     win: Pick<ShellWindow, "isDestroyed" | "webContents"> | null;
     notchMode: boolean;
+    settled: boolean;
   }>;
+  /** Runs the task once start-up has shown the user the app. */
+  onSettled: (task: () => void) => void;
   /** Shows a notice as a card. */
   mirrorNotice: (notice: PayloadOf<"notice">) => void;
   /** Receives every answer error, so that a "too old" refusal reaches the updater. */
@@ -25,9 +29,15 @@ interface Deps {
 export function createPushDoor(deps: Deps): Send {
   const { state } = deps;
   const replySafe = createReplySafe((channel, payload) => push(channel, payload));
+  /** Notices from start-up, when the main window is still hidden and cards have no place yet. */
+  const early: unknown[] = [];
+  deps.onSettled(() => {
+    for (const notice of early.splice(0)) push("notice", notice);
+  });
 
   /** A failing side step never prevents delivery. */
   function push(channel: PushChannel, payload?: unknown): void {
+    if (channel === "notice" && !state.settled) return void early.push(payload);
     if (channel === "notice" && state.notchMode) attempt(() => mirror(payload));
     if (channel === "answer:error") attempt(() => deps.noteUpdateRequired(payload));
     const safe = attempt(() => replySafe(channel, payload));

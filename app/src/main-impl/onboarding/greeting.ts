@@ -30,7 +30,7 @@ const log = createLog("greeting");
 /** Unreadable without Full Disk Access, and absent on Windows. Both read as no Focus. */
 const FOCUS_FILE = "Library/DoNotDisturb/DB/Assertions.json";
 
-type Features = Needs<["home", "stt", "tts"]>;
+type Features = Needs<["home", "stt", "tts", "talk", "conversation"]>;
 
 export interface Greeting {
   readonly facts: () => Promise<Surroundings>;
@@ -42,15 +42,18 @@ export interface Greeting {
 
 export function wireGreeting(core: Core, features: Features): Greeting {
   const { clock, dataFolder } = core;
-  const { speech } = features.tts;
+  const { conversation, talk, tts } = features;
+  const { speech } = tts;
   const record = recordFile(dataFolder, "moxel-greeting.json");
   const lastRun = recordFile(dataFolder, "moxel-greeting-last.json");
   const facts = watchSurroundings(core, features);
   let isScheduled = false;
 
   async function speak(line: string, language: string): Promise<boolean> {
-    // After a wait for the network, the user may already be hearing an answer.
-    if (speech.isSpeaking() || core.status.narrationPending() || core.quitting()) return false;
+    // After a wait for the network, the user may already be talking with Moxel.
+    const isTalking = conversation.live() !== null || talk.answeringWords() !== null;
+    if (isTalking || speech.isSpeaking() || core.status.narrationPending()) return false;
+    if (core.quitting()) return false;
     const options = { language, feature: "greeting-tts", turnId: null } as const;
     const { ok, reason } = await speech.playTtsForText(line, null, options);
     return ok && reason !== "empty-text";

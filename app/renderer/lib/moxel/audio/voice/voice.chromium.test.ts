@@ -46,7 +46,11 @@ test("the button starts and stops one conversation, and the row follows each rep
   const { voice, row, shown, push, stream, bridge } = setUp();
   row.querySelector("button")?.click();
   expect(await voice.toggle()).toEqual({ ok: false, reason: "busy" });
-  await expect.poll(shown).toBe("Stop conversation | Live. Talk, and interrupt whenever you like.");
+  await expect
+    .poll(shown)
+    .toBe(
+      "Stop conversation | Live. Just talk. To interrupt a reply, press Stop or hold fn+Control.",
+    );
   push("text", { text: "x".repeat(TRANSCRIPT_MAX) });
   push("text", { text: "y" });
   push("done");

@@ -19,10 +19,9 @@ export const BUTTON_WORDS = { start: "Start conversation", stop: "Stop conversat
 const NOT_CONNECTED = "Not connected.";
 const NO_CAPTURE = "Connected, but this window couldn’t open your microphone.";
 
-const BY_STATE: Record<RowState, string> = {
+const BY_STATE: Record<Exclude<RowState, "live">, string> = {
   idle: NOT_CONNECTED,
   connecting: "Connecting…",
-  live: "Live. Talk, and interrupt whenever you like.",
   "mic-blocked": "Connected, but your microphone didn’t open.",
   failed: "The conversation didn’t start. Try again.",
   stopped: "Stopped.",
@@ -52,5 +51,7 @@ const BY_REASON = new Map([
 export function statusText(state: RowState, reason: string | null = null): string {
   if (state === "mic-blocked" && reason === "permission-denied")
     return PlatformFace.say("notice.mic-blocked-voice");
+  // Speech does not interrupt a reply, because the microphone would hear Moxel.
+  if (state === "live") return PlatformFace.say("settings.voice-live");
   return BY_REASON.get(`${state} ${reason}`) ?? BY_STATE[state];
 }

@@ -9,16 +9,21 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { setTimeout as pause } from "node:timers/promises";
 import sharp from "sharp";
+import { fileURLToPath } from "node:url";
+import type { PayloadOf, PushTo } from "#bridge/channels.ts";
 import type { BoardTheme, PageMap } from "#bridge/types/overlay.ts";
+import { readApp } from "#dev/desktop/accessibility.ts";
 import { openDesktop } from "#dev/desktop/port.ts";
-import type { SceneName } from "#dev/desktop/scenes.ts";
-import { createPerson } from "#dev/driver/person.ts";
+import { type SceneName, scenes } from "#dev/desktop/scenes.ts";
+import { createPerson, type Person } from "#dev/driver/person.ts";
 import { frontFirst } from "#dev/shell/electron-api/window.ts";
 import { createShell } from "#dev/shell/index.ts";
 import { writePng } from "#dev/shell/png.ts";
-import { roleOf } from "#dev/stand-ins/native-helpers/ax-tree.ts";
+import { roleOf, sceneDocument } from "#dev/stand-ins/native-helpers/ax-tree.ts";
+import type { Core } from "#main/main-impl/core/contract.ts";
 import { boot } from "#main/main-impl/index.ts";
 import { boardPage, closeRect, copySlot } from "#main/moxel/talk/teaching-board/board-scene.ts";
+import { normalizeScene } from "#main/screen/ax/reader/index.ts";
 import type { Box } from "#page/lib/common/geometry.ts";
 import { extractBeats } from "#page/lib/moxel/script/beats/index.ts";
 import { readPage } from "./read-page.ts";
@@ -39,10 +44,22 @@ interface Film {
   board?: BoardTheme;
   /** Marks the whole display as text, as a full-screen document would. */
   isFull?: boolean;
+  /** Replaces the display's scale. */
+  scale?: number;
+  /** The notch or panel is home, as in the installed app. */
+  isHome?: boolean;
+  /** What happens just before each picture, apart from the script. */
+  steps?: ((stage: Acting) => unknown)[];
   /** The part of the display that the row of pictures shows, in points. */
   crop?: Box;
   /** Milliseconds after the show. */
   moments: number[];
+}
+
+interface Acting {
+  send: <C extends PushTo<"overlays">>(channel: C, payload: PayloadOf<C>) => void;
+  person: Person;
+  core: Core;
 }
 
 const LESSON = [
@@ -79,6 +96,56 @@ const NOTED = [
   "[TARGET:june:Jun, 286]",
   "[TEXT:540,230:your best month so far]",
 ];
+
+const MARKS: Film = {
+  desktop: "charts",
+  lane: "point",
+  script: [
+    "[NARRATE:June was your best month.]",
+    "[TARGET:june:Jun, 286]",
+    "[NARRATE:To send this chart, press Share.]",
+    "[TARGET:share:Share]",
+    "[MSG:Share sends the chart.]",
+  ],
+  moments: [500, 1400, 2200, 2800, 3300, 4200],
+};
+const CARD: Film = {
+  desktop: "fair",
+  lane: "",
+  script: [],
+  steps: [
+    ({ core }) =>
+      core.cards.card({
+        text: "Which of these may I use for the invitation?",
+        owner: "agent-ask",
+        toggles: [
+          { id: "mail", label: "Your mail", on: true },
+          { id: "files", label: "The files on your desktop", on: false },
+        ],
+        actions: [
+          { id: "go", label: "Go on" },
+          { id: "no", label: "Not now" },
+        ],
+      }),
+  ],
+  moments: [600, 1200],
+};
+const AREA: Film = {
+  desktop: "fair",
+  lane: "",
+  script: [],
+  steps: [
+    ({ send }) => send("overlay:draw-start", { mode: "select" }),
+    ({ person }) =>
+      person.drag([
+        { x: 200, y: 250 },
+        { x: 420, y: 380 },
+        { x: 620, y: 480 },
+      ]),
+    ({ send }) => send("overlay:region-captured", { ok: true }),
+  ],
+  moments: [300, 600, 900],
+};
 
 const films: Record<string, Film> = {
   writing: {
@@ -118,6 +185,40 @@ const films: Record<string, Film> = {
     moreContrast: true,
     moments: [100, 3000],
   },
+  "paper-contrast": {
+    desktop: "evening",
+    lane: "teach",
+    board: "paper",
+    script: BOARD_LESSON,
+    moreContrast: true,
+    moments: [7000, 17_000, 30_000],
+  },
+  "marks-contrast": { ...MARKS, moreContrast: true, moments: [2200, 4200, 6500] },
+  "marks-still": { ...MARKS, reduceMotion: true, moments: [200, 2200, 4200] },
+  "marks-1": { ...MARKS, scale: 1 },
+  "marks-home": { ...MARKS, isHome: true, moments: [2200, 4200, 6500] },
+  "point-contrast": {
+    desktop: "charts",
+    lane: "point",
+    script: ["[POINT:0,0:Share]"],
+    moreContrast: true,
+    moments: POINTING,
+  },
+  "lesson-1": {
+    desktop: "evening",
+    lane: "teach",
+    scale: 1,
+    script: LESSON,
+    moments: [2100, 5000, 7600, 9500, 18_000, 30_000],
+  },
+  "card-dark": { ...CARD, desktop: "evening" },
+  "card-contrast": { ...CARD, moreContrast: true },
+  "card-1": { ...CARD, scale: 1 },
+  card: CARD,
+  "area-dark": { ...AREA, desktop: "evening" },
+  "area-contrast": { ...AREA, moreContrast: true, reduceMotion: true },
+  "area-1": { ...AREA, scale: 1 },
+  area: AREA,
   "lesson-contrast": {
     desktop: "fair",
     lane: "teach",
@@ -157,21 +258,11 @@ const films: Record<string, Film> = {
     script: ["[POINT:0,0:Reply]"],
     moments: [300, 2500, 5200],
   },
-  marks: {
-    desktop: "charts",
-    lane: "point",
-    script: [
-      "[NARRATE:June was your best month.]",
-      "[TARGET:june:Jun, 286]",
-      "[NARRATE:To send this chart, press Share.]",
-      "[TARGET:share:Share]",
-      "[MSG:Share sends the chart.]",
-    ],
-    moments: [500, 1400, 2200, 2800, 3300, 4200],
-  },
+  marks: MARKS,
 };
 
 const PAGE = "overlay.html";
+const HELPERS = fileURLToPath(new URL("../../native/bin", import.meta.url));
 const COLUMNS = 3;
 const CELL_WIDTH = 900;
 
@@ -203,6 +294,17 @@ const STOPPED_CLOCK = `(() => {
   window.pending = () => due.size;
 })()`;
 const SLICE_MS = 100;
+/** Counts, by element, the points of a fine grid at which the page would take the pointer. */
+const CAUGHT = `(() => {
+  const caught = {};
+  for (let y = 3; y < innerHeight; y += 6) for (let x = 3; x < innerWidth; x += 6) {
+    const at = document.elementFromPoint(x, y);
+    if (!at || at === document.body || at === document.documentElement) continue;
+    const name = at.closest("[class]")?.getAttribute("class") ?? at.tagName;
+    caught[name] = (caught[name] ?? 0) + 1;
+  }
+  return JSON.stringify(caught);
+})()`;
 
 const [folder = "films", ...names] = process.argv.slice(2);
 mkdirSync(folder, { recursive: true });
@@ -229,13 +331,22 @@ type Stage = Awaited<ReturnType<typeof setStage>>;
 
 async function onStage(film: Film, play: (stage: Stage) => Promise<void>): Promise<void> {
   const data = mkdtempSync(join(tmpdir(), "ottervale-film-"));
-  const desk = await openDesktop({ scene: film.desktop, system: "mac" });
+  const [display] = scenes[film.desktop].displays;
+  const usual = display?.scale;
+  if (film.scale) Object.assign(display ?? {}, { scale: film.scale });
+  if (film.isHome) process.env["OTTERVALE_TOOLS"] = join(HELPERS, "tools");
+  const desk = await openDesktop({
+    scene: film.desktop,
+    system: "mac",
+    ...(film.isHome && { helpers: HELPERS }),
+  });
   const dev = await createShell({ data, desktop: desk.port, platform: "darwin", log: () => {} });
   try {
     await play(await setStage(film, desk, dev));
   } finally {
     await dev.stop();
     await desk.close();
+    Object.assign(display ?? {}, { scale: usual });
     rmSync(data, { recursive: true, force: true, maxRetries: 5 });
   }
 }
@@ -248,9 +359,10 @@ async function setStage(
   const booted = await boot(dev.shell);
   if (!booted) throw new Error("Another copy of the app runs.");
   await booted.home;
-  const { state, overlays } = (await booted.wired).core;
-  const { fleet, scenes } = overlays;
-  while (state.firstRunPending) await pause(50);
+  const { core } = await booted.wired;
+  const { state, overlays } = core;
+  const { fleet } = overlays;
+  while (state.firstRunPending || (film.isHome && !state.notchMode)) await pause(50);
   fleet.startResident();
   const entry = fleet.overlayForDisplay(
     dev.shell.screen.getAllDisplays()[film.display ?? 0] ?? null,
@@ -291,6 +403,7 @@ async function setStage(
     });
     occupancy = boardPage(occupancy, rect, [copy], film.board);
   }
+  core.screen.setLastRead(readOf(desk.desktop));
   const beats = extractBeats(["```moxel", ...film.script, "```"].join("\n")).beats.map((beat) => {
     const isNamed =
       beat.kind === "target" || (beat.kind === "point" && "x" in beat && beat.x === 0);
@@ -311,8 +424,14 @@ async function setStage(
     wire,
     crop: film.crop && native(film.crop),
     evaluate: (code: string) => window.webContents.evaluate(code, true),
+    acting: {
+      core,
+      person,
+      send: (channel: string, payload: unknown) => win.webContents.send(channel, payload),
+    },
     show: () =>
-      scenes.showOverlayScene(
+      beats.length > 0 &&
+      overlays.scenes.showOverlayScene(
         { beats, lane: film.lane },
         { coordScale: k, sceneDisplay: display, occupancy, spoken: film.spoken === true },
       ),
@@ -323,23 +442,33 @@ async function setStage(
   };
 }
 
+/** The app in front, as the accessibility reader would report it. */
+function readOf(desktop: Parameters<typeof readApp>[0]) {
+  const app = readApp(desktop);
+  const asked = { menus: false, allRoles: false, woken: false };
+  return app && normalizeScene(sceneDocument(app, asked));
+}
+
 function textRows(width: number, height: number, k: number): Box[] {
   const pitch = 24 * k;
   const row = (_: unknown, i: number) => ({ x: 0, y: i * pitch, w: width, h: 14 * k });
   return Array.from({ length: Math.floor(height / pitch) }, row);
 }
 
-async function shoot({ evaluate, show, look, crop }: Stage, name: string, { moments }: Film) {
+async function shoot(stage: Stage, name: string, { moments, steps = [] }: Film) {
+  const { evaluate, show, look, crop, acting } = stage;
   await evaluate(STOPPED_CLOCK);
   show();
   await pause(500);
   const cells: Buffer[] = [];
   let now = 0;
-  for (const moment of moments) {
+  for (const [index, moment] of moments.entries()) {
+    await steps[index]?.(acting);
     for (; now < moment; now += Math.min(SLICE_MS, moment - now)) {
       await evaluate(`advance(${Math.min(SLICE_MS, moment - now)})`);
     }
     await pause(700); // the style sheet's animations run in real time
+    console.log(`${name} at ${moment} ms catches the pointer on:`, await evaluate(CAUGHT));
     const file = join(folder, `${name}-${moment}.png`);
     await look(file);
     const picture = sharp(file);

@@ -7,6 +7,7 @@ import { cutText } from "#page/lib/common/cut-text.ts";
 import { boxCenter } from "#page/lib/common/geometry.ts";
 import { makeSvg } from "#page/lib/dom/make.ts";
 import { pointsToPath } from "#page/lib/moxel/ink/hand-drawn.ts";
+import { page } from "../../page-state.ts";
 import type { InkBeat, SceneLayer } from "../../scene/layer.ts";
 import { textWidth } from "../../text/measure.ts";
 import { inkTextColor } from "../ink-palette.ts";
@@ -22,7 +23,8 @@ const MAX_CHARS = 48;
 export function paintLabelChip(layer: SceneLayer, beat: InkBeat, fill: string): void {
   const whole = beat.label.trim();
   const label = whole.length > MAX_CHARS ? `${cutText(whole, MAX_CHARS - 1).trimEnd()}…` : whole;
-  if (!label) return;
+  // A guided step brings no page map, so its label could cover words. The step itself names the control.
+  if (!label || (page.guidedBy !== null && !page.occupancy)) return;
   const { k } = layer;
   const width = textWidth(label, CHIP.size, 600) + 2 * CHIP.pad;
   const place = placeChip(layer, beat, { w: width * k, h: CHIP.height * k });

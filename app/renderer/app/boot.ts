@@ -12,10 +12,12 @@ import { startTooltips } from "./controls/tooltips.ts";
 import { startConversation } from "./conversation.ts";
 import { byId } from "./elements.ts";
 import { startFirstRun } from "./first-run.ts";
+import { startCaptureState } from "./listeners/capture-state.ts";
 import { startNativeChrome } from "./listeners/native-chrome.ts";
 import { startTalkTurns } from "./listeners/talk-turn.ts";
 import { startTypedAnswers } from "./listeners/typed-answer.ts";
 import { startNotices } from "./listeners/notices.ts";
+import { startListening } from "./listening/index.ts";
 import { bindFields } from "./settings-pages/fields.ts";
 import { bindGeneral } from "./settings-pages/general.ts";
 import { bindProviderKey } from "./settings-pages/provider.ts";
@@ -42,6 +44,8 @@ const pieces: [name: string, start: () => void | Promise<void>][] = [
   ["account", startAccount],
   ["voice", startVoice],
   ["hold microphone", () => startHoldMic()],
+  ["capture state", startCaptureState],
+  ["listening", startListening],
   ["conversation", startConversation],
   ["typed answers", startTypedAnswers],
   ["talk turns", startTalkTurns],

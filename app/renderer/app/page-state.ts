@@ -14,6 +14,8 @@ export const pageState = {
   /** Null until the first answer about the account. */
   auth: null as AccountStatus | null,
   catalogue: {} as ModelCatalogue,
+  /** Notes are being taken, as the main process last reported. */
+  listening: false,
   /** An answer is being written. */
   streaming: false,
   /** The question sent from this page whose answer has not started yet. */

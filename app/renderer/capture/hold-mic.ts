@@ -6,17 +6,15 @@
  * NOTES    A microphone that opens after its hold has ended is closed immediately.
  */
 import { createLog } from "#page/lib/common/log.ts";
+import {
+  connectFrames,
+  createFrameContext,
+  microphoneStream,
+  type OnFrame,
+  stopTracks,
+} from "./graph.ts";
 
 const log = createLog("capture");
-
-const RATE = 48_000;
-const WORKLET = "pcm-worklet.js";
-const MICROPHONE: MediaTrackConstraints = {
-  channelCount: 1,
-  echoCancellation: true,
-  noiseSuppression: true,
-  autoGainControl: true,
-};
 
 interface OpenMic {
   close(): void;
@@ -31,7 +29,7 @@ export function startHoldMic({ ov } = window): void {
 
   /** Created once and reused, so that a hold waits only for the microphone. */
   function context(): Promise<AudioContext> {
-    ready ??= makeContext().catch((error: unknown) => {
+    ready ??= createFrameContext().catch((error: unknown) => {
       ready = null; // the next hold tries again
       throw error;
     });
@@ -86,46 +84,25 @@ export function startHoldMic({ ov } = window): void {
     .catch(() => {});
 }
 
-async function makeContext(): Promise<AudioContext> {
-  const context = new AudioContext({ sampleRate: RATE });
-  try {
-    await context.audioWorklet.addModule(WORKLET);
-    return context;
-  } catch (error) {
-    void context.close();
-    throw error;
-  }
-}
-
 async function openMic(
   context: () => Promise<AudioContext>,
-  onFrame: (frame: ArrayBuffer) => void,
+  onFrame: OnFrame,
   onDisconnected: () => void,
 ): Promise<OpenMic> {
-  const stream = await navigator.mediaDevices.getUserMedia({ audio: MICROPHONE });
+  const stream = await microphoneStream();
   for (const track of stream.getTracks()) track.addEventListener("ended", onDisconnected);
-  const stop = () => {
-    for (const track of stream.getTracks()) track.stop();
-  };
   try {
     const graph = await context();
     await graph.resume();
-    const source = new MediaStreamAudioSourceNode(graph, { mediaStream: stream });
-    const frames = new AudioWorkletNode(graph, "pcm-proc");
-    const muted = new GainNode(graph, { gain: 0 }); // an audio graph runs only when connected to an output
-    frames.port.onmessage = ({ data }: MessageEvent<ArrayBuffer>) => onFrame(data);
-    source.connect(frames).connect(muted).connect(graph.destination);
+    const { disconnect } = connectFrames(graph, stream, onFrame);
     return {
       close() {
-        stop();
-        source.disconnect();
-        frames.disconnect();
-        muted.disconnect();
-        frames.port.close();
+        stopTracks(stream);
+        disconnect();
       },
     };
   } catch (error) {
-    stop();
+    stopTracks(stream);
     throw error;
   }
 }

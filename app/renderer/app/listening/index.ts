@@ -1,0 +1,126 @@
+/**
+ * NAME     listening: starts and stops taking notes, and shows whether they are being taken
+ * PURPOSE  The controls follow the main process's state, never a press, so they cannot claim a recording that is not there.
+ * SCOPE    startListening; toggleCapture for every button and shortcut; beginCaptureGraph and setListening for the
+ *          capture-state listener; capture, the page's one capture
+ */
+import type { ListenState } from "#bridge/types/speech.ts";
+import { type Capture, type CaptureStarted, createCapture } from "#page/capture/index.ts";
+import { type CaptureToggle, createCaptureToggle } from "#page/lib/capture/capture-start.ts";
+import { createLog } from "#page/lib/common/log.ts";
+import { SettingsNav } from "#page/lib/settings/settings-nav/index.ts";
+import { pageState } from "../page-state.ts";
+import { clearNotice, type NoticeAction, showStatus } from "../status.ts";
+import { createWave, type Wave } from "./wave.ts";
+
+const log = createLog("capture");
+
+const CAPTURE_NOTICE = "capture";
+/** What the user hears of a start, by who transcribes. */
+const TIER_MSG: ReadonlyMap<string, string> = new Map([
+  ["hosted", "Taking notes."],
+  ["local", "Taking notes on this computer."],
+]);
+const LINES = {
+  failed: "Capturing couldn’t start. Check that Ottervale can use the microphone, then try again.",
+  onlyYou:
+    "Your mic is on, but the call’s audio isn’t coming through, so only your side is in the notes.",
+  onlyThem: "The call’s audio is on, but your mic isn’t, so only the other side is in the notes.",
+};
+
+interface Parts {
+  capture: Capture;
+  toggle: CaptureToggle;
+  wave: Wave;
+}
+
+let parts: Parts | null = null;
+let listenStart = 0;
+
+export function capture(): Capture {
+  return made().capture;
+}
+
+export function startListening(): void {
+  document.querySelector("#nt-start")?.addEventListener("click", () => void toggleCapture());
+}
+
+/** Every way to start or stop notes comes through here. */
+export async function toggleCapture(): Promise<void> {
+  await made().toggle.toggle();
+}
+
+/** Opens the sound sources and tells the user what did not open. It tells the main process nothing. */
+export async function beginCaptureGraph(): Promise<CaptureStarted> {
+  const started = await capture().start();
+  const { active, micError, sysError } = started;
+  // Without a reason, another start or stop was under way, and reports for itself.
+  if (!active && micError) {
+    log.error(`mic ${micError}, call audio ${sysError ?? "ok"}`);
+    const options = { sticky: true, kind: "error", key: CAPTURE_NOTICE } as const;
+    showStatus(LINES.failed, { ...options, action: await captureFixAction() });
+  } else if (active && sysError) {
+    log.error(`call audio ${sysError}`);
+    showStatus(LINES.onlyYou, { kind: "warning" });
+  } else if (active && micError) {
+    log.error(`mic ${micError}`);
+    showStatus(LINES.onlyThem, { kind: "warning" });
+  }
+  return started;
+}
+
+/** Offers the system's settings if the microphone is blocked there, else another attempt. */
+async function captureFixAction(): Promise<NoticeAction> {
+  const { ov } = window;
+  const grants = await ov.permStatus().catch(() => null);
+  if (grants?.microphone === "denied" || grants?.microphone === "restricted") {
+    const label = SettingsNav.permissionButtonLabel("open") || "Open System Settings";
+    return { label, run: () => ov.permOpenSettings("microphone") };
+  }
+  return { label: "Try Again", run: () => pageState.listening || toggleCapture() };
+}
+
+/** Takes over the main process's state. Without a tier, nothing is said about a start. */
+export function setListening(active: boolean, tier: ListenState["tier"] = "idle"): void {
+  if (active && !pageState.listening) listenStart = performance.now();
+  pageState.listening = active;
+  paintButtons(active);
+  if (!active) return;
+  clearNotice(CAPTURE_NOTICE);
+  if (tier !== "idle") showStatus(TIER_MSG.get(tier) ?? "Transcription on.");
+  made().wave.run();
+}
+
+function paintButtons(active: boolean): void {
+  const start = document.querySelector("#nt-start");
+  if (start) {
+    start.textContent = active ? "Stop" : "Start notes";
+    start.setAttribute("aria-label", active ? "Stop taking notes" : "Start notes");
+    start.classList.toggle("is-primary", !active);
+  }
+  const settingsStart = document.querySelector("#nt-settings-start");
+  if (settingsStart) settingsStart.textContent = active ? "Open notes" : "Start notes";
+}
+
+function made(): Parts {
+  if (parts) return parts;
+  const { ov } = window;
+  const recorder = createCapture({
+    ov,
+    settings: () => pageState.settings,
+    report: (line) => showStatus(line),
+  });
+  const toggle = createCaptureToggle({
+    startGraph: beginCaptureGraph,
+    stopGraph: () => recorder.stop(),
+    captureToggle: (wanted) => ov.listenToggle(wanted),
+    isListening: () => pageState.listening,
+    say: (line) => showStatus(line),
+  });
+  const wave = createWave({
+    getLevel: (channel) => recorder.getLevel(channel),
+    isShown: () => pageState.listening,
+    elapsedMs: () => performance.now() - listenStart,
+  });
+  return (parts = { capture: recorder, toggle, wave });
+}

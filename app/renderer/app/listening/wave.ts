@@ -1,0 +1,68 @@
+/**
+ * NAME     wave: the level bars and the elapsed time while notes are taken
+ * PURPOSE  The user sees that the microphone hears them.
+ * SCOPE    createWave, for `setListening`; ntWaveStep and formatElapsed
+ * NOTES    It stops drawing once the Notes page leaves the screen, so that a hidden window stays idle.
+ */
+import type { Capture } from "#page/capture/index.ts";
+
+const NT_WAVE_STEP_MS = 90;
+/** Under reduced motion every bar stays at this height. */
+const NT_WAVE_STILL = 0.4;
+const QUIETEST = 0.15;
+
+export interface Wave {
+  /** Draws until notes end or the page leaves the screen. Call it again when the page comes back. */
+  run(): void;
+}
+
+interface WaveDeps {
+  getLevel: Capture["getLevel"];
+  isShown: () => boolean;
+  elapsedMs: () => number;
+}
+
+export function createWave({ getLevel, isShown, elapsedMs }: WaveDeps): Wave {
+  const bars = [...document.querySelectorAll<HTMLElement>("#nt-wave > i")];
+  const time = document.querySelector("#nt-rec-time");
+  let scales: readonly number[] = bars.map(() => QUIETEST);
+  let isRunning = false;
+  let peak = 0;
+  let steppedAt = 0;
+
+  function waveTick(now: number): void {
+    isRunning = isShown();
+    if (!isRunning) return;
+    requestAnimationFrame(waveTick);
+    peak = Math.max(peak, getLevel("you"), getLevel("them"));
+    if (now - steppedAt < NT_WAVE_STEP_MS) return;
+    const isStill = matchMedia("(prefers-reduced-motion: reduce)").matches;
+    scales = isStill ? scales.map(() => NT_WAVE_STILL) : ntWaveStep(scales, peak);
+    [peak, steppedAt] = [0, now];
+    for (const [at, bar] of bars.entries()) {
+      bar.style.setProperty("--level", (scales[at] ?? QUIETEST).toFixed(2));
+    }
+    const elapsed = formatElapsed(elapsedMs());
+    if (time && time.textContent !== elapsed) time.textContent = elapsed;
+  }
+
+  return {
+    run() {
+      if (!isRunning) requestAnimationFrame(waveTick);
+      isRunning = true;
+    },
+  };
+}
+
+/** The newest level enters at the right. */
+export function ntWaveStep(scales: readonly number[], level: number): number[] {
+  return [...scales.slice(1), Math.max(QUIETEST, level)];
+}
+
+/** Returns minutes and seconds, after the hours if there are any. */
+export function formatElapsed(ms: number): string {
+  const total = Math.floor(ms / 1000);
+  const [hours, minutes] = [Math.floor(total / 3600), Math.floor(total / 60) % 60];
+  const two = (part: number) => String(part).padStart(2, "0");
+  return `${hours > 0 ? `${hours}:${two(minutes)}` : minutes}:${two(total % 60)}`;
+}

@@ -15,6 +15,7 @@ import type { System } from "#dev/desktop/scene.ts";
 import type { SceneName } from "#dev/desktop/scenes.ts";
 import type * as AtDesks from "#dev/driver/at-desk.ts";
 import type * as DevShells from "#dev/shell/index.ts";
+import type * as Silence from "#dev/shell/silence.ts";
 import type * as People from "#dev/driver/person.ts";
 import { controlClock } from "#dev/driver/skip-time.ts";
 import type * as Main from "#main/main-impl/index.ts";
@@ -57,6 +58,7 @@ export async function bootHere(
 ): Promise<BootedHere> {
   const { createShell } = (await load("dev/shell/index.js")) as typeof DevShells;
   const { createPerson } = (await load("dev/driver/person.js")) as typeof People;
+  const { ensureWavFile } = (await load("dev/shell/silence.js")) as typeof Silence;
   const { boot } = (await load("src/main-impl/index.js")) as typeof Main;
   const { systemClock } = (await load("src/shared/clock.js")) as typeof Clocks;
   const { skipTime, stopTimers } = controlClock(systemClock);
@@ -69,6 +71,7 @@ export async function bootHere(
     ...options,
     data,
     deferReady: true,
+    systemSound: ensureWavFile(join(data, "system-sound.wav")),
     log: () => {},
     exited: () => exited(),
   });

@@ -18,6 +18,7 @@ import { startTalkTurns } from "./listeners/talk-turn.ts";
 import { startTypedAnswers } from "./listeners/typed-answer.ts";
 import { startNotices } from "./listeners/notices.ts";
 import { startListening } from "./listening/index.ts";
+import { startUpdateRow } from "./listening/update-row.ts";
 import { bindFields } from "./settings-pages/fields.ts";
 import { bindGeneral } from "./settings-pages/general.ts";
 import { bindProviderKey } from "./settings-pages/provider.ts";
@@ -46,6 +47,7 @@ const pieces: [name: string, start: () => void | Promise<void>][] = [
   ["hold microphone", () => startHoldMic()],
   ["capture state", startCaptureState],
   ["listening", startListening],
+  ["update row", startUpdateRow],
   ["conversation", startConversation],
   ["typed answers", startTypedAnswers],
   ["talk turns", startTalkTurns],

@@ -40,7 +40,7 @@ const read = (selector: string) => document.querySelector(selector)?.textContent
 function send(words = ""): void {
   const field = document.querySelector<HTMLInputElement>("#ask");
   if (field && words) field.value = words;
-  document.querySelector("form")?.dispatchEvent(new Event("submit", { cancelable: true }));
+  document.querySelector(".talk-ask")?.dispatchEvent(new Event("submit", { cancelable: true }));
 }
 
 const WHOLE = "[LANG:en]\n```moxel\n[TARGET:n1:Share]\n```\nPress Share. [POINT:none]";

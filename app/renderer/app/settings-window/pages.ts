@@ -58,7 +58,8 @@ export function showSettingsPage(wanted: string, { force = false, focusTab = fal
   if (!page) return;
   const hasChanged = page !== settingsPage;
   settingsPage = page;
-  byId("set-title").textContent = SettingsNav.pageTitle(page);
+  byId("set-title").textContent =
+    byId(`page-${page}`).dataset["title"] ?? SettingsNav.pageTitle(page);
   document.title = SettingsNav.windowTitle(page);
   SettingsNav.writeLastPage(storage(), page);
   if (hasChanged) byId("set-body").scrollTop = 0;

@@ -1,0 +1,49 @@
+import { beforeEach, expect, test } from "vitest";
+import type { UpdateState } from "#bridge/types/update.ts";
+import markup from "../../index.html?raw";
+import { byId } from "../elements.ts";
+import { renderUpdate } from "./update-row.ts";
+
+const IDLE: UpdateState = {
+  status: "idle",
+  enabled: true,
+  version: null,
+  percent: 0,
+  error: null,
+  poisoned: false,
+};
+beforeEach(() => {
+  document.body.innerHTML = markup.slice(markup.indexOf("<div"), markup.indexOf("<script"));
+});
+const shown = (id: string) => (byId(id).hidden ? null : byId(id).textContent);
+
+test.each<{ state: Partial<UpdateState>; line: string; button: string | null; bar?: string }>([
+  { state: {}, line: "Not checked yet", button: "Check now" },
+  {
+    state: { status: "available", version: "2.1.0" },
+    line: "A newer version is available (2.1.0)",
+    button: "Download",
+  },
+  {
+    state: { status: "downloading", percent: 150 },
+    line: "Downloading update",
+    button: null,
+    bar: "100",
+  },
+  { state: { status: "error", detail: "" }, line: "Could not check for updates", button: "Retry" },
+  {
+    state: { status: "error", error: "no update published" },
+    line: "Could not check for updates",
+    button: "Check again",
+  },
+])("$line: $button", ({ state, line, button, bar = null }) => {
+  renderUpdate({ ...IDLE, ...state });
+  expect([shown("update-status"), shown("update-action")]).toEqual([line, button]);
+  expect(byId("update-progress").getAttribute("aria-valuenow")).toBe(bar);
+});
+
+test("a build without a release feed offers no check", () => {
+  renderUpdate(IDLE);
+  renderUpdate({ status: "inert" });
+  expect(byId("update-row").hidden).toBe(true);
+});

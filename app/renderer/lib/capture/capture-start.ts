@@ -40,7 +40,7 @@ export interface CaptureToggle {
 
 export function createCaptureToggle(deps: CaptureToggleDeps): CaptureToggle {
   const { startGraph, stopGraph, captureToggle, isListening, say } = deps;
-  const { now = Date.now, graceMs = START_GRACE_MS, face } = deps;
+  const { now = () => Date.now(), graceMs = START_GRACE_MS, face } = deps;
   let starting: { cancelled: boolean } | null = null;
   let stopping = false;
 

@@ -70,16 +70,17 @@ test.skipIf(!gateway.speech.canSpeak)(
   async () => {
     const before = await note();
     await hands.type(` ${LONG}`);
-    await selectBack(LONG.length);
-    await askUntil("Make this shorter.", async () => (await note()) !== `${before} ${LONG}`);
-    expect(await note()).toBe(`${before} ${FIRST}`);
+    await hands.press("return");
+    await selectBack(`${LONG}\n`.length);
+    await askUntil("Make this shorter.", async () => (await note()) !== `${before} ${LONG}\n`);
+    expect(await note()).toBe(`${before} ${FIRST}\n`);
     await app.look(picture("rewrite-typed"));
     const again = await app.evaluate("overlay.html", `cua.typePayload("Make this shorter.", true)`);
     expect(again).toMatchObject({ ok: false });
 
     // Dictation shares the native microphone with the talk hold.
     await say("dictation", "it comes on Monday");
-    await expect.poll(note, PATIENT).toMatch(/late\. ?It comes on Monday\.$/);
+    await expect.poll(note, PATIENT).toMatch(/late\. ?It comes on Monday\.\n$/);
     const dictated = await note();
 
     // The user selects other text while the model is writing.

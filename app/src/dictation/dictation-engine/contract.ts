@@ -32,8 +32,8 @@ export interface DictationOptions {
     style: DictationStyle | string | null,
     field: FieldContext | null,
   ) => Promise<string>;
-  /** Types at the cursor. */
-  inject: (text: string) => Promise<Typed>;
+  /** Types at the cursor, or over `selected`, the selected text. */
+  inject: (text: string, selected?: string) => Promise<Typed>;
   getStyle?: (() => DictationStyle | string | null | undefined) | undefined;
   /**
    * Reads the focused field. When given, text is only erased if it is still before the cursor as typed, and

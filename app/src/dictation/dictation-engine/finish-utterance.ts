@@ -246,7 +246,9 @@ function changeSelection(
   return onceKeysAreUp(context, run, async () => {
     const now = await context.field.read();
     const isSame = was?.ok && now?.ok && now.cursor === was.cursor && selectedIn(now) === selected;
-    return isSame ? context.options.inject(cleaned) : { ok: false, reason: "selection-gone" };
+    return isSame
+      ? context.options.inject(cleaned, selected)
+      : { ok: false, reason: "selection-gone" };
   });
 }
 

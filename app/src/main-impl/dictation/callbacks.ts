@@ -63,7 +63,7 @@ export interface RunDeps extends Pick<CommandDeps, "synthesize" | "dictated"> {
 export type Model = Pick<ProviderHandle, "ready" | "stream" | "prewarm">;
 export type TextField = Pick<
   TextInjector,
-  "readFieldContext" | "insertText" | "replaceText" | "typingWhile"
+  "readFieldContext" | "replaceSelection" | "replaceText" | "typingWhile"
 >;
 
 /** The timeout for transcribing one utterance. */
@@ -95,9 +95,11 @@ export function createCallbacks(deps: RunDeps): DictationOptions {
   /** The app in front, as it was when the latest utterance ended. */
   let front = "";
 
-  async function lookInFront(): Promise<void> {
+  async function lookInFront(): Promise<boolean> {
     const { available, app } = await deps.readFront();
-    if (available) front = app;
+    const isKnown = available && app !== "";
+    if (isKnown) front = app;
+    return isKnown;
   }
 
   async function transcribe(samples: Float32Array): Promise<string> {
@@ -164,14 +166,14 @@ export function createCallbacks(deps: RunDeps): DictationOptions {
 
   /** Every write takes its profile from here. The user may have switched to a terminal since speaking. */
   async function profileFor(words: string): Promise<InsertProfile> {
-    if (/[\r\n]/.test(words)) await lookInFront();
-    return { collapseNewlines: TERMINALS.has(front.toLowerCase()) };
+    const isKnown = !/[\r\n]/.test(words) || (await lookInFront());
+    return { collapseNewlines: !isKnown || TERMINALS.has(front.toLowerCase()) };
   }
 
-  async function insert(said: string): Promise<Typed> {
+  async function insert(said: string, selected = ""): Promise<Typed> {
     const words = dictated.hasOwn ? said : (await gapBefore(said)) + said;
     const began = mark();
-    const written = await text.insertText(words, await profileFor(words));
+    const written = await text.replaceSelection(words, selected, await profileFor(words));
     if (!written.ok) return written;
     perf.recordInjection(elapsed(began), written.tier, words.length);
     dictated.add(words);

@@ -90,7 +90,7 @@ function desk(script: (string | number)[], answer: Answer, over: Partial<Setting
         textInput: {
           readFieldContext: async () =>
             field.isReadable ? { ok: true, ...field } : { ok: false, reason: "no-text-pattern" },
-          insertText: async (text, profile) => type(text, 0, profile),
+          replaceSelection: async (text, _selected, profile) => type(text, 0, profile),
           replaceText: async (text, count, profile) => type(text, count, profile),
           typingWhile: (operation) => operation,
         },
@@ -361,14 +361,17 @@ test.each([
   expect(it.field.value).toBe(`Dear Ada, ${typed}`);
 });
 
+const TERMINAL = { app: "com.apple.Terminal" };
 test.each([
-  { script: ["cd src new line ls"] },
-  { script: ["list the files", 600, "make it shorter"] },
-])("types no line break into a terminal for $script", async ({ script }) => {
+  { script: ["cd src new line ls"], front: TERMINAL },
+  { script: ["list the files", 600, "make it shorter"], front: TERMINAL },
+  { script: ["cd src new line ls"], front: { available: false } },
+  { script: ["cd src new line ls"], front: { app: "" } },
+])("types no line break for $script when $front comes to the front", async ({ script, front }) => {
   const it = desk([...script, 600], ({ text }, prompt) => {
     const answer = prompt === "dictation.rewrite" ? "cd src\nls" : String(text);
-    // The terminal comes to the front while the model is still working.
-    if (answer.includes("\n")) it.front.app = "com.apple.Terminal";
+    // The other app comes to the front while the model is still working.
+    if (answer.includes("\n")) Object.assign(it.front, front);
     return answer;
   });
   await it.startDictation();

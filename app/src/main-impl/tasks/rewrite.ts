@@ -37,7 +37,7 @@ export function wireRewrite(
   const typing = createTypingRuns({
     isAllowed,
     readSelection: () => screen.axReader.readSelection(),
-    insertText: (text) => screen.textInput.insertText(text),
+    replaceSelection: screen.textInput.replaceSelection,
     driveTape(steps, meta) {
       deliveries.onTape(meta, steps);
       attempt(() => tape.paint(steps, meta));

@@ -11,6 +11,7 @@ import type { InputArea, PlatformEnvelope } from "#main/platform/types.ts";
 import { isRecord } from "#main/shared/values.ts";
 import { type ClipboardPasteDeps, createClipboardPaste } from "./clipboard-paste.ts";
 import { finite, text as textOf } from "./reader/normalize.ts";
+import { createSelectionReplacer } from "./replace-selection.ts";
 
 export { ERASE_MAX };
 
@@ -45,6 +46,15 @@ export interface TextInjector {
   insertText: (text: string, profile?: InsertProfile) => Promise<InsertResult>;
   /** Erases that many UTF-16 units before the caret first; an empty text only erases. */
   replaceText: (text: string, prevLength: number, profile?: InsertProfile) => Promise<InsertResult>;
+  /**
+   * Replaces the selected text, but keeps the line breaks at its ends. Refuses with "line-break" when it cannot keep
+   * them.
+   */
+  replaceSelection: (
+    text: string,
+    selected: string,
+    profile?: InsertProfile,
+  ) => Promise<InsertResult>;
   /** Leaves the text on the clipboard. */
   pasteText: (text: string) => Promise<InsertResult>;
   /** Replaces the field's whole content. */
@@ -158,23 +168,33 @@ export function createTextInjector(deps: TextInjectDeps): TextInjector {
     return typingWhile(runInserter(argv, words));
   }
 
+  async function readFieldContext(): Promise<FieldContext> {
+    const reply = await input().injectRun(["--read"]);
+    if (!isRecord(reply)) return refused("unsupported");
+    if (reply["ok"] !== true) return refused(textOf(reply["reason"]) || "failed");
+    return {
+      ok: true,
+      value: textOf(reply["value"]),
+      cursor: finite(reply["cursor"]) ?? 0,
+      selLength: finite(reply["selLength"]) ?? 0,
+      ...(reply["partial"] === true && { partial: true }),
+    };
+  }
+
+  const replaceSelection = createSelectionReplacer({
+    insertText,
+    replaceText,
+    readFieldContext,
+    pressKey: (key, modifiers) => input().postKey(key, modifiers),
+  });
+
   return {
     insertText,
     replaceText,
+    replaceSelection: (...edit) => typingWhile(replaceSelection(...edit)),
     pasteText,
     injectText: (text) => typingWhile(runInserter([], text)),
-    async readFieldContext() {
-      const reply = await input().injectRun(["--read"]);
-      if (!isRecord(reply)) return { ok: false, reason: "unsupported" };
-      if (reply["ok"] !== true) return { ok: false, reason: textOf(reply["reason"]) || "failed" };
-      return {
-        ok: true,
-        value: textOf(reply["value"]),
-        cursor: finite(reply["cursor"]) ?? 0,
-        selLength: finite(reply["selLength"]) ?? 0,
-        ...(reply["partial"] === true && { partial: true }),
-      };
-    },
+    readFieldContext,
     typingNow: () => typing > 0,
     typingWhile,
   };

@@ -44,7 +44,7 @@ export interface TypingRuns {
 interface Deps {
   /** Reads the selection of the app in front. */
   readSelection: () => Promise<SelectionNow>;
-  insertText: (text: string) => Promise<{ ok: boolean }>;
+  replaceSelection: (text: string, selected: string) => Promise<{ ok: boolean }>;
   /** Whether acting is still switched on. */
   isAllowed: () => boolean;
   driveTape: (steps: CardStep[], meta: TypingTape) => void;
@@ -64,7 +64,7 @@ export function createTypingRuns(deps: Deps): TypingRuns {
       if (signal.aborted || !deps.isAllowed()) return "vetoed";
       // After the first part there is only a caret. Anything selected now is the user's own doing.
       const moved = at === 0 ? sameSelection(payload, now) : (sameField(payload, now) ?? now.text);
-      if (moved || !(await deps.insertText(part)).ok) return "failed";
+      if (moved || !(await deps.replaceSelection(part, now.text)).ok) return "failed";
     }
     return "done";
   }

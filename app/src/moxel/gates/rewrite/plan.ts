@@ -97,7 +97,7 @@ function whyNotTyped(text: string, input: PlanInput): SayWhy | null {
   if (!isEditable(selection)) return "not-editable";
   if (text.length > REWRITE_MAX_LENGTH) return "too-long";
   if (text.includes("\n") && !newlineOk) return "line-break";
-  if (text === selection.text) return "unchanged";
+  if (text.trim() === selection.text.trim()) return "unchanged";
   try {
     const problem = problemOf?.(text);
     if (!problem) return null;

@@ -55,7 +55,7 @@ function setUp(reply: string | null = object(SHORT)) {
     readSelection,
     isAllowed: () => true,
     driveTape: (steps, meta) => deliveries.onTape(meta, steps),
-    async insertText(text) {
+    async replaceSelection(text) {
       typed.push(text);
       selection.text = "";
       hooks.afterInsert();

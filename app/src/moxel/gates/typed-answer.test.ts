@@ -9,6 +9,10 @@ test.each([
   ["- Open _File_\n- Press `Share`\n3) Done!", "Open File. Press Share. Done!"],
   ["```js\nlet a_b_c = 2 * 3\n```", "let a_b_c = 2 * 3"],
   ["| Month | Visitors |\n| --- | ---: |\n| June | 41 |", "Month Visitors. June 41"],
+  [
+    "[![the *new_chart*](c.png)](https://a.example) shows 5 < 6 > 4",
+    "the new_chart shows 5 < 6 > 4",
+  ],
   ["[NARRATE:Look here]\n[POINT:120,40:Share]", ""],
 ])("%j reads %j", (answer, plain) => {
   expect(plainAnswer(answer)).toBe(plain);

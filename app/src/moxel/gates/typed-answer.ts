@@ -4,7 +4,7 @@
  * SCOPE    typedAnswerCard, plainAnswer; pure
  */
 export const TYPED_ANSWER = {
-  /** In user-perceived characters. */
+  /** In code points. */
   max: 600,
   minMs: 12_000,
   maxMs: 60_000,
@@ -41,9 +41,11 @@ function shortened(text: string): string {
 const MARKS: readonly [pattern: RegExp, becomes: string][] = [
   [/^[ \t]*(?:```|~~~).*$/gm, " "],
   [/\[(?:POINT|SHAPE|TARGET|STEP|NARRATE|LANG|TASK)\b[^\]]*\]/gi, " "],
-  [/!?\[([^\]]*)\]\([^)]*\)/g, "$1"],
+  [/!\[([^\]]*)\]\([^)]*\)/g, "$1"],
+  [/\[([^\]]*)\]\([^)]*\)/g, "$1"],
   [/`([^`]*)`/g, "$1"],
-  [/<[^>]*>/g, " "],
+  // "5 < 6" opens no markup.
+  [/<[a-z/!?][^>]*>/gi, " "],
   [/^[ \t]*#{1,6}[ \t]+/gm, ""],
   [/^[ \t]*>[ \t]?/gm, ""],
   [/^[ \t]*(?:[-*+]|\d+[.)])[ \t]+/gm, ""],
@@ -51,7 +53,7 @@ const MARKS: readonly [pattern: RegExp, becomes: string][] = [
   [/\|/g, " "],
   [/^[ \t]*(?:-{3,}|\*{3,}|_{3,})[ \t]*$/gm, " "],
   [/(\*\*|__|~~)(.+?)\1/g, "$2"],
-  [/(?<![a-z0-9])([*_])(?!\s)([^*_\n]+?)(?<!\s)\1(?![a-z0-9])/gi, "$2"],
+  [/(?<![a-z0-9])([*_])(?!\s)((?:(?!\1).)+?)(?<!\s)\1(?![a-z0-9])/gi, "$2"],
   [/(?![\t\n])\p{Cc}|[\u200b-\u200f\u202a-\u202e\u2060-\u2069\ufeff]/gu, ""],
 ];
 

@@ -16,7 +16,8 @@ const LANES: [expected: string, said: string, options?: TalkIntentOptions][] = [
     type 2x + 3 = 11 into the search box | search for how to tie a tie | find my passport scan
     how are you, also add milk to my list | show me my holiday photos | volume up | next song
     text Sam asking whether he is coming or not | tell mom I'm running late
-    go to the airline site and find my booking | It's too loud, turn it down | edit the title`,
+    go to the airline site and find my booking | It's too loud, turn it down | edit the title
+    tell Dave the meeting's off | ring the surgery and ask if it is open | wait, close that tab`,
   ],
   [
     "task/task-imperative",
@@ -49,6 +50,7 @@ const LANES: [expected: string, said: string, options?: TalkIntentOptions][] = [
     where is the save button | which button exports this? | point at the search bar
     I can't find the settings icon | show me the share button | where are my photos
     Where can I see my downloads? | Where's the reply all? | What do I click to go back?
+    What do I press to start recording | where do I put my discount code
     would you mind circling the typo | is button ko circle karo | save button kahan hai`,
   ],
   [
@@ -58,6 +60,7 @@ const LANES: [expected: string, said: string, options?: TalkIntentOptions][] = [
     show me de Morgan's laws | write the derivative of x squared with respect to x
     Break down this formula for me | Walk me through this proof
     label the parts of this cell | label the axes | Walk me through photosynthesis
+    go through question three with me step by step | why does ice float on water, show me
     how do I find the area of a circle | teach me fractions | explain how vaccines work
     draw a diagram of the water cycle | work out 23 times 47 | how do I add fractions
     how does a jet engine work? | what is the chain rule | draw a circle around a triangle
@@ -141,7 +144,7 @@ const QUESTIONS = `should i send this | reply to sarah? | delete this? | delete 
   what is the sum of this column | delete karna chahiye kya | open kaise karte hain
   delete this file 可以吗？ | the old backup, should I delete it | in Excel, can I merge cells
   my friend asked can you delete a tweet | hi, how are you, can you book flights
-  will you delete my data? | send button greyed out | can you delete files without asking?
+  wait did you just send that | will you delete my data? | send button greyed out | can you delete files without asking?
   kya main ye video trim kar sakta hoon | kya hum ye video trim kar sakte hain`;
 
 function phrases(list: string): string[] {

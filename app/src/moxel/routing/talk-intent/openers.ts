@@ -7,7 +7,8 @@ import { anyOf, closes, holds, opens, past, someWords } from "./patterns.ts";
 
 export const LEAD = anyOf`so|ok|okay|um+|uh+|erm?|hmm+|well|oh|ah|hey|hi|hello|yo|yeah|yes|yep|alright
   |all right|right(?! click)|now|and|also|then|but|please|pls|just|kindly|quickly|real quick|actually
-  |maybe|possibly|moxel|go ahead and|great|cool|thanks|thank you|sorry|by the way|do me a favou?r and`;
+  |maybe|possibly|moxel|go ahead and|great|cool|thanks|thank you|sorry|by the way
+  |(?:wait|hang on|hold on)(?! (?:a|an|to|for|until|till|\d+)(?: |$))|do me a favou?r and`;
 export const WEEKDAY = anyOf`(?:mon|tues|wednes|thurs|fri|satur|sun)day`;
 export const POLITE = anyOf`(?:can|could) (?:you|u)|will you(?= (?:please|kindly|just|open|close|play|turn|set|go|find|help))
   |would you(?! (?:buy|ever|rather|still|really))
@@ -42,6 +43,7 @@ export const GUIDE_FRAME_RE = holds`how (?:do|can|would|should|could) (?:i|we|yo
 export const TEACH_ASK_RE = holds`teach (?:me|us)|explain|help me (?:to )?(?:understand|learn)
   |i (?:want|would like|need) to (?:learn|understand)|i'?d like to (?:learn|understand)
   |i (?:don'?t|do not) (?:understand|get)|(?:give me|do) a (?:[^ ]+ )?lesson|tutor me|break (?:it|this|that) down
+  |(?:go|work) through ${someWords(1, 8)}step by step
   |break down (?:this|that|the) (?:[^ ]+ )?(?:formula|equation|proof|theorem|problem|concept|sentence)`;
 
 /** A how-to or a question tacked on. "See what is new" reports a question and asks none. */

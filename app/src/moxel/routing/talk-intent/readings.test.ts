@@ -192,7 +192,7 @@ reads("laneLanguage", talk.laneLanguage, [
 reads("notesCommand", talk.notesCommand, [
   [
     "start",
-    `Take notes | I'm in class, take notes for me | take notes, the meeting's starting
+    `Take notes | jot down what we decide in this call | I'm in class, take notes for me | take notes, the meeting's starting
     can you start taking notes? | get the minutes | get the notetaker going | grab notes on this call
     I'd like notes of today's lecture | be our scribe | keep a record of this meeting
     document this call | start a recording of the interview | notes for this meeting
@@ -268,7 +268,10 @@ reads("classifyInterjection", (said) => Object.values(talk.classifyInterjection(
   ["tangent 0 empty", ""],
   ["stop 0.85 bare-no", "No."],
   ["stop 0.9 brake-word", "no stop | hang on | please cancel that"],
-  ["correction 0.85 steer-cue", "no, the other tab | no, why is that open | I meant Friday"],
+  [
+    "correction 0.85 steer-cue",
+    "no, the other tab | no, why is that open | I meant Friday | the menu, not this",
+  ],
   ["question 0.8 question-form", "why did you click that? | that one?"],
   ["tangent 0.5 fallback", "interesting | nonstop"],
 ]);

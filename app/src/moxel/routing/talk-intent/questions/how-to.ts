@@ -41,6 +41,7 @@ const OFF_SCREEN_RE = holds`(?:tire|tyre|stain|bulb|diaper|jar|bottle|door|wall|
 const EXPLAINED_IN_WORDS_RE = holds`explain ${someWords(0, 3)}(?:error|message|e ?mail|joke|word|warning|yourself)
   |briefly|in (?:one|a) (?:line|sentence|word)`;
 const HOW_IT_WORKS_RE = holds`how (?:does |do )?(?!i |you |we )${someWords(1, 5)}(?:works?|forms?|happens?|becomes?|fly|float|grow)`;
+const SHOWN_WHY_RE = /^(?:why|how) .* (?:show|draw) (?:me|us|it)$/;
 const SUBJECT_LEAD_RE = opens`what(?:'?s| is| are| causes| caused)|why|how|tell me about|show me|help(?: me)? with
   |with|go (?:over|through)|find|calculate|quiz me|i need help with|i'?m stuck on`;
 
@@ -90,6 +91,7 @@ export function guideAsk(text: string): boolean {
 /** An ask to be taught, or a question that a drawn lesson answers better than a line. */
 export function lessonAsk(text: string): boolean {
   if (TEACH_ASK_RE.test(text)) return !EXPLAINED_IN_WORDS_RE.test(text);
+  if (SHOWN_WHY_RE.test(bareAsk(text))) return true;
   if (HOW_IT_WORKS_RE.test(text)) return !COMPUTER_WORD_RE.test(text);
   if (GUIDE_FRAME_RE.test(text)) return namesSubject(text) || LED_THROUGH_RE.test(text);
   return SUBJECT_LEAD_RE.test(bareAsk(text)) && SUBJECT_WORD_RE.test(text);

@@ -107,9 +107,9 @@ export function subjectLesson(raw: string, text: string, question: boolean, app:
   const written = ON_SCREEN_THERE_RE.test(ask) ? null : named(ON_SCREEN_RE);
   if (written && WRITTEN_RE.test(written[1] ?? "") && lessonTail(after(written))) return true;
 
-  if (typedEquation(raw) || (EQ_SAID_RE.test(text) && UNKNOWN_SAID_RE.test(text))) {
-    return !SEEKS_RE.test(text) && (question || EQ_BARE_RE.test(ask) || EQ_FRAME_RE.test(text));
-  }
+  const isEquation = typedEquation(raw) || (EQ_SAID_RE.test(text) && UNKNOWN_SAID_RE.test(text));
+  const isPosed = question || EQ_BARE_RE.test(ask) || EQ_FRAME_RE.test(text);
+  if (isEquation && isPosed && !SEEKS_RE.test(text)) return true;
   return named(SUBJECT_ASK_RE) !== null;
 }
 

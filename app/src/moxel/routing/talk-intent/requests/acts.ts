@@ -54,7 +54,7 @@ export const DO_SHAPE_RE = opens`(?:volume|brightness|sound) (?:up|down|to \d+)
   |(?:wi ?fi|bluetooth|dark mode|do not disturb|night shift) (?:on|off)$
   |new (?:tab|window|folder|note|document|e ?mail)(?: please)?$|(?:next|previous) (?:song|track|tab|slide|episode)
   |directions to|wake me(?: up)? (?:at|in)|timer for|let (?!me |us )${someWords(1, 2)}know
-  |(?:tell|ask) (?!me |us |yourself )${someWords(1, 2)}(?:that|i|i'm|i'll|we|we're|we'll|if|whether|to)
+  |(?:tell|ask) (?!me |us |yourself )${someWords(1, 2)}(?:that|i|i'm|i'll|we|we're|we'll|if|whether|to|the|my|our|it's)|check (?:me|us) in
   |(?:tick|untick|number|label|highlight|underline|cross|strike|ring) [^ ]+|check (?:the|this|that) ${someWords(0, 2)}box
   |mark ${someWords(1, 6)}(?:as [^ ]+|done|complete|read|unread)|(?:jot|note) down|write down|write to [^ ]+
   |get (?:me|us) (?:an? (?:uber|cab|taxi|table))|bring back|switch (?:tabs|windows|accounts)

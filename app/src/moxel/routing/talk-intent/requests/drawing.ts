@@ -82,7 +82,8 @@ const DRAW_MARK_RES: readonly { re: RegExp; mark?: DrawMark }[] = [
 const DRAW_CALL_RE = opens`(?:up )?(?:me|him|her|us|mom|mum|dad|home|back|\d+
   |my (?:mom|mum|mother|dad|father|wife|husband|brother|sister|friend|boss))|[^ ]+ (?:back|up)`;
 const DRAW_RING_CALL_RE = opens`(?!(?:the|this|that|these|those|it|each|every|all|both|around|round|where|what)(?: |$))[^ ]+
-  |the (?:office|doctor|dentist|bank|school|restaurant|shop|hotel|clinic|plumber|landlord|police)`;
+  |the (?:office|doctor|dentist|bank|school|restaurant|shop|hotel|clinic|plumber|landlord|police)
+  |the ${someWords(1, 3)}(?:and|to) (?:ask|tell|say|see|check|find out|book|order|let)`;
 const CROSS_TEXT_RE = holds`(?:word|line|sentence|paragraph|phrase|heading|title|name|number|letter|typo|date|total)s?|text`;
 const CROSS_THING_RE = holds`${CONTROL}|(?:picture|image|photo|shape|answer|one|box|chart)s?`;
 const DRAW_ACT_RE = holds`as [^ ]+|(?:read|unread|done|complete|completed|spam|junk|important|urgent)$`;
@@ -107,11 +108,13 @@ export const POINT_ANCHOR_RE = holds`${CONTROL}|thing(?:y|ie)?|click|press|tap|o
   |in (?:this (?:app|window)|${APP_NAME})`;
 const POINT_RE = opens`point(?: me)? (?:at|to|out|towards?)|point (?:it|that|them) out|show (?:me|us) (?:where|which)`;
 const SEEK_RE = holds`^(?:find|locate|spot|show me)|(?:can'?t|cannot|don'?t) (?:find|see)|looking for`;
-const WHAT_TO_CLICK_RE = whole`what (?:button |icon )?(?:do|should) i (?:click|press|tap)(?: on)?(?: next| now| here| to (?:go|get) back)?`;
+const WHAT_TO_CLICK_RE = whole`what (?:button |icon )?(?:do|should) i (?:click|press|tap)(?: on)?(?: next| now| here| to [^ ]+(?: [^ ]+){0,6})?`;
 /** Places that apps show, and commands that people look for by name. */
 const WHERE_IN_APP_RE = holds`where(?:'?s| is| are| (?:do|can) i (?:find|see)) (?:(?:the|my) )?
   (?:photos|documents|downloads|bookmarks|drafts|history|trash|layers|filters|save|export|share|print|undo|search
-  |reply|redo|send|total|mistake|error|typo)|where (?:do|can) i (?:type|enter|sign|log|change|turn|upload|add)`;
+  |reply|redo|send|total|mistake|error|typo)|where (?:do|can) i (?:type|enter|sign|log|change|turn|upload|add)
+  |where (?:do|should) i put (?:in )?(?:my|the|an?) ${someWords(0, 2)}(?:code|name|address|number|details|password
+    |e ?mail|date|signature|title|link)`;
 
 /** The raw words with "circle back" read as "get back". "circle Back" names the Back control and stays. */
 export function withoutCircleIdiom(transcript?: Transcript): string {

@@ -27,7 +27,7 @@ const WRITING = anyOf`(?:write|writing|note|noting|take|taking|jot|jotting|get) 
   |transcribe|transcribing`;
 const NOTES_SAID = anyOf`(?:${WRITING}) (?:what(?:ever)?|everything(?: that)?)
   (?:(?:'s| is| gets)(?: being)? (?:said|discussed)| (?:they|we|he|she|people|everyone|the [a-z]+)(?:'re|'s| are| is)?
-    (?: says?| saying| discuss| discussing| talk about))`;
+    (?: says?| saying| discuss| discussing| talk about| decide| agree(?: on)?))`;
 const NOTE_TAKER = anyOf`(?:the |my |your )?note ?(?:taker|taking)`;
 
 const NOTES_START_RE = whole`${NOTES_LEAD}(?:

@@ -18,7 +18,7 @@ export interface InterjectionVerdict {
 const BARE_NO_RE = whole`no|nope|nah`;
 const STOP_RE = holds`^(?:stop|wait|hold on|hold up|hang on|pause|cancel|abort|never ?mind|that's enough|enough|don'?t)
   |stop (?:that|it|now|there|everything|the task)|cancel (?:that|it|this|the task)|stop$`;
-const CORRECTION_RE = holds`^(?:no|nope|not|wrong|actually|undo|go back|other)|not (?:that|this|there|the) [^ ]+
+const CORRECTION_RE = holds`^(?:no|nope|not|wrong|actually|undo|go back|other)|not (?:that|this|there|the [^ ]+)
   |the other (?:one|way|button|tab|window|file|menu|field|app)|wrong (?:one|way|button|file|window|tab|place|field)
   |i meant|i said|that's not|that's the wrong|should be|should have been|use the other|use a different`;
 

@@ -1,8 +1,9 @@
 /**
- * NAME     running-app.bench: what a typed turn, a drawn frame and rest cost in the whole app
+ * NAME     running-app.bench: what a turn, a drawn frame and rest cost in the whole app
  * PURPOSE  The user should wait only for the model, see smooth ink, and pay nothing while Moxel is idle.
  * SCOPE    npm run bench -- running-app
- * NOTES    The capture, the read of the app in front and the model answer at once, so only the app's own time counts.
+ * NOTES    The capture and the model answer at once, and the app in front is not read, or was read during the hold. So
+ *          only the app's own time counts.
  */
 import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
@@ -17,25 +18,29 @@ import type { CdpSession } from "#dev/shell/browser.ts";
 import { loadBundle } from "#dev/shell/bundle.ts";
 import { createShell } from "#dev/shell/index.ts";
 import { projectRoot } from "#dev/shell/project-root.ts";
+import type { SttSession } from "#main/speech/stt-session.ts";
 import { extractBeats } from "#page/lib/moxel/script/beats/index.ts";
 import { cpuMs, measured } from "./measured.ts";
 
 const DRAWING_MS = 2_000;
 const REST_MS = 3_000;
 const SETTLE_MS = 1_000;
+const HOLD_MS = 2_500;
+const REQUEST_LIMIT_MS = 10_000;
 
 const data = mkdtempSync(join(tmpdir(), "ottervale-bench-"));
 mkdirSync(join(data, "Ottervale"));
 writeFileSync(join(data, "Ottervale", "settings.json"), '{"onboardingDone":true}');
 const helpers = join(projectRoot(), "dist/native/bin");
 process.env["OTTERVALE_PLATFORM"] = "win32";
+process.env["OTTERVALE_STT"] = "on-device";
 process.env["OTTERVALE_TOOLS"] = join(helpers, "tools");
 const desk = await openDesktop({ system: "windows", helpers });
 const dev = await createShell({ data, desktop: desk.port, deferReady: true, log() {} });
 const booted = await (await loadBundle({ withHelpers: true })).boot(dev.shell);
 dev.becomeReady();
-const { core, features: { answer } = {} } = (await booted?.wired) ?? {};
-if (!core || !answer) throw new Error("The app did not start.");
+const { core, features: { answer, input, stt } = {} } = (await booted?.wired) ?? {};
+if (!core || !answer || !input || !stt) throw new Error("The app did not start.");
 await booted?.home;
 const person = createPerson(dev);
 await person.waitFor("overlay.html", "!!document.querySelector('.moxel-resident')");
@@ -61,6 +66,7 @@ const realProvider = core.models.createProvider;
 const createProvider: typeof realProvider = (settings) => ({
   ...realProvider(settings),
   supportsImages: true,
+  ready: true,
   async stream({ onToken }) {
     await nextTurn(); // a request is written only once the caller has yielded
     requestLeftAt = performance.now();
@@ -77,6 +83,45 @@ describe("a typed turn, in wall time", () => {
     await answer.answerLane("ask", "Why is the sky blue?");
     if (requestLeftAt < askedAt) throw new Error("No request was made.");
     return requestLeftAt - askedAt;
+  });
+});
+
+/** As long as a short hold takes to transcribe. The wait for the overlay's drag report runs beside it. */
+const HEARING_MS = 400;
+let heardAfterMs = 0;
+const recogniser: SttSession = {
+  async flushAndClose() {
+    const askedAt = performance.now();
+    await pause(HEARING_MS);
+    heardAfterMs = performance.now() - askedAt;
+    return "How do I share this chart?";
+  },
+  sendAudio() {},
+  close() {},
+  on() {},
+};
+Object.assign(stt.parts, { deviceReady: () => true, openDevice: async () => recogniser });
+const capture: typeof core.screen.captureScreenshot = async ({ meta } = {}) => {
+  const resizeScale = screen.width / 1568;
+  const imageHeight = Math.round(screen.height / resizeScale);
+  if (meta) Object.assign(meta, { imageWidth: 1568, imageHeight, resizeScale });
+  return image;
+};
+Object.assign(core.screen, { captureScreenshot: capture });
+
+describe("a spoken turn without the recogniser, in wall time", () => {
+  measured("from the release until the request leaves, within 50 ms", async () => {
+    await pause(SETTLE_MS);
+    input.handleInputTapAction("talk:hold");
+    await pause(HOLD_MS);
+    const releasedAt = performance.now();
+    input.handleInputTapAction(`talk:release:${HOLD_MS}`);
+    while (requestLeftAt < releasedAt) {
+      if (performance.now() - releasedAt > REQUEST_LIMIT_MS)
+        throw new Error("No request was made.");
+      await pause(1);
+    }
+    return requestLeftAt - releasedAt - heardAfterMs;
   });
 });
 

@@ -23,10 +23,13 @@ import type { Needs } from "../wires.ts";
 import type { Routing, RoutingParts } from "./contract.ts";
 import { wireFolders } from "./folders.ts";
 
-export const needs = ["answer", "knowledge", "talk", "hold", "walkthrough"] as const;
+export const needs = ["answer", "knowledge", "input", "talk", "hold", "walkthrough"] as const;
+
+/** After the microphone has opened, while the user is still speaking. */
+const WARM_UP_DELAY_MS = 400;
 
 export function wire(core: Core, features: Needs<typeof needs>): Routing {
-  const { answer, knowledge, talk, hold, walkthrough } = features;
+  const { answer, knowledge, input, talk, hold, walkthrough } = features;
   const { clock, models, settings, screen } = core;
   const parts = createParts<RoutingParts>("routing", {
     otherWorkUnderWay: () => core.busy.task() || core.busy.edit() || core.busy.export(),
@@ -93,6 +96,9 @@ export function wire(core: Core, features: Needs<typeof needs>): Routing {
   core.overlays.parts.contribute({ smallTalkKind, smallTalkLead });
   core.onAccountMove("forget", () => rules.forgetLesson());
   core.onStartup("home", () => void warmUpRules(clock));
+  input.onChordPressed((chord) => {
+    if (chord === "talk") clock.after(WARM_UP_DELAY_MS, () => void warmUpRules(clock));
+  });
   return { ...video, ...editorWords, routeTurn, steps, parts };
 }
 

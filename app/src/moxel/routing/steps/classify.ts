@@ -4,6 +4,7 @@
  * SCOPE    classifyStep; createWordRules, shared with typed turns; warmUpRules
  */
 import { askSecret } from "#main/agents/gates/needs-you/index.ts";
+import { redactSecrets } from "#main/agents/gates/secret-text/index.ts";
 import { folderSource } from "#main/moxel/gates/turn-sources/index.ts";
 import type { RouterModel } from "#main/providers/ixo/index.ts";
 import { sleep } from "#main/shared/async.ts";
@@ -72,13 +73,15 @@ const WARM_UP_WORDS = [
 ];
 const WARM_UP_PAUSE_MS = 50;
 
-/** Compiles the patterns, which would otherwise delay the first turn by 100 ms or more. */
+/**
+ * Compiles the patterns, which would otherwise delay the first turn by 100 ms or more. V8 also drops the compiled code of
+ * patterns that have not run for some time, which costs a later turn about 40 ms.
+ */
 export async function warmUpRules(clock: Clock, signal?: AbortSignal): Promise<void> {
   for (const transcript of WARM_UP_WORDS) {
     await sleep(clock, WARM_UP_PAUSE_MS, signal);
     doOrAskEligible(classifyTalkIntent(transcript), { transcript });
-    for (const read of [askSecret, notesCommand, smallTalkKind, isHowTo, folderSource]) {
-      read(transcript);
-    }
+    const others = [askSecret, redactSecrets, notesCommand, smallTalkKind, isHowTo, folderSource];
+    for (const read of others) read(transcript);
   }
 }

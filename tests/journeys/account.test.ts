@@ -8,7 +8,6 @@ import { beginJourney } from "./journey.ts";
 
 // A user with two computers and one account.
 const ADDRESS = "ada@ottervale.example";
-const NOTICE = "notice.querySelector('p').textContent";
 const { gateway, launch, newFolder } = await beginJourney();
 const [home, work] = [newFolder(), newFolder()];
 /** The home computer. */
@@ -36,7 +35,7 @@ test("a refused question leads to a browser sign-in, which survives a restart", 
   await expect.poll(() => app.windows()).toContainEqual(expect.objectContaining(settings));
   await ask(app, 'answerAsk({ feature: "ask", text: "Why is the sky blue?" }), 0');
   await app.clickOn("index.html", "#notice .ot-btn");
-  const shown = await app.waitFor("index.html", `/shows (\\w{4})/.exec(${NOTICE})?.[1]`);
+  const shown = await app.waitFor("index.html", "document.querySelector('#auth-code').textContent");
   const [address = ""] = await app.opened();
 
   const page = await browser.newPage();

@@ -8,6 +8,7 @@ import type {
   KeptBringAnswer,
   KeptNotNowAnswer,
   KeptRow,
+  PageSettings,
   PublicSettings,
 } from "../types/settings.ts";
 import type { RequiredUpdateAnswer, RestartAnswer, UpdateState } from "../types/update.ts";
@@ -17,11 +18,14 @@ import { message, request, toMain } from "./kinds.ts";
 type KnownUpdate = UpdateState | { status: "inert"; enabled?: boolean };
 
 export const settingsChannels = {
-  "prefs:get": request<[], PublicSettings>("ov.settingsGet"),
-  /** Returns the stored settings. `_rejected` lists the patch keys that were refused. */
+  "prefs:get": request<[], PageSettings>("ov.settingsGet"),
+  /**
+   * Returns the stored settings. `_rejected` lists the patch keys that were refused. The profile and memory are saved
+   * only if `accountEpoch` is still current.
+   */
   "prefs:set": request<
-    [patch: Record<string, unknown>],
-    PublicSettings & { _rejected?: readonly string[] }
+    [patch: Record<string, unknown>, accountEpoch?: number],
+    PageSettings & { _rejected?: readonly string[] }
   >("ov.settingsSet"),
   /** Which providers have a key. */
   "keys:status": request<[], Record<string, true>>("ov.keysStatus"),

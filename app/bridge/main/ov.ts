@@ -68,7 +68,7 @@ export function createOv(bound: Bound, { platform, pathOfFile }: Given) {
 function app({ invokes, sends }: Bound) {
   return {
     settingsGet: invokes("prefs:get"),
-    settingsSet: invokes("prefs:set", anyRecord),
+    settingsSet: invokes("prefs:set", anyRecord, maybeNumber),
     keysStatus: invokes("keys:status"),
     /** only null removes a key */
     keysSet: invokes("keys:set", (keys) =>

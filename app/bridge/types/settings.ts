@@ -183,6 +183,12 @@ export interface PublicSettings extends StoredSettings, SettingsMarks {
   keysStatus: Record<string, true>;
 }
 
+/** The settings as a page receives them. */
+export interface PageSettings extends PublicSettings {
+  /** Sent back with each save, so that text typed for one account is never stored in another. */
+  accountEpoch: number;
+}
+
 /**
  * The Settings row for data that was set aside: an offer made at launch, or a set that can be
  * restored.

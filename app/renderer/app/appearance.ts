@@ -1,16 +1,16 @@
 /**
  * NAME     appearance: the parts of the window's frame that follow the settings
- * PURPOSE  The accent, Moxel's picture and the sidebar's footer always match what is stored.
+ * PURPOSE  The accent, Moxel's picture, the sidebar's footer and the user's photo always match what is stored.
  * SCOPE    adoptSettings, paintSkin, paintFooter
  */
-import type { MoxelSkin, PublicSettings } from "#bridge/types/settings.ts";
+import type { MoxelSkin, PageSettings } from "#bridge/types/settings.ts";
 import { make } from "#page/lib/dom/make.ts";
 import { SettingsNav } from "#page/lib/settings/settings-nav/index.ts";
 import { byId, glyph } from "./elements.ts";
 import { pageState } from "./page-state.ts";
 
 /** Takes the answer of a read or a save as the page's settings. Throws if it holds none. */
-export function adoptSettings(settings: PublicSettings): void {
+export function adoptSettings(settings: PageSettings): void {
   if (!("provider" in settings)) throw new Error("the answer holds no settings");
   pageState.settings = settings;
   paintSkin(settings.moxelSkin);
@@ -22,11 +22,18 @@ export function paintFooter(): void {
   const name = SettingsNav.footerName(settings, auth);
   byId("set-foot-name").textContent = name;
   byId("set-account-foot").setAttribute("aria-label", SettingsNav.footerLabel(name));
-  const photo = settings?.account.avatar;
-  for (const tile of document.querySelectorAll(".ot-avatar")) {
-    if (photo) tile.replaceChildren(make(document, "img", { src: photo, alt: "" }));
-    else tile.replaceChildren(SettingsNav.initials(name) || glyph("person", 16));
-  }
+  for (const tile of document.querySelectorAll(".set-account .ot-avatar"))
+    paintAvatar(tile, SettingsNav.initials(name));
+  const { account = {}, userName = "" } = settings ?? {};
+  paintAvatar(byId("pf-photo"), SettingsNav.profileInitials(account, userName));
+  byId("pf-photo-remove").toggleAttribute("disabled", !account.avatar);
+}
+
+function paintAvatar(tile: Element, initials: string): void {
+  const photo = pageState.settings?.account.avatar;
+  if (photo?.startsWith("data:image/"))
+    tile.replaceChildren(make(document, "img", { src: photo, alt: "" }));
+  else tile.replaceChildren(initials || glyph("person", 16));
 }
 
 /** Shows Moxel and the window's accent in this colour, and marks its swatch in every colour picker. */

@@ -7,7 +7,7 @@ import { startHoldMic } from "#page/capture/hold-mic.ts";
 import { createLog } from "#page/lib/common/log.ts";
 import { Claims } from "#page/lib/words/claims.ts";
 import { PlatformFace } from "#page/lib/words/platform-face.ts";
-import { startAccount } from "./account.ts";
+import { startAccount } from "./account/index.ts";
 import { startTooltips } from "./controls/tooltips.ts";
 import { startConversation } from "./conversation.ts";
 import { byId } from "./elements.ts";
@@ -20,10 +20,15 @@ import { startNotices } from "./listeners/notices.ts";
 import { startListening } from "./listening/index.ts";
 import { startUpdateRow } from "./listening/update-row.ts";
 import { bindFields } from "./settings-pages/fields.ts";
+import { bindTraining } from "./settings-pages/fine-tuning.ts";
 import { bindGeneral } from "./settings-pages/general.ts";
-import { bindProviderKey } from "./settings-pages/provider.ts";
 import { bindSkinPicker } from "./settings-pages/skin-picker.ts";
+import { startKeptRow } from "./settings-pages/kept-row.ts";
+import { bindPhoto } from "./settings-pages/profile.ts";
+import { bindKeys } from "./settings-pages/provider.ts";
 import { bindSwitches } from "./settings-pages/switches.ts";
+import { bindVocabSnippet } from "./settings-pages/vocabulary.ts";
+import { bindVoiceSettings } from "./settings-pages/voice-settings.ts";
 import { startSettingsWindow } from "./settings-window/index.ts";
 import { catchErrors, startUp } from "./startup.ts";
 import { startStatus } from "./status.ts";
@@ -36,10 +41,15 @@ const pieces: [name: string, start: () => void | Promise<void>][] = [
   ["status", startStatus],
   ["notices", startNotices],
   ["tooltips", startTooltips],
+  ["voice settings", bindVoiceSettings],
   ["fields", bindFields],
   ["switches", bindSwitches],
   ["colour", () => bindSkinPicker(byId("moxel-skin"))],
-  ["provider key", bindProviderKey],
+  ["provider keys", bindKeys],
+  ["photo", bindPhoto],
+  ["kept data", startKeptRow],
+  ["learned words", bindVocabSnippet],
+  ["fine-tuning", bindTraining],
   ["general", bindGeneral],
   ["startup", startUp],
   ["account", startAccount],

@@ -5,12 +5,12 @@
  */
 import type { AccountStatus } from "#bridge/types/account.ts";
 import type { ModelCatalogue } from "#bridge/types/models.ts";
-import type { MoxelSkin, PublicSettings } from "#bridge/types/settings.ts";
+import type { MoxelSkin, PageSettings } from "#bridge/types/settings.ts";
 
 export const pageState = {
   skin: "turquoise" as MoxelSkin,
   /** As last read or saved; null until a read has worked. */
-  settings: null as PublicSettings | null,
+  settings: null as PageSettings | null,
   /** Null until the first answer about the account. */
   auth: null as AccountStatus | null,
   catalogue: {} as ModelCatalogue,

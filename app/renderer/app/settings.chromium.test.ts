@@ -11,8 +11,8 @@ import type { Patch } from "./saving/patch.ts";
 import { bindFields } from "./settings-pages/fields.ts";
 import { readSettingsAgain } from "./settings-pages/fill.ts";
 import { bindGeneral } from "./settings-pages/general.ts";
-import { bindProviderKey } from "./settings-pages/provider.ts";
 import { bindSkinPicker } from "./settings-pages/skin-picker.ts";
+import { bindKeys } from "./settings-pages/provider.ts";
 import { bindSwitches } from "./settings-pages/switches.ts";
 import { startSettingsWindow } from "./settings-window/index.ts";
 import { showSettingsPage } from "./settings-window/pages.ts";
@@ -28,6 +28,8 @@ const STORED = {
   talk: { enabled: true },
   dictationStyle: "auto",
   dictationCleanupLevel: "none",
+  tts: { provider: "managed", rate: 1.5 },
+  accountEpoch: 1,
 };
 const choices = ["usual", "deep"].map((id) => ({ id, label: id }));
 const LOGIN_OFF = { available: true, on: false, status: "not-registered" };
@@ -35,7 +37,7 @@ const LOGIN_OFF = { available: true, on: false, status: "not-registered" };
 let stored: Patch;
 const listeners = new Map<string, (payload: unknown) => void>();
 const push = (channel: string, payload: unknown = {}) => listeners.get(channel)?.(payload);
-const accept = async (patch: Patch) => (stored = { ...stored, ...patch });
+const accept = async (patch: Patch, _epoch?: number) => (stored = { ...stored, ...patch });
 const ov = {
   on: (channel: string, listener: (payload: unknown) => void) => listeners.set(channel, listener),
   settingsGet: vi.fn(async () => stored),
@@ -74,7 +76,7 @@ beforeAll(() => {
     bindFields,
     bindSwitches,
     () => bindSkinPicker(byId("moxel-skin")),
-    bindProviderKey,
+    bindKeys,
     bindGeneral,
     startSettingsWindow,
   ])

@@ -1,7 +1,7 @@
 import { beforeEach, expect, test, vi } from "vitest";
 import type { MainSurfaces } from "#page/bridges.ts";
 import markup from "../index.html?raw";
-import { startAccount } from "./account.ts";
+import { startAccount } from "./account/index.ts";
 import { conversation } from "./exchanges.ts";
 import { startTypedAnswers } from "./listeners/typed-answer.ts";
 import { pageState } from "./page-state.ts";
@@ -91,7 +91,7 @@ test("a refusal shows its action button, and the action's result replaces it", a
   const button = document.querySelector<HTMLButtonElement>("#notice .ot-btn");
   push("answer:error", { message: "Sign in to continue.", action: "sign-in" });
   for (const [label, then] of [
-    ["Sign in", "too old to sign in"],
+    ["Sign in", "Update Ottervale"],
     ["Update", "Once your notes end."],
   ]) {
     expect([button?.hidden, button?.textContent]).toEqual([false, label]);
@@ -100,11 +100,6 @@ test("a refusal shows its action button, and the action's result replaces it", a
   }
   push("answer:error", { message: "You’ve used this month’s credits.", action: "wait" });
   expect(button?.hidden).toBe(true);
-});
-
-test("a card's Sign in leads to a window that offers it", async () => {
-  push("nativeBar:openSettings", { settingsOnly: true, page: "profile" });
-  await vi.waitFor(() => expect(read("#notice .ot-btn")).toBe("Sign in"));
 });
 
 test("a new account sees nothing of the previous one, not even a late answer", () => {

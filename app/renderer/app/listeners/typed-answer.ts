@@ -6,7 +6,7 @@
  */
 import type { PayloadOf } from "#bridge/channels.ts";
 import { extractBeats } from "#page/lib/moxel/script/beats/index.ts";
-import { actionFor } from "../account.ts";
+import { actionFor } from "../account/index.ts";
 import {
   conversation,
   finishExchange,

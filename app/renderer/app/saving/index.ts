@@ -8,6 +8,7 @@ import { createLog } from "#page/lib/common/log.ts";
 import { SettingsNav } from "#page/lib/settings/settings-nav/index.ts";
 import { adoptSettings } from "../appearance.ts";
 import { byId, glyph } from "../elements.ts";
+import { pageState } from "../page-state.ts";
 import { clearNotice, showStatus } from "../status.ts";
 import { type Patch, patchFor } from "./patch.ts";
 
@@ -49,8 +50,13 @@ export function commitFields(wanted: readonly string[]): Promise<void> {
   return enqueue(ids, () => sendPatch(patchFor(ids)));
 }
 
-export function commitControl(id: string, save: () => Promise<void>): Promise<void> {
-  return enqueue([id], save);
+/** `failure` is shown if the save throws. */
+export function commitControl(
+  id: string,
+  save: () => Promise<void>,
+  failure?: string,
+): Promise<void> {
+  return enqueue([id], save, failure);
 }
 
 /** Drops every edit that has not been sent. It was typed for an account that is no longer in use. */
@@ -72,11 +78,13 @@ export function refusalAlreadySaid(keys: readonly string[]): boolean {
   return keys.length > 0 && keys.every((key) => said.includes(key));
 }
 
-/** Call it only from a save passed to `commitControl`. */
-export async function sendPatch(patch: Patch): Promise<void> {
+/** Call it only from a save passed to `commitControl`. `refusal` replaces the usual words for a refused value. */
+export async function sendPatch(patch: Patch, refusal?: string): Promise<void> {
+  const epoch = pageState.settings?.accountEpoch;
   keysInFlight = Object.keys(patch);
-  const answer = await window.ov.settingsSet(patch).finally(() => (keysInFlight = []));
+  const answer = await window.ov.settingsSet(patch, epoch).finally(() => (keysInFlight = []));
   adoptSettings(answer);
+  if (epoch !== answer.accountEpoch) return; // the account changed, and the controls are about to be filled again
   const unsaved = SettingsNav.unsavedKeys(patch, answer);
   // After a failed write the main process explains why.
   if (answer._writeError && !answer._rejected) return hideSaved();
@@ -84,7 +92,7 @@ export async function sendPatch(patch: Patch): Promise<void> {
   if (refused.length > 0) {
     hideSaved();
     refusedReported = { keys: refused, at: performance.now() };
-    const message = SettingsNav.rejectionText(refused, patch);
+    const message = refusal ?? SettingsNav.rejectionText(refused, patch);
     return showStatus(message, { sticky: true, kind: "warning", key: refusalKey(refused) });
   }
   if (unsaved.length > 0) return;
@@ -107,7 +115,11 @@ function refusalKey(keys: readonly string[]): string {
   return `refused ${keys.join()}`;
 }
 
-function enqueue(ids: readonly string[], save: () => Promise<void>): Promise<void> {
+function enqueue(
+  ids: readonly string[],
+  save: () => Promise<void>,
+  failure = "Couldn’t save that change. Try again.",
+): Promise<void> {
   const commit = { ids };
   commitsOpen.add(commit);
   commitChain = commitChain
@@ -115,7 +127,7 @@ function enqueue(ids: readonly string[], save: () => Promise<void>): Promise<voi
     .catch((error: unknown) => {
       log.error("save failed:", error);
       hideSaved();
-      showStatus("Couldn’t save that change. Try again.", { sticky: true, kind: "error" });
+      showStatus(failure, { sticky: true, kind: "error" });
     })
     .finally(() => commitsOpen.delete(commit));
   return commitChain;

@@ -32,6 +32,10 @@ export const FIELDS: ReadonlyMap<string, Stored> = new Map<string, Stored>([
   ["vocabulary", (it) => it.vocabulary],
   ["cleanup-level", (it) => it.dictationCleanupLevel],
   ["dictation-style", (it) => it.dictationStyle],
+  ["tts-provider", ({ tts }) => tts.provider],
+  ["tts-rate", ({ tts }) => String(tts.rate ?? 1)],
+  ["moxel-language", (it) => it.moxelLanguage],
+  ["stt-language", (it) => it.sttLanguage],
   ["provider", (it) => it.provider],
   ["smart-model", (it) => tiersOf(it.provider)["smart"] ?? defaultSmartModel(it.provider)],
 ]);
@@ -40,7 +44,7 @@ export function patchFor(ids: readonly string[]): Patch {
   return SettingsNav.pickPatch(buildSettingsPatch(ids), SettingsNav.patchKeysFor(ids));
 }
 
-/** The store merges `account` and `models`, so they hold only what was edited. */
+/** The store merges `account`, `tts` and `models`, so they hold only what was edited. */
 function buildSettingsPatch(ids: readonly string[]): Patch {
   const line = (id: string, max: number) => cutText(field(id).value.trim(), max);
   const edited = PROFILE_FIELDS.filter(([id]) => ids.includes(id));
@@ -54,6 +58,12 @@ function buildSettingsPatch(ids: readonly string[]): Patch {
     vocabulary: line("vocabulary", 2000),
     dictationCleanupLevel: field("cleanup-level").value || "medium",
     dictationStyle: field("dictation-style").value || "auto",
+    tts: {
+      ...(ids.includes("tts-provider") && { provider: field("tts-provider").value }),
+      ...(ids.includes("tts-rate") && { rate: Number(field("tts-rate").value) }),
+    },
+    moxelLanguage: field("moxel-language").value || "auto",
+    sttLanguage: field("stt-language").value || "auto",
     provider: field("provider").value,
     models: modelOverride(field("provider").value, field("smart-model").value),
   };

@@ -1,7 +1,7 @@
 /**
- * NAME     provider: the Developer page's API key and model rows
+ * NAME     provider: the rows of the developer's own API keys, and the model row
  * PURPOSE  A key travels on its own channel and is never read back.
- * SCOPE    bindProviderKey, fillProviderRows, needsKey
+ * SCOPE    bindKeys, fillProviderRows, needsKey
  */
 import type { Provider, PublicSettings } from "#bridge/types/settings.ts";
 import { make } from "#page/lib/dom/make.ts";
@@ -10,20 +10,33 @@ import { pageState } from "../page-state.ts";
 import { commitControl, flashSaved, isBeingSaved } from "../saving/index.ts";
 import { showStatus } from "../status.ts";
 
+/** Maps each key's field to the provider that the key is for. */
+const KEY_FIELDS = new Map([
+  ["apikey", () => field("provider").value],
+  ["tts-key", () => "cartesia"],
+]);
+
 export function needsKey(provider: Provider): boolean {
   return provider === "anthropic" || provider === "openai";
 }
 
-export function bindProviderKey(): void {
-  const save = () => void commitControl("apikey", commitProviderKey);
-  byId("apikey").addEventListener("change", save);
-  byId("apikey").addEventListener("keydown", ({ key }) => key === "Enter" && save());
-  byId("apikey-clear").addEventListener("click", () => void commitControl("apikey", removeKey));
+export function bindKeys(): void {
+  for (const id of KEY_FIELDS.keys()) {
+    const save = () => void commitControl(id, () => commitKey(id));
+    byId(id).addEventListener("change", save);
+    byId(id).addEventListener("keydown", ({ key }) => key === "Enter" && save());
+    byId(`${id}-clear`).addEventListener(
+      "click",
+      () => void commitControl(id, () => removeKey(id)),
+    );
+  }
 }
 
-export function fillProviderRows({ provider, keysStatus }: PublicSettings): void {
+export function fillProviderRows({ provider, tts, keysStatus }: PublicSettings): void {
   rowOf("apikey").hidden = !needsKey(provider);
-  syncKeyField(provider in keysStatus);
+  rowOf("tts-key").hidden = tts.provider !== "cartesia";
+  syncKeyField("apikey", provider in keysStatus);
+  syncKeyField("tts-key", "cartesia" in keysStatus);
   if (isBeingSaved("smart-model")) return;
   const choices = pageState.catalogue[provider]?.choices ?? [];
   rowOf("smart-model").hidden = choices.length === 0;
@@ -32,30 +45,30 @@ export function fillProviderRows({ provider, keysStatus }: PublicSettings): void
 }
 
 /** A blank field leaves the stored key alone. */
-async function commitProviderKey(): Promise<void> {
-  const key = field("apikey").value.trim();
+async function commitKey(id: string): Promise<void> {
+  const key = field(id).value.trim();
   if (key === "") return;
-  if (!(await setKey(key))) throw new Error("the key was not stored");
-  field("apikey").value = "";
+  if (!(await setKey(id, key))) throw new Error("the key was not stored");
+  field(id).value = "";
   flashSaved();
 }
 
-async function removeKey(): Promise<void> {
-  if (await setKey(null)) throw new Error("the key was not removed");
-  field("apikey").value = "";
+async function removeKey(id: string): Promise<void> {
+  if (await setKey(id, null)) throw new Error("the key was not removed");
+  field(id).value = "";
   showStatus("Key removed from this device.");
 }
 
 /** Returns whether the provider has a key afterwards. */
-async function setKey(key: string | null): Promise<boolean> {
-  const provider = field("provider").value;
+async function setKey(id: string, key: string | null): Promise<boolean> {
+  const provider = KEY_FIELDS.get(id)?.() ?? "";
   const keysStatus = await window.ov.keysSet({ [provider]: key });
   if (pageState.settings) pageState.settings = { ...pageState.settings, keysStatus };
-  syncKeyField(provider in keysStatus);
+  syncKeyField(id, provider in keysStatus);
   return provider in keysStatus;
 }
 
-function syncKeyField(isStored: boolean): void {
-  byId("apikey").setAttribute("placeholder", isStored ? "Key saved…" : "Paste your API key");
-  byId("apikey-clear").hidden = !isStored;
+function syncKeyField(id: string, isStored: boolean): void {
+  byId(id).setAttribute("placeholder", isStored ? "Key saved…" : "Paste your API key");
+  byId(`${id}-clear`).hidden = !isStored;
 }

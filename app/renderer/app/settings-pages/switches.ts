@@ -17,6 +17,7 @@ type KeyOf<Value> = {
 const SWITCHES = new Map<string, KeyOf<boolean> | "talk" | "voice">([
   ["moxel-life", "moxelLife"],
   ["web-search", "webSearch"],
+  ["greet-on-open", "greetOnOpen"],
   ["auto-update", "autoUpdate"],
   ["talk-enabled", "talk"],
   ["mark-hold", "markHold"],
@@ -28,11 +29,11 @@ const SWITCHES = new Map<string, KeyOf<boolean> | "talk" | "voice">([
   ["dictation-screen", "dictationScreenContext"],
   ["smart", "smart"],
   ["plain-code", "plainCode"],
+  ["collect-training", "collectTraining"],
 ]);
 
 const RADIO_GROUPS = new Map<string, KeyOf<string>>([
   ["moxel-size", "moxelSize"],
-  ["moxel-look", "moxelLook"],
 ]);
 
 export function bindSwitches(): void {

@@ -6,10 +6,11 @@
 import { make } from "#page/lib/dom/make.ts";
 import type { AccountMenuItem } from "#page/lib/settings/settings-nav/account.ts";
 import { SettingsNav } from "#page/lib/settings/settings-nav/index.ts";
-import { signIn, signOut } from "../account.ts";
+import { signInOnAccountPage } from "../account/index.ts";
+import { signOut } from "../account/sign-in.ts";
 import { byId } from "../elements.ts";
 import { pageState } from "../page-state.ts";
-import { hasPage, showSettingsPage } from "./pages.ts";
+import { showSettingsPage } from "./pages.ts";
 import { createListKeys } from "./type-ahead.ts";
 
 const ACCOUNT_MENU_EXIT_MS = 120;
@@ -75,10 +76,7 @@ function buildAccountMenu(): void {
   byId("set-menu-head").hidden = !auth?.signedIn;
   byId("set-menu-name").textContent = name;
   byId("set-menu-email").textContent = auth?.email === name ? "" : (auth?.email ?? "");
-  const offered = SettingsNav.accountMenuItems(auth).filter(
-    (item) => "separator" in item || item.action !== "usage" || hasPage("usage"),
-  );
-  byId("set-menu-items").replaceChildren(...offered.map(makeItem));
+  byId("set-menu-items").replaceChildren(...SettingsNav.accountMenuItems(auth).map(makeItem));
 }
 
 function makeItem(item: AccountMenuItem): HTMLElement {
@@ -92,7 +90,7 @@ function makeItem(item: AccountMenuItem): HTMLElement {
 
 function runAccountMenu(action: Action): void {
   closeAccountMenu(action !== "sign-in");
-  if (action === "sign-out") return void signOut();
-  showSettingsPage(action === "sign-in" ? "profile" : action);
-  if (action === "sign-in") void signIn();
+  if (action === "sign-out") void signOut();
+  else if (action === "sign-in") void signInOnAccountPage();
+  else showSettingsPage(action);
 }

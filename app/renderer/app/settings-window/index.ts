@@ -5,7 +5,7 @@
  * NOTES    Settings fills the whole window and stays drawn while the window is hidden.
  */
 import { SettingsNav } from "#page/lib/settings/settings-nav/index.ts";
-import { refreshAccount } from "../account.ts";
+import { refreshAccount } from "../account/page.ts";
 import { closeListBoxes, isListBoxOpen } from "../controls/select-box.ts";
 import { byId } from "../elements.ts";
 import { discardCommits, flushCommits } from "../saving/index.ts";
@@ -42,7 +42,7 @@ export function startSettingsWindow(): void {
   });
   window.addEventListener("focus", () => {
     document.body.classList.remove("is-inactive");
-    void refreshShownPage(); // grants and the login item change in the system's settings
+    void populateSettings(); // grants, the calendar and settings can change outside this window
   });
   showOpeningPage();
 }

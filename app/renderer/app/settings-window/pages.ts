@@ -1,26 +1,32 @@
 /**
  * NAME     pages: shows one page of Settings and refreshes its content
  * PURPOSE  The sidebar changes the page by click, by arrow keys and by typing a page's name.
- * SCOPE    bindTabs, showSettingsPage, showOpeningPage, refreshShownPage, hasPage
+ * SCOPE    bindTabs, showSettingsPage, showOpeningPage, refreshShownPage
  */
 import { attempt } from "#page/lib/common/attempt.ts";
 import { createLog } from "#page/lib/common/log.ts";
 import { SettingsNav } from "#page/lib/settings/settings-nav/index.ts";
-import { refreshAccount } from "../account.ts";
+import { accountView, refreshAccount } from "../account/page.ts";
+import { clearRefusal } from "../account/sign-in.ts";
 import { byId } from "../elements.ts";
 import { refreshLoginItem } from "../settings-pages/general.ts";
+import { refreshKeptRow } from "../settings-pages/kept-row.ts";
+import { refreshTrainingStatus } from "../settings-pages/fine-tuning.ts";
 import { refreshPermissions } from "../settings-pages/permissions.ts";
 import { renderShortcuts } from "../settings-pages/shortcuts.ts";
+import { refreshWordLists } from "../settings-pages/vocabulary.ts";
 import { createListKeys } from "./type-ahead.ts";
 
 const log = createLog("settings");
 
 /** What a page shows that can change outside it. */
 const REFRESHERS = new Map<string | null, () => void | Promise<void>>([
-  ["profile", refreshAccount],
+  ["profile", refreshKeptRow],
   ["general", refreshLoginItem],
   ["shortcuts", renderShortcuts],
   ["permissions", refreshPermissions],
+  ["notetaker", refreshWordLists],
+  ["providers", refreshTrainingStatus],
 ]);
 
 let settingsPage: string | null = null;
@@ -30,8 +36,6 @@ const visibleTabs = () => [
 ];
 const pageOf = (tab: HTMLElement) => tab.dataset["page"] ?? "";
 const storage = () => attempt(() => window.sessionStorage);
-
-export const hasPage = (page: string): boolean => visibleTabs().map(pageOf).includes(page);
 
 export function bindTabs(): void {
   const tabFor = createListKeys(SettingsNav.tabStep);
@@ -62,7 +66,12 @@ export function showSettingsPage(wanted: string, { force = false, focusTab = fal
     byId(`page-${page}`).dataset["title"] ?? SettingsNav.pageTitle(page);
   document.title = SettingsNav.windowTitle(page);
   SettingsNav.writeLastPage(storage(), page);
-  if (hasChanged) byId("set-body").scrollTop = 0;
+  if (hasChanged) {
+    byId("set-body").scrollTop = 0;
+    if (page !== "profile") clearRefusal();
+    if (page === "usage") accountView.revealUsage = true;
+    if (page === "usage" || page === "profile") void refreshAccount();
+  }
   if (hasChanged || force) void refreshShownPage();
   if (focusTab) byId(`tab-${page}`).focus();
 }

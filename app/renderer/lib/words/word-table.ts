@@ -270,6 +270,7 @@ export const WORDS = deepFreeze({
     "The panel during a turn: listening, then thinking, then speaking",
   ),
   "settings.voice-live": page("Live. Just talk. To interrupt a reply, press Stop or hold {talk}."),
+  "settings.voice-system": markup("Mac voice (no key needed)", "Windows voice (no key needed)"),
   "settings.web-lookups-tip": markup(
     "Lets a typed question be looked up on the web. Questions you ask with {talk} never are.",
   ),

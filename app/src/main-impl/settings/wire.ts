@@ -69,6 +69,7 @@ export function wireSettings(root: Root): SavedData {
     settings,
     live: liveSettings,
     packaged: isRealPackaged(),
+    accountEpoch: () => state.accountEpoch,
     home: homedir(),
     nativeOnlyLacks: root.status.nativeOnlyLacks,
   });

@@ -55,6 +55,18 @@ export function initials(name: unknown): string {
   return letters.filter((_, index) => index === 0 || index === letters.length - 1).join("");
 }
 
+/** The letters of the profile's photo tile. */
+export function profileInitials(account: StoredSettings["account"], displayName: string): string {
+  const { firstName = "", lastName = "", email = "" } = account;
+  const first = ([letter = ""]: string) => letter.toUpperCase();
+  const words = displayName.trim().split(/\s+/).slice(0, 2);
+  return (
+    [firstName.trim(), lastName.trim()].map(first).join("") ||
+    words.map(first).join("") ||
+    first(email.trim())
+  );
+}
+
 export function accountMenuItems(auth: Auth): AccountMenuItem[] {
   const pages: AccountMenuItem[] = [
     { label: "Account", action: "profile" },

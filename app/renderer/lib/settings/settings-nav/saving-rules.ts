@@ -29,10 +29,14 @@ const CHOSEN_FIELDS = new Map<string, SettingKey>([
   ["provider", "provider"],
   ["cleanup-level", "dictationCleanupLevel"],
   ["dictation-style", "dictationStyle"],
+  ["tts-provider", "tts"],
+  ["tts-rate", "tts"],
+  ["moxel-language", "moxelLanguage"],
+  ["stt-language", "sttLanguage"],
 ]);
 
 /** The store merges these records, so only the fields that were sent can be compared. */
-const MERGED_KEYS = new Set(["account", "models", "talk", "voice"]);
+const MERGED_KEYS = new Set(["account", "cua", "models", "talk", "tts", "voice"]);
 
 export function patchKeysFor(ids: Iterable<string>): SettingKey[] {
   return [

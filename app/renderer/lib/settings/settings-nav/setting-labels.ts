@@ -33,6 +33,11 @@ export const SETTING_LABELS: ReadonlyMap<string, string> = new Map<keyof StoredS
   ["autoUpdate", "Check for updates"],
   ["smart", "Smart model"],
   ["plainCode", "Plain code"],
+  ["greetOnOpen", "Say hello when Ottervale opens"],
+  ["tts", "Moxel’s voice"],
+  ["moxelLanguage", "Answer in"],
+  ["sttLanguage", "Listen for"],
+  ["collectTraining", "Collect training samples"],
 ]);
 
 export const ACCOUNT_FIELD_LABELS: ReadonlyMap<string, string> = new Map([

@@ -26,6 +26,7 @@ function setUp({ packaged = false } = {}) {
     settings,
     live,
     packaged,
+    accountEpoch: () => 2,
     home: folder("home"),
     nativeOnlyLacks: () => ["the bar"],
   });

@@ -9,6 +9,7 @@ import type { ChannelRegistry, Send, SenderCheck } from "#main/app/channel-regis
 import { underAllowedRoot } from "#main/services/security/allowed-roots.ts";
 import { createLog } from "#main/shared/log.ts";
 import { isRecord, type UnknownRecord } from "#main/shared/values.ts";
+import { ACCOUNT_SCOPED_KEYS } from "../account-part.ts";
 import { refuseForBuild, rendererSettable, validateSettingsPatch } from "../schema/index.ts";
 import type { SettingsStore } from "../types.ts";
 import type { LiveSettings } from "./live-effects.ts";
@@ -22,6 +23,8 @@ export interface SettingsIpcDeps {
   settings: SettingsStore;
   live: Pick<LiveSettings, "save">;
   packaged: boolean;
+  /** Changes whenever another account's settings become current. */
+  accountEpoch: () => number;
   /** The user's home folder. */
   home: string;
   /** Lists what native-only mode would lack under these settings. The mode is refused until the list is empty. */
@@ -48,14 +51,21 @@ export function registerSettingsIpc(deps: SettingsIpcDeps): void {
   }
   const settable = rendererSettable({ packaged });
   const NOTHING = {};
+  const publicSettings = () => ({
+    ...settings.getSettingsPublic(),
+    accountEpoch: deps.accountEpoch(),
+  });
 
-  channels.handle("prefs:get", fromTrustedFrame, () => settings.getSettingsPublic(), NOTHING);
+  channels.handle("prefs:get", fromTrustedFrame, publicSettings, NOTHING);
 
   channels.handle(
     "prefs:set",
     fromTrustedFrame,
-    (_event, patch) => {
-      const sent = isRecord(patch) ? patch : {};
+    (_event, patch, epoch) => {
+      const sent = isRecord(patch) ? { ...patch } : {};
+      // The page has not heard of the new account yet; its fields still show the previous one's.
+      if (epoch !== undefined && epoch !== deps.accountEpoch())
+        for (const key of ACCOUNT_SCOPED_KEYS) delete sent[key];
       const current = settings.getSettings();
       const { clean, rejected } = validateSettingsPatch(sent, settable, current);
       rejected.push(...refuseForBuild(clean, { packaged }));
@@ -74,11 +84,11 @@ export function registerSettingsIpc(deps: SettingsIpcDeps): void {
       const lacks = wantsNativeOnly ? deps.nativeOnlyLacks({ ...current, ...clean }) : [];
       if (lacks.length > 0) refuse("nativeOnly");
       if (Object.keys(clean).length > 0) live.save(clean, "user");
-      if (rejected.length === 0) return settings.getSettingsPublic();
+      if (rejected.length === 0) return publicSettings();
       const message =
         lacks.length > 0 ? `${REFUSED} ${NATIVE_ONLY_NEEDS} ${lacks.join(", ")}.` : REFUSED;
       send("notice", { message, kind: "warning", rejected });
-      return { ...settings.getSettingsPublic(), _rejected: rejected };
+      return { ...publicSettings(), _rejected: rejected };
     },
     NOTHING,
   );

@@ -7,6 +7,7 @@
 import { isAbsolute, win32 } from "node:path";
 import { hostSystem } from "#main/shared/system.ts";
 import { isRecord, type UnknownRecord } from "#main/shared/values.ts";
+import { MOXEL_LANGUAGES } from "#page/lib/words/languages.ts";
 import {
   CLEANUP_LEVELS,
   DEFAULTS,
@@ -129,10 +130,7 @@ export function isAccelerator(value: unknown): boolean {
 }
 
 /** The languages Moxel can speak. */
-export const MOXEL_LANGUAGE_CODES =
-  "ar bg bn cs da de el en es fi fr gu he hi hr hu id it ja kn ko ml mr ms nl no pa pl pt ro ru sk sv ta te th tl tr uk ur vi zh".split(
-    " ",
-  );
+export const MOXEL_LANGUAGE_CODES: readonly string[] = MOXEL_LANGUAGES.map(({ code }) => code);
 
 const switches = Object.entries(DEFAULTS)
   .filter(([, usual]) => typeof usual === "boolean")

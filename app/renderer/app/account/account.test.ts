@@ -1,0 +1,120 @@
+import { beforeEach, expect, test, vi } from "vitest";
+import type { AccountStatus, SignInAnswer } from "#bridge/types/account.ts";
+import type { MainSurfaces } from "#page/bridges.ts";
+import markup from "../../index.html?raw";
+import { byId } from "../elements.ts";
+import { pageState } from "../page-state.ts";
+import { showSettingsPage } from "../settings-window/pages.ts";
+import { startAccount } from "./index.ts";
+import { refreshAccount } from "./page.ts";
+
+const ADA: AccountStatus = { signedIn: true, email: "ada@ottervale.example", canDelete: true };
+const BEA: AccountStatus = { signedIn: true, email: "bea@ottervale.example" };
+const NOBODY: AccountStatus = { signedIn: false };
+const ROWS = ["signed-out", "email-row", "pending", "signed-in", "delete-row"];
+
+const listeners = new Map<string, (payload: unknown) => void>();
+const ov = {
+  on: (channel: string, listener: (payload: unknown) => void) => listeners.set(channel, listener),
+  authStatus: vi.fn(async () => NOBODY),
+  authUsage: vi.fn(async (): Promise<object> => ({ ok: true, credits: { limit: 100, used: 10 } })),
+  authSignIn: vi.fn(async (): Promise<SignInAnswer> => ({ ok: true, email: null })),
+  authCancelSignIn: vi.fn(async () => {}),
+  authSignOut: vi.fn(async (): Promise<object> => ({ ok: true })),
+  authDeleteAccount: vi.fn(async (): Promise<object> => ({ ok: true })),
+  settingsGet: async () => Promise.reject(new Error("not read here")),
+  modelsCatalogue: async () => ({}),
+  vaultKeptRow: async () => null,
+};
+
+const shownRows = () => ROWS.filter((row) => !byId(`managed-${row}`).hidden);
+const press = (id: string) => byId(id).click();
+const says = () => [byId("set-status").textContent, byId("notice").textContent.trim()].join("");
+
+beforeEach(async () => {
+  vi.clearAllMocks();
+  vi.spyOn(console, "warn").mockImplementation(() => {});
+  vi.spyOn(console, "error").mockImplementation(() => {});
+  document.body.innerHTML = markup.slice(markup.indexOf("<div"), markup.indexOf("<script"));
+  Object.assign(window, { ov } as unknown as MainSurfaces);
+  pageState.auth = null;
+  startAccount();
+  showSettingsPage("profile");
+});
+
+async function signedInAs(auth: AccountStatus): Promise<void> {
+  ov.authStatus.mockResolvedValue(auth);
+  await refreshAccount();
+}
+
+test("the page leads with signing in, and with the profile once that is done", async () => {
+  const leads = () => byId("acct-row").nextElementSibling?.id;
+  expect([shownRows(), leads()]).toEqual([["signed-out", "email-row"], "profile-row"]);
+  await signedInAs(ADA);
+  expect([shownRows(), leads()]).toEqual([["signed-in", "delete-row"], "vault-kept-row"]);
+  expect(byId("managed-email").textContent).toBe(ADA.email);
+  await signedInAs(BEA);
+  expect(shownRows()).toEqual(["signed-in"]);
+  await signedInAs(NOBODY);
+  expect([shownRows(), leads()]).toEqual([["signed-out", "email-row"], "profile-row"]);
+});
+
+test("of two reads, the later one is shown, and no account sees another's usage", async () => {
+  await signedInAs(ADA);
+  expect(byId("usage-root").dataset["state"]).toBe("ready");
+  let answerFirst = (_: AccountStatus) => {};
+  ov.authStatus.mockReturnValueOnce(new Promise((resolve) => (answerFirst = resolve)));
+  const first = refreshAccount();
+  ov.authUsage.mockImplementationOnce(async () => {
+    expect(byId("usage-root").dataset["state"]).toBe("loading");
+    throw new Error("offline");
+  });
+  await signedInAs(BEA);
+  answerFirst(ADA);
+  await first;
+  expect([pageState.auth, byId("usage-root").dataset["state"]]).toEqual([BEA, "error"]);
+});
+
+test("a browser sign-in shows its code and Cancel; cancelling it says nothing", async () => {
+  let answer = (_: SignInAnswer) => {};
+  ov.authSignIn.mockReturnValueOnce(new Promise((resolve) => (answer = resolve)));
+  press("managed-sign-in");
+  listeners.get("auth:pending")?.({ confirmCode: "K7QX" });
+  expect([shownRows(), byId("auth-code").textContent]).toEqual([["pending"], "K7QX"]);
+  expect(document.activeElement?.id).toBe("managed-cancel");
+  press("managed-cancel");
+  expect(ov.authCancelSignIn).toHaveBeenCalledOnce();
+  answer({ ok: false, error: "sign_in_cancelled" });
+  await vi.waitFor(() => expect(shownRows()).toEqual(["signed-out", "email-row"]));
+  expect([byId("auth-code").textContent, says()]).toEqual(["", ""]);
+  expect(document.activeElement?.id).toBe("managed-sign-in");
+});
+
+test("a refused sign-in stays on the page until the user leaves it", async () => {
+  const line = byId("managed-signed-out-line");
+  const usual = line.textContent;
+  ov.authSignIn.mockResolvedValueOnce({ ok: false, error: "sign_in_timeout" });
+  press("managed-sign-in");
+  await vi.waitFor(() => expect(line.textContent).toContain("timed out"));
+  showSettingsPage("general");
+  expect(line.textContent).toBe(usual);
+});
+
+test.each([
+  { button: "sign-out", answer: { ok: false, error: "notes_running" }, told: "Stop taking notes" },
+  { button: "sign-out", answer: null, told: "Couldn’t sign you out" },
+  { button: "delete", answer: { ok: false, reason: "busy" }, told: "" },
+  { button: "delete", answer: { ok: false, reason: "signed-out" }, told: "Sign in first" },
+  { button: "delete", answer: { ok: false, reason: "notes_running" }, told: "Stop taking notes" },
+  { button: "delete", answer: null, told: "Couldn’t start deleting" },
+])("$button answered by $answer", async ({ button, answer, told }) => {
+  await signedInAs(ADA);
+  const call = button === "delete" ? ov.authDeleteAccount : ov.authSignOut;
+  if (answer) call.mockResolvedValueOnce(answer);
+  else call.mockRejectedValueOnce(new Error("gone"));
+  press(`managed-${button}`);
+  await vi.waitFor(() => expect(call).toHaveBeenCalledOnce());
+  await vi.waitFor(() => expect(says()).toContain(told));
+  expect(shownRows()).toContain("signed-in");
+  if (!told) expect(says()).toBe("");
+});

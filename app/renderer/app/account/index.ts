@@ -1,0 +1,43 @@
+/**
+ * NAME     account: starts the Account and Usage pages
+ * PURPOSE  A refused request anywhere in the window leads here to sign in. Changing account clears the
+ *          previous conversation.
+ * SCOPE    startAccount; actionFor, for code that shows a refusal
+ */
+import { UsageView } from "#page/lib/account/usage-view/index.ts";
+import { byId } from "../elements.ts";
+import { forgetConversation } from "../exchanges.ts";
+import { showSettingsPage } from "../settings-window/pages.ts";
+import type { NoticeAction } from "../status.ts";
+import { clearTalkPage } from "../talk-page.ts";
+import { bindDeleteAccount } from "./delete-account.ts";
+import { paintAccount, refreshAccount } from "./page.ts";
+import { bindSignIn, startSignIn } from "./sign-in.ts";
+import { startUpdates, UPDATE } from "./updates.ts";
+
+const SIGN_IN: NoticeAction = { label: "Sign in", run: signInOnAccountPage };
+
+export function startAccount(): void {
+  byId("page-usage").append(UsageView.createRoot(document));
+  bindSignIn();
+  bindDeleteAccount();
+  startUpdates();
+  byId("usage-sign-in").addEventListener("click", () => void signInOnAccountPage());
+  for (const id of ["usage-retry", "usage-refresh"])
+    byId(id).addEventListener("click", () => void refreshAccount());
+  paintAccount();
+  window.ov.on("auth:changed", () => {
+    forgetConversation();
+    clearTalkPage();
+  });
+}
+
+export function actionFor(action: string | null | undefined): NoticeAction | undefined {
+  if (action === "sign-in") return SIGN_IN;
+  return action === "update" ? UPDATE : undefined;
+}
+
+export async function signInOnAccountPage(): Promise<void> {
+  showSettingsPage("profile");
+  await startSignIn();
+}

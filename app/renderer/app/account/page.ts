@@ -1,0 +1,108 @@
+/**
+ * NAME     page: reads who is signed in, and paints the Account and Usage pages
+ * PURPOSE  Every place that shows the account follows the latest answer about it.
+ * SCOPE    refreshAccount, paintAccount, and accountView, the state that sign-in.ts changes
+ */
+import type { AccountAnswer } from "#bridge/types/account.ts";
+import { UsageView } from "#page/lib/account/usage-view/index.ts";
+import { createLog } from "#page/lib/common/log.ts";
+import { SettingsNav } from "#page/lib/settings/settings-nav/index.ts";
+import { paintFooter } from "../appearance.ts";
+import { byId, field, rowOf } from "../elements.ts";
+import { pageState } from "../page-state.ts";
+
+const log = createLog("account");
+
+export const accountView = {
+  /** A browser sign-in is waiting for the user. */
+  signingIn: false,
+  /** The Usage page was opened since its figures last played in. */
+  revealUsage: false,
+  /** Null while signed out and until the first answer. */
+  usage: null as AccountAnswer | null,
+};
+
+/** Incremented by every read, so that only the latest answer is shown. */
+let reading = 0;
+
+/** Never rejects. A status that cannot be read keeps what the page shows. */
+export async function refreshAccount(): Promise<void> {
+  const mine = ++reading;
+  try {
+    const auth = await window.ov.authStatus();
+    if (mine !== reading) return;
+    if (SettingsNav.identityChanged(SettingsNav.identityOf(pageState.auth), auth))
+      accountView.usage = null;
+    pageState.auth = auth;
+    paintAccount();
+    if (!auth.signedIn) return;
+    const usage = await readUsage();
+    if (mine !== reading) return;
+    accountView.usage = usage;
+    paintUsage();
+  } catch (error) {
+    log.warn("status failed:", error);
+  }
+}
+
+async function readUsage(): Promise<AccountAnswer> {
+  try {
+    return await window.ov.authUsage();
+  } catch (error) {
+    log.warn("usage failed:", error);
+    return { ok: false, error: "failed" };
+  }
+}
+
+export function paintAccount(): void {
+  const { signedIn = false, email, canDelete } = pageState.auth ?? {};
+  const { signingIn } = accountView;
+  const focused = document.activeElement;
+  byId("acct-lede").hidden = signedIn;
+  byId("managed-signed-out").hidden = signedIn || signingIn;
+  byId("managed-email-row").hidden = signedIn || signingIn;
+  byId("managed-pending").hidden = !signingIn;
+  byId("managed-signed-in").hidden = !signedIn;
+  byId("managed-delete-row").hidden = !signedIn || canDelete !== true;
+  byId("managed-email").textContent = email || "Signed in";
+  field("pf-email").value = signedIn ? (email ?? "") : "";
+  rowOf("pf-email").hidden = pageState.auth?.signedIn === false;
+  paintVoiceSignIn(signedIn);
+  paintOrder();
+  keepFocus(focused);
+  paintFooter();
+  paintUsage();
+}
+
+/** Moves the section in the document itself, so that the Tab key follows what is seen. */
+function paintOrder(): void {
+  const [section, profile] = [byId("acct-row"), byId("profile-row")];
+  const leads = SettingsNav.accountOrder(pageState.auth)[0] === "account";
+  if (leads === (section.nextElementSibling === profile)) return;
+  if (leads) profile.before(section);
+  else profile.after(section);
+}
+
+/** A button that disappears with its row hands the focus to the section's next one. */
+function keepFocus(focused: Element | null): void {
+  const section = byId("acct-row");
+  if (!(focused instanceof HTMLElement) || !section.contains(focused)) return;
+  const isHidden = (element: Element) => element.closest("[hidden]") !== null;
+  if (!isHidden(focused)) return focused.focus();
+  [...section.querySelectorAll("button")].find((button) => !isHidden(button))?.focus();
+}
+
+function paintVoiceSignIn(signedIn: boolean): void {
+  byId("voice-signin-note").hidden = signedIn;
+  const voice = byId("tts-provider").querySelector('option[value="managed"]');
+  if (voice) voice.textContent = signedIn ? "Ottervale voice" : "Ottervale voice (sign-in)";
+}
+
+function paintUsage(): void {
+  const { auth } = pageState;
+  const { usage, revealUsage } = accountView;
+  const result = auth?.signedIn === false ? { signedOut: true } : usage;
+  const reveal = revealUsage && usage?.ok === true;
+  UsageView.render(byId("usage-root"), result, document, { reveal });
+  if (reveal) accountView.revealUsage = false;
+}

@@ -1,0 +1,98 @@
+/**
+ * NAME     sign-in: signs in by browser or emailed code, and signs out
+ * PURPOSE  Edits are saved first, because they belong to the account that is being left.
+ * SCOPE    bindSignIn, startSignIn, signOut
+ */
+import { createEmailSignIn, FORM_CLASSES } from "#page/lib/account/email-sign-in.ts";
+import { createLog } from "#page/lib/common/log.ts";
+import { SettingsNav } from "#page/lib/settings/settings-nav/index.ts";
+import { byId } from "../elements.ts";
+import { flushCommits } from "../saving/index.ts";
+import { readSettingsAgain } from "../settings-pages/fill.ts";
+import { showStatus } from "../status.ts";
+import { accountView, paintAccount, refreshAccount } from "./page.ts";
+import { UPDATE, update } from "./updates.ts";
+
+const log = createLog("account");
+
+const NOTES_RUNNING = "Stop taking notes before you sign out.";
+const SIGN_OUT_FAILED = "Couldn’t sign you out. Try again.";
+
+let refusal: ReturnType<typeof SettingsNav.signInLine> | null = null;
+
+export function bindSignIn(): void {
+  refusal = SettingsNav.signInLine(byId("managed-signed-out-line"));
+  byId("managed-sign-in").addEventListener("click", () => void startSignIn());
+  byId("managed-cancel").addEventListener("click", () => void window.ov.authCancelSignIn());
+  byId("managed-sign-out").addEventListener("click", () => void signOut());
+  mountEmailSignIn("managed-email-form", "account");
+  mountEmailSignIn("usage-email-form", "usage");
+  window.ov.on("auth:pending", ({ confirmCode }) => {
+    byId("auth-code").textContent = confirmCode;
+  });
+}
+
+/** The refusal of a browser sign-in stays until the next one, or until the user leaves the page. */
+export function clearRefusal(): void {
+  refusal?.clear();
+}
+
+/** Show the Account page first: it has the code to compare, and Cancel. */
+export async function startSignIn(): Promise<void> {
+  if (accountView.signingIn) return;
+  accountView.signingIn = true;
+  clearRefusal();
+  paintAccount();
+  byId("managed-cancel").focus();
+  await flushCommits();
+  const answer = await window.ov.authSignIn().catch((error: unknown) => {
+    log.warn("sign-in failed:", error);
+    return { ok: false, error: "sign_in_failed" } as const;
+  });
+  accountView.signingIn = false;
+  byId("auth-code").textContent = "";
+  paintAccount();
+  if (answer.ok) return readAccountAgain();
+  if (answer.error === "client_update_required")
+    showStatus(SettingsNav.signInErrorText(answer.error), { kind: "warning", action: UPDATE });
+  else refusal?.show(answer.error); // a cancelled sign-in has no text
+}
+
+export async function signOut(): Promise<void> {
+  await flushCommits();
+  const answer = await window.ov.authSignOut().catch((error: unknown) => {
+    log.warn("sign-out failed:", error);
+    return { ok: false, error: "failed" } as const;
+  });
+  if (!answer.ok) {
+    const message = answer.error === "notes_running" ? NOTES_RUNNING : SIGN_OUT_FAILED;
+    showStatus(message, { sticky: true, kind: "warning" });
+    return refreshAccount();
+  }
+  await readAccountAgain();
+}
+
+function mountEmailSignIn(hostId: string, idPrefix: string): void {
+  const { ov } = window;
+  const { el } = createEmailSignIn({
+    doc: document,
+    idPrefix,
+    classes: { ...FORM_CLASSES, primary: FORM_CLASSES.secondary }, // "Continue with Google" is the primary one
+    hiddenEmailLabel: true,
+    api: {
+      start: (address) => ov.authEmailStart(address),
+      verify: (address, code) => flushCommits().then(() => ov.authEmailVerify(address, code)),
+    },
+    errorText: SettingsNav.signInErrorText,
+    fallback: (code) => code === "client_update_required",
+    fallbackLabel: SettingsNav.signInFallbackLabel,
+    onFallback: () => void update(),
+    onSignedIn: () => void readAccountAgain(),
+  });
+  byId(hostId).append(el);
+}
+
+/** The account's own preferences have been loaded by the time a sign-in is answered. */
+async function readAccountAgain(): Promise<void> {
+  await Promise.all([refreshAccount(), readSettingsAgain()]);
+}

@@ -22,18 +22,21 @@ export function paintFooter(): void {
   const name = SettingsNav.footerName(settings, auth);
   byId("set-foot-name").textContent = name;
   byId("set-account-foot").setAttribute("aria-label", SettingsNav.footerLabel(name));
-  for (const tile of document.querySelectorAll(".set-account .ot-avatar"))
+  for (const tile of document.querySelectorAll<HTMLElement>(".set-account .ot-avatar"))
     paintAvatar(tile, SettingsNav.initials(name));
   const { account = {}, userName = "" } = settings ?? {};
   paintAvatar(byId("pf-photo"), SettingsNav.profileInitials(account, userName));
   byId("pf-photo-remove").toggleAttribute("disabled", !account.avatar);
 }
 
-function paintAvatar(tile: Element, initials: string): void {
+function paintAvatar(tile: HTMLElement, initials: string): void {
   const photo = pageState.settings?.account.avatar;
-  if (photo?.startsWith("data:image/"))
-    tile.replaceChildren(make(document, "img", { src: photo, alt: "" }));
-  else tile.replaceChildren(initials || glyph("person", 16));
+  const shown = photo?.startsWith("data:image/")
+    ? make(document, "img", { src: photo, alt: "" })
+    : null;
+  // The letters are drawn by the style sheet, so that the account button's text is the name alone.
+  tile.dataset["initials"] = shown ? "" : initials;
+  tile.replaceChildren(shown ?? (initials ? "" : glyph("person", 16)));
 }
 
 /** Shows Moxel and the window's accent in this colour, and marks its swatch in every colour picker. */

@@ -32,9 +32,7 @@ const SWITCHES = new Map<string, KeyOf<boolean> | "talk" | "voice">([
   ["collect-training", "collectTraining"],
 ]);
 
-const RADIO_GROUPS = new Map<string, KeyOf<string>>([
-  ["moxel-size", "moxelSize"],
-]);
+const RADIO_GROUPS = new Map<string, KeyOf<string>>([["moxel-size", "moxelSize"]]);
 
 export function bindSwitches(): void {
   for (const [id, key] of SWITCHES) {

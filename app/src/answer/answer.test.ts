@@ -63,7 +63,8 @@ test("Stop aborts the answer and any unprompted stream", () => {
 
 test("each lane's prompt carries its own data", () => {
   const transcript = { format: (turns?: number) => `last ${turns}` };
-  const turn = { settings: { userName: "Ada" }, transcript, userText: "Why?", urgent: true };
+  const settings = { userName: "Ada", account: { role: "Editor", company: "Keller & Sons" } };
+  const turn = { settings, transcript, userText: "Why?", urgent: true };
   const material = { persona: "kind", lessonPlan: "1. So" };
   expect(answerPrompt("moxel", turn, { ...material, acting: true })).toEqual({
     id: "answer.moxel",
@@ -72,7 +73,12 @@ test("each lane's prompt carries its own data", () => {
         knowledge: "",
         persona: { text: "kind", userName: "Ada" },
         meetingContext: "",
-        background: { resume: "", jobDescription: "", memoryProfile: "", memoryVolatile: "" },
+        background: {
+          resume: "",
+          jobDescription: "Editor, Keller & Sons",
+          memoryProfile: "",
+          memoryVolatile: "",
+        },
         plainCode: false,
       },
       request: "Why?",

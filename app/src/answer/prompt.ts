@@ -3,13 +3,20 @@
  * PURPOSE  The app sends only data; the gateway supplies the prompt text.
  * SCOPE    answerPrompt and accountInput, for the typed answers, spoken turns, the Notetaker's lanes and the warm-up
  */
+import type { AccountProfile } from "#bridge/types/settings.ts";
 import type { GatewayPrompt } from "#main/providers/types.ts";
 import type { Settings } from "#main/services/settings/types.ts";
 import { FEATURES, TRANSCRIPT_TURNS, type AnswerFeature } from "./features.ts";
 
 export type AccountSettings = Pick<
   Settings,
-  "userName" | "resume" | "jobDescription" | "memoryProfile" | "memoryVolatile" | "plainCode"
+  | "userName"
+  | "account"
+  | "resume"
+  | "jobDescription"
+  | "memoryProfile"
+  | "memoryVolatile"
+  | "plainCode"
 >;
 
 /** Account data included in every prompt. Missing texts are empty. */
@@ -52,7 +59,7 @@ export function accountInput(settings: Partial<AccountSettings>, material: Accou
     meetingContext: text(material.meetingContext),
     background: {
       resume: text(settings.resume),
-      jobDescription: text(settings.jobDescription),
+      jobDescription: text(settings.jobDescription) || jobOf(settings.account),
       memoryProfile: text(settings.memoryProfile),
       memoryVolatile: text(settings.memoryVolatile),
     },
@@ -93,5 +100,9 @@ export function answerPrompt(
 }
 
 const isAnswerFeature = (feature: string): feature is AnswerFeature => FEATURES.has(feature);
+
+/** From the profile, in the form "Editor, Keller & Sons". */
+const jobOf = ({ role, company }: AccountProfile = {}): string =>
+  [role?.trim(), company?.trim()].filter(Boolean).join(", ");
 
 const text = (value: unknown): string => (typeof value === "string" ? value : "");

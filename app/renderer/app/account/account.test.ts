@@ -62,7 +62,7 @@ test("the page leads with signing in, and with the profile once that is done", a
 test("of two reads, the later one is shown, and no account sees another's usage", async () => {
   await signedInAs(ADA);
   expect(byId("usage-root").dataset["state"]).toBe("ready");
-  let answerFirst = (_: AccountStatus) => {};
+  let answerFirst: (it: AccountStatus) => void = () => {};
   ov.authStatus.mockReturnValueOnce(new Promise((resolve) => (answerFirst = resolve)));
   const first = refreshAccount();
   ov.authUsage.mockImplementationOnce(async () => {
@@ -76,7 +76,7 @@ test("of two reads, the later one is shown, and no account sees another's usage"
 });
 
 test("a browser sign-in shows its code and Cancel; cancelling it says nothing", async () => {
-  let answer = (_: SignInAnswer) => {};
+  let answer: (it: SignInAnswer) => void = () => {};
   ov.authSignIn.mockReturnValueOnce(new Promise((resolve) => (answer = resolve)));
   press("managed-sign-in");
   listeners.get("auth:pending")?.({ confirmCode: "K7QX" });

@@ -54,7 +54,9 @@ export const AvatarPick = Object.freeze({ pick, message, AVATAR_CAP, MAX_SOURCE_
 function readAsDataUrl(file: File): Promise<string> {
   return new Promise((resolve, reject) => {
     const reader = new FileReader();
-    reader.addEventListener("load", () => resolve(String(reader.result)));
+    reader.addEventListener("load", () =>
+      resolve(typeof reader.result === "string" ? reader.result : ""),
+    );
     reader.addEventListener("error", () => reject(reader.error ?? new Error("not read")));
     reader.readAsDataURL(file);
   });

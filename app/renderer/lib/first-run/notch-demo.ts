@@ -107,7 +107,7 @@ export function mount(host: HTMLElement, { shape }: { shape: Shape }): NotchDemo
     parts.word.textContent = word;
     host.dataset["stage"] = id;
     parts.status.classList.remove("is-in");
-    void parts.status.offsetWidth; // replays the entrance
+    parts.status.getBoundingClientRect(); // replays the entrance
     parts.status.classList.add("is-in");
   }
 

@@ -53,6 +53,16 @@ test("a save is stored, takes effect at once and comes back without a key", asyn
   expect(notices).toEqual([]);
 });
 
+test("a profile typed for another account is dropped, and the rest of the save is kept", async () => {
+  const { page, settings } = setUp();
+  const sent = { resume: "I keep bees.", moxelSkin: "coral" };
+  const answer = await page.ask("prefs:set", sent, 1);
+  expect(answer).toMatchObject({ resume: "", moxelSkin: "coral", accountEpoch: 2 });
+  expect(answer).not.toHaveProperty("_rejected");
+  await page.ask("prefs:set", sent, 2);
+  expect(settings.getSettings().resume).toBe("I keep bees.");
+});
+
 test.each([
   {
     why: "a key that pages may not set",

@@ -32,6 +32,7 @@ test.each([
 
 test("the row follows the latest answer, and a failure is reported", async () => {
   document.body.innerHTML = markup.slice(markup.indexOf("<div"), markup.indexOf("<script"));
+  document.getElementById("page-profile")?.removeAttribute("hidden");
   const shown = () =>
     [...document.querySelectorAll<HTMLElement>("#vault-kept-row :is(button, small)")]
       .filter((it) => !it.closest("[hidden]"))

@@ -30,7 +30,7 @@ try {
   await noticeSays("Sign in");
   await windowAs("refused");
   await app.clickOn(PAGE, "#notice .ot-btn");
-  await noticeSays("browser");
+  await app.waitFor(PAGE, "document.querySelector('#auth-code').textContent");
   await windowAs("waiting");
 
   await tab.goto((await app.opened()).at(-1) ?? "");
@@ -42,7 +42,8 @@ try {
   await tab.getByText("You can close this tab").waitFor();
   await siteAs("done");
 
-  await noticeSays("signed in");
+  await app.waitFor(PAGE, "document.querySelector('#managed-email').checkVisibility()");
+  await app.clickOn(PAGE, "#tab-ask");
   await ask("Why is the sky blue?");
   await app.waitFor(PAGE, "document.querySelector('.talk-answer.is-over')?.textContent");
   await windowAs("answered");

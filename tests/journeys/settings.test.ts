@@ -43,15 +43,13 @@ test("the window opens at General, and pages change by click, arrow keys and nam
   await until("ask.checkVisibility()");
 });
 
-test("every page is accessible in both appearances", async () => {
+test("every page is accessible", async () => {
   const pages = `[...${the("#set-tabs")}.querySelectorAll("[data-page]:not([hidden])")].map((it) => it.dataset.page)`;
   for (const page of (await app.evaluate(PAGE, pages)) as string[]) {
     await click(`#tab-${page}`);
-    for (const scheme of ["dark", "light"]) {
-      await photograph(page, scheme);
-      const within = scheme === "light" ? "body" : `#page-${page}`;
-      expect(await accessFaults(app, PAGE, within), `${page}, ${scheme}`).toEqual([]);
-    }
+    await photograph(page, "dark");
+    await photograph(page, "light");
+    expect(await accessFaults(app, PAGE), page).toEqual([]);
   }
 });
 

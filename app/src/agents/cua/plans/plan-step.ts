@@ -21,8 +21,8 @@ export type PlanVerb = PlanStep["verb"];
 interface StepNote {
   /** The model's note on the step, at most 140 UTF-16 units. */
   why?: string | undefined;
-  /** The policy's scope of the step. */
-  scope?: "window" | undefined;
+  /** For the policy: "desktop" if no app's window is under the point. */
+  scope?: "window" | "desktop" | undefined;
   /** Screen control's own approval, with which it answers the runner's question about the step. */
   __cu?: { approved: boolean } | undefined;
 }
@@ -111,7 +111,7 @@ interface PointFields extends StepNote, Point {
 export type PointStep =
   | (PointFields & {
       verb: "point_click";
-      button?: "left" | "right" | "middle" | undefined;
+      button?: "left" | "right" | undefined;
       clicks?: 1 | 2 | 3 | undefined;
       /** The menu item that must be under the point when the click is posted. */
       expectMenu?: { role: string; title: string } | undefined;

@@ -8,6 +8,8 @@ import type { AppReading, FieldReading, WindowReading } from "#dev/desktop/acces
 import type { Rect, System } from "#dev/desktop/scene.ts";
 import type { Element, ElementKind } from "#dev/desktop/layout-result.ts";
 import { keysText } from "#dev/desktop/frame.ts";
+import { READ_VALUE_MAX } from "#main/screen/ax/reader/types.ts";
+import { cutText } from "#page/lib/common/cut-text.ts";
 
 /** Role, subrole and role description. */
 const roles: Record<ElementKind, readonly [role: string, described: string, subrole?: string]> = {
@@ -107,7 +109,7 @@ export function sceneDocument(
         token: tokens.get(element),
         ...roleOf(element),
         label: element.name,
-        value: valueOf(element),
+        value: cutText(valueOf(element), READ_VALUE_MAX),
         help: element.help,
         selected: element.selected,
         focused: element.focused,

@@ -9,6 +9,8 @@ import type { Rect } from "#dev/desktop/scene.ts";
 import type { Element, ElementKind } from "#dev/desktop/layout-result.ts";
 import type { HelperElement } from "#main/platform/windows/helper-verbs.ts";
 import type { Box } from "#page/lib/common/geometry.ts";
+import { READ_VALUE_MAX } from "#main/screen/ax/reader/types.ts";
+import { cutText } from "#page/lib/common/cut-text.ts";
 
 /** Control type, patterns and localised control type. */
 const types: Record<ElementKind, readonly [type: string, patterns: string[], said: string]> = {
@@ -117,7 +119,7 @@ function describe(
     patterns,
     localizedType,
     name: element.name,
-    value: element.secure ? "" : element.value,
+    value: element.secure ? "" : cutText(element.value, READ_VALUE_MAX),
     help: element.help,
     automationId: element.id,
     framework: isPage ? "Chrome" : app.chromium ? "" : "WPF",

@@ -8,6 +8,9 @@
  */
 import type { Box } from "#page/lib/common/geometry.ts";
 
+/** The native readers cut an element's value to this length, in UTF-16 units. */
+export const READ_VALUE_MAX = 4000;
+
 /** An element of the frontmost read. */
 export interface AxFrontTarget {
   /** Valid only within one read. */

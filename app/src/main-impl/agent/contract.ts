@@ -3,6 +3,7 @@
  * PURPOSE  All runs share one input helper, one registry of sessions and one pointer hold.
  * SCOPE    Types only; the `agent` feature.
  */
+import type { ComputerAudit } from "#main/agents/cua/audit/computer-audit.ts";
 import type { ExecSessions } from "#main/agents/cua/exec-session/index.ts";
 import type { InputHelper } from "#main/agents/cua/input-helper/index.ts";
 import type { HandWatch } from "#main/agents/cua/interruptions/hand-watch.ts";
@@ -21,6 +22,8 @@ export interface Agent {
   readonly lastInputAt: (now: number) => number | null;
   /** Changes with every display change. Screenshots of an earlier epoch are stale. */
   readonly displayEpoch: () => number;
+  /** What the agent did, for the user to look up. */
+  readonly audit: ComputerAudit;
   readonly parts: Parts<AgentParts>;
 }
 

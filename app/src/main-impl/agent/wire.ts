@@ -3,6 +3,8 @@
  * PURPOSE  Every run can be stopped by the user's hand, a lock of the screen or a quit.
  * SCOPE    The `agent` feature.
  */
+import { join } from "node:path";
+import { createComputerAudit } from "#main/agents/cua/audit/computer-audit.ts";
 import { createExecSessions } from "#main/agents/cua/exec-session/index.ts";
 import { clickBinaryPath } from "#main/agents/cua/input-helper/binary-path.ts";
 import { createInputHelper, isArmed } from "#main/agents/cua/input-helper/index.ts";
@@ -74,6 +76,10 @@ export function wire(core: Core, { input }: Needs<typeof needs>): Agent {
   });
   registerKeyWordsIpc(core);
 
+  // Beside the accounts' folders: it tells what was done on this computer, whoever was signed in.
+  const audit = createComputerAudit({ dir: join(core.dataFolder, "agent-audit"), clock });
+  core.onStartup("home", () => void audit.prune());
+
   return {
     helper,
     sessions,
@@ -82,6 +88,7 @@ export function wire(core: Core, { input }: Needs<typeof needs>): Agent {
     createHandWatch: (onHand) => createHandWatch({ clock, readCursor, onHand }),
     lastInputAt: (now) => lastInputAt(now, () => shell.powerMonitor.getSystemIdleTime() * 1000),
     displayEpoch: () => displayEpoch,
+    audit,
     parts,
   };
 }

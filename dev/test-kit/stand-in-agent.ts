@@ -3,17 +3,20 @@
  * PURPOSE  Tests offer, stop and change tasks without anything acting on the computer.
  * SCOPE    createStandInAgent. A test calls `begin` where the overlay would start a run.
  */
+import { createExecSessions, type RunControls } from "#main/agents/cua/exec-session/index.ts";
 import type { RunEnd } from "#main/moxel/gates/after-stop/index.ts";
 import type { ComputerAgent } from "#main/moxel/routing/tasks/agent.ts";
+import { systemClock } from "#main/shared/clock.ts";
 
-export function createStandInAgent() {
-  const running = new Map<string, string>();
+export function createStandInAgent(
+  sessions = createExecSessions({ clock: systemClock, stopTyping() {} }),
+) {
+  const tasks = new Map<string, string>();
   const listeners: ((end: RunEnd) => void)[] = [];
   /** The texts of the cards that were shown. */
   const asked: string[] = [];
   const activated: string[] = [];
   let answerCard: ((yes: boolean) => void) | null = null;
-  let runs = 0;
 
   function ask(text: string): Promise<boolean> {
     if (answerCard) return Promise.resolve(false);
@@ -22,19 +25,6 @@ export function createStandInAgent() {
   }
 
   const agent: ComputerAgent = {
-    sessions: {
-      listSessions: () =>
-        [...running.keys()].map((id) => ({ id, kind: "plan", status: "running" })),
-      canVeto: (status) => status === "running",
-      inputBusy: () => running.size > 0,
-      vetoSession(id) {
-        const task = running.get(id);
-        if (task === undefined) return false;
-        running.delete(id);
-        for (const listener of listeners) listener({ task, outcome: "aborted", reason: "stopped" });
-        return true;
-      },
-    },
     cards: {
       askAgentCard: ask,
       askJobCard: async (text) => ({ yes: await ask(text), permits: ["type"] }),
@@ -68,8 +58,23 @@ export function createStandInAgent() {
     agent,
     asked,
     activated,
-    begin: (task: string) => void running.set(`run-${++runs}`, task),
-    running: () => [...running.values()],
+    sessions,
+    /** Starts a run that goes on until it is stopped. */
+    begin(task: string): void {
+      const untilStopped = (_plan: unknown, { signal }: RunControls) =>
+        new Promise<null>((resolve) => signal.addEventListener("abort", () => resolve(null)));
+      const session = sessions.startSession([], [], untilStopped, {});
+      if (!session) throw new Error("Another run drives the input.");
+      tasks.set(session.id, task);
+      session.signal.addEventListener("abort", () => {
+        for (const listener of listeners) listener({ task, outcome: "aborted", reason: "stopped" });
+      });
+    },
+    running: () =>
+      sessions
+        .listSessions()
+        .filter(({ status }) => sessions.canVeto(status))
+        .flatMap(({ id }) => tasks.get(id) ?? []),
     answer(yes: boolean): void {
       answerCard?.(yes);
       answerCard = null;

@@ -8,7 +8,6 @@ const PATIENT = { timeout: 60_000 };
 const TASK = "Rename this file to budget";
 
 const app = startHere("mac");
-const standIn = createStandInAgent();
 
 beforeAll(async () => {
   const { core, person } = app();
@@ -58,6 +57,7 @@ test("without the agent, a typed task is declined", async () => {
 
 test("a task starts on the user's words, stops on a spoken stop and is changed after it", async () => {
   const { core, features } = app();
+  const standIn = createStandInAgent(features.agent.sessions);
   features.tasks.useAgent(standIn.agent);
   // On a busy computer a live read can time out.
   const { axReader } = core.screen;

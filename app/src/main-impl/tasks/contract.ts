@@ -3,13 +3,11 @@
  * PURPOSE  The computer-use agent plugs in here as a whole, and takes the user's consent from here.
  * SCOPE    Types only; the `tasks` feature.
  */
-import type { ComputerAgent, Sessions } from "#main/moxel/routing/tasks/agent.ts";
+import type { ComputerAgent } from "#main/moxel/routing/tasks/agent.ts";
 import type { ApprovalTakers } from "#main/moxel/routing/tasks/run-approvals.ts";
 import type { RunItOffers } from "#main/moxel/routing/tasks/run-it-offer.ts";
 
 export interface Tasks extends ApprovalTakers, Pick<RunItOffers, "isRunItTurn"> {
-  /** Call once. Until then, every task is declined. `cua:exec-veto` then reaches its sessions too. */
+  /** Call once. Until then, every task is declined. */
   readonly useAgent: (agent: ComputerAgent) => void;
-  /** The typing of a rewrite. The agent starts no run while this drives the input. */
-  readonly typing: Sessions;
 }

@@ -4,11 +4,7 @@
  * SCOPE    wireRewrite, for tasks/wire.ts
  */
 import type { CardStep, VoiceTaskMessage } from "#bridge/types/say.ts";
-import {
-  createTypingRuns,
-  type TypingRuns,
-  type TypingTape,
-} from "#main/agents/cua/plans/typing-run.ts";
+import { createTypingRuns, type TypingTape } from "#main/agents/cua/plans/typing-run.ts";
 import { registerTypePayloadIpc } from "#main/agents/ipc/cua/direct-actions/type-payload.ts";
 import { openPermit } from "#main/agents/gates/open-target/index.ts";
 import { detectLanguage } from "#main/dictation/language-session.ts";
@@ -27,14 +23,17 @@ const TAPE_END_MS = 2500;
 
 export function wireRewrite(
   core: Core,
-  { talk, routing, walkthrough }: Pick<Features, "talk" | "routing" | "walkthrough">,
-  tasks: { sendVoiceTask: (message: VoiceTaskMessage) => void; agentDrives: () => boolean },
-): { typing: TypingRuns; withdraw: () => boolean } {
+  features: Pick<Features, "agent" | "talk" | "routing" | "walkthrough">,
+  sendVoiceTask: (message: VoiceTaskMessage) => void,
+): { withdraw: () => boolean } {
+  const { talk, routing, walkthrough } = features;
+  const { sessions } = features.agent;
   const { clock, screen } = core;
   const isAllowed = () => core.settings.getSettings().cua.enabled;
   const deliveries = createRewriteDeliveries({ clock, noteOutcome: (why) => log.debug(why) });
   const tape = createRunTape(core);
   const typing = createTypingRuns({
+    sessions,
     isAllowed,
     readSelection: () => screen.axReader.readSelection(),
     replaceSelection: screen.textInput.replaceSelection,
@@ -48,7 +47,7 @@ export function wireRewrite(
     isAllowed,
     channels: core.channels,
     fromTrustedAppFrame: core.fromTrustedAppFrame,
-    inputBusy: () => typing.inputBusy() || tasks.agentDrives(),
+    inputBusy: sessions.inputBusy,
     readSelection: screen.axReader.readSelection,
     readFront: () => screen.frontReads.read(),
     start: typing.start,
@@ -58,7 +57,7 @@ export function wireRewrite(
   const rewrite = createRewrite({
     clock,
     deliveries,
-    sendVoiceTask: tasks.sendVoiceTask,
+    sendVoiceTask,
     answerTurn: talk.answerTurn,
     sideTurn: (words, options) => talk.engine.sideTurn(words, options),
     sayTurnLine: talk.sayTurnLine,
@@ -77,7 +76,7 @@ export function wireRewrite(
   });
   routing.steps.contribute({ rewrite: rewrite.step });
   walkthrough.parts.contribute({ runTapeUp: tape.isUp });
-  return { typing, withdraw: deliveries.clear };
+  return { withdraw: deliveries.clear };
 }
 
 function createRunTape({ clock, overlays: { fleet } }: Core) {

@@ -37,7 +37,16 @@ import { wireRewrite } from "./rewrite.ts";
 
 const log = createLog("tasks");
 
-export const needs = ["answer", "tts", "talk", "home", "walkthrough", "hold", "routing"] as const;
+export const needs = [
+  "answer",
+  "tts",
+  "talk",
+  "home",
+  "walkthrough",
+  "hold",
+  "routing",
+  "agent",
+] as const;
 type Features = Needs<typeof needs>;
 
 export function wire(core: Core, features: Features): Tasks {
@@ -48,10 +57,7 @@ export function wire(core: Core, features: Features): Tasks {
 
   const sendVoiceTask = (message: VoiceTaskMessage): void =>
     fleet.forEachMoxelOverlay((win) => fleet.tellOverlay(win, "overlay:voice-task", message));
-  const rewrite = wireRewrite(core, features, {
-    sendVoiceTask,
-    agentDrives: () => agent?.sessions.inputBusy() === true,
-  });
+  const rewrite = wireRewrite(core, features, sendVoiceTask);
   const approvals = createRunApprovals(clock);
   const offerDeps: OfferDeps = {
     ...frontAccess(core, features),
@@ -66,9 +72,9 @@ export function wire(core: Core, features: Features): Tasks {
     notice: (message) => core.send("notice", { message, kind: "warning" }),
   };
   const offers = createRunItOffers(offerDeps);
-  const drivers = () => (agent ? [rewrite.typing, agent.sessions] : [rewrite.typing]);
+  const { sessions } = features.agent;
   const withdraw = () => [offers.withdraw(), rewrite.withdraw()].includes(true);
-  const stops = createStops({ clock, drivers, withdraw, agent: () => agent });
+  const stops = createStops({ clock, sessions, withdraw, agent: () => agent });
   const switchOff = wireSwitchOffCards(core, features);
   const shared = {
     ...offers,
@@ -112,18 +118,18 @@ export function wire(core: Core, features: Features): Tasks {
     "cua:exec-veto",
     core.fromTrustedAppFrame,
     (_event, id) => ({
-      ok: typeof id === "string" && drivers().some((runs) => runs.vetoSession(id)),
+      ok: typeof id === "string" && sessions.vetoSession(id),
     }),
     { ok: false, reason: "untrusted-frame" },
   );
-  core.busy.contribute({ task: () => drivers().some((sessions) => liveRuns(sessions).length > 0) });
+  core.busy.contribute({ task: () => liveRuns(sessions).length > 0 });
   routing.parts.contribute({
     tellVideoOff: switchOff.tellVideoOff,
     otherWorkUnderWay: () =>
       (attempt(() => agent?.cards.isAsking() === true || stops.isNoteLive()) ?? true) ||
       [
         core.busy.task,
-        () => agent?.sessions.inputBusy(),
+        sessions.inputBusy,
         () => core.busy.edit() || isEditLive(routing.parts, clock.now()),
         core.busy.export,
       ].some((check) => attempt(check)),
@@ -147,7 +153,6 @@ export function wire(core: Core, features: Features): Tasks {
     takeJobApproval,
     takeRunFolder,
     isRunItTurn: offers.isRunItTurn,
-    typing: rewrite.typing,
     useAgent(given) {
       routing.parts.contribute({ agentCards: given.cards });
       hold.parts.contribute({ runHold: given.runHold });

@@ -1,11 +1,16 @@
 /**
  * NAME     typing-run: types a rewrite, part by part, as a session that can be stopped
  * PURPOSE  The inserter types into whatever has the focus, so the focus is checked again before every part.
- * SCOPE    createTypingRuns. One run at a time.
+ * SCOPE    Exports createTypingRuns, for the typing request.
  */
-import { randomUUID } from "node:crypto";
 import type { CardStep } from "#bridge/types/say.ts";
-import { createLog } from "#main/shared/log.ts";
+import type {
+  ExecSessions,
+  ExecSessionSnapshot,
+  RunControls,
+  RunResult,
+  SessionStatus,
+} from "../exec-session/index.ts";
 import {
   REWRITE_TAPE_TITLE,
   rewriteRows,
@@ -16,32 +21,20 @@ import {
   type TypePayload,
 } from "./payload-checks.ts";
 
-const log = createLog("rewrite");
-
-export interface TypingSession {
-  id: string;
-  kind: "plan";
-  status: "running" | "done" | "failed" | "vetoed";
-}
-
 export interface TypingTape {
   title: string;
   sessionId: string;
-  status: TypingSession["status"];
+  status: SessionStatus;
   canVeto: boolean;
 }
 
 export interface TypingRuns {
-  /** Returns null while another run is typing. */
-  readonly start: (payload: TypePayload) => TypingSession | null;
-  readonly listSessions: () => TypingSession[];
-  readonly canVeto: (status: string) => boolean;
-  /** The part that is being inserted still lands. */
-  readonly vetoSession: (id: string) => boolean;
-  readonly inputBusy: () => boolean;
+  /** Returns null while something else drives the input. */
+  readonly start: (payload: TypePayload) => ExecSessionSnapshot | null;
 }
 
 interface Deps {
+  sessions: Pick<ExecSessions, "startSession">;
   /** Reads the selection of the app in front. */
   readSelection: () => Promise<SelectionNow>;
   replaceSelection: (text: string, selected: string) => Promise<{ ok: boolean }>;
@@ -51,67 +44,47 @@ interface Deps {
 }
 
 export function createTypingRuns(deps: Deps): TypingRuns {
-  let live: { session: TypingSession; stop: AbortController } | null = null;
-
+  /** A part that is being inserted when the run is stopped still lands. */
   async function typeParts(
     payload: TypePayload,
-    signal: AbortSignal,
-    onPart: (at: number) => void,
-  ) {
+    { signal, onStep }: RunControls,
+    stop: () => void,
+  ): Promise<RunResult> {
     for (const [at, part] of typeChunks(payload.text).entries()) {
-      onPart(at);
+      onStep(at, "running");
       const now = await deps.readSelection();
-      if (signal.aborted || !deps.isAllowed()) return "vetoed";
+      if (!deps.isAllowed()) stop();
+      if (signal.aborted) return { ok: false, reason: "aborted" };
       // After the first part there is only a caret. Anything selected now is the user's own doing.
       const moved = at === 0 ? sameSelection(payload, now) : (sameField(payload, now) ?? now.text);
-      if (moved || !(await deps.replaceSelection(part, now.text)).ok) return "failed";
+      if (moved) return { ok: false, reason: "selection-changed" };
+      if (!(await deps.replaceSelection(part, now.text)).ok)
+        return { ok: false, reason: "not-typeable" };
+      onStep(at, "done");
     }
-    return "done";
+    return { ok: true };
   }
 
-  async function run(payload: TypePayload, session: TypingSession, signal: AbortSignal) {
-    const rows = rewriteRows(typeChunks(payload.text).length);
-    let current = 0;
-    const paint = (): void => {
-      const { id: sessionId, status } = session;
-      const currentStatus = status === "vetoed" ? "pending" : status;
-      const statusAt = (at: number) =>
-        at < current ? "done" : at > current ? "pending" : currentStatus;
-      deps.driveTape(
-        rows.map((label, at) => ({ label, status: statusAt(at) })),
-        { title: REWRITE_TAPE_TITLE, sessionId, status, canVeto: status === "running" },
-      );
-    };
-    try {
-      session.status = await typeParts(payload, signal, (at) => {
-        current = at;
-        paint();
-      });
-    } catch (error) {
-      log.warn("typing failed:", error);
-      session.status = "failed";
-    }
-    live = null;
-    paint();
+  function paint({ id, status, canVeto, tape }: ExecSessionSnapshot): void {
+    deps.driveTape(tape, { title: REWRITE_TAPE_TITLE, sessionId: id, status, canVeto });
   }
 
   return {
     start(payload) {
-      if (live) return null;
-      const session: TypingSession = { id: randomUUID(), kind: "plan", status: "running" };
-      live = { session, stop: new AbortController() };
-      run(payload, session, live.stop.signal).catch((error: unknown) =>
-        log.warn("the tape failed:", error),
+      const { text, pid } = payload;
+      const parts = typeChunks(text);
+      const steps = parts.map((part) => ({ verb: "type", text: part, insert: true, pid }) as const);
+      const tape = rewriteRows(parts.length).map((label) => ({ label }));
+      const session = deps.sessions.startSession(
+        steps,
+        tape,
+        (_plan, controls) => typeParts(payload, controls, () => session?.veto()),
+        {},
       );
-      return { ...session };
+      if (!session) return null;
+      paint(session.toJSON());
+      session.subscribe(paint);
+      return session.toJSON();
     },
-    listSessions: () => (live ? [{ ...live.session }] : []),
-    canVeto: (status) => status === "running",
-    vetoSession(id) {
-      if (live?.session.id !== id) return false;
-      live.stop.abort();
-      return true;
-    },
-    inputBusy: () => live !== null,
   };
 }

@@ -8,7 +8,6 @@ import type { RunEnd } from "#main/moxel/gates/after-stop/index.ts";
 import type { AgentCards } from "../neighbours.ts";
 
 export interface ComputerAgent {
-  readonly sessions: Sessions;
   readonly cards: AgentCards & AgentAsks;
   readonly apps: AgentApps;
   readonly needsYouWait: Pick<NeedsYouWait, "waiting" | "closesFor" | "close" | "keepsNote">;
@@ -17,14 +16,6 @@ export interface ComputerAgent {
   /** The account's newest job that never ended, if it is recent enough to pick up. */
   unfinishedJob(): UnfinishedJob | null;
   onRunEnd(listener: (end: RunEnd) => void): void;
-}
-
-export interface Sessions {
-  /** The kinds "computer" and "plan" drive the keyboard and the pointer. */
-  listSessions(): readonly { id: string; kind: string; status: string }[];
-  canVeto(status: string): boolean;
-  vetoSession(id: string): boolean;
-  inputBusy(): boolean;
 }
 
 export interface AnswerLabels {

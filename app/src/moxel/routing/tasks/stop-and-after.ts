@@ -13,12 +13,13 @@ import {
   noteLive,
   type RunEnd,
 } from "#main/moxel/gates/after-stop/index.ts";
+import type { ExecSessions } from "#main/agents/cua/exec-session/index.ts";
 import { folderSource } from "#main/moxel/gates/turn-sources/index.ts";
 import type { Clock } from "#main/shared/clock.ts";
 import { attempt } from "#main/shared/errors.ts";
 import { createLog } from "#main/shared/log.ts";
 import { classifyTalkIntent, VIDEO_INTENT } from "../talk-intent/index.ts";
-import type { ComputerAgent, Sessions } from "./agent.ts";
+import type { ComputerAgent } from "./agent.ts";
 
 const log = createLog("talk");
 
@@ -49,17 +50,16 @@ interface Deps {
   clock: Pick<Clock, "now">;
   agent: () => ComputerAgent | null;
   /** Everything that drives input: the agent's runs and the typing of a rewrite. */
-  drivers: () => readonly Sessions[];
+  sessions: Sessions;
   /** Drops what was approved but has not begun. Returns true if there was any. */
   withdraw: () => boolean;
 }
 
-export function liveRuns(sessions: Sessions): string[] {
-  return sessions
-    .listSessions()
-    .filter(
-      ({ kind, status }) => (kind === "computer" || kind === "plan") && sessions.canVeto(status),
-    )
+type Sessions = Pick<ExecSessions, "listSessions" | "canVeto" | "vetoSession">;
+
+export function liveRuns({ listSessions, canVeto }: Sessions): string[] {
+  return listSessions()
+    .filter(({ status }) => canVeto(status))
     .map(({ id }) => id);
 }
 
@@ -77,11 +77,8 @@ export function createStops(deps: Deps): Stops {
         .catch((error: unknown) => log.warn("the card did not close:", error));
       return false;
     }
-    const vetoed = deps
-      .drivers()
-      .flatMap((sessions) =>
-        liveRuns(sessions).filter((id) => attempt(() => sessions.vetoSession(id))),
-      );
+    const { sessions } = deps;
+    const vetoed = liveRuns(sessions).filter((id) => attempt(() => sessions.vetoSession(id)));
     if (vetoed.length > 0) log.debug(`stop -> ${vetoed.length} run(s) stopped`);
     return deps.withdraw() || vetoed.length > 0;
   }

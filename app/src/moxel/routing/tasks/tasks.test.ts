@@ -59,7 +59,7 @@ function setUp({ hasAgent = true, ...routing }: Partial<RigOptions> & { hasAgent
   const stops = createStops({
     clock,
     agent,
-    drivers: () => [standIn.agent.sessions],
+    sessions: standIn.sessions,
     withdraw: offers.withdraw,
   });
   standIn.agent.onRunEnd(stops.runEnded);

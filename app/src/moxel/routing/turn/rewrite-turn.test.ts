@@ -1,6 +1,7 @@
 import { expect, test } from "vitest";
 import { createTestClock } from "#dev/test-kit/clock.ts";
 import { createRoutingRig } from "#dev/test-kit/routing-rig.ts";
+import { createExecSessions } from "#main/agents/cua/exec-session/index.ts";
 import { createTypingRuns } from "#main/agents/cua/plans/typing-run.ts";
 import { openPermit } from "#main/agents/gates/open-target/index.ts";
 import { typePayload } from "#main/agents/ipc/cua/direct-actions/type-payload.ts";
@@ -51,7 +52,9 @@ function setUp(reply: string | null = object(SHORT)) {
       }),
   });
   const deliveries = createRewriteDeliveries({ clock, noteOutcome() {} });
+  const sessions = createExecSessions({ clock, stopTyping() {} });
   const typing = createTypingRuns({
+    sessions,
     readSelection,
     isAllowed: () => true,
     driveTape: (steps, meta) => deliveries.onTape(meta, steps),
@@ -90,7 +93,8 @@ function setUp(reply: string | null = object(SHORT)) {
   async function request(task: string) {
     const answer = await typePayload(task, true, {
       ...deliveries,
-      ...typing,
+      start: typing.start,
+      inputBusy: sessions.inputBusy,
       readSelection,
       isAllowed: () => true,
       async readFront() {
@@ -101,7 +105,7 @@ function setUp(reply: string | null = object(SHORT)) {
     await clock.advance(0);
     return answer;
   }
-  return { ...rig, clock, selection, typed, calls, hooks, typing, deliveries, request };
+  return { ...rig, clock, selection, typed, calls, hooks, sessions, deliveries, request };
 }
 
 test.each([
@@ -170,7 +174,7 @@ test.each([
 ])("a long rewrite is typed in parts until $what", async ({ what, parts, lines }) => {
   const it = setUp(object("The parcel is late. ".repeat(120).trim()));
   it.hooks.afterInsert = () => {
-    if (what.endsWith("stops it")) it.typing.vetoSession(it.typing.listSessions()[0]?.id ?? "");
+    if (what.endsWith("stops it")) it.sessions.vetoAll();
     if (what.endsWith("something")) it.selection.text = "Dear Ada";
   };
   await it.hear(ASKED);

@@ -12,7 +12,8 @@ import {
   typeChunks,
   type TypePayload,
 } from "#main/agents/cua/plans/payload-checks.ts";
-import type { TypingRuns, TypingSession } from "#main/agents/cua/plans/typing-run.ts";
+import type { ExecSessionSnapshot } from "#main/agents/cua/exec-session/index.ts";
+import type { TypingRuns } from "#main/agents/cua/plans/typing-run.ts";
 import { returnIsRoutine } from "#main/agents/gates/common-sense/index.ts";
 import { planNeedsYou, typingNeedsYou } from "#main/agents/gates/needs-you/index.ts";
 import type { ChannelRegistry, SenderCheck } from "#main/app/channel-registry.ts";
@@ -65,7 +66,7 @@ export async function typePayload(
   words: unknown,
   consent: unknown,
   deps: TypePayloadDeps,
-): Promise<{ ok: true; session: TypingSession; chars: number } | Refusal> {
+): Promise<{ ok: true; session: ExecSessionSnapshot; chars: number } | Refusal> {
   if (!deps.isAllowed()) return refuse("cua-disabled");
   if (consent !== true) return refuse("no-consent");
   if (typeof words !== "string" || !words.trim() || words.length > COMPUTER_TASK_MAX) {

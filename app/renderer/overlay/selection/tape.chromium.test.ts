@@ -134,6 +134,12 @@ test.each([
   { name: "a task", sent: { regionBox }, asks: [["execStart", TASK, true, { regionBox }]] },
   { name: "a rewrite", sent: { typePayload: true }, asks: [["typePayload", TASK, true]] },
   {
+    name: "a rewrite that is refused",
+    sent: { typePayload: true },
+    answers: { typePayload: { ok: false, reason: "selection-changed" } },
+    asks: [["typePayload", TASK, true]],
+  },
+  {
     name: "a resumed job",
     sent: { job: { resume: "j1" } },
     asks: [["computerRun", TASK, true, { turnId: "t1", job: { resume: "j1" } }]],

@@ -21,8 +21,6 @@ const REFUSALS: ReadonlyMap<unknown, string> = new Map([
   ["not-approved", "You didn’t approve it, so nothing ran."],
   ["run-not-started", "Screen control couldn’t start. Try again."],
   ["agent-busy", "Another task is still running. Stop it or wait, then try again."],
-  ["selection-changed", "The selection changed. Select the text and try again."],
-  ["not-typeable", "That text can’t be edited. Select text that you can type over."],
 ]);
 const OTHER_REFUSAL = "Couldn’t start that. Try again.";
 

@@ -60,7 +60,8 @@ async function renderVoiceTask(payload: VoiceTaskMessage): Promise<void> {
   });
   if (task.isStale()) return;
   clearVoiceTask(); // a refusal is mounted as a new balloon, so that it is announced
-  if (field(answer, "ok") === true) return;
+  // A rewrite that could not be typed is read out by the main process.
+  if (field(answer, "ok") === true || payload.typePayload) return;
   showBalloon({ ...refusalWords(field(answer, "reason")), canDismiss: true }, REFUSAL_HOLD_MS);
 }
 

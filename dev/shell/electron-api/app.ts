@@ -167,6 +167,11 @@ export class DevApp extends EventEmitter implements ShellApp {
   getLocale(): string {
     return "en-US";
   }
+  /** The simulated desktop has Chrome, and no mail app of its own. Finder may show an app's extension. */
+  getApplicationNameForProtocol(url: string): string {
+    if (!/^https?:/.test(url)) return "";
+    return this.#options.platform === "darwin" ? "Google Chrome.app" : "Google Chrome";
+  }
   setPath(name: string, path: string): void {
     this.#paths.set(name, path);
   }

@@ -15,6 +15,7 @@ import { createTurnRouter } from "#main/moxel/routing/turn/commit-turn.ts";
 import { isFileManager } from "#main/moxel/routing/turn/folder-read.ts";
 import type { Steps } from "#main/moxel/routing/turn/routed-turn.ts";
 import { platform } from "#main/platform/index.ts";
+import { attempt } from "#main/shared/errors.ts";
 import { logDebugLine } from "#main/shared/log.ts";
 import type { Core } from "../core/contract.ts";
 import { createParts } from "../core/parts.ts";
@@ -31,10 +32,15 @@ const WARM_UP_DELAY_MS = 400;
 export function wire(core: Core, features: Needs<typeof needs>): Routing {
   const { answer, knowledge, input, talk, hold, walkthrough } = features;
   const { clock, models, settings, screen } = core;
+  const appThatOpens = (url: string): string | null =>
+    attempt(() => core.shell.app.getApplicationNameForProtocol(url))?.replace(/\.app$/, "") || null;
   const parts = createParts<RoutingParts>("routing", {
     otherWorkUnderWay: () => core.busy.task() || core.busy.edit() || core.busy.export(),
     tellVideoOff: (message) => core.send("notice", { message }),
-    defaultApps: () => ({}),
+    defaultApps: () => ({
+      defaultBrowser: appThatOpens("https://example.com"),
+      defaultMail: appThatOpens("mailto:"),
+    }),
   });
   const say = (line: string): void => talk.sayTurnLine(line, "en");
   const rules = createWordRules(clock);

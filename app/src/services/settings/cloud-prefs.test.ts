@@ -43,15 +43,20 @@ function computer(
   {
     machineId = () => name,
     write = writeFileAtomicSync,
-  }: { machineId?: () => string | null; write?: (path: string, text: string) => void } = {},
+    remove,
+  }: {
+    machineId?: () => string | null;
+    write?: (path: string, text: string) => void;
+    remove?: ((file: string) => void) | undefined;
+  } = {},
 ) {
   const deps = testSettingsDeps(folder(name), {
     readMachineId: machineId,
     hostname: () => `${name}.local`,
     clock,
     write,
-    onSetAside: dropBaseline,
-    onRemoved: dropBaseline,
+    onSetAside: (file) => dropBaseline(file, remove),
+    onRemoved: (file) => dropBaseline(file, remove),
   });
   dropLostBaseline(join(deps.userData, SETTINGS_FILE));
   const settings = createSettingsStore(deps);
@@ -181,8 +186,14 @@ test.each([
   expect(held()).toEqual(FULL);
 });
 
-test("files removed while the app runs and recreated by a save do not blank the account", async () => {
-  const home = computer("home");
+const heldOpen = () => {
+  throw new Error("EBUSY");
+};
+test.each([
+  { baseline: "removable", remove: undefined },
+  { baseline: "held open by another program", remove: heldOpen },
+])("files removed while the app runs do not blank the account: baseline $baseline", async (it) => {
+  const home = computer("home", it);
   await home.signIn();
   home.user(FULL);
   await home.prefs.flush();
@@ -195,6 +206,11 @@ test("files removed while the app runs and recreated by a save do not blank the 
   await again.prefs.flush();
   expect(held()).toEqual(FULL);
   expect(again.settings.getSettings()).toMatchObject(FULL);
+
+  again.user({ moxelSkin: "purple" });
+  const third = computer("home");
+  await third.signIn();
+  expect(third.settings.getSettings().moxelSkin).toBe("purple");
 });
 
 test("neither uploads nor saves placeholder values while the machine key is unavailable", async () => {

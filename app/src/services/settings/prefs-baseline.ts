@@ -16,6 +16,8 @@ import { readTextIfExists, writeFileAtomicSync } from "#main/shared/files.ts";
 export const FILE_NAME = "prefs-synced.json";
 /** Marker file in an account's folder: its preferences have been read on this computer. */
 export const SYNCED_MARK = "synced";
+/** Ends the name of a marker beside a baseline that was dropped but could not be removed. It then counts as absent. */
+const DROPPED = ".dropped";
 
 /**
  * picked: changed locally and not yet uploaded to this account. agreed, changed: equal to or different from the value
@@ -78,7 +80,10 @@ export function createPrefsBaseline(deps: PrefsBaselineDeps): PrefsBaseline {
       for (const [key, value] of entries) change(baseline, key, value);
       const { salt, keys, last } = baseline;
       const body = { v: 1, salt, keys: Object.fromEntries(keys), ...(last && { last }) };
-      attempt(() => writeFileAtomicSync(file, JSON.stringify(body)));
+      attempt(() => {
+        writeFileAtomicSync(file, JSON.stringify(body));
+        rmSync(file + DROPPED, { force: true });
+      });
     }
   }
 
@@ -132,10 +137,15 @@ export function createPrefsBaseline(deps: PrefsBaselineDeps): PrefsBaseline {
  * Call when a settings file has been replaced by defaults. Against the old baseline the defaults would look like
  * local changes and blank the account's values.
  */
-export function dropBaseline(settingsFile: string): void {
-  const folder = dirname(settingsFile);
-  for (const name of [FILE_NAME, SYNCED_MARK])
-    attempt(() => rmSync(join(folder, name), { force: true }));
+export function dropBaseline(
+  settingsFile: string,
+  remove: (file: string) => void = (file) => rmSync(file, { force: true }),
+): void {
+  const file = join(dirname(settingsFile), FILE_NAME);
+  attempt(() => remove(join(dirname(settingsFile), SYNCED_MARK)));
+  attempt(() => remove(file));
+  // On Windows, another program can hold the file open.
+  if (existsSync(file)) attempt(() => writeFileAtomicSync(file + DROPPED, ""));
 }
 
 /** Drops the baseline if its settings file was removed while the app was not using it. */
@@ -147,6 +157,7 @@ export function dropLostBaseline(settingsFile: string): void {
 // ---- the file -------------------------------------------------------------------------------------------------------
 
 function read(file: string): Baseline | "unreadable" | null {
+  if (existsSync(file + DROPPED)) return null;
   const text = attempt(() => readTextIfExists(file));
   if (text === undefined) return "unreadable";
   const { v, salt, keys, last } = parseRecord(text ?? "") ?? {};

@@ -91,6 +91,10 @@ test("switches, colours and list boxes reach the rest of the app", async () => {
   await shows('[data-role="voice-session-status"]', "Turn on Voice conversation first");
   await click("#tab-shortcuts");
   await shows('[data-shortcut="talk"]', "Off");
+  await click("#tab-agent");
+  await click("#cua-agent");
+  await stored("!it.cua.enabled && it.cua.background");
+  await until(the("#cua-background:disabled"));
 });
 
 test("Escape closes the window, which reopens at the same page with fresh values", async () => {

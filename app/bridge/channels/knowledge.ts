@@ -4,11 +4,12 @@
  *          that file.
  * SCOPE    merged into `#bridge/channels.ts`
  */
+import type { CalendarNow, CalendarStatus } from "../types/calendar.ts";
 import { request, toMain } from "./kinds.ts";
 
 export const knowledgeChannels = {
-  "calendar:status": request("ov.calendarStatus"),
-  "calendar:current": request("ov.calendarCurrent"),
+  "calendar:status": request<[], CalendarStatus>("ov.calendarStatus"),
+  "calendar:current": request<[], CalendarNow>("ov.calendarCurrent"),
   "calendar:request-access": request("ov.calendarRequestAccess"),
   "calendar:open-access": request("ov.calendarOpenAccess"),
   "knowledge:status": request("ov.knowledgeStatus"),

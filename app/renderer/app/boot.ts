@@ -19,6 +19,7 @@ import { startTypedAnswers } from "./listeners/typed-answer.ts";
 import { startNotices } from "./listeners/notices.ts";
 import { startListening } from "./listening/index.ts";
 import { startUpdateRow } from "./listening/update-row.ts";
+import { startConnectors } from "./settings-pages/calendar-row.ts";
 import { bindFields } from "./settings-pages/fields.ts";
 import { bindTraining } from "./settings-pages/fine-tuning.ts";
 import { bindGeneral } from "./settings-pages/general.ts";
@@ -50,6 +51,7 @@ const pieces: [name: string, start: () => void | Promise<void>][] = [
   ["kept data", startKeptRow],
   ["learned words", bindVocabSnippet],
   ["fine-tuning", bindTraining],
+  ["connectors", startConnectors],
   ["general", bindGeneral],
   ["startup", startUp],
   ["account", startAccount],

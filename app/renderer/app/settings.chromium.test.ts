@@ -12,6 +12,7 @@ import { bindFields } from "./settings-pages/fields.ts";
 import { readSettingsAgain } from "./settings-pages/fill.ts";
 import { bindGeneral } from "./settings-pages/general.ts";
 import { bindSkinPicker } from "./settings-pages/skin-picker.ts";
+import { bindPhoto } from "./settings-pages/profile.ts";
 import { bindKeys } from "./settings-pages/provider.ts";
 import { bindSwitches } from "./settings-pages/switches.ts";
 import { startSettingsWindow } from "./settings-window/index.ts";
@@ -77,6 +78,7 @@ beforeAll(() => {
     bindSwitches,
     () => bindSkinPicker(byId("moxel-skin")),
     bindKeys,
+    bindPhoto,
     bindGeneral,
     startSettingsWindow,
   ])
@@ -178,6 +180,39 @@ test("a refill keeps text typed meanwhile, but a change of account drops it", as
   push("auth:changed");
   await vi.advanceTimersByTimeAsync(COMMIT_DEBOUNCE_MS);
   expect([field("resume").value, sent()]).toEqual(["", []]);
+});
+
+test("a save that crosses a change of account says nothing about the new account's values", async () => {
+  ov.settingsSet.mockImplementationOnce(async () => ({ ...stored, accountEpoch: 2 }));
+  edit("resume", "Private");
+  await flushCommits();
+  expect(ov.settingsSet).toHaveBeenCalledWith({ resume: "Private" }, 1);
+  expect([notice(), byId("set-saved").textContent]).toEqual(["", ""]);
+});
+
+test("a chosen photo is saved and shown, and a refused one says so", async () => {
+  const tiles = () => document.querySelectorAll(".ot-avatar img").length;
+  async function choose(): Promise<void> {
+    const canvas = new OffscreenCanvas(9, 9);
+    canvas.getContext("2d");
+    const picture = await canvas.convertToBlob();
+    const files = new DataTransfer();
+    files.items.add(new File([picture], "me.png", { type: "image/png" }));
+    const picker = field("pf-photo-file");
+    Object.assign(picker, { files: files.files });
+    picker.dispatchEvent(new Event("change"));
+    await vi.waitFor(() => expect(ov.settingsSet).toHaveBeenCalled());
+    await settle();
+  }
+  ov.settingsSet.mockImplementationOnce(async () => ({ ...stored, _rejected: ["account"] }));
+  await choose();
+  expect([notice(), tiles()]).toEqual(["Couldn’t save the photo. Try again.", 0]);
+  ov.settingsSet.mockClear();
+  await choose();
+  expect(tiles()).toBe(3);
+  byId("pf-photo-remove").click();
+  await settle();
+  expect([tiles(), byId("pf-photo-remove").hasAttribute("disabled")]).toEqual([0, true]);
 });
 
 test("controls are unavailable only until a read has worked", async () => {

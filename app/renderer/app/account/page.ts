@@ -58,7 +58,7 @@ export function paintAccount(): void {
   const { signedIn = false, email, canDelete } = pageState.auth ?? {};
   const { signingIn } = accountView;
   const focused = document.activeElement;
-  byId("acct-lede").hidden = signedIn;
+  byId("acct-lede").hidden = signedIn || signingIn;
   byId("managed-signed-out").hidden = signedIn || signingIn;
   byId("managed-email-row").hidden = signedIn || signingIn;
   byId("managed-pending").hidden = !signingIn;

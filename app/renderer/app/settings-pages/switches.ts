@@ -3,7 +3,7 @@
  * PURPOSE  A control moves at once, and returns to the stored value if its save fails.
  * SCOPE    bindSwitches, fillSwitches. A new row needs its markup, a line here and a label in SETTING_LABELS.
  */
-import type { PublicSettings, StoredSettings } from "#bridge/types/settings.ts";
+import type { CuaSettings, PublicSettings, StoredSettings } from "#bridge/types/settings.ts";
 import { byId } from "../elements.ts";
 import { pageState } from "../page-state.ts";
 import { commitControl, isBeingSaved, sendPatch } from "../saving/index.ts";
@@ -13,33 +13,41 @@ type KeyOf<Value> = {
   [Key in keyof StoredSettings]-?: StoredSettings[Key] extends Value ? Key : never;
 }[keyof StoredSettings];
 
-/** Maps a switch's id to a flag, or to a record whose `enabled` is the flag. */
-const SWITCHES = new Map<string, KeyOf<boolean> | "talk" | "voice">([
+/** A flag, or the field of a record that holds it. */
+type FlagPath = KeyOf<boolean> | "talk.enabled" | "voice.enabled" | `cua.${keyof CuaSettings}`;
+
+/** Maps each switch's id to its setting. */
+const SWITCHES = new Map<string, FlagPath>([
   ["moxel-life", "moxelLife"],
   ["web-search", "webSearch"],
   ["greet-on-open", "greetOnOpen"],
   ["auto-update", "autoUpdate"],
-  ["talk-enabled", "talk"],
+  ["talk-enabled", "talk.enabled"],
   ["mark-hold", "markHold"],
-  ["voice-enabled", "voice"],
+  ["voice-enabled", "voice.enabled"],
   ["dictation-hold", "dictationHold"],
   ["transcript-correction", "transcriptCorrection"],
   ["dictation-inline", "dictationInlineCommands"],
   ["dictation-intent", "dictationIntentCommands"],
   ["dictation-screen", "dictationScreenContext"],
+  ["cua-agent", "cua.enabled"],
+  ["cua-background", "cua.background"],
   ["smart", "smart"],
   ["plain-code", "plainCode"],
   ["collect-training", "collectTraining"],
 ]);
+/** Maps a switch to those that have no effect while it is off. */
+const DEPENDENTS = new Map([["cua-agent", ["cua-background"]]]);
 
 const RADIO_GROUPS = new Map<string, KeyOf<string>>([["moxel-size", "moxelSize"]]);
 
 export function bindSwitches(): void {
-  for (const [id, key] of SWITCHES) {
+  for (const [id, path] of SWITCHES) {
     byId(id).addEventListener("click", () => {
       const on = byId(id).getAttribute("aria-checked") !== "true";
-      byId(id).setAttribute("aria-checked", String(on));
-      void save(id, { [key]: key === "talk" || key === "voice" ? { enabled: on } : on });
+      show(id, on);
+      const [key = "", field] = path.split(".");
+      void save(id, { [key]: field ? { [field]: on } : on });
     });
   }
   for (const [id, key] of RADIO_GROUPS) {
@@ -50,19 +58,24 @@ export function bindSwitches(): void {
 }
 
 export function fillSwitches(settings: PublicSettings): void {
-  for (const [id, key] of SWITCHES) {
+  const values = new Map<string, unknown>(Object.entries(settings));
+  for (const [id, path] of SWITCHES) {
     if (isBeingSaved(id)) continue;
-    const value = settings[key];
-    byId(id).setAttribute(
-      "aria-checked",
-      String(typeof value === "object" ? value.enabled : value),
-    );
+    const [key = "", field] = path.split(".");
+    const value = values.get(key);
+    show(id, (field ? Reflect.get(Object(value), field) : value) === true);
   }
   for (const [id, key] of RADIO_GROUPS) {
     if (isBeingSaved(id)) continue;
     for (const radio of byId(id).querySelectorAll("input"))
       radio.checked = radio.value === settings[key];
   }
+}
+
+function show(id: string, on: boolean): void {
+  byId(id).setAttribute("aria-checked", String(on));
+  for (const dependent of DEPENDENTS.get(id) ?? [])
+    byId(dependent).toggleAttribute("disabled", !on);
 }
 
 async function save(id: string, patch: Patch): Promise<void> {

@@ -9,6 +9,7 @@ import { SettingsNav } from "#page/lib/settings/settings-nav/index.ts";
 import { accountView, refreshAccount } from "../account/page.ts";
 import { clearRefusal } from "../account/sign-in.ts";
 import { byId } from "../elements.ts";
+import { refreshConnectors } from "../settings-pages/calendar-row.ts";
 import { refreshLoginItem } from "../settings-pages/general.ts";
 import { refreshKeptRow } from "../settings-pages/kept-row.ts";
 import { refreshTrainingStatus } from "../settings-pages/fine-tuning.ts";
@@ -26,6 +27,7 @@ const REFRESHERS = new Map<string | null, () => void | Promise<void>>([
   ["shortcuts", renderShortcuts],
   ["permissions", refreshPermissions],
   ["notetaker", refreshWordLists],
+  ["connectors", refreshConnectors],
   ["providers", refreshTrainingStatus],
 ]);
 
@@ -73,6 +75,7 @@ export function showSettingsPage(wanted: string, { force = false, focusTab = fal
     if (page === "usage" || page === "profile") void refreshAccount();
   }
   if (hasChanged || force) void refreshShownPage();
+  byId(`tab-${page}`).scrollIntoView({ block: "nearest" });
   if (focusTab) byId(`tab-${page}`).focus();
 }
 

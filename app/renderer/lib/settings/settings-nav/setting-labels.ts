@@ -33,6 +33,7 @@ export const SETTING_LABELS: ReadonlyMap<string, string> = new Map<keyof StoredS
   ["autoUpdate", "Check for updates"],
   ["smart", "Smart model"],
   ["plainCode", "Plain code"],
+  ["cua", "Letting Moxel act"],
   ["greetOnOpen", "Say hello when Ottervale opens"],
   ["tts", "Moxel’s voice"],
   ["moxelLanguage", "Answer in"],

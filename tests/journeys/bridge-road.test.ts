@@ -137,6 +137,7 @@ test("a hostile page changes nothing and breaks nothing, whatever it passes", as
   const settings = async () => {
     const all = Object(await person.evaluate("index.html", "ov.settingsGet()"));
     delete all.keysStatus; // a developer's keys can have any name
+    delete all.accountEpoch; // signing out counts as a change of account
     return all;
   };
   const before = await settings();

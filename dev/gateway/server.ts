@@ -213,7 +213,8 @@ export async function startGateway(options: GatewayOptions = {}) {
       ledger.settle(charge);
     }
     const hint = query.textOr("language", null);
-    const text = await speech.hear(samples, exchange.gone);
+    const isMeeting = query.textOr("feature", "") === "meeting-stt";
+    const text = await speech.hear(samples, exchange.gone, isMeeting);
     return {
       text,
       language: hint ?? "en",

@@ -61,7 +61,8 @@ export function createSpeech() {
       yield Uint8Array.from(encoder.finalize());
     },
 
-    async hear(samples: Buffer, signal: AbortSignal): Promise<string> {
+    /** A meeting's recording holds several phrases in a row. */
+    async hear(samples: Buffer, signal: AbortSignal, isMeeting = false): Promise<string> {
       const next = arranged.shift();
       if (next !== undefined) return next;
       if (!this.canHear) {
@@ -69,7 +70,7 @@ export function createSpeech() {
       }
       const folder = mkdtempSync(join(tmpdir(), "heard-"));
       try {
-        const { grammar, dictionary } = grammarOf([...phrases.keys()]);
+        const { grammar, dictionary } = grammarOf([...phrases.keys()], isMeeting);
         writeFileSync(join(folder, "said.gram"), grammar);
         writeFileSync(join(folder, "said.dict"), dictionary);
         writeFileSync(join(folder, "said.raw"), samples);
@@ -89,12 +90,21 @@ export function createSpeech() {
         );
         hearer.on("error", () => hearer.stdout.destroy());
         const heard = (await readText(hearer.stdout)).split("\n").map((it) => it.trim());
-        return heard.flatMap((it) => phrases.get(it) ?? []).join(" ");
+        return heard.flatMap((it) => phrasesIn(it, phrases)).join(" ");
       } finally {
         rmSync(folder, { recursive: true, force: true });
       }
     },
   };
+}
+
+/** Splits a line into the phrases that it is made of, as they are written. */
+function phrasesIn(line: string, phrases: ReadonlyMap<string, string>): string[] {
+  const found = [...phrases.keys()]
+    .filter((it) => it !== "" && (line === it || line.startsWith(`${it} `)))
+    .toSorted((a, b) => b.length - a.length)[0];
+  if (found === undefined) return [];
+  return [phrases.get(found) ?? "", ...phrasesIn(line.slice(found.length + 1), phrases)];
 }
 
 let compiled: Promise<WebAssembly.Module> | null = null;
@@ -152,13 +162,13 @@ const wordsOf = (phrase: string): string =>
 let pronunciations: Map<string, string[]> | null = null;
 
 /** One unknown word would break the whole grammar, so its phrase is left out. */
-function grammarOf(phrases: string[]): { grammar: string; dictionary: string } {
+function grammarOf(phrases: string[], isMeeting: boolean): { grammar: string; dictionary: string } {
   pronunciations ??= readPronunciations();
   const known = pronunciations;
   const usable = phrases.filter((it) => it && it.split(" ").every((word) => known.has(word)));
   const words = new Set(usable.flatMap((it) => it.split(" ")));
   return {
-    grammar: `#JSGF V1.0;\ngrammar said;\npublic <said> = ${usable.join(" | ")};\n`,
+    grammar: `#JSGF V1.0;\ngrammar said;\npublic <said> = (${usable.join(" | ")})${isMeeting ? "+" : ""};\n`,
     dictionary: `${[...words].flatMap((word) => known.get(word) ?? []).join("\n")}\n`,
   };
 }

@@ -100,7 +100,10 @@ await serveCalls(person, desk.address, {
 
 if (platform === "darwin" && process.env["OTTERVALE_NATIVE_UI"]) offerNativePanels(dev.shell);
 if (platform === "darwin" && process.env["OTTERVALE_NATIVE_AUDIO"])
-  offerAudioCapture(sound(values.microphone, MICROPHONE_FILE));
+  offerAudioCapture(
+    sound(values.microphone, MICROPHONE_FILE),
+    sound(values["system-sound"], SYSTEM_SOUND_FILE),
+  );
 const booted = await boot(dev.shell);
 if (booted && process.send) clock = controlClock(booted.root.clock);
 if (booted) dev.becomeReady();

@@ -1,8 +1,8 @@
 /**
- * NAME     audio-capture: the microphone of the macOS audio addon, played from a WAV file
+ * NAME     audio-capture: the macOS audio addon, with its microphone and the system's sound played from WAV files
  * PURPOSE  Journeys exercise the native capture. Without it, a Mac's holds use the main window's microphone.
  * SCOPE    offerAudioCapture, before the app boots, when OTTERVALE_NATIVE_AUDIO is set.
- * NOTES    The file plays from its start at every start, followed by silence. Remove it to unplug the microphone.
+ * NOTES    A file plays from its beginning at every start, followed by silence. Remove the microphone's to unplug it.
  */
 import { existsSync, mkdirSync, readFileSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
@@ -14,8 +14,8 @@ const FRAME_MS = 30;
 const FRAME_BYTES = 960;
 const WAV_HEADER_BYTES = 44;
 
-export function offerAudioCapture(microphone: string): void {
-  Reflect.set(globalThis, Symbol.for(KEY), createAddon(microphone));
+export function offerAudioCapture(microphone: string, systemSound: string): void {
+  Reflect.set(globalThis, Symbol.for(KEY), createAddon(microphone, systemSound));
   const folder = inApp("native", "build", "Release", "mac_audio_capture.node");
   if (existsSync(join(folder, "package.json"))) return; // another run may be loading it
   mkdirSync(folder, { recursive: true });
@@ -27,27 +27,40 @@ if (!module.exports) throw new Error("this run has no native audio");\n`,
   writeFileSync(join(folder, "package.json"), '{ "main": "index.cjs" }\n');
 }
 
-function createAddon(microphone: string) {
-  let timer: NodeJS.Timeout | undefined;
+function createAddon(microphone: string, systemSound: string) {
+  let stopMicCapture = () => {};
+  let stopSystemCapture = () => {};
   return {
     probe: () => ({ available: true, micAuth: "granted" }),
     startMicCapture(_channel: string, onFrame: (frame: Buffer) => void): boolean {
-      clearInterval(timer);
+      stopMicCapture();
       if (!existsSync(microphone)) return false;
-      const wav = readFileSync(microphone);
-      const pcm = resamplePcm16(wav.subarray(WAV_HEADER_BYTES), wav.readUInt32LE(24), 16_000);
-      const startedAt = performance.now();
-      let sent = 0;
-      timer = setInterval(() => {
-        // A late timer catches up, as a device's buffer would.
-        for (; sent < Math.floor((performance.now() - startedAt) / FRAME_MS); sent++) {
-          const frame = Buffer.alloc(FRAME_BYTES);
-          frame.set(pcm.subarray(sent * FRAME_BYTES, (sent + 1) * FRAME_BYTES));
-          onFrame(frame);
-        }
-      }, FRAME_MS);
+      stopMicCapture = play(microphone, onFrame);
       return true;
     },
-    stopMicCapture: () => clearInterval(timer),
+    startSystemCapture(onFrame: (frame: Buffer) => void): boolean {
+      stopSystemCapture();
+      stopSystemCapture = play(systemSound, onFrame);
+      return true;
+    },
+    stopMicCapture: () => stopMicCapture(),
+    stopSystemCapture: () => stopSystemCapture(),
   };
+}
+
+/** Returns a function that stops the frames. */
+function play(file: string, onFrame: (frame: Buffer) => void): () => void {
+  const wav = readFileSync(file);
+  const pcm = resamplePcm16(wav.subarray(WAV_HEADER_BYTES), wav.readUInt32LE(24), 16_000);
+  const startedAt = performance.now();
+  let sent = 0;
+  const timer = setInterval(() => {
+    // A late timer catches up, as a device's buffer would.
+    for (; sent < Math.floor((performance.now() - startedAt) / FRAME_MS); sent++) {
+      const frame = Buffer.alloc(FRAME_BYTES);
+      frame.set(pcm.subarray(sent * FRAME_BYTES, (sent + 1) * FRAME_BYTES));
+      onFrame(frame);
+    }
+  }, FRAME_MS);
+  return () => clearInterval(timer);
 }

@@ -1,7 +1,7 @@
 /**
- * NAME     native-capture: the microphone of the macOS audio addon
+ * NAME     native-capture: the microphone and the system sound of the macOS audio addon
  * PURPOSE  Checks the loaded addon before anything calls it.
- * SCOPE    NativeMic, nativeMicOf, systemNativeMic
+ * SCOPE    NativeMic and NativeAudio, nativeMicOf, systemNativeMic
  */
 import { platform } from "#main/platform/index.ts";
 import { attempt } from "#main/shared/errors.ts";
@@ -13,20 +13,28 @@ export interface NativeMic {
   stopMicCapture(): unknown;
 }
 
+export interface NativeAudio extends NativeMic {
+  /** Returns `available` and `micAuth`, the system's access status for the microphone. */
+  probe(): unknown;
+  /** Delivers what the computer plays, in the same buffers. Returns true if it started. */
+  startSystemCapture?(onFrame: (frame: unknown) => void): unknown;
+  stopSystemCapture?(): unknown;
+}
+
 /** Returns null for a missing addon, and for one that reports that it cannot capture here. */
-export function nativeMicOf(addon: unknown): NativeMic | null {
+export function nativeMicOf(addon: unknown): NativeAudio | null {
   if (!hasMicrophone(addon)) return null;
   const probed = attempt(() => addon.probe());
   return isRecord(probed) && probed["available"] === true ? addon : null;
 }
 
 /** Null where the main window captures, which includes a Mac whose addon does not load. */
-export function systemNativeMic(): NativeMic | null {
+export function systemNativeMic(): NativeAudio | null {
   const { sound } = platform();
   return sound.captureVia() === "native" ? nativeMicOf(sound.nativeCapture().addon) : null;
 }
 
-function hasMicrophone(addon: unknown): addon is NativeMic & { probe(): unknown } {
+function hasMicrophone(addon: unknown): addon is NativeAudio {
   const calls = ["probe", "startMicCapture", "stopMicCapture"];
   return isRecord(addon) && calls.every((name) => typeof addon[name] === "function");
 }

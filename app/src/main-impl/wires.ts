@@ -48,6 +48,7 @@ export const WIRES = {
   hold: () => import("./talk/wire-hold.ts"),
   routing: () => import("./routing/wire.ts"),
   agent: () => import("./agent/wire.ts"),
+  notetaker: () => import("./notetaker/wire.ts"),
   tasks: () => import("./tasks/wire.ts"),
   conversation: () => import("./talk/wire-conversation.ts"),
   utterance: () => import("./talk/wire-utterance.ts"),

@@ -103,7 +103,7 @@ export function createDeleteDesk(root: DeleteDeps): DeleteDesk {
     },
     startAccountDelete() {
       if (flow.busy()) return { ok: false, reason: "busy" };
-      if (root.busy.notes()) return { ok: false, reason: "notes_running" };
+      if (root.status.inMeeting()) return { ok: false, reason: "notes_running" };
       void flow.start(async () => {
         await account.folder.sync();
         const key = account.key();

@@ -133,7 +133,8 @@ export function wireAccount(root: Deps): Account {
       });
     },
     onSignedOut: () => Promise.all([prefs.signOut(), account.laneSessions.stopAll()]),
-    canSignOut: () => (root.busy.notes() ? { ok: false, error: "notes_running" } : { ok: true }),
+    canSignOut: () =>
+      root.status.inMeeting() ? { ok: false, error: "notes_running" } : { ok: true },
     deleteOffered: () => deletion.deleteOffered(),
     deleteAccount: () => deletion.startAccountDelete(),
     updateEmails,

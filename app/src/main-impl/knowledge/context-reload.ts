@@ -29,6 +29,8 @@ export interface KnowledgeCorpus {
   catalog?: { ids: { readonly length: number } };
   corpusFiles?: number;
   filesSeen?: number;
+  /** Names and words of the documents that a recogniser should expect. */
+  terms?: readonly string[];
 }
 
 export interface Persona {

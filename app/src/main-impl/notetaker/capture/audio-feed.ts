@@ -22,13 +22,16 @@ export function createAudioFeed(deps: {
   return function pushAudio(side, frame) {
     const ears = deps.ears();
     if (!ears?.capturing()) return;
-    if (side === "you") {
-      ears.notesMicFrame();
-      if (deps.dictating()) return;
-    }
+    if (side === "you") ears.notesMicFrame();
+    if (!recordsFrame(side, deps.dictating())) return;
     const bytes = bytesOf(frame);
     if (bytes) ears.push(side, bytes);
   };
+}
+
+/** Dictated words belong to the document, not to the meeting. */
+export function recordsFrame(side: AudioSide, dictating: boolean): boolean {
+  return side === "them" || !dictating;
 }
 
 function bytesOf(frame: unknown): Buffer | null {

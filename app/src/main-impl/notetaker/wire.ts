@@ -1,0 +1,295 @@
+/**
+ * NAME     wire: sets up the Notetaker
+ * PURPOSE  A tap, a key and a spoken order all start the same recording, and its end brings a summary.
+ * SCOPE    The `notetaker` feature.
+ */
+import type { AutoEndReason } from "#bridge/types/notes.ts";
+import { systemNativeMic } from "#main/audio/native-capture.ts";
+import { createAutoRecap } from "#main/notetaker/auto-recap.ts";
+import { createMeetingTranscribe } from "#main/notetaker/capture/meeting-transcribe.ts";
+import { createNativeCapture } from "#main/notetaker/capture/native-capture.ts";
+import { createTurnCorrection } from "#main/notetaker/capture/turn-correction.ts";
+import { createTurnDelivery } from "#main/notetaker/capture/turn-delivery.ts";
+import type { Neighbours } from "#main/notetaker/neighbours.ts";
+import { createRecapStore } from "#main/notetaker/recap-store.ts";
+import { createNotesByVoice } from "#main/notetaker/recording/by-voice.ts";
+import { createDiscussions, type Discussion } from "#main/notetaker/recording/discussion.ts";
+import { createListenState } from "#main/notetaker/recording/listen-state.ts";
+import { createMicWait } from "#main/notetaker/recording/mic-wait.ts";
+import { createWatchdog } from "#main/notetaker/recording/watchdog.ts";
+import { createSessionFiles } from "#main/notetaker/session-files.ts";
+import { END_LINES, micOffLine, refusedStart } from "#main/notetaker/words.ts";
+import { platform } from "#main/platform/index.ts";
+import { helperDeadline } from "#main/platform/io.ts";
+import { attempt } from "#main/shared/errors.ts";
+import type { Channel } from "#main/speech/engine/types.ts";
+import { registerListenIpc } from "#main/speech/ipc/listen.ts";
+import { createSayOrShow } from "#main/tts/playback/say-or-show.ts";
+import type { WordPlatform } from "#page/lib/words/word-table.ts";
+import type { Core } from "../core/contract.ts";
+import { createParts } from "../core/parts.ts";
+import type { Needs } from "../wires.ts";
+import type { NotetakerFeature } from "./contract.ts";
+import { createEarsStarter, type Recorder } from "./recorder.ts";
+
+export const needs = ["input", "stt", "tts", "knowledge", "dictation", "hold", "routing"] as const;
+export const optional = ["onDevice"] as const;
+type Features = Needs<typeof needs, typeof optional>;
+
+const wordPlatform = (): WordPlatform => (platform().id === "windows" ? "windows" : "mac");
+const microphoneGrant = () => platform().permissions.mediaStatus("microphone");
+
+export function wire(core: Core, features: Features): NotetakerFeature {
+  const { clock, send, settings } = core;
+  const { knowledge, routing } = features;
+  const parts = createParts<Neighbours>("notetaker", {});
+  const files = createSessionFiles({
+    store: createRecapStore(core.shell.safeStorage),
+    baseDir: () => settings.currentAccountDir() ?? core.dataFolder,
+  });
+  const discussions = createDiscussions({
+    clock,
+    send,
+    micKeys: () => parts.callWatch?.micKeys() ?? [],
+    invitedNames: (startedAt) => attempt(() => parts.callWatch?.invitedNames(startedAt)) ?? [],
+  });
+  const isCurrent = (discussion: Discussion) => discussion === discussions.current();
+  const { meeting } = core.account.laneSessions;
+  const startEars = wireEars(core, features, { parts, isCurrent, noteSpeech });
+  const micWait = createMicWait({
+    clock,
+    grant: microphoneGrant,
+    platform: wordPlatform,
+    isLent: () => isMicrophoneLent(core, features),
+    deadline: helperDeadline,
+    didNotStart(line, kind) {
+      listening.undo();
+      send("notice", { message: line, kind });
+    },
+  });
+  const native = createNativeCapture({
+    clock,
+    addon: systemNativeMic,
+    nativeMicCaptureOn: () => nativeMicCaptureOn(core),
+    isLent: () => isMicrophoneLent(core, features),
+    frame: (channel, frame) => knowledge.pushAudio(channel, frame),
+    showLevel: (level) => send("audio:them-level", level),
+    refused(grant) {
+      const message = micOffLine(grant, wordPlatform());
+      // While a start waits for the microphone, that tells the user.
+      if (message && !micWait.isWaiting()) send("notice", { message, kind: "error" });
+    },
+  });
+  const watchdog = createWatchdog({
+    clock,
+    capturing: () => listening.capturing(),
+    end: (reason) => endRecording(reason),
+  });
+  const recap = createAutoRecap({
+    clock,
+    send,
+    files,
+    isCurrent,
+    settings: () => settings.getSettings(),
+    createProvider: core.models.createProvider,
+    sessionId: () => meeting.id(),
+    invitedTo: discussions.invitedTo,
+    digestOf: (discussion) =>
+      (isCurrent(discussion) && parts.liveCues?.digest()) || discussion.digest,
+  });
+  /** The offered call that the next start answers. */
+  let _offerStartKey: string | null = null;
+  const listening = createListenState<Recorder>({
+    send,
+    discussions,
+    startEars,
+    meeting,
+    native,
+    micWait,
+    watchdog,
+    recap: recap.maybeAutoRecap,
+    neighbours: {
+      started(isFresh) {
+        parts.callWatch?.captureStarted(_offerStartKey);
+        parts.consent?.showConsentCard(isFresh);
+        syncNeighbours();
+      },
+      digest: () => parts.liveCues?.digest() ?? "",
+      stopped: syncNeighbours,
+    },
+  });
+
+  function syncNeighbours(): void {
+    attempt(() => parts.callWatch?.syncMicWatch());
+    attempt(() => parts.liveCues?.syncCues());
+  }
+
+  function noteSpeech(channel: Channel, isSpeaking: boolean, discussion: Discussion): void {
+    if (!listening.capturing() || !isCurrent(discussion)) return;
+    if (isSpeaking) watchdog.noteSpeech();
+    parts.liveCues?.noteSpeech(channel, isSpeaking);
+  }
+
+  function applyListenState(on: boolean, call: string | null = null): boolean {
+    _offerStartKey = call;
+    return listening.applyListenState(on);
+  }
+
+  function endRecording(reason: AutoEndReason): void {
+    const call = parts.callWatch?.callKey() ?? null; // the stop forgets it
+    applyListenState(false);
+    send("notice", { message: END_LINES[reason] });
+    send("notetaker:auto-ended", { reason, resumeMs: discussions.setResume(reason, call) });
+  }
+
+  const notesRefusedBeforeStart = () => refusedStart(microphoneGrant(), wordPlatform());
+  const notesByVoice = createNotesByVoice({
+    send,
+    listening,
+    applyListenState,
+    neighbours: parts,
+    refusedBeforeStart: notesRefusedBeforeStart,
+    say: createSayOrShow({
+      willSpeak: core.status.willSpeak,
+      speech: features.tts.speech,
+      notice: (message) => send("notice", { message }),
+    }),
+  });
+
+  registerListenIpc({
+    channels: core.channels,
+    fromTrustedFrame: core.fromTrustedFrame,
+    capturing: listening.capturing,
+    meetingEngine: () => features.stt.sttRoute("meeting").engine,
+    ...(features.onDevice && { localWhisperStatus: features.onDevice.status }),
+    applyListenState,
+    pushAudio(channel, frame) {
+      if (!native.hears(channel)) knowledge.pushAudio(channel, frame);
+    },
+    speechMode: () => listening.ears()?.mode ?? "idle",
+    getNativeSystemActive: () => native.hears("them"),
+    farSideCapture: () => (platform().sound.captureVia() === "renderer" ? "loopback" : "native"),
+    armFarSide: core.screen.armFarSide,
+  });
+  knowledge.parts.contribute({
+    meetingEars: {
+      capturing: listening.capturing,
+      notesMicFrame: micWait.frame,
+      push: (channel, frame) => listening.ears()?.push(channel, frame),
+    },
+  });
+  features.hold.parts.contribute({
+    nativeCaptureStopped() {
+      if (listening.capturing()) native.startNativeMicCapture();
+    },
+  });
+  routing.parts.contribute({
+    notetaker: {
+      isRecording: listening.capturing,
+      notesByVoice,
+      noticeAnswerBySpeech: (words, hold) =>
+        listening.capturing() && parts.consent?.noticeAnswerBySpeech(words, hold) === true,
+      isCallApp: (app) => parts.callWatch?.isCallApp(app) === true,
+      isBrowser: (app) => parts.callWatch?.isBrowser(app) === true,
+      hostOf: (address) => parts.callWatch?.hostOf(address) ?? "",
+      isMeetingHost: (host) => parts.callWatch?.isMeetingHost(host) === true,
+    },
+  });
+  features.input.shortcuts.contribute({ notetaker: () => send("notetaker:open") });
+  core.window.parts.contribute({
+    pageListens: () => (micWait.isWaiting() ? listening.push() : null),
+  });
+  core.status.contribute({ inMeeting: listening.capturing });
+  core.busy.contribute({ notes: listening.isBusy });
+
+  core.onAccountMove("forget", () => {
+    discussions.dropResume();
+    recap.dropRecapForAccount();
+    listening.forget();
+    discussions.current().clear();
+  });
+  core.onQuit("speech", listening.close);
+  catchUpAfterSleep(core, {
+    capturing: listening.capturing,
+    recap: () => recap.maybeAutoRecap(discussions.current()),
+  });
+  return {
+    capturing: listening.capturing,
+    applyListenState,
+    endRecording,
+    notesByVoice,
+    notesRefusedBeforeStart,
+    discussion: discussions.current,
+    parts,
+  };
+}
+
+/** Sleep can end a recording before its summary has been requested. */
+function catchUpAfterSleep(
+  { shell }: Core,
+  notes: { capturing: () => boolean; recap: () => unknown },
+): void {
+  let isOwed = false;
+  shell.powerMonitor.on("suspend", () => void (isOwed = notes.capturing()));
+  shell.powerMonitor.on("resume", () => {
+    if (isOwed && !notes.capturing()) void notes.recap();
+    isOwed = false;
+  });
+}
+
+function nativeMicCaptureOn({ settings }: Core): boolean {
+  return settings.getSettings().nativeMicCapture && systemNativeMic() !== null;
+}
+
+/** There is one native microphone, which dictation and a talk hold take for a while. */
+function isMicrophoneLent(core: Core, { hold }: Features): boolean {
+  return nativeMicCaptureOn(core) && (core.status.dictating() || hold.isHolding());
+}
+
+interface EarsDeps {
+  parts: Neighbours;
+  isCurrent: (discussion: Discussion) => boolean;
+  noteSpeech: (channel: Channel, isSpeaking: boolean, discussion: Discussion) => void;
+}
+
+function wireEars(
+  core: Core,
+  { stt, knowledge, onDevice }: Features,
+  { parts, isCurrent, noteSpeech }: EarsDeps,
+) {
+  const { clock, send, account, settings } = core;
+  const { meeting } = account.laneSessions;
+  const correct = createTurnCorrection({
+    clock,
+    send,
+    isCurrent,
+    settings: () => settings.getSettings(),
+    createProvider: core.models.createProvider,
+    sessionId: () => meeting.id(),
+    language: () => stt.sttPin(),
+    learnedTerms: stt.parts.learnedTerms,
+    corpusTerms: () => knowledge.context.corpus()?.terms ?? [],
+  });
+  return createEarsStarter({
+    core,
+    stt,
+    onDevice,
+    noteSpeech,
+    transcribe: createMeetingTranscribe({
+      clock,
+      meeting,
+      lanes: account.lanes,
+      language: () => stt.sttPin(),
+      languagePrior: stt.languagePrior,
+      terms: () => stt.batchTerms(),
+      spokenLanguage: stt.spokenLanguage,
+    }),
+    deliver: createTurnDelivery({
+      clock,
+      send,
+      isCurrent,
+      neighbours: parts,
+      correct: (stored, discussion) => void correct(stored, discussion),
+    }),
+  });
+}

@@ -1,0 +1,94 @@
+import { expect, test } from "vitest";
+import { createTestClock } from "#dev/test-kit/clock.ts";
+import type { ProviderHandle, StreamParams } from "#main/providers/types.ts";
+import { DEFAULTS } from "#main/services/settings/defaults.ts";
+import { deferred } from "#main/shared/async.ts";
+import { createAutoRecap } from "./auto-recap.ts";
+import { Discussion } from "./recording/discussion.ts";
+
+const REPLY = "## In short\nThe release ships on Friday.";
+
+function rig() {
+  const clock = createTestClock();
+  const requests: { params: StreamParams; reply: (text: string) => Promise<void> }[] = [];
+  const filed: string[] = [];
+  const pushed: unknown[] = [];
+  const state = { current: new Discussion(1) };
+  const stream: ProviderHandle["stream"] = async (params) => {
+    const answer = deferred<string>();
+    requests.push({
+      params,
+      async reply(text) {
+        answer.resolve(text);
+        await clock.advance(0);
+      },
+    });
+    const text = await answer.promise;
+    params.onToken?.(text);
+    return text;
+  };
+  const recap = createAutoRecap({
+    clock,
+    send: (_channel, ...payload) => void pushed.push(...payload),
+    settings: () => ({ ...DEFAULTS, userName: "Ada" }) as never,
+    createProvider: () => ({ ready: true, stream }),
+    sessionId: () => "s1",
+    invitedTo: () => ["Ana Ruiz"],
+    digestOf: () => "",
+    isCurrent: (discussion) => discussion === state.current,
+    files: { writeAutoRecap: (text) => filed.push(text) > 0 },
+  });
+  return { recap, requests, filed, pushed, state };
+}
+
+function talk(discussion: Discussion, count: number, from = 0): void {
+  for (let i = from; i < from + count; i++) {
+    const speaker = i % 2 ? "You" : "Speaker 2";
+    const channel = i % 2 ? "you" : "them";
+    discussion.transcript.add({ channel, speaker, ts: (i + 1) * 10_000, text: `line ${i}` });
+  }
+}
+
+test("a summary that comes after the next start goes to its own discussion", async () => {
+  const { recap, requests, filed, pushed, state } = rig();
+  const first = state.current;
+  talk(first, 5);
+  void recap.maybeAutoRecap(first);
+  state.current = new Discussion(2);
+  await requests[0]?.reply(`${REPLY}\n[SPEAKERS: Speaker 2=Ana Ruiz; Speaker 3=Eve]`);
+  expect(filed).toEqual([]);
+  const speakers = [{ label: "Speaker 2", name: "Ana Ruiz", from: "invite" }];
+  expect(pushed).toEqual([{ notes: REPLY, startedAt: 1, speakers }]);
+  expect(requests[0]?.params.prompt?.input).toMatchObject({ userName: "Ada", names: ["Ana Ruiz"] });
+});
+
+test("one request runs at a time, and turns that arrive meanwhile bring one more", async () => {
+  const { recap, requests, filed, state } = rig();
+  talk(state.current, 4);
+  expect(recap.maybeAutoRecap(state.current)).toBeUndefined();
+  talk(state.current, 1, 4);
+  void recap.maybeAutoRecap(state.current);
+  void recap.maybeAutoRecap(state.current);
+  talk(state.current, 1, 5);
+  void recap.maybeAutoRecap(state.current);
+  talk(state.current, 1, 6);
+  void recap.maybeAutoRecap(state.current);
+  expect(requests).toHaveLength(1);
+  await requests[0]?.reply(REPLY);
+  expect(requests).toHaveLength(2);
+  expect(requests[1]?.params.prompt?.input["transcript"]).toContain("line 6");
+  await requests[1]?.reply("[NO_NOTES]");
+  expect(filed).toEqual([REPLY]);
+  expect(requests).toHaveLength(2);
+});
+
+test("an account change drops the summary and the one that was owed", async () => {
+  const { recap, requests, filed, pushed, state } = rig();
+  talk(state.current, 5);
+  void recap.maybeAutoRecap(state.current);
+  talk(state.current, 1, 5);
+  void recap.maybeAutoRecap(state.current);
+  recap.dropRecapForAccount();
+  await requests[0]?.reply(REPLY);
+  expect([filed, pushed, requests.length]).toEqual([[], [], 1]);
+});

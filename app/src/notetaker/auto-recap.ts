@@ -1,0 +1,112 @@
+/**
+ * NAME     auto-recap: writes a discussion's summary and files it where it belongs
+ * PURPOSE  One request runs at a time, and a summary stays with its discussion and account, however late it comes.
+ * SCOPE    createAutoRecap, for the Notetaker's wire.
+ */
+import type { Send } from "#main/app/channel-registry.ts";
+import type { ProviderHandle } from "#main/providers/types.ts";
+import type { Settings } from "#main/services/settings/types.ts";
+import type { Clock } from "#main/shared/clock.ts";
+import { attempt } from "#main/shared/errors.ts";
+import { recapReady } from "./gates/recap-ready.ts";
+import { generateMeetingNotes } from "./meeting-notes.ts";
+import type { Discussion } from "./recording/discussion.ts";
+import type { SessionFiles } from "./session-files.ts";
+import { readSuggestions } from "./speaker-suggest.ts";
+
+interface Deps {
+  clock: Pick<Clock, "after">;
+  send: Send;
+  settings: () => Settings;
+  createProvider: (settings: Settings) => Pick<ProviderHandle, "ready" | "stream">;
+  sessionId: () => string | null;
+  invitedTo: (discussion: Discussion) => readonly string[];
+  /** The live cues' digest of the meeting. */
+  digestOf: (discussion: Discussion) => string;
+  isCurrent: (discussion: Discussion) => boolean;
+  files: Pick<SessionFiles, "writeAutoRecap">;
+}
+
+export interface AutoRecap {
+  /**
+   * Resolves once the summary is filed or given up. A request that runs already for the same text is joined. Returns
+   * undefined if there is nothing to summarise, or nobody to do it.
+   */
+  readonly maybeAutoRecap: (discussion: Discussion) => Promise<void> | undefined;
+  /** Drops a summary that is still being written for the previous account. */
+  readonly dropRecapForAccount: () => void;
+}
+
+interface Run {
+  discussion: Discussion;
+  text: string;
+  abort: AbortController;
+  result: Promise<void>;
+}
+
+export function createAutoRecap(deps: Deps): AutoRecap {
+  let running: Run | null = null;
+  /** Discussions that changed, or ended, while another summary was being written. */
+  const owed = new Set<Discussion>();
+
+  function maybeAutoRecap(discussion: Discussion): Promise<void> | undefined {
+    const { transcript } = discussion;
+    if (!recapReady(transcript.length).ok) return undefined;
+    const settings = deps.settings();
+    const provider = attempt(() => deps.createProvider(settings));
+    if (!provider?.ready) return undefined;
+    const text = transcript.formatWhole();
+    if (running) {
+      if (running.discussion !== discussion || running.text !== text) owed.add(discussion);
+      return running.result;
+    }
+    const abort = new AbortController();
+    const result = write(discussion, text, settings, provider, abort.signal).then(next, next);
+    running = { discussion, text, abort, result };
+    return result;
+  }
+
+  /** The caller of the run that has settled waits for the next one too. */
+  async function next(): Promise<void> {
+    running = null;
+    const [discussion] = owed;
+    if (!discussion) return;
+    owed.delete(discussion);
+    await (maybeAutoRecap(discussion) ?? next());
+  }
+
+  async function write(
+    discussion: Discussion,
+    text: string,
+    { userName }: Settings,
+    provider: Pick<ProviderHandle, "ready" | "stream">,
+    signal: AbortSignal,
+  ): Promise<void> {
+    const invited = deps.invitedTo(discussion);
+    const far = discussion.transcript.turns.filter(({ channel }) => channel !== "you");
+    const labels = [...new Set(far.map(({ speaker }) => speaker))];
+    let speakers: ReturnType<typeof readSuggestions> = [];
+    const notes = await generateMeetingNotes(text, {
+      clock: deps.clock,
+      provider,
+      userName,
+      digest: deps.digestOf(discussion),
+      sessionId: deps.sessionId(),
+      signal,
+      invited,
+      onSpeakers: (line) =>
+        void (speakers = readSuggestions(line, { labels, invited, said: text, userName })),
+    });
+    if (!notes || signal.aborted) return;
+    if (deps.isCurrent(discussion)) deps.files.writeAutoRecap(notes);
+    deps.send("notes:auto-recap", { notes, startedAt: discussion.startedAt, speakers });
+  }
+
+  return {
+    maybeAutoRecap,
+    dropRecapForAccount() {
+      owed.clear();
+      running?.abort.abort();
+    },
+  };
+}

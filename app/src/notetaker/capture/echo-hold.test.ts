@@ -1,0 +1,62 @@
+import { expect, test } from "vitest";
+import { createTestClock } from "#dev/test-kit/clock.ts";
+import type { Channel } from "#main/speech/engine/types.ts";
+import { EchoHold } from "./echo-hold.ts";
+
+const FAR = "we agreed to ship the new release on friday";
+const OWN = "that leaves me two days for the notes";
+
+function rig() {
+  const clock = createTestClock();
+  const delivered: string[] = [];
+  const hold = new EchoHold(clock, ({ channel, text }) => delivered.push(`${channel}: ${text}`));
+  /** A turn whose words were spoken for the last `spokenMs`. */
+  const turn = (channel: Channel, text: string, spokenMs = 2000) => {
+    const ts = clock.now();
+    hold.take({ channel, text, speaker: "", ts, startedAt: ts - spokenMs, endedAt: ts });
+  };
+  return { clock, delivered, hold, turn };
+}
+
+test("drops the microphone's copy of the call, whichever text comes first", async () => {
+  const { clock, delivered, hold, turn } = rig();
+  hold.noteSpeech("them", true);
+  await clock.advance(2000);
+  hold.noteSpeech("them", false);
+  turn("you", FAR);
+  await clock.advance(15_000); // the far side's upload is retried
+  expect(delivered).toEqual([]);
+  turn("them", FAR, 17_000);
+  turn("you", FAR, 17_000);
+  turn("you", OWN);
+  await clock.advance(2000);
+  expect(delivered).toEqual([`them: ${FAR}`, `you: ${OWN}`]);
+});
+
+test("delivers the user's words soon when the far side was silent", async () => {
+  const { clock, delivered, turn } = rig();
+  turn("you", OWN);
+  await clock.advance(2000);
+  expect(delivered).toEqual([`you: ${OWN}`]);
+});
+
+test("a far side that never pauses, or brings no text, does not hold the user's words for ever", async () => {
+  const { clock, delivered, hold, turn } = rig();
+  hold.noteSpeech("them", true);
+  turn("you", OWN);
+  await clock.advance(100_000);
+  expect(delivered).toEqual([`you: ${OWN}`]);
+
+  hold.noteSpeech("them", false);
+  turn("you", "and then there is the budget");
+  await clock.advance(35_000);
+  expect(delivered).toHaveLength(2);
+});
+
+test("the end of a recording delivers what is still held", () => {
+  const { delivered, hold, turn } = rig();
+  hold.noteSpeech("them", true);
+  turn("you", OWN);
+  hold.flush();
+  expect(delivered).toEqual([`you: ${OWN}`]);
+});

@@ -1,0 +1,106 @@
+/**
+ * NAME     native-capture: a recording's microphone and system sound, from the macOS audio addon
+ * PURPOSE  macOS gives a page no system sound, so the far side of a call is captured here.
+ * SCOPE    createNativeCapture, for the Notetaker's wire.
+ * NOTES    Where there is no addon, the main window's frames are the only source.
+ */
+import type { NativeAudio } from "#main/audio/native-capture.ts";
+import { FULL_SCALE, rms } from "#main/audio/pcm.ts";
+import type { Clock } from "#main/shared/clock.ts";
+import { attempt } from "#main/shared/errors.ts";
+import { createLog } from "#main/shared/log.ts";
+import { isRecord } from "#main/shared/values.ts";
+import type { Channel } from "#main/speech/engine/types.ts";
+
+const log = createLog("mac-audio-capture");
+
+const LEVEL_EVERY_MS = 80;
+/** Speech lies far below full scale. The page applies the same factor to its own levels. */
+const LEVEL_GAIN = 3.5;
+
+interface Deps {
+  clock: Pick<Clock, "monotonic">;
+  /** Null where the main window captures. */
+  addon: () => NativeAudio | null;
+  /** Whether a recording uses the native microphone rather than the main window's. */
+  nativeMicCaptureOn: () => boolean;
+  /** Dictation or a talk hold uses the one native microphone, and gives it back. */
+  isLent: () => boolean;
+  frame: (channel: Channel, frame: Buffer) => void;
+  /** Receives the far side's level, from 0 to 1. */
+  showLevel: (level: number) => void;
+  /** The system refuses the microphone. */
+  refused: (grant: "denied" | "restricted") => void;
+}
+
+export interface NativeCapture {
+  /** Returns whether the native microphone started. */
+  readonly startNativeMicCapture: () => boolean;
+  readonly startNativeSystemCapture: () => boolean;
+  readonly stop: () => void;
+  /** True while the main window's frames of that side would repeat the native ones. */
+  readonly hears: (channel: Channel) => boolean;
+}
+
+export function createNativeCapture(deps: Deps): NativeCapture {
+  const { clock, frame, showLevel } = deps;
+  let _nativeAudioActive = false;
+  let _nativeSystemActive = false;
+  let levelAt = -LEVEL_EVERY_MS;
+
+  const sink =
+    (channel: Channel) =>
+    (given: unknown): void => {
+      if (!(given instanceof Uint8Array)) return;
+      attempt(() => frame(channel, Buffer.from(given.buffer, given.byteOffset, given.byteLength)));
+      if (channel === "them") attempt(() => noteLevel(given));
+    };
+
+  function noteLevel(pcm: Uint8Array): void {
+    const now = clock.monotonic();
+    if (now - levelAt < LEVEL_EVERY_MS) return;
+    levelAt = now;
+    showLevel(Math.min(1, (LEVEL_GAIN * rms(pcm)) / FULL_SCALE));
+  }
+
+  function started(what: string, start: () => unknown): boolean {
+    try {
+      const isOn = start() === true;
+      log.debug(`${what}: ${isOn ? "started" : "did not start"}`);
+      return isOn;
+    } catch (error) {
+      log.warn(`${what} failed:`, error);
+      return false;
+    }
+  }
+
+  return {
+    startNativeMicCapture() {
+      if (!deps.nativeMicCaptureOn() || deps.isLent()) return false;
+      const addon = deps.addon();
+      if (!addon) return false;
+      const probed = attempt(() => addon.probe());
+      const grant = isRecord(probed) ? probed["micAuth"] : null;
+      if (grant === "denied" || grant === "restricted") {
+        deps.refused(grant);
+        return false;
+      }
+      _nativeAudioActive = started("microphone", () => addon.startMicCapture("you", sink("you")));
+      return _nativeAudioActive;
+    },
+    startNativeSystemCapture() {
+      const addon = deps.addon();
+      if (!addon?.startSystemCapture) return false;
+      _nativeSystemActive = started("system sound", () => addon.startSystemCapture?.(sink("them")));
+      return _nativeSystemActive;
+    },
+    stop() {
+      const addon = _nativeAudioActive || _nativeSystemActive ? deps.addon() : null;
+      if (_nativeAudioActive && !deps.isLent()) attempt(() => addon?.stopMicCapture());
+      if (_nativeSystemActive) attempt(() => addon?.stopSystemCapture?.());
+      _nativeAudioActive = false;
+      _nativeSystemActive = false;
+    },
+    hears: (channel) => (channel === "you" ? _nativeAudioActive : _nativeSystemActive),
+  };
+}

@@ -1,0 +1,60 @@
+/**
+ * NAME     turn-correction: cleans one line of the transcript after it has appeared
+ * PURPOSE  Names and terms take their right spelling, without delaying the transcript.
+ * SCOPE    createTurnCorrection, for the Notetaker's wire.
+ */
+import type { TranscriptTurn } from "#bridge/types/notes.ts";
+import type { Send } from "#main/app/channel-registry.ts";
+import { correctTranscript } from "#main/dictation/transcript-correction.ts";
+import type { ProviderHandle } from "#main/providers/types.ts";
+import type { Settings } from "#main/services/settings/types.ts";
+import { attempt } from "#main/shared/errors.ts";
+import type { Clock } from "#main/shared/clock.ts";
+import { splitList } from "#main/speech/keyterms.ts";
+import type { Discussion } from "../recording/discussion.ts";
+
+const RECENT_TURNS = 3;
+
+interface Deps {
+  clock: Pick<Clock, "after">;
+  send: Send;
+  settings: () => Settings;
+  createProvider: (settings: Settings) => Pick<ProviderHandle, "ready" | "stream">;
+  /** The meeting's session, on which the correction is metered. */
+  sessionId: () => string | null;
+  /** The language that the user pinned. */
+  language: () => string | null;
+  learnedTerms: () => readonly string[];
+  /** Terms of the user's documents. */
+  corpusTerms: () => readonly string[];
+  isCurrent: (discussion: Discussion) => boolean;
+}
+
+export function createTurnCorrection(deps: Deps) {
+  /** Never rejects. On any failure the line stays as it was heard. */
+  return async function maybeCorrectTurn(
+    stored: TranscriptTurn,
+    discussion: Discussion,
+  ): Promise<void> {
+    const settings = deps.settings();
+    if (!settings.transcriptCorrection) return;
+    const provider = attempt(() => deps.createProvider(settings));
+    if (!provider?.ready) return;
+    const { transcript } = discussion;
+    const vocabulary = [settings.speakerNames, settings.vocabulary].flatMap(splitList);
+    const { channel, speaker, ts, text } = stored;
+    const corrected = await correctTranscript(text, {
+      provider,
+      speaker,
+      feature: "transcript-cleanup",
+      sessionId: deps.sessionId(),
+      vocabulary: [...new Set([...vocabulary, ...deps.learnedTerms(), ...deps.corpusTerms()])],
+      recentTurns: transcript.recent(RECENT_TURNS).map((turn) => `${turn.speaker}: ${turn.text}`),
+      language: deps.language(),
+      clock: deps.clock,
+    });
+    if (!corrected || corrected === text || !transcript.correct(stored, corrected)) return;
+    if (deps.isCurrent(discussion))
+      deps.send("speech:turn-corrected", { channel, speaker, ts, text: corrected });
+  };
+}

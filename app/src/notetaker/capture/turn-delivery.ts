@@ -1,0 +1,58 @@
+/**
+ * NAME     turn-delivery: puts a finished turn into the transcript and tells everything that follows the meeting
+ * PURPOSE  The transcript comes first, so that whatever a turn sets off already sees it.
+ * SCOPE    createTurnDelivery, for the Notetaker's wire.
+ * NOTES    A name read from the screen is shown but never stored, so a misreading cannot reach the saved discussion.
+ */
+import type { TranscriptTurn } from "#bridge/types/notes.ts";
+import type { Send } from "#main/app/channel-registry.ts";
+import { attempt } from "#main/shared/errors.ts";
+import type { Clock } from "#main/shared/clock.ts";
+import type { MeetingTurn } from "#main/speech/engine/types.ts";
+import type { Neighbours } from "../neighbours.ts";
+import type { Discussion } from "../recording/discussion.ts";
+
+interface Deps {
+  clock: Pick<Clock, "now">;
+  send: Send;
+  neighbours: Pick<Neighbours, "speakerNames" | "liveCues">;
+  /** False for the late turns of an earlier discussion, which the page no longer shows. */
+  isCurrent: (discussion: Discussion) => boolean;
+  /** Starts the correction of a stored turn. */
+  correct: (stored: TranscriptTurn, discussion: Discussion) => void;
+}
+
+export function createTurnDelivery({ clock, send, neighbours, isCurrent, correct }: Deps) {
+  /** Returns the turn under the name that its speaker has now. */
+  function named(turn: MeetingTurn, { renames }: Discussion): MeetingTurn {
+    const { speakerNames } = neighbours;
+    const known = turn.channel === "them" ? attempt(() => speakerNames?.nameTurn(turn)) : undefined;
+    return renames.apply(known ?? turn);
+  }
+
+  return function deliverTurn(turn: MeetingTurn, discussion: Discussion): void {
+    const stored = discussion.transcript.add(named(turn, discussion));
+    if (!stored) return;
+    if (isCurrent(discussion)) tell(stored);
+    correct(stored, discussion);
+  };
+
+  function tell(stored: TranscriptTurn): void {
+    const { liveCues } = neighbours;
+    attempt(() => liveCues?.noteActivity(clock.now()));
+    const caption = attempt(() => liveCues?.captionName(stored)) ?? null;
+    const hit = caption ? null : (attempt(() => liveCues?.screenNameFor(stored)) ?? null);
+    const screenName = caption ?? hit?.name;
+    // Field by field: the stored text is not a plain value.
+    const { channel, speaker, ts, startedAt, text } = stored;
+    send("speech:turn", {
+      channel,
+      speaker,
+      ts,
+      startedAt,
+      text,
+      ...(screenName && { screenName }),
+    });
+    attempt(() => liveCues?.noteTurn(stored, hit));
+  }
+}

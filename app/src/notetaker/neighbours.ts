@@ -1,0 +1,79 @@
+/**
+ * NAME     neighbours: what runs beside a recording
+ * PURPOSE  Each of them is present or absent as a whole. A recording works without any.
+ * SCOPE    Types only. A feature contributes its interface to `notetaker.parts`.
+ */
+import type { TranscriptTurn } from "#bridge/types/notes.ts";
+import type { Channel, MeetingTurn } from "#main/speech/engine/types.ts";
+
+/** Read each member at every use: a feature may start after the Notetaker. */
+export interface Neighbours {
+  consent?: RecordingConsent;
+  callWatch?: CallWatch;
+  speakerNames?: SpeakerNames;
+  liveCues?: LiveCues;
+}
+
+/** The card that reminds the user to let everyone know. */
+export interface RecordingConsent {
+  /** A recording has started. `fresh`: it opened a new discussion. */
+  showConsentCard(fresh: boolean): void;
+  /** Returns true if the words answered the card. */
+  noticeAnswerBySpeech(words: string, hold: { heldSince: number }): boolean;
+  /** Shows that notes are still being taken. */
+  noticeStillTaking(): void;
+}
+
+/** Who uses the microphone, and which call an offer was made for. */
+export interface CallWatch {
+  /** A recording starts. `call` is the offered call that it answers; null for a start by hand. */
+  captureStarted(call: string | null): void;
+  /** The call that the running recording began from. */
+  callKey(): string | null;
+  /** The apps that use the microphone now. */
+  micKeys(): readonly string[];
+  /** Takes the offer card down, as its "Take notes" would, and returns the offered call. */
+  takeOffer(): string | null;
+  /** Watches the microphone or not, as the settings and the recording ask. */
+  syncMicWatch(): void;
+  /** The names of the people invited to the calendar's meeting of that time. */
+  invitedNames(startedAt: number): readonly string[];
+
+  /** App ids are in lower case. */
+  isCallApp(app: string): boolean;
+  isBrowser(app: string): boolean;
+  /** Empty for anything but a web address. */
+  hostOf(address: string): string;
+  isMeetingHost(host: string): boolean;
+}
+
+export interface SpeakerNames {
+  /** Gives a far-side turn the call app's own name for its speaker, if that is certain. */
+  nameTurn(turn: MeetingTurn): MeetingTurn;
+}
+
+/** Where the call's window showed the speaker of a turn. */
+export interface StageHit {
+  name: string;
+  cell: number;
+  conf: number;
+}
+
+/** The cues of a recording, the reader of the call's window, and what they know about the meeting. */
+export interface LiveCues {
+  /** Runs the cues or not, as the settings and the recording ask. Drops the digest when it stops them. */
+  syncCues(): void;
+  noteSpeech(channel: Channel, isSpeaking: boolean): void;
+  /** A turn has arrived, so the meeting is live even if its window does not change. */
+  noteActivity(at: number): void;
+  /** The name beside the turn's words in the call's captions. */
+  captionName(turn: TranscriptTurn): string | null;
+  /** Null unless the cues and the reader of the call's window both run. */
+  screenNameFor(turn: TranscriptTurn): StageHit | null;
+  /** The turn is in the transcript by now. `hit` is what `screenNameFor` returned for it. */
+  noteTurn(turn: TranscriptTurn, hit: StageHit | null): void;
+  /** The running summary of the meeting, written by a model; "" for none. */
+  digest(): string;
+  /** Maps the far side's labels to learned names. */
+  speakerNames(): ReadonlyMap<string, string>;
+}

@@ -1,0 +1,173 @@
+/**
+ * NAME     listen-state: starts and stops taking notes
+ * PURPOSE  Every way of starting or stopping comes through here, so each does the same things in the same order.
+ * SCOPE    createListenState, for the Notetaker's wire.
+ * NOTES    A recording passes through these states. A new one can start while earlier ones are finishing.
+ *
+ *            state      | entered by                        | a start        | a stop
+ *            -----------|-----------------------------------|----------------|------------
+ *            off        | launch; the summary is settled    | -> waiting     | nothing
+ *            waiting    | a start                           | nothing        | -> finishing
+ *            recording  | the first frame of the microphone | nothing        | -> finishing
+ *            finishing  | a stop                            | opens the next | nothing
+ *
+ *          A start whose microphone stays silent goes from waiting to off, and nothing of it is kept.
+ */
+import type { ListenPush } from "#bridge/types/speech.ts";
+import type { Send } from "#main/app/channel-registry.ts";
+import type { LaneSessions } from "#main/services/gateway/lane-sessions.ts";
+import { createLog } from "#main/shared/log.ts";
+import type { EngineMode } from "#main/speech/engine/types.ts";
+import type { NativeCapture } from "../capture/native-capture.ts";
+import type { Discussion, Discussions } from "./discussion.ts";
+import type { MicWait } from "./mic-wait.ts";
+import type { Watchdog } from "./watchdog.ts";
+
+const log = createLog("notetaker");
+
+/** The speech engine of one recording, and the turns that it still holds back. */
+export interface Ears {
+  readonly mode: EngineMode;
+  /** Resolves once the last words are in the transcript. */
+  finish(): Promise<void>;
+  /** Drops everything that is not in the transcript yet. */
+  stop(): void;
+}
+
+interface Deps<Hearing> {
+  send: Send;
+  discussions: Discussions;
+  startEars: (discussion: Discussion) => Hearing;
+  meeting: Pick<LaneSessions["meeting"], "start" | "stop">;
+  native: Pick<NativeCapture, "startNativeMicCapture" | "startNativeSystemCapture" | "stop">;
+  micWait: Pick<MicWait, "begin" | "cancel">;
+  watchdog: Pick<Watchdog, "reset">;
+  /** Writes the summary. Resolves once it is filed or given up. */
+  recap: (discussion: Discussion) => Promise<void> | undefined;
+  /** What runs beside a recording. It cannot prevent a start or a stop. */
+  neighbours: {
+    started(isFresh: boolean): void;
+    /** Called before `stopped`, while the live cues still know the meeting. */
+    digest(): string;
+    stopped(): void;
+  };
+}
+
+export interface ListenState<Hearing extends Ears = Ears> {
+  readonly capturing: () => boolean;
+  /** Also true while the words of an ended recording are transcribed and summarised. */
+  readonly isBusy: () => boolean;
+  /** Of the running recording. */
+  readonly ears: () => Hearing | null;
+  readonly applyListenState: (on: boolean) => boolean;
+  /** Stops a recording that never began, and keeps nothing of it. */
+  readonly undo: () => void;
+  /** What the page's capture follows; null when no notes are taken. */
+  readonly push: () => Extract<ListenPush, { active: true }> | null;
+  /** The account has changed: drops what its ended recordings still have in flight. */
+  readonly forget: () => void;
+  /** The app quits. */
+  readonly close: () => void;
+}
+
+interface Recording<Hearing> {
+  discussion: Discussion;
+  ears: Hearing;
+  isFresh: boolean;
+}
+
+export function createListenState<Hearing extends Ears>(deps: Deps<Hearing>): ListenState<Hearing> {
+  const { send, discussions, native, micWait, watchdog, neighbours } = deps;
+  let recording: Recording<Hearing> | null = null;
+  const finishing = new Set<Recording<Hearing>>();
+
+  function beside(task: () => void): void {
+    try {
+      task();
+    } catch (error) {
+      log.error("a neighbour failed:", error);
+    }
+  }
+
+  function push(): Extract<ListenPush, { active: true }> | null {
+    if (!recording) return null;
+    const { ears, isFresh, discussion } = recording;
+    return { active: true, tier: ears.mode, fresh: isFresh, startedAt: discussion.startedAt };
+  }
+
+  function start(): void {
+    const isFresh = discussions.open();
+    const discussion = discussions.current();
+    watchdog.reset();
+    deps.meeting.start();
+    recording = { discussion, isFresh, ears: deps.startEars(discussion) };
+    const state = push();
+    if (state) send("listen:state", state);
+    micWait.begin();
+    native.startNativeSystemCapture();
+    native.startNativeMicCapture();
+    beside(() => neighbours.started(isFresh));
+  }
+
+  function stop({ keepsNothing }: { keepsNothing: boolean }): void {
+    const ended = recording;
+    if (!ended) return;
+    recording = null;
+    micWait.cancel();
+    watchdog.reset();
+    native.stop();
+    beside(() => (ended.discussion.digest = neighbours.digest()));
+    if (keepsNothing) {
+      ended.ears.stop();
+      ended.discussion.clear();
+    }
+    // The page closes its microphone at once, whatever is left to do here.
+    send("listen:state", { active: false, ...(keepsNothing && { wipe: true }) });
+    beside(() => neighbours.stopped());
+    void (keepsNothing ? endSession() : finish(ended)).catch((error: unknown) =>
+      log.error("a recording did not finish:", error),
+    );
+  }
+
+  async function finish(ended: Recording<Hearing>): Promise<void> {
+    finishing.add(ended);
+    try {
+      await ended.ears.finish();
+      // Not after an account change, which took it out.
+      if (finishing.has(ended)) await deps.recap(ended.discussion);
+    } finally {
+      finishing.delete(ended);
+      await endSession();
+    }
+  }
+
+  /** Every recording under way uses the same session. */
+  async function endSession(): Promise<void> {
+    if (!recording && finishing.size === 0) await deps.meeting.stop();
+  }
+
+  return {
+    push,
+    capturing: () => recording !== null,
+    isBusy: () => recording !== null || finishing.size > 0,
+    ears: () => recording?.ears ?? null,
+    applyListenState(on) {
+      if (on && !recording) start();
+      if (!on) stop({ keepsNothing: false });
+      return recording !== null;
+    },
+    undo: () => stop({ keepsNothing: true }),
+    forget() {
+      for (const { ears, discussion } of finishing) {
+        ears.stop();
+        discussion.clear();
+      }
+      finishing.clear();
+      recording?.discussion.clear();
+    },
+    close() {
+      recording?.ears.stop();
+      for (const { ears } of finishing) ears.stop();
+    },
+  };
+}

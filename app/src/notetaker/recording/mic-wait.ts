@@ -1,0 +1,76 @@
+/**
+ * NAME     mic-wait: waits for the first sound of a recording's microphone
+ * PURPOSE  A start whose microphone is refused or stays silent is undone, and the user is told why.
+ * SCOPE    createMicWait, for listen-state.ts
+ */
+import type { MediaGrant } from "#main/platform/types.ts";
+import type { Clock } from "#main/shared/clock.ts";
+import type { WordPlatform } from "#page/lib/words/word-table.ts";
+import { micOffLine, NOTES_LINES } from "../words.ts";
+
+/** Opening a microphone takes a moment, and a Bluetooth one takes seconds. */
+const FIRST_FRAME_MS = 10_000;
+/** How long the system's permission dialog may stay open. */
+const ASK_WAIT_MS = 30_000;
+const ASK_POLL_MS = 500;
+
+export interface MicWait {
+  /** A recording has started. */
+  readonly begin: () => void;
+  /** The microphone has delivered a frame. Cheap, since it is called for every frame. */
+  readonly frame: () => void;
+  readonly cancel: () => void;
+  readonly isWaiting: () => boolean;
+}
+
+export function createMicWait(deps: {
+  clock: Pick<Clock, "monotonic" | "after">;
+  grant: () => MediaGrant | null;
+  platform: () => WordPlatform;
+  /** Dictation or a talk hold has the microphone, and gives it back. */
+  isLent: () => boolean;
+  /** Stretches a wait where the microphone is a slow stand-in. */
+  deadline: (ms: number) => number;
+  /** Undoes the start. */
+  didNotStart: (line: string, kind: "warning" | "error") => void;
+}): MicWait {
+  const { clock, didNotStart } = deps;
+  let cancelTimer: (() => void) | null = null;
+
+  const later = (ms: number, task: () => void) => {
+    cancelTimer = clock.after(ms, () => {
+      cancelTimer = null;
+      task();
+    });
+  };
+
+  function look(askedAt: number): void {
+    const grant = deps.grant();
+    const refused = micOffLine(grant, deps.platform());
+    // Deferred, so that the start finishes first.
+    if (refused) return later(0, () => didNotStart(refused, "error"));
+    if (grant !== "not-determined") return later(deps.deadline(FIRST_FRAME_MS), giveUp);
+    if (clock.monotonic() - askedAt < ASK_WAIT_MS) return later(ASK_POLL_MS, () => look(askedAt));
+    later(0, () => didNotStart(NOTES_LINES.lateAsk, "warning"));
+  }
+
+  function giveUp(): void {
+    if (deps.isLent()) later(deps.deadline(FIRST_FRAME_MS), giveUp);
+    else didNotStart(NOTES_LINES.noMicrophone, "warning");
+  }
+
+  function cancel(): void {
+    cancelTimer?.();
+    cancelTimer = null;
+  }
+
+  return {
+    begin() {
+      cancel();
+      look(clock.monotonic());
+    },
+    frame: cancel,
+    cancel,
+    isWaiting: () => cancelTimer !== null,
+  };
+}

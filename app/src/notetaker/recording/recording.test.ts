@@ -1,0 +1,196 @@
+import { beforeEach, describe, expect, test, vi } from "vitest";
+import { createTestClock } from "#dev/test-kit/clock.ts";
+import { deferred } from "#main/shared/async.ts";
+import type { MediaGrant } from "#main/platform/types.ts";
+import { NOTES_LINES } from "../words.ts";
+import { createDiscussions, type Discussion } from "./discussion.ts";
+import { createListenState } from "./listen-state.ts";
+import { createMicWait } from "./mic-wait.ts";
+import { createWatchdog } from "./watchdog.ts";
+
+const MINUTE = 60_000;
+
+describe("starting and stopping", () => {
+  const log: string[] = [];
+  /** Each recording's engine finishes when its promise resolves. */
+  const engines: ReturnType<typeof deferred<void>>[] = [];
+  beforeEach(() => {
+    log.length = 0;
+    engines.length = 0;
+  });
+
+  function rig() {
+    const clock = createTestClock();
+    const discussions = createDiscussions({
+      clock,
+      send: () => {},
+      micKeys: () => [],
+      invitedNames: () => ["Ana"],
+    });
+    const wordsOf = ({ transcript }: Discussion) => transcript.recent().map(({ text }) => text);
+    const listening = createListenState({
+      discussions,
+      send: (channel, ...payload) => void log.push(`${channel} ${JSON.stringify(payload[0])}`),
+      startEars(discussion) {
+        const last = deferred<void>();
+        const name = `recording ${engines.push(last)}`;
+        return {
+          mode: "hosted",
+          async finish() {
+            await last.promise;
+            discussion.transcript.add({ text: `last words of ${name}` });
+          },
+          stop: () => log.push(`${name} dropped`),
+        };
+      },
+      meeting: {
+        start: () => log.push("session on"),
+        stop: async () => void log.push("session off"),
+      },
+      native: {
+        startNativeMicCapture: () => false,
+        startNativeSystemCapture: () => false,
+        stop: () => {},
+      },
+      micWait: { begin: () => {}, cancel: () => {} },
+      watchdog: { reset: () => {} },
+      recap: async (discussion) => void log.push(`summary of ${wordsOf(discussion).join()}`),
+      neighbours: {
+        started: () => {},
+        digest: () => "",
+        stopped: () => {},
+      },
+    });
+    return { clock, discussions, listening };
+  }
+
+  test("a new recording neither cuts off the previous one's last words nor closes its session", async () => {
+    const { clock, discussions, listening } = rig();
+    expect(listening.applyListenState(true)).toBe(true);
+    expect(listening.applyListenState(true)).toBe(true);
+    listening.applyListenState(false);
+    listening.applyListenState(true);
+    expect(discussions.current().transcript).toHaveLength(0);
+    engines[0]?.resolve();
+    await clock.advance(0);
+    expect(log.slice(-1)).toEqual(["summary of last words of recording 1"]);
+    expect(discussions.current().transcript).toHaveLength(0);
+
+    listening.applyListenState(false);
+    engines[1]?.resolve();
+    await clock.advance(0);
+    expect(log.slice(-2)).toEqual(["summary of last words of recording 2", "session off"]);
+    expect(listening.isBusy()).toBe(false);
+  });
+
+  test("a start that is undone leaves nothing, and tells the page to forget it", async () => {
+    const { clock, discussions, listening } = rig();
+    listening.applyListenState(true);
+    discussions.current().transcript.add({ text: "heard while waiting" });
+    listening.undo();
+    expect(discussions.current().transcript).toHaveLength(0);
+    expect(log.slice(-3)).toEqual([
+      "recording 1 dropped",
+      'listen:state {"active":false,"wipe":true}',
+      "session off",
+    ]);
+    engines[0]?.resolve();
+    await clock.advance(0);
+    expect(log.filter((line) => line.startsWith("summary"))).toEqual([]);
+  });
+
+  test("an account change drops the recording that was still being finished", async () => {
+    const { clock, listening } = rig();
+    listening.applyListenState(true);
+    listening.applyListenState(false);
+    listening.forget();
+    engines[0]?.resolve();
+    await clock.advance(0);
+    expect(log.slice(-2)).toEqual(["recording 1 dropped", "session off"]);
+  });
+});
+
+describe("the watchdog", () => {
+  function rig() {
+    const clock = createTestClock();
+    const ended: string[] = [];
+    const state = { capturing: true };
+    const watchdog = createWatchdog({
+      clock,
+      capturing: () => state.capturing,
+      end(reason) {
+        ended.push(`${reason} after ${clock.monotonic() / MINUTE} min`);
+        state.capturing = false;
+        watchdog.reset();
+      },
+    });
+    return { clock, ended, state, watchdog };
+  }
+
+  test("ends a recording after 8 minutes without speech", async () => {
+    const { clock, ended, watchdog } = rig();
+    await clock.advance(5 * MINUTE);
+    watchdog.noteSpeech();
+    await clock.advance(30 * MINUTE);
+    expect(ended).toEqual(["silence after 13.5 min"]);
+  });
+
+  test("ends a recording in which people keep talking after two hours", async () => {
+    const { clock, ended, watchdog } = rig();
+    clock.every(MINUTE, () => watchdog.noteSpeech());
+    await clock.advance(180 * MINUTE);
+    expect(ended).toEqual(["max-length after 120.5 min"]);
+  });
+
+  test("a recording that starts between two checks does not inherit the previous one's times", async () => {
+    const { clock, ended, watchdog } = rig();
+    watchdog.noteSpeech();
+    await clock.advance(8 * MINUTE);
+    watchdog.reset(); // a stop and a start
+    await clock.advance(8 * MINUTE);
+    expect(ended).toEqual([]);
+  });
+});
+
+describe("the wait for the microphone", () => {
+  function rig(grant: MediaGrant) {
+    const clock = createTestClock();
+    const state = { grant };
+    const didNotStart = vi.fn();
+    const wait = createMicWait({
+      clock,
+      didNotStart,
+      grant: () => state.grant,
+      platform: () => "windows",
+      isLent: () => false,
+      deadline: (ms) => ms,
+    });
+    wait.begin();
+    return { clock, state, didNotStart, wait };
+  }
+
+  test.each([
+    { grant: "denied", line: /privacy settings/, kind: "error" },
+    { grant: "restricted", line: /off for this PC/, kind: "error" },
+    { grant: "not-determined", line: NOTES_LINES.lateAsk, kind: "warning" },
+    { grant: "granted", line: NOTES_LINES.noMicrophone, kind: "warning" },
+  ] as const)(
+    "undoes a start whose microphone is $grant and silent",
+    async ({ grant, line, kind }) => {
+      const { clock, didNotStart } = rig(grant);
+      expect(didNotStart).not.toHaveBeenCalled();
+      await clock.advance(MINUTE);
+      expect(didNotStart.mock.calls).toEqual([[expect.stringMatching(line), kind]]);
+    },
+  );
+
+  test("begins anew once the user has answered the system, and ends at the first frame", async () => {
+    const { clock, state, didNotStart, wait } = rig("not-determined");
+    await clock.advance(25_000);
+    state.grant = "granted";
+    await clock.advance(9_000);
+    wait.frame();
+    await clock.advance(MINUTE);
+    expect(didNotStart).not.toHaveBeenCalled();
+  });
+});

@@ -1,0 +1,52 @@
+/**
+ * NAME     words: what the user is told about a recording
+ * PURPOSE  Every start that fails and every stop that the user did not make has a sentence.
+ * SCOPE    NOTES_LINES, END_LINES, micOffLine and refusedStart
+ */
+import type { AutoEndReason } from "#bridge/types/notes.ts";
+import { HOLD_WORDS } from "#main/moxel/talk/hold/hold-words.ts";
+import type { MediaGrant } from "#main/platform/types.ts";
+import type { WordPlatform } from "#page/lib/words/word-table.ts";
+import { Words } from "#page/lib/words/words.ts";
+
+export const NOTES_LINES = {
+  taking: "Taking notes.",
+  stopped: "Stopped taking notes.",
+  already: "You’re already taking notes.",
+  notTaking: "You’re not taking notes right now.",
+  noMicrophone:
+    "Notes didn’t start, because no sound came from your microphone. Check it and start notes again.",
+  lateAsk:
+    "Notes didn’t start, because the microphone wasn’t allowed in time. Start notes again when you’re ready.",
+} as const;
+
+export const END_LINES: Readonly<Record<AutoEndReason, string>> = {
+  silence: "No one spoke for 8 minutes, so the Notetaker stopped. Your notes are on the way.",
+  "max-length":
+    "You reached the two-hour limit, so the Notetaker stopped. Your notes are on the way.",
+  "call-ended": "The call ended. Your notes are on the way.",
+};
+
+const NOT_STARTED = "Notes didn’t start.";
+const SPOKEN_DENIED = "I can’t use the microphone, so notes didn’t start.";
+const MAC_RESTRICTED = "This Mac doesn’t let Ottervale use the microphone.";
+const RESTRICTED = "notice.mic-restricted";
+
+/** Returns the sentence for a refused microphone; null when it may be used or the system is still asking. */
+export function micOffLine(grant: MediaGrant | null, platform: WordPlatform): string | null {
+  if (grant === "denied") return HOLD_WORDS.micRefused;
+  if (grant !== "restricted") return null;
+  return Words.shown(RESTRICTED, platform) ? Words.say(RESTRICTED, platform) : MAC_RESTRICTED;
+}
+
+/** `spoken` leaves out where the switch is, except where that is the whole remedy. */
+export function refusedStart(
+  grant: MediaGrant | null,
+  platform: WordPlatform,
+): { spoken: string; shown: string } | null {
+  const line = micOffLine(grant, platform);
+  if (!line) return null;
+  const shown = `${NOT_STARTED} ${line}`;
+  const isTold = grant === "restricted" && Words.shown(RESTRICTED, platform);
+  return { spoken: isTold ? shown : SPOKEN_DENIED, shown };
+}

@@ -12,65 +12,14 @@ import { startTooltips } from "./controls/tooltips.ts";
 import { startConversation } from "./conversation.ts";
 import { byId } from "./elements.ts";
 import { startFirstRun } from "./first-run.ts";
+import { startAutoSummary } from "./listeners/auto-summary.ts";
 import { startCaptureState } from "./listeners/capture-state.ts";
+import { startDictationPill } from "./listeners/dictation-pill.ts";
+import { startMeetingTurns } from "./listeners/meeting-turns.ts";
 import { startNativeChrome } from "./listeners/native-chrome.ts";
 import { startTalkTurns } from "./listeners/talk-turn.ts";
 import { startTypedAnswers } from "./listeners/typed-answer.ts";
 import { startNotices } from "./listeners/notices.ts";
 import { startListening } from "./listening/index.ts";
 import { startUpdateRow } from "./listening/update-row.ts";
-import { startConnectors } from "./settings-pages/calendar-row.ts";
-import { bindFields } from "./settings-pages/fields.ts";
-import { bindTraining } from "./settings-pages/fine-tuning.ts";
-import { bindGeneral } from "./settings-pages/general.ts";
-import { bindSkinPicker } from "./settings-pages/skin-picker.ts";
-import { startKeptRow } from "./settings-pages/kept-row.ts";
-import { bindPhoto } from "./settings-pages/profile.ts";
-import { bindKeys } from "./settings-pages/provider.ts";
-import { bindSwitches } from "./settings-pages/switches.ts";
-import { bindVocabSnippet } from "./settings-pages/vocabulary.ts";
-import { bindVoiceSettings } from "./settings-pages/voice-settings.ts";
-import { startSettingsWindow } from "./settings-window/index.ts";
-import { catchErrors, startUp } from "./startup.ts";
-import { startStatus } from "./status.ts";
-import { startTalkPage } from "./talk-page.ts";
-import { startVoice } from "./voice.ts";
-
-const pieces: [name: string, start: () => void | Promise<void>][] = [
-  ["errors", catchErrors],
-  ["words", () => PlatformFace.apply(document, Claims)],
-  ["status", startStatus],
-  ["notices", startNotices],
-  ["tooltips", startTooltips],
-  ["voice settings", bindVoiceSettings],
-  ["fields", bindFields],
-  ["switches", bindSwitches],
-  ["colour", () => bindSkinPicker(byId("moxel-skin"))],
-  ["provider keys", bindKeys],
-  ["photo", bindPhoto],
-  ["kept data", startKeptRow],
-  ["learned words", bindVocabSnippet],
-  ["fine-tuning", bindTraining],
-  ["connectors", startConnectors],
-  ["general", bindGeneral],
-  ["startup", startUp],
-  ["account", startAccount],
-  ["voice", startVoice],
-  ["hold microphone", () => startHoldMic()],
-  ["capture state", startCaptureState],
-  ["listening", startListening],
-  ["update row", startUpdateRow],
-  ["conversation", startConversation],
-  ["typed answers", startTypedAnswers],
-  ["talk turns", startTalkTurns],
-  ["talk page", startTalkPage],
-  ["native chrome", startNativeChrome],
-  ["settings window", startSettingsWindow],
-  ["first run", startFirstRun],
-];
-
-for (const [name, start] of pieces) {
-  void (async () => start())().catch((error: unknown) =>
-    createLog(name).error("did not start:", error),
-  );
-}
+import { startNotes } from "./notes/index.ts";

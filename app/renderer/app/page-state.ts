@@ -14,6 +14,8 @@ export const pageState = {
   /** Null until the first answer about the account. */
   auth: null as AccountStatus | null,
   catalogue: {} as ModelCatalogue,
+  /** The window is open. While it is hidden, its page keeps running. */
+  windowOpen: false,
   /** Notes are being taken, as the main process last reported. */
   listening: false,
   /** An answer is being written. */

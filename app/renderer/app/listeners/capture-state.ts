@@ -1,30 +1,60 @@
 /**
- * NAME     capture-state: keeps this page's capture in step with the main process
- * PURPOSE  The main process decides whether notes are taken. The microphone is open exactly while they are.
+ * NAME     capture-state: keeps this page in step with the main process's recording
+ * PURPOSE  The main process decides whether notes are taken. The microphone is open exactly while they are, and each
+ *          recording is one discussion on the Notes page.
  * SCOPE    startCaptureState
  */
-import type { ListenState } from "#bridge/types/speech.ts";
+import type { ListenPush } from "#bridge/types/speech.ts";
+import { attempt } from "#page/lib/common/attempt.ts";
 import { createLog } from "#page/lib/common/log.ts";
+import { byId } from "../elements.ts";
 import { beginCaptureGraph, capture, setListening } from "../listening/index.ts";
+import {
+  ntDiscussionStarted,
+  ntDiscussionStopped,
+  ntDiscussionUndone,
+} from "../notes/discussion.ts";
+import { ntHideConsent } from "../notes/screen.ts";
+import { notes } from "../notes/state.ts";
 import { pageState } from "../page-state.ts";
 
 const log = createLog("capture");
 
 /** A graph start that began here is under way. */
 let listenBusy = false;
+/** As the last push said. A push that repeats the state starts and ends nothing. */
+let ntCaptureOn = false;
 
 export async function startCaptureState(): Promise<void> {
   const { ov } = window;
-  ov.on("listen:state", (state) => applyState(state.active, state.active ? state.tier : undefined));
+  ov.on("listen:state", (state) => {
+    attempt(() => followState(state.active, state.active ? state.tier : undefined));
+    attempt(() => followDiscussion(state));
+  });
   const { active } = await ov.captureState().catch(() => ({ active: false }));
-  if (active) applyState(active); // the page was reloaded during a meeting
+  if (!active) return;
+  // The page was reloaded during a meeting, and has missed its beginning.
+  followState(active);
+  followDiscussion({ active, tier: "idle", fresh: true, startedAt: Date.now() });
+  const heard = await ov.ntTranscriptGet();
+  const times = new Set(heard.map(({ ts }) => ts));
+  notes.sessionTurns = [...heard, ...notes.sessionTurns.filter(({ ts }) => !times.has(ts))];
 }
 
-function applyState(active: boolean, tier?: ListenState["tier"]): void {
-  const chip = document.getElementById("nt-rec");
-  if (chip) chip.hidden = !active;
+function followState(active: boolean, tier?: Extract<ListenPush, { active: true }>["tier"]): void {
+  if (active) ntHideConsent();
+  byId("nt-rec").hidden = !active;
   setListening(active, tier);
   void followCapture(active).catch((error: unknown) => log.error("did not follow:", error));
+}
+
+function followDiscussion(state: ListenPush): void {
+  const wasOn = ntCaptureOn;
+  ntCaptureOn = state.active;
+  if (state.active && !wasOn) ntDiscussionStarted(state);
+  if (state.active || !wasOn) return;
+  if (state.wipe) ntDiscussionUndone();
+  else ntDiscussionStopped();
 }
 
 /** Never toggles notes in the main process. */

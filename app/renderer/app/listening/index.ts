@@ -7,8 +7,11 @@
 import type { ListenState } from "#bridge/types/speech.ts";
 import { type Capture, type CaptureStarted, createCapture } from "#page/capture/index.ts";
 import { type CaptureToggle, createCaptureToggle } from "#page/lib/capture/capture-start.ts";
+import { attempt } from "#page/lib/common/attempt.ts";
 import { createLog } from "#page/lib/common/log.ts";
 import { SettingsNav } from "#page/lib/settings/settings-nav/index.ts";
+import { notesOnScreen } from "../notes/screen.ts";
+import { ntPaintSummary } from "../notes/summary.ts";
 import { pageState } from "../page-state.ts";
 import { clearNotice, type NoticeAction, showStatus } from "../status.ts";
 import { createWave, type Wave } from "./wave.ts";
@@ -85,9 +88,15 @@ export function setListening(active: boolean, tier: ListenState["tier"] = "idle"
   if (active && !pageState.listening) listenStart = performance.now();
   pageState.listening = active;
   paintButtons(active);
+  attempt(ntPaintSummary);
   if (!active) return;
   clearNotice(CAPTURE_NOTICE);
   if (tier !== "idle") showStatus(TIER_MSG.get(tier) ?? "Transcription on.");
+  resumeWave();
+}
+
+/** Draws the level bars as long as notes are taken and the Notes page is on screen. */
+export function resumeWave(): void {
   made().wave.run();
 }
 
@@ -119,7 +128,7 @@ function made(): Parts {
   });
   const wave = createWave({
     getLevel: (channel) => recorder.getLevel(channel),
-    isShown: () => pageState.listening,
+    isShown: () => pageState.listening && notesOnScreen(),
     elapsedMs: () => performance.now() - listenStart,
   });
   return (parts = { capture: recorder, toggle, wave });

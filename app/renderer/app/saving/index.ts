@@ -1,7 +1,7 @@
 /**
  * NAME     saving: saves each Settings change at once
  * PURPOSE  Saves run one after another. "Saved" shows only when the store holds what was sent.
- * SCOPE    queueCommit and flushCommits for fields, commitControl for other controls, and their state
+ * SCOPE    queueCommit and flushCommits for fields, commitControl for other controls, their state, and alsoFlush
  * NOTES    The pending set, not the timers, decides what is sent.
  */
 import { createLog } from "#page/lib/common/log.ts";
@@ -21,6 +21,7 @@ const log = createLog("saving");
 const commitPending = new Map<string, number>();
 /** The ids of the controls in each save that is waiting or under way. */
 const commitsOpen = new Set<{ ids: readonly string[] }>();
+const otherFlushes: (() => Promise<void>)[] = [];
 let commitChain: Promise<void> = Promise.resolve();
 let keysInFlight: readonly string[] = [];
 let refusedReported = { keys: [] as readonly string[], at: -Infinity };
@@ -35,8 +36,16 @@ export function queueCommit(id: string, delay = 0): void {
 }
 
 /** Resolves once every edit made so far has been sent and answered. */
-export function flushCommits(): Promise<void> {
-  return commitFields([...commitPending.keys()]);
+export async function flushCommits(): Promise<void> {
+  await Promise.all([
+    commitFields([...commitPending.keys()]),
+    ...otherFlushes.map((flush) => flush()),
+  ]);
+}
+
+/** For edits that are not settings. The task must not reject. */
+export function alsoFlush(task: () => Promise<void>): void {
+  otherFlushes.push(task);
 }
 
 /** Sends the unsent edits of these fields now. */

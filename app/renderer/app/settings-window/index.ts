@@ -9,6 +9,7 @@ import { refreshAccount } from "../account/page.ts";
 import { closeListBoxes, isListBoxOpen } from "../controls/select-box.ts";
 import { byId } from "../elements.ts";
 import { discardCommits, flushCommits } from "../saving/index.ts";
+import { pageState } from "../page-state.ts";
 import { readSettingsAgain } from "../settings-pages/fill.ts";
 import { clearNotice } from "../status.ts";
 import { bindAccountMenu, closeAccountMenu, isAccountMenuOpen } from "./account-menu.ts";
@@ -24,6 +25,7 @@ export function startSettingsWindow(): void {
   bindEscape();
   ov.on("nativeBar:openSettings", (request) => {
     opening += 1;
+    pageState.windowOpen = true;
     void ov.sideSet(true);
     showOpeningPage(SettingsNav.settingsLanding(request));
     void populateSettings();
@@ -55,6 +57,7 @@ export async function closeSettingsWindow(): Promise<void> {
   await flushCommits();
   if (asked !== opening) return;
   document.title = SettingsNav.windowTitle(null);
+  pageState.windowOpen = false;
   await window.ov.sideSet(false);
 }
 

@@ -24,7 +24,7 @@ export function createSaver<Owner>(deps: {
   save: (record: SessionRecord) => Promise<SaveAnswer>;
   onSaved: (id: string, record: SessionRecord, owner: Owner) => void;
   /** Gets null when the request itself failed. */
-  onRefused?: (answer: SaveAnswer) => void;
+  onRefused?: (answer: SaveAnswer, owner: Owner) => void;
 }): Saver<Owner> {
   const written = new Set<string>();
   const deleted = new Set<string>();
@@ -35,7 +35,7 @@ export function createSaver<Owner>(deps: {
     if (record.id !== undefined && (!written.has(record.id) || deleted.has(record.id))) return null;
     const answer = await deps.save(record).catch(logFailure);
     if (typeof answer?.id !== "string" || answer.persisted === false) {
-      deps.onRefused?.(answer);
+      deps.onRefused?.(answer, owner);
       return null;
     }
     written.add(answer.id);

@@ -1,0 +1,39 @@
+/**
+ * NAME     auto-summary: files a finished summary into its discussion
+ * PURPOSE  It arrives without a sound, minutes after the meeting, when the page may hold another one.
+ * SCOPE    startAutoSummary
+ */
+import type { AutoRecap } from "#bridge/types/notes.ts";
+import { attempt } from "#page/lib/common/attempt.ts";
+import { NotesDiscussion } from "#page/lib/notetaker/discussion/index.ts";
+import { byId } from "../elements.ts";
+import { ntSaveDiscussion, saveHeld } from "../notes/saving.ts";
+import { isTabShown, notesOnScreen, setNotesDot } from "../notes/screen.ts";
+import { ntPaintSpeakers } from "../notes/speakers.ts";
+import { notes } from "../notes/state.ts";
+import { ntPaintSummary, setSummary } from "../notes/summary.ts";
+
+export function startAutoSummary(): void {
+  window.ov.on("notes:auto-recap", receive);
+}
+
+function receive({ notes: summary, startedAt, speakers }: AutoRecap): void {
+  if (!summary) return;
+  const { held, earlier } = notes;
+  const isOwn = held.discussion.captured && held.discussion.startedAt === startedAt;
+  const before = earlier.find(({ discussion }) => discussion.startedAt === startedAt);
+  if (!isOwn && before?.parts) {
+    Object.assign(before.parts, { summary, speakers });
+    void saveHeld(before);
+    return;
+  }
+  if (notes.ntUndone) return; // of a start that was taken back
+  setSummary(summary);
+  notes.ntSpeakers = NotesDiscussion.stillSuggested(held.discussion, speakers);
+  attempt(ntPaintSummary);
+  attempt(ntPaintSpeakers);
+  void ntSaveDiscussion();
+  if (notesOnScreen() && isTabShown("summary")) return;
+  byId("nt-tab-summary").classList.add("has-new");
+  setNotesDot(true);
+}

@@ -1,0 +1,48 @@
+/**
+ * NAME     meeting-turns: adds what is heard in a meeting to the Notes page
+ * PURPOSE  Every line reaches the record of the discussion in which it was said.
+ * SCOPE    startMeetingTurns
+ */
+import type { LiveTurn, TranscriptTurn } from "#bridge/types/notes.ts";
+import { attempt } from "#page/lib/common/attempt.ts";
+import { noteChange } from "../notes/autosave.ts";
+import { saveHeld } from "../notes/saving.ts";
+import { type HeldDiscussion, notes } from "../notes/state.ts";
+import { correctRow, ntAppendTurn } from "../notes/transcript.ts";
+
+/** As many as the main process keeps. With fewer, rewriting a long meeting's record would drop its beginning. */
+export const MAX_SESSION_TURNS = 6_000;
+
+export function startMeetingTurns(): void {
+  const { ov } = window;
+  ov.on("speech:turn", addTurn);
+  ov.on("speech:turn-corrected", (corrected) => {
+    const { channel, ts, text } = corrected;
+    const turn = notes.sessionTurns.find((it) => it.ts === ts && it.channel === channel);
+    if (turn) turn.text = text;
+    noteChange();
+    attempt(() => correctRow(corrected));
+  });
+}
+
+function addTurn(live: LiveTurn): void {
+  if (notes.ntUndone) return; // a late line of a start that was taken back
+  const { screenName: _shown, ...turn } = live;
+  const earlier = lateFor(turn);
+  if (earlier?.parts) {
+    earlier.parts.turns = [...earlier.parts.turns, turn];
+    void saveHeld(earlier);
+    return;
+  }
+  notes.sessionTurns.push(turn);
+  if (notes.sessionTurns.length > MAX_SESSION_TURNS) notes.sessionTurns.shift();
+  noteChange();
+  attempt(() => ntAppendTurn(live));
+}
+
+/** The last words of a meeting can arrive after the next one has begun. */
+function lateFor({ startedAt }: TranscriptTurn): HeldDiscussion | undefined {
+  const { held, earlier } = notes;
+  const isEarlier = held.discussion.captured && startedAt < held.discussion.startedAt;
+  return isEarlier ? earlier.find((it) => it.discussion.startedAt <= startedAt) : undefined;
+}

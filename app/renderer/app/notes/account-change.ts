@@ -1,0 +1,38 @@
+/**
+ * NAME     account-change: empties the Notes page when another account is signed in
+ * PURPOSE  No word of one account is shown, or saved, under another.
+ * SCOPE    startAccountChange
+ */
+import { NotesDiscussion } from "#page/lib/notetaker/discussion/index.ts";
+import { dropChanges } from "./autosave.ts";
+import { emptyPanes } from "./discussion.ts";
+import { dropKeptPanes, readKeptPanes } from "./kept-panes.ts";
+import { ntSetExchanges } from "./record-parts.ts";
+import { holdDiscussion } from "./saving.ts";
+import { ntHideConsent } from "./screen.ts";
+import { notes } from "./state.ts";
+
+export function startAccountChange(): void {
+  const { ov } = window;
+  ov.on("auth:changed", ({ epoch }) => {
+    if (epoch === notes.acctEpoch) return;
+    notes.acctEpoch = epoch;
+    ntAccountChanged();
+  });
+  ov.sessionEpoch().then(
+    (epoch) => (notes.acctEpoch ??= epoch),
+    () => {}, // the next change of account tells it
+  );
+}
+
+function ntAccountChanged(): void {
+  dropChanges();
+  dropKeptPanes();
+  ntHideConsent();
+  for (const held of [notes.held, ...notes.earlier]) held.dropped = "account-changed";
+  notes.earlier = [];
+  ntSetExchanges([]);
+  emptyPanes();
+  holdDiscussion({ discussion: NotesDiscussion.onPageLoad(null, Date.now()), parts: null });
+  void readKeptPanes();
+}

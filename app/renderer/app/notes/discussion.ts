@@ -1,0 +1,123 @@
+/**
+ * NAME     discussion: what a start, a stop or a change of discussion does to the Notes page
+ * PURPOSE  One recording is one discussion. Whatever leaves the page is saved first.
+ * SCOPE    ntDiscussionStarted, ntDiscussionStopped and ntDiscussionUndone for the capture-state listener;
+ *          leavePage, emptyPanes and clearStoredSummary for the other ways out
+ */
+import { createLog } from "#page/lib/common/log.ts";
+import { NotesDiscussion } from "#page/lib/notetaker/discussion/index.ts";
+import type { CaptureStart } from "#page/lib/notetaker/discussion/rules.ts";
+import { dropChanges, noteChange } from "./autosave.ts";
+import { collectExchanges, ntRecordParts, ntSetExchanges } from "./record-parts.ts";
+import { deleteRecord, holdDiscussion, ntSaveDiscussion, saveHeld } from "./saving.ts";
+import { ntPaintSpeakers } from "./speakers.ts";
+import { notes } from "./state.ts";
+import { clearAnswer, closeSummaryEditor, ntPaintSummary, setSummary } from "./summary.ts";
+import { dropThoughtsSave, ntPaintThoughts, showThoughtsStatus } from "./thoughts.ts";
+import { emptyTranscript } from "./transcript.ts";
+
+/** A summary takes a minute or two to write, so it never arrives after more starts than this. */
+const MAX_EARLIER = 3;
+
+const log = createLog("notes");
+
+/** What a start took over. An undone start gives it back. */
+let adopted: Pick<typeof notes, "aiNotesText" | "aiNotesEdited" | "ntSpeakers"> | null = null;
+
+export function ntDiscussionStarted(start: CaptureStart): void {
+  const { held } = notes;
+  const exchanges = collectExchanges();
+  const verdict = NotesDiscussion.onCaptureStart(held.discussion, start, Date.now(), {
+    asks: exchanges.length,
+  });
+  const { discussion, clearPanes, saveHeld: isReplaced } = verdict;
+  notes.ntUndone = false;
+  if (isReplaced) leavePage();
+  if (clearPanes) clearPanesForNext();
+  const { aiNotesText, aiNotesEdited, ntSpeakers } = notes;
+  adopted = { aiNotesText, aiNotesEdited, ntSpeakers };
+  notes.restoredTurns = null;
+  emptyTranscript();
+  const isResumed = NotesDiscussion.isResume(held.discussion, start);
+  // What was asked before the start belongs to the discussion before it.
+  ntSetExchanges(isResumed ? (held.discussion.heldExchanges ?? []) : []);
+  if (isReplaced) holdDiscussion({ discussion, parts: null });
+  else {
+    held.discussion = discussion;
+    holdDiscussion(held);
+  }
+}
+
+export function ntDiscussionStopped(): void {
+  const { held } = notes;
+  held.discussion = {
+    ...held.discussion,
+    stopped: true,
+    stoppedAt: Date.now(),
+    heldExchanges: collectExchanges(),
+  };
+  holdDiscussion(held);
+  void ntSaveDiscussion();
+}
+
+/** No microphone came up. Nothing that the start brought stays; what the user typed does. */
+export function ntDiscussionUndone(): void {
+  const { held } = notes;
+  notes.ntUndone = true;
+  held.dropped = "undone";
+  if (held.discussion.id !== null) void deleteRecord(held.discussion.id);
+  Object.assign(notes, { sessionTurns: [], ntDictationMarks: [], ...adopted });
+  closeSummaryEditor();
+  ntPaintSpeakers();
+  ntPaintSummary();
+  emptyTranscript();
+  if (notes.aiNotesText === "") clearStoredSummary();
+  holdDiscussion({ discussion: NotesDiscussion.onPageLoad(null, Date.now()), parts: null });
+  if (notes.notesText || notes.aiNotesText) noteChange();
+}
+
+/** Keeps what the page's discussion is made of, and saves it. The panes stay as they are. */
+export function leavePage(): void {
+  const { held } = notes;
+  held.parts = ntRecordParts();
+  dropChanges();
+  if (held.discussion.captured) notes.earlier = [held, ...notes.earlier].slice(0, MAX_EARLIER);
+  void saveHeld(held);
+}
+
+/** Empties every layer on the page. The stored thoughts and summary stay as they are. */
+export function emptyPanes(): void {
+  Object.assign(notes, {
+    sessionTurns: [],
+    ntDictationMarks: [],
+    notesText: "",
+    ntSpeakers: [],
+    restoredTurns: null,
+  });
+  setSummary("");
+  dropThoughtsSave();
+  showThoughtsStatus("");
+  closeSummaryEditor();
+  ntPaintSpeakers();
+  ntPaintThoughts();
+  ntPaintSummary();
+  clearAnswer();
+  emptyTranscript();
+}
+
+function clearPanesForNext(): void {
+  const { notesLoaded, acctEpoch } = notes;
+  emptyPanes();
+  // Thoughts that were never read would be lost with their file.
+  if (!notesLoaded) return;
+  window.ov
+    .notesSet("", acctEpoch ?? NaN)
+    .catch((error: unknown) => log.warn("the thoughts were not cleared:", error));
+  clearStoredSummary();
+}
+
+export function clearStoredSummary(): void {
+  window.ov
+    .autoRecapClear(notes.acctEpoch ?? NaN)
+    .catch((error: unknown) => log.warn("the summary was not cleared:", error));
+}

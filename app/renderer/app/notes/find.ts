@@ -1,0 +1,26 @@
+/**
+ * NAME     find: filters the transcript by words
+ * PURPOSE  A line stays while it holds every word, in its speaker's name or in its text.
+ * SCOPE    ntApplyFind, ntIsFindKey
+ */
+import { TranscriptView } from "#page/lib/notetaker/transcript-view.ts";
+import { PlatformFace } from "#page/lib/words/platform-face.ts";
+import { byId, field } from "../elements.ts";
+
+/** Filters one row, or all of them. The moments of dictation stay. */
+export function ntApplyFind(row?: HTMLElement): void {
+  const terms = TranscriptView.findTerms(field("nt-find").value);
+  const rows = row ? [row] : byId("nt-transcript").querySelectorAll<HTMLElement>(".tx");
+  for (const it of rows) {
+    const [who, text] = it.children;
+    it.hidden = !TranscriptView.matchesFind(text?.textContent ?? "", who?.textContent ?? "", terms);
+  }
+}
+
+export function ntIsFindKey(
+  { key, metaKey, ctrlKey, altKey }: KeyboardEvent,
+  commandKey = PlatformFace.commandKey,
+): boolean {
+  const [held, other] = commandKey === "meta" ? [metaKey, ctrlKey] : [ctrlKey, metaKey];
+  return key.toLowerCase() === "f" && held && !other && !altKey;
+}

@@ -1,0 +1,97 @@
+/**
+ * NAME     index: sets up the Notes page
+ * PURPOSE  Its thoughts, transcript, summary and list of discussions work from start-up, also while the window is hidden.
+ * SCOPE    startNotes
+ */
+import { meetingToMarkdown } from "#page/lib/notetaker/meeting-markdown.ts";
+import { NotesCopy } from "#page/lib/notetaker/notes-copy.ts";
+import { NotesDiscussion } from "#page/lib/notetaker/discussion/index.ts";
+import { byId, field } from "../elements.ts";
+import { alsoFlush } from "../saving/index.ts";
+import { startAccountChange } from "./account-change.ts";
+import { saveChanges } from "./autosave.ts";
+import { ntIsFindKey } from "./find.ts";
+import { startKeptPanes } from "./kept-panes.ts";
+import { ntRecordParts } from "./record-parts.ts";
+import { startSaving } from "./saving.ts";
+import { isTabShown, notesOnScreen, setNotesDot } from "./screen.ts";
+import { renderNtSessions } from "./sessions-list.ts";
+import { ntPaintSpeakers } from "./speakers.ts";
+import { startStarts } from "./starts.ts";
+import { notes } from "./state.ts";
+import { bindSummary, ntPaintSummary } from "./summary.ts";
+import { bindTabs, ntShowTab } from "./tabs.ts";
+import { bindThoughts, saveThoughtsNow } from "./thoughts.ts";
+import { bindTranscript, renderNtTranscript } from "./transcript.ts";
+
+export function startNotes(): void {
+  bindThoughts();
+  bindTranscript();
+  bindSummary();
+  bindTabs(
+    new Map([
+      ["thoughts", ntPaintSpeakers],
+      ["transcript", renderNtTranscript],
+      ["summary", showSummary],
+      ["sessions", showSessions],
+    ]),
+  );
+  bindCopy();
+  bindFindKey();
+  bindLinks();
+  const mark = startSaving();
+  startAccountChange();
+  startStarts();
+  void startKeptPanes(mark?.id ?? null);
+  alsoFlush(saveNotesNow);
+  window.addEventListener("pagehide", () => void saveNotesNow());
+}
+
+async function saveNotesNow(): Promise<void> {
+  await Promise.all([saveThoughtsNow(), saveChanges()]);
+}
+
+/** Viewing the summary is reading it. */
+function showSummary(): void {
+  ntPaintSpeakers();
+  ntPaintSummary();
+  byId("nt-tab-summary").classList.remove("has-new");
+  setNotesDot(false);
+}
+
+function showSessions(): Promise<void> {
+  ntPaintSpeakers();
+  return renderNtSessions();
+}
+
+function bindCopy(): void {
+  const button = byId("notes-copy");
+  NotesCopy.show(button, "copy");
+  const read = () => {
+    const record = NotesDiscussion.buildRecord(notes.held.discussion, ntRecordParts());
+    return NotesDiscussion.worthSaving(record) ? meetingToMarkdown(record) : null;
+  };
+  button.addEventListener("click", () => void NotesCopy.run(button, window.ov, read));
+}
+
+function bindFindKey(): void {
+  window.addEventListener("keydown", (event) => {
+    if (!notesOnScreen() || !ntIsFindKey(event)) return;
+    event.preventDefault();
+    if (!isTabShown("transcript")) ntShowTab("transcript");
+    window.ov.requestFocus().catch(() => {});
+    const find = field("nt-find");
+    find.focus();
+    if (find instanceof HTMLInputElement) find.select();
+  });
+}
+
+/** A summary's links open in the browser. */
+function bindLinks(): void {
+  byId("page-notes").addEventListener("click", (event) => {
+    const link = event.target instanceof Element ? event.target.closest("a") : null;
+    if (!link) return;
+    event.preventDefault();
+    window.ov.openExternal(link.href);
+  });
+}

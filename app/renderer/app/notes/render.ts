@@ -1,0 +1,18 @@
+/**
+ * NAME     render: draws the Notes page as it comes on screen
+ * PURPOSE  The page catches up with what it heard while it was hidden.
+ * SCOPE    renderNotes, for the Settings window
+ */
+import { resumeWave } from "../listening/index.ts";
+import { readKeptPanes } from "./kept-panes.ts";
+import { ntPaintThoughts, ntSyncThoughts, showThoughtsStatus } from "./thoughts.ts";
+import { refreshTranscript } from "./transcript.ts";
+
+export async function renderNotes(): Promise<void> {
+  ntSyncThoughts();
+  ntPaintThoughts();
+  showThoughtsStatus("");
+  refreshTranscript();
+  resumeWave();
+  await readKeptPanes();
+}

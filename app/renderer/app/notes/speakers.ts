@@ -1,0 +1,142 @@
+/**
+ * NAME     speakers: the far-side speakers of a discussion, as chips that can be renamed
+ * PURPOSE  A name from the summary waits as a question until the user uses or dismisses it. A name given reaches the
+ *          transcript, the summary and the record.
+ * SCOPE    ntPaintSpeakers, ntRenameLive and dismissLive for the live discussion; ntSpeakersStrip for any
+ */
+import type { SpeakerSuggestion } from "#bridge/types/notes.ts";
+import { createLog } from "#page/lib/common/log.ts";
+import { make, makeSvg } from "#page/lib/dom/make.ts";
+import { NotesDiscussion } from "#page/lib/notetaker/discussion/index.ts";
+import { SpeakerRename } from "#page/lib/notetaker/speaker-rename.ts";
+import { byId } from "../elements.ts";
+import { ntSaveDiscussion } from "./saving.ts";
+import { isTabShown } from "./screen.ts";
+import { notes } from "./state.ts";
+import { ntPaintSummary, setSummary } from "./summary.ts";
+import { nameField } from "./turn-row.ts";
+
+const log = createLog("notes");
+
+export interface StripActions {
+  rename: (from: string, to: string) => Promise<unknown>;
+  dismiss: (suggestion: SpeakerSuggestion) => Promise<unknown>;
+}
+
+const LIVE: StripActions = { rename: ntRenameLive, dismiss: dismissLive };
+
+export function ntPaintSpeakers(): void {
+  const labels = SpeakerRename.speakersOf(notes.sessionTurns);
+  const waiting = notes.ntSpeakers.filter(({ label }) => labels.includes(label));
+  const asked = labels.filter((label) => waiting.some((it) => it.label === label));
+  paint("nt-speakers", labels, isTabShown("transcript"));
+  paint("nt-sum-speakers", asked, isTabShown("summary"));
+
+  function paint(id: string, chips: readonly string[], isShown: boolean): void {
+    byId(id).replaceChildren(ntSpeakersStrip(chips, waiting, LIVE));
+    byId(id).hidden = chips.length === 0 || !isShown;
+  }
+}
+
+export function hasChip(label: string): boolean {
+  return byId("nt-speakers").querySelector(`[data-label="${CSS.escape(label)}"]`) !== null;
+}
+
+/** Resolves to the id of the record that holds the new name, or null. */
+export async function ntRenameLive(from: string, to: string): Promise<string | null> {
+  if (!SpeakerRename.canRename(from, to)) return null;
+  await window.ov
+    .ntRenameSpeaker(from, to)
+    .catch((error: unknown) => log.warn("later lines keep the old name:", error));
+  SpeakerRename.renameTurns(notes.sessionTurns, from, to);
+  const renamed = SpeakerRename.renameInText(notes.aiNotesText, from, to);
+  if (renamed !== notes.aiNotesText) {
+    setSummary(renamed, { edited: notes.aiNotesEdited });
+    ntPaintSummary();
+  }
+  notes.ntSpeakers = SpeakerRename.withoutSuggestion(notes.ntSpeakers, from);
+  ntPaintSpeakers();
+  return ntSaveDiscussion();
+}
+
+export function dismissLive(suggestion: SpeakerSuggestion): Promise<string | null> {
+  const { held } = notes;
+  held.discussion = NotesDiscussion.withDismissal(held.discussion, suggestion);
+  notes.ntSpeakers = SpeakerRename.withoutSuggestion(notes.ntSpeakers, suggestion.label);
+  ntPaintSpeakers();
+  return ntSaveDiscussion();
+}
+
+export function ntSpeakersStrip(
+  labels: readonly string[],
+  suggestions: readonly SpeakerSuggestion[],
+  actions: StripActions,
+): HTMLElement {
+  const chips = labels.map((label) =>
+    makeChip(
+      label,
+      suggestions.find((it) => it.label === label),
+      actions,
+    ),
+  );
+  const group = { class: "nt-strip", role: "group", "aria-label": "Speakers" };
+  return make(document, "div", group, make(document, "b", {}, "Speakers"), ...chips);
+}
+
+function makeChip(
+  label: string,
+  suggestion: SpeakerSuggestion | undefined,
+  actions: StripActions,
+): HTMLElement {
+  const { name } = suggestion ?? {};
+  const rename = make(
+    document,
+    "button",
+    { type: "button", "data-tip": "Rename", "aria-label": `Rename ${label}` },
+    name ? `${label} is ${name}?` : label,
+  );
+  const classes = `vs-chip nt-spk${suggestion ? " has-hint" : ""}`;
+  const chip = make(document, "span", { class: classes, "data-label": label }, rename);
+  rename.addEventListener("click", () => {
+    const value = name ?? label;
+    const input = nameField({ class: "nt-spk-field", value, name: label }, (to) => {
+      if (to && to !== label) return run(actions.rename(label, to));
+      chip.replaceWith(makeChip(label, suggestion, actions));
+    });
+    chip.replaceChildren(input);
+    input.focus();
+    input.select();
+  });
+  if (!suggestion) return chip;
+
+  const use = make(
+    document,
+    "button",
+    {
+      type: "button",
+      class: "nt-spk-use",
+      "data-tip": suggestion.from === "invite" ? "From the invite" : "Said in the discussion",
+      "aria-label": `Use ${name} for ${label}`,
+    },
+    "Use",
+  );
+  use.addEventListener("click", () => void run(actions.rename(label, suggestion.name)));
+  const dismiss = make(
+    document,
+    "button",
+    { type: "button", class: "vs-chip-x", "aria-label": `Dismiss ${name}` },
+    makeSvg(
+      document,
+      "svg",
+      { class: "set-glyph", width: 12, height: 12, viewBox: "0 0 16 16", "aria-hidden": "true" },
+      makeSvg(document, "path", { d: "M4.5 4.5l7 7M11.5 4.5l-7 7" }),
+    ),
+  );
+  dismiss.addEventListener("click", () => void run(actions.dismiss(suggestion)));
+  chip.append(use, dismiss);
+  return chip;
+}
+
+async function run(action: Promise<unknown>): Promise<void> {
+  await action.catch((error: unknown) => log.warn("a speaker was not renamed:", error));
+}

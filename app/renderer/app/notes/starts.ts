@@ -1,0 +1,33 @@
+/**
+ * NAME     starts: the ways to start notes from outside the Notes page's own button
+ * PURPOSE  Whoever starts notes finds the Notes page in the window.
+ * SCOPE    startStarts
+ */
+import { byId } from "../elements.ts";
+import { capture, toggleCapture } from "../listening/index.ts";
+import { showSettingsPage } from "../settings-window/pages.ts";
+import { ntHideConsent } from "./screen.ts";
+
+export function startStarts(): void {
+  const { ov } = window;
+  ov.on("notetaker:open", () => void ntChordToggle());
+  ov.on("nativeBar:captureToggle", () => void toggleCapture());
+  ov.on("notetaker:auto-ended", ntHideConsent);
+  ov.on("notetaker:resume-expired", ntHideConsent);
+  document
+    .querySelector("#nt-settings-start")
+    ?.addEventListener("click", () => void ntOpenAndStart());
+  byId("nt-consent-start").addEventListener("click", () => void ntOpenAndStart());
+  byId("nt-consent-dismiss").addEventListener("click", ntHideConsent);
+}
+
+/** The shortcut is an order: it starts notes, stops them, or takes back a start that is still waiting. */
+function ntChordToggle(): Promise<void> {
+  showSettingsPage("notes");
+  return toggleCapture();
+}
+
+async function ntOpenAndStart(): Promise<void> {
+  showSettingsPage("notes");
+  if (!capture().isActive()) await toggleCapture();
+}

@@ -1,0 +1,48 @@
+/**
+ * NAME     state: what the Notes page holds
+ * PURPOSE  The thoughts, the transcript and the summary are separate layers of one discussion, and none writes into another.
+ * SCOPE    notes, for the modules beside this file and the listeners of the capture
+ */
+import type { SpeakerSuggestion, TranscriptTurn } from "#bridge/types/notes.ts";
+import type { RecordParts } from "#page/lib/notetaker/discussion/record.ts";
+import type { PageDiscussion } from "#page/lib/notetaker/discussion/rules.ts";
+
+/** A discussion and its record. A save belongs to one of these, so it never writes into the record of another. */
+export interface HeldDiscussion {
+  discussion: PageDiscussion;
+  /** What its record is made from once the page shows another discussion. Null while it is the page's own. */
+  parts: RecordParts | null;
+  /** Why nothing more is written of it. An undone start leaves no record at all. */
+  dropped?: "undone" | "account-changed";
+}
+
+export const notes = {
+  /** The user's own words. Nothing the app writes changes them. */
+  notesText: "",
+  /** The stored thoughts and summary have been read, or replaced on purpose. */
+  notesLoaded: false,
+  /** The text that the page last put into the Thoughts box. */
+  notesPainted: "",
+  /** The summary, as Markdown. */
+  aiNotesText: "",
+  /** The user has changed the summary since it arrived. */
+  aiNotesEdited: false,
+  sessionTurns: [] as TranscriptTurn[],
+  /** Names suggested for the speakers that the user has neither used nor dismissed. */
+  ntSpeakers: [] as SpeakerSuggestion[],
+  /** When the user started dictating, in milliseconds since the epoch. */
+  ntDictationMarks: [] as number[],
+  /** The turns of a discussion that was brought back, shown until notes are taken again. */
+  restoredTurns: null as TranscriptTurn[] | null,
+
+  held: {
+    discussion: { id: null, startedAt: Date.now(), captured: false, stopped: false },
+    parts: null,
+  } as HeldDiscussion,
+  /** Discussions that have left the page, newest first. Their summaries may still arrive. */
+  earlier: [] as HeldDiscussion[],
+  /** The account that the page's words belong to; null until it is known. */
+  acctEpoch: null as number | null,
+  /** The main process took the last start back, so what still arrives from it is dropped. */
+  ntUndone: false,
+};

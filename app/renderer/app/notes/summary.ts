@@ -1,0 +1,140 @@
+/**
+ * NAME     summary: the Summary tab, where the summary is read, changed, updated and asked about
+ * PURPOSE  The user's own changes are replaced only on request, or by a summary that arrives by itself.
+ * SCOPE    bindSummary, ntPaintSummary, setSummary, closeSummaryEditor, clearAnswer
+ */
+import { createLog } from "#page/lib/common/log.ts";
+import { TranscriptView } from "#page/lib/notetaker/transcript-view.ts";
+import { OvMarkdown } from "#page/markdown/index.ts";
+import { byId, field } from "../elements.ts";
+import { pageState } from "../page-state.ts";
+import { noteChange } from "./autosave.ts";
+import { notes } from "./state.ts";
+import { ntSyncThoughts } from "./thoughts.ts";
+
+/** The new summary arrives by itself, so the button only shows that it was asked for. */
+const ASKED_MS = 4_000;
+const TOO_SHORT_MS = 2_500;
+const MISSED = "What did I miss?";
+
+const log = createLog("notes");
+
+let isAsking = false;
+
+export function bindSummary(): void {
+  byId("nt-sum-edit").addEventListener("click", () => (isEditing() ? endEdit() : beginEdit()));
+  field("notes-ai-edit").addEventListener("input", () => {
+    setSummary(field("notes-ai-edit").value, { edited: true });
+    noteChange();
+  });
+  byId("nt-recap-now").addEventListener("click", () => {
+    if (notes.aiNotesEdited) byId("nt-sum-confirm").hidden = false;
+    else void updateSummary();
+  });
+  byId("nt-sum-replace").addEventListener("click", () => void updateSummary());
+  byId("nt-sum-keep").addEventListener("click", () => (byId("nt-sum-confirm").hidden = true));
+  byId("nt-missed").addEventListener("click", () => void ask(MISSED));
+  byId("nt-ask").addEventListener("submit", (event) => {
+    event.preventDefault();
+    void ask(field("meeting-qa-input").value.trim());
+  });
+}
+
+export function setSummary(text: string, { edited = false } = {}): void {
+  notes.aiNotesText = text;
+  notes.aiNotesEdited = edited;
+}
+
+export function ntPaintSummary(): void {
+  const { aiNotesText: summary, sessionTurns } = notes;
+  const editing = isEditing();
+  const view = byId("notes-ai");
+  // The renderer escapes every character of its source.
+  view.innerHTML = TranscriptView.summaryHtml(summary, OvMarkdown.render);
+  view.hidden = editing || summary === "";
+  byId("nt-sum-edit").hidden = !editing && summary === "";
+  byId("nt-sum-edit").textContent = editing ? "Done" : "Edit";
+  const { listening } = pageState;
+  const isEmpty = TranscriptView.summaryEmpty({
+    summary,
+    turns: sessionTurns.length,
+    listening,
+    editing,
+  });
+  byId("nt-summary").classList.toggle("is-empty", isEmpty);
+}
+
+export function closeSummaryEditor(): void {
+  byId("notes-ai-edit").hidden = true;
+  byId("nt-sum-confirm").hidden = true;
+}
+
+export function clearAnswer(): void {
+  byId("meeting-qa-answer").textContent = "";
+  byId("meeting-qa-answer").hidden = true;
+}
+
+const isEditing = () => !byId("notes-ai-edit").hidden;
+
+function beginEdit(): void {
+  const editor = field("notes-ai-edit");
+  editor.value = notes.aiNotesText;
+  editor.hidden = false;
+  ntPaintSummary();
+  window.ov.requestFocus().catch(() => {});
+  editor.focus();
+}
+
+function endEdit(): void {
+  const { value } = field("notes-ai-edit");
+  // Another summary has arrived since the last key press. What the user sees here is what stays.
+  if (value !== notes.aiNotesText) {
+    setSummary(value, { edited: true });
+    noteChange();
+  }
+  closeSummaryEditor();
+  ntPaintSummary();
+}
+
+async function updateSummary(): Promise<void> {
+  const button = byId("nt-recap-now");
+  byId("nt-sum-confirm").hidden = true;
+  button.toggleAttribute("disabled", true);
+  button.textContent = "Summarising…";
+  const answer = await window.ov.recapNow().catch((error: unknown) => {
+    log.warn("a summary was not asked for:", error);
+    return false;
+  });
+  const isTooShort = typeof answer === "object" && answer.reason === "too-short";
+  if (isTooShort) button.textContent = "Too short to summarise";
+  window.setTimeout(
+    () => {
+      button.toggleAttribute("disabled", false);
+      button.textContent = "Update summary";
+    },
+    isTooShort ? TOO_SHORT_MS : ASKED_MS,
+  );
+}
+
+async function ask(question: string): Promise<void> {
+  if (question === "" || isAsking) return;
+  isAsking = true;
+  ntSyncThoughts();
+  const [button, shown] = [byId("meeting-qa-btn"), byId("meeting-qa-answer")];
+  button.toggleAttribute("disabled", true);
+  button.textContent = "…";
+  shown.textContent = "";
+  shown.hidden = false;
+  const { aiNotesText: summary, notesText: thoughts, held } = notes;
+  const answer = await window.ov
+    .meetingAsk({ question, summary, thoughts })
+    .then(({ answer: text }) => text || "No answer.")
+    .catch((error: unknown) => {
+      log.warn("a question was not answered:", error);
+      return "Failed to get answer.";
+    });
+  isAsking = false;
+  button.toggleAttribute("disabled", false);
+  button.textContent = "Ask";
+  if (held === notes.held) shown.textContent = answer; // else it is about a discussion that has left the page
+}

@@ -1,0 +1,150 @@
+/**
+ * NAME     transcript: the Transcript tab, the whole conversation of the discussion
+ * PURPOSE  The view follows the newest line only while the reader is at the bottom.
+ * SCOPE    bindTranscript, renderNtTranscript, ntAppendTurn, correctRow, ntNoteDictation, emptyTranscript
+ */
+import type { CorrectedTurn, LiveTurn, TranscriptTurn } from "#bridge/types/notes.ts";
+import { createLog } from "#page/lib/common/log.ts";
+import { make } from "#page/lib/dom/make.ts";
+import { SpeakerRename } from "#page/lib/notetaker/speaker-rename.ts";
+import { TranscriptView } from "#page/lib/notetaker/transcript-view.ts";
+import { byId, field } from "../elements.ts";
+import { pageState } from "../page-state.ts";
+import { ntApplyFind } from "./find.ts";
+import { isTabShown, notesOnScreen } from "./screen.ts";
+import { hasChip, ntPaintSpeakers, ntRenameLive } from "./speakers.ts";
+import { notes } from "./state.ts";
+import { ntMarkRow, ntTurnRow } from "./turn-row.ts";
+
+const MAX_DICTATION_MARKS = 500;
+const EMPTY = "Nothing captured yet. Start capturing and the conversation lands here.";
+
+const log = createLog("notes");
+
+/** Something arrived that the tab does not show. */
+let isStale = false;
+/** Counts the reads. Only the latest one is drawn. */
+let latest = 0;
+let isReading = false;
+/** Names that only the call's window gives. The main process does not keep them. */
+const screenNames = new Map<number, string>();
+
+export function bindTranscript(): void {
+  const pane = byId("nt-transcript");
+  field("nt-find").addEventListener("input", () => ntApplyFind());
+  byId("nt-jump").addEventListener("click", toNewest);
+  pane.addEventListener("scroll", () => {
+    if (isAtBottom()) ntShowJump(false);
+  });
+}
+
+/** Draws the tab again from what the main process has heard, or from the discussion that was brought back. */
+export async function renderNtTranscript(): Promise<void> {
+  const mine = ++latest;
+  [isReading, isStale] = [true, false];
+  ntPaintSpeakers();
+  const turns = notes.restoredTurns ?? (await readTurns());
+  if (mine !== latest) return;
+  isReading = false;
+  const rows = TranscriptView.withMarks(turns, notes.ntDictationMarks).map((row) =>
+    "mark" in row ? ntMarkRow() : liveRow(row),
+  );
+  const empty = make(document, "p", { class: "logs-empty" }, EMPTY);
+  byId("nt-transcript").replaceChildren(...(turns.length > 0 ? rows : [empty]));
+  ntApplyFind();
+  toNewest();
+  refreshTranscript(); // a turn arrived during the read
+}
+
+/** Call it when the page comes back on screen. A transcript that has missed nothing keeps the reader's place. */
+export function refreshTranscript(): void {
+  if (isStale && isTabShown("transcript")) void renderNtTranscript();
+}
+
+export function ntAppendTurn(turn: LiveTurn): void {
+  if (turn.screenName) screenNames.set(turn.ts, turn.screenName);
+  if (!addRow(() => liveRow(turn), { offerJump: true })) return;
+  if (turn.channel !== "you" && !SpeakerRename.isOwnLabel(turn.speaker) && !hasChip(turn.speaker))
+    ntPaintSpeakers();
+}
+
+/** The words of one line were corrected. */
+export function correctRow({ ts, channel, text }: CorrectedTurn): void {
+  const row = byId("nt-transcript").querySelector<HTMLElement>(`.tx.${channel}[data-ts="${ts}"]`);
+  const words = row?.children[1];
+  if (!row || !words) return;
+  words.textContent = text;
+  ntApplyFind(row);
+}
+
+export function ntNoteDictation(): void {
+  if (!pageState.listening) return;
+  notes.ntDictationMarks = [...notes.ntDictationMarks, Date.now()].slice(-MAX_DICTATION_MARKS);
+  addRow(ntMarkRow, { offerJump: false });
+}
+
+export function emptyTranscript(): void {
+  latest += 1; // a read on its way belongs to what has just left
+  isReading = false;
+  screenNames.clear();
+  byId("nt-transcript").replaceChildren();
+  ntShowJump(false);
+  isStale = true;
+}
+
+export function ntShowJump(show: boolean): void {
+  byId("nt-jump").hidden = !show;
+}
+
+function liveRow(turn: TranscriptTurn): HTMLElement {
+  const screenName = screenNames.get(turn.ts);
+  const row = ntTurnRow(
+    { ...turn, ...(screenName && { screenName }) },
+    {
+      async rename(from, to) {
+        screenNames.delete(turn.ts);
+        await ntRenameLive(from, to);
+      },
+      repaint: renderNtTranscript,
+    },
+  );
+  row.dataset["ts"] = String(turn.ts);
+  return row;
+}
+
+/** Returns whether the row was added. If not, the tab is drawn anew when it is next shown. */
+function addRow(makeRow: () => HTMLElement, { offerJump }: { offerJump: boolean }): boolean {
+  if (isReading || !notesOnScreen() || !isTabShown("transcript")) {
+    isStale = true;
+    return false;
+  }
+  const pane = byId("nt-transcript");
+  pane.querySelector(".logs-empty")?.remove();
+  const follow = isAtBottom();
+  const row = makeRow();
+  pane.append(row);
+  if (row.matches(".tx")) ntApplyFind(row);
+  if (follow) toNewest();
+  else if (offerJump) ntShowJump(true);
+  return true;
+}
+
+function isAtBottom(): boolean {
+  const { scrollTop, clientHeight, scrollHeight } = byId("nt-transcript");
+  return TranscriptView.nearBottom(scrollTop, clientHeight, scrollHeight);
+}
+
+function toNewest(): void {
+  const pane = byId("nt-transcript");
+  pane.scrollTop = pane.scrollHeight;
+  ntShowJump(false);
+}
+
+async function readTurns(): Promise<TranscriptTurn[]> {
+  try {
+    return await window.ov.ntTranscriptGet();
+  } catch (error) {
+    log.warn("the transcript was not read:", error);
+    return notes.sessionTurns;
+  }
+}

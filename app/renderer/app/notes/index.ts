@@ -15,7 +15,7 @@ import { startKeptPanes } from "./kept-panes.ts";
 import { ntRecordParts } from "./record-parts.ts";
 import { startSaving } from "./saving.ts";
 import { isTabShown, notesOnScreen, setNotesDot } from "./screen.ts";
-import { renderNtSessions } from "./sessions-list.ts";
+import { refreshNtSessions, renderNtSessions } from "./sessions-list.ts";
 import { ntPaintSpeakers } from "./speakers.ts";
 import { startStarts } from "./starts.ts";
 import { notes } from "./state.ts";
@@ -39,7 +39,7 @@ export function startNotes(): void {
   bindCopy();
   bindFindKey();
   bindLinks();
-  const mark = startSaving();
+  const mark = startSaving(refreshNtSessions);
   startAccountChange();
   startStarts();
   void startKeptPanes(mark?.id ?? null);

@@ -22,16 +22,17 @@ let saver: Saver<HeldDiscussion> | null = null;
 let refusalTold = false;
 
 /** Returns the marker of the discussion that the page held before it was loaded. */
-export function startSaving(): PageDiscussion | null {
+export function startSaving(onNewRecord: () => void): PageDiscussion | null {
   const { ov } = window;
   saver = NotesDiscussion.createSaver<HeldDiscussion>({
     save: (record) => ov.sessionSave(record),
-    onSaved(id, _record, held) {
+    onSaved(id, record, held) {
       refusalTold = false;
       clearNotice(REFUSED_NOTICE);
       held.discussion = { ...held.discussion, id };
       if (held.dropped === "undone") void deleteRecord(id);
       else if (held === notes.held) writeMark();
+      if (record.id === undefined) onNewRecord();
     },
     onRefused(answer, held) {
       if (refusalTold || answer?.reason === "account-changed") return;

@@ -1,7 +1,7 @@
 /**
  * NAME     sessions-list: the list of saved discussions
  * PURPOSE  Each can be opened, copied or deleted. One that cannot be read is still listed, so that it can be deleted.
- * SCOPE    renderNtSessions
+ * SCOPE    renderNtSessions, refreshNtSessions
  */
 import type { SessionSummary } from "#bridge/types/notes.ts";
 import { createLog } from "#page/lib/common/log.ts";
@@ -11,6 +11,7 @@ import { NotesCopy } from "#page/lib/notetaker/notes-copy.ts";
 import { TranscriptView } from "#page/lib/notetaker/transcript-view.ts";
 import { byId } from "../elements.ts";
 import { deleteRecord } from "./saving.ts";
+import { isTabShown, notesOnScreen } from "./screen.ts";
 import { ntSessionDetail } from "./session-detail.ts";
 
 const EMPTY = "No saved discussions yet. Capture one and it lands here.";
@@ -30,6 +31,12 @@ export async function renderNtSessions(): Promise<void> {
   pane.replaceChildren(
     ...(rows.length > 0 ? rows : [make(document, "p", { class: "logs-empty" }, EMPTY)]),
   );
+}
+
+/** A new discussion joins the list that the user is looking at. */
+export function refreshNtSessions(): void {
+  const isOpen = byId("nt-sessions").classList.contains("nt-detail");
+  if (notesOnScreen() && isTabShown("sessions") && !isOpen) void renderNtSessions();
 }
 
 function makeRow(session: SessionSummary, now: number): HTMLElement {

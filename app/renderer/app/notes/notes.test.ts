@@ -1,0 +1,314 @@
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import type { PayloadOf, PushChannel } from "#bridge/channels.ts";
+import type { SavedSession, TranscriptTurn } from "#bridge/types/notes.ts";
+import type { MainSurfaces } from "#page/bridges.ts";
+import markup from "../../index.html?raw";
+import { byId, field } from "../elements.ts";
+import { startCaptureState } from "../listeners/capture-state.ts";
+import { startAutoSummary } from "../listeners/auto-summary.ts";
+import { startMeetingTurns } from "../listeners/meeting-turns.ts";
+import { pageState } from "../page-state.ts";
+import { flushCommits } from "../saving/index.ts";
+import { startNotes } from "./index.ts";
+import { notes } from "./state.ts";
+
+type Record = SavedSession & { epoch?: number };
+
+/** The main process: what it stores for the account that is signed in. */
+const main = {
+  epoch: 1,
+  thoughts: "",
+  summary: "",
+  sessions: new Map<string, Record>(),
+  saves: 0,
+};
+const listeners = new Map<string, ((payload: never) => void)[]>();
+function push<C extends PushChannel>(channel: C, payload: PayloadOf<C>): void {
+  for (const listener of listeners.get(channel) ?? []) listener(payload as never);
+}
+const isCurrent = (epoch: number) => !Number.isFinite(epoch) || epoch === main.epoch;
+
+const ov = {
+  on: (channel: string, listener: (payload: never) => void) =>
+    void listeners.set(channel, [...(listeners.get(channel) ?? []), listener]),
+  sessionEpoch: async () => main.epoch,
+  notesGet: async () => main.thoughts,
+  notesSet: vi.fn(async (text: string, epoch: number) => {
+    if (!isCurrent(epoch)) return { code: "account_changed" };
+    main.thoughts = text;
+    return { ok: true };
+  }),
+  autoRecapGet: async () => main.summary,
+  autoRecapClear: async (epoch: number) => {
+    if (isCurrent(epoch)) main.summary = "";
+  },
+  sessionList: async () => [...main.sessions.values()],
+  sessionLoad: async (id: string) => structuredClone(main.sessions.get(id) ?? null),
+  sessionDelete: async (id: string) => main.sessions.delete(id),
+  async sessionSave({ epoch = NaN, ...record }: Record) {
+    if (!isCurrent(epoch)) return { persisted: false, reason: "account-changed" };
+    const saved = { ...record, id: record.id ?? `record-${++main.saves}` };
+    main.sessions.set(saved.id, structuredClone(saved));
+    return { ...saved, persisted: true };
+  },
+  captureState: async () => ({ active: false }),
+  ntTranscriptGet: async () => [...notes.sessionTurns],
+  ntRenameSpeaker: async () => ({ ok: true, count: 1 }),
+  audioFarSide: async () => "native",
+  permStatus: async () => null,
+  recapNow: vi.fn(async () => true as unknown),
+  requestFocus: async () => true,
+};
+
+const settle = (ms = 0) => vi.advanceTimersByTimeAsync(ms);
+const records = () => [...main.sessions.values()];
+const press = (selector: string) => document.querySelector<HTMLElement>(selector)?.click();
+function typeInto(id: string, text: string): void {
+  field(id).value = text;
+  field(id).dispatchEvent(new Event("input"));
+}
+async function start(): Promise<number> {
+  await settle(60_000);
+  push("listen:state", { active: true, tier: "idle", fresh: true, startedAt: Date.now() });
+  return Date.now();
+}
+const stop = (wipe?: boolean) =>
+  push("listen:state", { active: false, ...(wipe !== undefined && { wipe }) });
+function say(text: string, turn: Partial<TranscriptTurn> = {}): void {
+  const ts = Date.now();
+  push("speech:turn", { channel: "them", speaker: "Speaker 2", ts, startedAt: ts, text, ...turn });
+}
+const summarise = (startedAt: number, summary: string) =>
+  push("notes:auto-recap", { notes: summary, startedAt, speakers: [] });
+
+/** Loads the page, as at a launch of the app. */
+async function load(): Promise<void> {
+  listeners.clear();
+  document.body.innerHTML = markup.slice(markup.indexOf("<div"), markup.indexOf("<script"));
+  Object.assign(notes, {
+    notesText: "",
+    notesLoaded: false,
+    notesPainted: "",
+    aiNotesText: "",
+    aiNotesEdited: false,
+    sessionTurns: [],
+    ntSpeakers: [],
+    restoredTurns: null,
+    earlier: [],
+    acctEpoch: null,
+    ntUndone: false,
+  });
+  pageState.windowOpen = true;
+  byId("page-notes").hidden = false;
+  startNotes();
+  await startCaptureState();
+  startMeetingTurns();
+  startAutoSummary();
+  await settle();
+}
+
+beforeEach(async () => {
+  vi.useFakeTimers();
+  localStorage.clear();
+  Object.assign(main, { epoch: 1, thoughts: "", summary: "", saves: 0 });
+  main.sessions.clear();
+  Object.assign(window, { ov: ov as unknown as MainSurfaces["ov"] });
+  await load();
+});
+afterEach(async () => {
+  if (pageState.listening) stop();
+  await settle(60_000);
+  vi.useRealTimers();
+});
+
+test("a meeting becomes one record, from its first words to its summary", async () => {
+  typeInto("notes-body", "Ask about the paper");
+  const startedAt = await start();
+  say("The quote came in.");
+  say("Is that the paper?", { channel: "you", speaker: "You" });
+  stop();
+  summarise(startedAt, "## In short\nThe paper costs more.");
+  await settle();
+  expect(records().at(-1)).toMatchObject({
+    createdAt: new Date(startedAt).toISOString(),
+    title: "The paper costs more.",
+    notes: "Ask about the paper",
+    transcript: [{ text: "The quote came in." }, { text: "Is that the paper?" }],
+  });
+  expect(records().filter(({ transcript }) => transcript.length > 0)).toHaveLength(1);
+});
+
+test("the next meeting takes nothing of the last one, whose late words still reach its record", async () => {
+  const first = await start();
+  say("First meeting.");
+  stop();
+  await settle(10_000);
+  typeInto("notes-body", "Typed a moment before the next start");
+  typeInto("notes-ai-edit", "Summary by hand");
+  const second = await start();
+  say("Second meeting.");
+  say("Last words of the first.", { startedAt: first + 1 });
+  summarise(first, "Summary of the first");
+  stop();
+  await settle();
+  expect(records()).toMatchObject([
+    {
+      notes: "Typed a moment before the next start",
+      aiNotes: "Summary of the first",
+      transcript: [{ text: "First meeting." }, { text: "Last words of the first." }],
+    },
+    { createdAt: new Date(second).toISOString(), notes: "", aiNotes: "", transcript: [{}] },
+  ]);
+  expect([field("notes-body").value, main.thoughts]).toEqual(["", ""]);
+});
+
+test("thoughts kept from last time belong to the next recording, even if the page was never opened", async () => {
+  main.thoughts = "Kept from yesterday";
+  await load();
+  await start();
+  say("Good morning.");
+  stop();
+  await start();
+  expect(records()).toMatchObject([{ notes: "Kept from yesterday" }]);
+  expect(main.thoughts).toBe("");
+});
+
+test("text that a saved discussion holds does not return after a relaunch", async () => {
+  typeInto("notes-body", "Already saved");
+  await settle(10_000);
+  expect(main.thoughts).toBe("Already saved");
+  await load();
+  expect([field("notes-body").value, main.thoughts, records().length]).toEqual(["", "", 1]);
+});
+
+test("a change of account saves nothing into the new one, and shows its own thoughts", async () => {
+  await start();
+  say("Confidential.");
+  typeInto("notes-body", "Mine");
+  await flushCommits(); // signing out waits for this
+  const before = structuredClone(records());
+  expect(before).toMatchObject([{ notes: "Mine", transcript: [{ text: "Confidential." }] }]);
+  typeInto("notes-body", "Mine, and more");
+  Object.assign(main, { epoch: 2, thoughts: "Theirs" });
+  push("auth:changed", { epoch: 2 });
+  stop();
+  await settle(60_000);
+  expect([field("notes-body").value, main.thoughts]).toEqual(["Theirs", "Theirs"]);
+  expect(records()[0]).toEqual(before[0]);
+  expect(JSON.stringify(records().slice(1))).not.toMatch(/Confidential|Mine/);
+});
+
+test("a start without a microphone leaves no record, and the thoughts stay", async () => {
+  typeInto("notes-body", "Agenda");
+  push("listen:state", { active: true, tier: "idle", fresh: true, startedAt: Date.now() });
+  say("Half a word");
+  await settle(6_000);
+  expect(records()).toHaveLength(1);
+  stop(true);
+  say("A late line");
+  await settle(10_000);
+  expect(records()).toMatchObject([{ notes: "Agenda", transcript: [] }]);
+});
+
+test("Restore saves what it replaces, changes no record, and waits for the end of a recording", async () => {
+  await start();
+  say("Old meeting.");
+  stop();
+  await settle();
+  const [old] = structuredClone(records());
+  await start();
+  say("New meeting.");
+  const restore = async () => {
+    press("#nt-tab-sessions");
+    await settle();
+    press(".nt-open");
+    await settle();
+    press(".nt-detail-bar .ot-btn:last-child");
+    await settle();
+  };
+  await restore();
+  expect(byId("nt-thoughts").hidden).toBe(true);
+  stop();
+  typeInto("notes-body", "Typed after the meeting");
+  await restore();
+  expect(byId("nt-thoughts").hidden).toBe(false);
+  typeInto("notes-body", "Added later");
+  await settle(10_000);
+  expect(records()).toMatchObject([
+    old ?? {},
+    { notes: "Typed after the meeting", transcript: [{ text: "New meeting." }] },
+    { notes: "Added later", createdAt: old?.createdAt },
+  ]);
+});
+
+test("a name given in the record of the last meeting survives its late summary", async () => {
+  const first = await start();
+  say("Hello.");
+  stop();
+  await start();
+  press("#nt-tab-sessions");
+  await settle();
+  press(".nt-open");
+  await settle();
+  press(".nt-spk > button");
+  const name = document.querySelector<HTMLInputElement>(".nt-spk-field");
+  if (name) name.value = " Tom  Baker ";
+  name?.dispatchEvent(new KeyboardEvent("keydown", { key: "Enter" }));
+  await settle();
+  summarise(first, "Tom will call.");
+  await settle();
+  expect(records()[0]).toMatchObject({
+    aiNotes: "Tom will call.",
+    transcript: [{ speaker: "Tom Baker" }],
+  });
+});
+
+test("a deleted discussion does not come back with its summary", async () => {
+  const startedAt = await start();
+  say("Forget this.");
+  press("#nt-tab-sessions");
+  stop();
+  await settle();
+  press(".nt-delete");
+  await settle();
+  summarise(startedAt, "Summary");
+  await settle(10_000);
+  expect(records()).toEqual([]);
+});
+
+test("a summary changed by hand is replaced only on request or by a new one", async () => {
+  const startedAt = await start();
+  summarise(startedAt, "- [ ] Call Ann");
+  press("#nt-sum-edit");
+  press("#nt-sum-edit");
+  press("#nt-recap-now");
+  expect(ov.recapNow).toHaveBeenCalledTimes(1);
+  await settle(4_000);
+  press("#nt-sum-edit");
+  expect(field("notes-ai-edit").value).toBe("- [ ] Call Ann");
+  typeInto("notes-ai-edit", "- [x] Call Ann");
+  press("#nt-sum-edit");
+  expect(byId("notes-ai").textContent).toBe("☑ Call Ann");
+  press("#nt-recap-now");
+  expect([ov.recapNow.mock.calls.length, byId("nt-sum-confirm").hidden]).toEqual([1, false]);
+  ov.recapNow.mockResolvedValueOnce({ ok: false, reason: "too-short" });
+  press("#nt-sum-replace");
+  await settle();
+  expect(byId("nt-recap-now").textContent).toBe("Too short to summarise");
+});
+
+test("thoughts are stored once, after a pause in typing", async () => {
+  ov.notesSet.mockClear();
+  for (const text of ["a", "ab", "abc"]) {
+    typeInto("notes-body", text);
+    await settle(600);
+  }
+  expect([ov.notesSet.mock.calls.length, byId("notes-status").textContent]).toEqual([0, "Saving…"]);
+  await settle(100);
+  expect([ov.notesSet.mock.calls, byId("notes-status").textContent]).toEqual([
+    [["abc", 1]],
+    "Saved",
+  ]);
+  await settle(1_200);
+  expect(byId("notes-status").textContent).toBe("");
+});

@@ -23,3 +23,62 @@ import { startNotices } from "./listeners/notices.ts";
 import { startListening } from "./listening/index.ts";
 import { startUpdateRow } from "./listening/update-row.ts";
 import { startNotes } from "./notes/index.ts";
+import { startConnectors } from "./settings-pages/calendar-row.ts";
+import { bindFields } from "./settings-pages/fields.ts";
+import { bindTraining } from "./settings-pages/fine-tuning.ts";
+import { bindGeneral } from "./settings-pages/general.ts";
+import { bindSkinPicker } from "./settings-pages/skin-picker.ts";
+import { startKeptRow } from "./settings-pages/kept-row.ts";
+import { bindPhoto } from "./settings-pages/profile.ts";
+import { bindKeys } from "./settings-pages/provider.ts";
+import { bindSwitches } from "./settings-pages/switches.ts";
+import { bindVocabSnippet } from "./settings-pages/vocabulary.ts";
+import { bindVoiceSettings } from "./settings-pages/voice-settings.ts";
+import { startSettingsWindow } from "./settings-window/index.ts";
+import { catchErrors, startUp } from "./startup.ts";
+import { startStatus } from "./status.ts";
+import { startTalkPage } from "./talk-page.ts";
+import { startVoice } from "./voice.ts";
+
+const pieces: [name: string, start: () => void | Promise<void>][] = [
+  ["errors", catchErrors],
+  ["words", () => PlatformFace.apply(document, Claims)],
+  ["status", startStatus],
+  ["notices", startNotices],
+  ["tooltips", startTooltips],
+  ["voice settings", bindVoiceSettings],
+  ["fields", bindFields],
+  ["switches", bindSwitches],
+  ["colour", () => bindSkinPicker(byId("moxel-skin"))],
+  ["provider keys", bindKeys],
+  ["photo", bindPhoto],
+  ["kept data", startKeptRow],
+  ["learned words", bindVocabSnippet],
+  ["fine-tuning", bindTraining],
+  ["connectors", startConnectors],
+  ["general", bindGeneral],
+  ["startup", startUp],
+  ["account", startAccount],
+  ["voice", startVoice],
+  ["hold microphone", () => startHoldMic()],
+  ["notes", startNotes],
+  ["capture state", startCaptureState],
+  ["meeting turns", startMeetingTurns],
+  ["auto summary", startAutoSummary],
+  ["listening", startListening],
+  ["dictation pill", startDictationPill],
+  ["update row", startUpdateRow],
+  ["conversation", startConversation],
+  ["typed answers", startTypedAnswers],
+  ["talk turns", startTalkTurns],
+  ["talk page", startTalkPage],
+  ["native chrome", startNativeChrome],
+  ["settings window", startSettingsWindow],
+  ["first run", startFirstRun],
+];
+
+for (const [name, start] of pieces) {
+  void (async () => start())().catch((error: unknown) =>
+    createLog(name).error("did not start:", error),
+  );
+}

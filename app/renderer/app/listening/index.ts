@@ -21,8 +21,8 @@ const log = createLog("capture");
 const CAPTURE_NOTICE = "capture";
 /** What the user hears of a start, by who transcribes. */
 const TIER_MSG: ReadonlyMap<string, string> = new Map([
-  ["hosted", "Taking notes."],
-  ["local", "Taking notes on this computer."],
+  ["hosted", "Started taking notes."],
+  ["local", "Started taking notes on this computer."],
 ]);
 const LINES = {
   failed: "Capturing couldn’t start. Check that Ottervale can use the microphone, then try again.",

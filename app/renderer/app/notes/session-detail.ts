@@ -16,7 +16,7 @@ import { ntDismissHeld, ntRenameHeld } from "./held-records.ts";
 import { type LoadedSession, ntRestoreSession } from "./session-restore.ts";
 import { ntSpeakersStrip, type StripActions } from "./speakers.ts";
 import { notes } from "./state.ts";
-import { ntTurnRow } from "./turn-row.ts";
+import { appendRow, ntTurnRow } from "./turn-row.ts";
 
 const RESTORE_TIP =
   "Make this the active discussion again, to edit its notes, ask about it and keep capturing.";
@@ -43,8 +43,9 @@ export async function ntSessionDetail(id: string, showList: () => unknown): Prom
     ...(speakers.length > 0 ? [ntSpeakersStrip(speakers, speakerSuggestions, actions)] : []),
     ...(aiNotes.trim() ? [summary] : []),
     ...(thoughts.trim() ? [makeThoughts(thoughts)] : []),
-    ...transcript.map((turn) => ntTurnRow(turn, { rename: actions.rename, repaint: again })),
   );
+  for (const turn of transcript)
+    appendRow(pane, ntTurnRow(turn, { rename: actions.rename, repaint: again }));
   pane.scrollTop = 0;
 }
 

@@ -83,6 +83,8 @@ function beginEdit(): void {
   ntPaintSummary();
   window.ov.requestFocus().catch(() => {});
   editor.focus();
+  if (editor instanceof HTMLTextAreaElement) editor.setSelectionRange(0, 0);
+  editor.scrollTop = 0;
 }
 
 function endEdit(): void {

@@ -14,7 +14,7 @@ import { ntApplyFind } from "./find.ts";
 import { isTabShown, notesOnScreen } from "./screen.ts";
 import { hasChip, ntPaintSpeakers, ntRenameLive } from "./speakers.ts";
 import { notes } from "./state.ts";
-import { ntMarkRow, ntTurnRow } from "./turn-row.ts";
+import { appendRow, ntMarkRow, ntTurnRow } from "./turn-row.ts";
 
 const MAX_DICTATION_MARKS = 500;
 const EMPTY = "Nothing captured yet. Start capturing and the conversation lands here.";
@@ -34,7 +34,7 @@ export function bindTranscript(): void {
   field("nt-find").addEventListener("input", () => ntApplyFind());
   byId("nt-jump").addEventListener("click", toNewest);
   pane.addEventListener("scroll", () => {
-    if (isAtBottom()) ntShowJump(false);
+    if (isAtBottom(pane)) ntShowJump(false);
   });
 }
 
@@ -46,11 +46,12 @@ export async function renderNtTranscript(): Promise<void> {
   const turns = notes.restoredTurns ?? (await readTurns());
   if (mine !== latest) return;
   isReading = false;
-  const rows = TranscriptView.withMarks(turns, notes.ntDictationMarks).map((row) =>
-    "mark" in row ? ntMarkRow() : liveRow(row),
-  );
-  const empty = make(document, "p", { class: "logs-empty" }, EMPTY);
-  byId("nt-transcript").replaceChildren(...(turns.length > 0 ? rows : [empty]));
+  const pane = byId("nt-transcript");
+  pane.replaceChildren();
+  if (turns.length === 0) pane.append(make(document, "p", { class: "logs-empty" }, EMPTY));
+  else
+    for (const row of TranscriptView.withMarks(turns, notes.ntDictationMarks))
+      appendRow(pane, "mark" in row ? ntMarkRow() : liveRow(row));
   ntApplyFind();
   toNewest();
   refreshTranscript(); // a turn arrived during the read
@@ -120,17 +121,16 @@ function addRow(makeRow: () => HTMLElement, { offerJump }: { offerJump: boolean 
   }
   const pane = byId("nt-transcript");
   pane.querySelector(".logs-empty")?.remove();
-  const follow = isAtBottom();
+  const follow = isAtBottom(pane);
   const row = makeRow();
-  pane.append(row);
+  appendRow(pane, row);
   if (row.matches(".tx")) ntApplyFind(row);
   if (follow) toNewest();
   else if (offerJump) ntShowJump(true);
   return true;
 }
 
-function isAtBottom(): boolean {
-  const { scrollTop, clientHeight, scrollHeight } = byId("nt-transcript");
+function isAtBottom({ scrollTop, clientHeight, scrollHeight }: HTMLElement): boolean {
   return TranscriptView.nearBottom(scrollTop, clientHeight, scrollHeight);
 }
 

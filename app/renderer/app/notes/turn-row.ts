@@ -1,9 +1,10 @@
 /**
  * NAME     turn-row: one line of a transcript, with its speaker's name
  * PURPOSE  A double-click on another person's name gives that speaker a new one everywhere.
- * SCOPE    ntTurnRow for the live transcript and for a saved one; ntMarkRow; nameField, shared with the speakers' chips
+ * SCOPE    ntTurnRow for the live transcript and for a saved one; ntMarkRow; appendRow; nameField, shared with the speakers' chips
  */
 import type { LiveTurn, TranscriptTurn } from "#bridge/types/notes.ts";
+import { createLog } from "#page/lib/common/log.ts";
 import { make, makeSvg } from "#page/lib/dom/make.ts";
 import { SpeakerRename } from "#page/lib/notetaker/speaker-rename.ts";
 
@@ -13,6 +14,9 @@ export interface TurnActions {
   repaint: () => unknown;
 }
 
+const log = createLog("notes");
+
+const BLOCK_ROWS = 100;
 const MICROPHONE =
   "M8 1.8a2.2 2.2 0 0 1 2.2 2.2v3.6a2.2 2.2 0 0 1-4.4 0V4A2.2 2.2 0 0 1 8 1.8zM3.3 7.8a4.7 4.7 0 0 0 9.4 0M8 12.5v1.8";
 
@@ -36,7 +40,10 @@ export function ntTurnRow(
   who.dataset["tip"] = "Double-click to rename this speaker everywhere";
   who.addEventListener("dblclick", () => {
     const input = nameField({ class: "who nt-rename", value: shown, name: shown }, async (name) => {
-      if (name && name !== shown) await rename(speaker, name);
+      if (name && name !== shown)
+        await rename(speaker, name).catch((error: unknown) =>
+          log.warn("a speaker was not renamed:", error),
+        );
       repaint();
     });
     who.replaceWith(input);
@@ -54,6 +61,14 @@ export function ntMarkRow(): HTMLElement {
     makeSvg(document, "path", { d: MICROPHONE }),
   );
   return make(document, "div", { class: "nt-mark" }, icon, "You dictated here");
+}
+
+/** Rows stand in blocks, because the browser lays out only the blocks that are in view. */
+export function appendRow(pane: HTMLElement, row: HTMLElement): void {
+  let block = pane.lastElementChild;
+  if (!block?.matches(".nt-block") || block.childElementCount >= BLOCK_ROWS)
+    block = pane.appendChild(make(document, "div", { class: "nt-block" }));
+  block.append(row);
 }
 
 /** `done` gets the new name once, or null if the user left the field or pressed Escape. */

@@ -10,3 +10,82 @@ import { accountView, refreshAccount } from "../account/page.ts";
 import { clearRefusal } from "../account/sign-in.ts";
 import { byId } from "../elements.ts";
 import { renderNotes } from "../notes/render.ts";
+import { refreshConnectors } from "../settings-pages/calendar-row.ts";
+import { refreshLoginItem } from "../settings-pages/general.ts";
+import { refreshKeptRow } from "../settings-pages/kept-row.ts";
+import { refreshTrainingStatus } from "../settings-pages/fine-tuning.ts";
+import { refreshPermissions } from "../settings-pages/permissions.ts";
+import { renderShortcuts } from "../settings-pages/shortcuts.ts";
+import { refreshWordLists } from "../settings-pages/vocabulary.ts";
+import { createListKeys } from "./type-ahead.ts";
+
+const log = createLog("settings");
+
+/** What a page shows that can change outside it. */
+const REFRESHERS = new Map<string | null, () => void | Promise<void>>([
+  ["notes", renderNotes],
+  ["profile", refreshKeptRow],
+  ["general", refreshLoginItem],
+  ["shortcuts", renderShortcuts],
+  ["permissions", refreshPermissions],
+  ["notetaker", refreshWordLists],
+  ["connectors", refreshConnectors],
+  ["providers", refreshTrainingStatus],
+]);
+
+let settingsPage: string | null = null;
+
+const visibleTabs = () => [
+  ...byId("set-tabs").querySelectorAll<HTMLElement>('[role="tab"]:not([hidden])'),
+];
+const pageOf = (tab: HTMLElement) => tab.dataset["page"] ?? "";
+const storage = () => attempt(() => window.sessionStorage);
+
+export function bindTabs(): void {
+  const tabFor = createListKeys(SettingsNav.tabStep);
+  byId("set-tabs").addEventListener("click", ({ target }) => {
+    const tab = visibleTabs().find((it) => it === target);
+    if (tab) showSettingsPage(pageOf(tab));
+  });
+  byId("set-tabs").addEventListener("keydown", (event) => {
+    const tab = tabFor(event, visibleTabs());
+    if (tab) showSettingsPage(pageOf(tab), { focusTab: true });
+  });
+}
+
+/** Shows the requested page, else the one last viewed, else General. */
+export function showOpeningPage(requested: string | null = null): void {
+  const remembered = SettingsNav.readLastPage(storage()) ?? settingsPage;
+  const available = visibleTabs().map(pageOf);
+  showSettingsPage(SettingsNav.openingPage({ requested, remembered, available }), { force: true });
+}
+
+export function showSettingsPage(wanted: string, { force = false, focusTab = false } = {}): void {
+  const sections = [...byId("set-body").querySelectorAll<HTMLElement>('[role="tabpanel"]')];
+  const page = SettingsNav.selectPage(visibleTabs(), sections, wanted);
+  if (!page) return;
+  const hasChanged = page !== settingsPage;
+  settingsPage = page;
+  byId("set-body").parentElement?.setAttribute("data-shown", page);
+  byId("set-title").textContent =
+    byId(`page-${page}`).dataset["title"] ?? SettingsNav.pageTitle(page);
+  document.title = SettingsNav.windowTitle(page);
+  SettingsNav.writeLastPage(storage(), page);
+  if (hasChanged) {
+    byId("set-body").scrollTop = 0;
+    if (page !== "profile") clearRefusal();
+    if (page === "usage") accountView.revealUsage = true;
+    if (page === "usage" || page === "profile") void refreshAccount();
+  }
+  if (hasChanged || force) void refreshShownPage();
+  byId(`tab-${page}`).scrollIntoView({ block: "nearest" });
+  if (focusTab) byId(`tab-${page}`).focus();
+}
+
+export async function refreshShownPage(): Promise<void> {
+  try {
+    await REFRESHERS.get(settingsPage)?.();
+  } catch (error) {
+    log.warn(`${settingsPage} was not refreshed:`, error);
+  }
+}

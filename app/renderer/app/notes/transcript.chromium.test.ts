@@ -1,0 +1,85 @@
+import { beforeEach, expect, test, vi } from "vitest";
+import type { TranscriptTurn } from "#bridge/types/notes.ts";
+import "#page/look/tokens.css";
+import "#page/look/ui.css";
+import "../settings.css";
+import "./notes.css";
+import markup from "../../index.html?raw";
+import { byId, field } from "../elements.ts";
+import { pageState } from "../page-state.ts";
+import { notes } from "./state.ts";
+import { bindTranscript, ntAppendTurn, renderNtTranscript } from "./transcript.ts";
+
+let next = 0;
+const turn = (text = "A line of the meeting", speaker = "Speaker 2"): TranscriptTurn => ({
+  channel: speaker === "You" ? "you" : "them",
+  speaker,
+  ts: next,
+  startedAt: next++,
+  text,
+});
+const pane = () => byId("nt-transcript");
+const fromBottom = () => pane().scrollHeight - pane().scrollTop - pane().clientHeight;
+const shownLines = () =>
+  [...pane().querySelectorAll<HTMLElement>(".tx:not([hidden])")].map(({ children }) =>
+    [...children].map((part) => part.textContent).join(": "),
+  );
+/** The browser reports a scroll with the next frame. */
+const nextFrame = () => new Promise((done) => requestAnimationFrame(() => setTimeout(done)));
+const renamed = vi.fn<(from: string, to: string) => void>();
+
+beforeEach(async () => {
+  document.body.className = "ot";
+  document.body.innerHTML = markup.slice(markup.indexOf("<div"), markup.indexOf("<script"));
+  pageState.windowOpen = true;
+  byId("settings").style.height = "640px";
+  byId("set-body").parentElement?.setAttribute("data-shown", "notes");
+  for (const id of ["page-notes", "nt-transcript"]) byId(id).hidden = false;
+  notes.sessionTurns = Array.from({ length: 300 }, () => turn());
+  const ov = {
+    ntTranscriptGet: async () => notes.sessionTurns,
+    ntRenameSpeaker: async (from: string, to: string) => renamed(from, to),
+  };
+  Object.assign(window, { ov });
+  bindTranscript();
+  await renderNtTranscript();
+  await nextFrame();
+});
+
+test.each([
+  { above: 0, follows: true },
+  { above: 40, follows: true },
+  { above: 100, follows: false },
+])("a new line $above px below the reader: follows $follows", async ({ above, follows }) => {
+  expect(fromBottom()).toBeLessThan(1);
+  pane().scrollTop -= above;
+  await nextFrame();
+  ntAppendTurn(turn("The newest line"));
+  expect([fromBottom() < 1, byId("nt-jump").hidden]).toEqual([follows, follows]);
+  byId("nt-jump").click();
+  expect([fromBottom() < 1, byId("nt-jump").hidden]).toEqual([true, true]);
+});
+
+test("a find hides what does not match, also of what is still to come", () => {
+  ntAppendTurn(turn("The budget is fine"));
+  field("nt-find").value = "BUDGET speaker";
+  field("nt-find").dispatchEvent(new Event("input"));
+  ntAppendTurn(turn("Something else"));
+  ntAppendTurn(turn("Back to the budget", "You"));
+  ntAppendTurn(turn("The budget again"));
+  expect(shownLines()).toEqual(["Speaker 2: The budget is fine", "Speaker 2: The budget again"]);
+});
+
+test("a double-click renames a speaker by the stored label, and never the user", async () => {
+  ntAppendTurn({ ...turn("Hello"), screenName: "Tom B" });
+  ntAppendTurn(turn("Hi", "You"));
+  const [name, own] = [...pane().querySelectorAll(".who")].slice(-2);
+  for (const label of [own, name]) label?.dispatchEvent(new MouseEvent("dblclick"));
+  const input = pane().querySelector<HTMLInputElement>(".nt-rename");
+  expect([input?.value, document.activeElement]).toEqual(["Tom B", input]);
+  if (input) input.value = "Tom Baker";
+  input?.dispatchEvent(new KeyboardEvent("keydown", { key: "Enter" }));
+  await vi.waitUntil(() => pane().querySelector(".nt-rename") === null);
+  expect(renamed.mock.calls).toEqual([["Speaker 2", "Tom Baker"]]);
+  await vi.waitUntil(() => shownLines()[0]?.startsWith("Tom Baker"));
+});

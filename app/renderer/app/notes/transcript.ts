@@ -32,9 +32,10 @@ const screenNames = new Map<number, string>();
 export function bindTranscript(): void {
   const pane = byId("nt-transcript");
   field("nt-find").addEventListener("input", () => ntApplyFind());
-  byId("nt-jump").addEventListener("click", toNewest);
+  const jump = byId("nt-jump");
+  jump.addEventListener("click", toNewest);
   pane.addEventListener("scroll", () => {
-    if (isAtBottom(pane)) ntShowJump(false);
+    if (isAtBottom(pane)) jump.hidden = true;
   });
 }
 

@@ -36,11 +36,9 @@ export function queueCommit(id: string, delay = 0): void {
 }
 
 /** Resolves once every edit made so far has been sent and answered. */
-export async function flushCommits(): Promise<void> {
-  await Promise.all([
-    commitFields([...commitPending.keys()]),
-    ...otherFlushes.map((flush) => flush()),
-  ]);
+export function flushCommits(): Promise<void> {
+  const settings = commitFields([...commitPending.keys()]);
+  return otherFlushes.reduce((all, flush) => Promise.all([all, flush()]).then(() => {}), settings);
 }
 
 /** For edits that are not settings. The task must not reject. */

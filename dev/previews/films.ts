@@ -111,20 +111,21 @@ const MARKS: Film = {
 };
 const CARD: Film = {
   desktop: "fair",
+  isHome: true, // cards need a home surface
   lane: "",
   script: [],
   steps: [
     ({ core }) =>
       core.cards.card({
-        text: "Which of these may I use for the invitation?",
+        text: "Tidy the inbox?\nChoose what I may do on the way.",
         owner: "agent-ask",
         toggles: [
-          { id: "mail", label: "Your mail", on: true },
-          { id: "files", label: "The files on your desktop", on: false },
+          { id: "job-permit-send", label: "Send emails", on: true },
+          { id: "job-permit-delete", label: "Delete files", on: false },
         ],
         actions: [
-          { id: "go", label: "Go on" },
-          { id: "no", label: "Not now" },
+          { id: "agent-ask-approve", label: "Start" },
+          { id: "agent-ask-deny", label: "Not now" },
         ],
       }),
   ],
@@ -334,7 +335,8 @@ async function onStage(film: Film, play: (stage: Stage) => Promise<void>): Promi
   const [display] = scenes[film.desktop].displays;
   const usual = display?.scale;
   if (film.scale) Object.assign(display ?? {}, { scale: film.scale });
-  if (film.isHome) process.env["OTTERVALE_TOOLS"] = join(HELPERS, "tools");
+  const home = { OTTERVALE_PLATFORM: "darwin", OTTERVALE_TOOLS: join(HELPERS, "tools") };
+  if (film.isHome) Object.assign(process.env, home);
   const desk = await openDesktop({
     scene: film.desktop,
     system: "mac",
@@ -347,6 +349,7 @@ async function onStage(film: Film, play: (stage: Stage) => Promise<void>): Promi
     await dev.stop();
     await desk.close();
     Object.assign(display ?? {}, { scale: usual });
+    for (const name of Object.keys(home)) delete process.env[name];
     rmSync(data, { recursive: true, force: true, maxRetries: 5 });
   }
 }

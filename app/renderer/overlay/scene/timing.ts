@@ -15,22 +15,56 @@ const log = createLog("overlay");
 const FRAME_FALLBACK_MS = 100;
 
 export function nextFrame(next: () => void): void {
-  const fire = () => {
-    clearTimeout(timer);
-    next();
-  };
-  const frame = requestAnimationFrame(fire);
-  const timer = setTimeout(() => {
+  frameSource()(next);
+}
+
+/**
+ * Returns a function that runs a callback in the next display frame. An animation takes one for all
+ * of its frames: the timer then runs ten times a second, instead of being set and cleared each frame.
+ */
+function frameSource(): (next: () => void) => void {
+  let due: (() => void)[] = [];
+  let askedAt = 0;
+  let frame = 0;
+  let timer: ReturnType<typeof setTimeout> | undefined;
+
+  function run(): void {
+    const now = due;
+    due = [];
+    for (const next of now) {
+      try {
+        next();
+      } catch (error) {
+        log.error("a frame failed:", error);
+      }
+    }
+  }
+  function watch(): void {
+    timer = undefined;
+    if (due.length === 0) return;
+    const left = askedAt + FRAME_FALLBACK_MS - performance.now();
+    if (left > 0) {
+      timer = setTimeout(watch, left);
+      return;
+    }
     cancelAnimationFrame(frame);
-    next();
-  }, FRAME_FALLBACK_MS);
+    run();
+  }
+
+  return (next) => {
+    due.push(next);
+    if (due.length > 1) return;
+    askedAt = performance.now();
+    frame = requestAnimationFrame(run);
+    timer ??= setTimeout(watch, FRAME_FALLBACK_MS);
+  };
 }
 
 /** Frames and clock for the drawing kit's animations. With a null id they outlive every scene. */
 export function sceneTiming(sceneId: number | null): Required<Timing> {
   return {
     alive: () => sceneId === null || isLiveScene(sceneId),
-    frame: nextFrame,
+    frame: frameSource(),
     now: () => performance.now(),
     reduceMotion: reducedMotion(),
   };

@@ -55,7 +55,7 @@ function drawDemo(rect: unknown, deps: Deps): { ok: boolean; reason?: string } {
   const beats = target ? buildOnboardingDemoBeats({ ...target, skin: deps.skin() }) : [];
   if (!target || beats.length === 0) return { ok: false, reason: "no-target" };
   deps.showOverlayScene(
-    { beats, holdForTurn: true },
+    { beats, holdForTurn: true, lane: "teach" }, // drawn with the pen, and not ringed a second time
     { coordScale: 1, spoken: deps.willSpeak(), sceneDisplay: target.display },
   );
   deps.arm(win, target.display);

@@ -76,7 +76,10 @@ interface Scan {
   up: number;
 }
 
-function scan(sample: Sample, pivot: Place, { gs, ink }: Stage, isFirstEnough = false): Scan {
+/** "first" stops at the first hit, and only "steps" measures how far the body would have to move. */
+type Wanted = "steps" | "count" | "first";
+
+function scan(sample: Sample, pivot: Place, { gs, ink }: Stage, wanted: Wanted): Scan {
   const found: Scan = { hits: 0, right: 0, up: 0 };
   if (sample.line === null) return found;
   const edge = (x: number) => pivot.x + (x - MOXEL_NIB.x) * gs;
@@ -88,7 +91,8 @@ function scan(sample: Sample, pivot: Place, { gs, ink }: Stage, isFirstEnough = 
       const pad = point.w / 2 / gs + MARGIN;
       if (!inBody(x, y, pad)) continue;
       found.hits++;
-      if (isFirstEnough) return found;
+      if (wanted === "first") return found;
+      if (wanted === "count") continue;
       const across = bodySpans(y, pad).find(([from, to]) => x >= from && x <= to);
       const down = bodySpans(x, pad, true).find(([from, to]) => y >= from && y <= to);
       if (across) found.right = Math.max(found.right, x - across[0] + 0.5);
@@ -103,7 +107,7 @@ function steppedClear(sample: Sample, from: Place, stage: Stage, mayLook: boolea
   let at = from;
   for (let attempt = 0; attempt < 3; attempt++) {
     const here = at;
-    const { hits, right, up } = scan(sample, here, stage);
+    const { hits, right, up } = scan(sample, here, stage, "steps");
     if (hits === 0) return here;
     const steps = [
       { x: right, y: 0 },
@@ -111,7 +115,7 @@ function steppedClear(sample: Sample, from: Place, stage: Stage, mayLook: boolea
       { x: 0.6 * right, y: -0.6 * up },
     ].map((step) => {
       const to = inReach(sample, { x: here.x + step.x * gs, y: here.y + step.y * gs }, gs);
-      const left = scan(sample, to, stage).hits;
+      const left = scan(sample, to, stage, "count").hits;
       return { to, left, score: left * 1000 + Math.hypot(to.x - here.x, to.y - here.y) };
     });
     const best = steps.reduce((least, step) => (step.score < least.score ? step : least));
@@ -129,7 +133,7 @@ function clearNear(sample: Sample, from: Place, stage: Stage): Place | null {
     const to = { x: from.x + x * gs, y: from.y + y * gs };
     const reached = inReach(sample, to, gs);
     const isReached = Math.hypot(reached.x - to.x, reached.y - to.y) < 1e-6;
-    if (isReached && scan(sample, to, stage, true).hits === 0) return to;
+    if (isReached && scan(sample, to, stage, "first").hits === 0) return to;
   }
   return null;
 }

@@ -46,8 +46,6 @@ interface Film {
   isFull?: boolean;
   /** Replaces the display's scale. */
   scale?: number;
-  /** The notch or panel is home, as in the installed app. */
-  isHome?: boolean;
   /** What happens just before each picture, apart from the script. */
   steps?: ((stage: Acting) => unknown)[];
   /** The part of the display that the row of pictures shows, in points. */
@@ -60,6 +58,7 @@ interface Acting {
   send: <C extends PushTo<"overlays">>(channel: C, payload: PayloadOf<C>) => void;
   person: Person;
   core: Core;
+  desktop: Awaited<ReturnType<typeof openDesktop>>["desktop"];
 }
 
 const LESSON = [
@@ -111,7 +110,6 @@ const MARKS: Film = {
 };
 const CARD: Film = {
   desktop: "fair",
-  isHome: true, // cards need a home surface
   lane: "",
   script: [],
   steps: [
@@ -186,6 +184,28 @@ const films: Record<string, Film> = {
     moreContrast: true,
     moments: [100, 3000],
   },
+  /** The window moves after the answer was generated, between its two marks. */
+  moved: {
+    ...MARKS,
+    steps: [
+      () => {},
+      ({ desktop }) => {
+        const [app] = desktop.state.scene.apps;
+        if (app?.windows[0]) app.windows[0].at.x += 160;
+        desktop.bringToFront(app?.pid ?? 0);
+      },
+      () => {}, // time to read the screen
+    ],
+    moments: [1400, 1900, 2600, 6000],
+  },
+  form: { desktop: "fair", lane: "point", script: ["[TARGET:day:Day]"], moments: [1500, 3000] },
+  steps: {
+    desktop: "fair",
+    lane: "guide",
+    script: ["[STEP:Title]", "[TARGET:title:Title]", "[STEP:Day]", "[TARGET:day:Day]"],
+    steps: [() => {}, () => {}, ({ send }) => send("overlay:walkthrough:advance", {})],
+    moments: [100, 3000, 3600, 6500],
+  },
   "paper-contrast": {
     desktop: "evening",
     lane: "teach",
@@ -197,7 +217,6 @@ const films: Record<string, Film> = {
   "marks-contrast": { ...MARKS, moreContrast: true, moments: [2200, 4200, 6500] },
   "marks-still": { ...MARKS, reduceMotion: true, moments: [200, 2200, 4200] },
   "marks-1": { ...MARKS, scale: 1 },
-  "marks-home": { ...MARKS, isHome: true, moments: [2200, 4200, 6500] },
   "point-contrast": {
     desktop: "charts",
     lane: "point",
@@ -295,6 +314,8 @@ const STOPPED_CLOCK = `(() => {
   window.pending = () => due.size;
 })()`;
 const SLICE_MS = 100;
+/** The main process reads the screen in real time, while the page's clock stands still. */
+const READ_MS = 2000;
 /** Counts, by element, the points of a fine grid at which the page would take the pointer. */
 const CAUGHT = `(() => {
   const caught = {};
@@ -308,6 +329,8 @@ const CAUGHT = `(() => {
 })()`;
 
 const [folder = "films", ...names] = process.argv.slice(2);
+process.env["OTTERVALE_PLATFORM"] = "darwin";
+process.env["OTTERVALE_TOOLS"] = join(HELPERS, "tools");
 mkdirSync(folder, { recursive: true });
 for (const [name, film] of Object.entries(films)) {
   if (names.length === 0 || names.includes(name))
@@ -335,12 +358,10 @@ async function onStage(film: Film, play: (stage: Stage) => Promise<void>): Promi
   const [display] = scenes[film.desktop].displays;
   const usual = display?.scale;
   if (film.scale) Object.assign(display ?? {}, { scale: film.scale });
-  const home = { OTTERVALE_PLATFORM: "darwin", OTTERVALE_TOOLS: join(HELPERS, "tools") };
-  if (film.isHome) Object.assign(process.env, home);
   const desk = await openDesktop({
     scene: film.desktop,
     system: "mac",
-    ...(film.isHome && { helpers: HELPERS }),
+    helpers: HELPERS,
   });
   const dev = await createShell({ data, desktop: desk.port, platform: "darwin", log: () => {} });
   try {
@@ -349,7 +370,6 @@ async function onStage(film: Film, play: (stage: Stage) => Promise<void>): Promi
     await dev.stop();
     await desk.close();
     Object.assign(display ?? {}, { scale: usual });
-    for (const name of Object.keys(home)) delete process.env[name];
     rmSync(data, { recursive: true, force: true, maxRetries: 5 });
   }
 }
@@ -365,7 +385,7 @@ async function setStage(
   const { core } = await booted.wired;
   const { state, overlays } = core;
   const { fleet } = overlays;
-  while (state.firstRunPending || (film.isHome && !state.notchMode)) await pause(50);
+  while (state.firstRunPending || !state.notchMode) await pause(50);
   fleet.startResident();
   const entry = fleet.overlayForDisplay(
     dev.shell.screen.getAllDisplays()[film.display ?? 0] ?? null,
@@ -429,6 +449,7 @@ async function setStage(
     evaluate: (code: string) => window.webContents.evaluate(code, true),
     acting: {
       core,
+      desktop: desk.desktop,
       person,
       send: (channel: string, payload: unknown) => win.webContents.send(channel, payload),
     },
@@ -439,7 +460,6 @@ async function setStage(
         { coordScale: k, sceneDisplay: display, occupancy, spoken: film.spoken === true },
       ),
     look: (file: string) => {
-      state.win?.hide(); // without a notch, it is the app's home surface
       return person.look(file, display.id);
     },
   };
@@ -462,11 +482,14 @@ async function shoot(stage: Stage, name: string, { moments, steps = [] }: Film) 
   const { evaluate, show, look, crop, acting } = stage;
   await evaluate(STOPPED_CLOCK);
   show();
-  await pause(500);
+  await pause(READ_MS);
   const cells: Buffer[] = [];
   let now = 0;
   for (const [index, moment] of moments.entries()) {
-    await steps[index]?.(acting);
+    if (steps[index]) {
+      await steps[index](acting);
+      await pause(READ_MS);
+    }
     for (; now < moment; now += Math.min(SLICE_MS, moment - now)) {
       await evaluate(`advance(${Math.min(SLICE_MS, moment - now)})`);
     }

@@ -3,7 +3,7 @@
  * PURPOSE  Every line reaches the record of the discussion in which it was said.
  * SCOPE    startMeetingTurns
  */
-import type { LiveTurn, TranscriptTurn } from "#bridge/types/notes.ts";
+import type { CorrectedTurn, LiveTurn, TranscriptTurn } from "#bridge/types/notes.ts";
 import { attempt } from "#page/lib/common/attempt.ts";
 import { noteChange } from "../notes/autosave.ts";
 import { saveHeld } from "../notes/saving.ts";
@@ -16,13 +16,7 @@ export const MAX_SESSION_TURNS = 6_000;
 export function startMeetingTurns(): void {
   const { ov } = window;
   ov.on("speech:turn", addTurn);
-  ov.on("speech:turn-corrected", (corrected) => {
-    const { channel, ts, text } = corrected;
-    const turn = notes.sessionTurns.find((it) => it.ts === ts && it.channel === channel);
-    if (turn) turn.text = text;
-    noteChange();
-    attempt(() => correctRow(corrected));
-  });
+  ov.on("speech:turn-corrected", correctTurn);
 }
 
 function addTurn(live: LiveTurn): void {
@@ -38,6 +32,24 @@ function addTurn(live: LiveTurn): void {
   if (notes.sessionTurns.length > MAX_SESSION_TURNS) notes.sessionTurns.shift();
   noteChange();
   attempt(() => ntAppendTurn(live));
+}
+
+function correctTurn(corrected: CorrectedTurn): void {
+  const { channel, ts, text } = corrected;
+  const isIt = (turn: TranscriptTurn) => turn.ts === ts && turn.channel === channel;
+  const live = notes.sessionTurns.findLast(isIt);
+  if (live) {
+    live.text = text;
+    noteChange();
+    attempt(() => correctRow(corrected));
+    return;
+  }
+  for (const held of notes.earlier) {
+    const turn = held.parts?.turns.findLast(isIt);
+    if (!turn) continue;
+    turn.text = text;
+    void saveHeld(held);
+  }
 }
 
 /** The last words of a meeting can arrive after the next one has begun. */

@@ -147,7 +147,9 @@ test("the next meeting takes nothing of the last one, whose late words still rea
   typeInto("notes-ai-edit", "Summary by hand");
   const second = await start();
   say("Second meeting.");
-  say("Last words of the first.", { startedAt: first + 1 });
+  say("Last word of the first.", { startedAt: first + 1, ts: first + 2 });
+  const corrected = { ts: first + 2, text: "Last words of the first." };
+  push("speech:turn-corrected", { channel: "them", speaker: "Speaker 2", ...corrected });
   summarise(first, "Summary of the first");
   stop();
   await settle();

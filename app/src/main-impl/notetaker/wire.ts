@@ -262,7 +262,6 @@ function wireEars(
   const correct = createTurnCorrection({
     clock,
     send,
-    isCurrent,
     settings: () => settings.getSettings(),
     createProvider: core.models.createProvider,
     sessionId: () => meeting.id(),

@@ -27,7 +27,6 @@ interface Deps {
   learnedTerms: () => readonly string[];
   /** Terms of the user's documents. */
   corpusTerms: () => readonly string[];
-  isCurrent: (discussion: Discussion) => boolean;
 }
 
 export function createTurnCorrection(deps: Deps) {
@@ -54,7 +53,6 @@ export function createTurnCorrection(deps: Deps) {
       clock: deps.clock,
     });
     if (!corrected || corrected === text || !transcript.correct(stored, corrected)) return;
-    if (deps.isCurrent(discussion))
-      deps.send("speech:turn-corrected", { channel, speaker, ts, text: corrected });
+    deps.send("speech:turn-corrected", { channel, speaker, ts, text: corrected });
   };
 }

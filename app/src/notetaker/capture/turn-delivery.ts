@@ -16,7 +16,7 @@ interface Deps {
   clock: Pick<Clock, "now">;
   send: Send;
   neighbours: Pick<Neighbours, "speakerNames" | "liveCues">;
-  /** False for the late turns of an earlier discussion, which the page no longer shows. */
+  /** False for the late turns of an earlier discussion. The page files them into its record. */
   isCurrent: (discussion: Discussion) => boolean;
   /** Starts the correction of a stored turn. */
   correct: (stored: TranscriptTurn, discussion: Discussion) => void;
@@ -33,12 +33,12 @@ export function createTurnDelivery({ clock, send, neighbours, isCurrent, correct
   return function deliverTurn(turn: MeetingTurn, discussion: Discussion): void {
     const stored = discussion.transcript.add(named(turn, discussion));
     if (!stored) return;
-    if (isCurrent(discussion)) tell(stored);
+    tell(stored, isCurrent(discussion));
     correct(stored, discussion);
   };
 
-  function tell(stored: TranscriptTurn): void {
-    const { liveCues } = neighbours;
+  function tell(stored: TranscriptTurn, isLive: boolean): void {
+    const liveCues = isLive ? neighbours.liveCues : undefined;
     attempt(() => liveCues?.noteActivity(clock.now()));
     const caption = attempt(() => liveCues?.captionName(stored)) ?? null;
     const hit = caption ? null : (attempt(() => liveCues?.screenNameFor(stored)) ?? null);

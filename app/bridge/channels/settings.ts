@@ -50,6 +50,8 @@ export const settingsChannels = {
 };
 
 export const settingsPushes = {
+  /** Stored values changed, perhaps outside the page. */
+  "prefs:changed": toMain<void>(),
   "update:state": toMain<UpdateState>(),
   "settings:close": toMain<void>(),
 };

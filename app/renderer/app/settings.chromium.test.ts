@@ -215,6 +215,21 @@ test("a chosen photo is saved and shown, and a refused one says so", async () =>
   expect([tiles(), byId("pf-photo-remove").hasAttribute("disabled")]).toEqual([0, true]);
 });
 
+test("a change made elsewhere is shown at once, and the page's own saves are not read again", async () => {
+  stored = { ...stored, talk: { enabled: false } };
+  push("prefs:changed");
+  await settle();
+  expect(isOn("talk-enabled")).toBe(false);
+  const release = holdNextSave();
+  byId("talk-enabled").click();
+  await settle();
+  ov.settingsGet.mockClear();
+  push("prefs:changed");
+  release();
+  await settle();
+  expect([isOn("talk-enabled"), ov.settingsGet.mock.calls]).toEqual([true, []]);
+});
+
 test("controls are unavailable only until a read has worked", async () => {
   const failOnce = () => ov.settingsGet.mockRejectedValueOnce(new Error("busy"));
   pageState.settings = null;

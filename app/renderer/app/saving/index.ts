@@ -107,6 +107,9 @@ export async function sendPatch(patch: Patch, refusal?: string): Promise<void> {
   flashSaved();
 }
 
+/** True until the page's own save is answered. */
+export const isSaving = (): boolean => keysInFlight.length > 0;
+
 export function flashSaved(): void {
   hideSaved();
   byId("set-saved").append(glyph("check"), "Saved");

@@ -8,8 +8,8 @@ import { SettingsNav } from "#page/lib/settings/settings-nav/index.ts";
 import { refreshAccount } from "../account/page.ts";
 import { closeListBoxes, isListBoxOpen } from "../controls/select-box.ts";
 import { byId } from "../elements.ts";
-import { discardCommits, flushCommits } from "../saving/index.ts";
 import { pageState } from "../page-state.ts";
+import { discardCommits, flushCommits, isSaving } from "../saving/index.ts";
 import { readSettingsAgain } from "../settings-pages/fill.ts";
 import { clearNotice } from "../status.ts";
 import { bindAccountMenu, closeAccountMenu, isAccountMenuOpen } from "./account-menu.ts";
@@ -35,6 +35,8 @@ export function startSettingsWindow(): void {
     discardCommits();
     void populateSettings();
   });
+  // Another computer, a card or a native control changed something.
+  ov.on("prefs:changed", () => void (isSaving() || readSettingsAgain()));
   byId("settings-close").addEventListener("click", () => void closeSettingsWindow());
   byId("set-nav-draw").addEventListener("click", () => ov.moxelDrawStart());
   window.addEventListener("blur", () => {

@@ -62,6 +62,7 @@ export function wireSettings(root: Root): SavedData {
     warnings.add("app.settings-unsaved");
     showWarnings(root, warnings);
   });
+  liveSettings.onSaved(({ changed }) => changed.length > 0 && root.send("prefs:changed"));
   registerSettingsIpc({
     channels: root.channels,
     fromTrustedFrame: root.fromTrustedFrame,
